@@ -44,7 +44,7 @@ struct Launch {  // launches a projectile
     float flightTime;
     uint32_t effect, key;
 };
-struct Impact {  // the projectile that was launched with this `key` arrives
+struct Impact {  // the projectile with this key arrives
     uint32_t key, value;
 };
 struct PickUp {
@@ -54,7 +54,7 @@ struct Relink {};  // attaches the pieces of the body again, except those that a
 struct SkillHits {};
 struct SkillMisses {};
 struct SkillStops {};
-struct UseSkill {  // uses an attack skill; a spell is a Cast
+struct UseSkill {  // an attack skill; for spells, see Cast
     AgentId target;
     uint32_t skill;
 };
@@ -111,14 +111,14 @@ struct InWorld {  // an effect at a place, not on an agent; queued for agent 0
     AgLocation location;
     uint32_t effect, value, scale, extra;
 };
-struct Number {  // a number that appears over the character
+struct Number {  // shown over the character
     uint32_t value;
 };
 struct KnockDown {
     float seconds;
 };
 
-// The following effects are recorded even if the character has no view.
+// These effects are recorded even if the character has no view.
 struct Damage {
     enum Flags : uint32_t { kCritical = 1, kOnlyShown = 2 };  // kOnlyShown: the health doesn't change
     AgentId source;
@@ -171,14 +171,14 @@ class AgentViews {
 public:
     virtual ~AgentViews() = default;
 
-    // Functions that create and remove characters.
+    // Creating and removing characters.
     virtual void AvCreateCharacter(AgentId, uint32_t /*ownerCode*/) {}
     virtual void AvCreatePlayerCharacter(AgentId, uint32_t /*ownerCode*/, uint32_t /*player*/) {}
     virtual void AvDestroyCharacter(AgentId) {}
     virtual void AvResetCharacterData(AgentId) {}
 
-    // The appearance of characters.
-    virtual void AvRebuildModel(AgentId) {}  // reads the appearance through the getters of the character client
+    // Appearance.
+    virtual void AvRebuildModel(AgentId) {}  // uses the getters of the character client
     virtual void AvReloadAppearance(AgentId) {}
     virtual void AvBeginTransformation(AgentId, uint32_t /*ownerCode*/) {}
     virtual void AvEndTransformation(AgentId) {}
@@ -195,9 +195,9 @@ public:
     virtual void AvHideMarkers(AgentId) {}
     virtual void AvUpdateAgentAllyFlag(AgentId) {}
     virtual void AvUpdateAllAllyFlags() {}
-    virtual void AvPreloadModel(uint32_t /*fileId*/) {}  // loads a model that will be needed soon
+    virtual void AvPreloadModel(uint32_t /*fileId*/) {}  // the model will be needed soon
 
-    // What characters do, and what happens to them.
+    // Actions and effects.
     virtual void AvQueueCharAction(AgentId, const AvCharAction&) {}
     virtual void AvQueueCharEffect(AgentId, const AvCharEffect&) {}
     virtual void AvQueueCharEffectOrRecord(AgentId, const AvCharChange&) {}
@@ -214,10 +214,10 @@ public:
     virtual AgentId AvSelectGetExplicitTarget() { return 0; }
     virtual void AvSetMusicTheme(uint32_t /*theme*/) {}
 
-    // Cinematics. When a cinematic ends, all characters end their scripted animations and hold their items again.
+    // Cinematics. When one ends, all characters end their scripted animations and hold their items again.
     virtual void AvBeginCinematic() {}
     virtual void AvEndCinematic() {}
-    // Whether the agent has a view. AvGetAgentPosition and AvGetAgentHeight need an agent with a view.
+    // Whether the agent has a view. AvGetAgentPosition and AvGetAgentHeight need one.
     virtual bool AvAgentIsValid(AgentId) { return false; }
     virtual Vec3 AvGetAgentPosition(AgentId) { return {}; }
     virtual float AvGetAgentHeight(AgentId) { return 0; }
@@ -243,7 +243,7 @@ public:
     virtual void AvGadgetSetAppearance(AgentId, uint32_t /*member*/) {}
     virtual void AvGadgetSetUntargetable(AgentId, bool /*isUntargetable*/) {}
 
-    // Items on the ground, which are identified by their agents.
+    // Items on the ground, by their agents.
     virtual void AvCreateItem(AgentId, uint32_t /*item*/) {}
     virtual void AvDestroyItem(AgentId) {}
     virtual void AvItemRebuild(AgentId) {}
@@ -256,7 +256,7 @@ public:
     virtual void AvMannequinPlace(uint32_t /*mannequin*/, const AgLocation&, Vec2 /*facing*/) {}
     virtual void AvMannequinClear(uint32_t /*mannequin*/) {}
     virtual void CpsItemChanged(uint32_t /*item*/) {}
-    // Adds the files of composites to `files`.
+    // These two append to `files`.
     virtual void CpsCollectAllFiles(std::vector<uint32_t>& /*files*/) {}
     virtual void CpsCollectManifestFiles(std::span<const uint32_t> /*composites*/, std::vector<uint32_t>& /*files*/) {}
     // Paints the emblem of a side in a match. Returns false if the side has none.

@@ -17,7 +17,7 @@ Bits BitsOf(AppearanceField field) {
     return kFields[field];
 }
 
-// Up to kFirstEvenLevel, each level takes more experience than the level before. Every later level takes kEvenStep.
+// Up to kFirstEvenLevel, each level takes more experience than the one before. All later ones take kEvenStep.
 constexpr uint64_t kFirstEvenLevel = 22, kEvenStep = 15000, kEvenOffset = 147400;
 
 }  // namespace

@@ -35,4 +35,4 @@ constexpr uint32_t kAttribNoNextRank = 0xFFFFFFFF;
 uint32_t AttribRankCost(uint32_t rank);
 uint32_t AttribNextRankCost(uint32_t rank);
 
-uint32_t CharSkillPrice(uint32_t skillsBought);  // the price of the next skill, in gold
+uint32_t CharSkillPrice(uint32_t skillsBought);  // in gold

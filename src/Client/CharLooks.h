@@ -1,5 +1,4 @@
-// Checks that the profession and the campaign in a character's looks exist. Servers may send looks with any number in
-// these two fields.
+// Checks that the profession and the campaign in a character's looks exist: servers may send any numbers.
 #pragma once
 
 #include "Client/CharData.h"

@@ -5,9 +5,9 @@
 #include "Base/rtl/Types.h"
 
 struct RegenPool {
-    float value = 1;  // the value at `time`
+    float value = 1;  // at `time`
     float maximum = 1;
-    float rate = 0;  // the change per second
+    float rate = 0;  // per second
     uint32_t time = 0;
 };
 inline void RegenPoolInit(RegenPool& pool) { pool = {}; }
@@ -16,13 +16,13 @@ inline void RegenPoolInit(RegenPool& pool) { pool = {}; }
 // below 0 falls no further.
 float RegenPoolValueAt(const RegenPool& pool, uint32_t time);
 float RegenPoolAdvance(RegenPool& pool, uint32_t time);
-// Sets the pool to `base` plus `delta`. With `clampLow`, `delta` can't take the value below 0.
+// Sets the pool to `base` plus `delta`. With `clampLow`, `delta` can't take it below 0.
 float RegenPoolSetFrom(RegenPool& pool, uint32_t time, float base, float delta, bool clampLow);
 
 void RegenPoolSetFraction(RegenPool& pool, uint32_t time, float fraction);  // a fraction above 1 is fatal
 void RegenPoolSetValue(RegenPool& pool, uint32_t time, float value);
 
-// Changes the maximum or the rate, and returns whether anything changed. A maximum of 0 is fatal. With `keepDeficit`,
-// the value rises or falls by as much as the maximum.
+// These two return whether anything changed. A maximum of 0 is fatal. With `keepDeficit`, the value rises or falls by
+// as much as the maximum.
 bool RegenPoolSetMax(RegenPool& pool, uint32_t time, uint32_t maximum, bool keepDeficit);
 bool RegenPoolSetRate(RegenPool& pool, uint32_t time, float rate);

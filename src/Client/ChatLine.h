@@ -6,7 +6,7 @@
 
 enum ChatChannel : uint32_t {
     kChatAlliance = 0,
-    kChatAllies = 1,  // for the other parties on the player's side
+    kChatAllies = 1,  // other parties on the same side
     kChatNearby = 3,
     kChatEmote = 6,
     kChatError = 7,  // pops up on the screen, and isn't kept in the log

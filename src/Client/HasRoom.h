@@ -9,7 +9,7 @@
 
 bool HasRoom(const auto& list, size_t most = 0x10000) { return list.size() < most; }
 
-// Like HasRoom, for tables. A key that is already in the table needs no more room.
+// For tables: an entry that exists already needs no more room.
 bool HasRoomFor(const auto& table, const auto& key, size_t most = 0x10000) {
     return table.contains(key) || HasRoom(table, most);
 }

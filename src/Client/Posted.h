@@ -1,4 +1,4 @@
-// Reads the messages that Gc.h posts. Services receive these messages as events of type kMessage.
+// Reads the messages that Gc.h posts. Services receive them as events of type kMessage.
 #pragma once
 
 #include <algorithm>

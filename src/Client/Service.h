@@ -2,9 +2,8 @@
 //   - keeps its state in a slot of the thread's context (ServiceState),
 //   - owns the table of the messages that it receives (GameMsgJoin), with their handlers in the same file,
 //   - reports changes by notices (FrNotice.h), and is read through plain getters,
-//   - forgets what it knew about a map when the player leaves the map (ServiceJoinReset).
-// A service's Register function sets all of this up, and GameStateRegister calls every service's Register function. No
-// service draws anything.
+//   - forgets what it knew about a map when the player leaves it (ServiceJoinReset).
+// Its Register function sets all of this up; GameStateRegister calls them all. No service draws anything.
 #pragma once
 
 #include "Base/rtl/EdAssert.h"

@@ -12,7 +12,7 @@
 template <class T>
 class SlotTable {
 public:
-    uint32_t End() const { return uint32_t(m_slots.size()); }  // a number above every slot in use
+    uint32_t End() const { return uint32_t(m_slots.size()); }  // all slots in use are below this
     T* Get(uint32_t slot) const { return slot < End() ? m_slots[slot].get() : nullptr; }
 
     // A record that is already in the slot keeps its address, and gets the new contents.
@@ -23,10 +23,10 @@ public:
     }
     void Erase(uint32_t slot) { m_slots[slot].reset(); }
 
-    // Whether Add may store another record. Add reuses freed slots.
+    // Whether Add may take another record. It reuses freed slots.
     bool HasRoom(uint32_t most = 0x10000) const { return !m_freed.empty() || End() <= most; }
-    // Stores the record in a free slot, and the slot's index in the record's member `number`. The slot that was freed
-    // last is reused first. Slot 0 is never used.
+    // Stores the record in a free slot, and the slot's index in `number`. The slot that was freed last is reused first.
+    // Slot 0 is never used.
     T& Add(T record, uint32_t T::*number) {
         const uint32_t slot = record.*number = m_freed.empty() ? std::max(End(), 1u) : m_freed.back();
         if (!m_freed.empty()) m_freed.pop_back();

@@ -2,7 +2,7 @@
 // Each header of this folder has the getters of one topic. An index past a table's end is fatal, so check numbers that
 // come from outside. A table's count doubles as its number for "none".
 //
-// Small tables are part of the program. The others are files in the data archive, written so that people can read them:
+// Small tables are part of the program. The others are text files in the data archive:
 //
 //     # A comment.
 //     id  profession  scaleA  name
@@ -54,8 +54,8 @@ enum class ConstFile : uint32_t {
     kEnd,
 };
 
-// Loads all tables. Call it once, after the downloads at the start. The tables never change afterwards, so any thread
-// may read them.
+// Loads all tables. Call it once, after the downloads at the start. Nothing changes afterwards, so any thread may read
+// them.
 void ConstLoad();
-// Loads one table. A bad line is logged, and makes the function return false.
+// Loads one table. Returns false if a line is bad, which is logged.
 bool ConstLoadTable(ConstFile file, std::string_view text);

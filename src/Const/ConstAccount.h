@@ -4,9 +4,9 @@
 #include "Engine/Text/Text.h"
 
 constexpr uint32_t kConstFeatures = 131;
-TextId ConstAccountGetFeatureText(uint32_t feature);  // kTextNone for most features
+TextId ConstAccountGetFeatureText(uint32_t feature);  // kTextNone for most
 
-// Countries and states for address forms. Past the end, the result is null.
+// For address forms. Past the end, these return null.
 constexpr uint32_t kConstCountries = 196, kConstStates = 61;
 const char16_t* ConstCountryGetCode(uint32_t index);
 CodedString ConstCountryGetName(uint32_t index);

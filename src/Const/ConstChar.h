@@ -5,19 +5,19 @@
 
 constexpr TextId kTextUnknown = 3;  // stands for the name of anything that a table lacks
 
-constexpr uint32_t kConstProfessions = 11;  // 0: none; kConstProfessions: all, or no particular profession
+constexpr uint32_t kConstProfessions = 11;  // 0: none; kConstProfessions: all, or no particular one
 TextId ConstCharGetProfessionName(uint32_t profession);
 TextId ConstCharGetProfessionLetters(uint32_t profession);
 TextId ConstCharGetProfessionCardText(uint32_t profession);
-uint32_t ConstCharGetProfessionChapter(uint32_t profession);  // the first chapter in which the profession can be played
+uint32_t ConstCharGetProfessionChapter(uint32_t profession);  // the first chapter in which it can be played
 
 constexpr uint32_t kConstChapters = 6;
-TextId ConstChapterGetNameText(uint32_t chapter);  // the name of the place where the chapter's story is set
+TextId ConstChapterGetNameText(uint32_t chapter);  // the name of the place where its story is set
 TextId ConstChapterGetText2(uint32_t chapter);
 TextId ConstChapterGetTitle(uint32_t chapter);
 
 constexpr uint32_t kConstAttributes = 51, kAttributeNone = kConstAttributes;
-uint32_t ConstAttribGetProfession(uint32_t attribute);  // kConstProfessions: the attribute belongs to no profession
+uint32_t ConstAttribGetProfession(uint32_t attribute);  // kConstProfessions: it has none
 TextId ConstAttribGetName(uint32_t attribute);
 TextId ConstAttribGetDescription(uint32_t attribute);
 bool ConstAttribIsPrimary(uint32_t attribute);  // whether only a character's first profession gives this attribute
@@ -27,7 +27,7 @@ uint32_t ConstAttribNextOfProfession(uint32_t profession, uint32_t& cursor);
 constexpr uint32_t kConstTitles = 48, kTitleNone = kConstTitles;
 TextId ConstTitleGet(uint32_t title);
 
-constexpr uint32_t kConstHeroes = 38;  // 0 stands for no hero
+constexpr uint32_t kConstHeroes = 38;  // 0 is none
 struct ConstHero {
     uint32_t id = 0;
     uint32_t cost = 0;
@@ -44,12 +44,12 @@ uint32_t ConstCharGetEmoteValue(uint32_t kind);  // `kind`: 0 to 7
 TextId ConstCharGetFactionText(uint32_t standing);    // `standing`: 0 to 3
 TextId ConstCharGetTownText(uint32_t town);           // `town`: 1 to 3
 constexpr uint32_t kConstNonCombatants = 0x6E6F6E63;  // the allegiance of those who take no side: 'nonc'
-bool ConstCharIsNonTag(uint32_t allegiance);          // whether this is 'nonc' or 'nonn', which take no side
+bool ConstCharIsNonTag(uint32_t allegiance);          // whether it takes no side: 'nonc' or 'nonn'
 
 // Words for the names and descriptions of items.
 constexpr uint32_t kConstConditions = 9, kConstDamageKinds = 14, kConstCreatureKinds = 12;
 TextId ConstCharGetConditionName(uint32_t condition);
-TextId ConstCharGetDamagePrefix(uint32_t damageKind);  // a word before an item's name
+TextId ConstCharGetDamagePrefix(uint32_t damageKind);  // before an item's name
 TextId ConstCharGetDamageName(uint32_t damageKind);
 TextId ConstCharGetCreatureName(uint32_t creatureKind);
-TextId ConstCharGetCreatureSuffix(uint32_t creatureKind);  // a word after an item's name
+TextId ConstCharGetCreatureSuffix(uint32_t creatureKind);  // after an item's name

@@ -12,20 +12,20 @@ struct ConstColorRecord {
     bool operator==(const ConstColorRecord&) const = default;
 };
 GrColorChange ConstColorDecode(const ConstColorRecord& record);
-GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value);  // all three in hundredths
+GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value);  // each in hundredths
 
 // An item's colour is a packed colour change or, with the flag kItemDyed, up to four dyes of 4 bits each.
 constexpr uint32_t kItemDefaultColor = 57400;
-constexpr uint32_t kConstDyes = 14;   // 0 stands for no dye
+constexpr uint32_t kConstDyes = 14;   // 0 is none
 constexpr uint32_t kConstTints = 50;  // kinds of materials, each of which takes dyes in its own way
 GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tint);
 bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags);
 const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint);
-uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes);  // an ARGB colour; needs at least one dye
+uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes);  // ARGB; needs at least one dye
 TextId ConstItemGetDyeName(uint32_t dye);
 
-// Teams are numbered from 1. A team above 7 looks like team 7.
-uint32_t ConstColorGetTeamColor(uint32_t team);      // an ARGB colour
+// Teams are numbered from 1; those above 7 look like team 7.
+uint32_t ConstColorGetTeamColor(uint32_t team);      // ARGB
 uint32_t ConstColorGetTeamTextColor(uint32_t team);  // a lighter colour, for text
 GrColorChange ConstColorGetTeamColors(uint32_t team);
 TextId ConstColorGetTeamText(uint32_t team);

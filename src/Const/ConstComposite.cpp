@@ -18,7 +18,7 @@ struct Class {
 ConstTable<Class> s_classes(ConstFile::kCompositeClasses, kConstCompositeClasses,
                             {{"component", &Class::component, kComponentNone + 1}});
 
-// The width or height of an atlas: a power of two, because atlases are also drawn at half the size.
+// The width or height of an atlas: a power of two, because atlases are also drawn at half their size.
 struct AtlasSide {
     uint16_t pixels = 256;
 };
@@ -39,7 +39,7 @@ ConstTable<Atlas> s_atlases(ConstFile::kAtlases, kConstAtlases,
                             {{"width", &Atlas::width}, {"height", &Atlas::height}, {"format", &Atlas::format}});
 
 struct Region {
-    uint32_t profession = kConstProfessions, sex = kBothSexes;  // the defaults stand for all characters
+    uint32_t profession = kConstProfessions, sex = kBothSexes;  // by default, for all characters
     uint32_t atlas = 0, component = 0;
     ConstAtlasRect rect;
 };

@@ -25,7 +25,7 @@ const ConstAura& ConstAuraGet(uint32_t aura);
 constexpr uint32_t kConstNpcBangs = 8;
 struct ConstNpcBang {
     uint32_t id = 0;
-    std::array<uint32_t, 3> files = {};  // the NPC's flags choose one file (kCharSecondMarker, kCharThirdMarker)
+    std::array<uint32_t, 3> files = {};  // the NPC's flags choose one (kCharSecondMarker, kCharThirdMarker)
 };
 const ConstNpcBang& ConstNpcBangGet(uint32_t marker);
 
@@ -36,12 +36,12 @@ struct ConstGlow {
 ConstGlow ConstGlowGet(uint32_t glow);
 
 // The trail of a weapon.
-constexpr uint32_t kConstStreaks = 12;  // 0 stands for no trail
+constexpr uint32_t kConstStreaks = 12;  // 0 is none
 struct ConstStreak {
     uint32_t segmentCap = 0;
     float fadeSeconds = 0;
     uint32_t file = 0;                          // the texture; 0: a plain trail
-    int8_t hue = 0, saturation = 0, value = 0;  // the arguments for ConstColorToHsvAdjust
+    int8_t hue = 0, saturation = 0, value = 0;  // for ConstColorToHsvAdjust
     uint8_t alpha = 0;
 };
 const ConstStreak& ConstStreakGet(uint32_t streak);

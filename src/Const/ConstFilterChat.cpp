@@ -25,7 +25,7 @@ char16_t Normalize(char16_t c) {
         u"をぁぃぅぇぉゃゅょっーあいうえおかきくけこさしすせそたちつ"
         u"てとなにぬねのはひふへほまみむめもやゆよらりるれろわん゛゜";
     auto isIn = [&c](char16_t first, char16_t last) { return c >= first && c <= last; };
-    if (isIn(0xFF01, 0xFF5E)) c = char16_t(c - 0xFF01 + '!');  // replaces full-width characters by ordinary ones
+    if (isIn(0xFF01, 0xFF5E)) c = char16_t(c - 0xFF01 + '!');  // full width
     if (isIn(' ', '/') || isIn(':', '@') || isIn('[', '`') || isIn('{', 0xBF)) return ' ';
     if (isIn(0x2010, 0x2670) || isIn(0x3000, 0x301F) || isIn(0xFF61, 0xFF65)) return ' ';
     if (isIn(u'ァ', u'ヶ')) return char16_t(c - u'ァ' + u'ぁ');
@@ -52,7 +52,7 @@ ChatWordFilter::ChatWordFilter(std::span<const ChatWord> words) {
     m_root = AddNode(sorted, 0);
 }
 
-// Adds a node for `sortedWords`, which all begin with the same `depth` letters, and all have more letters than that.
+// Adds a node for `sortedWords`. These all begin with the same `depth` letters, and are longer than that.
 ChatWordFilter::Node ChatWordFilter::AddNode(std::span<const ChatWord> sortedWords, size_t depth) {
     EdCheck(sortedWords.empty() || depth < kLongestWord);
     Node node = {uint16_t(m_transitions.size())};

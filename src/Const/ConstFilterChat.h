@@ -12,7 +12,7 @@
 
 constexpr uint32_t kChatFilterLevels = 3;  // 1 to 3; at any other level, nothing is filtered
 
-// Masks the words: every character of such a word becomes a dash.
+// Masks the words: each of their characters becomes a dash.
 void ConstFilterChatApply(std::u16string& text, uint32_t level);
 
 // Returns the text as the filter reads it, at the same length: in lower case, with hiragana for katakana, and a space
@@ -22,14 +22,14 @@ std::u16string ConstFilterChatNormalize(std::u16string_view text);
 // A filter for any list of words.
 enum class ChatWordMatch : uint8_t {
     kNever,
-    kUnbroken,   // the word is found anywhere, if nothing separates its letters
-    kAlways,     // the word is found anywhere, even if punctuation separates its letters
+    kUnbroken,   // anywhere, if nothing separates its letters
+    kAlways,     // anywhere, even if punctuation separates its letters
     kWordStart,  // like kUnbroken, but only at the start of a word
     kWholeWord,  // like kUnbroken, but not as a part of a longer word
 };
 struct ChatWord {
-    std::u16string_view letters;                           // normalized, and at most 16
-    std::array<ChatWordMatch, kChatFilterLevels> matches;  // how the word is found at each level
+    std::u16string_view letters;                           // normalized, 16 at most
+    std::array<ChatWordMatch, kChatFilterLevels> matches;  // one for each level
 };
 class ChatWordFilter {
 public:

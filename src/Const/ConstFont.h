@@ -11,7 +11,7 @@ struct ConstFontRange {
 };
 std::span<const ConstFontRange> ConstFontGetRanges();
 
-constexpr uint32_t kConstFontSizes = 3;  // players can choose a size; 0 is the smallest
+constexpr uint32_t kConstFontSizes = 3;  // players can choose one; 0 is the smallest
 struct ConstFont {
     uint32_t height;  // a line's height in pixels
     uint32_t firstGlyphFile;
@@ -37,9 +37,9 @@ enum TxtStyle : uint32_t {
     kStyleBookHeading,
 };
 struct ConstTxtStyle {
-    const char16_t* name;  // the name in the markup, such as "<font=$Title>"
+    const char16_t* name;  // as in "<font=$Title>"
     uint32_t fontStep;     // how many sizes above the smallest font
     uint32_t glyphFlags;   // GrTextFlags
-    uint32_t color;        // an ARGB colour
+    uint32_t color;        // ARGB
 };
 std::span<const ConstTxtStyle> ConstTxtStyleGetAll();

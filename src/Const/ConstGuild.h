@@ -8,8 +8,8 @@
 constexpr uint32_t kConstGuildServices = 15;
 uint32_t ConstGuildGetCost(uint32_t service);
 
-// Returns the files that a cape is made of. Any index that a server sends is accepted: past the end, the result is the
-// first file, which is plain.
+// The files that a cape is made of. Any index that a server sends is accepted: past the end, the result is the first
+// file, which is plain.
 struct ConstCapeShape {
     uint32_t background, trim;
 };

@@ -12,52 +12,52 @@ static bool ConstRead(ConstCell& cell, ConstRecipe::Component& component) {
 namespace {
 
 constexpr ConstItemType kTypes[kItemTypes] = {
-    {kEquipChest, 37284, 0},             // item type 0
-    {kEquipMainHand, kTextNone, 0x400},  // item type 1
-    {kEquipMainHand, 37285, 0x1E9},      // item type 2
-    {kEquipNone, kTextNone, 0},          // item type 3
-    {kEquipFeet, 37287, 0x182},          // item type 4
-    {kEquipMainHand, 37288, 0x1E9},      // item type 5
-    {kEquipMainHand, kTextNone, 0x400},  // item type 6
-    {kEquipChest, 37289, 0x182},         // item type 7
-    {kEquipNone, 37290, 0},              // item type 8
-    {kEquipNone, 37291, 0},              // item type 9
-    {kEquipNone, 37292, 0},              // item type 10
-    {kEquipNone, 37293, 0},              // item type 11
-    {kEquipOffHand, 37294, 0x351},       // item type 12
-    {kEquipHands, 37295, 0x182},         // item type 13
-    {kEquipNone, kTextNone, 0},          // item type 14
-    {kEquipMainHand, 37297, 0x1E9},      // item type 15
-    {kEquipHead, 37308, 0x182},          // item type 16
-    {kEquipNone, 37309, 0},              // item type 17
-    {kEquipNone, 37310, 0},              // item type 18
-    {kEquipLegs, 37311, 0x182},          // item type 19
-    {kEquipNone, 37312, 0},              // item type 20
-    {kEquipNone, 37313, 0},              // item type 21
-    {kEquipMainHand, 37314, 0x365},      // item type 22
-    {kEquipNone, kTextNone, 0},          // item type 23
-    {kEquipOffHand, 37316, 0x351},       // item type 24
-    {kEquipChest, kTextNone, 0x400},     // item type 25
-    {kEquipMainHand, 37317, 0x1E5},      // item type 26
-    {kEquipMainHand, 37318, 0x1E9},      // item type 27
-    {kEquipMainHand, 37319, 0x400},      // item type 28
-    {kEquipNone, 37320, 0},              // item type 29
-    {kEquipNone, 37322, 0},              // item type 30
-    {kEquipNone, 37379, 0},              // item type 31
-    {kEquipMainHand, 37380, 0x1E9},      // item type 32
-    {kEquipNone, kTextNone, 0},          // item type 33
-    {kEquipNone, 37381, 0},              // item type 34
-    {kEquipMainHand, 37382, 0x1E9},      // item type 35
-    {kEquipMainHand, 37383, 0x1E9},      // item type 36
-    {kEquipNone, 37395, 0x400},          // item type 37
-    {kEquipNone, 37384, 0x400},          // item type 38
-    {kEquipNone, 37403, 0x400},          // item type 39
-    {kEquipNone, 37397, 0x400},          // item type 40
-    {kEquipNone, 56061, 0x400},          // item type 41
-    {kEquipMainHand, 57908, 0x400},      // item type 42
-    {kEquipNone, 69414, 0},              // item type 43
-    {kEquipCostume, 89031, 0x2},         // item type 44
-    {kEquipCostumeHead, 89032, 0x2},     // item type 45
+    {kEquipChest, 37284, 0},             // 0
+    {kEquipMainHand, kTextNone, 0x400},  // 1
+    {kEquipMainHand, 37285, 0x1E9},      // 2
+    {kEquipNone, kTextNone, 0},          // 3
+    {kEquipFeet, 37287, 0x182},          // 4
+    {kEquipMainHand, 37288, 0x1E9},      // 5
+    {kEquipMainHand, kTextNone, 0x400},  // 6
+    {kEquipChest, 37289, 0x182},         // 7
+    {kEquipNone, 37290, 0},              // 8
+    {kEquipNone, 37291, 0},              // 9
+    {kEquipNone, 37292, 0},              // 10
+    {kEquipNone, 37293, 0},              // 11
+    {kEquipOffHand, 37294, 0x351},       // 12
+    {kEquipHands, 37295, 0x182},         // 13
+    {kEquipNone, kTextNone, 0},          // 14
+    {kEquipMainHand, 37297, 0x1E9},      // 15
+    {kEquipHead, 37308, 0x182},          // 16
+    {kEquipNone, 37309, 0},              // 17
+    {kEquipNone, 37310, 0},              // 18
+    {kEquipLegs, 37311, 0x182},          // 19
+    {kEquipNone, 37312, 0},              // 20
+    {kEquipNone, 37313, 0},              // 21
+    {kEquipMainHand, 37314, 0x365},      // 22
+    {kEquipNone, kTextNone, 0},          // 23
+    {kEquipOffHand, 37316, 0x351},       // 24
+    {kEquipChest, kTextNone, 0x400},     // 25
+    {kEquipMainHand, 37317, 0x1E5},      // 26
+    {kEquipMainHand, 37318, 0x1E9},      // 27
+    {kEquipMainHand, 37319, 0x400},      // 28
+    {kEquipNone, 37320, 0},              // 29
+    {kEquipNone, 37322, 0},              // 30
+    {kEquipNone, 37379, 0},              // 31
+    {kEquipMainHand, 37380, 0x1E9},      // 32
+    {kEquipNone, kTextNone, 0},          // 33
+    {kEquipNone, 37381, 0},              // 34
+    {kEquipMainHand, 37382, 0x1E9},      // 35
+    {kEquipMainHand, 37383, 0x1E9},      // 36
+    {kEquipNone, 37395, 0x400},          // 37
+    {kEquipNone, 37384, 0x400},          // 38
+    {kEquipNone, 37403, 0x400},          // 39
+    {kEquipNone, 37397, 0x400},          // 40
+    {kEquipNone, 56061, 0x400},          // 41
+    {kEquipMainHand, 57908, 0x400},      // 42
+    {kEquipNone, 69414, 0},              // 43
+    {kEquipCostume, 89031, 0x2},         // 44
+    {kEquipCostumeHead, 89032, 0x2},     // 45
 };
 
 constexpr ConstItemKind kKinds[kConstItemKinds] = {
@@ -89,8 +89,8 @@ ConstTable<ConstRecipe> s_recipes(ConstFile::kRecipes, kConstRecipes,
 
 constexpr uint32_t kStartSlots = 6;
 struct StartItems {
-    uint32_t campaign = 0;                    // 0: any campaign
-    uint32_t profession = kConstProfessions;  // kConstProfessions: any profession
+    uint32_t campaign = 0;                    // 0: any
+    uint32_t profession = kConstProfessions;  // kConstProfessions: any
     std::array<uint32_t, kStartSlots> models = {}, dyes = {};
 };
 ConstTable<StartItems> s_startItems(ConstFile::kStartItems, (kConstChapters * kConstProfessions),

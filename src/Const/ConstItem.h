@@ -62,9 +62,9 @@ enum ItemType : uint32_t {
 };
 
 enum ItemFlags : uint32_t {
-    kItemIdentified = 0x1,  // the item's value is known
+    kItemIdentified = 0x1,  // its value is known
     kItemIsArmor = 0x2,
-    kItemIsComposite = 0x4,  // the item's file is the number of a composite
+    kItemIsComposite = 0x4,  // its file is the number of a composite
     kItemIsGreyed = 0x8,     // shown in grey on the ground, like an item that is reserved for somebody else
     kItemUnique = 0x10,
     kItemCommonMaterial = 0x20,
@@ -119,7 +119,7 @@ constexpr uint32_t kConstItemKinds = 41;
 struct ConstItemKind {
     TextId name;
     uint32_t group;
-    uint32_t position;  // the position in the group
+    uint32_t position;  // in its group
 };
 const ConstItemKind& ConstItemGetKindEntry(uint32_t kind);
 
@@ -159,7 +159,7 @@ struct ConstRecipe {
 const ConstRecipe& ConstRecipeGet(uint32_t recipe);
 
 struct ConstStartItem {
-    uint32_t model = 0;  // 0: no item
+    uint32_t model = 0;  // 0: none
     uint32_t dye = 0;
 };
 // `campaign` is 1 to 5, and `slot` 0 to 5.
@@ -190,9 +190,9 @@ struct ConstStoreRow {
     uint32_t kind = 0;
     uint32_t variant = 0;
     TextId name = kTextNone, description = kTextNone, remark = kTextNone;
-    std::array<uint32_t, 4> images = {};  // the first image shows the row itself
+    std::array<uint32_t, 4> images = {};  // the first shows the row itself
 };
 const ConstStoreRow& ConstStoreGet(uint32_t row);
-// Returns the rows of one category. `group` is the category's index among the categories that have rows.
+// Returns the rows of one category. `group` is the category's index among those that have rows.
 std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group);
 uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);

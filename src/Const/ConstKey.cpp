@@ -75,7 +75,7 @@ constexpr Binding kBindings[] = {
 constexpr ConstKeyBindings kDefaults = [] {
     ConstKeyBindings commands = {};
     std::iota(commands.begin(), commands.end(), 0u);  // a key without a command stands for itself
-    // Marks the codes that no key has.
+    // No key has these codes.
     std::fill(commands.begin() + kKeyF1 + 12, commands.begin() + '0', kKeyUnknown);
     std::fill(commands.begin() + '9' + 1, commands.begin() + 'A', kKeyUnknown);
     for (const auto& [key, command, count] : kBindings)

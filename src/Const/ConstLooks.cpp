@@ -6,7 +6,7 @@ namespace {
 
 using ByProfession = uint8_t[kConstProfessions - 1];
 
-// How many choices characters have, by set, by sex where it matters, and by profession.
+// How many choices there are, by set, sex (where it matters) and profession.
 constexpr ByProfession kFaces[kConstLooksSets][2] = {
     {{9, 11, 10, 11, 12, 11}, {16, 13, 11, 15, 13, 12}},
     {{7, 7, 7, 7, 7, 7, 7, 7}, {7, 7, 7, 7, 7, 8, 7, 7}},

@@ -1,6 +1,6 @@
 // The looks that characters can have. Faces, hair and skins come in three sets, one for each campaign. A character's
-// appearance word numbers the choices across all sets. The functions below convert between these numbers and the
-// indexes within a set.
+// appearance word numbers them across all sets. The functions below convert between these numbers and the indexes
+// within a set.
 #pragma once
 
 #include "Const/ConstChar.h"
@@ -17,8 +17,7 @@ uint32_t ConstCharHairColorNumber(uint32_t index, uint32_t set, uint32_t profess
 uint32_t ConstCharHairStyleNumber(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);
 uint32_t ConstCharSkinNumber(uint32_t index, uint32_t set, uint32_t profession);
 
-// Finds the first set that offers the look `number`, and the look's index in this set. A number that no set has counts
-// as 0.
+// The first set that offers the look with a given number, and its index there. A number that no set has counts as 0.
 struct LooksChoice {
     uint32_t index, set;
     bool operator==(const LooksChoice&) const = default;
@@ -43,7 +42,7 @@ struct ConstPaletteEntry {
     uint32_t flags = kForRandomLooks;
 };
 using ConstPalette = std::span<const ConstPaletteEntry>;                                      // may be empty
-ConstPalette ConstColorSkinGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);  // `campaign` is 0 to 3
+ConstPalette ConstColorSkinGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);  // campaign 0 to 3
 ConstPalette ConstColorHairGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);
 uint32_t ConstColorSkinGetFlags(uint32_t entry);
 uint32_t ConstColorHairGetFlags(uint32_t entry);

@@ -5,8 +5,8 @@ namespace {
 constexpr uint32_t kStart[] = {
     13290,    // which components make up a character
     1070000,  // lists what the first window needs: fonts, forms, materials, sounds, tables and more
-    175191,   // the reverbs of sounds
-    175192,   // the categories of sounds
+    175191,   // reverbs
+    175192,   // categories of sounds
     206255,   // how effects change the look of models
 };
 constexpr uint32_t kSoon[] = {134761, 134767, 134771};  // what is shown while maps load

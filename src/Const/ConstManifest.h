@@ -6,9 +6,9 @@
 #include "Base/rtl/Types.h"
 
 enum class ConstManifest {
-    kStart,  // downloaded before the game's window opens
-    kSoon,   // downloaded in the background, as soon as the first screens are shown
-    kLater,  // downloaded in the background, after everything else
+    kStart,  // before the game's window opens
+    kSoon,   // in the background, once the first screens are shown
+    kLater,  // in the background, after everything else
 };
 std::span<const uint32_t> ConstManifestGet(ConstManifest which);
 

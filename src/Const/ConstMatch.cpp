@@ -17,10 +17,10 @@ ConstTable<Pools> s_pools(ConstFile::kDecks, kConstProfessions,
                            {"pickA", &Pools::pickA, kConstSkills},
                            {"pickB", &Pools::pickB, kConstSkills}});
 
-// The professions' shares of a deck, in the order of drawing.
+// The professions' shares of a deck, in the order in which they are drawn.
 struct Share {
     uint32_t profession;
-    uint32_t common, elite;  // how many skills of each kind a deck of the usual size has
+    uint32_t common, elite;  // how many of each a deck of the usual size has
     std::array<uint32_t, 2> always = {kSkillNone, kSkillNone};
 };
 constexpr Share kShares[] = {
@@ -43,8 +43,8 @@ const Share& ShareOf(uint32_t profession) {
     return *share;
 }
 
-// Returns the seed for drawing from one pool. The deck's generator first gives the seeds of all common pools, then the
-// seeds of the elite pools.
+// Returns the seed for drawing from one pool. The deck's generator first gives the seeds of all common pools, then
+// those of the elite pools.
 uint32_t PoolSeed(uint32_t seed, const Share& share, bool isElite) {
     RandomPm generator;
     RandomSeed(generator, seed);

@@ -17,7 +17,7 @@ CodedString ConstTournamentFormatRound(const ConstRounds& rounds);  // such as "
 
 constexpr uint32_t kConstObserveTexts = 10;
 TextId ConstObserveGetText(uint32_t index);
-TextId ConstObserveGetText2(uint32_t index);  // accepts any number; kTextNone for most numbers
+TextId ConstObserveGetText2(uint32_t index);  // accepts any number; kTextNone for most
 
 constexpr uint32_t kConstFeats = 13;
 struct ConstFeat {
@@ -30,9 +30,9 @@ const ConstFeat& ConstFeatGet(uint32_t feat);
 
 // On some maps a player has only the skills of a deck, which client and server both draw from a seed.
 bool ConstSealedDeckIsMap(uint32_t map);
-bool ConstSealedDeckIsOpenMap(uint32_t map);  // whether everybody has all skills on the map
+bool ConstSealedDeckIsOpenMap(uint32_t map);  // where everybody has all skills
 
-constexpr uint32_t kSealedDeckUsualSize = 20;  // skills for each profession; some professions have up to 25
+constexpr uint32_t kSealedDeckUsualSize = 20;  // skills for each profession; some have up to 25
 uint32_t ConstSealedDeckCommonCount(uint32_t size, uint32_t profession);
 uint32_t ConstSealedDeckExclusiveCount(uint32_t size, uint32_t profession);
 

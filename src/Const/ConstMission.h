@@ -8,7 +8,7 @@
 
 constexpr uint32_t kConstMaps = 877, kMapNone = kConstMaps;
 
-enum MapType : uint32_t {  // the types that have rules of their own, of 22 types in all
+enum MapType : uint32_t {  // those of the 22 types that have rules of their own
     kMapTypeArenaLobby = 0,
     kMapTypeField = 2,
     kMapTypeArena = 3,
@@ -18,7 +18,7 @@ enum MapType : uint32_t {  // the types that have rules of their own, of 22 type
     kMapTypeMission = 14,
     kMapTypeTournamentLobby = 15,
     kMapTypeTournamentBattle = 16,
-    kMapTypeNone = 17,  // players can't travel to such a map
+    kMapTypeNone = 17,  // players can't travel there
     kMapTypeDungeon = 18,
     kMapTypeInternational = 19,  // a town where all regions meet
     kMapTypes = 22,
@@ -35,7 +35,7 @@ enum MapFlags : uint32_t {
     kMapMirrorsFigures = 0x20000,  // the water reflects characters; only hostile targets show the colour of their side
     kMapIsPvp = 0x40000,           // players fight each other
     kMapHasNoPartySearch = 0x80000,
-    kMapShowsParent = 0x8000000,  // the world map describes the parent map instead
+    kMapShowsParent = 0x8000000,  // the world map describes its parent instead
     kMapCanBeCleared = 0x10000000,
     kMapAllowsCostumes = 0x40000000,  // players can wear costumes, although the map is for PvP
 };
@@ -58,15 +58,15 @@ struct MapRecord {
 
     uint32_t id = 0;
     uint32_t campaign = 0;
-    uint32_t regionKind = kRegionOfFirst;  // also chooses the world map that shows this map
+    uint32_t regionKind = kRegionOfFirst;  // also says which world map shows it
     uint32_t region = 0;
     uint32_t type = kMapTypeNone;
     uint32_t flags = 0;
     uint32_t picture = 0;  // the file of an image; the map's own file is named by the server
     // `partyReserve` is the number of places that heroes and henchmen can't take.
     uint32_t smallestParty = 1, largestParty = 8, partyReserve = 1, partyLimit = 8;
-    // The map's number among the towns that alliances can hold; 0: alliances can't hold this map. The label with such a
-    // town's name appears only when the holder is known.
+    // The map's number among the towns that alliances can hold; 0: it isn't one of them. The label with such a town's
+    // name appears only when the holder is known.
     uint32_t allianceTown = 0;
     uint32_t entryValue = 0;
     uint32_t lowestLevel = 1, highestLevel = 20;
@@ -95,12 +95,12 @@ struct ConstWorld {
         uint32_t x, y;
     };
     uint32_t campaign;
-    Pair grids[kConstWorldLevels];  // the columns and rows at each level
+    Pair grids[kConstWorldLevels];  // columns and rows
     Pair origin, size;
     uint32_t tileSize = 512;
 };
 const ConstWorld& ConstWorldGetRegion(uint32_t world);
-// Returns the name of a tile's texture. Null: there is no texture.
+// These return the name of the tile's texture. Null: there is none.
 const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Pair cell);
 const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Pair cell);
 const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Pair cell);

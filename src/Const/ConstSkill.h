@@ -9,7 +9,7 @@
 constexpr uint32_t kConstSkills = 3410, kSkillNone = kConstSkills;
 constexpr uint32_t kSkillBarSlots = 8;
 
-enum SkillType : uint32_t {  // the types that have rules of their own, of 30 types in all
+enum SkillType : uint32_t {  // those of the 30 types that have rules of their own
     kSkillTypeNone = 0,
     kSkillTypeStance = 3,
     kSkillTypeCurse = 4,
@@ -26,7 +26,7 @@ enum SkillType : uint32_t {  // the types that have rules of their own, of 30 ty
     kSkillTypes = 30,
 };
 
-enum SkillTarget : uint8_t {  // whom a skill can be used on; the target is alive, unless the name says otherwise
+enum SkillTarget : uint8_t {  // whom a skill can be used on; alive, unless the name says otherwise
     kSkillOnSelf = 0,
     kSkillOnAnybody = 1,
     kSkillOnOther = 2,
@@ -41,7 +41,7 @@ enum SkillTarget : uint8_t {  // whom a skill can be used on; the target is aliv
     kSkillOnOtherPlayer = 13,
     kSkillOnMinion = 14,
     kSkillOnDeadFriend = 15,
-    kSkillOnFoeToo = 16,  // means the same as kSkillOnFoe
+    kSkillOnFoeToo = 16,  // the same as kSkillOnFoe
     kSkillOnFriendlySpirit = 18,
     kSkillOnSpirit = 19,
 };
@@ -49,15 +49,15 @@ enum SkillTarget : uint8_t {  // whom a skill can be used on; the target is aliv
 enum SkillFlags : uint32_t {
     kSkillOvercasts = 0x1,
     kSkillNeedsTouch = 0x2,
-    kSkillElite = 0x4,  // only one elite skill fits on a bar
+    kSkillElite = 0x4,  // only one fits on a bar
     kSkillHasHalfRange = 0x8,
-    kSkillRepeatable = 0x10,     // the skill can be in several slots of a bar
-    kSkillTwoStateCast = 0x100,  // the skill has its own casting animation
+    kSkillRepeatable = 0x10,     // can be in several slots of a bar
+    kSkillTwoStateCast = 0x100,  // has its own casting animation
     kSkillStacks = 0x10000,      // if several items have this skill as a property, the effects add up
     kSkillDoesNotStack = 0x20000,
-    kSkillRestricted = 0x80000,     // at most three such skills fit on a bar, and none where players fight each other
+    kSkillRestricted = 0x80000,     // at most three on a bar, and none where players fight each other
     kSkillKeepsVersion = 0x400000,  // the PvP version of a skill
-    kSkillKeepsAction = 0x800000,   // the character doesn't stop to use the skill
+    kSkillKeepsAction = 0x800000,   // the character doesn't stop to use it
 };
 
 struct SkillScale {
@@ -67,35 +67,35 @@ struct SkillScale {
 struct SkillRecord {
     static constexpr uint8_t kNoOvercast = 99;
     static constexpr int32_t kUpkeep = 0x20000;          // scaleC.atRank0 of a skill that needs upkeep
-    static constexpr uint32_t kNoRecharge = 0x7FFFFFFF;  // the skill is never ready again; 0: ready at once
+    static constexpr uint32_t kNoRecharge = 0x7FFFFFFF;  // never ready again; 0: ready at once
 
     uint32_t id = 0;
     uint32_t campaign = 0;
     uint32_t type = 0;
     uint32_t flags = 0;
-    uint32_t conditions = 0;  // the conditions that the target must have, as bits; shown on the skill's image
-    uint32_t weapons = 0;     // the weapons that the attack can be made with, as bits
+    uint32_t conditions = 0;  // conditions that the target must have, as bits; the skill's image shows them
+    uint32_t weapons = 0;     // weapons that the attack can be made with, as bits
     uint8_t profession = 0;
     uint8_t attribute = kAttributeNone;
-    uint8_t title = kTitleNone;         // the title whose rank scales the skill, instead of an attribute's rank
-    uint32_t alternative = kSkillNone;  // the PvP version or, with kSkillKeepsVersion, the usual version
+    uint8_t title = kTitleNone;         // the title whose rank scales it, instead of an attribute's
+    uint32_t alternative = kSkillNone;  // its PvP version or, with kSkillKeepsVersion, its usual one
     uint8_t comboState = 0;
     uint8_t targetKind = kSkillOnSelf;
     uint8_t projectileKind = 0;
-    uint8_t availability = 0;  // 1: players can have the skill
+    uint8_t availability = 0;  // 1: players can have it
     uint8_t overcast = kNoOvercast;
-    uint8_t energyIndex = 0;  // the index for ConstSkillGetEnergyCost
+    uint8_t energyIndex = 0;  // for ConstSkillGetEnergyCost
     uint8_t sacrifice = 0;
-    uint16_t adrenaline = 0;  // the adrenaline that the skill needs; a strike gives 25
+    uint16_t adrenaline = 0;  // the cost; a strike gives 25
     float activationSeconds = 0;
     float aftercastSeconds = 0;
     uint32_t rechargeSeconds = 0;
-    std::array<uint32_t, 2> animations = {};  // the first one that the character's model has is played
-    SkillScale scaleA, scaleB, scaleC;        // the numbers in the skill's descriptions
+    std::array<uint32_t, 2> animations = {};  // the first that the character has is played
+    SkillScale scaleA, scaleB, scaleC;        // the numbers in its descriptions
     std::array<float, 2> ranges = {};
     std::array<uint32_t, 6> effects = {kEffectNone, kEffectNone, kEffectNone, kEffectNone, kEffectNone, kEffectNone};
     uint32_t image = 0;
-    uint32_t secondImage = 0;  // the image for Chinese players; 0: the same as `image`
+    uint32_t secondImage = 0;  // for Chinese players; 0: `image`
     TextId name = kTextUnknown;
     TextId description = kTextUnknown;
     TextId conciseDescription = kTextUnknown;
@@ -108,7 +108,7 @@ constexpr uint32_t kConstEnergyCosts = 19;
 uint32_t ConstSkillGetEnergyCost(uint32_t index);
 uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15);  // never below 0
 bool ConstSkillTypeKeepsAction(uint32_t type);
-uint32_t ConstSkillGetWeaponBit(uint32_t itemType);  // the weapon's bit in SkillRecord::weapons; 0: no weapon
+uint32_t ConstSkillGetWeaponBit(uint32_t itemType);  // its bit in SkillRecord::weapons; 0: no weapon
 
 // Returns which slots have to be emptied if `skill` is put into `slot`, as bits.
 uint32_t ConstSkillBarConflicts(uint32_t skill, uint32_t slot, std::span<const uint32_t, kSkillBarSlots> bar);

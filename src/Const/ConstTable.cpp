@@ -96,7 +96,7 @@ bool ConstTableBase::Load(std::string_view text) {
 bool ConstLoadTable(ConstFile file, std::string_view text) {
     EdCheck(file >= ConstFile::kFirst && file < ConstFile::kEnd);
     ConstTableBase* table = TableOf(file);
-    return !table || table->Load(text);  // a table that nothing in this program uses isn't linked in
+    return !table || table->Load(text);  // nothing in this program uses this table, so it isn't linked in
 }
 
 void ConstLoad() {

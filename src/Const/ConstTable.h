@@ -1,5 +1,5 @@
-// A table whose rows are loaded from a content file (Const.h). The table's definition names the columns, and the row's
-// type has the defaults.
+// A table whose rows are loaded from a content file (Const.h). Its definition names the columns. The row's type has the
+// defaults.
 //
 //     ConstTable<Glow> s_glows(ConstFile::kGlows, 11, {{"color", &Glow::color}, {"team", &Glow::team, kTeams}});
 #pragma once
@@ -65,7 +65,7 @@ private:
     }
 
     std::string_view m_rest;
-    int64_t m_end;  // whole numbers must be below this limit
+    int64_t m_end;  // whole numbers must be below this
 };
 
 class ConstTableBase {
@@ -87,7 +87,7 @@ protected:
 
 private:
     void Clear();
-    // Reads one line of the file. Returns what is wrong with the line, or an empty string.
+    // Both return what is wrong with the line, or an empty string.
     std::string ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
     std::string ReadRow(std::string_view line, const std::vector<size_t>& columns);
 

@@ -17,7 +17,7 @@ enum : TextId {
     kTextAfterNoon = 1633,
     kTextClock = 1634,
     kTextCountOfUnit = 1635,
-    kTextSeconds = 1636,  // the texts for the other units follow
+    kTextSeconds = 1636,  // the other units follow
     kTextHourClock = 31895,
     kTextMinuteClock = 31896,
     kTextHoursMinutes = 59835,

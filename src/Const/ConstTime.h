@@ -6,7 +6,7 @@
 TextId ConstTimeGetWeekday(uint32_t day, bool isLong);  // Sunday is 0
 TextId ConstTimeGetMonth(uint32_t month, bool isLong);  // January is 1
 
-// Shows `fileTime` in local time.
+// These show `fileTime` in local time.
 CodedString ConstTimeFormatDate(uint64_t fileTime);
 CodedString ConstTimeFormatShortDate(bool isLong, uint64_t fileTime);
 CodedString ConstTimeFormatClock(uint64_t fileTime);
@@ -15,6 +15,6 @@ CodedString ConstTimeFormatDuration(uint32_t seconds);  // like a clock: 01:05:0
 CodedString ConstTimeFormatHoursMinutes(uint32_t seconds);
 CodedString ConstTimeGetPart(uint32_t seconds);  // only the largest unit: 3 hours
 
-// The numbers of the weekly events on the game's servers. The events are the same for all players.
-uint32_t ConstWeekRotationA(uint32_t minutes);  // `minutes` is TimeGetMinutes
+// The weekly events of the game's servers, each with a number. They are the same for all players.
+uint32_t ConstWeekRotationA(uint32_t minutes);  // TimeGetMinutes
 uint32_t ConstWeekRotationB(uint32_t minutes);

@@ -19,34 +19,34 @@ struct Row {
     const char* spanish = english;
 };
 constexpr Row kRows[] = {
-    // The text kTxtInstalledAt, in each language.
+    // kTxtInstalledAt
     {"Quellmark is currently installed at this location:", "Quellmark est actuellement installé à cet emplacement :",
      "Quellmark ist zurzeit an diesem Ort installiert:", "Quellmark è attualmente installato in questa posizione:",
      "Quellmark está instalado actualmente en esta ubicación:"},
-    // The text kTxtWhatToDo, in each language.
+    // kTxtWhatToDo
     {"What would you like to do?", "Que souhaitez-vous faire ?", "Was möchtest du tun?", "Che cosa vuoi fare?",
      "¿Qué quieres hacer?"},
-    // The text kTxtCafeSetup, in each language.
+    // kTxtCafeSetup
     {"Internet Cafe Setup", "Installation pour cybercafé", "Installation für Internetcafés",
      "Installazione per Internet café", "Instalación para cibercafés"},
-    // The text kTxtRun, in each language.
+    // kTxtRun
     {"> Run Quellmark from its current location", "> Lancer Quellmark depuis son emplacement actuel",
      "> Quellmark von dort starten", "> Avvia Quellmark dalla posizione attuale",
      "> Ejecutar Quellmark desde su ubicación actual"},
-    // The text kTxtReinstall, in each language.
+    // kTxtReinstall
     {"> Reinstall Quellmark to its current location", "> Réinstaller Quellmark à son emplacement actuel",
      "> Quellmark dort neu installieren", "> Reinstalla Quellmark nella posizione attuale",
      "> Reinstalar Quellmark en su ubicación actual"},
-    // The text kTxtUninstall, in each language.
+    // kTxtUninstall
     {"> Uninstall Quellmark", "> Désinstaller Quellmark", "> Quellmark deinstallieren", "> Disinstalla Quellmark",
      "> Desinstalar Quellmark"},
-    // The text kTxtPatch, in each language.
+    // kTxtPatch
     {"> Patch Quellmark", "> Mettre à jour Quellmark", "> Quellmark aktualisieren", "> Aggiorna Quellmark",
      "> Actualizar Quellmark"},
-    // The text kTxtRepairing, in each language.
+    // kTxtRepairing
     {"Repairing data archive...", "Réparation de l'archive de données...", "Das Datenarchiv wird repariert...",
      "Riparazione dell'archivio dati...", "Reparando el archivo de datos..."},
-    // The text kTxtUnableToConnect, in each language.
+    // kTxtUnableToConnect
     {"Unable To Connect\n\nQuellmark is unable to connect to the Tovrenic network. Please verify that your Internet "
      "connection is working, or try again in a few minutes.",
      "Connexion impossible\n\nQuellmark ne parvient pas à se connecter au réseau Tovrenic. Vérifiez que votre "
@@ -57,7 +57,7 @@ constexpr Row kRows[] = {
      "a Internet funzioni oppure riprova tra qualche minuto.",
      "No se puede conectar\n\nQuellmark no puede conectarse a la red de Tovrenic. Comprueba que tu conexión a "
      "Internet funciona o inténtalo de nuevo dentro de unos minutos."},
-    // The text kTxtUnableToInstall, in each language.
+    // kTxtUnableToInstall
     {"Unable To Install\n\nThe installer could not write Quellmark to the specified directory. Please check that you "
      "have administrative access, that you have permission to install programs in the specified directory, and that "
      "there is sufficient space available on the drive.",
@@ -73,7 +73,7 @@ constexpr Row kRows[] = {
      "No se puede instalar\n\nEl instalador no ha podido escribir Quellmark en la carpeta indicada. Comprueba que "
      "tienes derechos de administrador, que puedes instalar programas en esa carpeta y que hay suficiente espacio en "
      "el disco."},
-    // The text kTxtUnableToOpenArchive, in each language.
+    // kTxtUnableToOpenArchive
     {"Unable To Open Archive File\n\nQuellmark is unable to access its archive file %S. Please verify that this file "
      "is accessible and writeable, and that no other program is currently using it.",
      "Impossible d'ouvrir l'archive\n\nQuellmark ne parvient pas à accéder à son archive %S. Vérifiez que ce fichier "
@@ -84,7 +84,7 @@ constexpr Row kRows[] = {
      "sia accessibile e scrivibile e che nessun altro programma lo stia usando.",
      "No se puede abrir el archivo de datos\n\nQuellmark no puede acceder a su archivo %S. Comprueba que se puede "
      "leer y escribir en él y que ningún otro programa lo está usando."},
-    // The text kTxtAlreadyRunning, in each language.
+    // kTxtAlreadyRunning
     {"Already Running\n\nQuellmark is unable to start because another copy is already running on this computer, or "
      "because the application has insufficient rights to successfully detect whether another copy is already running "
      "on this computer.",
@@ -96,49 +96,49 @@ constexpr Row kRows[] = {
      "computer o perché il programma non ha i diritti necessari per verificarlo.",
      "Ya se está ejecutando\n\nQuellmark no puede iniciarse porque ya hay otra copia en ejecución en este equipo o "
      "porque el programa no tiene los permisos necesarios para comprobarlo."},
-    // The text kTxtChange, in each language.
+    // kTxtChange
     {"Change...", "Modifier...", "Ändern...", "Cambia...", "Cambiar..."},
-    // The text kTxtOk, in each language.
+    // kTxtOk
     {"OK", "OK", "OK", "OK", "Aceptar"},
-    // The text kTxtConnecting, in each language.
+    // kTxtConnecting
     {"Connecting to Tovrenic", "Connexion à Tovrenic", "Verbindung zu Tovrenic wird hergestellt",
      "Connessione a Tovrenic", "Conectando con Tovrenic"},
-    // The text kTxtConnectingLong, in each language.
+    // kTxtConnectingLong
     {"Connecting to Tovrenic...", "Connexion à Tovrenic...", "Verbindung zu Tovrenic...", "Connessione a Tovrenic...",
      "Conectando con Tovrenic..."},
-    // The text kTxtDownloading, in each language.
+    // kTxtDownloading
     {"Downloading...", "Téléchargement...", "Wird heruntergeladen...", "Download in corso...", "Descargando..."},
-    // The text kTxtDownloadingMegabytes, in each language.
+    // kTxtDownloadingMegabytes
     {"Downloading %u.%uMB (%uKB/sec)", "Téléchargement : %u,%u Mo (%u Ko/s)", "Download: %u,%u MB (%u KB/s)",
      "Download: %u,%u MB (%u KB/s)", "Descargando %u,%u MB (%u KB/s)"},
-    // The text kTxtDownloadingKilobytes, in each language.
+    // kTxtDownloadingKilobytes
     {"Downloading %uKB (%uKB/sec)", "Téléchargement : %u Ko (%u Ko/s)", "Download: %u KB (%u KB/s)",
      "Download: %u KB (%u KB/s)", "Descargando %u KB (%u KB/s)"},
-    // The text kTxtDecompressing, in each language.
+    // kTxtDecompressing
     {"Decompressing", "Décompression", "Wird entpackt", "Decompressione", "Descomprimiendo"},
-    // The text kTxtLoading, in each language.
+    // kTxtLoading
     {"Loading", "Chargement", "Wird geladen", "Caricamento", "Cargando"},
-    // The text kTxtDownloadFailed, in each language.
+    // kTxtDownloadFailed
     {"Download failed!", "Échec du téléchargement !", "Download fehlgeschlagen!", "Download non riuscito!",
      "¡Error en la descarga!"},
-    // The text kTxtFileRemaining, in each language.
+    // kTxtFileRemaining
     {"%u file remaining", "%u fichier restant", "Noch %u Datei", "%u file rimanente", "%u archivo restante"},
-    // The text kTxtFilesRemaining, in each language.
+    // kTxtFilesRemaining
     {"%u files remaining", "%u fichiers restants", "Noch %u Dateien", "%u file rimanenti", "%u archivos restantes"},
-    // The text kTxtInstallingArchive, in each language.
+    // kTxtInstallingArchive
     {"Installing data archive...", "Installation de l'archive de données...", "Das Datenarchiv wird installiert...",
      "Installazione dell'archivio dati...", "Instalando el archivo de datos..."},
-    // The text kTxtInsertDisc, in each language.
+    // kTxtInsertDisc
     {"Please insert disc %u.", "Veuillez insérer le disque %u.", "Bitte Disc %u einlegen.", "Inserisci il disco %u.",
      "Inserta el disco %u."},
-    // The text kTxtVirusScanner, in each language.
+    // kTxtVirusScanner
     {"Disable virus scanner if you experience installation issues.",
      "Désactivez l'antivirus si vous rencontrez des problèmes d'installation.",
      "Schalte den Virenscanner ab, wenn es bei der Installation Probleme gibt.",
      "In caso di problemi di installazione, disattiva l'antivirus.",
      "Desactiva el antivirus si tienes problemas con la instalación."},
 
-    // The 15 texts from kTxtInstallTexts on, in each language
+    // kTxtInstallTexts
     {"Quellmark"},
     {"&Location", "&Emplacement", "&Ort", "&Posizione", "&Ubicación"},
     {"&Folders", "&Dossiers", "O&rdner", "&Cartelle", "&Carpetas"},
@@ -156,8 +156,8 @@ constexpr Row kRows[] = {
      "Sitio web de Quellmark"},
     {"Quellmark Support Web Site", "Site d'assistance de Quellmark", "Quellmark-Support",
      "Sito di assistenza di Quellmark", "Sitio de asistencia de Quellmark"},
-    {""},  // ConstTxtEmbGet returns the address of the home page
-    {""},  // ConstTxtEmbGet returns the address of the support page
+    {""},  // kWebSiteAddress: see ConstTxtEmbGet
+    {""},  // kSupportSiteAddress: see ConstTxtEmbGet
     {"The location you've chosen to install Quellmark is on a disk that doesn't have enough free space.\n    "
      "Required:  %u MB\n    Available: %u MB\n\nPlease choose an alternate location or free additional disk space to "
      "proceed with installation.",
@@ -176,7 +176,7 @@ constexpr Row kRows[] = {
     {"Uninstall Successful", "Désinstallation réussie", "Quellmark wurde deinstalliert", "Disinstallazione completata",
      "Desinstalación completada"},
 
-    // The 10 texts from kTxtCrashTexts on, in each language
+    // kTxtCrashTexts
     {"&Send report to Tovrenic", "&Envoyer le rapport à Tovrenic", "Bericht an Tovrenic &senden",
      "&Invia il rapporto a Tovrenic", "&Enviar el informe a Tovrenic"},
     {"Don't send", "Ne pas envoyer", "Nicht senden", "Non inviare", "No enviar"},
@@ -222,18 +222,18 @@ constexpr Row kRows[] = {
     {"Sho&w details >>", "&Afficher les détails >>", "&Details anzeigen >>", "Mostra &dettagli >>",
      "&Mostrar detalles >>"},
 
-    // The text kTxtAlertTitle, in each language.
+    // kTxtAlertTitle
     {"Quellmark"},
-    // The text kTxtYes, in each language.
+    // kTxtYes
     {"Yes", "Oui", "Ja", "Sì", "Sí"},
-    // The text kTxtNo, in each language.
+    // kTxtNo
     {"No", "Non", "Nein", "No", "No"},
-    // The text kTxtAlertOk, in each language.
+    // kTxtAlertOk
     {"OK", "OK", "OK", "OK", "Aceptar"},
-    // The text kTxtContinue, in each language.
+    // kTxtContinue
     {"Do you want to continue?", "Voulez-vous continuer ?", "Möchtest du fortfahren?", "Vuoi continuare?",
      "¿Quieres continuar?"},
-    // The text kTxtUnsupportedHardware, in each language.
+    // kTxtUnsupportedHardware
     {"Quellmark has detected that your System’s Video Card is an unsupported hardware device. Please be certain that "
      "your Video Card meets the minimum system requirements to play Quellmark as intended.",
      "Quellmark a détecté que votre carte graphique n'est pas prise en charge. Assurez-vous qu'elle répond à la "
@@ -244,7 +244,7 @@ constexpr Row kRows[] = {
      "per giocare a Quellmark come previsto.",
      "Quellmark ha detectado que tu tarjeta gráfica no es compatible. Asegúrate de que cumple los requisitos mínimos "
      "para jugar a Quellmark como es debido."},
-    // The text kTxtDriverFailed, in each language.
+    // kTxtDriverFailed
     {"Quellmark has encountered an unrecoverable graphics driver error and must terminate.\n\nClicking on the URL "
      "below will open a web page with more information.",
      "Le pilote graphique a signalé une erreur irrécupérable et Quellmark doit se fermer.\n\nCliquez sur l'adresse "
@@ -255,7 +255,7 @@ constexpr Row kRows[] = {
      "sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
      "El controlador gráfico ha sufrido un error irrecuperable y Quellmark debe cerrarse.\n\nHaz clic en la "
      "dirección de abajo para abrir una página web con más información."},
-    // The text kTxtNo3d, in each language.
+    // kTxtNo3d
     {"Unable to initialize 3D output. Quellmark needs OpenGL 3.3: please verify that your video driver "
      "is up to date.\n\nClick the URL below to open a web page with more information.",
      "Impossible d'initialiser l'affichage 3D. Quellmark a besoin d'OpenGL 3.3 : vérifiez que votre "
@@ -268,7 +268,7 @@ constexpr Row kRows[] = {
      "aggiornato.\n\nFai clic sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
      "No se puede iniciar la salida 3D. Quellmark necesita OpenGL 3.3: comprueba que tu controlador "
      "gráfico esté actualizado.\n\nHaz clic en la dirección de abajo para abrir una página web con más información."},
-    // The text kTxtNoFormerVideo, in each language.
+    // kTxtNoFormerVideo
     {"Unable to revert to previous video settings. Please verify that you have an updated video driver with OpenGL "
      "3.3.\n\nClick the URL below to open a web page with more information.",
      "Impossible de rétablir les paramètres vidéo précédents. Vérifiez que vous disposez d'un pilote graphique à jour "

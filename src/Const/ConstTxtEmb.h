@@ -23,8 +23,8 @@ enum ConstTxtEmb : uint32_t {
     kTxtConnecting,
     kTxtConnectingLong,
     kTxtDownloading,
-    kTxtDownloadingMegabytes,  // the received MB as a whole number and tenths, and the KB per second
-    kTxtDownloadingKilobytes,  // the received KB, and the KB per second
+    kTxtDownloadingMegabytes,  // whole MB, tenths of a MB, KB per second
+    kTxtDownloadingKilobytes,  // KB, KB per second
     kTxtDecompressing,
     kTxtLoading,
     kTxtDownloadFailed,
@@ -46,4 +46,4 @@ enum ConstTxtEmb : uint32_t {
     kTxtNoFormerVideo,
     kTxtCount,
 };
-const char* ConstTxtEmbGet(uint32_t id);  // the text in the user's language, or in English if there is no translation
+const char* ConstTxtEmbGet(uint32_t id);  // in the user's language, or in English if there is no translation

@@ -28,7 +28,7 @@ bool AcctCliUpgradeListReady();  // the server has sent the list at least once
 // Describes an upgrade with the modifiers that the account has unlocked. A locked upgrade has its usual modifiers.
 ItTexts AcctCliUpgradeDescribe(uint32_t upgrade, uint32_t flags);
 
-// Notices of new unlocks, which the windows show. The server can also unlock something without a notice.
+// New unlocks, to show to the player. The server can also unlock something without a notice.
 struct AcctHeroUnlocked {
     uint32_t hero, value;
     uint32_t modelFile, secondFile;

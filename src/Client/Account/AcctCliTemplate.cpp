@@ -24,7 +24,7 @@ Record& Get(const SlotTable<Record>& table, uint32_t id) {
     return *table.Get(id);
 }
 
-// The names of templates.
+// Names.
 
 // Removes the characters that aren't allowed in names. Returns an empty text if no valid name is left.
 std::u16string Clean(std::u16string_view name) {
@@ -64,13 +64,13 @@ bool FindNext(const SlotTable<Record>& table, TemplateKind kind, std::u16string_
     return false;
 }
 
-// The files of templates.
+// Files.
 
 std::u16string PathOf(TemplateKind kind, const std::u16string& file) {
     return AcctCliTemplateGetKindPath(kind) + u'/' + file;
 }
 
-// Finds files or folders at any depth below the kind's folder. Returns paths that are relative to this folder.
+// Finds files or folders at any depth. The paths are relative to the kind's folder.
 std::vector<std::u16string> Scan(TemplateKind kind, const char16_t* pattern, uint32_t what) {
     Array<PathFound> found;
     PathFindFiles(found, PathOf(kind, pattern).c_str(), what | kPathSubfolders);
@@ -92,7 +92,7 @@ bool Write(const std::u16string& path, const std::u16string& code) {
            FileSave(path.c_str(), bytes.data(), uint32_t(bytes.size()));
 }
 
-// The differences between skill templates and equipment templates.
+// What differs between skill and equipment templates.
 
 template <class Build>
 struct Codec;

@@ -28,15 +28,14 @@ std::u16string AcctCliTemplateGetKindPath(TemplateKind kind);
 bool AcctCliTemplateFindNext(TemplateKind kind, std::u16string_view text, uint32_t& id);
 bool AcctCliTemplateFolderFindNext(TemplateKind kind, std::u16string_view text, uint32_t& id);
 std::u16string_view AcctCliTemplateFolderGetPath(uint32_t folder);
-std::u16string_view AcctCliTemplateGetName(uint32_t id);  // the name without its folders
+std::u16string_view AcctCliTemplateGetName(uint32_t id);  // without its folders
 TemplateKind AcctCliTemplateGetKind(uint32_t id);
 
 TemplateError AcctCliTemplateGetSkills(uint32_t id, SkillTemplate& build);
 TemplateError AcctCliTemplateGetEquipment(uint32_t id, EquipmentTemplate& build);
 
-// Saving replaces a template with the same name, but renaming never replaces one. If saving or renaming fails, the old
-// file stays.
+// Saving replaces a template of the same name; renaming never does. If either fails, the old file stays.
 TemplateError AcctCliTemplateSaveSkills(std::u16string_view name, const SkillTemplate& build);
 TemplateError AcctCliTemplateSaveEquipment(std::u16string_view name, const EquipmentTemplate& build);
-TemplateError AcctCliTemplateRename(uint32_t id, std::u16string_view name);  // gives the template a new number
+TemplateError AcctCliTemplateRename(uint32_t id, std::u16string_view name);  // gives it a new number
 TemplateError AcctCliTemplateDelete(uint32_t id);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Each letter carries six bits, the lowest bit first.
+// Each letter carries six bits, the lowest first.
 constexpr std::u16string_view kTemplateAlphabet = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
 // A code begins with its type. After types 14 and 15, a version follows. Older codes have no version: type 1 is

@@ -45,11 +45,11 @@ TemplateKind AcctCliTemplateCheckCode(std::u16string_view code);
 std::optional<SkillTemplate> AcctCliSkillsFromText(std::u16string_view code);
 std::optional<EquipmentTemplate> AcctCliEquipmentFromText(std::u16string_view code);
 
-// Returns the code of a build. It is fatal if a number in the build is out of range.
+// Returns the code of a build. A number that is out of range is fatal.
 std::u16string AcctCliSkillsToText(const SkillTemplate& build);
 std::u16string AcctCliEquipmentToText(const EquipmentTemplate& build);
 
-// Whether any attribute or skill of the build belongs to the second profession.
+// Whether any attribute or skill belongs to the second profession.
 bool AcctCliSkillsUsesSecondary(const SkillTemplate& build);
 // Removes the second profession if the build doesn't use it. Returns whether the build uses it.
 bool AcctCliSkillsClearUnusedSecondary(SkillTemplate& build);

@@ -15,8 +15,8 @@ constexpr uint32_t kMostFriends = 0x1000;
 
 SlotTable<Friend> s_table;
 FriendStatus s_ownStatus = FriendStatus::kUnknown;
-// The latest status and the latest map that arrived for somebody who isn't listed. A new friend's status and map may
-// arrive before the answer that adds the friend to the list.
+// The latest status and map that arrived for somebody who isn't listed. For a new friend, they may arrive before the
+// answer that adds the friend to the list.
 GcFriendStatus s_earlyStatus;
 GcFriendValue s_earlyMap;
 

@@ -1,6 +1,5 @@
-// The friends list. The login server keeps the friends and the ignored players, so a change to them only appears when
-// the server has answered. The list also has players from recent parties and trades, who are forgotten when the player
-// goes offline.
+// The friends list. The login server keeps friends and ignored players, so changes to them appear only after its
+// answer. The list also has players from recent parties and trades, who are forgotten when the player goes offline.
 #pragma once
 
 #include <string>
@@ -19,8 +18,8 @@ struct Friend {
 
     FriendType type;
     FriendStatus status;
-    std::u16string account;  // the name by which the server identifies the entry
-    std::u16string name;     // the name to show, which is that of the current character
+    std::u16string account;  // the name that the server knows the entry by
+    std::u16string name;     // the name to show: that of the current character
     uint32_t map = 0;        // 0: not known
     uint32_t index = 0;
 };
@@ -38,7 +37,7 @@ struct FriendChanged {
     FriendStatus oldStatus;
 };
 constexpr UiEventCode<Friend> kFriendAdded{0x10000085};
-constexpr UiEventCode<> kFriendRequestFailed{0x10000086};  // the chat shows the reason
+constexpr UiEventCode<> kFriendRequestFailed{0x10000086};  // the chat shows why
 constexpr UiEventCode<uint32_t> kFriendRemoved{0x10000087};
 constexpr UiEventCode<FriendChanged> kFriendChanged{0x10000088};
 

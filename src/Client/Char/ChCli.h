@@ -24,7 +24,7 @@
 #include "Engine/Text/Text.h"
 
 void ChCliRegister();
-void ChCliReset();  // called when the player leaves the map
+void ChCliReset();  // when the player leaves the map
 
 struct ChCliAgentValue {
     AgentId agent;
@@ -32,10 +32,9 @@ struct ChCliAgentValue {
 };
 
 // An agent stands for a character: a player, or one of the NPCs that the server has described.
-using PlayerNumber = uint32_t;  // 0: no player
+using PlayerNumber = uint32_t;  // 0: none
 using OwnerCode = uint32_t;
-// An owner code is one of these plus the number of the NPC or player.
-constexpr OwnerCode kOwnerNpc = 0x20000000, kOwnerPlayer = 0x30000000;
+constexpr OwnerCode kOwnerNpc = 0x20000000, kOwnerPlayer = 0x30000000;  // plus the number of the NPC or player
 constexpr uint32_t OwnerNumber(OwnerCode code) { return code & 0x0FFFFFFF; }
 constexpr bool OwnerIsNpc(OwnerCode code) { return code - OwnerNumber(code) == kOwnerNpc; }
 constexpr bool OwnerIsPlayer(OwnerCode code) { return code - OwnerNumber(code) == kOwnerPlayer; }
@@ -53,12 +52,12 @@ enum ChCliCharFlags : uint32_t {
     kCharSpirit = 0x4000,
 };
 struct ChCliCharRecord {
-    uint32_t modelFile, skinFile;  // only for NPCs
+    uint32_t modelFile, skinFile;  // NPCs only
     uint32_t modelWord;            // a byte each, from the lowest: hue, saturation, lightness, size in percent
     AppearanceWord appearance;
     uint32_t flags;
-    uint32_t primary, secondary;  // the character's professions
-    uint32_t level;               // only for NPCs; an agent may have a level of its own
+    uint32_t primary, secondary;  // professions
+    uint32_t level;               // NPCs only; an agent may have a level of its own
 };
 struct ChCliNpcRecord : ChCliCharRecord {
     std::u16string name;  // a coded string
@@ -66,14 +65,14 @@ struct ChCliNpcRecord : ChCliCharRecord {
 };
 const ChCliCharRecord& ChCliAgentGetOwnerRecord(OwnerCode code);
 
-// Getters for players.
+// Players.
 AgentId ChCliGetOwnAgentId();
 AgentId ChCliPlayerGetAgentId(PlayerNumber player);
 const ChCliCharRecord& ChCliPlayerGetCharRecord(PlayerNumber player);
 CodedString ChCliPlayerGetNameText(PlayerNumber player);
 const char16_t* ChCliPlayerGetName(PlayerNumber player);  // plain text; still known after the player has left
 PlayerNumber ChCliPlayerFindByName(const char16_t* name);
-uint32_t ChCliPlayerGetTitle(PlayerNumber player);  // the title's number, for ChCliGetTitleName
+uint32_t ChCliPlayerGetTitle(PlayerNumber player);  // for ChCliGetTitleName
 bool ChCliOwnIsForArena();
 
 struct ChCliPlayerGroup {
@@ -91,14 +90,14 @@ constexpr UiEventCode<PlayerNumber> kChCliPlayerGroupChanged{0x10000048};
 constexpr UiEventCode<ChCliPlayerTitle> kChCliPlayerTitleChanged{0x10000064};
 
 // The player's character.
-constexpr UiEventCode<> kChCliInitReporting{0x10000013};  // the client knows all that it needs to show the game
+constexpr UiEventCode<> kChCliInitReporting{0x10000013};  // everything is known, so the game can be shown
 constexpr UiEventCode<PlayerNumber> kChCliOwnCharacterSet{0x10000021};
 Vec2 ChCliOwnGetFacing();        // the direction that the character should face
-bool ChCliOwnRecentlySourced();  // the character has attacked within the last few seconds
-bool ChCliOwnIsHeld();           // the character is held in place, for example by a knock-down
+bool ChCliOwnRecentlySourced();  // has attacked within the last few seconds
+bool ChCliOwnIsHeld();           // held in place, by a knock-down for example
 AgentId ChCliGetCreatedAgent();  // the character that is being created
 
-// Getters for agents.
+// Agents.
 const ChCliCharRecord& ChCliAgentGetCharRecord(AgentId agent);  // after a transformation, the record of the new form
 const ChCliCharRecord& ChCliAgentGetBaseCharRecord(AgentId agent);
 CodedString ChCliAgentGetNameText(AgentId agent);
@@ -132,11 +131,11 @@ constexpr UiEventCode<AgentId> kChCliBundleDropped{0x10000032};
 // Status, energy, health and morale.
 enum ChCliStatus : uint32_t {
     kStatusBleeding = 0x1,
-    kStatusAiling = 0x2,  // the character has at least one condition
+    kStatusAiling = 0x2,  // has any condition
     kStatusCorpseUsed = 0x4,
     kStatusLimps = 0x8,
     kStatusDead = 0x10,
-    kStatusDeeplyWounded = 0x20,  // the character has a fifth less health
+    kStatusDeeplyWounded = 0x20,  // has a fifth less health
     kStatusPoisoned = 0x40,
     kStatusBlessed = 0x80,
     kStatusRooted = 0x100,
@@ -146,7 +145,7 @@ enum ChCliStatus : uint32_t {
     kStatusLurks = 0x1000,
     kStatusSits = 0x2000,
     kStatusCrouches = 0x4000,
-    kStatusWeaponSpell = 0x8000,     // a spell on the weapon, which replaces the weapon's model
+    kStatusWeaponSpell = 0x8000,     // a spell on the weapon, which replaces its model
     kStatusHeldObject = 0x00FF0000,  // not a flag, but a number: the object that the character holds instead of weapons
     kStatusWeaponForm = 0x7F000000,  // not a flag, but a number: the form that the character's weapons have taken
     kStatusHolds = kStatusHeldObject | kStatusWeaponForm,
@@ -154,8 +153,8 @@ enum ChCliStatus : uint32_t {
 struct ChCliPoolValues {
     float energy, energyLimit, health;
 };
-ChCliPoolValues ChCliAgentGetPools(AgentId agent);  // the values at the current server time
-int32_t ChCliMoraleGet(AgentId agent);              // the morale in percent
+ChCliPoolValues ChCliAgentGetPools(AgentId agent);  // at the current server time
+int32_t ChCliMoraleGet(AgentId agent);              // in percent
 int32_t ChCliAgentGetDisplayValue(AgentId agent);
 constexpr UiEventCode<ChCliAgentValue> kChCliInstantSkillUsed{0x10000025};
 constexpr UiEventCode<ChCliAgentValue> kChCliDisplayValueChanged{0x10000046};
@@ -176,5 +175,5 @@ constexpr UiEventCode<AgentId> kChCliPartyListLeft{0x10000037};
 // For observers: ranks the sides by how many of their characters are near the agent or marker that the observer
 // watches, and posts the result. Repeats this every few seconds.
 void ChCliObserverRank();
-// The allegiance tags of the sides, the highest rank first.
+// The sides' allegiance tags, the highest rank first.
 constexpr UiEventCode<std::span<const uint32_t>> kChCliSidesRanked{0x1000010B};

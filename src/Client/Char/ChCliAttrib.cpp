@@ -84,8 +84,7 @@ void Sheet::Store(uint32_t attribute, uint32_t baseRank, uint32_t rank) {
     FrameBroadcast(kChCliAttribChanged, {m_agent, entry});
 }
 
-// Removes attributes that belong to other professions and have no ranks, and adds the missing attributes of the agent's
-// professions.
+// Removes attributes of other professions, unless they have ranks, and adds those that are missing.
 void Sheet::FitToProfessions() {
     for (uint32_t attribute = kConstAttributes; attribute--;) {
         if (!m_record->held.contains(attribute)) continue;
@@ -129,7 +128,7 @@ void OnPointTotal(AgentId agent, uint32_t total) {
     FrameBroadcast(kChCliAttribPointTotalChanged, {agent, total});
 }
 
-// `words` contains all attributes, then all base ranks, then all ranks.
+// `words` has all attributes, then their base ranks, then their ranks.
 void OnAllAttributes(AgentId agent, std::span<const uint32_t> words) {
     const size_t count = words.size() / 3;
     const auto attributes = words.first(count), baseRanks = words.subspan(count, count),

@@ -1,4 +1,4 @@
-// The effects that agents maintain on others, and the effects that agents are under.
+// Effects: those that an agent maintains on others, and those that it is under.
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliContext.h"

@@ -17,8 +17,7 @@ ChCliContext::ChCliContext() { AgRegisterAgentKind(AgKind::kCharacter, CharAgent
 
 ChCliContext& ChCli() { return State::Get(); }
 
-// Returns what the player's character has done and explored. After a switch to another character, the record begins
-// empty.
+// Returns what the player's character has done and explored. After a switch to another character, this begins empty.
 ChCliDeeds& ChCliOwnDeeds() {
     ChCliDeeds& deeds = ChCli().deeds;
     if (deeds.character != MsCliGetCharacterKey()) deeds = {.character = MsCliGetCharacterKey()};
@@ -42,7 +41,7 @@ void ChCliReset() {
     ChCliContext& context = ChCli();
     for (HSound sound : context.map->sounds) SndStop(sound, kSoundFadeMs);
     context.map = std::make_unique<ChCliMapState>();
-    std::fill_n(context.standingMax.begin(), 3, 0);  // the fourth maximum is the same on all maps, so it is kept
+    std::fill_n(context.standingMax.begin(), 3, 0);  // the fourth is the same on all maps, so it stays
 }
 
 bool ChCliIsInTown() { return MsCliGetInstanceType() == kInstanceTown; }

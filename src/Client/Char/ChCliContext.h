@@ -26,7 +26,7 @@ template <class Entry>
 using ChCliTable = std::map<uint32_t, Entry>;
 
 // Finds the next entry, from `cursor` on. Null: there are no more. An entry with the highest possible number is
-// skipped, because after that entry, the cursor would start from 0 again.
+// skipped, because the cursor would start from 0 again after it.
 template <class Entry>
 const std::pair<const uint32_t, Entry>* FindNext(const ChCliTable<Entry>& table, uint32_t& cursor) {
     const auto next = table.lower_bound(cursor);
@@ -51,8 +51,8 @@ struct ChCliPlayer {
     ChCliPlayerGroup group;  // the group that this player leads
 };
 
-// Values that the server has set for a single agent. These values replace those of the player or NPC that the agent
-// stands for.
+// Values that the server has set for a single agent. They override those of the player or NPC that the agent stands
+// for.
 struct ChCliAgentEntry {
     AppearanceWord appearance;
     std::array<uint32_t, kChCliPieces> itemWords, colourWords;
@@ -93,7 +93,7 @@ struct ProfessionRecord {
 struct SkillBarSlot {
     SkillCopy skill;
     uint32_t adrenaline, shownAdrenaline;
-    uint32_t rechargeEnd;  // the TimeGetMs at which the skill is ready; 0: ready now
+    uint32_t rechargeEnd;  // by TimeGetMs; 0: the skill is ready
     bool isOff;
 };
 struct SkillBar {
@@ -140,7 +140,7 @@ struct ChCliMapState {
     std::u16string ownNameText;
     AgLocation reportedLocation = kAgNowhere;
 
-    // Values for the agents' views. Some messages only set a value here, which the next message uses.
+    // For the agents' views. Some messages only set a value here, and the next message uses it.
     bool isWithoutViews = false;
     struct {
         uint32_t flags, variant, emote, rankEmote, titleEmote;
@@ -155,7 +155,7 @@ struct ChCliMapState {
     ChCliTable<SkillBar> bars;
     std::deque<AgentId> adrenalineToShow;
     BitArray skillsOwned;
-    ChCliTable<uint32_t> skillCounts;  // the number of copies, only for skills with more than one
+    ChCliTable<uint32_t> skillCounts;  // only for skills with more than one copy
     ChCliTable<BuffState> buffs;
 
     ChCliTable<HeroData> heroPool;
@@ -176,20 +176,20 @@ struct ChCliMapState {
     ChCliTable<MapMarker> markers;
     struct {
         ChCliGridSize size;
-        uint32_t missing;  // the number of bytes that are still to come
+        uint32_t missing;  // bytes that are still to come
         std::vector<uint8_t> bytes;
     } gridTransfer = {};
     std::vector<uint32_t> scoreValues;
     std::array<std::vector<std::array<int32_t, 3>>, 32> scoreColumns;
     uint32_t scoreRows = 0;
 
-    std::u16string line, speech;  // the pieces of each text that have arrived so far
+    std::u16string line, speech;  // the pieces received so far
     std::vector<ChCliNotice> notices;
     ChCliTable<ChCliNote> notes;
     std::vector<uint32_t> firstList, secondList;
 };
 
-// What a character has done and explored. This record is kept when the player leaves the map.
+// What a character has done and explored. This is kept when the player leaves the map.
 struct ChCliDeeds {
     GcId character = {};
     BitArray questsDone;
@@ -202,7 +202,7 @@ struct ChCliContext {
     ChCliContext();
 
     std::unique_ptr<ChCliMapState> map = std::make_unique<ChCliMapState>();
-    ChCliTable<CharAgent> records;  // a record is destroyed with its agent
+    ChCliTable<CharAgent> records;  // destroyed with their agents
 
     ChCliDeeds deeds;
     ChCliTable<ChCliTitleName> titleNames;

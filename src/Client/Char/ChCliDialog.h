@@ -1,5 +1,5 @@
-// Texts from the server, and the windows that the server opens. Most notices only pass on what has arrived: the texts
-// and lists in a notice are valid only while the notice is being handled.
+// Texts from the server, and the windows that it opens. The texts and lists in a notice are only valid while the notice
+// is being handled.
 #pragma once
 
 #include "Client/Char/ChCli.h"
@@ -60,7 +60,7 @@ struct ChCliHint {
 };
 struct ChCliTint {
     uint32_t preset;
-    float strength;   // 0: the tint is off
+    float strength;   // 0: off
     uint32_t fifths;  // the strength as the server sent it
 };
 struct ChCliShake {
@@ -106,7 +106,7 @@ constexpr UiEventCode<ChCliNote> kChCliNoteAdded{0x10000153};
 constexpr UiEventCode<uint32_t> kChCliNoteDone{0x10000154};
 constexpr UiEventCode<uint32_t> kChCliNoteChanged{0x10000155};
 
-// Windows that the server opens.
+// Windows.
 struct ChCliStorageOpening {
     AgentId agent;
     bool hasMaterials, hasExtraPane;
@@ -145,7 +145,7 @@ constexpr UiEventCode<ChCliVote> kChCliOpenVote{0x1000006D};
 constexpr UiEventCode<ChCliSkillToPlace> kChCliOpenSkillPlace{0x100000A2};
 constexpr UiEventCode<ChCliSummary> kChCliOpenSummary{0x10000156};
 
-// Vendors. Each kind of vendor has its own window, which knows what the values mean.
+// Vendors. Each kind has its own window, which knows what the values mean.
 struct ChCliVendorChoice {
     uint32_t id;
     bool isMarked;

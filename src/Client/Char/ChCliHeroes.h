@@ -5,15 +5,15 @@
 
 struct HeroData {
     uint32_t hero;
-    AgentId agent;  // 0: the hero isn't in the party
+    AgentId agent;  // 0: not in the party
     uint32_t level;
-    uint32_t primary, secondary;  // the hero's professions
+    uint32_t primary, secondary;  // professions
     uint32_t modelFile, skinFile;
     bool isFemale;
     bool isDisabled;
 
     // A mercenary has the looks and the name of one of the player's characters.
-    AppearanceWord appearance;  // 0: the hero isn't a mercenary
+    AppearanceWord appearance;  // 0: not a mercenary
     std::array<uint32_t, kChCliPieces> itemWords, colourWords;
     std::u16string name;
 };
@@ -54,7 +54,7 @@ constexpr UiEventCode<AgLocation> kChCliPartyFlagMoved{0x1000009E};
 struct PetRecord {
     AgentId agent, owner;
     std::u16string name;            // a coded string
-    std::array<uint32_t, 2> looks;  // the pet's body, as the pet's picture shows it
+    std::array<uint32_t, 2> looks;  // for the pet's picture
     uint32_t behaviour;
     AgentId target = 0;
 };

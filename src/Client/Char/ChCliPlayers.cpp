@@ -13,10 +13,10 @@ namespace {
 using namespace MsgTable;
 
 constexpr TextId kTextPlayerName = 2729;
-constexpr uint32_t kAnimalTag = 0x616E696D;  // the letters 'anim'
+constexpr uint32_t kAnimalTag = 0x616E696D;  // 'anim'
 constexpr uint32_t kLeastSize = 6;           // the smallest size, in percent
 
-// A character stays known as long as its view, which exists a little longer than the agent.
+// A character stays known as long as its view exists, which is a little longer than its agent.
 const CharAgent* Record(AgentId agent) { return ServiceFind(ChCli().records, agent); }
 const ChCliAgentEntry& EntryOf(AgentId agent) { return FindOrBlank(ChCliMap().agents, agent); }
 const ChCliPlayer& PlayerOf(PlayerNumber player) { return FindOrBlank(ChCliMap().players, player); }
@@ -90,7 +90,7 @@ void OnPartyListed(AgentId agent) {
         FrameBroadcast(kChCliPartyListJoined, agent);
 }
 
-// Sets an agent's own model word. A word without a size has no effect: the agent keeps the looks of the NPC's record.
+// Sets an agent's own model word. A word without a size is ignored: the agent then looks as its NPC's record says.
 void OnModelWord(AgentId agent, uint32_t word) {
     if (const uint32_t size = word >> 24; GameMsgRequire(!size || size >= kLeastSize))
         ChCliMap().agents[agent].modelWord = word;

@@ -7,7 +7,7 @@
 #include "Base/rtl/BitArray.h"
 #include "Client/Char/ChCli.h"
 
-// Quests. All texts of a quest are coded strings.
+// Quests. Their texts are coded strings.
 enum ChCliQuestFlags : uint32_t {
     kQuestHasDetails = 0x1,
     kQuestMarkerMoved = 0x2,
@@ -29,7 +29,7 @@ const ChCliQuest* ChCliQuestGetDetails(uint32_t quest);  // null until the detai
 const ChCliQuest* ChCliGetCurrentQuest();
 const BitArray& ChCliGetQuestDoneBits();
 
-// Requests about a quest. A quest that isn't in the log is ignored.
+// These ignore quests that aren't in the log.
 void ChCliQuestSendSelected(uint32_t quest);
 void ChCliQuestRequestDetails(uint32_t quest);
 void ChCliQuestSetCurrent(uint32_t quest);
@@ -72,8 +72,8 @@ constexpr UiEventCode<ChCliStatsRecord> kChCliStatsCreated{0x1000002A};
 constexpr UiEventCode<ChCliStatsRecord> kChCliStatsRenamed{0x1000002B};
 constexpr UiEventCode<ChCliStatsRecord> kChCliStatsChanged{0x1000002C};
 
-// Balances: the character's experience, level and points. A change appears here only after the 3D world has shown what
-// caused the change.
+// Balances: the character's experience, level and points. Changes appear here only after the 3D world has shown what
+// caused them.
 enum ChCliBalance : uint32_t {
     kBalanceExperience = 0,
     kBalanceStanding1 = 1,
@@ -100,8 +100,8 @@ uint32_t ChCliGetOwnCampaign();
 bool ChCliOwnTagSuppressed();  // whether the character's name is shown without the guild's tag
 constexpr UiEventCode<uint32_t> kChCliOwnValueChanged{0x10000035};
 
-// Where the cape, the helm, the costume and its headpiece are shown. Each piece has two bits: the lower bit for the
-// field, and the higher bit for towns.
+// Where the cape, the helm, the costume and its headpiece are shown. Each has two bits: the lower one for the field,
+// the higher one for towns.
 enum ChCliOwnFlags : uint32_t { kOwnShowsCostume = 0x10, kOwnShowsCostumeHead = 0x40 };
 uint32_t ChCliGetOwnFlags();
 bool ChCliGetOwnFlagBit(uint32_t bit);

@@ -1,4 +1,4 @@
-// The quest log, and the rewards for what has been completed.
+// The quest log, and the rewards for completing things.
 #include <utility>
 
 #include "Client/Char/ChCliContext.h"
@@ -112,7 +112,7 @@ void OnReward(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {
     if (GameMsgRequire(HasRoom(ChCliMap().rewards))) ChCliMap().rewards.push_back({kind, {a, b, c}});
 }
 
-// Accepts several ordinary rewards, or a single special reward.
+// Accepts several ordinary rewards, or a single special one.
 void OnMissionCompleted(uint32_t flags, CodedString title) {
     const std::vector<ChCliReward> rewards = std::exchange(ChCliMap().rewards, {});
     if (GameMsgRequire(flags <= kCompletionFlags && (rewards.size() < 2 || rewards[0].kind != ChCliReward::kSpecial)))

@@ -12,7 +12,7 @@ void SendIf(bool fits, const auto&... values) {
 
 bool IsAlive() { return CharAgentOwnAlive(); }
 
-// Stops the player's character. Returns false if there is no such character.
+// Stops the player's character. Returns false if there is none.
 bool Stops(CharAgent* own) {
     if (own) own->mover.Stop();
     return own;

@@ -144,7 +144,7 @@ void OnAdrenaline(AgentId agent, uint32_t skill, uint32_t copy, uint32_t value) 
     FrameBroadcast(kChCliAdrenalineChanged, agent);
 }
 
-// Using a skill takes all of the skill's own adrenaline, and one strike's worth from every other skill.
+// Using a skill takes all of its own adrenaline, and one strike's worth from each other skill.
 void OnAdrenalineSpent(AgentId agent, uint32_t skill, uint32_t copy) {
     if (!GameMsgRequire(skill) || !SlotWith(agent, {skill, copy})) return;
     for (SkillBarSlot& slot : BarOf(agent)->slots)

@@ -21,20 +21,20 @@ struct ChCliProfessions {
 constexpr UiEventCode<ChCliAgentValue> kChCliSecondaryBitsChanged{0x1000004D};
 constexpr UiEventCode<ChCliProfessions> kChCliProfessionsChanged{0x1000004E};
 
-// The attributes of an agent.
+// Attributes.
 struct AttribEntry {
     uint32_t attribute;
-    int32_t baseRank;  // the rank that was bought with points
-    int32_t rank;      // the rank including bonuses
-    int32_t refund;    // the points regained by lowering the rank
-    int32_t cost;      // the points needed to raise the rank; -1: it can't be raised
+    int32_t baseRank;  // bought with points
+    int32_t rank;      // including bonuses
+    int32_t refund;    // the points regained by lowering it
+    int32_t cost;      // the points needed to raise it; -1: it can't be raised
 };
 const AttribEntry& ChCliAttribGet(AgentId agent, uint32_t attribute);  // all 0 if the agent doesn't have the attribute
 const AttribEntry* ChCliAttribEnumNext(AgentId agent, uint32_t& cursor);
-int32_t ChCliAttribGetPoints(AgentId agent);  // the points that are still to be spent
+int32_t ChCliAttribGetPoints(AgentId agent);  // points that are still to be spent
 int32_t ChCliAttribGetPointTotal(AgentId agent);
 
-// Lowers or raises a rank by one, or does nothing if the rank can't be changed.
+// These two do nothing if the rank can't be changed.
 void ChCliAttribIncrease(AgentId agent, uint32_t attribute);
 void ChCliAttribDecrease(AgentId agent, uint32_t attribute);
 void ChCliAttribSetRanks(AgentId agent, std::span<const uint32_t> attributes, std::span<const uint32_t> ranks);
@@ -48,7 +48,7 @@ constexpr UiEventCode<ChCliAgentValue> kChCliAttribPointsChanged{0x1000002E};
 constexpr UiEventCode<ChCliAgentValue> kChCliAttribPointTotalChanged{0x1000002F};
 constexpr UiEventCode<ChCliAttribChanged> kChCliAttribChanged{0x10000030};
 
-// The skills that the player's character owns. The character can own several copies of a skill.
+// The skills that the player's character owns. It can own several copies of a skill.
 struct SkillCopy {
     uint32_t skill;  // 0: none
     uint32_t copy;   // 0: the first copy
@@ -59,7 +59,7 @@ struct SkillOwned {
 };
 uint32_t ChCliSkillOwnedCount(uint32_t skill);
 std::optional<SkillOwned> ChCliSkillOwnedEnumNext(uint32_t& cursor);
-// Goes through all skills that players can have, whether the character owns them or not.
+// Goes through all skills for players, owned or not.
 uint32_t ChCliSkillEnumPlayerSkills(uint32_t campaign, uint32_t profession, uint32_t& cursor);
 
 constexpr UiEventCode<SkillCopy> kChCliSkillGained{0x10000051};
@@ -74,12 +74,12 @@ uint32_t ChCliSkillBarGetAdrenaline(AgentId agent, uint32_t slot);
 bool ChCliSkillBarSlotIsOff(AgentId agent, uint32_t slot);      // the player doesn't want the hero to use the skill
 bool ChCliSkillBarSlotIsPending(AgentId agent, uint32_t slot);  // the server hasn't answered the latest use yet
 bool ChCliSkillBarSlotIsActive(AgentId agent, uint32_t slot);   // the skill is being activated
-// Returns the ms until the skill is ready, kSkillDisabled for a disabled skill, and 0 when the server says that the
-// skill is ready.
+// Returns the ms until the skill is ready, kSkillDisabled for a disabled skill, and 0 when the server says that it is
+// ready.
 constexpr uint32_t kSkillDisabled = 0x7FFFFFFF;
 uint32_t ChCliSkillBarRechargeRemaining(AgentId agent, uint32_t slot);
 
-void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill);  // only possible in towns
+void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill);  // in towns only
 void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills);
 void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot);
 
@@ -117,8 +117,7 @@ constexpr UiEventCode<ChCliSkillState> kChCliSkillActive{0x1000005C};
 constexpr UiEventCode<ChCliSkillRecharge> kChCliSkillRecharging{0x1000005D};
 constexpr UiEventCode<AgentId> kChCliSkillBarChanged{0x1000005E};
 
-// Effects. An effect is listed for the agent that is under it (the target) and, if another agent maintains the effect,
-// also for that agent (the source).
+// Effects, listed by source (the agent that maintains the effect) and by target (the agent that is under it).
 struct BuffSourceEntry {
     uint32_t skill;
     int32_t value;
@@ -131,7 +130,7 @@ struct BuffTargetEntry {
     uint32_t buff;
     AgentId source;    // the agent that maintains the effect; 0: the effect is timed
     float seconds;     // the whole duration, if the effect is timed
-    uint32_t startMs;  // the TimeGetMs at which the effect began
+    uint32_t startMs;  // when it began, by TimeGetMs
 };
 const BuffSourceEntry* ChCliBuffSourceEnumNext(AgentId agent, uint32_t& cursor);
 const BuffTargetEntry* ChCliBuffTargetEnumNext(AgentId agent, uint32_t& cursor);

@@ -1,5 +1,4 @@
-// Chat lines, speech and announcements. A long text arrives in pieces. The message after the pieces says what the text
-// is.
+// Chat lines, speech and announcements. A long text arrives in pieces, followed by the message that says what it is.
 
 #include "Base/rtl/Log.h"
 #include "Client/Account/Friend.h"
@@ -32,8 +31,7 @@ CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
 
 const char16_t* NameOf(PlayerNumber player) { return player ? ChCliPlayerGetName(player) : nullptr; }
 
-// Posts a chat line. The wording depends on the speaker's sex or, without a speaker, on the sex of the player's
-// character.
+// The wording depends on the speaker's sex or, without a speaker, on that of the player's character.
 void OnLine(PlayerNumber speaker, uint32_t channel) {
     CodedString text = TakeLine(NameOf(speaker));
     if (!text || !GameMsgRequire(channel < kChatChannels)) return;

@@ -41,7 +41,7 @@ void OnMapCleared(uint32_t map, uint32_t a, uint32_t b) {
     FrameBroadcast(kChCliAreaCleared, {nullptr, {&reward, 1}});
 }
 
-// Runs of clear and set cells alternate, beginning with clear cells. A run's length is the sum of its bytes. The first
+// Runs of clear and set cells alternate, beginning with clear ones. A run's length is the sum of its bytes. The first
 // byte that isn't 255 ends the run.
 void DecodeStrip(std::span<const uint8_t> runs, std::span<uint32_t> words) {
     size_t cell = 0;
@@ -54,7 +54,7 @@ void DecodeStrip(std::span<const uint8_t> runs, std::span<uint32_t> words) {
     if (cell % 32) words[cell / 32] = 0;
 }
 
-// The grid consists of strips of 16 rows. Each strip begins with its length in bytes.
+// The grid consists of strips of 16 rows. Each begins with its length in bytes.
 ExploredGrid DecodeGrid(ChCliGridSize size, std::span<const uint8_t> bytes) {
     ExploredGrid grid = {size, std::vector<uint32_t>(size.width / 32 * size.height)};
     const size_t stripWords = size.width / 32 * kStripRows;

@@ -61,7 +61,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
 void CharAgentNotify(const AgNotifyRecord& notification) {
     CharAgent& character = *static_cast<CharAgent*>(notification.record);
     if (notification.code == AgNotifyCode::kRemoved) return OnRemoved(character);
-    if (!AgAgentExists(character.id)) return;  // the agent is gone, and its kRemoved is still in the queue
+    if (!AgAgentExists(character.id)) return;  // removed already, but the notification is still in the queue
     switch (notification.code) {
         case AgNotifyCode::kCreated: return OnCreated(character);
         case AgNotifyCode::kAnnounced: return OnAnnounced(character, notification.parameter);

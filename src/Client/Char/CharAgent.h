@@ -1,4 +1,4 @@
-// The record of an agent that is a character. The record of the player's character also does the walking and turning.
+// The record of an agent that is a character. For the player's character, it also does the walking and turning.
 #pragma once
 
 #include "Client/Char/ChCli.h"
@@ -6,7 +6,7 @@
 #include "Const/ConstItem.h"
 #include "Engine/Agent/AgTimer.h"
 
-constexpr float kCharTurnRate = 2.0943952f;  // the highest turning speed, in radians per second: 120°
+constexpr float kCharTurnRate = 2.0943952f;  // radians per second, at most: 120°
 
 // Walks and turns the player's character ahead of the server.
 class CharMover final : AgTimerEntry {
@@ -44,7 +44,7 @@ private:
     const CharAgent& m_character;
     std::vector<AgLocation> m_waypoints;
     uint32_t m_serial = 0;     // the number of the current leg of the way
-    Vec2 m_keyDirection = {};  // the direction of a move by keys; 0: there is no such move
+    Vec2 m_keyDirection = {};  // the direction of a move by keys; 0: there is none
     AgFacingMode m_keyCode = kAgFaceForward;
     bool m_followsPath = true;
     float m_speedFactor = 1;
@@ -71,7 +71,7 @@ struct CharAgent {
     const OwnerCode owner;
     OwnerCode transformedInto = 0;
     uint32_t npcFlags = 0;  // the character's flags when the agent appeared
-    bool isMinion = false;  // whether the character was a minion when the agent appeared; always false in towns
+    bool isMinion = false;  // whether it was a minion when it appeared; always false in towns
     uint32_t hiddenComposites = 0;
 
     // Item types and auras are noted when an item is put on: when it is taken off, the item may no longer exist.
@@ -81,8 +81,8 @@ struct CharAgent {
 
     uint32_t status = 0;
     bool isHeld = false;
-    bool canAttack = false;   // the server has sent how long this character's attacks take
-    uint32_t attackTime = 0;  // the server time of the character's latest attack; 0: none
+    bool canAttack = false;   // the server has sent how long its attacks take
+    uint32_t attackTime = 0;  // the server time of its last attack; 0: none
     CharMover mover{*this};
 };
 

@@ -1,4 +1,4 @@
-// Moves and turns the player's character. The character reacts at once, and the server is notified.
+// Moves and turns the player's character. It reacts at once, and the server is notified.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -45,8 +45,7 @@ bool CharMover::SetWay(const AgLocation& from, std::span<const AgLocation> way) 
     return true;
 }
 
-// Walks to the next corner. If the keys press the character against a wall, the character moves along the wall more
-// slowly.
+// Walks to the next corner. When the keys press the character against a wall, it moves along the wall more slowly.
 void CharMover::WalkOn(const AgLocation& from) {
     m_sentRate = 0;
     const AgLocation next = m_waypoints.front();
@@ -183,7 +182,7 @@ void CharMover::Fire() {
     AgTimerScheduleEarliest(*this, m_armed, m_due);
 }
 
-// Small turns take half a second. Large turns run at full speed, and take longer.
+// Small turns take half a second. Large ones run at full speed, and take longer.
 void CharMover::CheckTurn() {
     const AgentId id = m_character.id;
     if (wantedFacing == Vec2{} || !m_facesByItself) return;

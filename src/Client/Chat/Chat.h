@@ -12,14 +12,14 @@ void CommCliRegister();
 void CommCliReset();
 
 // Sends a line, which begins with its channel's sign, or a command. Only the first 137 characters are sent.
-// `targetAgent` is the agent that a command is about; 0: none.
+// `targetAgent` is whom a command applies to; 0: nobody.
 void CommCliSendText(const char16_t* text, uint32_t targetAgent);
 
-// Returns the words before the first word that begins with a bracket: "Ana Lys [Tag]" becomes "Ana Lys".
+// Returns the words before the first one that begins with a bracket: "Ana Lys [Tag]" becomes "Ana Lys".
 std::u16string CtApiCopyUntilBracket(std::u16string_view text, size_t size = 20);
 
-// The log: the last 256 lines that the windows have shown. While the log exists, whispers and other messages from the
-// login server become chat lines.
+// The log: the last 256 lines that the windows have shown. While it exists, whispers and other messages from the login
+// server become chat lines.
 void CtChatLogCreate();
 void CtChatLogDestroy();
 struct ChatLogLine {
@@ -27,19 +27,19 @@ struct ChatLogLine {
     std::u16string text;  // a coded string
 };
 void CtChatLogAdd(CodedString text, ChatChannel channel);
-const ChatLogLine* CtChatLogNext(uint32_t& cursor);  // begins with the oldest line, at a cursor of 0
-// Returns the preference that hides the channel, or kPrefFlagCount if the channel can't be hidden.
+const ChatLogLine* CtChatLogNext(uint32_t& cursor);  // begins with a cursor of 0; the oldest first
+// Returns the preference that hides the channel, or kPrefFlagCount if there is none.
 uint32_t CtChatLogChannelFilterPref(ChatChannel channel);
 bool CtChatLogChannelHidden(ChatChannel channel);
-// Writes all lines, except those of hidden channels, into a new file in "ChatDumps". Names the file in the chat.
+// Writes the lines that aren't hidden into a new file in "ChatDumps", and names the file in the chat.
 void CtChatLogDump();
 
 // What the input line remembers, from the first CtChatEditStart to CtChatEditClear.
 void CtChatEditStart();
 void CtChatEditClear();
 
-// The latest 50 lines that the player sent, for browsing. CtChatEditHistoryOlder begins with the newest line. Null:
-// there are no more lines.
+// The last 50 lines that the player sent, for browsing. CtChatEditHistoryOlder begins with the newest. Null: there are
+// no more.
 void CtChatEditHistoryAdd(std::u16string_view line);
 const char16_t* CtChatEditHistoryOlder();
 const char16_t* CtChatEditHistoryNewer();
@@ -55,10 +55,10 @@ void CtChatEditSaveUnsentName(const ChatUnsent& unsent);
 const ChatUnsent& CtChatEditGetUnsentMessage();
 const ChatUnsent& CtChatEditGetUnsentName();
 
-// The names that the name box suggests: the latest 8 partners of whispers, the party, then friends and guild members
-// who are online. The names are coded strings, one behind the other, each with its terminator.
+// The names that the name box suggests: the last 8 partners of whispers, the party, then friends and guild members who
+// are online. They are coded strings in a row, each with its terminator.
 void CtChatEditAddPartner(std::u16string_view name);
-const char16_t* CtChatEditGetLastPartner();  // null: there hasn't been a whisper yet
+const char16_t* CtChatEditGetLastPartner();  // null: no whisper yet
 void CtChatEditRebuildNames();
 std::u16string_view CtChatEditGetRecentNames();
 constexpr UiEventCode<std::u16string_view> kChatNamesChanged{0x1000007D};

@@ -14,7 +14,7 @@ namespace {
 constexpr size_t kHistoryLines = 50, kPartners = 8, kNameLength = 20;
 
 struct Memory {
-    std::deque<std::u16string> history;  // the newest line first; `partners` has the same order
+    std::deque<std::u16string> history;  // the newest first, as in `partners`
     size_t browsed = 0;                  // how many lines back the player has gone
     std::deque<std::u16string> partners;
     ChatUnsent message, name;

@@ -27,13 +27,13 @@ constexpr uint32_t kConversationMs = 180000;  // a conversation ends after this 
 
 struct ChatLog {
     std::deque<ChatLogLine> lines;
-    std::map<std::u16string, uint32_t> whisperedAt;  // for each sender, the time of the latest whisper
+    std::map<std::u16string, uint32_t> whisperedAt;  // time of the last whisper, by sender
 };
 std::optional<ChatLog> s_log;
 
 void Tell(TextId text, TextParams params = {}) { CommCliShowCodedText(kChatSystem, TextEncodeFormat(text, params)); }
 
-// Whispers from other players.
+// Whispers.
 
 // Whether the player knows the sender: from the party, as a friend, or from an earlier party. Earlier whispers don't
 // count, because anybody can send one.

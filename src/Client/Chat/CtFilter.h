@@ -1,4 +1,4 @@
-// Filters what other players say, before the chat shows it. Pass only a player's words, never the markup around them.
+// Filters what other players say, before it is shown. Filter only their words, never the markup around them.
 #pragma once
 
 #include <string>

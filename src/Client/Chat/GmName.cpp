@@ -157,7 +157,7 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript scriptId, std::u16string
 
 GmChatTextVerdict GmChatTextCheck(std::u16string_view text, size_t size, uint32_t region, bool allowsAll) {
     struct Repertoire {
-        uint32_t blocks;  // the allowed Unicode blocks, with one bit for each UnicodeBlockIndex
+        uint32_t blocks;  // one bit for each UnicodeBlockIndex
         uint8_t ideographs;
     };
     constexpr Repertoire kWestern = {0x1E, 0}, kMainland = {0x16856, kCjkSimplified | kCjkNotSimplified};

@@ -22,15 +22,15 @@ enum class GmNameKind : uint32_t { kCharacter, kGuild, kTag };
 enum GmNameFault : uint32_t {
     kGmNameTooLong = 0x01,
     kGmNameTooShort = 0x02,
-    kGmNameLacksScript = 0x04,  // the name contains no letter of the script itself
+    kGmNameLacksScript = 0x04,  // contains no letter of the script itself
     kGmNameOneWord = 0x08,
-    kGmNameWrongCharacter = 0x10,  // a character isn't allowed, or not in this place
+    kGmNameWrongCharacter = 0x10,  // a character that isn't allowed, or not in this place
     kGmNameHasDigits = 0x20,
     kGmNameHasSpaces = 0x40,
 };
 struct GmNameRules {
     uint32_t faults;            // the faults that the player is warned about
-    uint32_t minimum, maximum;  // the limits of the length; ideographs and kana count twice
+    uint32_t minimum, maximum;  // ideographs and kana count twice
 };
 GmNameRules GmNameGetRules(GmNameKind kind, GmNameScript script);  // all 0 if the script doesn't exist
 

@@ -46,7 +46,7 @@ struct GdCliContext {
 
     std::map<uint32_t, GadgetType> types;
     std::map<AgentId, GadgetRecord> gadgets;
-    std::u16string speech;  // the pieces of a text that have arrived so far
+    std::u16string speech;  // the pieces received so far
 };
 using State = ServiceState<GdCliContext, kPropGd>;
 
@@ -127,8 +127,8 @@ void OnPropTeam(uint32_t prop, uint32_t team) {
     for (uint32_t slot : {1, 2}) MapPropResetTexture(prop, slot);
 }
 
-// Paints a prop's texture in the colours of a side in the match. This happens when the prop is first seen, and by then
-// the side may have left.
+// Paints a prop's texture in the colours of a side in the match. The side may have left by then, because this happens
+// when the prop is first seen.
 void PaintForMember(HGrTexture texture, uint32_t member, bool showsEmblem) {
     if (!MsCliMemberIsSide(member) || (showsEmblem && Views().CpsApplyMemberEmblem(texture, member))) return;
     if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member)))

@@ -12,17 +12,17 @@
 #include "Engine/Agent/Agent.h"
 
 void GameStateRegister() {
-    // Services for agents, and for what is known about them.
+    // Agents, and what is known about them.
     AgRegister();
     ChCliRegister();
     GdCliRegister();
 
-    // Services for where the player is, and for what the player owns.
+    // Where the player is, and what the player owns.
     MsCliRegister();
     ItCliRegister();
     TrdCliRegister();
 
-    // Services for playing with others.
+    // Playing with others.
     GuCliRegister();
     PyCliRegister();
     AcctCliRegister();

@@ -15,8 +15,7 @@ void GuCliRegister();
 
 using GuildKey = std::array<uint8_t, 16>;
 constexpr uint32_t kGuildNoFaction = 4, kGuildNoRegion = 7;
-// The lowest status of a guild with a cape, and of a guild with a hall.
-constexpr uint32_t kGuildStatusCape = 20, kGuildStatusHall = 40;
+constexpr uint32_t kGuildStatusCape = 20, kGuildStatusHall = 40;  // a guild has a cape, or a hall, from this status on
 
 // A cape as the server sent it: packed colours, and indexes that may be past the end of the tables in ConstGuild.h.
 struct GuildCape {
@@ -58,10 +57,10 @@ struct AllianceRecord {
 };
 struct Member {
     std::u16string name;       // the account's name, by which requests identify the member
-    std::u16string character;  // the character's name or, if the server sends none, the account's name
+    std::u16string character;  // the character's name or, if the server sends none, the account's
     std::u16string inviter, text;
     uint32_t minutesOffline;
-    uint32_t toldAt;  // the TimeGetMs at which `minutesOffline` arrived
+    uint32_t toldAt;  // TimeGetMs when `minutesOffline` arrived
     uint32_t joined;
     GuildRank rank;
     uint32_t onlineState;  // from 0 (offline) to 3
@@ -71,7 +70,7 @@ struct Invitation {
     GuildKey key;
     std::u16string guildName, tag, inviter;
     uint32_t minutesUsed;
-    uint32_t toldAt;  // the TimeGetMs at which `minutesUsed` arrived
+    uint32_t toldAt;  // TimeGetMs when `minutesUsed` arrived
     uint32_t date;
     GuildInvitationKind kind;
     uint32_t slot;
@@ -100,7 +99,7 @@ const GuildCape* GuCliGuildGetCape(uint32_t guild);  // also null if the guild h
 GuildStanding GuCliGuildGetFaction(uint32_t guild);
 uint32_t GuCliGuildGetRegion(uint32_t guild);
 bool GuCliGuildIsAllied(uint32_t guild);
-uint32_t GuCliGetFlaggedGuild();  // the guild that was flagged most recently; in a guild hall, its owner
+uint32_t GuCliGetFlaggedGuild();  // the guild that was flagged last; in a guild hall, the hall's owner
 
 constexpr UiEventCode<GuildClient::Guild> kGuildTold{0x100000CD}, kGuildToldInShort{0x100000CE};
 struct GuildStatusChanged {
@@ -120,9 +119,9 @@ GuildRank GuCliGetOwnRank();
 // The character with which the player last joined or left a guild. Null: the player has done neither.
 const char16_t* GuCliGetOwnCharacterName();
 const std::u16string& GuCliGetAnnouncement();
-const std::u16string& GuCliGetAnnouncementAuthor();  // empty: there is no announcement
+const std::u16string& GuCliGetAnnouncementAuthor();  // empty without an announcement
 uint32_t GuCliGetGuildMap();                         // the map of the guild hall, or kMapNone
-uint32_t GuCliGetHallValue();  // the client sends this value to each game server that the player enters
+uint32_t GuCliGetHallValue();                        // sent to each game server that the player enters
 const GuildClient::Event* GuCliGetEvent(uint32_t position);
 
 constexpr UiEventCode<GuildClient::Guild> kGuildJoined{0x100000C8};
@@ -137,15 +136,15 @@ constexpr UiEventCode<> kGuildAnnouncementChanged{0x100000D9};
 // The members of the player's guild. Cursors begin at 0.
 const GuildClient::Member* GuCliGetMember(uint32_t slot);
 const GuildClient::Member* GuCliNextMember(uint32_t& cursor);
-uint32_t GuCliGetSeniorMemberCount();       // the number of members without guests and invited players
-const char16_t* GuCliGuildGetLeaderName();  // null: the leader isn't known
+uint32_t GuCliGetSeniorMemberCount();       // without guests and invited players
+const char16_t* GuCliGuildGetLeaderName();  // null: not known
 
 struct GuildMemberChanged {
     const GuildClient::Member* member;
     uint32_t oldOnlineState, oldToldAt;
 };
 constexpr UiEventCode<GuildClient::Member> kGuildMemberAdded{0x100000D5};
-constexpr UiEventCode<uint32_t> kGuildMemberRemoved{0x100000D6};  // the member's slot
+constexpr UiEventCode<uint32_t> kGuildMemberRemoved{0x100000D6};  // the slot
 constexpr UiEventCode<GuildMemberChanged> kGuildMemberChanged{0x100000D7};
 
 // Invitations for the player, and for the player's guild.
@@ -154,7 +153,7 @@ const GuildClient::Invitation* GuCliNextInvitation(uint32_t& cursor);
 uint32_t GuCliGetInvitationCount(GuildInvitationKind kind);
 
 constexpr UiEventCode<GuildClient::Invitation> kGuildInvitationAdded{0x100000D2};
-constexpr UiEventCode<uint32_t> kGuildInvitationRemoved{0x100000D3};  // the invitation's slot
+constexpr UiEventCode<uint32_t> kGuildInvitationRemoved{0x100000D3};  // the slot
 
 // The alliance. A guild without allies leads an alliance of its own.
 const GuildClient::AllianceRecord* GuCliAllianceNext(const GuildClient::AllianceRecord* after = nullptr);
@@ -173,8 +172,7 @@ const GuildClient::LocationHolder* GuCliGetLocationHolder(uint32_t map);
 uint32_t GuCliGetLocationHolderValue();
 constexpr UiEventCode<> kGuildLocationsTold{0x100000CA};
 
-// Requests to the server. Each answer contains the caller's `cookie`. If the player's rank is too low, the answer comes
-// at once.
+// Requests. The answer contains the caller's `cookie`. If the player's rank is too low, the answer comes at once.
 constexpr uint32_t kGuildNoSuchInvitation = 17, kGuildRankTooLow = 25;
 struct GuildAnswer {
     uint32_t cookie, result;
@@ -185,8 +183,8 @@ constexpr UiEventCode<GuildAnswer> kGuildRequestAnswered{0x100000DC};
 void GuCliAcceptInvitation(uint32_t slot, uint32_t cookie);
 void GuCliDeclineInvitation(uint32_t slot, uint32_t cookie);
 void GuCliLeaveGuild(uint32_t cookie);
-void GuCliLeaveAlliance(uint32_t cookie);  // has no effect and no answer if the player's guild leads the alliance
-// Requests that only officers and the leader can make.
+void GuCliLeaveAlliance(uint32_t cookie);  // does nothing, and gets no answer, if the player's guild leads the alliance
+// Only for officers and the leader.
 void GuCliInviteGuest(const char16_t* player, uint32_t cookie);
 void GuCliInviteMember(const char16_t* player, uint32_t cookie);
 void GuCliCancelMemberInvitation(const char16_t* player, uint32_t cookie);
@@ -195,13 +193,13 @@ void GuCliKickGuest(const char16_t* player, uint32_t cookie);
 void GuCliKickMember(const char16_t* player, uint32_t cookie);
 void GuCliPromoteMember(const char16_t* player, uint32_t cookie);
 void GuCliSetAnnouncement(const char16_t* text, uint32_t cookie);
-// Requests that only the leader can make.
+// Only for the leader.
 void GuCliDemoteOfficer(const char16_t* player, uint32_t cookie);
 void GuCliTransferLeadership(const char16_t* player, uint32_t cookie);
 void GuCliInviteGuild(const char16_t* guildName, uint32_t cookie);
 void GuCliKickGuild(uint32_t guild, uint32_t cookie);
 
-// Each of the three functions resets more than the one before. None forgets which guild holds which town.
+// Each of these resets more than the one before. None of them forgets who holds which town.
 void GuCliClearOwnGuild();  // forgets the number of the player's guild, and the player's rank in it
 void GuCliLeaveMap();       // also forgets the other guilds, and the numbers of the allies
 void GuCliReset();          // forgets everything; called when the player leaves the world

@@ -1,4 +1,4 @@
-// The getters of the guild service, and the functions that reset its state.
+// The getters of the guild service, and its resets.
 
 #include <algorithm>
 

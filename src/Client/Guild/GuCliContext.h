@@ -19,21 +19,20 @@ struct GuCliContext {
         std::u16string announcement, author;
         std::deque<GuildClient::Event> history;
         SlotTable<GuildClient::Member> members;
-        // The player's guild, which stands for the alliance while `alliance` is empty.
+        // the player's guild, which stands for the alliance while `alliance` is empty
         std::optional<GuildClient::AllianceRecord> alone;
-        // The allied guilds, with the leader first. The list may contain the player's guild.
-        std::list<GuildClient::AllianceRecord> alliance;
+        std::list<GuildClient::AllianceRecord> alliance;  // the leader first; the player's guild may be in it
     };
     // Changes to a member. The server sends these before the member's name.
     struct MemberChange {
         std::optional<std::u16string> character, text;
-        std::optional<std::pair<uint32_t, uint32_t>> presence;  // the minutes offline, and the online state
+        std::optional<std::pair<uint32_t, uint32_t>> presence;  // minutes offline, online state
         std::optional<GuildRank> rank;
     };
     struct Locations {
         std::vector<GuildClient::LocationHolder> holders;
         uint32_t value = 0;
-        bool isComplete = false;  // the server has sent the whole list; the next holder begins a new list
+        bool isComplete = false;  // the server has sent the whole list; the next holder begins a new one
     };
 
     Own own;

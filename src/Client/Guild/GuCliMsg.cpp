@@ -23,7 +23,7 @@ struct Cape : Struct<GuildCape, U8, U8, U8, U8, U8, U16, U8> {
     static constexpr uint32_t kLastTrim = 13;
     static bool Accepts(const GuildCape& cape) { return cape.trim <= kLastTrim; }
 };
-struct NewGuild : U16 {  // the number of a new guild; 0 would stand for the player's guild
+struct NewGuild : U16 {  // 0 stands for the player's guild
     static bool Accepts(uint32_t index) { return index != 0; }
 };
 struct AllyKind : U8 {
@@ -41,7 +41,7 @@ Guild* RequireGuild(uint32_t index) {
 
 std::u16string StoredTag(std::u16string_view tag) { return std::u16string(tag.substr(0, 4)); }
 
-// Messages about guilds.
+// Guilds.
 
 const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint32_t flags) {
     constexpr uint32_t kAway = 1, kFlagged = 2;
@@ -51,7 +51,7 @@ const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint3
     if (flags & kFlagged) guild.isFlagged = true;
     if (guild.isFlagged) State().flaggedGuild = guild.index;
 
-    // The alliance is kept when the player travels. Here, the allied guilds get their numbers on the new map.
+    // The alliance is kept when the player travels. Its guilds get their new numbers here.
     if (AllianceRecord* ally = GuCliFindAlly(guild.key)) {
         ally->guild = guild.index;
         guild.isAllied = true;
@@ -109,7 +109,7 @@ void OnStatus(uint32_t index, uint32_t status) {
     FrameBroadcast(kGuildStatusChanged, {index, status});
 }
 
-// Messages about invitations.
+// Invitations.
 
 void RemoveInvitation(uint32_t slot) {
     State().invitations.Free(slot);
@@ -121,7 +121,7 @@ void OnInvitationGone(const GuildKey& key, uint32_t kind) {
     if (const Invitation* invitation = State().invitations.Find(isMeant)) RemoveInvitation(invitation->slot);
 }
 
-// An invitation that arrives again replaces the earlier one, because the server only withdraws one.
+// If an invitation arrives again, it replaces the earlier one, because the server will only withdraw it once.
 void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
                   uint32_t date, uint32_t minutesUsed, uint32_t kind) {
     if (!GameMsgRequire(State().invitations.HasRoom())) return;
@@ -131,7 +131,7 @@ void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t
     FrameBroadcast(kGuildInvitationAdded, State().invitations.Add(std::move(invitation), &Invitation::slot));
 }
 
-// Messages about the player's guild.
+// The player's guild.
 
 void OnOwnGuild(uint32_t index, const GuildKey& key, uint32_t rank) {
     const Guild* guild = RequireGuild(index);
@@ -179,7 +179,7 @@ void OnAnnouncement(const char16_t* text, const char16_t* author) {
     FrameBroadcast(kGuildAnnouncementChanged);
 }
 
-// Messages about members.
+// Members.
 
 Member* FindMember(const char16_t* name) {
     return Own().members.Find([name](const Member& member) { return member.name == name; });
@@ -228,7 +228,7 @@ void OnMemberChanged(const char16_t* name) {
     FrameBroadcast(kGuildMemberChanged, changed);
 }
 
-// Messages about the alliance. While no ally leads the alliance, windows show the player's guild as its leader.
+// The alliance. While no ally leads it, windows show the player's guild as its leader.
 
 void AnnounceAlone() {
     if (Own().alone) FrameBroadcast(kAllianceGuildAdded, *Own().alone);
@@ -260,7 +260,7 @@ void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     FrameBroadcast(kAllianceGuildAdded, *alliance.insert(leads ? alliance.begin() : alliance.end(), ally));
 }
 
-// If the player's guild leaves the alliance, all other guilds are removed, too.
+// If the player's guild leaves the alliance, all others are removed, too.
 void OnAllyGone(const GuildKey& key) {
     const bool isOwn = key == Own().ref.key && GuCliFindAlly(key);
     for (uint32_t cursor = 0; Guild* guild = State().guilds.Next(cursor);)
@@ -271,7 +271,7 @@ void OnAllyGone(const GuildKey& key) {
     AnnounceAlone();
 }
 
-// Messages about the guilds that hold towns.
+// The holders of towns.
 
 void OnLocationHolder(uint32_t map, uint32_t value, uint32_t kind, uint32_t value2, const char16_t* guildName,
                       const char16_t* tag, const GuildCape& cape) {

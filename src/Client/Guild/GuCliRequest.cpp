@@ -26,8 +26,8 @@ enum Request : uint16_t {
 // Each request begins with the caller's cookie.
 using Sends = SendTable<S<kDemote, U32, Str<20>>,                 //
                         S<kTransferLeadership, U32, Str<20>>,     //
-                        S<kInvite, U32, Str<32>, U8>,             // fields: player or guild, GuildInvitationKind
-                        S<kAccept, U32, Blob<16>, U8>,            // fields: the guild's key, GuildInvitationKind
+                        S<kInvite, U32, Str<32>, U8>,             // player or guild, GuildInvitationKind
+                        S<kAccept, U32, Blob<16>, U8>,            // the guild's key, GuildInvitationKind
                         S<kDecline, U32, Blob<16>, U8>,           //
                         S<kKickGuest, U32, Str<20>>,              //
                         S<kKickGuild, U32, U16>,                  //
@@ -36,7 +36,7 @@ using Sends = SendTable<S<kDemote, U32, Str<20>>,                 //
                         S<kLeaveAlliance, U32>,                   //
                         S<kPromote, U32, Str<20>>,                //
                         S<kAnnounce, U32, Str<256>>,              //
-                        S<kCancelInvitation, U32, U8, Str<32>>>;  // fields: GuildInvitationKind, player or guild
+                        S<kCancelInvitation, U32, U8, Str<32>>>;  // GuildInvitationKind, player or guild
 
 constexpr uint32_t kAsAlly = uint32_t(GuildInvitationKind::kAlliance), kAsGuest = uint32_t(GuildInvitationKind::kGuest),
                    kAsMember = uint32_t(GuildInvitationKind::kMember);

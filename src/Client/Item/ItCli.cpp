@@ -106,7 +106,7 @@ void ItCliRequestFiles(uint32_t item, std::span<const uint32_t> ids) {
     const bool areNew = files.requested.size() != known;
     if (areNew) DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
     if (!areNew && files.waiting.empty()) return;  // no new files, and nothing pending: all have arrived
-    files.waiting.push_back(item);                 // comes before the next line, because that may call back at once
+    files.waiting.push_back(item);                 // before the next line, which may call back at once
     DnAddIdleCallback(OnFilesArrived, DnWhen::kIdle);
 }
 

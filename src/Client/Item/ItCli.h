@@ -22,9 +22,9 @@
 void ItCliRegister();
 bool ItCliIsConsistent();  // for tests: whether items, bags and inventories point to each other correctly
 
-// What is known about an item.
+// Items.
 struct ItItemInfo {
-    uint32_t file = 0;  // the item's model, or the number of its composite
+    uint32_t file = 0;  // its model, or the number of its composite
     uint32_t type = 0;
     uint32_t tint = 0;  // `tint` and `dye` are for ConstItemColorGet
     uint32_t dye = 0;
@@ -37,13 +37,13 @@ bool ItCliItemExists(uint32_t item);
 const ItItemInfo& ItCliItemGetInfo(uint32_t item);
 uint32_t ItCliItemGetQuantity(uint32_t item);
 uint32_t ItCliItemGetFlags(uint32_t item);
-uint32_t ItCliItemGetRecipe(uint32_t item);  // kRecipeNone: the item has no recipe
+uint32_t ItCliItemGetRecipe(uint32_t item);  // or kRecipeNone
 uint32_t ItCliItemGetConstItemByte(uint32_t item);
-uint32_t ItCliItemGetProfession(uint32_t item);  // the profession that the item is for; kConstProfessions: any
+uint32_t ItCliItemGetProfession(uint32_t item);  // the profession that it is for; kConstProfessions: any
 bool ItCliItemHasCustomText(uint32_t item);
 bool ItCliItemIsPlain(uint32_t item);
 bool ItCliUpgradeFits(uint32_t target, uint32_t upgrade);
-// With the flag kItemAltKey, an item has only the second of these two keys, and otherwise only the first. Both
+// Each item has only one of these two keys: the second if it has the flag kItemAltKey, otherwise the first. Both
 // functions accept any item number.
 std::optional<uint32_t> ItCliItemGetCollectionKey(uint32_t item);
 std::optional<uint32_t> ItCliItemGetCollectionKeyAlt(uint32_t item);
@@ -54,9 +54,8 @@ enum BagPosition : uint32_t {
     kBagMaterials = 5,
     kBagUnclaimed = 6,  // higher positions are the storage
     kBagPositions = 16,
-    // The bag for worn items. ItCliItemGetBagIndex also returns this for an item in no bag.
-    kBagEquipment = kBagPositions,
-    kBagAny = 0xFFFFFFFF,  // in requests: the first carried bag with room
+    kBagEquipment = kBagPositions,  // for worn items; ItCliItemGetBagIndex also returns this for an item in no bag
+    kBagAny = 0xFFFFFFFF,           // in requests: the first carried bag with room
 };
 constexpr bool IsCarriedBag(uint32_t position) { return position < kBagsCarried; }
 bool ItCliItemIsInBag(uint32_t item);  // also true for a bag in use
@@ -64,18 +63,18 @@ uint32_t ItCliItemGetBagIndex(uint32_t item);
 uint32_t ItCliItemGetSlot(uint32_t item);
 EquipSlot ItCliItemGetEquipSlot(uint32_t item);
 uint32_t ItCliItemGetWeaponSetMask(uint32_t item);
-uint32_t ItCliItemGetOwner(uint32_t item);  // 0: the item has no owner; accepts any item number
+uint32_t ItCliItemGetOwner(uint32_t item);  // 0: none; accepts any number
 struct ItBagInfo {
     uint32_t position = kBagPositions, used = 0;
 };
 ItBagInfo ItCliItemGetBagInfo(uint32_t item);  // only for an item that is a bag in use
-bool ItCliItemHasClass(uint32_t item);         // whether the item can be put on
+bool ItCliItemHasClass(uint32_t item);         // whether it can be put on
 uint32_t ItCliItemGetClassMask(uint32_t item);
 EquipSlot ItCliItemTypeGetClass(uint32_t type);
 
-// What an item's modifiers say. Without the modifier, a function returns the number for "none".
+// What an item's modifiers say. Without the modifier, these return the number for "none".
 uint32_t ItCliItemGetDamageKind(uint32_t item);
-std::optional<uint32_t> ItCliItemGetDyes(uint32_t item);  // 4 bits for each dye
+std::optional<uint32_t> ItCliItemGetDyes(uint32_t item);  // 4 bits each
 uint32_t ItCliItemGetMaterialKind(uint32_t item);
 uint32_t ItCliItemGetGrip(uint32_t item);        // for bundles; not 0: the bundle is held like a hammer
 uint32_t ItCliItemGetFittedType(uint32_t item);  // the type of item that an upgrade fits
@@ -101,7 +100,7 @@ CodedString ItCliItemGetDescription(uint32_t item, uint32_t flags, uint32_t leve
 CodedString ItCliItemKindGetName(uint32_t kind);
 CodedString ItCliFormatGold(uint32_t amount, bool isShort);
 
-// Equipment for PvP, by the row numbers of the tables in ConstItem.h.
+// Equipment for PvP, by the rows of its tables (ConstItem.h).
 ItTexts ItCliPvpItemGetTexts(uint32_t pvpItem, uint32_t flags);
 ItTexts ItCliPvpUpgradeGetTexts(uint32_t upgrade, uint32_t flags, std::span<const uint32_t> modifiers);
 struct ItRequirement {
@@ -116,7 +115,7 @@ struct ItPvpPiece {
 };
 void ItCliPvpEquipmentRequest(uint32_t owner);                        // ends with kItemPvpEquipmentArrived
 bool ItCliPvpEquipmentHas(uint32_t owner);                            // accepts any owner
-const std::vector<ItPvpPiece>* ItCliPvpEquipmentGet(uint32_t owner);  // null: the equipment hasn't arrived
+const std::vector<ItPvpPiece>* ItCliPvpEquipmentGet(uint32_t owner);  // null: it hasn't arrived
 
 // The player's inventory. For a position without a bag, the result is 0 or empty.
 constexpr uint32_t kWeaponSets = 4;
@@ -126,27 +125,27 @@ uint32_t ItCliInventoryGetGold();
 uint32_t ItCliInventoryGetStorageGold();
 uint32_t ItCliInventoryGetStorageBagCount();
 uint32_t ItCliInventoryGetWeaponSet();
-std::array<uint32_t, 2> ItCliInventoryGetWeaponSetItems(uint32_t set);  // the items in the main hand and the off hand
+std::array<uint32_t, 2> ItCliInventoryGetWeaponSetItems(uint32_t set);  // main hand, off hand
 uint32_t ItCliInventoryGetBagId(uint32_t position);
 uint32_t ItCliInventoryGetBagItemId(uint32_t position);
 uint32_t ItCliInventoryGetBagUsed(uint32_t position);
 uint32_t ItCliInventoryGetBagSlots(uint32_t position);
-std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position);  // the item in each slot; 0: the slot is empty
-uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);    // searches the carried bags, after the item `after`
+std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position);  // the item of each slot, or 0
+uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);    // in the carried bags, after the item `after`
 
 // Anybody's inventory.
 bool ItCliOwnerExists(uint32_t owner);
 bool ItCliHasInventory(uint32_t owner);
-std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);  // carried items, then worn
+std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);  // carried, then worn
 uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive = nullptr);
 
-// Requests to the server. A request with a result returns whether there was anything to ask for. Nothing is sent about
-// a bag or an inventory that the server has removed.
+// Requests. Those with a result return whether there was anything to ask for. Nothing is sent about a bag or an
+// inventory that the server has removed.
 bool ItCliItemMove(uint32_t item, uint32_t position, uint32_t slot);
 bool ItCliItemMoveQuantity(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot);
 void ItCliItemDestroy(uint32_t item);
 void ItCliItemUse(uint32_t item);
-void ItCliItemConsume(uint32_t item);  // for provisions, scrolls, presents and books
+void ItCliItemConsume(uint32_t item);  // provisions, scrolls, presents, books
 void ItCliItemUseOnItem(uint32_t item, uint32_t target);
 void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes);  // 1 to 4 dyes
 void ItCliUseTome(uint32_t tome, uint32_t choice);
@@ -172,6 +171,6 @@ void ItCliUpgradeApply(uint32_t kind, uint32_t item);
 void ItCliUpgradeEnd();
 void ItCliEquipmentSetEnd();
 
-void ItCliSendDyePreview(uint32_t slot, uint32_t dye);  // only while a character is being created
+void ItCliSendDyePreview(uint32_t slot, uint32_t dye);  // while a character is being created
 void ItCliRequestPvpItem(uint32_t owner, uint32_t pvpItem, std::span<const uint32_t> upgrades, uint32_t dye,
                          uint32_t slot, uint32_t option);

@@ -1,5 +1,5 @@
 // The state of the item client, and the functions that its files share. Items, bags and inventories point to each
-// other. Each kind of object has one function that frees an object, and removes all pointers to this object first.
+// other. Each kind has one function that frees it, and that removes all pointers to it first.
 #pragma once
 
 #include <map>
@@ -20,7 +20,7 @@ namespace ItemClient {
 struct CBag;
 struct CItem;
 
-// Runs while an item is reserved for one player. Afterwards, anybody may pick the item up.
+// Runs while an item is reserved for one player. After that, anybody may pick it up.
 struct ItemTimer final : AgTimerEntry {
     ItemTimer(CItem& itsItem, AgentId itsOwner);
     void Fire() override;
@@ -48,13 +48,13 @@ struct CItem {
     std::optional<Details> details;
     bool hasLostDetails = false;  // windows are waiting for the new details
 
-    CBag* holder = nullptr;  // the bag that contains the item, even if that bag has been taken off
+    CBag* holder = nullptr;  // the bag that contains it, even if that bag has been taken off
     uint32_t slot = 0;
     CBag* standsFor = nullptr;  // the bag in use that this item represents
     bool isInBag = false;
-    uint32_t weaponSets = 0;  // the weapon sets that contain the item, as bits
+    uint32_t weaponSets = 0;  // as bits
 
-    AgentId agent = 0;  // the item's agent while the item is on the ground
+    AgentId agent = 0;  // while it is on the ground
     std::unique_ptr<ItemTimer> reservation;
 };
 
@@ -69,8 +69,8 @@ struct CBag {
     CItem* item = nullptr;                // the item that represents the bag
     ItCliInventory* inventory = nullptr;  // stays set when the bag is taken off
     std::vector<CItem*> slots;
-    std::vector<CItem*> spilled;  // items whose slots disappeared when the bag shrank
-    uint32_t used = 0;            // the number of items, including `spilled`
+    std::vector<CItem*> spilled;  // their slots disappeared when the bag shrank
+    uint32_t used = 0;            // including `spilled`
 };
 
 }  // namespace ItemClient
@@ -85,7 +85,7 @@ struct ItCliInventory {
     uint32_t owner = 0;
     bool isOthers = false;
     std::array<ItemClient::CBag*, kBagPositions + 1> bags = {};
-    CItem* held = nullptr;  // the item in both hands, which replaces the weapons
+    CItem* held = nullptr;  // held in both hands, instead of the weapons
     std::array<WeaponSet, kWeaponSets> weaponSets = {};
     uint32_t weaponSet = 0;
     uint32_t gold = 0, storedGold = 0;
@@ -117,16 +117,15 @@ struct ItCliContext {
 
     std::unordered_map<uint32_t, ItemClient::CItem> items;
     std::unordered_map<uint32_t, ItemClient::CBag> bags;
-    std::map<uint32_t, ItCliInventory> inventories;  // the inventories by owner
+    std::map<uint32_t, ItCliInventory> inventories;  // by owner
     ItCliInventory* own = nullptr;
-    // The texts of each page, by the kind of book and the page.
-    std::map<std::pair<uint32_t, uint32_t>, std::array<std::u16string, 4>> bookPages;
+    std::map<std::pair<uint32_t, uint32_t>, std::array<std::u16string, 4>> bookPages;  // by the kind of book and page
     ItCliFiles files;
     ItCliMarket market;
 };
 using ItCliState = ServiceState<ItCliContext, kPropItem>;
 
-// Finds an item, a bag or an inventory. Null: there is no such object.
+// These return null if there is no such item, bag or inventory.
 inline ItemClient::CItem* ItCliFindItem(uint32_t id) { return ServiceFind(ItCliState::Get().items, id); }
 inline ItemClient::CBag* ItCliFindBag(uint32_t id) { return ServiceFind(ItCliState::Get().bags, id); }
 inline ItCliInventory* ItCliFindInventory(uint32_t owner) { return ServiceFind(ItCliState::Get().inventories, owner); }
@@ -135,21 +134,20 @@ inline const ItemClient::CBag* ItCliFindOwnBag(uint32_t position) {
     const ItCliInventory* own = ItCliState::Get().own;
     return own && position < own->bags.size() ? own->bags[position] : nullptr;
 }
-// Returns an item or an inventory. A number that doesn't exist is fatal.
+// These are fatal if there is no such item or inventory.
 ItemClient::CItem& ItCliGetItem(uint32_t id);
 ItCliInventory& ItCliGetInventory(uint32_t owner);
 ItCliInventory& ItCliGetOwnInventory();
 
-// Each of these functions registers the messages of one file.
+// Each of these registers the messages of one file.
 void ItCliItemJoin();
 void ItCliInvJoin();
 void ItCliWorldJoin();
 void ItCliMarketJoin();
 void ItCliWindowsJoin();
 
-// Takes the item from bags, hands and weapon sets, and notifies the windows.
-void ItCliTakeFromAll(ItemClient::CItem& item);
-void ItCliLeaveSlot(ItemClient::CItem& item);  // takes the item only from its slot; notifies nobody
+void ItCliTakeFromAll(ItemClient::CItem& item);  // from bags, hands and weapon sets; notifies the windows
+void ItCliLeaveSlot(ItemClient::CItem& item);    // only from its slot; notifies nobody
 
 void ItCliWorldRegisterKind();
 void ItCliEndReservation(ItemClient::CItem& item);

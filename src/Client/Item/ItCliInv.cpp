@@ -67,13 +67,12 @@ void CopyHands(Inventory& inventory) {
     SetWeaponSet(inventory, inventory.weaponSet, {inventory.Worn(kEquipMainHand), inventory.Worn(kEquipOffHand)});
 }
 
-// The slots of bags.
+// Slots.
 
 bool LiesInBag(const CItem* item) { return item && item->holder && item->isInBag; }
 bool HasRoomAt(const CBag* bag, uint32_t slot, const CItem* item) {
     if (!bag || slot >= bag->slots.size()) return false;
-    // Equipment has only kEquipSlots slots, even if the server has made the bag larger.
-    if (bag->type == kEquipment && slot >= kEquipSlots) return false;
+    if (bag->type == kEquipment && slot >= kEquipSlots) return false;  // even if the server has made the bag larger
     return !bag->slots[slot] || bag->slots[slot] == item;
 }
 
@@ -142,7 +141,7 @@ void OnSwapped(Inventory& inventory, uint32_t idA, uint32_t idB) {
     Place(inventory, *b, bagA, slotA);
 }
 
-// Creating and removing bags, and changing their positions and sizes.
+// Bags.
 
 bool IsAttached(const CBag* bag, const Inventory* inventory) {
     return bag && inventory && inventory->bags[bag->position] == bag;
@@ -264,7 +263,7 @@ void OnBagsSwapped(Inventory& inventory, uint32_t a, uint32_t b) {
     FrameBroadcast(kBagsSwapped, {inventory.owner, a, b});
 }
 
-// Messages about a whole inventory: its weapon sets, gold and PvP equipment.
+// Inventories.
 
 void OnInventory(uint32_t owner, uint32_t isOthers) {
     ItCliContext& context = ItCliState::Get();

@@ -15,7 +15,7 @@ constexpr uint32_t kFetchNow = 0x80000000;  // set in a file's number if the cli
 // The fields of the messages, in their order.
 struct Basics {
     uint32_t id, file, type, tint, dye;
-    uint32_t recipe;  // counted from 1; 0: none
+    uint32_t recipe;  // from 1; 0: none
     uint32_t recipeByte, flags, value;
 };
 using Modifiers = Repeat<64, U32>;
@@ -61,7 +61,7 @@ bool AreSound(const Basics& basics, CodedString name = nullptr) {
     return false;
 }
 
-// Creates an item without details, or resets a known item, which then stays in its slot. With `Replaces`, a known item
+// Creates an item without details, or resets a known one, which then stays in its slot. With `Replaces`, a known item
 // is destroyed first. Returns true if a known item was reset.
 template <bool Replaces>
 bool SetBasics(const Basics& basics) {

@@ -1,22 +1,21 @@
-// The notices of the item client. Owners are agents. Where a notice has only a number, the number is an item, unless a
-// comment says otherwise.
+// The notices of the item client. Owners are agents. A single number is an item, unless its line says otherwise.
 #pragma once
 
 #include <array>
 
 #include "Engine/Frame/FrNotice.h"
 
-// Notices about items.
+// Items.
 constexpr UiEventCode<uint32_t> kItemChanged{0x10000103};
 constexpr UiEventCode<uint32_t> kItemFilesArrived{0x10000104};
 // The server has replaced an item, for example when a new character gets other clothes: kItemWent reports the old item,
-// and kItemCame the new item. If the old and the new item are the same, kItemStayed is posted instead.
+// and kItemCame the new one. If they are the same item, kItemStayed is posted instead.
 constexpr UiEventCode<uint32_t> kItemWent{0x100000F6};
 constexpr UiEventCode<uint32_t> kItemCame{0x100000F5};
 constexpr UiEventCode<uint32_t> kItemStayed{0x100000F8};
 constexpr UiEventCode<uint32_t> kItemRenewed{0x100000F4};
 
-// Bags. The notices about attached, detached and compacted bags are only posted for carried bags.
+// Bags. The notices about attached, detached and compacted bags are only posted for carried ones.
 struct ItBagAttached {
     uint32_t owner, position, item;
 };
@@ -35,23 +34,23 @@ constexpr UiEventCode<ItBagsSwapped> kBagsSwapped{0x100000E2};
 constexpr UiEventCode<ItBag> kBagDetached{0x100000E3};
 constexpr UiEventCode<ItBagResized> kBagResized{0x100000E4};
 
-// Notices about the slots of bags and equipment.
+// Slots.
 struct ItSlot {
     uint32_t owner, item, position, slot;
 };
 struct ItEquipped {
     uint32_t owner, item, slot;
-    bool isActive;  // false: the item isn't held, because another item takes up both hands
+    bool isActive;  // false: the item isn't held, because another one takes up both hands
 };
 struct ItUnequipped {
     uint32_t owner, item, slot;
 };
-constexpr UiEventCode<ItSlot> kItemPlaced{0x100000EB};  // the item is now in a bag; for equipment, see kItemEquipped
+constexpr UiEventCode<ItSlot> kItemPlaced{0x100000EB};  // in a bag; for equipment, see kItemEquipped
 constexpr UiEventCode<ItSlot> kItemRemoved{0x100000EE};
 constexpr UiEventCode<ItEquipped> kItemEquipped{0x100000EC};  // also posted when the item in the other hand has changed
 constexpr UiEventCode<ItUnequipped> kItemUnequipped{0x100000EF};
 
-// Notices about weapon sets and gold.
+// Weapon sets and gold.
 struct ItWeaponSet {
     uint32_t owner, set;
 };

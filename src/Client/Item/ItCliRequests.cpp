@@ -45,7 +45,7 @@ constexpr MsgRecvDef kReceives[] = {
 // Returns `item`. It is fatal if there is no such item.
 uint32_t Known(uint32_t item) { return ItCliGetItem(item).id; }
 
-// Finds the bag that an item would move to. Null: there is no such bag, or the item is already in that slot.
+// Finds the bag that an item would move to. Null: there is none, or the item is already in that slot.
 const CBag* FindTarget(uint32_t id, uint32_t position, uint32_t slot) {
     const CBag* target = ItCliFindOwnBag(position);
     for (uint32_t carried = 0; position == kBagAny && !target && carried < kBagsCarried; ++carried)
@@ -86,8 +86,7 @@ void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes) {
 
 void ItCliBagEquip(uint32_t item, uint32_t position) {
     EdCheck(ItCliGetItem(item).info.type == kItemTypeBag);
-    // A bag in use can't be equipped again.
-    if (!ItCliGetItem(item).standsFor) ItMsgSend<kItSendEquipBag>(item, position + 1);
+    if (!ItCliGetItem(item).standsFor) ItMsgSend<kItSendEquipBag>(item, position + 1);  // not while the bag is in use
 }
 
 void ItCliBagUnequip(uint32_t item, uint32_t position, uint32_t slot) {

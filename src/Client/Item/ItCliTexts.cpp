@@ -32,8 +32,8 @@ CodedString DescriptionOf(const CItem& item, const ItemWording& wording, uint32_
     return text;
 }
 
-// Passes the item's wording to `read`. The stored wording is enough if `flags` has all of `usual`, and neither a
-// quantity nor a level is given. Otherwise, a new wording is composed.
+// Passes the item's wording to `read`. If `flags` has all of `usual`, and neither a quantity nor a level is given, this
+// is the stored wording. Otherwise, a new one is composed.
 template <class Read>
 auto WithWording(const CItem& item, uint32_t flags, uint32_t usual, uint32_t quantity, uint32_t level, Read read) {
     const bool isKept = (flags & usual) == usual && !quantity && !level;

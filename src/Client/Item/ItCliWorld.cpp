@@ -1,4 +1,4 @@
-// Items on the ground. Each of them is an agent, and may be reserved for one player for a while.
+// Items on the ground. Each is an agent, and may be reserved for one player for a while.
 
 #include <cmath>
 
@@ -10,8 +10,7 @@ using namespace MsgTable;
 
 namespace {
 
-// Called when an item's agent appears or disappears. The item may already be gone, or its number may belong to another
-// item.
+// By now, the item may be gone, or its number may belong to another item.
 void OnAgent(const AgNotifyRecord& notification) {
     CItem* item = ItCliFindItem(uint32_t(UserWord(notification.record)));
     if (notification.code == AgNotifyCode::kCreated && item) {
@@ -58,7 +57,7 @@ constexpr MsgRecvDef kReceives[] = {
 }  // namespace
 
 ItemTimer::ItemTimer(CItem& itsItem, AgentId itsOwner) : AgTimerEntry(itsItem.id), item(itsItem), owner(itsOwner) {}
-void ItemTimer::Fire() { ItCliEndReservation(item); }  // deletes this timer
+void ItemTimer::Fire() { ItCliEndReservation(item); }  // which deletes this
 
 void ItCliWorldJoin() { GameMsgJoin({}, kReceives); }
 void ItCliWorldRegisterKind() { AgRegisterAgentKind(AgKind::kItem, CreateAgent); }

@@ -37,34 +37,34 @@ enum ItSend : uint16_t {
 namespace MsgTable {
 
 using ItemSends =
-    SendTable<S<kItSendBookAction, U32>,                          // field: book
-              S<kItSendBookPut, U32, U32, U8>,                    // fields: book, item, page
-              S<kItSendBookTake, U32, U8, U16, U8>,               // fields: book, page, bag, slot
-              S<kItSendDestroy, U32>,                             // field: item
-              S<kItSendDye, U32, U32s<4>>,                        // fields: item, dyes
-              S<kItSendEquipBag, U32, U8>,                        // fields: item, position from 1
-              S<kItSendUseOn, U32, U32>,                          // fields: item, target
-              S<kItSendTome, U32, U32>,                           // fields: tome, choice
-              S<kItSendUse, U32>,                                 // field: item
-              S<kItSendMove, U32, U16, U8>,                       // fields: item, bag, slot
-              S<kItSendAcceptAll, U16>,                           // field: bag
-              S<kItSendSwapBags, U8, U8>,                         // fields: two positions
-              S<kItSendSplit, U32, U32, U16, U8>,                 // fields: item, quantity, bag, slot
-              S<kItSendSalvage, U16, U32, U32>,                   // fields: owner, kit, item
+    SendTable<S<kItSendBookAction, U32>,                          // book
+              S<kItSendBookPut, U32, U32, U8>,                    // book, item, page
+              S<kItSendBookTake, U32, U8, U16, U8>,               // book, page, bag, slot
+              S<kItSendDestroy, U32>,                             // item
+              S<kItSendDye, U32, U32s<4>>,                        // item, dyes
+              S<kItSendEquipBag, U32, U8>,                        // item, position from 1
+              S<kItSendUseOn, U32, U32>,                          // item, target
+              S<kItSendTome, U32, U32>,                           // tome, choice
+              S<kItSendUse, U32>,                                 // item
+              S<kItSendMove, U32, U16, U8>,                       // item, bag, slot
+              S<kItSendAcceptAll, U16>,                           // bag
+              S<kItSendSwapBags, U8, U8>,                         // positions
+              S<kItSendSplit, U32, U32, U16, U8>,                 // item, quantity, bag, slot
+              S<kItSendSalvage, U16, U32, U32>,                   // owner, kit, item
               S<kItSendSalvageCancel>,                            //
               S<kItSendSalvageFinish>,                            //
               S<kItSendSalvageMaterials>,                         //
-              S<kItSendSalvageUpgrade, U8>,                       // field: which upgrade
-              S<kItSendGold, U32, U32>,                           // fields: carried gold, stored gold
-              S<kItSendUnequipBag, U32, U16, U8>,                 // fields: item, bag, slot from 1
-              S<kItSendConsume, U32>,                             // field: item
-              S<kItSendUpgradeApply, U8, U32>,                    // fields: kind, item
-              S<kItSendUpgrade, U16, U32>,                        // fields: owner, item
+              S<kItSendSalvageUpgrade, U8>,                       // which upgrade
+              S<kItSendGold, U32, U32>,                           // carried, stored
+              S<kItSendUnequipBag, U32, U16, U8>,                 // item, bag, slot from 1
+              S<kItSendConsume, U32>,                             // item
+              S<kItSendUpgradeApply, U8, U32>,                    // kind, item
+              S<kItSendUpgrade, U16, U32>,                        // owner, item
               S<kItSendUpgradeEnd>,                               //
               S<kItSendEquipmentSetEnd>,                          //
-              S<kItSendDyePreview, U8, U8>,                       // fields: slot, dye
-              S<kItSendListPvp, U16>,                             // field: owner
-              S<kItSendOrderPvp, U16, U16, U16s<4>, U8, U8, U8>,  // fields: owner, item, upgrades, dye, slot, option
+              S<kItSendDyePreview, U8, U8>,                       // slot, dye
+              S<kItSendListPvp, U16>,                             // owner
+              S<kItSendOrderPvp, U16, U16, U16s<4>, U8, U8, U8>,  // owner, item, upgrades, dye, slot, option
               // The servers know these messages, but the client never sends them.
               S<107, U16>, S<113, U32, U32>, S<114, U32, U32>, S<116, U8, Repeat<6, U8, U32>>, S<134, U8>,
               S<138, U8, U8, U8>>;

@@ -10,7 +10,7 @@ class Coded {
 public:
     Coded() = default;
     explicit Coded(CodedString text) { TextAppendCoded(m_words, text); }
-    // Numbers fill the text's placeholders for numbers, in order. Coded strings fill the placeholders for texts.
+    // Numbers fill the text's placeholders for numbers, in order. Coded strings fill those for texts.
     template <class... Values>
     explicit Coded(TextId id, const Values&... values) {
         [[maybe_unused]] uint32_t numberKind = 1, textKind = 10;
@@ -43,7 +43,7 @@ enum class LineStyle : TextId {
     kExtra = 71727,
 };
 
-// The parts of a description, in the order in which they are shown.
+// A description has these parts, in this order.
 enum LineSection { kLinesMain, kLinesBonus, kLinesNotes, kLineSections };
 
 struct ItemComposer {

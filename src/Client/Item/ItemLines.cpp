@@ -1,6 +1,5 @@
-// The lines that modifiers add to an item's description, and the parts that modifiers add to the item's name. kRules
-// has a rule for each modifier: the line, the remark in brackets after the line, and the check of the modifier's
-// numbers.
+// The lines that modifiers add to an item's description, and the parts that they add to its name. kRules has a rule for
+// each modifier: the line, the remark in brackets after it, and the check of the modifier's numbers.
 
 #include <algorithm>
 #include <utility>
@@ -211,8 +210,8 @@ void Remark(Reader& r) {
     if (const TextId text = ConstItemGetRemark(Value(r)); text != kTextNone) r.Note(Coded(text));
 }
 
-// Writes the bonus of an armour upgrade. The bonus counts three times on the chest and twice on the legs. If the item
-// isn't a piece of armour yet, there is a line for each of the three cases.
+// Writes the bonus of an armour upgrade. It counts three times on the chest and twice on the legs. If the item isn't a
+// piece of armour yet, there is a line for each of the three cases.
 template <TextId Form, auto What, Number Amount>
 void ByPiece(Reader& r) {
     auto write = [&](uint32_t factor) { r.Bonus(Coded(Form, Evaluate<What>(r), factor * Amount(r))); };
@@ -296,8 +295,8 @@ struct Rule {
     Check check = nullptr;
 };
 constexpr Rule kRules[] = {
-    // Most modifiers up to 20 are conditions, such as "while attacking". A condition is added to the line that another
-    // modifier of the same group writes.
+    // Most modifiers up to 20 are conditions, such as "while attacking". They are added to the line that another
+    // modifier of their group writes.
     {kModifierRequires, nullptr, Needs<kRequires, Attribute<Arg>, Low>, IsAttribute<Arg>},
     {3, nullptr, When<kAgainstElements>},
     {4, nullptr, When<kAgainstWeapons>},

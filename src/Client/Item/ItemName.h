@@ -21,7 +21,7 @@ struct ItemModifier {
     uint32_t word;
 };
 
-enum ItemModifierId : uint32_t {  // only the modifiers that the code looks for; ItemLines.cpp has the full list
+enum ItemModifierId : uint32_t {  // only those that the code looks for; ItemLines.cpp has the full list
     kModifierRequires = 1,
     kModifierAgainstCreatures = 8,
     kModifierAttributeBonus = 542,
@@ -48,7 +48,7 @@ enum ItTextFlags : uint32_t {
     kItTextsAll = 0xFF,
     kItTextsNoNameParts = 0x100,
     kItTextsUnmet = 0x200,          // set if the owner doesn't meet the item's requirements
-    kItTextsAlwaysCounted = 0x400,  // the name contains the quantity even for a single item
+    kItTextsAlwaysCounted = 0x400,  // even for a single item
 };
 
 struct ItemFacts {

@@ -145,8 +145,7 @@ struct Reader {
     std::span<const uint32_t> all;
     size_t at = 0, groupStart = 0;
 
-    // `namePart` is set by the previous modifier, and `nextNamePart` by the current one.
-    NamePart namePart = NamePart::kNone, nextNamePart = NamePart::kNone;
+    NamePart namePart = NamePart::kNone, nextNamePart = NamePart::kNone;  // set by the modifier before, and by this one
     bool skipsNext = false;
     bool hasWholeName = false, hasPrefix = false, hasSuffix = false;
     uint32_t damageKind = kConstDamageKinds;

@@ -5,7 +5,7 @@ constinit MsCliAbove g_msCliAbove;
 
 namespace {
 
-enum StateFlags : uint32_t { kAllowsFreeCamera = 2, kAllowsDeveloper = 4 };  // flags from the server
+enum StateFlags : uint32_t { kAllowsFreeCamera = 2, kAllowsDeveloper = 4 };  // as the server sends them
 
 const MsPlace& Place() { return MsCliVisit().place; }
 

@@ -2,11 +2,11 @@
 //
 //     MsCliRedirect(kind, map)   the login server gives a ticket
 //     kMsConnecting              the client leaves the old game server (kMsGameLost), and all services forget the map
-//     kMsTravelEnded             the ticket has opened the connection to the new server, or something has failed
+//     kMsTravelEnded             the ticket has opened the connection to the new one, or something has failed
 //     kMsMapLoad                 the new server has named the map; the listener loads it, and then the rest arrives
 //
-// A game server may also send the player to another server by itself. In the field, the client keeps a record on the
-// disk. With this record, the client finds its way back to the game server after a crash.
+// A game server may also send the player to another one by itself. In the field, the client keeps a record on the disk.
+// With this, it finds its way back to its server after a crash.
 //
 // MsCliDisplay.h has what a mission shows, MsCliLists.h the lists of matches, feats and tournaments, and
 // MsCliSummary.h the summary of a character that the login server keeps.
@@ -39,16 +39,16 @@ struct MsCliAbove {
 };
 extern MsCliAbove g_msCliAbove;
 
-// The map that the player is on.
+// The map.
 enum InstanceType : uint32_t {
-    kInstanceTown,   // a map for all players who come
-    kInstanceField,  // a map for one party, or for the sides of a match
+    kInstanceTown,   // shared by all players who come
+    kInstanceField,  // for one party, or for the sides of a match
     kInstanceNone,
 };
 constexpr int32_t kNoDistrict = -1, kNoDistrictLanguage = 18;
 
 uint32_t MsCliGetMapId();      // may be kMapNone, whose type is kMapTypeNone
-uint32_t MsCliGetLastMapId();  // the last map that the player entered to play, not to watch
+uint32_t MsCliGetLastMapId();  // the last one that the player entered to play, not to watch
 InstanceType MsCliGetInstanceType();
 int32_t MsCliGetDistrictNumber();
 int32_t MsCliGetDistrictLanguage();
@@ -60,7 +60,7 @@ bool MsCliIsCreating();  // a character is being created, and there is no map
 // on and off. Developer: the commands, windows and graphs for developers.
 bool MsCliAllowsFreeCamera();
 bool MsCliAllowsDeveloper();
-uint32_t MsCliGetServerValue();  // a value for the character's summary
+uint32_t MsCliGetServerValue();  // goes into the character's summary
 
 uint32_t MsCliGetMapType();
 uint32_t MsCliGetMapFlags();
@@ -82,14 +82,14 @@ void MsCliSetCharacterName(const char16_t* name);
 const char16_t* MsCliGetAccountName();
 void MsCliSetAccountName(const char16_t* name);
 
-// Travelling to another map.
+// Travelling.
 constexpr uint32_t kRequestKindNone = 17;
-uint32_t MsCliRequestKindForMap(uint32_t map, bool isField);  // kRequestKindNone: players can't travel to the map
+uint32_t MsCliRequestKindForMap(uint32_t map, bool isField);  // kRequestKindNone: players can't travel there
 void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region = kGcCurrentRegion, uint32_t value = 0,
                    uint32_t value2 = uint32_t(-1));
-void MsCliRequestTravel(uint32_t kind, const GcId& target);  // travels to a player or to a guild's hall
+void MsCliRequestTravel(uint32_t kind, const GcId& target);  // to a player or a guild's hall, wherever it is
 void MsCliRequestReturn(bool isReturning);  // asks for a server without naming a map, for example to create a character
-void MsCliRetryRequest();                   // repeats the most recent of the three requests above
+void MsCliRetryRequest();                   // repeats the last of the three requests above
 bool MsCliIsTravelPending();
 void MsCliCancelTravel();   // the player stays on this map
 void MsCliCancelConnect();  // also leaves the game server
@@ -109,7 +109,7 @@ void MsCliSetSpeechLanguage(uint32_t language);
 // Notices about a journey.
 struct MsConnecting {
     uint32_t map;
-    bool isSameMap;  // the player goes from a town into the field on the same map
+    bool isSameMap;  // from a town into the field that shares its map
     bool notifies;   // false: the client is reconnecting after a crash
 };
 constexpr UiEventCode<MsConnecting> kMsConnecting{0x1000010E};
@@ -119,20 +119,19 @@ struct MsTravelEnded {
     uint32_t value;
 };
 constexpr UiEventCode<MsTravelEnded> kMsTravelEnded{0x1000010F};
-constexpr UiEventCode<uint32_t> kMsGameLost{0x1000010D};  // the reason for the loss; the services still know the map
+constexpr UiEventCode<uint32_t> kMsGameLost{0x1000010D};  // the reason; the services still know the map
 
-// The listener returns false if the map can't be loaded. The map's file is then deleted, and has to be downloaded
-// again.
+// Answer false if the map can't be loaded. Its file is then deleted, and has to be downloaded again.
 struct MsMapLoad {
     const char16_t* fileName;
     uint32_t map;
     InstanceType instanceType;
     MapPoint place;
-    float facing;  // in radians
+    float facing;  // radians
     uint32_t flags;
 };
 constexpr UiEventCode<MsMapLoad, bool> kMsMapLoad{0x10000095};
-constexpr UiEventCode<std::span<const uint32_t>> kMsSkillImagesArrived{0x10000110};  // the files of the images
+constexpr UiEventCode<std::span<const uint32_t>> kMsSkillImagesArrived{0x10000110};  // the images' files
 constexpr UiEventCode<> kMsMapStateChanged{0x10000089};
 constexpr UiEventCode<int32_t> kMsDistrictChanged{0x100000C2};
 
@@ -145,12 +144,12 @@ struct MsCharacterCreated {
     std::span<const uint8_t> summary;  // at most 64 bytes
 };
 constexpr UiEventCode<MsCharacterCreated> kMsCharacterCreated{0x10000093};
-constexpr UiEventCode<uint32_t> kMsCreationRefused{0x10000094};  // the reason for the refusal
+constexpr UiEventCode<uint32_t> kMsCreationRefused{0x10000094};  // the reason
 
-// Messages that are only passed on to the windows.
+// Messages that are only passed on.
 constexpr UiEventCode<> kMsAccountChanged{0x10000006};
 constexpr UiEventCode<uint32_t> kMsShowCredits{0x10000096};  // the chapter whose credits are shown
-// Whether the server has chosen mode 2. Nothing depends on the mode yet.
+// Whether the server has chosen mode 2. Nothing depends on it yet.
 constexpr UiEventCode<bool> kMsModeChanged{0x10000097};
 struct MsSummaryDue {
     uint32_t map, unused, value;

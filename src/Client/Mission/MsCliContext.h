@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    uint32_t m_limit;     // the limit in ms; 0: the watch counts up
+    uint32_t m_limit;     // in ms; 0: counts up
     uint32_t m_time = 0;  // running: the TimeGetMs at which the watch was at 0; stopped: the elapsed ms
     bool m_isRunning = false;
 };
@@ -86,12 +86,12 @@ struct MsDisplay {
         std::u16string caption;
     };
     struct Bar {
-        MsProgressBar values;  // the values without the texts
+        MsProgressBar values;  // without its texts
         std::u16string name, description;
     };
     std::optional<Clock> clock;
     std::map<uint32_t, Bar> bars;
-    std::u16string pieces;  // the pieces of a text that have arrived so far
+    std::u16string pieces;  // the pieces of the next text that have arrived
 };
 
 struct MsMember {
@@ -106,9 +106,9 @@ struct MsMember {
     std::optional<Details> player, guild;
 };
 struct MsSides {
-    std::map<uint32_t, MsMember> members;                   // the members by index
-    std::vector<uint32_t> order;                            // the members' indexes, in the order of arrival
-    std::map<uint32_t, std::optional<MsStopwatch>> scores;  // the clocks of the scores, by index
+    std::map<uint32_t, MsMember> members;                   // by index
+    std::vector<uint32_t> order;                            // their indexes, in the order of arrival
+    std::map<uint32_t, std::optional<MsStopwatch>> scores;  // by index
 };
 
 struct MsMatches {
@@ -141,7 +141,7 @@ struct MsTournaments {
     Table& Receiving() { return coming ? *coming : shown; }
 
     Table shown;
-    std::optional<Table> coming;  // the new table, while the server sends all tournaments again
+    std::optional<Table> coming;  // while the server sends the whole table again
     std::vector<Date> schedule;
     std::vector<MsTournamentRow> comingRows;
     bool isReminding = false;
@@ -188,7 +188,7 @@ struct MsCliContext {
 using MsCliState = ServiceState<MsCliContext, kPropMission>;
 inline MsVisit& MsCliVisit() { return MsCliState::Get().visit; }
 
-// Each of these functions registers the messages of one file.
+// Each of these registers the messages of one file.
 void MsCliTravelJoin();
 void MsCliMapJoin();
 void MsCliDisplayJoin();
@@ -200,7 +200,7 @@ void MsCliManJoin();
 void MsCliConnect(const MsConnection& connection, bool notifies);
 void MsCliSendReady();
 
-// Returns the recorded connection, and the character that it belongs to.
+// Reads the connection, and the character that it is for.
 std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord();
 void MsCliWriteReconnectRecord();
 void MsCliStartReconnectRecord();

@@ -25,12 +25,12 @@ struct MsProgressBar {
     uint32_t index;
     CodedString name, description;  // may be null
     int32_t kind;
-    float rate;   // the change of `value` per second
-    float value;  // from 0 to 1
+    float rate;   // per second
+    float value;  // 0 to 1
     uint32_t fillColor, frameColor;
 };
 std::optional<MsProgressBar> MsCliProgressGet(uint32_t index);
-void MsCliProgressAdvance(float seconds);  // called for every frame
+void MsCliProgressAdvance(float seconds);  // every frame
 constexpr UiEventCode<uint32_t> kMsProgressAdded{0x100000AB};
 constexpr UiEventCode<uint32_t> kMsProgressRemoved{0x100000AC};  // when this is posted, the bar can still be read
 struct MsProgressChanged {
@@ -39,12 +39,12 @@ struct MsProgressChanged {
 };
 constexpr UiEventCode<MsProgressChanged> kMsProgressChanged{0x100000AD};
 
-// Texts that the windows show. Other services post these notices, too.
+// Texts. Other services post these notices, too.
 struct MsBanner {
     CodedString title, subtitle;  // may be null
     uint32_t emphasis = 0;
     float seconds = -1;  // -1: the usual time
-    uint32_t color;      // an ARGB colour
+    uint32_t color;      // ARGB
 };
 constexpr UiEventCode<MsBanner> kMsBanner{0x10000029};
 constexpr UiEventCode<CodedString> kMsNotifyText{0x1000009F};
@@ -54,18 +54,18 @@ constexpr UiEventCode<CodedString> kMsMessageBox{0x100000A7};
 bool MsCliMemberExists(uint32_t key);
 bool MsCliMemberIsSide(uint32_t key);  // true: the side exists, and the functions below may be called
 uint32_t MsCliGetMemberCount();
-uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // returns the side's index; 0: there is no such side
+uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // the index; 0: not found
 std::vector<uint32_t> MsCliMemberListKeys();
 CodedString MsCliMemberGetNameText(uint32_t index);
-uint32_t MsCliMemberGetTeamValue(uint32_t index);  // 0: no team
-uint32_t MsCliMemberGetRegion(uint32_t index);     // 7: no region
+uint32_t MsCliMemberGetTeamValue(uint32_t index);  // 0: none
+uint32_t MsCliMemberGetRegion(uint32_t index);     // 7: none
 uint32_t MsCliMemberGetRank(uint32_t index);
 uint32_t MsCliMemberGetRating(uint32_t index);
 using MsCape = std::array<uint32_t, 7>;
-const MsCape* MsCliMemberGetGuildDetails(uint32_t index);  // null: the side shows no cape
+const MsCape* MsCliMemberGetGuildDetails(uint32_t index);  // null: it shows no cape
 
 // Scores, each with a clock of its own.
-uint32_t MsCliScoreGetTime(uint32_t index);  // the same as MsCliGetClockTime, for a score; 0: the score has no clock
+uint32_t MsCliScoreGetTime(uint32_t index);  // like MsCliGetClockTime; 0: it has no clock
 struct MsScore {
     enum Flags : uint32_t { kHasClock = 2 };
     uint32_t index;

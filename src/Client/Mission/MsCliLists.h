@@ -27,7 +27,7 @@ void MsCliObserveRefresh();  // ends with kMsMatchesListed; the server is asked 
 void MsCliObserveMatch(uint32_t id);
 constexpr UiEventCode<> kMsMatchesListed{0x1000010C};
 
-// The boards of feats.
+// Feats.
 struct MsFeatBoard {
     uint32_t category, board;
     auto operator<=>(const MsFeatBoard&) const = default;
@@ -43,7 +43,7 @@ void MsCliFeatRequest(uint32_t category, uint32_t board);  // ends with kMsFeatB
 const MsFeat* MsCliFeatGet(uint32_t category, uint32_t board, uint32_t index);  // may be null
 constexpr UiEventCode<MsFeatBoard> kMsFeatBoardReady{0x10000084};
 
-// Tournaments. All times are seconds on the server's clock. Add `base` to compare a time with TimeGetSeconds.
+// Tournaments. Their times are seconds on the server's clock. Add `base` to compare them with TimeGetSeconds.
 struct MsTournament {
     enum Kind : uint32_t { kForLobbies = 0, kForGuildHalls = 1 };
     enum State : uint32_t { kTakesEntries = 1, kRoundIsCalled = 2, kRoundIsPlayed = 3 };
@@ -64,10 +64,10 @@ struct MsTournament {
 struct MsTournamentRow {
     uint32_t id;
     std::u16string name, tag;
-    int32_t opponent;  // -1: no opponent
+    int32_t opponent;  // -1: none
     std::array<uint32_t, 6> values, groupValues;
     std::array<uint32_t, 3> words;
-    uint32_t position;  // counted from 1
+    uint32_t position;  // from 1
     uint32_t state;
 };
 uint32_t MsCliTournamentCount();

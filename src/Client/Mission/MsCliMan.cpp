@@ -19,7 +19,7 @@ enum FetchKind : uint32_t { kToEnter, kSoon, kWhileLoading, kAhead, kFetchKinds 
 
 struct FetchRule {
     uint32_t flags;
-    // A fetch cancels a running fetch of a lower order, and isn't started while a fetch of a higher order runs.
+    // A fetch cancels a running one of a lower order, and isn't started while one of a higher order runs.
     uint32_t order;
     std::optional<DnWhen> ends;  // when to report the end; none: the end isn't reported
 };
@@ -101,7 +101,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
                 manifests.skillImagesFound.push_back(file);
 
     manifests.phase.reset();
-    // A running fetch that has to report its end isn't replaced by a fetch without a report.
+    // A running fetch that has to report its end isn't replaced by one that doesn't.
     if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
     if (kind == kToEnter) GcGameAwait(false);  // the server waits for the files, too, and may be silent
     DnRequestFiles(*files, rule.flags);

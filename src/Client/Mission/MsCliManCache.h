@@ -1,5 +1,5 @@
 // Remembers which version of each map's manifest has been downloaded. A manifest lists the files that a map needs. The
-// cache is stored in the data archive, and read when it is first needed. A damaged cache counts as empty.
+// cache is stored in the data archive, and read when it is first needed. A damaged one counts as empty.
 #pragma once
 
 #include <array>

@@ -1,5 +1,5 @@
-// The record with which the client finds its way back to its game server. The record contains the connection's key, so
-// never log it.
+// The record with which the client finds its way back to its game server. It contains the connection's key: never log
+// it.
 
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Crc.h"
@@ -80,7 +80,7 @@ SocketAddress MsCliGetReconnectAddress() {
 bool MsCliReconnect() {
     const auto record = MsCliReadReconnectRecord();
     if (!record) return false;
-    MsCliSetCharacterKey(record->second);  // after a restart, only the record has the key
+    MsCliSetCharacterKey(record->second);  // after a restart, only the record has it
     g_msCliAbove.GuCliReset();
     MsCliConnect(record->first, false);
     return true;

@@ -24,7 +24,7 @@ const MsMember* AskFor(uint32_t index) {
     return MemberAt(index);
 }
 
-// Returns the details of a player or a guild. Null: there is no such member, or the details haven't arrived yet.
+// Returns null if there is no member, or if its details haven't arrived: the server sends them after the member itself.
 const MsMember::Details* DetailsOf(const MsMember* member) {
     if (!member) return nullptr;
     const auto& details = member->flags & MsMember::kIsPlayer ? member->player : member->guild;
@@ -50,7 +50,7 @@ void OnGuildDetails(uint32_t index, std::span<const uint32_t, 5> cape, uint32_t 
         rank, rating, name, GcText<5>(tag).text, {cape[0], cape[1], cape[2], cape[3], cape[4], emblem, trim}};
 }
 
-// The scores of the sides.
+// Scores.
 
 MsStopwatch* ScoreClock(uint32_t index) {
     auto found = Sides().scores.find(index);
@@ -77,7 +77,7 @@ void OnScoreStopped(uint32_t index, uint32_t elapsed) {
     if (MsStopwatch* clock = ScoreClock(index); clock && clock->IsRunning()) clock->StopAt(elapsed);
 }
 
-// Announcements about the sides.
+// Announcements.
 
 enum Color : uint32_t { kUsual = 0, kGreen = 0xFF00FF00, kRed = 0xFFFF0000, kWhite = 0xFFFFFFFF };
 enum Extra { kPlain, kWithSide, kWithWins, kWithTieBreak };

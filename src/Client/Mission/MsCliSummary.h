@@ -25,7 +25,7 @@ struct MsSummary {
     bool isForArena = false;  // created only to fight other players
     uint32_t secondProfession = 0;
     bool showsHeadgear = false;
-    std::vector<Item> items;  // the items that the character wears
+    std::vector<Item> items;  // those that the character wears
 };
 
 // Numbers that are too large for their fields are truncated.

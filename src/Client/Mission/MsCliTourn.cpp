@@ -15,7 +15,7 @@ constexpr uint32_t kLastState = 5;
 
 MsTournaments& Store() { return MsCliVisit().tournaments; }
 
-// Finds a tournament in which the player's party takes part. List 0 means any list.
+// List 0 means any list.
 Date* FindDate(uint32_t tournament, uint32_t list = 0) {
     for (Date& date : Store().schedule)
         if (date.tournament == tournament && (!list || date.list == list)) return &date;
@@ -157,7 +157,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<380, OnRowsComplete, U32, U16, U8>,
 };
 
-// The reminder of a tournament.
+// The reminder.
 
 enum : TextId {
     kTextTakesEntries = 59884,
@@ -178,7 +178,7 @@ bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
     return tournament.kind != MsTournament::kForLobbies || mapType == kMapTypeTournamentLobby;
 }
 
-// Returns the reminder's text after a round was called, and the button that the reminder has besides kView.
+// Returns the reminder's text after a round was called, and the button that it has besides kView.
 std::pair<TextId, uint32_t> CallToRound(const Date& date) {
     if (date.state == kDateSitsOut) return {kTextSitsOut, 0};
     if (!g_msCliAbove.PyCliIsEntryPending()) return {kTextMustEnter, MsReminder::kEnter};
@@ -186,7 +186,7 @@ std::pair<TextId, uint32_t> CallToRound(const Date& date) {
     return {kTextEntering, canCancel ? uint32_t(MsReminder::kCancel) : 0};
 }
 
-// Composes the reminder. The text is null if the tournament's state needs no reminder.
+// Composes the reminder. Its text is null if the tournament's state needs none.
 MsReminder Word(const MsTournament& tournament, const Date& date) {
     const ConstRounds& rounds = tournament.rounds;
     const CodedString name = TextEncodeId(tournament.name), round = ConstTournamentFormatRound(rounds);

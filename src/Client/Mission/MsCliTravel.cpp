@@ -161,8 +161,7 @@ void MsCliRetryRequest() {
 }
 
 void MsCliConnect(const MsConnection& connection, bool notifies) {
-    // The old server stores the preferences, but only while the character is there.
-    PrefsSavePending(PrefScope::kCharacter);
+    PrefsSavePending(PrefScope::kCharacter);  // the old server stores them, but only while the character is there
     const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
                            uint32_t(MapGetMissionId()) == connection.map;
     FrameBroadcast(kMsConnecting, {connection.map, isSameMap, notifies});
@@ -181,8 +180,7 @@ void MsCliSendReady() {
     const MsTravel& travel = MsCliVisit().travel;
     if (!travel.hasAnswer || !travel.hasEntered) return;
     if (travel.isCreating) return MsMsgSend<kMsSendReadyWithoutMap>();
-    // The languages in which the servers have texts and speech, as bits. For any other language, the client asks for
-    // English.
+    // The languages in which the servers have texts and speech, as bits. For the others, the client asks for English.
     constexpr uint32_t kWithTexts = 0b111'0111'1111, kWithSpeech = 0b000'1011'1111;
     auto choose = [](PrefValue preference, uint32_t offered) {
         const uint32_t language = PrefGetValue(preference);

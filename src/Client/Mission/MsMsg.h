@@ -1,4 +1,5 @@
-// The messages about maps, missions and tournaments that the client sends to the game server.
+// The messages about maps, missions and tournaments that the client sends to the game server. The comments name the
+// fields.
 #pragma once
 
 #include "Const/ConstMission.h"
@@ -29,18 +30,18 @@ using MapId = Below<kConstMaps, U16>;
 using MissionSends = SendTable<S<kMsSendFilesArrived>,                //
                                S<kMsSendReadyWithoutMap>,             //
                                S<kMsSendReadyToCreate>,               //
-                               S<kMsSendCreate, Str<20>, Blob<8>>,    // fields: name, looks
+                               S<kMsSendCreate, Str<20>, Blob<8>>,    // name, looks
                                S<kMsSendMapFailed>,                   //
-                               S<kMsSendListFeats, U16, U8>,          // fields: category, board
-                               S<kMsSendObserve, U32>,                // field: match
+                               S<kMsSendListFeats, U16, U8>,          // category, board
+                               S<kMsSendObserve, U32>,                // match
                                S<kMsSendListMatches>,                 //
-                               S<kMsSendMapLoaded, Blob<16>>,         // field: only zeros
-                               S<kMsSendReady, U8, U8>,               // fields: text language, speech language
-                               S<kMsSendCurrentMaps, Bytes<112>>,     // field: the maps with current files, as bits
-                               S<kMsSendListFiles, U16>,              // field: map
+                               S<kMsSendMapLoaded, Blob<16>>,         // zeros
+                               S<kMsSendReady, U8, U8>,               // the languages of texts and speech
+                               S<kMsSendCurrentMaps, Bytes<112>>,     // a bit for each map whose files are up to date
+                               S<kMsSendListFiles, U16>,              // map
                                S<kMsSendTextLanguage, U8>,            //
                                S<kMsSendSpeechLanguage, U8>,          //
-                               S<kMsSendListParties, U32, U16, U8>>;  // fields: tournament, list, known version
+                               S<kMsSendListParties, U32, U16, U8>>;  // tournament, list, known version
 
 }  // namespace MsgTable
 

@@ -13,7 +13,7 @@
 void PyCliRegister();
 void PyCliReset();
 
-constexpr uint32_t kPartyMostHeroes = 7;  // how many heroes one player can bring
+constexpr uint32_t kPartyMostHeroes = 7;  // for each player
 
 namespace PartyClient {
 
@@ -31,7 +31,7 @@ struct Henchman {
 };
 struct Hero {
     uint32_t agent;
-    uint32_t owner;  // the number of the player who brought the hero
+    uint32_t owner;  // a player's number
     uint32_t hero;
     uint32_t value;
 };
@@ -39,7 +39,7 @@ struct Member {
     enum Kind : uint32_t { kPlayer, kAgent };
     uint32_t position;
     Kind kind;
-    uint32_t id;  // the player's number; for any other member, the agent
+    uint32_t id;  // the player's number, or the agent
     bool operator==(const Member&) const = default;
 };
 struct Party {
@@ -48,25 +48,24 @@ struct Party {
     std::vector<Henchman> henchmen;
     std::vector<Hero> heroes;
     std::vector<uint32_t> minions;
-    uint32_t extraCount = 0;  // the number of members who aren't listed
+    uint32_t extraCount = 0;  // members who aren't listed
 };
 
 }  // namespace PartyClient
 
-// The members of parties.
+// Rosters.
 const PartyClient::Party& PyCliGetParty(uint32_t party);  // an unknown party is empty
 uint32_t PyCliGetOwnPartyId();
 bool PyCliIsLeader();
-bool PyCliIsInHardMode();  // the leader chooses the mode for the whole party
+bool PyCliIsInHardMode();  // the leader sets it for the whole party
 const PartyClient::Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player);
 const PartyClient::Henchman* PyCliPartyFindHenchman(uint32_t party, uint32_t agent);
 const PartyClient::Hero* PyCliPartyFindHero(uint32_t party, uint32_t agent);
-bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t player);  // also true for an unknown party
+bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t player);  // true for an unknown party
 
 // All members in one list, as windows show them: each player with the player's heroes, then henchmen, then minions.
 std::span<const PartyClient::Member> PyCliPartyGetMembers(uint32_t party);
-// Finds heroes, henchmen and minions, but no players.
-const PartyClient::Member* PyCliPartyFindMemberByAgent(uint32_t party, uint32_t agent);
+const PartyClient::Member* PyCliPartyFindMemberByAgent(uint32_t party, uint32_t agent);  // never a player
 const PartyClient::Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player);
 
 struct PartyOwnChanged {
@@ -91,17 +90,16 @@ constexpr UiEventCode<PartyEntry<uint32_t>> kPartyPlayerLeft{0x10000125};  // th
 constexpr UiEventCode<PartyEntry<PartyClient::Hero>> kPartyHeroJoined{0x1000011B};
 constexpr UiEventCode<PartyHeroLeft> kPartyHeroLeft{0x1000011C};
 constexpr UiEventCode<PartyEntry<PartyClient::Henchman>> kPartyHenchmanJoined{0x10000118};
-// For henchmen and minions, `entry` is the agent.
-constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};
+constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // the entry is the agent, as for minions
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyMinionJoined{0x10000138}, kPartyMinionLeft{0x10000139};
 constexpr UiEventCode<uint32_t> kPartyHenchmenLeft{0x1000011A};
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyExtraCountChanged{0x1000012F};
 
-// The targets that members of the player's party have called. At an `age` of 0 is the latest player to call a target.
-const PartyClient::Player* PyCliGetMarkedPlayer(uint32_t age);
+// The targets that members of the player's party have called.
+const PartyClient::Player* PyCliGetMarkedPlayer(uint32_t age);  // 0: the last one to call a target
 struct PartyMarked {
     uint32_t player, agent;  // the newest call; 0: there is no new call
-    uint32_t withdrawnBy;    // the player who withdrew a call; 0: nobody
+    uint32_t withdrawnBy;    // the player who withdrew a call, or 0
     bool operator==(const PartyMarked&) const = default;
 };
 constexpr UiEventCode<PartyMarked> kPartyMarked{0x10000112};
@@ -135,8 +133,8 @@ void PyCliTravelByKey(const GuildKey& hall, uint32_t option);
 void PyCliTravelToMap(uint32_t map, uint32_t region, uint32_t district, uint32_t language, uint32_t option);
 void PyCliTravelDefault(uint32_t option);
 
-// For the character service, which reports what it learns about parties, and how to find a player's agent.
+// For the character service, which reports what it learns about parties, and says how to find a player's agent.
 void PyCliSetPlayerAgents(uint32_t (*agentOf)(uint32_t player));
-void PyCliSetMarkedAgent(uint32_t player, uint32_t agent);  // `agent` 0: the player has called no target
+void PyCliSetMarkedAgent(uint32_t player, uint32_t agent);  // `agent` 0: none
 void PyCliPartyAddMinion(uint32_t party, uint32_t agent);
 void PyCliPartyRemoveMinion(uint32_t party, uint32_t agent);

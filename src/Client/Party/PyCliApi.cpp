@@ -110,7 +110,7 @@ const Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player) {
     return FindMember(party, Member::kPlayer, player);
 }
 
-// A player who has called a target may have left since, or come back without a target.
+// Players who have called a target may have left since, or come back without one.
 const Player* PyCliGetMarkedPlayer(uint32_t age) {
     for (auto number = Roster().markOrder.rbegin(); number != Roster().markOrder.rend(); ++number)
         if (const Player* player = PyCliPartyFindPlayer(0, *number); player && player->markedAgent && age-- == 0)

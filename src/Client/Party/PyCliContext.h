@@ -20,8 +20,7 @@ struct PyCliContext {
         PartyRecord* own = nullptr;
         std::optional<PartyRecord> staged;  // the server is still describing this party, and nobody sees it yet
         std::vector<const PartyClient::Party*> inviting, invited;
-        // The numbers of players who have called targets, with the latest caller at the end.
-        std::vector<uint32_t> markOrder;
+        std::vector<uint32_t> markOrder;  // players' numbers; the last one to call a target is at the end
         bool isLeader = false;
         bool isInHardMode = false;
     };
@@ -36,7 +35,7 @@ struct PyCliContext {
         };
         Awaited awaited = {};  // the server's answers that are still to come
         Line line = {};
-        uint32_t state = 0;  // 0: the party isn't entering
+        uint32_t state = 0;  // 0: not entering
         uint32_t locks = 0;
         bool isInGuideMode = false, isRedirectOffered = false, isToChooseAMap = false;
         SlotTable<PartyClient::BattleGuideEntry> battles;
@@ -56,8 +55,7 @@ struct PyCliContext {
 using PyCliState = ServiceState<PyCliContext, kPropParty>;
 
 PartyRecord* PyCliFindParty(uint32_t party);
-// Returns the party's number in notices, which is 0 for the player's party.
-uint32_t PyCliIndexOf(const PartyClient::Party& party);
+uint32_t PyCliIndexOf(const PartyClient::Party& party);  // as in notices: 0 for the player's party
 
 std::span<const MsgRecvDef> PyCliRosterReceives();
 std::span<const MsgRecvDef> PyCliEntryReceives();
@@ -96,17 +94,17 @@ enum PartyRequest : uint16_t {
 namespace MsgTable {
 
 using PartySends = SendTable<
-    // Requests about members.
+    // The roster.
     S<kPySetHardMode, U8>, S<kPySetReady, U8>, S<kPyInvite, U16>, S<kPyInviteByName, Str<20>>, S<kPyAccept, U16>,
     S<kPyDecline, U16>, S<kPyCancelInvitation, U16>, S<kPyAddHenchman, U16>, S<kPyKickHenchman, U16>,
     S<kPyKickPlayer, U16>, S<kPyLeave>,
-    // Requests about missions and battles.
+    // Missions and battles.
     S<kPyEnterGuideMode>, S<kPyLeaveGuideMode>, S<kPyEnterBattle, U8, Str<64>>, S<kPyMissionChoices>,
     S<kPyEnterOwnMission, U8>, S<kPyEnterMission, U16, U32, U8>, S<kPyAcceptRedirect>, S<kPyCancelEntry>,
-    // Requests about the search for members.
+    // The search.
     S<kPySearchPost, U8, Str<32>, U16>, S<kPySearchWithdraw>, S<kPySearchLink, U16>, S<kPySearchUnlink, U16>,
     S<kPySearchCategory, U8>,
-    // Requests that make the party travel.
+    // Travelling.
     S<kPyTravelByKey, Blob<16>, U8>, S<kPyTravelToMap, U16, U8, U16, U8, U8>, S<kPyTravelDefault, U8>>;
 
 }  // namespace MsgTable

@@ -16,9 +16,9 @@ using namespace MsgTable;
 PyCliContext::Entry& State() { return PyCliState::Get().entry; }
 bool HasParty() { return PyCliFindParty(0) != nullptr; }
 
-// The errors that the server reports, and their texts.
+// Errors.
 
-constexpr TextId kAny = 2599;  // the text for all codes that have none of their own
+constexpr TextId kAny = 2599;  // for codes without a text of their own
 constexpr TextId kErrorTexts[kPartyNoError] = {
     59896, 63117, kAny,  2582,  2583,  2584,  62668, 55090, 55091, 2585,   //
     2587,  2588,  2589,  62670, 2590,  2591,  59836, 59837, 61676, 59897,  //
@@ -75,7 +75,7 @@ void Unlock() {
     if (State().locks > 0 && --State().locks == 0) FrameBroadcast(kPartyLockChanged, false);
 }
 
-// Battles, and the guide mode in which the leader chooses one.
+// Battles.
 
 enum BattleType : uint32_t { kTournamentSignUp = 6, kTournamentRound = 7, kTournamentFinal = 8 };
 
@@ -141,7 +141,7 @@ void OnGuideModeEnds() {
     Unlock();
 }
 
-// Entering missions.
+// Missions.
 
 struct Maps : U16s<16> {
     static bool Accepts(Type maps) { return std::ranges::all_of(maps, Below<kMapNone, U16>::Accepts); }

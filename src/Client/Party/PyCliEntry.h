@@ -19,7 +19,7 @@ bool PyCliIsToChooseAMap();
 struct PartyStatusLine {
     CodedString text;  // empty: hide the line
     bool canCancel;
-    uint32_t time;  // the seconds to count down
+    uint32_t time;  // to count down, in seconds
 };
 constexpr UiEventCode<PartyStatusLine> kPartyStatusLine{0x1000012A};
 std::optional<PartyStatusLine> PyCliGetStatusLine();  // the latest status line, with the time that remains
@@ -27,7 +27,7 @@ std::optional<PartyStatusLine> PyCliGetStatusLine();  // the latest status line,
 // Errors of the server, or of requests that weren't sent. The chat already shows the texts, except those of
 // kPartyEntryFailed and kPartyBattleFailed.
 enum PartyErrorCode : uint32_t { kPartyBusy = 2, kPartyNotNow = 42, kPartyNotLeader = 55, kPartyNoError = 80 };
-constexpr uint32_t kPartyNoBattleError = 8;  // means that there is no error; battles have codes of their own
+constexpr uint32_t kPartyNoBattleError = 8;  // no error; battles have codes of their own
 struct PartyError {
     uint32_t code;
     CodedString text;
@@ -59,14 +59,14 @@ void PyCliCancelEntry();
 constexpr UiEventCode<> kPartyRedirectOffered{0x1000012C};  // the server offers another mission
 void PyCliAcceptRedirect();
 
-// Battles. In guide mode, the leader chooses a battle, and the server keeps the list up to date.
+// Battles. In guide mode, the leader chooses one, and the server keeps the list up to date.
 namespace PartyClient {
 struct BattleGuideEntry {
     uint32_t index;
     uint32_t type;
     std::u16string name;
     uint32_t valueX, valueY;
-    uint32_t tournament;  // 0: no tournament
+    uint32_t tournament;  // 0: none
 };
 }  // namespace PartyClient
 void PyCliEnterGuideMode();

@@ -31,7 +31,7 @@ PartyRecord* FindToJoin(uint32_t id) {
 
 bool IsStaged(const PartyRecord& party) { return Roster().staged && &party == &*Roster().staged; }
 
-// Adds an entry to the party. Returns false, without a notice, if the party isn't complete yet.
+// Returns false, without a notice, if the party isn't complete yet.
 template <class Entry>
 bool Join(PartyRecord& party, std::vector<Entry>& list, const Entry& entry, UiEventCode<PartyEntry<Entry>> notice) {
     list.push_back(entry);
@@ -82,7 +82,7 @@ void OnExtraCount(uint32_t id, uint32_t count) {
         FrameBroadcast(kPartyExtraCountChanged, {PyCliIndexOf(*party), party->extraCount = count});
 }
 
-// Messages about players.
+// Players.
 
 void OnPlayer(uint32_t id, uint32_t number, uint32_t flags) {
     constexpr uint32_t kPresent = 1, kReady = 2;
@@ -126,7 +126,7 @@ void OnPlayerLeft(uint32_t id, uint32_t number) {
     if (const uint32_t agent = s_agentOfPlayer(number)) Views().AvUpdateAgentAllyFlag(agent);
 }
 
-// Messages about henchmen and heroes.
+// Henchmen and heroes.
 
 void OnHenchman(uint32_t id, uint32_t agent, const char16_t* name, uint32_t valueA, uint32_t valueB) {
     PartyRecord* party = FindToJoin(id);
@@ -181,7 +181,7 @@ void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t
         Views().AvUpdateAgentAllyFlag(agent);
 }
 
-// Messages about invitations.
+// Invitations.
 
 constexpr auto kInviting = &PyCliContext::Roster::inviting, kInvited = &PyCliContext::Roster::invited;
 

@@ -15,7 +15,7 @@ struct SearchEntry {
 };
 }  // namespace PartyClient
 
-uint32_t PyCliSearchGetOwnId();  // 0: the player has no entry
+uint32_t PyCliSearchGetOwnId();  // 0: none
 const PartyClient::SearchEntry* PyCliSearchGet(uint32_t id);
 const PartyClient::SearchEntry* PyCliSearchNext(uint32_t& cursor);  // `cursor` begins at 0
 bool PyCliSearchIsLinkedTo(uint32_t id);                            // the player's entry asks to join the entry `id`

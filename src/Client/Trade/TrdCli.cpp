@@ -12,12 +12,12 @@ namespace {
 using namespace MsgTable;
 
 enum Request : uint16_t { kJoin, kCancel, kAdd, kSubmit, kUnaccept, kRemove, kRetract, kAccept };
-using Sends = SendTable<S<kJoin, U32>,        // field: partner
+using Sends = SendTable<S<kJoin, U32>,        // partner
                         S<kCancel>,           //
-                        S<kAdd, U32, U8>,     // fields: item, count
-                        S<kSubmit, U32>,      // field: gold
+                        S<kAdd, U32, U8>,     // item, count
+                        S<kSubmit, U32>,      // gold
                         S<kUnaccept>,         //
-                        S<kRemove, U32, U8>,  // fields: item, count
+                        S<kRemove, U32, U8>,  // item, count
                         S<kRetract>,          //
                         S<kAccept>>;
 

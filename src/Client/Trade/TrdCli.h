@@ -13,8 +13,8 @@ bool TrdCliRemoveItem(uint32_t item);
 bool TrdCliSubmitOffer(uint32_t gold);
 bool TrdCliRetractOffer();
 bool TrdCliAccept();
-bool TrdCliUnaccept();  // takes back both the acceptance and the offer
-bool TrdCliCancel();    // also returns true if there is no trade
+bool TrdCliUnaccept();  // takes the offer back as well
+bool TrdCliCancel();    // also true if there is no trade
 bool TrdCliIsRequestPending();
 constexpr UiEventCode<> kTrdRequestSucceeded{0x10000164};
 constexpr UiEventCode<> kTrdRequestFailed{0x10000163};
@@ -30,13 +30,13 @@ struct TrdOffer {
 const TrdOffer& TrdCliGetOwnOffer();
 const TrdOffer& TrdCliGetPartnerOffer();
 
-// With the partner's name, the chat can tell the partner's lines from other players' lines.
-void TrdCliSetPartnerName(const char16_t* name);  // null: there is no partner
+// With the partner's name, the chat can tell the partner's lines from others.
+void TrdCliSetPartnerName(const char16_t* name);  // null: none
 bool TrdCliIsPartnerName(const char16_t* name);
 
 struct TrdOpened {
-    bool partnerAsks;  // true: the partner has asked for the trade; false: the player has
-    uint32_t partner;  // the partner's number as a player
+    bool partnerAsks;  // false: the player has asked
+    uint32_t partner;  // a player's number
 };
 constexpr UiEventCode<TrdOpened> kTrdOpened{0x1000015E};
 constexpr UiEventCode<uint32_t> kTrdItemOffered{0x10000101};   // the player has added an item
@@ -46,6 +46,6 @@ constexpr UiEventCode<> kTrdPartnerSubmitted{0x1000015C};
 constexpr UiEventCode<> kTrdPartnerAccepted{0x1000015F};
 constexpr UiEventCode<> kTrdPartnerRetracted{0x10000160};
 constexpr UiEventCode<> kTrdLocked{0x10000161};
-// While either of these notices is being handled, the offers can still be read.
+// While these two are posted, the offers can still be read.
 constexpr UiEventCode<> kTrdCancelled{0x1000015B};
 constexpr UiEventCode<> kTrdCompleted{0x1000015D};
