@@ -1,14 +1,14 @@
-// The inside of the game view. Tables list the view's parts, windows, keys and notices. Each topic has its tables in a
-// file of its own:
+// The inside of the game view. Its parts, windows, keys and notices are listed in tables. Each topic has a file of its
+// own:
 //
 //     const GmTopic kGmBookTopic = {
 //         .windows = {{kGmDiary, DiaryProc, u"Diary", kGmSizable, kGmPassing, kTextDiary, kCmdDiary}},
 //         .notices = {GmOpensOn(kDiaryOffered, kGmDiary)},
 //     };
 //
-// A window needs no more than a row in `windows`. The window's key and its entry in the start menu toggle the window.
-// The form "GmView-Dialog" places the window by its name. If the row has a preference (an index into kWindowIds in
-// PrefConst.cpp), the window stays where the player puts it. A row without a procedure opens nothing.
+// A window needs no more than this row. Its key and its entry in the start menu toggle it, and the form "GmView-Dialog"
+// places it by its name. If the row has a preference (an index into kWindowIds in PrefConst.cpp), the window stays
+// where the player puts it. A row without a procedure opens nothing.
 #pragma once
 
 #include <functional>
@@ -30,15 +30,14 @@ enum GmMode : uint32_t { kGmPlaying = 1, kGmObserving = 2, kGmAlways = 3 };
 struct GmHudOptions {
     uint32_t observerPreference = kGmNoPreference;
     uint32_t style = 0;
-    uint32_t (*getStyle)() = nullptr;  // replaces `style` if the style depends on the map
+    uint32_t (*getStyle)() = nullptr;  // replaces `style` if that depends on the map
     int32_t sortKey = 0;
     UserWord createParam = 0;
-    bool isAlwaysShown = false;    // the player can't hide this part
-    bool (*isWanted)() = nullptr;  // whether this map has the part; null: all maps have it
+    bool isAlwaysShown = false;    // the player can't hide it
+    bool (*isWanted)() = nullptr;  // whether this map has the part; null: all maps do
     void (*setUp)(HFrame frame) = nullptr;
 };
-// A part of the HUD. The part is created together with the view. The form "GmView" places the part until the player
-// moves it.
+// A part of the HUD. It is created with the view, and placed by the form "GmView" until the player moves it.
 struct GmHudDesc {
     GmChild id;
     FrameProc proc;
@@ -49,14 +48,14 @@ struct GmHudDesc {
     GmHudOptions options = {};
 };
 
-// A window that the player opens and closes. While the window is open, the view has a child with the window's id.
+// A window that the player opens and closes. While it is open, the view has a child with its id.
 constexpr uint32_t kGmFixed = kUiDlgHasClose | kUiDlgHasTitle;
 constexpr uint32_t kGmSizable = kGmFixed | kUiDlgSizesWidth | kUiDlgSizesHeight;
 enum GmWindowKind {
     kGmPassing,
-    kGmRemembered,  // the window opens again in the next map; needs a preference
+    kGmRemembered,  // opens again in the next map; needs a preference
     kGmModal,
-    kGmDocked,  // the window is drawn with the HUD instead of on top of it
+    kGmDocked,  // drawn with the HUD instead of on top of it
 };
 struct GmWindowDesc {
     GmChild id;
@@ -65,7 +64,7 @@ struct GmWindowDesc {
     uint32_t dialogFlags;
     GmWindowKind kind = kGmPassing;
     TextId title = kTextNone;
-    uint32_t command = kCmdNone;  // the command that toggles the window, unless `commands` has a row for it
+    uint32_t command = kCmdNone;  // toggles the window, unless `commands` has a row for this command
     GmStartMenuEntry entry = kGmEntryNone;
     uint32_t preference = kGmNoPreference;
 };
@@ -73,7 +72,7 @@ struct GmWindowDesc {
 // Handles `count` key commands, beginning with `first`.
 struct GmKey {
     bool IsReversed() const { return modifiers & kEvtShift; }
-    uint32_t index;  // the index of the command in its row of the table
+    uint32_t index;  // 0 for the row's first command
     uint32_t modifiers;
 };
 struct GmCommandDesc {
@@ -114,18 +113,18 @@ struct GmTopic {
 };
 std::span<const GmTopic* const> GmViewGetTopics();
 
-// The view's children.
+// Children.
 HFrame GmViewFrame();
-HFrame GmViewGet(GmChild id);    // 0: there is no such child
+HFrame GmViewGet(GmChild id);    // 0: there is none
 void GmViewDestroy(GmChild id);  // destroys all children with this id
-bool GmViewIsNarrow();           // whether the view is too narrow to show all parts side by side
+bool GmViewIsNarrow();           // too narrow to show all parts side by side
 void GmViewApplyForms();         // places the parts of the HUD for the view's size, in a window or on the full screen
-// Creates a child that isn't in the tables. The child is hidden at first if GmViewSetChildHidden has hidden its id.
+// Creates a child that isn't in the tables. It is hidden at first if GmViewSetChildHidden has hidden its id.
 HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style = 0, UserWord createParam = 0,
                     const char16_t* name = nullptr);
 // Asks a question with UiAsk. The box is hidden at first if GmViewSetChildHidden has hidden its id.
 HFrame GmViewAsk(GmChild id, CodedString question, uint32_t style);
-// Sends a control message to a child. Does nothing if there is no such child.
+// Sends a control message to a child, if there is one.
 template <class Result, class... Data>
 Result GmViewSend(GmChild id, CtlMessage<Result(Data...)> message, const std::type_identity_t<Data>&... data) {
     const HFrame child = GmViewGet(id);
@@ -139,14 +138,12 @@ void GmViewHideHud(GmHideReason reason, bool isHidden);
 bool GmViewChildShown(GmChild id);
 bool GmViewChildNotHiddenBy(GmChild id, GmHideReason reason);
 
-// Opening and closing windows. `data` is the create parameter. If `data` isn't null, a window that is already open is
-// created again.
+// Windows. `data` is the create parameter. Unless it is null, a window that is already open is created again.
 HFrame GmViewOpenWindow(GmChild id, const void* data = nullptr);
 void GmViewCloseWindow(GmChild id);
-// Opens the window, or closes it and returns 0.
-HFrame GmViewToggleWindow(GmChild id, const void* data = nullptr);
+HFrame GmViewToggleWindow(GmChild id, const void* data = nullptr);  // returns 0 if it has closed the window
 void GmViewCloseNpcWindows();
-// Sets the agent to whom the NPC windows belong. The windows stay open while this agent is the target.
+// Sets the agent that the NPC windows belong to. They stay open while it is the target.
 void GmViewSetNpcTarget(AgentId agent);
 void GmViewChooseEntry(GmStartMenuEntry entry);
 
@@ -159,13 +156,13 @@ struct GmHudElement {
 };
 std::vector<GmHudElement> GmHudElementTable();
 
-// Acting on agents.
-bool GmViewIsSelectOnly();  // whether the player holds the key for selecting an agent without acting on it
+// Agents.
+bool GmViewIsSelectOnly();  // true while the player holds the key for selecting without acting
 // Performs the default action on the agent. If `isForced` is true, the player's character only goes to the agent.
 // `clickFlags` are GmClickFlags, or 0 if there was no click.
 void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags);
 
-// Makes a row for `notices`. `function` gets the notice's record, or has no parameter if it doesn't need the record.
+// These make rows for `notices`. `function` gets the notice's record, or has no parameter if it doesn't need that.
 template <class Notice, class Function>
 GmNoticeHandler GmOn(Notice notice, Function function) {
     return [=](NoticeListener& listener) { listener.Listen(notice, function); };

@@ -17,7 +17,7 @@ extern const GmTopic kGmWorldTopic, kGmMouseTopic, kGmWindowTopic, kGmTargetTopi
 
 namespace {
 
-// The world's topic comes first, because the other topics use its camera.
+// The world comes first, because the other topics use its camera.
 const GmTopic* const kTopics[] = {
     &kGmWorldTopic,     &kGmMouseTopic,   &kGmWindowTopic, &kGmTargetTopic,  &kGmOverheadTopic, &kGmHudTopic,
     &kGmStatusTopic,    &kGmSkillTopic,   &kGmChatTopic,   &kGmAgentTopic,   &kGmHeroTopic,     &kGmTradeTopic,
@@ -29,7 +29,7 @@ struct Look {
     bool operator==(const Look&) const = default;
     bool isFullScreen, isNarrow;
 } s_look;
-std::array<uint8_t, kGmChildCount> s_hideReasons;  // for each child, a bit for each GmHideReason
+std::array<uint8_t, kGmChildCount> s_hideReasons;  // a bit for each GmHideReason
 
 template <class... Arguments>
 void Tell(void (*GmTopic::*step)(Arguments...), Arguments... arguments) {
@@ -47,7 +47,7 @@ private:
         s_view = Frame();
         s_hideReasons = {};
         s_look = {};
-        FrameSetCached(Frame(), false);  // keeps the world visible when the player hides the interface
+        FrameSetCached(Frame(), false);  // the world stays visible when the player hides the interface
         FrameSetMouseFlags(Frame(), kFrTakesLeft | kFrTakesMiddle | kFrTakesRight | kFrTakesDrops | kFrTakesWheel, 0);
         Tell(&GmTopic::prepare);
 
@@ -66,14 +66,14 @@ private:
 
     void OnDestroy() override {
         for (NoticeListener& listener : m_listeners) listener.ForgetAll();
-        FrameDestroyChildren(Frame());  // must come first, because the children use what the topics release
+        FrameDestroyChildren(Frame());  // before the topics release what the children use
         Tell(&GmTopic::end);
         s_view = 0;
         GmViewSetSize({});
         FrameBroadcast(kUiLeave, {});
     }
 
-    // For each rendered picture, these functions are called in this order.
+    // The steps of one rendered frame, in order.
     void OnTick(const FrUpdate& update) override {
         GmViewLookThroughCamera();
         GmWalkUpdate(update.frameTime);
@@ -122,7 +122,7 @@ private:
         });
     }
 
-    static constexpr float kFullWidth = 1024;  // views of at least this width have room for all parts side by side
+    static constexpr float kFullWidth = 1024;  // from this width on, all parts have room side by side
 
     NoticeListener m_listeners[std::size(kTopics)];
 };
@@ -152,7 +152,7 @@ void GmViewSetWindowsAlpha(float alpha) {
         switch (FrameGetId(child)) {
             case kGmErrorText:  // the error text and the world map fade by themselves
             case kGmWorldMap: break;
-            case kGmLevelProgress:  // the button of this part is a top-level frame of its own
+            case kGmLevelProgress:  // its button is a top-level frame of its own
                 std::ranges::for_each(UiGetChildren(child), set);
                 break;
             default: set(child);

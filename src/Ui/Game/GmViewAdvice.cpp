@@ -52,7 +52,7 @@ void OnChatLine(const ChatLine& line) {
     FrameSetForm(GmViewFrame(), u"GmView-Popup");
 }
 
-// Messages about heroes.
+// Heroes.
 void LetHeroSay(const HeroEntry& hero, CodedString words) {
     constexpr TextId kTextSays = 1643;
     const HeroData* data = ChCliHeroDataFind(hero.hero);
@@ -97,7 +97,7 @@ void OnHeroBehaviour(const HeroEntry& hero) {
     if (hero.behaviour < std::size(kAnswers)) LetHeroSay(hero, TextEncodeId(kAnswers[hero.behaviour]));
 }
 
-// Messages about guilds and parties.
+// Guilds and parties.
 void OnInvitation(const GuildClient::Invitation& invitation) {
     constexpr TextId kTextToAlliance = 32919, kTextAsGuest = 1844, kTextAsMember = 32920;
     const char16_t *guild = invitation.guildName.c_str(), *inviter = invitation.inviter.c_str();
@@ -140,8 +140,7 @@ void OnRequestFailed(const PartyError& error) {
 void OnEntryFailed(const PartyEntryError& error) {
     if (!PyCliIsLeader() || error.battleCode != kPartyNoBattleError || !error.text || !*error.text) return;
     GmViewDestroy(kGmPartyMessage);
-    // The text comes from the server, and may not be about an error.
-    const bool isServersWord = error.code == kPartyNoError;
+    const bool isServersWord = error.code == kPartyNoError;  // the server's own text, which may not be about an error
     UiMessageDialogCreate(GmViewFrame(), kGmPartyMessage, error.text, isServersWord ? kUiMessageIsPlain : 0u);
 }
 

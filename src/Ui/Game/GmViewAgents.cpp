@@ -1,4 +1,4 @@
-// The health and energy of the player and of the target, and the windows for what NPCs say and offer.
+// The status of the player and of the target, and the windows for what NPCs say and offer.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"

@@ -1,4 +1,4 @@
-// The game view's topic for chat, friends and announcements.
+// Chat, friends and announcements.
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Chat/Chat.h"

@@ -1,4 +1,4 @@
-// The game view's topic for the compass, and for the flags that the player places with it.
+// The compass, and the flags that it places.
 #include "Ui/Game/Common/GmDrag.h"
 #include "Ui/Game/Compass/Compass.h"
 #include "Ui/Game/GmTopic.h"

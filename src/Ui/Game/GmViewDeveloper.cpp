@@ -1,4 +1,4 @@
-// Handles the developers' keys: Ctrl + Shift + another key. The keys only work if the server allows them.
+// The developers' keys: Ctrl + Shift + a key, if the server allows them.
 #include "Base/rtl/Log.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Chat/Chat.h"

@@ -1,4 +1,4 @@
-// The game view's topic for the commanders of heroes and pets.
+// The commanders of heroes and pets.
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
@@ -12,7 +12,7 @@
 namespace {
 
 constexpr uint32_t kCommanderFlags = kGmFixed | kUiDlgKeepsEscape | kUiDlgIsNarrow;
-// The slots for heroes form two groups, because the key commands for these slots aren't consecutive.
+// Heroes in two groups, because their key commands aren't consecutive.
 constexpr uint32_t kEarlySlots = 3, kLateSlots = kPartyMostHeroes - kEarlySlots;
 
 GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {
@@ -38,7 +38,7 @@ GmWindowDesc Pet(uint32_t n, const char16_t* name, uint32_t command, uint32_t pr
             preference};
 }
 
-// Functions for the commanders of heroes.
+// Heroes.
 template <class Action>
 void WithCommander(uint32_t hero, Action action) {
     if (const GmHeroSlot* entry = GmContextFindHero(hero)) action(GmNth(kGmHeroCommander, entry->slot));
@@ -61,7 +61,7 @@ void OnHeroKey(GmKey key) {
         FrameBroadcast(kGmToggleHeroCommander, entry->hero);
 }
 
-// Does the same as a click on the skill in the hero's bar: switches the skill on or off, uses it, or cancels it.
+// Does the same as a click on the skill in the hero's bar: switches it on or off, uses it, or cancels it.
 void OnHeroSkillKey(GmKey key) {
     const GmHeroSlot* entry = GmHeroCommanderGetBySlot(key.index / kSkillBarSlots);
     const AgentId hero = entry ? GmHeroCommanderGetAgent(entry->hero) : 0;
@@ -89,7 +89,7 @@ void OnHeroLeft(const PartyHeroLeft& left) {
     GmHeroCommanderOnHeroRemoved(left.hero);
 }
 
-// Functions for the commanders of pets.
+// Pets.
 void OpenPet(AgentId agent) {
     const PetRecord* pet = ChCliPetGetInfo(agent);
     if (!pet) return;

@@ -1,4 +1,4 @@
-// The game view's topic for the start menu, the mission's status, hints and announcements.
+// The start menu, the mission's status, hints and announcements.
 #include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Mission/MsCli.h"

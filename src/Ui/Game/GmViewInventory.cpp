@@ -1,4 +1,4 @@
-// The game view's topic for items that the player carries, stores, reads, takes apart and improves.
+// The windows for items that the player carries, stores, reads, takes apart or improves.
 #include "Base/rtl/Log.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
@@ -17,8 +17,7 @@
 
 namespace {
 
-// The salvage and the upgrade that the player has begun. They are kept here because the server's answers name only some
-// of the items.
+// The salvage and the upgrade that the player has begun. The server's answers name only some of the items.
 GmItemPair s_salvage;
 GmItemUpgrade s_upgrade;
 uint32_t s_replacedUpgrade;
@@ -78,7 +77,7 @@ void OpenBag(uint32_t position) {
     if (const HFrame inventory = GmViewOpenWindow(kGmInventory)) InventoryOpenBag(inventory, position);
 }
 
-// Opens the first bag, to show beginners where their first item has gone.
+// Shows beginners where their first item has gone.
 void OnItemTaken(const AvItemTaken& taken) {
     constexpr uint32_t kShowsFirstItem = 48;
     if (!PrefGetFlag(kShowsFirstItem) || !ItCliItemExists(taken.item)) return;

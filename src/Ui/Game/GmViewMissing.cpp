@@ -1,5 +1,5 @@
-// Placeholders for windows that this version of the game doesn't have: party, quests, maps, merchants, templates. The
-// placeholders open and close like other windows, and say that the real windows are missing.
+// Placeholders for windows that this version of the game doesn't have: party, quests, maps, merchants, templates. They
+// open and close like other windows, and say that they are missing.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
@@ -44,7 +44,7 @@ GmWindowDesc Remembered(GmChild id, const char16_t* name, TextId title, uint32_t
     return {id, UiWindowProc<Notice>, name, kGmSizable, kGmRemembered, title, command, entry, preference};
 }
 
-// The state of the world map, which covers everything else when it is open.
+// The world map covers everything else.
 enum class Overlay { kClosed, kOpening, kCovering };
 Overlay s_overlay = Overlay::kClosed;
 

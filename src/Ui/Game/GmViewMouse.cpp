@@ -1,4 +1,4 @@
-// Handles the mouse in the world: what the pointer is over, and what the buttons do there.
+// The mouse in the world: what the pointer is over, and what the buttons do there.
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Mission/MsCli.h"
 #include "Engine/Archive/File.h"
@@ -17,7 +17,7 @@ constexpr uint32_t kFramesPerPick = 4;
 struct Pointer {
     std::optional<Vec2> place;
     bool isOverWorld = false;
-    bool hasMoved = false;  // whether the pointer has moved since the target changed
+    bool hasMoved = false;  // since the target last changed
     bool carriesItem = false;
     bool isHighlightForced = false;
     AgentId hovered = 0;

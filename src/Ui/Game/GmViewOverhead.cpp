@@ -16,7 +16,7 @@ constexpr UiEventCode<AgentId> kClearFloatingTexts{0x1000000E}, kClearFloatingNu
 constexpr int32_t kBehindNames = -7;
 constexpr uint32_t kChatBubbleMs = 3000;
 
-// Returns the id of a frame over an agent's head. Each kind of frame has one id for each agent.
+// Each kind has a range of ids, with one for each agent.
 GmChild Over(GmChild kind, AgentId agent) { return GmChild(kind + agent); }
 
 template <class Record>

@@ -1,4 +1,4 @@
-// The game view's topic for the windows for attributes, feats, the guild and tournaments.
+// The windows for attributes, feats, the guild and tournaments.
 #include "Client/Char/ChCliDialog.h"
 #include "Ui/Game/Character/Attrib.h"
 #include "Ui/Game/GmTopic.h"

@@ -1,4 +1,4 @@
-// What the game view's own source files share.
+// What the game view's own source files share. A heading names the file that defines the functions below it.
 #pragma once
 
 #include <optional>
@@ -15,27 +15,27 @@ void GmViewForEach(std::vector<Row> GmTopic::*table, Visitor visitor) {
         for (const Row& row : topic->*table) visitor(row);
 }
 
-// Defined in GmViewWindows.cpp.
+// GmViewWindows.cpp
 void GmViewCreateHud();
 void GmViewReopenWindows();
 void GmHudPlaceAll();
 void GmViewRefreshWindowTitles();
 const GmWindowDesc* GmViewFindWindow(int32_t id);
 
-// Defined in GmViewCommands.cpp.
-void GmViewRegisterKeys();  // replaces all keys that were registered earlier
+// GmViewCommands.cpp
+void GmViewRegisterKeys();  // replaces the keys that were registered before
 void GmViewOnKeyCommand(const FrameKeyMsg& key);
 void GmViewOnKeyCommandUp(const FrameKeyMsg& key);
 
-// Defined in GmViewWorld.cpp.
-void GmViewLookThroughCamera();  // loads the camera's matrices, which say what is under the pointer
+// GmViewWorld.cpp
+void GmViewLookThroughCamera();  // loads the camera's matrices, which map the pointer into the world
 void GmViewBeginInCinematic();
 void GmViewDrawWorld(float seconds);
 void GmViewRenderWorld();
 constexpr uint32_t kGmScreenEffects = 9;
 void GmViewSetScreenEffect(uint32_t preset, float strength);
 
-// Defined in GmViewMouse.cpp.
+// GmViewMouse.cpp
 void GmViewOnMouseDown(const FrameMouseMsg& mouse);
 void GmViewOnMouseUp(const FrameMouseMsg& mouse);
 void GmViewOnMouseMove(const FrameMouseMsg& mouse);
@@ -43,20 +43,20 @@ void GmViewOnMouseWheel(const FrameMouseMsg& mouse);
 void GmViewHover();
 std::optional<Vec2> GmViewGetPointer();
 
-// Defined in GmViewTargets.cpp.
+// GmViewTargets.cpp
 bool GmViewIsOwnDead();
-// Returns a mask for AvManager.h with the agents in `groups`, which are bits of GmNameGroup. If `isCycling` is true,
-// the mask is for choosing a target, and otherwise for showing names.
+// Returns a mask for AvManager.h with the agents in `groups`, which are bits of GmNameGroup. `isCycling`: for choosing
+// a target rather than showing names.
 uint32_t GmViewNameMask(uint32_t groups, bool isCycling);
 enum GmNameGroup : uint32_t { kGmNamesOfThings = 0x2000, kGmNamesOfOthers = 0x4000, kGmNamesOfFoes = 0x8000 };
 
-// Defined in GmViewTrade.cpp.
-void GmViewPlaceTrade();  // puts the trade and the bags side by side again, after a form has moved these windows
+// GmViewTrade.cpp
+void GmViewPlaceTrade();  // puts the trade and the bags side by side again, after another form has moved them
 
-// Defined in GmViewMissing.cpp.
-bool GmViewIsCovered();  // returns true if the world map hides the game
+// GmViewMissing.cpp
+bool GmViewIsCovered();  // true: the world map hides the game
 
-// Defined in GmViewDeveloper.cpp.
+// GmViewDeveloper.cpp
 void GmViewRegisterDeveloperKeys();
-bool GmViewOnDeveloperKey(const FrameKeyMsg& key);  // returns true if the key was a developer's key
+bool GmViewOnDeveloperKey(const FrameKeyMsg& key);  // true: it was a developer's key
 void GmViewOnDeveloperKeyUp(const FrameKeyMsg& key);

@@ -1,4 +1,4 @@
-// The game view's topic for skills, weapons and effects, and for the icons that its windows share.
+// Skills, weapons and effects in the game view, and the icons that its windows share.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Char/ChCliRequests.h"
@@ -21,8 +21,8 @@ uint32_t GetSkillBarStyle() {
 }
 void ShowOwnSkills(HFrame bar) { SkBarSetAgent(bar, ChCliGetOwnAgentId()); }
 void WatchOwnEffects(HFrame strip) { EffectsWatch(strip, ChCliGetOwnAgentId()); }
-// Shows the skills and effects of the player's character again, because the character may have come back as another
-// agent, or without the effects.
+// Shows the skills and effects of the player's character again: it may have come back as another agent, or without its
+// effects.
 void OnOwnCharacter(PlayerNumber) {
     GmViewSend(kGmSkillBar, SkBarSetAgent, ChCliGetOwnAgentId());
     for (GmChild strip : {kGmSkillUpkeep, kGmEffects}) GmViewSend(strip, EffectsWatch, ChCliGetOwnAgentId());
@@ -45,7 +45,7 @@ void OpenPlacement(const ChCliSkillToPlace& offer) {
 
 void OpenTome(const ItTomeOpened& opened) {
     const HFrame window = GmViewOpenWindow(kGmSkillTome, &opened);
-    const CodedString name = ItCliItemComposeText(opened.tome, 0);  // null: the tome's details haven't arrived
+    const CodedString name = ItCliItemComposeText(opened.tome, 0);  // null until the tome's details arrive
     if (window && name) FrameSetTitle(window, name);
 }
 

@@ -1,4 +1,4 @@
-// The game view's topic for the player's district, the state of the download, and the performance display.
+// The player's district, the state of the download, and the performance display.
 #include "Client/Mission/MsCli.h"
 #include "Net/Client/GcTravel.h"
 #include "Settings/Param.h"

@@ -1,4 +1,4 @@
-// Chooses targets, acts on them, and decides whose names are shown.
+// Choosing a target, acting on it, and whose names are shown.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Mission/MsCli.h"
@@ -14,14 +14,14 @@ using PartyClient::Member;
 
 struct Targeting {
     bool isSelectOnly = false;
-    uint32_t shownNames = 0;  // a mask of GmNameGroup
-    float townAttacks = 0;    // how often the player has attacked where there is no fighting; decreases by 1 per second
+    uint32_t shownNames = 0;  // GmNameGroup
+    float townAttacks = 0;    // recent attacks where there is no fighting; decreases by 1 per second
 };
 Targeting s_targeting;
 
 bool IsDead(AgentId agent) { return AvGetAgentFlags(agent) & kStatusDead; }
 
-// Observers can watch any player, and dead players can watch their party. The server has to know whom they watch.
+// Observers can watch anybody, and dead players can watch their party. The server has to know whom they watch.
 bool CanWatchPlayer(PlayerNumber player) {
     return player && (MsCliIsObserving() || player == MsCliGetPlayerNumber() ||
                       (GmViewIsOwnDead() && PyCliPartyFindPlayer(0, player)));
@@ -45,7 +45,7 @@ void Select(AgentId agent, PlayerNumber player, uint32_t flags) {
     if (!(flags & kGmClickOnlySelects)) GmViewActOnAgent(agent, false, flags);
 }
 
-// Counts attacks, and tells a player who keeps attacking that there is no fighting in this place.
+// Tells players who keep attacking that there is no fighting here.
 void NoteAttack() {
     constexpr TextId kTextNoFightingHere = 2243;
     constexpr uint32_t kPatience = 5, kHintMs = 15'000, kHintKind = 18;
@@ -132,8 +132,8 @@ void OnPreference(const PrefChange& change) {
     }
 }
 
-// Applies the preferences. This may select a target, whose name only appears if the view already listens to notices. So
-// this can't happen as early as in `prepare`.
+// Applies the preferences. This may select a target, whose name only appears if the view already listens to notices.
+// That's why `prepare` would be too early.
 void Begin() {
     s_targeting = {};
     AvSetAlwaysNameMask(0);

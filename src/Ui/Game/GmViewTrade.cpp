@@ -1,4 +1,4 @@
-// The game view's topic for items that are traded, dropped, moved or dyed.
+// Items that change hands: traded, dropped, moved and dyed.
 #include "Base/rtl/Time.h"
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCli.h"
@@ -25,10 +25,9 @@ enum : TextId { kTextTrade = 1094, kTextDropInTrade = 1111, kTextDropAfterTrade 
 constexpr GmSplitTexts kDropItems = {.prompt = 807, .ok = 806}, kDropGold = {.prompt = 809, .ok = 808},
                        kMoveItems = {.prompt = 32945, .ok = 32942};
 
-// Functions for trading.
+// Trading.
 
-// How long after a trade the player has to confirm that an item should be dropped. Swindlers ask their partners to drop
-// things.
+// For this long after a trade, dropping an item needs a confirmation: swindlers ask their partners to drop things.
 constexpr uint32_t kWaryMs = 60'000;
 uint32_t s_lastTradeMs;
 
@@ -45,15 +44,14 @@ void SetUpTradeButton(HFrame button) {
 
 void ShowOffers() {
     GmViewOpenWindow(kGmInventory);
-    FrameActivate(GmViewGet(kGmTrade));  // puts the trade in front of the inventory
+    FrameActivate(GmViewGet(kGmTrade));  // in front of the inventory
     GmViewPlaceTrade();
     ShowTradeButton(true);
 }
 
 void OpenTrade(const TrdOpened& opened) {
     constexpr uint32_t kSoundAsked = 134899;
-    // If the partner's character has left, cancels the trade, because an open trade would block the next one.
-    if (!ChCliPlayerGetAgentId(opened.partner)) return void(TrdCliCancel());
+    if (!ChCliPlayerGetAgentId(opened.partner)) return void(TrdCliCancel());  // an open trade would block the next one
     if (const char16_t* name = ChCliPlayerGetName(opened.partner)) {
         const std::u16string plain = CtApiCopyUntilBracket(name);
         FriendApiAdd(plain.c_str(), plain.c_str(), FriendType::kTradePartner);
@@ -67,12 +65,12 @@ void RequestTrade(AgentId agent) {
     if (!AvAgentIsValid(agent)) return;
     if (GmViewSend(kGmTrade, GmTradeGetPartner) == AvGetAgentPlayerNumber(agent))
         return GmViewSend(kGmTrade, GmTradeView);
-    if (GmViewGet(kGmTrade) && !TrdCliCancel()) return;  // if the trade can't be cancelled, its window stays open
+    if (GmViewGet(kGmTrade) && !TrdCliCancel()) return;  // the window stays as long as its trade does
     GmViewDestroy(kGmTrade);
     ChCliAskForTrade(agent);
 }
 
-// Functions for dropping items, bags and gold on the ground.
+// Dropping items, bags and gold on the ground.
 uint32_t Droppable(bool isIt) {
     return isIt && MsCliGetInstanceType() == kInstanceField && !AvInCinematic() ? kGmDropTakeOut : kGmDropRefused;
 }
@@ -105,12 +103,11 @@ void DropGold(const FrameDragMsg&) {
     GmGoldSplitCreate(GmViewFrame(), kGmDropGold, kGmGoldCarried, kDropGold);
 }
 
-// Moves an item between bags.
+// Moving items between bags.
 void MoveItem(const GmItemMovement& move) {
     if (!ItCliItemExists(move.item)) return;
     const uint32_t quantity = ItCliItemGetQuantity(move.item);
-    // A worn item can only be moved as a whole stack.
-    const bool isWorn = ItCliItemGetEquipSlot(move.item) != kEquipNone;
+    const bool isWorn = ItCliItemGetEquipSlot(move.item) != kEquipNone;  // worn items only move as a whole stack
     if (move.isSplit && quantity > 1 && !isWorn)
         GmItemSplitSetTarget(GmItemSplitCreate(GmViewFrame(), kGmMoveCount, move.item, kMoveItems),
                              {move.bag, move.slot});

@@ -1,4 +1,4 @@
-// Opens and closes the windows in the tables, and places the windows and the HUD where the player has put them.
+// Opens and closes the windows in the tables, and places them and the HUD where the player has put them.
 #include "Client/Char/ChCliRequests.h"
 #include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/GmViewParts.h"
@@ -8,8 +8,8 @@ namespace {
 
 AgentId s_npcTarget = 0;
 
-// The HUD's parts in the order in which the options list them. Where the handles for moving two parts overlap, the
-// handle of the later part is on top.
+// The HUD's parts in the order in which the options list them. Where their move handles overlap, the later one is on
+// top.
 constexpr GmChild kHudOrder[] = {
     kGmBundle,       kGmChat,          kGmCompass,         kGmDamageMonitor, kGmDistrict,    kGmDownloadStatus,
     kGmEffects,      kGmLevelProgress, kGmMissionProgress, kGmMissionStatus, kGmObserveAuto, kGmObservedParties,
@@ -66,7 +66,7 @@ void CloseAllWindows(GmKey) {
 
 void OnOwnMoveCancelled() {
     if (AvSelectGetTarget() != s_npcTarget) GmViewCloseNpcWindows();
-    GmWalkStopAutoRun();  // a full stop would interrupt the skill for which the character has stopped walking
+    GmWalkStopAutoRun();  // stopping completely would interrupt the skill for which the character has stopped
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// The game view's topic for the world: its camera, how it is drawn, and the effects that change the picture.
+// The world behind the interface: its camera, how it is drawn, and the effects that change the picture.
 #include <cmath>
 
 #include "Base/rtl/Log.h"
@@ -31,7 +31,7 @@ struct World {
     std::vector<HGrModel> models, overlay;
     std::optional<GrArgb> background;
     bool isDark = false;  // the view has begun in a cinematic that hasn't started yet
-    // What the label with the map's name still waits for. The label appears when both are false.
+    // The map's name is shown when both of these are false.
     bool labelAwaitsCinematic = false, labelAwaitsGuild = false;
 };
 World s_world;
@@ -143,8 +143,7 @@ void OnCinematicBegan() {
 
 void OnCinematicEnded() {
     EndDarkness();
-    // If the cinematic never began, the agents weren't hidden.
-    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();
+    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // if the cinematic never began, the agents aren't hidden
     GmCamSetModeRequest(kGmCamCinematic, false);
     GmCamShake(0, 0);
     if (GmCamGetModeRequest(kGmCamDead)) LookOnAsDead();

@@ -12,7 +12,7 @@ FrameProcedure GmNpcProc;
 FrameProcedure GmAgentSelectionProc;  // the target, and its health
 FrameProcedure GmDmgMonitorProc;      // the skills that have just hurt the player
 
-// A frame with GmNoticeListProc or GmAgentDialogueProc is the child of a UiFrameQueue.
+// GmNoticeListProc and GmAgentDialogueProc are children of a UiFrameQueue.
 FrameProcedure GmNoticeListProc;  // the server's notices
 // A line that somebody speaks, with a portrait. The create parameter points to a ChCliBlurb.
 FrameProcedure GmAgentDialogueProc;

@@ -78,7 +78,7 @@ class Row : public GmWindow {
         FrameFade(Frame(), 0, 1, 0, 0.25f);
         if (FrameGetAlpha(Frame()) < 0.05f) m_hits.skill = 0;
     }
-    // Puts the icon at the left end of the row, or at the right end if the row is near the right edge of the screen.
+    // Near the right edge of the screen, the row is mirrored.
     void OnArrange(const FrArrange& arrange) override {
         if (!Get(kIcon)) return;
         const bool isMirrored = FrameMapPoint(Frame(), {arrange.width, 0}, 0).x > 0.75f * GmGetScreenSize(Frame()).x;
@@ -110,8 +110,7 @@ class Monitor : public GmWindow {
     }
     float RowHeight() const { return LineHeight() / 2 + kIconSize; }
 
-    // Returns the row that shows this skill. If there is none, returns a free row, a new row, or the row with the
-    // oldest hit.
+    // Returns the row that shows this skill, or else a free row, a new row, or the row whose last hit was longest ago.
     HFrame FindRow(uint32_t skill) const {
         const std::vector<HFrame> rows = UiGetChildren(Frame());
         for (uint32_t wanted : {skill, 0u})

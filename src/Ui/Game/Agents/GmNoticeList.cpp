@@ -8,7 +8,7 @@
 
 namespace {
 
-// A line of the list. The create parameter points to a ChCliNotice.
+// The create parameter points to a ChCliNotice.
 class Line : public GmStackedWindow {
 public:
     static constexpr uint32_t kHasBullet = 0x400;
@@ -34,7 +34,7 @@ private:
     }
 };
 
-// The list always stays in its queue, and asks the queue for a turn whenever a line is added.
+// The list always stays in its queue, and asks for a turn whenever there is a new line.
 class NoticeList : public GmWindow {
     enum Timer : uint32_t { kRead, kFaded };
 

@@ -20,7 +20,7 @@ enum AnswerId : uint32_t { kIdGoBack = 127, kIdClose = 128, kIdGoOn = 130 };
 UiImages s_large(31108, {32, 32}, {256, 128}, 26), s_small(31109, {16, 16}, {128, 64}, 22);
 struct Icon {
     const UiImages* images;  // null: answers of this kind have no icon
-    uint32_t cell;           // the icon's cell; the next cell has the icon for an answer under the mouse
+    uint32_t cell;           // the next cell is shown while the mouse is over the answer
 };
 constexpr Icon kIcons[] = {
     {&s_large, 20}, {&s_large, 12}, {&s_large, 14}, {&s_large, 2},  {&s_large, 16}, {&s_large, 8},
@@ -32,7 +32,7 @@ constexpr Icon kIcons[] = {
 
 constexpr uint32_t kAnswerChosen = 6;  // a notification; data: ChCliAnswer
 
-// A button for an answer. The create parameter points to a ChCliAnswer.
+// The create parameter points to a ChCliAnswer.
 class AnswerButton : public GmStackedWindow {
 public:
     static void OnFirstUse() {
@@ -99,8 +99,8 @@ private:
 constexpr CtlMessage<void(uint32_t)> BodyAnswer{64};
 enum BodyNotify : uint32_t { kBodyIsDone = 6, kBodyWantsButton = 7 };  // kBodyWantsButton has a ChCliAnswer as data
 
-// Shows what the character says, and then the answers: first those that are links in the text, and then those that the
-// server sends one by one.
+// What the character says, then the answers that the text contains as links, then the answers that the server sends one
+// by one.
 class Body : public GmStackedWindow {
     enum Child : int32_t { kText, kSentAnswer, kLinkAnswer };
 
@@ -174,7 +174,7 @@ class Body : public GmStackedWindow {
     }
 
     bool m_isCharacter = false, m_hasAnswered = false;
-    // An answer that opens a web page. The server gets the answer when the player has opened or declined the page.
+    // An answer with a web page. It is sent when the player has opened or declined the page.
     std::optional<uint32_t> m_pending;
 };
 
@@ -203,10 +203,10 @@ class Talk : public GmWindow {
         const HFrame button =
             FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kButton, UiCtlBtnProc, UserWord(answer.text));
         FrameSetUserData(button, answer.id);
-        FrameReorder(button, false, 0);  // the newest button is on the right
+        FrameReorder(button, false, 0);  // the newest is on the right
     }
 
-    // Places the buttons in a row at the bottom of the window, and returns the size of the row.
+    // Places the buttons in a row at the bottom, and returns the size of the row.
     Vec2 StackButtons(UiStack stack) const {
         Vec2 row{};
         for (HFrame button : UiGetChildren(Frame())) {

@@ -6,5 +6,5 @@
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure BkMainProc;
-constexpr CtlMessage<void(ItBookOpened)> BkOpen{64};  // opens a book, or closes the book if it is open already
-bool BkIsBook(uint32_t item);                         // returns false if the item doesn't exist
+constexpr CtlMessage<void(ItBookOpened)> BkOpen{64};  // if this book is already open, closes it
+bool BkIsBook(uint32_t item);                         // `item` needn't exist

@@ -16,13 +16,13 @@ constexpr uint32_t kStage = kFrStageClamps | kFrStageFades;
 
 enum ButtonState : uint32_t { kAtRest, kHovered, kDown, kButtonStates };
 
-// A button that `draw` paints. `draw` gets the button's state and rectangle.
+// `draw` gets the button's state and its rectangle.
 template <class Draw>
 UserWord ButtonProc(const FrameMsg& msg, void* data, void* result, Vec2 size, Draw draw) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlBtnProc); break;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = size; return 0;
-        case kFrPaintPart: return 0;  // suppresses the usual face of a button
+        case kFrPaintPart: return 0;  // suppresses the usual face
         case kFrEnabledChanged:
         case kFrMouseOver: FrameContentClear(msg.frame); break;
         case kFrBuildContent:

@@ -91,7 +91,7 @@ UserWord BkShadowProc(const FrameMsg& msg, void* data, void* result) {
     return FrameDefaultProc(msg, data, result);
 }
 
-// Two facing pages: those at which the book is open, or those that the turning leaf reveals.
+// Two facing pages: the open ones, or those that the turning leaf reveals.
 class Spread {
 public:
     void Create(HFrame book, int32_t id) {
@@ -126,8 +126,8 @@ public:
         FrameSetSortKey(m_frame, -1);
         for (Child shadow : {kShadowA, kShadowB}) FrameShow(Get(shadow), false);
     }
-    // Shows the pages that the turning leaf reveals, between the leaf's edge and the side of the book. The half next to
-    // the edge is the back of the leaf, and the other half is the page below.
+    // Shows the turning leaf folded over. Between its edge and the side of the book, the half next to the edge shows
+    // the back of the leaf, and the other half shows the page below.
     void LayLeaf(float edge, bool isForward) const {
         const float width = (isForward ? BkTurn::kSize.x - edge : edge) / 2, left = isForward ? edge : 0;
         const float shadowWidth = std::min(width, 128.0f), fold = std::round(left + width);

@@ -1,5 +1,5 @@
-// The codex: a book that is shown as a 3D model, with one page beside the model. The codex closes while the server puts
-// an item into it or takes an item out.
+// The codex: a book that is shown as a 3D model, with one page beside it. It closes while the server puts an item in or
+// takes one out.
 
 #include "Base/rtl/NameKey.h"
 #include "Engine/Archive/File.h"
@@ -41,7 +41,7 @@ class BkCodexPage : public BkPage {
     uint32_t m_page = 0;
 };
 
-// Shows the chosen item. The player can drag the item away again.
+// Shows the chosen item, which can be dragged away again.
 class BkCodexSlot : public UiWindow {
     void OnCreate(UserWord) override { FrameSetRect(FrameCreate(Frame(), 0, 0, CtlImgProc), {6, 0}, {52, 64}); }
     bool OnMessage(uint32_t, void* data, void*) override {
@@ -193,8 +193,8 @@ class BkCodex : public BkWindow {
     }
     void OnDrop(const FrameDragMsg& drag) override { Choose(GmDragGetItem(drag)); }
 
-    // Opens the codex again when the server's answer matches the page that is shown. The cover unfolds after the pages,
-    // and folds in before them.
+    // Opens the codex again when the server's answer matches the page that is shown. The cover unfolds last, and folds
+    // in first.
     void OnUpdate(const FrUpdate& update) override {
         constexpr float kShut = 0.1f, kQuarter = kSize.x / 4, kBottom = 20, kHeight = kSize.y - 2 * kBottom;
         MathSmoothDampUpdate(m_opening, update.frameTime);

@@ -8,7 +8,7 @@
 enum BkKind : uint32_t { kBkTurning, kBkCodex, kBkGrid, kBkSheet, kBkKinds };
 
 struct BkPageInfo {
-    CodedString Title() const;  // null: the page has no title
+    CodedString Title() const;  // may be null
     bool CanBeTaken() const { return isFillable && isFilled && entry->flags & ConstBook::Page::kRemovable; }
 
     const ConstBook::Page* entry = nullptr;  // null: the table of contents
@@ -23,7 +23,7 @@ struct BkContext {
     uint32_t PageOfItem(uint32_t item) const;  // 0: the item fits no page
     CodedString Name() const;
 
-    // Requests to the server: put a fitting item into the page, or take the item out of the page.
+    // Requests to the server: put the fitting item into the page, or take it out.
     void Put(uint32_t page) const;
     void Take(uint32_t page) const;
 
@@ -40,8 +40,8 @@ FrameProcedure BkCodexProc;
 FrameProcedure BkGridBookProc;
 FrameProcedure BkSheetBookProc;
 constexpr CtlMessage<void()> BkBegin{64}, BkChanged{65};
-constexpr CtlMessage<void()> BkRefresh{66};  // call this when the player's items have changed
-constexpr uint32_t kBkWantsClose = 6;        // a notification to the window
+constexpr CtlMessage<void()> BkRefresh{66};  // the player's items have changed
+constexpr uint32_t kBkWantsClose = 6;        // notification to the window
 
 // The pages send the player's choices directly to BkGetBookFrame().
 constexpr CtlMessage<void(uint32_t)> BkChoosePut{80}, BkChooseTake{81}, BkChooseLink{82};
@@ -49,7 +49,7 @@ HFrame BkGetBookFrame();
 
 struct BkArt {
     uint32_t file;
-    Vec2 part = {1, 1};  // the size of the part that is used, which begins in the picture's upper left corner
+    Vec2 part = {1, 1};  // the part of the picture that is used, from the upper left corner
 };
 constexpr Vec2 kBkPageSize = {256, 450};
 constexpr Vec2 kBkPagePart = {1, 450.0f / 512};
@@ -59,7 +59,7 @@ void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t laye
 class BkWindow : public UiStackWindow {
 protected:
     HFrame AddLine(int32_t id, TxtStyle font, CodedString text = nullptr, uint32_t style = kCtlTextIsCentered) const;
-    HFrame AddBody(int32_t id) const;  // adds a text with markup
+    HFrame AddBody(int32_t id) const;  // for text with markup
     HFrame AddScrolling(int32_t id, FrameProc content) const;
     HFrame AddImage(int32_t id, const BkArt& art, Vec2 size) const;
     HFrame AddCorner(int32_t id, bool closes, Vec2 place) const;

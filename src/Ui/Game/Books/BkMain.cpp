@@ -8,8 +8,7 @@
 
 namespace {
 
-// An item has a bit for each of its first 18 pages. Later pages can only be read.
-constexpr uint32_t kFillablePages = 18;
+constexpr uint32_t kFillablePages = 18;  // an item has a bit for each of these; later pages can only be read
 BkContext s_book;
 
 void PlayAtPlayer(uint32_t sound) {
@@ -26,7 +25,7 @@ class BkMain : public UiWindow {
         Listen(kItemPlaced, [this] { Refresh(); });
         Listen(kItemRemoved,
                [this](const ItSlot& removed) { removed.item == s_book.item ? FrameDestroy(Frame()) : Refresh(); });
-        Listen(kItemWent, [this](uint32_t item) {  // the server has replaced an item with another one
+        Listen(kItemWent, [this](uint32_t item) {  // the server has replaced the book with another item
             if (item == s_book.item) FrameDestroy(Frame());
         });
         Listen(kItemChanged, [this](uint32_t item) {

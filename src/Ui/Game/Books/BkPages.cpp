@@ -1,4 +1,4 @@
-// The pages of a book with leaves: the table of contents, and a left page with a picture beside a right page with text.
+// The table of contents, and the two sides of a spread: a page's picture on the left, its text on the right.
 
 #include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlFrameList.h"

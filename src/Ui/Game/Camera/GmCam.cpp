@@ -17,7 +17,7 @@ Vec3 RandomOffset(float size) {
     return Vec3{RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f} * size;
 }
 
-// Shakes the camera along a smooth curve through random offsets.
+// A shake along a smooth curve through random offsets.
 class SmoothShake {
 public:
     SmoothShake(float amplitude, float period) : m_amplitude(amplitude), m_period(period) {
@@ -42,7 +42,7 @@ private:
 
 constexpr uint8_t kOpaque = 255;
 constexpr GmCamRequest kNoRequest = kGmCamRequests;
-// The first request in this list that is set decides the mode.
+// The first of these requests that is set decides the mode.
 constexpr GmCamRequest kPrecedence[] = {kGmCamFree, kGmCamOverview, kGmCamObserving,      kGmCamCinematic,
                                         kGmCamDead, kGmCamDuel,     kGmCamWalkingByMouse, kGmCamWalkingByKeys};
 
@@ -51,8 +51,8 @@ struct GmCamera {
     uint32_t marker = 0;
     std::array<bool, kGmCamRequests> requests = {};
     GmCamRequest deciding = kNoRequest;
-    std::shared_ptr<GmCamMode> mode;      // shared with GmCamUpdate, because a mode's update may replace the mode
-    bool showsCinematic = false;          // whether `mode` is the cinematic
+    std::shared_ptr<GmCamMode> mode;      // shared with GmCamUpdate, because a mode's own update may replace it
+    bool showsCinematic = false;          // `mode` is the cinematic
     std::map<uint32_t, uint32_t> skills;  // the skills that affect the player's character, by buff number
     bool isReversed = false;
     GmCamView lastValid = {{1, 1, 1}, {}, kGmCamFov};
@@ -104,12 +104,12 @@ GmCamView GetView(bool mayBeReversed) {
         view.eye += offset;
         view.lookAt += offset;
     }
-    // A view straight up or down has no upward direction, so the camera keeps its last valid view.
+    // A view straight up or down has no upward direction, so the last valid one stays.
     if (eye.IsSet() && GmFlat(view.eye) != GmFlat(view.lookAt)) s_camera.lastValid = view;
     return {s_camera.lastValid.eye, s_camera.lastValid.lookAt, view.fov};
 }
 
-// Fades the player's character if the eye comes too close to the character.
+// Fades the player's character if the eye comes too close to it.
 void FadeCharacter(const GmCamView& view) {
     constexpr float kGone = 55, kWhole = 65;
     for (const auto& [key, skill] : s_camera.skills)

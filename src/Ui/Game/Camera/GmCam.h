@@ -40,11 +40,11 @@ bool GmCamGetModeRequest(GmCamRequest request);
 enum GmMouseButtons : uint32_t { kGmLeftButton = 1, kGmMiddleButton = 2, kGmRightButton = 4 };
 void GmCamRotate(uint32_t buttons, Vec2 motion);
 void GmCamZoom(int32_t steps);
-void GmCamSetFreeLook(bool isOn);  // while this is on, the camera turns without the character
+void GmCamSetFreeLook(bool isOn);  // the camera turns without the character
 bool GmCamIsFreeLook();
 void GmCamSetInvertY(bool isOn);
 void GmCamSetReverseView(bool isOn);
-// Call these when the player begins to turn by keys, gives an order with the mouse, or selects an agent with the mouse.
+// Call these when the player begins to turn by keys, gives an order with the mouse, or selects an agent with it.
 void GmCamResetTurnTimer();
 void GmCamResetOrderTimer();
 void GmCamResetInteractTimer();
@@ -57,7 +57,7 @@ void GmCamForgetSkills();
 void GmCamShake(float magnitude, float seconds);
 void GmCamShakeSmooth(float amplitude, float keyPeriod, float seconds);
 
-// The developers' free flight. GmCamFreeCamKeyDown and GmCamFreeCamKeyUp return true if they have used the key.
+// The developers' free flight. The functions for keys return true if they have used the key.
 void GmCamRegisterFreeCamKeys(HFrame frame);
 bool GmCamFreeCamKeyDown(uint32_t key);
 bool GmCamFreeCamKeyUp(uint32_t key);

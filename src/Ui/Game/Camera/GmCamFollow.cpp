@@ -9,14 +9,13 @@
 
 namespace {
 
-constexpr float kEyeLevel = 0.92f;  // the height of the eyes, as a fraction of a character's height
+constexpr float kEyeLevel = 0.92f;  // as a fraction of a character's height
 constexpr GmCamState::Limits kFirstPerson = {1, 2}, kMounted = {400, 550}, kDuel = {600, 800};
 
 Vec3 Raised(Vec3 point, float height) { return {point.x, point.y, point.z - height}; }
 bool IsLeftAlone(const GmCamState& state) { return std::min(state.since.input, state.since.reset) >= 0.25f; }
 
-// Keeps the camera behind a character that the player turns by keys, after camera and character have faced the same
-// way.
+// Keeps the camera behind a character that the player turns by keys, once both have faced the same way.
 class HeadingCoupling {
 public:
     bool Update(GmCamState& state, Vec2 facing) {
@@ -78,7 +77,7 @@ protected:
         OnZoom(-1);
     }
 
-    // Slowly moves the camera closer if the player does nothing but walk, and has never zoomed.
+    // Slowly moves the camera closer, if the player only walks and has never zoomed.
     void CreepCloser(float seconds) {
         constexpr float kPatienceSeconds = 60, kNear = 275, kSpeed = 5;
         const GmCamState::Timers& since = m_state.since;
@@ -145,7 +144,7 @@ class Duel : public GmCamMode {
     using GmCamMode::GmCamMode;
 
     bool Update(float seconds, AgentId subject) override {
-        constexpr float kAside = -0.2007129f;  // the view is turned by 11.5°, so that neither fighter hides the other
+        constexpr float kAside = -0.2007129f;  // turned by 11.5°, so that neither fighter hides the other
         if (!AvAgentIsValid(subject)) return false;
         Vec3 point = AvGetAgentPosition(subject);
         Vec2 facing = AvGetAgentFacing(subject);

@@ -1,4 +1,4 @@
-// The camera's modes. Each mode decides what the camera looks at, and what the player's mouse does.
+// The camera's modes. Each decides what the camera looks at, and what the player's mouse does.
 #pragma once
 
 #include <memory>
@@ -11,7 +11,7 @@ public:
     GmCamMode(const GmCamMode&) = delete;
     virtual ~GmCamMode() = default;
 
-    virtual bool Update(float seconds, AgentId subject) = 0;  // returns false if there is nothing to look at
+    virtual bool Update(float seconds, AgentId subject) = 0;  // false: there is nothing to look at
     virtual void OnLeave() {}
     virtual void OnRotate(uint32_t buttons, Vec2 motion);
     virtual void OnZoom(int32_t steps);
@@ -26,8 +26,8 @@ protected:
 // Modes that follow the player's character.
 constexpr uint32_t kGmSkillMounted = 2504, kGmSkillRaised = 3401;  // effects that move the camera
 std::unique_ptr<GmCamMode> GmCamModeFollow(GmCamState& state);
-std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // the mode for walking by keys
-std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // the mode for walking towards the pointer
+std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // while the player walks by keys
+std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // while the character follows the pointer
 std::unique_ptr<GmCamMode> GmCamModeDuel(GmCamState& state);
 
 // Modes in which the player only watches.

@@ -145,7 +145,7 @@ void GmCamState::SetYaw(float yaw, Ease ease) {
     if (ease == kAtOnce)
         current.yaw = yaw;
     else if (current.yaw != kGmUnset)
-        current.yaw = yaw + GmAngleWrap(current.yaw - yaw);  // turns in the shorter direction
+        current.yaw = yaw + GmAngleWrap(current.yaw - yaw);  // turns the shorter way
 }
 
 void GmCamState::AddYaw(float angle, Ease ease) {

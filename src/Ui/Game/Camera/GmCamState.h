@@ -1,5 +1,5 @@
-// The camera's orbit around the look-at point: the current position, the target position, and the movement between the
-// two. The modes steer the orbit, and GmCamState keeps the camera above the ground.
+// The camera's orbit around the point that it looks at: where it is, where it should be, and how it gets there. The
+// modes steer it, and GmCamState keeps it above the ground.
 #pragma once
 
 #include <numbers>
@@ -7,13 +7,12 @@
 #include "Ui/Game/Camera/GmCam.h"
 
 constexpr float kGmPi = std::numbers::pi_v<float>;
-// The value of an unknown angle or point, and of the time since an event that has never happened.
-constexpr float kGmUnset = kAgInfinity;
+constexpr float kGmUnset = kAgInfinity;  // for angles and points: unknown; for timers: never
 constexpr float kGmCamFov = 1.3089969f;  // 75°
 constexpr float kGmCamUsualRate = 1.5f;  // how fast the orbit approaches its target, per second
 
 float GmAngleOf(Vec2 direction);
-float GmAngleWrap(float angle);  // returns the same angle in the range from -pi to pi
+float GmAngleWrap(float angle);  // into the range from -pi to pi
 constexpr Vec2 GmFlat(const Vec3& v) { return {v.x, v.y}; }
 
 struct GmCamPointSmoother {
@@ -28,7 +27,7 @@ struct GmCamPointSmoother {
     Vec3 current = Vec3Splat(kGmUnset), goal = Vec3Splat(kGmUnset);
 };
 
-// The pitch for each distance: the farther away the camera is, the more steeply it looks down.
+// The pitch that suits a distance: the farther away, the more steeply the camera looks down.
 struct GmCamPitchCurve {
     float At(float distance) const;
 
@@ -43,7 +42,7 @@ struct GmCamState {
     struct Limits {
         float least = 25, most = 750;
     };
-    // The seconds since each of these events.
+    // Seconds since each event.
     struct Timers {
         float turn = kGmUnset, input = kGmUnset, order = kGmUnset, interaction = kGmUnset, zoom = kGmUnset;
         float reset = 0;
@@ -58,7 +57,7 @@ struct GmCamState {
     void AddYaw(float angle, Ease ease);
     void AddPitch(float angle, Ease ease);
     void AddDistance(float distance, Ease ease);
-    float GetSeenYaw() const;  // may return kGmUnset
+    float GetSeenYaw() const;  // may be kGmUnset
 
     // Modes in which the player only watches call Borrow to use the orbit with their own pitch curve. The next mode
     // that the player steers restores the player's view.
@@ -72,7 +71,7 @@ struct GmCamState {
     bool isStoredPitchFree = false;
     bool isFreeLook = false, invertsY = false;
     bool ignoresSight = false, staysHigh = false, ignoresGround = false;
-    bool remembersView = false;  // whether changes to the view also go into `stored`
+    bool remembersView = false;  // changes to the view also go into `stored`
     float lastRate = kGmCamUsualRate;
     Timers since;
 
@@ -81,7 +80,7 @@ struct GmCamState {
 
     bool isFirstPerson = false;
     float stepsOutward = 0;   // counts quick steps of the wheel, which end the first-person view
-    uint32_t flightKeys = 0;  // a mask of GmCamFlightKey
+    uint32_t flightKeys = 0;  // GmCamFlightKey
     float flightSpeedScale = 1;
 };
 

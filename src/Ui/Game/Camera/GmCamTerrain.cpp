@@ -27,7 +27,7 @@ public:
     }
 
     size_t Size() const { return m_inward.size(); }
-    Vec2 operator[](size_t index) const {  // x: distance from the look-at point, y: z relative to the look-at point
+    Vec2 operator[](size_t index) const {  // x: distance from the look-at point, y: z relative to it
         constexpr float kMargin = 40;
         const Vec3& point = m_inward[m_inward.size() - 1 - index];
         const float way = std::hypot(point.x - m_lookAt.x, point.y - m_lookAt.y);
@@ -66,8 +66,8 @@ float ClampSlope(const Profile& profile, float slope, float distance) {
     return slope;
 }
 
-// Drops a ball onto a triangle, and returns the z of the ball's centre when the ball has come to rest. Infinite: the
-// ball misses the triangle.
+// Drops a ball onto a triangle, and returns the z of the ball's centre where it comes to rest. Infinite: the ball
+// misses the triangle.
 float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
     Vec3 up = MathVec3Normalize(Vec3Cross(corners[1] - corners[0], corners[2] - corners[0]));
     if (up.z > 0) up = -up;

@@ -16,8 +16,7 @@ float FlatDistance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, 
 class Cinematic : public GmCamMode {
     using GmCamMode::GmCamMode;
 
-    // The cinematic continues even if it has removed the agent that the camera follows.
-    bool Update(float seconds, AgentId) override {
+    bool Update(float seconds, AgentId) override {  // the script continues even if it has removed the subject
         const CinematicView view = CiCliUpdate(seconds);
         const float fov = view.fieldOfView > 0 ? view.fieldOfView : kGmCamFov;
         m_state.SetView({view.eye, view.lookAt, fov}, seconds, view.isLookAtMoving);
@@ -154,8 +153,8 @@ private:
         speed = std::clamp(speed + (isNeeded ? seconds : -seconds), 0.0f, 2.0f);
     }
 
-    // Returns the average position of the agents in a ring around `point`, except those on `side`. If the ring is
-    // empty, returns `point`.
+    // Returns the average position of the agents in a ring around `point`, except those on `side`. If there are none,
+    // returns `point`.
     static Vec3 Average(const Vec3& point, float inner, float outer, uint32_t side) {
         const Vec4 square = {point.x - outer, point.y - outer, point.x + outer, point.y + outer};
         Vec3 sum = {};

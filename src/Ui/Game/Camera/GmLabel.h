@@ -1,4 +1,4 @@
-// Large letters in the middle of the screen, which fade in and out. A new label replaces all labels on the screen.
+// Large letters in the middle of the screen, which fade in and out. A new label replaces those on the screen.
 #pragma once
 
 #include "Client/Mission/MsCli.h"

@@ -14,8 +14,7 @@
 
 namespace {
 
-// The server is told to move the character to a point kStride ahead, and gets a new point when the character is nearer
-// than kStrideRenewed.
+// A move ends kStride ahead of the character. It is renewed when its end is nearer than kStrideRenewed.
 constexpr float kStride = 768, kStrideRenewed = 256;
 constexpr float kTurnSpeed = 2 * kGmPi / 3;                  // radians per second
 constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // the squared distances between two unit vectors
@@ -31,12 +30,12 @@ struct Axes {
     bool IsMoving() const { return forward || lateral; }
     bool IsIdle() const { return !IsMoving() && !turn; }
     int32_t forward = 0, lateral = 0;  // `lateral` is positive to the right
-    float turn = 0;                    // `turn` is positive to the left
+    float turn = 0;                    // positive: to the left
 };
 
-// What the player's hands do: keys, mouse buttons and pointer.
+// The player's input.
 struct Hands {
-    int32_t forward = 0, lateral = 0, turn = 0;  // if two opposite keys are held, the key that was pressed later counts
+    int32_t forward = 0, lateral = 0, turn = 0;  // if both keys of a pair are held, the later one counts
     bool runsOn = false;
     Moment forwardTap, backTap;
     bool wantsAboutFace = false;
@@ -45,13 +44,13 @@ struct Hands {
     bool isLeftHeld = false;
     uint32_t cameraButtons = 0;
     Vec2 pointer = {};
-    Moment drive;  // when the character was last sent towards the pointer; none: the character doesn't follow it
+    Moment drive;  // when the character was last sent towards the pointer; none: it isn't following
 };
 
 struct Walker {
     PlayerNumber player = 0;
     bool takesDoubleTaps = false;
-    bool isOverruled = false;  // something other than the player moves the character, until the player's next input
+    bool isOverruled = false;  // something else moves the character, until the player's next input
     Hands hands;
 
     Axes last;
@@ -59,7 +58,7 @@ struct Walker {
     std::optional<AgLocation> target;
     bool isTargetAhead = false;  // the character walks in a direction, and `target` is only a point ahead
     uint32_t sentAt = 0;
-    float turningFor = 0;  // how long the character has been turning, in seconds
+    float turningFor = 0;  // in seconds
 };
 Walker s_walk;
 Hands& s_hands = s_walk.hands;
@@ -133,13 +132,13 @@ Axes ReadAxes(AgentId agent) {
     const bool goesForward = s_hands.runsOn || s_hands.forward > 0 || (s_hands.isLeftHeld && isLooking);
     Axes axes = {goesForward - (s_hands.forward < 0), s_hands.lateral};
     if (isLooking && !GmCamIsFreeLook())
-        axes.lateral -= s_hands.turn;  // while the mouse turns the character, the turn keys move the character sideways
+        axes.lateral -= s_hands.turn;  // while the mouse turns the character, the turn keys move it sideways
     else if (axes.IsMoving() || !(IsOnItsWay(agent) || ChCliOwnIsHeld()))
         axes.turn = float(s_hands.turn);
     return axes;
 }
 
-// Makes a walking character turn gently at first, so that a short press of a key only corrects the character's course.
+// Makes a walking character turn gently at first, so that a tap only corrects its course.
 float RampTurn(const Axes& axes, float seconds) {
     float& time = s_walk.turningFor;
     if (!axes.turn || !axes.IsMoving()) {
@@ -196,7 +195,7 @@ bool FollowKeys(AgentId agent, Vec2 here, float seconds) {
     if (axes.turn && !s_walk.last.turn) GmCamResetTurnTimer();
     axes.turn = RampTurn(axes, seconds);
     const Vec2 heading = Steer(agent, axes, seconds);
-    // If the character is on its way to a point, releasing a turn key doesn't stop the character.
+    // If the character is on its way to a point, releasing a turn key doesn't stop it.
     if (IsOnItsWay(agent) && !axes.IsMoving() && !s_walk.last.IsMoving())
         SetTurnRate(0);
     else if (!s_walk.isOverruled)

@@ -6,15 +6,12 @@
 #include "Engine/Frame/FrTypes.h"
 
 void GmWalkSetPlayer(uint32_t player);  // 0: the player has no character to move
-void GmWalkClear();                     // acts as if all keys and buttons had been released
-void GmWalkReset();                     // calls GmWalkClear, and forgets the player
-// If on, a double tap on the forward key makes the character run on. A double tap on the back key turns the character
-// around.
-void GmWalkSetTapMode(bool isOn);
+void GmWalkClear();                     // as if all keys and buttons had been released
+void GmWalkReset();                     // GmWalkClear, and forgets the player
+void GmWalkSetTapMode(bool isOn);       // double taps: forward keeps running, back turns around
 
 void GmWalkUpdate(float seconds);
-// Call this when something other than the player's input moves the character. Held keys then have no effect until the
-// player's next input.
+// Call this when something else moves the character. Held keys then have no effect until the player's next input.
 void GmWalkUpdateNow();
 void GmWalkToLocation(const AgLocation& location);
 void GmWalkAboutFace();
@@ -28,9 +25,9 @@ bool GmWalkOnKeyUp(uint32_t command);
 void GmWalkOnWorldClick(Vec2 point);
 void GmWalkArmMouse();  // call this when the left button is pressed while another button is held
 void GmWalkOnMouseMove(Vec2 point);
-void GmWalkSetMouseButtons(uint32_t buttons, bool isPress);  // `buttons` is a mask of GmMouseButtons
+void GmWalkSetMouseButtons(uint32_t buttons, bool isPress);  // GmMouseButtons
 void GmWalkReleaseMouse();
 
-// For developers: asks the server to move the character. The server finds the path itself.
+// For developers. The server moves the character there, and finds the way itself.
 void GmWalkToCursorDirect(Vec2 point);
 void GmWalkToMapLocation(uint32_t index);

@@ -4,15 +4,15 @@
 #include "Client/Char/ChCliProgress.h"
 #include "Engine/Controls/CtlApi.h"
 
-// The window that describes the player's character.
+// The window about the player's character.
 FrameProcedure AttribFrameProc;
 
-// A list of an agent's attributes, with buttons that raise and lower the rank of each attribute.
+// An agent's attributes, with buttons that raise and lower their ranks.
 FrameProcedure AttribListProc;
 constexpr uint32_t kAttribListIsBare = 0x400;  // a style: no panel behind the list
 constexpr CtlMessage<void(AgentId)> AttribListSetAgent{64};
 
-// Two pages of the window that AttribFrameProc shows.
+// Two of the window's pages.
 FrameProcedure AttribTitlesProc;
 FrameProcedure AttribStandingsProc;
 

@@ -1,4 +1,4 @@
-// AttribFrameProc (Attrib.h): the window that describes the player's character, with its general page.
+// AttribFrameProc (Attrib.h): the window about the player's character, with its general page.
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Mission/MsCli.h"
@@ -39,7 +39,7 @@ CodedString BalanceTip(uint32_t balance) {
                             {{kNum1, ExperienceLevelBounds(GetExperience()).next - GetExperience()}});
 }
 
-// Shows experience, level and skill points. The id of each child is a ChCliBalance.
+// Experience, level and skill points. The id of each child is its ChCliBalance.
 class AttribStats : public UiStackWindow {
     void OnCreate(UserWord) override {
         constexpr TextId kTextLevel = 768, kTextSkillPoints = 772;
@@ -78,12 +78,12 @@ class AttribStats : public UiStackWindow {
     }
 };
 
-// Shows a title, and below it some of the statistics that the server keeps about the character.
+// Some of the statistics that the server keeps about the character, under a title.
 class StatGroup : public UiStackWindow {
     struct Stat {
         TextId label, tip;
-        uint32_t value;           // the value's index in ChCliStatsRecord::values
-        TextId zero = kTextNone;  // the text that is shown instead of 0
+        uint32_t value;           // index in ChCliStatsRecord::values
+        TextId zero = kTextNone;  // shown instead of 0
     };
     static constexpr int32_t kTitle = -1;
 
@@ -145,7 +145,7 @@ class GeneralPage : public UiStackWindow {
         });
         AskForNotice();
     }
-    // Some languages have no text for the notice. OnTextReady hides the notice if the text is empty.
+    // Not all languages have a text for the notice: an empty one is hidden.
     void AskForNotice() const { FrameRequestText(Frame(), TextEncodeId(kTextNotice)); }
     void OnTextReady(const FrTextReady& notice) override {
         FrameShow(Get(kNotice), *notice.text);

@@ -1,5 +1,4 @@
-// AttribListProc (Attrib.h): a list of an agent's attributes, with buttons that raise and lower the rank of each
-// attribute.
+// AttribListProc (Attrib.h): an agent's attributes, with buttons that raise and lower their ranks.
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstChar.h"
@@ -34,8 +33,7 @@ class GmTipCharAttrib : public UiTipProvider {
 public:
     enum Topic { kLowering, kRaising, kRank, kMeaning };
 
-    // Sets the tooltip of `owner`. All tooltips of a row appear at the same place, wherever their owners are in the
-    // row.
+    // Sets a tooltip. All tooltips of a row appear at the same place, wherever in the row their owner is.
     static void Set(HFrame owner, Subject subject, Topic topic) {
         constexpr float kOffsets[] = {-13, -46, -79, 0};
         const auto make = [](const UiTipFactory& record) -> std::unique_ptr<UiTipProvider> {
@@ -92,7 +90,7 @@ private:
     Topic m_topic;
 };
 
-// Draws the buttons that change a rank. A button's user data says whether the button raises the rank.
+// The look of the buttons that change a rank. A button's user data says whether it raises the rank.
 UserWord RankButtonLook(const FrameMsg& msg, void* data, void* result) {
     enum State : uint32_t { kAtRest, kLit, kPressed, kOff, kStates };
     static UiImages s_faces(109042, {32, 32}, {128, 64}, 2 * kStates);
@@ -132,8 +130,7 @@ class AttribBtn : public UiWindow {
         const HFrame button = FrameCreate(Frame(), kCtlBtnHasNoIndicator | kFrFillsParent, 0, CtlBtnProc);
         FrameSetUserData(button, kRaises);
         FrameHandlerPush(button, RankButtonLook, 0);
-        // A disabled button lets the mouse through to this frame. The frame's tooltip then says why the button is
-        // disabled.
+        // A disabled button lets the mouse through to this frame, whose tooltip then says why.
         for (HFrame owner : {Frame(), button})
             GmTipCharAttrib::Set(owner, m_subject, kRaises ? GmTipCharAttrib::kRaising : GmTipCharAttrib::kLowering);
         Listen(kChCliAttribPointsChanged, [this](const ChCliAgentValue& points) {
@@ -214,7 +211,7 @@ class AttribList : public UiWindow {
     void OnCreate(UserWord) override {
         const CtlViewChild rows = {0, CtlFrameListProc};
         FrameCreate(Frame(), kCtlViewHasBarRight | kFrSizesParent | kFrFillsParent, 0, UiViewProc, UserWord(&rows));
-        // The rows are sorted by attribute, so that their order doesn't depend on when an attribute was added.
+        // Sorted by attribute, so that the order doesn't depend on when an attribute was added.
         CtlFrameListSetCompare(Get(0), [](HFrame a, HFrame b) { return FrameGetId(a) > FrameGetId(b); });
         if (!FrameGetStyle(Frame(), kAttribListIsBare)) FrameHandlerPush(Get(0), UiCtlImageBorderProc, 0);
         Listen(kChCliAttribRemoved, [this](const ChCliAgentValue& removed) {

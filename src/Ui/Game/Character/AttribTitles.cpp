@@ -86,7 +86,7 @@ protected:
     }
 };
 
-// The page of titles.
+// Titles.
 
 struct Track {
     explicit Track(const ChCliTitleTrack& track)
@@ -211,10 +211,10 @@ class AttribTitles : public BarPage {
     }
 };
 
-// The page of standings.
+// Standings.
 
 struct Standing {
-    uint32_t Total() const { return balance + 1; }  // returns the balance that counts everything ever earned
+    uint32_t Total() const { return balance + 1; }  // the balance that counts everything ever earned
 
     uint32_t balance;
     uint32_t (*getMaximum)();

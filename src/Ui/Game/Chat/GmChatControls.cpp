@@ -20,7 +20,7 @@ constexpr Filter kFilters[] = {
     {kChatTrade, 721, 721},  {kChatAlliance, 27504, 27504}, {kChatEmote, 716, 716},
 };
 
-// Makes the side margins of buttons and tabs narrow, because a small window has to fit six of them side by side.
+// Makes the side margins of buttons and tabs narrow, because six of them share the width of a small window.
 template <int Margin>
 UserWord NarrowProc(const FrameMsg& msg, void* data, void* result) {
     const UserWord answer = FrameDefaultProc(msg, data, result);
@@ -63,7 +63,7 @@ UserWord PagePanelProc(const FrameMsg& msg, void* data, void* result) {
 
 constexpr int32_t kWarning = 0x1000000;
 
-// Places the warning above or below the box: on the side that is nearer to the middle of the screen.
+// Places the warning on the side of the box that faces the middle of the screen.
 void PlaceWarning(HFrame box, HFrame warning, Vec2 boxSize) {
     const Vec2 screen = GmGetScreenSize(box), corner = FrameMapPoint(box, {0, 0}, 0);
     const Vec2 size = FrameMeasure(warning, screen);
@@ -120,7 +120,7 @@ UserWord GmChatBtnProc(const FrameMsg& msg, void* data, void* result) {
 UserWord GmChatEditHook(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrKeyDown:
-            // The edit box doesn't get the Tab key, because the chat window handles it.
+            // The chat window handles Tab itself.
             if (!CtlNotify(msg.frame, kGmChatEditKey, UserWord(data)) || FrameData<FrameKeyMsg>(data).code == kKeyTab)
                 return 0;
             break;

@@ -6,18 +6,17 @@
 
 FrameProcedure GmChatLogProc;
 constexpr CtlMessage<void(bool)> GmChatLogSetOpen{64};
-constexpr uint32_t kGmChatLogNameClicked = 6;  // a notification; data: the name that was clicked
+constexpr uint32_t kGmChatLogNameClicked = 6;  // a notification; data: the name
 
 FrameProcedure GmChatFilterBar;
-FrameProcedure GmChatPageProc;  // the tabs for the channels, based on UiCtlPageProc
-FrameProcedure GmChatBtnProc;   // the button that opens and closes the chat
+FrameProcedure GmChatPageProc;  // the tabs, based on UiCtlPageProc
+FrameProcedure GmChatBtnProc;   // opens and closes the chat
 constexpr CtlMessage<void(bool)> GmChatBtnSetOpen{75};
 
-// Makes an edit box fit for chat lines. Push this procedure onto the box with FrameHandlerPush.
+// Turns an edit box into one for chat lines. Push it onto the box with FrameHandlerPush.
 FrameProcedure GmChatEditHook;
 enum GmChatEditNotify : uint32_t {
-    kGmChatEditWantsColor = 12,  // asks the parent for the text's colour, a GrArgb; 0: the usual colour
-    kGmChatEditKey = 13,         // a key was pressed; data: FrameKeyMsg
+    kGmChatEditWantsColor = 12,  // answer: GrArgb; 0: the usual colour
+    kGmChatEditKey = 13,         // data: FrameKeyMsg
 };
-// Shows a warning beside the edit box. kTextNone: no warning.
-constexpr CtlMessage<void(TextId)> GmChatEditSetWarning{79};
+constexpr CtlMessage<void(TextId)> GmChatEditSetWarning{79};  // shown beside the box; kTextNone: no warning

@@ -1,4 +1,4 @@
-// Checks what the player types in the chat, and then sends the text or runs it as a command.
+// Checks what the player types in the chat, and sends it or runs it as a command.
 #pragma once
 
 #include <string>
@@ -12,13 +12,13 @@ struct GmChatDraft {
 };
 constexpr uint32_t kGmChatLongestLine = 121;
 
-// Returns the text with the channel's sign in front. A text that begins with a sign or is a command stays as it is.
+// Returns the text with the channel's sign in front, unless it begins with a sign already, or is a command.
 std::u16string GmChatComposeLine(const GmChatDraft& draft);
-uint32_t GmChatGetRoom(const GmChatDraft& draft);  // returns how many characters the text may have
+uint32_t GmChatGetRoom(const GmChatDraft& draft);  // how many characters the text may have
 
 struct GmChatVerdict {
-    uint32_t faults;              // a mask of GmChatTextFault
-    std::vector<uint32_t> marks;  // for each letter of the text, 1 if it can't be sent; empty: all letters can be sent
+    uint32_t faults;              // GmChatTextFault
+    std::vector<uint32_t> marks;  // for each letter of the text, 1 if it can't be sent; empty if all can
 };
 GmChatVerdict GmChatValidate(const GmChatDraft& draft);
 

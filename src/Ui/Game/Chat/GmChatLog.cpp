@@ -21,7 +21,7 @@ constexpr CtlMessage<void()> LineRewrite{64};
 constexpr CtlMessage<void(ChatLine)> LineSet{67};
 constexpr uint32_t kLineNameClicked = 41;
 
-// A line of the log. The create parameter points to the log's GmChatLinkLabels.
+// Create parameter: the log's GmChatLinkLabels.
 class Line : public GmWindow {
     void OnCreate(UserWord labels) override {
         m_labels = reinterpret_cast<const GmChatLinkLabels*>(labels);
@@ -144,8 +144,8 @@ class Log : public GmWindow {
     int32_t ReuseOldest() const {
         const CtlListItem oldest = CtlFrameListEnumItem(m_view, {kCtlListFirst});
         const CtlViewScroll scroll = CtlViewGetVertScrollState(m_view);
-        // Removing the oldest line moves the other lines up. The log scrolls by the same distance, so that the player
-        // can go on reading.
+        // Removing the oldest line moves the others up. Scrolls by the same distance, so that the player can go on
+        // reading.
         if (m_isOpen && FrameIsVisible(oldest.frame) && !IsAtEnd(scroll))
             CtlViewSetVertPos(m_view, scroll.position - int32_t(std::lrint(FrameGetPlacement(oldest.frame).size.y)));
         CtlFrameListMoveItem(m_view, {oldest.id, {kCtlListLast}});

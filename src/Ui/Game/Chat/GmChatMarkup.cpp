@@ -16,8 +16,8 @@ View Take(View& text, size_t count) {
     return taken;
 }
 
-// Filters only the visible text, never the tags. Otherwise a player who censors the word "quote" would also remove the
-// tag that makes other people's markup harmless.
+// Filters only the visible text, never the tags. Otherwise, if a player censors the word "quote", other people's markup
+// would take effect.
 class Writer {
 public:
     Writer(uint32_t channel, const GmChatLinkLabels& labels, uint32_t level)

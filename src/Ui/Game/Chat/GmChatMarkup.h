@@ -1,5 +1,5 @@
-// Prepares a received line for the screen. The line begins with the game's own markup, such as the sender's name as
-// link 1. After the tag "<quote>" comes what a player wrote. That text is filtered and quoted, and a template such as
+// Prepares a received line for the screen. Up to "<quote>", the line is the game's own markup, such as the sender's
+// name as link 1. The rest was written by a player. It is filtered and quoted, and a template such as
 // "[Healer;OQAAAAAAAAAAAAAA]" becomes a link.
 #pragma once
 
@@ -19,8 +19,7 @@ struct GmChatMarkup {
     std::u16string text;  // empty: the filter suppresses the line
     std::vector<GmChatTemplateLink> links;
 };
-// The label that stands before the name in a link, for each TemplateKind.
-using GmChatLinkLabels = std::array<std::u16string, 2>;
+using GmChatLinkLabels = std::array<std::u16string, 2>;  // by TemplateKind
 
 GmChatMarkup GmChatMarkUp(std::u16string_view line, uint32_t channel, const GmChatLinkLabels& labels,
                           uint32_t filterLevel);

@@ -31,7 +31,7 @@ enum Tab : int32_t { kNearby, kAlliance, kGuild, kTeam, kTrade, kWhisper, kTabs 
 enum Needs { kNothing, kPlaying, kAGuild };
 struct TabRow {
     ChatChannel channel;
-    uint32_t key;  // the key that types the channel's sign when Shift is held
+    uint32_t key;  // with Shift, it types the channel's sign
     Needs needs;
     TextId text, observersText;
 };
@@ -179,7 +179,7 @@ class Chat : public GmWindow {
         const Tab tab = GetTabOfKey(key.code);
         if (tab == kTabs || !(key.modifiers & kEvtShift) || !IsEmpty(box)) return;
         PickByKey(tab);
-        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // keeps the key from also typing the sign
+        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // so that the key doesn't also type the sign
     }
 
     bool IsEmpty(Child box) const { return !CtlEditGetTextLength(Get(box)); }
@@ -192,7 +192,7 @@ class Chat : public GmWindow {
         return (m_tab == kNearby || m_tab == kWhisper ? GmChatChannelColor : GmChatChannelTextColor)(draft.channel);
     }
 
-    // Functions for tabs and modes.
+    // Tabs and modes.
     bool IsEnabled(Tab tab) const { return CtlPageIsPageEnabled(Get(kTabStrip), tab); }
     Tab FirstEnabledTab(Tab wanted) const {
         for (Tab tab : {wanted, kNearby, kAlliance, kGuild, kTeam, kTrade})
@@ -237,7 +237,7 @@ class Chat : public GmWindow {
         if (m_mode == kOneLine) SetMode(kClosed, m_tab);
     }
 
-    // Functions for typing and sending.
+    // Typing.
     void PickByKey(Tab tab) {
         if (IsEnabled(tab)) tab == kWhisper ? Whisper(nullptr) : BeginLine(tab, u"");
     }
@@ -277,7 +277,7 @@ class Chat : public GmWindow {
     void Send() {
         if (m_faults) return;
         const GmChatDraft draft = GetDraft();
-        EndLine();  // must come before sending, because a command may open a window that takes the focus
+        EndLine();  // before sending, because a command may open a window that takes the focus
         const GmChatOutcome outcome = GmChatSendLine(draft);
         if (outcome == GmChatOutcome::kEmpty || !IsAlive()) return;
         if (outcome == GmChatOutcome::kSent) PrefSetValue(kPrefChatTab, uint32_t(m_tab));

@@ -10,5 +10,4 @@ constexpr CtlMessage<void()> GmChatClose{64};
 constexpr CtlMessage<void()> GmChatFocus{65};
 constexpr CtlMessage<bool()> GmChatIsClosed{66};
 constexpr CtlMessage<void()> GmChatOpen{67}, GmChatOpenForLine{68};  // do nothing if the chat is open already
-// Begins a whisper to this player. Null: to the most recent partner.
-constexpr CtlMessage<void(const char16_t*)> GmChatWhisper{69};
+constexpr CtlMessage<void(const char16_t*)> GmChatWhisper{69};       // null: to the last partner

@@ -112,7 +112,7 @@ bool ComesAfter(HFrame a, HFrame b) {
     return StrCmpIW(account(a), account(b)) > 0;
 }
 
-// A group of the list. Create parameter: the group's index in kGroups.
+// Create parameter: the group's index in kGroups.
 class Group : public GmStackedWindow {
     enum Child : int32_t { kBox = 1, kRows = 3, kHeader = 4 };
 
@@ -227,7 +227,7 @@ class OwnStatus : public GmWindow {
     }
 };
 
-// The login server keeps the friends list. Without a connection to that server, the window only offers to log in again.
+// The login server keeps the list. Without a connection to it, the window only offers to log in again.
 class Friends : public GmWindow {
     enum Child : int32_t { kList, kLogin };
 

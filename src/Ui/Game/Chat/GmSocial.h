@@ -14,7 +14,7 @@ FrameProcedure GmAnnouncementProc;
 FrameProcedure GmNotifyTextProc;
 
 // When friends or guild members come online or go offline, the chat says so two seconds later. By then the friends list
-// and the guild have both reported the change, and the chat shows only one line for the two reports.
+// and the guild have both reported it, and one line is enough for the two.
 void GmPersonNoteFriend(bool isOnline, std::u16string_view account, std::u16string_view character);
 void GmPersonNoteMember(bool isOnline, std::u16string_view account, std::u16string_view member);
 void GmPersonTick(float seconds);

@@ -26,7 +26,7 @@ public:
     static void OnLastUse() { s_icons.Release(); }
 
 private:
-    // The ids 0 to 5 are the choices.
+    // The choices have the ids 0 to 5.
     enum Child : int32_t { kRestrictedChoice = 5, kCancel, kVote, kIcon, kDescription, kHeading };
 
     void OnCreate(UserWord param) override {

@@ -40,9 +40,8 @@ private:
     bool m_isHighlighted = false, m_isSelected = false;
 };
 
-// Returns what the player's character hides, as a mask of GmDollDisplay. ChCliGetOwnFlags has two bits for each of
-// cape, headgear and the costume's two parts: one says whether the part is shown in the field, and the other whether it
-// is shown in towns.
+// What the player's character hides, as GmDollDisplay. ChCliGetOwnFlags has two bits for each of cape, headgear and the
+// costume's two parts: whether it is shown in the field, and whether in towns.
 uint32_t OwnDisplay() {
     const InstanceType instance = MsCliGetInstanceType();
     if (instance != kInstanceTown && instance != kInstanceField) return 0;
@@ -148,7 +147,7 @@ HFrame AgentDoll::GetOverlay() const {
     return Get(kOverlay);
 }
 
-// Heroes can be given weapons, but no armour.
+// Heroes take weapons, but no armour.
 GmDropAnswer AgentDoll::Answer(const FrameDragMsg& drag) const {
     if (GmDragAs<GmStoredGoldDrag>(drag))
         return IsOwn() && GmGoldGetLimit(kGmGoldWithdraw) ? kGmDropTakeOut : kGmDropRefused;
@@ -225,7 +224,7 @@ void AgentDoll::RefreshCape() const {
     GmDollSetCape(Get(kDoll), m_cape ? &*m_cape : guild ? GuCliGuildGetCape(guild) : nullptr);
 }
 
-// A cape that the player tries on is always visible, even if the character hides capes or wears a costume.
+// A cape that the player tries on is always visible, and no costume covers it.
 void AgentDoll::RefreshDisplay() const {
     uint32_t display = IsOwn() ? OwnDisplay() : 0;
     if (m_cape) display = (display & ~kGmDollHidesCape) | kGmDollHidesCostume | kGmDollHidesCostumeHead;

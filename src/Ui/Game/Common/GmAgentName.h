@@ -1,4 +1,4 @@
-// Names of agents as windows show them, with professions and level: "W/Mo20 Ana Lys".
+// Agents' names as windows show them, with professions and level: "W/Mo20 Ana Lys".
 #pragma once
 
 #include "Engine/Agent/Agent.h"
@@ -7,29 +7,29 @@
 
 constexpr int32_t kGmNoLevel = -1;
 struct GmProfessions {
-    uint32_t primary, secondary;  // 0: no such profession
+    uint32_t primary, secondary;  // 0: none
     int32_t level = kGmNoLevel;
 };
 CodedString GmTextProfessions(uint32_t primary, uint32_t secondary, int32_t level);
 CodedString GmAgentTextProfessions(AgentId agent, bool withLevel);
 
-// These functions never return null. If the name isn't known, they return the text for "unknown".
+// Never null: without a name, these return the text for "unknown".
 CodedString GmTextPlayerName(uint32_t player);
-CodedString GmTextPlayerNameQuoted(uint32_t player);  // the name, quoted for texts with markup
-CodedString GmTextAgentName(AgentId agent);           // the name of a character, even out of view
-CodedString GmTextCharacterName(AgentId agent);       // returns "someone" if the character isn't in view
+CodedString GmTextPlayerNameQuoted(uint32_t player);  // for marked-up texts
+CodedString GmTextAgentName(AgentId agent);           // of a character, in view or not
+CodedString GmTextCharacterName(AgentId agent);       // "someone", if the character isn't in view
 
-// A label with an agent's professions and name. The label is updated when the professions or the name change.
+// A label with professions and name, which is updated when they change.
 FrameProcedure GmAgentNameProc;
 enum GmAgentNameStyle : uint32_t {
     kGmNameHasNoLevel = 0x400,
     kGmNameHasNoName = 0x800,
     kGmNameIsFaint = 0x1000,
-    kGmNameIsCharacter = 0x2000,  // treats the agent as a character, even if the agent is out of view
+    kGmNameIsCharacter = 0x2000,  // treats the agent as a character, even out of view
 };
 constexpr CtlMessage<void(AgentId)> GmAgentNameSetAgent{64};
 constexpr CtlMessage<void(GrArgb)> GmAgentNameSetColor{65};
-constexpr CtlMessage<void(bool)> GmAgentNameSetActive{66};  // false: the label no longer changes with the agent
+constexpr CtlMessage<void(bool)> GmAgentNameSetActive{66};  // false: the label is no longer updated
 constexpr CtlMessage<void(uint32_t)> GmAgentNameSetGlyphFlags{67};
 constexpr CtlMessage<void(uint32_t)> GmAgentNameSetPlayer{68};
 constexpr CtlMessage<void(CodedString)> GmAgentNameSetName{69};

@@ -112,7 +112,7 @@ class Status : public GmWindow {
     }
 
     void Show(AgentId agent, PlayerNumber player) {
-        // A bar fades from its old look to its new look, except when the strip changes to another agent.
+        // Bars fade from one look to the next, but not from one agent's to another's.
         if (CtlAssign(m_agent, agent)) {
             SetBar(kHealth, {});
             SetBar(kEnergy, {});
@@ -271,7 +271,7 @@ class Status : public GmWindow {
     AgentId m_agent = 0;
     PlayerNumber m_player = 0;
     bool m_isActive = true, m_isDead = false, m_isAbsent = false, m_isSelected = false;
-    std::optional<Bar> m_bars[2];  // the bars as they are shown now
+    std::optional<Bar> m_bars[2];  // as shown now
 };
 
 }  // namespace

@@ -7,17 +7,17 @@
 #include "Ui/Game/Common/GmIds.h"
 
 float GmTextDisplaySeconds(std::u16string_view text);  // how long it takes to read the text
-// Returns the name for a kind of upgrade. `itemType` is the type of item that the upgrade fits, and `itemFlags` are the
-// upgrade's own ItemFlags. Despite its name, the function has nothing to do with maps. May return kTextNone.
+// Returns the name for a kind of upgrade, given the type of item that it fits and its own ItemFlags. Has nothing to do
+// with maps, despite its name. May return kTextNone.
 TextId GmMapTypeGetTextId(uint32_t itemType, uint32_t itemFlags);
 
-OsKeyCode GmCommandGetKey(uint32_t command);        // the first key that gives the command; kKeyCount: no key does
-CodedString GmCommandGetKeyName(uint32_t command);  // an empty text if no key gives the command
+OsKeyCode GmCommandGetKey(uint32_t command);        // the first key that gives the command; kKeyCount: none
+CodedString GmCommandGetKeyName(uint32_t command);  // the empty text: no key
 
-Vec2 GmViewGetSize();  // zeros while there is no game view
+Vec2 GmViewGetSize();  // zeros while there is no view
 void GmViewSetSize(Vec2 size);
 
-// The entries of the start menu. Each entry has a window and a key, which work only while the entry is available.
+// The entries of the start menu. An entry's window and key work only while the entry is available.
 enum GmStartMenuEntry : uint32_t {
     kGmEntryAllBags,
     kGmEntryAttributes,
@@ -42,7 +42,7 @@ struct GmStartMenuEntryDesc {
     uint32_t conditions;
     KeyCommand command;
     TextId text;
-    uint32_t iconPreference;  // the index for PrefGetWindow, which says where the entry's shortcut is on the screen
+    uint32_t iconPreference;  // the index for PrefGetWindow; says where the entry's shortcut is on the screen
     uint32_t imageGroup;
 };
 const GmStartMenuEntryDesc& GmStartMenuEntryGet(GmStartMenuEntry entry);
@@ -50,9 +50,8 @@ bool GmStartMenuEntryVisible(GmStartMenuEntry entry);
 bool GmStartMenuEntryEnabled(GmStartMenuEntry entry);
 bool GmStartMenuEntryAvailable(GmStartMenuEntry entry);
 CodedString GmStartMenuEntryText(GmStartMenuEntry entry);
-// Returns false if the start menu has entries for the command, but none of these is available.
-bool GmStartMenuAllowsCommand(uint32_t command);
+bool GmStartMenuAllowsCommand(uint32_t command);  // false: the command has entries, but none of them is available
 
-// A placeholder for windows that this version of the game doesn't have. The placeholder shows nothing, ignores the
-// mouse, and has no size.
+// A placeholder for windows that this version of the game doesn't have. It shows nothing, ignores the mouse, and has no
+// size.
 FrameProcedure GmBlankProc;

@@ -27,7 +27,7 @@ enum GmArt : uint32_t {
     kArtCursorSalvageUpgrade,
     kArtCursorSalvageMaterials,
     kArtCursorOpenBag,
-    kArtCursorFlag,  // the first of 4 cursors, one for each of the compass's flags
+    kArtCursorFlag,  // first of 4, one for each of the compass's flags
 
     kArtCompassPattern = 1290041,
     kArtCompassRose,
@@ -51,6 +51,5 @@ enum GmArt : uint32_t {
     kSoundQuestMarker,
     kSoundFlag,
     kSoundPing,
-    // The first of 16 sounds: for each kind of weapon, one for a prefix and one for a suffix.
-    kSoundWeaponUpgrade = 1290071,
+    kSoundWeaponUpgrade = 1290071,  // first of 16: a prefix and a suffix for each kind of weapon
 };

@@ -13,7 +13,7 @@ static_assert(std::size(kTexts) == kGmCharActions);
 constexpr CtlMessage<void(bool)> EntrySetHovered{64};
 constexpr uint32_t kEntryClicked = 6;
 
-// An entry of the menu. The create parameter is the entry's text.
+// Create parameter: the entry's text.
 class Entry : public GmWindow {
     void OnCreate(UserWord text) override {
         const HFrame label = AddText(0, kFrFillsParent | kFrSizesParent | kCtlTextIsMiddle, CodedString(text));
@@ -41,8 +41,7 @@ class Entry : public GmWindow {
     bool m_isHovered = false;
 };
 
-// The player opens the menu with a click. Then a second click picks an entry, or the player drags to the entry and lets
-// go.
+// The player picks an entry with a second click, or by dragging to it and letting go.
 class Picker : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {

@@ -11,9 +11,9 @@ enum GmCharAction : uint32_t {
     kGmCharStopIgnoring,
     kGmCharActions,
 };
-struct GmCharActions {  // the create parameter of GmCharActionProc points to a GmCharActions
-    uint32_t mask;      // a bit for each GmCharAction that the menu offers
+struct GmCharActions {  // the create parameter points to this
+    uint32_t mask;      // a bit for each GmCharAction on offer
     const char16_t* name;
 };
 FrameProcedure GmCharActionProc;
-constexpr uint32_t kGmCharActionPicked = 9;  // a notification; data: the GmCharAction that the player has picked
+constexpr uint32_t kGmCharActionPicked = 9;  // a notification; data: the GmCharAction

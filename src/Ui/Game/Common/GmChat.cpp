@@ -17,20 +17,20 @@ struct ChannelColors {
 
 ChannelColors GetColors(uint32_t channel) {
     constexpr ChannelColors kColors[kChatChannels] = {
-        {0xFFE0E0E0, 0xFFFFC060},  // the alliance's channel
-        {0xFFE0E0E0, 0xFF60A0FF},  // the allies' channel
-        {0xFFC0D0FF, 0xFFC0D0FF},  // channel 2, which has no name
-        {0xFFFFFFFF, 0xFFFFFF80},  // the channel for players nearby
-        {0xFFB0B0B0, 0xFFCCCCCC},  // channel 4, which has no name
-        {0xFF50FFDF, 0xFF50FFDF},  // channel 5, which has no name
+        {0xFFE0E0E0, 0xFFFFC060},  // alliance
+        {0xFFE0E0E0, 0xFF60A0FF},  // allies
+        {0xFFC0D0FF, 0xFFC0D0FF},  // channel 2
+        {0xFFFFFFFF, 0xFFFFFF80},  // nearby
+        {0xFFB0B0B0, 0xFFCCCCCC},  // channel 4
+        {0xFF50FFDF, 0xFF50FFDF},  // channel 5
         {0xFFFFFFFF, 0xFFFFFFFF},  // emotes
-        {0xFFCCCCCC, 0xFFCCCCCC},  // error messages
-        {0xFF50FFDF, 0xFFCCCCCC},  // channel 8, which has no name
-        {0xFFE0E0E0, 0xFF00FF60},  // the guild's channel
-        {0xFF80FF80, 0xFF80FF80},  // system messages
-        {0xFFE0E0E0, 0xFF80C0FF},  // the team's channel
-        {0xFFFFC4C0, 0xFFFFC0C4},  // the trade channel
-        {0xFFFF9020, 0xFFFF9020},  // messages with advice
+        {0xFFCCCCCC, 0xFFCCCCCC},  // errors
+        {0xFF50FFDF, 0xFFCCCCCC},  // channel 8
+        {0xFFE0E0E0, 0xFF00FF60},  // guild
+        {0xFF80FF80, 0xFF80FF80},  // system
+        {0xFFE0E0E0, 0xFF80C0FF},  // team
+        {0xFFFFC4C0, 0xFFFFC0C4},  // trade
+        {0xFFFF9020, 0xFFFF9020},  // advice
         {0xFFE0E0E0, 0xFF80C0FF},  // whispers
     };
     return kColors[channel < kChatChannels ? channel : kChatError];

@@ -1,4 +1,4 @@
-// What other windows need from the chat.
+// The parts of the chat that other windows use.
 #pragma once
 
 #include <string_view>
@@ -7,18 +7,17 @@
 #include "Client/ChatLine.h"
 #include "Engine/Graphics/GrTypes.h"
 
-// Whether the player holds the report key. While the key is held, a click on a bar, a skill or an agent reports it to
-// the party. Always false for observers.
+// Whether the player holds the report key: a click on a bar, a skill or an agent then tells the party about it. Always
+// false for observers.
 bool GmIsReportKeyDown();
 
-GrArgb GmChatChannelColor(uint32_t channel);      // the colour of the message
-GrArgb GmChatChannelTextColor(uint32_t channel);  // the colour of the speaker's name
+GrArgb GmChatChannelColor(uint32_t channel);      // colour of the message
+GrArgb GmChatChannelTextColor(uint32_t channel);  // colour of the speaker's name
 float GmChatLineSpacing();
 
-// Returns a line of the chat: the speaker's name, then the message. Markup in a name has no effect.
+// A line of the chat: the speaker's name, then the message. Names can't act as markup.
 CodedString GmChatTextOfLine(const ChCliAgentLine& line);
 CodedString GmChatTextOfLine(const ChCliNamedLine& line);
 CodedString GmChatTextOfLine(const ChCliPlayerLine& line);
 
-// Inserts the text into the line that the player is typing.
-constexpr UiEventCode<std::u16string_view> kGmChatInsert{0x10000187};
+constexpr UiEventCode<std::u16string_view> kGmChatInsert{0x10000187};  // appended to what the player is typing

@@ -1,5 +1,5 @@
-// What the game's windows remember after they have closed, even on the next map. All of this is forgotten when the
-// player changes to another character.
+// What the game's windows remember after they have closed, and from map to map. It is reset when the player changes to
+// another character.
 #pragma once
 
 #include <array>
@@ -12,16 +12,16 @@
 #include "Client/Party/PyCli.h"
 
 struct GmHeroSlot {
-    int32_t order = -1;  // the hero's index among the player's heroes in the party
-    uint32_t slot;       // the index of the hero's commander window
+    int32_t order = -1;  // index among the player's heroes in the party
+    uint32_t slot;       // index of the hero's commander window
     uint32_t hero;
 };
 
 struct GmContext {
-    // The skill that is selected in the deck builder: first for the player's character, then for each hero.
+    // The skills that are selected in the deck builder: one for the player's character, then one for each hero.
     std::array<uint32_t, 1 + kPartyMostHeroes> chosenSkills = {};
     std::vector<GmHeroSlot> heroes;                        // sorted by hero id
-    std::array<uint32_t, kPartyMostHeroes> slotHero = {};  // the hero in each commander slot; 0: the slot is free
+    std::array<uint32_t, kPartyMostHeroes> slotHero = {};  // the hero in each commander slot; 0: free
     float worldMapZoom = 1;
     std::array<std::u16string, 2> battleGuideTexts;
     uint32_t partySearchTab = 0;
@@ -42,4 +42,4 @@ void GmContextCreate();
 void GmContextReset();
 void GmContextDestroy();
 GmContext& GmContextGet();
-GmHeroSlot* GmContextFindHero(uint32_t hero);  // null: the hero has no slot
+GmHeroSlot* GmContextFindHero(uint32_t hero);  // null: it has no slot

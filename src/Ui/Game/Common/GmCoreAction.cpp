@@ -26,8 +26,7 @@ bool CanAttack() {
 
 // The button that opens the menu: a toggle in plain colours.
 UserWord ButtonProc(const FrameMsg& msg, void* data, void* result) {
-    // The colour of each UiTogglePart.
-    constexpr GrArgb kColors[] = {0xFF404040, 0xFF808080, 0x80FFFFFF, 0x808080FF, 0x8080FF80};
+    constexpr GrArgb kColors[] = {0xFF404040, 0xFF808080, 0x80FFFFFF, 0x808080FF, 0x8080FF80};  // by UiTogglePart
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
     if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
     const auto& part = FrameData<FrPaintPart>(data);

@@ -1,4 +1,4 @@
-// The actions that the player can take with an agent, and a menu that offers these actions.
+// What the player can do with an agent, and a menu that offers it.
 #pragma once
 
 #include <vector>
@@ -16,14 +16,14 @@ enum GmCoreAction : uint32_t {
     kGmActionNone,
 };
 GmCoreAction GmCoreActionDefault(AgentId agent);
-std::vector<GmCoreAction> GmCoreActionList(AgentId agent);  // the default action comes first
+std::vector<GmCoreAction> GmCoreActionList(AgentId agent);  // the default first
 // Does nothing if the agent no longer exists. If the player holds the report key, also tells the party about the
 // action, unless `isQuiet` is true.
 void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet = false);
-constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // makes the player's character walk to this place
+constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // handled by the game view
 
 FrameProcedure GmCoreActionProc;
-// Each of these messages replaces the subject of the menu. The menu offers actions only if the subject is an agent.
+// Each of these replaces the subject of the menu. The menu offers actions only for agents.
 constexpr CtlMessage<void(AgentId)> GmCoreActionSetAgent{64};
 constexpr CtlMessage<void(const char16_t*)> GmCoreActionSetName{65};
 constexpr CtlMessage<void(const void*)> GmCoreActionSetSubjectA{66}, GmCoreActionSetSubjectB{67};

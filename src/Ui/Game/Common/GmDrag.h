@@ -26,12 +26,12 @@ enum GmDragKind : uint32_t {
     kGmDragSkill = SkDrag::kKind,
     kGmDragMenuEntry = 9,
     kGmDragShortcut = 10,
-    // Drags of items that the player uses on another item.
+    // Items that are used on another item.
     kGmDragUpgrade = 11,
     kGmDragDye = 12,
     kGmDragIdentifyKit = 13,
     kGmDragSalvageKit = 14,
-    kGmDragQuestItem = 15,  // an item that the player uses on an object in the world
+    kGmDragQuestItem = 15,  // used on an object in the world
 };
 
 enum GmDropAnswer : uint32_t {
@@ -39,10 +39,10 @@ enum GmDropAnswer : uint32_t {
     kGmDropFlag = 1,
     kGmDropUpgrade = 2,
     kGmDropPut = 3,
-    kGmDropTakeOut = 5,  // takes something out of a cart, a skill bar or the storage, or drops it on the ground
+    kGmDropTakeOut = 5,  // out of a cart, a bar or the storage, or onto the ground
     kGmDropEquip = 6,
     kGmDropDye = 7,
-    kGmDropOpenBag = 8,  // opens the bag under the pointer, without a drop
+    kGmDropOpenBag = 8,  // not a drop: opens the bag under the pointer
     kGmDropMenuEntry = 9,
     kGmDropShortcut = 10,
     kGmDropSalvageUpgrade = 11,
@@ -59,7 +59,7 @@ struct GmDraggedItem {
 using GmItemDrag = GmDraggedItem<kGmDragItem>;
 using GmBagDrag = GmDraggedItem<kGmDragBag>;
 using GmCartItemDrag = GmDraggedItem<kGmDragCartItem>;
-using GmMixedDyeDrag = GmDraggedItem<kGmDragMixedDye>;  // the dye that the dye window has mixed
+using GmMixedDyeDrag = GmDraggedItem<kGmDragMixedDye>;  // from the dye window
 using GmUpgradeDrag = GmDraggedItem<kGmDragUpgrade>;
 using GmDyeDrag = GmDraggedItem<kGmDragDye>;
 using GmIdentifyKitDrag = GmDraggedItem<kGmDragIdentifyKit>;
@@ -77,11 +77,11 @@ struct GmStoredGoldDrag {
     static constexpr GmDragKind kKind = kGmDragStoredGold;
 };
 using GmSkillDrag = SkDrag;
-struct GmMenuEntryDrag {  // an entry of the start menu
+struct GmMenuEntryDrag {  // from the start menu
     static constexpr GmDragKind kKind = kGmDragMenuEntry;
     uint32_t entry;
 };
-struct GmShortcutDrag {  // a shortcut that the player moves on the screen
+struct GmShortcutDrag {  // from a shortcut on the screen
     static constexpr GmDragKind kKind = kGmDragShortcut;
     uint32_t entry;
 };

@@ -115,8 +115,8 @@ class Display : public GmWindow {
         Rearrange();
     }
 
-    // Measures the visible parts from left to right, beginning at `x`, and returns where the last part ends. If
-    // `places` is true, also puts the parts there.
+    // Measures the visible parts from left to right, beginning at `x`, and returns where they end. If `places` is true,
+    // also puts them there.
     float Walk(float x, float side, bool places) const {
         for (Child id : {kPlatinum, kPlatinumIcon, kGold, kGoldIcon, kEach}) {
             const HFrame part = Get(id);
@@ -210,9 +210,9 @@ private:
         if (wanted != Clamp(wanted)) return Show(true);
         const bool hasGrown = typed >= FrameGetUserData(Get(box));
         FrameSetUserData(Get(box), typed);
-        // The text stays as the player types it, with one exception: when the player adds a digit, a leading zero is
-        // removed, because the box has room for only a few digits. When the player deletes a digit, a leading zero
-        // stays, because the player may be about to replace it.
+        // The text stays as the player types it, with one exception: if a digit is added, a leading zero is removed,
+        // because the box has room for only a few digits. After a deletion a leading zero stays, because the player may
+        // be about to replace it.
         if (hasGrown && text.size() > 1 && text.starts_with(u'0'))
             CtlEditSetText(Get(box), CtlFormat(u"%u", typed).c_str());
         Change(wanted);

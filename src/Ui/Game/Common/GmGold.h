@@ -1,11 +1,11 @@
-// Money is a single amount of gold. Windows show it as platinum, worth 1000 gold each, and the rest as gold.
+// Money is a single amount of gold. It is shown as platinum, worth 1000 gold each, and the remaining gold.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 
 constexpr uint32_t kGoldPerPlatinum = 1000, kMostCarriedGold = 100'000, kMostStoredGold = 1'000'000;
 
-// What an amount is for. These are styles of GmGoldEditProc below, and of the dialog in GmSplit.h.
+// What an amount is for. A style of GmGoldEditProc below, and of the dialog in GmSplit.h.
 enum GmGoldMode : uint32_t { kGmGoldDeposit = 0x400, kGmGoldWithdraw = 0x800, kGmGoldCarried = 0x1000 };
 uint32_t GmGoldGetLimit(GmGoldMode mode);  // the largest amount that is possible now
 
@@ -13,22 +13,22 @@ uint32_t GmGoldGetLimit(GmGoldMode mode);  // the largest amount that is possibl
 FrameProcedure GmGoldProc;
 enum GmGoldStyle : uint32_t {
     kGmGoldIsLeft = 0x400,
-    kGmGoldKeepsPlatinum = 0x800,  // shows the platinum even if it is 0
-    kGmGoldStaysPut = 0x1000,      // the coins can't be dragged
+    kGmGoldKeepsPlatinum = 0x800,  // shows platinum even if there is none
+    kGmGoldStaysPut = 0x1000,      // can't be dragged
     kGmGoldShowsCarried = 0x2000,
     kGmGoldShowsStored = 0x4000,
-    kGmGoldIsPrice = 0x8000,        // the amount is red if the character carries too little gold
-    kGmGoldIsPriceOfAll = 0x10000,  // the amount is red if the character and the storage together have too little gold
-    kGmGoldIsEach = 0x20000,        // the price of one item: shown only in gold, with "each" behind it
+    kGmGoldIsPrice = 0x8000,        // red if the character carries too little
+    kGmGoldIsPriceOfAll = 0x10000,  // red if character and storage together have too little
+    kGmGoldIsEach = 0x20000,        // the price of one item: only gold, followed by "each"
 };
-constexpr uint32_t kGmGoldDragEnded = 6;  // a notification; data: the drag's FrameDragMsg
+constexpr uint32_t kGmGoldDragEnded = 6;  // a notification; data: FrameDragMsg
 constexpr CtlMessage<void(uint32_t)> GmGoldSetAmount{64};
 
-// An edit box for an amount. With a GmGoldMode as its style, the box adjusts its maximum to the player's gold.
+// An edit box for an amount. With a GmGoldMode as its style, the maximum follows the player's gold.
 FrameProcedure GmGoldEditProc;
 enum GmGoldEditNotify : uint32_t {
-    kGmGoldChanged = 6,         // the player or a limit has changed the value; data: the value
-    kGmGoldMaximumChanged = 7,  // data: the new maximum
+    kGmGoldChanged = 6,         // by the player or by a limit; data: the value
+    kGmGoldMaximumChanged = 7,  // data: the maximum
     kGmGoldIsShort = 8,         // the maximum is below the minimum
 };
 constexpr CtlMessage<void(bool)> GmGoldEditSetTracking{64};

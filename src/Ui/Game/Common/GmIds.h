@@ -5,7 +5,7 @@
 
 enum GmChild : int32_t {
     kGmMatchDisplay = 0,
-    kGmAnimMonitor = 0,  // for developers; has the same id as kGmMatchDisplay
+    kGmAnimMonitor = 0,  // for developers; shares its id with kGmMatchDisplay
     kGmCinematicEffects = 1,
     kGmCredits = 2,
     kGmCreditsWindow = 3,
@@ -24,7 +24,7 @@ enum GmChild : int32_t {
 
     // The windows that the player opens and closes.
     kGmFirstWindow = 17,
-    kGmHeroCommander = 17,  // the first of 7 ids, one for each commander slot
+    kGmHeroCommander = 17,  // first of 7, by slot
     kGmAnnouncement = 24,
     kGmAttributes,
     kGmTournaments,
@@ -49,7 +49,7 @@ enum GmChild : int32_t {
     kGmMinions,
     kGmPartySearch,
     kGmPetCommander,
-    kGmHeroPetCommander,  // the first of 7 ids, one for each commander slot
+    kGmHeroPetCommander,  // first of 7, by slot
     kGmItemCreation = 55,
     kGmQuestLog,
     kGmSalvage,
@@ -105,12 +105,12 @@ enum GmChild : int32_t {
     kGmTarget = 110,
     kGmTradeButton = 111,
     kGmWeaponBar = 112,
-    kGmShortcut = 113,  // the first of 17 ids, one for each entry of the start menu
+    kGmShortcut = 113,  // first of 17, by entry of the start menu
     kGmLabel = 131,
     kGmWorldMap = 132,
     kGmChildCount,
 
-    // Windows over an agent's head. The id of the window is one of these plus the agent's id.
+    // Windows over an agent's head. The agent's id is added to these.
     kGmFloaters = 0x1000000,
     kGmBubbles = 0x2000000,
     kGmNamePlates = 0x3000000,

@@ -1,21 +1,21 @@
-// What the player does with items of the player's character or of the player's heroes. The item client (ItCli.h)
-// identifies an agent's items by an owner number.
+// What the player does with the items of the player's character and its heroes. The item client (ItCli.h) knows an
+// agent's items by an owner number.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
 
-// Each `mask` has a bit for each EquipSlot.
-bool GmItemSlotMaskHasHeld(uint32_t mask);  // whether the mask includes a slot for a hand
-bool GmItemSlotMaskHasWorn(uint32_t mask);  // whether the mask includes any other slot
+// Masks have a bit for each EquipSlot.
+bool GmItemSlotMaskHasHeld(uint32_t mask);  // whether the mask has a slot for a hand
+bool GmItemSlotMaskHasWorn(uint32_t mask);  // whether the mask has any other slot
 
-// Convert between an agent and the owner number of the agent's items. Both return 0 if the agent is neither the
-// player's character nor one of the player's heroes.
+// Convert between an agent and the owner number of its items. 0: the agent is neither the player's character nor one of
+// its heroes.
 uint32_t GmItemGetAgentItems(AgentId agent);
 AgentId GmItemGetItemsAgent(uint32_t owner);
 
-// Requests to the server. `position` is a bag's position, or kBagAny.
-void GmItemUse(uint32_t item, AgentId agent);  // equips the player's character or a hero in the party with the item
+// Requests to the server. `position` is that of a bag, or kBagAny.
+void GmItemUse(uint32_t item, AgentId agent);  // puts it on the player's character or a hero in the party
 void GmItemUnequip(AgentId agent, uint32_t equipSlot, uint32_t position, uint32_t slot);
-// Moves a stack or a part of it, a worn item, or a bag. A bag that holds items can't be moved: then the function
-// returns the number of these items.
+// Moves a stack or part of one, a worn item, or a bag. A bag that holds items stays where it is: the result is the
+// number of these items.
 uint32_t GmItemMove(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot);

@@ -13,15 +13,14 @@
 constexpr TextId kTextNobody = 704;
 
 namespace GmText {
-// For texts with markup. Quoted makes the text appear exactly as it is. QuotedToEnd also quotes everything that follows
-// the text.
+// For marked-up texts: make text appear exactly as it is. QuotedToEnd also quotes everything that follows it.
 CodedString Quoted(std::u16string_view text);
 CodedString QuotedToEnd(CodedString text);
 }  // namespace GmText
 
 constexpr GrArgb kGmRed = 0xFFFC423B;
 
-// Sets the frame's alpha value at once, and ends any fade.
+// Sets the alpha value at once, and ends any fade.
 inline void GmSetAlphaNow(HFrame frame, float alpha) { FrameFade(frame, kFrFadeFromStart, alpha, alpha, 0); }
 inline void GmRestartTimer(HFrame frame, uint32_t id, float seconds) {
     FrameKillTimer(frame, id);
@@ -31,14 +30,14 @@ Vec2 GmGetScreenSize(HFrame frame);
 
 class GmWindow : public UiWindow {
 protected:
-    // These functions add a child. `text` may be null. The child ignores the mouse, except for links in markup.
+    // `text` may be null. The new child ignores the mouse, except for links in markup.
     HFrame AddText(int32_t id, uint32_t style, CodedString text = nullptr, const char16_t* name = nullptr) const;
     HFrame AddMarkup(int32_t id, uint32_t style, CodedString text = nullptr, const char16_t* name = nullptr) const;
     HFrame AddButton(int32_t id, uint32_t style, TextId text, const char16_t* name = nullptr) const;
     HFrame AddCheckBox(int32_t id, uint32_t style, TextId text, const char16_t* name = nullptr) const;
 
     bool HasStyle(uint32_t style) const { return FrameGetStyle(Frame(), style); }
-    // Notifies the parent. Returns false if the parent has then destroyed the window.
+    // Notifies the parent. Returns false if that destroyed the window.
     bool Notify(uint32_t code, UserWord data = 0) const { return CtlNotify(Frame(), code, data); }
 };
 

@@ -1,5 +1,5 @@
-// A message in a UiFrameQueue. The message waits until its text has arrived and its turn has come. Then it fades in,
-// stays for a while, and fades out.
+// A message in a UiFrameQueue. It fades in when its text has arrived and its turn has come, stays for a while, and
+// fades out.
 #pragma once
 
 #include "Ui/Game/Common/GmParts.h"
@@ -18,7 +18,7 @@ protected:
     virtual float Begin(float readingSeconds) = 0;  // returns how many seconds the message stays
 
     void SetReadingTime(float seconds) {
-        if (m_readingSeconds) return;  // this is the same text in another language
+        if (m_readingSeconds) return;  // only the language has changed
         m_readingSeconds = seconds;
         if (GmAskQueue(Frame(), kUiQueuedAsksTurn)) Show();
     }

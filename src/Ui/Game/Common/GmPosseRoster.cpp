@@ -9,11 +9,11 @@
 namespace {
 
 constexpr UiEventCode<> kPickChanged{0x100001AE};
-AgentId s_picked = 0;  // the agent that all rosters show as picked
+AgentId s_picked = 0;  // shared by all rosters
 uint32_t s_rosters = 0;
 
 class Roster : public GmWindow {
-    // The id of an agent's doll is kFirstDoll plus the agent. Dolls with lower ids are empty places.
+    // The id of an agent's doll is kFirstDoll plus the agent. Lower ids are empty places.
     static constexpr int32_t kPlaces = 8, kFirstDoll = 0x1000000;
     static constexpr GrArgb kUsualGlow = 0xFF100060, kPickedGlow = 0xFFF0D050, kNoGlow = 0xFF000000;
 
@@ -49,7 +49,7 @@ class Roster : public GmWindow {
         GmAgentDollSetGlow(doll, glow);
         return doll;
     }
-    // Adds and removes dolls. The dolls of agents that are still in the party stay.
+    // Keeps the dolls of agents that are still there.
     void Rebuild() {
         std::vector<int32_t> ids = {kFirstDoll + int32_t(ChCliGetOwnAgentId())};
         for (const PartyClient::Hero& hero : PyCliGetParty(0).heroes)

@@ -1,11 +1,11 @@
-// A row of small dolls: the player's character and the player's heroes. The player picks the agent that a window is
-// about. All rosters on the screen show the same pick.
+// A row of small dolls: the player's character and its heroes. The player picks the one that a window is about, and all
+// rosters on the screen follow.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure GmPosseRosterProc;
-constexpr uint32_t kGmRosterPicked = 6;  // a notification; data: the agent that the player has picked
+constexpr uint32_t kGmRosterPicked = 6;  // a notification; data: the agent
 constexpr CtlMessage<AgentId()> GmPosseRosterGetAgent{64};
 constexpr CtlMessage<void(AgentId)> GmPosseRosterSelect{65};

@@ -1,4 +1,4 @@
-// The maps and skills that the player came across most recently. The help guide offers articles about these.
+// The maps and skills that the player came across most recently. The help guide offers articles about them.
 #pragma once
 
 #include <vector>
@@ -10,7 +10,7 @@ struct GmRecentMission {
     InstanceType instanceType;
     bool operator==(const GmRecentMission&) const = default;
 };
-struct GmRecent {  // each list begins with the most recent entry
+struct GmRecent {  // the most recent first
     std::vector<GmRecentMission> missions;
     std::vector<uint32_t> skills;
 };
@@ -19,7 +19,6 @@ void GmHelpGuideNoteMission(uint32_t map, InstanceType instanceType);
 void GmHelpGuideNoteSkill(uint32_t skill);
 constexpr UiEventCode<> kGmRecentMissionsChanged{0x10000192}, kGmRecentSkillsChanged{0x10000193};
 
-// A hint has appeared, and windows highlight what the hint is about. The data is the hint's kind.
+// A hint has appeared, and windows highlight what it is about. The data is the hint's kind.
 constexpr UiEventCode<uint32_t> kGmHintAppeared{0x10000198};
-// The kind of the hint about the skill bar's first slot. The kinds for the other slots follow.
-constexpr uint32_t kGmHintFirstSkillSlot = 6;
+constexpr uint32_t kGmHintFirstSkillSlot = 6;  // the kind for the skill bar's first slot; the other slots follow

@@ -6,8 +6,7 @@
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Widgets/GmCtlSelection.h"
 
-// A notification that a row sends in addition to those of CtlListItemNotify.
-constexpr uint32_t kGmRowDoubleClicked = 8;
+constexpr uint32_t kGmRowDoubleClicked = 8;  // a notification, besides those of CtlListItemNotify
 
 class GmRow : public GmWindow {
 protected:

@@ -1,4 +1,4 @@
-// The entries of the start menu (GmApi.h): the texts of the entries, and the conditions for showing and enabling them.
+// The entries of the start menu (GmApi.h): when they are shown and enabled, and their texts.
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"

@@ -8,10 +8,10 @@
 
 struct GmTipItem {
     uint32_t item;
-    uint32_t flags = kItTextsAll;  // a mask of ItTextFlags
-    uint32_t value = 0;            // each procedure below says what the value means
+    uint32_t flags = kItTextsAll;  // ItTextFlags
+    uint32_t value = 0;            // its meaning depends on the procedure
 };
-// The create parameter of these procedures points to a GmTipItem.
+// The create parameter of these points to a GmTipItem.
 FrameProcedure GmTipItemProc;
 // A style of GmTipItemProc: describes the item as it is at the level of its owner.
 constexpr uint32_t kGmTipAtOwnersLevel = 0x400;
@@ -28,7 +28,7 @@ inline void GmSetItemTip(HFrame owner, const GmTipItem& tip, FrameProc proc = Gm
 
 void GmTipItemServeImages();  // gives all item images a tooltip from now on
 
-// The tooltip of a skill that the player maintains on an agent. The tooltip also has the agent's name.
+// The tooltip of a skill that the player maintains on an agent. It also has the agent's name.
 struct GmUpkeepInfo {
     uint32_t skill;
     AgentId agent;

@@ -76,7 +76,7 @@ class Compass : public UiWindow {
         });
     }
 
-    // The layout and drawing of the compass.
+    // Drawing the compass.
 
     void OnMeasure(const FrMeasure& measure) override {
         const float width = std::min(measure.width, measure.height / kCompassShape);
@@ -103,8 +103,7 @@ class Compass : public UiWindow {
         m_target->Update(m_view, seconds);
         m_markers->Update(m_view);
     }
-    // Centres the disc on what the camera follows. When an observer's camera jumps to somebody else, the disc glides
-    // there.
+    // When an observer's camera jumps to somebody else, the disc glides there.
     void Follow(float seconds) {
         Vec2 followed = {m_glide[0].target, m_glide[1].target};
         const MapMarker* marker = AvGetFollowedMarker() ? ChCliGetMapMarker(AvGetFollowedMarker()) : nullptr;
@@ -121,7 +120,7 @@ class Compass : public UiWindow {
         if (look.x * look.x + look.y * look.y > 0.001f) m_view.facing = MathVec2Normalize({look.x, look.y});
     }
 
-    // Handles flags. An armed flag hangs on the cursor as a drag, which begins in the next update.
+    // Flags. An armed flag hangs on the cursor as a drag, which begins in the next update.
 
     void Arm(uint32_t flag, bool needsDrag) {
         m_wantsDrag |= needsDrag;
@@ -188,7 +187,7 @@ class Compass : public UiWindow {
         return false;
     }
 
-    // Handles the mouse.
+    // The mouse.
 
     bool IsOnButtons(Vec2 point) const { return m_buttons && CompassAIControl::IsOnRing(point, m_view.side); }
     uint32_t FindButton(Vec2 point) const {
@@ -197,7 +196,7 @@ class Compass : public UiWindow {
     void HoverButton(uint32_t button) {
         if (m_buttons) m_buttons->Hover(button, m_view.side);
     }
-    // Shows the marker's label beside the marker, on the side towards the middle of the screen.
+    // Shows the marker's label next to it, on the side towards the middle of the screen.
     void HoverMarker(const MapMarker* marker) {
         constexpr float kDistance = 12;
         if (!m_markers->SetHovered(marker ? marker->id : 0)) return;
@@ -283,7 +282,7 @@ class Compass : public UiWindow {
     std::optional<CompassMarker> m_markers;
     std::optional<CompassTarget> m_target;
     std::optional<CompassCanvas> m_canvas;
-    std::optional<CompassAIControl> m_buttons;  // the buttons exist only if the player can send somebody to a flag
+    std::optional<CompassAIControl> m_buttons;  // created when there is somebody who can be sent to a flag
 
     uint32_t m_armed = kCompassNoFlag;
     // The flag whose key has just been pressed. A quick second press removes the flag.

@@ -11,7 +11,7 @@
 
 namespace {
 
-enum Image : uint32_t {  // each of the first six begins a row of images, with one image for each flag
+enum Image : uint32_t {  // each of the first six begins a row of images, one for each flag
     kAtRest = 0,
     kHovered = 4,
     kPlaced = 8,

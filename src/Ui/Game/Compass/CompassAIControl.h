@@ -6,15 +6,13 @@
 
 class CompassAIControl {
 public:
-    // The number of the button that removes all flags. The other buttons have the numbers of their flags.
-    static constexpr uint32_t kClearAll = kCompassNoFlag + 1;
+    static constexpr uint32_t kClearAll = kCompassNoFlag + 1;  // the other buttons have the numbers of their flags
 
     explicit CompassAIControl(HFrame frame);
     CompassAIControl(const CompassAIControl&) = delete;
     ~CompassAIControl() { m_images.Release(); }
 
-    // `side` is the length of a side of the compass's square. FindButton returns kCompassNoFlag if `point` isn't on a
-    // button.
+    // `side` is that of the compass's square. FindButton returns kCompassNoFlag if there is no button.
     static bool IsOnRing(Vec2 point, float side);
     static uint32_t FindButton(Vec2 point, float side, bool isAnyFlagPlaced);
     static uint32_t FindButton(Vec2 point, float side);

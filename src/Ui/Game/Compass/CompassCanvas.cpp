@@ -82,8 +82,8 @@ void CompassCanvas::Update(const CompassView& view, const CompassMarker& markers
     for (CompassMesh* mesh : {&m_lines, &m_rings, &m_dots, &m_flagMesh}) mesh->Show();
 }
 
-// A ping sends out a ring every second. The first ring is wider than the others. Each ring is a texture on the whole
-// disc, so it ends at the rim.
+// A ping sends out a ring every second, the first one wider than the others. The ring is a texture on the whole disc,
+// so it ends at the rim.
 void CompassCanvas::AddPings(const CompassView& view, float seconds) {
     constexpr float kLifeSeconds = 3, kDotSize = 19.2f;
     for (PingState& ping : m_pings) ping.age += seconds;

@@ -6,8 +6,8 @@
 #include "Ui/Game/Compass/CompassMarker.h"
 #include "Ui/Game/Compass/CompassStrokes.h"
 
-// The flags, as the server has reported them. A request changes nothing until the server has answered.
-AgentId CompassIntHeroAgent(uint32_t flag);  // the hero to whom the flag belongs; 0: there is none
+// Flags, as the server last reported them. A request changes nothing until the server has answered.
+AgentId CompassIntHeroAgent(uint32_t flag);  // 0: there is no such hero
 bool CompassFlagIsAvailable(uint32_t flag);
 bool CompassFlagIsPlaced(uint32_t flag);
 void CompassFlagRequest(uint32_t flag, const AgLocation& place);
@@ -29,7 +29,7 @@ public:
 private:
     struct PingState {
         Vec2 place;
-        AgentId agent;  // the agent that the ping follows; 0: the ping stays in its place
+        AgentId agent;  // the ping follows it; 0: none
         GrArgb color;
         float age = 0;
     };

@@ -17,7 +17,7 @@ namespace {
 constexpr int32_t kBlockSide = 4, kTileSide = 512;
 constexpr uint64_t kClearBlock = ~uint64_t(0);
 
-// Finds the block that contains a texel. The picture repeats itself in both directions.
+// Finds the block that holds a texel. Pictures repeat in both directions.
 uint8_t* FindBlock(const ImgView& picture, int32_t x, int32_t y) {
     const auto wrap = [](int32_t texel, uint32_t side) {
         const auto length = int32_t(side);

@@ -8,28 +8,27 @@
 #include "Ui/Game/Compass/CompassView.h"
 
 // The map's texels around the player, in a texture that wraps around: texel (x, y) of the map is stored at (x, y)
-// modulo kSide. So when the player walks, only the texels that become visible have to be copied. All pictures are DXT1,
-// and are copied block by block.
+// modulo kSide. So when the player walks, only newly visible texels have to be copied. All pictures are DXT1, and are
+// copied block by block.
 class CompassTerrain {
 public:
     static constexpr int32_t kSide = 128;
 
     struct Source {
         Vec4 bounds;                   // the map's rectangle in the world
-        uint32_t minimap = 0;          // the file of the map's picture; 0: the map has none
+        uint32_t minimap = 0;          // a picture of the map; 0: none
         uint32_t world = 0;            // the world map that replaces a missing minimap
         MapRecord::Rect onWorld = {};  // the map's rectangle on the world map
     };
-    // Loads a picture of any format. The picture is empty if there is no such file.
-    using Loader = std::function<ImgPicture(const char16_t* fileName)>;
+    using Loader = std::function<ImgPicture(const char16_t* fileName)>;  // may return any format; empty: no such file
     CompassTerrain(const Source& source, Loader load);
 
-    struct Window {  // a rectangle in texels, from the map's upper left corner
+    struct Window {  // in texels from the map's upper left corner
         bool Contains(int32_t x, int32_t y) const { return x >= x0 && x < x1 && y >= y0 && y < y1; }
         bool operator==(const Window&) const = default;
         int32_t x0, y0, x1, y1;
     };
-    bool Update(Vec2 center);  // returns true if the picture has changed
+    bool Update(Vec2 center);  // true: the picture has changed
     Window GetWindow() const { return m_filled; }
     const ImgView& GetPicture() const { return m_ring; }
     Vec2 ToTexture(Vec2 world) const;
@@ -63,4 +62,4 @@ private:
     CompassMesh m_disc, m_rose, m_rim, m_gloss;
 };
 
-MapRecord::Rect CompassGetWorldMapRect();  // the current map's rectangle on the world map
+MapRecord::Rect CompassGetWorldMapRect();  // the current map's

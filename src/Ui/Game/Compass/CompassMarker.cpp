@@ -19,8 +19,7 @@ namespace {
 enum MarkerFlags : uint32_t { kShownUnexplored = 0x1, kShownOnCompass = 0x2 };
 constexpr uint32_t kIconSide = 32, kPageColumns = 4, kPageSlots = kPageColumns * kPageColumns;
 constexpr uint32_t kEditable = kGrTextureHasFullDetail | kGrTextureHasOneLevel | kGrTextureIsWritable;
-// Icons that are closer to the middle fade, so that the player stays visible.
-constexpr float kNearMiddle = kCompassRadius / 4;
+constexpr float kNearMiddle = kCompassRadius / 4;  // closer to the middle, icons fade, so that the player stays visible
 constexpr float kPi = std::numbers::pi_v<float>;
 
 bool IsExplored(Vec2 place) {

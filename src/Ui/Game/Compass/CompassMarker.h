@@ -15,11 +15,10 @@ public:
     void Update(const CompassView& view);
     void Paint(const FrBuildContent& build) const;
 
-    // These functions return the nearest visible marker, or null. `point` is in the frame's coordinates.
+    // These return the nearest visible marker, or null. `point` is in the frame's coordinates.
     const MapMarker* FindAtPoint(const CompassView& view, Vec2 point) const;
     const MapMarker* FindInWorld(Vec2 place) const;
-    // Returns true if the mouse is over another marker than before.
-    bool SetHovered(uint32_t id) { return std::exchange(m_hovered, id) != id; }
+    bool SetHovered(uint32_t id) { return std::exchange(m_hovered, id) != id; }  // true: it has changed
 
     static uint32_t GetAlpha(float distance);  // `distance` is measured on the disc
 
@@ -37,7 +36,7 @@ private:
     const MapMarker* FindNearest(Distance distance) const;
 
     HFrame m_frame;
-    std::map<uint32_t, Entry> m_entries;  // the entries by marker id; an entry never changes its slot
+    std::map<uint32_t, Entry> m_entries;  // by the marker's id; an entry never changes its slot
     std::vector<Page> m_pages;
     uint32_t m_hovered = 0;
 };

@@ -92,7 +92,7 @@ CompassStrokes::Strokes::iterator CompassStrokes::Erase(Strokes::iterator stroke
 }
 
 void CompassStrokes::Flush() {
-    constexpr size_t kMostPoints = 16;  // the most points that fit into a message
+    constexpr size_t kMostPoints = 16;  // per message
     for (size_t first = 0; first < m_outgoing.size(); first += kMostPoints)
         m_send(m_ownId, std::span(m_outgoing).subspan(first, std::min(kMostPoints, m_outgoing.size() - first)));
     m_outgoing.clear();
@@ -118,7 +118,7 @@ void CompassStrokes::Update(uint32_t elapsedMs) {
 void CompassStrokes::Draw(const CompassView& view, CompassMesh& mesh) const {
     constexpr GrArgb kYellow = 0xFFFFFF20;
     constexpr float kHalfWidth = 1.92f;
-    constexpr size_t kSteps = 4;  // the number of lines from one point to the next
+    constexpr size_t kSteps = 4;  // from one point to the next
     for (const auto& stroke : m_strokes) {
         const std::deque<Point>& points = stroke.second;
         if (points.size() < 2) continue;

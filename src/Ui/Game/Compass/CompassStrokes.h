@@ -10,14 +10,14 @@
 
 Vec2 CompassGridToWorld(ChCliCompassPoint point);
 
-// The lines that players and the game draw. All places are in world coordinates. A stroke with a single point is a
-// click. Finish and AddRemote return true for a click, and the caller then shows a ping.
+// Places are in world coordinates. A stroke with a single point is a click: Finish and AddRemote return true for it,
+// and the caller shows a ping.
 class CompassStrokes {
 public:
     using Send = std::function<void(uint32_t stroke, std::span<const ChCliCompassPoint> points)>;
     explicit CompassStrokes(Send send) : m_send(std::move(send)) {}
 
-    // These functions draw the player's own stroke.
+    // The stroke that the player draws.
     void Begin(Vec2 place, uint32_t nowMs);
     void Extend(Vec2 place, uint32_t nowMs);
     bool Finish(Vec2 place);
@@ -30,8 +30,7 @@ public:
     size_t Count() const { return m_strokes.size(); }
 
 private:
-    // The owner numbers of the player's own strokes and of the game's route. Other owners are players' numbers.
-    static constexpr uint32_t kOwn = 0, kGame = 0xFFFFFFFF;
+    static constexpr uint32_t kOwn = 0, kGame = 0xFFFFFFFF;  // owners that aren't players' numbers
     static constexpr uint32_t kPointMs = 25, kSendMs = 250;
 
     struct Key {
@@ -41,8 +40,7 @@ private:
     struct Point {
         Vec2 place;
         uint32_t ageMs = 0;
-        // For other players' strokes: delays each point, so that the stroke appears as it was drawn.
-        uint32_t delayMs = 0;
+        uint32_t delayMs = 0;  // other players' points appear one after another, as they were drawn
     };
     using Strokes = std::map<Key, std::deque<Point>>;
     Strokes::iterator Erase(Strokes::iterator stroke);

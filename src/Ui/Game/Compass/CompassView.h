@@ -8,17 +8,15 @@
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Graphics/GrMaterial.h"
 
-constexpr float kCompassRange = 4500;       // the distance from the middle to the rim, in world units
-constexpr float kCompassRadius = 0.40625f;  // the disc's radius, as a fraction of the side of the compass's square
-// The size of a texel of the map, in world units. Strokes are sent in multiples of this size.
-constexpr float kCompassGrid = 96;
-// The frame's height divided by its width. The buttons need room below the compass.
-constexpr float kCompassShape = 1.1f;
+constexpr float kCompassRange = 4500;       // from the middle to the rim, in world units
+constexpr float kCompassRadius = 0.40625f;  // the same distance in the compass's square, whose side is 1
+constexpr float kCompassGrid = 96;     // in world units: a texel of the map, and the unit in which strokes are sent
+constexpr float kCompassShape = 1.1f;  // height / width of the frame: the buttons hang below the square
 
 inline float CompassLength(Vec2 v) { return std::hypot(v.x, v.y); }
 inline bool CompassIsFinite(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
 
-// Points "on the disc" are relative to the middle of the disc. Their unit is the side of the compass's square.
+// Points "on the disc" are relative to its middle, with the square's side as the unit.
 struct CompassView {
     void SetFrameSize(Vec2 size) {
         side = std::min(size.y / kCompassShape, size.x);
@@ -46,12 +44,12 @@ struct CompassView {
         return DiscToFrame(Hold(WorldToDisc(world), radius));
     }
 
-    float side = 1, bottom = 0;  // the side of the compass's square, and the square's lower edge within the frame
+    float side = 1, bottom = 0;  // the square's side, and its lower edge within the frame
     Vec2 center = {};
     Vec2 facing = {1, 0};
 };
 
-constexpr uint32_t kCompassLayerSigns = 8;  // a layer above the bezel
+constexpr uint32_t kCompassLayerSigns = 8;  // above the bezel
 constexpr GrArgb kCompassWhite = 0xFFFFFFFF;
 constexpr GrArgb CompassFade(GrArgb color, float opacity) {
     return uint32_t(float(color >> 24) * std::clamp(opacity, 0.0f, 1.0f)) << 24 | (color & 0xFFFFFF);
@@ -69,20 +67,20 @@ public:
         float size;
         GrArgb color = kCompassWhite;
         FrRect part = {0, 0, 1, 1};  // the part of the texture that the sprite shows
-        float angle = 0;             // the sprite is turned counterclockwise by this angle
+        float angle = 0;             // counterclockwise
     };
 
     CompassMesh(uint32_t file, GrBlend op, uint32_t sortOrder = kGrSortTranslucent);
     CompassMesh(HGrTexture texture, GrBlend op, uint32_t sortOrder, bool repeats = false);
     void SetTexture(HGrTexture texture);
 
-    // Returns whether this many vertices still fit. The functions below add nothing if there is no room.
+    // Whether this many vertices still fit. The functions below skip what doesn't.
     bool HasRoom(size_t vertices) const { return m_vertices.size() + vertices <= UINT16_MAX; }
     void Add(const Sprite& sprite);
     void AddRibbonEdge(const Vertex& left, const Vertex& right, bool isFirst);
     // Adds the whole disc. `texture` maps a point on the disc to texture coordinates, and must be linear.
     void AddDisc(const CompassView& view, GrArgb color, const std::function<Vec2(Vec2)>& texture);
-    void Show();  // shows only what has been added since the previous call
+    void Show();  // shows only what was added since the last call
 
     void Paint(HFrame frame, const FrBuildContent& build, uint32_t layer) const;
 

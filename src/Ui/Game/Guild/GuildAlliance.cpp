@@ -1,4 +1,4 @@
-// The page with the guilds of the alliance, and the alliance's invitations.
+// The guilds of the alliance, and its invitations.
 
 #include "Client/Mission/MsCli.h"
 #include "Ui/Controls/UiTabard.h"
@@ -124,12 +124,11 @@ class GuildAlliance : public GmWindow {
     void Put(const AllianceRecord& ally) {
         if (!ally.guild || ally.kind > AllianceKind::kLeads) return;
         m_list.Put(uint32_t(ally.kind), ally.guild);
-        // If the row is new, it isn't selected yet.
-        if (ally.guild == m_selected) CtlListItemSelect(m_list.Find(m_selected));
+        if (ally.guild == m_selected) CtlListItemSelect(m_list.Find(m_selected));  // the row may be new
     }
     void Select(uint32_t guild) {
         if (guild == m_selected) return;
-        DestroyChild(kQuestion);  // the question was about the previously selected guild
+        DestroyChild(kQuestion);  // the question was about the guild that was selected before
         if (const HFrame row = m_list.Find(m_selected)) CtlListItemDeselect(row);
         if (const HFrame row = m_list.Find(m_selected = guild)) CtlListItemSelect(row);
         UpdateButtons();
@@ -220,8 +219,8 @@ class GuildAlliance : public GmWindow {
     }
 
     GuildGroupedList m_list;
-    uint32_t m_selected = 0;  // the selected guild; 0: none
-    uint32_t m_pending = 0;   // the cookie of the request that hasn't been answered yet; 0: none
+    uint32_t m_selected = 0;  // a guild; 0: none
+    uint32_t m_pending = 0;   // the cookie of the request that awaits an answer; 0: none
     GuildRequest m_asked = {};
 };
 

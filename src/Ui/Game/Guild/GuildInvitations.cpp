@@ -1,4 +1,4 @@
-// The page with the invitations that have arrived, and the box for sending an invitation.
+// The invitations that have arrived, and the box that sends one.
 
 #include "Base/rtl/Time.h"
 #include "Client/Item/ItCli.h"
@@ -16,8 +16,8 @@ namespace {
 
 using GuildClient::Invitation;
 
-// An invitation in the list. The frame's id is the invitation's slot. The frame's user data is the cookie of the
-// player's answer, until the server has confirmed the answer.
+// An invitation in the list. The frame's id is the invitation's slot. Its user data is the cookie of the player's
+// answer while that is on its way.
 class InvitationRow : public GmRow {
     enum Child : int32_t { kInviter = kFirstOwnChild, kTime };
     enum : TextId { kTextHours = 519, kTextMinutes = 520, kTextInviter = 522 };
@@ -106,7 +106,7 @@ class GuildInvitationList : public GmWindow {
             Answer(true);
         }
     }
-    // Answers the selected invitation. Guests needn't accept anything: they simply travel to the guild's hall.
+    // Guests have nothing to accept: they simply travel to the guild's hall.
     void Answer(bool accepts) {
         const HFrame row = Selected();
         const Invitation* invitation = row ? GuCliGetInvitation(uint32_t(FrameGetId(row))) : nullptr;
@@ -128,7 +128,7 @@ class GuildInvitationList : public GmWindow {
     }
 
     GuildInvitationKind m_kind = {};
-    uint32_t m_accepting = 0;  // the cookie of the acceptance that the server hasn't confirmed yet; 0: none
+    uint32_t m_accepting = 0;  // the cookie of the acceptance that is on its way; 0: none
 };
 
 class Invitations : public GmWindow {
@@ -153,7 +153,7 @@ struct InviteMode {
     GuildRequest request;
     TextId tooPoor, question;
 };
-// The mode for each GuildInvitationKind.
+// By GuildInvitationKind.
 constexpr InviteMode kInviteModes[] = {
     {1000, 32, GuildRequest::kInviteGuild, 28231, 523},
     {100, 20, GuildRequest::kInviteGuest, 28232, 524},
@@ -204,7 +204,7 @@ class GuildInviteEdit : public GmWindow {
     }
 
     const InviteMode* m_mode = nullptr;
-    std::u16string m_asked;  // the name in the question; the player may type another name meanwhile
+    std::u16string m_asked;  // the name in the question, whatever is typed meanwhile
 };
 
 }  // namespace

@@ -1,4 +1,4 @@
-// The pages of the guild window, and the code that they share.
+// The pages of the guild window, and what they share.
 #pragma once
 
 #include "Ui/Game/Common/GmParts.h"
@@ -6,7 +6,7 @@
 
 struct GuildContext {
     int32_t page = 0;
-    uint32_t collapsedAllies = 0, collapsedMembers = 0;  // a bit for each collapsed AllianceKind or GuildRank
+    uint32_t collapsedAllies = 0, collapsedMembers = 0;  // a bit for each AllianceKind, and for each GuildRank
 };
 GuildContext& GuildContextGet();
 
@@ -15,38 +15,38 @@ FrameProcedure GuildStatusProc;
 FrameProcedure GuildInvitationsProc;
 FrameProcedure GuildAllianceProc;
 
-// The list of invitations that have arrived, and the box for sending an invitation. The create parameter of each is a
+// The list of invitations that have arrived, and the box that sends one. The create parameter of both is a
 // GuildInvitationKind.
 FrameProcedure GuildInvitationListProc;
 FrameProcedure GuildInviteEditProc;
 
 struct GuildTimeLeft {
     uint32_t count;
-    bool isHours;  // if false, `count` is in minutes
+    bool isHours;  // false: minutes
     bool operator==(const GuildTimeLeft&) const = default;
 };
 GuildTimeLeft GuildGuestTimeLeft(uint32_t minutesUsed);
 
-constexpr uint32_t kOwnGuild = 0;  // the index of the player's guild, for the getters in GuCli.h
+constexpr uint32_t kOwnGuild = 0;  // the player's guild, for the getters in GuCli.h
 bool GuildIsInHall();              // whether the player is in the hall of their own guild
 bool GuildCanTravel();
 inline bool GuildIsOfficer() { return GuCliGetOwnRank() >= GuildRank::kOfficer; }
 
-const GuildClient::Guild& GuildGet(uint32_t guild);  // returns a blank record if the guild isn't known
+const GuildClient::Guild& GuildGet(uint32_t guild);  // a blank record if the guild isn't known
 CodedString GuildTitleText(const std::u16string& name, const std::u16string& tag);
 CodedString GuildDateText(uint32_t date);
-CodedString GuildQuestion(TextId text, const std::u16string& name);  // the question is meant for UiAsk
-void GuildShowCape(HFrame tabard, const GuildCape* cape);            // null hides the tabard
+CodedString GuildQuestion(TextId text, const std::u16string& name);  // for UiAsk
+void GuildShowCape(HFrame tabard, const GuildCape* cape);            // null hides it
 
-// A list of rows in groups. A group exists while it has rows. The group's header collapses the group. A group may offer
-// a box for inviting somebody.
+// A list of rows in groups. A group exists while it has rows. Its header collapses it, and it may offer to invite
+// somebody.
 struct GuildOffer {
     TextId hint = kTextNone;
     std::optional<GuildInvitationKind> box;
 };
 struct GuildGrouping {
     uint32_t GuildContext::*collapsed;
-    FrameProc rowProc;  // the create parameter is the row's id
+    FrameProc rowProc;  // create parameter: the row's id
     bool (*rowComesAfter)(HFrame a, HFrame b);
     bool (*groupComesAfter)(HFrame a, HFrame b);
     CodedString (*getTitle)(uint32_t group, std::span<const HFrame> rows);
@@ -59,12 +59,12 @@ class GuildGroupedList {
 public:
     void Create(HFrame page, int32_t id, const GuildGrouping& grouping, const char16_t* name = nullptr);
 
-    void Put(uint32_t group, uint32_t row);  // adds the row to this group, moves it there, or refreshes it
+    void Put(uint32_t group, uint32_t row);  // adds the row, moves it to this group, or refreshes it
     void Remove(uint32_t row);
     void Clear();
     void Refresh();  // call this after Put, Remove and Clear, and when the player's rights have changed
 
-    HFrame Find(uint32_t row) const;  // 0: there is no such row
+    HFrame Find(uint32_t row) const;  // 0: there is none
     std::vector<HFrame> GetRows() const;
 
     // Returns the code of a row's notification, and the row's id. Returns nothing if the notification comes from the

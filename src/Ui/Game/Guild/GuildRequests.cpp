@@ -27,7 +27,7 @@ void Plainly(const GuildTarget&, uint32_t cookie) {
     Ask(cookie);
 }
 
-using Failures = std::vector<std::pair<uint32_t, TextId>>;  // the text for each result code of the server
+using Failures = std::vector<std::pair<uint32_t, TextId>>;  // texts by the server's result code
 const Failures kOfAnswering = {{3, 34372}, {17, 642}}, kOfJoining = {{17, 1835}};
 const Failures kOfRemoving = {{19, 643}, {25, 634}, {26, 635}};
 const Failures kOfInviting = {{12, 629}, {14, 625}, {15, 626}, {16, 628}, {18, 627},
@@ -41,7 +41,7 @@ struct Kind {
     Failures failures;
     TextId otherFailure = kTextNone;
 };
-// The kinds of request, in the order of GuildRequest.
+// In the order of GuildRequest.
 const Kind kKinds[] = {
     {ByName<GuCliDemoteOfficer>, 595, 1836, {{25, 619}, {26, 620}, {29, 621}}},
     {ByName<GuCliTransferLeadership>, 596, 1837, {{25, 622}, {26, 623}}},

@@ -1,4 +1,4 @@
-// The guild window's requests to the server. The chat reports a success, and a message box reports a failure.
+// The guild window's requests to the server. Success becomes a line in the chat, failure a message box.
 #pragma once
 
 #include <map>
@@ -29,11 +29,11 @@ enum class GuildRequest : uint32_t {
 };
 
 struct GuildTarget {
-    std::u16string name;  // the name of an account or a guild
-    uint32_t number = 0;  // the slot of an invitation, or the index of a guild
+    std::u16string name;  // of an account or a guild
+    uint32_t number = 0;  // an invitation's slot or a guild's index
 };
 
-// The requests that the guild window has sent. Answers that arrive after the window has closed are ignored.
+// Belongs to the guild window. Answers that arrive after the window has closed are dropped.
 class GuildRequests {
 public:
     GuildRequests(HFrame window, int32_t failureBoxId);
@@ -54,7 +54,6 @@ private:
     NoticeListener m_listener;
 };
 
-// Sends a request. Returns the cookie of the future answer, or 0 if the answer has already arrived.
+// Sends a request. Returns the cookie that its answer will have, or 0 if the answer has already arrived.
 uint32_t GuildTransactionStart(GuildRequest type, const GuildTarget& target, std::u16string shownName);
-// Never returns the same cookie twice, so that a late answer can't belong to another request.
-uint32_t GuildNewCookie();
+uint32_t GuildNewCookie();  // always a new one, so that no late answer is mistaken for another request's

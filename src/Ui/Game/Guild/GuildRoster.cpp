@@ -1,4 +1,4 @@
-// The page that lists the guild's members by rank, and offers what the player can do with each member.
+// The members by rank, and what the player can do with each of them.
 
 #include "Base/rtl/Time.h"
 #include "Client/Mission/MsCli.h"
@@ -25,7 +25,7 @@ bool IsPlayer(const Member& member) {
     return GuCliGetOwnCharacterName() && member.character == GuCliGetOwnCharacterName();
 }
 
-uint32_t SecondsOffline(const Member& member) {  // returns 0 if the time isn't known
+uint32_t SecondsOffline(const Member& member) {  // 0: unknown
     if (!member.minutesOffline) return 0;
     return uint32_t(std::min<uint64_t>((TimeGetMs() - member.toldAt) / 1000 + member.minutesOffline * 60ull, ~0u));
 }
@@ -34,8 +34,8 @@ CodedString StateText(const Member& member) {
     return TextEncodeId(kTexts[member.onlineState < std::size(kTexts) ? member.onlineState : 0]);
 }
 
-// Members who are online come first. Members who were online most recently follow. Absences that look the same in the
-// list count as equal.
+// Members who are online come first, then those who were online most recently. Absences that look the same in the list
+// count as equal.
 bool ComesAfter(HFrame a, HFrame b) {
     const auto key = [](const Member& member) {
         const uint32_t seconds = member.onlineState ? 0 : SecondsOffline(member);
@@ -122,7 +122,7 @@ private:
     }
 };
 
-// The values of the menu's entries are GuildRequests. Only kWhisper isn't a request to the server.
+// The menu's values are GuildRequests, except for this one.
 constexpr GuildRequest kWhisper{19};
 struct Action {
     GuildRequest request;
@@ -233,7 +233,7 @@ class MemberRow : public GmStackedWindow {
     GuildRequest m_asked = {};
 };
 
-// The place and the title of the group for each GuildRank.
+// The place and the title of each group, by GuildRank.
 constexpr struct {
     uint32_t place;
     TextId title;

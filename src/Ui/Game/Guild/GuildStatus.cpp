@@ -1,4 +1,4 @@
-// The page with the guild's announcement, which officers write, and the guild's history.
+// The guild's announcement, which officers write, and its history.
 
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlFrameList.h"

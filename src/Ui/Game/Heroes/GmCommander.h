@@ -1,16 +1,16 @@
-// The commanders: small windows that show a hero or a pet, and have buttons for giving it orders. A click on a button
-// only sends a request. The button changes when the server has answered.
+// The commanders: small windows that show a hero or a pet and give it orders. A click only sends a request. The buttons
+// change when the server has answered.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Ui/Game/Common/GmContext.h"
 
-// While a hero of the player is in the party, the hero has one of seven slots. Each slot has a commander window.
+// Each of the player's heroes has one of seven slots while it is in the party. Each slot has a window.
 void GmHeroCommanderSync();  // updates the slots from the party, and opens the commanders that were open before
 void GmHeroCommanderOnHeroAdded(uint32_t hero);
 void GmHeroCommanderOnHeroRemoved(uint32_t hero);
-const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot);  // null: the slot is free
+const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot);  // null: it is free
 AgentId GmHeroCommanderGetAgent(uint32_t hero);             // 0: the hero isn't in this map
 constexpr uint32_t GmHeroCommanderGetPreference(uint32_t slot) { return slot < 3 ? 50 + slot : 90 + slot; }
 constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};
@@ -21,9 +21,9 @@ constexpr CtlMessage<void(AgentId)> GmAgentCommanderSetAgent{64};
 FrameProcedure GmPetCommanderProc;  // the create parameter points to the agent
 constexpr CtlMessage<AgentId()> GmPetCommanderGetAgent{64};
 
-// Notices for code that keeps track of which commanders are open.
+// Notices for code that keeps track of the open commanders.
 constexpr UiEventCode<AgentId> kGmHeroCommanderOpened{0x10000181}, kGmHeroCommanderClosed{0x1000017F};
 constexpr UiEventCode<AgentId> kGmPetCommanderOpened{0x100001AC}, kGmPetCommanderClosed{0x100001A9};
 constexpr UiEventCode<AgentId, bool> kGmQueryHeroCommander{0x10000180}, kGmQueryPetCommander{0x100001AA};
-// Asks for the pet's number in the party list. The commander's title shows this number.
+// Asks for the pet's number in the party list, which the commander's title shows.
 constexpr UiEventCode<AgentId, uint32_t> kGmQueryPetNumber{0x100001A2};

@@ -6,9 +6,9 @@
 
 class GmCommanderBase : public GmWindow {
 protected:
-    // The ids below kBehaviours belong to the buttons for behaviours.
+    // Ids below kBehaviours are the behaviours' buttons.
     enum Child : int32_t { kBehaviours = 3, kDoll = 3, kEffects, kSkills, kEnergy, kHealth, kTarget, kUpkeep };
-    static constexpr uint32_t kOrderGiven = 6;  // a notification from the buttons for orders
+    static constexpr uint32_t kOrderGiven = 6;  // notification from the order buttons
 
     void AddCommonParts() const;
     void AddOrderButton(int32_t id) const;

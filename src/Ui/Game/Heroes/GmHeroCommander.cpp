@@ -15,7 +15,7 @@ std::vector<uint32_t> ListOwnHeroes() {
     return heroes;
 }
 
-// Finds the hero's slot, or gives the hero a free slot. Returns null if no slot is free.
+// Finds the hero's slot, or takes a free one. Returns null if all slots are taken.
 GmHeroSlot* FindOrAdd(uint32_t hero) {
     if (GmHeroSlot* known = GmContextFindHero(hero)) return known;
     GmContext& context = GmContextGet();

@@ -56,7 +56,7 @@ std::vector<uint32_t> SkillsOnBar() {
 
 enum Topic : uint32_t { kQuests, kGuilds, kMissions, kSkillsSeen, kOwnSkills, kGeneral, kTopics };
 
-// The links about one topic. The group is hidden while it has no links.
+// The links of one topic. The group is hidden while there are none.
 class Group : public UiStackWindow {
     enum Child { kHeader, kList };
 

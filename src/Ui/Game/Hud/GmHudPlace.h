@@ -1,5 +1,4 @@
-// The quarter of the screen in which a part of the HUD is. The part grows from that quarter's corner towards the
-// middle.
+// The quarter of the screen that a part of the HUD is in. The part grows from there towards the middle.
 #pragma once
 
 #include "Engine/Frame/FrApi.h"

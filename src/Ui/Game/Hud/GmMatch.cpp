@@ -19,7 +19,7 @@
 
 namespace {
 
-// A side of the match: cape, name, region, rank and rating. The frame's id is the side's index.
+// One side of the match: its cape, name, region, rank and rating. The frame's id is the side's index.
 class Card : public UiStackWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
@@ -84,8 +84,7 @@ private:
     }
 };
 
-// Lists the sides of the match. The side with the best rank comes first, and sides without a rank come last. Several
-// sides can have the same key.
+// Lists the sides, the best rank first and sides without a rank last. Several sides can have the same key.
 std::vector<uint32_t> ListMembers() {
     std::map<uint32_t, uint32_t> seen;
     std::vector<uint32_t> members;

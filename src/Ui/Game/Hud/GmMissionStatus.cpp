@@ -27,7 +27,7 @@ struct LineDef {
     Timer timer = kNoTimer;
     uint32_t seconds = 0;
     bool hasPanel = true;
-    bool canEnter = false;  // whether the player can enter a tournament, so that the line has to look urgent
+    bool canEnter = false;  // the player can enter a tournament: the line looks urgent
     bool canCancel = false, canView = false;
     uint32_t tournament = 0;
 };
@@ -98,7 +98,7 @@ class Line : public UiStackWindow {
         stack.Place(Get(kTime), kUiCenteredLine);
         if (Get(kView) || Get(kEnter) || Get(kCancel)) stack.Gap(kMarginsTop, 4);
         for (Child id : {kView, kEnter, kCancel}) stack.Place(Get(id), kUiCenteredLine, {kMarginsMinWidth, 100});
-        stack.extent.x += 16;  // a margin on the left and on the right
+        stack.extent.x += 16;  // a margin on both sides
     }
 
     LineDef m_def = {};

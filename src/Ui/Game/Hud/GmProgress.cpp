@@ -1,4 +1,4 @@
-// The bars for the progress of the mission, and for the player's level.
+// The progress bars of the mission, and of the player's level.
 #include <cmath>
 
 #include "Base/rtl/RtlMath.h"
@@ -24,7 +24,7 @@
 
 namespace {
 
-// A bar of the mission, with its name. The frame's id is the bar's index.
+// One of the mission's bars, with its name. The frame's id is the bar's index.
 class Entry : public UiStackWindow {
 public:
     static constexpr CtlMessage<void(bool)> SetUpright{64};

@@ -17,13 +17,13 @@
 namespace {
 
 struct Celebration {
-    uint32_t model = 0;  // 0: there is no model
+    uint32_t model = 0;  // 0: none
     uint32_t sequence = 0;
 };
 constexpr uint32_t kHardModeModel = 293044;
 constexpr uint32_t kFirstGoal = NameKey("mgoalpx"), kSecondGoal = NameKey("mgoalsx"), kTwoGoals = NameKey("silver");
 
-// Chooses the celebration for a mission of the later campaigns. These missions are rated from 1 to 3.
+// Missions of the later campaigns are rated from 1 to 3.
 Celebration ForRating(uint32_t rating) {
     constexpr uint32_t kRatings[] = {NameKey("bronze"), kTwoGoals, NameKey("gold")};
     const uint32_t region = MsCliGetMapRegionKind();
@@ -32,8 +32,7 @@ Celebration ForRating(uint32_t rating) {
     return {region == kRegionOfSecond ? 175190u : 229493u, kRatings[rating - 1]};
 }
 
-// Chooses the celebration for a mission of the first campaign. These missions have a goal and a bonus, with a bit for
-// each.
+// Missions of the first campaign have a goal and a bonus, a bit for each.
 Celebration ForGoals(uint32_t before, uint32_t now) {
     constexpr uint32_t kModel = 9179, kGoalAfterBonus = NameKey("mgoalps"), kBonusAfterGoal = NameKey("mgoalsp");
     constexpr uint32_t kOfAll[] = {0, kFirstGoal, kSecondGoal, kTwoGoals};
@@ -78,7 +77,7 @@ CodedString RewardText(TextId text, const ChCliReward& reward) {
 }
 
 class QuestComplete : public UiWindow {
-    enum Child { kTitle, kRewards, kModel };  // each child disappears when the timer with the child's number ends
+    enum Child { kTitle, kRewards, kModel };  // each disappears when the timer with its number ends
     static constexpr uint32_t kTimerCheck = 3;
 
     void OnCreate(UserWord) override {
@@ -106,8 +105,8 @@ class QuestComplete : public UiWindow {
     }
     static void Tell(CodedString text) { CommCliShowCodedText(kChatSystem, text); }
 
-    // Plays the celebration's model. Until the model's file has arrived, the model has no sequences, and only the texts
-    // appear.
+    // Plays the celebration's model. Until its file arrives, the model has no sequences, and the texts appear without
+    // it.
     void Play(const Celebration& celebration) const {
         constexpr GrColorBytes kWhite = {255, 255, 255};
         if (!celebration.model) return;

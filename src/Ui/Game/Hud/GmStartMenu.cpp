@@ -1,4 +1,4 @@
-// The start menu, the button that opens it, and shortcuts to its entries.
+// The start menu, its button, and shortcuts to its entries.
 #include <cmath>
 
 #include "Const/ConstKey.h"
@@ -18,32 +18,32 @@
 namespace {
 
 constexpr float kIconSize = 24;
-// Both image lists have four images for each picture: plain, highlighted, pressed, and both highlighted and pressed.
+// Both lists have four images for each picture: plain, highlighted, pressed, and both highlighted and pressed.
 UiImages s_icons(143781, {24, 24}, {256, 256}, 72);
 UiImages s_button(143780, {128, 27}, {128, 128}, 4);
 
-// Distinguishes a click from the start of a drag.
+// Tells a click from the start of a drag.
 class Press {
 public:
     void Begin(const FrameMouseMsg& mouse) {
         *this = {};
         m_start = Vec2{mouse.x, mouse.y};
     }
-    // Returns true if the press has just become a drag.
+    // Returns true once, when the press has become a drag.
     bool Leaves(const FrameMouseMsg& mouse, float distance) {
         if (!m_start || m_isDrag || !(mouse.heldButtons & 1)) return false;
         return m_isDrag = std::hypot(mouse.x - m_start->x, mouse.y - m_start->y) >= distance;
     }
     bool IsDrag() const { return m_isDrag; }
     bool IsHeld() const { return m_start && !m_isDrag; }
-    bool End() { return std::exchange(*this, {}).IsHeld(); }  // returns true if the press was a click
+    bool End() { return std::exchange(*this, {}).IsHeld(); }  // true: it was a click
 
 private:
     std::optional<Vec2> m_start;
     bool m_isDrag = false;
 };
 
-// The picture of an entry. It appears in the entry's row, and under the pointer while the player drags the entry.
+// An entry's picture, in its row and under the pointer while it is dragged.
 class Icon : public UiWindow {
 public:
     static constexpr CtlMessage<void(bool)> SetLit{76};
@@ -69,7 +69,7 @@ private:
     bool m_isLit = false, m_isHeld = false;
 };
 
-// The common base of rows and shortcuts. A click chooses the entry. A drag moves the entry's icon with the pointer.
+// The common base of rows and shortcuts. A click chooses the entry, and a drag takes its icon along.
 template <class Drag>
 class Draggable : public UiWindow {
 protected:
@@ -188,7 +188,7 @@ private:
     void OnDropped(const FrameDragMsg& drag, uint32_t) override { NotifyDropped(drag); }
 };
 
-// Passes a child's notification on to the parent. The position of a drop is converted to the parent's coordinates.
+// Passes a child's notification on to the parent, with a drop's position in the parent's coordinates.
 void PassOn(HFrame frame, const FrNotify& notify) {
     if (notify.code == kGmMenuChosen) FrameNotifyParent(frame, notify.code, notify.data);
     if (notify.code != kGmMenuDropped) return;
@@ -199,7 +199,7 @@ void PassOn(HFrame frame, const FrNotify& notify) {
 
 class Menu : public UiStackWindow {
 public:
-    // Messages from the button. The button gets all mouse events while the player slides from the button onto a row.
+    // Sent by the button, which keeps the mouse while the player slides from it onto a row.
     static constexpr CtlMessage<void(Vec2)> ChooseAt{64}, LightAt{65};
 
 private:
@@ -300,7 +300,7 @@ private:
                      size);
     }
 
-    // The button's sign is at the end of the button that is closer to the screen's edge.
+    // The button's sign is on the side that is closer to the screen's edge.
     void OnPaint(const FrBuildContent& build) override {
         constexpr float kSign = 22, kMargin = 6;
         if (build.Wants(kFrLayerFace)) {

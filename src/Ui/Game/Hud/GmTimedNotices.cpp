@@ -1,4 +1,4 @@
-// Hints, and notices about what was unlocked. Each stays for as long as it takes to read the text.
+// Hints, and notices about what was unlocked. They stay for as long as it takes to read them.
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliSkills.h"
@@ -24,7 +24,7 @@
 
 namespace {
 
-// A notice with a picture beside a text.
+// A picture beside a text.
 class TimedNotice : public GmPassing<UiStackWindow> {
 protected:
     static constexpr int32_t kPicture = 0, kText = 1;
@@ -170,7 +170,7 @@ private:
         if (hint.text && *hint.text)
             CtlTextMlSetText(AddText(kText, kStyleList), hint.text);
         else if (!hint.ms)
-            SetReadingTime(GmTextDisplaySeconds({}));  // a hint without a reading time would block its queue for ever
+            SetReadingTime(GmTextDisplaySeconds({}));  // without a time, the hint would block its queue for ever
     }
     void OnAppear() override { FrameBroadcast(kGmHintAppeared, m_kind); }
     void OnLayout(const FrPlaced&) override {

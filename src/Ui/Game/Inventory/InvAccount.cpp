@@ -20,8 +20,8 @@ namespace {
 constexpr uint32_t kMaterialPane = 9, kFirstStorageBag = kBagUnclaimed + 1;
 constexpr Vec2 kTabSize = {43, 32};
 
-// Push this procedure onto a pane's tab, with the number of the tab's picture as the flags. The procedure draws the
-// picture, and opens the pane if a dragged item rests on the tab.
+// Push this onto a pane's tab, with the number of the tab's picture as the flags. It draws the picture, and opens the
+// pane if a dragged item rests on the tab.
 UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
     static UiImages s_pictures(kArtStorageTabs, {32, 32}, {128, 128}, kMaterialPane + 1, kUiTintedLook);
     UiKeepImages(msg.code, s_pictures);
@@ -161,7 +161,7 @@ class InvAccount : public UiStackWindow {
 
 }  // namespace
 
-// The extra pane comes after the panes that the account owns. Its picture is the same in every position.
+// The extra pane follows those that the account owns. Its picture is the same wherever it is.
 InvPaneLook InvAccountGetPaneLook(uint32_t pane, uint32_t panesBought, bool hasExtraPane) {
     constexpr uint32_t kFreePanes = 4, kMostBought = 4, kExtraPicture = 8;
     const uint32_t owned = kFreePanes + std::min(panesBought, kMostBought);

@@ -183,8 +183,8 @@ class InvAggregate : public UiStackWindow {
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameSubscribe(Frame(), kFrUpdate);
-        // The frames of the bags also listen to the notices about bags, and may destroy themselves. So this window
-        // waits for the next update to create new frames.
+        // The bags' own frames get these notices as well, and may destroy themselves. So new frames are created in the
+        // next update.
         const auto outdate = [this] { FrameSubscribe(Frame(), kFrUpdate); };
         Listen(kBagAttached, outdate);
         Listen(kBagsSwapped, outdate);

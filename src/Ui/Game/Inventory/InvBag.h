@@ -4,8 +4,7 @@
 #include "Client/Char/ChCli.h"
 #include "Ui/Game/Inventory/InvSlot.h"
 
-// The position of the last carried bag. The player can't open this bag by key.
-constexpr uint32_t kInvEquipmentPack = 4;
+constexpr uint32_t kInvEquipmentPack = 4;  // the position of the last carried bag, the only one without a key
 
 enum InvKit : uint32_t {  // values of ItCliItemGetKitKind
     kInvKitIdentify = 1,
@@ -16,15 +15,15 @@ enum InvKit : uint32_t {  // values of ItCliItemGetKitKind
     kInvKitNone = 8,
 };
 
-// The slots of a bag. InvElementBagProc is for the bag with materials, and has a cell for each kind of material. Create
-// parameter: the bag's position.
+// A bag's slots. InvElementBagProc is the storage for materials, with a cell for each kind. Create parameter: the bag's
+// position.
 FrameProcedure InvBagProc;
 FrameProcedure InvElementBagProc;
-constexpr uint32_t kInvBagIsBare = 0x400;               // a style: the bag has no title
-constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // puts the item where the bag has room for it
+constexpr uint32_t kInvBagIsBare = 0x400;               // a style: without a title
+constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // puts the item wherever there is room
 enum InvBagNotify : uint32_t { kInvBagDragEnded = 6, kInvBagResized = 7 };
 
-// An arrangement of cells in rows, beginning in the upper left corner.
+// Cells in rows, from the upper left.
 struct InvGrid {
     uint32_t Rows(size_t count) const { return uint32_t(count + columns - 1) / columns; }
     Vec2 Place(uint32_t index, float height) const {
@@ -39,16 +38,16 @@ void InvDrawBagBorder(HFrame bag, const FrBuildContent& build);
 // The carried bags side by side, and the trash.
 FrameProcedure InvBagsProc;
 constexpr CtlMessage<void(uint32_t)> InvBagsMark{64};  // shows the bag at this position as the open one
-enum InvBagsNotify : uint32_t { kInvBagsClicked = 6, kInvBagsHovered = 7 };  // data: the bag's position
+enum InvBagsNotify : uint32_t { kInvBagsClicked = 6, kInvBagsHovered = 7 };  // data: the position
 
-// Shows what an agent wears.
+// What an agent wears.
 FrameProcedure InvEquipmentProc;
 constexpr CtlMessage<void(AgentId)> InvEquipmentSetAgent{64};
 constexpr UiEventCode<void, AgentId> kInvQueryShownAgent{0x1000019A};
 enum InvEquipmentNotify : uint32_t { kInvEquipSetsClicked = 6, kInvItemCreationClicked = 7 };
 
-// A button with a menu. The menu chooses where a cape, a helmet or a costume is shown: in towns, outside, in both or in
-// neither. Create parameter: an InvPiece.
+// A button with a menu that chooses where a cape, a helmet or a costume is shown: in towns, outside, both or neither.
+// Create parameter: an InvPiece.
 enum InvPiece : uint32_t { kInvCape, kInvHelm, kInvCostume, kInvCostumeHead, kInvPieces };
 FrameProcedure InvVisibilityStatusProc;
 uint32_t InvVisibilityGetState(InvPiece piece, uint32_t ownFlags);

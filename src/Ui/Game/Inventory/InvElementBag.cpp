@@ -1,4 +1,4 @@
-// The bag with materials. The bag has a slot for each kind of material. Most kinds have a cell in a fixed place.
+// The storage for materials. Its bag has a slot for each kind of material. Most kinds have a cell, at a fixed place.
 
 #include "Client/Item/ItCli.h"
 #include "Engine/Archive/File.h"
@@ -161,7 +161,7 @@ class InvElementBag : public UiWindow {
     }
 
     uint32_t m_position;
-    std::vector<uint32_t> m_kinds;  // the kinds of material that have a cell
+    std::vector<uint32_t> m_kinds;  // the kinds that have a cell
     HFrame m_lit = 0;
 };
 

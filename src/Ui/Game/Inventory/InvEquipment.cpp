@@ -1,4 +1,4 @@
-// Shows what an agent wears, and the menus that choose where a cape, a helmet or a costume is shown.
+// What an agent wears, and the menus that choose where a cape, a helmet or a costume is shown.
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Char/ChCliRequests.h"
@@ -27,8 +27,8 @@
 
 namespace {
 
-// The character's flags have two bits for each InvPiece. The lower bit says whether the piece is shown outside towns.
-// The upper bit says whether it is shown in towns.
+// The character's flags have two bits for each InvPiece: the lower one says whether it is shown outside towns, the
+// upper one whether it is shown in towns.
 
 struct Visibility {
     TextId text;
@@ -37,7 +37,7 @@ struct Visibility {
 constexpr Visibility kStates[] = {{812, 0}, {89054, 0}, {813, 1}, {816, 3}, {814, 2}, {815, 2}, {817, 3}};
 struct Piece {
     TextId name;
-    uint32_t states[4];  // an index into kStates for each value of the piece's two bits
+    uint32_t states[4];  // indices into kStates, by the piece's two bits
 };
 constexpr Piece kPieces[kInvPieces] = {
     {810, {6, 2, 5, 0}}, {811, {3, 2, 4, 0}}, {89052, {3, 2, 4, 1}}, {89053, {3, 2, 4, 1}}};
@@ -98,12 +98,12 @@ class InvEquipment : public UiWindow {
         kBackground,
         kEquipSets,
         kDoll,
-        kFirstSlot,  // the first of the ids for equipment slots, in the order of EquipSlot
+        kFirstSlot,  // by EquipSlot
         kGold = 13,
         kItemCreation,
         kCape,
         kTemplates,
-        kFirstVisibility,  // the first of the ids for visibility buttons, in the order of InvPiece
+        kFirstVisibility,  // by InvPiece
     };
     struct SlotLook {
         const char16_t* name;
@@ -167,8 +167,7 @@ class InvEquipment : public UiWindow {
     }
 
     bool IsOwn() const { return m_agent == ChCliGetOwnAgentId(); }
-    // The owner number of the agent's items. 0: the items haven't arrived.
-    uint32_t Owner() const { return GmItemGetAgentItems(m_agent); }
+    uint32_t Owner() const { return GmItemGetAgentItems(m_agent); }  // the items' owner; 0: the items haven't arrived
     void ShowAgent() {
         const Owned background =
             UiLoadMaterial(IsOwn() ? kArtOwnEquipment : kArtHeroEquipment,
@@ -225,8 +224,7 @@ class InvEquipment : public UiWindow {
 };
 
 class InvEquipSet : public UiForm {
-    // The first of four flags in the preferences, one for each weapon set.
-    static constexpr uint32_t kFirstSetShown = 13;
+    static constexpr uint32_t kFirstSetShown = 13;  // the first of four flags in the preferences
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextChoose = 1162, kTextSet = 1163;

@@ -1,5 +1,5 @@
-// The windows that open after the player has dropped a kit or an upgrade on an item. One window takes the item apart.
-// The other replaces the item's upgrade.
+// The windows that open after a kit or an upgrade was dropped on an item. One takes the item apart, the other replaces
+// its upgrade.
 
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Item/ItCli.h"
@@ -56,7 +56,7 @@ protected:
     }
 };
 
-// A possible result of a salvage: a component, or materials. Create parameter: the item to show, or 0.
+// One thing that salvage can yield: a component, or materials. Create parameter: the item to show, or 0.
 class SalvageRow : public ItemPanel {
 public:
     static void OnFirstUse() { s_empty.Load(); }
@@ -124,7 +124,7 @@ public:
 
 private:
     enum Child { kQuestion, kCancel, kSalvage, kInformation, kIntroduction, kChoices, kWarning };
-    static constexpr int32_t kMaterialsRow = 3;  // the row for materials; rows 0 to 2 are for components
+    static constexpr int32_t kMaterialsRow = 3;  // rows 0 to 2 are the components
     static inline UiImages s_pictures{kArtSalvage, {64, 64}, {256, 64}, 3};
 
     void OnCreate(UserWord record) override {

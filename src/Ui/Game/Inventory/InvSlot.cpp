@@ -25,7 +25,7 @@ void ApplyUpgrade(uint32_t target, uint32_t upgrade) {
     FrameBroadcast(kGmUpgradeItem, {kind, target, upgrade});
 }
 
-// Dyes an item. If the item can be worn, a window shows the result first.
+// Items that can be worn are dyed in a window that shows the result first.
 void ApplyDye(uint32_t target, uint32_t dye) {
     if (ItCliItemTypeGetClass(ItCliItemGetInfo(target).type) != kEquipNone)
         return FrameBroadcast(kGmDyeItem, {.item = target, .tool = dye});
@@ -90,7 +90,7 @@ private:
         return true;
     }
 
-    // The look of the cell.
+    // How the cell looks.
 
     bool IsAway() const { return m_isDragged || m_facts.isLocked; }
     bool HasOwnBackground() const { return m_picture == kInvPictureSelected || m_picture == kInvPictureWorn; }
@@ -121,7 +121,7 @@ private:
             s_pictures->Draw(Frame(), build.Client(), m_picture, kFrLayerFace);
     }
 
-    // Handles drags of the cell's item.
+    // Dragging the cell's item.
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.button != 0) return;
@@ -169,7 +169,7 @@ private:
         FrameNotifyParent(Frame(), kInvSlotDragEnded);
     }
 
-    // Handles things that are dragged over the cell.
+    // Things that are dragged over the cell.
 
     GmDropAnswer Answer(const FrameDragMsg& drag) const {
         if (m_facts.item && !ItCliItemExists(m_facts.item)) return kGmDropRefused;
@@ -221,7 +221,7 @@ private:
     Owned<HGrTexture> m_cursor;
     bool m_isDragged = false;
     bool m_wouldAccept = false;
-    bool m_mayRest = false;  // whether the cell's bag opens if a drag rests on the cell
+    bool m_mayRest = false;  // true: a drag that rests here opens the bag
 };
 
 }  // namespace

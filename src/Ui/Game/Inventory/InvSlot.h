@@ -1,5 +1,5 @@
-// A cell that shows one item, lets the player drag the item away, and knows what can be dropped on the item. The cell
-// applies kits, dyes and upgrades by itself, and notifies its owner of everything else.
+// A cell that shows one item, lets the player drag it away, and knows what can be dropped on it. It applies kits, dyes
+// and upgrades by itself, and notifies its owner of everything else.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -15,12 +15,12 @@ enum InvSlotState : uint32_t {
     kInvTakesSpareBags = 0x1,
     kInvTakesBagsInUse = 0x2,
     kInvTakesItems = 0x4,
-    kInvIsUnusable = 0x8,  // the item is worn, but can't be used because the hands hold something else
+    kInvIsUnusable = 0x8,  // the item is worn, but not in use: the hands hold something else
     kInvIsInWeaponSet = 0x20,
     kInvIsMarked = 0x40,
-    kInvHasTipAtLeft = 0x80,     // the tooltip appears on the left of the cell
+    kInvHasTipAtLeft = 0x80,     // the tooltip appears on the left
     kInvHoldsFast = 0x100,       // the item can't be dragged away
-    kInvNeverSwapsWorn = 0x200,  // the cell doesn't exchange its item for an item that is worn
+    kInvNeverSwapsWorn = 0x200,  // an occupied cell refuses items that are worn
     kInvIsLit = 0x400,
     kInvShowsQuantity = 0x800,
 };
@@ -45,20 +45,20 @@ enum InvPicture : uint32_t {  // the picture behind the item
     kInvPictureCape,
     kInvPictures = 20,
 };
-UiImages InvSlotChooseImages();  // returns the pictures that suit the sex of the player's character
+UiImages InvSlotChooseImages();  // the pictures for the sex of the player's character
 
-// Turns the slot's item into the cursor. The next click uses the item on another item.
+// The slot's item becomes the cursor. The next click uses it on another item.
 struct InvAim {
     GmDragKind kind;
     HGrTexture cursor;  // may be null
 };
 constexpr CtlMessage<void(InvAim)> InvSlotAim{71};
 constexpr CtlMessage<void(InvPicture)> InvSlotSetPicture{72};
-constexpr CtlMessage<void(uint32_t)> InvSlotSetClasses{73};  // a bit for each EquipSlot for which the cell stands
+constexpr CtlMessage<void(uint32_t)> InvSlotSetClasses{73};  // a bit for each EquipSlot that the cell stands for
 constexpr CtlMessage<void(uint32_t)> InvSlotSetState{74};
-constexpr CtlMessage<void(uint32_t)> InvSlotSetKey{75};   // an OsKeyCode; 0: the cell has no key
+constexpr CtlMessage<void(uint32_t)> InvSlotSetKey{75};   // an OsKeyCode; 0: none
 constexpr CtlMessage<void(uint32_t)> InvSlotSetItem{76};  // also unlocks the cell
-constexpr CtlMessage<void(bool)> InvSlotSetLocked{77};    // the cell is locked while its item is offered in a trade
+constexpr CtlMessage<void(bool)> InvSlotSetLocked{77};    // while the item is offered in a trade
 
 struct InvDropped {
     uint32_t item;
@@ -69,15 +69,15 @@ void InvRequestMove(InvDropped dropped, uint32_t position, uint32_t slot);
 
 enum InvSlotNotify : uint32_t {
     kInvSlotGotPage = 6,        // data: GmPageDrag
-    kInvSlotClicked = 7,        // data: the place of the click, a Vec2 in the owner's coordinates
-    kInvSlotDoubleClicked = 8,  // data: the place of the click, a Vec2 in the owner's coordinates
+    kInvSlotClicked = 7,        // data: a Vec2 in the owner's coordinates
+    kInvSlotDoubleClicked = 8,  // data: as for kInvSlotClicked
     kInvSlotHovered = 9,        // a drag has rested on the cell; data: the cell's item
     kInvSlotGotItem = 10,       // data: InvDropped
     kInvSlotGotEquipment = 11,  // data: the item
     kInvSlotDragEnded = 12,
 };
 
-// Decides which drops a cell accepts.
+// Which drops a cell accepts.
 struct InvSlotFacts {
     uint32_t item = 0;
     uint32_t state = 0;
@@ -87,18 +87,17 @@ struct InvSlotFacts {
 GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t dragged);
 bool InvSlotHasUsualBag(const InvSlotFacts& slot);  // whether the cell holds a carried bag that takes any kind of item
 
-// Returns true if the owner is the player's character, and not a hero.
+// Returns true if the owner is the player's character, not a hero.
 bool InvIsOwn(uint32_t owner);
 
-// Distinguishes clicks on a cell from drags of the cell's item, and begins the drags.
+// Tells clicks on a cell from drags of its item, and begins the drags.
 class InvGrip {
 public:
     void Press(const FrameMouseMsg& mouse) { m_pressed = Vec2{mouse.x, mouse.y}; }
-    // Returns true if the press was a click.
-    bool Release() { return std::exchange(m_pressed, std::nullopt).has_value(); }
-    bool Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item);  // returns true if a drag has begun
+    bool Release() { return std::exchange(m_pressed, std::nullopt).has_value(); }  // true: it was a click
+    bool Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item);             // true: the drag has begun
 
 private:
     std::optional<Vec2> m_pressed;
 };
-void InvShowHand(HFrame cell, bool hasItem);  // uses a hand as the cursor over the cell if the cell has an item
+void InvShowHand(HFrame cell, bool hasItem);  // uses a hand as the cell's cursor if it has an item

@@ -1,4 +1,4 @@
-// Decides which drops a cell accepts, and has other rules of the inventory.
+// Which drops a cell accepts, and other rules of the inventory.
 #include "Client/Char/ChCli.h"
 #include "Client/Item/ItCli.h"
 #include "Ui/Game/Common/GmItem.h"
@@ -13,7 +13,7 @@ uint32_t Flags(uint32_t item) { return ItCliItemGetInfo(item).flags; }
 uint32_t Type(uint32_t item) { return ItCliItemGetInfo(item).type; }
 uint32_t BagPositionOf(uint32_t item) { return item ? ItCliItemGetBagInfo(item).position : kBagPositions; }
 
-// The equipment pack only takes items that can be worn.
+// The equipment pack holds only what can be worn.
 GmDropAnswer AnswerPut(const InvSlotFacts& slot, uint32_t item) {
     return BagPositionOf(slot.item) == kInvEquipmentPack && !ItCliItemHasClass(item) ? kGmDropRefused : kGmDropPut;
 }
@@ -51,7 +51,7 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
     if (dragKind == kGmDragPage) return slot.item ? kGmDropRefused : kGmDropPut;
     if (!dragged) return kGmDropRefused;
 
-    // If a drag rests on a bag, the bag opens, even if the bag refuses the drop.
+    // Even if a bag refuses the drop, it opens when the drag rests over it.
     const GmDropAnswer otherwise = BagPositionOf(slot.item) != kBagPositions ? kGmDropOpenBag : kGmDropRefused;
     switch (dragKind) {
         case kGmDragItem: {

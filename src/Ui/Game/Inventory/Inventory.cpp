@@ -47,10 +47,10 @@ class InvTrash : public UiWindow {
         if (notify.code == kDlgMsgOk && CanGo(m_item)) ItCliItemDestroy(m_item);
     }
 
-    uint32_t m_item = 0;  // the item that will be destroyed if the player confirms
+    uint32_t m_item = 0;  // destroyed when the player confirms
 };
 
-// The bar of bags. The id of each child is the position of a bag.
+// The bar of bags. A child's id is the position of its bag.
 class InvBags : public UiWindow {
     void OnCreate(UserWord) override {
         constexpr const char16_t* kNames[kBagsCarried] = {u"Slot1", u"Slot2", u"Slot3", u"Slot4", u"Slot5"};
@@ -121,15 +121,13 @@ class InvBags : public UiWindow {
         }
     }
 
-    // The item number of each carried bag. 0: there is no bag in this position.
-    std::array<uint32_t, kBagsCarried> m_bags;
+    std::array<uint32_t, kBagsCarried> m_bags;  // each bag's own item; 0: no bag
     uint32_t m_open = kBagPositions;
 };
 
-// Shows the equipment, and below it one open bag. While another window shows the bags, only the equipment pack can be
-// open here.
+// The equipment, and below it one open bag. While another window shows the bags, only the equipment pack is open here.
 class Inventory : public UiStackWindow {
-    enum Child { kBagBar = 6, kEquipment, kRule, kRoster };  // the ids below kBagBar are the positions of bags
+    enum Child { kBagBar = 6, kEquipment, kRule, kRoster };  // a bag's id is its position
     static constexpr uint32_t kNoBag = kBagPositions;
     static constexpr float kBagGap = 8;
 
@@ -187,7 +185,7 @@ class Inventory : public UiStackWindow {
     void Restore() {
         if (const uint32_t remembered = PrefGetValue(kPrefInventoryBag)) Open(remembered - 1);
     }
-    // Opens the equipment pack. The bag that the player had chosen stays in the preferences.
+    // Opens the equipment pack instead of the player's choice, which stays saved.
     void Yield() {
         const uint32_t remembered = PrefGetValue(kPrefInventoryBag);
         Open(kInvEquipmentPack);
@@ -197,8 +195,7 @@ class Inventory : public UiStackWindow {
         if (position != kInvEquipmentPack) FrameNotifyParent(Frame(), kInventoryWantsBags);
         Open(position);
     }
-    // Opens a bag during a drag. The bag that was open is hidden instead of destroyed, because the drag may have begun
-    // there.
+    // Hides the open bag instead of destroying it, because the drag may have begun there.
     void OpenUnderDrag(uint32_t position) {
         if (position == m_open || !HasBag(position) || AreBagsElsewhere()) return;
         if (const HFrame open = Get(int32_t(m_open))) FrameShow(open, false);
@@ -257,7 +254,7 @@ class Inventory : public UiStackWindow {
         stack.Gap(kMarginsTop, kBagGap);
         stack.Place(Get(int32_t(m_open)), kUiCenteredLine);
     }
-    // Returns false on a low screen, where the bag would cover the bars along the lower edge.
+    // On a low screen the bag would cover the bars along the lower edge.
     bool HasRoomBelow() const {
         constexpr float kAboveAndBars = 150;
         UiStack whole = UiStack::Fitting(0);
@@ -266,7 +263,7 @@ class Inventory : public UiStackWindow {
         const float height = whole.extent.y + around.top + around.bottom;
         return height + kAboveAndBars <= FrameGetPlacement(Frame()).parentSize.y;
     }
-    // Puts the open bag below the equipment, or beside the equipment if there is no room below.
+    // The open bag is below the equipment, or beside it if there is no room.
     void Stack(UiStack& stack) const override {
         const HFrame bag = Get(int32_t(m_open));
         if (!bag || !FrameIsVisible(bag) || HasRoomBelow()) return StackBelow(stack);

@@ -24,7 +24,7 @@ enum : TextId {
     kTextAllTheSame = 56453,
 };
 
-// Returns the digits of a dye's colour, beginning with the lowest.
+// Returns a colour's digits, the lowest first.
 std::vector<uint32_t> GetDigits(uint32_t color) {
     std::vector<uint32_t> digits;
     for (; color; color >>= 4)
@@ -46,7 +46,7 @@ bool CanBeDyed(uint32_t item) {
            GmItemGetItemsAgent(ItCliItemGetOwner(item)) == ChCliGetOwnAgentId();
 }
 
-constexpr uint32_t kItemDropped = 16;  // a notification from the slots and the preview; data: the item, or 0
+constexpr uint32_t kItemDropped = 16;  // notification from the slots and the preview; data: the item, or 0
 
 class DyeSlot : public GmWindow {
 public:
@@ -130,8 +130,7 @@ class Dye : public GmWindow {
         }
         Show();
     }
-    // A stack of dyes can fill only as many slots as it has dyes. If the stack is already in too many slots, the extra
-    // slots are emptied.
+    // A stack of dyes can fill only as many slots as it has dyes. If it was in more slots, the extra ones are emptied.
     void SetDye(size_t slot, uint32_t item) {
         if (m_dyes[slot] == item) return;
         uint32_t allowed = item ? ItCliItemGetQuantity(item) - 1 : 0;
@@ -184,7 +183,7 @@ class Dye : public GmWindow {
     }
     void Apply() const {
         constexpr uint32_t kSoundDye = 91632;
-        if (GetWarning() != kTextEmpty) return;  // the server may have removed an item since the button was enabled
+        if (GetWarning() != kTextEmpty) return;  // the server may have removed an item meanwhile
         std::vector<uint32_t> dyes;
         std::ranges::copy_if(m_dyes, std::back_inserter(dyes), GetColor);
         ItCliItemApplyDyes(m_target, dyes);

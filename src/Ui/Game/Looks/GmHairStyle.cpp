@@ -1,4 +1,4 @@
-// The stylist's window, which changes a character's hair, face, skin and size.
+// The stylist's window: hair, face, skin and size.
 #include "Base/rtl/Random.h"
 #include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliRequests.h"
@@ -29,14 +29,13 @@ enum : TextId {
     kTextApply = 87740,
     kTextCannotPay = 87741,
 };
-// Only the full makeover can change the character's sex.
-enum Feature : uint32_t { kPlainMakeover = 101, kFullMakeover = 102 };
-constexpr int32_t kUsualSize = 8, kLargestSize = 15;  // values of the slider for the character's size
+enum Feature : uint32_t { kPlainMakeover = 101, kFullMakeover = 102 };  // only the full one may change the sex
+constexpr int32_t kUsualSize = 8, kLargestSize = 15;                    // on the slider
 
-// The parts of the appearance, in the order in which the random button chooses them.
+// In the order in which the random button chooses them.
 struct Part {
     AppearanceField field;
-    int32_t picker, label;  // the ids of the part's children
+    int32_t picker, label;  // the children's ids
     const char16_t *pickerName, *labelName;
     TextId text;
     GmDollPreset view;
@@ -62,7 +61,7 @@ uint32_t CountChoices(AppearanceField field, AppearanceWord word) {
     return std::max(count, 1u);
 }
 
-// Some hairstyles have too little hair to show a colour. Replaces these by similar styles.
+// Replaces hairstyles that have too little hair to show a colour.
 AppearanceWord WithEnoughHair(AppearanceWord word) {
     const struct {
         uint32_t profession, sex;

@@ -1,5 +1,5 @@
-// The windows that change how a character looks. Each window shows the result on a doll first, and sends nothing until
-// the player agrees.
+// The windows that change how a character looks. Each shows the result on a doll first, and sends nothing until the
+// player agrees.
 #pragma once
 
 #include <span>
@@ -9,8 +9,8 @@
 
 FrameProcedure GmHairStyleProc;
 FrameProcedure GmMercenaryRosterProc;
-FrameProcedure GmDyeProc;  // the create parameter points to a GmItemPair, or is 0
+FrameProcedure GmDyeProc;  // create parameter: a GmItemPair*, or nothing
 
 // A dye's colour is a 4-bit digit. If the dye is a mix, the colour has up to four digits.
 uint32_t GmDyeMix(std::span<const uint32_t> colors);
-uint32_t GmDyeSignature(uint32_t mix);  // returns the same value for all mixes of the same digits, in any order
+uint32_t GmDyeSignature(uint32_t mix);  // equal for mixes of the same digits, in any order

@@ -153,8 +153,7 @@ GmLook GmGetOwnLook(bool showsCostume, bool showsCostumeHead) {
 }
 
 GmLook GmGetOwnTownLook() {
-    // Moves the upper bit of each pair, which is for towns, into the place of the lower bit.
-    const uint32_t flags = ChCliGetOwnFlags() >> 1;
+    const uint32_t flags = ChCliGetOwnFlags() >> 1;  // the upper bit of each pair is for towns
     return GmGetOwnLook(flags & kOwnShowsCostume, flags & kOwnShowsCostumeHead);
 }
 

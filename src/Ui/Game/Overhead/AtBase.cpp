@@ -28,10 +28,10 @@ struct Camera {
 };
 
 std::optional<AtArt> s_art;
-// The camera at the latest call of AtUpdate. Frames that are created later need this camera, and the transform stacks
-// may have changed by then.
+// The camera of the last AtUpdate. Frames that are created later need it, and the transform stacks may have changed by
+// then.
 std::optional<Camera> s_camera;
-std::vector<AtFrame*> s_stacked, s_floats;  // the oldest frame comes first
+std::vector<AtFrame*> s_stacked, s_floats;  // the oldest first
 bool s_stepsLeft;
 
 Owned<HGrMaterial> LoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags) {
@@ -40,7 +40,7 @@ Owned<HGrMaterial> LoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t s
     return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortTranslucent));
 }
 
-// Projects a point to the screen. The result ranges from -1 to 1. None: the point is off the screen.
+// Projects a point to the screen, from -1 to 1. None: it is off the screen.
 std::optional<Vec2> ToScreen(const Vec3& point) {
     if (!s_camera) return {};
     const Vec3 seen = GrTransForwardPoint(s_camera->projection, GrTransForwardPoint(s_camera->view, point));
@@ -178,7 +178,7 @@ void AtFrame::OnPaint(const FrBuildContent& build) {
 bool AtFrame::OnHitTest(const FrHitTest& test) {
     constexpr float kSlack = 10;
     bool isHit = m_isInteractive;
-    if (isHit && HasSecondLine()) {  // only the first line reacts to the mouse
+    if (isHit && HasSecondLine()) {  // the second line lets the mouse through
         const Vec2 line = FrameGetPlacement(Get(kFirstLine)).size;
         isHit = test.y > test.height - line.y - kSlack && test.x < line.x + kSlack;
     }
@@ -193,8 +193,7 @@ void AtFrame::OnMouseDown(const FrameMouseMsg& mouse) {
 
 void AtFrame::OnMouseOver(bool isOver) { ForceHighlight(isOver && m_isInteractive && AvAgentIsValid(m_agent)); }
 
-// Forces or releases the highlight. A frame that has forced the highlight always releases it, even if the agent no
-// longer exists.
+// A frame that has forced the highlight always releases it, even if the agent no longer exists.
 void AtFrame::ForceHighlight(bool isForced) {
     if (std::exchange(m_forcesHighlight, isForced) != isForced)
         FrameBroadcast(kGmForceHighlight, isForced ? m_agent : 0);

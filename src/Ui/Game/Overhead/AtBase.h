@@ -23,12 +23,10 @@ void AtScaleModel(HGrModel model, float scale);
 
 class AtFrame : public UiWindow {
 public:
-    // The frame is hidden until it has a place.
-    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrHidden; }
+    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrHidden; }  // until it is first placed
 
-    // Finds the frame's position. Returns false if the agent is out of sight, and the frame has to be hidden.
-    virtual bool Place();
-    void Move(Vec2 by = {});  // moves the frame to its position, shifted by `by`
+    virtual bool Place();     // finds the frame's position. False: the agent is out of sight, and the frame is hidden
+    void Move(Vec2 by = {});  // moves the frame to its position, plus `by`
     const FrRect& Rect() const { return m_rect; }
 
     void OnDestroy() override;
@@ -38,14 +36,13 @@ public:
     void OnMouseOver(bool isOver) override;
 
 protected:
-    static constexpr int32_t kFirstLine = 0, kSecondLine = 1;  // the ids of children
+    static constexpr int32_t kFirstLine = 0, kSecondLine = 1;  // ids of children
     enum class Anchor { kHead, kChest };
 
-    // Adds the frame to those that AtUpdate places. The frame stands on the anchor and grows upwards.
+    // Lets AtUpdate place the frame from now on. It stands on the anchor and grows upwards.
     void JoinStack();
-    // Lets the frame float. The frame first steps aside from the other floating frames, and then places itself in
-    // OnUpdate. If there is only one other floating frame, and that frame has never been visible, the new frame steps
-    // aside by `widthIfAlone`.
+    // Lets the frame float: it first steps aside from the other floating frames, and then places itself in OnUpdate. If
+    // there is only one other, and that one has never been visible, the new frame steps aside by `widthIfAlone`.
     void JoinFloats(float gap, float widthIfAlone = 0);
     bool Project();
     void CenterOnAnchor(Vec2 size);
@@ -54,7 +51,7 @@ protected:
 
     AgentId m_agent = 0;
     Anchor m_anchor = Anchor::kHead;
-    Vec2 m_offset = {};  // the distance from the anchor to the frame's middle
+    Vec2 m_offset = {};  // from the anchor to the frame's middle
     Vec2 m_anchorPoint = {}, m_position = {};
     bool m_hasBackground = false, m_isDark = false, m_isInteractive = false;
 

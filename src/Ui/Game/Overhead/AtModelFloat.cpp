@@ -1,4 +1,4 @@
-// The amounts and words that jump out of a character in a fight. These are 3D models, so that they can grow and shrink.
+// The amounts and words that jump out of a character in a fight. They are models, so that they can grow and shrink.
 #include <algorithm>
 
 #include "Client/Char/ChCli.h"
@@ -68,7 +68,7 @@ private:
     float m_age = 0, m_baseScale = 1, m_startHeight = 0;
 };
 
-// Squares side by side. Each square shows a part of a texture.
+// Squares side by side, each showing a part of a texture.
 class Squares {
 public:
     void Add(float x, const FrImagePlace& place) {

@@ -16,7 +16,7 @@ constexpr float kRim = 4, kTailWidth = 8, kTailHeight = 10;
 constexpr float kWidest = 256, kHighest = 4096;
 constexpr uint32_t kBubbleLayer = 1;
 
-// Creates the model of a bubble. The picture is stretched between the corners and the tail.
+// Stretches the picture between its corners and its tail.
 Owned<HGrModel> CreateBubble(const FrRect& rect, float tailLeft) {
     struct Line {
         float place, texture;
@@ -47,7 +47,7 @@ Owned<HGrModel> CreateBubble(const FrRect& rect, float tailLeft) {
 }
 
 class AtMonolog : public AtFrame {
-    static constexpr int32_t kDecoder = 3;  // the id of a hidden text, which decodes the speech
+    static constexpr int32_t kDecoder = 3;  // a hidden text, which decodes the speech
     static constexpr uint32_t kEndTimer = 0;
 
     void OnCreate(UserWord createParam) override {
@@ -84,7 +84,7 @@ class AtMonolog : public AtFrame {
     bool Place() override {
         if (m_said.empty() || !AtFrame::Place()) return false;
         const float tail = std::clamp(m_anchorPoint.x - m_position.x, 0.0f, Rect().Width());
-        if (std::abs(tail - m_tail) >= 1) {  // the speaker can move on while the view's edge holds the bubble back
+        if (std::abs(tail - m_tail) >= 1) {  // the speaker moves on while the view's edge holds the bubble back
             m_tail = tail;
             FrameContentClearLayers(Frame(), FrLayerBit(kBubbleLayer));
         }
@@ -109,7 +109,7 @@ class AtMonolog : public AtFrame {
 
     std::u16string m_said, m_shown;
     Vec2 m_textSize = {};
-    float m_tail = 0;  // the distance of the tail from the bubble's left edge
+    float m_tail = 0;  // from the bubble's left edge
     bool m_isShort = false, m_hasOwnTime = false;
 };
 

@@ -1,4 +1,4 @@
-// An agent's name over its head, and perhaps a description below the name.
+// A name, and perhaps a description below it.
 #include <algorithm>
 
 #include "Engine/Archive/File.h"

@@ -8,7 +8,7 @@
 
 class GmCellGrid {
 public:
-    // `step` is the distance between neighbouring cells, as a fraction of a cell. Below 1, the cells overlap.
+    // `step` is the distance between neighbours, in cells. If it is below 1, they overlap.
     GmCellGrid(uint32_t count, Vec2 room, float step, bool isOneRow) : m_columns(count), m_step(step), m_top(room.y) {
         auto misfit = [&](uint32_t columns) {
             return std::abs(room.x / room.y - float(columns * columns) / float(count));

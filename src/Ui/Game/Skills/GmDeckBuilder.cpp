@@ -70,7 +70,7 @@ class DeckBuilder : public UiWindow {
 
     void OnCreate(UserWord agent) override {
         constexpr TextId kTextProfession = 44161;
-        // If the map gives the skills, the player has nothing to choose.
+        // Where the map gives the skills, there is nothing to choose.
         const uint32_t style = kUiStacked | (MsCliMapGivesSkills() ? kFrHidden : 0u);
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameCreate(Frame(), style, kAttributes, UiWindowProc<AttributePanel>);

@@ -19,8 +19,7 @@ CodedString Describe(uint32_t skill, AgentId agent) {
 }
 
 class DescriptionPanel : public UiStackWindow {
-    // The ids below kFirstText belong to the images.
-    static constexpr int32_t kRows = kSkillBarSlots, kFirstText = kRows;
+    static constexpr int32_t kRows = kSkillBarSlots, kFirstText = kRows;  // the images have the ids below kFirstText
 
     void OnCreate(UserWord) override {
         for (int32_t row = 0; row < kRows; ++row) {

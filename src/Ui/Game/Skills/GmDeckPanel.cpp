@@ -162,7 +162,7 @@ class DeckPanel : public UiWindow {
     }
     void Refill() const {
         const uint32_t* remembered = FindChosenSkill(m_agent);
-        // This must be a copy, because the list changes the remembered skill while it is being filled.
+        // Copied, because the list changes the remembered skill while it is filled.
         const uint32_t chosen = remembered ? *remembered : 0;
         SkListMsgClear(Get(kPool));
         for (const uint32_t skill : GmDeckGetPool(m_agent, m_deck)) SkListMsgAddSkill(Get(kPool), {skill});
@@ -199,7 +199,7 @@ class DeckPanel : public UiWindow {
             MarginsPlaceFrame(Get(kDescriptions), kMarginsFill, rest);
             return;
         }
-        // The skill bar is at the lower edge, and takes at most half of the height.
+        // The bar is at the lower edge, and takes half the height at most.
         FrRect lowerHalf = {0, 0, arrange.width, arrange.height / 2};
         FrRect bar = MarginsPlaceFrame(Get(kBar), kMarginsBottom | kMarginsCenter, lowerHalf);
         if (Get(kFieldNotice)) MarginsPlaceFrame(Get(kFieldNotice), kMarginsFill, bar);

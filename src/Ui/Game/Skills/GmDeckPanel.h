@@ -10,6 +10,6 @@ FrameProcedure GmDeckPanelProc;
 FrameProcedure GmDeckDescPanelProc;
 constexpr CtlMessage<void(AgentId)> DeckSetAgent{64};
 
-// Returns the skills that the agent can put on the bar. A skill that the agent has several times appears several times.
+// Returns the skills that the agent can put on the bar, each as many times as the agent has it.
 std::vector<uint32_t> GmDeckGetPool(AgentId agent, const SkSealedDeck& deck);
 CodedString GmDeckGetAgentName(AgentId agent);

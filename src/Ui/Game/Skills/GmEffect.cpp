@@ -91,7 +91,7 @@ class Strip : public UiWindow {
         return icon;
     }
 
-    bool MoveToEndOfGroup(HFrame icon) const {  // returns false if the icon is already there
+    bool MoveToEndOfGroup(HFrame icon) const {  // false: it is already there
         const std::vector<HFrame> icons = UiGetChildren(Frame());
         const auto later =
             std::ranges::find_if(icons, [=](HFrame other) { return FrameGetUserData(other) > FrameGetUserData(icon); });
@@ -110,7 +110,7 @@ class Strip : public UiWindow {
         if (notify.code == kEffectIconEnded) FrameDestroy(notify.child);
     }
 
-    // The icons begin in the corner of the strip that is nearest to a corner of the screen.
+    // The icons begin in the corner that is nearest to a corner of the screen.
     void OnLayout(const FrPlaced& placed) override {
         const Vec2 middle = UiGetMiddleOnScreen(Frame(), placed);
         if (!CtlAssign(m_corner, {middle.x >= 0.5f, middle.y<0.5f, placed.height> placed.width})) return;

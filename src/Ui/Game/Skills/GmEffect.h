@@ -1,5 +1,5 @@
-// A strip with icons for the effects on an agent. With kEffectsAreUpkeep, the strip shows the effects that the agent
-// maintains on others.
+// A strip with icons for the effects on an agent. With kEffectsAreUpkeep, it shows the effects that the agent maintains
+// on others.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
@@ -7,9 +7,9 @@
 
 FrameProcedure GmEffectProc;
 enum GmEffectStyle : uint32_t {
-    kEffectsFillRoom = 0x400,  // the strip takes all the room that it can get, and new icons appear more gently
+    kEffectsFillRoom = 0x400,  // the strip takes all the room that it gets, and new icons appear more gently
     kEffectsAreUpkeep = 0x800,
     kEffectsHaveLargeIcons = 0x1000,
 };
 constexpr CtlMessage<void(AgentId)> EffectsWatch{64};
-constexpr CtlMessage<void(float)> EffectsSetCellSize{65};  // the default size is 52
+constexpr CtlMessage<void(float)> EffectsSetCellSize{65};  // the default is 52

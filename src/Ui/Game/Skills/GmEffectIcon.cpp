@@ -137,7 +137,7 @@ class SkillIcon : public IconWithSkill {
                                     : ChCliCallOutEffect(m_of.agent, m_of.skill);
     }
 
-    std::vector<Instance> m_instances;  // sorted by level; the strongest effect comes last
+    std::vector<Instance> m_instances;  // sorted by level, the strongest last
     float m_longest = 0, m_secondsLeft = 0;
     float m_nextBlink = 0;  // the icon blinks when this many seconds are left
 };

@@ -1,4 +1,4 @@
-// The icons of an effects strip. The create parameter of each icon points to an EffectIconOf.
+// The icons of an effects strip. Their create parameter points to an EffectIconOf.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -9,11 +9,11 @@
 struct EffectIconOf {
     AgentId agent;
     uint32_t skill = 0;
-    // `buff` and `target` are only used for effects that the agent maintains on others.
+    // Only for effects that the agent maintains on others.
     uint32_t buff = 0;
     AgentId target = 0;
 };
-FrameProcedure GmEffectSkillIconProc;  // shows a single icon for all effects of one skill
+FrameProcedure GmEffectSkillIconProc;  // one icon for all effects of a skill
 FrameProcedure GmEffectUpkeepIconProc;
 FrameProcedure GmEffectAreaIconProc;
 FrameProcedure GmEffectCounterIconProc;
@@ -23,16 +23,15 @@ constexpr CtlMessage<void()> EffectIconPop{64};
 constexpr CtlMessage<void(BuffTargetEntry)> EffectIconAdd{66};
 enum EffectIconNotify : uint32_t { kEffectIconRenewed = 6, kEffectIconEnded = 7 };
 
-int32_t EffectGetMoraleChange(AgentId agent);  // returns the change in percent
+int32_t EffectGetMoraleChange(AgentId agent);  // in percent
 
-// The base class of the icons. An icon shows a picture. While the icon appears, an animated copy takes the picture's
-// place.
+// The base class of the icons. It shows a picture; while the icon appears, an animated copy takes the picture's place.
 class EffectIcon : public UiWindow {
 protected:
     enum Child { kPicture, kFloater, kText, kBar };
 
     virtual void Build() = 0;
-    virtual Owned<HGrModel> CopyPicture() const = 0;  // returns a model that fills the unit square
+    virtual Owned<HGrModel> CopyPicture() const = 0;  // in the unit square
     virtual void ShowPicture(bool isShown) const { FrameShow(Get(kPicture), isShown); }
     virtual void SetTip() const = 0;
     virtual bool HidesTipOnWish() const { return true; }

@@ -37,7 +37,7 @@ protected:
         FrameSetSortKey(text, 1);
         FrameSetFont(text, FrameGetStyle(FrameGetParent(Frame()), kEffectsFillRoom) ? kStyleText : kStyleLabel);
     }
-    // Shows one of the agent's numbers. When the number becomes 0, the icon is removed.
+    // Shows one of the agent's numbers. When it becomes 0, the icon is removed.
     template <class Get, class Show>
     void Follow(UiEventCode<ChCliAgentValue> notice, Get get, Show show) {
         show(get(m_of.agent));
@@ -102,8 +102,7 @@ private:
         });
     }
     CodedString GetTipText() const override {
-        // The first two texts are for other agents, and the last two for the player's character. In each pair, the
-        // first text is for low morale, and the second for high morale.
+        // The texts for another agent, then those for the player's character: each for low and for high morale.
         constexpr TextId kTexts[2][2] = {{50502, 50500}, {50503, 50501}};
         return TextEncodeFormat(kTexts[IsOwn()][EffectGetMoraleChange(m_of.agent) > 0], {{kCoded1, GetName()}});
     }
@@ -177,7 +176,7 @@ private:
 int32_t EffectGetMoraleChange(AgentId agent) {
     constexpr int32_t kUsual = 100;
     const int32_t morale = ChCliMoraleGet(agent);
-    return morale ? morale - kUsual : 0;  // a morale of 0 means that the server hasn't reported it
+    return morale ? morale - kUsual : 0;  // 0: the server hasn't reported this agent's morale
 }
 
 UserWord GmEffectAreaIconProc(const FrameMsg& msg, void* data, void* result) {

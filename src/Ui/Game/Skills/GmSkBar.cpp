@@ -8,8 +8,8 @@
 
 namespace {
 
-// The look of the bar and the place of its tooltips depend on the nearest edge of the screen. Tooltips appear on the
-// side of the bar that is away from this edge.
+// The look of the bar, and the place of its tooltips, depend on the edge of the screen that is nearest. Tooltips appear
+// on the other side of the bar.
 enum Edge { kLow, kLeft, kRight, kHigh };
 constexpr struct {
     uint32_t lockedFile, openFile;

@@ -3,15 +3,14 @@
 
 #include "Ui/Game/Skills/GmSkills.h"
 
-FrameProcedure GmSkBarSlotProc;  // the frame's id is the index of the slot; the styles are those of the bar
+FrameProcedure GmSkBarSlotProc;  // the frame's id is the index of the slot; has the bar's styles
 constexpr CtlMessage<void(AgentId)> SkSlotSetAgent{64};
 
-// Puts a skill on the bar, and removes the skills that can't be combined with the new one. Does nothing if the agent
-// doesn't have the skill.
+// Puts a skill on the bar, and takes off the skills that can't be combined with it. Does nothing if the agent doesn't
+// have the skill.
 void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t skill);
 
-// What a click tells the party while the player holds the report key. These are values for the first argument of
-// ChCliCallOut.
+// What a click tells the party while the player holds the report key: the first argument of ChCliCallOut.
 enum GmSkReport : uint32_t {
     kReportArea = 4,
     kReportCounter = 6,

@@ -13,7 +13,7 @@ namespace {
 
 void FadeAway(HFrame frame, float seconds) { FrameFade(frame, kFrFadeDestroys, 1, 0, seconds); }
 
-// Bars on top of each other. A new bar covers the bars that are still fading.
+// Bars on top of each other: a new one covers those that are still fading.
 class BarStack : public UiWindow {
 protected:
     HFrame AddBar(uint32_t style, uint32_t skill, float secondsIn) {
@@ -26,7 +26,7 @@ protected:
     }
     HFrame TakeRunning() { return Get(std::exchange(m_running, 0)); }
 
-    int32_t m_running = 0;  // the id of the running bar; a handle could belong to another frame by now
+    int32_t m_running = 0;  // the bar's id, because its handle may belong to another frame by now
 
 private:
     static constexpr int32_t kLastId = 0xFFFFFF;
@@ -64,12 +64,12 @@ class Warmup : public BarStack {
 struct Activation {
     uint32_t skill;
     float seconds;
-    bool isInstant;  // the skill takes no time, and doesn't end the activation of another skill
+    bool isInstant;  // takes no time, and doesn't end the activation of another skill
 };
 constexpr CtlMessage<void(Activation)> MonitorStart{64};
-constexpr CtlMessage<void(bool)> MonitorEnd{65};  // true: the activation was interrupted
+constexpr CtlMessage<void(bool)> MonitorEnd{65};  // true: it was interrupted
 
-// The bars of one agent. The frame's id is the agent's id.
+// The bars of one agent, whose id is also the frame's.
 class Monitor : public BarStack {
     void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -98,7 +98,7 @@ class Monitor : public BarStack {
     }
 };
 
-// Shows the target's bars. Follows the skills of all agents, so that the bars of a new target are already running.
+// Follows all agents, so that the bars of a new target are already running.
 class MonitorGroup : public UiWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());

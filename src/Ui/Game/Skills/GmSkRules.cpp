@@ -71,7 +71,7 @@ void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t shownSkill) {
     while (slotOf(copy) < kSkillBarSlots) ++copy;
     if (copy < copies)
         ClearConflicts(agent, slot, skill);
-    else  // if all copies are on the bar already, the first copy moves to the new slot
+    else  // all copies are on the bar already: the first one moves
         ChCliSkillBarRequestSlot(agent, slotOf(copy = 0), {});
     ChCliSkillBarRequestSlot(agent, slot, {skill, copy});
 }

@@ -1,17 +1,15 @@
-// The windows in which the player chooses, uses and watches skills, and the bar of weapon sets. GmEffect.h has the
-// effects.
+// The windows in which skills are chosen, used and watched, and the bar of weapon sets. Effects: GmEffect.h.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrMouse.h"
 
-// A bar with the eight skills of the player's character or of a hero.
+// The eight skills of the player's character or of a hero.
 FrameProcedure GmSkBarProc;
 enum GmSkBarStyle : uint32_t {
     kSkBarAlwaysHasTips = 0x400,
-    // In towns, a click opens the deck builder, and the bar is dim while the deck builder is open.
-    kSkBarOpensDeck = 0x800,
+    kSkBarOpensDeck = 0x800,  // in towns: a click opens the deck builder, and the bar is dim while that is open
     kSkBarIsActive = 0x1000,  // in the field, a click uses the skill
     kSkBarHasBackground = 0x2000,
     kSkBarIsOneRow = 0x4000,
@@ -19,27 +17,26 @@ enum GmSkBarStyle : uint32_t {
 constexpr CtlMessage<Vec2()> SkBarGetCellSize{64};
 constexpr CtlMessage<void(AgentId)> SkBarSetAgent{65};
 
-// Returns a GmDropAnswer. Meant for places that remove a skill from its bar if the skill is dropped there.
+// Returns a GmDropAnswer, for places where a skill can be dropped to take it off its bar.
 uint32_t GmSkAcceptTakingOff(const FrameDragMsg& drag);
 
-// Uses a skill of the player's character. Its target is the first of these that suits the skill: the selected target,
-// the character itself, or the automatic target.
+// Uses a skill of the player's character: on the selected target, on the character itself or on the automatic target,
+// whichever suits the skill first.
 void GmSkUseSkillSlot(AgentId agent, uint32_t slot);
 
-FrameProcedure GmSkWarmupProc;        // shows the skills that the player's character is activating
-FrameProcedure GmSkMonitorGroupProc;  // shows the skills that the target is activating
+FrameProcedure GmSkWarmupProc;        // the skills that the player's character is activating
+FrameProcedure GmSkMonitorGroupProc;  // the skills that the target is activating
 
 FrameProcedure GmWeaponBarProc;
 constexpr CtlMessage<void(uint32_t)> WeaponBarSelect{64};
-constexpr CtlMessage<void(bool)> WeaponBarCycle{65};  // true: selects the next set; false: selects the previous one
+constexpr CtlMessage<void(bool)> WeaponBarCycle{65};  // true: forward
 
-// The create parameter is null, or points to the AgentId with which the window begins.
+// Create parameter: null, or an AgentId* with the agent to begin with.
 FrameProcedure GmDeckBuilderProc;
-// The agent that the deck builder shows. 0: the deck builder has closed.
-constexpr UiEventCode<AgentId> kGmDeckBuilderShows{0x10000189};
+constexpr UiEventCode<AgentId> kGmDeckBuilderShows{0x10000189};  // 0: it has closed
 constexpr UiEventCode<void, AgentId> kGmQueryDeckBuilder{0x1000018A};
 
-// The server opens these dialogs. The create parameter points to the record of the notice that asks for the dialog.
+// Dialogs that the server opens. The create parameter points to the record of the notice that asks for the dialog.
 FrameProcedure GmSkTomeProc;
 FrameProcedure GmSkPlaceProc;
 FrameProcedure GmSkCaptureProc;

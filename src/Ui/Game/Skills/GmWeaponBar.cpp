@@ -27,7 +27,7 @@ std::array<uint32_t, 2> GetItems(uint32_t set) {
 UiImages s_faces(144758, {64, 64}, {128, 64}, 2, kUiTintedLook);
 UiImages s_keys(143032, {24, 24}, {128, 128}, 22, kUiTintedLook);
 
-// A weapon set. The frame's id is the index of the set. Create parameter: whether the set is in use.
+// One weapon set. The frame's id is the index of the set. Create parameter: whether the set is in use.
 class WeaponSet : public UiWindow {
 public:
     static void OnFirstUse() { UiKeepImages(kFrClassFirst, s_faces, s_keys); }
@@ -93,7 +93,7 @@ private:
                 FrameContentAddQuad(Frame(), face, UiMakeMaterial(UiIconGetItemTexture(item), kUiStageTinted),
                                     kIconSize, kIconOrigin, layer);
         const float side = face.Width() * 24 / 52;
-        const float right = face.x1 - build.width / 8;  // leaves room at the edge, which the chosen set may cover
+        const float right = face.x1 - build.width / 8;  // the chosen set covers the edges of the others
         if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kCmdWeaponSet + Set())); glyph && build.Wants(kKey))
             s_keys.Draw(Frame(), {right - side, face.y0, right, face.y0 + side}, *glyph, kKey);
     }
@@ -166,8 +166,7 @@ class WeaponBar : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kSetClicked) Select(uint32_t(notify.childId));
     }
-    // Changes to another weapon set. If the player chooses the current set, the character drops the bundle in its
-    // hands.
+    // Changes to a weapon set. If the set is in use already, the character drops the bundle that it carries.
     void Select(uint32_t set) {
         EdCheck(set < kWeaponSets);
         if (m_pending || !IsEnabled(set)) return;
@@ -193,7 +192,7 @@ class WeaponBar : public UiWindow {
     void OnTimer(const FrTimer&) override { Settle(); }
 
     static constexpr float kPatienceSeconds = 3;
-    std::optional<uint32_t> m_pending;  // the set that the player has chosen, until the server has confirmed the choice
+    std::optional<uint32_t> m_pending;  // the set that the player has chosen, until the server has answered
 };
 
 }  // namespace

@@ -1,8 +1,7 @@
-// The window of the automated tournaments. It lists the tournaments, and shows who plays whom in each tournament.
+// The window of the automated tournaments: a list of them, and who plays whom in each.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 
-FrameProcedure AtnMainProc;  // the create parameter is null, or points to an AgentId
-// Shows the tournament's parties, without a button that leads back to the list.
-constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};
+FrameProcedure AtnMainProc;                                  // create parameter: an AgentId*, or nothing
+constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};  // shows its parties, without a button back to the list

@@ -1,4 +1,4 @@
-// The tournaments' window. It switches between the list of tournaments and the parties of a tournament.
+// The tournaments' window. It switches between the list of tournaments and the parties of one.
 #include <map>
 
 #include "Client/Char/ChCli.h"
@@ -11,8 +11,7 @@
 namespace {
 
 struct AtnContext {
-    // For each tournament, the list of parties that the player saw most recently.
-    std::map<uint32_t, uint32_t> lastLists;
+    std::map<uint32_t, uint32_t> lastLists;  // by tournament: the list of parties that the player saw last
 };
 
 class AtnMain : public GmWindow {
@@ -52,7 +51,7 @@ class AtnMain : public GmWindow {
     void OnTimer(const FrTimer&) override { AskForParties(); }
 
     // Shows the parties of a tournament. If there is no tournament with this id, shows the list of all tournaments. If
-    // `list` is 0, shows the list of parties that the player saw most recently.
+    // `list` is 0, chooses the list of parties that the player saw last.
     void Open(uint32_t id, uint32_t list = 0) {
         const MsTournament* tournament = MsCliTournamentGet(id);
         m_shown = tournament ? MsTournamentList{id, ChooseList(*tournament, list)} : MsTournamentList{};

@@ -1,10 +1,10 @@
-// The pages of the tournament window, and the code that they share.
+// The pages of the tournament window, and what they share.
 #pragma once
 
 #include "Client/Mission/MsCliLists.h"
 #include "Ui/Game/Common/GmParts.h"
 
-// Gives names to the numbers that the server sends about a tournament.
+// Names for the numbers that the server sends about a tournament.
 struct AtnFigures {
     explicit AtnFigures(const MsTournament& tournament)
         : listCount(tournament.values[0]),
@@ -15,9 +15,9 @@ struct AtnFigures {
           prize(tournament.values[7]) {}
 
     uint32_t listCount;
-    uint32_t leastSize, mostSize;  // the smallest and largest number of players in a party
+    uint32_t leastSize, mostSize;  // the number of players in a party
     uint32_t fee;
-    uint32_t prizeCount, prize;  // `prize` is an argument for ConstTournamentGet
+    uint32_t prizeCount, prize;  // `prize` is for ConstTournamentGet
 };
 
 enum class AtnListKind { kEntries, kFirstRound, kRounds, kLastRound };
@@ -27,12 +27,12 @@ AtnListKind AtnTournamentListKind(const MsTournament& tournament);
 FrameProcedure AtnTournamentDetailProc;
 constexpr CtlMessage<void(uint32_t)> AtnDetailShow{65};  // does nothing if the tournament no longer exists
 
-// The pages for the list of tournaments and for a single tournament.
+// The two pages.
 enum AtnPageNotify : uint32_t {
     kAtnWantsList = 6,
     kAtnWantsClose,
     kAtnWantsTournament,  // data: the tournament's id
-    kAtnWantsPartyList,   // data: the number of the list of parties
+    kAtnWantsPartyList,   // data: the list's number
 };
 FrameProcedure AtnTournamentListProc;
 
@@ -40,20 +40,20 @@ FrameProcedure AtnViewPartiesProc;
 constexpr CtlMessage<void(bool)> AtnPartiesAllowBack{64};
 constexpr CtlMessage<void(MsTournamentList)> AtnPartiesShow{69};
 
-// Shows one list of a tournament's parties, in groups.
+// The parties of one list, in groups.
 FrameProcedure AtnPartyListProc;
 constexpr CtlMessage<void(MsTournamentList)> AtnPartyListShow{65};  // the tournament must exist
 
-enum AtnSort : uint32_t { kAtnPaired, kAtnPlain };  // values of the preference kPrefAutoTournPartySort
+enum AtnSort : uint32_t { kAtnPaired, kAtnPlain };  // values of kPrefAutoTournPartySort
 enum AtnGroup : int32_t { kAtnEntrants, kAtnThisRound, kAtnStandings };
 struct AtnPlacedParty {
     static constexpr uint32_t kUnpaired = 4;
     uint32_t index;
-    // The parties of a pair have the slots 0 and 1, and the parties of the next pair have the slots 2 and 3. The pair
-    // after that has 0 and 1 again. So neighbouring pairs have different colours. kUnpaired: the party has no opponent.
+    // The parties of a pair have the slots 0 and 1, those of the next pair 2 and 3, and then 0 and 1 again, so that
+    // neighbouring pairs get different colours. kUnpaired: no pair.
     uint32_t slot;
     bool operator==(const AtnPlacedParty&) const = default;
 };
 std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);
 
-void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap);  // places the buttons along the bottom
+void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap);  // places them along the bottom

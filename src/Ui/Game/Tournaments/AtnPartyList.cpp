@@ -1,4 +1,4 @@
-// The parties in one list of a tournament, each by itself or in pairs of opponents.
+// The parties in one list of a tournament, singly or in pairs of opponents.
 
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlFrameList.h"
@@ -15,7 +15,7 @@ namespace {
 uint32_t RatingOf(const MsTournamentRow& party) { return party.words[0]; }
 bool PlaysThisRound(const MsTournamentRow& party) { return party.words[1]; }
 
-// The header and each row have a child for each column.
+// The children of the header and of each row.
 enum Column : int32_t { kName, kPosition, kRecord, kPoints, kState, kColumns };
 void PlaceColumns(const UiWindow& row, UiStack& stack) {
     constexpr uint32_t kColumn = kMarginsFillHeight | kMarginsUseWidth;
@@ -124,8 +124,7 @@ class PartyRow : public GmWindow {
     }
     // The first row of a pair draws the band and the bracket for both rows.
     void OnPaint(const FrBuildContent& build) override {
-        // The bracket is on a layer that is visible even if the window isn't active.
-        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;
+        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;  // a layer that is visible even without the focus
         if (m_slot != 0 && m_slot != 2) return;
         if (build.Wants(kFrLayerFace))
             GmPaintShade(Frame(), {4, -build.height, build.width - 4, build.height}, m_slot ? 0x20FFFFFF : 0x40FFFFFF);
@@ -179,7 +178,7 @@ class AtnPartyCategory : public UiStackWindow {
     }
 
     AtnGroup Group() const { return AtnGroup(FrameGetId(Frame())); }
-    uint32_t CollapsedFlag() const { return Group() == kAtnStandings; }  // returns 0 or 1, an index for PrefGetFlag
+    uint32_t CollapsedFlag() const { return Group() == kAtnStandings; }  // an index for PrefGetFlag, 0 or 1
     bool IsOpen() const { return Group() == kAtnEntrants || !PrefGetFlag(CollapsedFlag()); }
 };
 

@@ -1,4 +1,4 @@
-// The page that lists all tournaments, and the lines that describe a tournament.
+// The page that lists all tournaments, and the lines that describe one of them.
 
 #include "Base/rtl/Time.h"
 #include "Const/ConstTime.h"
@@ -20,7 +20,7 @@ CodedString ListLine(const MsTournament& tournament) {
                              {kCoded2, ConstTimeFormatShortDate(false, When(tournament, tournament.entriesOpen))}});
 }
 
-// Names the places where the tournament is fought. The places of guild tournaments change every month.
+// Names the places where the tournament is fought. For guild tournaments, they change every month.
 CodedString TitleText(const MsTournament& tournament) {
     constexpr TextId kTextThree = 88057;
     constexpr TextId kByMonth[12][5] = {
@@ -191,7 +191,7 @@ class AtnTournamentList : public GmWindow {
             if (notify.childId == kClose) Notify(kAtnWantsClose);
         }
     }
-    // Hides the tournament's details if they would take more than half of the list's room.
+    // Hides the details if they would take more than half of the room from the list.
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
         stack.Gap(kUiAllSides, 6);

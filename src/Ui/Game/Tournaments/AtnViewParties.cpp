@@ -1,5 +1,4 @@
-// The page for a single tournament. The player chooses one of the tournament's lists of parties, and the order of the
-// parties.
+// The page of one tournament. The player chooses which of its lists to see, and in which order.
 
 #include <cmath>
 
@@ -13,12 +12,12 @@
 
 namespace {
 
-constexpr struct { TextId name, tip; } kSorts[] = {{64051, 64052}, {64053, 64054}};  // the texts for each AtnSort
+constexpr struct { TextId name, tip; } kSorts[] = {{64051, 64052}, {64053, 64054}};  // by AtnSort
 
 UiImages s_sortIcons(293024, {24, 24}, {128, 32}, 4), s_faces(293022, {24, 24}, {64, 64}, 3);
 UiImages s_highlight(152636, {32, 32}, {32, 32}, 1);
 
-// Draws a toggle button. The toggle's value is an AtnSort.
+// Draws a toggle whose value is an AtnSort.
 UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_sortIcons, s_faces, s_highlight);
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
@@ -94,7 +93,7 @@ class AtnViewParties : public GmWindow {
         bool areEntries;
         bool operator==(const Lists&) const = default;
     };
-    // Refills the drop-down list only if something has changed, because the player may have opened the list.
+    // Refills the drop-down list only after a change, because the player may have it open.
     void FillLists(const Lists& lists) {
         if (std::exchange(m_lists, lists) != lists) {
             CtlDropListClear(Get(kLists));

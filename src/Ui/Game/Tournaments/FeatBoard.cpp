@@ -36,7 +36,7 @@ void AddImage(HFrame parent, int32_t id, const UiImages& images, uint32_t index)
 
 UiImages s_smallMedals(193161, {32, 32}, {128, 32}, kMedals), s_largeMedals(193163, {64, 96}, {256, 128}, kMedals + 1);
 
-// The tooltip of an entry. The create parameter points to a FeatPlace.
+// The tooltip of an entry. Create parameter: a FeatPlace*.
 class Detail : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
@@ -76,7 +76,7 @@ private:
     }
 
     // Lays out the names in lines, with a bullet between two names in a line. Returns the height of the texts. If
-    // `places` is false, the function only measures the texts.
+    // `places` is false, it only measures.
     float LayOut(Vec2 size, bool places) const {
         const auto put = [&](int32_t id, float x, float fromTop, Vec2 own) {
             if (places) FrameSetRect(Get(id), {x, size.y - fromTop - own.y}, own);
@@ -102,7 +102,7 @@ private:
     }
 };
 
-// A line of the board. The create parameter points to a FeatPlace.
+// A line of the board. Create parameter: a FeatPlace*.
 class Entry : public GmWindow {
 public:
     static void OnFirstUse() { s_smallMedals.Load(); }
@@ -155,7 +155,7 @@ private:
 
 constexpr CtlMessage<void(MsFeatBoard)> PageFill{64};
 
-// The feats of one period, such as a month. Create parameter: the page's number.
+// The feats of one period. Create parameter: the page's number.
 class Page : public GmWindow {
     enum Child : int32_t { kHeader, kEntries };
 

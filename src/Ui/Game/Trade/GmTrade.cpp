@@ -37,12 +37,12 @@ enum : TextId {
 };
 constexpr uint32_t kSoundCancelled = 134907, kSoundCompleted = 134909;
 
-// Appends an entry to a list. `list` and `entry` may be null. Returns null if both are null.
+// Appends an entry to a list. Either may be null. Returns null if both are.
 CodedString Join(CodedString list, CodedString entry, TextId separator) {
     return !entry ? list : list ? TextConcat(TextAppendId(list, separator), entry) : entry;
 }
 
-// Lists the items and the gold of an offer. Returns null if the offer is empty.
+// Lists the items and the gold. Returns null if the offer is empty.
 CodedString Describe(const TrdOffer& offer) {
     CodedString line = nullptr;
     for (const TrdOffer::Item& item : offer.items) {
@@ -56,7 +56,7 @@ CodedString Describe(const TrdOffer& offer) {
     return Join(line, offer.gold ? ItCliFormatGold(offer.gold, false) : nullptr, kTextComma);
 }
 
-// Warns of items that may be worth less than they seem. Returns null if the offer has no such items.
+// Warns of items that may be worth less than they seem. Returns null if there are none.
 CodedString GetWarning(const TrdOffer& offer) {
     CodedString customized = nullptr, remarked = nullptr;
     for (const TrdOffer::Item& item : offer.items) {
@@ -158,7 +158,7 @@ private:
                 kChatSystem, TextEncodeFormat(form, {{kCoded1, GmTextPlayerNameQuoted(m_partner)}, {kCoded2, goods}}));
     }
 
-    // Handles what the player does.
+    // The player's actions.
     bool OnMessage(uint32_t code, void*, void* result) override {
         switch (code) {
             case GmTradeView: m_rules->View(); break;
@@ -200,7 +200,7 @@ private:
             m_rules->Accept();
     }
 
-    // Functions that GmTradeRules calls.
+    // Called by GmTradeRules.
     void ShowState() override {
         const GmTradeRules::State state = m_rules->GetState();
         const bool isFree = !m_rules->IsBusy(), isComposing = state == GmTradeRules::kComposing;
@@ -258,8 +258,8 @@ private:
         if (!IsViewed() || Notify(kGmTradeEnded)) FrameDestroy(Frame());
     }
 
-    // The window is only as wide as the carts and the buttons, so that it doesn't cover the bags. Longer texts about
-    // the partner are wrapped.
+    // The window is only as wide as the carts and the buttons, so that it doesn't reach under the bags. Longer texts
+    // about the partner wrap.
     void OnMeasure(const FrMeasure& measure) override {
         UiStack stack = UiStack::Fitting(0);
         stack.Place(Get(kOwnCart), kUiLine);
@@ -276,7 +276,7 @@ private:
         StackRow(stack, kPartnerHeading, kPartnerGold);
         stack.Place(Get(kPartnerComposes), kUiRow);
         const FrRect cart = stack.Place(Get(kPartnerCart), kUiLine);
-        // The warning also covers the gap below the cart, so that the warning's text doesn't touch the slots.
+        // The warning also covers the gap below the cart, so that its text doesn't touch the slots.
         if (!stack.IsMeasuring())
             FrameSetRect(Get(kChangeWarning), {cart.x0, cart.y0 - half}, {cart.Width(), cart.Height() + half});
         stack.Gap(kMarginsTop, half);

@@ -1,4 +1,4 @@
-// The windows for trading with another player. GmTradeRules.h decides what happens, and these windows only show it.
+// The windows for trading with another player. GmTradeRules.h decides what happens; these only show it.
 #pragma once
 
 #include <span>
@@ -6,22 +6,22 @@
 #include "Client/Trade/TrdCli.h"
 #include "Engine/Controls/CtlApi.h"
 
-// The trade window. If the partner asked for the trade, the window begins as a small prompt. The create parameter
-// points to a TrdOpened.
+// The trade window. If the partner asked for the trade, it begins as a small prompt. The create parameter points to a
+// TrdOpened.
 FrameProcedure GmTradeProc;
 enum GmTradeNotify : uint32_t {
-    kGmTradeEnded = 6,   // not sent if the trade ends before the player has accepted the prompt
+    kGmTradeEnded = 6,   // not sent if the trade ends at the prompt
     kGmTradeViewed = 7,  // the player has accepted the prompt, and sees the offers
 };
 constexpr CtlMessage<void()> GmTradeView{64};
 constexpr CtlMessage<bool()> GmTradeIsViewed{65};
 constexpr CtlMessage<uint32_t()> GmTradeGetPartner{66};
 
-// The items that one of the partners offers: seven slots, with a heading above them.
+// The items of one side: seven slots below a heading.
 FrameProcedure GmTradeCartProc;
 constexpr uint32_t kGmCartIsPartners = 0x400;  // a style: the cart is locked, and only its parent removes items
-enum GmTradeCartNotify : uint32_t {            // the data is a TrdOffer::Item
-    kGmCartAdded = 6,  // the player has added an item; the parent answers with GmCartConfirm or GmCartReject
+enum GmTradeCartNotify : uint32_t {            // data: TrdOffer::Item
+    kGmCartAdded = 6,                          // by the player; the parent answers with GmCartConfirm or GmCartReject
     kGmCartRemoved = 7,
 };
 constexpr CtlMessage<void(TrdOffer::Item)> GmCartAdd{64};
@@ -31,5 +31,5 @@ constexpr CtlMessage<void(bool)> GmCartSetLocked{68};
 constexpr CtlMessage<void(bool)> GmCartSetFrozen{69};
 constexpr CtlMessage<void(std::span<const TrdOffer::Item>)> GmCartSetItems{70};  // doesn't notify the parent
 
-// The button that drops the bundle in the character's hands. The button is visible only while there is a bundle.
+// The button that drops the bundle in the character's hands. It is visible only while there is one.
 FrameProcedure GmBundleProc;

@@ -1,4 +1,4 @@
-// GmTradeCartProc (GmTrade.h): the items that one of the partners offers.
+// GmTradeCartProc (GmTrade.h): the items of one side.
 #include <cmath>
 
 #include "Client/Item/ItCli.h"
@@ -81,8 +81,7 @@ private:
         Show();
         Notify(kGmCartAdded, UserWord(&item));
     }
-    // If one of the player's items changes, the item leaves the cart, because the partner must get exactly what was
-    // offered.
+    // If one of the player's items changes, it leaves the cart: the partner must get exactly what was offered.
     void OnItemChanged(uint32_t item) {
         if (!Holds(item)) return;
         const bool isOwn = !HasStyle(kGmCartIsPartners) && ItCliItemExists(item) && ItCliItemIsInBag(item);
@@ -131,11 +130,11 @@ private:
     }
 
     std::vector<TrdOffer::Item> m_items;
-    uint32_t m_pending = 0;  // the item for which the parent hasn't answered yet; 0: none
+    uint32_t m_pending = 0;  // the item that waits for the parent's answer
     bool m_isLocked = false, m_isFrozen = false;
 };
 
-// A slot of a cart. Create parameter: the Cart.
+// One slot of a cart. Create parameter: the Cart.
 class Slot : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {

@@ -48,8 +48,8 @@ void GmTradeRules::Modify(uint32_t gold) {
 
 void GmTradeRules::Accept() {
     if (!CanAccept()) return;
-    // The partner's items arrive without a notice. Only the partner's gold, which arrives after the items, sends a
-    // notice. So the items may have changed already.
+    // The partner's items arrive without a notice, and only the gold after them sends one. So they may have changed
+    // already.
     if (m_shown->items != TrdCliGetPartnerOffer().items) return OnPartnerOffer(true);
     Begin(kAccept, TrdCliAccept());
 }
@@ -83,8 +83,7 @@ void GmTradeRules::RunQueue() {
     while (!m_removals.empty()) {
         const uint32_t item = m_removals.front();
         m_removals.pop_front();
-        // If the request can't be sent, the item was never in the offer, and the loop goes on.
-        if (Begin(kRemove, TrdCliRemoveItem(item))) return;
+        if (Begin(kRemove, TrdCliRemoveItem(item))) return;  // the loop skips items that were never in the offer
     }
 }
 
@@ -111,7 +110,7 @@ void GmTradeRules::Advance(Request request) {
 void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
     m_hasChanged |= m_shown || !isSubmitted;
     m_shown = isSubmitted ? std::optional(TrdCliGetPartnerOffer()) : std::nullopt;
-    // If the player's acceptance has already been sent, the acceptance would now apply to goods that the player hasn't
+    // An acceptance that is on its way, or that the server already has, would now apply to goods that the player hasn't
     // seen.
     if (m_request == kAccept || (m_state == kAccepted && isSubmitted))
         Remove(kWithdrawal);

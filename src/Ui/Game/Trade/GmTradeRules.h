@@ -1,11 +1,11 @@
-// The player's part in a trade, without the frames. Decides which request may be sent when, and what the window shows
-// then. There is only one request at a time, and the state changes only when the server has answered.
+// The player's side of a trade, without the frames: which request may be sent when, and what the window shows then.
+// There is only one request at a time, and the state changes only when the server has answered.
 //
 //     kPrompt -> kComposing <-> kOffered -> kAccepted -> kLocked
 //                     ^------------------------'
 //
 // In whatever order clicks and messages arrive, the player accepts only the offer that is shown. While no request is
-// pending, the player's cart holds exactly the items that the server has in the player's offer.
+// pending, the player's cart holds exactly what the server has as the player's offer.
 #pragma once
 
 #include <deque>
@@ -21,11 +21,11 @@ public:
     class Display {
     public:
         virtual void ShowState() = 0;
-        // The partner has made or withdrawn an offer. Questions about the old offer are void.
+        // The partner has made or withdrawn an offer. Questions about the old one are void.
         virtual void ShowPartnerOffer() = 0;
         virtual void ShowOwnOffer() = 0;                   // makes the cart match the trade client's record
-        virtual void SettleAddition(bool isAccepted) = 0;  // says whether Add has succeeded
-        virtual void End(bool isCompleted) = 0;            // if `isCompleted` is true, both offers can still be read
+        virtual void SettleAddition(bool isAccepted) = 0;  // answers Add()
+        virtual void End(bool isCompleted) = 0;            // if `isCompleted`, both offers can still be read
 
     protected:
         ~Display() = default;
@@ -36,23 +36,22 @@ public:
     bool IsBusy() const;
     bool CanModify() const { return !IsBusy() && m_state >= kComposing && m_state <= kAccepted; }
     bool CanAccept() const;
-    // Null: there is no offer from the partner at the moment.
-    const TrdOffer* GetPartnerOffer() const { return m_shown ? &*m_shown : nullptr; }
+    const TrdOffer* GetPartnerOffer() const { return m_shown ? &*m_shown : nullptr; }  // null: there is none now
     bool HasPartnerChangedOffer() const { return m_hasChanged; }
 
-    // What the player can do. These functions do nothing if the action isn't possible.
+    // The player's actions. They do nothing when they aren't possible.
     void View();
     void Add(TrdOffer::Item item);
     void Remove(uint32_t item);
-    void LimitGold(uint32_t gold);  // call this when the player has only this much gold left
-    void Modify(uint32_t gold);     // submits the offer, or takes back an offer that was submitted
+    void LimitGold(uint32_t gold);  // the player has no more gold than this to offer
+    void Modify(uint32_t gold);     // submits the offer, or takes it back
     void Accept();
     void Cancel();
-    void Abandon();  // call this when the display is being destroyed; the rules then stop calling the display
+    void Abandon();  // call this when the display is being destroyed: it gets no more calls
 
 private:
     enum Request { kNone, kCancel, kAccept, kUnaccept, kAdd, kRemove, kSubmit, kRetract };
-    static constexpr uint32_t kWithdrawal = 0;  // in `m_removals`: takes back the offer without removing an item
+    static constexpr uint32_t kWithdrawal = 0;  // in `m_removals`: take the offer back, but remove no item
 
     bool Begin(Request request, bool isSent);
     bool Withdraw();
