@@ -124,7 +124,7 @@ void DescribeDisplay() {
     auto setting = [](GrDevSetting which) { return GrDeviceGetSetting(nullptr, which); };
     OsSystemInfoSetDisplay({.vendor = setting(GrDevSetting::kAdapterVendor),
                             .device = setting(GrDevSetting::kAdapterChip),
-                            .driverBuild = 0,  // graphics drivers here have no build number
+                            .driverBuild = 0,  // the graphics drivers have no build number
                             .videoMemory = setting(GrDevSetting::kVideoMemory),
                             .graphicsLevel = kLevel9});
 }
@@ -170,7 +170,8 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     ParamSetString(kParamPassword, u"");
     OsCmdForget();
     const bool hasStarted = UiInit(options);
-    SecretErase(const_cast<StartupOptionsBlock&>(options).password);  // the interface has its own copy now
+    // Erases the password here, too, because the interface now has a copy of its own.
+    SecretErase(const_cast<StartupOptionsBlock&>(options).password);
     if (!hasStarted) return EvtQuit();
     DescribeDisplay();
     StartSound();
@@ -217,7 +218,7 @@ bool ClientStartup() {
     DnSetEnabled(!ParamGetFlag(kParamNoDownload));
     if (!DnStartupCheck()) return false;
     PrefsInit();
-    // From here on, a request to end the process closes the game in an orderly way. Until here, the process could
+    // From here on, a request to end the process closes the game in an orderly way. Before this, the process could
     // simply end, as there was nothing to save.
     HostSetEndProc([] {
         OsWindowStopRuns();

@@ -11,7 +11,8 @@ namespace {
 
 bool s_isInstalledCopy;
 
-// Returns whether the data archive lies beside the program. If so, this copy has played before.
+// Returns whether the data archive lies beside the program. If it does, this copy of the program has run the game
+// before.
 bool HasArchive() {
     char16_t path[kPathSize];
     PathGetModuleDir(path, kPathSize);

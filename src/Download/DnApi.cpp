@@ -32,7 +32,7 @@ using HeldRequests = std::vector<HeldRequest>;
 
 bool s_isEnabled = true;
 bool s_isSuspended;
-bool s_hasActivity;  // true from a request until all files have arrived
+bool s_hasActivity;  // true from the first request until all files have arrived
 DnMode s_mode;
 std::vector<uint32_t> s_batch;
 uint32_t s_batchFlags;
@@ -70,7 +70,7 @@ void Request(std::span<const uint32_t> ids, uint32_t flags) {
     if (flags & kDnFetchShowsProgress) DnTrackRelease();
 }
 
-// A callback may request more files, and add callbacks. The remaining callbacks then wait for these files, too.
+// Runs the callbacks in turn. If a callback requests more files, the remaining callbacks wait for these files, too.
 void RunCallbacks(DnWhen when) {
     std::vector<DnIdleProc>& callbacks = s_callbacks[int(when)];
     while (!s_hasActivity && !callbacks.empty()) {

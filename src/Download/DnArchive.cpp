@@ -140,7 +140,8 @@ private:
                              .otherColor = kDnPale}});
     }
 
-    // Waits for a disc, and looks for it every second. The button only makes it look at once.
+    // Waits until the player has inserted the disc. Looks for the disc every second, and immediately after a click on
+    // the button.
     HArchive WaitForDisc(const char16_t* folder, uint32_t number) {
         constexpr uint32_t kLookMs = 1000, kStepMs = 10;
         for (bool isPrompted = false;; isPrompted = true) {

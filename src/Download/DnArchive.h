@@ -1,11 +1,15 @@
-// The data archive beside the program: opened before everything else, repaired if necessary, and filled from the
+// The data archive beside the program. It is opened before everything else, repaired if necessary, and filled from the
 // installation discs.
 #pragma once
 
 #include "Engine/Archive/File.h"
 
-bool DnArchiveOpen();  // makes it the default archive. False: it can't be opened, and the player has seen a message
+// Opens the archive, and makes it the default archive. If the archive can't be opened, tells the player and returns
+// false.
+bool DnArchiveOpen();
 void DnArchiveClose();
 HArchive DnArchiveGet();
 
-bool DnArchiveInstallFromDisc();  // also true if there are no discs. False: the player has closed the window
+// Copies the content of the installation discs, if there are any, into the archive. Returns false if the player closes
+// the window.
+bool DnArchiveInstallFromDisc();

@@ -1,5 +1,5 @@
-// Turns the counts of the file-server client into the figures that a player sees. The progress bar never jumps: files
-// that were on the disk already don't move it, and it follows the received bytes without running ahead of the stored
+// Turns the counts of the file-server client into the progress that a player sees. The progress bar never jumps: files
+// that were already on the disk don't move it, and it follows the received bytes without running ahead of the stored
 // files.
 #pragma once
 

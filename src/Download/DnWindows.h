@@ -1,4 +1,4 @@
-// The windows of the start-up, and the look that they share.
+// The windows of the start-up, and the controls that give them the same look.
 #pragma once
 
 #include <memory>
@@ -11,14 +11,15 @@
 // Shows the progress of the update.
 class DnSplash : public DnDialog {
 public:
-    virtual bool Update(FcStatus status, const FcProgress& progress) = 0;  // false: the player wants to end the program
-    virtual bool IsReady() const = 0;  // whether the new program may be started or installed now
+    // Returns false if the player wants to end the program.
+    virtual bool Update(FcStatus status, const FcProgress& progress) = 0;
+    virtual bool IsReady() const = 0;  // returns whether the new program may be started or installed now
     virtual void ShowNotInstalled() {}
 
     bool isLacking = false;  // some files keep arriving damaged; they are requested again after a pause
 };
 std::unique_ptr<DnSplash> DnUpdateSplash();
-std::unique_ptr<DnSplash> DnInstallSplash(char16_t (&folder)[kPathSize]);  // the player may choose another folder
+std::unique_ptr<DnSplash> DnInstallSplash(char16_t (&folder)[kPathSize]);  // the player may choose a different folder
 
 // Asks what to do if the game is already installed, but the player has started another copy of the program.
 enum class DnChoice { kRun, kReinstall, kUninstall, kClosed };
@@ -26,7 +27,7 @@ DnChoice DnStartupDialog(const char16_t* installedPath, bool isUninstall);
 
 void DnErrorShow(const char* text);  // returns when the player has closed the message
 
-// Controls for other windows with the same look. Add the logo first, then one of the others.
+// Controls for other windows with the same look. Add the logo first, and then one of the two progress bars.
 constexpr int32_t kDnWindowWidth = 512, kDnWindowHeight = 360;
 constexpr int32_t kDnBarEnd = 4096;
 void DnAddLogo(DnDialog& dialog);

@@ -89,7 +89,7 @@ HostBusValue Read(DBusMessageIter* at) {
         case DBUS_TYPE_SIGNATURE: value.text = basic.str; break;
         case DBUS_TYPE_INT16: value.number = basic.i16; break;
         case DBUS_TYPE_INT32: value.number = basic.i32; break;
-        default: value.number = basic.i64;  // in the smaller types, the upper bytes are zeros
+        default: value.number = basic.i64;  // the upper bytes are zeros if the type is smaller
     }
     return value;
 }
@@ -122,14 +122,15 @@ public:
     }
 
     void Send(const HostBusCall& call) override {
-        // Drops the message if earlier ones are still waiting. If the other side doesn't read, they would pile up here.
+        // Drops the message if earlier messages are still waiting. Otherwise, messages would pile up here if the other
+        // program doesn't read them.
         if (dbus_connection_get_outgoing_size(m_connection)) return;
         const Message message = Make(call);
         dbus_message_set_no_reply(message.get(), true);
         dbus_connection_send(m_connection, message.get(), nullptr);
     }
 
-    // Waits in its own loop, because the library's way to wait has no time limit while the connection is full.
+    // Waits in its own loop, because the library's own function has no time limit while the connection is full.
     std::optional<HostBusValue> Ask(const HostBusCall& call) override {
         Receive({});
         if (m_question) return std::nullopt;
@@ -180,7 +181,7 @@ private:
     }
 
     DBusConnection* const m_connection;
-    uint32_t m_question = 0;  // the serial number of the call that waits for its answer; 0: none
+    uint32_t m_question = 0;  // the serial number of the call that waits for an answer; 0: none
     Clock::time_point m_asked;
     std::optional<HostBusValue> m_answer;
     std::deque<HostBusSignal> m_signals;

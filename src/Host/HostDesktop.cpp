@@ -11,7 +11,8 @@
 
 namespace {
 
-// SDL doesn't report all changes of the screens, so this connection of our own listens for them. Null: not on X.
+// A connection to X of our own, which listens for changes of the screens, because SDL doesn't report all of them. Null:
+// the program isn't on X.
 Display* s_screens;
 int s_firstScreenEvent;
 
@@ -83,7 +84,7 @@ HostDesktop HostAskDesktop() {
     return desktop;
 }
 
-// The desktop's scale is given in dots per inch: 96 means 1.
+// Returns the scale that the user has chosen. X has it in dots per inch: 96 means 1.
 float HostScreenGetScale(HostWindow* window) {
     Display* display = GetXWindow(window).display;
     if (!display) return HostGetScale(window);
@@ -96,7 +97,7 @@ bool HostHasFrames(HostWindow* window) {
     return display ? !GetProperty(display, "_NET_SUPPORTING_WM_CHECK").empty() : HostIsWayland();
 }
 
-// On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this asks X.
+// On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this function asks X.
 bool HostWindowIsFullScreen(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     if (!own.display || !HostHasFrames(window)) return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN;
@@ -114,13 +115,13 @@ void HostCorrectSize(HostWindow* window) {
     XConfigureEvent& size = event.xconfigure;
     size = {.type = ConfigureNotify, .event = own.id, .window = own.id, .x = believed.x, .y = believed.y};
     size.height = real.height;
-    for (int change : {1, 0}) {  // first a wrong width, because SDL ignores a size that equals the last one that it got
+    for (int change : {1, 0}) {  // sends a wrong width first, because SDL ignores a size that equals the previous one
         size.width = real.width + change;
         XSendEvent(own.display, own.id, False, StructureNotifyMask, &event);
     }
 }
 
-// Asks X to move the cursor by a distance. SDL can only set a position, and the cursor may have moved on by then.
+// Asks X to move the cursor by a distance. SDL can only set a position, and by then the cursor may have moved on.
 void HostMoveCursor(HostWindow* window, SDL_Point way) {
     Display* display = GetXWindow(window).display;
     if (!display) return;
@@ -128,8 +129,8 @@ void HostMoveCursor(HostWindow* window, SDL_Point way) {
     XSync(display, False);
 }
 
-// If the user releases a button over another program's window, SDL 2.26 doesn't notice, and would ignore the next
-// press.
+// Tells SDL that no button is down. If the user releases a button over another program's window, SDL 2.26 doesn't
+// notice, and would ignore the next press.
 void HostReleaseButtons(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     if (!own.display) return;

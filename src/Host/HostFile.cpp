@@ -12,7 +12,8 @@
 
 namespace {
 
-// The umask. Reading it means setting it for a moment, so this happens before there are other threads.
+// The rights that new files don't get (the umask). Reading the umask means changing it for a moment, so this happens
+// before there are other threads.
 const mode_t s_withheldRights = [] {
     mode_t rights = umask(0);
     umask(rights);
@@ -24,7 +25,7 @@ std::string FolderOf(const std::string& path) {
     return end ? path.substr(0, end) : "./";
 }
 
-// A new file survives a power cut only if its folder is written to the disk, too.
+// Writes a folder to the disk. Without this, a new file in the folder may not survive a power cut.
 void FlushFolder(const std::string& folder) {
     int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (descriptor < 0) return;
@@ -32,7 +33,7 @@ void FlushFolder(const std::string& folder) {
     close(descriptor);
 }
 
-// Never blocks. Without O_NONBLOCK, opening a pipe would.
+// Never blocks. Without O_NONBLOCK, this would wait when the path is a pipe.
 int Open(const std::string& path, int flags, mode_t rights = 0) {
     return open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK, rights);
 }
@@ -54,15 +55,16 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     if (fstat(descriptor, &status) != 0) return HostErrorFromSystem(errno);
     if (S_ISDIR(status.st_mode)) return kHostDenied;
     if (!S_ISREG(status.st_mode)) return kHostNotFound;
-    // Some network disks don't support locks. Their files can be opened anyway.
+    // Some network disks don't support locks, but their files can be opened anyway.
     int lock = access == HostFileAccess::kRead ? LOCK_SH : LOCK_EX;
     if (flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kHostInUse;
     file = {descriptor, uint64_t(status.st_size), HostFileTime(status.st_mtim)};
     return kHostOk;
 }
 
-// Gives the target's name to a file that has no name yet. It first gets a draft name, which is always the same. So if
-// the program is killed in between, the next call removes the draft. If there are several writers, the last one wins.
+// Gives the target's name to a file that has no name yet. The file first gets a draft name, which is always the same.
+// So if the program is killed in between, the next call removes the draft. If several programs write the file, the last
+// one wins.
 bool TakePlace(int descriptor, const std::string& target) {
     const std::string file = "/proc/self/fd/" + std::to_string(descriptor), draft = target + ".saving";
     while (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, draft.c_str(), AT_SYMLINK_FOLLOW) != 0)
@@ -109,7 +111,7 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
     mode_t rights = (use == HostFileUse::kProgram ? 0777 : 0666) & ~s_withheldRights;
     if (use == HostFileUse::kData && stat(target.c_str(), &old) == 0) rights = old.st_mode & 0777;
 
-    // The file gets its name only when it is complete. Not every disk supports this.
+    // The file gets its name only when it is complete. Some disks don't support this.
     const std::string folder = FolderOf(target);
     std::string draft;
     int descriptor = Open(folder, O_TMPFILE | O_WRONLY, 0600);

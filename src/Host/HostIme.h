@@ -1,7 +1,7 @@
 // The desktop's input methods. If they run on IBus, the program talks to them directly, and can show their candidates
-// itself. Their text and candidates arrive as input (HostInput.h). Without IBus, SDL talks to the input methods, and
-// the desktop shows everything; then all functions here do nothing. Only the thread that owns the windows may call
-// them.
+// itself. Their text and candidates arrive as input (HostInput.h). Without IBus, SDL talks to the input methods, the
+// desktop shows everything, and all functions here do nothing. Only the thread that owns the windows may call these
+// functions.
 #pragma once
 
 #include <string>
@@ -13,7 +13,7 @@
 struct HostCandidates {
     std::vector<std::u16string> texts;  // the candidates of all pages
     uint32_t selected = 0;
-    uint32_t pageSize = 1;  // never 0. Number keys choose from the page that has the selected candidate
+    uint32_t pageSize = 1;  // Never 0. Number keys choose from the page that has the selected candidate.
 };
 
 enum class HostImeMode {
@@ -23,8 +23,8 @@ enum class HostImeMode {
 };
 void HostImeSetMode(HostImeMode mode);
 
-// Tells the input method the text around the caret, which some methods convert. `caret` and `anchor` are indices into
-// it.
+// Tells the input method the text around the caret, which some methods can convert. `caret` and `anchor` are indices
+// into this text.
 void HostImeSetText(std::u16string_view text, uint32_t caret, uint32_t anchor);
 
 void HostImeTurnPage(bool isForward);

@@ -1,6 +1,6 @@
-// Settings that are needed before the game's own files are open, such as where the game is installed. They are named
-// values under keys like "Software/Quellmark". Each user has a text file in the configuration folder. Another one holds
-// the settings for everybody; only an administrator can write it. Names ignore case.
+// Settings that are needed before the game's own files are open, such as the folder of the game. They are named values
+// under keys like "Software/Quellmark". Each user has a text file in the configuration folder. Another file holds the
+// settings for everybody; only an administrator can write it. The case of names doesn't matter.
 #pragma once
 
 #include <functional>
@@ -21,5 +21,5 @@ using HostRegistry = std::map<std::string, HostKey, HostNameOrder>;
 
 HostRegistry HostRegistryRead(HostHive hive);  // empty if the file is missing
 
-// Changes the user's settings. Several instances of the program may do so at once.
+// Changes the user's settings. Several instances of the program may do this at the same time.
 HostError HostRegistryChange(const std::function<void(HostRegistry&)>& change);

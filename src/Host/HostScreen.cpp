@@ -7,7 +7,7 @@
 
 namespace {
 
-// Returns the display modes that have the screen's current size, one for each refresh rate. The current mode comes
+// Returns the display modes for the current size of the screen, one for each refresh rate. The current mode comes
 // first.
 std::vector<SDL_DisplayMode> RatesOf(int display) {
     std::vector<SDL_DisplayMode> rates(1);
@@ -19,8 +19,8 @@ std::vector<SDL_DisplayMode> RatesOf(int display) {
     return rates;
 }
 
-// Returns SDL's number for a screen, or -1. SDL 2.26 doesn't notice when screens are moved or changed later. If it has
-// the wrong area for a screen, players can't choose that screen's refresh rate.
+// Returns SDL's number for a screen, or -1. SDL 2.26 doesn't notice when screens are moved or changed later. If SDL has
+// the wrong area for a screen, players can't choose the refresh rate of this screen.
 int FindDisplay(const SDL_Rect& area) {
     for (int display = 0; display < SDL_GetNumVideoDisplays(); ++display)
         if (SDL_Rect found{}; SDL_GetDisplayBounds(display, &found) == 0 && SDL_RectEquals(&found, &area))
@@ -28,7 +28,8 @@ int FindDisplay(const SDL_Rect& area) {
     return -1;
 }
 
-// Returns the pixels per point. On Wayland, `area` is in points, and the largest display mode has the size in pixels.
+// Returns the number of pixels per point. On Wayland, `area` is in points, and the largest display mode has the size in
+// pixels.
 float ScaleOf(int display, const SDL_Rect& area) {
     SDL_DisplayMode largest{};
     if (!HostIsWayland() || area.w <= 0 || SDL_GetDisplayMode(display, 0, &largest)) return 1;
@@ -52,7 +53,7 @@ std::vector<HostScreen> HostScreensGet(HostWindow* window) {
     const HostDesktop desktop = HostAskDesktop();
     for (const SDL_Rect& area : desktop.screens) screens.push_back(Describe(FindDisplay(area), area, desktop.workArea));
     if (!screens.empty()) return screens;
-    // Without X, programs can't choose a screen. They only see the one on which the desktop has put the window.
+    // Without X, programs can't choose a screen, and only know the screen on which the desktop has put the window.
     const int display = window ? std::max(SDL_GetWindowDisplayIndex(window->sdl), 0) : 0;
     SDL_Rect area{}, workArea{};
     SDL_GetDisplayBounds(display, &area);

@@ -1,4 +1,4 @@
-// Signatures, by which the program knows which programs to trust.
+// Signatures. They tell the program which other programs it can trust.
 #pragma once
 
 #include <array>
@@ -12,4 +12,5 @@ bool HostSignatureIsValid(std::span<const uint8_t> data, const HostSignature& si
 HostSignature HostSign(std::span<const uint8_t> data, const HostKeyBytes& secretKey);
 HostKeyBytes HostPublicKey(const HostKeyBytes& secretKey);  // any 32 random bytes can be a secret key
 
-bool HostIsProgram(std::span<const uint8_t> data);  // whether it is a program or a library for this kind of machine
+// Returns whether the data is a program or a library for this kind of machine.
+bool HostIsProgram(std::span<const uint8_t> data);

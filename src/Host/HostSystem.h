@@ -1,4 +1,4 @@
-// The machine and its user.
+// Facts about the machine and its user.
 #pragma once
 
 #include <cstddef>
@@ -8,15 +8,15 @@
 struct HostCpuWords {
     uint32_t a, b, c, d;
 };
-// Returns what the CPUID instruction does, or zeros if the processor doesn't have this leaf.
+// Returns the result of the CPUID instruction, or zeros if the processor doesn't have this leaf.
 HostCpuWords HostCpuId(uint32_t leaf);
 uint32_t HostCpuCount();
-uint32_t HostCpuMhz();      // measures it for 20 ms
-uint64_t HostMemorySize();  // in bytes
+uint32_t HostCpuMhz();      // takes 20 ms to measure the speed
+uint64_t HostMemorySize();  // returns the size in bytes
 
-std::string HostSystemName();    // with its version
-std::string HostUserName();      // empty if unknown
-std::string HostComputerName();  // empty if unknown
+std::string HostSystemName();    // returns the name of the system with its version
+std::string HostUserName();      // empty if the name isn't known
+std::string HostComputerName();  // empty if the name isn't known
 
-uint64_t HostDiskFree(const std::string& path);  // the bytes that the user can still write there
-void HostRandomBytes(void* to, size_t size);     // from the system: good enough for secrets
+uint64_t HostDiskFree(const std::string& path);  // returns the number of bytes that the user can still write there
+void HostRandomBytes(void* to, size_t size);     // the system's random numbers are good enough for secrets

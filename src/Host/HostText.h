@@ -1,4 +1,4 @@
-// Converts between the program's UTF-16 and the UTF-8 that this folder uses.
+// Converts between the program's UTF-16 and the UTF-8 of this folder.
 #pragma once
 
 #include <string>

@@ -1,5 +1,5 @@
-// Calls to Wayland that SDL doesn't make. SDL gives no access to the keyboard's layout, and shows no pictures without
-// OpenGL.
+// Calls Wayland for tasks that SDL doesn't do. SDL gives no access to the keyboard's layout, and shows no pictures
+// without OpenGL.
 #include <SDL_syswm.h>
 #include <poll.h>
 #include <sys/mman.h>
@@ -27,17 +27,17 @@ using Owner = std::unique_ptr<T, Deleter<Destroy>>;
 
 struct Wayland {
     Owner<wl_registry, wl_registry_destroy> registry;
-    Owner<wl_shm, wl_shm_destroy> memory;  // for memory that the desktop can read, too
+    Owner<wl_shm, wl_shm_destroy> memory;  // makes memory that the desktop can read, too
     Owner<wl_seat, wl_seat_destroy> seat;
     Owner<wl_keyboard, wl_keyboard_destroy> keyboard;
     Owner<xkb_state, xkb_state_unref> state;
     uint32_t modifiers = 0;
-    uint32_t group = 0;  // which of several layouts is in use
+    uint32_t group = 0;  // the index of the layout in use, if the user has several
 };
 Wayland s_wayland;
 
-// Ends the program when the desktop has ended, as HostEndWithScreen does on X. SDL and OpenGL would keep asking the
-// desktop, and never return.
+// Ends the program when the desktop has ended, as HostEndWithScreen does on X. Otherwise, SDL and OpenGL would keep
+// asking the desktop, and never return.
 class Watch {
 public:
     explicit Watch(wl_display* display)
@@ -58,7 +58,7 @@ private:
 };
 std::optional<Watch> s_watch;
 
-// Version 1 of the keyboard's protocol has only these events.
+// These are all events in version 1 of the keyboard's protocol.
 constexpr wl_keyboard_listener kKeyboardListener = {
     .keymap =
         [](void*, wl_keyboard*, uint32_t format, int32_t file, uint32_t size) {
@@ -111,9 +111,10 @@ constexpr wl_registry_listener kRegistryListener = {
 
 constexpr wl_buffer_listener kBufferListener = {.release = [](void*, wl_buffer* buffer) { wl_buffer_destroy(buffer); }};
 
-// SDL 2.26 frees its data about a monitor that is unplugged, but still reads them when a window moves away from the
-// next one. The scale that it finds there can be 0. The desktop then closes the connection, which ends the program. So
-// these data are never freed. They are the first memory that SDL frees after it has reported the loss.
+// Keeps SDL's data about unplugged monitors in memory. SDL 2.26 frees the data when a monitor is unplugged, but still
+// reads them when a window later moves away from another monitor. The scale that SDL finds there can be 0. The desktop
+// then closes the connection, which ends the program. The data are the first memory that SDL frees after it has
+// reported the loss of a monitor.
 thread_local bool s_keepsNext;
 void KeepLostMonitors() {
     static SDL_free_func s_free;
@@ -153,11 +154,11 @@ void HostWaylandStop() {
     s_wayland = {};
 }
 
-// SDL 2.26 doesn't destroy the frame of a closed window, and crashes when the next message for it arrives. So these
-// messages go to a queue that nobody reads.
+// SDL 2.26 doesn't destroy the frame of a closed window, and crashes when the next message for this frame arrives. So
+// these messages go to a queue that nobody reads.
 void HostWaylandForget(HostWindow* window) {
     if (!HostIsWayland()) return;
-    SDL_PumpEvents();  // handles messages that have already arrived, while there is still a window for them
+    SDL_PumpEvents();  // handles the messages that have already arrived, while their window still exists
     const SDL_SysWMinfo info = GetInfo(window);
     wl_event_queue* unread = wl_display_create_queue(info.info.wl.display);
     for (void* part : {static_cast<void*>(info.info.wl.xdg_surface), static_cast<void*>(info.info.wl.xdg_toplevel)})
@@ -185,7 +186,7 @@ void HostWaylandShow(HostWindow* window, const HostSurface& picture) {
 }
 
 bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_t& symbol) {
-    constexpr uint32_t kFirstCode = 8;  // X adds this to Linux's key numbers
+    constexpr uint32_t kFirstCode = 8;  // X's number of a key is Linux's number plus this
     if (!s_wayland.state) return false;
     modifiers |= s_wayland.modifiers & held;
     xkb_state_update_mask(s_wayland.state.get(), modifiers, 0, 0, 0, 0, s_wayland.group);

@@ -1,4 +1,5 @@
-// Writes the sections of a crash report. As the process is broken by then, nothing here allocates or waits for a lock.
+// Writes the sections of a crash report. The process may be broken by then, so nothing here allocates or waits for a
+// lock.
 #pragma once
 
 #include "Base/rtl/Str.h"

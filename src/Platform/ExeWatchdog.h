@@ -1,9 +1,9 @@
 // A separate thread that reports deadlocks. It writes down what all named threads are doing when the user holds D, L,
-// Alt, Shift and Ctrl, and when one of them keeps the program from ending.
+// Alt, Shift and Ctrl, or when a named thread keeps the program from ending.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
 void ExeWatchdogStart();
-// Also runs when the process exits. `waitMs` is how long the named threads may take to end.
+// Also runs when the process exits. The named threads then have `waitMs` to end.
 void ExeWatchdogStop(uint32_t waitMs);

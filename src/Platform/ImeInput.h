@@ -1,5 +1,5 @@
-// Text from input methods. The edit box that has the focus shows the composition within its own text. So it passes its
-// text to ImeSetText, and gets it back from ImeGetComposition with the composition in its place.
+// Text from input methods. The edit box that has the focus shows the composition within its own text. So the edit box
+// passes its text to ImeSetText, and ImeGetComposition returns this text with the composition in its place.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,7 @@
 struct HostInput;
 struct OsInputRecord;
 
-// The language of the input method in use. With kNone there are no compositions: only finished text arrives, as
+// The language of the current input method. With kNone there are no compositions: only finished text arrives, as
 // characters.
 enum class ImeLanguage : uint32_t { kNone, kKorean, kChineseTraditional, kChineseSimplified, kJapanese };
 
@@ -20,7 +20,7 @@ enum class ImeStyle : uint32_t { kInput, kTargetConverted, kConverted, kTargetNo
 
 struct ImeMethod {
     ImeLanguage language;
-    bool isOpen;  // it composes text now, and doesn't just type letters
+    bool isOpen;  // the method is composing text, and doesn't just type letters
 };
 
 struct ImeRun {
@@ -32,12 +32,12 @@ struct ImeComposition {
     uint32_t start = 0, end = 0;  // the composed part of the text
     uint32_t caret = 0;
     bool isComposing = false;
-    bool isSingleCharacter = false;  // a Korean syllable, which grows with each key
+    bool isSingleCharacter = false;  // the composition is a Korean syllable, which grows with each key
     std::u16string text;
     std::vector<ImeRun> runs;
 };
 
-// One page of the candidates that the method offers for the composed text.
+// A page of the candidates that the input method offers for the composed text.
 struct ImeCandidates {
     bool isVertical = false;
     uint32_t total = 0;
@@ -46,8 +46,8 @@ struct ImeCandidates {
     std::vector<std::u16string> page;
 };
 
-// Tells whether any edit box has the focus. At first, this counts as true. If none has, keys bypass the input method
-// and go straight to the game.
+// Tells whether any edit box has the focus. Until the first call, this counts as true. If no edit box has the focus,
+// keys bypass the input method and go straight to the game.
 void ImeSetTyping(bool isOn);
 
 // An edit box that can show compositions calls ImeEnable when it gets the focus, and ImeDisable when it loses it. While
@@ -58,27 +58,30 @@ void ImeCancelComposition();
 void ImeCompleteComposition();  // the text that is composed so far stays
 
 void ImeSetText(std::u16string_view text);
-void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end);              // `start` may be above `end`
-void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom);  // in the window's pixels
+void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end);  // `start` may be above `end`
+// Sets the place of the caret, in pixels of the window.
+void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom);
 
 // The user's actions in the list of candidates. `candidate` is an index across all pages.
 void ImeCandidateNextPage();
 void ImeCandidatePrevPage();
-void ImeSelectCandidatePage(uint32_t candidate);  // goes to the page that has this candidate
+void ImeSelectCandidatePage(uint32_t candidate);  // shows the page that has this candidate
 void ImeSelectCandidate(uint32_t candidate);
 void ImeCloseCandidates();
-void ImeSetSystemUi(bool isProgram);  // false: the desktop shows candidates and readings instead
+void ImeSetSystemUi(bool isProgram);  // true: the program shows candidates and readings; false: the desktop shows them
 
-// Handle what the input method sends. Return false if no edit box shows it.
+// Handle the messages of the input method. Return false if no edit box shows the message.
 bool ImeTranslate(const HostInput& input, OsInputRecord& record);
-void ImeSetMethod(std::optional<ImeMethod> method);  // no value: the method doesn't say
-bool ImeErase(int32_t from, uint32_t count);  // `from` is relative to the caret. The edit box gets kImeSelection first
+void ImeSetMethod(std::optional<ImeMethod> method);  // no value: the input method doesn't tell its language
+// Deletes text. `from` is relative to the caret. The edit box first gets a kImeSelection for this text.
+bool ImeErase(int32_t from, uint32_t count);
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked);
 bool ImeCommit(char16_t character);
-bool ImeIsLate(char16_t character);  // whether it belongs to a composition that was already completed or cancelled
+// Returns whether the character belongs to a composition that was already completed or cancelled.
+bool ImeIsLate(char16_t character);
 
 // The state that the latest records refer to.
-const ImeComposition* ImeGetComposition();  // null: no edit box shows it
+const ImeComposition* ImeGetComposition();  // null: no edit box shows a composition
 const ImeCandidates& ImeGetCandidates();
 const std::u16string& ImeGetReading();
 ImeLanguage ImeGetLanguage();

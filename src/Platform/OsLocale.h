@@ -1,4 +1,4 @@
-// The user's language and country, as numbers of the program's own.
+// The user's language and country, as the numbers that the program uses.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -18,7 +18,7 @@ enum class OsLanguage : uint32_t {
     kRussian,
     kCount,
 };
-OsLanguage OsLocaleLanguage();  // English if there are no texts in the user's language
+OsLanguage OsLocaleLanguage();  // returns English if there are no texts in the user's language
 
 // The groups of languages that share a character set in programs without Unicode.
 enum class OsCodePage : uint32_t {
@@ -33,4 +33,4 @@ enum class OsCodePage : uint32_t {
 };
 OsCodePage OsLocaleCodePage();
 
-int32_t OsLocaleCountry();  // 0: North America, 1: Korea, -1: any other
+int32_t OsLocaleCountry();  // returns 0 for North America, 1 for Korea, and otherwise -1

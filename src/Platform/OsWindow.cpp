@@ -13,15 +13,15 @@
 struct Font {
     HostFontFamily family;
     HostFontWeight weight;
-    float size;  // in units
+    float size;  // the size in units
     HostFont* host;
 };
 
 struct OsWindow {
     OsWindowOwner& owner;
-    HostWindow* host;  // null once it is closed
+    HostWindow* host;  // null after the window has closed
     bool isClosable;
-    int32_t width, height;  // in units
+    int32_t width, height;  // the size in units
     float scale;
     std::vector<Font> fonts;
     HostSurface surface{};  // only valid while the window is painted
@@ -50,7 +50,7 @@ HostFont* OpenFont(const OsWindow& window, const Font& font) {
     return HostFontOpen(font.family, font.weight, font.size * window.scale);
 }
 
-// Adapts the window to the scale of its screen, which changes when the window moves to a different one.
+// Adapts the window to the scale of its screen. The scale changes when the window moves to a different screen.
 void Rescale(OsWindow& window) {
     const float scale = HostScreenGetScale(window.host);
     if (std::exchange(window.scale, scale) == scale) return;
@@ -79,7 +79,7 @@ bool HandleInput(const HostInput& input, UserWord user) {
     return true;
 }
 
-// Calls `action` for each window that is open. It may open and close windows.
+// Calls `action` for each open window. The action may open and close windows.
 template <class Action>
 void ForEach(Action action) {
     for (OsWindow* window : std::vector(s_windows))

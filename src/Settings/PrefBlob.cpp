@@ -1,6 +1,6 @@
 // Preferences as a blob: a version (u16), followed by sections. A section is a letter, the length of its contents
-// (u16), and the contents. Most contents begin with a mask that has a bit for each id: it is set if the section has
-// that preference. The values follow in the order of the ids.
+// (u16), and the contents. Most contents begin with a mask that has a bit for each id: the bit is set if the section
+// has the preference with this id. The values follow in the order of the ids.
 #include "Base/rtl/BitStream.h"
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/RtlMath.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// A bit for each id. `size` is how many bytes the highest id needs, rounded up to whole words.
+// A mask with a bit for each id. `size` is the number of bytes up to the highest id, rounded up to whole words.
 struct IdMask {
     void Add(uint32_t id) {
         bytes[id / 8] |= uint8_t(1 << id % 8);
@@ -91,8 +91,8 @@ bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
             uint8_t key, command;
         } entry;
         if (!ByteCursorTake(cursor, entry) || entry.key >= kKeyCount) return false;
-        // Only the low byte of a command is stored, so the last commands come back as 0 to 5. These are also codes of
-        // keys, but a key can only be bound to a command or to its own code.
+        // Only the low byte of a command is stored, so the commands from 256 on come back as 0 to 5. These numbers are
+        // also codes of keys, but a key can only be bound to a command or to its own code.
         const bool isHigh = entry.command < kConstKeyCodes - 256 && entry.command != entry.key;
         bindings[entry.key] = isHigh ? entry.command + 256u : entry.command;
     }
@@ -104,7 +104,7 @@ void WriteStrings(PrefScope scope, Array<uint8_t>& out) {
     for (uint32_t i = 0; i < kPrefStringCount; ++i) {
         if (PrefStringGetDef(i).scope != scope) continue;
         std::u16string_view text = PrefGetString(i);
-        text = text.substr(0, 254);  // its size with the terminator must fit into a byte
+        text = text.substr(0, 254);  // the length of the text, with the terminator, must fit into a byte
         out.Add(uint8_t(text.size() + 1));
         for (char16_t c : text) Add(out, c);
         Add(out, char16_t(0));
@@ -124,7 +124,7 @@ bool ReadStrings(PrefScope scope, ByteCursor& cursor) {
     return true;
 }
 
-// Writes a number in 4, 8, 16 or 32 bits, after two bits that say how many.
+// Writes two bits for the width of the number, and then the number in 4, 8, 16 or 32 bits.
 void WriteNumber(BitWriter& writer, uint32_t number) {
     const uint32_t highest = MathLog2Floor(number);
     const uint32_t width = highest <= 2 ? 0 : highest <= 6 ? 1 : highest <= 14 ? 2 : 3;
@@ -165,7 +165,7 @@ bool ReadValues(PrefScope scope, ByteCursor& cursor) {
     return true;
 }
 
-// If one of these flags is set in a window's entry, the pair for this axis takes two bytes instead of four.
+// If one of these flags is set in a window's entry, the Pair for this axis takes two bytes instead of four.
 constexpr uint8_t kCompactX = 0x20, kCompactY = 0x40;
 // The place and the extent of a window along one axis.
 struct Pair {
@@ -173,7 +173,7 @@ struct Pair {
     int32_t extent;
 };
 
-// `isNear` and `isFar` say which edge the window keeps its distance to.
+// `isNear` and `isFar` say to which edge the window keeps its distance.
 Pair ToPair(float start, float end, bool isNear, bool isFar) {
     int32_t from = MathRoundInt(start), to = MathRoundInt(end);
     Pair pair = isNear ? Pair{from, to - from} : isFar ? Pair{to, from - to} : Pair{from, from + to};
@@ -220,7 +220,7 @@ bool ReadPair(ByteCursor& cursor, bool isCompact, Pair& pair) {
     return true;
 }
 
-// Leaves out open windows that are where the interface puts them.
+// Leaves out all windows that are open and in the place that the interface gives them.
 void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
     constexpr uint32_t kUsual = kPrefWindowOpen | kPrefWindowByForm;
     IdMask present;
@@ -266,13 +266,13 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
 constexpr struct {
     char letter;
     void (*write)(PrefScope scope, Array<uint8_t>& out);
-    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: the section ends too early
+    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: the section is incomplete
 } kSections[] = {
     {'f', WriteFlags, ReadFlags},   {'k', WriteKeys, ReadKeys},       {'s', WriteStrings, ReadStrings},
     {'v', WriteValues, ReadValues}, {'w', WriteWindows, ReadWindows},
 };
 
-// Returns false if the blob ends too early.
+// Returns false if the blob is incomplete.
 bool ReadSections(PrefScope scope, ByteCursor cursor) {
     while (!cursor.empty()) {
         uint8_t letter;
@@ -287,7 +287,8 @@ bool ReadSections(PrefScope scope, ByteCursor cursor) {
     return true;
 }
 
-// Windows that get their default place after a blob of this version was read, because they have changed since.
+// Windows that have changed since a version of the blob. When a blob of this version is read, these windows get their
+// default place.
 constexpr struct {
     uint32_t version;
     uint32_t window;

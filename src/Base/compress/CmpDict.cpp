@@ -23,7 +23,8 @@ uint32_t MagnitudeClass(uint32_t value) {
     return 2 * top + (value >> (top - 1) & 1);
 }
 
-// Collects symbols, and writes them together: which code is best for them depends on how often each one occurs.
+// Collects symbols, and writes them as one block: which code suits the symbols best depends on how often each one
+// occurs.
 class Block {
 public:
     Block(CmpWriter& writer, bool hasReference) : m_writer(writer), m_hasReference(hasReference) {}
@@ -55,16 +56,16 @@ public:
 private:
     struct Symbol {
         uint16_t first;   // a byte, or the symbol of the shortest match
-        uint16_t excess;  // by how much the match exceeds the shortest length
-        int32_t from;     // the distance less 1, or the offset in the reference
+        uint16_t excess;  // how much longer the match is than the shortest match
+        int32_t from;  // the distance of a match, less 1; for a match in the reference, its offset from the prediction
     };
     static uint32_t OffsetSymbol(int32_t offset) { return 2 * MagnitudeClass(std::abs(offset)) + (offset <= 0); }
 
     void Add(Symbol symbol) {
         m_symbols.push_back(symbol);
         if (m_symbols.size() % kCmpSymbolsPerUnit) return;
-        // A block ends when it is full, or when matches have become much more frequent: the next symbols then take less
-        // room with a code of their own.
+        // A block ends when it is full, or when it has many matches, of which the newest ones count double. The next
+        // symbols get a code of their own.
         if (m_symbols.size() == kCmpMaxUnits * kCmpSymbolsPerUnit || 2 * m_matchCount - m_lastMatchCount >= 5120)
             Write();
         else
@@ -123,7 +124,7 @@ void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
     CmpWindow window(from);
     const CmpReference versions(reference);
     Block block(writer, hasReference);
-    // Each match waits for one step, as a longer one may begin at the next byte (lazy matching).
+    // Each match waits for one step, because a longer match may begin at the next byte (lazy matching).
     CmpMatch waiting;
     bool isWaitingInWindow = false;
     for (uint32_t at = 0; at < from.size() && !writer.IsFull();) {

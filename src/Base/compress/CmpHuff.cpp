@@ -11,7 +11,7 @@ constexpr uint32_t kMaxDepth = 48;
 
 // The code lengths of a table are stored in bytes: 5 bits for the length, 3 for the number of further symbols with this
 // length. These bytes are Huffman-coded themselves, with a fixed code. This table has the lengths of the fixed code.
-// Bytes that it doesn't list take 16 bits.
+// All other bytes take 16 bits.
 constexpr std::array<uint8_t, 256> kByteLengths = [] {
     struct Row {
         uint8_t length;
@@ -198,7 +198,7 @@ CmpDecoder::Entry CmpDecoder::FindLong(uint32_t bits) const {
         uint32_t index = range.index - ((bits - range.lowest) >> (32 - range.length));
         return {m_symbols.Data()[index], uint16_t(range.length)};
     }
-    // Reports an unknown code as corrupt only if its first 8 bits are those of the lowest code. Any other is read as
-    // symbol 0, and the caller's checksum finds the damage.
+    // Reports an unknown code as corrupt only if its first 8 bits are those of the lowest code. Any other unknown code
+    // is read as symbol 0, and the caller's checksum finds the damage.
     return {uint16_t(bits >> 24 == m_lowest >> 24 ? kCorrupt : 0), 0};
 }

@@ -1,5 +1,6 @@
 // Canonical Huffman codes for the symbols of a block. The stream contains only the lengths of the codes, from which
-// both sides derive the codes themselves: in the order of length, then of symbol, they count down from all ones.
+// both sides derive the codes themselves. The codes are in the order of their length, then of their symbol, and count
+// down from all ones.
 #pragma once
 
 #include <span>
@@ -14,7 +15,7 @@ struct CmpOrder {
     explicit CmpOrder(std::span<const uint8_t> lengths);
 
     Array<uint16_t> symbols;
-    // How many codes have each length. Symbols without a code aren't counted.
+    // The number of codes of each length. Symbols without a code aren't counted.
     uint32_t counts[kCmpMaxCodeLength + 1] = {};
 };
 
@@ -66,7 +67,7 @@ private:
 
     struct Range {        // the codes of one length, which is above kDirectBits
         uint32_t lowest;  // the lowest code of this length, in the top bits of a word
-        uint32_t index;   // the index of its symbol in m_symbols
+        uint32_t index;   // the index in m_symbols of the symbol with this code
         uint32_t length;
     };
     Entry m_direct[1 << kDirectBits];  // indexed by the next kDirectBits bits of the stream

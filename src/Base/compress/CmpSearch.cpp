@@ -15,7 +15,7 @@ constexpr uint32_t kCandidatesWithGoodMatch = 64;
 constexpr uint32_t kWindowSize = 32768;
 constexpr uint32_t kTooFar = kWindowSize + 1;
 constexpr uint32_t kStep = 16384;
-// The size of the tables: they hold the window, and positions that are entered ahead of a search.
+// The size of the tables. They cover the window, and the positions that are entered ahead of a search.
 constexpr uint32_t kPlaces = 65536;
 constexpr uint32_t kWindowHashes = 32768;
 constexpr uint32_t kGroupHashes = 65536;
@@ -49,8 +49,8 @@ uint32_t CountEqual(const uint8_t* a, const uint8_t* b, uint32_t limit) {
     return count;
 }
 
-// A search ends soon after a good match. Returns the number of the first candidate that it leaves out if `candidate`
-// was the match.
+// A search ends soon after a good match. If `candidate` was the good match, this returns the number of the first
+// candidate that the search leaves out.
 uint32_t EndWithGoodMatch(uint32_t candidate) {
     return (candidate / kCandidatesWithGoodMatch + 1) * kCandidatesWithGoodMatch;
 }
@@ -104,7 +104,7 @@ void CmpWindow::Enter() {
         const uint32_t distance = std::min(m_start + at - latest, kTooFar);
         uint32_t groupDistance = std::min(m_start + at - latestOfGroup, kTooFar);
         // Two groups can have the same hash. If the latest position belongs to the other group, the previous position
-        // of this one isn't known.
+        // of our group isn't known.
         if (groupDistance != kTooFar && GroupAt(data - groupDistance) != group) groupDistance = distance;
 
         tables.back[at % kPlaces] = uint16_t(distance);
@@ -115,8 +115,8 @@ void CmpWindow::Enter() {
     m_entered = end;
 }
 
-// Returns the start of the rarest group in the first `length` + 1 bytes: the one whose last occurrence is furthest
-// back.
+// Returns the start of the rarest group in the first `length` + 1 bytes. This is the group whose previous occurrence is
+// furthest back.
 uint32_t CmpWindow::RarestGroup(uint32_t at, uint32_t length) const {
     uint32_t rarest = 0;
     for (uint32_t i = 1; i + kGroupSize <= length + 1; ++i) {

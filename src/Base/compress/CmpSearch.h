@@ -1,6 +1,6 @@
 // The searches of the encoder, for earlier copies of the next bytes. The candidates are the positions whose first bytes
-// have the same hash, the latest first. A search looks at up to 255 of them. Once it has a good match, it stops before
-// the next candidate whose number is a multiple of 64. Packed files depend on these limits to the last byte.
+// have the same hash, the latest first. A search looks at up to 255 candidates. After a good match, the search stops
+// before the next candidate whose number is a multiple of 64. Packed files depend on these limits to the last byte.
 #pragma once
 
 #include <span>
@@ -9,19 +9,19 @@
 #include "Base/rtl/Types.h"
 
 struct CmpMatch {
-    uint32_t length = 0;  // 0: none
+    uint32_t length = 0;  // 0: there is no match
     uint32_t position = 0;
 };
 
 struct CmpSearchLimits {
     uint32_t minLength;
     uint32_t maxLength;
-    uint32_t goodLength;  // after a longer match than this, the search soon ends
+    uint32_t goodLength;  // after a match that is longer than this, the search soon ends
 };
 constexpr CmpSearchLimits kCmpWindowLimits{3, 258, 9};
 constexpr CmpSearchLimits kCmpReferenceLimits{6, 261, 12};
 
-// Searches the last 32 KB of the data itself.
+// Finds earlier copies in the last 32 KB of the data that is being packed.
 class CmpWindow {
 public:
     explicit CmpWindow(std::span<const uint8_t> from);
@@ -44,7 +44,7 @@ private:
     uint32_t m_start;  // the position in the tables at which this data begins
 };
 
-// Searches the reference, such as the previous version of the same file.
+// Finds copies in the reference, such as the previous version of the same file.
 class CmpReference {
 public:
     explicit CmpReference(std::span<const uint8_t> reference);
@@ -54,5 +54,5 @@ public:
 private:
     std::span<const uint8_t> m_reference;
     std::vector<int32_t> m_latest;    // the latest position for each hash of six bytes; -1: none
-    std::vector<int32_t> m_previous;  // for each position, the one before it with the same hash
+    std::vector<int32_t> m_previous;  // for each position, the previous position with the same hash
 };

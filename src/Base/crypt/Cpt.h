@@ -8,8 +8,8 @@
 #include "Base/rtl/Array.h"
 #include "Base/rtl/Handle.h"
 
-// A digest is five native words, and is sent to peers like that. The standard's digest has the bytes of each word in
-// the opposite order, the most significant one first.
+// A digest consists of five native words, and is sent to peers in this form. The standard's digest has the bytes of
+// each word in the opposite order, the most significant one first.
 using CptDigest = std::array<uint32_t, 5>;
 
 struct CptPiece {

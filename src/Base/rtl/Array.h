@@ -56,7 +56,7 @@ public:
     template <class... Args>
     T& Add(Args&&... args) {
         if (m_count < m_capacity) return *new (&m_data[m_count++]) T(MemMake<T>(std::forward<Args>(args)...));
-        // The arguments may refer to elements of this array, which is about to move.
+        // Makes the new element before the array moves, because the arguments may refer to elements of this array.
         T value = MemMake<T>(std::forward<Args>(args)...);
         Reserve(m_count + 1);
         return *new (&m_data[m_count++]) T(std::move(value));

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr uint32_t kMost = 16;
-constexpr uint32_t kFewest = 8;  // the root may have fewer
+constexpr uint32_t kFewest = 8;  // the fewest items in a node; only the root may have fewer
 
 // An item of a node, with the child to its right.
 struct Entry {
@@ -42,7 +42,7 @@ struct BTreeNode {
 namespace {
 
 struct Place {
-    uint32_t position;  // how many of the node's items come before the wanted one, or are equal
+    uint32_t position;  // the number of items in the node that come before the wanted item, or are equal
     bool isEqual;
 };
 
@@ -69,7 +69,7 @@ Entry Split(BTreeNode* node, uint32_t position, Entry entry) {
     return {middle.item, right};
 }
 
-// Returns the entry that is left to insert into the parent, if any.
+// Returns the entry that the parent has to insert. An empty entry: there is nothing left to insert.
 Entry InsertBelow(BTreeNode* node, void* item, BTreeIndex::Compare compare) {
     uint32_t position = Search(*node, item, compare).position;
     Entry entry = {item, nullptr};
@@ -89,7 +89,7 @@ void MergeWithNext(BTreeNode* parent, uint32_t at) {
     delete right;
 }
 
-// Refills a child that has become too small: takes an item from a neighbour, or merges the two.
+// Refills a child that has become too small: takes an item from a neighbour, or merges the child with a neighbour.
 void Refill(BTreeNode* parent, uint32_t at) {
     BTreeNode* child = parent->children[at];
     BTreeNode* left = at > 0 ? parent->children[at - 1] : nullptr;
@@ -112,7 +112,7 @@ void Refill(BTreeNode* parent, uint32_t at) {
 void* RemoveBelow(BTreeNode* node, const void* key, BTreeIndex::Compare compare) {
     auto [position, isFound] = Search(*node, key, compare);
     if (node->IsLeaf()) return isFound ? node->Take(position - 1).item : nullptr;
-    if (isFound) {  // swap it with the next item, which is in a leaf, and remove it there
+    if (isFound) {  // swaps the item with the next one, which is in a leaf, and removes it there
         BTreeNode* leaf = node->children[position];
         while (!leaf->IsLeaf()) leaf = leaf->children[0];
         std::swap(node->items[position - 1], leaf->items[0]);

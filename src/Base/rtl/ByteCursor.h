@@ -43,6 +43,6 @@ constexpr uint32_t ByteCursorTag(const char (&letters)[5]) {
     return uint32_t(letters[0] | letters[1] << 8 | letters[2] << 16 | letters[3] << 24);
 }
 
-// Take the next text from a list of null-terminated texts. Return nothing if the rest has no terminator.
+// Take the next text from a list of null-terminated texts. Return nothing if the next text has no terminator.
 std::optional<std::u16string> StrListNext(ByteCursor& cursor);
 std::optional<std::string> StrListNextA(ByteCursor& cursor);

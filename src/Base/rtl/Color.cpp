@@ -4,7 +4,8 @@
 
 namespace {
 
-// Not exact thirds: the results are compared with stored colours, which were made with these numbers.
+// These aren't exact thirds on purpose: the results are compared with stored colours, which were made with these
+// numbers.
 constexpr float kThird = 0.333333f;
 constexpr float kTwoThirds = 0.666666f;
 

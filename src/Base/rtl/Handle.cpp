@@ -19,7 +19,7 @@ struct Table {
     std::vector<std::unique_ptr<HandleRec[]>> blocks;
     uint32_t live = 0;
     HandleRec* free[2] = {};
-    int receiving = 0;  // the list that takes the closed records
+    int receiving = 0;  // the index of the free list that takes the closed records
 };
 Table& s_table = *new Table;
 

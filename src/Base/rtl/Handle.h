@@ -1,8 +1,8 @@
 // Typed handles, through which modules use each other's objects. Each handle is one reference to its object, which is
-// destroyed when the last one closes. A handle has a key that stands for the type of its object, and every look-up
-// names the key that it expects. A look-up with a different key is fatal, and so is one with a closed handle.
+// destroyed when its last handle closes. A handle has a key that stands for the type of its object, and every look-up
+// names the key that it expects. A look-up with the wrong key, or with a closed handle, is fatal.
 //
-//     struct HFileRec : HandleRec {};          // the type that others see
+//     struct HFileRec : HandleRec {};          // the type that other modules see
 //     using HFile = HFileRec*;
 //     HFile file = HandleCreate<HFile>(new FileObject, "HFile", HandleKey("file"));
 //     FileObject* object = HandleGet<FileObject>(file, HandleKey("file"));
@@ -17,14 +17,14 @@ public:
     HandleObject(const HandleObject&) = delete;
     virtual ~HandleObject() { EdCheck(references == 0); }
 
-    uint32_t references = 0;  // its open handles
+    uint32_t references = 0;  // the number of open handles to this object
 };
 
 struct HandleRec {
     using Release = void (*)(HandleRec* handle);
     using Duplicate = void (*)(HandleRec* from, HandleRec* to);
 
-    HandleObject* object;  // null once closed
+    HandleObject* object;  // null after the handle has closed
     const char* typeName;
     uint32_t accessKey;  // 0: any key is accepted
     Release release;
@@ -41,7 +41,7 @@ HandleRec* HandleCreateRec(HandleObject* object, const char* typeName, uint32_t 
 HandleObject* HandleGetObject(const HandleRec* handle, uint32_t accessKey);  // null for a null handle
 HandleRec* HandleDuplicateRec(HandleRec* handle);                            // null for a null handle
 void HandleClose(HandleRec* handle);
-void HandleCloseSafe(HandleRec* handle);  // allows null
+void HandleCloseSafe(HandleRec* handle);  // a null handle is allowed
 
 template <class H>
 H HandleCreate(HandleObject* object, const char* typeName, uint32_t accessKey, HandleRec::Release release = nullptr,

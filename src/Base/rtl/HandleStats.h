@@ -1,6 +1,6 @@
-// The number of open handles, for finding leaks.
+// Counts the open handles of the whole program, for finding leaks.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
-uint32_t HandleCountOpen();  // in the whole program
+uint32_t HandleCountOpen();

@@ -1,4 +1,5 @@
-// The 256 random words behind HashComputeBytes. The encoder of the compression makes its own hashes from them.
+// The 256 random words behind HashComputeBytes. The encoder of the compression makes hashes of its own from these
+// words.
 #pragma once
 
 #include "Base/rtl/Types.h"

@@ -12,7 +12,8 @@ bool IdSet::Insert(uint32_t id) {
     if (!id) return false;
     uint32_t& slot = m_slots[SlotOf(id)];
     if (slot == id) return false;
-    EdCheck(m_count + 1 < m_slots.Count());  // one slot must stay empty, as every search ends there
+    // One slot must stay empty, because every search for a missing id ends at an empty slot.
+    EdCheck(m_count + 1 < m_slots.Count());
     slot = id;
     ++m_count;
     return true;
@@ -44,7 +45,7 @@ void IdSet::Clear() {
     MemZero(m_slots.Data(), m_slots.Count() * sizeof(uint32_t));
 }
 
-// Returns the slot that holds the id, or the empty slot where it would go.
+// Returns the slot that holds the id. If the set doesn't have the id, returns the empty slot for it.
 uint32_t IdSet::SlotOf(uint32_t id) const {
     uint32_t mask = m_slots.Count() - 1;
     uint32_t slot = id & mask;

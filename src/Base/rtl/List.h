@@ -51,7 +51,7 @@ public:
     T* Next(T* element) const { return At(element).m_next->m_element; }  // null at the end
     T* Prev(T* element) const { return At(element).m_prev->m_element; }
 
-    // An element that is in a list already, this one or another, is removed from it first.
+    // If the element is already in a list, even in this one, it is removed from there first.
     void InsertFirst(T* element) { InsertAfter(element, nullptr); }
     void InsertLast(T* element) { InsertBefore(element, nullptr); }
     void InsertAfter(T* element, T* at) {  // `at` null: puts the element first
@@ -76,7 +76,7 @@ public:
         }
     }
 
-    // Unlinks every element, but doesn't free any.
+    // Unlinks every element, but frees none of them.
     void Clear() {
         while (T* element = First()) At(element).Unlink();
     }

@@ -35,5 +35,6 @@ struct LogCursor;
 enum LogCursorFlags : uint32_t { kLogFromOldest = 1 };
 constexpr int kLogNoMessage = 4;
 LogCursor* LogCursorOpen(uint32_t flags);
-const char16_t* LogCursorNext(LogCursor* cursor, int& level);  // null and kLogNoMessage at the end
+// At the end, returns null and sets `level` to kLogNoMessage.
+const char16_t* LogCursorNext(LogCursor* cursor, int& level);
 void LogCursorClose(LogCursor* cursor);

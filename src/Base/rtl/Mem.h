@@ -7,18 +7,18 @@
 
 #include "Base/rtl/Types.h"
 
-enum MemFlags : uint32_t { kMemZero = 2 };  // fill the block with zeros
+enum MemFlags : uint32_t { kMemZero = 2 };  // fills the block with zeros
 
-// These never return null: an exhausted heap ends the program with the report "Out of memory".
+// These functions never return null: an exhausted heap ends the program with the report "Out of memory".
 void* MemAlloc(size_t size, uint32_t flags = 0, const char* file = __builtin_FILE(), int line = __builtin_LINE());
 void* MemRealloc(void* block, size_t size, const char* file = __builtin_FILE(), int line = __builtin_LINE());
 void* MemDup(const void* data, size_t size, const char* file = __builtin_FILE(), int line = __builtin_LINE());
-void MemFree(void* block);  // null is fine
+void MemFree(void* block);  // `block` may be null
 size_t MemSize(const void* block);
 
 [[noreturn]] void MemOutOfMemory(const char* file, int line);
 
-int MemCompare(const void* a, const void* b, size_t size);  // -1, 0 or 1, by unsigned bytes
+int MemCompare(const void* a, const void* b, size_t size);  // compares unsigned bytes, and returns -1, 0 or 1
 size_t MemMove(void* to, const void* from, size_t size);    // the ranges may overlap
 void* MemCopy(void* to, const void* from, size_t size);     // the ranges must not overlap
 void MemFill(void* to, int value, size_t size);

@@ -1,4 +1,4 @@
-// Erases passwords from memory once they are no longer needed.
+// Erases passwords from memory when they are no longer needed.
 #pragma once
 
 // The compiler may drop writes that nothing reads. `volatile` prevents this.

@@ -1,6 +1,6 @@
-// Text: UTF-16 in functions ending in W, narrow 8-bit text in those ending in A. Functions that write text take the
-// size of their buffer in characters, never write beyond it, and always add a terminator. Functions that ignore case do
-// so for ASCII letters only.
+// Functions for text. Those that end in W take UTF-16, and those that end in A take narrow 8-bit text. Functions that
+// write text take the size of their buffer in characters, never write beyond it, and always add a terminator. Functions
+// that ignore case do so for ASCII letters only.
 #pragma once
 
 #include <span>
@@ -11,7 +11,7 @@ constexpr size_t kStrNoLimit = size_t(-1);
 
 size_t StrLenA(const char* text);
 size_t StrLenW(const char16_t* text);
-size_t StrBytesA(const char* text);  // with the terminator
+size_t StrBytesA(const char* text);  // the size of the text in bytes, with the terminator
 size_t StrBytesW(const char16_t* text);
 
 const char* StrFindCharA(const char* text, char c, size_t limit = kStrNoLimit);
@@ -23,7 +23,7 @@ const char16_t* StrFindW(const char16_t* text, const char16_t* pattern);
 const char* StrFindIA(const char* text, const char* pattern);
 const char16_t* StrFindIW(const char16_t* text, const char16_t* pattern);
 
-int StrCmpA(const char* a, const char* b, size_t limit = kStrNoLimit);  // -1, 0 or 1
+int StrCmpA(const char* a, const char* b, size_t limit = kStrNoLimit);  // returns -1, 0 or 1
 int StrCmpW(const char16_t* a, const char16_t* b, size_t limit = kStrNoLimit);
 int StrCmpIA(const char* a, const char* b, size_t limit = kStrNoLimit);
 int StrCmpIW(const char16_t* a, const char16_t* b, size_t limit = kStrNoLimit);
@@ -39,13 +39,13 @@ char* StrDupA(const char* text);  // free it with MemFree
 char16_t* StrDupW(const char16_t* text);
 char16_t CharToLowerLatin1(char16_t c);
 
-// Hashes of texts, which are stored in files and sent to peers. StrHashIW converts the text to upper case first.
+// Hashes of texts. They are stored in files and sent to peers. StrHashIW converts the text to upper case first.
 uint32_t StrHashA(const char* text, size_t limit = kStrNoLimit);
 uint32_t StrHashW(const char16_t* text, size_t limit = kStrNoLimit);
 uint32_t StrHashIW(const char16_t* text, size_t limit = kStrNoLimit);
 
-// Read a number from the start of a text. `end` is set to the first character after it. With `base` 0, the text
-// decides: 0x means 16, another leading 0 means 8.
+// Read a number from the start of a text. `end` is set to the first character after the number. With `base` 0, the text
+// decides: 0x means 16, any other leading 0 means 8.
 int32_t StrToIntA(const char* text, const char** end = nullptr);
 int32_t StrToIntW(const char16_t* text, const char16_t** end = nullptr);
 uint32_t StrToUIntA(const char* text, const char** end = nullptr, int base = 0);

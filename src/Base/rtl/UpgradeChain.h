@@ -5,10 +5,11 @@
 
 #include "Base/rtl/Array.h"
 
-// Step n converts data of version n to version n + 1 in `out`, which is empty at first. Returns false if it can't.
+// Step n converts data of version n to version n + 1, and writes it to `out`, which is empty at first. Returns false if
+// the data can't be converted.
 using UpgradeStep = bool (*)(std::span<const uint8_t> data, void* parameter, Array<uint8_t>& out);
 
-// Runs the steps from `from` up to, but not including, `to`, and stops early if one fails. Returns the version reached;
-// `out` gets the data in that version.
+// Runs the steps from `from` up to, but not including, `to`, and stops early if a step fails. Returns the version that
+// was reached; `out` gets the data in that version.
 uint32_t UpgradeChainApply(std::span<const uint8_t> data, uint32_t from, uint32_t to,
                            std::span<const UpgradeStep> steps, void* parameter, Array<uint8_t>& out);

@@ -81,7 +81,7 @@ bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
 }
 
 D3DResult D3DCore::Present() {
-    if (!m_target) return D3DERR_DEVICELOST;  // the last reset failed
+    if (!m_target) return D3DERR_DEVICELOST;  // the latest reset has failed
     if (m_resolved) D3DCopyPicture(*m_backBuffer, *m_resolved);
     D3DSurface& picture = m_resolved ? *m_resolved : *m_backBuffer;
     m_screen.Show(*picture.GetTexture(), m_parameters.window, !m_parameters.windowed,
@@ -174,8 +174,8 @@ GLuint D3DCore::GetSampler(uint32_t stage) {
     GLuint& bound = m_boundSamplers[stage];
     if (bound) return bound;
     D3DSamplerKey key = m_state.GetSampler(stage);
-    // Textures with a single level, such as letters, are seen from the front. Software rendering would blur them if
-    // they had an anisotropic filter.
+    // Textures with a single level, such as letters, are seen from the front. With an anisotropic filter, software
+    // rendering would blur these textures.
     if (!HasLevels(m_textures[stage].Get()) && key.minFilter == D3DTEXF_ANISOTROPIC) key.minFilter = D3DTEXF_LINEAR;
     auto [place, isNew] = m_samplers.try_emplace(key);
     if (isNew) place->second = D3DMakeSampler(key);
@@ -247,7 +247,7 @@ D3DResult D3DCopyPicture(D3DSurface& from, D3DSurface& to) {
 }
 
 D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
-    if (from.GetPicture().renderbuffer) {  // multisampled, so it can't be read directly
+    if (from.GetPicture().renderbuffer) {  // a multisampled picture can't be read directly
         D3DRef<D3DTexture> whole;
         D3DResult result = D3DTexture::Create({from.GetDesc().width, from.GetDesc().height, 1, from.GetDesc().format,
                                                D3DPOOL_MANAGED, D3DUSAGE_RENDERTARGET, false},

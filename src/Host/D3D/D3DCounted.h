@@ -58,7 +58,7 @@ private:
     T* m_object = nullptr;
 };
 
-// Counts the objects that must be released before the device is reset.
+// Counts the objects that have to be released before the device is reset.
 class D3DVideoMemory {
 public:
     explicit D3DVideoMemory(D3DPool pool) : m_isCounted(pool == D3DPOOL_DEFAULT) { s_count += m_isCounted; }

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Texture stage states that are sampler states in Direct3D 9.
+// These texture stage states are sampler states in Direct3D 9.
 constexpr struct {
     D3DTextureStageState stage;
     D3DSamplerState sampler;
@@ -78,7 +78,7 @@ public:
     D3DResult CreateVertexShader(std::span<const D3DVertexInput> declaration, std::span<const uint32_t> tokens,
                                  uint32_t& shader) override {
         if (tokens.empty()) return D3DERR_INVALIDCALL;
-        // Shaders of Direct3D 9 contain the declaration of their inputs, so it is inserted here.
+        // Inserts the declaration of the inputs, because shaders of Direct3D 9 contain it.
         std::vector<uint32_t> whole = {tokens[0]};
         std::vector<D3DVertexElement> elements;
         uint16_t offset = 0;
@@ -178,7 +178,7 @@ private:
     }
 
     D3DFixedVertices m_fixed;
-    uint32_t m_format = 0;  // the D3DFvf of vertices without a shader; 0: they have one
+    uint32_t m_format = 0;  // the D3DFvf of the vertices; 0: a vertex shader is in use
     uint32_t m_baseVertex = 0;
     uint32_t m_nextShader = 1;  // always odd, because vertex formats are even
     std::unordered_map<uint32_t, VertexShader> m_vertexShaders;

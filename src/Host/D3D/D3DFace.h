@@ -1,4 +1,5 @@
-// The calls that Direct3D 8 and 9 have in common. They pass them on to D3DCore. Each version adds its own calls.
+// Passes the calls that Direct3D 8 and 9 have in common on to D3DCore. The classes for the two versions add their own
+// calls.
 #pragma once
 
 #include <unordered_map>
@@ -114,7 +115,7 @@ private:
         return Give(result, made, receiver);
     }
 
-    std::unordered_map<uint32_t, D3DVertexLayout> m_layouts;  // by D3DFvf
+    std::unordered_map<uint32_t, D3DVertexLayout> m_layouts;  // the layout for each D3DFvf
 };
 
 template <class Device, class Interface>

@@ -1,4 +1,4 @@
-// Textures, and the surfaces that can be drawn to or read.
+// Textures, and surfaces, which can be drawn to or read.
 #pragma once
 
 #include <vector>
@@ -9,9 +9,9 @@
 
 struct D3DTextureDesc {
     uint32_t width, height;
-    uint32_t levels;  // 0: all, down to a single pixel
+    uint32_t levels;  // 0: all levels, down to a single pixel
     D3DFormat format;
-    D3DPool pool;  // D3DPOOL_SYSTEMMEM: in system memory, without an OpenGL texture
+    D3DPool pool;  // D3DPOOL_SYSTEMMEM: the texture is in system memory, and OpenGL doesn't know it
     uint32_t usage;
     bool isCube;
 };
@@ -28,8 +28,8 @@ public:
     void SetPriority(uint32_t) override {}
     void PreLoad() override {}
 
-    D3DResult Update(D3DTexture& from);  // copies what has changed in `from`
-    void FillGaps();                     // makes all levels black that were never written
+    D3DResult Update(D3DTexture& from);  // copies the parts of `from` that have changed
+    void FillGaps();                     // fills all levels that have no content yet with black
 
     GLuint GetName() const { return m_name; }
     bool IsTarget() const { return m_name && m_desc.usage & D3DUSAGE_RENDERTARGET; }
@@ -40,10 +40,10 @@ public:
     uint32_t GetHeight(uint32_t level) const { return std::max(m_desc.height >> level, 1u); }
 
 private:
-    struct Image {  // one level of one face
+    struct Image {  // one level of one face of the texture
         std::vector<uint8_t> bytes;
-        bool isFilled;   // OpenGL has the level's content
-        bool isPartial;  // the lock was only for reading, or the changes wait for AddDirtyRect
+        bool isFilled;   // OpenGL has the content of the level
+        bool isPartial;  // the level was locked only for reading, or its changes wait for AddDirtyRect
     };
 
     D3DTexture(const D3DTextureDesc& desc, const D3DFormatInfo& format);
@@ -63,10 +63,10 @@ private:
     const D3DFormatInfo& m_format;
     D3DVideoMemory m_videoMemory;
     GLuint m_name = 0;
-    bool m_keepsImages = false;  // in memory, so that parts can be updated
+    bool m_keepsImages = false;  // the images stay in memory, so that parts of them can be updated
     bool m_hasNoGaps = false;
     std::vector<Image> m_images;
-    D3DRect m_dirty{};  // what Update will copy; only in system memory
+    D3DRect m_dirty{};  // the part that Update will copy; only for textures in system memory
 };
 
 // A level of a texture, or a renderbuffer.

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Players can meet if their regions are in the same group.
+// Players can meet if their regions belong to the same group.
 constexpr int32_t kGroups[kDistrictRegions] = {0, 0, 0, 0, 0, 6, 7};
 constexpr int32_t kLargeGroup = 0;
 

@@ -63,7 +63,7 @@ bool GcUploadPreferences(std::span<const uint8_t> preferences) {
     return true;
 }
 
-// The login server can't create accounts.
+// Always fails, because the login server can't create accounts.
 void GcCreateAccount(const char16_t*, const char16_t*) { GcPost(GcPosted::kAccountCreated, GcResult{kGcNotOffered}); }
 
 void GcChangeAccountName(const char16_t* name, const char16_t* password) {
@@ -71,7 +71,7 @@ void GcChangeAccountName(const char16_t* name, const char16_t* password) {
     GcAccountNameResult record = {.oldName = account.loginName};
     StrCopyLowerW(record.newName.text, name, std::size(record.newName.text));
     GcDigest oldDigest = GcPasswordDigest(account.loginName, password), newDigest = GcPasswordDigest(name, password);
-    // Other accounts keep their name until the new one is confirmed.
+    // An account with a confirmed address keeps its name until the new name is confirmed.
     bool changesLoginName = GcIsUnconfirmed(account.status);
     GcQueueRequest(
         GcRequest::kChangeAccountName, GcPosted::kAccountName, record,

@@ -1,5 +1,5 @@
-// The client's messages to the login server. Most are requests: they begin with a sequence number, which the answers
-// repeat. The tables of the answers are next to the functions that make the requests.
+// The client's messages to the login server. Most of them are requests, which begin with a sequence number. The answers
+// repeat this number. The tables of the answers are next to the functions that make the requests.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -15,14 +15,14 @@ using Address = Value<SocketAddress, 0x1805>;
 using Bits64 = Value<uint64_t, 0x805>;
 
 using LoginSends =
-    SendTable<S<0, U32>,                                          // a sign of life: the time
-              S<1, Str<32>, Str<32>>,                             // the user's and the computer's name
+    SendTable<S<0, U32>,                                          // a sign of life, with the time
+              S<1, Str<32>, Str<32>>,                             // the names of the user and the computer
               S<2, U32, Blob<16>>,                                // the build and the client's identity
               S<4, U32, U32, Digest, Str<64>, Str<20>, Str<20>>,  // log in: nonce, proof, account, character, typed
                                                                   // character
               S<5, U32, U32, Digest, Digest, Str<64>>,  // rename the account: nonce, proof, new password, new name
               S<7, U32, Str<20>>,                       // delete a character
-              S<9, U32, Str<20>, Bytes<64>>,            // a character's new summary
+              S<9, U32, Str<20>, Bytes<64>>,            // the new summary of a character
               S<10, U32, Str<20>>,                      // select a character
               S<11, U32, U32, U32, U32>,                // count players: kind, region, map
               S<12, U32, U32, Str<20>>,                 // change a friend: kind, account
@@ -47,17 +47,17 @@ using LoginSends =
               S<36, U32, Str<64>, Str<16>>,              // a short form for the store
               S<37, U32, U32, U32, U32, U32, Blob<16>>,  // a ticket to someone: kind, map, value, region, target
               S<38, U8>,                                 // the accepted licence
-              S<39, U32>,                                // the store's list
+              S<39, U32>,                                // ask for the store's list
               S<40, U32, Str<28>, Str<28>, Str<32>, Str<32>, Str<12>, Str<28>, Str<28>>,  // the account's new address
               S<41, U32, U32, U32, U32, U32, U32>,  // a ticket: kind, map, value, region, second value
               S<42, U32, Str<20>, Str<20>>,         // rename a character: old name, new name
               S<43, U32, U32s<128>, U32s<128>>,     // check out in the store
-              S<45, U32>,                           // the store's state
-              S<48, U32>,                           // the store's other list
+              S<45, U32>,                           // ask for the store's state
+              S<48, U32>,                           // ask for the store's other list
               S<50, U32, Str<10>>,                  // the answer of a matrix card
               S<51, U32, U32, U32, U32, Str<18>>,   // pay by phone
               S<52, U32, U32, U32>,                 // ask for a phone number
-              S<53, U32>,                           // a value for the character screen
+              S<53, U32>,                           // ask for a value for the character screen
               S<54, U32, Times<5, U32>, Blob<256>, Str<32>, Str<64>, Str<64>, Str<28>, Str<4>, Str<4>, Str<12>, Str<8>,
                 Str<32>, Str<28>, Str<64>, Str<64>, Str<10>, U32s<128>, U32s<128>>,  // pay by card
               S<55, U32, Str<20>, Str<20>>,                       // rename a character for money: old name, new name

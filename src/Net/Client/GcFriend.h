@@ -1,39 +1,38 @@
-// Friends, whispers and notices. They go through the login server, so they reach players on any map.
+// Friends, whispers and notices. They go through the login server, so that they reach players on any map.
 #pragma once
 
 #include "Net/Client/Gc.h"
 
-// Adds a friend, changes its kind or, with kind 0, removes it.
+// Adds a friend, or changes the kind of a friend. Kind 0 removes the friend.
 void GcFriendRequest(uint32_t kind, const char16_t* account);
 void GcFriendRequestPair(uint32_t kind, const char16_t* character, const char16_t* account);
 
-// These get no answer. They return GcLoginStatus, and do nothing if that isn't 0.
-int32_t GcSetPlayerStatus(uint32_t status);      // 0 to 3
-int32_t GcSendFilterText(const char16_t* text);  // a line of chat for the login server
+// These functions send messages without an answer. They return GcLoginStatus, and do nothing if this status isn't 0.
+int32_t GcSetPlayerStatus(uint32_t status);      // `status` is from 0 to 3
+int32_t GcSendFilterText(const char16_t* text);  // sends a line of chat to the login server
 
-// The comment on each record names the GcPosted event that carries it.
-struct GcFriendResult {  // kFriend
+struct GcFriendResult {  // the record of the event kFriend
     uint32_t result;
     uint32_t kind;
     GcText<20> character;
     GcText<20> account;
 };
-struct GcFriendStatus {  // kFriendStatus
+struct GcFriendStatus {  // the record of the event kFriendStatus
     GcText<20> account;
     GcText<20> character;
     uint32_t status;
 };
-struct GcFriendValue {  // kFriendValue, kFriendValue2
+struct GcFriendValue {  // the record of the events kFriendValue and kFriendValue2
     GcText<20> account;
     uint32_t value;
     uint32_t values[3];
 };
-struct GcWhisper {  // kWhisper; its data ends with the text
+struct GcWhisper {  // the record of the event kWhisper, which is cut off after the text
     uint32_t value;
     GcText<20> sender;
     GcText<256> text;
 };
-struct GcChatResult {  // kChatResult
+struct GcChatResult {  // the record of the event kChatResult
     uint32_t result;
     uint32_t value;
     GcText<512> name;

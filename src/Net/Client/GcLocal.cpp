@@ -32,7 +32,7 @@ struct ServerRecord {
 };
 static_assert(sizeof(ServerRecord) == 28);
 constexpr uint32_t kServerSeconds = 43200;  // half a day
-std::optional<SocketAddress> s_server;      // the address that this run has stored
+std::optional<SocketAddress> s_server;      // the login server that this run has stored
 
 struct IdentityRecord {
     GcId id;

@@ -64,7 +64,8 @@ void LoginTransaction::Send() {
 
 void LoginTransaction::Complete() {
     record.result = result;
-    if (result == kGcCancelled) GcAuthDrop();  // the server may be about to accept the login
+    // Closes the connection, because the server may be about to accept the login.
+    if (result == kGcCancelled) GcAuthDrop();
     if (result == 0) TakeOver();
     GcPost(GcPosted::kLogin, record);
 }
@@ -86,7 +87,7 @@ void LoginTransaction::TakeOver() {
     account.character = record.character;
     account.characterId = record.characterId;
     if (!*account.character && !account.characters.empty()) account.character = account.characters[0].name;
-    if (account.preferencesState == GcAccount::Preferences::kUnknown) {  // the server has none
+    if (account.preferencesState == GcAccount::Preferences::kUnknown) {  // the server has no preferences
         account.preferences.clear();
         account.preferencesState = GcAccount::Preferences::kStored;
     }

@@ -1,4 +1,4 @@
-// The network's start and end, and its events on the game thread.
+// Starts and ends the network, and handles its events on the game thread.
 #include <cstring>
 
 #include "Base/rtl/Hash.h"
@@ -96,8 +96,8 @@ void GcNetworkShutdown() {
     GcConnShutdown();
     GcPortalStartCleanup();
     while (Server* server = s_servers.First()) Destroy(server);
-    GcConnReleaseAll();  // connections whose first event won't be handled any more
-    GcGameOnFailed();    // failed attempts won't be reported, either
+    GcConnReleaseAll();  // releases connections whose first event won't be handled any more
+    GcGameOnFailed();    // forgets an unfinished attempt, because its failure won't be reported any more
     GcConnWaitAll();
     MsgChannelUnregister(kLoginChannel);
     MsgChannelUnregister(kGameChannel);

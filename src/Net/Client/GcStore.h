@@ -1,4 +1,4 @@
-// The game's store, which the login server runs as well.
+// The game's store. The login server runs the store as well.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -8,14 +8,13 @@ void GcStoreListA();
 void GcStoreListB();
 void GcStoreRequestStatus();
 
-// The comment on each record names the GcPosted event that carries it.
-struct GcStoreValue {  // kStoreValue
+struct GcStoreValue {  // the record of the event kStoreValue
     uint32_t result;
     uint32_t value;
 };
 
 constexpr uint32_t kGcStoreItems = 128;
-struct GcStoreList {  // kStoreList
+struct GcStoreList {  // the record of the event kStoreList
     using Column = std::array<uint32_t, kGcStoreItems>;
 
     uint32_t result;
@@ -49,8 +48,7 @@ struct GcStoreForm {
 void GcStoreSubmitForm(const GcStoreForm& form);
 void GcStoreSubmitPair(const char16_t* text1, const char16_t* text2);
 
-// Prices.
-struct GcStorePrice {  // kStorePayment, kStorePhonePrice
+struct GcStorePrice {  // the record of the events kStorePayment and kStorePhonePrice
     uint32_t result;
     uint32_t value1;
     uint32_t value2;
@@ -63,15 +61,15 @@ struct GcStorePrice {  // kStorePayment, kStorePhonePrice
 };
 void GcStorePhoneRequest(uint32_t a, uint32_t b, uint32_t c, const char16_t* text);
 
-struct GcStoreCheckoutResult : GcStorePrice {  // kStoreCheckout
+struct GcStoreCheckoutResult : GcStorePrice {  // the record of the event kStoreCheckout
     uint32_t count;
     uint32_t values2[16];
     uint32_t values1[16];
 };
-// Both lists have the same length, up to 128.
+// `items` and `amounts` must have the same length, up to 128.
 void GcStoreCheckout(std::span<const uint32_t> items, std::span<const uint32_t> amounts);
 
-struct GcStorePhone {  // kStorePhone
+struct GcStorePhone {  // the record of the event kStorePhone
     uint32_t result;
     uint32_t value1;
     uint32_t value2;
@@ -91,7 +89,7 @@ struct GcStoreCard {
     GcText<4> text5;
     GcText<32> number;
     GcText<12> text6;
-    GcText<8> expiry;  // month/year
+    GcText<8> expiry;  // the month and the year, such as "7/26"
     GcText<32> text7;
     GcText<28> text8;
     GcText<64> text9;

@@ -6,11 +6,11 @@
 
 namespace {
 
-// Whether the ticket leads to another player, wherever that player is.
+// Returns whether the ticket leads to another player, on whatever map that player is.
 bool HasTarget(int32_t kind) { return kind >= 0 && (kind & 31) == 2; }
 
 void RequestTicket(int32_t kind, GcTicket ticket) {
-    ticket.connectionValue = uint32_t(kind);  // replaced by the answer
+    ticket.connectionValue = uint32_t(kind);  // the answer replaces this value
     GcQueueRequest(
         GcRequest::kTicket, GcPosted::kTicket, ticket,
         [kind](auto& request) {

@@ -40,7 +40,8 @@ bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloa
 
     bool success = procedure(fileId, data, out, job);
     if (job && *job) return true;
-    if (!success) return kind == DnBloatKind::kTerrainTexture;  // terrain textures can be used unexpanded
+    // Terrain textures can be used even if they can't be expanded.
+    if (!success) return kind == DnBloatKind::kTerrainTexture;
     if (!out.IsEmpty() && (out.Count() < data.size() || MemCompare(out.Data(), data.data(), data.size()) != 0))
         LogPrintf(kLogProblem, "Bloating mismatch %#x type %u", fileId, uint32_t(kind));
     return true;

@@ -14,14 +14,14 @@ namespace {
 
 constexpr uint8_t kParkedStream = 255;
 
-// Stored behind the bytes of a parked file (FcJob.h).
+// This record is stored behind the bytes of a parked file (FcJob.h).
 struct ParkedTail {
     uint32_t checksum;
     uint32_t size;
     uint32_t packedSize;  // 0: the bytes are unpacked
 };
 
-// The contents of an open stream, which are released at the end of the block. Without a stream they are empty.
+// The contents of an open stream. The destructor releases them. Without a stream, the contents are empty.
 class Contents {
 public:
     explicit Contents(ExeFileStream* stream) {
@@ -59,7 +59,7 @@ bool ReadParked(FcJob& job) {
     return true;
 }
 
-// Unpacks a file and checks it. Returns false if it isn't what the server announced.
+// Unpacks a file and checks it. Returns false if the file isn't the one that the server announced.
 bool Unpack(FcJob& job, ByteCursor older) {
     FcDownload& download = job.download;
     if (download.packedSize != download.size) {
@@ -82,8 +82,8 @@ bool Unpack(FcJob& job, ByteCursor older) {
     return true;
 }
 
-// Checks a new dependency list, and removes the files that it no longer has. A list that can't be read must never get
-// into the archive, because the next start would find it there.
+// Checks a new dependency list, and removes the files that the new list no longer has. A list that can't be read must
+// never get into the archive, because the next start would use it.
 bool TakeOverList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
     Array<FcVersion> files;
     if (FcDepError error = FcDepParsePairs(list, files); error != FcDepError::kNone) {
@@ -94,8 +94,8 @@ bool TakeOverList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
     return true;
 }
 
-// Stores a file packed only if the servers have packed it: they do so where it is worth it, and packing takes longer
-// than writing.
+// Stores the file. It is only packed if the servers have packed it: they do so where it is worth it, and packing takes
+// longer than writing.
 void Store(const FcJob& job, ExeFileArchive* archive, const Array<uint8_t>& expanded) {
     const FcDownload& download = job.download;
     ExeFileStream* file = ExeFileArchiveOpenFile(archive, job.fileId, 0, kFileWrite);
@@ -174,7 +174,8 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
     bool inSteps = terms.sparesComputer || job.expansion;
     if (!job.expansion) {
         job.isParked = false;
-        ExeFileArchiveRemove(archive, job.fileId);  // before the expansion, which may store parts under this id
+        // Removes the old file before the expansion, which may store parts of the new file under this id.
+        ExeFileArchiveRemove(archive, job.fileId);
     }
     Array<uint8_t> expanded(256);
     bool isGood = DnBloatFile(job.fileId, data, expanded, inSteps ? &job.expansion : nullptr);

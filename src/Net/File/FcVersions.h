@@ -1,20 +1,20 @@
-// The versions of files in the data archive. The version in use has two names there: its file id and its base id. While
-// a new version is fetched, the old one stays under the same names with the highest bit set, because the servers may
-// send only the difference between them.
+// The versions of files in the data archive. The current version of a file has two names there: its file id and its
+// base id. While a new version is fetched, the old version keeps its names, but with the highest bit set: the servers
+// may send only the difference between the two versions.
 #pragma once
 
 #include "Engine/Archive/ExeFile.h"
 #include "Net/File/FcDep.h"
 
 bool FcVersionIsInUse(ExeFileArchive* archive, FcVersion version);
-// Makes way for a new version. Returns the file id of an older one that is kept, or 0.
+// Makes room for a new version. Returns the file id of an older version that is kept, or 0.
 uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version);
-// Names a version that has just been stored, and removes the older one.
+// Gives a version that has just been stored its names, and removes the older version.
 void FcVersionUse(ExeFileArchive* archive, FcVersion version);
 void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version);  // goes back to the older version, if there is one
 
 // Sets aside all files that have a different version in the dependency list.
 void FcVersionsReplaceAll(ExeFileArchive* archive);
-// Removes the files that are only in the old list.
+// Removes the files that are in the old list, but not in the new one.
 void FcVersionsRemoveDropped(ExeFileArchive* archive, std::span<const uint8_t> oldList,
                              std::span<const uint8_t> newList);

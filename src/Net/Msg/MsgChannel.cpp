@@ -35,8 +35,8 @@ std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit) {
     std::vector<MsgField> fields;
     bool hasRepeat = false;
     for (size_t i = 1; i < list.size(); ++i) {
-        // A code has the kind in its low 4 bits, and a limit from bit 8 up. For texts and lists, the bits between them
-        // have the size of an element, as a power of 2.
+        // A code has the kind in its low 4 bits, and a limit from bit 8 up. For texts and lists, the 4 bits in between
+        // hold the size of an element, as a power of 2.
         uint32_t limit = list[i] >> 8;
         uint32_t elementSize = 1u << (list[i] >> 4 & 15);
         switch (list[i] & 15) {
@@ -56,7 +56,7 @@ std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit) {
                 fields.push_back({MsgField::kText, limit, 2, 2 * limit});
                 break;
             case 11:
-                ++i;  // the next code is the list's own, which says nothing new
+                ++i;  // skips the code of the list itself, which says nothing new
                 EdCheck(i < list.size() && ((list[i] & 15) == 6 || (list[i] & 15) == 10));
                 fields.push_back({MsgField::kCount, limit, 2, 4});
                 fields.push_back({MsgField::kList, limit, elementSize, limit * elementSize});

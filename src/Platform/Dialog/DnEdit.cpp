@@ -10,7 +10,7 @@ namespace {
 
 constexpr int32_t kInsetX = 10, kInsetY = 7;
 
-// Divides the text of an edit box into lines. Sizes are in pixels.
+// The lines of the text in an edit box. Sizes are in pixels.
 struct Layout {
     struct Line {
         size_t start, end, next;
@@ -69,7 +69,7 @@ size_t After(const std::string& text, size_t at) {
 
 std::pair<size_t, size_t> SelectionOf(const DnControl& edit) { return std::minmax(edit.caret, edit.anchor); }
 
-// Replaces the selection with `text`, or as much of it as there is room for.
+// Replaces the selection with `text`. If there isn't enough room, the end of `text` is cut off.
 void Insert(DnControl& edit, std::string_view text) {
     if (edit.flags & kDnReadOnly) return;
     auto [start, end] = SelectionOf(edit);
@@ -106,7 +106,7 @@ void Erase(DnControl& edit, size_t to) {
     Insert(edit, {});
 }
 
-// Handles a key that is pressed together with Ctrl. Returns false if it isn't one for editing.
+// Handles a key that is pressed together with Ctrl. Returns false if the key does nothing in an edit box.
 bool EditWithControl(DnControl& edit, int32_t key) {
     auto [start, end] = SelectionOf(edit);
     switch (key) {
@@ -151,7 +151,7 @@ bool EditWithKey(const Layout& layout, DnControl& edit, int32_t key) {
         case kKeyPageDown: return moveLines(layout.shownLines);
         case kKeyHome: return move(layout.lines[size_t(line)].start);
         case kKeyEnd: return move(layout.lines[size_t(line)].end);
-        case kKeySpace: return true;  // the space itself arrives as a character
+        case kKeySpace: return true;  // does nothing: the space itself arrives as a character
         default: return false;
     }
 }

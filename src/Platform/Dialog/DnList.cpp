@@ -23,7 +23,7 @@ int32_t ParentOf(const DnControl& list, int32_t row) {
 }
 
 bool HandleKey(DnDialog& dialog, DnControl& list, int32_t key) {
-    const int32_t at = std::max(list.value, 0);  // at first none is selected
+    const int32_t at = std::max(list.value, 0);  // list.value is negative until a row is selected
     const DnListRow& row = list.rows[size_t(at)];
     switch (key) {
         case kKeyUp: Select(dialog, list, list.value - 1); return true;

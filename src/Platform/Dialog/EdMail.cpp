@@ -15,7 +15,7 @@ constexpr uint32_t kMailPort = 25;
 
 enum class Reply { kGood, kRefused, kClosed };
 
-// One connection to a mail server.
+// A connection to a mail server.
 class Session {
 public:
     ~Session() {
@@ -48,7 +48,8 @@ public:
         return true;
     }
 
-    // Waits for a reply that begins with `code`. It may have several lines; only the last has a space after the code.
+    // Waits for a reply that begins with `code`. A reply may have several lines; only its last line has a space after
+    // the code.
     Reply Await(std::string_view code) {
         for (std::string line; ReadLine(line);) {
             if (line[0] == '4' || line[0] == '5') return Reply::kRefused;
@@ -95,8 +96,8 @@ std::vector<std::string> RecipientsOf(const EdMail& mail) {
     return recipients;
 }
 
-// Converts a text to the lines of a mail. A line with a single dot would end the mail, and the server would read the
-// rest as commands, so a second dot is put before those at the start of a line.
+// Converts a text to the lines of a mail. If a line begins with a dot, a second dot is added. Otherwise, a line with a
+// single dot would end the mail, and the server would read the rest as commands.
 std::string ToLines(std::string_view text) {
     std::string lines;
     for (char c : text) {
@@ -138,7 +139,9 @@ bool SendMail(const EdMail& mail) {
     if (session.Await("354") != Reply::kGood || !session.Send(MessageOf(mail))) return false;
     Reply reply = session.Await("2");
     if (reply == Reply::kGood) session.Send("quit\r\n");
-    return reply != Reply::kRefused;  // some servers just close the connection when they have the message
+    // If there is no reply, the mail counts as sent, because some servers just close the connection when they have the
+    // message.
+    return reply != Reply::kRefused;
 }
 
 uint32_t EdMailThread(void* argument) {

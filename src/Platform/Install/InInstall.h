@@ -1,5 +1,5 @@
-// The installation: the record from which later runs know where the game is, and the steps that install or remove it.
-// The record belongs to the user; no other user can change it.
+// The installation. Its record tells later runs where the game is, and its steps install or remove the game. The record
+// belongs to the user; no other user can change it.
 #pragma once
 
 #include <span>
@@ -9,7 +9,7 @@
 
 // Texts of the installation, in the player's language.
 enum class InText : uint32_t {
-    kProductName,  // also the name of its folders, and of its entry in the desktop's menu
+    kProductName,  // the name of the game; its folders, and its entry in the desktop's menu, have the same name
     kLocation,
     kFolders,
     kSelectFolder,
@@ -26,10 +26,10 @@ enum class InText : uint32_t {
     kUninstalled,
     kCount,
 };
-void InInstallInit(std::span<const char* const, size_t(InText::kCount)> texts);  // once, at the start
+void InInstallInit(std::span<const char* const, size_t(InText::kCount)> texts);  // call this once, at the start
 const std::string& InString(InText text);
 
-// The record. Missing values are empty, or -1.
+// Functions for the record. Missing values are empty, or -1.
 bool InInstallGetPath(char16_t* out, size_t size);  // the path of the installed program
 void InInstallGetCd(char16_t* out, size_t size);    // the folder of the disc from which the game was installed
 int32_t InInstallGetTerritory();
@@ -38,8 +38,8 @@ void InInstallSetTerritory(uint32_t territory);
 void InInstallSetChapter(uint32_t chapter);  // records that a chapter was installed from the disc
 
 // Installs the program at `path` and starts it. Returns false if the program isn't signed as this build, or if a step
-// fails; nothing has changed then.
+// fails. In both cases, nothing has changed.
 bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16_t* path);
 void InUninstall();
 
-void InGetUserFilesDir(char16_t* out, size_t size);  // the folder for screenshots, chat logs and templates
+void InGetUserFilesDir(char16_t* out, size_t size);  // returns the folder for screenshots, chat logs and templates

@@ -1,5 +1,5 @@
-// How the program replaces itself with a newer version. The new version is written next to the program, with the
-// extension ".tmp", and started. It then copies itself over the ".exe" and starts that, which tidies up. Each of these
+// Replaces the program with a newer version. The new version is written next to the program, with the extension ".tmp",
+// and started. The new version then copies itself over the ".exe" and starts this copy, which tidies up. Each of these
 // processes holds a lock until it ends, so that the steps don't overlap.
 #pragma once
 
@@ -9,24 +9,27 @@
 #include "Host/HostPath.h"
 #include "Host/HostSignature.h"
 
-// Programs and libraries from elsewhere are only used if their makers have signed them. The signature is at the end of
-// the file, and includes the number of the build, so nobody can pass off an old version as new.
+// Programs and libraries from other sources are only used if their makers have signed them. The signature is at the end
+// of the file, and includes the build number, so nobody can pass off an old version as new.
 constexpr uint32_t kOsPatchLibrary = 0;  // the build number of all libraries
 const HostKeyBytes& OsPatchBuildKey();
-void OsPatchSetKey(const HostKeyBytes& publicKey);  // replaces the key of the build
-bool OsPatchHasKey();                               // false: no program is trusted
+void OsPatchSetKey(const HostKeyBytes& publicKey);  // replaces the public key that is built into the program
+bool OsPatchHasKey();                               // false: without a key, no program is trusted
 bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build);
 std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, uint32_t build, const HostKeyBytes& secretKey);
 
-// The build number with which this program was signed; if it isn't signed, the number with which it was built. The two
-// differ if the publisher has gone back to an old version, and signed it with a new number.
+// Returns the build number with which this program was signed. If the program isn't signed, returns the number with
+// which it was built. The two numbers differ if the publisher has gone back to an old version, and has signed it with a
+// new number.
 uint32_t OsPatchGetBuild();
 
-bool OsPatchStartup();  // the first step of the start-up. False: a different copy was started, so end this one
+// Call this first in the start-up. Returns false if a different copy was started, and this process has to end.
+bool OsPatchStartup();
 
-// Writes the new version next to `target`, or if there is no such file, next to this program, and starts it. The caller
-// then has to end this process. Returns false, and does nothing, if the program isn't signed as this build.
+// Writes the new version next to `target` and starts it. If there is no such file, the new version goes next to this
+// program. The caller then has to end this process. If the program isn't signed as this build, returns false and does
+// nothing.
 bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16_t* target);
 
 HostError OsPatchWrite(const char16_t* path, std::span<const uint8_t> program);
-bool OsPatchLaunch(const char16_t* path);  // passes on the arguments of this process
+bool OsPatchLaunch(const char16_t* path);  // starts a program with the arguments of this process

@@ -1,5 +1,5 @@
-// The public key that signatures of new versions are checked with. A publisher puts the key here that QmSign prints.
-// All zeros mean that there is none: such a build takes no new versions from the file servers.
+// The public key that checks the signatures of new versions. Publishers put the key that QmSign prints here. All zeros
+// mean that there is no key: such a build takes no new versions from the file servers.
 #include "Platform/Install/OsPatch.h"
 
 namespace {
