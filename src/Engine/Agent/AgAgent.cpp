@@ -9,7 +9,7 @@
 
 namespace {
 
-// Checks are delayed until the current 64 ms are over, so that many agents wake together.
+// Checks are delayed to the end of the current 64 ms, so that many agents wake together.
 constexpr uint32_t kSlotEnd = 63;
 
 float Wrap(float angle) { return angle > kAgPi ? angle - 2 * kAgPi : angle < -kAgPi ? angle + 2 * kAgPi : angle; }
@@ -51,8 +51,8 @@ AgLocation AgAgent::PositionAt(uint32_t time) const {
     return IsMoving() && !TimeBefore()(time, arrivalTime) ? destination : Extrapolate(time);
 }
 
-// The duration of a leg is rounded down to whole milliseconds. So at its end, this point is a little short of the
-// destination. The server calculates in the same way.
+// At the end of a leg, the result is a little short of the destination, because the duration of the leg was rounded
+// down to whole milliseconds. The server calculates in the same way.
 AgLocation AgAgent::Extrapolate(uint32_t time) const {
     if (IsMoving() && TimeBefore()(arrivalTime, time)) time = arrivalTime;
     float elapsed = float(int32_t(time - stateTime));
@@ -208,8 +208,8 @@ void AgAgent::SetSpeed(float newSpeed) {
 
 void AgAgent::SetFlags(uint32_t newFlags) {
     if (!((std::exchange(flags, newFlags) ^ newFlags) & kAgNoObstacle)) return;
-    // The server can't change kAgNoObstacle while the agent moves in its view. But the twin in the client view may
-    // still be on its way.
+    // In the server view, kAgNoObstacle can't change while the agent moves. But its twin in the client view is a little
+    // behind, and may still be moving.
     if (IsMoving())
         MoveToGoal(goal, target);
     else

@@ -1,6 +1,6 @@
-// One agent in one view. It moves in straight legs and turns at a constant rate, so its position follows from its state
-// and the clock. It needs no work in each frame: a timer wakes it when its next event is due. Touching something is
-// such an event, too.
+// One agent in one view. The agent moves in straight legs and turns at a constant rate, so its position follows from
+// its state and the clock. An agent needs no work in each frame: a timer wakes it for its next event, for example when
+// it will touch something.
 #pragma once
 
 #include <cmath>
@@ -18,14 +18,15 @@ constexpr float kAgKindSpacing = 56;                // the gap between agents of
 
 // An agent's flags, which the server sets.
 enum AgAgentFlags : uint32_t {
-    kAgSolid = 0x1,       // obstacles and other solid agents stop it
-    kAgNoObstacle = 0x2,  // it never stops others
+    kAgSolid = 0x1,       // obstacles and other solid agents stop the agent
+    kAgNoObstacle = 0x2,  // the agent never stops others
     kAgTurnsWhileMoving = 0x4,
-    kAgPressesOn = 0x8,  // an obstacle next to its goal doesn't end its move
+    kAgPressesOn = 0x8,  // an obstacle next to the goal doesn't end the agent's move
 };
 
 inline bool AgIsHeading(float angle) { return std::abs(angle) <= kAgPi || std::isinf(angle); }
-constexpr uint32_t AgEventTime(uint32_t time) { return time ? time : 1; }  // 0 would mean that there is no event
+// Never returns 0, which means that there is no event.
+constexpr uint32_t AgEventTime(uint32_t time) { return time ? time : 1; }
 
 struct AgMoveStyle {
     float speedFactor;
@@ -35,22 +36,22 @@ struct AgMoveStyle {
     bool operator==(const AgMoveStyle&) const = default;
 };
 
-// An agent as the server announces it. `turnEndTime` is 0 if it isn't turning, `arrivalTime` if it isn't moving.
+// An agent as the server announces it. `turnEndTime` is 0 if the agent isn't turning, `arrivalTime` if it isn't moving.
 struct AgAgentState {
     AgentId id;
     uint32_t kindValue;
     AgKind kind;
     uint32_t flags;
-    AgLocation location;  // at `stateTime`
-    Vec2 facing;          // at `stateTime`
+    AgLocation location;  // the location at `stateTime`
+    Vec2 facing;          // the direction at `stateTime`
     AgMoveStyle style;
     float speed;
     float radius, innerRadius;
     uint32_t allegiance;
     uint32_t stateTime;
     uint32_t turnEndTime = 0;
-    uint32_t arrivalTime = 0;  // when it reaches the destination
-    uint32_t detours = 0;      // how many it has made in a row
+    uint32_t arrivalTime = 0;  // when the agent reaches `destination`
+    uint32_t detours = 0;      // the number of detours in a row
     Vec2 velocity = {};
     AgLocation goal = kAgNowhere;         // the end of the whole move
     AgentId target = 0;                   // touching this agent ends the move
@@ -60,7 +61,7 @@ struct AgAgentState {
 class AgAgent final : public AgTimerEntry, private AgAgentState {
 public:
     AgAgent(AgView& view, const AgAgentState& state);
-    void Enter();  // call this once the agent is in its view's table, and again when the grid has changed
+    void Enter();  // call this after adding the agent to its view, and again when the grid has changed
     void Remove();
 
     const AgAgentState& State() const { return *this; }
@@ -75,7 +76,7 @@ public:
     Vec2 FacingAt(uint32_t time) const;
     uint32_t PositionChecksum() const;
 
-    void SetMoveStyle(AgMoveStyle newStyle);  // for the next move
+    void SetMoveStyle(AgMoveStyle newStyle);  // sets the style of the next move
     void MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> parameter = {});
     void StopMove(std::optional<uint32_t> parameter = {});
     void Place(const AgLocation& where);
@@ -88,7 +89,8 @@ public:
     void SetKindValue(uint32_t value) { kindValue = value; }
     void CopyFrom(const AgAgent& twin, bool withHeading);
 
-    bool CanPass(const AgLocation& from, const AgLocation& to) const;  // false if it would touch something at once
+    // False if the agent would touch something at once.
+    bool CanPass(const AgLocation& from, const AgLocation& to) const;
 
 private:
     AgLocation Extrapolate(uint32_t time) const;
@@ -106,8 +108,8 @@ private:
     void SetHeading(float heading);
     void ClearTurn();
 
-    // In AgContact.cpp. Each of these looks ahead from `here`, and notes when to look again. UpdateCells returns
-    // whether the cells have changed, CheckObstacles and CheckContacts whether the agent touched something.
+    // These functions are in AgContact.cpp. Each looks ahead from `here`, and notes when to look again. UpdateCells
+    // returns whether the cells have changed, CheckObstacles and CheckContacts whether the agent touched something.
     enum class Who { kClosing, kAll };
     bool UpdateCells(const AgLocation& here);
     bool CheckObstacles(const AgLocation& here);
@@ -128,5 +130,5 @@ private:
     AgMapCellRect m_obstacleCells = {}, m_cells = {};
     bool m_isRemoved = false;
     bool m_isOnDetour;
-    bool m_awaitsMove = false;  // it has a style for its next move, but no goal yet
+    bool m_awaitsMove = false;  // the agent has a style for its next move, but no goal yet
 };

@@ -1,5 +1,5 @@
-// How agents avoid obstacles and each other. They aren't tested in every frame. Each agent works out when it will next
-// leave its cells, touch an obstacle or touch another agent, and sleeps until then.
+// How agents avoid obstacles and each other. Contacts aren't looked for in every frame. Each agent works out when it
+// will next leave its cells, touch an obstacle or touch another agent, and sleeps until then.
 #include <algorithm>
 #include <cmath>
 
@@ -14,12 +14,13 @@ constexpr float kFarthestLookMs = 60'000;
 
 float Square(float x) { return x * x; }
 float LengthSquared(Vec2 v) { return Vec2Dot(v, v); }
-bool IsAhead(Vec2 direction, Vec2 offset) {  // within 60 degrees
+bool IsAhead(Vec2 direction, Vec2 offset) {  // true if the angle between the two is less than 60 degrees
     return Vec2Dot(Vec2Normalize(direction), Vec2Normalize(offset)) > 0.5f;
 }
 uint32_t EventDelay(float ms) { return uint32_t(std::ceil(std::clamp(ms, 1.0f, kFarthestLookMs))); }
 
-// Returns when something at `offset` that moves with `velocity` comes within reach.
+// Returns after how many seconds something at `offset` that moves with `velocity` comes within reach. Infinite if that
+// never happens.
 float SecondsToContact(Vec2 offset, Vec2 velocity, float reachSquared) {
     float speedSquared = LengthSquared(velocity), approach = Vec2Dot(velocity, offset);
     float discriminant = Square(approach) - speedSquared * (LengthSquared(offset) - reachSquared);
@@ -73,7 +74,7 @@ bool AgAgent::CheckObstacles(const AgLocation& here) {
         else if (TakeDetour(here, hit.obstacle.center, reachSquared))
             UpdateCells(here);
         else
-            break;  // there is no way round, so it walks through the obstacle
+            break;  // there is no way round, so the agent walks through the obstacle
     }
     return hasTouched;
 }
@@ -84,7 +85,7 @@ void AgAgent::ExpectContact(float seconds) {
     if (!m_contactTime || TimeBefore()(time, m_contactTime)) m_contactTime = time;
 }
 
-// Notes when this agent will touch those ahead of it. If it already touches one, returns that one at once.
+// Notes when this agent will touch other agents ahead of it. If it already touches one, returns that agent at once.
 const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
     if (!IsMoving() || !(flags & kAgSolid)) return nullptr;
     for (AgentId otherId : m_view.obstacles.Collect(m_cells)) {
@@ -134,8 +135,8 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
     }
 }
 
-// Starts a detour: a step to the side, just far enough for a straight way from there past the circle to the goal.
-// Returns false if the agent can't go there.
+// Starts a detour with a step to the side. The step is just long enough for the agent to walk straight to the goal
+// afterwards, past the circle. Returns false if the agent can't go there.
 bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared) {
     if (detours++ >= kMostDetours || LengthSquared(goal.Place() - center) <= reachSquared) return false;
     Vec2 across = Vec2Normalize({goal.y - here.y, here.x - goal.x});

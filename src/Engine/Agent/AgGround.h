@@ -1,4 +1,4 @@
-// The ground under the agents. It is the current map's; without a map, the world is an open plane.
+// The ground on which agents walk: that of the current map, or an open plane while no map is loaded.
 #pragma once
 
 #include <span>
@@ -6,11 +6,11 @@
 #include "Engine/Agent/Agent.h"
 
 struct AgObstacleHit {
-    float seconds = kAgInfinity;  // until the agent touches the obstacle; 0: it does already
+    float seconds = kAgInfinity;  // the time until the agent touches the obstacle; 0: it already does
     Circle obstacle = {};
 };
 
-// The open plane. Other grounds override what is different on them.
+// The open plane. Other grounds override the functions that work differently on them.
 class AgGround {
 public:
     virtual ~AgGround() = default;
@@ -18,16 +18,16 @@ public:
     virtual bool Contains(Vec2 point) { return AgIsInsideWorld(point); }
     virtual bool IsOnPath(const AgLocation&) { return true; }
     virtual bool IsNearPath(const AgLocation&) { return true; }
-    // Returns the walking distance. A result above `limit` means that it is farther, or that there is no way.
+    // Returns the walking distance. Any result above `limit` means that the way is longer, or that there is none.
     virtual float Distance(const AgLocation& from, const AgLocation& to, float limit);
     virtual AgObstacleHit Sweep(const AgLocation&, Vec2 /*velocity*/, float /*radius*/, Vec4 /*within*/) { return {}; }
 
-    // FindPath and Trace write the corners of a way into `room`, as many as fit, and return these. They return nothing
-    // if there is no way.
+    // FindPath and Trace write the corners of a way into `room`, as many as fit, and return the part of `room` that
+    // they filled. If there is no way, the result is empty.
     using Way = std::span<AgLocation>;
     virtual Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way room);
     virtual Way Trace(const AgLocation& from, Vec2 offset, Way room);
 };
 
 AgGround& AgGetGround();
-void AgSetGround(AgGround* ground);  // for tools and tests; null: the current map again
+void AgSetGround(AgGround* ground);  // replaces the ground in tools and tests; null: back to the normal ground

@@ -8,7 +8,7 @@
 
 constexpr float kAgCellSize = 2048;
 
-// A rectangle of cells. maxX and maxY are not part of it.
+// A rectangle of cells. maxX and maxY are just outside it.
 struct AgMapCellRect {
     int8_t minX, minY, maxX, maxY;
 
@@ -22,9 +22,10 @@ class AgMap {
 public:
     void Reset(AgMapCellRect grid);
 
-    // Moves an agent from the cells `listed` to those of `wanted` that exist. Returns false if these are the same.
+    // Moves an agent from the cells `listed` to those of `wanted` that exist. Returns false if the cells stay the same.
     bool Move(AgentId id, AgMapCellRect& listed, AgMapCellRect wanted);
-    std::span<const AgentId> Collect(AgMapCellRect rect);  // sorted; valid until the next call
+    // Returns the agents in these cells, sorted by id; valid until the next call.
+    std::span<const AgentId> Collect(AgMapCellRect rect);
 
 private:
     AgMapCellRect Clamp(AgMapCellRect rect) const;

@@ -1,5 +1,5 @@
-// The server's messages about agents. Moves only change the server view. The client view follows it later, along the
-// tracks (AgTrack.h).
+// The server's messages about agents. A message about a move only changes the server view. The client view follows
+// later, along the agent's track (AgTrack.h).
 #include "Base/rtl/Log.h"
 #include "Engine/Agent/AgWorld.h"
 #include "Net/Client/GameMsg.h"
@@ -12,10 +12,10 @@ constexpr uint16_t kTicksStayAway = 11, kTicksAreBack = 12;
 using Sends = SendTable<S<kTicksStayAway>, S<kTicksAreBack>>;
 
 constexpr float kSlowestTurn = 0.001f;          // radians per second
-constexpr uint32_t kLongestTickMs = 3'600'000;  // a limit, because events that repeat fire many times in a long tick
+constexpr uint32_t kLongestTickMs = 3'600'000;  // a limit, because repeating events fire many times in a long tick
 
 // The agent that a message is about, in both views. Both pointers are null if the message isn't valid. The destructor
-// notifies the owners of agents of what has changed.
+// tells the owners of agents what has changed.
 class Twins {
 public:
     explicit Twins(AgentId id, bool holds = true, const char* handler = __builtin_FUNCTION())
@@ -70,7 +70,7 @@ struct Spawn {
     uint32_t allegiance;
     float innerRadius;
     uint32_t arrivalTime, turnEndTime, stateTime;
-    // Only valid if the agent is moving.
+    // The remaining fields are only valid if the agent is moving.
     uint32_t detours;
     Vec2 velocity, goal;
     uint32_t goalPlane;
@@ -105,7 +105,7 @@ void OnSpawn(const Spawn& told) {
         agent.destination = AgLocationAt(told.destination, told.destinationPlane);
     }
     AgWorld& world = AgGetWorld();
-    world.notify.FireAll();  // the previous agent with this id may still be waiting to be deleted
+    world.notify.FireAll();  // deletes the previous agent with this id, if its owner still has to be notified
     const AgKindCreator create = world.creators[told.kind];
     if (!GameMsgRequire(IsSound(agent) && create && !world.server.FindEvenRemoved(told.id))) return;
     AgKindEntry owner = create(told.id, told.kindValue, told.allegiance);
@@ -155,7 +155,7 @@ void OnStop(AgentId id) {
     Twins(id).ForBoth([](AgAgent& agent) { agent.StopMove(); });
 }
 
-// Items and gadgets are spawned without a style. The server has to send one before it moves them.
+// Items and gadgets are spawned without a move style. The server has to send a style before it moves them.
 void OnMoveToAgent(AgentId id, Vec2 goal, uint32_t plane, uint32_t parameter, AgentId target) {
     const AgAgent* known = AgGetWorld().server.Find(id);
     bool canMove = known && known->State().style.IsValid();

@@ -20,7 +20,7 @@ public:
     AgTimerEntry(const AgTimerEntry&) = delete;
     virtual ~AgTimerEntry() { Cancel(); }
 
-    // Called when the clock shows the due time. It must schedule the entry again, cancel it or delete it.
+    // Called when the clock reaches the due time. Fire() must schedule the entry again, cancel it or delete it.
     virtual void Fire() = 0;
 
     bool IsQueued() const { return m_node.IsQueued(); }
@@ -43,18 +43,18 @@ private:
 // `due` must not be in the past.
 void AgTimerScheduleServer(AgTimerEntry& entry, uint32_t due);
 void AgTimerScheduleClient(AgTimerEntry& entry, uint32_t due);
-// Schedules one entry for several deadlines on the server's clock: for the earliest of `times` whose bit is set in
-// `mask`. If there is none, the entry is cancelled.
+// Schedules an entry for the earliest of several deadlines on the server's clock. Only those of `times` whose bit in
+// `mask` is set are considered. If there is none, the entry is cancelled.
 void AgTimerScheduleEarliest(AgTimerEntry& entry, uint32_t mask, std::span<const uint32_t> times);
 
 class AgTimer {
 public:
     uint32_t Now() const { return m_now; }
-    void SetClock(uint32_t now);  // queued entries keep their delays
+    void SetClock(uint32_t now);  // the time that queued entries still have to wait stays the same
     void Schedule(AgTimerEntry& entry, uint32_t due);
 
-    // Advances the clock, and fires each entry at its due time. Calls `between` before each of them and at the end.
-    // Returns the ms until the next entry is due, or -1.
+    // Advances the clock, and fires each entry at its due time. Calls `between` before each firing and at the end.
+    // Returns the ms until the next entry is due, or -1 if the queue is empty.
     int32_t Advance(uint32_t ms, void (*between)());
 
 private:

@@ -1,6 +1,6 @@
-// Tracks keep the two views of an agent together. A track records each change of its motion in the server view, and its
-// twin in the client view follows the track on its own clock. Under local control it is the other way round: the track
-// records the client view, and each change in the server view is checked against it.
+// Tracks keep the two views of an agent together. A track records each change of the agent's motion in the server view,
+// and the twin in the client view follows the track on its own clock. Under local control, the track records the client
+// view instead, and each change in the server view is checked against the track.
 #pragma once
 
 #include <vector>
@@ -36,7 +36,7 @@ private:
 
         AgLocation At(uint32_t when, const Mark& next) const;
     };
-    // Where a follower should be now, and where it goes from there.
+    // Where a follower should be now, and where it should go next.
     struct Lead {
         AgLocation expected;
         AgLocation destination = kAgNowhere;
@@ -45,8 +45,8 @@ private:
     };
     struct Track {
         bool isLocal = false;
-        std::vector<Node> nodes;  // oldest first
-        Mark end = {};            // the end of the newest node's leg
+        std::vector<Node> nodes;  // the oldest one first
+        Mark end = {};            // where and when the newest node's leg ends
 
         void Record(const AgAgent& agent);
         Lead Locate(uint32_t now, Vec2 position, bool isStanding);
@@ -56,6 +56,6 @@ private:
     bool IsPredictionSound(Track& track, const AgAgent& serverAgent) const;
 
     AgWorld& m_world;
-    std::vector<Track> m_tracks;  // by agent
+    std::vector<Track> m_tracks;  // the tracks, indexed by agent id
     AgentId m_ownId = 0;          // the agent that was last under local control
 };

@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr uint32_t kStallMs = 1250;     // time without a tick after which the client view slows down
-constexpr uint32_t kSlowDownMs = 2000;  // how long it then takes to stop
+constexpr uint32_t kStallMs = 1250;     // the client view slows down after this time without a tick
+constexpr uint32_t kSlowDownMs = 2000;  // after this further time, the client view stops
 constexpr uint32_t kEvenPace = 32;
 
 // How far the client view may be behind the server view before it speeds up, slows down or jumps.
@@ -65,8 +65,8 @@ void AgWorld::Tick(uint32_t elapsedMs) {
     Advance(server, elapsedMs);
     pace.sinceTickMs = 0;
     pace.behindMs = int32_t(server.timer.Now() - client.timer.Now());
-    // The client's clock can't be set back. If it is far ahead, it goes all the way round instead: half of its range
-    // now, and the rest at the next tick.
+    // The client's clock can't be set back. If it is far ahead, it is advanced until it wraps around to the right time:
+    // by half of its range now, and by the rest at the next tick.
     if (pace.behindMs < kLeapBelowMs) pace.behindMs = INT32_MAX;
     if (pace.behindMs > kLeapAboveMs) Advance(client, uint32_t(std::exchange(pace.behindMs, 0)));
 }

@@ -1,5 +1,5 @@
-// The format of a map's file. It has up to two chunks for each layer: the layer's data, and the list of the files that
-// it needs.
+// The format of a map's file. For each layer, the file has up to two chunks: the layer's data, and the list of the
+// files that the layer needs.
 #pragma once
 
 #include <optional>
@@ -43,11 +43,11 @@ constexpr uint32_t MapChunkId(MapLayer layer, MsForm form, MapChunk chunk = MapC
 constexpr uint8_t kMapStreamDelivered = 0, kMapStreamExpanded = 1;
 constexpr uint32_t kMapHeaderMagic = 0x39871124, kMapHeaderVersion = 3;
 
-// Which layers each kind of program loads, in this order.
+// The layers that each kind of program loads, in loading order.
 enum class MapKind : uint32_t { kClient, kEditor, kServer, kExpandedEditor };
 struct MapKindLayer {
     MapLayer layer;
-    bool dropsFiles = false;  // its list of files is ignored
+    bool dropsFiles = false;  // the layer's list of files is ignored
 };
 struct MapKindDef {
     std::span<const MapKindLayer> layers;
@@ -56,9 +56,9 @@ struct MapKindDef {
 };
 const MapKindDef& MapGetKind(MapKind kind);
 
-// The lists of files.
-std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk);  // nothing: damaged, and logged
+// Functions that read and write a layer's list of files.
+std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk);  // nothing if the list is damaged
 void MapPathWrite(MapFileList names, Array<uint8_t>& out);
 
-// Returns the files that a delivered map needs. Empty: `file` isn't a map.
+// Returns the files that a delivered map needs. The result is empty if `file` isn't a map.
 std::vector<uint32_t> MapFindNeededFiles(ByteCursor file);

@@ -36,14 +36,14 @@ void ShareLight(MapObject& map) {
     const Vec3 direction = EnvGetLightDirection(*map.environment);
     TrnTexSetLightConstants(light.mainColor, light.mainIntensity, light.ambientColor, light.ambientIntensity,
                             direction);
-    // On bright maps, terrain and models have materials that double the light. The shore has none, so it gets more
-    // light.
+    // On bright maps, terrain and models have materials that double the light. The shore has no such materials, so its
+    // light is doubled here.
     const float gain = map.params.flags & kMapBrightMaterials ? 2 : 1;
     ShoreSetLight(map.shore, direction, light.mainColor, gain * light.mainIntensity, light.ambientColor,
                   gain * light.ambientIntensity);
 }
 
-// If the camera is far away, the player still hears what is near the character.
+// Returns where the listener is. If the camera is far away, the listener stays closer to the character.
 Vec3 PlaceOfEar(const MapObject& map, const MapView& view, const Vec3& direction) {
     constexpr float kFarthest = 360;
     const bool isNear = Vec3LengthSquared(view.target - view.eye) <= kFarthest * kFarthest;
@@ -75,7 +75,8 @@ void CollectTerrain(MapObject& map, VisibleSet set, std::vector<HGrModel>& model
     TrnCollectModels(*map.terrain, {bits.sets[set], bits.originColumn / kSamples, bits.originRow / kSamples}, models);
 }
 
-// The player's preference: the water mirrors nothing, at most the terrain, what the map asks for, or everything.
+// Applies the player's preference: the water mirrors nothing, at most the terrain, what the map asks for, or
+// everything.
 uint32_t WhatIsMirrored(uint32_t wanted) {
     const uint32_t byPreference[] = {0, wanted & kEnvMirrorsTerrain, wanted, kEnvMirrorsAll};
     return byPreference[s_reflections];
@@ -157,7 +158,7 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);
 
     // If the visible cells had to be found again, this frame has done enough, and the terrain has to wait. After a
-    // jump, the plants wait, too, until the ground has its light.
+    // jump, the plants have to wait, too, until the ground has its light.
     const bool terrainWorks = !followsView || !seen.hasChanged;
     ShareLight(map);
     TrnUpdateFrame(*map.terrain, eye, target, terrainWorks);
@@ -213,7 +214,7 @@ void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTextu
     map.followsView = false;
     const Vec3 direction = MapUpdate(eye, target, 0, up);
 
-    // Shows all models in full at once: there is no later frame in which the rest could appear.
+    // Shows all models in full at once, because there is no later frame in which the rest could appear.
     std::vector<HGrModel> models;
     ModelSuppressImpostors(true);
     MdlSuspendReadiness(true);
@@ -231,7 +232,7 @@ void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTextu
         GrDeviceSetRenderTarget(nullptr, nullptr, true);
     } else {
         PostProcManagerRender(models, {}, map.seesWater, HazeColor(map));
-        GrDeviceFlush(nullptr);  // draws them now, because the next update changes them
+        GrDeviceFlush(nullptr);  // draws the models now, because the next update changes them
     }
     map.followsView = false;
     MapUpdate(before.eye, before.target, 0, before.up);

@@ -109,7 +109,7 @@ bool BloatSight(BloatContext& context, Source source, Bytes& out) {
     return SightBloat(source.data, context.params.rect, placed, ReadHulls, out);
 }
 
-// A map can do without this layer. So if the layer is damaged, the map still loads.
+// A map can do without visibility data. So the map still loads if this layer is damaged.
 bool ImportVisData(MapObject& map, Source source) {
     map.visData = MapVisDataImport(map.params, source.data);
     if (!map.visData) return true;

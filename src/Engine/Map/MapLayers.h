@@ -24,20 +24,20 @@ struct BloatContext {
 
 struct MapLayerDef {
     const char* name;
-    void (*create)(MapObject& map) = nullptr;  // makes the layer empty; null: the file must have it
+    void (*create)(MapObject& map) = nullptr;  // creates an empty layer; null: the map's file must have this layer
     bool (*import)(MapObject& map, const MapLayerSource& source) = nullptr;
-    // Appends the expanded form to `out`. If it's null or appends nothing, the delivered form is used as it is.
+    // Appends the expanded form to `out`. If `bloat` is null or appends nothing, the delivered form is used as it is.
     bool (*bloat)(BloatContext& context, const MapLayerSource& source, Array<uint8_t>& out) = nullptr;
 };
 const MapLayerDef& MapGetLayer(MapLayer layer);
 
-// Holds what the result of MapGatherPathSources points to.
+// The data to which the result of MapGatherPathSources points.
 struct MapPathStore {
     std::vector<float> heights;
     std::vector<PathingRecord> records;
     std::vector<Vec2> portalEnds;
     std::vector<Circle> obstacles;
 };
-// Collects what the paths are made from. `context` must have terrain and props. The result
-// points into both.
+// Collects the data from which the paths are made. `context` must have terrain and props. The result points into
+// `context` and `store`.
 PathSources MapGatherPathSources(BloatContext& context, MapPathStore& store);

@@ -9,7 +9,7 @@ namespace {
 
 constexpr Vec2 kDefaultSize = {6144, 6144};
 
-// Logs an error, except while a recording is played, because that doesn't need maps.
+// Logs an error, except while a recording is played, because recordings don't need maps.
 void Complain(const char* format, const char16_t* name) {
     if (!EvtIsPlayback()) LogPrintf(kLogProblem, format, FileNameForLog(name).c_str());
 }

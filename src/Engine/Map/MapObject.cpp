@@ -18,8 +18,8 @@ void MapInstall(MapObjectPtr map) {
     MapObject* old = MapFind();
     if (!old && !map) return;
     delete old;
-    // If the new map's materials are brighter or darker, the unused ones of the old map are discarded. So the old map's
-    // models have to be gone by now.
+    // If the new map has brighter or darker materials, this call discards all unused materials. So the models of the
+    // old map have to be gone by now.
     MapParamsApplyModelVariant(map ? map->params : MapParams());
     SndSetSightQuery(map ? QuerySightForSound : nullptr);
     PropSet(kPropMap, UserWord(map.release()));

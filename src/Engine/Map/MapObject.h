@@ -42,7 +42,7 @@ struct MapView {
 };
 
 struct MapObject {
-    // The layers, in loading order. A layer may point to earlier ones, so it is destroyed before them.
+    // The layers, in loading order. A layer may point to earlier layers, so the later ones are destroyed first.
     MapParams params;
     MapSlot<PropsLayer, PropsDestroy> props;
     MapSlot<ZnLayer, ZnDestroy> zones;
@@ -61,16 +61,16 @@ struct MapObject {
     OccludersLayer occluders;
     MapSlot<PeAdapter, PeDestroy> pathEngine;
 
-    bool isStandIn = false;  // it replaces a map that couldn't be loaded
+    bool isStandIn = false;  // the map replaces one that couldn't be loaded
     int32_t missionId = 0;
     bool isCinematic = false;
 
     uint32_t updateCount = 0;
-    MapView view;              // as of the last update
+    MapView view;              // the view in the last update
     bool followsView = false;  // false: the next update treats everything as visible
     MapVis vis;
     bool seesWater = false, wantsReflection = false;
-    EnvFileName waterTextures[2];  // the names that the water has now
+    EnvFileName waterTextures[2];  // the names of the textures that the water has now
     MapOverlayList overlays;
 
     MapVisDebug visDebug;
@@ -78,9 +78,9 @@ struct MapObject {
 };
 using MapObjectPtr = std::unique_ptr<MapObject>;
 
-void MapInstall(MapObjectPtr map);  // replaces and deletes the thread's current map; null: there is none afterwards
-MapObject* MapFind();               // null: there is none
+void MapInstall(MapObjectPtr map);  // replaces and deletes the thread's current map; null: only deletes it
+MapObject* MapFind();               // null if no map is loaded
 MapObject& MapCurrent();
-MapObject* MapFindFor(const char* request);  // for a server's requests: logs a line if there is no map
+MapObject* MapFindFor(const char* request);  // for requests from a server; logs a line if there is no map
 
 void MapOverlaysDraw(MapOverlayList& list, float seconds, std::vector<HGrModel>& models);

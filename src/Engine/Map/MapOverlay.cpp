@@ -139,7 +139,7 @@ void MapOverlay::BuildGeometry() {
     GrTransLoadIdentity(kGrStackWorld);
 }
 
-// Lays the texture on from above. Its coordinates are made from the positions of the vertices in view space.
+// Projects the texture from above. Texture coordinates are made from the positions of the vertices in view space.
 void MapOverlay::Animate(uint32_t index) {
     const Layer& layer = layers[index];
     const double time = m_list.time;
@@ -150,7 +150,7 @@ void MapOverlay::Animate(uint32_t index) {
     const double angle = layer.rotationSpeed * time;
     const auto [c, s] =
         layer.flags & kMapOverlayRotates ? Vec2{float(std::cos(angle)), float(std::sin(angle))} : direction;
-    constexpr float kSmallest = 1.0f / 1024;  // a full pulse would make the scale 0
+    constexpr float kSmallest = 1.0f / 1024;  // keeps the scale above 0 during a full pulse
     const float shown =
         scale * (layer.flags & kMapOverlayPulsesSize ? std::max(1 - layer.size.At(time), kSmallest) : 1);
     const float width = rect.z - rect.x, height = rect.w - rect.y;
@@ -165,7 +165,7 @@ void MapOverlay::Animate(uint32_t index) {
 }
 
 void MapOverlay::Draw(std::vector<HGrModel>& models) {
-    isStale |= m_list.hasCameraMoved;  // the ground below may have more detail now
+    isStale |= m_list.hasCameraMoved;  // the ground may have more detail now
     if (isHidden || color >> 24 == 0) return;
     if (isStale) BuildGeometry();
     if (!m_model) return;

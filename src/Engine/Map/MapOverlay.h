@@ -17,23 +17,24 @@ using HMapOverlay = HMapOverlayRec*;
 
 enum MapOverlayLayerFlags : uint32_t {
     kMapOverlayPulsesOpacity = 0x1,  // all layers with this flag must have the same opacity parameters
-    kMapOverlayIsColored = 0x2,      // takes the overlay's colour
+    kMapOverlayIsColored = 0x2,      // the layer takes the overlay's colour
     kMapOverlayPulsesSize = 0x4,
-    kMapOverlayDarkens = 0x8,  // darkens the ground; without this, a layer covers it
+    kMapOverlayDarkens = 0x8,  // the layer darkens the ground; without this flag, it covers the ground
     kMapOverlayRotates = 0x10,
 };
 struct MapOverlayLayer {
     HGrTexture texture;
     uint32_t flags = 0;
 };
-HMapOverlay MapOverlayCreate(std::span<const MapOverlayLayer> layers, float radius);  // `radius` is 1 at least
+HMapOverlay MapOverlayCreate(std::span<const MapOverlayLayer> layers, float radius);  // `radius` is at least 1
 // `rect` is relative to the overlay's place.
 HMapOverlay MapOverlayCreateRect(const Vec4& rect, std::span<const MapOverlayLayer> layers);
 
 void MapOverlayUpdate(HMapOverlay overlay, const MapPoint& place, Vec2 direction);
 void MapOverlaySetRadius(HMapOverlay overlay, float radius);
 void MapOverlaySetRect(HMapOverlay overlay, const Vec4& rect);
-void MapOverlaySetScale(HMapOverlay overlay, float scale);  // shrinks the textures within the shape; at most 1
+// Shrinks the textures within the shape; `scale` is at most 1.
+void MapOverlaySetScale(HMapOverlay overlay, float scale);
 void MapOverlaySetColor(HMapOverlay overlay, GrArgb color);
 void MapOverlaySetAlpha(HMapOverlay overlay, uint8_t alpha);
 void MapOverlayHide(HMapOverlay overlay);
@@ -58,4 +59,4 @@ struct MapOverlayLayerParam {
 void MapOverlaySetLayerParams(HMapOverlay overlay, std::span<const MapOverlayLayerParam> params);
 
 void MapOverlaySetTexture(HMapOverlay overlay, uint32_t layer, HGrTexture texture);
-HGrTexture MapOverlayGetTexture(HMapOverlay overlay, uint32_t layer);  // a new handle
+HGrTexture MapOverlayGetTexture(HMapOverlay overlay, uint32_t layer);  // returns a new handle

@@ -50,10 +50,10 @@ bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
     bool isAtItsEnd = onEarlier == 0 || onEarlier == 1;
     if (isAtItsEnd && (t == 0 || t == 1)) m_cuts[t == 1].isNew = false;
     if (!(t > 0 && t < 1)) return false;
-    // Existing corners are used as they are: computed from t, they could be slightly off.
+    // Uses the exact corner of the earlier segment: a point computed from t could be slightly off.
     if (isAtItsEnd) m_cuts.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
-    // The height of a level wall is used as it is, too. With a cut slightly beside the wall, there would be a slit to
-    // walk through.
+    // Uses the exact height of a level wall, too. If the cut were slightly beside the wall, characters could slip
+    // through the gap.
     Point crossing = {segment.At(t).x, earlier.Dy() == 0 ? earlier.upper.y : segment.At(t).y};
     if (onEarlier > 0 && onEarlier < 1) m_cuts.push_back({t, crossing, true});
     return true;
@@ -74,7 +74,7 @@ void CBsp::Overlap(const PathSegment& earlier, const PathSegment& segment) {
     if (high.t > 0 && low.t < 1) Cover({low.t, high.t});
 }
 
-// Adds a range, and merges it with those that it overlaps or touches.
+// Adds a range, and merges it with all ranges that it overlaps or touches.
 void CBsp::Cover(RangeEntry range) {
     RangeEntry merged = range;
     std::erase_if(m_covered, [&](RangeEntry other) {
@@ -94,7 +94,7 @@ void CBsp::SortCuts() {
         return std::ranges::any_of(m_covered,
                                    [&](RangeEntry range) { return range.low < cut.t && cut.t < range.high; });
     });
-    // Of several cuts at the same place, one that isn't new is kept.
+    // Of several cuts at the same place, only one is kept: if possible, one that isn't new.
     std::ranges::stable_sort(m_cuts, {}, [](const Cut& cut) { return std::pair(cut.t, cut.isNew); });
     auto isSame = [](const Cut& a, const Cut& b) { return a.t == b.t || a.point == b.point; };
     m_cuts.erase(std::unique(m_cuts.begin(), m_cuts.end(), isSame), m_cuts.end());

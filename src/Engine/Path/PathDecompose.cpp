@@ -1,5 +1,6 @@
-// Randomized incremental trapezoidation. Each wall cuts the trapezoids at its two ends along a level line, then those
-// between them into a left and a right part. Parts that end up between the same two walls are merged again.
+// Randomized incremental trapezoidation. Each wall first cuts the trapezoids at its two ends along level lines. Then it
+// cuts all trapezoids that it runs through into a left and a right part. Parts that end up between the same two walls
+// are merged again.
 #include <limits>
 #include <optional>
 
@@ -12,7 +13,7 @@ namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
-// Points that agree to a hundredth are one vertex.
+// Points whose coordinates agree to a hundredth of a unit share a vertex.
 std::pair<int32_t, int32_t> VertexKey(Point point) { return {int32_t(point.x * 100), int32_t(point.y * 100)}; }
 
 bool IsApart(double a, double b) { return std::abs(a - b) > kNear; }
@@ -42,7 +43,7 @@ Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathS
     return made;
 }
 
-// `heir` takes over the top or bottom edge of `from`, with its neighbours.
+// `heir` takes over the top or bottom edge of `from`, and the neighbours there.
 void Inherit(Trapezoid& heir, const Trapezoid& from, End end) {
     heir.edges[end] = from.edges[end];
     for (Trapezoid* neighbor : heir.edges[end].neighbors)
@@ -85,8 +86,8 @@ Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, E
     return nullptr;
 }
 
-// Finds the trapezoid at one end of a piece of wall. The end may lie on other walls, so the search begins a tenth of
-// the way along the piece, and follows it to its end.
+// Finds the trapezoid at one end of a piece of wall. This end may lie on other walls, so the search begins a tenth of
+// the way along the piece, and follows the piece to the end.
 Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, End end) {
     Point inside =
         end == kTop ? piece.At(0.1) : Point{piece.lower.x - 0.1 * piece.Dx(), piece.lower.y - 0.1 * piece.Dy()};
@@ -101,10 +102,10 @@ Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, End end)
     return nullptr;
 }
 
-// A trapezoid that a piece of wall runs through, and the two parts into which it is cut.
+// A trapezoid that a piece of wall runs through, and the two parts into which the wall cuts the trapezoid.
 struct Crossed {
     Trapezoid* whole;
-    Trapezoid* parts[2];  // by Side
+    Trapezoid* parts[2];  // indexed by Side
 };
 
 // Links the parts of a trapezoid to those of the next one, into which the piece of wall continues. Returns false if the
@@ -154,8 +155,8 @@ void LinkAtEnd(const Crossed& crossed, End end) {
     }
 }
 
-// Cuts the trapezoids that a piece of `wall` runs through, and returns them from the bottom up. Returns none if it
-// can't follow the piece to its top.
+// Cuts the trapezoids that a piece of `wall` runs through, and returns them from the bottom up. Returns nothing if the
+// piece can't be followed to its top.
 std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece, const PathSegment& wall,
                                     Trapezoid* lowest) {
     std::vector<Crossed> crossed;
@@ -212,8 +213,8 @@ bool InsertPiece(CBuilder& builder, const PathSegment& piece, const PathSegment&
 // What to do with a stretch of wall that lies on earlier walls.
 enum class Covered { kBuiltAgain, kLeftOut };
 
-// PathBuildInsertSegment and InsertAll return nothing if they succeed, and otherwise the place where the walls are too
-// tangled to go on.
+// PathBuildInsertSegment and InsertAll return nothing if they succeed. Otherwise they return the place where the walls
+// are too tangled to go on.
 std::optional<Point> PathBuildInsertSegment(CBuilder& builder, CBsp& tree, const PathSegment& segment,
                                             Covered covered) {
     std::span<const Cut> cuts = tree.Insert(segment);
@@ -287,9 +288,9 @@ Halves PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point) {
     return {{&above, &below}};
 }
 
-// Stretches of wall that lie on other walls are built again, which can make the build fail. Only then does a second
-// attempt leave them out. Always leaving them out would change planes that build either way, and their bytes have to
-// match the server's checksums.
+// If a stretch of wall lies on another wall, the first attempt builds it again, and can fail because of that. Only then
+// does a second attempt leave such stretches out. Leaving them out at once would change the bytes of many planes, which
+// would no longer match the server's checksums.
 void PathBuildDecompose(CBuilder& builder, std::span<const PathSegment> segments, MsProgress& progress) {
     std::optional<Point> knot = InsertAll(builder, segments, Covered::kBuiltAgain, progress);
     if (!knot) return;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr float kInfinity = std::numeric_limits<float>::infinity();
 constexpr float kNear = 0.01f;
-constexpr float kEdgeSlack = 0.001f;  // a fraction of the edge's length
+constexpr float kEdgeSlack = 0.001f;  // how far a ray may miss the ends of an edge, as a fraction of the edge's length
 constexpr uint32_t kMostSteps = 500, kMostLooksAtCorner = 20;
 
 // The four borders of a trapezoid, in clockwise order. Each border also runs clockwise.
@@ -39,7 +39,7 @@ bool IsOnSide(Vec2 point, Line side) {
     return t >= -0.01f && t <= 1.01f;
 }
 
-// A border, or the part of one that no neighbour shares.
+// A border of a trapezoid, or the part of a border that no neighbour shares.
 struct Wall : Line {
     const PathTrapezoid* trapezoid;
     Border border;
@@ -53,7 +53,7 @@ Wall LevelWall(const PathTrapezoid& trapezoid, Border border, Stretch stretch) {
     return {border == kTopBorder ? Line{left, right} : Line{right, left}, &trapezoid, border};
 }
 
-// What lies beyond a point on a top or bottom edge: a neighbour, or if that is null, a wall.
+// What lies beyond a point on a top or bottom edge: a neighbour, or a wall if `neighbor` is null.
 struct Beyond {
     const PathTrapezoid* neighbor;
     Stretch wall{};
@@ -63,7 +63,8 @@ class PathDir {
 public:
     PathDir(PathLayer& layer, const PathPoint& start, Vec2 direction, float distance, std::span<PathPoint> points)
         : m_layer(layer), m_start(start), m_direction(direction), m_remaining(distance), m_points(points) {
-        // The trace never runs exactly along an axis, because it wouldn't meet the edges that are parallel to it.
+        // Turns the direction a little if it runs along an axis. Otherwise the trace would never meet the edges that
+        // are parallel to this axis.
         constexpr float kLeast = 0.001f, kMost = 0.999999f;
         if (std::abs(direction.y) < kLeast)
             m_direction = {direction.x > 0 ? kMost : -kMost, kLeast};
@@ -79,7 +80,7 @@ public:
     }
 
 private:
-    // If a step returns false, the whole trace fails, unless the step's comment says otherwise.
+    // If one of these functions returns false, the whole trace fails, unless the function's comment says otherwise.
     bool WalkAndSlide() {
         const PathTrapezoid* stoppedIn = nullptr;
         for (uint32_t round = 0;; ++round) {
@@ -91,7 +92,7 @@ private:
         }
     }
 
-    // Walks straight on, until the distance is used up or m_wall is in the way.
+    // Walks straight on until the distance is used up or a wall is in the way. m_wall is then this wall.
     bool Walk() {
         Border behind = kNoBorder;
         for (uint32_t step = 0;; ++step) {
@@ -110,8 +111,8 @@ private:
         Border border = kNoBorder;
         float distance = -kInfinity;
     };
-    // Returns the farthest border that the ray meets. If rounding lets the ray slip past all of them, returns the
-    // border that it misses by least.
+    // Returns the farthest border that the ray meets. If rounding lets the ray slip past all borders, returns the
+    // border that the ray misses most narrowly.
     Exit FindExit(Border behind) const {
         Exit hit, miss;
         float leastError = kInfinity;
@@ -139,7 +140,8 @@ private:
         if (ties > 1) hit.border = CornerExit(hit, {tied.data(), ties});
         return ties ? hit : miss;
     }
-    // At a corner, returns the border that leads away from it most nearly in the trace's direction.
+    // The ray meets several borders at a corner. Returns the one that leads away from the corner most nearly in the
+    // trace's direction.
     Border CornerExit(Exit hit, std::span<const Border> tied) const {
         Vec2 met = m_position + m_direction * hit.distance;
         const PathEdge &top = m_here->Top(), &bottom = m_here->Bottom();
@@ -169,8 +171,8 @@ private:
         } else if (met.y < m_here->Bottom().y) {
             onBorder = m_here->Bottom().Corner(SideOf(exit.border));
         }
-        // On a side that is nearly level, the exit can end up far from the ray. Walking straight to it keeps the trace
-        // on walkable ground, even if it stops on the way.
+        // If a side is nearly level, the exit can be far from the ray. Walking straight to the exit keeps the trace on
+        // walkable ground, even if the distance is used up on the way.
         Vec2 way = onBorder - m_position;
         if (onBorder == met)
             Advance(onBorder, std::max(exit.distance, 0.0f), m_direction);
@@ -184,7 +186,7 @@ private:
         m_remaining = arrives ? m_remaining - distance : 0;
     }
 
-    // Enters the next trapezoid. Returns false if a wall is in the way, which is then m_wall.
+    // Enters the next trapezoid. If a wall is in the way, stores the wall in m_wall and returns false.
     bool Cross(Border border) {
         if (IsLevel(border)) {
             Beyond beyond = LookThrough(*m_here, EndOf(border));
@@ -201,7 +203,7 @@ private:
         m_wall = WholeWall(*m_here, border);
         return false;
     }
-    // Looks beyond an edge for a walk that crosses it. Such a walk can pass at the very end of a wall.
+    // Returns what a walk finds beyond an edge that it crosses. A walk may pass through the very end of a wall.
     Beyond LookThrough(const PathTrapezoid& trapezoid, End end) const {
         const PathEdge& edge = trapezoid.edges[end];
         auto [first, second] = edge.neighbors;
@@ -216,7 +218,7 @@ private:
         if (x <= one.right) return {first};
         return x >= two.left ? Beyond{second} : Beyond{nullptr, {one.right, two.left}};
     }
-    // Looks beyond an edge for a slide that follows it. At the end of a wall, it looks at what lies ahead.
+    // Returns what a slide finds beyond an edge that it follows. At the end of a wall, that is what lies ahead.
     Beyond LookAlong(const PathTrapezoid& trapezoid, End end, bool goesRight) const {
         const PathEdge& edge = trapezoid.edges[end];
         auto [first, second] = edge.neighbors;
@@ -276,14 +278,14 @@ private:
         }
         return false;
     }
-    // Finds the wall that follows m_wall at the corner where the trace stands, by going round through all trapezoids
-    // that meet there.
+    // Finds the wall that follows m_wall at the corner where the trace stands. The search goes round through all
+    // trapezoids that meet at this corner.
     bool NextWall() {
         const PathTrapezoid* trapezoid = m_wall.trapezoid;
         Border border = Turned(m_wall.border, m_clockwise);
         if (IsLevel(border)) {
             const PathEdge& edge = trapezoid->edges[EndOf(border)];
-            // The trapezoid tapers to a point.
+            // If the trapezoid tapers to a point here, skips the edge without length.
             if (!edge.neighbors[0] && edge.left == edge.right) border = Turned(border, m_clockwise);
         }
         for (uint32_t look = 0;; ++look) {
@@ -318,7 +320,8 @@ private:
         return level;
     }
 
-    // Appends the position. A point at the same place is replaced, because the plane may have changed.
+    // Appends the position. If the previous point is at the same place, it is replaced, because the plane may have
+    // changed.
     void Push() {
         if (m_count == m_points.size()) return;
         if (m_count && m_points[m_count - 1].Place() == m_position) --m_count;
@@ -346,7 +349,7 @@ private:
     Vec2 m_position;
     const PathTrapezoid* m_here;
     Wall m_wall{};
-    int m_clockwise = 1;  // 1 or -1: the direction of the slide along the trapezoid's borders
+    int m_clockwise = 1;  // 1 if the trace slides clockwise along the trapezoid's borders, otherwise -1
     std::span<PathPoint> m_points;
     uint32_t m_count = 0;
 };

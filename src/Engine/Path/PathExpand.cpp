@@ -8,7 +8,8 @@
 namespace IPath {
 namespace {
 
-constexpr float kFarthestSeed = 131071;  // seeds are rounded to multiples of 4, and these must fit 16 bits
+// Seeds are rounded to multiples of 4, and a quarter of each coordinate must fit 16 bits.
+constexpr float kFarthestSeed = 131071;
 
 bool Refuse(const char* why) {
     LogPrintf(kLogProblem, "Failed to build path maps: %s", why);
@@ -31,7 +32,7 @@ void PathDataAddSegment(const PathingRecord& record, Vec2 to, size_t firstPortal
     input.segments.push_back(segment);
 }
 
-// Takes the elements of one plane from the front of a list.
+// Removes the elements of one plane from the front of a list, and returns them.
 template <class T>
 std::span<const T> TakeRun(std::span<const T>& rest, int32_t plane) {
     size_t count = size_t(std::ranges::find_if(rest, [&](const T& t) { return t.plane != plane; }) - rest.begin());

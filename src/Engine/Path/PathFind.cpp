@@ -5,8 +5,8 @@
 namespace IPath {
 namespace {
 
-// If the line to the goal doesn't lead to the edge, the search enters at a weighted mean of two points: the one nearest
-// to its last entry, and the one nearest to the goal.
+// If the line to the goal doesn't lead to an edge, the search crosses the edge at a weighted mean of two points: the
+// point of the edge nearest to the previous entry, and the point nearest to the goal.
 constexpr float kEntryWeight = 0.9f, kGoalWeight = 1 - kEntryWeight;
 
 float FastDistance(Vec2 a, Vec2 b) { return MathFastSqrt(Vec2Dot(a - b, a - b)); }
@@ -60,7 +60,8 @@ public:
             for (End end : {kTop, kBottom}) CrossEdge(*node, end);
             for (Side side : {kLeft, kRight}) CrossPortal(*node, side);
         }
-        // The goal can't be reached on its own plane, but perhaps on another one above or below it.
+        // The goal can't be reached on its own plane. But perhaps the search has reached another plane above or below
+        // the goal.
         const PathNode* nearest = std::ranges::min(m_layer.closed, {}, [&](const PathNode* node) {
             return PathTrapezoidDistanceSq(m_goal, *node->trapezoid);
         });

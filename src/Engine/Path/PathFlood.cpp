@@ -12,12 +12,12 @@ namespace {
 
 enum TriangleFlags : uint8_t {
     kBlocked = 0x1,
-    kSteep = 0x2,  // walkable only from a neighbour that is nearly as steep
+    kSteep = 0x2,  // only walkable from a neighbour that is nearly as steep
     kReached = 0x4,
-    kAnchor = 0x10,     // under a seed or a portal: always walkable
-    kProtected = 0x20,  // near an anchor
+    kAnchor = 0x10,     // under a seed or a portal, and so always walkable
+    kProtected = 0x20,  // the triangle is near an anchor
 };
-constexpr float kDeepest = 40;  // lower ground is too deep under water; z points down
+constexpr float kDeepest = 40;  // ground below this z is too deep under water; z points down
 constexpr uint32_t kProtectedCells = 2;
 constexpr uint32_t kFirstSteepVersion = 2;
 
@@ -25,20 +25,22 @@ constexpr uint32_t kFirstSteepVersion = 2;
 struct Offset {
     int rows, triangles;
 };
-// A cell's two triangles, and its edges in the direction in which an outline runs: reached ground is on its right.
+// The two triangles of a cell, and the edges around them. An outline follows the edges in the direction of the arrows,
+// with the reached ground on its right.
 //
-//     +--kNorth->+      kRising runs up the diagonal, with triangle 1 on its right,
-//     | 0      / |      kFalling down it, with triangle 0.
+//     +--kNorth->+      kRising runs up the diagonal, with triangle 1 on its right.
+//     | 0      / |      kFalling runs down the diagonal, with triangle 0 on its right.
 //   kWest    /  kEast
-//     |    /   1 |      kWest runs up, kEast down.
+//     |    /   1 |      kWest runs up, and kEast runs down.
 //     +<-kSouth--+
 //
-// startColumn and startRow name the corner of the cell where the edge begins, columns and rows say where it leads.
+// startColumn and startRow select the corner of the cell where the edge begins. columns and rows lead from there to the
+// edge's end.
 struct EdgeType {
     int startColumn, startRow, columns, rows;
     Offset across;     // the triangle on the other side
-    Offset around[6];  // the triangles that meet at the edge's end, from its own to the one across
-    uint8_t next[5];   // by i: the edge that follows if around[i + 1] is the first of them that isn't reached
+    Offset around[6];  // the triangles around the end of the edge, from the edge's own triangle to the one across
+    uint8_t next[5];   // next[i] follows if around[i + 1] is the first of these triangles that isn't reached
 };
 enum : uint8_t { kNorth, kSouth, kWest, kEast, kRising, kFalling };
 constexpr EdgeType kEdgeTypes[] = {
@@ -75,7 +77,7 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
                        m_northWest.x + float(m_columns) * kWorldUnit, m_northWest.y},
                       m_columns, m_rows);
 
-    // There are no samples beyond the last column and row, so their cells repeat the ones before.
+    // There are no samples beyond the last column and row, so the cells there repeat their neighbours.
     bool isLowWalkable = sources.params.flags & kPathOutlineFlag;
     for (uint32_t row = 0; row < height; ++row) {
         for (uint32_t column = 0; column < width; ++column) {
@@ -167,7 +169,7 @@ void PathFloodGrid::Flood(Vec2 seed) {
 
 std::vector<Outline> PathFloodGrid::Trace() const {
     std::vector<Outline> outlines;
-    std::vector<uint8_t> traced(m_triangles.size());  // a bit for each type of edge
+    std::vector<uint8_t> traced(m_triangles.size());  // for each triangle, a bit for each type of edge
     for (size_t triangle = 0; triangle < m_triangles.size(); ++triangle) {
         if (!IsReached(triangle)) continue;
         for (uint8_t type : kEdgesOfHalf[triangle % 2])
@@ -191,7 +193,8 @@ Outline PathFloodGrid::TraceFrom(size_t triangle, uint32_t type, std::vector<uin
         column += edge.columns;
         row += edge.rows;
         append();
-        size_t turn = 0;  // stops at the triangle across the edge at the latest, which isn't reached
+        // This loop ends at the triangle across the edge at the latest, because that one isn't reached.
+        size_t turn = 0;
         while (IsReached(Moved(triangle, edge.around[turn + 1], m_columns))) ++turn;
         triangle = Moved(triangle, edge.around[turn], m_columns);
         type = edge.next[turn];

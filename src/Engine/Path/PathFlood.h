@@ -9,7 +9,7 @@ namespace IPath {
 
 struct OutlinePoint {
     Vec2 place;
-    bool isProtected;  // near a seed or a portal
+    bool isProtected;  // true near a seed or a portal
 };
 using Outline = std::vector<OutlinePoint>;  // closed: the last point repeats the first
 
@@ -25,7 +25,7 @@ public:
     void BlockBorder();
 
     void Flood(Vec2 seed);
-    // Returns the outlines of all ground that was reached so far, which is on their right.
+    // Returns the outlines of all ground that was reached so far. The ground is on the right of its outline.
     std::vector<Outline> Trace() const;
 
 private:
@@ -48,7 +48,7 @@ private:
     uint32_t m_columns, m_rows;
     Vec2 m_northWest;
     SlopeLimits m_limits;
-    GridWalker m_walker;  // copied for each walk; only its grid is set
+    GridWalker m_walker;  // only holds the grid; each walk uses a copy
     std::vector<Triangle> m_triangles;
 };
 

@@ -12,7 +12,7 @@ constexpr float kInset = 0.01f;
 
 float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 
-// Above 0 on the right of a segment.
+// Returns a number above 0 if the point is on the right of the segment.
 float SideOf(const LocationNode& segment, Vec2 point) { return Vec2Cross(segment.along, point - segment.point); }
 
 // Walks the graph of the point's plane until `examine` returns true. `examine` pushes the children to visit next.
@@ -32,8 +32,8 @@ bool Descend(PathLayer& layer, const MapPoint& point, const char16_t* runaway, E
     return true;
 }
 
-// Pushes the children that are within `buffer` of the point. The last one is visited first: on a tie, that is the child
-// above or on the right.
+// Pushes the children that are within `buffer` of the point. If both are, the child above or on the right is visited
+// first.
 void PushChildren(PathLayer& layer, const LocationNode& node, float beyond, float buffer) {
     int ahead = node.kind == kPointNode ? int(kTop) : int(kRight);
     if (beyond <= buffer) layer.stack.push_back(node.children[1 - ahead]);
@@ -54,7 +54,7 @@ Vec2 NearestOnEdge(Vec2 point, const PathEdge& edge) {
     return {std::clamp(x, edge.left, edge.right), edge.y};
 }
 
-// Returns a point near the side, but slightly inside the trapezoid, so that it is still there after rounding.
+// Returns a point near the side, but slightly inside the trapezoid, so that rounding can't move it out.
 Vec2 NearestOnSide(Vec2 point, const PathTrapezoid& trapezoid, Side side) {
     auto pulledIn = [&](const PathEdge& edge) {
         Vec2 corner = edge.Corner(side);

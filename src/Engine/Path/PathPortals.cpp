@@ -14,7 +14,7 @@ void WallUp(CBuilder& builder, Trapezoid& trapezoid, Side side) {
 }
 
 // Turns the parts of a portal that `link` doesn't cover into walls. Returns the part of the trapezoid that still has
-// the portal, if any does.
+// the portal, or the whole trapezoid if no part does.
 Trapezoid* Clip(CBuilder& builder, Trapezoid* trapezoid, Side side, const PathPortalLink& link) {
     if (std::min(link.ends[kTop].y, trapezoid->Top().Y()) < std::max(link.ends[kBottom].y, trapezoid->Bottom().Y())) {
         WallUp(builder, *trapezoid, side);
@@ -32,7 +32,7 @@ Trapezoid* Clip(CBuilder& builder, Trapezoid* trapezoid, Side side, const PathPo
 }
 
 void ClipAll(CBuilder& builder, const PathPortalTable& links) {
-    for (size_t i = 0; i < builder.trapezoids.size(); ++i) {  // new parts are added at the end, and get their turn
+    for (size_t i = 0; i < builder.trapezoids.size(); ++i) {  // also visits the new parts, which are added at the end
         Trapezoid* trapezoid = &builder.trapezoids[i];
         for (Side side : {kLeft, kRight}) {
             int32_t portal = trapezoid->PortalAt(side);
@@ -55,7 +55,7 @@ void Attach(CBuilder& builder) {
     }
 }
 
-// A portal within one plane becomes a pair, one for each side.
+// Turns a portal within one plane into a pair of portals, one for each side.
 void MakePair(CBuilder& builder, size_t index) {
     Portal& left = builder.portals[index];
     Portal right = {left.input, {{}, std::exchange(left.beside[kRight], {})}};
@@ -65,7 +65,7 @@ void MakePair(CBuilder& builder, size_t index) {
     builder.portals.push_back(std::move(right));
 }
 
-// Lists the trapezoids beside a portal from the top, up to the first gap.
+// Lists the trapezoids beside a portal from the top down, as far as the first gap.
 void MakeRun(CBuilder& builder, Portal& portal, PathPortalTable& links) {
     Side side = portal.beside[kLeft].empty() ? kRight : kLeft;
     std::vector<Trapezoid*>& run = portal.beside[side];

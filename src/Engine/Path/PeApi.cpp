@@ -14,7 +14,7 @@ namespace {
 
 constexpr PePosition kAgentShape[] = {{0, 10}, {10, 3}, {10, -3}, {0, -10}, {-10, -3}, {-10, 3}};
 
-// A move keeps its fractions. Only the position where it leads is rounded.
+// A move can have fractions. Only the position to which it leads is rounded.
 struct Move {
     PePosition From(PePosition start) const {
         return {int32_t(std::lrint(start.x + x)), int32_t(std::lrint(start.y + y))};

@@ -1,5 +1,5 @@
 // An alternative way to find paths, for the few maps that have a navigation mesh. While a mesh is loaded, it replaces
-// the path layer for routes, traces and altitudes. It only supports integer coordinates and a single plane.
+// the path layer for routes, traces and altitudes. A mesh only supports integer coordinates and a single plane.
 #pragma once
 
 #include "Engine/Path/PathApi.h"
@@ -7,11 +7,11 @@
 struct PeAdapter;
 
 PeAdapter* PeCreate();
-PeAdapter* PeImport(ByteCursor payload);  // null: the mesh is damaged. A mesh of an unknown kind is ignored
+PeAdapter* PeImport(ByteCursor payload);  // null: the mesh is damaged; a mesh of an unknown kind is ignored
 void PeDestroy(PeAdapter* adapter);
 bool PeIsLoaded(const PeAdapter* adapter);
 
-// These need a loaded mesh. PeQueryAltitude returns false, and an altitude of 0, outside the mesh.
+// These functions need a loaded mesh. Outside the mesh, PeQueryAltitude returns false and sets `altitude` to 0.
 bool PeQueryAltitude(const PeAdapter* adapter, const MapPoint& point, float& altitude);
 // Unlike PathFindPath, this writes the start as the first point.
 uint32_t PeFindPath(const PeAdapter* adapter, const MapPoint& start, const MapPoint& goal, std::span<PathPoint> points);

@@ -19,7 +19,7 @@ struct PePosition {
 using PeLoop = std::vector<PePosition>;
 
 struct PeEdge {
-    int64_t LeftOf(PePosition point) const {  // above 0 on its left
+    int64_t LeftOf(PePosition point) const {  // above 0 if the point is on the left of the edge
         return int64_t(to.x - from.x) * (point.y - from.y) - int64_t(to.y - from.y) * (point.x - from.x);
     }
     PePosition from, to;
@@ -34,15 +34,16 @@ public:
     static std::optional<PeMesh> Load(ByteCursor data, std::span<const PePosition> shape);
 
     bool Contains(PePosition position) const;
-    float Height() const { return m_height; }  // upwards
+    float Height() const { return m_height; }  // counted upwards, unlike z
     std::optional<PeEdge> FirstCollision(PePosition from, PePosition to) const;
-    std::vector<PePosition> FindPath(PePosition from, PePosition to) const;  // with both ends; empty: there is none
+    // The route includes both ends. If there is no route, the result is empty.
+    std::vector<PePosition> FindPath(PePosition from, PePosition to) const;
 
 private:
     void AddWalls(const PeLoop& loop, std::span<const PePosition> shape);
 
     float m_height = 0;
-    std::vector<PeEdge> m_rim;  // as stored
+    std::vector<PeEdge> m_rim;  // the edges of the floor, as stored
     // The rim, and the lines on which an agent's centre is while its shape touches the rim.
     std::vector<PeEdge> m_walls;
     std::vector<PePosition> m_corners;  // where routes can turn: one unit off the walls

@@ -1,6 +1,6 @@
-// A table of words that grows in two directions: it has levels, and each level has a word for each column. New words
-// are 0. It stores a few bits for each pair of things. The first of a pair selects the level and the bits, the second
-// the column.
+// A table of words that stores a few bits for each pair of things. The first thing selects a level and the bits in its
+// words, the second thing selects the word: each level has one for each column. Levels and columns can be added, and
+// new words are 0.
 #pragma once
 
 #include <span>

@@ -51,7 +51,8 @@ bool Seek(GridWalker& walker) {
     return IsOnAllowedCell(walker);
 }
 
-// If rounding has left the point just beyond the edge, it crosses the edge at once.
+// Returns the time until the walk reaches an edge. If rounding has already put the walk just beyond the edge, the
+// result is 0.
 float TimeTo(float edge, float at, float speed) {
     return speed > 0 || speed < 0 ? std::max(0.0f, (edge - at) / speed) : kNever;
 }

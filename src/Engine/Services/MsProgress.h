@@ -1,4 +1,5 @@
-// The progress of loading, from 0 to 1. Each step takes a share of its caller's range, and needn't know the whole.
+// The progress of loading, from 0 to 1. Each step gets a share of its caller's range, and doesn't need to know the
+// whole range.
 //
 //     for (Layer& layer : layers) {
 //         MsProgressShare share(progress, 1.0f / layers.size());
@@ -25,10 +26,11 @@ struct MsProgress {
 };
 
 void MsProgressPush(MsProgress& progress, float share);
-void MsProgressPop(MsProgress& progress);  // moves to the share's end, and reports
+void MsProgressPop(MsProgress& progress);  // advances to the end of the share, and reports the progress
 void MsProgressReport(MsProgress& progress, uint32_t code = 0);
-void MsProgressAdvance(MsProgress& progress, float done);  // moves to this fraction of the innermost range, and reports
-void MsProgressRestart(MsProgress& progress);              // moves back to the start of the range, for another try
+// Advances to this fraction of the innermost range, and reports the progress.
+void MsProgressAdvance(MsProgress& progress, float done);
+void MsProgressRestart(MsProgress& progress);  // moves back to the start of the range, for another try
 
 class MsProgressShare {
 public:

@@ -1,4 +1,5 @@
-// Reads the bit fields of the delivered terrain, the highest bit of each byte first. Beyond the end it reads zeros.
+// Reads the bit fields of the delivered terrain, the highest bit of each byte first. Beyond the end of the data, all
+// bits are 0.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +10,7 @@ class TrnBitStore {
 public:
     explicit TrnBitStore(ByteCursor bytes) : m_bytes(bytes) {}
 
-    uint32_t Peek(uint32_t bits) const {  // 1 to 31
+    uint32_t Peek(uint32_t bits) const {  // `bits` is from 1 to 31
         uint64_t window = 0;
         for (size_t i = m_bit / 8; i < m_bit / 8 + 5; ++i) window = window << 8 | (i < m_bytes.size() ? m_bytes[i] : 0);
         return uint32_t(window << (24 + m_bit % 8) >> (64 - bits));
@@ -23,7 +24,8 @@ public:
     void Align() { m_bit = (m_bit + 7) / 8 * 8; }
 
     bool IsExhausted() const { return m_bit >= m_bytes.size() * 8; }
-    size_t BytesUsed() const { return (m_bit + 7) / 8; }  // more than the data has: it was read beyond its end
+    // Greater than the size of the data if bits beyond the end were read.
+    size_t BytesUsed() const { return (m_bit + 7) / 8; }
 
 private:
     ByteCursor m_bytes;

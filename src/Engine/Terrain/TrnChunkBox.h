@@ -1,4 +1,4 @@
-// How finely a chunk is drawn: which of its boxes are split, and which triangles in the boxes that aren't.
+// How finely a chunk is drawn: which of its boxes are split, and which triangles are split in the other boxes.
 #pragma once
 
 #include <bitset>
@@ -8,12 +8,13 @@
 struct TrnChunkBox {
     bool IsSplit(uint32_t box) const { return box < kTrnSplittableBoxes && boxes[box]; }
     uint32_t LeafCount() const { return 1 + 3 * uint32_t(boxes.count()); }
-    // Returns `box` if its parent is split, or else the leaf that contains it.
+    // Returns `box` if its parent is split, and otherwise the leaf that contains `box`.
     uint32_t FindLeaf(uint32_t box) const {
         while (box > 0 && !boxes[TrnBoxParent(box)]) box = TrnBoxParent(box);
         return box;
     }
-    // Each leaf touches the one before it, so that the device can reuse its cached vertices.
+    // Visits the leaves in an order in which each leaf touches the previous one, so that the device can reuse cached
+    // vertices.
     template <class Visit>
     void ForEachLeaf(Visit&& visit, uint32_t box = 0) const {
         if (!IsSplit(box)) return visit(box);

@@ -1,5 +1,6 @@
 // Turns chunks into models. Ordinary chunks keep their vertices, and the level of detail only replaces their indices.
-// Chunks in high detail have four vertices for each cell, with the coordinates of its grounds in the atlas.
+// Chunks in high detail have four vertices for each cell, with the coordinates of the cell's ground textures in the
+// atlas.
 #pragma once
 
 #include "Engine/Terrain/TrnChunk.h"
@@ -13,11 +14,11 @@ struct TrnHighDetailVertex {
     std::array<Vec2, 3> layers;
     Vec2 coords;
 };
-struct TrnChunkVertices {  // one of the two is filled
+struct TrnChunkVertices {  // only one of the lists is filled
     std::vector<TrnLodVertex> lod;
     std::vector<TrnHighDetailVertex> high;
 };
 
 void TrnFillVertices(TrnChunkVertices& vertices, const TrnChunk& chunk, const TrnTerrain& terrain);
-void TrnBuildGeometry(TrnChunk& chunk, const TrnChunkVertices& vertices);  // into pendingGeometry
+void TrnBuildGeometry(TrnChunk& chunk, const TrnChunkVertices& vertices);  // stores the result in pendingGeometry
 void TrnChunkCommit(TrnChunk& chunk, const TrnTerrain& terrain);  // shows the pending geometry, material and indices

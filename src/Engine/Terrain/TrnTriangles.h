@@ -1,5 +1,5 @@
-// The ground's triangles in world coordinates, for the queries: those of single cells, and those that a chunk is drawn
-// with.
+// The ground's triangles in world coordinates, for the queries: either the two triangles of a cell, or the triangles
+// with which a chunk is drawn.
 #pragma once
 
 #include <cmath>
@@ -16,7 +16,7 @@ inline bool TrnRectsOverlap(const Vec4& a, const Vec4& b) {
 }
 inline Vec3 TrnUpwardNormal(Vec2 slope) { return MathVec3Normalize({slope.x, slope.y, -1}); }
 
-// Clockwise on a map with north at the top.
+// A triangle whose corners run clockwise on a map with north at the top.
 struct TrnTriangle {
     Vec2 Start(uint32_t edge) const { return TrnFlat(corners[edge]); }
     Vec3 Edge(uint32_t edge) const { return corners[(edge + 1) % 3] - corners[edge]; }
@@ -25,7 +25,8 @@ struct TrnTriangle {
         return {-normal.x / normal.z, -normal.y / normal.z};
     }
     float AltitudeAt(Vec2 point) const { return corners[0].z + Vec2Dot(Slope(), point - Start(0)); }
-    // Points on an edge are inside. With a `margin`, so are those up to `margin` / (length of the edge) outside.
+    // Points on an edge are inside. With a `margin`, points just outside an edge are inside, too, up to a distance of
+    // `margin` / (length of the edge).
     bool Contains(Vec2 point, float margin = 0) const {
         for (uint32_t edge = 0; edge < 3; ++edge)
             if (!(Vec2Cross(TrnFlat(Edge(edge)), point - Start(edge)) <= margin)) return false;
@@ -40,7 +41,7 @@ inline std::array<TrnTriangle, 2> TrnCellTriangles(const TrnMap& map, uint32_t c
     return {{{map.Point(column, row), northEast, southWest}, {map.Point(column + 1, row + 1), southWest, northEast}}};
 }
 
-// Visits the boxes and triangles that a chunk is drawn with, from coarse to fine. `enterBox(number, rect)` and
+// Visits the boxes and triangles with which a chunk is drawn, from coarse to fine. `enterBox(number, rect)` and
 // `enterTriangle(triangle, isSplit)` return whether to look inside.
 template <class EnterBox, class EnterTriangle>
 void TrnWalkDrawn(const TrnMap& map, const TrnChunk& chunk, EnterBox&& enterBox, EnterTriangle&& enterTriangle,
@@ -60,8 +61,8 @@ void TrnWalkDrawn(const TrnMap& map, const TrnChunk& chunk, EnterBox&& enterBox,
     });
 }
 
-// The smallest z of the triangle's edges: where they cross the disc's rim, or anywhere on edges that lie entirely
-// within the disc. Infinite if there are none of these.
+// Returns the smallest z on the triangle's edges: where an edge crosses the disc's rim, or on edges entirely within the
+// disc. Infinite if no edge touches the disc.
 float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc);
 inline bool TrnTouchesDisc(const TrnTriangle& triangle, const Circle& disc) {
     return TrnEdgesSummit(triangle, disc) < INFINITY || triangle.Contains(disc.center);

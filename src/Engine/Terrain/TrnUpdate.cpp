@@ -7,7 +7,7 @@ constexpr float kHalfChunk = kTrnChunkSize / 2;
 
 uint32_t s_radiusMultiplier = 1;
 
-// Queuing.
+// Functions that queue work.
 
 void QueueOnce(TrnUpdate& update, TrnTaskKind kind, const TrnTask& task, bool& isQueued) {
     if (!std::exchange(isQueued, true)) update.tasks.Queue(kind, task);
@@ -36,7 +36,7 @@ void ForEachBuilt(TrnTerrain& terrain, Visit visit) {
 }
 
 // Queues what the chunks need at their new distances. The tasks belong to the generation that is about to begin,
-// because the chunks' new detail applies to all its tasks.
+// because all tasks of that generation use the new detail.
 void TrnReevaluate(TrnTerrain& terrain, uint32_t generation) {
     TrnUpdate& update = terrain.update;
     bool hasChunks = false;
@@ -51,7 +51,7 @@ void TrnReevaluate(TrnTerrain& terrain, uint32_t generation) {
     if (hasChunks) update.tasks.Queue(TrnTaskKind::kDecimate, {generation});
 }
 
-// Steps. Each works on the first task of its kind.
+// The steps of the work. Each step works on the first task of its kind.
 
 enum class Step { kTooDear, kGoesOn, kDone };
 
@@ -164,7 +164,7 @@ void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
     }
 }
 
-// The window.
+// The window of chunks around the viewer.
 
 void ReleaseOutside(TrnTerrain& terrain, const GridRect& kept) {
     TrnUpdate& update = terrain.update;
@@ -208,14 +208,14 @@ void TrnUpdateWindow(TrnTerrain& terrain, int32_t column, int32_t row) {
     BuildWindow(terrain, std::exchange(update.window, window));
 }
 
-// The viewer.
+// What follows from the viewer's position.
 
 int32_t HalfChunkOf(float distance) {
     constexpr float kFarAway = 1'000'000;  // a NaN ends up here, too
     return MathFloorInt(std::min(kFarAway, std::max(distance / kHalfChunk, -kFarAway)));
 }
 
-// Whether one of the four chunks nearest to the viewer should show high detail, but doesn't yet.
+// Returns whether one of the four chunks nearest to the viewer should show high detail, but doesn't yet.
 bool IsDetailMissing(const TrnTerrain& terrain, int32_t halfColumn, int32_t halfRow) {
     for (int32_t row : {(halfRow - 1) >> 1, (halfRow + 1) >> 1})
         for (int32_t column : {(halfColumn - 1) >> 1, (halfColumn + 1) >> 1})
@@ -275,7 +275,8 @@ void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight) {
         const TrnTask task = {update.generation, chunk.place};
         if (hasNewLight) {
             update.tasks.Queue(TrnTaskKind::kLight, task);
-            chunk.isTextureQueued = false;  // a texture that was queued earlier would be made before the light
+            // Queues the texture again, because an earlier task would run before the light is ready.
+            chunk.isTextureQueued = false;
         }
         QueueOnce(update, TrnTaskKind::kTexture, task, chunk.isTextureQueued);
     });

@@ -43,7 +43,7 @@ struct EnvLayer {
     float hazeScale = s_hazeScale;
     Vec3 windDirection = {1, 0, 0};
 
-    // These draw the weather. A context that draws nothing has none of them.
+    // These members draw the weather. They are empty in a context that draws nothing.
     std::optional<EnvLight> light;
     std::optional<EnvClouds> clouds;
     std::optional<EnvSky> sky;  // made by the first update, because it depends on the device
@@ -106,8 +106,8 @@ EnvLayer* EnvImport(const Vec4& rect, ByteCursor data, MapFileList files, const 
 }
 
 void EnvDestroy(EnvLayer* env) {
-    // If this layer was never shown, for example because its map failed to load, the weather on the screen is that of
-    // the current map, and has to stay.
+    // If this layer was never shown, for example because its map failed to load, the screen still shows the weather of
+    // the current map, which has to stay.
     if (env->wasUpdated && CanShow()) {
         GrDeviceSetHaze(nullptr, 0, 0, 0);
         GrDeviceSetHazeHeight(nullptr, 0, 0);

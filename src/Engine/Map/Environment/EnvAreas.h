@@ -1,4 +1,4 @@
-// A map's weather as stored in its file, and how it is blended at a point.
+// A map's weather as stored in its file, and how the weather of several areas is blended.
 #pragma once
 
 #include <optional>
@@ -10,20 +10,21 @@
 #include "Engine/Services/MapParams.h"
 #include "Engine/Services/Partition.h"
 
-constexpr int32_t kEnvBase = -1;  // in place of an area's index: the base settings
+constexpr int32_t kEnvBase = -1;  // selects the base settings instead of an area
 
 // An area with its own weather: a circle with a soft rim, or a polygon with a soft edge.
 struct EnvTaggedEnv {
     EnvSettings settings;
-    uint32_t parts = 0;  // bits of EnvPart: those that the area has of its own
+    uint32_t parts = 0;  // bits of EnvPart: the settings that the area has of its own
     Vec2 center = {};
-    // Squared. A circle fades between the two, a polygon over `innerReach` from its edge.
+    // These are squared distances. A circle fades from `innerReach` to `outerReach`, a polygon over `innerReach` from
+    // its edge.
     float innerReach = 0, outerReach = 0;
     std::vector<Vec2> polygon;
-    bool isExcluded = false;  // never shown itself: EnvFade gives its settings to other areas
+    bool isExcluded = false;  // the area itself is never shown; EnvFade gives its settings to other areas
     PartitionRecord place;
 };
-std::optional<float> EnvTaggedWeight(const EnvTaggedEnv& area, Vec2 point);  // nothing: outside
+std::optional<float> EnvTaggedWeight(const EnvTaggedEnv& area, Vec2 point);  // nothing if `point` is outside
 
 struct EnvAreas {
     EnvSettings& Of(int32_t index) { return index == kEnvBase ? base : tagged[index].settings; }
@@ -35,12 +36,12 @@ struct EnvAreas {
 };
 
 constexpr uint32_t kEnvMagic = 0x92991030, kEnvVersion = 16;
-constexpr uint32_t kEnvHasHazeOffset = 0x10000;  // versions from this on have a haze offset for the sky
+constexpr uint32_t kEnvHasHazeOffset = 0x10000;  // from this version on, skies have a haze offset
 enum EnvTag : uint8_t { kEnvTables = 8, kEnvTagBase = 8, kEnvTagAreas = 9, kEnvTagTags = 11, kEnvTagPolygons = 12 };
 std::optional<EnvAreas> EnvDataImport(ByteCursor data, MapFileList files);
 
-// Textures can't be averaged. So sky and clouds show those of the two environments with the greatest weights, and fade
-// between them.
+// Textures can't be averaged. So sky and clouds show the textures of the two environments with the greatest weights,
+// and fade between the two.
 struct EnvSourceWeight {
     int32_t index;
     float weight;
@@ -50,8 +51,8 @@ public:
     void Clear() { m_sources.clear(); }
     void AddWeight(int32_t index, float weight);
     void ScaleWeights(float total);
-    // Keeps only the two greatest weights, the greater one first. Returns true if they belong to other environments
-    // than last time, and after Invalidate().
+    // Keeps only the two greatest weights, the greater one first. Returns true if these weights belong to other
+    // environments than in the previous call, or if Invalidate() was called.
     bool Choose();
     void Invalidate() { m_chosen.clear(); }
     std::span<const EnvSourceWeight> Get() const { return m_sources; }
@@ -61,7 +62,7 @@ private:
     std::vector<int32_t> m_chosen;
 };
 
-// Blends the settings of `present`, the areas that the viewer is in. If their weights add up to less than 1, the base
-// settings get the rest.
+// Blends the settings of `present`, the areas that the viewer is in. If the weights of these areas add up to less than
+// 1, the base settings get the rest.
 EnvSettings EnvBlend(const EnvAreas& areas, std::span<const EnvSourceWeight> present, EnvSources& sky,
                      EnvSources& clouds);

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr size_t kMostShots = 19;
-constexpr size_t kMostParticles = 0x10000 / 4;  // per list; indices have 16 bits
+constexpr size_t kMostParticles = 0x10000 / 4;  // a particle has four vertices, and an index has 16 bits
 constexpr float kFlightSeconds = 1, kTrailSeconds = 1.0f / 40;
 
 constexpr GrColorBytes Rgb(uint8_t red, uint8_t green, uint8_t blue) { return {blue, green, red}; }
@@ -27,7 +27,7 @@ Vec3 RandomSkyPoint() {
     return Vec3{std::cos(azimuth), std::sin(azimuth), -std::sin(elevation)} * kDistance;
 }
 
-Vec3 RandomDirection() {  // of random length
+Vec3 RandomDirection() {  // the length is random, too
     Vec3 way;
     for (float* part : {&way.z, &way.y, &way.x}) *part = float(RandomGetU15()) / 16383.5f - 1;
     return Vec3LengthSquared(way) < 0.010000001f ? Vec3{0, 0, -1} : way;
@@ -139,7 +139,7 @@ void EnvFireworks::Burst(const Shot& shot) {
     const auto& palette = kPalettes[m_palette];
     FireworkParticle star = {.position = shot.end, .hold = 0.3f, .color = palette[RandomGetU15() % std::size(palette)]};
     auto scatter = [&](List list, uint32_t count, float size, auto velocity) {
-        // The last star can't be seen: it stays in the middle, and carries the light of the burst.
+        // The final star can't be seen: it stays in the middle, and carries the light of the burst.
         const FireworkParticle unseen = star;
         star.birthSize = 100;
         star.deathSize = size;

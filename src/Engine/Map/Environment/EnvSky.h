@@ -1,5 +1,5 @@
-// A dome with the sky and clouds that move over it, a smaller one with more clouds, and the sun. Without shaders, there
-// is only the first dome and the sun.
+// A dome with the sky and moving clouds, a smaller dome with more clouds, and the sun. Without shaders, there are only
+// the first dome and the sun.
 #pragma once
 
 #include <map>

@@ -1,5 +1,5 @@
-// Invisible walls, such as those along a map's rim. They are only read when a map is loaded for the first time, and its
-// path maps are built.
+// Invisible walls, such as those along a map's rim. The walls are only read when a map is first loaded, because its
+// paths are built then.
 #pragma once
 
 #include <optional>
@@ -8,7 +8,7 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Path/PathSources.h"
 
-// Whether walkers can pass the edge that begins at a corner, and from which side.
+// Flags of a corner: whether characters can pass the edge that begins there, and from which side.
 enum CollisionFlags : uint8_t { kCollisionOpenOnFirstSide = 1, kCollisionOpenOnSecondSide = 2 };
 struct CollisionCorner {
     Vec2 place;

@@ -11,7 +11,7 @@ struct MapCamera {
 };
 struct MapMissionPoint {
     float x, y;
-    float heading;  // `heading` and `value` are 0 in the last list
+    float heading;  // `heading` and `value` are 0 in the third list
     uint32_t value;
 };
 constexpr uint32_t kMapMissionLists = 3;

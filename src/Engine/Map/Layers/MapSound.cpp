@@ -11,13 +11,13 @@ constexpr int32_t kDefault = MapSoundMixer::kDefaultKey;
 float Falloff(float reach, float near, float far) { return reach <= near ? 1 : (far - reach) / (far - near); }
 
 struct Heard {
-    // For choosing the zone whose exclusive sound plays: what matters first is the innermost ring that the listener is
-    // in, and then the distance.
+    // The least remote zone plays its exclusive sound. The innermost ring that the listener is in matters first, and
+    // then the distance.
     std::pair<int, float> Remoteness() const { return {(reach > zone->inner) + (reach > zone->middle), reach}; }
 
     const MapSoundZone* zone = nullptr;
     int32_t number = 0;
-    float reach = 0;  // squared
+    float reach = 0;  // the squared distance from the zone's centre
 };
 
 void WeighExclusive(SoundLayer& layer, const Heard& chosen) {
@@ -46,7 +46,7 @@ void MapSoundMixer::KeepFirst(size_t count, uint32_t fadeMs) {
 }
 
 void MapSoundMixer::Mix(uint32_t playFlags) {
-    // A stable sort: of two sounds with the same weight, the one that is playing continues.
+    // The sort is stable: of two sounds with the same weight, the one that is already playing continues.
     std::ranges::stable_sort(m_entries, std::greater(),
                              [](const Entry& entry) { return std::pair(entry.isWanted, entry.weight); });
     KeepFirst(std::min<size_t>(std::ranges::count(m_entries, true, &Entry::isWanted), kMostSounds), 1000);

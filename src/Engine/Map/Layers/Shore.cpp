@@ -50,7 +50,7 @@ ImgSize ReadTextureSize(const std::u16string& name) {
     return {128, 128};
 }
 
-// Each part has its own texture transform.
+// Creates the material for one part of a shore model. Each part has its own texture transform.
 Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name, int32_t part) {
     constexpr uint32_t kFoam = kGrStageAnisotropic | kGrStageHasTransform | kGrStageClampV;
     Owned texture(GrTextureLoad(name.c_str()));
@@ -212,7 +212,8 @@ void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light,
 
 void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models) {
     constexpr int32_t kUnitsPerCell = 2 << kShoreVisibilityLevel;
-    constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;  // one row fits into a word
+    // A row of the window fits into a word.
+    constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;
     const int32_t lastRow = CellOf(layer.rect.w - layer.rect.y) - 1;
     for (const auto& [place, cell] : layer.cells) {
         auto row = uint32_t(lastRow - place.first - visible.originRow / kUnitsPerCell);

@@ -1,4 +1,4 @@
-// Props.h: reads the props' chunk, and expands that of delivered maps.
+// Props.h: reads the props' chunk, and expands the chunk of delivered maps.
 #include <memory>
 #include <numbers>
 

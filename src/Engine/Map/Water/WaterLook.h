@@ -1,4 +1,4 @@
-// What the water is drawn with: its textures, and the materials that each technique makes of them.
+// The textures of the water, and the materials that each technique makes of them.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 #include "Engine/Map/Water/Water.h"
 
 enum class WaterTechnique : uint32_t {
-    kPlain,   // the pattern alone
+    kPlain,   // only the pattern
     kFrames,  // a flat reflection, under an animation of waves
     kBump,    // waves bend the reflection
     kShader,  // like kBump, with a reflection that depends on the viewing angle
@@ -32,5 +32,6 @@ struct WaterTextures {
 WaterTextures WaterMakeTextures(WaterTechnique technique, const WaterTextureNames& names, GrArgb color);
 ImgSize WaterReflectionSize(ImgSize screen, bool isHigh);
 
-// Returns one material, or one for each frame. Empty: the device can't draw them.
+// Returns one material, or one for each picture in the animation of the waves. The result is empty if the device can't
+// draw the technique.
 std::vector<Owned<HGrMaterial>> WaterMakeMaterials(WaterTechnique technique, const WaterTextures& textures);

@@ -65,7 +65,8 @@ constexpr std::string_view kPlaceVertex = R"(
     dp4 oT0.x, r2, grTexTrans0T0
     dp4 oT0.y, r2, grTexTrans0T1
 )";
-// Fresnel ramp: its coordinate is how steeply the eye looks down, the height above the water divided by the distance.
+// The coordinate of the Fresnel ramp says how steeply the eye looks down: the height above the water divided by the
+// distance.
 constexpr std::string_view kSurfaceVertex = R"(
     dp4 oT1.x, r2, grTexTrans1T0
     dp4 oT1.y, r2, grTexTrans1T1

@@ -26,7 +26,7 @@ HGrTexture MakeFresnelRamp() {
                        [](uint8_t* texel, float x, float, uint32_t) { *texel = uint8_t(255 / std::pow(x + 1, 8.0f)); });
 }
 
-// The slopes of four trains of waves. They get calmer with each mip level, for the distance.
+// The slopes of four trains of waves. The waves get calmer with each mip level, because distant water looks calmer.
 HGrTexture MakeRipples() {
     return MakeTexture(kImgVu88, {256, 256}, 2, [](uint8_t* texel, float x, float y, uint32_t level) {
         const float c = x - 0.5f, d = y - 0.5f, calm = std::pow(0.75f, float(level));

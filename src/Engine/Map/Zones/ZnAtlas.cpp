@@ -21,8 +21,8 @@ AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
         return layout;
     }
 
-    // Begins with the largest class. Its textures get the last places in the list, and each other place is cut into two
-    // for the next smaller class.
+    // Begins with the largest class. Textures of this class get places from the end of the list. Each remaining place
+    // is cut into two places for the next smaller class.
     std::vector<ImgPoint> places(1);
     for (uint32_t sizeClass = whole + 1; sizeClass-- > 0;) {
         places.resize(needed[sizeClass]);

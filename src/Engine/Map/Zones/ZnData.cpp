@@ -1,4 +1,4 @@
-// Reads and expands the zones layer. It comes from a file server, so a single invalid value makes the whole layer fail.
+// Reads and expands the zones layer. The layer comes from a server, so it is refused if a single value is invalid.
 #include <memory>
 
 #include "Base/rtl/Log.h"
@@ -38,7 +38,7 @@ std::vector<Group> ReadGroups(MsReader& in) {
 
 bool IsOnMap(float at) { return std::abs(at) <= kMapMaxCoordinate; }
 
-// Doesn't check polygons with too many corners, because their zones are left out.
+// Reads a polygon. Too many corners aren't an error, because the zone is then left out.
 std::vector<Vec2> ReadCorners(MsReader& in) {
     std::vector<Vec2> corners = in.Many<Vec2>(in.U32());
     in.Require(corners.size() > kMostCorners || (corners.size() >= 3 && std::ranges::all_of(corners, [](Vec2 c) {
@@ -64,7 +64,7 @@ public:
     }
 
 private:
-    // Relies on the number of records, because some files state too short a length for them.
+    // Relies on the number of records, because some files state too short a length for the records.
     void ReadEach(Tag tag, void (LayerReader::*readOne)()) {
         m_in.Tag(tag);
         for (uint32_t count = m_in.U32(); count > 0 && m_in.Ok(); --count) (this->*readOne)();
@@ -129,7 +129,7 @@ private:
     MsReader m_in;
     MapFileList m_files;
     ZnLayer& m_layer;
-    std::vector<ModelInfo*> m_taken;  // the models of those m_files that definitions have used so far
+    std::vector<ModelInfo*> m_taken;  // the models that definitions have used so far, in the order of m_files
 };
 static_assert(sizeof(CoverageMap) == 20);
 

@@ -14,7 +14,7 @@ namespace {
 constexpr int32_t kFromPlace = -1;  // texture coordinates come from the position
 constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialTestsAlpha;
 
-// The alpha of the light's texture is how much shadow there is.
+// The alpha of the light's texture says how much shadow there is.
 constexpr std::string_view kPixel = R"(
     tex t0
     tex t1
@@ -84,7 +84,7 @@ HGrMaterial ClusterMaterials::Make(HGrTexture atlas, HGrTexture groundLight, Clu
     return material ? material : GrMaterialCreate({&plain, 1}, kFlags);
 }
 
-// Returns null if the device refuses the programs. It is asked only once.
+// Returns null if the device refuses the programs. The device is asked only once.
 HGrMaterial ClusterMaterials::MakeFromPrograms(HGrTexture atlas, HGrTexture groundLight, bool sways) {
     if (m_programs == Programs::kFail) return nullptr;
     if (m_programs == Programs::kUntried) {
