@@ -33,7 +33,7 @@ constexpr TextId kTextConnecting = 680, kTextKilobytes = 681, kTextMegabytes = 6
                  kTextLoading = 684, kTextFailed = 685, kTextFilesLeft = 686;
 constexpr uint32_t kPictureStage = kFrStageFades | kFrStageClamps;
 
-// The loading pictures, by the map's region.
+// Picture files, by the map's region.
 constexpr uint32_t kArt[] = {134761, 134767, 134771, 134773, 134769, 134763, 134775, 134765, 164522,
                              164516, 164520, 164518, 205497, 205495, 205491, 205493, 205499, 283969,
                              283975, 283971, 283973, 293929, 337363, 337357, 337361, 337359, 369352};
@@ -104,13 +104,13 @@ constexpr uint32_t kHiddenPictures = 4;
 
 class Loading : public UiWindow {
     void OnCreate(UserWord param) override {
-        constexpr uint32_t kFramesPerSecond = 25;  // a low rate, so that the downloads get most of the computer's time
+        constexpr uint32_t kFramesPerSecond = 25;  // so few that the downloads get most of the computer's time
         const auto& connecting = *reinterpret_cast<const MsConnecting*>(param);
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         FrameSuspendTooltips(true);
         m_frameRate = GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kFrameRateLimit);
         LimitFrameRate(kFramesPerSecond);
-        FrameSetCached(Frame(), false);  // keeps the loading screen visible when the interface is hidden
+        FrameSetCached(Frame(), false);  // stays visible when the interface is hidden
         AddPicture(connecting);
         AddParts(ConstMissionGet(connecting.map).name);
         FrameSetForm(Frame(), u"Loading");
@@ -151,8 +151,8 @@ class Loading : public UiWindow {
             GrDeviceSetModeSetting(nullptr, mode, GrDevSetting::kFrameRateLimit, limit);
     }
 
-    // Paints a background until the picture has loaded. FadeOut removes the background, because it would hide the map
-    // that appears behind the picture.
+    // Paints a background until the picture has loaded. FadeOut removes it, because it would hide the map that appears
+    // behind the picture.
     void OnPaint(const FrBuildContent& build) override {
         if (m_hidden && build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.Client(), 0xFF080B13, kFrLayerFace);
     }
@@ -210,7 +210,7 @@ class Loading : public UiWindow {
     void OnTick(const FrUpdate&) override {
         constexpr uint32_t kLeastMs = 200;
         if (m_isReleased) {
-            GrTextureFile::Finish();  // finishes the textures, because models without their textures aren't drawn
+            GrTextureFile::Finish();  // models without their textures wouldn't be drawn
             if (--m_hidden == 0) FadeOut();
             return;
         }

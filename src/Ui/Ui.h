@@ -8,8 +8,8 @@
 
 struct StartupOptionsBlock;
 
-// Call these functions on the game thread. UiInit returns false if there is no graphics device, or if the player quits
-// after a warning about a weak device.
+// For the game thread. UiInit returns false if there is no graphics device, or if the player is warned of a weak one
+// and quits.
 bool UiInit(const StartupOptionsBlock& options);
 void UiCreateRootFrames();  // opens the first screen
 void UiShutdown();

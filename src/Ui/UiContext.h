@@ -6,15 +6,14 @@
 
 struct UiContext {
     StartupOptionsBlock options;
-    GcId account = {}, character = {};  // the account that logged in last, and the character that was played last
-    // When the player logged in, and when the player was last told about the time played. Both are values of
-    // TimeGetMinutes.
+    GcId account = {}, character = {};  // the last account that logged in, and the last character that played
+    // When the player logged in, and was last told how long they have been playing. Both are values of TimeGetMinutes.
     uint32_t loginMinute = 0, noticeMinute = 0;
 };
 
 void UiContextCreate(const StartupOptionsBlock& options);  // also creates the windows' GmContext
 void UiContextDestroy();
 UiContext& UiContextGet();
-// These functions forget what was kept for the previous account or character.
+// These two forget what was kept for the previous account or character.
 void UiContextSetSession(const GcId& account);
 void UiContextSetCharacter(const GcId& character);

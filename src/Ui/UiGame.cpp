@@ -120,7 +120,7 @@ class Game : public UiGameScreens {
     }
 
     void OnMapLoad(const MsMapLoad& load, bool& isLoaded) {
-        DestroyChild(kView);  // the view is still open if the server loads a second map
+        DestroyChild(kView);  // still open if the server loads a second map
         UiWorldUnload();
         FrameUnsubscribe(Frame(), kFrFrameTime);
         m_connectFlags = load.flags;
@@ -150,7 +150,7 @@ class Game : public UiGameScreens {
                       m_connectFlags);
         UiContextSetCharacter(MsCliGetCharacterKey());
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
-        // Repeats the notice that a cinematic has begun, because the new view has missed it.
+        // Repeats this notice for the new view, which has missed it.
         if (AvInCinematic()) FrameBroadcast(kCinematicBegan, m_cinematicHasScript);
         if (!BeginsInCinematic()) FinishLoading();
         DnStatSetTrackingEnabled(true);
@@ -227,7 +227,7 @@ class Game : public UiGameScreens {
         }
         if (notify.code == kCharCreateDone) {
             const CharCreated made = FrameData<CharCreated>(notify.data);
-            // Adds the character to the account's list, even if the character never arrives in the world.
+            // Adds the character to the account's list, even if it never arrives in the world.
             GcUpdateCharacterData(made.character.name, made.character.id,
                                   std::span(made.character.summary).first(made.character.summarySize));
             Play(made.character, FriendStatus::kOnline, made.map);
@@ -244,8 +244,8 @@ class Game : public UiGameScreens {
         LeaveFinishedCreation();
     }
 
-    // If a new character doesn't get into the world, returns to the character selection, which has a card for the
-    // character. The creation screen has no usable button left, and its game server may have disconnected already.
+    // If a new character doesn't get into the world, returns to the character selection, which has a card for it. The
+    // creation screen has no usable button left, and its game server may have disconnected already.
     void LeaveFinishedCreation() {
         if (Get(kCreation)) ShowCharacters();
     }
@@ -340,7 +340,7 @@ class Game : public UiGameScreens {
             ShowOverScene(kAccount, ActEditProc);
             Tell(kAccountMessage, kTextAccountLacksGame);
         } else {
-            m_intent.creates = wasCreating;  // lets the player try again to create the character
+            m_intent.creates = wasCreating;  // the player may try again
             TellError(kTravelError, {.request = GcPosted::kTicket,
                                      .code = end.result,
                                      .server = end.address,
@@ -383,10 +383,10 @@ class Game : public UiGameScreens {
         if (reason > kGcCancelled) TellError(kLostMessage, {GcPosted::kGameLost, reason});
     }
 
-    uint32_t m_connectFlags = 0;  // the flags of the MsMapLoad that loaded the current map
+    uint32_t m_connectFlags = 0;  // from the MsMapLoad of the current map
     bool m_cinematicHasScript = false;
     UiTravelRequest m_lastRequest;
-    UiChSummary m_summary;  // the current character's summary, as the login server has it
+    UiChSummary m_summary;  // the current character's, as the login server has it
 };
 
 }  // namespace

@@ -37,7 +37,7 @@ void UiGameScreens::BeginScreen(DnMode mode) {
     SetDownloadMode(mode);
 }
 
-// Waits for two updates before it sets the download mode, because a new screen takes that long to request its files.
+// Waits for two frames before it sets the download mode: a screen takes that long to request its files.
 void UiGameScreens::SetDownloadMode(DnMode mode) {
     m_downloadMode = mode;
     m_ticks = 0;

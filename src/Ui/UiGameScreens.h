@@ -37,25 +37,25 @@ protected:
     };
     // What the player is about to do. Opening a new screen resets it.
     struct Intent {
-        bool creates = false;     // the player is creating a character, or connecting to a game server to create one
-        bool isForArena = false;  // the new character is for the arenas
+        bool creates = false;     // is creating a character, or connecting to a game server for it
+        bool isForArena = false;  // the new character
         bool leaves = false;
-        bool logsOut = false;  // the player returns to the login, not to the character selection
+        bool logsOut = false;  // returns to the login, not to the characters
     };
 
     UiState GetState() const;
 
-    // These functions replace the current screen.
+    // These replace the current screen.
     void ShowPregame();
     void ShowCharacters();
     void ShowLoading(const MsConnecting& connecting);
     void LogOut();
-    // These functions open a screen on top of the current one.
+    // These open on top of the current screen.
     void ShowNewAccount() const;
     void ShowOverScene(Child child, FrameProc proc) const;
     void ShowCreation();
 
-    void SetDownloadMode(DnMode mode);  // takes effect as soon as the new screen has requested its files
+    void SetDownloadMode(DnMode mode);  // takes effect once the new screen has requested its files
 
     HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0) const;
     void ShowLostMap() const;

@@ -157,8 +157,7 @@ class Root : public UiWindow {
         FrameSetForm(Frame(), u"SCREEN");
     }
 
-    // Shows the buttons for the main window only when the game fills the screen. Otherwise the window has buttons of
-    // its own.
+    // These buttons are only needed when the game fills the screen: a window has its own.
     void OnArrange(const FrArrange&) override {
         for (UiRootChild button : {kExit, kRestore, kMinimize})
             FrameShow(FrameGetChild(Frame(), button), GrDeviceFillsScreen(nullptr));
@@ -199,8 +198,7 @@ class Root : public UiWindow {
 
     void OnUpdate(const FrUpdate& update) override {
         const UiState state = UiGetState();
-        // In these states, the game view calls UiPump.
-        if (state == UiState::kGame || state == UiState::kLeaving) return;
+        if (state == UiState::kGame || state == UiState::kLeaving) return;  // the game view calls UiPump itself
         UiPump(update.stepTime);
     }
 

@@ -5,7 +5,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Ui/Ui.h"
 
-FrameProcedure UiRootProc;  // does what all screens need, such as cursors and screenshots
+FrameProcedure UiRootProc;  // what all screens share, such as the cursors and screenshots
 // More procedures of the root frame. UiRootMenuProc opens the options, and asks before the player leaves.
 // UiRootChatProc fills the chat's log.
 FrameProcedure UiRootMenuProc;
@@ -32,12 +32,12 @@ constexpr CtlMessage<void()> LdFrameFinish{64};     // fades the loading screen 
 void LdFrameShowArt(HFrame picture, uint32_t map);  // shows the loading picture of `map` on a CtlImg
 
 // Asks whether to reconnect to a lost game. The parent destroys the dialog.
-struct UiReconnectOffer {  // the create parameter points to this record
+struct UiReconnectOffer {  // the create parameter points to it
     TextId text;
     bool waits = false;  // the player can't agree for the first few seconds
 };
 FrameProcedure UiReconnectProc;
 enum UiReconnectNotify : uint32_t { kUiReconnectYes = 6, kUiReconnectNo = 7 };
 
-// Asks the player, only once, whether to show short skill descriptions.
+// Asks once whether the player prefers short skill descriptions.
 FrameProcedure UiConciseOfferProc;

@@ -21,7 +21,7 @@ namespace {
 
 struct Pending {
     bool hasHidden;   // whether the interface was hidden for the picture
-    UiDetail detail;  // the quality to restore after the screenshot
+    UiDetail detail;  // to restore afterwards
 };
 std::optional<Pending> s_pending;
 
@@ -29,7 +29,7 @@ constexpr TextId kTextWritten = 1862, kTextNoRoom = 1863;
 constexpr uint32_t kNumbers = 1000;
 
 // Returns the number after the highest one in use. If that would be too high, returns the first free number, or 0 if
-// all numbers are in use.
+// all are taken.
 uint32_t ChooseNumber(const char16_t* folder) {
     char16_t pattern[kPathSize];
     PathJoin(pattern, folder, u"qm???.???", kPathSize);

@@ -9,11 +9,11 @@
 // Shows or hides the interface, and all agents on the map.
 void UiShowInterface(bool isShown);
 
-// Makes a screenshot of the next picture that is drawn, unless another screenshot is pending.
+// The next picture that is drawn becomes a screenshot, unless another one is pending.
 void UiScreenshotBegin(bool keepsInterface);
 void UiScreenshotFinish();
 
-// Returns the path for a new screenshot in `out`. False: the folder can't be created, or all numbers are in use.
+// Returns the path for a new screenshot in `out`. False: the folder can't be created, or all numbers are taken.
 bool UiScreenshotPath(char16_t* out, size_t size);
 // Saves the screen as a JPEG file. With "-bmp" on the command line, or if that fails, it saves a bitmap, and changes
 // the extension in `path`.

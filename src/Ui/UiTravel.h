@@ -15,7 +15,7 @@ struct UiTravelRequest {
     uint32_t map = 0;
     int32_t region = kGcCurrentRegion;
     uint32_t language = kAnyLanguage;
-    uint32_t district = 0;  // 0: any district
+    uint32_t district = 0;  // 0: any
     GcId guild = {};
 };
 

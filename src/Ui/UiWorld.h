@@ -7,8 +7,8 @@
 
 // Loads the map, and draws it once in every direction, so that the first pictures that the player sees aren't slow.
 bool UiWorldLoad(const MsMapLoad& load);
-void UiWorldUnload();  // may be called without a map
+void UiWorldUnload();  // works without a map, too
 
-// Updates the summary from the player's character, and sends the summary if it has changed. `map` is the map to which
-// the character goes next; kMapNone: the character stays on its map.
+// Updates the summary from the player's character, and sends it if it has changed. `map` is the character's next map;
+// kMapNone: it stays where it is.
 void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue);

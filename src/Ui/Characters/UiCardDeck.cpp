@@ -25,7 +25,7 @@ float UiCardDeck::Position(int32_t card) const {
     return 0.5f + (float(card) - (float(m_count) - 1) / 2) / float(m_shape.slotCount - 1) + m_scroll.current;
 }
 
-// Places a card on a Catmull-Rom spline through the arc's points.
+// A Catmull-Rom spline through the arc's points.
 UiCardDeck::Place UiCardDeck::PlaceAt(float position) const {
     const auto last = int32_t(m_arc.size()) - 1;
     const int32_t piece = std::min(int32_t(position * float(last)), last - 1);

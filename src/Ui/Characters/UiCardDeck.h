@@ -19,8 +19,7 @@ public:
     void SetAspect(float aspect);  // the control's width divided by its height
     void SetCount(uint32_t count) { m_count = count; }
 
-    // Returns 0 for a card at the arc's left end, and 1 at its right end. Cards beyond the ends are hidden.
-    float Position(int32_t card) const;
+    float Position(int32_t card) const;  // 0 is the arc's left end, 1 its right; the card is hidden beyond them
     bool IsVisible(int32_t card) const { return Position(card) >= 0 && Position(card) <= 1; }
     struct Place {
         Vec3 point, tangent;

@@ -17,8 +17,7 @@
 
 namespace {
 
-// The distance at which a field of view of 75 degrees shows the points from -1 to 1.
-constexpr float kEyeDistance = 1.3032254f;
+constexpr float kEyeDistance = 1.3032254f;  // from this distance, a field of view of 75 degrees spans -1 to 1
 constexpr float kQuarterTurn = std::numbers::pi_v<float> / 2;
 
 struct Card {
@@ -153,7 +152,7 @@ private:
         }
     }
 
-    // The cards' captions. In the middle of the arc, the captions are as sharp as other texts.
+    // The cards' captions. They are scaled so that those in the middle of the arc are as sharp as other texts.
 
     float Aspect() const { return m_size.y > 0 ? m_size.x / m_size.y : 1; }
     float UnitsPerPixel() const {
@@ -195,7 +194,7 @@ private:
     // Moving and drawing the cards.
 
     void OnPreDraw(float seconds) override {
-        // The intro's clock starts after this many pictures, because the first pictures are slow.
+        // The intro's clock starts after this many rendered frames, because the first ones are slow.
         constexpr uint32_t kSlowPictures = 2;
         if (!FrameIsShown(Frame())) return;
         if (m_pictures++ >= kSlowPictures) m_introSeconds += seconds;

@@ -1,5 +1,5 @@
-// A carousel: the player chooses one of the framed pictures on an arc, with the mouse or the arrow keys. The cards fly
-// in when the carousel is first drawn.
+// A carousel: framed pictures on an arc, of which the player chooses one with the mouse or the arrow keys. The cards
+// fly in when the carousel is first drawn.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -38,7 +38,7 @@ constexpr CtlMessage<void(CardSelectCard)> CardSelectAddCard{64};
 constexpr CtlMessage<void()> CardSelectClear{65};
 constexpr CtlMessage<void(int32_t)> CardSelectDisableCard{66};
 constexpr CtlMessage<void(int32_t)> CardSelectEnableCard{67};
-constexpr CtlMessage<int32_t()> CardSelectGetSelection{68};  // -1: no card
+constexpr CtlMessage<int32_t()> CardSelectGetSelection{68};  // -1: none
 constexpr CtlMessage<bool(int32_t)> CardSelectIsCardVisible{69};
 constexpr CtlMessage<void()> CardSelectRestartIntro{70};
 constexpr CtlMessage<void(int32_t)> CardSelectSetSelection{71};  // doesn't notify the parent

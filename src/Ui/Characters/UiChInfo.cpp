@@ -11,8 +11,7 @@
 namespace {
 
 enum Child : int32_t { kChapter, kLevel, kPlace, kName, kProfessions, kNothing, kKind };
-// The texts from top to bottom.
-constexpr Child kTexts[] = {kName, kProfessions, kKind, kChapter, kLevel, kPlace, kNothing};
+constexpr Child kTexts[] = {kName, kProfessions, kKind, kChapter, kLevel, kPlace, kNothing};  // from the top
 constexpr TextId kTextPlace = 455, kTextAdventurer = 456, kTextFighter = 457, kTextLevel = 458, kTextNothing = 460;
 constexpr TextId kTextHall = 511, kTextProfessions = 767;
 constexpr float kMargin = 15;
@@ -53,7 +52,7 @@ class ChInfo : public UiWindow {
         if (build.Wants(kLayer)) UiDrawPicture(Frame(), UiGrow(build.drawing, {0, 0, 0, 36}), kPanel, kLayer);
     }
 
-    // Returns the gap between the texts. The less room there is, the smaller the gap.
+    // Returns the gap between the texts. It shrinks if there is little room.
     float Gap(Vec2 room) const {
         float texts = 0, gaps = -1;
         for (Child child : kTexts) {

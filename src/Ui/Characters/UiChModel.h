@@ -23,7 +23,7 @@ public:
     // Dresses the character in the campaign's starting clothes. A dye that isn't in kUiStartDyes is replaced by a
     // random one.
     void DressDefault(uint32_t campaign, uint32_t dye);
-    void AttachModel(uint32_t file);  // at most one model can be attached
+    void AttachModel(uint32_t file);  // only one can be attached
     void SetHighlight(bool isOn);
     void FadeTo(float alpha) { m_wantedAlpha = alpha; }
 
@@ -35,7 +35,7 @@ public:
     void Restart() { m_restarts = true; }
 
     void Update(float seconds);
-    std::span<const HGrModel> Models() const { return m_drawn; }  // the models that the last Update produced
+    std::span<const HGrModel> Models() const { return m_drawn; }  // as of the last update
 
     std::optional<ModelLinkPoint> GetLinkPoint(uint32_t key) const;
     float GetScale() const { return m_body.model ? ModelGetScale(m_body.model) : 1; }
@@ -61,7 +61,7 @@ private:
     float m_sequenceSeconds = 0;
     bool m_restarts = false;
     float m_alpha = 1, m_wantedAlpha = 1;
-    std::vector<HGrModel> m_drawn;  // holds a reference to each model
+    std::vector<HGrModel> m_drawn;  // holds a reference to each
 };
 using UiChModelRef = std::shared_ptr<UiChModel>;
 

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr uint32_t kMostCards = 255, kNoCard = kMostCards;
-using Order = std::map<std::u16string, uint32_t>;  // each character's card, by the character's name
+using Order = std::map<std::u16string, uint32_t>;  // from the characters' names to their cards
 
 void Save(const Order& order) {
     std::u16string saved;
@@ -29,7 +29,7 @@ bool IsTaken(const Order& order, uint32_t card) {
     return std::ranges::any_of(order, [&](const auto& entry) { return entry.second == card; });
 }
 
-// Gives each character its saved card, or else the first free card. Repairs a damaged saved order.
+// Gives each name its saved card, or else the first free one. Repairs a damaged saved order.
 void Load(Order& order, uint32_t slots) {
     const std::u16string_view saved = PrefGetString(kPrefSlotOrder);
     const size_t cards = std::min<size_t>(std::max<size_t>(slots, order.size()), kMostCards);

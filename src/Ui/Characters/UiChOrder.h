@@ -8,7 +8,7 @@
 
 #include "Net/Client/GcCharacter.h"
 
-std::vector<GcCharacterInfo> UiChGetCharacters();  // leaves out deleted characters
+std::vector<GcCharacterInfo> UiChGetCharacters();  // without deleted ones
 uint32_t UiChGetSlotCount();                       // how many characters the account may have
 
 enum class UiChSort : uint32_t { kSaved, kByName, kByKind };
@@ -16,10 +16,10 @@ using UiChCards = std::vector<std::optional<GcCharacterInfo>>;
 // Returns the character of each card. Repairs a damaged saved order.
 UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiChSort sort);
 
-// A change to the account's characters: one was created, deleted or renamed.
+// A character was created, deleted or renamed.
 struct UiChChange {
     std::u16string_view before, after;  // the names; `before` is empty for a new character, `after` for a deleted one
-    uint32_t card = 0;                  // the card of a new character
+    uint32_t card = 0;                  // for a new character
 };
 // Updates the saved order; the other characters keep their cards. `characters` may be the list from before or after the
 // change.

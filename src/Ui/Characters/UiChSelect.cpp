@@ -19,8 +19,7 @@
 
 namespace {
 
-// While no character is chosen, kPlayNobody and kCreateFirst replace kPlay and kCreate, so that Enter creates a
-// character.
+// While no character is chosen, kPlayNobody and kCreateFirst replace kPlay and kCreate, so that Enter creates one.
 enum Child : int32_t {
     kTitle = 0,
     kLogOut = 6,
@@ -169,7 +168,7 @@ private:
         for (Child child : {kEditAccount, kLogOut, kSort, kSelector}) FrameEnable(Get(child), isEnabled);
     }
 
-    // Reacting to the player's choices.
+    // Input.
 
     void OnChildNotify(const FrNotify& notify) override {
         switch (notify.childId) {
@@ -216,7 +215,7 @@ private:
         }
     }
 
-    // Creates a character on the chosen card. If that card isn't empty, uses the first empty card.
+    // Creates a character on the chosen card. If that isn't empty, the first empty card is used.
     void Create() const {
         auto card = size_t(UiChSelectorGetCard(Get(kSelector)));
         if (card >= m_cards.size() || m_cards[card])
@@ -246,8 +245,8 @@ private:
         Select(rename.newName.text);
     }
 
-    // Plays the chosen character. The login server only lets its current character into the world, so the chosen
-    // character may have to become the current one first.
+    // Plays the chosen character. The login server only lets its current character into the world, so it may have to
+    // select this one first.
     void Play() {
         constexpr uint32_t kNeedsName = 107;
         GcCharacterInfo character, current;
@@ -264,7 +263,7 @@ private:
         if (Find(m_name.c_str(), play.character)) FrameNotifyParent(Frame(), kUiChSelectPlay, &play);
     }
 
-    // Answers from the login server. Other screens send the same requests, so this screen ignores answers that it isn't
+    // Answers from the login server. Other screens send the same requests, so this one ignores answers that it isn't
     // waiting for.
 
     void Wait(Child child) const {
@@ -307,7 +306,7 @@ private:
 
     UiChCards m_cards;
     uint32_t m_count = 0;   // how many characters there are
-    std::u16string m_name;  // the chosen character's name; empty: no character
+    std::u16string m_name;  // the chosen character's name; empty: none
 };
 
 }  // namespace

@@ -19,7 +19,7 @@ enum UiChSelectNotify : uint32_t {
     kUiChSelectLogOut = 11,
     kUiChSelectRenamed = 13,  // data: GcRenameResult*
     kUiChSelectPlay = 14,     // data: UiPlayRecord*
-    kUiChSelectChanged = 15,  // data: the chosen character's name; empty: no character
+    kUiChSelectChanged = 15,  // data: the chosen character's name; empty: none
 };
 constexpr CtlMessage<int32_t()> UiChSelectGetCard{64};
 constexpr CtlMessage<void(const char16_t*)> UiChSelectPlay{65};
@@ -29,13 +29,13 @@ constexpr CtlMessage<void(const char16_t*)> UiChSelectChoose{66};
 FrameProcedure UiChSelectorProc;
 constexpr uint32_t kUiChSelectorChosen = 7;  // data: UiChChoice*
 struct UiChChoice {
-    const char16_t* name;  // empty: the card has no character
+    const char16_t* name;  // empty: an empty card
     bool isDoubleClick;
 };
 constexpr CtlMessage<void(UiChCard)> UiChSelectorAdd{64};
 constexpr CtlMessage<void()> UiChSelectorClear{65};
-constexpr CtlMessage<void(const char16_t*)> UiChSelectorSelect{66};  // a character's name; empty: no character
-constexpr CtlMessage<int32_t()> UiChSelectorGetCard{67};             // -1: no card
+constexpr CtlMessage<void(const char16_t*)> UiChSelectorSelect{66};  // a character's name; empty: none
+constexpr CtlMessage<int32_t()> UiChSelectorGetCard{67};             // -1: none
 constexpr CtlMessage<void(GcRenameResult)> UiChSelectorRename{69};
 
 // The panel that describes a character.
@@ -43,10 +43,10 @@ FrameProcedure UiChInfoProc;
 constexpr CtlMessage<std::optional<UiChSummary>()> UiChInfoGetSummary{68};
 constexpr CtlMessage<void(GcCharacterInfo)> UiChInfoShow{69};
 
-// Dialogs about a character. The create parameter is the character's name. Each dialog notifies its parent, and closes.
-FrameProcedure UiChDeleteProc;      // only asks the player; the parent deletes the character
-FrameProcedure UiChRenameProc;      // opens when the server demands a new name for the character
-FrameProcedure UiChPaidRenameProc;  // opens when the player has bought a new name for the character
+// Dialogs about a character. Their create parameter is its name. They notify their parent, and close.
+FrameProcedure UiChDeleteProc;      // only asks; the parent deletes the character
+FrameProcedure UiChRenameProc;      // when the server demands a new name
+FrameProcedure UiChPaidRenameProc;  // when the player has bought a new name
 enum UiChDialogNotify : uint32_t {
     kUiChDialogDone = 6,  // data: GcRenameResult*, after a rename
     kUiChDialogCancelled = 7,
@@ -55,5 +55,4 @@ uint32_t UiChGetRenameCredits();
 
 // Asks whether a new character is for adventures or for the arenas.
 FrameProcedure UiPlayModeProc;
-// The data of kUiPlayModeChosen is 1 for the arenas, and 0 for adventures.
-enum UiPlayModeNotify : uint32_t { kUiPlayModeBack = 6, kUiPlayModeChosen = 7 };
+enum UiPlayModeNotify : uint32_t { kUiPlayModeBack = 6, kUiPlayModeChosen = 7 };  // data: 1 for the arenas

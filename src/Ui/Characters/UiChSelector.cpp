@@ -28,7 +28,7 @@ uint32_t BackgroundFile(const GcCharacterInfo& character) {
 
 class ChSelector : public UiWindow {
     struct Entry {
-        std::u16string name;  // empty: the card has no character
+        std::u16string name;  // empty: an empty card
         UiChModelRef model;
         Owned<HGrModel> background;
     };
@@ -104,8 +104,7 @@ class ChSelector : public UiWindow {
                                                    UiPortrait::MakeBackground(BackgroundFile(*card.character))}
                                            : Entry{});
         CardSelectAddCard(Get(kCards), {m_empty});
-        // If the device can't draw portraits, the cards show the characters' names. Otherwise all cards would look
-        // alike.
+        // If the device can't draw portraits, the cards show names: otherwise they would all look alike.
         if (card.character && m_portraits.empty())
             CardSelectSetCardText(Get(kCards),
                                   {int32_t(m_entries.size()) - 1, TextEncodePlain(card.character->name.text)});
@@ -117,9 +116,9 @@ class ChSelector : public UiWindow {
         if (found != m_entries.end()) CardSelectSetSelection(Get(kCards), int32_t(found - m_entries.begin()));
     }
 
-    std::vector<Entry> m_entries;  // an entry for each card
+    std::vector<Entry> m_entries;  // by card
     Owned<HGrMaterial> m_empty;
-    std::vector<UiPortrait> m_portraits;  // one for each visible card; empty if the device can't draw portraits
+    std::vector<UiPortrait> m_portraits;  // one for each visible card; empty if the device can't draw them
 };
 
 }  // namespace

@@ -13,9 +13,9 @@ struct UiChSummary : MsSummary {
     // True if some fields are unknown, because the character was never played or the summary is in an old format.
     bool isIncomplete = false;
 };
-std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes);  // nullopt: the summary is damaged
+std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes);  // nullopt: damaged
 std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character);
 
-// Updates `summary` from `now`, and returns whether the summary has changed. The summary keeps its old map if
-// `takesPlace` is false, or if characters can't return to the new map.
+// Updates `summary` from `now`, and returns whether it has changed. The summary keeps its old map if `takesPlace` is
+// false, or if characters can't return to the new one.
 bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool takesPlace);

@@ -12,7 +12,7 @@ FrameProcedure UiPregameProc;  // create parameter: the UiPregamePage to show fi
 
 struct UiPlayRecord {
     GcCharacterInfo character;
-    FriendStatus status;  // the status that other players see
+    FriendStatus status;  // what other players see
 };
 enum UiPregameNotify : uint32_t {
     kUiPregameCreateAccount = 6,
@@ -29,7 +29,7 @@ constexpr CtlMessage<void(bool)> UiPregameShowPage{77};  // false: hides the pag
 
 // For the screen that creates a character. While that screen is open, the scene shows the new character.
 struct UiNewItem {
-    uint32_t item;  // 0: no item
+    uint32_t item;  // 0: none
     uint32_t slot;
 };
 constexpr CtlMessage<void()> UiPregameBeginCreation{65};

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float kLevelPitch = 0.0190058f;  // in radians
+constexpr float kLevelPitch = 0.0190058f;  // radians
 
 void Jump(MathSmoothDamp& spring, float value) { spring.current = spring.target = value; }
 float Wrap(float angle) { return std::remainder(angle, 2 * std::numbers::pi_v<float>); }

@@ -6,7 +6,7 @@
 
 enum class UiCameraMode : uint32_t {
     kScenery,  // the camera turns by itself
-    kBody,     // the whole character, with room for the tallest possible body
+    kBody,     // with room for the tallest possible character
     kFace,
     kFree,
 };
@@ -14,12 +14,12 @@ enum class UiCameraMode : uint32_t {
 class UiPregameCamera {
 public:
     struct View {
-        Vec3 eye, target;  // both are relative to the place of the characters
+        Vec3 eye, target;  // relative to the place of the characters
         float upSlope;     // half of the visible height, per unit of distance
     };
     View GetView() const { return GetView(&MathSmoothDamp::current); }
-    // Returns where a point at this height above the characters' place will be on the screen, from -1 to 1, as soon as
-    // the camera has come to rest.
+    // Returns where a point at this height above the characters' place will be on the screen, from -1 to 1, when the
+    // camera has come to rest.
     float ScreenY(float height) const;
 
     UiCameraMode Mode() const { return m_mode; }

@@ -14,7 +14,7 @@ namespace {
 constexpr TextId kTextKilobytes = 47336, kTextMegabytes = 47337, kTextServer = 47338, kTextLatency = 47339,
                  kTextFrameRate = 47357;
 
-UiImages s_lights(277147, {16, 16}, {64, 16}, 3);  // the lights for a good, a fair and a poor connection
+UiImages s_lights(277147, {16, 16}, {64, 16}, 3);  // good, fair and poor
 bool s_isEnabled = true;
 bool s_isTracking = false;
 

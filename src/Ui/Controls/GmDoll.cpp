@@ -68,7 +68,7 @@ private:
     float m_pause = 0, m_alpha = 1;
 
     Owned<HComposite> m_composite;
-    HCompositePlayer m_built = nullptr;  // the same as m_composite if the doll has built it, otherwise null
+    HCompositePlayer m_built = nullptr;  // m_composite, if the doll has built it itself; otherwise null
     Owned<HModel> m_model;
     GmDollCamera m_camera;
     GmDollLights m_lights;
@@ -129,7 +129,7 @@ void Doll::SetInteraction(const GmDollInteraction& interaction) {
         FrameSetCursor(Frame(), kFrCursorArrow);
 }
 
-// The figure. It is built only when the doll needs it, since windows often set many things before they show the doll.
+// The figure. It is built only when it is needed, since windows often set many things before they show it.
 
 void Doll::Forget() {
     m_built = nullptr;
@@ -182,7 +182,7 @@ void Doll::SetItem(const GmDollItem& item) {
     Dress(item.slot);
 }
 
-// If the caller provides the composite, its armour can't be changed: the doll only sets the items in its hands.
+// A composite that the caller provides has its own armour, so only its hands are changed.
 void Doll::Dress(uint32_t slot, bool isAtOnce) const {
     if (!m_composite || (!m_built && slot != kEquipMainHand && slot != kEquipOffHand)) return;
     uint32_t flags = isAtOnce ? uint32_t(kUiCharStandsAtOnce) : 0;
@@ -218,10 +218,10 @@ void Doll::ApplyCape() const {
     m_cape ? CpsSetEmblem(m_built, *m_cape, m_team) : CpsSetTeamEmblem(m_built, m_team);
 }
 
-// Drawing the doll.
+// Drawing.
 
 std::vector<HGrModel> Doll::Animate(float seconds) {
-    // The doll can't hide parts of a composite that the caller provides.
+    // The parts of a composite from the caller can't be hidden.
     if (m_hiddenParts == kAllParts && (m_built || !m_composite)) return {};
     Build();
     CpsUpdate();

@@ -12,14 +12,14 @@
 
 FrameProcedure GmDollProc;
 enum GmDollStyle : uint32_t {
-    kGmDollHasGlow = 0x400,          // there is a glow behind the figure (GmDollSetGlow)
-    kGmDollIsSmall = 0x800,          // the textures have half their usual size
+    kGmDollHasGlow = 0x400,          // a glow behind the figure: GmDollSetGlow
+    kGmDollIsSmall = 0x800,          // with textures at half size
     kGmDollHasUsualHeight = 0x1000,  // all characters are scaled to the same height
     kGmDollIsOverGlow = 0x2000,      // has no effect, because the glow never covers the figure
     kGmDollHasSecondSkeleton = 0x4000,
 };
 
-enum GmDollPreset : uint32_t {  // the part of the figure that the camera looks at
+enum GmDollPreset : uint32_t {  // what the camera looks at
     kGmDollUpperBody,
     kGmDollCape,
     kGmDollBust,
@@ -71,7 +71,7 @@ struct GmDollArmour {  // the arguments of CpsSetItem
 constexpr CtlMessage<void(float)> GmDollPause{64};                   // the figure stands still for this many seconds
 constexpr CtlMessage<void(AppearanceWord)> GmDollSetAppearance{65};  // 0: a default character
 constexpr CtlMessage<void(GmDollGlow)> GmDollSetGlow{66};
-constexpr CtlMessage<void(uint32_t)> GmDollHideParts{67};  // the hidden parts, with a bit for each CpsComponent
+constexpr CtlMessage<void(uint32_t)> GmDollHideParts{67};  // a bit for each CpsComponent
 // Shows this composite, and keeps a reference to it. Null: the doll builds its own character again.
 constexpr CtlMessage<void(HComposite)> GmDollSetComposite{68};
 // Like GmDollSetComposite, but the wheel doesn't zoom.
@@ -79,7 +79,7 @@ constexpr CtlMessage<void(HComposite)> GmDollSetCompositeFixed{69};
 constexpr CtlMessage<void(GmDollItem)> GmDollSetItem{70};
 constexpr CtlMessage<void(GmDollInteraction)> GmDollSetInteraction{71};
 constexpr CtlMessage<void(float)> GmDollSetAlpha{72};
-constexpr CtlMessage<void(const GuildCape*)> GmDollSetCape{73};  // null: no cape
+constexpr CtlMessage<void(const GuildCape*)> GmDollSetCape{73};  // null: none
 constexpr CtlMessage<void(uint32_t)> GmDollSetTeam{74};          // the cape gets the team's colours; 0: no team
 constexpr CtlMessage<void(GmDollDisplayChange)> GmDollChangeDisplay{75};
 constexpr CtlMessage<void(GmDollView)> GmDollSetPreset{76};
@@ -88,5 +88,5 @@ constexpr uint32_t kGmDollFirstFreeCode = 78;
 
 enum GmDollNotify : uint32_t {
     kGmDollPressed = kFrFirstOwnNotify,  // data: the FrameMouseMsg
-    kGmDollHovered,                      // data: 1 when the pointer enters the doll, 0 when it leaves
+    kGmDollHovered,                      // data: 1 when the pointer enters, 0 when it leaves
 };

@@ -43,7 +43,7 @@ struct Framing {
     float fieldOfView;
 };
 
-// A model may have a point of its own for cameras. The radius of this point says how much to show around it.
+// A model may have its own point for cameras. The point's radius says how much to show around it.
 Framing FrameFigure(HModel figure, const Preset& preset) {
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(figure, preset.link);
     const bool isPlaced = !points.empty() && std::isfinite(points[0].position.x);
@@ -94,8 +94,7 @@ HGrGeoset MakeBand() {
 
 // The camera.
 
-// If the camera changes from one close view to another, the zoom starts again at the whole figure. The camera follows
-// the zoom smoothly.
+// Between two close views, the camera first zooms out to the whole figure.
 void GmDollCamera::Request(const GmDollView& view) {
     const GmDollPreset preset = view.preset < kGmDollNoPreset ? view.preset : kGmDollWhole;
     if (preset != m_preset && m_zoom.current > 0.9f) m_zoom = Resting(0);
@@ -216,7 +215,7 @@ void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
     const Vec2 slopes = GrTransGetProjectionSlopes();
     if (!(std::exchange(m_slopes, slopes) == slopes)) {
         GrTransLoadIdentity(kGrStackWorld);
-        // Puts the band around the camera, so that the far side of the band fills the view.
+        // Puts the band around the camera, so that its far side fills the view.
         GrTransTranslate(kGrStackWorld, {0, 110, 0});
         GrModelSetTransform(m_model, 0);
         GrTransLoadIdentity(kGrStackView);

@@ -7,12 +7,12 @@
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Controls/UiCharModel.h"
 
-// A camera that circles the figure at a fixed distance, and zooms between the whole figure and a preset.
+// Circles the figure at a fixed distance, and zooms between the whole figure and a preset.
 class GmDollCamera {
 public:
     void Request(const GmDollView& view);
     void AllowZoomTo(GmDollPreset preset);
-    void Restart();  // call this for a new figure
+    void Restart();  // for a new figure
     void TurnBy(float radians);
     void ZoomBy(float share);
     void Advance(HModel figure, float seconds);
@@ -54,8 +54,8 @@ public:
 private:
     Owned<HGrModel> m_model;
     GrKeptDrawing m_drawing;
-    std::array<MathSmoothDamp, 3> m_color;  // the colour's channels: blue, green and red
+    std::array<MathSmoothDamp, 3> m_color;  // blue, green, red
     GrArgb m_drawnColor = 0;
-    Vec2 m_slopes{};  // the slopes of the latest projection; the glow is transformed again when they change
+    Vec2 m_slopes{};  // the slopes of the projection with which the glow was last drawn
     float m_phase = 0;
 };

@@ -7,7 +7,7 @@ namespace {
 
 struct Kind {
     uint32_t feature;
-    uint32_t alike;  // a second feature that counts as this kind; the same as `feature` if there is none
+    uint32_t alike;  // a second feature of this kind; the same as `feature` if there is none
 };
 constexpr Kind kKinds[kUiAccountFeatureKinds] = {{5, 5}, {36, 36}, {4, 4}, {2, 44}, {3, 45}};
 

@@ -6,4 +6,4 @@
 constexpr uint32_t kUiAccountFeatureKinds = 5;
 TextId UiAccountFeatureGetName(uint32_t kind);
 uint32_t UiAccountFeatureGetCount(uint32_t kind);
-uint32_t UiAccountFeatureKindOf(uint32_t feature);  // kUiAccountFeatureKinds: the feature is of a different kind
+uint32_t UiAccountFeatureKindOf(uint32_t feature);  // kUiAccountFeatureKinds: none of these kinds

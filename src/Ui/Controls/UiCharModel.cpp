@@ -9,7 +9,7 @@
 
 namespace {
 
-// Each stance has a letter. Returns the letters of the stances that suit a type of item, the best first.
+// Each stance has a letter. Returns those that suit a type of item, the best first.
 std::string_view StancesFor(uint32_t itemType) {
     switch (itemType) {
         case kItemTypeShield: return "stuhbcr";
@@ -69,7 +69,7 @@ void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce) {
                            kModelPlayGoOn | (isAtOnce ? uint32_t(kModelPlayAtOnce) : 0));
 }
 
-// Halves the light if models are lit twice as brightly as usual (MdlSetMaterialVariant).
+// Some materials double the light that they receive, so they are given half of it.
 void UiCharLight::Apply(HGrLight light, float brighter) const {
     const float share = MdlGetMaterialVariant() ? 0.5f : 1;
     GrLightSetColor(light, color, intensity * share * brighter);

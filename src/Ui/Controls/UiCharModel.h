@@ -6,7 +6,7 @@
 
 enum UiCharModelFlags : uint32_t {
     kUiCharHidesHeadgear = 0x1,
-    kUiCharStandsAtOnce = 0x2,  // the character takes the stance at once, without a transition
+    kUiCharStandsAtOnce = 0x2,  // without a transition into the stance
     kUiCharHidesCostume = 0x4,
     kUiCharHidesCostumeHead = 0x8,
 };
@@ -29,8 +29,8 @@ struct UiCharLight {
     GrColorBytes color;
     float intensity;
     GrColorBytes secondColor;
-    Vec3 direction;    // the light's direction for a character that faces the viewer along the y axis
-    float yaw, pitch;  // the light's direction relative to the camera's, in radians
+    Vec3 direction;    // for a character that faces the viewer along the y axis
+    float yaw, pitch;  // the same direction relative to the camera's, in radians
 };
 constexpr UiCharLight kUiCharLights[] = {
     {{134, 164, 209}, 0.347f, {112, 98, 98}, {0.219465f, -0.845841f, 0.484308f}, 0.25386599f, 0.50773197f},

@@ -180,8 +180,7 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kNumbers && notify.code == kCtlDropListOpened)
             return IsFresh(Selection()) ? OpenNumbers() : AskForCounts();
-        // Also continues for kCtlDropListChosen, which has the same number.
-        if (notify.code != kCtlBtnActivated) return;
+        if (notify.code != kCtlBtnActivated) return;  // the same number as kCtlDropListChosen
         if (notify.childId == kGroups) FillLanguages(SelectedValue(Get(kLanguages)).value_or(0));
         if (notify.childId >= kLanguages) FillNumbers(Selection().number, false);
         const Choice choice = Selection();
@@ -304,8 +303,8 @@ class Drop : public UiWindow {
             return region.IsOpen() && (region.id != m_current.region || region.languages.size() > 1);
         });
     }
-    // Returns the entry for a shortcut. From international districts, the shortcut leads back to the player's last
-    // other district. From all other districts, it leads to the international ones.
+    // A shortcut. From international districts, it leads back to the player's last other district; from all others, to
+    // the international ones.
     std::optional<Entry> Favourite() const {
         if (m_current.region != kGcAnyRegion) {
             if (!GetRegion(kGcAnyRegion).IsOpen()) return {};
@@ -406,7 +405,7 @@ class Drop : public UiWindow {
 
     HFrame m_list = 0;
     Choice m_current = {kMapNone, 0, kNoDistrictLanguage, 0};
-    Choice m_remembered = m_current;  // the player's latest choice, which stays selected in the list
+    Choice m_remembered = m_current;  // the latest choice, which stays selected in the list
     uint32_t m_busy = 0;
 };
 

@@ -12,8 +12,7 @@ enum UiDistrictDropStyle : uint32_t {
 // The list notifies its parent when the player has chosen a district, unless it has the style kUiDistrictTravels. Data:
 // UiDistrictChoice.
 constexpr uint32_t kUiDistrictChosen = 6;
-// Both the list and the dialog accept this message.
-constexpr CtlMessage<void(UiDistrictChoice)> UiDistrictSetChoice{64};
+constexpr CtlMessage<void(UiDistrictChoice)> UiDistrictSetChoice{64};  // for the list and the dialog
 
 FrameProcedure UiCtlDistrictDlgProc;
 constexpr uint32_t kUiDistrictDlgTravels = 0x400;  // a style: the button says "Travel"

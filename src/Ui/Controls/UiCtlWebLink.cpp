@@ -78,8 +78,7 @@ class WebLink : public UiWindow {
     }
     std::string Address() const { return OsUrlBuild(m_page, m_article); }
 
-    // The tooltip shows the address. For a wiki article, it shows only the host, since the rest of the address tells
-    // players nothing.
+    // The tooltip shows the address. For a wiki article it shows only the host, since the rest tells players nothing.
     void SetTip() const {
         std::string shown = Address();
         if (const size_t scheme = shown.find("://"); scheme != shown.npos) shown.erase(0, scheme + 3);

@@ -1,4 +1,4 @@
-// A text that the player clicks to open a web page about something in the game. The tooltip shows the page's address.
+// A text that opens a page about something in the game when it is clicked. Its tooltip shows the address.
 #pragma once
 
 #include <string>
@@ -12,10 +12,10 @@ constexpr uint32_t kUiWebLinkTextArrived = 7;   // notifies the parent when the 
 
 struct UiWebLinkMap {
     uint32_t map;
-    bool isInField;  // the link is about the map's explorable area or mission; false: about its outpost
+    bool isInField;  // the map's explorable area or mission; false: its outpost
 };
-// Until one of these messages is sent, the link leads to the general page. Links to quests, maps, skills and
-// professions that don't exist lead there, too.
+// Until one of these is sent, the link leads to the general page. Quests, maps, skills and professions that don't exist
+// lead there, too.
 constexpr CtlMessage<void(uint32_t)> UiWebLinkSetPage{64};  // one of the pages in OsUrl.h
 constexpr CtlMessage<void(uint32_t)> UiWebLinkSetQuest{65};
 constexpr CtlMessage<void(const char16_t*)> UiWebLinkSetGuild{66};

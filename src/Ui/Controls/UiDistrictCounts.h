@@ -1,5 +1,5 @@
-// How many districts a map has in each language of a region, as last reported by the login server. The client asks the
-// server for a map's counts at most every 30 seconds.
+// How many districts a map has in each language of a region, as last reported by the login server. The client asks for
+// them at most every 30 seconds.
 #pragma once
 
 #include "Engine/Frame/FrNotice.h"
@@ -16,13 +16,11 @@ enum class UiDistrictCountsState : uint32_t {
 };
 UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region);
 void UiDistrictCountsRequest(uint32_t map, int32_t region);
-// The state of these counts mustn't be kUnknown.
-uint32_t UiDistrictCountsGet(uint32_t map, int32_t region, uint32_t language);
+uint32_t UiDistrictCountsGet(uint32_t map, int32_t region, uint32_t language);  // only after UiDistrictCountsRequest
 
 struct UiDistrictCountsKey {
     uint32_t map;
     int32_t region;
     auto operator<=>(const UiDistrictCountsKey&) const = default;
 };
-// Sent after every answer, even if the request has failed.
-constexpr UiEventCode<UiDistrictCountsKey> kUiDistrictCountsArrived{0x1000016C};
+constexpr UiEventCode<UiDistrictCountsKey> kUiDistrictCountsArrived{0x1000016C};  // also when the request has failed

@@ -52,7 +52,7 @@ private:
 };
 
 struct Icons {
-    // Icons is created before the windows that show icons. So Icons is notified of a change before the windows are.
+    // Icons is created before the windows that show icons, so it is notified of changes before they are.
     Icons() {
         for (const auto notice : {kItemChanged, kItemFilesArrived})
             changes.Listen(notice, [](uint32_t item) {
@@ -74,7 +74,7 @@ Icons& GetIcons() { return s_icons ? *s_icons : *(s_icons = new Icons); }
 
 enum Overlay : uint32_t { kFrame, kEmptySlot, kEliteFrame, kCross, kGlow, kOverlays };
 
-// kFrame and kEmptySlot replace the cell's earlier overlay. All other overlays are drawn over it.
+// kFrame and kEmptySlot replace the earlier overlay. The others are laid over it.
 void SetOverlay(HFrameImageList list, uint32_t cell, Overlay overlay) {
     EdCheck(GetIcons().overlays);
     FrameImageListCopyImage(list, cell, GetIcons().overlays, overlay,

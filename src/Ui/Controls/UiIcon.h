@@ -11,8 +11,7 @@ Owned<HGrTexture> UiIconGetPvpUpgradeTexture(uint32_t upgrade);
 void UiIconForgetItem(uint32_t item);                        // happens automatically when an item changes
 constexpr UiEventCode<uint32_t> kUiIconChanged{0x10000170};  // the item whose icon has changed
 
-// Screens that show icons call these functions when they open and close. UiIconOverlayListRelease also empties the
-// caches.
+// Screens that show icons call these when they open and close. UiIconOverlayListRelease also empties the caches.
 void UiIconOverlayListCreate();
 void UiIconOverlayListRelease();
 
@@ -21,12 +20,11 @@ void UiIconOverlayListRelease();
 Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades);
 enum UiIconFlags : uint32_t {
     kUiIconIsDimmed = 0x1,
-    kUiIconIsLocked = 0x4,  // shows a lock instead of the picture
+    kUiIconIsLocked = 0x4,  // a lock instead of the picture
     kUiIconHasCross = 0x8,
     kUiIconHasGlow = 0x10,
 };
-// Skill 0 gives an empty cell.
-void UiIconSetSkillImage(HFrameImageList list, uint32_t cell, uint32_t skill, uint32_t flags = 0);
+void UiIconSetSkillImage(HFrameImageList list, uint32_t cell, uint32_t skill, uint32_t flags = 0);  // skill 0: empty
 void UiIconSetImageFile(HFrameImageList list, uint32_t cell, const char16_t* fileName);
 
 // A square picture of a map. Create parameter: the map, or kMapNone.

@@ -11,8 +11,8 @@
 
 namespace {
 
-// The rules, in the order of the checklist. `texts` has a text for each writing system, which is shown while the rule
-// is broken. While the rule is kept, the text with the next id is shown.
+// The rules, in the order of the checklist. `texts` has the text for a broken rule, by writing system. The text with
+// the next id is for a rule that is met.
 struct Rule {
     uint32_t faults;
     TextId texts[kGmNameScripts];
@@ -61,7 +61,7 @@ class NameCreator : public UiStackWindow {
     }
 
     void ChooseScript() {
-        // The hint for a writing system has this id plus the system's number. The first system has no hint.
+        // The number of the writing system is added to this. The first one has no hint.
         constexpr TextId kTextHints = 1174;
         m_script = GmNameScript(CtlDropListGetItemValue(Get(kScripts), CtlDropListGetSelection(Get(kScripts))));
         const bool hasHint = m_kind != GmNameKind::kTag && m_script != GmNameScript::kSimplifiedChinese;
@@ -129,7 +129,7 @@ class NameCreator : public UiStackWindow {
             stack.Place(Get(kScripts), kUiLine);
             stack.Gap(kMarginsTop, line / 4);
         }
-        stack.Place(Get(kEdit), kUiLine, UiFixed(250, line + 14));  // makes the edit box as tall as other edit boxes
+        stack.Place(Get(kEdit), kUiLine, UiFixed(250, line + 14));  // as tall as other edit boxes
         putAfter(line / 2, Get(kSummary));
         putAfter(line, Get(kHint));
         for (int32_t id = kFirstRule; Get(id); ++id) putAfter(line / 2, Get(id));

@@ -7,7 +7,7 @@
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure UiNameCreatorProc;       // create parameter: a GmNameKind
-constexpr uint32_t kUiNameChanged = 6;  // notifies the parent after every change of the name
+constexpr uint32_t kUiNameChanged = 6;  // a notification
 constexpr CtlMessage<std::u16string()> UiNameCreatorGetName{64};
 constexpr CtlMessage<uint32_t()> UiNameCreatorGetLength{65};
 constexpr CtlMessage<bool()> UiNameCreatorIsAcceptable{66};

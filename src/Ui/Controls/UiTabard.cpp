@@ -20,7 +20,7 @@ struct CapeKey {
     bool operator==(const CapeKey&) const = default;
 };
 
-// Each cape is painted only one time, even if several controls show it.
+// Each cape is painted once, however many controls show it.
 class CapePicture {
 public:
     static std::shared_ptr<CapePicture> Acquire(const CapeKey& key) {

@@ -5,7 +5,7 @@
 #include "Engine/Controls/CtlApi.h"
 
 struct UiTabard {
-    uint32_t team = 0;                // 0: no team; otherwise, the cape has the team's colours instead of the guild's
+    uint32_t team = 0;                // 0: none; otherwise its colours replace those of the guild
     const GuildCape* cape = nullptr;  // without a cape and a team, nothing is shown
 };
 FrameProcedure UiTabardProc;  // create parameter: a UiTabard*, or nothing

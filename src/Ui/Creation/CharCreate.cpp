@@ -94,7 +94,7 @@ private:
         FrameDestroyChildren(Frame());
         m_context.reset();
         UiIconOverlayListRelease();
-        CpsShutdown();  // clears the cache of characters, which has every look that the player has tried
+        CpsShutdown();  // clears its cache, which has every look that was tried
     }
     void OnUpdate(const FrUpdate&) override { m_context->Update(); }
 
@@ -176,7 +176,7 @@ private:
         UiErrorDialogCreate(Frame(), kRefusal, {GcPosted::kCharacterRenamed, code, m_name.c_str()});
     }
 
-    // The character exists now. The login server has to select the character before the player can play it.
+    // The character exists now. The login server has to select it before it can be played.
     void OnMade(const MsCharacterCreated& made) {
         if (m_context->IsCreated()) return;
         m_context->SetCreated();

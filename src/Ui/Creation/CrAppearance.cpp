@@ -115,8 +115,8 @@ private:
             Renew();
     }
 
-    // Updates the figures. Each figure takes a while, so the figures are made one after another, and only while the
-    // picker is visible.
+    // Updates the figures. Each takes a while, so they are made one after another, and only while the picker is
+    // visible.
     void Renew() {
         m_nextToRenew = 0;
         for (uint32_t i = Count(); CellAt(i); ++i) FrameDestroy(CellAt(i));
@@ -152,8 +152,7 @@ private:
     static Vec2 CornerOf(uint32_t cell, float height) {
         return {8 + kPitch * float(cell % kCrColumns), height - 23 - kPitch * float(cell / kCrColumns + 1)};
     }
-    // Outlines the cells, so that a closed picker doesn't look empty. In an open picker, the figures cover the
-    // outlines.
+    // Outlines the cells, so that a closed picker doesn't look empty. In an open one the figures cover the outlines.
     void OnPaint(const FrBuildContent& build) override {
         constexpr UiPatch kOutline = {1080041, {64, 64}};
         for (uint32_t i = 0; build.Wants(kFrLayerFace) && i < Count(); ++i) {

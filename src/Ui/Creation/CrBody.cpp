@@ -39,7 +39,7 @@ private:
         const Owned material =
             UiLoadMaterial(kBeam, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps | kGrStageHasTransform);
         const HGrModel beam = FrameContentAddQuad(Frame(), part.rect, material, {1, 1}, {}, part.layer);
-        if (part.model) *part.model = beam;  // hands the beam to the base slider, which moves it
+        if (part.model) *part.model = beam;  // the base slider moves it
         m_beam.Reset(beam ? HandleDuplicate(beam) : nullptr);
     }
     bool OnMessage(uint32_t code, void*, void* result) override {
@@ -130,7 +130,7 @@ constexpr uint32_t kMage = 6, kCaptain = 9;
 // Mages and captains wear headgear that can't be dyed.
 bool WearsPlainHead(uint32_t profession) { return profession == kMage || profession == kCaptain; }
 
-// Shows an item that the character wears, and the dyes for the item. The frame's id is the item's slot.
+// Shows an item that the character wears, and the dyes for it. The frame's id is the slot.
 class ColorPicker : public CrWindow {
     enum Child : int32_t { kShowHead, kIcon, kColors };
     uint32_t Slot() const { return uint32_t(FrameGetId(Frame())); }
@@ -179,7 +179,7 @@ class ColorPicker : public CrWindow {
     }
 };
 
-// The colour pickers. The picker that the mouse was last over stands out.
+// The colour pickers. The one that the mouse was last over stands out.
 class ItemColors : public CrWindow {
     static constexpr int32_t kPickers = kCrDyedSlots, kFirstLabel = kPickers;
     static constexpr float kDim = 0.1f;

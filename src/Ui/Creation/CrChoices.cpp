@@ -14,7 +14,7 @@
 
 namespace {
 
-// The picture files of the chapters, professions and sexes. Each constant is the first file of its kind.
+// The first file of each kind of picture.
 constexpr uint32_t kChapterPictures = 1080001, kProfessionPictures = 1080011, kSexPictures = 1080021;
 constexpr uint32_t kHeadingStrip = 1080031;
 
@@ -62,7 +62,7 @@ class Profession : public CardPage {
         Describe();
         OnLanguageChanged({TextGetLanguage()});
         FrameSubscribe(Frame(), kFrLanguageChanged);
-        Listen(kCrSexChanged, [this] {  // shows the names of the professions again, because they depend on the sex
+        Listen(kCrSexChanged, [this] {  // the names of professions have a gender
             Deal();
             Describe();
         });
@@ -113,7 +113,7 @@ class Profession : public CardPage {
 
     void Choose(int32_t card) override { m_context->RequestProfession(m_professions[size_t(card)]); }
 
-    std::vector<uint32_t> m_professions;  // the profession on each card
+    std::vector<uint32_t> m_professions;  // by card
 };
 
 class Sex : public CardPage {

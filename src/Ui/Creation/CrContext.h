@@ -1,8 +1,7 @@
-// The choices that the player has made for a new character. The pages set the choices, and the notices below report
-// changes.
+// The choices for a new character so far. The pages set them, and the notices below report the changes.
 //
-// The game server applies the profession and the dyes. The server gets one request at a time, and none while the player
-// is still clicking through the choices.
+// The game server applies the profession and the dyes. It gets one request at a time, and none while the player is
+// still clicking through the choices.
 #pragma once
 
 #include <array>
@@ -30,20 +29,20 @@ constexpr UiEventCode<> kCrHeadgearToggled{0x20000005}, kCrProfessionChanged{0x2
 class CrContext {
 public:
     CrContext(bool isForArena, HFrame pregame);
-    void Update();  // call this in every update
+    void Update();  // every frame
 
     HFrame Pregame() const { return m_pregame; }
     bool IsPvp() const { return m_isForArena; }
 
     CrPage GetPage() const { return m_page; }
     void SetPage(CrPage page);
-    uint32_t GetChapter() const { return m_chapter; }  // the first chapter is 1; 0: not chosen yet
+    uint32_t GetChapter() const { return m_chapter; }  // from 1; 0: none yet
     uint32_t GetCampaign() const { return m_chapter ? m_chapter - 1 : 0; }
     void SetChapter(uint32_t chapter);
     uint32_t GetSex() const { return m_sex; }
     void SetSex(uint32_t sex);
 
-    uint32_t GetProfession() const { return m_profession; }  // the profession that the server has confirmed
+    uint32_t GetProfession() const { return m_profession; }  // as the server last confirmed it
     uint32_t GetWantedProfession() const { return m_pendingProfession.value_or(m_askedProfession); }
     bool IsProfessionAvailable(uint32_t profession) const;
     void RequestProfession(uint32_t profession);
@@ -78,8 +77,7 @@ private:
     bool m_isForArena;
     CrPage m_page = kCrChapter;
     uint32_t m_chapter = 0, m_sex, m_profession = 1;
-    // The looks for each campaign, sex and profession.
-    AppearanceWord m_looks[kConstLooksSets][2][kConstProfessions] = {};
+    AppearanceWord m_looks[kConstLooksSets][2][kConstProfessions] = {};  // by campaign, sex and profession
     std::array<uint32_t, kCrSlots.size()> m_items = {}, m_dyes;
     bool m_showsHeadgear = false, m_hasName = false, m_isCreated = false;
 
@@ -87,7 +85,7 @@ private:
     uint32_t m_askedProfession = 1;  // the profession that was last requested or confirmed
     std::optional<uint32_t> m_pendingProfession;
     std::bitset<kCrSlots.size()> m_dyesPending, m_dyesAwaited;
-    uint32_t m_professionTime, m_dyeTime;  // the times of the latest changes, in ms
+    uint32_t m_professionTime, m_dyeTime;  // when each was last changed, in ms
     bool m_couldCreate = false;
     NoticeListener m_listener;
 };

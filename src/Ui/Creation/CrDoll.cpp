@@ -104,7 +104,7 @@ class Doll : public CrWindow {
         for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) Dress(slot);
     }
 
-    // Weapons and headgear are only shown on the body page. On other pages they would hide what the player changes
+    // Weapons and headgear are only shown on the body page. On the others they would hide what the player changes
     // there.
     void Dress(uint32_t slot) {
         if (m_context->IsSlotBusy(slot)) return;
@@ -140,7 +140,7 @@ class Doll : public CrWindow {
     }
 
     std::array<uint32_t, 3> m_kind = {};
-    std::bitset<kCrSlots.size()> m_waiting;  // the slots whose files are missing
+    std::bitset<kCrSlots.size()> m_waiting;  // slots whose files are missing
     std::set<uint32_t> m_requested;
 };
 

@@ -17,7 +17,7 @@ FrameProcedure CrNameProc;
 constexpr CtlMessage<std::u16string()> CrNameGet{64};
 
 FrameProcedure CrDollProc;   // dresses the character in the scene
-FrameProcedure CrStepsProc;  // the row of steps; a click on a step opens its page
+FrameProcedure CrStepsProc;  // the row of steps; a click on one opens its page
 
 class CrWindow : public UiForm {
 public:

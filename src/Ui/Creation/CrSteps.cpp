@@ -14,8 +14,8 @@ constexpr float kIconSize = 32;
 
 UiImages s_icons(1080037, {32, 32}, {64, 64}, 4);
 
-// A step. The frame's id is the step's page. A step shows the page's name if the page is open, a tick if it is an
-// earlier page, and a dot if it is a later one.
+// A step. Its frame's id is its page. It shows the page's name if that is the current page, a tick for earlier pages,
+// and a dot for later ones.
 class Step : public CrWindow {
 public:
     static void OnFirstUse() { s_icons.Load(); }
@@ -62,7 +62,7 @@ class Steps : public CrWindow {
         Listen(kCrPageChanged, &Steps::AimCamera);
     }
 
-    // Aims the scene's camera. After the player has seen the character, the camera stays with the character.
+    // Aims the scene's camera. Once the player has seen the character, the camera stays with it.
     void AimCamera() {
         const CrPage page = m_context->GetPage();
         m_hasSeenCharacter |= page >= kCrAppearance;

@@ -28,8 +28,7 @@ void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer) {
     constexpr float kEnd = 384, kHeight = 128, kTop = 1.0f / 256, kBottom = 255.0f / 256;
     const float end = std::min(kEnd, size.x / 2), u = end < kEnd ? end / kEnd : 0.75f;
     const float top = FrameSnapToPixel(size.y), bottom = FrameSnapToPixel(size.y - kHeight);
-    // The x coordinates, and the texture's u.
-    const Vec2 columns[] = {{0, 1.0f / 1024}, {end, u}, {size.x - end, u}, {FrameSnapToPixel(size.x), 0}};
+    const Vec2 columns[] = {{0, 1.0f / 1024}, {end, u}, {size.x - end, u}, {FrameSnapToPixel(size.x), 0}};  // x and u
     const Owned material = UiLoadMaterial(kFile, kGrTextureHasOneLevel, kFrStageFades);
     for (size_t i = 0; i + 1 < std::size(columns); ++i) {
         const Vec2 left = columns[i], right = columns[i + 1];

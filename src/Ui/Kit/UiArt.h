@@ -5,16 +5,16 @@
 
 #include "Engine/Frame/FrTypes.h"
 
-// Draws the highlight around a row that is selected, under the mouse, or both. Returns null for other rows.
+// Draws the highlight around a row that is selected, under the mouse, or both. Returns null if it is neither.
 HGrModel UiArtDrawFrame(HFrame frame, const FrRect& rect, uint32_t layer, bool isSelected, bool isHovered);
-void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer);  // a band along the top, 128 high, with mirrored ends
-void UiArtBanner(HFrame frame, float width, uint32_t layer);   // a banner along the bottom, 64 high
-// Makes a quad with several sets of texture coordinates. Each set has an offset and an extent, which choose a part of
-// the texture. The caller closes the handle.
+void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer);  // along the top, 128 high, with mirrored ends
+void UiArtBanner(HFrame frame, float width, uint32_t layer);   // along the bottom, 64 high
+// Makes a quad with several sets of texture coordinates. Each has an offset and an extent, which choose a part of the
+// texture. The caller closes the handle.
 HGrGeoset UiArtTexturedQuad(Vec2 size, std::span<const Vec2> offsets, std::span<const Vec2> extents);
 
-// Skins to push on top of a frame. UiArtMarker draws a bullet before the first line, UiArtImageButton draws a small
-// picture as a button's face, and UiArtPanel draws a panel behind the frame.
+// Skins to push on top of a frame: a bullet before its first line, a small picture as a button's face, and a panel
+// behind it.
 FrameProcedure UiArtMarker;
 FrameProcedure UiArtImageButton;
 FrameProcedure UiArtPanel;

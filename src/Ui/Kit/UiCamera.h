@@ -1,5 +1,4 @@
-// Scopes for drawing with a temporary camera. A scope begins with empty view and projection matrices, and restores the
-// previous matrices at its end.
+// Scopes for drawing with a temporary camera. Each starts with identity matrices, and ends by restoring the old ones.
 #pragma once
 
 #include "Engine/Graphics/GrDevice.h"

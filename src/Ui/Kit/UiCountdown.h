@@ -16,7 +16,7 @@ public:
         m_seconds += seconds;
         return GetSeconds() != before;
     }
-    CodedString Text() const {  // the time without its sign, such as "01:16"
+    CodedString Text() const {  // "01:16", without a sign
         constexpr TextId kTextTime = 1130;
         const int32_t all = std::abs(GetSeconds());
         return TextEncodeFormat(

@@ -46,7 +46,7 @@ public:
             *test.hit = kFrPartCaption;
     }
 
-    // The picture is larger than the frame, because the picture's shadow falls outside.
+    // The picture is larger than the frame: its shadow falls outside.
     void Draw(const FrBuildContent& build) const {
         const FrRect& r = build.drawing;
         const FrRect all = {r.x0 - 3, r.y0 - 5, r.x1 + 3, r.y1 + 12};

@@ -24,7 +24,7 @@ void DrawInputMode(HFrame box, const FrPaintPart& part) {
     s_inputModes.Draw(box, part.rect, image, part.layer);
 }
 
-// The caret and the selection are as tall as the letters, not as tall as the box.
+// The caret and the selection are as tall as the letters, not as the box.
 void PaintOnLine(HFrame box, FrPaintPart part, GrArgb color) {
     constexpr float kMargin = 2;
     const float rest = (part.rect.Height() - FrameGetFontHeight(box)) / 2 - kMargin;
@@ -48,7 +48,7 @@ bool PaintBox(HFrame box, const FrPaintPart& part) {
     return false;
 }
 
-// The pictures of scroll bars, first for vertical and then for horizontal bars.
+// For vertical and horizontal scroll bars.
 UiImages s_arrows[] = {{134723, {16, 16}, {64, 16}, 4}, {134724, {16, 16}, {64, 16}, 4}};
 constexpr UiPatch kTracks[] = {{134725, {16, 16}}, {134726, {16, 16}}},
                   kThumbs[] = {{134727, {16, 16}}, {134728, {16, 16}}};

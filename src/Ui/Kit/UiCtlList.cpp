@@ -100,7 +100,7 @@ UserWord UiCtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlImeCandProc); break;
         case kFrAttached: FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsBright); break;
-        case kFrBuildContent: return 0;  // draws nothing, because the border draws everything
+        case kFrBuildContent: return 0;  // the border draws everything
         case CtlImeCandGetParts:
             CtlImeCandGetParts.Answer(result) = {UiCtlNextBtnProc,
                                                  UiCtlPrevBtnProc,

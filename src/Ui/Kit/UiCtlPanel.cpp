@@ -13,7 +13,7 @@ enum Layer : uint32_t { kLayerBody = 0, kLayerPanel = 1, kLayerBand = 2 };
 
 // A small panel, which may have a button in its upper right corner that closes it.
 struct Panel {
-    FrInsets insets;  // the insets of a panel without a close button
+    FrInsets insets;  // if there is no close button
     float topWithClose;
     float closeMargin, closeTop;  // how far the close button is from the right edge and from the top
 

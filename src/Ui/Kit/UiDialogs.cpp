@@ -11,7 +11,7 @@ namespace {
 
 FrameProc s_reauthProc;
 
-// Adds a margin to the dialog, because long texts need more room around them than buttons do.
+// Long texts need more room around them than buttons do.
 UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
     constexpr float kMargin = 12;
     const UserWord answer = FrameDefaultProc(msg, data, result);
@@ -64,7 +64,7 @@ public:
 private:
     void OnCreate(UserWord) override {
         constexpr TextId kTextWaiting = 342;
-        constexpr float kPatienceSeconds = 3;  // the time before the window appears: a quick answer needs no window
+        constexpr float kPatienceSeconds = 3;  // a quick answer needs no window
         UiDialogDress(Frame());
         DlgMsgSetText(Frame(), TextEncodeId(kTextWaiting));
         FrameSetTimer(Frame(), 0, kPatienceSeconds);

@@ -11,24 +11,24 @@ enum UiDialogNotify : uint32_t {
     kUiDialogAgreed = 7,  // the error came with a question, and the player agreed
 };
 enum UiMessageStyle : uint32_t {
-    kUiMessageIsPlain = 0x400,  // the dialog has no icon
-    kUiMessageIsWide = 0x800,   // the dialog is wide enough for long texts
+    kUiMessageIsPlain = 0x400,  // without an icon
+    kUiMessageIsWide = 0x800,   // for long texts
 };
 HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style = 0);
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error);
-constexpr uint32_t kUiErrorLoggedOut = 14;  // the code for which UiErrorDialogCreate opens the dialog below
+constexpr uint32_t kUiErrorLoggedOut = 14;  // for this code, UiErrorDialogCreate opens the dialog below
 // Says that the player has to log in again. After the new login, the parent is notified with kUiDialogAgreed.
 HFrame UiReauthDialogCreate(HFrame parent, int32_t childId);
 void UiReauthDialogSetProc(FrameProc proc);  // the login screens register their dialog at the start
 
-// Asks a question, and replaces any child with this id. By default, the question has the buttons "Yes" and "No", and
-// notifies its parent with kDlgMsgYes or kDlgMsgNo.
+// Asks a question, in place of any child with this id. By default it has the buttons "Yes" and "No", and notifies its
+// parent with kDlgMsgYes or kDlgMsgNo.
 HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t style = kDlgMsgHasYesNo | kDlgMsgHasIcon1);
 // Gives other message boxes that are based on UiMsgBoxProc the same look, and the usual captions on their buttons.
 void UiDialogDress(HFrame box);
 
-// The dialog for a running request, which appears if the request takes long. If the player cancels the request, the
-// dialog notifies its parent with kDlgMsgCancel. The caller destroys the dialog when the request ends.
+// Represents a running request. It appears if the request takes long, and lets the player cancel: kDlgMsgCancel. The
+// caller destroys it when the request ends.
 FrameProcedure DlgNetCancel;
 
 // A question that answers itself with kDlgMsgNo when its time is up. FrameSetTimer(box, seconds, 0) starts the

@@ -13,7 +13,7 @@ namespace {
 constexpr GcPosted kAnyRequest{0};
 constexpr TextId kGame = 17, kOther = 1272;
 
-// If a text has a gap, `part` is the text that fills the gap. kSubject fills the gap with the subject of the request.
+// `part` is for texts with a gap: the text that fills it, or kSubject to fill it with the subject of the request.
 constexpr TextId kNothing = 0, kSubject = kTextNone;
 struct ErrorText {
     GcPosted request;
@@ -22,7 +22,7 @@ struct ErrorText {
     TextId part = kNothing;
 };
 constexpr ErrorText kErrors[] = {
-    // Errors about the account.
+    // The account.
     {GcPosted::kAccountCreated, 22, 1270, kSubject},
     {GcPosted::kLogin, 18, 1280},
     {GcPosted::kLogin, 21, 1277, kSubject},
@@ -37,7 +37,7 @@ constexpr ErrorText kErrors[] = {
     {GcPosted::kPasswordReset, 67, 1278, kSubject},
     {GcPosted::kPasswordReset, 68, 1269},
 
-    // Errors about characters and their names.
+    // Characters and their names.
     {GcPosted::kCharacterRenamed, 25, 1273, kSubject},
     {GcPosted::kCharacterRenamed, 29, 1274, kSubject},
     {GcPosted::kCharacterRenamed, 31, 1275, kSubject},
@@ -47,15 +47,15 @@ constexpr ErrorText kErrors[] = {
     {GcPosted::kCharacterPaidRename, 232, 88054, kSubject},
     {GcPosted::kCharacterPaidRename, 235, 87738, kSubject},
 
-    // Errors on the way into a map.
+    // The way into a map.
     {GcPosted::kTicket, 19, 1289},
     {GcPosted::kTicket, 33, 1291},
 
-    // Errors of the store.
+    // The store.
     {GcPosted::kStoreValue, 173, 40825},
     {GcPosted::kStoreValue, 174, 41252},
 
-    // Errors that any request can have.
+    // Any request.
     {kAnyRequest, 3, 1262},
     {kAnyRequest, 4, 1262},
     {kAnyRequest, kGcUnreachable, 1258},
@@ -134,8 +134,7 @@ constexpr struct ClosedText {
 };
 constexpr ClosedText kClosedOtherwise = {0, 1323, 1310};
 
-// Ranges of the store's own codes. `text` belongs to the first code of a range, and the following texts belong to the
-// following codes.
+// Ranges of the store's own codes. `text` belongs to the first code of a range, and the next texts to the next codes.
 constexpr struct {
     uint32_t first, last;
     TextId text;
@@ -164,7 +163,7 @@ CodedString Encode(const ErrorText& row, const char16_t* subject) {
 }
 
 CodedString EncodeClosed(uint32_t minutes, uint32_t reason) {
-    constexpr uint32_t kLongestHours = 8759;  // accounts that are closed for a year or more count as closed for good
+    constexpr uint32_t kLongestHours = 8759;  // a year or more counts as for good
     constexpr TextId kAskSupport = 79423, kSupport = 81877;
     if (!minutes) return UiErrorCodeText(45);
     const uint32_t hours = minutes / 60 + (minutes % 60 != 0);

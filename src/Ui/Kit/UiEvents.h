@@ -30,17 +30,16 @@ inline UiState UiGetState() {
 }
 
 constexpr UiEventCode<> kUiCharactersShown{0x10000140}, kUiLoginShown{0x10000141};
-// Sent when a character enters the world (true), and when it has left the world (false). Both clear the chat.
+// A character enters the world (true), or has left it (false). Either clears the chat.
 constexpr UiEventCode<bool> kUiPlaying{0x10000050};
 
 // Ways out of the game. kUiAskLogOut and kUiAskLeave only ask the player. kUiLeave disconnects from the game server.
 constexpr UiEventCode<> kUiAskLogOut{0x1000016A};
-// True: asks the player. False: only resets the answer to kUiQueryLeft.
-constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};
+constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};         // false: only resets the answer to kUiQueryLeft
 constexpr UiEventCode<void, bool> kUiQueryLeft{0x1000017E};  // whether kUiAskLeave has asked the player
 struct UiLeave {
     bool isWanted = false;      // the player wants to leave; false: only ends the connection, or the attempt to connect
-    bool toCharacters = false;  // the player goes to the character selection; false: to the login
+    bool toCharacters = false;  // to the character selection; false: to the login
 };
 constexpr UiEventCode<UiLeave> kUiLeave{0x1000009A};
 constexpr UiEventCode<> kUiDisconnect{0x1000008C};
@@ -51,17 +50,16 @@ struct UiDistrictChoice {
     uint32_t map;
     int32_t region;
     uint32_t language;
-    uint32_t number;  // 0: any district
+    uint32_t number;  // 0: any
 };
 constexpr UiEventCode<UiDistrictChoice> kUiTravelToDistrict{0x10000178};
-constexpr UiEventCode<GcId> kUiTravelToHall{0x10000175};  // travels to the hall of the guild with this key
+constexpr UiEventCode<GcId> kUiTravelToHall{0x10000175};  // the hall of the guild with this key
 constexpr UiEventCode<> kUiTravelToArenas{0x10000174}, kUiTravelBack{0x10000176}, kUiTravelHome{0x10000177};
-constexpr UiEventCode<> kUiEnterUnattended{0x1000016D};  // logs in with the account from the command line
+constexpr UiEventCode<> kUiEnterUnattended{0x1000016D};  // with the account from the command line
 
-// The character creation answers these queries while it is open.
+// The character creation answers these while it is open.
 constexpr UiEventCode<void, bool> kUiQueryCreationCancelled{0x10000165};
-// Whether the new character is about to enter the world.
-constexpr UiEventCode<void, bool> kUiQueryCreationEnters{0x10000166};
+constexpr UiEventCode<void, bool> kUiQueryCreationEnters{0x10000166};  // the new character is about to enter the world
 
 constexpr UiEventCode<> kUiToggleOptions{0x1000016B};
 

@@ -66,7 +66,7 @@ void UiForm::EndWaiting(int32_t id) const {
     DestroyChild(id);
 }
 
-constexpr float kMargin = 12;  // the margin around the stacked parts
+constexpr float kMargin = 12;  // around the stacked parts
 
 void UiStackForm::Stack(UiStack& stack) const {
     UiStack inner = stack;

@@ -22,16 +22,15 @@ protected:
     explicit UiForm(uint32_t partStyle = 0) : m_partStyle(partStyle) {}
 
     HFrame AddTitle(int32_t id, const char16_t* name, TextId text) const;
-    HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;  // the label of a box
-    // The text may have markup and links (CtlTextMl.h).
-    HFrame AddText(int32_t id, const char16_t* name, CodedString text) const;
+    HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;      // the label of a box
+    HFrame AddText(int32_t id, const char16_t* name, CodedString text) const;  // may have markup and links: CtlTextMl.h
     HFrame AddBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style = 0) const;
     HFrame AddButton(int32_t id, const char16_t* name, TextId text, uint32_t style = 0) const;
-    HFrame AddLink(int32_t id, const char16_t* name, TextId text) const;  // a link, based on CtlTextBtnProc
+    HFrame AddLink(int32_t id, const char16_t* name, TextId text) const;  // a CtlTextBtn
     static void DressLink(HFrame link);
 
-    // While the window waits for a server, it takes no input. The player can only cancel. The child `id` then notifies
-    // the window with kDlgMsgCancel.
+    // While the window waits for a server, it takes no input. The player can only cancel: kDlgMsgCancel from the child
+    // `id`.
     void BeginWaiting(int32_t id) const;
     void EndWaiting(int32_t id) const;
 
@@ -44,9 +43,8 @@ protected:
     explicit UiStackForm(float width = 404) : UiStacked(kUiStacked), m_width(width) {}  // the width of the texts
 
     virtual void StackParts(UiStack& stack) const = 0;
-    void StackBox(UiStack& stack, int32_t id, float width = 0) const;  // 0: as wide as the texts
-    // Places the buttons in a row at the bottom.
-    void StackButtons(UiStack& stack, std::initializer_list<int32_t> fromRight) const;
+    void StackBox(UiStack& stack, int32_t id, float width = 0) const;                   // 0: as wide as the texts
+    void StackButtons(UiStack& stack, std::initializer_list<int32_t> fromRight) const;  // in a row at the bottom
     float HalfLine() const { return LineHeight() / 2; }
 
 private:

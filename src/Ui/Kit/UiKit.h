@@ -12,30 +12,30 @@
 // The border and title bar of a dialog. Push it on top of the dialog.
 FrameProcedure UiCtlDlgProc;
 enum UiDlgFlags : uint32_t {
-    kUiDlgHasClose = 0x1,     // a close button; Escape also closes the dialog, unless the player has switched that off
+    kUiDlgHasClose = 0x1,     // Escape closes the dialog, too, unless the player has switched that off
     kUiDlgKeepsEscape = 0x2,  // Escape never closes the dialog
     kUiDlgIsQuiet = 0x4,      // doesn't broadcast kUiDlgPlaced
-    kUiDlgSizesWidth = 0x8,   // the player can drag the lower right corner to change the width
+    kUiDlgSizesWidth = 0x8,   // the player can drag the lower right corner
     kUiDlgSizesHeight = 0x10,
     kUiDlgIsNarrow = 0x20,
-    kUiDlgHasTitle = 0x40,  // the dialog has a title (FrameSetTitle)
+    kUiDlgHasTitle = 0x40,  // set it with FrameSetTitle
     kUiDlgIsTranslucent = 0x80,
 };
 // Registers the frame for Escape if that key should close it.
 void UiCtlDlgEscapeUpdate(HFrame frame, bool hasClose, bool allowsEscape);
-// Sets the background of dialogs and tooltips. Alpha 0: no background.
+// Sets the background of dialogs and tooltips. Alpha 0: none.
 constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};
 constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};  // the player has moved or resized this dialog
 
 // Buttons, based on CtlBtnProc. A button that takes Enter stands out.
 FrameProcedure UiCtlBtnProc;
-constexpr uint32_t kUiBtnHasFace = 0x8000;  // a style; without this style, only the caption or the check box is drawn
+constexpr uint32_t kUiBtnHasFace = 0x8000;  // a style; without it, only the caption or the check box is drawn
 enum UiBtnFlags : uint32_t { kUiBtnIsCompact = 0x1, kUiBtnIsWide = 0x2, kUiBtnIsWider = 0x4 };
-FrameProcedure UiCtlBtnExpandProc;  // a button that shows and hides a group
-FrameProcedure UiCtlRowBtnProc;     // a button that looks like a row of a list
+FrameProcedure UiCtlBtnExpandProc;  // shows and hides a group
+FrameProcedure UiCtlRowBtnProc;     // a row that can be selected
 FrameProcedure UiCtlNextBtnProc;
 FrameProcedure UiCtlPrevBtnProc;
-FrameProcedure UiArtCaptionButton;  // a button for the game's main window in full screen
+FrameProcedure UiArtCaptionButton;  // for the game's main window in full screen
 // A UiArtCaptionButton without one of these styles closes the window.
 enum UiCaptionStyle : uint32_t { kUiCaptionMinimizes = 0x200000, kUiCaptionRestores = 0x400000 };
 
@@ -45,8 +45,7 @@ FrameProcedure UiCtlEditBoxProc;    // push it on top of other edit boxes
 FrameProcedure UiCtlScrollProc;     // based on CtlScrollProc
 FrameProcedure UiViewProc;          // based on CtlViewProc
 
-// Lists. The first drops down, and is based on CtlDropListProc. The others, with and without a border, are based on
-// CtlListProc.
+// Lists: one that drops down, based on CtlDropListProc; one with a border and one without, based on CtlListProc.
 FrameProcedure UiCtlDropListProc;
 FrameProcedure UiCtlListBoxProc;
 FrameProcedure UiCtlListProc;
@@ -71,7 +70,7 @@ FrameProcedure UiCtlHintProc;
 enum UiHintFlags : uint32_t { kUiHintHasClose = 0x1, kUiHintIsUrgent = 0x2, kUiHintIsCalm = 0x4 };
 FrameProcedure UiCtlImageBorderProc;
 enum UiBorderFlags : uint32_t {
-    kUiBorderLiesAbove = 0x1,  // the border is drawn over the picture, and takes no room
+    kUiBorderLiesAbove = 0x1,  // drawn over the picture, and takes no room
     kUiBorderIsHover = 0x2,
     kUiBorderIsBright = 0x4,
     kUiBorderGlows = 0x8,
@@ -79,4 +78,4 @@ enum UiBorderFlags : uint32_t {
     kUiBorderIsFaint = 0x20,
 };
 FrameProcedure UiCtlTitleTextProc;   // a text on a band, based on CtlTextProc
-FrameProcedure UiCtlHoverFrameProc;  // a frame that is dim until the mouse is over it
+FrameProcedure UiCtlHoverFrameProc;  // dim until the mouse is over it

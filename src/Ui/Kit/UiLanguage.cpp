@@ -57,7 +57,7 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
     return {};
 }
 
-// Returns the wanted language if the player can choose it, otherwise the first language that the player can choose.
+// Returns the wanted language if the player can choose it, otherwise the first one that can be chosen.
 uint32_t FirstAvailable(uint32_t wanted, UiLanguageKind kind) {
     if (UiLanguageCheckAvailable(wanted, kind)) return wanted;
     for (uint32_t language = 0; language < kCount; ++language)
@@ -116,7 +116,7 @@ bool UiLanguagePreview(uint32_t language, uint32_t another, UiLanguageKind kind)
     if (language == shown) language = another;
     if (language == shown || !UiLanguageCheckAvailable(language, kind)) return false;
     Get(kind).preview = language;
-    // A preview of English keeps the current fonts, because the fonts of every language include the English letters.
+    // A preview of English keeps the current fonts: those of every language include the English letters.
     if (kind == kText) ShowTexts(language, kFrLanguagePreview | (language == kEnglish ? kFrLanguageKeepsFonts : 0u));
     return true;
 }

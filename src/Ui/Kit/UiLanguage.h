@@ -1,5 +1,5 @@
-// The game's languages: one for texts, one for voices. The region and the screen decide which languages the player can
-// choose.
+// The game's languages: one for texts, one for voices. Which ones the player can choose depends on the region and the
+// screen.
 //
 // A preview shows all texts in another language for a while, such as English while a key is held. The player's choice
 // stays as it is.

@@ -9,7 +9,7 @@ constexpr GrArgb kUiText = 0xFFE8E4DA;
 constexpr GrArgb kUiQuietText = 0xFFA0AAB8;
 constexpr GrArgb kUiLink = 0xFFB8EAFF, kUiLinkHover = 0xFFDFF5FF;
 
-void UiRegisterFonts();  // call this at the start of the program
+void UiRegisterFonts();  // call this once
 
 // A translucent panel over the scene. It can be a frame of its own, or be pushed on top of one.
 FrameProcedure UiPanelProc;

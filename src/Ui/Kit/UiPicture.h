@@ -12,7 +12,7 @@
 constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFFA0A0A0;
 constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
 
-// Pictures are blended by their alpha, and fade with their frame. Tinted pictures also take the colour of their model.
+// Pictures are blended by their alpha, and fade with their frame. Tinted ones also take their model's colour.
 constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromTint | kFrStageClamps;
 constexpr FrImageLook kUiTintedLook = {kImgArgb8888, kGrBlendByAlpha, kUiStageTinted};
 constexpr FrImageLook kUiImageLook = {kImgArgb8888, kGrBlendByAlpha, kFrStageFades};
@@ -27,7 +27,7 @@ constexpr FrRect UiGrow(const FrRect& r, const FrInsets& by) {
 }
 constexpr FrRect UiGrow(const FrRect& r, float by) { return UiGrow(r, {by, by, by, by}); }
 
-// Returns the message's data if the message asks for this layer, otherwise null.
+// Returns the message's data if it asks for this layer, otherwise null.
 inline const FrBuildContent* UiBuilds(const FrameMsg& msg, void* data, uint32_t layer) {
     return msg.code == kFrBuildContent && FrameData<FrBuildContent>(data).Wants(layer)
                ? &FrameData<FrBuildContent>(data)
@@ -40,10 +40,9 @@ struct UiPatch {  // a nine-patch, or a picture that is drawn whole
 };
 HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t layer);
 HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPatch& picture, uint32_t layer);
-// The material is blended by the texture's alpha.
-Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);
+Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // blended by the texture's alpha
 Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags);
-void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // `rows` are in the coordinates of the model's frame
+void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // in the coordinates of the model's frame
 Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material);
 // Stretches a model of the unit square over the whole frame, if the layer is wanted.
 void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare, uint32_t layer);
@@ -52,7 +51,7 @@ void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // highligh
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr,
                    uint32_t effect = 0);
 
-enum UiMark : uint32_t { kUiMarkPassed = 1, kUiMarkFailed = 3 };  // cells of kUiMarksFile, which has four cells
+enum UiMark : uint32_t { kUiMarkPassed = 1, kUiMarkFailed = 3 };  // cells of kUiMarksFile, which has four
 constexpr uint32_t kUiMarksFile = 157942;
 
 // The pictures of a control's states, side by side in one file. They stay loaded until the interface shuts down.
@@ -80,7 +79,7 @@ void UiKeepImages(uint32_t code, Images&... images) {
     if (code == kFrClassLast) (images.Release(), ...);
 }
 
-// The square button in a frame's corner. A click on it closes the frame.
+// The square button in a frame's corner that closes it.
 inline uint32_t UiCloseImage(const FrBuildContent& build, uint32_t normal, uint32_t hovered, uint32_t held) {
     if (build.hoveredPart != kFrPartClose) return normal;
     return build.pressedPart == kFrPartClose ? held : hovered;

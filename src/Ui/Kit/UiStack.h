@@ -12,7 +12,7 @@
 #include "Engine/Frame/Margins.h"
 #include "Ui/Kit/UiWindow.h"
 
-// The usual placements. Each child uses up the room that it takes.
+// The usual placements. Each uses up the room that it takes.
 constexpr uint32_t kUiRow = kMarginsTop | kMarginsFillWidth | kMarginsUseHeight;
 constexpr uint32_t kUiLine = kMarginsTop | kMarginsLeft | kMarginsUseHeight;
 constexpr uint32_t kUiCenteredLine = kMarginsTop | kMarginsCenter | kMarginsUseHeight;
@@ -26,15 +26,15 @@ constexpr MarginsSize UiFixed(float width, float height) {
     return {kMarginsFixedWidth | kMarginsFixedHeight, width, height};
 }
 
-// Runs a window's Stack(), which either places the children or measures them. Children are measured in the given room,
-// or (Fitting) with as much room as they need.
+// Runs a window's Stack() in one of three ways: it places the children, measures them in the room that there is, or
+// (Fitting) finds the smallest size that holds them.
 class UiStack {
 public:
     explicit UiStack(const FrArrange& area)
         : UiStack({std::max(area.width, 0.0f), std::max(area.height, 0.0f)}, false) {}
     explicit UiStack(const FrMeasure& room) : UiStack(room.Size(), true) {}
-    // Measures a window that is just large enough for its children. The height isn't limited. Width 0: the width isn't
-    // limited, either.
+    // Measures a window that is just large enough for its children, however high that is. Width 0: as wide as they
+    // need.
     static UiStack Fitting(float width) {
         constexpr float kEndless = 10000;
         UiStack stack({width > 0 ? width : kEndless, kEndless}, true);
@@ -42,8 +42,8 @@ public:
         return stack;
     }
 
-    // Places or measures a frame. A frame that is missing or hidden takes no room. While measuring, a frame that would
-    // fill the remaining height only takes the height that it asks for.
+    // Places or measures a frame. One that is missing or hidden takes no room. While measuring, a frame that would fill
+    // the remaining height only takes the height that it asks for.
     FrRect Place(HFrame frame, uint32_t flags, const MarginsSize& size = {}) {
         if (!frame || !FrameIsVisible(frame)) return {};
         if (m_fitted) return Fit(frame, flags, size);

@@ -57,8 +57,7 @@ private:
     void OnCreate(UserWord address) override {
         m_address = reinterpret_cast<const char*>(address);
         UiDialogDress(Frame());
-        // Shows any markup in the address as plain text.
-        const std::u16string shown = CtlTextMlQuote(TextFromHost(m_address));
+        const std::u16string shown = CtlTextMlQuote(TextFromHost(m_address));  // the address may contain markup
         CodedString text = TextEncodeFormat(kTextQuestion, {{kStr1, shown.c_str()}});
         if (IsWiki(m_address)) text = TextAppendId(TextAppendId(text, kTextParagraph), kTextWiki);
         DlgMsgSetText(Frame(), text);

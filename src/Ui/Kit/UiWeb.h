@@ -5,7 +5,7 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-void UiOpenWebLink(uint32_t page);  // opens one of the game's own pages, by its number in OsUrl.h
+void UiOpenWebLink(uint32_t page);  // one of the game's own pages, by its number in OsUrl.h
 void UiOpenUrl(const std::string& address);
 void UiOpenUrlW(const char16_t* address);
 

@@ -32,8 +32,8 @@ public:
 
     HFrame Frame() const { return m_frame; }
     bool IsAlive() const { return m_isAlive; }
-    HFrame Get(int32_t id) const { return FrameGetChild(m_frame, id); }  // 0: no such child
-    void DestroyChild(int32_t id) const {                                // does nothing if there is no such child
+    HFrame Get(int32_t id) const { return FrameGetChild(m_frame, id); }  // 0: none
+    void DestroyChild(int32_t id) const {                                // if there is one
         if (HFrame child = FrameGetChild(m_frame, id)) FrameDestroy(child);
     }
     float LineHeight() const { return FrameGetFontHeight(m_frame); }
@@ -58,7 +58,7 @@ public:
     }
 
     virtual void OnCreate(UserWord /*createParam*/) {}
-    virtual void OnCreated() {}  // called when all procedures are in place, and the parent has been notified
+    virtual void OnCreated() {}  // all procedures are in place, and the parent has been notified
     virtual void OnDestroy() {}
     // The window's own messages, from kFrFirstOwnCode on. Return true to keep a message from the procedures below.
     virtual bool OnMessage(uint32_t /*code*/, void* /*data*/, void* /*result*/) { return false; }
@@ -77,7 +77,7 @@ public:
     virtual void OnActivate(bool /*isActive*/) {}
     virtual void OnAlphaChanged(float /*alpha*/) {}
     virtual void OnFontChanged() {}
-    virtual void OnMoved(bool /*hasEnded*/) {}  // called when the player begins or ends moving the window
+    virtual void OnMoved(bool /*hasEnded*/) {}  // the player begins or ends moving the window
     virtual void OnSized(bool /*hasEnded*/) {}
     virtual void OnFocus(bool /*hasFocus*/) {}
     virtual void OnCloseRequest(uint32_t& /*isRefused*/) {}
@@ -108,11 +108,11 @@ public:
     // If OnHitTest, OnHitTestOuter or OnQueryDrop return true, the procedures below aren't asked.
     virtual bool OnHitTest(const FrHitTest&) { return false; }
     virtual bool OnHitTestOuter(const FrHitTest&) { return false; }
-    virtual bool OnQueryDrop(const FrameDragMsg&) { return false; }  // to accept the drop, set `result`
+    virtual bool OnQueryDrop(const FrameDragMsg&) { return false; }  // accepts by setting `result`
 
     virtual void OnDropOver(bool /*isOver*/) {}
     virtual void OnDrop(const FrameDragMsg&) {}
-    virtual void OnDragMove(const FrameDragMsg&) {}  // called for a drag that began in this window
+    virtual void OnDragMove(const FrameDragMsg&) {}  // a drag that began in this window
     virtual void OnDragEnd(const FrameDragMsg&) {}
 
 private:

@@ -1,5 +1,5 @@
-// The screens for creating and for changing an account. Each is shown over the scene, in place of the login or the
-// character selection. When the player has finished, the screen notifies its parent, and fades out by itself.
+// The screens for creating an account and for changing one. They are shown over the scene, in place of the login or the
+// characters. When they are done they notify their parent, and fade out by themselves.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -10,7 +10,7 @@ FrameProcedure ActEditProc;
 constexpr uint32_t kActResetsPassword = 0x800;  // a style of ActEditProc: opens on the password reset
 constexpr uint32_t kActClosed = 6;
 
-// The pages of these screens. After every change, a page notifies its parent whether the page is complete.
+// The pages of these screens. After every change they notify their parent whether they are complete.
 enum ActPageNotify : uint32_t { kActPageComplete = 6, kActPageIncomplete = 7 };
 FrameProcedure ActEmailPageProc;
 constexpr CtlMessage<UiCredentials()> ActEmailPageGet{64};

@@ -1,5 +1,5 @@
-// The names of accounts. These are e-mail addresses, but the services of some countries have names of their own. In
-// these countries, players type only the first part, and the service is appended.
+// The names of accounts. They are e-mail addresses, but the services of some countries have names of their own: there
+// players type only the first part, and the service is appended.
 #pragma once
 
 #include <string>
@@ -8,8 +8,8 @@
 #include "Base/rtl/Types.h"
 
 enum UiAccountNameFlags : uint32_t {
-    kUiAccountNameIsShort = 2,  // a name such as "ana@example" is enough
-    // The name belongs to the account portal, which allows semicolons, and a backslash in place of the at sign.
+    kUiAccountNameIsShort = 2,  // "ana@example" is enough
+    // For the account portal, which allows semicolons, and a backslash in place of the at sign.
     kUiAccountNameIsPortals = 4,
 };
 bool UiAccountNameAccepts(char16_t letter, uint32_t flags);
@@ -22,7 +22,7 @@ enum class UiAccountNameFault : uint32_t {
 };
 struct UiAccountNameCheck {
     UiAccountNameFault fault;
-    std::u16string shown;  // the name in lower case, with # in place of each invalid character
+    std::u16string shown;  // in lower case, with # in place of each invalid character
 };
 constexpr uint32_t kUiAccountNameSize = 64;  // includes the terminator
 UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags);

@@ -89,8 +89,8 @@ class EmailPage : public Page {
     }
 };
 
-// Sorts the countries. The item that asks the player to choose a country comes first, then the countries where most
-// players live.
+// Sorts the countries. The item that asks the player to choose one comes first, then the countries where most players
+// live.
 uint32_t CountryRank(uint32_t country) {
     constexpr std::u16string_view kFirst[] = {u"CA", u"FR", u"DE", u"IT", u"ES", u"GB", u"US"};
     return country ? 1 + uint32_t(std::ranges::find(kFirst, ConstCountryGetCode(country - 1)) - std::begin(kFirst)) : 0;
@@ -156,8 +156,7 @@ class AddressPage : public Page {
             if (StrCmpIW(CtlDropListGetItemText(Get(kCountry), i).c_str(), address.country) == 0)
                 CtlDropListSelect(Get(kCountry), i);
         Check();
-        // Reports a page without changes as incomplete, because there is nothing to save yet.
-        CtlNotify(Frame(), kActPageIncomplete);
+        CtlNotify(Frame(), kActPageIncomplete);  // there is nothing to save until the player changes something
     }
 };
 

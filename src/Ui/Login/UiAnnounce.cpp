@@ -64,7 +64,7 @@ void AddOwn(std::vector<UiAnnouncement>& to, TextId header) {
 }
 
 void AddSeasons(std::vector<UiAnnouncement>& to, uint32_t time) {
-    struct Moment {  // a time in UTC
+    struct Moment {  // UTC
         uint8_t month, day, hour;
     };
     constexpr struct {

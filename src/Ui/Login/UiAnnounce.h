@@ -13,7 +13,7 @@
 
 #include "Base/rtl/Types.h"
 
-struct UiAnnouncement {  // both members are coded strings
+struct UiAnnouncement {  // coded strings
     std::u16string header, text;
 };
 // Returns the announcements for a player with this language, and a login server in this region. `time` is a value of

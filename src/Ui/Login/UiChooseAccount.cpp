@@ -58,7 +58,7 @@ class ChooseAccount : public UiStackForm {
         const int32_t row = CtlListGetSelectedRow(Get(kList));
         return row < 0 ? nullptr : &m_names[size_t(row)];
     }
-    bool MayChoose() const {  // false for the account that is playing already
+    bool MayChoose() const {  // not the account that is playing already
         return Selected() && !(MsCliHasJoinedGame() && *Selected() == MsCliGetCharacterName());
     }
     void Choose() const {

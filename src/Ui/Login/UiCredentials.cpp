@@ -27,14 +27,13 @@ enum Child : int32_t {
 constexpr TextId kTextAccount = 171, kTextPassword = 172, kTextCharacter = 89049, kTextCharacterHelp = 89050,
                  kTextRemember = 89051;
 constexpr uint32_t kPasswordSize = 404, kCharacterSize = 20;  // both include the terminator
-constexpr uint32_t kLongestPassword = 100;                    // the servers accept no longer passwords
+constexpr uint32_t kLongestPassword = 100;                    // the servers accept no more
 constexpr uint32_t kCharacterStyle =
     kCtlEditLetters | kCtlEditDigits | kCtlEditCapitalizes | kCtlEditComposes | kCtlEditSingleBlanks;
 
 class Credentials : public UiForm {
 public:
-    // The boxes aren't a group of their own, so that Tab also reaches the controls around them.
-    static void ChooseBase(FrBaseQuery&) {}
+    static void ChooseBase(FrBaseQuery&) {}  // not a group of its own, so that Tab leads on to the controls around it
 
 private:
     void OnCreate(UserWord param) override {

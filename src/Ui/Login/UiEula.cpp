@@ -63,8 +63,8 @@ class Eula : public UiForm {
         if (m_width != arrange.width) ShowLines(arrange.width);
     }
 
-    // Loads the licence. While its text is missing the version stays 0, so that a player who accepts the licence unseen
-    // is asked again at the next login.
+    // Loads the licence. While its text is missing the version stays 0, so that a player who accepts it unseen is asked
+    // again at the next login.
     void Load() {
         CtlFrameListClear(m_lines);
         m_text.clear();
@@ -75,7 +75,7 @@ class Eula : public UiForm {
         if (!file) return Fetch(id);
         uint32_t length;
         const char16_t* text = FileGetText(file, length);
-        m_text.assign(text + 1, length - 1);  // skips the byte-order mark
+        m_text.assign(text + 1, length - 1);  // without the byte-order mark
         std::erase(m_text, u'\r');
         FileReleaseData(file, text);
         HandleClose(file);

@@ -56,7 +56,7 @@ private:
     }
     void OnTimer(const FrTimer& timer) override {
         constexpr int32_t kSeconds = 10;
-        if (timer.id != kTimer) return;  // ignores the timers of the base check box
+        if (timer.id != kTimer) return;  // the base check box has timers of its own
         m_countdown.emplace().SetSeconds(-kSeconds);
         ShowSeconds();
         FrameSubscribe(Frame(), kFrFrameTime);

@@ -29,7 +29,7 @@ FrameProcedure UiCredentialsProc;  // create parameter: UiKnownCredentials*
 enum UiCredentialsStyle : uint32_t {
     kUiAccountIsFixed = 0x400,
     kUiCharacterIsFixed = 0x800,
-    kUiCantRemember = 0x1000,  // hides the check box that remembers the account
+    kUiCantRemember = 0x1000,  // without the check box that remembers the account
 };
 struct UiKnownCredentials {
     const char16_t* account;
@@ -41,12 +41,12 @@ constexpr CtlMessage<void()> UiCredentialsClear{1065};
 constexpr CtlMessage<void()> UiCredentialsClearPassword{1066};
 constexpr CtlMessage<bool()> UiCredentialsAreComplete{1067};
 constexpr CtlMessage<void()> UiCredentialsFocusAccount{1068};
-constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // puts the focus into the first empty box
+constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // the first box that is empty
 constexpr CtlMessage<void(UiTerritory)> UiCredentialsSetTerritory{1070};
 
 // The box for the account's name. It marks invalid characters, and shows the service that completes the name.
 FrameProcedure UiAccountBoxProc;
-constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // the name with the service
+constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // with the service
 constexpr CtlMessage<void(UiTerritory)> UiAccountBoxSetTerritory{77};
 
 // Logs in to play `character`. Empty: the character that was played last.
@@ -80,13 +80,12 @@ constexpr uint32_t kUiLoginStepCancelled = 7;
 FrameProcedure UiChooseAccountProc;
 enum UiChooseAccountNotify : uint32_t { kUiChooseAccountDone = 6 };  // data: const char16_t*
 
-// Asks for three numbers from the player's security card. Create parameter: const uint32_t*, the indices of the three
+// Asks for three numbers from the player's security card. Create parameter: const uint32_t*, the indices of their
 // cells.
 FrameProcedure UiMatrixCardProc;
 enum UiMatrixCardNotify : uint32_t { kUiMatrixCardDone = 6 };
 
-// Asks the player to confirm the login on another device. Notifies the parent of a cancellation if the player refuses,
-// or takes too long.
+// Asks the player to confirm the login on another device. Counts as cancelled if that is refused or takes too long.
 FrameProcedure UiSecondDeviceProc;
 
 // Says that the account's e-mail address isn't confirmed yet. Create parameter: const char16_t*, the address.
@@ -108,6 +107,5 @@ enum UiEulaNotify : uint32_t { kUiEulaAccepted = 6 };  // data: the licence's ve
 // The panel with the news. It appears by itself as soon as there is any news.
 FrameProcedure UiMotdProc;
 
-// A check box that hides the interface and the cursor while the player does nothing. A new check box replaces the old
-// one.
+// A check box that hides the interface and the cursor while the player does nothing. A new one replaces the old.
 FrameProcedure UiHideButtonProc;

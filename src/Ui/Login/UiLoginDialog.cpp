@@ -36,7 +36,7 @@ enum Child : int32_t {
 };
 constexpr TextId kTextLogin = 173, kTextCreateAccount = 174, kTextForgot = 177, kTextTestNetwork = 82770,
                  kTextTerritory = 47364, kTextWaiting = 342, kTextNoAccountName = 1276;
-constexpr TextId kTextTerritories[] = {47369, 47368, 47759};  // in the order of UiTerritory
+constexpr TextId kTextTerritories[] = {47369, 47368, 47759};  // by UiTerritory
 
 // The account and the character that were played last, or those that the command line names.
 struct Known {
@@ -158,11 +158,11 @@ class LoginDialog : public UiForm {
         }
         SetWaiting(false);
         if (result.result == 0) {
-            FrameSetFocus(0);  // removes the focus, so that the password isn't highlighted while the dialog fades out
+            FrameSetFocus(0);  // otherwise the password would be highlighted while the dialog fades out
             const bool remembers = PrefGetFlag(kPrefRememberAccount);
             PrefSetString(kPrefEmail, remembers ? result.account : u"");
             PrefSetString(kPrefSecurityCharacterName, remembers ? result.typedCharacter : u"");
-            // After a login with another account, forgets the account from the command line.
+            // After a login with a different account, forgets the one from the command line.
             if (StrCmpIW(result.account, ParamGetString(kParamEmail))) ParamSetString(kParamEmail, u"");
             FrameNotifyParent(Frame(), kUiLoginDialogDone, &result);
             return;
@@ -190,7 +190,7 @@ class LoginDialog : public UiForm {
         FrameEnable(Get(kLogin), FrameIsEnabled(Frame()) && UiCredentialsAreComplete(m_credentials));
     }
 
-    // Only players in China can choose a service. If the game is in Chinese, the first service is preselected.
+    // Only players in China can choose a service. If the game is in Chinese, the first one is preselected.
     void ChooseTerritory() const {
         const bool isInChinese = TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
         int32_t region;

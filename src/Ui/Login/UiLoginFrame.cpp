@@ -74,7 +74,7 @@ class PictureBox : public UiWindow {
 // The game's logo, in the script of the player's language.
 struct Logo {
     Picture picture;
-    float rise;  // how far the logo's upper edge is above the upper edge of the screen
+    float rise;  // how far the logo's upper edge is above the screen's
 };
 const Logo& ChooseLogo() {
     static constexpr Logo kLatin = {{134737, {512, 128}, {0, 0, 512, 128}}, -18},
@@ -188,7 +188,7 @@ private:
         }
     }
 
-    // The remaining steps of the login, in their order. A step that isn't needed is skipped.
+    // The remaining steps of the login, in their order. Each is skipped if it isn't needed.
     void AskForLicence() {
         const int32_t region = GcGetHomeRegion();
         const uint32_t version = ConstEulaGet(region).version;
@@ -263,7 +263,7 @@ private:
         }
     }
 
-    // Shows the game's age rating if Korean law requires it. Until the login server is known, the computer's country
+    // Korean law requires games to show their age rating. Until the login server is known, the computer's country
     // decides.
     void ShowRating(int32_t region) {
         for (Child child : {kRating, kRatingReason, kRatingText}) DestroyChild(child);

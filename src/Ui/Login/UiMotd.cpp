@@ -125,7 +125,7 @@ class Motd : public UiWindow {
     }
 
     HFrame m_list = 0;
-    int32_t m_region = -1;  // the region of the login server; -1: not known yet
+    int32_t m_region = -1;  // of the login server; -1: not known yet
 };
 
 }  // namespace

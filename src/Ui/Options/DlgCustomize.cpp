@@ -7,7 +7,7 @@
 
 namespace {
 
-// A check box for each window that the player can switch off. The box's id is the number of the window's record.
+// A check box for each window that the player can switch off. Its id is the number of the window's record.
 class CheckList : public UiOptionsPage {
     void OnCreate(UserWord param) override {
         const auto& placeable = *reinterpret_cast<const UiPlaceableWindows*>(param);

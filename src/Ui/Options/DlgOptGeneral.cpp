@@ -81,8 +81,8 @@ class General : public UiOptionsPage {
         FrameEnable(list, !isLocked && PrefGetChatFilterLevel() <= kStrictest);
     }
 
-    // Requests each language's name in that language, so that players find their own language even if they can't read
-    // the current one.
+    // Requests the name of each language in that language, so that players find their own even if they can't read the
+    // current one.
     void RequestOwnNames() {
         const uint32_t current = TextGetLanguage();
         for (uint32_t language = 0; language < m_ownNames.size(); ++language) {

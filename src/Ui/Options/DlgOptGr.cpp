@@ -43,7 +43,7 @@ private:
     struct Choice {
         int32_t list;  // the list's id; the label's id is one less
         const char16_t *labelName, *listName;
-        TextId label;  // the ids of the items' texts follow this id
+        TextId label;  // the ids of the items' texts follow this one
         uint32_t UiQuality::*value;
         int32_t first, step, count;
     };
@@ -164,7 +164,7 @@ struct Screen {
     GrDevMode mode;
     bool isBorderless = false;
     ImgSize size = {};
-    std::vector<uint32_t> rates = {0};  // 0: the screen's own rate
+    std::vector<uint32_t> rates = {0};  // 0: the screen's own
     bool operator==(const Screen&) const = default;
 };
 
@@ -174,7 +174,7 @@ std::vector<Screen> ListScreens() {
     for (uint32_t i = 0; GrDeviceEnumMode(GrDeviceGetBackEnd(nullptr), 0, i, mode); ++i)
         if (mode.bitsPerPixel >= 24 && mode.size.width >= 800 && mode.size.height >= 600)
             sizes[{mode.size.width, mode.size.height}].insert({0, mode.refreshRate});
-    // Adds the current size, which the device may not list, for example on a small screen.
+    // The list may lack the current size, for example on a small screen.
     if (GrDeviceGetMode(nullptr) == kFullScreen)
         sizes[{Setting(kFullScreen, kWidth), Setting(kFullScreen, kHeight)}].insert(0);
     std::vector<Screen> screens = {{kWindowed}, {kWindowed, true}};
@@ -227,7 +227,7 @@ class Graphics : public UiOptionsPage {
         Show();
     }
 
-    // Lists the screen modes again if they have changed, for example because the game is on another monitor.
+    // Lists the screen modes again if they have changed: another monitor has different ones.
     void FillScreens() {
         constexpr TextId kTextWindow = 1351, kTextBorderless = 100267, kTextFullScreen = 1352;
         std::vector<Screen> screens = ListScreens();
@@ -267,7 +267,7 @@ class Graphics : public UiOptionsPage {
     }
     Selection Selected() const { return {ValueOf(kScreens), ValueOf(kRates), ValueOf(kSamples)}; }
 
-    // Shows the device's current settings. Revert restores them later, unless they are on trial.
+    // Shows the device's current settings. Revert goes back to them, unless they are on trial.
     void Show() {
         if (!UiDeviceIsOnTrial()) FillScreens();
         const GrDevMode mode = GrDeviceGetMode(nullptr) == kFullScreen ? kFullScreen : kWindowed;
@@ -326,7 +326,7 @@ class Graphics : public UiOptionsPage {
         m_kept = selection;
         UiDeviceSetOnTrial(false);
     }
-    // If the window closes before the player has answered the question, restores the previous settings.
+    // The window may be closed before the question is answered.
     void OnDestroy() override {
         if (UiDeviceIsOnTrial()) Apply(m_kept);
         UiDeviceSetOnTrial(false);

@@ -12,7 +12,7 @@ namespace {
 struct Grip {
     FrRect Rect(float width, float height) const { return UiGrow({x * width, y * height, x * width, y * height}, 4); }
     FrPart part;
-    float x, y;  // the position of the grip, in fractions of the handle's size
+    float x, y;  // in fractions of the handle
 };
 constexpr Grip kGrips[] = {{kFrPartTopLeft, 0, 1},    {kFrPartTopRight, 1, 1}, {kFrPartBottomRight, 1, 0},
                            {kFrPartBottomLeft, 0, 0}, {kFrPartTop, 0.5f, 1},   {kFrPartRight, 1, 0.5f},
@@ -80,7 +80,7 @@ private:
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
     void OnMoved(bool hasEnded) override {
         if (!hasEnded) return;
-        Lead(FrameGetTarget(Frame()));  // uses the handle's final place, which may not have been laid out yet
+        Lead(FrameGetTarget(Frame()));  // the last movement may not have been laid out yet
         Follow();
         Save();
     }
@@ -99,7 +99,7 @@ private:
     void OnPartChanged(const FrPartChanged& change) override {
         if ((m_pressed = change.pressed)) {
             FrameSetFocus(Frame());
-            FrameActivate(m_page);  // brings the page to the front, so that the game's windows don't cover its buttons
+            FrameActivate(m_page);  // the game's windows mustn't cover the page's buttons
         }
         if (change.isDoubleClick && m_pressed == kFrPartCaption) {
             PrefWindowRecord record = m_atFirst;
@@ -153,7 +153,7 @@ private:
     }
 
     UiPlaceableWindow m_window = {};
-    HFrame m_page = 0;  // the options page, which also closes the handles when it closes
+    HFrame m_page = 0;  // the options page; when it closes, it also closes the handles
     PrefWindowRecord m_atFirst = {};
     uint32_t m_pressed = kFrPartNone;
     bool m_isWaiting = false;

@@ -12,13 +12,13 @@
 namespace {
 
 struct FullScreen {
-    ImgSize size;          // 0 x 0: the screen's own size
-    uint32_t refreshRate;  // 0: the screen's own rate
+    ImgSize size;          // 0 x 0: the screen's own
+    uint32_t refreshRate;  // 0: the screen's own
     bool operator==(const FullScreen&) const = default;
 };
 constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the default in the preferences
-// The refresh rate that is saved if the player really wants the mode kNotChosen. No screen has this rate, so each
-// screen uses its own rate.
+// The refresh rate that is saved if the player really wants the mode kNotChosen. No screen has this rate, so each uses
+// its own.
 constexpr uint32_t kOwnRate = 1;
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
@@ -63,8 +63,7 @@ void ApplyPreferences(HGrDevice device, bool isSafeMode) {
     };
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) set(mode, both);
     set(GrDevMode::kWindowed, windowed);
-    // Opens the window first, so that the device lists the modes of the right monitor.
-    GrDeviceSetMode(device, GrDevMode::kWindowed);
+    GrDeviceSetMode(device, GrDevMode::kWindowed);  // so that the device lists the modes of the right monitor
     const FullScreen chosen = ChooseFullScreen(isSafeMode);
     const Setting full[] = {
         {kWidth, chosen.size.width}, {kHeight, chosen.size.height}, {kRefreshRate, chosen.refreshRate}};
@@ -129,8 +128,8 @@ void UiDeviceSaveScreen() {
     PrefSetValue(kPrefWindowSizeY, GrDeviceGetSetting(nullptr, kHeight));
 }
 
-// Begins or ends a trial. At its end, saves the full screen only if the player has kept a new one. The earlier one may
-// merely be a safe substitute for the player's choice.
+// Only a full screen that the player has tried and kept is saved. One that merely stood in for the player's choice
+// isn't.
 void UiDeviceSetOnTrial(bool isOnTrial) {
     if (isOnTrial == UiDeviceIsOnTrial()) return;
     const FullScreen now = GetFullScreen();

@@ -89,15 +89,14 @@ class Options : public UiWindow {
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
     void OnMoved(bool hasEnded) override {
         if (!hasEnded) return;
-        // Saves the place to which the window is moving, because the final movement may not have been laid out yet.
-        const FrRect place = FrameGetTarget(Frame());
+        const FrRect place = FrameGetTarget(Frame());  // the last movement may not have been laid out yet
         const float top = FrameGetPlacement(Frame()).parentSize.y;
         PrefSetWindow(Preference(), {kOwnPlace | PrefGetWindowOpen(Preference()), place.x0, top - place.y1, place.x1,
                                      top - place.y0});
     }
 
-    // The login's edit box that had the focus. It gets the focus back when the options close. Until then, the edit box
-    // would keep Escape to itself.
+    // The login's edit box that had the focus. It gets the focus back when the options close: until then it would keep
+    // Escape to itself.
     FrameRef m_typedIn;
 };
 

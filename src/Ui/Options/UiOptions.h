@@ -1,5 +1,5 @@
 // The options window with its pages: general, graphics, sound, keys, and the positions of the game's windows. The
-// caller gives the window a dialog's frame and a title. The window opens where the player left it.
+// caller gives it a dialog's frame and a title. It opens where the player left it.
 #pragma once
 
 #include <vector>

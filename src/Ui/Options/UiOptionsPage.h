@@ -23,7 +23,7 @@ struct UiPlaceCreate {
 };
 FrameProcedure UiCtlPlaceProc;
 
-// The page's form places the children that have a name. The page itself places the children without a name.
+// The page's form places children with a name. The page itself places the others.
 class UiOptionsPage : public UiStackWindow {
 protected:
     void Stack(UiStack&) const override {}
@@ -36,7 +36,7 @@ protected:
     HFrame AddList(int32_t id, const char16_t* name) const;
     HFrame AddSlider(int32_t id, int32_t maximum, const char16_t* name = nullptr) const;
     uint32_t ValueOf(int32_t list) const;               // the value of the list's selected item
-    static UiStack StackInside(const FrArrange& page);  // stacks controls inside the page's usual margins
+    static UiStack StackInside(const FrArrange& page);  // with the usual margins
 
     static bool IsToggle(const FrNotify& notify) {
         return notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked;

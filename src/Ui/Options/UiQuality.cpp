@@ -45,8 +45,7 @@ constexpr Place kFlag = {[] { return PrefGetFlag(Preference); },
 struct Row {
     uint32_t UiQuality::*quality;
     uint32_t levels[kUiQualityLevels];
-    // The range that the options offer. A value outside this range, which a profile may contain, shows as the nearest
-    // value.
+    // The range that the options offer. A profile may have a value outside it, which shows as the nearest one.
     uint32_t least, most;
     Place game, preference;
 };

@@ -6,20 +6,20 @@
 #include "Engine/Graphics/GrDevice.h"
 
 struct UiQuality {
-    uint32_t terrain;      // from 1 to 3 (best)
-    uint32_t reflections;  // from 0 to 3 (best)
-    uint32_t shaders;      // from 1 to 3 (best)
+    uint32_t terrain;      // 1 to 3 (best)
+    uint32_t reflections;  // 0 to 3 (best)
+    uint32_t shaders;      // 1 to 3 (best)
     uint32_t filtersAlways;
-    uint32_t shadows;           // from 0 to 3 (best)
-    uint32_t skippedMipLevels;  // from 0 (best) to 2
+    uint32_t shadows;           // 0 to 3 (best)
+    uint32_t skippedMipLevels;  // 0 (best) to 2
     uint32_t postProcesses;
     uint32_t hasFineCharacters;
     bool operator==(const UiQuality&) const = default;
 };
 void UiQualityStart();  // applies the preferences
 UiQuality UiQualityGet();
-// Applies the settings and stores them as preferences. If `before` is given, leaves out the settings that are the same
-// in `before`. Their current values remain, even if the options don't offer these values.
+// Applies the settings and stores them as preferences. If `before` is given, skips those that are the same there: they
+// keep their current values, even if the options don't offer these.
 void UiQualitySet(const UiQuality& quality, const UiQuality* before = nullptr);
 
 // Settings that come with a recording, or that change for a single screenshot. The preferences don't change.
@@ -37,8 +37,7 @@ struct UiDeviceSetting {
     GrDevSetting setting;
     uint32_t value;
 };
-// Changes all settings that differ at once, so that the device is reset only once. Returns whether any setting has
-// changed.
+// Changes all settings that differ at once, so that the device is reset only once. Returns whether any did.
 bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings);
 void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value);
 // Convert between the device's gamma and the position of a slider from 0 to 1000.

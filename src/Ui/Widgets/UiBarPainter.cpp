@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t kTinted = kFrStageFades | kGrStageColorFromTint;
 
-UiImages s_marks(31522, {10, 16}, {32, 16}, 2);  // the arrows for falling and for rising values
+UiImages s_marks(31522, {10, 16}, {32, 16}, 2);  // falling, rising
 uint32_t s_markUsers;
 
 }  // namespace

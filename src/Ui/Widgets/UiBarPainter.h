@@ -41,7 +41,7 @@ public:
     float Fraction(uint32_t part) const { return maximum ? std::min(float(part) / float(maximum), 1.0f) : 0; }
     bool HasRoomForText() const;
 
-    // `opacity` is multiplied by the frame's opacity. Without an image, the fill has plain colours.
+    // `opacity` is multiplied by the frame's. Without an image, the fill has plain colours.
     void Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo, float opacity = 1, GrArgb color = kWhite);
     void Patch(uint32_t layer, const FrRect& around, const UiPatch& patch, float border, float opacity = 1,
                uint32_t op = kGrBlendByAlpha, GrArgb color = kWhite);

@@ -77,8 +77,7 @@ UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlEditAutoCompleteProc); break;
         case kFrCreated: FrameHandlerPush(msg.frame, UiCtlEditBoxProc, 0); break;
         case CtlEditGetWordList: {
-            // The list is this much wider than the edit box, so that the longest names fit.
-            constexpr float kWider = 44;
+            constexpr float kWider = 44;  // wider than the edit box, so that the longest names fit
             CtlEditGetWordList.Answer(result) = {UiCtlImeRowProc, WordListProc, 1, kWider, 0, 0, 100};
             return 0;
         }

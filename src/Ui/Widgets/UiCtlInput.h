@@ -5,7 +5,7 @@
 #include "Engine/Text/Text.h"
 
 // An edit box with a label in front. It accepts the messages of the edit box, and passes on its notifications.
-struct UiLabelledEdit {  // the create parameter points to this record
+struct UiLabelledEdit {  // the create parameter points to it
     uint32_t editStyle;
     CodedString label;
 };

@@ -11,7 +11,7 @@ namespace {
 constexpr uint32_t kLayerFill = 4, kLayerOldFill = 5;
 constexpr uint32_t kFillLayers = FrLayerBit(kLayerFill) | FrLayerBit(kLayerOldFill);
 
-// What all skins have in common. While a layer fades, it is redrawn for each picture.
+// What all skins have in common. While something fades, its layers are redrawn in every frame.
 class Skin {
 public:
     explicit Skin(const FrameMsg& msg) : m_frame(msg.frame), m_style(msg.style) { FrameSetAlphaNotify(m_frame, true); }
@@ -305,8 +305,7 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
         }
         case kFrFrameTime:
             self().Tick(FrameData<FrUpdate>(data).frameTime);
-            // Subscribes again: CtlProgressProc unsubscribes while its bar doesn't run, but the skin may still be
-            // fading.
+            // CtlProgressProc unsubscribes while its bar doesn't run, but the skin may still be fading.
             FrameDefaultProc(msg, data, result);
             if (FrameIsValid(msg.frame)) FrameSubscribe(msg.frame, kFrFrameTime);
             break;

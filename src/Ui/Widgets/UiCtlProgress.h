@@ -4,26 +4,26 @@
 
 #include "Engine/Controls/CtlProgress.h"
 
-// A bar for loading, and for skills that are being activated. Its style changes gradually.
+// For loading, and for skills that are being activated. Changes of style fade from one picture to the next.
 FrameProcedure UiCtlProgressBarProc;
 enum class UiBarStyle : uint32_t { kUsual, kFailed, kDone, kWarmingUp, kPlain };
 constexpr CtlMessage<void()> UiProgressBarFlashFailed{74};
 constexpr CtlMessage<void()> UiProgressBarFlashDone{75};
 constexpr CtlMessage<void(UiBarStyle)> UiProgressBarSetStyle{76};
 
-// A bar for missions. It can have any colours, and fades to new ones.
+// For missions. The bar can have any colours, and fades to new ones.
 FrameProcedure UiCtlProgressTintProc;
 constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFrameColor{74};
 constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFillColor{75};
-// Shows arrows on a UiCtlProgressTintProc or a UiCtlProgressStatusProc: how fast the value rises or, below 0, falls.
+// For UiCtlProgressTintProc and UiCtlProgressStatusProc: arrows that show how fast the value rises or, below 0, falls.
 constexpr CtlMessage<void(int32_t)> UiProgressSetMarks{76};
 
-// A bar for the time that is left of an effect. It is three pixels high.
+// Three pixels high: the time that is left of an effect.
 FrameProcedure UiCtlProgressThinProc;
 constexpr CtlMessage<void()> UiProgressThinFlash{74};
 constexpr CtlMessage<void(GrArgb)> UiProgressThinSetColor{75};
 
-// A bar for health, energy, experience or standing.
+// For health, energy, experience and standing.
 FrameProcedure UiCtlProgressStatusProc;
 enum UiProgressStatusStyle : uint32_t {
     kUiStatusTextOverflows = 0x2000,  // the text may be wider than the bar, and is shown however low the bar is
@@ -48,4 +48,4 @@ constexpr CtlMessage<void(bool)> UiProgressStatusSetHovered{74};
 constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetMarker{75};
 constexpr CtlMessage<void(bool)> UiProgressStatusSetSelected{77};
 constexpr CtlMessage<void(UiStatusFill)> UiProgressStatusSetFill{78};
-constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetTeam{79};  // the team's colour, for a bar with kHealth
+constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetTeam{79};  // for kHealth: the team's colour

@@ -6,8 +6,8 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-struct UiMenuButton {  // the create parameter points to this record
-    FrameProc proc;    // the button's procedure, based on UiCtlToggleProc
+struct UiMenuButton {  // the create parameter points to it
+    FrameProc proc;    // based on UiCtlToggleProc
     UserWord createParam = 0;
 };
 FrameProcedure UiCtlDropMenuProc;
@@ -19,17 +19,17 @@ enum UiDropMenuNotify : uint32_t {
 struct UiMenuEntry {
     UserWord value = 0;
     FrameProc proc = nullptr;      // null: UiCtlDropMenuEntryProc. Its create parameter is this record
-    FrameProc iconProc = nullptr;  // the icon's procedure, which gets the message UiToggleSetHighlight
+    FrameProc iconProc = nullptr;  // gets the message UiToggleSetHighlight
     UserWord iconParam = 0;
     CodedString text = nullptr;
 };
 FrameProcedure UiCtlDropMenuEntryProc;
 constexpr uint32_t kUiMenuEntryClicked = 6;
 
-// Send these messages only while the menu is open.
+// Send these only while the menu is open.
 constexpr CtlMessage<void(UiMenuEntry)> UiDropMenuAdd{64};
 constexpr CtlMessage<void(UiMenuEntry)> UiDropMenuAddDisabled{65};
-constexpr CtlMessage<void(FrameProc)> UiDropMenuAddSeparator{66};  // the separator's procedure; null: a plain line
+constexpr CtlMessage<void(FrameProc)> UiDropMenuAddSeparator{66};  // null: a line
 
 constexpr CtlMessage<HFrame()> UiDropMenuGetButton{67};
 constexpr CtlMessage<void()> UiDropMenuRefill{68};

@@ -25,11 +25,10 @@ struct Queue {
     HFrame frame;
     UserWord priority;
 };
-std::vector<Queue> s_queues;  // sorted by priority, the highest first
+std::vector<Queue> s_queues;  // the highest priority first
 HFrame s_shown;
 UserWord s_lastTurn;
-// The user data of a child that isn't queued. Other children have their turn there.
-constexpr UserWord kNotQueued = ~UserWord(0);
+constexpr UserWord kNotQueued = ~UserWord(0);  // in a child's user data, which otherwise holds its turn
 
 bool IsQueued(HFrame child) { return FrameGetUserData(child) != kNotQueued; }
 
@@ -45,7 +44,7 @@ void Show(HFrame child) {
     s_shown = child;
     FrameShow(child, true);
     UiQueuedShow(child);
-    if (s_shown == child) FrameBroadcast(kUiQueuedFrameShown, true);  // unless the child has finished already
+    if (s_shown == child) FrameBroadcast(kUiQueuedFrameShown, true);  // the child may have finished already
     if (!FrameIsValid(queue)) return;
     FrameInvalidate(queue);
     FrameInvalidateLayout(queue);

@@ -23,16 +23,16 @@ constexpr CtlMessage<HFrame(int32_t)> UiPlacementContainerGetChild{66};
 FrameProcedure UiFrameQueueProc;
 constexpr uint32_t kUiQueueEndsWhenEmpty = 0x400;  // a style: the queue is destroyed with its last child
 constexpr CtlMessage<void()> UiFrameQueueClear{67};
-// Destroys a child that is waiting. A visible child gets kUiQueuedRemove instead.
+// Destroys a child that is waiting. One that is visible gets kUiQueuedRemove.
 constexpr CtlMessage<void(int32_t)> UiFrameQueueRemove{68};
 constexpr CtlMessage<HFrame(UiNewChild)> UiFrameQueueAdd{69};
 constexpr CtlMessage<HFrame(int32_t)> UiFrameQueueGetChild{71};
-constexpr UiEventCode<bool> kUiQueuedFrameShown{0x10000099};  // true: a child is shown; false: a child was hidden
+constexpr UiEventCode<bool> kUiQueuedFrameShown{0x10000099};  // false: a child was hidden
 
 // Notifications from a child to its queue. The queue uses the child's user data.
 enum UiQueuedNotify : uint32_t {
-    kUiQueuedIsDone = 6,      // hides the child, and shows the next child
-    kUiQueuedMakesRoom = 7,   // shows the next child, but leaves this child visible
+    kUiQueuedIsDone = 6,      // hides the child, and shows the next one
+    kUiQueuedMakesRoom = 7,   // shows the next one, but leaves the child visible
     kUiQueuedHides = 8,       // hides the child, but keeps its turn
     kUiQueuedWaitsAgain = 9,  // puts the child back in line, after kUiQueuedIsDone or kUiQueuedMakesRoom
     kUiQueuedAsksTurn = 10,   // answer: uint32_t, whether it is the child's turn

@@ -1,12 +1,12 @@
-// A screen with several pages. A table lists its children, and the pages on which each child is shown. A child is
-// created when it is first needed. Other pages only hide the child, so that the player loses nothing by going back.
+// A screen with several pages. A table lists its children, and the pages on which each of them is shown. A child is
+// created when it is first needed. Other pages only hide it, so that the player loses nothing by going back.
 #pragma once
 
 #include <span>
 
 #include "Ui/Kit/UiForm.h"
 
-void UiAddBanner(HFrame parent, int32_t id, const char16_t* name, TextId text);  // adds the screen's title
+void UiAddBanner(HFrame parent, int32_t id, const char16_t* name, TextId text);  // a screen's title
 
 template <class... Pages>
 constexpr uint32_t UiPages(Pages... pages) {
@@ -18,10 +18,9 @@ constexpr uint32_t kUiAllPages = 0xFFFFFFFF;
 struct UiPageChild {
     int32_t id;
     const char16_t* name;
-    uint32_t pages;  // a bit for each page on which the child is shown (UiPages, UiPageRange)
-    FrameProc proc;  // null: the child is a button
-    // The text in the create parameter. kTextNone: the child gets the create parameter of ShowPage.
-    TextId text = kTextNone;
+    uint32_t pages;           // a bit for each page: UiPages, UiPageRange
+    FrameProc proc;           // null: a button
+    TextId text = kTextNone;  // the create parameter; kTextNone: the one that ShowPage gets
     uint32_t style = 0;
     int32_t sortKey = 0;
     bool takesFocus = false;

@@ -10,11 +10,11 @@
 FrameProcedure UiCtlGroupHeaderProc;
 enum UiGroupHeaderStyle : uint32_t { kUiHeaderStaysOpen = 0x400, kUiHeaderTitleIgnoresMouse = 0x800 };
 enum UiGroupHeaderNotify : uint32_t {
-    kUiHeaderToggled = 6,  // data: whether the group is open
+    kUiHeaderToggled = 6,  // data: whether it is open
     kUiHeaderTitleArrived = 7,
 };
 constexpr CtlMessage<bool()> UiGroupHeaderIsOpen{64};
-constexpr CtlMessage<std::u16string()> UiGroupHeaderGetTitle{65};  // the title as it is shown
+constexpr CtlMessage<std::u16string()> UiGroupHeaderGetTitle{65};  // the text that is shown
 constexpr CtlMessage<void(bool)> UiGroupHeaderSetOpen{66};
 constexpr CtlMessage<void(CodedString)> UiGroupHeaderSetTitle{67};
 
@@ -25,8 +25,8 @@ enum UiSeparatorStyle : uint32_t {
     kUiSeparatorIsVertical = 0x1000,
 };
 
-// A button that stays down, for example while its menu is open. A procedure on top of it draws the parts of
-// UiTogglePart. The create parameter chooses the picture, and is passed on with the two picture parts.
+// A button that stays down, for example while its menu is open. A procedure on top of it draws the parts below. The
+// create parameter is passed on with the two picture parts, and says which picture to draw.
 FrameProcedure UiCtlToggleProc;
 constexpr uint32_t kUiToggleIsPicture = 0x400;  // a style: only a picture, which ignores the mouse
 enum UiTogglePart : uint32_t {
@@ -47,11 +47,11 @@ FrameProcedure UiCtlTextShyProc;
 constexpr CtlMessage<void(int32_t)> UiTextShyWatch{72};
 
 FrameProcedure UiCtlBulletProc;
-constexpr CtlMessage<void(bool)> UiBulletSetOn{68};  // the bullet is on at first
+constexpr CtlMessage<void(bool)> UiBulletSetOn{68};  // true at first
 
 // An animated band around the frame ("marching ants").
 FrameProcedure UiCtlAnimSelectionProc;
-constexpr uint32_t kUiSelectionIsFine = 0x400;  // a style: the band is thinner and slower
+constexpr uint32_t kUiSelectionIsFine = 0x400;  // a style: thinner and slower
 
 // A label, with a value at the right.
 FrameProcedure UiCtlStatProc;
@@ -62,8 +62,8 @@ constexpr CtlMessage<void(int32_t)> UiStatSetNumber{66};
 // Based on CtlTextProc. With kCtlTextIsMiddle, a heading keeps half a line free above and below.
 FrameProcedure UiCtlHeadingTextProc;
 FrameProcedure UiCtlSmallTextProc;
-FrameProcedure UiCtlTitledPanelProc;  // a panel with a title (FrameSetTitle)
+FrameProcedure UiCtlTitledPanelProc;  // a panel with a title: FrameSetTitle
 FrameProcedure UiCtlSliderSkinProc;   // based on CtlSliderProc
 
-// Fills a window until the player has logged in again. A button opens the login.
+// Replaces the content of a window until the player has logged in again, with a button to do so.
 FrameProcedure UiReauthProc;

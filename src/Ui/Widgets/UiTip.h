@@ -1,4 +1,4 @@
-// Tooltips with a text. The text may have markup, so texts from other players need CtlTextMlQuote.
+// Tooltips with a text. It may have markup, so texts from other players need CtlTextMlQuote.
 //
 //     UiSetTip(button, TextEncodeId(kTextSell));
 #pragma once
@@ -9,8 +9,7 @@
 #include "Engine/Frame/FrTypes.h"
 #include "Engine/Text/Text.h"
 
-// The tooltip is at most 200 or 600 wide, instead of 400.
-enum UiTipStyle : uint32_t { kUiTipIsNarrow = 0x400, kUiTipIsWide = 0x800 };
+enum UiTipStyle : uint32_t { kUiTipIsNarrow = 0x400, kUiTipIsWide = 0x800 };  // at most 200 or 600 wide, instead of 400
 
 FrameProcedure UiTipTextProc;                                       // create parameter: a CodedString
 void UiSetTip(HFrame owner, CodedString text, uint32_t style = 0);  // copies the text; null: no tooltip
@@ -23,13 +22,13 @@ public:
     // Listens to the notices that may change the text, and calls `refresh` after each.
     virtual void ListNotifications(NoticeListener& listener, std::function<void()> refresh) = 0;
 };
-// The create parameter of UiTipProviderProc points to a record that begins with a UiTipFactory. The provider's own data
-// follows.
+// The create parameter of UiTipProviderProc points to a record that begins with this, followed by the provider's own
+// data.
 struct UiTipFactory {
     std::unique_ptr<UiTipProvider> (*make)(const UiTipFactory& record);
 };
 FrameProcedure UiTipProviderProc;
 
-// Sets a tooltip that is updated while it is shown, without a provider class. `word` returns the text for `value`. The
-// tooltip calls `word` at first, and again after each notice with this code.
+// Sets a tooltip that is updated while it is shown, without a provider class. `word` returns the text for `value`. It
+// is called at first, and again after each notice with this code.
 void UiSetLiveTip(HFrame owner, CodedString (*word)(uint32_t value), uint32_t value, uint32_t noticeCode);

@@ -73,8 +73,8 @@ void AvStartup() {
     SetViews(&AvGetStateViews());
 }
 
-// Destroys the views before the rest of the 3D world: each view first shows everything that was about to happen, and
-// needs the rest for that.
+// Destroys the views first: they still show everything that was about to happen, and need the rest of the 3D world for
+// that.
 void AvShutdown() {
     if (!AvIsStarted()) return;
     AvEndCinematic();
@@ -100,8 +100,8 @@ void AvShutdown() {
 void AvSetCamera(const Vec3& eye, const Vec3& target) { AvCameraSet(eye, target); }
 
 void AvUpdate(float seconds) {
-    // Waits until the agents' clock, which counts whole ms, is sure to advance. Otherwise moving agents would seem to
-    // stand still in some frames.
+    // The agents' clock counts whole ms. In a frame in which it didn't advance, moving agents would seem to stand
+    // still.
     constexpr float kLeastSeconds = 0.002f;
     static float s_waiting;
     if (!AvIsStarted()) return;

@@ -28,7 +28,7 @@ void AvShutdown();  // does nothing if AvStartup wasn't called
 
 void AvSetCamera(const Vec3& eye, const Vec3& target);
 void AvUpdate(float seconds);  // also advances the agents' clock
-struct AvDrawnRange {          // the range of `models` that holds the figures, which some maps mirror
+struct AvDrawnRange {          // the figures in `models`, for maps that mirror them
     size_t first, count;
 };
 // Call this after MapUpdate, with the camera on the matrix stacks.
@@ -46,19 +46,19 @@ void AvEndCinematic();
 // the matrix stacks.
 AgentId AvPickAgent(uint32_t mask, Vec2 screenPoint);
 
-// Information about agents of any kind.
-bool AvAgentIsValid(AgentId agent);  // returns whether the agent exists and has a view
+// Agents of any kind.
+bool AvAgentIsValid(AgentId agent);  // it exists, and has a view
 AvKind AvGetAgentKind(AgentId agent);
 Vec3 AvGetAgentPosition(AgentId agent);
 Vec2 AvGetAgentFacing(AgentId agent);
 Vec3 AvGetAgentVelocity(AgentId agent);
 float AvGetAgentHeight(AgentId agent);
-// Returns the height above the agent's feet at which its name is shown: above the head and the health bar.
+// Returns how far above the feet the agent's name is shown: clear of the head and the health bar.
 float AvGetAgentNameHeight(AgentId agent);
 uint32_t AvGadgetGetTypeFlags(AgentId gadget);
 uint32_t AvItemGetItem(AgentId item);
 
-// Information about characters that have a view.
+// Characters with a view.
 constexpr uint32_t kAvNoAllegiance = 7;
 uint32_t AvGetAllegiance(AgentId agent);  // a ChCliAllegiance, or kAvNoAllegiance
 uint32_t AvGetAgentColor(AgentId agent, bool isForText = false);
@@ -68,28 +68,28 @@ bool AvAgentIsHenchman(AgentId agent);
 uint8_t AvGetAgentComboState(AgentId agent);
 uint8_t AvGetAgentTeam(AgentId agent);
 
-// A copy of a character's body, to be shown in a window. Both members are null if the character has no view.
+// A copy of a character's body, for a window. Without a view, both members are null.
 struct AvLookCopy {
     Owned<HModel> model;
     Owned<HandleRec*> composite;  // updates the model while its files arrive
 };
 AvLookCopy AvBuildMannequin(AgentId agent);
 
-// Information about characters, including party members without a view.
+// Characters, including party members without a view.
 constexpr uint8_t kAvNoLevel = 255;
 struct AvMeter {
-    float fraction;  // from 0 to 1
+    float fraction;  // 0 to 1
     uint32_t maximum;
     float rate;  // how much `fraction` changes per second
     float reported;
     uint32_t status;
 };
 bool AvAgentIsKnown(AgentId agent);
-AvMeter AvGetEnergyMeter(AgentId agent);  // returns a full meter with a maximum of 0 for an unknown agent
+AvMeter AvGetEnergyMeter(AgentId agent);  // for an unknown agent: full, with a maximum of 0
 AvMeter AvGetHealthMeter(AgentId agent);
-uint8_t AvGetAgentLevel(AgentId agent);  // returns kAvNoLevel if the level is unknown
+uint8_t AvGetAgentLevel(AgentId agent);  // or kAvNoLevel
 AvProfessions AvGetAgentProfessions(AgentId agent);
-uint32_t AvGetAgentFlags(AgentId agent);  // returns ChCliStatus bits
+uint32_t AvGetAgentFlags(AgentId agent);  // ChCliStatus
 
 // Markers on the ground: where the player clicked, and the flags to which the party is sent.
 constexpr uint32_t kAvFlags = 4;
@@ -97,5 +97,5 @@ void AvSelectPlaceMarker(const MapPoint& point);
 void AvFlagPlace(uint32_t flag, const MapPoint& point);
 void AvFlagRemove(uint32_t flag);
 
-uint32_t AvGetShadowQuality();  // from 0 to 3; can be called without a map
+uint32_t AvGetShadowQuality();  // 0 to 3; also without a map
 void AvSetShadowQuality(uint32_t quality);

@@ -26,7 +26,7 @@ uint32_t PlayFlags(uint32_t stateFlags, bool isShown) {
     return (stateFlags & kLoops ? 0 : uint32_t(kModelPlayOnce)) | (isShown ? 0 : kModelPlayFromEnd | kModelPlayAtOnce);
 }
 
-// Removes earlier paint from the model's own texture in this slot, and returns the texture, or null if there is none.
+// Returns the model's own texture, without earlier paint, or null if the model has no such slot.
 Owned<HGrTexture> FreshTexture(HModel model, uint32_t slot) {
     const ModelTextures textures = ModelGetTexture(model, slot);
     HandleCloseSafe(textures.mask);
@@ -108,7 +108,7 @@ void AvGadgetView::Paint() {
     if (texture && m_team) GrTextureAdjustColor(texture, ConstColorGetTeamColors(m_team));
 }
 
-// Opening the gadget.
+// Opening.
 
 void AvGadgetView::PlayActivate(uint32_t flags) {
     const int32_t index = AvSeqPickIndex(Model(), kActivating);
@@ -136,7 +136,7 @@ void AvGadgetView::DropItems() {
     for (AgentId item : std::exchange(m_items, {})) AvItemReleaseDrop(item);
 }
 
-// Shooting projectiles.
+// Shooting.
 
 void AvGadgetView::Launch() {
     int32_t index = AvSeqPickIndex(Model(), kLaunching);

@@ -29,8 +29,8 @@ public:
     bool HasOpened() const { return m_hasOpened; }
     void HoldUntilOpened(AgentId item) { m_items.push_back(item); }
 
-    // Launch plays the launch sequence, and the queued projectiles leave at its key moment. An effect that the server
-    // reports right after an impact is shown when the projectile of that impact arrives.
+    // Launch plays the launch sequence, and at its key moment the queued projectiles leave. An effect that the server
+    // reports right after an impact is shown when that projectile arrives.
     void Launch();
     void QueueProjectile(const AvAction::Launch& launch);
     void QueueImpact(const AvAction::Impact& impact);
@@ -45,7 +45,7 @@ private:
 
     const uint32_t m_type, m_typeFlags;
     uint32_t m_team = 0;
-    std::optional<uint32_t> m_member;  // the side of the match whose emblem or colours the gadget shows
+    std::optional<uint32_t> m_member;  // the side whose emblem or colours the gadget shows
     bool m_isUntargetable = false, m_hasOpened = false;
     std::vector<AgentId> m_items;
     std::vector<AvAction::Launch> m_loaded;

@@ -9,7 +9,7 @@
 
 namespace {
 
-// These functions call `action` with the agent's view if the view is of the right kind.
+// These call `action` with the agent's view, if it has one of the right kind.
 template <class View, class Action>
 void With(AgentId agent, Action action) {
     if (View* view = AvLookup<View>(agent)) action(*view);
@@ -34,13 +34,13 @@ void ChangeData(AgentId agent, Change change) {
     WithChar(agent, [&](AvCharView& view) { change(view.vitals.Shown()); });
 }
 
-// Destroys an older view with this id. There can be one, because the view of an item that is being picked up outlasts
-// its agent, and the server may use the id again meanwhile.
+// Destroys the previous view with this id. The view of an item that is being picked up outlasts its agent, and the
+// server may use the id again meanwhile.
 void MakeRoom(AgentId agent) {
     if (AvAgentView* old = AvAgentLookup(agent)) AvDestroyView(*old);
 }
 
-// Hides the items that a character holds, or shows them again. Dead NPCs stay empty-handed.
+// Hides what a character holds, or shows it again. Dead NPCs stay empty-handed.
 void QueueHeldItems(AvCharView& view, bool areHidden) {
     if (!areHidden && !view.IsPlayer() && view.HasStatus(kStatusDead)) return;
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
@@ -146,7 +146,7 @@ class StateViews : public IdleViews {
     }
     void AvPreloadModel(uint32_t file) override { AvPreloadModelFile(file); }
 
-    // Actions of characters, and effects on them.
+    // Actions and effects.
     void AvQueueCharAction(AgentId agent, const AvCharAction& action) override {
         WithChar(agent, [&](AvCharView& view) { view.actions.Queue(action); });
     }

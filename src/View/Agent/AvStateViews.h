@@ -3,5 +3,5 @@
 
 #include "Client/AgentViews.h"
 
-AgentViews& AvGetStateViews();  // used while a map is loaded
-AgentViews& AvGetIdleViews();   // used without a map; handles only composites and the music
+AgentViews& AvGetStateViews();  // while a map is loaded
+AgentViews& AvGetIdleViews();   // at other times: handles only composites and the music

@@ -110,8 +110,8 @@ float AvCharView::TopHeight(float leastGap) const {
     return (m_isDead ? kLyingHeight : 1) * Height() + std::max(leastGap, vitals.BarHeight());
 }
 
-// Returns whether the ray hits the body between the feet and the head. A player who points at the feet or the head may
-// mean something behind the character.
+// Returns whether the ray hits the body. Leaves out the head and the feet: a player who points there may mean something
+// behind the character.
 bool AvCharView::IntersectRay(const AvRay& ray, float& distance) const {
     const float z = Position().z, low = m_isDead ? 0 : 0.2f, high = m_isDead ? kLyingHeight : 0.8f;
     return Alpha() && AvSegmentHitsCylinder(
@@ -223,7 +223,7 @@ void AvCharView::SetDead(bool isDead) {
     SetGroundAligned(isDead);
 }
 
-// The character doesn't fall here, but in its own next update: another character's action may be in progress now.
+// The character only falls with its own next update, because another character's action may be in progress now.
 void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
     if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);
@@ -241,7 +241,7 @@ void AvCharView::Fall() {
     motion.Disengage();
     m_isDead = true;
     Flush();
-    if (!HasStatus(kStatusDead)) return;  // Flush may have brought the character back to life
+    if (!HasStatus(kStatusDead)) return;  // the status changed back during Flush
     m_mustFall = false;
     SetDead(true);
     motion.Play(CharState::kDying);

@@ -22,7 +22,7 @@ class AvCharView final : public AvAgentView {
 public:
     static constexpr AvKind kKind = kAvKindCharacter;
 
-    AvCharView();  // creates the placeholder (see AvCharGetPlaceholder)
+    AvCharView();  // the placeholder: see AvCharGetPlaceholder
     AvCharView(AgentId id, OwnerCode owner, PlayerNumber player);
     ~AvCharView() override;
 
@@ -37,7 +37,7 @@ public:
     bool IsHostile() const override { return m_allegiance == kAllegianceHostile; }
     bool IsSelectable() const override { return !(Record().flags & kCharIsNeverOffered); }
 
-    // Who the character is.
+    // Identity.
     OwnerCode Owner() const { return m_owner; }
     const ChCliCharRecord& Record() const { return ChCliAgentGetOwnerRecord(m_owner); }
     PlayerNumber Player() const { return m_player; }
@@ -123,8 +123,8 @@ void AvForEachChar(Visitor visitor) {
 }
 
 void AvCharStartup();
-void AvCharShutdown();                // call it after all views have been destroyed
+void AvCharShutdown();                // after all views have been destroyed
 void AvCharUpdateAll(float seconds);  // call it before AvManagerUpdate
-// Returns a view without a body, for reports that belong to no character: the impacts of gadgets' projectiles, and
-// effects at a place. AvCharLookup never returns this view.
+// A view without a body, which no lookup finds. It takes the reports that belong to no character: the impacts of
+// gadgets' projectiles, and effects at a place.
 AvCharView& AvCharGetPlaceholder();

@@ -5,14 +5,14 @@
 #include "Client/AgentViews.h"
 #include "Client/Char/ChCli.h"
 
-struct CharMeter {  // a character's health or energy, as a fraction of `maximum`
+struct CharMeter {  // the values are fractions of the maximum
     float Displayed() const { return std::min(shown, reported); }
     float Add(float delta);  // adds to the displayed value; returns the actual change
     void Tick(float seconds);
     void SetMaximum(uint32_t points, bool isDead);  // keeps the number of missing points
 
     float reportedRate = 0, shownRate = 0;
-    float reported = 1;  // the server's value; Displayed never returns more than this
+    float reported = 1;  // the server's value; Displayed returns no more than this
     float shown = 1;
     uint32_t maximum = 0;
 };
@@ -31,18 +31,18 @@ struct CharData {
     uint8_t level = kNoLevel;
     uint8_t teamColor = 0;
     uint8_t specialIdle = 0;
-    CharMeter meters[2];  // indexed by AvMeterKind
+    CharMeter meters[2];  // by AvMeterKind
     uint32_t status = 0;
 };
 
-CharData& AvCharDataGet(AgentId agent);  // creates a missing record; the reference is valid until AvCharDataShutdown
+CharData& AvCharDataGet(AgentId agent);  // creates a missing record; valid until AvCharDataShutdown
 const CharData* AvCharDataFind(AgentId agent);
 void AvCharDataReset(AgentId agent);
 void AvCharDataTickAll(float seconds);
 void AvCharDataShutdown();
 
-// Applies a change to the record, and returns how much a meter has changed. With `tells`, also notifies the windows of
-// a new status. This is for characters without a view: a view notifies the windows itself.
+// Applies a change to the record, and returns how much a meter has changed. `tells` also notifies the windows: set it
+// if there is no view that will do so later.
 float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells);
 
 // Makes one visitor for std::visit out of several lambdas.

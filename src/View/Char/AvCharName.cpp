@@ -1,5 +1,4 @@
-// The part of AvCharView that chooses the character's name and colour, and decides which masks (AvMasks.h) include the
-// character.
+// The part of AvCharView that gives the character's name and colour, and decides which masks (AvMasks.h) include it.
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Mission/MsCliDisplay.h"

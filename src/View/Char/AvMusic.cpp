@@ -5,8 +5,7 @@
 
 namespace {
 
-// The keys of three values that the music's scripts can read, and of the function that the scripts call when a piece
-// could end.
+// Values that the music's scripts can read, and the function that they call when a piece could end.
 constexpr uint32_t kKeyIsBattle = NameKey("musbatl"), kKeyFoeWasStrong = NameKey("musboss"),
                    kKeyOddsWereBad = NameKey("musepic");
 constexpr uint32_t kKeyMayEnd = NameKey("batlend");
@@ -20,7 +19,7 @@ struct Battle {
 };
 Battle s_battle;
 
-// Compares the strength of the party with that of the foes. Returns whether a strong foe is near.
+// Compares the strength of both sides. Returns whether a strong foe is near.
 bool WeighSides() {
     constexpr float kNear = 1200, kFar = 2400;
     uint32_t own = 0, foes = 0;

@@ -1,5 +1,4 @@
-// Battle music. It begins when the party fights foes that are a match for it, and ends when the foes are beaten or
-// gone.
+// Battle music: it begins when the party fights foes that are a match for it, and ends when they are beaten or gone.
 #pragma once
 
 void AvMusicStartup();

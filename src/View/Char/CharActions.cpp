@@ -1,4 +1,4 @@
-// CharActions (CharReports.h): the queue of a character's actions, and the moments for which these actions wait.
+// CharActions (CharReports.h): the actions that a character has yet to play, and the moments for which they wait.
 #include <deque>
 
 #include "Base/rtl/Log.h"
@@ -6,8 +6,8 @@
 
 namespace {
 
-// All unfinished actions in the order of the server's reports, and the callbacks that wait until all earlier actions
-// are finished.
+// All unfinished actions in the order of the reports, and the callbacks that wait until the actions before them are
+// finished.
 struct Order {
     struct Deferred {
         void (*callback)();
@@ -64,8 +64,8 @@ void AvCharDefer(void (*callback)()) {
     s_order.deferred.push_back({callback, ++s_order.lastNumber, AvTriggerGetClock()});
 }
 
-// Returns whether the oldest report has waited too long. The first seconds on a map don't count, because everything is
-// slow while files are still being read.
+// Returns whether the oldest report has waited too long. The first seconds on a map don't count: files are being read
+// then, and everything is slow.
 bool AvCharIsLagging() {
     constexpr double kSettledSeconds = 30, kLongestSeconds = 5;
     const double now = AvTriggerGetClock();
@@ -112,8 +112,8 @@ void CharActions::Step() {
     }
 }
 
-// Plays at least one queued action, and more until the character has to wait. A character that waits for the moment of
-// a blow, for example, only goes on to actions that wait for a moment themselves.
+// Plays the queued actions, at least the first. While the character waits for a moment, such as that of a blow, only
+// actions that wait for a moment themselves are begun.
 void CharActions::Pump() {
     while (!m_queue.empty()) {
         CharAction& action = m_queue.front();
@@ -169,7 +169,7 @@ AvTrigger& CharActions::Plan(CharTrigger moment, float delay, uint32_t key) {
     return trigger;
 }
 
-// Lets the first action in the queue wait for `moment`. If no such moment is planned, plans one for now.
+// Lets the first action wait for `moment`. If no such moment is planned, plans one for now.
 void CharActions::Retain(CharTrigger moment, std::optional<uint32_t> key) {
     const AvTrigger* planned = m_view.triggers.FindIf(
         [=](const AvTrigger& trigger) { return CharTrigger(trigger.type) == moment && (!key || trigger.key == *key); });

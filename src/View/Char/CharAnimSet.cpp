@@ -15,7 +15,7 @@ struct Cached {
     std::shared_ptr<CharAnimSet> set;
     std::optional<uint32_t> spareSince;
 };
-std::map<std::u16string, Cached> s_cache;  // the key is the name of the model's file
+std::map<std::u16string, Cached> s_cache;  // by the name of the file
 uint32_t s_lastSweep = 0;
 
 void Sweep() {
@@ -88,7 +88,7 @@ bool CharAnimSet::HasLinkPoint(uint32_t key) const { return std::ranges::binary_
 std::shared_ptr<CharAnimSet> CharAnimSetAcquire(HModel model, bool hasIdleVariants) {
     Sweep();
     Cached& cached = s_cache[ModelCopyFileName(model)];
-    // Makes a new set if the model's file has arrived or changed since the old set was made.
+    // The file may have arrived, or been replaced, since the set was made.
     if (std::vector<uint32_t> ids = ModelGetSequenceIds(model); !cached.set || cached.set->SequenceIds() != ids)
         cached.set = std::make_shared<CharAnimSet>(std::move(ids), ModelGetLinkKeys(model), hasIdleVariants);
     cached.spareSince.reset();

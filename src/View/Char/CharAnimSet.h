@@ -16,8 +16,8 @@ class CharAnimSet {
 public:
     CharAnimSet(std::vector<uint32_t> sequenceIds, std::vector<uint32_t> linkKeys, bool hasIdleVariants);
 
-    std::optional<CharSequence> Find(CharStance stance, CharState state);  // chooses a variant at random
-    CharSequence Fallback() const;  // returns the sequence for states that have none of their own
+    std::optional<CharSequence> Find(CharStance stance, CharState state);  // a random variant
+    CharSequence Fallback() const;                                         // for states without a sequence
     std::optional<CharSequence> FindSkillSequence(CharStance stance, uint32_t family) const;
     std::optional<uint32_t> RandomIdleVariant() const;
     bool HasLinkPoint(uint32_t key) const;

@@ -13,7 +13,7 @@ namespace {
 constexpr float kAlternateFactor = 1.25f;
 constexpr uint32_t kBladeStreak = 1, kArrowStreak = 2;
 
-// The duration of the next cast by any character, if the server has set one. Otherwise the skill's own time applies.
+// The duration of the next cast, whoever makes it, if the server has set one. Otherwise the skill's own time applies.
 std::optional<float> s_nextCastSeconds;
 
 void EngageTarget(AgentId target) {
@@ -92,8 +92,7 @@ void CharDeeds::Attack(const AvAction::Attack& attack, bool isAlternate) {
 }
 
 CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
-    // The time from the swish to the victim's reaction, and from the reaction to the damage.
-    constexpr float kStepSeconds = 0.05f;
+    constexpr float kStepSeconds = 0.05f;  // from the swish to the victim's reaction, and from that to the damage
     constexpr uint32_t kArrowFile = 8502;
     auto keyTime = [&](AvSeqKey key) { return AvSeqKeyTime(m_view.Model(), swing.sequence.index, key); };
     const uint32_t weapon = m_view.gear.MainType();
@@ -286,7 +285,7 @@ uint32_t CharDeeds::RandomHitMaterial() const {
 }
 
 void CharDeeds::Strike(AgentId victimId, const CharBlow& blow) {
-    constexpr float kHeardFromAfar = 2000;  // lets players hear their own shots land, even far away
+    constexpr float kHeardFromAfar = 2000;  // so that players hear their own shots land
     AvCharView* victim = AvCharLookup(victimId);
     if (!victim) return;
     if (!blow.isSilent) {

@@ -23,7 +23,7 @@ public:
         m_attackFactor = factor;
     }
 
-    void Play(const CharAction& action);  // plays an action that needn't wait for a certain moment
+    void Play(const CharAction& action);  // for actions that needn't wait for a certain moment
     // Completes an action at the moment for which it has waited, such as when the sword hits.
     void Land(const CharAction& action);
     void ForgetSkill() { m_skill = 0; }

@@ -15,7 +15,7 @@ bool Is(const CharEffect& effect) {
     return what && std::holds_alternative<Kind>(*what);
 }
 
-// Shows one effect. There is an overload for each kind of effect.
+// Shows one effect, by its kind.
 class Shower {
 public:
     explicit Shower(const CharEffect& effect)
@@ -50,7 +50,7 @@ public:
         FrameBroadcast(kAvLevelChanged, {m_view.Id(), it.level});
     }
 
-    // Texts and numbers above the character.
+    // Texts and numbers.
     void operator()(const AvEffect::Number& it) {
         m_view.PostOverheadNumber(int32_t(it.value), m_view.Id(), kAvFloatOther);
     }

@@ -32,8 +32,7 @@ uint32_t DustOf(uint32_t surface) {
 
 }  // namespace
 
-// Plans steps only for characters that the player watches: in the field the whole party, elsewhere the player's own
-// character.
+// Plans steps only for characters that the player cares about: the party in the field, the player's own in towns.
 void CharFeet::PlanSteps(int32_t sequenceIndex) {
     m_view.triggers.Cancel(CharTrigger::kStep);
     if (!(AvMapGetInstanceType() == kAvInField ? m_view.IsInParty() : m_view.IsOwn())) return;

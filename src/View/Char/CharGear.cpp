@@ -48,7 +48,7 @@ uint32_t WeaponFormOf(uint32_t status) { return (status & kStatusWeaponForm) >> 
 uint32_t CharKnownItem(uint32_t item) { return item && ItCliItemExists(item) ? item : 0; }
 
 struct CharGear::Shown {
-    struct StandIn {  // an object that is shown instead of the item in this hand
+    struct StandIn {  // shown in place of the hand's item
         uint32_t file = 0;
         CharLink at = CharLink::kRightHand;
     } hands[2];

@@ -1,12 +1,12 @@
-// What a character holds in its hands, and the stance that follows from that. With some kinds of status, other objects
-// replace the character's items.
+// What a character holds in its hands, which decides its stance. Its status may replace that with other objects for a
+// while.
 #pragma once
 
 #include "Const/ConstItem.h"
 #include "View/Char/CharState.h"
 #include "View/Char/CharTriggers.h"
 
-uint32_t CharKnownItem(uint32_t item);  // returns `item`, or 0 if the item client doesn't know the item
+uint32_t CharKnownItem(uint32_t item);  // 0 if the item client doesn't know it
 
 class CharGear {
 public:

@@ -1,4 +1,4 @@
-// The health bar over a character's head, and the arrow that bobs over the head of the target.
+// The bar over a character's head, and the arrow that bobs over the target's.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -15,14 +15,13 @@ public:
         GrArgb color;
         bool isHighlighted, hasArrow;
     };
-    // Returns how far the bar reaches above the head, with or without the arrow.
-    static float Height(bool hasArrow) { return hasArrow ? 40 : 20; }
+    static float Height(bool hasArrow) { return hasArrow ? 40 : 20; }  // how far it reaches above the head
     void Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn);
 
 private:
     void Fill();
 
-    // These are null until the bar is first shown: most characters are never hurt or chosen.
+    // Most characters are never hurt or chosen, so these are made when they are first shown.
     Owned<HGrDynaset> m_vertices;
     Owned<HGrModel> m_bar, m_arrow;
     float m_fraction = -1;

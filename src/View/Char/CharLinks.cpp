@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t kEffectLayer = 2;
 
-// Returns the link points at which an object is attached. 0 stands for the point that the object's file asks for.
+// Returns the link points at which an object is attached. 0 stands for the one that the object's file asks for.
 std::vector<uint32_t> PointsOf(CharLink kind) {
     switch (kind) {
         case CharLink::kArrow:
@@ -34,7 +34,7 @@ void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, uint32_t flag
     Poll();
 }
 
-// Attaches the objects whose files have arrived, and drops the objects that can't be shown.
+// Attaches the objects whose files have arrived, and drops those that can't be shown.
 void CharLinks::Poll() {
     std::erase_if(m_objects,
                   [this](Object& it) { return it.pieces.empty() && (!it.file || FileExists(it.file)) && !Link(it); });
@@ -129,7 +129,7 @@ void CharLinks::SetHitFlash(bool isOn) {
     m_view.triggers.Add(CharTrigger::kFlashOver, kSeconds, [this] { SetHitFlash(false); });
 }
 
-// Effects around the character.
+// Effects.
 
 CharSparks::~CharSparks() {
     End(CharEffectModel::Role::kWake);
@@ -140,8 +140,7 @@ void CharSparks::Play(uint32_t file, AgentId other) {
     Submit({.file = file, .ghostFlags = m_view.IsControlled() ? uint32_t(kAvGhostIsOwn) : 0, .other = other});
 }
 
-// If the file is missing, a lasting effect waits until it has been downloaded. Any other effect would come too late,
-// and is left out.
+// If an effect's file is missing, a lasting effect waits until it has been downloaded. Others would come too late.
 void CharSparks::Submit(const CharEffectModel& effect) {
     const bool lasts = effect.role != CharEffectModel::Role::kPassing;
     const bool isFetched = !lasts || !effect.file || FileExists(effect.file);

@@ -1,4 +1,4 @@
-// Models that are attached to a character, or appear around it for a while. A model whose file can't be shown is left
+// Models that are attached to a character, or appear around it for a while. Those whose file can't be shown are left
 // out.
 #pragma once
 
@@ -7,11 +7,11 @@
 #include "View/Marks/AvGhost.h"
 
 enum class CharLink {
-    kArrow,  // an arrow that the character holds until it shoots
+    kArrow,  // in the character's hand until the shot
     kAura,
     kArenaSign,
     kMarker,
-    kProp,  // an object for a gesture, in both hands
+    kProp,  // for a gesture, in both hands
     kStatusSign,
     kBothHands,
     kLeftHand,
@@ -21,10 +21,10 @@ enum class CharLink {
 
 enum CharLinkFlags : uint32_t {
     kCharLinkFits = 0x1,     // scaled to the character's width
-    kCharLinkIsBrief = 0x2,  // left out if its file isn't loaded yet; objects without this flag appear later
+    kCharLinkIsBrief = 0x2,  // left out if its file isn't loaded yet; others appear later
 };
 
-// Objects linked to a character. A removed object stays until its particles are gone.
+// Objects linked to a character. After Remove, they stay until their particles are gone.
 class CharLinks {
 public:
     explicit CharLinks(AvCharView& view) : m_view(view) {}
@@ -32,8 +32,8 @@ public:
     // Does nothing if there is an object of this kind with the same key already.
     void Attach(CharLink kind, uint32_t file, uint32_t key = 0, uint32_t flags = 0);
     void Remove(CharLink kind, uint32_t key = 0);
-    void Clear(std::optional<CharLink> kept = {});  // removes all objects at once, except those of the kind `kept`
-    // Detaches all objects from a body that is about to be replaced. Poll attaches them to the new body.
+    void Clear(std::optional<CharLink> kept = {});  // removes all others at once
+    // Detaches all objects from a body that is about to be replaced. Poll attaches them to the new one.
     void LetGo();
     bool Has(CharLink kind) const;  // also false while the object's file is missing
 
@@ -67,15 +67,15 @@ private:
     bool m_hasMarker = false, m_isFlashing = false;
 };
 
-// A model that appears around a character, plays once, and disappears. Only wakes and partners stay until
-// CharSparks::End. If the model's file is still being read, the effect appears later.
+// Effects play once and then disappear, except for wakes and partners, which stay until End. An effect whose file is
+// still being read appears afterwards.
 struct CharEffectModel {
-    enum class Role { kPassing, kWake, kPartner };  // a character has at most one wake and one partner
+    enum class Role { kPassing, kWake, kPartner };  // at most one wake and one partner per character
 
     uint32_t file = 0;
     uint32_t ghostFlags = 0;
-    AgentId other = 0;          // the agent that a beam reaches, or that the effect faces
-    std::optional<Vec3> place;  // empty: the effect appears at the character
+    AgentId other = 0;          // whom a beam reaches, or whom the effect faces
+    std::optional<Vec3> place;  // empty: at the character
     Role role = Role::kPassing;
     uint32_t sequence = 0;  // ignored for wakes
     float scale = 0;

@@ -15,7 +15,7 @@ CpsCreated<HComposite> AsAny(CpsCreated<HCompositePlayer> player) {
     return {Owned<HComposite>(player.composite.Release()), std::move(player.model), player.scale};
 }
 
-// Puts the item on. If the server has removed the item meanwhile, the slot becomes empty.
+// Puts the item on, unless the server has taken it away meanwhile.
 void Wear(HComposite composite, uint32_t slot, uint32_t item) { CpsSetEquipment(composite, slot, CharKnownItem(item)); }
 
 void CopyEquipment(HComposite from, HComposite to) {
@@ -36,7 +36,7 @@ CharLook::Body CharLook::MakeBody(CpsCreated<HComposite> made, OwnerCode owner) 
 }
 
 CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
-    // In towns, other players get smaller textures, because there are so many of them.
+    // In towns there are too many players for full textures.
     const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
     // Only newcomers appear gradually. The new body of a character that is already visible is complete at once.
     const bool isNewcomer = !m_body.made.composite && !AvMapAppears();
@@ -50,7 +50,7 @@ CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
 }
 
 void CharLook::PutOnPieces(HModel body) {
-    constexpr uint32_t kHat = 2;  // the number of the only piece that can be a separate model
+    constexpr uint32_t kHat = 2;  // this piece may be a separate model
     for (uint32_t piece = 0; piece < kChCliPieces; ++piece) {
         const uint32_t word = ChCliAgentGetItemWord(m_view.Id(), piece), id = word & 0xFFFF, tint = word >> 16;
         if (const Owned hat(piece == kHat && word < 0x80000000 ? AvCreateEffectModel(word, {}) : nullptr); hat)
@@ -152,7 +152,7 @@ uint32_t CharLook::HitMaterial(uint32_t slot) const {
     return materials ? materials : kFlesh;
 }
 
-// Colours and capes. They are applied when the character comes into sight, not earlier.
+// Colours and capes. They are first applied when the character comes into sight, just before it is drawn.
 
 void CharLook::ComeIntoSight() {
     if (!std::exchange(m_hasBeenInSight, true)) ApplyColors();

@@ -10,17 +10,17 @@ class CharLook {
 public:
     explicit CharLook(AvCharView& view) : m_view(view) {}
 
-    void Build();   // builds the body from the character client's current data, with the same equipment
+    void Build();   // from the character client's current data; keeps the equipment
     void Arrive();  // called when missing files have arrived; keeps the linked objects
     void BeginTransformation(OwnerCode into);
     void EndTransformation();
     void Relink();
     CpsCreated<HComposite> MakeCopy() const;
 
-    bool IsWhole() const { return CpsIsWhole(Shown().made.composite); }  // returns false if the body can't be shown yet
+    bool IsWhole() const { return CpsIsWhole(Shown().made.composite); }  // returns false if it can't be shown yet
     bool IsTransformed() const { return m_form.has_value(); }
     CharAnimSet& AnimSet() const { return *Shown().animSet; }
-    uint32_t Generation() const { return m_generation; }  // changes with every new model
+    uint32_t Generation() const { return m_generation; }  // changes whenever the model does
 
     void SetItem(uint32_t slot, uint32_t item);
     Owned<HModel> HeldModel() const;  // the model in the main hand, or null
@@ -49,7 +49,7 @@ private:
 
     AvCharView& m_view;
     Body m_body;
-    HCompositePlayer m_player = nullptr;  // `m_body.made.composite` as a player's composite, or null if it isn't one
+    HCompositePlayer m_player = nullptr;  // the composite in `m_body`, if it is a player's; otherwise null
     std::optional<Body> m_form;
     uint32_t m_generation = 0;
 

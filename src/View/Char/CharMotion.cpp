@@ -175,7 +175,7 @@ void CharMotion::OnSequenceEnd() {
     }
 }
 
-// What idle characters do.
+// Standing about.
 
 void CharMotion::StartIdleTimer() {
     m_idleTimer.CancelAll();
@@ -199,7 +199,7 @@ void CharMotion::Fidget() {
 }
 
 void CharMotion::BeginSpecialIdle() {
-    // The ids of the sequences, in the order of CharData::specialIdle. No name is known for the last id.
+    // The ids of the sequences, by CharData::specialIdle. No name is known for the last one.
     constexpr uint32_t kSequences[] = {NameKey("uundrop"), NameKey("uunbust"), NameKey("uundive"),
                                        NameKey("uunhop"),  NameKey("uunrun"),  0x3D020821};
     m_hasSpecialIdle = true;

@@ -1,5 +1,5 @@
-// A character's state, the sequence that shows it, and the state that follows. A sequence begins when the character is
-// next drawn. If several are chosen in one frame, only the one chosen last is seen.
+// A character's state, the sequence that shows it, and the state that follows. A chosen sequence begins with the next
+// draw: if several are chosen in one frame, only the last one is seen.
 #pragma once
 
 #include "View/Char/CharAnimSet.h"
@@ -16,8 +16,7 @@ public:
     bool HasJustAttacked() const { return m_hasJustAttacked; }
     uint32_t SequenceId() const { return m_sequence.id; }
     float Speed() const { return m_speed; }
-    // Returns the time from the start of the sequence to this key, or 0 if the sequence has no such key.
-    float KeyDelay(AvSeqKey key) const;
+    float KeyDelay(AvSeqKey key) const;  // from the start of the sequence to this key, or 0 if it has none
     void SetWaiting(bool waits) { m_flags = waits ? m_flags | kCharWaits : m_flags & ~kCharWaits; }
 
     // These functions look for a sequence of the current model. Find and FindOrFirst prefer one for the current stance.
@@ -25,8 +24,7 @@ public:
     CharSequence FindOrFirst(CharState state) const;
     std::optional<CharSequence> FindById(uint32_t id, uint32_t variant = 0) const;
 
-    // These functions replace the sequence that is playing. The new one is stretched to `seconds`, unless that is
-    // kAvNever.
+    // These replace whatever is playing. `seconds` is the length to which the sequence is stretched.
     void Play(CharState state, float seconds = kAvNever) { Set(state, FindOrFirst(state), seconds); }
     void Set(CharState state, CharSequence sequence, float seconds = kAvNever);
     // Starts the chosen sequence from its beginning, even if it is a loop that is already playing.
@@ -34,7 +32,7 @@ public:
     // Returns false if the model has no such sequence.
     bool PlayById(CharState state, uint32_t id, uint32_t variant = 0);
     void PlayIdle();
-    void PlayDefault();  // plays the state for the character's movement, or an idle one
+    void PlayDefault();  // the state for its movement, or an idle one
     void ForgetModel();  // called when the character has another model
     // Called when the model's missing files have arrived. Continues a loop that should be playing, or plays the
     // default.
@@ -73,7 +71,7 @@ private:
     float m_duration = 1, m_speed = 1;
     bool m_loops = false, m_isChosen = false, m_mustRestart = false;
 
-    AvTriggers m_idleTimer;  // not one of the view's `triggers`, because it has to outlast deaths and Flush
+    AvTriggers m_idleTimer;  // not in `triggers`, because it has to outlast deaths and Flush
 };
 
 struct CharGait {

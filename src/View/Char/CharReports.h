@@ -1,9 +1,9 @@
 // The server's reports about characters, kept until it is time to show them.
 //
 // Each character plays its actions one after another. An effect that is reported right after a blow, a shot or a spell
-// belongs to that action, even if it affects another character. The effect waits until the player sees the action land.
-// So the damage, the flinch and the shorter health bar appear when the sword hits, although the server reported
-// everything at once. A character that falls behind catches up.
+// belongs to that action, whomever it affects, and waits until the action is seen to land. So the damage, the flinch
+// and the shorter health bar appear when the sword hits, although the server reported everything at once. A character
+// that falls behind catches up.
 #pragma once
 
 #include <list>
@@ -30,19 +30,19 @@ struct CharEffect {
     AvCharView* view = nullptr;
     float applied = 0;  // how much the meter has actually changed
     bool spareFlinch = false, hasReacted = false;
-    CharAction* action = nullptr;  // the action for which the effect waits, or null
+    CharAction* action = nullptr;  // the action that it waits for; null: none
     Link<CharEffect> ofAction;
 };
 
 struct CharAction {
-    ~CharAction();  // releases the effects that still wait for this action
+    ~CharAction();  // lets the effects that still wait for this action happen without it
 
     AvCharAction what;
     AgentId agent = 0;
-    bool isAlternate = false;  // the action is an attack with two blows
-    uint64_t number = 0;       // later reports have higher numbers
+    bool isAlternate = false;  // an attack with two blows
+    uint64_t number = 0;       // its position among all reports
     double time = 0;
-    uint64_t trigger = 0;  // the number of the AvTrigger for which the action waits
+    uint64_t trigger = 0;  // the number of the AvTrigger that it waits for
     List<CharEffect, &CharEffect::ofAction> effects;
     Link<CharAction> inOrder;
 };
@@ -55,7 +55,7 @@ public:
     void Queue(const AvCharChange& change);
     void QueueLevelUp(uint8_t level);
 
-    void ApplyFree();  // applies the effects at the front of the queue that don't wait for an action
+    void ApplyFree();  // applies the first effects in the queue, up to one that waits for an action
     void ApplyAll();
     static void ApplyThoseOf(CharAction& action);
 
@@ -78,8 +78,7 @@ public:
     void DropQueued();
     void FinishImpact(uint32_t key);  // does nothing unless the impact is still queued
 
-    // Plans the moment at which something happens, such as a blow that lands. Actions that wait for this moment are
-    // completed then.
+    // Plans a moment of an action, such as when a blow lands. The actions that wait for it are completed then.
     AvTrigger& Plan(CharTrigger moment, float delay, uint32_t key = 0);
     void CancelOne(CharTrigger type);  // cancels the oldest moment of this type for which no action waits
 
@@ -96,11 +95,11 @@ private:
 
     AvCharView& m_view;
     Actions m_queue;
-    Actions m_retained;  // the actions that have left the queue, and wait for their moments
+    Actions m_retained;  // already played, but waiting for their moments
 };
 
-// Functions for the actions of all characters.
-void AvCharAlternateNextAttack();  // lets the next attack have two blows
+// For all characters.
+void AvCharAlternateNextAttack();  // the next attack has two blows
 void AvCharDefer(void (*callback)());
 bool AvCharIsLagging();
 CharAction* AvCharGetOpenReport();  // returns the action to which the next reported effect belongs, or null

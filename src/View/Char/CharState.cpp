@@ -10,7 +10,7 @@ constexpr uint32_t kNone = kAvNoFamily;
 constexpr uint32_t kLoops = 0, kOnce = kModelPlayOnce,
                    kLastPose = kModelPlayOnce | kModelPlayFromEnd | kModelPlayAtOnce;
 
-// In the order of CharState. The comment behind each row names its state.
+// In the order of CharState.
 constexpr Row kStates[] = {
     {{NameKey("trtidl"), kNone}, 0, kLoops, 0},                                         // kCrouchIdle
     {{NameKey("sitidl"), kNone}, 0, kLoops, 0},                                         // kSitIdle

@@ -67,7 +67,7 @@ enum class CharState : uint8_t {
     kFall,
     kLieDown,
     kGetUp,
-    // None of the states above can interrupt the following ones.
+    // These can't be interrupted by any of the states above.
     kScripted,
     kScriptedLoop,
     kDead,
@@ -112,6 +112,5 @@ struct CharStateRow {
 };
 const CharStateRow& CharStateGet(CharState state);
 
-// Returns the letters that stand for stances in the names of sequences: first that of `stance`, and then those of the
-// seven most similar stances.
+// Returns letters for the names of sequences: first that of the stance, then those of the seven most similar ones.
 const char* CharStanceGetLetters(CharStance stance);

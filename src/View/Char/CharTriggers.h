@@ -32,7 +32,7 @@ public:
     void Cancel(CharTrigger type) {
         while (AvTrigger* trigger = Find(type)) AvTriggerCancel(*trigger);
     }
-    void Flush() {  // fires all triggers except steps, which would be heard too late
+    void Flush() {  // fires all but the steps, which would be heard too late
         Settle([](const AvTrigger& trigger) { return CharTrigger(trigger.type) != CharTrigger::kStep; });
     }
 };

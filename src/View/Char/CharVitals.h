@@ -1,4 +1,4 @@
-// A character's meters and status as the player sees them, which is later than the server reports them.
+// A character's meters and status as the player sees them. They lag behind the server's reports.
 #pragma once
 
 #include "View/Char/AvCharData.h"
@@ -15,11 +15,11 @@ public:
     CharData& Shown() { return m_shown; }
     const CharData& Shown() const { return m_shown; }
 
-    void CatchUp();  // sets the meters to the server's values; called when no effects are left to show
-    // `delta` is the change that the player sees as a number, and `applied` the actual change of the meter.
+    void CatchUp();  // sets the meters to the server's values; called when nothing is left to show
+    // `delta` is the number to show, `applied` how much the meter has actually changed.
     void ChangeHealth(AgentId source, float delta, float applied, uint32_t skill, AvFloatKind kind);
     void DrawBar(std::vector<HGrModel>& drawn);
-    float BarHeight() const;  // how far the bar reaches above the head, or 0 if no bar is shown
+    float BarHeight() const;  // how far the bar reaches above the head, or 0 if none is shown
 
 private:
     bool ShowsBar() const;

@@ -1,4 +1,4 @@
-// What a character says. The sound follows the character, whose lips may move with it.
+// What a character says. The sound follows the character, and may move its lips.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -9,7 +9,7 @@ class CharVoice {
 public:
     explicit CharVoice(AvCharView& view) : m_view(view) {}
 
-    // Does nothing while the character is still speaking. With kSndMetered, the character's lips move.
+    // Does nothing while the character is still speaking. With kSndMetered, its lips move.
     void Say(uint32_t file, uint32_t soundFlags);
     void AttachSpeech(HSound sound);  // the caller still owns `sound`
     void DetachSpeech();              // also stops the sound

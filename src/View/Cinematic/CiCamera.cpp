@@ -16,7 +16,7 @@ constexpr float kNarrowestView = 0.5235988f, kWidestView = 2.3561945f;  // 30 an
 
 float Mix(float from, float to, float share) { return from + (to - from) * share; }
 
-// Drops the current key if the time of the next key has come.
+// Makes the next key the current one, if its time has come.
 template <class Keys>
 bool Step(Keys& keys, float clock) {
     if (keys.size() < 2 || keys[1].time > clock) return false;
@@ -129,8 +129,8 @@ void CiCamera::AdvanceFov(float clock) {
     if (m_fieldOfView < kNarrowestView || m_fieldOfView > kCiHalfTurn) m_fieldOfView = kCiFieldOfView;
 }
 
-// Looks up the position of a character in every frame while the camera follows the character or turns towards it,
-// because the character may move.
+// Characters move. So if the camera follows a character, or is turning towards one, the position is looked up in every
+// frame.
 void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
     while (Step(m_lookAtKeys, clock)) {
         if (!m_lookAtKeys.front().isResolved) Resolve(m_lookAtKeys.front(), tokens);
@@ -146,8 +146,8 @@ void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
     m_lookAt = current.point + (next->point - current.point) * next->Progress(current, clock);
 }
 
-// Finds the point to which the key turns the camera. If the character or position isn't known yet, the camera keeps
-// looking at the same point, and the next frame tries again. The z axis points down.
+// Finds the point that the key means. If it isn't available yet, the camera keeps looking at the same point, and the
+// next frame tries again. A smaller z is higher.
 void CiCamera::Resolve(LookAtKey& key, const CiTokens& tokens) const {
     constexpr float kChestHeight = 0.75f;
     auto findAgent = [&](uint32_t token, const char* role) -> std::optional<AgentId> {

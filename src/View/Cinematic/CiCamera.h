@@ -27,12 +27,12 @@ public:
     void Capture();  // starts from the view of the game's camera
     void Stop();     // drops all keys, and returns to the captured view
 
-    void AddStartKeys(float time);                             // adds keys for the current view
+    void AddStartKeys(float time);                             // keys for the current view
     bool AddKey(const CinematicCommand& command, float time);  // returns false if the command isn't for the camera
     void Advance(float clock, const CiTokens& tokens);
     CinematicView GetView(float clock) const;
 
-    float heightOffset = 0;  // raises the eye of the camera
+    float heightOffset = 0;  // raises the eye
 
 private:
     struct Orbit {
@@ -51,7 +51,7 @@ private:
         bool isResolved = false;
     };
     struct OrbitKey : Key {
-        std::optional<Orbit> orbit;  // empty: the orbit that Capture has stored
+        std::optional<Orbit> orbit;  // empty: the captured orbit
     };
     struct FovKey : Key {
         float value;

@@ -13,7 +13,7 @@ using namespace MsgTable;
 
 constexpr size_t kLongestScript = 1 << 20;
 
-// Actors are agents that appear only in cinematics. Only their ids are needed, so they have no data here.
+// Actors are agents for cinematics only. Scripts refer to them by their ids, so they need no data of their own.
 AgKindEntry CreateActor(AgentId, uint32_t kindValue, uint32_t) {
     if (kindValue != 0) return {};
     return {[](const AgNotifyRecord&) {}};
@@ -34,7 +34,7 @@ using CiCliState = ServiceState<CiCliContext, kPropCinematics>;
 
 CiCliContext& State() { return CiCliState::Get(); }
 
-// Begin and End notify the map, the views and the downloader, exactly once for each cinematic.
+// The map, the views and the downloader must hear exactly once that a cinematic begins, and once that it ends.
 
 void Begin(bool hasScript) {
     if (State().cinematic->HasBegun()) return;
@@ -63,7 +63,7 @@ void MakeRoom() {
     End(true);
 }
 
-// A script arrives in several pieces. An empty piece marks its end.
+// Scripts arrive in pieces, and end with an empty one.
 void OnScript(std::span<const uint8_t> piece) {
     MakeRoom();
     CiCliContext::PendingScript& script = State().script;
@@ -105,7 +105,7 @@ void OnFinish() {
 }
 
 // A cinematic that has begun ends with its next update. One that hasn't begun gets no updates, so it ends here: a map
-// may be waiting for its end.
+// may be waiting for that.
 void OnStop() {
     if (!CiCliIsRunning()) return;
     if (State().cinematic->HasBegun()) return State().cinematic->Stop();
@@ -145,7 +145,7 @@ void CiCliRequestSkip() {
     if (CiCliIsRunning()) GameMsgSend<Sends, kSkip>();
 }
 
-// The game's camera may still call this after CiCliReset. It then gets the latest view again.
+// After CiCliReset, the game's camera may still call this, and gets the last view.
 CinematicView CiCliUpdate(float seconds) {
     CinematicView& last = State().lastView;
     if (!CiCliIsRunning()) return {last.eye, last.lookAt, kCiFieldOfView, false, true};

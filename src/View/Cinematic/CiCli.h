@@ -1,5 +1,5 @@
-// Cinematics: cut scenes. The server sends a script, says which agents play in it, and starts its tracks. While a
-// cinematic runs, the game's camera takes its view from here, and the interface shows what the notices say.
+// Cinematics: cut scenes that the server sends as scripts, casts with agents, and starts track by track. While one
+// runs, the game's camera takes its view from here, and the interface shows what the notices say.
 //
 //     listener.Listen(kCinematicBegan, ...);       // from then on, every frame:
 //     CinematicView view = CiCliUpdate(seconds);   // until view.isOver
@@ -19,7 +19,7 @@ struct CinematicView {
     Vec3 eye, lookAt;
     float fieldOfView;
     bool isLookAtMoving = false;
-    bool isOver = false;  // the cinematic has ended, and the camera returns to the player
+    bool isOver = false;  // the camera returns to the player
 };
 CinematicView CiCliUpdate(float seconds);
 
@@ -28,14 +28,13 @@ CinematicView CiCliUpdate(float seconds);
 constexpr UiEventCode<void, CinematicView> kCinematicQueryCamera{0x1000006E};
 
 // Each kCinematicBegan is followed by a kCinematicEnded, except after CiCliReset. A cinematic that is stopped before it
-// begins only sends kCinematicEnded. If a game view is created during a cinematic, kCinematicBegan is sent again. The
-// value of kCinematicBegan says whether there is a script: without one, the cinematic is a black screen with a title
-// card.
+// begins only sends kCinematicEnded. If a game view is created during a cinematic, kCinematicBegan is sent again. Its
+// value says whether there is a script: without one, the cinematic is a black screen with a title card.
 constexpr UiEventCode<bool> kCinematicBegan{0x10000075};
 constexpr UiEventCode<> kCinematicEnded{0x10000079};
 
 struct CinematicSkipTally {
-    uint32_t wanting, players;  // `wanting` of the `players` want to skip the cinematic
+    uint32_t wanting, players;  // how many of the players want to skip
 };
 constexpr UiEventCode<CinematicSkipTally> kCinematicSkipTally{0x10000074};
 constexpr UiEventCode<> kCinematicCantBeSkipped{0x1000007A};
@@ -51,12 +50,12 @@ struct CinematicTitleCard {
 constexpr UiEventCode<CinematicSubtitle> kCinematicSubtitle{0x10000076};
 constexpr UiEventCode<CinematicTitleCard> kCinematicTitleCard{0x10000077};
 
-// kCinematicFadeOut covers the screen with a colour. kCinematicFadeIn removes the colour within the given number of
+// kCinematicFadeOut covers the screen with a colour. kCinematicFadeIn takes it away, within the given number of
 // seconds.
 struct CinematicFade {
     float seconds;
     uint32_t color;  // 0xAARRGGBB
-    uint32_t blend;  // a GrBlend
+    uint32_t blend;  // GrBlend
 };
 constexpr UiEventCode<CinematicFade> kCinematicFadeOut{0x1000007C};
 constexpr UiEventCode<float> kCinematicFadeIn{0x1000007B};

@@ -7,7 +7,6 @@ namespace {
 using enum CiOpcode;
 using enum CiOperand;
 
-// The comment behind a command lists its operands.
 constexpr CiCommand kCommands[] = {
     {kWait, {kWord}},
     {kDefinePosition, {kByte, kDistance, kDistance, kDistance}},  // id, x, y, z
@@ -22,7 +21,7 @@ constexpr CiCommand kCommands[] = {
     {kSoundPlayAtPosition, {kWord, kWord, kByte}},  // position, file, volume
     {kSoundPlaySpeech, {kWord, kByte}},
     {kCharacterSpeak, {kWord, kWord, kByte}},      // character, file, volume
-    {kEnvironmentFade, {kShort, kShort, kShort}},  // two areas (the first gets the second's weather), ms
+    {kEnvironmentFade, {kShort, kShort, kShort}},  // area, area whose weather it gets, ms
     {kCameraShake, {kByte, kWord}},                // strength, ms
     {kCameraShakeSmooth, {kByte, kByte, kWord}},   // strength, period in hundredths of a second, ms
     {kCameraPosition, {kShortDistance, kShortAngle, kByteAngle, kByte}},  // distance, yaw, pitch, flags
@@ -40,7 +39,7 @@ constexpr CiCommand kCommands[] = {
     {kCharacterFade, {kWord, kByte, kShort}},       // character, opacity in percent, ms
     {kCharacterSay, {kWord, kText}},                // character, text
     {kCharacterSayWithCue, {kWord, kText, kText}},  // character, text, cue
-    {kCharacterHideHeldItems, {kWord, kByte}},      // character, whether to hide the items
+    {kCharacterHideHeldItems, {kWord, kByte}},      // character, hide
     {kCharacterAnimate, {kWord, kWord}},            // character, animation
     {kCharacterAnimateLoopBegin, {kWord, kWord}},
     {kCharacterAnimateOffset, {kWord, kWord, kWord}},  // character, animation, offset
@@ -50,11 +49,11 @@ constexpr CiCommand kCommands[] = {
     {kCharacterSequenceStop, {kWord, kWord}},
     {kCharacterSequenceSetPosition, {kWord, kWord, kByte}},  // character, sequence, percent
     {kCharacterSequencePlayVariant, {kWord, kWord}},
-    {kTitleCard, {kText, kText, kShort}},  // two texts, ms
-    {kPostProcOn, {kShort}},               // ms
-    {kPostProcValue, {kByte}},             // percent
-    {kPostProcOffset, {kByte, kByte}},  // how much of the last picture stays, and by what factor it grows, in percent
-    {kPostProcOff, {kShort}},           // ms
+    {kTitleCard, {kText, kText, kShort}},          // two texts, ms
+    {kPostProcOn, {kShort}},                       // ms
+    {kPostProcValue, {kByte}},                     // percent
+    {kPostProcOffset, {kByte, kByte}},             // share and growth of the last picture, in percent
+    {kPostProcOff, {kShort}},                      // ms
     {kPostProcFocusColor, {kByte, kByte, kByte}},  // how much of the colour, and of the picture, in percent; colour
     {kTerrainUpdate, {kByte}},
     {kRepeatGroup, {kByte}},  // the number of repetitions

@@ -73,10 +73,10 @@ enum class CiOperand : uint8_t {
 
 struct CiCommand {
     CiOpcode opcode;
-    std::array<CiOperand, 4> operands;  // in the order in which the script stores them
+    std::array<CiOperand, 4> operands;  // in the order of the script
 
-    // Returns whether the script stores the group, the track and the time before the operands. The group takes one
-    // byte, and is missing in scripts without groups. The track takes one byte, and the time four, in ms.
+    // Returns whether the operands come after the group (a byte, in scripts that have groups), the track (a byte) and
+    // the time (four bytes, in ms).
     bool IsTimed() const { return opcode != CiOpcode::kDefinePosition && opcode != CiOpcode::kDefineGroundPosition; }
 };
 

@@ -93,7 +93,7 @@ void Cinematic::Execute(const Event& event) {
     }
 }
 
-// Executes the other commands. Their first operand is always a character.
+// The commands whose first operand is a character.
 void Cinematic::Direct(const CiTokens::Character& character, const Event& event) {
     constexpr float kUsualHeight = 80;
     const AgentId agent = character.agent;

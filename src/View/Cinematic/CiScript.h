@@ -12,25 +12,23 @@
 #include "View/Cinematic/CiCommand.h"
 
 struct CinematicCommand {
-    // Returns a distance or an angle.
-    float Real(size_t operand) const { return std::bit_cast<float>(operands[operand]); }
+    float Real(size_t operand) const { return std::bit_cast<float>(operands[operand]); }  // a distance or an angle
 
     CiOpcode opcode;
     uint32_t group = 0, track = 0;
-    float time = 0;                         // in seconds from the start of the track; may be negative
-    std::array<uint32_t, 4> operands = {};  // a text is given by its index in CiScript::texts
+    float time = 0;                         // in seconds after the start of its track; may be negative
+    std::array<uint32_t, 4> operands = {};  // for a text, its index in CiScript::texts
 };
 
 struct CiScript {
-    // The commands of a track, as a range of `commands`. If a script mixes the commands of several tracks, only the
-    // last range of each track is kept.
+    // A range of `commands`. If other tracks' commands interrupt a track, only its last range is kept.
     struct Track {
         uint32_t first = 0, count = 0;
     };
     std::vector<CinematicCommand> commands;
     std::vector<Track> tracks;
     std::vector<std::u16string> texts;
-    std::map<uint32_t, Vec3> positions;  // the key is the token of the position
+    std::map<uint32_t, Vec3> positions;  // by token
 };
 
 // If the script is incomplete or invalid, logs this, and returns the commands before the error. Positions on the ground
@@ -38,4 +36,4 @@ struct CiScript {
 CiScript CinematicParse(ByteCursor bytes);
 
 constexpr float kCiHalfTurn = std::numbers::pi_v<float>, kCiFullTurn = 2 * kCiHalfTurn;
-float CiWrapAngle(float radians);  // returns the same direction as an angle from -pi to pi
+float CiWrapAngle(float radians);  // returns the same direction, from -pi to pi

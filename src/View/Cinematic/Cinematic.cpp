@@ -15,7 +15,7 @@ using enum CiOpcode;
 // cinematic runs.
 constexpr uint32_t kSoundCueKey = NameKey("caption"), kSoundInCinematicKey = NameKey("cinem");
 
-// Limits kRepeatGroup. If a group contains two commands that repeat it, the number of its events doubles in each round.
+// Limits kRepeatGroup. If a group contained two commands that repeat it, its events would double in each round.
 constexpr uint32_t kMostRepeatedEvents = 30000;
 
 bool IsRepeated(CiOpcode opcode) {
@@ -77,7 +77,7 @@ void Cinematic::Begin() {
     m_camera.Capture();
 }
 
-// Ends the fades of the sound channels, but keeps the volumes that the player has chosen.
+// Only ends the fades. The volumes themselves belong to the player, who may have changed them meanwhile.
 void Cinematic::EndFades() {
     if (m_hasFadedChannels) RestoreChannels(0);
 }

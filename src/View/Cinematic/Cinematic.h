@@ -1,5 +1,5 @@
-// One cinematic with its own clock. When a track starts, its commands become keys for the camera, and events that wait
-// for their times on this clock.
+// One cinematic. Starting a track turns its commands into keys of the camera and into events, on the cinematic's own
+// clock.
 #pragma once
 
 #include <list>
@@ -12,7 +12,7 @@ class Cinematic {
 public:
     explicit Cinematic(ByteCursor script);
     Cinematic(const Cinematic&) = delete;
-    ~Cinematic();  // undoes what the commands have done to characters, sounds and the picture
+    ~Cinematic();  // undoes what its commands have done to characters, sounds and the picture
 
     void AddCharacterToken(uint32_t token, uint32_t agent, CodedString name);
     void Begin();
@@ -25,12 +25,11 @@ public:
     bool HasBegun() const { return m_hasBegun; }
 
 private:
-    // The `time` of an event is a time on `m_clock`, not the time since the start of the track.
-    using Event = CinematicCommand;
+    using Event = CinematicCommand;  // `time` is counted by `m_clock` here, not from the start of the track
 
     void RepeatGroup(float time, uint32_t group, uint32_t count);
 
-    // These functions are defined in CiExecute.cpp.
+    // Defined in CiExecute.cpp.
     void Execute(const Event& event);
     void Direct(const CiTokens::Character& character, const Event& event);
     HSound PlaySound(uint32_t flags, uint32_t file, uint32_t percent, std::optional<Vec3> place = {});
@@ -39,7 +38,7 @@ private:
     static void OnSoundCue(UserWord cinematic);
 
     CiScript m_script;
-    // The commands that kRepeatGroup repeats. The key is the group.
+    // The commands that kRepeatGroup repeats, by group.
     std::map<uint32_t, std::vector<const CinematicCommand*>> m_groups;
     CiTokens m_tokens;
     CiCamera m_camera;
@@ -51,6 +50,6 @@ private:
 
     std::vector<Owned<HSound>> m_sounds;
     std::vector<uint32_t> m_speakers;
-    std::u16string m_cueSubtitle;  // the subtitle that appears when a sound script calls OnSoundCue
+    std::u16string m_cueSubtitle;  // shown when a sound asks for it
     bool m_hasFadedChannels = false;
 };

@@ -42,10 +42,10 @@ struct CpsCreated {
 };
 enum CpsSizeClass : uint32_t { kCpsFullSize, kCpsHalfSize };  // the size of the textures
 enum CpsPlayerFlags : uint32_t {
-    kCpsSecondSkeleton = 0x1,  // uses the skeleton for the screens before the game
+    kCpsSecondSkeleton = 0x1,  // the skeleton for the screens before the game
     kCpsFullDetail = 0x2,
-    kCpsOnlyBuiltItems = 0x4,  // leaves a hand empty if its item would appear as a white pillar
-    kCpsShowsAtOnce = 0x20,    // shows the player before all textures have arrived
+    kCpsOnlyBuiltItems = 0x4,  // hands stay empty instead of holding a white pillar
+    kCpsShowsAtOnce = 0x20,    // doesn't wait for its textures
     // For the figures of a crowd: several calls of CpsUpdate share the work.
     kCpsComesGradually = 0x8,     // a new figure isn't whole (CpsIsWhole) until the work is done
     kCpsChangesGradually = 0x10,  // a change only becomes visible when it is complete
@@ -55,17 +55,17 @@ CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, 
 CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, uint32_t ownerCode, const Vec3& position = {});
 CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile = 0, const Vec3& position = {});
 HModel CpsGetModel(HComposite composite);
-bool CpsIsWhole(HComposite composite);  // returns false if the composite can't be drawn yet
-// Sets the composite of the player's own character, or null. Functions use it if their `playerOrNull` is null.
+bool CpsIsWhole(HComposite composite);  // returns false if it can't be drawn yet
+// The player's character, or null. It is used wherever `playerOrNull` is null.
 void CpsSetDefault(HCompositePlayer player);
 
 // The link points of characters.
 constexpr uint32_t kCpsLinkLeftHand = 0x0932B878, kCpsLinkRightHand = 0x5F19EA9B;
 constexpr uint32_t kCpsLinkHead = 0x9A20, kCpsLinkMiddle = 0x8EBF, kCpsLinkLeftFoot = 0x0932A411,
                    kCpsLinkRightFoot = 0x5F19F6F2;
-constexpr uint32_t kCpsLinkShield = 0x2AE38F;  // the link point on the left arm
+constexpr uint32_t kCpsLinkShield = 0x2AE38F;  // on the left arm
 
-// The equipment. `slot` is an EquipSlot. `item` 0 empties the slot. A `dye` other than 0 replaces the item's own dye.
+// Equipment, by EquipSlot. Item 0 empties the slot; a dye other than 0 replaces the item's own.
 void CpsSetEquipment(HComposite composite, uint32_t slot, uint32_t item, uint32_t dye = 0);
 uint32_t CpsGetEquipment(HComposite composite, uint32_t slot);
 HModel CpsGetSlotModel(HComposite composite, uint32_t slot);  // the model of a held item, or null
@@ -74,7 +74,7 @@ uint32_t CpsGetItemClassFlags(HComposite composite, uint32_t slot);
 void CpsItemChanged(uint32_t item);                            // updates all composites that wear the item
 void CpsLinkAgentGeometry(HComposite monster, AgentId agent);  // call it when the NPC's pieces have changed
 
-// The components of a player. Each has a body part, and perhaps an item that covers or replaces the body part.
+// The parts of a player. Each has a body part, and may have an item over it or instead of it.
 enum CpsComponent : uint32_t {
     kCpsFace,
     kCpsHeadgear,
@@ -88,10 +88,10 @@ enum CpsComponent : uint32_t {
 // Puts on a piece of armour that isn't an item.
 void CpsSetItem(HCompositePlayer playerOrNull, CompositeId id, uint32_t dye, uint32_t tint);
 void CpsClearItems(HCompositePlayer playerOrNull);
-// Returns false if the profession, the campaign or the sex differs, because such a change needs a new composite.
+// Returns false if the profession, the campaign or the sex differs: that needs a new composite.
 bool CpsUpdateAppearance(HCompositePlayer playerOrNull, AppearanceWord appearance, float* scale = nullptr);
 void CpsPlayerShowComponents(HCompositePlayer player, uint32_t showBody, uint32_t hideBody, uint32_t showItems,
-                             uint32_t hideItems);  // each argument has a bit for each CpsComponent
+                             uint32_t hideItems);  // a bit for each CpsComponent
 
 constexpr uint32_t kCpsDefaultTint = 43;
 struct CpsEquipmentInfo {  // the armour on head, chest, hands, legs and feet; empty slots are left out
@@ -100,7 +100,7 @@ struct CpsEquipmentInfo {  // the armour on head, chest, hands, legs and feet; e
     std::array<CompositeId, 5> ids = {};
     std::array<uint32_t, 5> dyes = {}, tints = {};
 };
-// Returns false if `playerOrNull` is null and there is no default composite.
+// Returns false if there is no composite.
 bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info);
 
 // Capes. Teams are numbered from 1. The colours of a team replace those of the guild.
@@ -113,9 +113,8 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
 
 // Items that nobody wears. Armour has the shape for the sex of the default composite (CpsSetDefault).
 HModel CpsCreateItemModel(uint32_t item, const Vec3& position);  // only for items with kItemIsComposite
-uint32_t CpsGetItemGeometry(CompositeId id);                     // returns a model file, or 0
-// These return the picture of an item for the interface, never null. With kItemIsComposite in `itemFlags`, `file` is a
-// CompositeId.
+uint32_t CpsGetItemGeometry(CompositeId id);                     // a model file, or 0
+// The pictures of items for the interface; never null. With kItemIsComposite in `itemFlags`, `file` is a CompositeId.
 HGrTexture LoadUiTexture(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32_t tint);
 HGrTexture CpsLoadUiTexture(uint32_t file);
 HGrTexture CpsLoadUiTextureEx(uint32_t file, uint32_t itemFlags);

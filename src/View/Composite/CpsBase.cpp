@@ -46,8 +46,8 @@ uint32_t CostumeOver(uint32_t slot) {
     return kEquipNone;
 }
 
-// Returns the scale of held items: slightly larger for large characters, and smaller for small ones. If the holder's
-// file has a scale of its own, returns that.
+// Large characters hold slightly larger items, and small ones smaller items. A scale in the holder's file overrides
+// this.
 float HeldScale(HModel holder) {
     constexpr float kUsual = 72, kLowest = 48, kHighest = 96;
     if (const float scale = ModelGetFileScale(holder); scale != 1) return scale;
@@ -71,7 +71,7 @@ void DyeHeld(HModel model, const CpsSlotRecord& record) {
         GrTextureAdjustColor(texture, dye);
 }
 
-// These lists are never destroyed, because composites may live until the process ends.
+// Never destroyed: composites may live to the end of the process.
 auto& s_all = *new std::vector<CIComposite*>;
 auto& s_dirty = *new std::vector<CIComposite*>;
 
@@ -236,12 +236,12 @@ bool CIComposite::Update() {
     return std::ranges::none_of(m_layers, &Layer::isDirty);
 }
 
-// The functions of Cps.h.
+// For all composites.
 
-// Updates the composites that have changed. In each call, the composites of a crowd share one step of work, which takes
-// about as long as animating fifty figures.
+// Updates the composites that have changed. Those of a crowd share one step of work per call, which takes about as long
+// as animating fifty figures.
 void CpsUpdate(bool isHurried) {
-    // Adds another step for every fifty composites, so that a large crowd doesn't take forever.
+    // Adds a step for every fifty composites, so that a large crowd doesn't take forever.
     constexpr size_t kForAnother = 50;
     size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsGradual)) / kForAnother;
     std::erase_if(s_dirty, [&](CIComposite* composite) {

@@ -1,5 +1,5 @@
 // The base of all composites: a model, nine equipment slots, and four places for held items. A change only marks what
-// has to be updated. So all changes in a frame together cost one rebuild, in CpsUpdate.
+// has to be updated, so that all changes in a frame cost one rebuild in CpsUpdate.
 #pragma once
 
 #include "Const/ConstChar.h"
@@ -7,7 +7,7 @@
 
 constexpr uint32_t kCpsKey = HandleKey("comp");
 
-struct CpsSlotRecord {  // what a slot shows: its item, or the part of a costume that replaces the item
+struct CpsSlotRecord {  // what a slot shows: its item, or the part of a costume that replaces it
     bool IsComposite() const { return flags & kItemIsComposite; }
 
     uint32_t file = 0;  // a model file or a CompositeId
@@ -30,15 +30,15 @@ public:
     virtual bool Update();  // returns false if some files are still missing
 
     virtual bool IsWhole() const { return true; }
-    // The composites of a crowd are updated in steps: CpsUpdate calls Step until Step returns false, and then Update.
+    // The work for one of a crowd is split: CpsUpdate calls Step until it returns false, and then Update.
     virtual bool IsGradual() const { return false; }
-    virtual bool Step() { return false; }  // returns false if only the call of Update is left
+    virtual bool Step() { return false; }  // returns false if only Update is left to call
 
 protected:
     void MarkDirty();
     virtual void OnSlotAdded(uint32_t slot);
     virtual void OnSlotRefreshed(uint32_t slot);
-    virtual void OnSlotRemoved(uint32_t slot);  // called before the record of the slot is replaced
+    virtual void OnSlotRemoved(uint32_t slot);  // called before its record is replaced
     virtual bool AcceptsHeld(HModel) const { return true; }
     virtual uint32_t Profession() const { return kConstProfessions; }
 
@@ -46,7 +46,7 @@ private:
     struct SlotState {
         CpsSlotRecord record;
         uint32_t item = 0;
-        CompositeId costume = 0;  // the costume that is shown instead of the item, or 0
+        CompositeId costume = 0;  // shown instead of the item; 0: none
     };
     struct Layer {
         Owned<HModel> model;

@@ -1,4 +1,4 @@
-// A body part of a player, or the item on it: a piece of geometry, and textures that are painted on the two atlases.
+// One part of a player, or the item on it: a piece of geometry, and the textures that it paints on the two atlases.
 #pragma once
 
 #include <optional>
@@ -10,9 +10,9 @@ class CompositeComponent {
 public:
     using Dye = std::optional<GrColorChange>;
 
-    // Changes the piece, but keeps the dyes. With kCpsTexMayLack, Paint leaves out textures whose files are missing,
-    // until TakeArrivals finds them. Without this flag, the canvas doesn't show the effect of Paint, or of any later
-    // edit, until these files have arrived.
+    // Changes the piece, but keeps the dyes. With kCpsTexMayLack, Paint leaves out missing textures until TakeArrivals
+    // finds them. Otherwise the canvas shows neither what Paint has drawn nor anything drawn later, until they have
+    // arrived.
     void Set(CompositeId id, uint32_t sex, CpsSizeClass size, uint32_t cacheFlags = kCpsTexMayLack);
     void SetItemDye(uint32_t dye, uint32_t itemFlags, uint32_t tint);
     void SetDye(CpsAtlas atlas, const Dye& dye) { m_paints[atlas].dye = dye; }
@@ -40,5 +40,5 @@ private:
     uint32_t m_geometry = 0;
     bool m_waitsForGeometry = false, m_keepsBody = false;
     uint32_t m_cacheFlags = 0;
-    std::array<AtlasPaint, 2> m_paints;  // indexed by CpsAtlas
+    std::array<AtlasPaint, 2> m_paints;  // by CpsAtlas
 };

@@ -1,5 +1,5 @@
-// The composite file. It says which model and texture files make up each skeleton, face, hair style, body part and
-// piece of armour, and which of these each race and profession can have.
+// The composite file: which model and texture files make up each skeleton, face, hair style, body part and piece of
+// armour, and which of them each race and profession has.
 #pragma once
 
 #include <optional>
@@ -10,8 +10,8 @@
 constexpr uint32_t kCpsDataFile = 13290;
 constexpr uint32_t kCpsRaces = 3, kCpsSexes = 2;
 
-// The files that a record can have: these five for each sex, and one for both sexes. If a texture has the file id n,
-// the same texture at half size has the file id n + 1.
+// The files that a record can have: these five for each sex, and one for both. If a texture has the file id n, the same
+// texture at half size has n + 1.
 enum CpsFileSlot : uint32_t {
     kCpsSlotGeometry,
     kCpsSlotClothes,
@@ -41,7 +41,7 @@ struct CpsData {
     std::span<const uint16_t> List(uint32_t list, uint32_t race, uint32_t profession) const;
     uint32_t RaceCount() const;
 
-    std::vector<std::vector<uint16_t>> lists;  // ordered by race, profession and CpsList
+    std::vector<std::vector<uint16_t>> lists;  // by race, profession and CpsList
     std::vector<CompositeRecord> records;
 };
 // Returns nothing if the file is cut short, or has invalid numbers.
@@ -50,6 +50,6 @@ void CpsDataLoad(uint32_t file);
 void CpsDataSet(CpsData data);
 
 const CompositeRecord* CpsDataGetRecord(CompositeId id);  // returns null if there is no such record
-uint32_t CpsDataGetComponent(CompositeId id);  // returns the component that an item covers, or kComponentNone
+uint32_t CpsDataGetComponent(CompositeId id);             // the component that an item covers, or kComponentNone
 uint32_t CpsDataGetHomeRace(uint32_t profession);
 void CpsAddCompositeFiles(const CompositeRecord& record, CpsSizeClass size, std::vector<uint32_t>& files);

@@ -42,7 +42,7 @@ HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     const HModel model = CpsPlayerBuildModel(skeleton, kCpsHalfSize, position, kModelOnlyOwnTextures);
     ModelCombineFileIds(model, {&geometry, 1});
     CompositeComponent component;
-    // The model may wait for missing textures, because nothing else is painted on it. So kCpsTexMayLack isn't set.
+    // Without kCpsTexMayLack: the model may wait for missing textures, because nothing else is painted on it.
     component.Set(id, sex, kCpsHalfSize, 0);
     component.SetItemDye(item.dye, item.flags, item.tint);
     component.Paint({CpsTexAtlasesOf(model), profession, sex, CpsDataGetComponent(id), kCpsHalfSize});

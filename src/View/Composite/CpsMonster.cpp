@@ -17,9 +17,8 @@ constexpr uint32_t kSoundValueQuiet = NameKey("minipet");
 constexpr size_t kMostPieces = 8;
 constexpr uint32_t kCharacterLayer = 1;
 
-// All characters of a class share the skin that was made for the first of them. The key includes the files of the
-// class, because each game map numbers its classes differently. This cache is never destroyed, because textures may
-// live until the process ends.
+// All characters of a class share the skin that was made for the first of them. The key includes the class's files,
+// because each map numbers its classes differently. Never destroyed: textures may live to the end of the process.
 auto& s_skins = *new std::map<std::tuple<OwnerCode, uint32_t, uint32_t>, Owned<HGrTexture>>;
 
 std::vector<uint32_t> PiecesOf(AgentId agent) {
@@ -107,7 +106,7 @@ CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, OwnerCode ownerCode, cons
     }
 
     const uint32_t percent = modelWord >> 24;
-    const float scale = percent ? float(percent) / 100 : 1;  // 0 percent stands for the normal size
+    const float scale = percent ? float(percent) / 100 : 1;  // 0 stands for the normal size
     if (scale != 1) ModelSetScale(model, scale);
     return CpsHandOut<HComposite>(new CICompositeModel(model, !pieces.empty()), scale);
 }

@@ -12,14 +12,14 @@ namespace {
 constexpr uint32_t Bit(uint32_t component) { return 1u << component; }
 constexpr uint32_t kOnHead = Bit(kCpsHeadgear) | Bit(kCpsHair), kWholeHead = Bit(kCpsFace) | kOnHead;
 
-// Returns all components that have to be repainted with `components`. The parts of the head share rectangles of the
-// atlas, so they are always repainted together.
+// Returns `components` and all others that have to be repainted with them. The parts of the head share rectangles of
+// the atlas.
 constexpr uint32_t Painted(uint32_t components) {
     return components & kWholeHead ? components | kWholeHead : components;
 }
 
-// One costume replaces the whole head, and some masks replace the face. The first two constants are their composites,
-// and the other two are their rows in the costume tables.
+// A costume that replaces the whole head, and masks that replace the face. They appear here as items, and below as rows
+// of the costume tables.
 constexpr CompositeId kCostumeWithHead = 2801;
 constexpr CompositeId kMasks[] = {2784, 2795, 2804, 3548, 3668};
 constexpr uint32_t kCostumeRowWithHead = 15;
@@ -103,7 +103,7 @@ void CICompositePlayer::SetBody(CpsComponent component, CompositeId id) {
     Rebuild(Bit(component));
 }
 
-// The hair's colour is also used for the face, which has eyebrows and perhaps a beard.
+// The face has eyebrows, and perhaps a beard, in the colour of the hair.
 void CICompositePlayer::SetHead() {
     SetBody(kCpsFace, m_build.Face(m_appearance));
     SetBody(kCpsHair, m_build.Hair(m_appearance));
@@ -206,7 +206,7 @@ void CICompositePlayer::OnSlotAdded(uint32_t slot) {
     }
 }
 
-// Ignores costume slots, because a costume is only seen in the slots that it covers.
+// A costume is seen only in the slots that it covers.
 void CICompositePlayer::OnSlotRefreshed(uint32_t slot) {
     const CpsSlotRecord& record = Record(slot);
     if (slot == kEquipCostume || slot == kEquipCostumeHead) return;
@@ -235,7 +235,7 @@ uint32_t CICompositePlayer::GetItemClassFlags(uint32_t slot) const {
     return component ? m_itemFileFlags[*component] : 0;
 }
 
-// Putting the model together.
+// Assembly.
 
 void CICompositePlayer::Repaint(uint32_t components) {
     m_texturesDirty |= Painted(components);

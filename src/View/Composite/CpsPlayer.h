@@ -43,11 +43,11 @@ private:
     void HideForCostumes(CompositeId body, CompositeId head);
     void Hide(uint32_t components) { ShowComponents(0, components, 0, components); }
     void Repaint(uint32_t components);
-    void Rebuild(uint32_t components);  // also repaints the components
+    void Rebuild(uint32_t components);  // also repaints them
     void Paint(uint32_t component);
     struct Pieces {
         std::vector<uint32_t> files;
-        // The index in `files` for the item of each component. Empty: the item has no shape.
+        // For each item that has a shape, its index in `files`.
         std::array<std::optional<size_t>, kConstComponents> ofItems;
     };
     Pieces ChoosePieces() const;
@@ -59,13 +59,13 @@ private:
     const uint32_t m_flags;
     const CpsSizeClass m_size;
     AppearanceWord m_appearance;
-    CpsAtlases m_atlases;  // the atlases of the model or, with `m_paintsAhead`, those for its next shape
+    CpsAtlases m_atlases;  // the model's own; with `m_paintsAhead`, those for its next shape
     bool m_paintsAhead = false;
     ModelAhead m_ahead;
     std::array<CompositeComponent, kConstComponents> m_body, m_items;
     std::array<uint32_t, kConstComponents> m_itemFileFlags = {};
 
-    // These masks have a bit for each component.
+    // A bit for each component.
     static constexpr uint32_t kAll = (1 << kConstComponents) - 1;
     uint32_t m_bodyShown = kAll, m_itemsShown = kAll;
     uint32_t m_geometryDirty = kAll, m_texturesDirty = kAll;
@@ -73,5 +73,5 @@ private:
 
 CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull);  // returns null if there is no default composite either
 
-// Creates a model from a skeleton, with empty atlases. With kModelOnlyOwnTextures, it only has the atlas for clothes.
+// Creates a skeleton with empty atlases; with kModelOnlyOwnTextures, only with the one for clothes.
 HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& position, uint32_t modelFlags);

@@ -12,8 +12,8 @@
 
 namespace {
 
-// The key consists of the file, and whether the texture has half its size. The cache is never destroyed, because
-// textures may live until the process ends.
+// The key is the file, and whether the texture has half its size. Never destroyed: textures may live to the end of the
+// process.
 auto& s_cache = *new std::map<std::pair<uint32_t, bool>, CpsTexture>;
 
 HGrTexture Enlarge(uint32_t halfFile) {
@@ -26,7 +26,7 @@ HGrTexture Enlarge(uint32_t halfFile) {
     return GrTextureCreate(std::move(full), kGrTextureIsWritable);
 }
 
-// A component's rectangles in an atlas. The component's own texture is as large as the box around these rectangles.
+// A component's rectangles in an atlas. The component's own texture covers just the box around all of them.
 class Regions {
 public:
     Regions(const CpsCanvas& canvas, CpsAtlas atlas) {
@@ -82,8 +82,8 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
         if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(file + 1));
         if (isNew && !entry.texture) LogPrintf(kLogProblem, "Composite texture file %u missing.", source);
         entry.isPending = true;
-        // Without kCpsTexMayLack, the caller gets a texture that is filled when the file arrives. This texture isn't
-        // cached, so that no other composite has to wait for it.
+        // Without kCpsTexMayLack, the caller gets a texture that is filled when the file arrives. It isn't cached, so
+        // that nobody else has to wait for it.
         return entry.texture || mayLack ? share() : CpsTexture{load(source)};
     }
     entry = {load(source)};

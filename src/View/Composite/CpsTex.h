@@ -1,21 +1,21 @@
-// The textures of composites. The model of a player has three textures, called atlases. Each component paints its own
-// small textures on its rectangles of these atlases.
+// The textures of composites. A player's model has three, its atlases. Each component paints its own small textures on
+// its rectangles of the atlases.
 #pragma once
 
 #include "Engine/Graphics/GrTexture.h"
 #include "View/Composite/Cps.h"
 
-enum CpsAtlas : uint32_t { kCpsAtlasSkin, kCpsAtlasClothes, kCpsAtlasCape };  // also the texture slots of the model
+enum CpsAtlas : uint32_t { kCpsAtlasSkin, kCpsAtlasClothes, kCpsAtlasCape };  // also the model's texture slots
 constexpr uint32_t kCpsBltColors = kImgBltBlend | kImgBltKeepAlpha;  // blends the colours, and keeps the target's alpha
 
-// Flags for CpsTexCacheGet. It loads each file only once, and keeps the texture until the last composite is destroyed.
+// Files are loaded once, and kept until the last composite is destroyed.
 enum CpsTexFlags : uint32_t {
     kCpsTexHalfSize = 0x1,
-    // A texture at half size is made from the full-size file. A texture at full size is made from the half-size file
-    // until the full-size file has arrived.
+    // At half size, the texture is made from the full-size file. At full size, it is made from the half-size file until
+    // its own arrives.
     kCpsTexFromTwin = 0x2,
-    // CpsTexCacheGet returns null until the file has arrived. Without this flag, it returns a texture that is still
-    // being loaded. An edit that uses this texture delays all later edits.
+    // CpsTexCacheGet returns null until the file arrives. Without this flag, it returns a texture that is still being
+    // loaded, and edits that use it delay all later ones.
     kCpsTexMayLack = 0x4,
 };
 struct CpsTexture {
@@ -27,7 +27,7 @@ void CpsTexCacheClear();
 
 HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size);
 
-// The atlases for skin and clothes, on which components paint. A model may lack either of them.
+// The atlases for skin and clothes, on which components paint. A model may lack either.
 using CpsAtlases = std::array<Owned<HGrTexture>, 2>;
 CpsAtlases CpsTexAtlasesOf(HModel model);
 

@@ -4,7 +4,7 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Model/Model.h"
 
-// Dyes the model's texture in `slot`, if the model has one there.
+// Dyes one of a model's textures, if the model has it.
 inline void AvAdjustModelColor(HModel model, uint32_t slot, const GrColorChange& change) {
     const ModelTextures textures = ModelGetTexture(model, slot);
     const Owned own(textures.own), mask(textures.mask);

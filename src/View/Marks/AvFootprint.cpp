@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr uint32_t kReliefFile = 191423, kPlainFile = 87548;  // each file has 4 x 2 pictures of footprints
+constexpr uint32_t kReliefFile = 191423, kPlainFile = 87548;  // 4 x 2 pictures each
 constexpr float kCellSize = 3072;
 constexpr size_t kMostCells = 256;
 constexpr float kHalfLength = 7, kHalfWidth = 3.5f;
@@ -35,7 +35,7 @@ constexpr GrFvf kPlainFormat = kGrFvfPosition | kGrFvfTexture0;
 constexpr GrFvf kReliefFormat = kPlainFormat | kGrFvfNormal | kGrFvfTangent | kGrFvfBinormal;
 
 struct Surface {
-    uint32_t code;  // as returned by MapGetSurfaceCode
+    uint32_t code;  // from MapGetSurfaceCode
     float depth;    // how strong the relief is; 0: no prints on this surface
     uint32_t reliefRow, plainRow;
 };
@@ -65,7 +65,7 @@ struct Footprints {
     Owned<HGrMaterial> material;
     std::map<CellKey, Cell> cells;
     uint64_t uses = 0;
-    Vec3 lastPosition = {};  // the place of the latest step of any character
+    Vec3 lastPosition = {};  // where the latest step was, whoever took it
     AvPrintShape shape;
 };
 std::unique_ptr<Footprints> s;
@@ -78,7 +78,7 @@ Cell& Footprints::CellAt(CellKey key) {
     return cells.emplace(key, std::move(cell)).first->second;
 }
 
-// Stores the print in `shape`. With relief, all vertices of the print get the normal and the tangents of `frame`.
+// Stores `shape`. With relief, all of its vertices get the normal and the tangents of `frame`.
 void Footprints::Store(const Vec3& position, const ReliefVertex& frame) {
     const CellKey key = KeyOf(position);
     Cell& cell = CellAt(key);

@@ -6,15 +6,14 @@
 #include "Engine/Graphics/GrTypes.h"
 #include "Engine/Services/MapPoint.h"
 
-// Call these after a map has been loaded, and before it is unloaded. They also create and free the trail (AvTrail.h).
-void AvFootprintStartup();
+void AvFootprintStartup();  // with a map loaded; both functions also handle the trail (AvTrail.h)
 void AvFootprintShutdown();
 
 struct AvFoot {
     Vec2 facing;
-    float size;     // the scale of the character's model
-    uint32_t kind;  // 0 and 1 for one body type, 2 and 3 for the other; odd kinds are mirrored
+    float size;     // the scale of its model
+    uint32_t kind;  // 0 and 1 for one body type, 2 and 3 for the other; odd ones are mirrored
 };
-// `ground` is the place of the character, and `position` that of its foot. Hard ground and props take no prints.
+// `ground` is where the character stands, `position` where its foot is. Hard ground and props take no prints.
 void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& foot);
-void AvFootprintCollect(std::vector<HGrModel>& models);  // appends the footprints around the camera
+void AvFootprintCollect(std::vector<HGrModel>& models);  // appends those around the camera

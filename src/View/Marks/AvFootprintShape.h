@@ -16,7 +16,7 @@ struct AvPrintShape {
     std::vector<uint16_t> indices;
 };
 using AvGroundQuery = float (*)(Vec2 place);
-// Cuts a flat print wherever it crosses an edge of the terrain's triangles, and lays it just above the terrain.
+// Cuts a flat print wherever it crosses an edge of the terrain's triangles, and lays it just above them.
 void AvPrintCut(std::span<const AvPrintVertex, 4> corners, AvGroundQuery groundAt, AvPrintShape& shape);
 
 // A ring buffer for the vertices of footprints. It grows to at most kMostVertices; then new prints replace the oldest.
@@ -24,8 +24,8 @@ class AvPrintRing {
 public:
     static constexpr uint32_t kMostVertices = 512;
 
-    // Adds a print, which may have at most half of kMostVertices. Returns the index of its first vertex. The other
-    // vertices follow, modulo VertexCount.
+    // Returns the index of the print's first vertex. The others follow, modulo VertexCount. A print has at most half of
+    // kMostVertices.
     uint32_t Add(uint32_t vertices, std::span<const uint16_t> indices);
     uint32_t VertexCount() const { return m_vertexCount; }
     std::span<const uint16_t> Indices() const { return m_indices; }
@@ -36,7 +36,7 @@ private:
     };
     void MakeRoom(uint32_t vertices);
 
-    std::deque<Print> m_prints;  // from the oldest to the newest
+    std::deque<Print> m_prints;  // the oldest first
     std::vector<uint16_t> m_indices;
     uint32_t m_vertexCount = 0, m_next = 0, m_free = 0;
     bool m_isFull = false;

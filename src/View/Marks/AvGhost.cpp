@@ -32,7 +32,7 @@ struct Ghost {
     AvTriggers triggers;
 };
 
-std::map<uint64_t, Ghost> s_ghosts;  // the key is AvGhost::number, so the oldest ghost comes first
+std::map<uint64_t, Ghost> s_ghosts;  // by number, so the oldest comes first
 uint64_t s_lastNumber;
 
 Ghost* Find(AvGhost ghost) {

@@ -3,8 +3,8 @@
 //     AvGhost spark = AvGhostCreateFromFile(file, sequence, kAvGhostOwnLength, place, kAvGhostAtMiddle);
 //     AvGhostBind(spark, victim);
 //
-// A ghost plays one sequence and then ends by itself. An AvGhost may be kept after that: its number is never used
-// again, and all functions ignore ghosts that have ended or were never created.
+// A ghost plays one sequence and then ends by itself. An AvGhost may be kept longer: its number is never used again,
+// and all functions ignore ghosts that have ended or were never created.
 #pragma once
 
 #include <functional>
@@ -20,25 +20,24 @@ struct AvGhost {
 };
 
 enum AvGhostFlags : uint32_t {
-    kAvGhostAtMiddle = 0x1,     // stands at the middle of its agent, not at the feet
+    kAvGhostAtMiddle = 0x1,     // at its agent's middle, not at the feet
     kAvGhostDoesNotWait = 0x2,  // created even if its file isn't preloaded yet
-    kAvGhostIsOwn = 0x4,        // belongs to the player: its sounds take precedence over others
-    // The ghost lies on the water, and AvGhostFind finds it by its agent. Not to be combined with kAvGhostAtMiddle.
-    kAvGhostIsKeyed = 0x8,
+    kAvGhostIsOwn = 0x4,        // the player's: its sounds take precedence over others
+    kAvGhostIsKeyed = 0x8,      // lies on the water, and AvGhostFind finds it by its agent; not with kAvGhostAtMiddle
 };
-// With this value for `seconds`, a ghost lasts as long as its sequence. With kAvNever, a ghost doesn't end by itself.
+// A value for `seconds`: the ghost lasts as long as its sequence. With kAvNever, it doesn't end by itself.
 constexpr float kAvGhostOwnLength = 0;
 
-// A ghost keeps its own handle of the model. AvGhostCreateFromFile returns an empty AvGhost while the file is being
-// read, or if the file can't be shown.
+// A ghost keeps its own handle of the model. AvGhostCreateFromFile returns an empty ghost while the file is being read,
+// or if it can't be shown.
 AvGhost AvGhostCreate(HModel model, uint32_t sequence, float seconds, const Vec3& position, uint32_t flags = 0);
 AvGhost AvGhostCreateFromFile(uint32_t file, uint32_t sequence, float seconds, const Vec3& position,
                               uint32_t flags = 0);
 AvGhost AvGhostCreateOnAgent(HModel model, uint32_t sequence, float seconds, AgentId agent, uint32_t flags = 0);
 
-// Lets the ghost follow the agent, at the link point that the ghost's model asks for.
+// The ghost follows the agent, at the link point that the ghost's model asks for.
 void AvGhostBind(AvGhost ghost, AgentId agent);
-// Turns the ghost into a beam to `agent`. The beam begins at the agent to which AvGhostBind has bound the ghost.
+// The beam begins at the agent to which the ghost is bound.
 void AvGhostSetBeamTarget(AvGhost ghost, AgentId agent);
 void AvGhostFaceAgent(AvGhost ghost, AgentId agent);
 void AvGhostSetFacing(AvGhost ghost, Vec2 facing);
@@ -48,9 +47,9 @@ void AvGhostPlay(AvGhost ghost, uint32_t sequence);
 void AvGhostPlayTimed(AvGhost ghost, uint32_t sequence, float seconds);  // the ghost ends afterwards
 
 // A ghost that ends stays until its last particles are gone.
-void AvGhostSetOnEnd(AvGhost ghost, std::function<void()> onEnd);  // AvGhostRelease doesn't call `onEnd`
+void AvGhostSetOnEnd(AvGhost ghost, std::function<void()> onEnd);  // not called by AvGhostRelease
 void AvGhostExpire(AvGhost ghost, float delay);
-void AvGhostRelease(AvGhost ghost);  // removes the ghost at once
+void AvGhostRelease(AvGhost ghost);  // removes it at once
 
 bool AvGhostExists(AvGhost ghost);
 AvGhost AvGhostFind(AgentId agent);

@@ -194,7 +194,7 @@ void AvItemReleaseDrop(AgentId item) {
     AvItemView* view = AvLookup<AvItemView>(item);
     if (!view) return;
     view->Build(true);
-    AvRefreshNameFlags(*view);  // from now on, the item's name can be shown
+    AvRefreshNameFlags(*view);  // from now on, its name can be shown
 }
 
 void AvItemPickUpDone(AgentId picker) {

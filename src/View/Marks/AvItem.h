@@ -5,7 +5,7 @@
 #include "View/Stage/AvTrigger.h"
 #include "View/Stage/AvView.h"
 
-struct AvItemTaken {  // sent when the character that the camera follows has picked up an item
+struct AvItemTaken {  // picked up by the character that the camera follows
     uint32_t item;
     AgentId picker;
 };
@@ -44,7 +44,7 @@ private:
 
     const uint32_t m_item;
     uint32_t m_type = 0, m_itemFlags = 0;  // kept here, because the item may disappear before its view
-    AgentId m_owner = 0;                   // the agent for whom the item is reserved
+    AgentId m_owner = 0;                   // whom it is reserved for
     AgentId m_picker = 0;
     bool m_isBuilt = false;
     Owned<HModel> m_fall, m_marker;
@@ -53,7 +53,7 @@ private:
 
 // Call this before the item's view is created. The view then stays invisible until AvItemReleaseDrop.
 void AvItemQueueDrop(AgentId item);
-// Lets the item fall to the ground. If the item has no view yet, it will be visible as soon as it gets one.
+// The item falls to the ground. If it has no view yet, it will be visible as soon as it gets one.
 void AvItemReleaseDrop(AgentId item);
 void AvItemPickUpDone(AgentId picker);
 void AvItemFreePending();

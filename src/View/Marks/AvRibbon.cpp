@@ -37,7 +37,7 @@ void AvRibbon::Include(const Edge& edge) {
     }
 }
 
-// Fades all segments. Returns whether any segment is still visible.
+// Fades all segments. Returns whether any is still visible.
 bool AvRibbon::Fade(float seconds) {
     m_faded.clear();
     if (m_segments.empty()) return false;

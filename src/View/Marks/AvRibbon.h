@@ -25,7 +25,7 @@ public:
     // it has faded, or `edge` was empty while the ribbon still had to grow.
     bool Advance(float seconds, const std::optional<Edge>& edge);
 
-    // The segments have no particular order. Faded segments are reused.
+    // In no particular order. Faded segments are reused.
     const std::vector<Segment>& Segments() const { return m_segments; }
     const Vec3& Low() const { return m_low; }
     const Vec3& High() const { return m_high; }
@@ -41,7 +41,7 @@ private:
 
     float m_age = 0, m_alphaOwed = 0;
     uint32_t m_added = 0;
-    Edge m_before, m_last;  // the two most recent positions at which segments were added
+    Edge m_before, m_last;  // the last two positions at which segments were added
     std::vector<Segment> m_segments;
     std::vector<size_t> m_faded;
     std::optional<size_t> m_newest;

@@ -44,7 +44,7 @@ public:
 
     Vec3 position;
     const bool comesFirst;
-    Owned<HGrTexture> picture;  // the texture with the silhouette, taken from the pool; null: the shadow is a blob
+    Owned<HGrTexture> picture;  // the silhouette, taken from the pool; null: a blob
     Fade swap, death;
     GrArgb color = 0;
 
@@ -60,7 +60,7 @@ private:
     bool m_hasChangedLook = true;
 };
 
-// Draws silhouettes at twice the resolution at which they are stored. This softens the edges.
+// Draws silhouettes at twice the resolution of the stored ones, which softens their edges.
 struct Studio {
     Studio();
 
@@ -155,7 +155,7 @@ void Shadow::CollectAndFit(HModel model, float seconds) {
 }
 
 void Shadow::DrawPicture() const {
-    constexpr float kBorder = 2.6f / 256;  // an empty border: outside the picture, the colour of its edge is repeated
+    constexpr float kBorder = 2.6f / 256;  // stays empty, because the edge of the picture is repeated all around it
     const AvShadowCamera camera = s->sun.CameraFor(m_extent, position);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) {
         GrTransPush(stack);
@@ -167,7 +167,7 @@ void Shadow::DrawPicture() const {
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 
     GrDevicePushHaze(nullptr);
-    GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // the haze is so thick that all models become white
+    GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so thick that all models become white
     GrDeviceFlush(nullptr);
     GrDeviceSetRenderTarget(nullptr, s->studio->finePicture, false);
     GrDeviceClear(nullptr, kGrClearColor, 0);
@@ -207,7 +207,7 @@ bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
 
 Shadow& Get(HShadow shadow) { return *HandleGet<Shadow>(shadow, 0); }
 
-// Finds the shadows that have to change from a silhouette to a blob, or from a blob to a silhouette.
+// Finds the shadows that have to change from a silhouette to a blob, or the other way round.
 void ChooseSwaps(const Vec3& around) {
     std::ranges::sort(s->assignable, {}, [&](const Shadow* shadow) {
         return shadow->comesFirst ? -1 : Vec3LengthSquared(shadow->position - around);

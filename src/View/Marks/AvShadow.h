@@ -1,5 +1,5 @@
-// The shadows of characters. The nearest few are silhouettes: in every frame, each is drawn into a small texture, as
-// seen from the sun. The others are round blobs. A shadow that changes from one kind to the other fades out and in
+// The shadows of characters. The nearest few are silhouettes, drawn into a small texture in every frame from the
+// direction of the sun. The others are round blobs. A shadow that changes from one kind to the other fades out and in
 // again.
 #pragma once
 
@@ -11,8 +11,8 @@ using HShadow = HShadowRec*;
 
 constexpr float kAvShadowDistance = 1500;  // the distance from the camera at which shadows have faded out
 
-void AvShadowStartup();   // call it when a map has been loaded
-void AvShadowShutdown();  // call it after all shadows have been closed
+void AvShadowStartup();   // with a map loaded
+void AvShadowShutdown();  // after all shadows have been closed
 
 // `comesFirst` is for the player's character: its shadow gets a silhouette before all others.
 HShadow AvShadowCreate(HModel model, const Vec3& position, bool comesFirst);
@@ -24,21 +24,21 @@ struct AvShadowFrame {
     float timeFactor;  // the speed of the model's time
     float cameraDistance;
 };
-// Returns true if the model's silhouette has been drawn. Then the model's time has already advanced for this frame, and
-// the caller has to bind the model's parts to the camera's view again.
+// Returns true if it has drawn the model's silhouette. That also advances the model's time for this frame, and the
+// caller has to bind the model's parts to the camera's view again.
 bool AvShadowUpdate(HShadow shadow, HModel model, const AvShadowFrame& frame);
-// Lets the shadow fade out. A call with 0 seconds makes the shadow visible again. `shadow` may be null.
+// Lets the shadow fade out. A call with 0 seconds makes it visible again. `shadow` may be null.
 void AvShadowFadeOut(HShadow shadow, float seconds);
 bool AvShadowIsShaped(HShadow shadow);
-GrArgb AvShadowGetColor(HShadow shadow);  // how much the shadow darkens each channel of the ground's colour
+GrArgb AvShadowGetColor(HShadow shadow);  // how much it darkens each channel of the ground's colour
 
-// Call AvShadowCommitSwaps and one of the other two functions in every frame. The other two choose the shadows that get
-// a silhouette, which are those nearest to an agent or a point. A shadow whose kind has to change fades out first, and
-// then AvShadowCommitSwaps changes it.
+// Call one of the first two functions, and AvShadowCommitSwaps, once per frame. The first two choose the shadows that
+// get a silhouette: those nearest to an agent or a point. A shadow whose kind has to change fades out first, and then
+// AvShadowCommitSwaps changes it.
 void AvShadowAssignTextures(AgentId around);
 void AvShadowAssignTexturesAt(const Vec3& point);
 void AvShadowCommitSwaps();
 
-constexpr uint32_t kAvBestShadows = 3;  // quality 0 and 1: only blobs; 2: one silhouette; 3: nine silhouettes
+constexpr uint32_t kAvBestShadows = 3;  // quality 0 and 1: only blobs; 2: one silhouette; 3: nine
 uint32_t AvShadowGetQuality();
-void AvShadowSetQuality(uint32_t quality);  // can be called without a map
+void AvShadowSetQuality(uint32_t quality);  // also without a map

@@ -1,10 +1,9 @@
-// The arithmetic of shadows: how large a silhouette is, from which point it is drawn, and how dark the shadow is.
+// The arithmetic of shadows: how large a silhouette is, from where it is drawn, and how dark the shadow is.
 #pragma once
 
 #include "Engine/Map/Map.h"
 
-// A cylinder around a moving figure. It grows as soon as the figure needs more room, and shrinks only after a long
-// while.
+// A cylinder around a moving figure. It grows at once, with room to spare, and shrinks only after a long while.
 class AvShadowExtent {
 public:
     static constexpr float kMostRadius = 150, kMostHeight = 200;
@@ -30,7 +29,7 @@ class AvShadowSun {
 public:
     static constexpr float kDistance = 12500;
 
-    explicit AvShadowSun(float elevation);                // `elevation` is in radians
+    explicit AvShadowSun(float elevation);                // in radians
     Vec4 GroundRect(const AvShadowExtent& extent) const;  // the rectangle that the shadow covers, relative to the feet
     AvShadowCamera CameraFor(const AvShadowExtent& extent, const Vec3& feet) const;
 

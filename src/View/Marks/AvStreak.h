@@ -1,5 +1,4 @@
-// Streaks: the fading ribbons behind a swung blade or a flying arrow. Two link points of the model mark the edge that
-// draws the ribbon.
+// Streaks: the fading ribbon behind a swung blade or a flying arrow, between two link points of its model.
 #pragma once
 
 #include <vector>

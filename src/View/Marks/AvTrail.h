@@ -1,5 +1,5 @@
-// The trail: places where the player has been on this map. A coarse grid keeps at most one point per cell, and no two
-// points are closer than a cell's width.
+// Where the player has been on this map, for the dotted line that is drawn on it. A coarse grid keeps at most one point
+// per cell, and no two points are closer than a cell's width.
 #pragma once
 
 #include <optional>
@@ -14,8 +14,8 @@ struct TrailGrid {
 
     Vec4 rect = {};
     uint32_t columns = 0, rows = 0;
-    // The cells, row by row. 0: the cell has no point. Otherwise 0x8000 and the point's place in the cell, in 63rds of
-    // the cell's width: x in the lowest 6 bits, y in the next 6.
+    // Row by row. 0: no point. Otherwise 0x8000 and the point's place in the cell, in 63rds of the cell's width: x in
+    // the lowest 6 bits, y in the next 6.
     std::vector<uint16_t> cells;
 };
 

@@ -50,8 +50,7 @@ uint32_t AvMapGetMapType() { return s_mapType; }
 uint32_t AvMapGetMapFlags() { return s_mapFlags; }
 bool AvMapShowsTeamColors() { return AvMapGetMapFlags() & kMapIsPvp; }
 void AvMapAdvance(float seconds) {
-    // Slow frames count for no more than this. Otherwise, slow frames at the start would use up the time of
-    // AvMapAppears.
+    // A slow frame at the start only counts this much. Otherwise it would use up the time of AvMapAppears.
     constexpr float kMostSeconds = 0.1f;
     s_mapAge += std::min(seconds, kMostSeconds);
 }

@@ -1,4 +1,4 @@
-// What all code that shows agents needs to know: where the camera is, and what kind of map is loaded.
+// What all code that shows agents needs to know: where the camera is, and what kind of map this is.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,7 @@ constexpr float kAvViewDistance = 5000;  // agents that are further away aren't 
 
 void AvCameraSet(const Vec3& eye, const Vec3& target);
 const Vec3& AvCameraGetEye();
-Vec2 AvCameraGetForward2d();  // returns a unit vector
+Vec2 AvCameraGetForward2d();  // a unit vector
 float AvCameraDistance(const Vec3& point);
 
 enum AvInstanceType : int32_t { kAvInTown, kAvInField, kAvInNoMap };
@@ -29,12 +29,11 @@ Vec3 AvMapGroundPoint(const MapPoint& point);
 
 // Returns null if the file is missing or can't be shown: it is better to leave out an effect than to show a pillar.
 HModel AvCreateEffectModel(uint32_t file, const Vec3& position, uint32_t flags = kModelNoImpostor);
-bool AvPreloadModelFile(uint32_t file);  // returns false if the file is still being read
+bool AvPreloadModelFile(uint32_t file);  // returns false if it is still being read
 
-// Returns where the link point was when the model was last drawn, or nothing if the model has no such point.
+// The positions at which a model's link points were last drawn.
 std::optional<Vec3> AvGetLinkPoint(HModel model, uint32_t key);
-// Fills `points` with link points that share this key. Returns false, and leaves `points` unchanged, if the model has
-// fewer of them.
+// Returns false, and leaves `points` unchanged, if the model has fewer link points with this key.
 bool AvGetLinkPoints(HModel model, uint32_t key, std::span<Vec3> points);
 
 void AvLogAgent(CodedString name, std::string_view message);  // logs a problem with this agent
@@ -48,6 +47,6 @@ struct AvCylinder {  // upright; `top` is smaller than `bottom`, since z points 
     Vec2 center;
     float radius, top, bottom;
 };
-// Looks for a hit within the distance `limit`, and lowers `limit` to the distance of the hit. This distance is negative
-// if the ray begins inside the cylinder. Vertical rays never hit.
+// `limit` is how far to look. A hit lowers it to the distance of the hit, which is negative if the ray begins inside.
+// Vertical rays never hit.
 bool AvSegmentHitsCylinder(const AvRay& ray, const AvCylinder& cylinder, float& limit);

@@ -1,5 +1,5 @@
-// Lets the player go from target to target with keys, forwards or backwards. The targets that have been visited keep
-// their order even if they move. So repeated presses reach every target, and the opposite key leads back the same way.
+// Cycles through targets by key. Those already visited keep their order even if they move, so that repeated presses
+// reach everybody, and the key for the opposite direction leads back the same way.
 #include <numbers>
 
 #include "View/Stage/AvManager.h"
@@ -14,7 +14,7 @@ struct Cycle {
 };
 Cycle& s_cycle = *new Cycle;
 
-// Returns how good a target the agent is: lower is better. Returns nothing if the agent can't be a target.
+// Returns how good a target the agent is: lower is better. Returns nothing if it can't be one.
 std::optional<float> Score(AgentId agent) {
     constexpr float kByAngle = 10 / std::numbers::pi_v<float>, kByPriority = 750, kWorst = 4500;
     const AvAgentView &origin = *AvAgentLookup(AvGetControlledAgent()), *view = AvAgentLookup(agent);

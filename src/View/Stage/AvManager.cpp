@@ -10,9 +10,9 @@ namespace {
 
 constexpr uint32_t kCellUnits = 8;
 
-// The state that lasts as long as a map. Without a map, this state is empty, and all getters still work.
+// The state that lasts as long as a map. Without a map it is empty, and all getters still work.
 struct Stage {
-    std::vector<std::unique_ptr<AvAgentView>> views;  // indexed by AgentId; the last element isn't null
+    std::vector<std::unique_ptr<AvAgentView>> views;  // by id; the last one isn't null
     std::optional<Partition<AvAgentView, &AvAgentView::place>> partition;
     std::vector<AvAgentView*> visible[2];
     std::vector<HGrModel> drawn;  // the handles are duplicates, to be closed before the next draw
@@ -103,7 +103,7 @@ std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view) {
     return std::span(s_stage.drawn).subspan(view.frame.firstModel, view.frame.models);
 }
 
-// Creating, destroying and finding views.
+// The views.
 
 AvAgentView& AvAddView(std::unique_ptr<AvAgentView> made) {
     AvAgentView& view = *made;
@@ -119,7 +119,7 @@ void AvDestroyView(AvAgentView& view) {
     AvCycleForget(view.Id());
     AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
     view.Flush();
-    // Deselects the agent again: Flush sends notices, and a listener may have selected the agent meanwhile.
+    // Flush sends notices, and a listener may have selected the agent again.
     AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
     const std::unique_ptr<AvAgentView> gone = std::move(s_stage.views[view.Id()]);
     while (!s_stage.views.empty() && !s_stage.views.back()) s_stage.views.pop_back();

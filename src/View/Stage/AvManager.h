@@ -5,7 +5,7 @@
 
 #include "View/Stage/AvView.h"
 
-void AvManagerInit();  // call it when a map has been loaded
+void AvManagerInit();  // for the current map
 void AvManagerShutdown();
 bool AvIsStarted();
 void AvManagerUpdate(float seconds);
@@ -17,7 +17,7 @@ AvAgentView& AvAddView(std::unique_ptr<AvAgentView> view);  // the agent must no
 void AvDestroyView(AvAgentView& view);
 void AvDeferClose(Owned<HModel> model);  // closes the model at the beginning of the next update
 
-// Returns null if the agent has no view. AvLookup also returns null if the view is of another kind than `View`.
+// Both return null if the agent has no view; AvLookup also if the view isn't a `View`.
 AvAgentView* AvAgentLookup(AgentId id);
 template <class View>
 View* AvLookup(AgentId id) {
@@ -35,38 +35,37 @@ void AvForEachView(Visitor visitor) {
 std::vector<AgentId> AvEnumAgents(uint32_t mask);
 // Reuses the memory of `agents`, for callers that list agents in every frame.
 void AvEnumAgents(uint32_t mask, std::vector<AgentId>& agents);
-// May also return some agents that are just outside `rect`.
+// May include some agents that are just outside `rect`.
 std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask);
 
-// Returns the view at which the ray points, or null. Only considers views that were drawn in the latest frame. Also
-// finds out over which views the mouse hovers.
+// Picks among the views that were last drawn. Also updates which of them the mouse hovers over.
 AvAgentView* AvPick(uint32_t mask, const AvRay& ray);
 std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view);
 
 // What the camera follows: an agent, or a marker of the map.
-AgentId AvGetControlledAgent();  // returns 0 if the agent has no view
+AgentId AvGetControlledAgent();  // 0 if it has no view
 bool AvIsControlled(AgentId agent);
-uint32_t AvGetFollowedMarker();  // returns 0 if the camera follows no marker
+uint32_t AvGetFollowedMarker();  // or 0
 void AvManagerFollow(AgentId agent, uint32_t marker);
 bool AvIsSpectating();  // whether the player is an observer, or the camera doesn't follow the player's character
 void AvSetFocusPoint(const Vec3& point);
 const Vec3& AvGetFocusPoint();
 
-// AvHideAgents hides names, marks and targets, and AvShowAgents shows them again. Each call of AvHideAgents needs its
-// own call of AvShowAgents. Both return a count, which is below 0 while agents are hidden.
+// These hide names, marks and targets, and show them again. Calls of AvHideAgents add up: each needs its own call of
+// AvShowAgents. Both return a count, which is below 0 while agents are hidden.
 int32_t AvHideAgents();
 int32_t AvShowAgents();
 bool AvAgentsShown();
 void AvSetAlwaysNameMask(uint32_t mask);
 void AvSetNearNameMask(uint32_t mask);
 void AvRefreshNameFlags(AvAgentView& view);
-void AvSetSkillTextStyle(bool showsNames);  // whether numbers over heads include the name of the skill that caused them
+void AvSetSkillTextStyle(bool showsNames);  // whether skills are named beside the numbers that they cause
 bool AvGetSkillTextStyle();
 
 void AvSetCinematicMode(bool isOn);
 bool AvInCinematic();
 
-// AvBeginBusy and AvEndBusy count the party members who are fighting. AvIsBusy returns whether there are any.
+// These count the party members who are fighting. AvIsBusy returns whether there are any.
 void AvBeginBusy();
 void AvEndBusy();
 bool AvIsBusy();

@@ -1,11 +1,10 @@
-// The kinds of views, and masks that say which agents are meant, for example when the player goes from target to
-// target.
+// The kinds of views, and the masks that choose among them when picking, listing and cycling.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
 enum AvMask : uint32_t {
-    // These include agents: characters by their allegiance, gadgets, and items.
+    // Whom the mask includes. Characters are included by their allegiance.
     kAvAllies = 0x1,
     kAvAnimals = 0x2,
     kAvHostiles = 0x8,
@@ -20,7 +19,7 @@ enum AvMask : uint32_t {
     kAvHenchmen = 0x20,
     kAvPlayers = 0x100,
 
-    // These exclude some of the agents that the masks above include.
+    // These exclude agents that the masks above include.
     kAvNoDeadAllies = 0x800,
     kAvNoDeadAnimals = 0x1000,
     kAvNoDeadHostiles = 0x2000,
@@ -36,10 +35,10 @@ enum AvMask : uint32_t {
     kAvNoLivingMinions = 0x400000,
     kAvNoLivingBystanders = 0x800000,
     kAvNoLiving = 0xFC0000,
-    kAvNoReservedItems = 0x1000000,  // excludes items that are reserved for somebody else
+    kAvNoReservedItems = 0x1000000,  // reserved for somebody else
     kAvNotControlled = 0x2000000,
 
-    // These let dead characters or bystanders rank after all other agents.
+    // These agents are included, but others are preferred.
     kAvDeadLast = 0x4000000,
     kAvBystandersLast = 0x8000000,
 };

@@ -7,14 +7,14 @@
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Text/Text.h"
 
-// Characters. For a new character, kChCliAgentDressed is sent instead of a notice from this header.
+// Characters. When a new one appears, kChCliAgentDressed is sent instead of a notice from here.
 constexpr UiEventCode<AgentId> kAvCharacterRemoved{0x10000008};
 constexpr UiEventCode<AgentId> kAvControlledAgentChanged{0x10000022};
 constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // sent when the character lies still
 constexpr UiEventCode<> kAvControlledAgentRose{0x1000008B};
 
 struct AvStatusChange {
-    static constexpr uint32_t kTold =  // the bits of the status that windows show
+    static constexpr uint32_t kTold =  // the bits that windows show
         kStatusAiling | kStatusDead | kStatusBlessed | kStatusCursed | kStatusWeaponSpell;
     AgentId agent;
     uint32_t status, changed;
@@ -47,7 +47,7 @@ struct AvSkillUse {
 struct AvSkillStart {
     AgentId agent;
     uint32_t skill;
-    float seconds;  // the time until the skill takes effect
+    float seconds;  // until the skill takes effect
     float animationSeconds;
 };
 constexpr UiEventCode<AvDamageTaken> kAvDamageTaken{0x1000000B};

@@ -1,5 +1,5 @@
-// Finds the agent at which the mouse points. Figures are thin, so the ray is first tested against a cylinder around
-// each figure. The exact shapes only matter if the ray meets no cylinder.
+// Finds what the mouse points at. Figures are thin, so a cylinder around each is tested first. Their exact shapes count
+// only if the ray meets no cylinder.
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Map.h"
 #include "View/Stage/AvManager.h"
@@ -7,8 +7,8 @@
 namespace {
 
 constexpr float kPriorityDistance = 200;  // added to the distance of agents that rank after the others
-// The mouse hovers over a view if the ray passes the figure within a margin. This margin is given per unit of distance
-// from the camera. It is wider for a view over which the mouse already hovers.
+// The mouse hovers over a view within this margin, per unit of distance from the camera: first a narrow one, and then a
+// wider one until it leaves.
 constexpr float kHoverBegins = 0.025f, kHoverEnds = 0.125f;
 constexpr float kShapeSpread = 0.01f, kNearestShape = 20;
 
@@ -37,7 +37,7 @@ bool HitsShape(const AvAgentView& view, const AvRay& ray, float& distance) {
 AvAgentView* AvPick(uint32_t mask, const AvRay& ray) {
     float length = kAvViewDistance;
     MapIntersectTerrain(ray.origin, ray.direction, length);
-    // Skips agents between the camera and the player's character, because the player doesn't mean them.
+    // Skips agents between the camera and the player's character: the player doesn't mean them.
     const AvAgentView* controlled = AvAgentLookup(AvGetControlledAgent());
     const float nearestCylinder = controlled ? 0.9f * Vec3Length(controlled->Position() - ray.origin) : 500;
 

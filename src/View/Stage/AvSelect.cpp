@@ -6,7 +6,7 @@ namespace {
 
 struct Targets {
     AgentId Current() const { return chosen ? chosen : automatic; }
-    // If the explicit target is a friend, returns the foe that an attack would hit. This foe is marked, too.
+    // While a friend is the explicit target, the foe that an attack would go to is marked, too.
     AgentId Secondary() const {
         const AvAgentView* view = AvAgentLookup(chosen);
         return view && chosen != automatic && !view->IsHostile() ? automatic : 0;

@@ -1,6 +1,6 @@
-// The player's target, and the agent at which the mouse points. There are two targets: the explicit one, which the
-// player has chosen, and an automatic one among the agents nearby, which is used if there is no explicit one.
-// kAvTargetChanged reports all changes.
+// The player's target, and what the mouse points at. There are two targets: the explicit one, which the player chose,
+// and an automatic one among the agents nearby, which counts while there is no explicit one. kAvTargetChanged reports
+// all changes.
 //
 // Only an agent with a view can be selected; any other id means nobody. While agents are hidden (AvHideAgents), the
 // selection can't be changed.
@@ -15,18 +15,18 @@ AgentId AvSelectGetHighlight();
 void AvSelectSetTarget(AgentId agent);
 void AvSelectSetHighlight(AgentId agent);
 
-// These switch the two ways to choose the automatic target on and off. The first way chooses the best foe in front of
-// the camera. If it finds none, the second way chooses the nearest bystander, gadget or item within reach.
+// Two ways to choose the automatic target, which can be on or off: the best foe in front of the camera; otherwise the
+// nearest bystander, gadget or item within reach.
 void AvSelectSetAutoInView(bool isOn);
 void AvSelectSetAutoNearest(bool isOn);
 
-// These go through the agents that `mask` (AvMask) includes, beginning with agents that are near and ahead. The next
-// agent becomes the explicit target and is returned; 0: there is none.
+// Cycle through the agents that `mask` (AvMask) includes, first those that are near and ahead. The agent that is found,
+// or 0, becomes the explicit target.
 AgentId AvSelectCycleFirst(uint32_t mask);
 AgentId AvSelectCycleNext(uint32_t mask);
 AgentId AvSelectCyclePrevious(uint32_t mask);
 
-// Functions for the views.
+// For the views.
 void AvSelectInit();
 void AvSelectFrame(float seconds);
 // Selects the character again if it was the target when its previous view was destroyed.
@@ -36,5 +36,4 @@ void AvSelectRefresh(AgentId agent);  // call it when the agent's marks should l
 void AvSelectHideRestore(bool hides);
 void AvCycleForget(AgentId agent);
 void AvCycleReset();
-// Returns how good an automatic target an agent at `offset` is, from 0 to 1.
-float AvSelectScoreInView(Vec2 offset, Vec2 forward);
+float AvSelectScoreInView(Vec2 offset, Vec2 forward);  // 0 to 1: how good an automatic target an agent at `offset` is

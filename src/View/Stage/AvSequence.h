@@ -8,15 +8,14 @@
 #include "Engine/Model/Model.h"
 
 constexpr uint32_t kAvNoFamily = 0xFFFFFFFF;
-constexpr int32_t kAvNoSequence = -1;  // the index of a missing sequence
-// The time of an event that never happens.
-constexpr float kAvNever = std::numeric_limits<float>::infinity();
+constexpr int32_t kAvNoSequence = -1;                               // in place of an index
+constexpr float kAvNever = std::numeric_limits<float>::infinity();  // in place of a time
 
-// Returns a family that stands in for `family` in models that lack it: the first choice if `n` is 1, or the second if
-// `n` is 2. Returns kAvNoFamily if there is none, and `family` itself if `n` is 0.
+// Some models lack a family of sequences, and play those of another one. Returns the first or second family that can
+// stand in for this one (`n` 1 or 2), or kAvNoFamily if there is none. `n` 0 gives the family itself.
 uint32_t AvSeqAlias(uint32_t family, uint32_t n);
 std::vector<ModelSequenceAlias> AvSeqListAliases();
-void AvSeqRegisterNames();  // registers AvSeqListAliases with the models; later calls do nothing
+void AvSeqRegisterNames();  // registers AvSeqListAliases with the models, once
 
 // Moments that a model's file marks in its sequences.
 enum AvSeqKey : uint32_t {
@@ -26,8 +25,7 @@ enum AvSeqKey : uint32_t {
     kAvKeyNock = 19,
     kAvKeySecondBlow = 21,
 };
-// Returns the time of the key in seconds, or kAvNever if the sequence has no such key.
-float AvSeqKeyTime(HModel model, int32_t index, AvSeqKey key);
-float AvSeqDuration(HModel model, int32_t index);  // returns seconds; 1 for kAvNoSequence
-// Returns kAvNoSequence if the model has no sequence `id`. `variant` counts from 1; with 0, it is chosen at random.
+float AvSeqKeyTime(HModel model, int32_t index, AvSeqKey key);  // in seconds; kAvNever if the sequence has no such key
+float AvSeqDuration(HModel model, int32_t index);               // in seconds; 1 for kAvNoSequence
+// Returns kAvNoSequence if the model has no sequence `id`. `variant` counts from 1; 0: chosen at random.
 int32_t AvSeqPickIndex(HModel model, uint32_t id, uint32_t variant = 0);

@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kOwnBlows = 0, kBluntClass = 3, kFirstSpellClass = 8;
 
-// The sound files of hits, by weapon class (from 1 to 7) and by material.
+// By weapon class, from 1 to 7, and by material.
 constexpr uint32_t kHitSounds[][kAvMaterials] = {
     {79815, 87269, 79822, 79828, 175198, 89729, 79839, 79840, 175204, 79839},
     {78310, 111855, 78332, 78343, 175210, 111855, 78354, 78522, 175214, 78354},
@@ -22,8 +22,7 @@ constexpr uint32_t kHitSounds[][kAvMaterials] = {
     {205645, 205656, 205667, 205678, 205679, 205690, 205701, 205712, 205723, 205701},
     {80405, 79041, 79050, 79504, 175316, 111857, 79085, 79096, 175320, 79085},
 };
-// The sound files of hits with the weapon classes 8 to 14.
-constexpr uint32_t kSpellHitSounds[] = {111858, 107746, 111859, 107738, 111861, 107742, 111860};
+constexpr uint32_t kSpellHitSounds[] = {111858, 107746, 111859, 107738, 111861, 107742, 111860};  // classes 8 to 14
 constexpr uint32_t kBattleNoise[kFirstSpellClass] = {0, 0, 78952, 78953, 175227, 205545, 0, 35027};
 
 // Counts the hits of the last six seconds, in four steps.
@@ -99,7 +98,7 @@ void AvPlayInterruptSound(const AvSoundPlace& place) {
 
 void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, bool isLoud) {
     constexpr uint32_t kFlight = 301114, kDelayKey = NameKey("azipdly");
-    constexpr float kLeastMs = 100, kMostMs = 1e9f;  // limits the flight time, since the server may send any value
+    constexpr float kLeastMs = 100, kMostMs = 1e9f;  // the flight time comes from the server, and may be anything
     const ScriptValue delay[] = {{kDelayKey, uint32_t(std::clamp((seconds - 0.22f) * 1000, kLeastMs, kMostMs))}};
     PlayScript(FileIdToName(kFlight), {start + (target - start) * 0.9f, isLoud}, delay);
 }

@@ -1,11 +1,11 @@
-// The sounds of agents. Each sound plays to its end at the place where it began.
+// The sounds of agents. Each plays to its end at the place where it began.
 #pragma once
 
 #include "Engine/Model/Model.h"
 
 struct AvSoundPlace {
     Vec3 position;
-    bool isLoud;  // the sound concerns the player, and takes precedence over other sounds
+    bool isLoud;  // it concerns the player, and takes precedence over other sounds
 };
 
 void AvSoundStartup();
@@ -24,7 +24,7 @@ void AvPlayStepSound(HModel model, uint32_t foot, uint32_t profession, uint32_t 
 uint32_t AvSoundClassOfType(uint32_t damageType);
 struct AvHit {
     uint32_t weaponClass, materials;
-    float distanceScale;  // the `distanceScale` of SndPlay3d
+    float distanceScale;  // as for SndPlay3d
     bool isCritical, isDeadly;
 };
 void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place);

@@ -3,8 +3,7 @@
 
 #include "Base/rtl/NameKey.h"
 
-// The keys of AvModelSound, in the same order: a projectile lands; an unused sound; three degrees of pain; a weapon is
-// swung.
+// The keys of AvModelSound: a projectile lands; a sound that isn't used; three degrees of pain; a weapon is swung.
 constexpr auto kAvModelSoundKeys = NameKeys({"mland", "vacquir", "vdmgmin", "vdmgmod", "vdmgmaj", "gswing"});
 
 // The keys of steps come from names such as "flmdirt", the name for foot 0, profession 1 and surface 1. In these names,
@@ -17,9 +16,8 @@ constexpr uint32_t AvStepSoundKey(uint32_t foot, uint32_t profession, uint32_t s
     return NameKey("flmdirt") + kLeftToRight * kSecond * foot + kThird * (profession - 1) + kFifth * (surface - 1);
 }
 
-// The sound keys for blows of a creature without a weapon: two for each material that the blow can hit. If the model
-// has no sound for the first key, the second is tried, and then kAvAnyBlowSoundKey. Most keys are numbers, because
-// their names aren't known.
+// The blows of a creature without a weapon, by the material that they hit. The first key is tried, then the second,
+// then kAvAnyBlowSoundKey. Most keys are numbers, because their names aren't known.
 constexpr uint32_t kAvMaterials = 10;
 constexpr uint32_t kAvBlowSoundKeys[kAvMaterials][2] = {
     {NameKey("cbone"), NameKey("csolid")},

@@ -13,9 +13,9 @@
 #include "Base/rtl/PriQ.h"
 
 struct AvTrigger {
-    uint32_t type, key;     // the owner can find the trigger by its type and its key
-    uint64_t number;        // counts all triggers, from 1
-    double due;             // the time at which the trigger fires, on the clock of AvTriggerGetClock
+    uint32_t type, key;     // the owner finds the trigger by these
+    uint64_t number;        // counts up from 1
+    double due;             // in seconds, on the clock of AvTriggerGetClock
     bool hasFired = false;  // already set while the action is running
     std::function<void()> action;
     Link<AvTrigger> link;
@@ -27,7 +27,7 @@ void AvTriggerShutdown();
 void AvTriggerAdvance(float seconds);
 double AvTriggerGetClock();
 
-// These fire or cancel the trigger, and destroy it. They do nothing if the trigger is already firing.
+// Both destroy the trigger. They do nothing if it is already firing.
 void AvTriggerFireNow(AvTrigger& trigger);
 void AvTriggerCancel(AvTrigger& trigger);
 
@@ -49,8 +49,8 @@ public:
     AvTrigger* Find(uint32_t type) const;
     bool IsEmpty() const;
 
-    // Goes through the pending triggers, from the oldest to the newest. Fires the triggers that `fires` accepts, and
-    // cancels the others. Triggers that are added meanwhile stay pending.
+    // Goes through the pending triggers, oldest first: fires those that the test accepts, and cancels the others.
+    // Triggers that are added meanwhile stay pending.
     void Settle(const std::function<bool(const AvTrigger&)>& fires);
 
 private:

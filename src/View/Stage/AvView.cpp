@@ -38,7 +38,7 @@ HMapOverlay CreateMark(AvMarkShape shape, float radius) {
     return create({{s_ring, kMapOverlayIsColored}}, {});
 }
 
-// How the name over an agent appears, depending on the view's flags.
+// How the name over an agent appears, given the view's flags.
 struct NameState {
     explicit NameState(uint32_t flags) {
         const bool isWanted = flags & (kAvIsSingledOut | kAvIsHovered | kAvIsAlwaysNamed);

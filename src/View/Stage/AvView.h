@@ -23,12 +23,12 @@ enum AvViewFlags : uint32_t {
     kAvIsAlwaysNamed = 0x400,
     kAvIsGreyed = 0x800,
     kAvIsNamedWhenNear = 0x1000,
-    kAvTurnsUp = 0x2000,    // the agent's facing angle grows
-    kAvTurnsDown = 0x4000,  // the agent's facing angle shrinks
+    kAvTurnsUp = 0x2000,    // its facing angle grows
+    kAvTurnsDown = 0x4000,  // its facing angle shrinks
     kAvIsSingledOut = kAvIsHighlighted | kAvIsTarget | kAvIsSecondTarget,
 };
 
-// Effects that change how a model looks. The values are the numbers of these effects in the effects file.
+// Effects that change how a model looks: their numbers in the effects file.
 enum AvModelEffect : uint32_t { kAvUsedCorpseLook = 3, kAvHighlightLook = 5, kAvHitFlashLook = 8, kAvTintLook = 10 };
 
 enum class AvMarkShape { kTurning, kPulsing, kPlain };
@@ -40,7 +40,7 @@ struct AvMarkStyle {
 struct AvDescription {
     CodedString name = nullptr;  // null: no name is shown
     bool isAlwaysFramed = false;
-    uint32_t color = 0, nearColor = 0;  // `nearColor` is for a name that is shown only because the agent is near
+    uint32_t color = 0, nearColor = 0;  // `nearColor`: while the name is shown only because the agent is near
     uint32_t font = 0;
     CodedString secondLine = nullptr;
     uint32_t secondColor = 0, secondFont = 0;
@@ -59,7 +59,7 @@ public:
     virtual void Flush() {}  // completes everything that is pending
     virtual bool IntersectRay(const AvRay& ray, float& distance) const;
     virtual void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) = 0;
-    // Returns nothing if the mask excludes the agent. Otherwise returns 0, or 1 if the agent ranks after the others.
+    // Returns nothing if the mask excludes the agent. Otherwise 0, or 1 if it ranks after the others.
     virtual std::optional<float> Filter(uint32_t mask) const;
     virtual void OnControlledAgentChanged() {}
     virtual void RebuildModel() {}  // called when the model's missing files have arrived
@@ -68,7 +68,7 @@ public:
 
     AgentId Id() const { return m_id; }
     AvKind Kind() const { return m_kind; }
-    bool Has(uint32_t flags) const { return m_flags & flags; }  // returns whether any of these flags is set
+    bool Has(uint32_t flags) const { return m_flags & flags; }  // whether any of them is set
     HModel Model() const { return m_model; }
     const Vec3& Position() const { return m_position; }
     Vec3 Middle() const { return {m_position.x, m_position.y, m_position.z - Height() / 2}; }
@@ -79,8 +79,8 @@ public:
     float Radius() const { return m_bounds.radius * m_scale; }
     float Height() const { return m_bounds.top * m_scale; }
     uint8_t Alpha() const { return m_alpha; }
-    Vec3 GetAnchorPoint(uint32_t linkKey) const;  // returns the agent's middle if the model has no such link point
-    float QueryGround();                          // returns the z of the ground under the agent
+    Vec3 GetAnchorPoint(uint32_t linkKey) const;  // or the agent's middle, if there is no such link point
+    float QueryGround();                          // the z of the ground under the agent
 
     void SetModel(HModel model);  // the caller still owns `model`
     void DetachModel();
@@ -97,7 +97,7 @@ public:
     void RefreshOverhead();  // call it when Describe would return something new
     void RefreshHighlightLook();
 
-    // These make a text or a number float up from the agent, if the agent can be seen.
+    // These make a text or a number float up from the agent, if it can be seen.
     void PostOverheadText(CodedString text, uint32_t color, uint32_t font, bool isFast) const;
     void PostOverheadNumber(int32_t value, AgentId related, AvFloatKind kind) const;
     void PostOverheadSkill(uint32_t skill, int32_t value, AgentId related, AvFloatKind kind) const;
@@ -127,13 +127,13 @@ private:
     Vec2 m_velocity = {}, m_facing = {1, 0};
     float m_facingAngle = 0;
     struct Ground {
-        MapPoint point = kAgNowhere;  // the point at which the ground was last found
+        MapPoint point = kAgNowhere;  // where the ground was last found
         float z = 0;
         Vec3 normal = kModelUp;
     } m_ground;
 
     Owned<HModel> m_model;
-    ModelBounds m_bounds = {};  // the bounds from the file, not scaled by `m_scale`
+    ModelBounds m_bounds = {};  // from the file, not scaled by `m_scale`
     float m_scale = 1;
     uint8_t m_alpha = 255, m_alphaLimit = 255;
     Owned<HMapOverlay> m_mark;

@@ -6,16 +6,16 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Frame/FrTypes.h"
 
-// Returns the wedge's corners on the rectangle's border, clockwise from the moving edge. There are no corners when the
-// turn is complete.
+// Returns the wedge's corners on the rectangle's border, clockwise from the moving edge. Empty when the turn is
+// complete.
 std::vector<Vec2> GmClockGetOutline(const FrRect& rect, float turn);
 
 class GmClock {
 public:
     explicit GmClock(const FrRect& rect);
     HGrModel Model() const { return m_model; }
-    void Start(float elapsed, float duration);  // both in seconds
-    bool Advance(float seconds);                // false: the time is over
+    void Start(float elapsed, float duration);  // in seconds
+    bool Advance(float seconds);                // false: it has run out
 
 private:
     void UpdateGeometry() const;

@@ -11,7 +11,7 @@ enum SkShowFlags : uint32_t {
     kSkIsKnown = 0x2,   // adds the tag "known", even if the skill is also locked
     kSkIsLocked = 0x4,  // adds the tag "locked"
 };
-TextId SkGetTag(uint32_t flags);  // kTextNone: no tag
+TextId SkGetTag(uint32_t flags);  // kTextNone: none
 
 // A skill's card: its picture, name, costs and description.
 FrameProcedure GmCtlSkCardProc;
@@ -24,19 +24,18 @@ constexpr CtlMessage<void(uint32_t)> SkCardMsgSetFlags{65};
 constexpr CtlMessage<void(uint32_t)> SkCardMsgSetSkill{66};
 
 // Asks the parent whether the player may drag a skill (notification `asksMay`), and how large its picture should be
-// (`asksSize`). If the player may, begins the drag, and returns the picture that follows the pointer. Otherwise returns
-// 0.
+// (`asksSize`). If the parent agrees, begins the drag, and returns the picture that follows the pointer; otherwise 0.
 HFrame SkDragOffer(HFrame from, uint32_t skill, AgentId agent, uint32_t asksMay, uint32_t asksSize);
 
 // The bar that runs while a skill is activated, until the activation is finished or interrupted.
 FrameProcedure GmCtlSkProgressProc;
-constexpr uint32_t kSkProgressHasNoImage = 0x400;  // a style: shows only the bar
+constexpr uint32_t kSkProgressHasNoImage = 0x400;  // a style
 enum SkProgressNotify : uint32_t {
     kSkProgressDone = 6,     // the activation time is over
     kSkProgressClicked = 7,  // data: the same as for kFrNotifyMouse
 };
 constexpr CtlMessage<void()> SkProgressMsgFinish{64};
-constexpr CtlMessage<void()> SkProgressMsgFinishFull{65};  // also fills the bar, for a skill without an activation time
+constexpr CtlMessage<void()> SkProgressMsgFinishFull{65};  // for a skill without an activation time: fills the bar
 constexpr CtlMessage<void()> SkProgressMsgInterrupt{66};
 constexpr CtlMessage<uint32_t()> SkProgressMsgGetSkill{67};
 constexpr CtlMessage<void(uint32_t)> SkProgressMsgSetSkill{68};
@@ -64,5 +63,5 @@ bool SkHasStat(uint32_t skill, SkStatKind kind);
 
 // Cards and rows have four columns: other costs, energy or adrenaline, activation time, and recharge time.
 constexpr uint32_t kSkStatColumns = 4;
-constexpr float kSkStatWidth = 35;  // the minimum width of a column
+constexpr float kSkStatWidth = 35;  // the minimum
 SkStatKind SkGetStatOfColumn(uint32_t skill, uint32_t column);

@@ -20,7 +20,7 @@ namespace {
 constexpr uint32_t kEmptySlotFile = 265559, kFramesFile = 265556, kFrameCells = 12;
 
 struct FrameLook {
-    uint32_t cell;  // the cell for normal skills; elite skills use the next cell
+    uint32_t cell;  // the next cell is for elite skills
     GrArgb color;
 };
 FrameLook GetFrameLook(uint32_t id, bool showsType) {
@@ -178,8 +178,8 @@ private:
         return isShown && !Get(overlay) ? SkOverlayCreate(Frame(), overlay) : Get(overlay);
     }
 
-    // Shows only one reason why the skill can't be used. The adrenaline is also visible while the skill recharges,
-    // because the player gathers adrenaline then, too.
+    // Shows only one reason why the skill can't be used. But adrenaline also shows while the skill recharges, since it
+    // is gathered then, too.
     void ApplyPrecedence() const {
         auto showUnless = [this](SkOverlay overlay, bool isHidden) {
             if (Get(overlay)) FrameShow(Get(overlay), !isHidden);

@@ -28,20 +28,20 @@ constexpr CtlMessage<void()> SkImageMsgPlayCapture{64};
 constexpr CtlMessage<Owned<HGrModel>()> SkImageMsgGetModel{65};  // a copy of the picture, in the unit square
 constexpr CtlMessage<void(AgentId)> SkImageMsgSetOwner{66};
 constexpr CtlMessage<void(SkAdrenaline)> SkImageMsgSetAdrenaline{67};
-constexpr CtlMessage<void(float)> SkImageMsgSetAdrenalineTimer{68};  // the seconds until the adrenaline is lost
+constexpr CtlMessage<void(float)> SkImageMsgSetAdrenalineTimer{68};  // seconds until the adrenaline is lost
 constexpr CtlMessage<void(bool)> SkImageMsgShowDisabled{69};         // the hero mustn't use the skill
 constexpr CtlMessage<void(bool)> SkImageMsgSetDimmed{70};
 constexpr CtlMessage<void(SkSeconds)> SkImageMsgSetProgress{71};  // the time that is left of an effect, as a bar
 constexpr CtlMessage<void(bool)> SkImageMsgShowUnusable{72};
 constexpr CtlMessage<void(bool)> SkImageMsgShowReplaced{73};
-constexpr CtlMessage<void(uint32_t)> SkImageMsgSetKeyLabel{74};  // an OsKeyCode; kKeyCount: no label
+constexpr CtlMessage<void(uint32_t)> SkImageMsgSetKeyLabel{74};  // an OsKeyCode; kKeyCount: none
 constexpr CtlMessage<void(bool)> SkImageMsgShowHover{75};
 constexpr CtlMessage<void(bool)> SkImageMsgShowPending{76};
 constexpr CtlMessage<void(bool)> SkImageMsgShowActivating{77};
 constexpr CtlMessage<void(SkSeconds)> SkImageMsgSetRecharge{78};
 constexpr CtlMessage<void(bool)> SkImageMsgShowDropTarget{79};
-constexpr CtlMessage<void(bool)> SkImageMsgSetHighlight{80};  // the highlight is shown only while the skill can be used
-constexpr CtlMessage<void(uint32_t)> SkImageMsgSetSkill{81};  // 0: no skill
+constexpr CtlMessage<void(bool)> SkImageMsgSetHighlight{80};  // shown only while the skill can be used
+constexpr CtlMessage<void(uint32_t)> SkImageMsgSetSkill{81};  // 0: none
 
 // What FrameDragMsg holds while a skill is dragged.
 struct SkDrag {
@@ -56,5 +56,5 @@ HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size);  // returns the 
 Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 textureOrigin, Vec2 textureSize);
 
 // Returns the cell of a key's label. The labels are in sheets of 5 x 5 cells: the digits, then F1 to F12. Other keys
-// have no label.
+// have none.
 std::optional<uint32_t> GmKeyGetGlyph(uint32_t key);

@@ -78,8 +78,7 @@ class Pending : public Showing<s_pending> {
     Film m_film;
 };
 
-// Flames that rise as adrenaline builds up. The area above the flames shows the first row of their picture, which is
-// dark.
+// Flames that rise as adrenaline builds up. The area above them shows the first row of their picture, which is dark.
 class Adrenaline : public Showing<s_adrenaline> {
     void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrFrameTime); }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -263,7 +262,7 @@ constexpr struct {
     FrameProc proc;
     int32_t sortKey;
 } kOverlays[] = {
-    // The overlays, in the order of SkOverlay.
+    // In the order of SkOverlay.
     {UiWindowProc<Still<s_disabled, kUiMarkFailed>>, 8},
     {UiWindowProc<Adrenaline>, 3},
     {UiWindowProc<Capture>, 14},

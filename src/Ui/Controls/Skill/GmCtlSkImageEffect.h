@@ -25,8 +25,7 @@ enum SkOverlay : int32_t {  // the ids of the overlays
 HFrame SkOverlayCreate(HFrame image, SkOverlay overlay, UserWord createParam = 0);
 
 constexpr CtlMessage<void(float)> SkAdrenalineSetFill{64};
-// The seconds until the adrenaline is lost. The flames blink during the last four seconds.
-constexpr CtlMessage<void(float)> SkAdrenalineSetCountdown{65};
+constexpr CtlMessage<void(float)> SkAdrenalineSetCountdown{65};  // in seconds; blinks during the last four
 constexpr CtlMessage<void(GrArgb)> SkOverlayProgressSetColor{64};
 constexpr CtlMessage<void(SkSeconds)> SkOverlayProgressSet{65};
 constexpr CtlMessage<void(uint32_t)> SkKeyLabelSet{64};
@@ -45,12 +44,11 @@ struct SkNeeds {
     bool isUnmet = false;
     bool operator==(const SkNeeds&) const = default;
 };
-// If `isLive` is true, marks only the needs that aren't met at the moment.
-SkNeeds SkGetNeeds(uint32_t skill, AgentId owner, bool isLive);
-uint32_t SkGetOwnersItems(AgentId owner);  // the id of the owner's inventory; 0: none
+SkNeeds SkGetNeeds(uint32_t skill, AgentId owner, bool isLive);  // `isLive`: only what the owner lacks now
+uint32_t SkGetOwnersItems(AgentId owner);                        // the id of the owner's inventory; 0: none
 constexpr CtlMessage<void(SkNeeds)> SkNeedsSet{65};
 
-void SkPlaceThinBar(HFrame bar, Vec2 imageSize);  // places the bar along the lower edge of the image
+void SkPlaceThinBar(HFrame bar, Vec2 imageSize);  // along the lower edge of the image
 
-// Returns the seconds between two blinks: something that runs out blinks faster and faster.
+// The seconds between two blinks: things that run out blink faster and faster.
 constexpr float SkBlinkGap(float secondsLeft) { return std::clamp(secondsLeft / 8, 1.0f / 16, 1.0f / 3); }

@@ -1,5 +1,5 @@
-// A list of skills, in groups that the player can open and close, with the card of the selected skill below the list.
-// The player chooses the grouping and the size of the icons for all lists together.
+// A list of skills, in groups that fold, with the card of the selected one below it. The player chooses the grouping
+// and the size of the icons, for all lists together.
 //
 //     SkListMsgSetAgent(list, agent);
 //     SkListMsgAddSkill(list, {skill});
@@ -9,14 +9,14 @@
 
 struct SkListSkill {
     uint32_t skill = 0;
-    uint32_t flags = 0;  // a combination of SkShowFlags
+    uint32_t flags = 0;  // SkShowFlags
     bool operator==(const SkListSkill&) const = default;
 };
 
 // Each kind of list remembers for each character which groups are open.
 enum SkListKind : uint32_t {
     kSkListCapture = 0,
-    kSkListDeck = 1,  // its groups of attributes without points are closed at first
+    kSkListDeck = 1,  // at first, the groups of attributes without points are closed
     kSkListTome = 2,
     kSkListKinds = 5,
     kSkListForgetful = kSkListKinds,  // doesn't remember which groups are open
@@ -24,17 +24,15 @@ enum SkListKind : uint32_t {
 
 FrameProcedure GmCtlSkListProc;
 constexpr uint32_t kSkListHasNoCard = 0x400;  // a style: there is no card, and the selection isn't marked
-// Notifies the parent that a skill is selected. Data: the SkListSkill, empty if no skill is selected.
-constexpr uint32_t kSkListSelected = 8;
+constexpr uint32_t kSkListSelected = 8;       // a notification, besides SkDragNotify. data: SkListSkill, empty for none
 
 constexpr CtlMessage<void()> SkListMsgClear{64};
 constexpr CtlMessage<void(SkListSkill)> SkListMsgAddSkill{65};  // the list may have the same skill several times
-// Removes one copy of the skill, which must be in the list.
-constexpr CtlMessage<void(uint32_t)> SkListMsgRemoveSkill{66};
+constexpr CtlMessage<void(uint32_t)> SkListMsgRemoveSkill{66};  // removes one copy, which must exist
 constexpr CtlMessage<bool()> SkListMsgIsEmpty{67};
 constexpr CtlMessage<SkListSkill()> SkListMsgGetSelection{68};
 constexpr CtlMessage<uint32_t(uint32_t)> SkListMsgCountSkill{69};
-constexpr CtlMessage<void(uint32_t)> SkListMsgSelectSkill{70};  // ignores a skill that isn't in the list
+constexpr CtlMessage<void(uint32_t)> SkListMsgSelectSkill{70};  // if the list has it
 constexpr CtlMessage<void(AgentId)> SkListMsgSetAgent{71};
 constexpr CtlMessage<void(SkListKind)> SkListMsgSetListKind{73};
 constexpr CtlMessage<void(CodedString)> SkListMsgSetCaption{74};

@@ -51,7 +51,7 @@ bool GmSkListCtxToggleState(AgentId agent, const GmSkListGroupKey& key) {
 void GmSkListCtxSyncAttribute(AgentId agent, uint32_t attribute) {
     Character* character = FindCharacter(agent);
     if (!character) return;
-    const bool hasPoints = ChCliAttribGet(agent, attribute).baseRank;  // ranks from bonuses don't count
+    const bool hasPoints = ChCliAttribGet(agent, attribute).baseRank;  // bonuses don't count
     if (character->hasPoints[attribute] == hasPoints) return;
     character->hasPoints[attribute] = hasPoints;
     GmSkListCtxSetState(*character, agent, {kSkListDeck, kSkListByAttribute, attribute}, hasPoints);

@@ -1,5 +1,5 @@
 // Which groups of the skill lists are open, for the player's character and for each hero. The group of an attribute
-// opens automatically when the character puts the first point into the attribute, and closes when no point is left.
+// opens automatically when the attribute gets its first point, and closes when it loses its last.
 #pragma once
 
 #include "Client/Party/PyCli.h"
@@ -33,9 +33,9 @@ bool GmSkListCtxGetState(AgentId agent, const GmSkListGroupKey& key);
 // Returns false if nothing is remembered for this agent, or for this kind of list.
 bool GmSkListCtxToggleState(AgentId agent, const GmSkListGroupKey& key);
 
-// The game view calls these functions. They ignore all agents except for the player's character and the heroes.
+// The game view calls these. They ignore agents other than the player's character and heroes.
 void GmSkListCtxSyncAttribute(AgentId agent, uint32_t attribute);
 void GmSkListCtxSyncAgent(AgentId agent);
-void SkListCtxOnPlayerEvent(const PartyClient::Hero& hero);  // call this when the hero has joined the party
-void SkListCtxSyncOwnAndHeroes();                            // call this when a map has been loaded
+void SkListCtxOnPlayerEvent(const PartyClient::Hero& hero);  // the hero has joined the party
+void SkListCtxSyncOwnAndHeroes();                            // when a map has been loaded
 void SkListCtxClearAll();

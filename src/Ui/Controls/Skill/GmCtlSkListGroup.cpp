@@ -119,7 +119,7 @@ class Group : public UiWindow {
         if (FrameIsVisible(Get(kList))) SkPartSetEntryKind(entry, m_kind);
         SetCount(m_count + 1);
     }
-    // Entries are built only when their group opens, because a group may have hundreds of them.
+    // Entries are built only when their group opens, since there may be hundreds.
     void BuildEntries() const {
         for (const HFrame entry : UiGetChildren(Get(kList))) SkPartSetEntryKind(entry, m_kind);
         CtlFrameListSort(Get(kList));
@@ -170,7 +170,7 @@ class Group : public UiWindow {
     }
 
     uint32_t m_order = 0, m_count = 0;
-    std::u16string m_title;  // a coded text
+    std::u16string m_title;  // coded
     AgentId m_agent = 0;
     SkEntryKind m_kind = kSkRows;
 };

@@ -17,13 +17,13 @@ struct SkGrouping {
 SkGrouping SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent);
 
 // A skill list contains groups, and each group contains entries. Groups and entries take the style kSkListHasNoCard.
-// They send the notifications of CtlListItemNotify, and these:
+// They send these notifications besides those of CtlListItemNotify.
 enum SkListPartNotify : uint32_t {
     kSkPartAsksDragSize = 9,
     kSkPartAsksMayDrag = 10,
     kSkGroupToggled = 11,  // data: whether the group should be open
     kSkPartRenamed = 12,
-    kSkGroupSelected = 13,  // data: the SkListSkill that is selected, empty if there is none
+    kSkGroupSelected = 13,  // data: SkListSkill, empty for none
 };
 constexpr CtlMessage<void(AgentId)> SkPartSetAgent{75};
 constexpr CtlMessage<void(SkEntryKind)> SkPartSetEntryKind{76};

@@ -108,8 +108,7 @@ class Progress : public UiWindow {
         if (CtlAssign(m_isLow, UiGetMiddleOnScreen(Frame(), placed).y < 0.5f)) FrameInvalidateLayout(Frame());
     }
 
-    // If there is no room for the bar beside the picture, the bar is above or below the picture, towards the middle of
-    // the screen.
+    // If there is no room beside the picture, the bar is above or below it, towards the middle of the screen.
     void OnArrange(const FrArrange& arrange) override {
         const float width = arrange.width, height = arrange.height;
         const float side = Get(kImage) ? std::min(width, height) : 0, wanted = FrameMeasure(Get(kBar), {}).y;
@@ -127,7 +126,7 @@ class Progress : public UiWindow {
     }
 
     uint32_t m_skill = 0;
-    bool m_isLow = false;  // the control is in the lower half of the screen
+    bool m_isLow = false;  // in the lower half of the screen
 };
 
 }  // namespace

@@ -11,7 +11,7 @@
 
 namespace {
 
-// The symbols and tooltips, in the order of SkStatKind.
+// In the order of SkStatKind.
 constexpr struct {
     uint32_t symbol;
     TextId tip;
@@ -43,7 +43,7 @@ public:
 
 private:
     enum Child { kSymbol, kValue };
-    static constexpr float kGap = 5;  // the distance to the control on the left
+    static constexpr float kGap = 5;  // to the control on its left
 
     void OnCreate(UserWord record) override {
         constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;

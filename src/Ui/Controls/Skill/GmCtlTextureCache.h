@@ -1,5 +1,4 @@
-// The pictures of skills, one texture for each file. A texture that nobody uses any more stays until the cache is
-// trimmed.
+// The pictures of skills, one texture for each file. They stay after their last use, until the cache is trimmed.
 #pragma once
 
 #include <list>
@@ -18,12 +17,11 @@ public:
     };
 
     ~GmCtlTextureCache();
-    // Converts the textures that are loaded from now on to this format.
-    void SetFormat(std::optional<Format> format) { m_format = format; }
+    void SetFormat(std::optional<Format> format) { m_format = format; }  // for textures that are loaded from now on
 
     void Preload(uint32_t file) { Load(file); }
     void Acquire(uint32_t file) { ++Load(file).uses; }
-    Owned<HGrTexture> Get(uint32_t file);  // the file must be acquired; its texture counts as the most recently used
+    Owned<HGrTexture> Get(uint32_t file);  // the file must be acquired; it becomes the most recently used
     void Release(uint32_t file);
     void Trim(size_t limit);  // keeps textures that are in use, however many they are
 
@@ -40,12 +38,12 @@ private:
     Entry& Load(uint32_t file);
     Entries::iterator InUse(uint32_t file);
 
-    Entries m_entries;  // sorted by latest use, the most recent at the end
+    Entries m_entries;  // the most recently used is last
     std::unordered_map<uint32_t, Entries::iterator> m_byFile;
     std::optional<Format> m_format;
 };
 
-// The cache that all skill images share. It exists as long as anybody holds a reference to it.
+// The cache that all skill images share. It exists as long as anybody holds a reference.
 GmCtlTextureCache& SkImageCacheAddRef();
 void SkImageCacheRelease();
 void SkImageCachePreload(std::span<const uint32_t> files);

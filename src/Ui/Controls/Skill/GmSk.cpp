@@ -217,7 +217,7 @@ TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
     if (!captions) return kTextUnknown;
     if (isPlain) return captions->plain[0];
 
-    // Adds the range to the caption if the player prefers concise descriptions, because these don't mention the range.
+    // Concise descriptions don't mention the range, so the caption does.
     const bool isElite = record.flags & kSkillElite, tellsRange = PrefGetFlag(kPrefConciseText);
     if (tellsRange && record.flags & kSkillNeedsTouch && captions->touch[isElite]) return captions->touch[isElite];
     if (tellsRange && record.flags & kSkillHasHalfRange && captions->halfRange[isElite])

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The bits of SkillRecord::conditions. If a skill has several of these bits, only the first mark is shown.
+// The bits of SkillRecord::conditions. If a skill has several, only the first mark is shown.
 constexpr struct {
     uint32_t bit;
     SkNeeds::Target mark;

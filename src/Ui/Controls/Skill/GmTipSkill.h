@@ -5,7 +5,7 @@
 #include "Engine/Frame/FrTypes.h"
 
 struct GmTipSkill {
-    // For a hero's skill, the tooltip has a line that says how to disable or enable the skill.
+    // For a hero's skill, the tooltip has a line on how to disable or enable it.
     enum Hero : uint32_t { kNoHero, kHeroUsesIt, kHeroLeavesIt };
     enum Mode : uint32_t { kAtAgentsRank, kAtAllRanks, kAtRank };
 
