@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t kKey = HandleKey("mdl ");
 
-uint32_t s_count;  // the number of models that exist
+uint32_t s_count;  // number of living models
 bool s_keepsFiles;
 
 void ReleaseAll() {
@@ -52,7 +52,7 @@ CIModel::~CIModel() {
     impostor.reset();
     MdlUnbuild(*this);
     for (HGrTexture texture : textures) HandleCloseSafe(texture);
-    geometry.reset();  // the geometry is released first, because it refers to the tables of `anim`
+    geometry.reset();  // before the animation, to whose tables it refers
     anim.reset();
     skeleton.reset();
     if (--s_count == 0 && !s_keepsFiles) ReleaseAll();
@@ -109,7 +109,7 @@ void ModelShutdown() {
     ModelEffectsStartup(0);
 }
 
-// Placing models.
+// Placement.
 
 void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const Vec3& up) {
     model.position = position;
@@ -175,7 +175,7 @@ void ModelSetScale(HModel model, float scale) {
 }
 float ModelGetScale(HModel model) { return ModelGet(model).scale; }
 
-// Attaching models to one another.
+// Links.
 
 void MdlLink(CIModel& parent, uint32_t key, HModel handle, uint32_t flags) {
     CIModel& child = ModelGet(handle);
@@ -241,7 +241,7 @@ std::vector<ModelLinkPoint> ModelGetLinkPoints(HModel handle, uint32_t key) {
     return points;
 }
 
-// Changing how models look.
+// Appearance.
 
 void MdlSetAlphaNow(CIModel& model, uint8_t alpha) {
     const bool changesMaterials = (model.alpha == 255) != (alpha == 255);
@@ -279,7 +279,7 @@ float MdlStopEmitters(CIModel& model, bool isStopped) {
 }
 float ModelStopEmitters(HModel model, bool isStopped) { return MdlStopEmitters(ModelGet(model), isStopped); }
 
-// Answering queries.
+// Queries.
 
 bool ModelIsBuilt(HModel model) { return ModelGet(model).isBuilt; }
 bool ModelCanBeBuilt(HModel model) {

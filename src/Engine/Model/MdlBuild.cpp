@@ -14,7 +14,7 @@
 
 namespace {
 
-// Returns the index of the track with this id, counted from 1, or 0 if there is none.
+// Finds a track by its id. Returns its index, counted from 1, or 0.
 template <class Track>
 uint32_t FindTrack(const std::vector<Track>& tracks, uint32_t id) {
     const auto track = id ? std::ranges::find(tracks, id, &Track::id) : tracks.end();
@@ -31,8 +31,7 @@ uint32_t FindConstantTrack(const ModelFileAnim& anim, const MdlConstant& constan
     return 0;
 }
 
-// These two texture transforms never change. Their slots come after those of the animations, and exist only if the file
-// needs them.
+// After the texture transforms of the animations, there may be two more that never change.
 uint32_t IdentitySlot(const ModelFileAnim& anim) { return uint32_t(anim.textureAnims.size()); }
 uint32_t CenteredSlot(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     return IdentitySlot(anim) + (geometry.flags & kMdlNeedsIdentity ? 1 : 0);

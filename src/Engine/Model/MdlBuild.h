@@ -8,32 +8,30 @@ HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags,
 
 // If the file has nothing to show, the model becomes the white pillar (Model.h).
 void MdlBuild(CIModel& model);
-void MdlUnbuild(CIModel& model);         // the model can be built again afterwards
+void MdlUnbuild(CIModel& model);         // it can be built again afterwards
 void MdlMakeDebugModel(CIModel& model);  // replaces the debug model, according to `debugKind`
 
-struct MdlParts {  // the index of the first part of each kind; the meshes begin at 0
+struct MdlParts {  // index of the first part of each kind; the meshes begin at 0
     uint32_t clouds, cloth, lightning, streaks, count;
 };
 MdlParts MdlGetParts(const ModelFileGeometry& geometry);
-std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model);  // the meshes are those of the finest level of detail
-// Returns the index of the part's material in the file.
-uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part);
+std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model);            // with the finest meshes
+uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part);  // its index in the file
 const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint32_t part);
 
 // Returns the model's slot for a transform slot of the file. Effects without a bone share an extra slot, whose
 // transform never changes.
 uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot);
 
-// MdlCenteredSlot returns the slot of the texture transform that maps -1 to 1 onto the texture. MdlCaptureCentered sets
-// this transform. Only some files and effects need it.
+// The slot of the texture transform that maps -1 to 1 onto the texture. MdlCaptureCentered sets this transform, if the
+// file or an effect needs it.
 uint32_t MdlCenteredSlot(const CIModel& model);
 void MdlCaptureCentered(CIModel& model);
 
 std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometry);
 
-void MdlShowLod(CIModel& model, uint32_t lod);  // `lod` is 0 for the finest level of detail, and at most 2
+void MdlShowLod(CIModel& model, uint32_t lod);  // 0, the finest, to 2
 void MdlShowMeshes(CIModel& model);
 void MdlShowMesh(CIModel& model, uint32_t mesh);  // shows the mesh, unless there is a reason to hide it
-// Some clouds emit particles from the surface of the model's parent. This function tells them the parent, or null if
-// there is none any more.
+// Lets clouds emit particles from the surface of `parent`, if they are made for it. Null: there is no parent any more.
 void MdlBindEmitters(CIModel& model, const CIModel* parent);

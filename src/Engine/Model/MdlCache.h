@@ -11,7 +11,7 @@
 template <class Record>
 class MdlCache {
 public:
-    // Returns the record of a file. A new record is empty, except for its name.
+    // Returns the record of a file. A new record is empty except for its name.
     std::shared_ptr<Record> Get(const char16_t* name, bool& isNew) {
         Entry& entry = m_entries[name];
         std::shared_ptr<Record> record = entry.held.lock();
@@ -43,7 +43,7 @@ public:
         RemoveIdle([&](const Entry& entry) { return int32_t(now - entry.idleSince) > kIdleMs; });
     }
     void Flush() {
-        // Goes on until no unused record is left, because removing a record may release others that it used.
+        // Removing a record may release others that it used.
         while (RemoveIdle([](const Entry&) { return true; })) {
         }
     }

@@ -12,7 +12,7 @@ namespace {
 constexpr Vec3 kDown = {0, 0, 1};
 Vec3 HighAbove(const Vec3& point) { return {point.x, point.y, point.z - 12000}; }
 
-// The planes of a model. While a Planes object exists, the world stack has the model's matrix.
+// The model's planes. While this object exists, the world stack has the model's matrix.
 class Planes {
 public:
     explicit Planes(HModel handle) : all(MdlCollisionGeosets(*ModelGet(handle).geometry)) {

@@ -10,10 +10,10 @@
 
 namespace {
 
-constexpr uint32_t kSides = 30;  // the number of sides that cylinders have
+constexpr uint32_t kSides = 30;  // of cylinders
 constexpr size_t kMostVertices = 65536;
 
-// Collects triangles. Triangles that no longer fit into one geoset are left out.
+// Collects triangles. Those that no longer fit into one geoset are left out.
 template <class Vertex>
 struct Shape {
     void AddFan(std::span<const Vertex> corners) {
@@ -33,7 +33,7 @@ struct Shape {
     std::vector<uint16_t> indices;
 };
 
-// Making obstacles visible.
+// Obstacles.
 
 float Depth(const GrPlane& plane, const Vec3& p) { return -(plane.a * p.x + plane.b * p.y + plane.c * p.z + plane.d); }
 
@@ -80,7 +80,7 @@ GrArgb ColorOfObstacle(uint32_t flags) {
     return flags == 12 ? 0x60CF6060 : flags & 4 ? 0x60FFFF00 : 0x6000FFFF;
 }
 
-// Making outlines visible. Lines that lead onto another plane are drawn lower or narrower.
+// Outlines. Lines that lead onto another plane are drawn lower or narrower.
 
 template <class Action>
 void ForEachLine(std::span<const ModelOutlinePoint> points, Action action) {
@@ -90,7 +90,7 @@ void ForEachLine(std::span<const ModelOutlinePoint> points, Action action) {
     }
 }
 
-// Making the normals and the bones of meshes visible.
+// Meshes.
 
 struct MeshVertex {
     Vec3 position;

@@ -14,8 +14,8 @@
 #include "Engine/Model/Model.h"
 #include "Platform/Path.h"
 
-// Reads the effects file as 32-bit words. Many of these are offsets from their own position to a table. Words beyond
-// the end of the file read as 0, and clear `isWhole`.
+// Reads the file as 32-bit words, many of which are offsets from their own position to a table. Words beyond the end
+// read as 0, and clear `isWhole`.
 class MdlEffectWords {
 public:
     explicit MdlEffectWords(ByteCursor file) : m_file(file) {}
@@ -41,20 +41,20 @@ private:
 
 namespace {
 
-constexpr uint32_t kMagic = 0x54454D56;  // spells "VMET"
+constexpr uint32_t kMagic = 0x54454D56;  // "VMET"
 constexpr uint32_t kVersion = 1;
 
 // Indices of the header's words.
 enum : size_t {
     kVersionWord = 1,
-    kBound = 2,  // the file has to be larger than the number in this word
+    kBound = 2,  // the file has to be larger than this
     kFlags = 3,
     kIdCount = 4,
-    kIds = 5,  // the ids of the effects, in ascending order
+    kIds = 5,  // ids of the effects, in ascending order
     kEffects = 7,
     kFileCount = 8,
-    kFiles = 9,       // the material files that effects replace, in ascending order
-    kMaterials = 10,  // for each effect, a replacement for each file in kFiles
+    kFiles = 9,       // material files that effects replace, in ascending order
+    kMaterials = 10,  // for each effect, a replacement for each of these files
     kConstantNames = 12,
     kTextureCount = 13,
     kTextures = 14,
@@ -65,10 +65,10 @@ enum : size_t {
 enum : uint32_t { kHasNumbers = 1 };                          // file names are numbers, not paths
 enum : uint32_t { kBlends = 1, kProjects = 2 };               // flags of an effect
 enum : uint32_t { kColorSource, kTextureSource, kNoSource };  // where an effect's stage gets its texture
-enum : uint32_t { kEffectTexture = 1, kOwnTexture = 2 };      // where a replacement material gets a texture
-enum : uint32_t { kFixed = 3, kAnimated = 4 };                // the kinds of constants
+enum : uint32_t { kEffectTexture = 1, kOwnTexture = 2 };      // where a replacement gets a texture
+enum : uint32_t { kFixed = 3, kAnimated = 4 };                // kinds of constants
 
-// Searches a sorted table. Returns the index of the entry, or nothing if it isn't there.
+// Binary search. Returns the index of the value, or none.
 template <class Less>
 std::optional<uint32_t> FindSorted(uint32_t count, Less isLess, auto isEqual) {
     uint32_t place = 0;
@@ -141,7 +141,7 @@ void MdlEffects::Clear() {
 
 bool MdlEffects::HasNumbers() const { return MdlEffectWords(m_file).At(0, kFlags) & kHasNumbers; }
 
-// Reads a file name, which is either a number or an offset to a path. Returns an empty name if there is no file.
+// Reads a file name: a number, or an offset to a path. Empty: there is none.
 std::u16string MdlEffects::FileAt(MdlEffectWords& words, size_t place) const {
     if (HasNumbers()) {
         const uint32_t number = words.At(place);

@@ -1,8 +1,7 @@
 // The effects file says how models look under an effect, for example when they are frozen or about to fade. An effect
-// adds stages to the materials of a model, and replaces the model's material files with others.
+// adds stages to the materials of a model, and replaces its material files with others.
 //
-// The effects file stays in memory as it is, and each request looks up its data there. Invalid entries count as
-// missing.
+// The file stays in memory as it is, and each request is looked up in it. Invalid entries count as missing.
 #pragma once
 
 #include <optional>
@@ -12,18 +11,18 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Graphics/GrMaterial.h"
 
-constexpr size_t kMdlMostStages = 16;  // a material can have this many stages, including those of effects
+constexpr size_t kMdlMostStages = 16;  // per material, including those of effects
 struct MdlEffect {
     bool blends;    // the model takes its colour from ModelParam::kEffectColor
-    bool projects;  // the textures of the effect are projected onto the model from the camera
+    bool projects;  // its textures are projected onto the model from the camera
     std::vector<GrMaterialStage> stages;
 };
 
-// What an effect uses in place of a material file.
+// Replaces a material file.
 struct MdlEffectMaterial {
     std::u16string file;
     struct Texture {
-        HGrTexture texture;  // null: the replaced material's texture with this `number`
+        HGrTexture texture;  // null: texture `number` of the replaced material
         uint32_t number;
     };
     std::vector<Texture> textures;
@@ -32,8 +31,7 @@ struct MdlEffectMaterial {
         Vec4 value;
     };
     std::vector<Constant> constants;
-    // The constants that change with time, counted from the first constant of the replaced material.
-    std::vector<uint32_t> animated;
+    std::vector<uint32_t> animated;  // constants that change with time, counted from the replaced material's first one
 };
 
 class MdlEffectWords;
@@ -45,14 +43,14 @@ public:
     bool IsEmpty() const { return m_file.empty(); }
 
     std::optional<MdlEffect> FindEffect(uint32_t id, uint32_t transform) const;
-    // Returns what the effect uses in place of `replacedFile`. If there is nothing, the log says why.
+    // If the effect has no material for this file, the log says why.
     std::optional<MdlEffectMaterial> FindMaterial(uint32_t id, const std::u16string& replacedFile,
                                                   const std::u16string& modelFile = {}) const;
 
 private:
     bool Read(const char16_t* fileName);
     std::optional<MdlEffectMaterial> ReadMaterial(MdlEffectWords& words, uint32_t effect, uint32_t file) const;
-    bool HasNumbers() const;  // the effects file names other files by numbers, not by paths
+    bool HasNumbers() const;  // its files are named by numbers, not by paths
     std::u16string FileAt(MdlEffectWords& words, size_t place) const;
 
     std::vector<uint8_t> m_file;

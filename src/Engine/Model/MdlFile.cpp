@@ -36,15 +36,15 @@ void LogFailure(const std::u16string& name, MdlFailure failure) {
     LogPrintf(kLogProblem, "Model: load failed on '%s' (%u)", FileNameForLog(name.c_str()).c_str(), uint32_t(failure));
 }
 
-// Loads the files from which this file takes sequences. Returns nothing if one of them doesn't fit.
+// Loads the files from which this one takes sequences. Returns nothing if one of them doesn't fit.
 std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const ModelFileAnim& anim,
                                                                       const std::vector<std::u16string>& names) {
     std::vector<std::shared_ptr<ModelFileAnim>> files;
     for (const std::u16string& name : names) {
         const std::shared_ptr<ModelFileAnim> file =
             ModelFileLoad(MdlPathFrom(anim.name, name).c_str(), kModelAnim).anim;
-        // The other file must have sequences, and as many bones as this one. A file that names itself is refused, too,
-        // because it has no sequences yet.
+        // The other file must have sequences, and as many bones as this one. A file that names itself has no sequences
+        // yet, and is refused, too.
         if (file->sequences.empty() || file->bones.size() != anim.bones.size()) return {};
         files.push_back(file);
     }
@@ -61,7 +61,7 @@ void FetchCues(ModelFileAnim& anim) {
     }
 }
 
-// Reads the animation side into `record`. If a part of it can't be read, `record` stays as it is.
+// Changes the record only if everything can be read.
 bool ReadAnim(const MdlChunks& chunks, ModelFileAnim& record) {
     ModelFileAnim anim;
     anim.name = record.name;
@@ -143,7 +143,7 @@ ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides) {
     if (sides & kModelGeometry) files.geometry = Geometries().Get(name, isNewGeometry);
     if (!isNewAnim && !isNewGeometry) return files;
     if (!Load(name, isNewAnim ? files.anim.get() : nullptr, isNewGeometry ? files.geometry.get() : nullptr)) {
-        // The file may still arrive, so its empty records aren't kept.
+        // The file may still arrive, so an empty record isn't kept.
         if (isNewAnim) files.anim = Anims().Disown(std::move(files.anim));
         if (isNewGeometry) files.geometry = Geometries().Disown(std::move(files.geometry));
     }

@@ -1,5 +1,5 @@
-// Loads model files. Each file is loaded only once, into two records: the animation side (MdlFileAnim.h) and the
-// drawing side (MdlFileGeometry.h). All models that are made from the file share these records.
+// Model files. Each is loaded once, into two records that all models made from it share: its animation side
+// (MdlFileAnim.h) and its drawing side (MdlFileGeometry.h).
 //
 //     ModelFiles files = ModelFileLoad(name);
 //     for (const MdlMesh& mesh : files.geometry->meshes)
@@ -28,7 +28,7 @@ bool ModelFileIsCached(ModelFileSides side, const char16_t* name);
 void ModelFileSweep();  // frees records that have been unused for a second; call it now and then
 void ModelFileFlush();  // frees all unused records
 
-// Opens a file in its expanded form. If the archive has only the compact form, the function expands it first.
+// Opens a file in its expanded form. If the archive has only the compact form, this expands it first.
 HFile ModelFileOpen(const char16_t* name, uint32_t flags);
-// Opens any stream of a model. If this fails, the log gets no message.
+// Opens any stream of a model, without a message in the log.
 HFile MdlOpenStream(const char16_t* name, MdlStream stream, uint32_t flags, int& error);

@@ -1,4 +1,4 @@
-// The graphics objects that all models of a file share.
+// Graphics objects that all models of a file share.
 #pragma once
 
 #include <memory>
@@ -26,10 +26,10 @@ struct MdlGraphics {
 
     std::vector<HGrGeoset> levels[3];  // for each level of detail, a geoset for each mesh
 
-    std::vector<HGrTexture> textures;  // in the order of textureNames; null for textures that only slots use
+    std::vector<HGrTexture> textures;  // in the order of textureNames; null for those that only slots use
     struct Slot {
         HGrTexture texture, mask;
-    } slots[kModelTextureSlots] = {};                 // the file's textures, for models that have none of their own
+    } slots[kModelTextureSlots] = {};                 // the file's textures, for models without their own
     std::vector<Owned<HGrTexture>> mipLevelTextures;  // in the order of textureNames, for ModelMaterialMode::kMipLevels
     std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };

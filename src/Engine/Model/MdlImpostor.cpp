@@ -22,7 +22,7 @@ constexpr uint32_t kSheets = 14, kSheetSide = 256;
 
 struct ImpostorManager {
     std::vector<Owned<HGrTextureSheet>> sheets;  // empty: impostors aren't enabled
-    // An image is found by the file's two records, the octant that the model faces, and the variant.
+    // The key of an image: the file's two records, the octant that the model faces, and its variant.
     using Key = std::tuple<const ModelFileGeometry*, const ModelFileAnim*, uint32_t, uint32_t>;
     std::map<Key, std::weak_ptr<ImpostorImage>> images;
     uint32_t suppressions = 0;
@@ -35,11 +35,11 @@ ImpostorManager& Manager() {
     return s_manager;
 }
 
-// The pictures in the texture sheets.
+// Views.
 
 struct Picture {
     ImpostorView& View() const { return image->views[view]; }
-    // Returns how many models wanted the picture in the last frame.
+    // How many models wanted the picture in the last frame.
     uint32_t Score() const { return View().lastUse == MdlClock() ? View().users : 0; }
 
     std::shared_ptr<ImpostorImage> image;
@@ -101,7 +101,7 @@ void Refresh() {
         if (picture.View().region) picture.image->Render(picture.view);
 }
 
-// The impostors of single models.
+// Instances.
 
 Vec2 FacingOf(const Vec3& forward) {
     Vec2 facing = {forward.x, forward.y};
@@ -141,12 +141,12 @@ void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
     const GrModelPartDesc part = {geoset, material};
     instance.quad.Reset(GrModelCreate({&part, 1}));
     GrModelSetLayer(instance.quad, kLayer);
-    GrModelSortByFarEdge(instance.quad);  // draws the quad first, so that the model doesn't hide it while the two blend
+    GrModelSortByFarEdge(instance.quad);  // so that the model doesn't hide the quad while the two blend
     GrModelSetTag(instance.quad, FileNameGetId(instance.image->files.anim->name.c_str()) | kOwner);
 }
 
 void Show(ImpostorInstance& instance, ImpostorView& view) {
-    constexpr float kInset = 0.006f;  // keeps neighbouring pictures in the sheet from showing at the edges
+    constexpr float kInset = 0.006f;  // keeps neighbours in the sheet from bleeding in
     if (instance.shown) instance.shown->shownBy.erase(&instance);
     instance.shown = &view;
     view.shownBy.insert(&instance);
@@ -175,8 +175,7 @@ void StepFade(ImpostorInstance& instance, bool isUsable, bool isHeld) {
 
 }  // namespace
 
-// Frees the space of a picture. Before that, the quads have to release the picture's material, because a material keeps
-// its texture.
+// A material keeps its texture, so the quads have to release the material first.
 void ImpostorView::Release() {
     if (!shownBy.empty()) {
         const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlSpare::kWhite),
@@ -251,7 +250,7 @@ std::optional<uint8_t> ModelImpostorUpdateFade(ImpostorInstance& instance, uint8
     return uint8_t(alpha - ofQuad);
 }
 
-// What all impostors share.
+// All impostors.
 
 void ModelImpostorsInitialize() {
     ImpostorManager& manager = Manager();

@@ -1,7 +1,7 @@
-// Impostors: a model that is far away is drawn as a single quad, with a picture of the model. There are pictures from
-// eight directions, each of which is taken when it is first needed. Models of the same file that face about the same
-// way share their pictures. A few texture sheets store all pictures. When the sheets are full, the least wanted
-// pictures are removed.
+// Impostors: in the distance, a model is drawn as one quad with a picture of itself. The picture shows the nearest of
+// eight directions, and is taken when it is first needed. Models of the same file that face about the same way share
+// their pictures. These are stored in a few texture sheets; when the sheets are full, the least wanted pictures are
+// removed.
 #pragma once
 
 #include <memory>
@@ -22,11 +22,10 @@ struct ImpostorInstance {
     Owned<HGrModel> quad;
     ImpostorView* shown = nullptr;  // the picture on the quad
     Vec3 position = {};
-    // The rotations that tilt the quad like the model: one for a camera that looks along x, and one for a camera that
-    // looks along y.
+    // Rotations that tilt the quad like the model, for a camera that looks along x and one that looks along y.
     Vec4 tilts[2] = {};
-    // `fade` is 0 while only the model is visible, and kMdlImpostorFade while only the quad is. It has no value before
-    // the first ModelImpostorSelect.
+    // At 0, only the model is visible, at kMdlImpostorFade only the quad. It has no value before the first
+    // ModelImpostorSelect.
     std::optional<int32_t> fade;
     uint32_t fadeTime = 0;  // when `fade` last changed
 };
@@ -39,13 +38,13 @@ std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, c
                                                       uint32_t variant);
 void ModelImpostorPlace(ImpostorInstance& instance, const ImpostorPlace& place);
 
-// Advances the fade between the model and its impostor, and puts the right picture on the quad. Returns true if the
-// quad is visible, at least in part. `flags` are ModelUpdateFlags.
+// Advances the fade between model and impostor, and puts the right picture on the quad. Returns true if the quad is
+// visible, at least in part. `flags` are ModelUpdateFlags.
 bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squaredDistance, uint32_t flags);
 void ModelImpostorSetTransform(ImpostorInstance& instance, const Vec3& eye, const GrMatrixRows& toView, float scale);
 // Divides `alpha` between the quad and the model, and returns the model's share, or nothing if only the quad is
 // visible.
 std::optional<uint8_t> ModelImpostorUpdateFade(ImpostorInstance& instance, uint8_t alpha);
 
-bool MdlImpostorsAreShown();  // returns true if impostors are enabled and not suppressed
+bool MdlImpostorsAreShown();  // enabled, and not suppressed
 void ModelImpostorsTick();    // call this before the models' clock advances

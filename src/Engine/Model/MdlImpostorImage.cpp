@@ -30,11 +30,11 @@ ImgSize SizeFor(const ModelBounds& bounds) {
     return 2 * height < radius ? ImgSize{64, 32} : 4 * radius < height ? ImgSize{32, 64} : ImgSize{64, 64};
 }
 
-// While a Studio exists, the device draws into the region of the view, without haze.
+// While this object exists, the device draws into the view's region, without haze.
 class Studio {
 public:
     explicit Studio(const ImpostorView& view) : m_debugView(GrDeviceGetDebugView(nullptr)) {
-        GrDeviceFlush(nullptr);  // ends the scene, because the render target can't change within a scene
+        GrDeviceFlush(nullptr);  // the target can't change in the middle of a scene
         GrDeviceSetRenderTarget(nullptr, view.region, true);
         GrDevicePushHaze(nullptr);
         GrDeviceSetHaze(nullptr, 0, 0, 0);

@@ -8,17 +8,17 @@
 #include "Engine/Model/MdlImpostor.h"
 
 constexpr size_t kImpostorViews = 8;
-uint32_t ImpostorOctantOf(float x, float y);  // returns the index of the view whose camera looks in this direction
+uint32_t ImpostorOctantOf(float x, float y);  // index of the view whose camera looks in this direction
 
 struct ImpostorView {
-    void Release();  // frees the picture's space in the sheet; quads that show the picture turn blank
+    void Release();  // frees its space in the sheet; quads that show it turn blank
 
     Owned<HGrTexture> region;  // null: there is no picture
-    GrRect rect = {};          // the place of the picture, in fractions of the sheet
+    GrRect rect = {};          // in fractions of the sheet
     Owned<HGrMaterial> material;
     std::unordered_set<ImpostorInstance*> shownBy;
     uint32_t lastUse = 0;
-    uint32_t users = 0;  // how many models wanted the picture at `lastUse`
+    uint32_t users = 0;  // how many models wanted it at `lastUse`
 };
 
 struct ImpostorImage {
@@ -33,8 +33,8 @@ struct ImpostorImage {
     const uint32_t variant;
     const Vec3 center;  // the position of the first model that needed the pictures, which show the light at this place
     const Vec2 facing;
-    GrRect bounds;  // the model's bounding box as a camera sees it, projected to the distance `depth`
-    float depth;    // the distance from the camera to the farthest corner of the bounding box
+    GrRect bounds;  // the model's bounding box as a camera sees it, projected to `depth`
+    float depth;    // from the camera to the farthest corner of the bounding box
     ImgSize size;
     std::array<ImpostorView, kImpostorViews> views;
 };

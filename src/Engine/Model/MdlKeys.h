@@ -5,7 +5,7 @@
 #include "Engine/Graphics/GrMatrix.h"
 #include "Engine/Model/Format/MdlFileAnim.h"
 
-struct MdlSpan {  // a time between the key `index` and the next key
+struct MdlSpan {  // between the key `index` and the next one
     uint32_t index;
     float fraction;
 };
@@ -33,7 +33,7 @@ constexpr GrArgb MdlMix(GrArgb a, GrArgb b, float weight) {
     return mixed;
 }
 
-// Returns the value of a track at `time`. The track must have keys.
+// The track must have keys.
 template <class T>
 T MdlEvaluate(const MdlTrack<T>& track, int32_t time) {
     auto [index, fraction] = MdlFindSpan(track.times, time);

@@ -16,7 +16,7 @@ namespace {
 
 using Set = std::shared_ptr<const MdlMaterialSet>;
 
-// Material sets that no model uses are kept for a while, in case a model needs them again.
+// Sets without users are kept for a while, in case their model comes back.
 struct Released {
     Set set;
     uint32_t time;
@@ -81,7 +81,7 @@ GrArgb ColorOfCount(uint32_t parts) {
     return 0xFF000000 | (255 - beyond(0) + beyond(5)) << 16 | (255 - beyond(10)) << 8 | (255 - beyond(0));
 }
 
-// Renews the materials of a model after its textures or effects have changed.
+// Call this after the textures or effects have changed.
 void Renew(CIModel& model) {
     MdlMaterialsBuild(model);
     MdlApplyEffects(model);

@@ -97,7 +97,7 @@ private:
         return made ? made : MakeSolid(material);
     }
 
-    // Makes a material that writes only alpha, which tells how much the material covers.
+    // Shows only alpha, which is how much the material covers.
     HGrMaterial MakeOnlyAlpha(const MdlMaterial& material) {
         const uint32_t flags = FlagsOf(material) | kGrMaterialOnlyAlpha;
         MdlStages stages = StagesOf(material);
@@ -111,7 +111,7 @@ private:
         return MakePlain(std::move(stages), flags, 0);
     }
 
-    // Makes a material from a material file, which an effect may replace with another file.
+    // An effect may replace the material file.
     MdlMaterialSet::Item Make(const MdlShaderMaterial& material) {
         const std::u16string file = MdlPathFrom(m_geometry.name, m_geometry.materialNames[material.file]);
         if (Key() == kMdlLookFlat) return {.material = MdlMakeBuiltIn(MdlBuiltIn::kFlat)};
@@ -172,7 +172,7 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
         GrArgb color;
         uint32_t op = kGrBlendReplace, stageFlags = 0, flags = kGrMaterialTwoSided;
     } kMaterials[] = {
-        // These are in the order of MdlBuiltIn. The first one, kMissing, replaces materials that can't be made.
+        // In the order of MdlBuiltIn. The first one, kMissing, replaces materials that can't be made.
         {kWhite, kGrBlendReplace, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromLight},
         {kWhite, kGrBlendByAlpha, kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint, 0},
         {kWhite, kGrBlendReplace, kGrStageSplit},

@@ -6,20 +6,20 @@
 #include "Engine/Model/MdlEffects.h"
 #include "Engine/Model/MdlRec.h"
 
-// What a set of materials shows: one of the values below, or the ids of up to four effects. Each id takes a byte, and
-// the lowest byte has the largest id.
+// What a set of materials shows: one of these, or the ids of up to four effects, one per byte. The lowest byte has the
+// largest id.
 enum MdlLookKey : uint32_t {
     kMdlLookPlain = 0,
     kMdlLookTranslucent = 1,
     kMdlLookOnlyAlpha = 2,
-    kMdlLookFlat = 0xFFFFFFFE,       // for ModelMaterialMode::kPartCount
-    kMdlLookMipLevels = 0xFFFFFFFF,  // for ModelMaterialMode::kMipLevels
+    kMdlLookFlat = 0xFFFFFFFE,       // ModelMaterialMode::kPartCount
+    kMdlLookMipLevels = 0xFFFFFFFF,  // ModelMaterialMode::kMipLevels
 };
 struct MdlLook {
     uint32_t key;
-    uint32_t flags;  // the GrMaterialFlags that all materials of the set have
-    // The textures in the model's slots, to be compared by address. The materials keep the textures that they show, so
-    // no other texture can get the same address.
+    uint32_t flags;  // GrMaterialFlags of all its materials
+    // The textures in the model's slots, to be compared by address. The materials keep those that they show, so no
+    // other texture can get the same address.
     std::array<const HandleObject*, kModelTextureSlots> textures;
     bool operator==(const MdlLook&) const = default;
 };
@@ -39,22 +39,22 @@ struct MdlMaterialSet {
 
     const MdlLook look;
     std::vector<Item> items;
-    // What the effects in this set require of the model.
+    // What the effects require of the model.
     bool isOpaqueAlways = false;
     bool projectsTexture = false;
 };
 
 void MdlMakeMaterials(const CIModel& model, MdlMaterialSet& set);
 
-// These functions load and find the textures of stages.
+// The textures of stages.
 void MdlLoadTextures(CIModel& model);
 HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage);
-// Textures of a single colour, for stages that have no other texture.
+// Textures of a single colour, for stages that have no other.
 enum class MdlSpare : uint32_t { kMissing, kClear, kWhite };
 HGrTexture MdlSpareTexture(MdlSpare spare);
 void MdlCloseSpareTextures();
-HGrTexture MdlCreatePlaceholderTexture(uint32_t flags);  // returns a white texture, for a picture that can't be read
-HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage);  // gives each mip level its own colour
+HGrTexture MdlCreatePlaceholderTexture(uint32_t flags);  // white, for a picture that can't be read
+HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage);  // each level in its own colour
 
 // Materials that come from no file. The caller closes the handle.
 enum class MdlBuiltIn : uint32_t { kMissing, kFlat, kWires, kWhite, kRed, kGreen, kClearRed, kClearGreen, kClearBlue };

@@ -12,7 +12,7 @@
 namespace {
 
 struct BonePose {
-    Vec3 translation;  // how far the bone has moved from its pivot
+    Vec3 translation;  // from the pivot
     Vec4 rotation = {0, 0, 0, 1};
     Vec3 scale = {1, 1, 1};
     bool isTurned = false;
@@ -47,7 +47,7 @@ BonePose PoseNow(const CIModel& model, uint32_t bone, float blendWeight) {
     return pose;
 }
 
-// Combines the transform of a bone with that of its parent. The result has the bone's pivot at its origin.
+// Applies the bone's own transform after its parent's. The result has the pivot at its origin.
 GrMatrix Apply(const GrMatrix& parent, const BonePose& pose, const MdlBone& bone) {
     GrMatrix matrix;
     const Vec3 place = bone.pivot + pose.translation;
@@ -84,7 +84,7 @@ public:
         for (uint32_t i = 0; i < bone.linkPoints; ++i) MoveLinkPoint(atPivot);
         GrMatrix matrix;
         GrMatrixTranslateLocal(matrix, atPivot, -bone.pivot);
-        // A slot exists only for bones that the model uses. The skeleton can have more bones.
+        // Only the bones that the model uses have a slot. Its skeleton can have more.
         if (!(bone.flags & kMdlBoneHasNoSlot) && m_slot < m_slots) {
             if (m_twin) MdlSetTransform(m_twin, m_slot, matrix);
             MdlSetTransform(m_model.model, m_slot++, matrix);
@@ -92,8 +92,8 @@ public:
         return matrix;
     }
 
-    // Tells the emitters where they are in the space of the bone in which their particles live. Call this after all
-    // bones have moved.
+    // Particles live in the space of a bone. This tells emitters where they are in that space, after all bones have
+    // moved.
     void PlaceEmitters() {
         const ModelFileGeometry& geometry = *m_model.geometry;
         for (const MdlEmitter& emitter : geometry.emitters) {
@@ -152,7 +152,7 @@ private:
 }  // namespace
 
 void MdlScale(GrMatrix& matrix, const Vec3& scale) {
-    constexpr float kLeast = 0.0001f;  // the smallest scale; also replaces NaN
+    constexpr float kLeast = 0.0001f;  // also replaces NaN
     const float s[] = {std::fmax(scale.x, kLeast), std::fmax(scale.y, kLeast), std::fmax(scale.z, kLeast)};
     for (auto& row : matrix.m)
         for (int axis = 0; axis < 3; ++axis) row[axis] *= s[axis];
@@ -161,7 +161,7 @@ void MdlScale(GrMatrix& matrix, const Vec3& scale) {
 }
 
 void MdlComputePose(CIModel& model, float blendWeight) {
-    static auto& s_matrices = *new std::vector<GrMatrix>;  // the matrix of the model, then one for each bone
+    static auto& s_matrices = *new std::vector<GrMatrix>;  // the model's own, then one for each bone
     const std::vector<MdlBone>& bones = model.anim->bones;
     if (s_matrices.size() <= bones.size()) s_matrices.resize(bones.size() + 1);
     s_matrices[0] = model.base;

@@ -12,7 +12,7 @@ namespace {
 struct Entry {
     bool TryCreate() {
         if (!model && FileIsReady(file)) {
-            // Nobody may hear this model, because it exists only to keep its file loaded.
+            // This model only keeps the file loaded, and must not be heard.
             model.Reset(ModelCreate(FileIdToName(id), {}, kModelIsSilent));
             file.Reset();
         }
@@ -20,11 +20,11 @@ struct Entry {
     }
 
     uint32_t id;
-    Owned<HFile> file;  // null as soon as the model exists
+    Owned<HFile> file;  // null once there is a model
     Owned<HModel> model = {};
 };
 
-std::list<Entry>& Entries() {  // the entries, in the order of their latest requests
+std::list<Entry>& Entries() {  // sorted by their last request, the latest at the end
     static auto& s_entries = *new std::list<Entry>;
     return s_entries;
 }

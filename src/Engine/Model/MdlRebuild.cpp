@@ -12,8 +12,8 @@
 
 namespace {
 
-// A combined body. Models with the same pieces share the records of their body, as models of the same file do. A body
-// that lacks a piece isn't shared. A body is forgotten when no model uses it any more.
+// Bodies with the same pieces share their records, as models of the same file do. Bodies that lack a piece aren't
+// shared. A body is forgotten when nothing uses it any more.
 struct KnownShape {
     std::weak_ptr<ModelFileAnim> anim;
     std::weak_ptr<ModelFileGeometry> geometry;
@@ -23,7 +23,7 @@ std::map<std::u16string, KnownShape> s_shapes;  // the keys come from KeyOf
 
 struct Shape {
     ModelFiles files;
-    std::vector<uint32_t> fileFlags;  // the ModelFileFlags of each piece
+    std::vector<uint32_t> fileFlags;  // of each piece
 };
 
 MdlFilledSlots FilledSlots(const CIModel& model) {
@@ -70,7 +70,7 @@ Shape Combine(const CIModel& model, std::span<const std::u16string> names) {
     return shape;
 }
 
-// Moves attached models from each old link point to a new one: the first free link point with the same key.
+// Moves attached models from each old link point to the first free new one with the same key.
 void CarryLinks(CIModel& model, const ModelFileAnim& before) {
     const std::vector<MdlLinkPoint>& points = model.anim->linkPoints;
     std::vector<ModelLinkState> old = std::exchange(model.links, std::vector<ModelLinkState>(points.size()));

@@ -1,5 +1,5 @@
-// The model behind an HModel. MdlBuild.cpp creates the graphics of a model, and MdlMaterial.cpp its materials.
-// MdlUpdate.cpp updates the model in each frame, with the functions in MdlAnim.h.
+// The model behind an HModel. MdlBuild creates its graphics and MdlMaterial its materials. MdlUpdate updates it in each
+// frame, with the functions in MdlAnim.h.
 #pragma once
 
 #include <array>
@@ -14,22 +14,22 @@
 
 struct MdlMaterialSet;
 
-// A sequence that is being played.
+// A sequence being played.
 struct ModelPlayer {
     uint32_t flags = 0;  // ModelPlayFlags
     int32_t time = 0;
     const MdlSequence* sequence = nullptr;
 };
-struct ModelBonePlayer : ModelPlayer {  // a sequence that plays over the others, on some of the bones
+struct ModelBonePlayer : ModelPlayer {  // plays over the other sequences, on some of the bones
     float weight;
     std::span<const uint32_t> bones;
 };
-// How a second sequence is blended into the current one for a while. If `duration` is 0, there is no second sequence.
+// Blends a second sequence into the current one, for a while. Not in use while `duration` is 0.
 struct ModelFade {
     int32_t elapsed = 0, duration = 0;
     int32_t in = 0, out = 0;
     float strength = 0;
-    bool isRequested = false;  // true: requested with ModelBlendSequence; false: a transition between two sequences
+    bool isRequested = false;  // by ModelBlendSequence; false: a transition between two sequences
 
     float Weight() const {
         const bool isEnding = duration - out < elapsed;
@@ -42,8 +42,7 @@ struct ModelFade {
 
 struct ModelLinkState {
     ModelLinkPoint place = {.position = Vec3{std::numeric_limits<float>::infinity(), 0, 0}, .direction = {}};
-    // The transform of the models that are attached at this link point.
-    GrMatrix matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}, 0};
+    GrMatrix matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}, 0};  // for the models attached here
     bool isActive = true;
     std::vector<HModel> children;  // the parent owns these handles
 };
@@ -52,7 +51,7 @@ struct ModelCloud {
     bool isActive = true;
 };
 
-struct ModelRibbon {  // CIModel::ribbons has the ribbons of all streaks, one streak after the other
+struct ModelRibbon {  // CIModel::ribbons lists those of all streaks, one streak after the other
     uint32_t colorTrack = 0;
     Vec3 drift[2] = {};  // the velocities at which the two ends of the trail drift, in world coordinates
 };
@@ -62,11 +61,11 @@ struct ModelSound {
     Vec3 offset;
 };
 
-// An event can attach a model, whose own events attach further models. To limit this, each model knows its depth in
-// this chain, and the size of the whole family.
+// Events attach models, and their events attach more. To limit this, each model knows its depth and the size of its
+// family.
 struct ModelDescent {
     uint32_t depth = 0;
-    std::shared_ptr<void> family;  // shared by the whole family, so the use count is the size of the family
+    std::shared_ptr<void> family;  // shared by all models that descend from one; its use count is their number
 };
 
 // If a model is first drawn before its textures are there, it waits unseen, and then fades in.
@@ -78,21 +77,20 @@ public:
 
     std::shared_ptr<ModelFileAnim> anim;
     std::shared_ptr<ModelFileGeometry> geometry;
-    // The complete skeleton of a combined model. `anim` is a copy with fewer bones.
-    std::shared_ptr<const ModelFileAnim> skeleton;
+    std::shared_ptr<const ModelFileAnim> skeleton;  // only for combined models; `anim` is a pruned copy of it
 
-    // Where the model is.
+    // Placement.
     Vec3 position = {};
     Vec3 forward = kModelForward;
     Vec3 up = kModelUp;
     float scale = 1;
     bool isTurned = true;  // false: `forward` and `up` are ignored
 
-    // What the model draws.
+    // What is drawn.
     HGrModel model = nullptr;
     bool isBuilt = false;
-    std::vector<uint32_t> missingFiles;  // the model can be built when all these files have arrived
-    bool isAnimated = false;             // the model needs a full update in every frame
+    std::vector<uint32_t> missingFiles;  // the model can be built once these have arrived
+    bool isAnimated = false;             // needs a full update in every frame
     std::vector<ModelCloud> clouds;
     std::vector<HGrCloth> cloth;
     std::vector<HGrLightning> lightning;
@@ -102,54 +100,54 @@ public:
     int32_t cloudTime = 0;  // ticks since the last update of the clouds
     bool hasParticles = false;
     std::unique_ptr<ImpostorInstance> impostor;
-    float impostorDistance = 0;  // the square of the distance; infinity: no impostor
+    float impostorDistance = 0;  // squared; infinity: no impostor
     ModelDebugKind debugKind = ModelDebugKind::kNone;
     Owned<HGrModel> debugModel;
 
-    // How the model looks.
+    // Appearance.
     uint32_t createFlags = 0;
     std::shared_ptr<const MdlMaterialSet> opaque;
-    std::shared_ptr<const MdlMaterialSet> translucent;  // replaces `opaque` while `alpha` is below 255
+    std::shared_ptr<const MdlMaterialSet> translucent;  // used while `alpha` is below 255
     HGrTexture textures[kModelTextureSlots] = {};
-    std::array<uint8_t, 4> effects = {};                   // the ids of the effects, the largest first; 0: none
-    Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};  // a value for each ModelParam
+    std::array<uint8_t, 4> effects = {};                   // ids, the largest first; 0: none
+    Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};  // by ModelParam
     uint8_t requestedAlpha = 255;
     uint8_t alpha = 255;
-    bool needsColors = false;     // the colours of the model's parts have to be set again
-    bool isOpaqueAlways = false;  // an effect gives the model ModelParam::kEffectColor, and `alpha` is ignored
+    bool needsColors = false;     // the colours of its parts have to be set again
+    bool isOpaqueAlways = false;  // an effect gives it ModelParam::kEffectColor, and its alpha is ignored
     uint32_t visibility = ~0u;    // a bit for each visibility track that is on
-    uint32_t lod = 0;             // the level of detail, from 0, the finest, to 2
+    uint32_t lod = 0;             // 0, the finest, to 2
     uint32_t clothDetail = 0;
-    std::vector<bool> isMeshOff;  // for each mesh, whether a visibility track has switched it off
+    std::vector<bool> isMeshOff;  // meshes that a visibility track has switched off
     bool hidesClouds = false;
     bool hidesMeshes = false;
     ModelPresence presence = ModelPresence::kNew;
-    uint32_t readyTime = 0;  // when the model began to fade in
+    uint32_t readyTime = 0;  // when it began to fade in
 
-    // How the model moves.
+    // Movement.
     ModelPlayer player;
     ModelPlayer blended;
-    ModelFade fade;  // how `blended` fades in and out
+    ModelFade fade;  // the weight of `blended`
     std::vector<ModelBonePlayer> bonePlayers;
-    GrMatrix base = {};   // the world matrix of the latest pose
-    bool isDirty = true;  // the pose has to be computed again
+    GrMatrix base = {};   // world matrix of the last pose
+    bool isDirty = true;  // its pose has to be computed again
     bool hasPose = false;
     bool emittersStopped = false;
 
-    // How the model is connected to the models that are attached to it, and to its own parent.
-    std::vector<ModelLinkState> links;  // one for each link point of the file, in the same order
-    bool isLinked = false;              // the model is attached to a parent
+    // Links.
+    std::vector<ModelLinkState> links;  // in the order of the file's link points
+    bool isLinked = false;              // attached to a parent
     uint32_t linkFlags = 0;             // ModelLinkFlags
     ModelDescent descent;
 
-    // The sounds that the model plays, and the values that the scripts of these sounds can read.
+    // Sounds.
     std::vector<ModelSound> sounds, ambientSounds;
     std::map<uint32_t, int32_t> soundValues;
 
-    // Returns true if the model accepts alpha and effects. A combined model does so even before it has pieces.
+    // Whether it accepts alpha and effects. Combined models do so even before they have pieces.
     bool TakesLooks() const { return isBuilt || skeleton; }
 
-    // Returns the debug model if it has the same parts as the model, and follows the model's bones.
+    // The debug model, if it has the same parts as the model and follows its bones.
     HGrModel DebugTwin() const {
         return debugKind == ModelDebugKind::kNormals || debugKind == ModelDebugKind::kBones ? debugModel.Get()
                                                                                             : nullptr;

@@ -9,8 +9,7 @@
 namespace {
 
 constexpr int32_t kTransition = kMdlTicksPerSecond / 5;
-// The key of a link point where models don't restart a sequence that they are already playing.
-constexpr uint32_t kKeepsTime = 0x8EBF;
+constexpr uint32_t kKeepsTime = 0x8EBF;  // a link point whose models don't restart a sequence that they are playing
 
 std::unordered_map<uint32_t, uint32_t>& Aliases() {
     static auto& s_aliases = *new std::unordered_map<uint32_t, uint32_t>;
@@ -63,7 +62,7 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
     if (flags & kModelPlayAtOnce) {
         model.fade = {};
     } else if (blendWeight < 0.5f) {
-        // The old sequence fades out, unless a sequence that is blended in covers most of it anyway.
+        // The old sequence fades out, unless a blended one covers most of it anyway.
         const float strength = model.fade.isRequested ? 1 - blendWeight : 1;
         const auto duration = int32_t(strength * float(kTransition));
         model.blended = model.player;
@@ -73,7 +72,7 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
     Propagate(model, sequence.id);
 }
 
-// Advancing the sequences.
+// Advancing.
 
 bool Carries(const CIModel& model, const std::u16string& fileName) {
     for (const ModelLinkState& link : model.links)
@@ -91,7 +90,7 @@ void Fire(CIModel& model, const MdlSequence& sequence, int32_t from, int32_t to)
         MdlFireEvent(model, file, *event);
 }
 
-// Advances a sequence that is being played. Returns false if the sequence has ended or has no length.
+// Returns false if the sequence has ended or has no length.
 bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
     const MdlSequence& sequence = *player.sequence;
     const int32_t start = sequence.start, end = sequence.end;
@@ -120,8 +119,7 @@ bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
     return true;
 }
 
-// Near the start of a loop, blends in the pose at the loop's end, and near the end the pose at the start, so that the
-// model doesn't jump.
+// Near the start and the end of a loop, the other end is blended in, so that the model doesn't jump.
 float BlendSeam(CIModel& model) {
     constexpr int32_t kSeam = kMdlTicksPerSecond / 10;
     const ModelPlayer& player = model.player;
@@ -168,7 +166,7 @@ void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& eve
     if (event.kind != 0) return;
     const std::u16string name = MdlPathFrom(file.name, file.modelNames[event.value]);
     const bool isForGood = event.time == kMdlAlways;
-    if (isForGood && Carries(model, name)) return;  // the model was attached before its parent was rebuilt
+    if (isForGood && Carries(model, name)) return;  // attached before the model was rebuilt
     ModelDescent& descent = model.descent;
     if (!descent.family) descent.family = std::make_shared<char>();
     if (descent.depth == kDeepest || descent.family.use_count() > kLargestFamily)

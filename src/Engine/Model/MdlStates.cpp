@@ -10,7 +10,7 @@
 
 namespace {
 
-// Blend operations that GrBlend lacks, because only texture stages have them.
+// Blend operations beyond GrBlend, which only texture stages have.
 constexpr uint32_t kAddUnder = 19, kBlendBelow = 21;
 
 // The inputs that a stage can read. Second() makes an input the second argument of the stage's operation.
@@ -39,8 +39,7 @@ HGrMaterial MakeFromStates(const std::vector<Pass>& passes, uint32_t flags, uint
         for (const GrMaterialState& state : pass.states)
             if (state.coordSet >= 0) coordSets |= 1u << state.coordSet;
     }
-    // A file may leave gaps between the sets of texture coordinates that it uses. The device can't draw such a
-    // material.
+    // A file may leave gaps between the sets of texture coordinates that it uses, but the device can't.
     if (coordSets & (coordSets + 1)) return nullptr;
     return IfDrawable(GrMaterialCreateWithStates(shown, flags, sortOrder));
 }
@@ -68,7 +67,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     if (!GrDeviceHasCaps(kGrCapsPixelShaders)) return nullptr;
     if (GrDeviceHasCaps(kGrCapsNeedsPrograms))
         return stages.size() == 2 ? MakeFromProgram(stages, flags, sortOrder) : nullptr;
-    if (flags & kGrMaterialOnlyAlpha) return nullptr;  // material files can't write only alpha
+    if (flags & kGrMaterialOnlyAlpha) return nullptr;  // material files can't do this
     const bool isSolid = sortOrder == kGrSortOpaque;
     const bool isBright = MdlGetMaterialVariant();
     uint32_t file;
@@ -83,8 +82,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     return IfDrawable(GrMaterialCreateFromFile(FileIdToName(file), textures, {}, flags));
 }
 
-// Makes a special material without shaders. The first pass draws the second texture with light, and each further
-// texture has a pass of its own.
+// Without shaders: a first pass with the second texture, lit, and another pass for each further texture.
 HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
     constexpr size_t kMostLayers = 4;
     if (stages.size() < 2) return nullptr;
@@ -110,7 +108,7 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
     return MakeFromStates(passes, flags, sortOrder);
 }
 
-// Making translucent materials, in one of three ways.
+// Translucent materials, which are made in one of three ways.
 
 bool IsIn(uint32_t op, std::initializer_list<uint32_t> ops) { return std::ranges::count(ops, op); }
 
@@ -148,7 +146,7 @@ HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder
     return MakeFromStates({pass}, flags, sortOrder);
 }
 
-// Makes a material whose stages all add their light to the picture.
+// Each stage adds its light to the picture.
 HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     for (GrMaterialStage& stage : stages) {
         if (stage.op != kGrBlendAdd || stage.flags & kGrStageSelector) return nullptr;

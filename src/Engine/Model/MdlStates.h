@@ -1,6 +1,5 @@
-// Makes materials that list the device's texture stages for each pass. MdlMakeSpecial uses one of the program's
-// shaders, if the device has shaders. MdlMakeTranslucent makes the material translucent. Both functions return null if
-// they can't draw the stages.
+// Materials that list the device's texture stages for each pass: special ones, which use one of the program's shaders
+// where the device has them, and translucent ones. Both functions return null if the stages can't be drawn in this way.
 #pragma once
 
 #include <vector>
@@ -12,6 +11,6 @@ constexpr uint32_t kMdlStageIsLit = kGrStageModulates | kGrStageColorFromLight;
 inline bool MdlIsLit(const GrMaterialStage& stage) { return (stage.flags & kMdlStageIsLit) == kMdlStageIsLit; }
 
 using MdlStages = std::vector<GrMaterialStage>;
-// With `isColored`, the model's colour tints the texture of the last stage.
+// With `isColored`, the model's colour tints the last stage.
 HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored);
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isSpecial);

@@ -85,7 +85,7 @@ void MdlStepStreaks(CIModel& model, int32_t ticks) {
         GrModelLoadTransform(model.model, MdlTransformSlot(*model.geometry, desc.transformSlot));
         GrMatrix toBone = GrTransGetCurrent(kGrStackWorld);
         GrTransPop(kGrStackWorld);
-        GrMatrixInvert(toBone);  // needs a full inversion, because the bone may be scaled unevenly
+        GrMatrixInvert(toBone);  // a full inversion, as the bone may be scaled unevenly
         for (uint32_t k = 0; k < desc.ribbons.size(); ++k, ++ribbon) {
             const MdlRibbon& edge = desc.ribbons[k];
             GrStreakPoint ends[2];

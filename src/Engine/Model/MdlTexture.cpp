@@ -40,8 +40,8 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
     model.textures[stage.slot] = GrTextureDuplicate(slot.texture);
 }
 
-// Fills a mip level with a colour: red for level 1, green for level 2, and blue for all others. In DXT1, the order of a
-// block's two colours says whether the block has transparent texels, so the order is kept.
+// Fills a mip level with red (1), green (2) or blue (3 and above). In DXT1, the order of a block's two colours says
+// whether it has transparent texels, so the order is kept.
 void ColorLevel(const ImgPicture& picture, uint32_t level) {
     static constexpr uint16_t kPairs[][2] = {{0xF800, 0xF000}, {0x07E0, 0x07D0}, {0x001F, 0x001E}};
     const ImgSize size = ImgCalcLevelSize(picture.size, level);
@@ -58,7 +58,7 @@ void ColorLevel(const ImgPicture& picture, uint32_t level) {
     }
 }
 
-// Loads a texture and colours its mip levels. Returns null if the texture isn't compressed.
+// Returns null if the texture isn't compressed.
 HGrTexture LoadWithColoredLevels(const std::u16string& path) {
     ImgPicture picture;
     if (!GrImageLoadFile(path.c_str(), picture)) {

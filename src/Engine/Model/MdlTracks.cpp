@@ -1,5 +1,5 @@
-// Updates everything about a model that changes with time, except its bones: textures, colours, material constants,
-// lights and visibility.
+// Everything about a model that changes with time, except its bones: textures, colours, material constants, lights and
+// visibility.
 #include <algorithm>
 #include <utility>
 
@@ -128,7 +128,7 @@ void Switch(CIModel& model, const MdlElement& element, bool isOn) {
     }
 }
 
-// Returns whether a track is on. Each of its keys switches it on or off.
+// Each key switches the track on or off.
 bool IsOn(const CIModel& model, const MdlVisibilityTrack& track) {
     if (!(model.visibility >> track.gate & 1) || track.times.empty()) return false;
     const int32_t time = model.player.time;

@@ -15,7 +15,7 @@ namespace {
 
 uint32_t s_lodBias;
 
-// Choosing the level of detail.
+// Level of detail.
 
 uint32_t ChooseLod(const CIModel& model) {
     constexpr float kUsualSize = 72, kMiddle = 500, kFar = 1250;
@@ -42,7 +42,7 @@ void SelectDetail(CIModel& model, uint32_t flags) {
     }
 }
 
-// Finding the attached models that are updated with their parent.
+// Attached models that are updated with their parent.
 
 bool IsCarried(const ModelLinkState& link, const CIModel& child) {
     return !(child.linkFlags & kModelLinkOwnUpdate) &&
@@ -58,13 +58,12 @@ void ForEachCarried(const CIModel& model, Action action) {
 
 bool GoesWhenDone(const CIModel& model) { return model.linkFlags & kModelLinkUntilDone; }
 
-// Returns true if the model looks different from when it was last drawn, or if it may have ended.
+// Whether the model looks different from when it was last drawn, or may have ended.
 bool HasChanged(const CIModel& model) {
     return model.isDirty || model.isAnimated || model.hasParticles || model.needsColors || GoesWhenDone(model);
 }
 
-// Finds out whether a model or one of its children has changed. Parents update their children, so a change in a child
-// means that all its parents have to be updated, too.
+// Parents update their children. So if a child has changed, all its parents have to be updated, too.
 bool FindChanges(CIModel& model) {
     ForEachCarried(model, [&](CIModel& child) { model.isDirty |= FindChanges(child); });
     return HasChanged(model);
@@ -75,8 +74,8 @@ struct Step {
     int32_t ticks;
     std::vector<HGrModel>* drawn;
     uint32_t flags;
-    uint8_t mostAlpha = 255;  // the highest alpha that the child can have; below 255 while an impostor fades in or out
-    bool isParentLate = false;  // the parent isn't visible yet, so its children aren't either
+    uint8_t mostAlpha = 255;    // below 255 while the model and its impostor blend
+    bool isParentLate = false;  // children don't appear before their parent
 
     Step For(const CIModel& parent, const CIModel& child) const {
         const bool isHidden = flags & kModelHideClouds && child.anim->infoFlags & kModelInfoEffect;
@@ -98,7 +97,7 @@ void AddUnchanged(const CIModel& model, const Step& step) {
     if (model.isBuilt) ForEachCarried(model, [&](CIModel& child) { AddUnchanged(child, step.For(model, child)); });
 }
 
-// Letting models appear.
+// Appearing.
 
 bool IsReady(const CIModel& model) { return model.presence >= ModelPresence::kFadingIn || MdlMaterialsReady(model); }
 
@@ -118,8 +117,8 @@ void StepPresence(CIModel& model, const Step& step) {
     model.isDirty |= model.presence != kThere;
 }
 
-// Returns true if only the impostor is visible, so that the model needs no update. The picture of an impostor is taken
-// only once, so there is no impostor until the textures are loaded.
+// Returns true if only the impostor is visible, so that the model needs no update. The picture is taken only once, so
+// this waits until the textures are loaded.
 bool ShowImpostor(CIModel& model, Step& step) {
     if (!model.impostor || model.impostorDistance == INFINITY || !MdlImpostorsAreShown() || !IsReady(model))
         return false;
@@ -134,7 +133,7 @@ bool ShowImpostor(CIModel& model, Step& step) {
     return !rest;
 }
 
-// Moving models.
+// Moving.
 
 void StandOn(CIModel& model, const GrMatrix& base) {
     model.isDirty |= std::memcmp(model.base.m, base.m, sizeof base.m) != 0;
@@ -150,12 +149,11 @@ GrMatrix BaseOfChild(const CIModel& parent, const ModelLinkState& link, const CI
     return base;
 }
 
-// What is left to do for a model. kDone: its sequence and its particles have ended, so it can be detached if it has
-// kModelLinkUntilDone.
+// kDone: the sequence and the particles have ended, so a model with kModelLinkUntilDone can be detached.
 enum class Rest { kStill, kChanging, kDone };
 Rest Update(CIModel& model, const Step& step);
 
-// Updates the attached models. Call this after the pose has moved the link points.
+// Called after the pose has moved the link points.
 bool UpdateChildren(CIModel& model, const Step& step) {
     bool hasChanged = false;
     for (ModelLinkState& link : model.links)
@@ -167,8 +165,7 @@ bool UpdateChildren(CIModel& model, const Step& step) {
             SelectDetail(child, step.flags);
             const Rest rest = Update(child, step.For(model, child));
             hasChanged |= rest == Rest::kChanging;
-            // Looks at this index again, because the last child has moved there.
-            if (rest == Rest::kDone) MdlUnlink(link, i--);
+            if (rest == Rest::kDone) MdlUnlink(link, i--);  // the last child has moved to this index
         }
     return hasChanged;
 }

@@ -34,7 +34,7 @@ void ModelAdvanceTime(float seconds) {
 }
 
 void ModelViewChanged(const Vec3& eye, const Vec3& direction) {
-    // Keeps the previous view if the camera looks straight up or down, because bones can't turn sideways to it then.
+    // Looking straight up or down leaves no side to turn to, so the previous view stays.
     if (direction.x == 0 && direction.y == 0) return;
     const Vec3 n = MathVec3Normalize(-direction);
     const Vec2 side = MathVec2Normalize({n.y, -n.x});

@@ -11,8 +11,8 @@
 //
 // ModelCollision.h says where a model blocks the way. ModelCluster.h loads the pieces of ground cover.
 //
-// If a file can't be shown, its model appears as a white pillar, and all functions still accept it. Call these
-// functions on the game thread.
+// If a file can't be shown, its model appears as a white pillar, and all calls still work on it. Call these functions
+// on the game thread.
 #pragma once
 
 #include <optional>
@@ -26,12 +26,12 @@ struct HModelRec : HandleRec {};
 using HModel = HModelRec*;
 
 enum ModelCreateFlags : uint32_t {
-    kModelOnlyOwnTextures = 0x1,  // a slot without a texture doesn't show the file's texture
+    kModelOnlyOwnTextures = 0x1,  // empty slots don't show the file's textures
     kModelNoImpostor = 0x2,
     kModelIsSilent = 0x4,
-    kModelIsOwnSound = 0x8,    // for effects of the player, whose sounds have priority
-    kModelFullDetail = 0x10,   // the model has its full detail even far away
-    kModelShowsAtOnce = 0x20,  // the model doesn't wait for its textures
+    kModelIsOwnSound = 0x8,    // for effects of the player: their sounds have priority
+    kModelFullDetail = 0x10,   // even far away
+    kModelShowsAtOnce = 0x20,  // doesn't wait for its textures
     kModelOnlyPointLights = 0x40,
     kModelIgnoresHaze = 0x80,
     kModelWrapsLight = 0x100,
@@ -47,14 +47,14 @@ HModel ModelCreateCombined(const char16_t* fileName, const Vec3& position, uint3
 std::vector<uint32_t> ModelCombineFiles(HModel model, std::span<const std::u16string> fileNames);
 std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t> files,
                                           std::span<const HGrTexture> ownTextures = {});
-// Reads a file in advance, for a later ModelCreate. Returns false while the file is still being read.
+// Reads a file in advance, for a later ModelCreate. Returns false while it is still being read.
 bool ModelPreloadFile(const char16_t* fileName);
 void ModelSetKeepFiles(bool isKept);  // true: files stay loaded after the last model is destroyed
 void ModelShutdown();
 
 // Position and orientation, in a world whose z axis points down. `forward` and `up` are two rows of the model's matrix,
-// as maps and agents store them. For an upright model, `forward` is simply the direction in which the model looks. For
-// other models, ModelTurnTowards finds both vectors.
+// as maps and agents store them. For an upright model, `forward` is simply the direction in which it looks; for any
+// other, ModelTurnTowards finds both.
 constexpr Vec3 kModelForward = {0, 1, 0}, kModelUp = {0, 0, -1};
 struct ModelTurn {
     Vec3 forward, up;
@@ -65,7 +65,7 @@ ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head);
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up = kModelUp);
 // A `forward` that isn't a unit vector is accepted, but logged.
 void ModelSetPositionForward(HModel model, const Vec3& position, const Vec3& forward);
-void ModelSetPositionOnly(HModel model, const Vec3& position);  // the model is oriented as in its file
+void ModelSetPositionOnly(HModel model, const Vec3& position);  // oriented as in its file
 void ModelSetScale(HModel model, float scale);
 float ModelGetScale(HModel model);
 // Returns the world matrix of a model with this placement, for other objects that should be placed in the same way.
@@ -74,30 +74,28 @@ GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, con
 // Link points are places in a model file where other models can be attached. The parent keeps a handle of each attached
 // model.
 enum ModelLinkFlags : uint32_t {
-    kModelLinkUntilDone = 0x1,      // the child is detached when its sequence and its particles have ended
-    kModelLinkOwnAlpha = 0x2,       // the child doesn't follow the parent's alpha
-    kModelLinkAlwaysUpdated = 0x4,  // the child is updated even while the link point is switched off
-    kModelLinkOwnUpdate = 0x8,      // the child's owner calls ModelUpdate; the parent only moves the child
-    kModelLinkOwnSequence = 0x10,   // the child doesn't play the parent's sequences
+    kModelLinkUntilDone = 0x1,      // detached when its sequence and its particles have ended
+    kModelLinkOwnAlpha = 0x2,       // doesn't follow the parent's alpha
+    kModelLinkAlwaysUpdated = 0x4,  // updated even while the link point is switched off
+    kModelLinkOwnUpdate = 0x8,      // its owner calls ModelUpdate; the parent only moves it
+    kModelLinkOwnSequence = 0x10,   // doesn't play the parent's sequences
 };
 void ModelAttach(HModel parent, uint32_t key, HModel child, uint32_t flags = 0);
 void ModelDetach(HModel parent, uint32_t key, HModel child);
-uint32_t ModelGetAttachKey(HModel model);  // returns the key of the link point at which a parent should carry the model
+uint32_t ModelGetAttachKey(HModel model);  // the link point at which its file wants it attached
 std::vector<uint32_t> ModelGetLinkKeys(HModel model);
 struct ModelLinkPoint {
     Vec3 position;
     Vec3 direction;
 };
-// Returns the link points in world coordinates, as they were when the model was last drawn.
-std::vector<ModelLinkPoint> ModelGetLinkPoints(HModel model, uint32_t key);
+std::vector<ModelLinkPoint> ModelGetLinkPoints(HModel model, uint32_t key);  // in world coordinates, as last drawn
 
-// Sequences are the animations of a model. A file sorts its sequences by id, and several sequences may have the same
-// id.
+// Sequences are the animations of a model. Files sort them by id, and several may have the same id.
 enum ModelPlayFlags : uint32_t {
     kModelPlayFromEnd = 0x1,
-    kModelPlayAtOnce = 0x2,  // starts without a transition
+    kModelPlayAtOnce = 0x2,  // without a transition
     kModelPlayOnce = 0x4,
-    kModelPlayFrozen = 0x8,  // the time of the sequence doesn't advance
+    kModelPlayFrozen = 0x8,  // its time doesn't advance
     kModelPlayGoOn = 0x10,   // doesn't restart the sequence if it is already playing
 };
 struct ModelSequenceInfo {
@@ -116,8 +114,7 @@ std::span<const ModelCue> ModelGetSequenceCues(HModel model, uint32_t index);
 struct ModelSequenceAlias {
     uint32_t id, fallback;
 };
-// Sets all aliases, and can be called only once. A model that lacks the sequence `id` plays the sequence `fallback`
-// instead.
+// Call this once, for all aliases. Models that lack the sequence `id` play `fallback` instead.
 void ModelSetSequenceAliases(std::span<const ModelSequenceAlias> aliases);
 void ModelPlaySequence(HModel model, uint32_t id, uint32_t flags = 0);  // plays the first sequence if the id is unknown
 void ModelPlaySequenceIndex(HModel model, uint32_t index, uint32_t flags = 0);
@@ -128,25 +125,24 @@ struct ModelBlend {  // a second sequence that is mixed into the current one for
     float strength = 1;  // from 0 to 1
 };
 void ModelBlendSequence(HModel model, uint32_t index, const ModelBlend& blend);
-// Plays another sequence on some of the bones, such as an arm that waves while the legs walk. The model file says which
-// bones a sequence moves in this way.
+// Plays another sequence on some of the bones, such as an arm that waves while the legs walk. The file says which
+// bones.
 void ModelPlayBoneSequence(HModel model, uint32_t id, float weight, uint32_t flags = 0);
 void ModelStopBoneSequence(HModel model, uint32_t id);
 void ModelSetBoneSequenceTime(HModel model, uint32_t id, float fraction);
 
-// Loads the effects files: `file` is for models in the archive, and `localFile` for models that are named by paths. 0
-// and null mean that there is no such file.
+// Loads the effects files, once: `file` for models in the archive, `localFile` for those named by paths. 0 and null
+// mean that there is no such file.
 void ModelEffectsStartup(uint32_t file, const char16_t* localFile = nullptr);
 void ModelSetAlpha(HModel model, uint8_t alpha);
 void ModelSetLayer(HModel model, uint32_t layer);
-void ModelSetTexture(HModel model, uint32_t slot, HGrTexture texture);  // null: the slot shows the file's texture again
+void ModelSetTexture(HModel model, uint32_t slot, HGrTexture texture);  // null: the file's texture
 struct ModelTextures {
     HGrTexture own, mask;  // new handles, or null; the mask marks what can be dyed
 };
 ModelTextures ModelGetTexture(HModel model, uint32_t slot);
-void ModelResetTexture(HModel model, uint32_t slot);  // undoes what was painted on the texture
-// Effects have numbers from 1 to 255 in the effects file. A model shows only the four highest of the effects that were
-// added to it.
+void ModelResetTexture(HModel model, uint32_t slot);  // undoes what was painted on it
+// Effects are numbered 1 to 255 in the effects file. A model shows the four highest of those added.
 void ModelAddEffect(HModel model, uint32_t id);
 void ModelRemoveEffect(HModel model, uint32_t id);
 enum class ModelParam : uint32_t { kEffectColor, kFrom, kTo, kColor };  // kFrom, kTo: the ends of lightning
@@ -156,16 +152,16 @@ float ModelStopEmitters(HModel model, bool isStopped);  // returns the seconds u
 // Sets a value that the scripts of the model's sounds can read.
 void ModelSetSoundValue(HModel model, uint32_t key, int32_t value);
 
-// Impostors: in the distance, a model is replaced by a picture of the model, if its file allows that.
-void ModelImpostorsInitialize();  // call this as soon as there is a device
+// Impostors: in the distance, a model is replaced by a picture of itself, if its file allows that.
+void ModelImpostorsInitialize();  // once there is a device
 void ModelImpostorsShutdown();
 bool ModelImpostorsEnabled();
 // Calls are counted. There are no impostors until each call with true is matched by one with false.
 uint32_t ModelSuppressImpostors(bool isOn);
-void ModelSetImpostorDistance(HModel model, float distance);  // 0: the distance from the file; infinity: no impostor
+void ModelSetImpostorDistance(HModel model, float distance);  // 0: the file's; infinity: never
 
-// Loads the picture that a file has for the interface, and the mask that marks what can be dyed in this picture. Each
-// of the two is loaded only if its GrTextureFlags are given, and is null if the file doesn't have it.
+// The picture that a file holds for the interface, and a mask of what can be dyed in it. Each is loaded only if its
+// GrTextureFlags are given, and is null if the file doesn't have it.
 struct ModelUiPictures {
     HGrTexture image = nullptr, mask = nullptr;
 };
@@ -180,7 +176,7 @@ void ModelSetMaterialMode(HModel model, ModelMaterialMode mode);
 enum class ModelDebugKind : uint32_t {
     kNone,
     kObstacles,
-    kCollision,  // shows the planes, and the outlines as walls
+    kCollision,  // planes and walls
     kCollisionAndObstacles,
     kOutlines,
     kNormals,
@@ -190,26 +186,26 @@ enum class ModelDebugKind : uint32_t {
     kLight,
     kSounds,
 };
-bool ModelSetDebugModel(HModel model, ModelDebugKind kind);  // returns false for kNone and unknown kinds
+bool ModelSetDebugModel(HModel model, ModelDebugKind kind);  // false: kNone, or an unknown kind
 
-// Queries about a model.
-bool ModelIsBuilt(HModel model);  // false: the model appears as the white pillar
-bool ModelHasPose(HModel model);  // true: the model has been drawn
+// Queries.
+bool ModelIsBuilt(HModel model);  // false: it shows the pillar
+bool ModelHasPose(HModel model);  // it has been drawn
 std::u16string ModelCopyFileName(HModel model);
 enum ModelFileFlags : uint32_t {  // the other bits tell what the object is made of
     kModelFileCastsNoShadow = 0x20,
     kModelFileNeverFades = 0x40,
-    kModelFileIsBeam = 0x200,  // the model reaches from one agent to another
+    kModelFileIsBeam = 0x200,  // reaches from one agent to another
 };
 uint32_t ModelGetFileFlags(HModel model);
 enum ModelInfoFlags : uint32_t {
-    kModelInfoStaysOn = 0x4,            // the model is updated even while its link point is switched off
-    kModelInfoPitchesWithGround = 0x8,  // the model follows the slope of the ground, as animals with four legs do
-    kModelInfoFollows = 0x10,           // the model follows the agent at which it appears
-    kModelInfoFacesOther = 0x20,        // the model looks at the other agent of the effect
-    kModelInfoUpright = 0x40,           // the model stands upright at the parent's position
-    kModelInfoAsParent = 0x80,          // the model has the position and the orientation of its parent
-    kModelInfoEffect = 0xF2,            // any of these flags: the model is hidden along with the parent's clouds
+    kModelInfoStaysOn = 0x4,            // updated even while its link point is switched off
+    kModelInfoPitchesWithGround = 0x8,  // for models with four legs
+    kModelInfoFollows = 0x10,           // follows the agent at which it appears
+    kModelInfoFacesOther = 0x20,        // looks at the other agent of the effect
+    kModelInfoUpright = 0x40,           // attached upright at the parent's position
+    kModelInfoAsParent = 0x80,          // attached at the parent's position, and turned like it
+    kModelInfoEffect = 0xF2,            // any of these: the model is hidden along with the parent's clouds
 };
 uint32_t ModelGetInfoFlags(HModel model);
 float ModelGetFileScale(HModel model);
@@ -219,15 +215,13 @@ struct ModelKeyPoint {
     Vec3 position;
     float radius;
 };
-// Returns nothing unless the file has exactly one key point.
-std::optional<ModelKeyPoint> ModelGetKeyPoint(HModel model);
-// Returns the names of the file's sounds that have this `key`.
-std::vector<std::u16string> ModelGetKeyedNames(HModel model, uint32_t key);
+std::optional<ModelKeyPoint> ModelGetKeyPoint(HModel model);                 // none unless the file has exactly one
+std::vector<std::u16string> ModelGetKeyedNames(HModel model, uint32_t key);  // names of the file's sounds for `key`
 
-// All models share the time, the camera and the wind.
+// Time and view, for all models.
 void ModelAdvanceTime(float seconds);
 void ModelViewChanged(const Vec3& eye, const Vec3& direction);
-void ModelPushView();  // for a picture within the picture; up to eight views can be pushed
+void ModelPushView();  // for a picture within the picture; at most eight deep
 void ModelPopView();
 void ModelSetWind(const Vec3& wind);
 // Calls are counted. All models are drawn in full detail until each call with true is matched by one with false.
@@ -235,9 +229,9 @@ uint32_t ModelSetLodBias(bool isOn);
 
 enum ModelUpdateFlags : uint32_t {
     kModelOnlyImpostor = 0x1,  // shows either the model or its impostor, and never blends the two
-    kModelKeepLod = 0x2,       // keeps the level of detail as it is
+    kModelKeepLod = 0x2,       // doesn't change the level of detail
     kModelHideClouds = 0x4,
-    kModelHide = 0x8,  // updates the model, but doesn't add it to `drawn`
+    kModelHide = 0x8,  // updated, but not added to `drawn`
     kModelHideMeshes = 0x10,
 };
 // Prepares the model for drawing and adds it to `drawn`. If `drawn` is null, only the model's sequences advance.

@@ -19,7 +19,7 @@ public:
 
 private:
     std::vector<std::shared_ptr<ModelFileGeometry>> m_pieces;
-    std::shared_ptr<ModelFileAnim> m_anim;  // combined from m_pieces, as m_geometry is
+    std::shared_ptr<ModelFileAnim> m_anim;  // combined from m_pieces, like m_geometry
     std::shared_ptr<ModelFileGeometry> m_geometry;
 
     bool LoadAnother(std::span<const std::u16string> names);

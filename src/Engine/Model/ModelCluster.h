@@ -9,16 +9,16 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum ModelClusterFlags : uint32_t {
-    kModelClusterIsMarked = 0x1,        // the piece sways in the wind
-    kModelClusterHasCoordinates = 0x2,  // the piece has texture coordinates
+    kModelClusterIsMarked = 0x1,        // it sways in the wind
+    kModelClusterHasCoordinates = 0x2,  // has texture coordinates
 };
 struct ModelClusterPiece {
-    HGrGeoset geoset = nullptr;  // null: the file is missing, or can't be a piece
-    uint32_t texture = 0;        // an index in ModelClusters::textures
+    HGrGeoset geoset = nullptr;  // null: the file is missing, or unfit
+    uint32_t texture = 0;        // index in ModelClusters::textures
     uint32_t flags = 0;
 };
 struct ModelClusters {                      // the caller closes all handles
     std::vector<ModelClusterPiece> pieces;  // in the order of `fileNames`
-    std::vector<HGrTexture> textures;       // each texture file only once; the pixels can be read
+    std::vector<HGrTexture> textures;       // each file only once; their pixels can be read
 };
 ModelClusters ModelBuildClusters(std::span<const std::u16string> fileNames);

@@ -7,11 +7,11 @@ namespace {
 
 constexpr float kUsualMargin = 240;
 constexpr int32_t kTileSamplesASide = kTileSide, kWindowTiles = MapVis::kSide / MapVis::kTileCells;
-// The cells outside the map, and those at the window's rim, are so high that they stop every ray.
+// No line of sight gets past a cell with one of these heights.
 constexpr MapVis::Cell kOutsideMap = {-FLT_MAX, -FLT_MAX}, kRim = {-INFINITY, -INFINITY};
 
 constexpr size_t RowsAt(uint32_t level) { return MapVis::kSide >> level; }
-constexpr size_t WordsAt(uint32_t level) { return (RowsAt(level) + 31) / 32; }  // the number of 32-bit words in a row
+constexpr size_t WordsAt(uint32_t level) { return (RowsAt(level) + 31) / 32; }  // per row
 
 // Joins each pair of neighbouring bits into one. The 16 results are in the lower half.
 uint32_t Halve(uint32_t bits) {
@@ -76,8 +76,7 @@ const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place
         tile.cells[i] = {cell.top - m_margin, cell.bottom};
     }
     if (m_raise && m_usesVisData) m_raise(uint32_t(place.column), uint32_t(place.row), tile.cells);
-    // Finds the tile's highest top only after `m_raise`, which may raise some tops. Rays that are above all tops aren't
-    // followed any further.
+    // Must come after `m_raise`, which raises tops: rays aren't followed above the highest one.
     tile.top = std::ranges::min(tile.cells, {}, &Cell::top).top;
     return tile;
 }
@@ -106,8 +105,7 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
     const int32_t sx = Sign(to.column - from.column), sy = Sign(to.row - from.row);
     const int32_t dx = std::abs(to.column - from.column), dy = std::abs(to.row - from.row);
     const bool isAlongX = dx >= dy;
-    // The offsets from a corner to the cell that the ray enters there: after a step along the ray's main axis, and
-    // after a step to the side.
+    // Which of a corner's four cells the ray enters after a step along its main axis, and after a step to the side.
     constexpr struct {
         Point along, aside;
     } kCells[4][2] = {{{{0, -1}, {-1, 0}}, {{-1, 0}, {-1, 0}}},
@@ -157,8 +155,8 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
     return hidesNear;
 }
 
-// Casts a ray from the camera's cell to every cell of the window's rim. If something near hides the view, a second ray
-// joins the opposite corners of these two cells, and may still get past.
+// Casts a ray to every cell of the window's rim. Where something near hides the view, a second ray passes it on the
+// other side.
 void MapVis::CastRays() {
     for (auto& bits : m_reached) std::ranges::fill(bits, 0);
     const float cutoff = std::min(m_eye, m_highest - 1);
@@ -189,7 +187,7 @@ void MapVis::CutToFrustum(const Vec4& rect) {
     const int32_t top = MathRoundInt(rect.w / kCellSize) - m_origin.row / 2;
     std::array<GrCellSpan, kSide> inView;
     GrCullFrustumToGrid({kCellSize, kCellSize}, top - kSide, inView);
-    if (m_isCut && inView == m_inView) return;  // the frustum covers the same cells as before
+    if (m_isCut && inView == m_inView) return;  // the camera hasn't turned
     m_inView = inView;
     m_isCut = true;
     for (size_t row = 0; row < kSide; ++row) {
@@ -206,8 +204,7 @@ void MapVis::CutToFrustum(const Vec4& rect) {
 }
 
 MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect, const Vec3& camera, float waterZ) {
-    // The rays start above the camera, so that they stay valid while it bobs up and down.
-    constexpr float kHeadroom = 50;
+    constexpr float kHeadroom = 50;  // so that the rays stay valid while the camera bobs up and down
     auto originOf = [](int32_t sample) { return (sample / kTileSamplesASide - kWindowTiles / 2) * kTileSamplesASide; };
     const Point sample = {SampleAt(camera.x - rect.x, heights.Width()), SampleAt(rect.w - camera.y, heights.Height())};
     const Point origin = {originOf(sample.column), originOf(sample.row)};

@@ -22,8 +22,8 @@ public:
 
     // The z axis points down, so `top` <= `bottom`.
     struct Cell {
-        float top;     // the highest point of the ground, and of anything that may stand on it
-        float bottom;  // the lowest point of the ground
+        float top;     // of the ground, and of things that may stand on it
+        float bottom;  // of the ground
     };
     struct Point {
         int32_t column, row;
@@ -40,7 +40,7 @@ public:
     void ToggleVisData();
 
     struct Result {
-        bool hasChanged;  // whether the rays were cast again; turning the camera needs no new rays
+        bool hasChanged;  // turning the camera doesn't count
         bool seesWater;
     };
     Result Update(const TiledGrid<float>& heights, const Vec4& rect, const Vec3& camera, float waterZ);
@@ -53,7 +53,7 @@ public:
     bool IsVisible(uint32_t set, uint32_t level, Point cell) const;
     bool AnyWater() const;
 
-    // These functions are for MapVisDebug, which shows the cells to developers.
+    // For MapVisDebug, which shows the cells to developers.
     Point Origin() const { return m_origin; }  // the terrain sample at the window's corner
     Point CameraCell() const { return m_camera; }
     const Cell& At(Point cell) const { return m_grid[size_t(cell.row * kSide + cell.column)]; }
@@ -64,12 +64,12 @@ private:
         float top;
         std::array<Cell, kTileCells * kTileCells> cells;
     };
-    static constexpr int32_t kCachedTiles = 26;  // the cache holds 26 x 26 tiles
+    static constexpr int32_t kCachedTiles = 26;  // per side
 
     const Tile& GetTile(const TiledGrid<float>& heights, Point place);
     void BuildWindow(const TiledGrid<float>& heights);
     void CastRays();
-    bool CastRay(Point from, Point to, float cutoff);  // returns true if something near hides the view
+    bool CastRay(Point from, Point to, float cutoff);  // true: something near hides the view
     void CutToFrustum(const Vec4& rect);
 
     float m_margin;
@@ -80,7 +80,7 @@ private:
     Point m_origin = {0, 0}, m_camera = {0, 0};
     std::vector<Cell> m_grid;
     float m_highest;  // the highest top in the window; infinite: there is no window yet
-    float m_eye;      // the z from which the rays were cast; infinite: the rays must be cast again
+    float m_eye;      // the z from which the rays were cast; infinite: they must be cast again
     float m_water = 0;
     std::vector<uint32_t> m_reached[2];      // the cells that the rays have reached, in all directions
     std::array<GrCellSpan, kSide> m_inView;  // the cells in the camera's frustum, row by row from the south

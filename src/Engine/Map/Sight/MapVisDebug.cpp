@@ -47,7 +47,7 @@ void MapVisDebug::Build(const MapVis& vis, const TrnTerrain& terrain, float wate
     BuildBoxes(vis, TrnGetRect(terrain));
 }
 
-// Paints the overview: a pixel for each cell around the middle of the window.
+// Paints a pixel for each cell around the middle of the window.
 void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, float waterZ) {
     constexpr int32_t kPixels = 256, kFirstCell = (MapVis::kSide - kPixels) / 2;
     constexpr uint16_t kNoGround = 0x5555, kWater = 0x3391;
@@ -64,8 +64,7 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
         std::memcpy(picture.levels[0] + 2 * i, &color, sizeof color);
     }
     const Owned texture(GrTextureCreate(std::move(picture), kGrTextureHasOneLevel));
-    // The quad is blended, because an opaque one would be drawn before the sky.
-    const GrMaterialStage stage = {texture, kGrBlendByAlpha};
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha};  // not opaque, or it would be drawn before the sky
     const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
     if (m_quad) return GrModelSetPartMaterial(m_quad, 0, material);
 
@@ -87,7 +86,7 @@ void MapVisDebug::BuildBoxes(const MapVis& vis, const Vec4& rect) {
     for (int32_t row = middle.row - kReach; row < middle.row + kReach; ++row)
         for (int32_t column = middle.column - kReach; column < middle.column + kReach; ++column) {
             const MapVis::Cell& cell = vis.At({column, row});
-            if (cell.top < -kFar) continue;  // the cell is outside the map
+            if (cell.top < -kFar) continue;  // outside the map
             const float x = rect.x + float(origin.column / 2 + column) * kSize;
             const float y = rect.w - float(origin.row / 2 + row) * kSize;
             AddEdges({x, y - kSize, cell.top}, {x + kSize, y, cell.bottom}, ColorOf(vis, {column, row}), vertices);

@@ -18,7 +18,7 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum SightHullFlags : uint32_t {
-    kSightOnlyInState1 = 0x1,  // the hull exists only while its model is in state 1, for example while a gate is closed
+    kSightOnlyInState1 = 0x1,  // such as a closed gate
     kSightOnlyInState2 = 0x2,
     // The two kinds of hulls. A query asks for one kind, or for both.
     kSightCamera = 0x4,
@@ -33,8 +33,8 @@ constexpr uint32_t kSightNoId = 0xFFFFFFFF;
 
 struct SightLayer {
     struct Node {
-        uint32_t children[2];  // the indices of the half below the split, and of the half above it; 0: none
-        float split;           // an x coordinate in the root, a y coordinate in its children, and so on by turns
+        uint32_t children[2];  // the half below the split, and the one above it; 0: none
+        float split;           // the root's on x, its children's on y, and so on
         std::vector<uint32_t> blockers;
     };
     struct Blocker {
@@ -50,8 +50,8 @@ struct SightLayer {
     uint32_t queries = 0;
 };
 
-std::unique_ptr<SightLayer> SightCreate();                    // creates a layer that blocks nothing
-std::unique_ptr<SightLayer> SightImport(ByteCursor bloated);  // returns null if the data is damaged
+std::unique_ptr<SightLayer> SightCreate();                    // blocks nothing
+std::unique_ptr<SightLayer> SightImport(ByteCursor bloated);  // null: damaged
 
 // Returns true if something blocks the line, and sets `fraction` to the part of the line before the first obstacle. If
 // `options` is 0, only hulls with kSightSolid count. The line may start in a hull and leave it; but with a `radius`,
@@ -65,6 +65,6 @@ struct SightPlacement {
     GrMatrix toWorld;
     uint32_t id = kSightNoId;
 };
-using SightHullSource = std::function<SightHulls(const char16_t* model)>;  // called only once for each model
+using SightHullSource = std::function<SightHulls(const char16_t* model)>;  // called once for each model
 bool SightBloat(ByteCursor stripped, const Vec4& rect, std::span<const SightPlacement> placements,
                 const SightHullSource& hullsOf, Array<uint8_t>& bloated);

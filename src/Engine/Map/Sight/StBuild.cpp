@@ -80,7 +80,7 @@ public:
     Node(const Vec4& rect, uint32_t depth) : m_rect(rect), m_depth(depth) {}
 
     // Puts the model into this node, or if the node is full, into its halves. A model that covers more than a quarter
-    // of the node always stays in the node itself.
+    // of the node always stays here.
     void Insert(Instance* instance) {
         constexpr size_t kMostInLeaf = 5;
         const bool hasRoom = m_children.empty() && (instances.size() < kMostInLeaf || m_depth == kStMaxDepth);

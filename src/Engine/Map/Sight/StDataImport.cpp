@@ -49,8 +49,7 @@ bool ReadBlockers(ByteCursor records, Blob hulls, SightLayer& layer) {
 }
 
 bool ReadNode(Blob& tree, uint32_t offset, uint32_t depth, SightLayer& layer) {
-    // Allows deeper trees than SightBloat makes, because other tools may write them.
-    constexpr uint32_t kDeepest = 4 * kStMaxDepth;
+    constexpr uint32_t kDeepest = 4 * kStMaxDepth;  // files from other tools may have deeper trees
     MsReader in = tree.At(offset);
     const auto record = in.Get<StNodeRecord>();
     std::vector<uint32_t> blockers = in.Many<uint32_t>(record.blockerCount);

@@ -1,27 +1,27 @@
-// The sight layer in a map file. The delivered form is only a header. The expanded form also has three records. Their
-// parts are found by offsets, which count from the start of the record that has the part.
+// The sight layer in a map file. The delivered form is only a header. The expanded form also has three records. All
+// offsets count from the start of the record to which they point.
 #pragma once
 
 #include "Base/rtl/RtlMath.h"
 
 constexpr uint32_t kStMagic = 0x53474854, kStVersion = 2;
 
-// The record kStTagHulls has for each model:
+// kStTagHulls has for each model:
 //
 //     count, offsets[count]                        // 32 bits each
 //     flags, planeCount, Vec4 planes[planeCount]   // a hull, at each of the offsets
 enum StTag : uint8_t {
-    kStTagTree,      // an StNodeRecord for each node, the root first; the numbers of the node's blockers follow it
-    kStTagBlockers,  // an StBlockerRecord for each blocker
+    kStTagTree,      // StNodeRecord, each followed by the numbers of its blockers; the root comes first
+    kStTagBlockers,  // StBlockerRecord
     kStTagHulls,
 };
 struct StNodeRecord {
-    uint32_t children[2];  // the offsets of the node's two halves; 0: there is none
+    uint32_t children[2];  // the offsets of the two halves; 0: none
     float split;
     uint32_t blockerCount;
 };
 struct StBlockerRecord {
-    uint32_t hulls;  // the offset of the hulls of the blocker's model
+    uint32_t hulls;  // the offset of its model's hulls
     Vec4 toModel[3];
     uint32_t id;
 };

@@ -1,4 +1,4 @@
-// Sight.h: answers the queries.
+// Sight.h: the queries.
 #include <optional>
 
 #include "Engine/Map/Sight/Sight.h"

@@ -23,7 +23,7 @@ public:
     Combiner(ModelFileGeometry& combined, ModelFileAnim& skeleton, std::span<const MdlCombineGroup> groups)
         : m_combined(combined), m_skeleton(skeleton), m_groups(groups), m_isSkinning(skeleton.bones.size()) {}
 
-    // Combines all groups. Returns false, and changes nothing, if a bone has too many link points.
+    // Returns false, without any changes, if a bone has too many link points.
     bool Combine() {
         if (!GatherLinks()) return false;
         MarkBonesOfEffects();
@@ -63,12 +63,12 @@ private:
     ModelFileGeometry& m_combined;
     ModelFileAnim& m_skeleton;
     const std::span<const MdlCombineGroup> m_groups;
-    std::vector<MdlLinkPoint> m_links;  // the link points of the skeleton, then one for each emitter
+    std::vector<MdlLinkPoint> m_links;  // link points of the skeleton, then one for each emitter
 
-    // The four vectors below have an element for each bone of the whole skeleton.
+    // These four vectors have an element for each bone of the whole skeleton.
     std::vector<bool> m_isSkinning;
     std::vector<uint32_t> m_linkCounts;
-    std::vector<uint32_t> m_numbers;  // the bone's new index, counted from 1; 0: the bone is removed
+    std::vector<uint32_t> m_numbers;  // new index, counted from 1; 0: the bone is removed
     std::vector<uint32_t> m_slots;
 };
 
@@ -111,7 +111,7 @@ void Combiner::NumberBones() {
     }
 }
 
-// Adds the material of each group. Returns the indices of these materials, in the order of the groups.
+// Returns the number of each group's material.
 std::vector<uint32_t> Combiner::AddMaterials() {
     auto isPlain = [](const MdlCombineGroup& group) {
         return std::holds_alternative<MdlMaterial>(group.look.material);

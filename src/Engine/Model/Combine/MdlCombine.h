@@ -8,7 +8,7 @@
 
 using MdlFilledSlots = std::bitset<kModelTextureSlots>;
 
-// Copies a skeleton, so that the copy can be changed without affecting the file's record.
+// Copies a skeleton, so that it can be changed without affecting the file's record.
 std::shared_ptr<ModelFileAnim> MdlCopySkeleton(const ModelFileAnim& skeleton);
 
 // Combines the pieces into `combined`, which must be empty except for its flags. `skeleton` loses bones, so it must be

@@ -92,7 +92,7 @@ MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElem
     auto isEmptySlot = [&](const MdlStage& stage) { return stage.slot < kModelTextureSlots && !m_slots[stage.slot]; };
     if (std::ranges::any_of(base.stages, isEmptySlot)) return nullptr;
 
-    // Clears the indices that were set when the piece itself was built, because they aren't valid in a combined model.
+    // Indices that were found when the piece itself was built aren't valid in a combined model.
     base.colorTrack = 0;
     NameTextures(piece, base);
     if (auto* shader = std::get_if<MdlShaderMaterial>(&look.material)) {
@@ -106,8 +106,7 @@ MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElem
     return known != groups.end() ? &*known : &groups.emplace_back(MdlCombineGroup{std::move(look)});
 }
 
-// Sets the textures of the material's stages. Stages that use the same slot all show the texture of the first piece
-// with this slot.
+// A slot shows only one texture, which is that of the first piece that uses the slot.
 void MdlGathering::NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material) {
     constexpr uint32_t kNoTexture = 0xFFFFFFFF;
     for (MdlStage& stage : material.stages) {

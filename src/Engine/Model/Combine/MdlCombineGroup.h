@@ -6,13 +6,12 @@
 
 #include "Engine/Model/Combine/MdlCombine.h"
 
-// A group has elements with the same material and the same visibility track. The meshes of a group become one.
+// Elements that have the same material and are switched by the same visibility track. Their meshes become one.
 struct MdlCombineGroup {
     struct Look {
-        // The material refers to its files by their indices in the lists of MdlGathering.
-        std::variant<MdlMaterial, MdlShaderMaterial> material;
+        std::variant<MdlMaterial, MdlShaderMaterial> material;  // its files are indices in the combined lists of names
         std::vector<MdlConstant> constants;
-        uint32_t elementList;  // the list that switches the elements on and off, counted from 1; 0: none
+        uint32_t elementList;  // counted from 1; 0: none
         bool operator==(const Look&) const = default;
     } look;
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-struct VertexHead {  // the fields with which each vertex of a piece begins
+struct VertexHead {  // the fields at the start of each vertex
     Vec3 position;
     uint32_t group;
     Vec3 normal;

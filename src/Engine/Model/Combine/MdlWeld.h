@@ -19,10 +19,10 @@ public:
     MdlMesh Finish(size_t group, std::span<const uint32_t> slots, MdlMemory& memory) const;
 
 private:
-    using Bones = std::vector<uint32_t>;  // the indices of bones, in ascending order
+    using Bones = std::vector<uint32_t>;  // in ascending order
     struct CopyVertex {
         const uint8_t* source;
-        const uint8_t* place;  // the vertex that gives this one its position and normal
+        const uint8_t* place;  // the vertex whose position and normal it takes
         uint32_t boneGroup;
     };
     struct Part {
@@ -47,7 +47,7 @@ private:
 
     std::span<const MdlCombineGroup> m_groups;
     std::vector<bool>& m_isSkinning;
-    std::vector<Part> m_parts;  // one part for each group, in the same order
+    std::vector<Part> m_parts;  // in the order of the groups
     std::vector<SeamVertex> m_seams;
     std::unordered_map<uint64_t, size_t> m_seamsByKey;
 };

@@ -47,7 +47,7 @@ private:
     HRiff m_riff;
 };
 
-// The functions below copy chunks without decoding them.
+// Chunks that are copied without decoding.
 void ExpandNames(MsReader& in, Array<uint8_t>& out) {
     in.Require(in.U32() == kMdlListVersion);
     out.Append(in.Rest());

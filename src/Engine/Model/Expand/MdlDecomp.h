@@ -11,7 +11,7 @@
 
 void MdlExpandGeometry(MsReader& in, Array<uint8_t>& out);
 void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out);
-void MdlExpandCloth(MsReader& in, MsWriter& out);  // expands all pieces of cloth
+void MdlExpandCloth(MsReader& in, MsWriter& out);  // the whole section
 
 // Checks a coarse mesh of cloth, whose pinned vertices come first. The mesh must use all of these, and each edge must
 // be connected to a pinned vertex, directly or through other edges.
@@ -25,17 +25,16 @@ struct MdlSequenceTable {
 };
 struct MdlMerge {
     ByteCursor list;                            // the chunk that names the files whose sequences are added
-    std::vector<uint32_t> chain;                // the files that wait for this file, then this file itself
+    std::vector<uint32_t> chain;                // the files that wait for this one, then this file itself
     std::vector<std::u16string> accepted = {};  // the names of the files whose sequences were added
 };
 void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out);
 bool MdlMergeSequences(const MdlAnimHeader& header, MdlMerge& merge, MdlSequenceTable& table);
 
-// Expands a file whose sequences are needed for the expansion of the `waiting` files.
+// Like MdlBloat, for a file whose sequences the `waiting` files need.
 bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor source);
 
-// These functions decode numbers of variable length: a time, which is stored as a delta of deltas, and an angle, which
-// is stored as a delta.
+// Decoding numbers of variable length: times are stored as deltas of deltas, angles as deltas.
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast);
 uint16_t ExpandSignedDeltaVLEToWord(MsReader& in, uint16_t last);
 

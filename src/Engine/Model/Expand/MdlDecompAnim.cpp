@@ -9,11 +9,11 @@
 
 namespace {
 
-// Flags in the bytes of an encoded number. kGoesOn means that another byte follows. kSign is only in the first byte:
-// with this flag, an angle's number is negative, but a time's number is positive.
+// Flags in the bytes of an encoded number: another byte follows; the sign (only in the first byte). A set sign means
+// negative for angles, but positive for times.
 constexpr uint8_t kGoesOn = 0x80, kSign = 0x40;
 
-// Makes a quaternion that rotates about x, then y, then z.
+// Rotates about x, then y, then z.
 Vec4 ToRotation(const std::array<uint16_t, 3>& angles) {
     constexpr float kPi = std::numbers::pi_v<float>;
     float s[3], c[3];
@@ -39,7 +39,7 @@ void ExpandVectors(MsReader& in, uint32_t keys, MsWriter& out) {
     out.Bytes(in.Take(keys * sizeof(Vec3)));
 }
 
-// Two quaternions stand for each rotation. Each key gets the quaternion that is nearer to that of the previous key.
+// Two quaternions stand for each rotation. Each key gets the one that is nearer to the previous key.
 void ExpandRotations(MsReader& in, uint32_t keys, MsWriter& out) {
     ExpandTimes(in, keys, out);
     std::array<uint16_t, 3> angles = {};
@@ -174,8 +174,7 @@ private:
         m_keyedSounds = m_in.Take(m_header.keyedSounds * sizeof(MdlKeyedSoundRecord));
     }
 
-    // Sound keys name their sequences by id. The indices of the sequences are known only after other files have been
-    // merged.
+    // Sound keys name their sequences by id. The indices are known only after other files have been merged.
     Array<uint8_t> PlaceSoundKeys() {
         const std::vector<MdlSequenceRecord>& sequences = m_table.sequences;
         std::vector<std::pair<uint32_t, MdlSoundKeyRecord>> keys;

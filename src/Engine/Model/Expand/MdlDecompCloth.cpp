@@ -15,7 +15,7 @@ namespace {
 
 using Pair = std::array<uint16_t, 2>;
 
-class Edges {  // the edges of a mesh, each only once, in the order in which they were found
+class Edges {  // each edge once, in the order in which they were found
 public:
     explicit Edges(std::span<const uint16_t> indices) {
         for (size_t i = 0; i < indices.size(); ++i) Add(indices[i], indices[MeshNextCorner(i)]);
@@ -66,7 +66,7 @@ private:
     const MdlSourceCloth m_source;
     const uint32_t m_pinned;
     ByteCursor m_bones, m_colliders;
-    // The bone group of each vertex. Without kMdlClothOwnBones, only pinned vertices have a bone group.
+    // The bone group of each vertex. Without kMdlClothOwnBones, only pinned vertices have one.
     std::vector<uint32_t> m_groups;
     std::vector<Vec3> m_positions;
     std::vector<ByteCursor> m_textures;
@@ -133,8 +133,7 @@ void Piece::MakeCoarse() {
     for (uint16_t index : m_coarseIndices) m_coarseCount = std::max(m_coarseCount, index + 1u);
 }
 
-// Finds the distances that the cloth keeps: along each edge, and if the cloth resists bending, also across each edge,
-// between the opposite corners of the two triangles.
+// Cloth that resists bending also keeps the distance between the two corners opposite an edge.
 Constraints Piece::MakeConstraints(std::span<const uint16_t> indices) {
     constexpr float kShortest = 0.001f;
     Edges edges(indices);

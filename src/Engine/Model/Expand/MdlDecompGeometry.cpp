@@ -63,8 +63,7 @@ private:
     void CopyMaterials() {
         m_in.Require(m_header.materials < 255 && m_header.stages < 128 && m_header.slots <= 7);
         Copy<MdlMaterialRecord>(m_header.materials);
-        // A stage also has texture coordinates, a transform and an operation.
-        Copy(m_header.stages * (ShaderStageSize() + 1 + sizeof(uint32_t) + 1));
+        Copy(m_header.stages * (ShaderStageSize() + 1 + sizeof(uint32_t) + 1));  // coordinates, transform, operation
     }
 
     void CopyShaderMaterials() {

@@ -1,5 +1,5 @@
-// Adds the sequences of other files that have the same skeleton. The model only gets a table of all sequences, which
-// says in which file each one is. The keys stay in the other files.
+// Adds sequences of other files that have the same skeleton. Their keys stay in those files: the model only gets a
+// table of all sequences, which says in which file each one is.
 #include <map>
 
 #include "Base/rtl/Log.h"
@@ -128,7 +128,7 @@ private:
 
     const MdlAnimHeader& m_header;
     MdlMerge& m_merge;
-    std::vector<uint32_t> m_chain;  // the files in MdlMerge::chain, then the files whose lists are being read
+    std::vector<uint32_t> m_chain;  // the files in MdlMerge::chain, then those whose lists are being read
 };
 
 // Sorts all sequences by id. If several files have a sequence with the same id, the first file wins. Returns nothing if

@@ -21,8 +21,8 @@ std::vector<Vec3> TakeVectors(MsReader& in, uint32_t count) {
     return vectors;
 }
 
-// A texture coordinate is stored as an integer and a fraction. Coordinates in a row often have the same integer, so it
-// is stored once, with the number of coordinates that have it.
+// A texture coordinate is stored as an integer and a fraction. Neighbours often share the integer, so it is stored
+// once, with the number of coordinates that have it.
 class Runs {
 public:
     Runs(MsReader& in, std::vector<uint16_t> lengths)
@@ -57,8 +57,7 @@ std::vector<uint32_t> TakeWidened(MsReader& in, uint32_t count) {
     return {narrow.begin(), narrow.end()};
 }
 
-// Makes the levels of detail. If a coarser level would save less than a tenth of the triangles, it is the same as the
-// previous level.
+// If a coarser level would save little, it is the same as the one before.
 std::array<std::vector<uint16_t>, 3> MakeLevels(const MeshTriangles& mesh, std::span<const MdlSeam> seams,
                                                 std::array<float, 2> thresholds) {
     constexpr size_t kMostIndices = 65534;

@@ -75,7 +75,7 @@ struct Vertex {
     Error error;
     bool isLocked = false;
     uint16_t number;
-    std::span<const uint16_t> twins;  // all vertices at the same position, including this vertex
+    std::span<const uint16_t> twins;  // all vertices at the same position, including this one
     std::vector<uint32_t> faces;
     std::vector<Edge*> edges;
 };
@@ -92,7 +92,7 @@ public:
             m_vertices[i].number = uint16_t(i);
             m_vertices[i].twins = {&m_vertices[i].number, 1};
         }
-        m_edges.reserve(mesh.indices.size());  // reserves room for all edges, because pointers to edges must stay valid
+        m_edges.reserve(mesh.indices.size());  // pointers to edges must stay valid
         for (size_t first = 0; first < mesh.indices.size(); first += 3) AddFace(first, adjacency);
         if (!mesh.texture.empty()) AddTextures();
         for (const Edge& edge : m_edges) AddFence(edge);
@@ -110,7 +110,7 @@ public:
 
 private:
     const Vec3& Position(uint16_t vertex) const { return m_mesh.positions[vertex]; }
-    Vec3 Normal(const Face& f) const {  // the normal's length is twice the area of the face
+    Vec3 Normal(const Face& f) const {  // its length is twice the area
         return Vec3Cross(Position(f[1]) - Position(f[0]), Position(f[2]) - Position(f[0]));
     }
     float TextureArea(const Face& f) const {
@@ -145,10 +145,10 @@ private:
     std::vector<Face> m_faces;
     std::vector<Edge> m_edges;
     PriQ<Edge, &Edge::queued, std::less<float>> m_queue{4096};
-    std::vector<Move> m_moves;  // the moves of the current collapse
+    std::vector<Move> m_moves;  // of the current collapse
 };
 
-// Building the vertices, faces and edges.
+// Building.
 
 void Reducer::AddFace(size_t first, const MeshAdjacency& adjacency) {
     const Face face = {m_mesh.indices[first], m_mesh.indices[first + 1], m_mesh.indices[first + 2]};
@@ -180,8 +180,7 @@ void Reducer::AddTextures() {
     }
 }
 
-// Gives an edge at a border or seam a plane at a right angle to the surface, so that moving a vertex away from the edge
-// costs more.
+// Borders and seams get planes at a right angle to the surface, so that moving a vertex away from them costs more.
 void Reducer::AddFence(const Edge& edge) {
     const float factor = (edge.isBorder ? kBorderWeight : 0) + (edge.isSeam ? kSeamWeight : 0);
     if (factor == 0) return;
@@ -204,7 +203,7 @@ void Reducer::JoinTwins(std::span<const uint16_t> seam) {
     }
 }
 
-// The costs of collapsing edges.
+// Costs.
 
 float Reducer::CostOfKeeping(const Error& both, uint16_t kept, uint16_t removed) const {
     if (m_vertices[removed].isLocked || m_vertices[removed].twins.data() == m_vertices[kept].twins.data())
@@ -214,7 +213,7 @@ float Reducer::CostOfKeeping(const Error& both, uint16_t kept, uint16_t removed)
     return cost >= 0 ? cost : kNever;
 }
 
-// Returns true if the move turns none of the remaining faces over, and flattens none of them.
+// Whether none of the remaining faces turns over or loses its area.
 bool Reducer::KeepsFronts(Move move) const {
     constexpr float kLeast = 0.001f;
     float area = 0;
@@ -254,7 +253,7 @@ void Reducer::Rate(Edge& edge) {
     m_queue.Insert(&edge, edge.cost);
 }
 
-// Collapsing edges.
+// Collapsing.
 
 uint16_t Reducer::NearestTwin(uint16_t of, uint16_t to) const {
     if (m_mesh.texture.empty()) return of;
@@ -288,8 +287,8 @@ bool Reducer::TryCollapse(Edge& edge) {
         m_queue.Insert(&edge, edge.cost = dearest);
         return false;
     }
-    // The faces around the edge may have changed since the edge was rated. If the collapse would turn one of them over
-    // now, the edge stays until a change next to it puts it back into the queue.
+    // The faces around the edge may have changed since it was rated. If one of them would turn over now, the edge stays
+    // until a change next to it puts it back into the queue.
     if (!std::ranges::all_of(m_moves, [&](Move move) { return KeepsFronts(move); })) return false;
 
     for (Move move : m_moves) {
@@ -336,8 +335,7 @@ void Reducer::Drop(Edge* edge) {
     if (edge->queued.IsQueued()) m_queue.Remove(edge);
 }
 
-// Returns the remaining faces. If several faces have ended up in the same place, only one of them is kept, unless they
-// face opposite ways.
+// Several faces may end up in the same place. Only one of them is kept, unless they face opposite ways.
 std::vector<uint16_t> Reducer::Triangles() const {
     std::vector<uint16_t> indices;
     std::unordered_set<uint64_t> known;

@@ -1,5 +1,5 @@
-// Simplifies meshes by collapsing edges: again and again, the edge whose loss is least visible shrinks to one of its
-// ends. Quadric error metrics measure the loss. Borders and texture seams keep their shape longest.
+// Mesh simplification by edge collapse, with quadric error metrics: again and again, the edge whose loss is least
+// visible collapses into one of its ends. Borders and texture seams keep their shape longest.
 //
 //     MeshAdjacency adjacency = MeshBuildAdjacency(mesh);
 //     std::vector<uint16_t> coarse = MeshReduceToThreshold(mesh, adjacency, locked, 2);
@@ -11,22 +11,22 @@
 #include "Base/rtl/RtlMath.h"
 
 struct MeshTriangles {
-    std::span<const Vec3> positions;    // the position of each vertex; must be finite
-    std::span<const Vec2> texture;      // the texture coordinates of each vertex; may be empty
+    std::span<const Vec3> positions;    // all finite
+    std::span<const Vec2> texture;      // of each vertex; may be empty
     std::span<const uint16_t> indices;  // three valid vertices for each triangle
 };
 
 struct MeshAdjacency {
-    // For each corner of a triangle, the neighbouring triangle at the edge that begins there. `byPosition` matches
-    // edges by the positions of their ends, and `byIndex` by their vertices.
+    // For each index, the triangle on the other side of the edge that begins there. `byPosition` matches edges by the
+    // positions of their ends, `byIndex` by their vertices.
     static constexpr int32_t kNone = -1;
     std::vector<int32_t> byPosition, byIndex;
     std::vector<std::vector<uint16_t>> seams;  // groups of vertices that have the same position
-    bool isUnclean = false;                    // whether two triangles run along an edge in the same direction
+    bool isUnclean = false;                    // two triangles run along an edge in the same direction
 };
 MeshAdjacency MeshBuildAdjacency(const MeshTriangles& mesh, float tolerance = 0.1f);
 
-// The `locked` vertices stay, and so do all other vertices at the same positions.
+// Locked vertices stay, and so do all others at the same positions.
 std::vector<uint16_t> MeshReduceToThreshold(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
                                             std::span<const uint16_t> locked, float threshold);
 std::vector<uint16_t> MeshReduceToCount(const MeshTriangles& mesh, const MeshAdjacency& adjacency,

@@ -1,5 +1,4 @@
-// Opens the chunks of a model file, which stay readable as long as the MdlChunks object exists. Files of other types
-// have no chunks.
+// The chunks of a model file, which stay readable as long as the MdlChunks object exists. Other files have no chunks.
 #pragma once
 
 #include <vector>
@@ -9,7 +8,7 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Model/Format/MdlFormat.h"
 
-// The contents of a file, which stay readable as long as this object exists. Without a file, the contents are empty.
+// The contents of a file, for as long as this object exists. They are empty if there is no file.
 class MdlContents {
 public:
     explicit MdlContents(HFile file)

@@ -7,12 +7,12 @@
 #include "Engine/Model/Format/MdlMemory.h"
 #include "Engine/Model/Format/ModelTypes.h"
 
-// The times of all animations are in ticks.
+// All times are in ticks.
 constexpr int32_t kMdlTicksPerSecond = 100000;
 constexpr int32_t MdlToTicks(float seconds) { return int32_t(seconds * float(kMdlTicksPerSecond)); }
 constexpr float MdlToSeconds(int32_t ticks) { return float(ticks) / float(kMdlTicksPerSecond); }
 
-// A track: values at ascending times. A track without keys changes nothing. Any other track has at least two keys.
+// Values at ascending times. A track has at least two keys, or none if it changes nothing.
 template <class T>
 struct MdlTrack {
     std::span<const int32_t> times;
@@ -26,51 +26,50 @@ struct MdlNamedTrack : MdlTrack<T> {
 
 // In a skeleton, parents come before their children.
 enum MdlBoneFlags : uint32_t {
-    kMdlBoneHasLight = 0x4000000,    // the next light of the geometry moves with the bone
-    kMdlBoneHasNoSlot = 0x10000000,  // the bone only carries other bones or models, and needs no transform slot
+    kMdlBoneHasLight = 0x4000000,    // the next light of the geometry moves with it
+    kMdlBoneHasNoSlot = 0x10000000,  // only carries other bones or models, and needs no transform slot
     kMdlBoneFacesView = 0x40000000,
-    kMdlBoneTurnsToView = 0x80000000,  // turns the bone to the camera, but only about the vertical axis
+    kMdlBoneTurnsToView = 0x80000000,  // only about the vertical axis; wins over kMdlBoneFacesView
 };
 struct MdlBone {
     Vec3 pivot;
     uint32_t flags;
-    uint32_t parent;   // the index of the parent, counted from 1; 0: none
-    uint32_t restore;  // the number of levels from the previous bone up to the parent
-    // The number of link points on the bone. The table has the link points of all bones, one bone after the other.
-    uint32_t linkPoints;
+    uint32_t parent;      // its index, counted from 1; 0: none
+    uint32_t restore;     // the number of levels from the previous bone up to the parent
+    uint32_t linkPoints;  // how many link points it has; the table lists them bone by bone
     MdlTrack<Vec3> translation;
-    MdlTrack<Vec4> rotation;  // the values are quaternions
+    MdlTrack<Vec4> rotation;  // quaternions
     MdlTrack<Vec3> scale;
 };
 
 // A place on a bone for attached models and effects.
 struct MdlLinkPoint {
     uint32_t key;
-    Vec3 position;  // relative to the pivot of the bone
-    // The next two members are used only when several files are combined.
+    Vec3 position;  // relative to the pivot of its bone
+    // For models that are combined from several files:
     uint32_t bone;
-    uint32_t elementList;  // the list that switches the link point on and off, counted from 1; 0: none
+    uint32_t elementList;  // the list that switches it on and off, counted from 1; 0: none
 };
 
 struct MdlSequence {
     uint32_t id;
-    uint32_t file;  // the file that has the keys: 0 is this file, and others are mergedFiles[file - 1]
+    uint32_t file;  // the file with its keys: 0 is this one, others are mergedFiles[file - 1]
     int32_t start, end;
     int32_t loopOffset;  // where a loop begins again, counted from `start`; always before `end`
-    uint32_t tag;        // a number for callers, who decide what it means
+    uint32_t tag;        // callers decide what it means
     std::span<const ModelCue> cues;
 };
-// The bones that a sequence moves when it is played over another sequence.
+// The bones that a sequence moves when it is played over another one.
 struct MdlBoneSet {
     uint32_t sequence;
     uint32_t set;
-    std::vector<uint32_t> bones;  // the indices of the bones, counted from 0
+    std::vector<uint32_t> bones;  // counted from 0
 };
 
 struct MdlSoundKey {
-    uint32_t sequence;  // the index of the sequence; beyond the last one, the sound belongs to the whole model
-    int32_t time;       // counted from the start of the sequence
-    uint32_t sound;     // an index in soundNames
+    uint32_t sequence;  // its index; beyond the last: the sound belongs to the whole model
+    int32_t time;       // from the sequence's start
+    uint32_t sound;     // index in soundNames
     float radius;
     Vec3 offset;
 };
@@ -95,8 +94,8 @@ struct MdlVisibilityTrack {
 };
 
 enum MdlTextureAnimFlags : uint32_t {
-    kMdlTextureAnimLoops = 0x8000000,     // the animation follows the models' clock, not the sequence
-    kMdlTextureAnimCenters = 0x20000000,  // maps coordinates from -1 to 1 onto the texture
+    kMdlTextureAnimLoops = 0x8000000,     // follows the models' clock, not the sequence
+    kMdlTextureAnimCenters = 0x20000000,  // maps -1 to 1 onto the texture
 };
 struct MdlTextureAnim {
     uint32_t id;
@@ -107,30 +106,29 @@ struct MdlTextureAnim {
 };
 
 enum MdlAnimFlags : uint32_t {
-    kMdlAnimHasImpostor = 1,  // a picture may replace the model in the distance
+    kMdlAnimHasImpostor = 1,  // may be replaced by a picture in the distance
     kMdlAnimMoves = 2,
-    kMdlAnimCombines = 4,  // the file is a skeleton for combined models
+    kMdlAnimCombines = 4,  // a skeleton for combined models
 };
 struct ModelFileAnim {
     std::u16string name;
     uint32_t flags = 0;
     uint32_t infoFlags = 0;
-    // Signatures of the skeleton. Files can be combined only if they have the same two signatures.
+    // Signatures of the skeleton. Only files with the same ones can be combined.
     uint32_t signature = 0, visibilitySignature = 0;
     ModelBounds bounds[3];
     float impostorDistance = 0;
-    uint32_t attachKey = 0;  // the key of the link point at which a parent carries the model
-    float scale = 0;         // 0: the file states no scale
+    uint32_t attachKey = 0;  // the link point at which a parent carries the model
+    float scale = 0;         // 0: not stated
 
     std::vector<MdlSequence> sequences;  // sorted by id
-    // The files from which this file takes sequences. They all have as many bones as this file, but their other tables
-    // may differ.
+    // The files from which this one takes sequences. They have the same number of bones; their other tables may differ.
     std::vector<std::shared_ptr<ModelFileAnim>> mergedFiles;
     std::vector<MdlBone> bones;
     uint32_t openLevels = 0;           // how many levels deep the last bone in the file is
     std::vector<MdlBoneSet> boneSets;  // sorted by sequence, then by set
     std::vector<MdlLinkPoint> linkPoints;
-    std::vector<MdlVisibilityTrack> visibilityTracks;  // at most 32 tracks
+    std::vector<MdlVisibilityTrack> visibilityTracks;  // at most 32
     std::vector<MdlEvent> events;                      // sorted by time
 
     std::vector<MdlSoundKey> soundKeys;      // sorted by sequence, then by time
@@ -140,10 +138,10 @@ struct ModelFileAnim {
 
     std::vector<MdlTextureAnim> textureAnims;
     std::vector<MdlNamedTrack<GrArgb>> colorTracks;
-    std::vector<MdlNamedTrack<float>> sizeTracks;  // the sizes of particles
+    std::vector<MdlNamedTrack<float>> sizeTracks;  // of particles
     std::vector<MdlNamedTrack<float>> floatTracks;
     std::vector<MdlNamedTrack<uint8_t>> byteTracks;
     std::vector<MdlNamedTrack<Vec4>> vectorTracks;
 
-    MdlMemory memory;  // owns the memory to which the spans point
+    MdlMemory memory;  // owns what the spans point to
 };

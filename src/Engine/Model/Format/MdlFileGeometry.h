@@ -13,36 +13,36 @@
 
 constexpr uint32_t kMdlNoBone = 0xFFFFFFFF;  // the transform slot of an effect that follows no bone
 
-// Parts refer to materials by number. The numbers begin with `materials`, and go on with `shaderMaterials`.
+// Materials. Parts refer to them by number: first come all materials, then all shader materials.
 struct MdlStage {
-    uint32_t texture = 0;  // an index in textureNames; beyond the end: no texture
+    uint32_t texture = 0;  // index in textureNames; beyond the last: none
     bool isCube = false;
-    uint32_t slot = kModelTextureSlots;  // if the model has a texture in this slot, that texture replaces the file's
-    bool hasMask = false;                // whether the next texture in textureNames is the mask for the slot
+    uint32_t slot = kModelTextureSlots;  // if the model has a texture in this slot, it replaces the file's
+    bool hasMask = false;                // the next texture is the mask of the slot
     uint32_t op = 0;
     uint32_t flags = 0;  // GrStageFlags
     int32_t coordSet = 0;
-    uint32_t textureAnim = 0;  // the id of the MdlTextureAnim that moves the texture; 0: none
-    uint32_t transform = 0;    // the slot of the texture transform; set when the model is built
+    uint32_t textureAnim = 0;  // the id of its MdlTextureAnim; 0: none
+    uint32_t transform = 0;    // the slot of its transform, once the model is built
     bool operator==(const MdlStage&) const = default;
 };
 enum MdlMaterialMarks : uint32_t {
     kMdlMaterialReadsColor = 1,  // takes the colours from the vertices, where particles and streaks have theirs
     kMdlMaterialSorts = 2,
-    kMdlMaterialFollowsSequence = 4,  // the colour follows the sequence, not the models' clock
-    kMdlMaterialOnEffect = 8,         // particles use the material
+    kMdlMaterialFollowsSequence = 4,  // its colour follows the sequence, not the models' clock
+    kMdlMaterialOnEffect = 8,         // used by particles
 };
 struct MdlMaterialBase {
     uint32_t createFlags = 0;  // GrMaterialFlags
     uint32_t marks = 0;
     uint32_t colorTrackId = 0;
-    uint32_t colorTrack = 0;  // an index in colorTracks, counted from 1; set when the model is built
+    uint32_t colorTrack = 0;  // index in colorTracks, counted from 1; set when the model is built
     std::vector<MdlStage> stages;
     bool operator==(const MdlMaterialBase&) const = default;
 };
 struct MdlMaterial : MdlMaterialBase {
     uint32_t sortOrder = 0;
-    uint32_t special = 0;  // 1 or 2: one of the program's shaders draws the material, if the device has shaders
+    uint32_t special = 0;  // 1 and 2: drawn by one of the program's shaders, if the device has shaders
     bool operator==(const MdlMaterial&) const = default;
 };
 
@@ -52,35 +52,35 @@ struct MdlConstant {
     MdlConstantKind kind;
     bool followsSequence;
     uint32_t trackId;
-    uint32_t track;     // the index of the track, counted from 1; set when the model is built
-    uint32_t constant;  // the number from GrMaterialConstGet
+    uint32_t track;     // index among the tracks, counted from 1; set when the model is built
+    uint32_t constant;  // from GrMaterialConstGet
     bool operator==(const MdlConstant&) const = default;
 };
 struct MdlFileTransform {  // a texture transform that a material file asks for
     bool isCentered;
     uint32_t textureAnim;
-    uint32_t transform;  // the slot of the texture transform, as in MdlStage
+    uint32_t transform;  // as in MdlStage
     bool operator==(const MdlFileTransform&) const = default;
 };
-struct MdlShaderMaterial : MdlMaterialBase {  // the stages have only textures and flags
-    uint32_t file = 0;                        // an index in materialNames
+struct MdlShaderMaterial : MdlMaterialBase {  // its stages have only textures and flags
+    uint32_t file = 0;                        // index in materialNames
     uint32_t firstConstant = 0, endConstant = 0;
     std::vector<MdlFileTransform> transforms;
     bool operator==(const MdlShaderMaterial&) const = default;
 };
 
-struct MdlSeam {  // a vertex that is welded to the vertices with the same key in other files
+// Meshes.
+struct MdlSeam {  // a vertex that is welded to those of other files with the same key
     uint32_t vertex;
     uint32_t key[2];
 };
 struct MdlMesh {
     uint32_t material;
-    bool isDetail;  // the mesh isn't drawn from far away
+    bool isDetail;  // not drawn from far away
     GrFvf format;
     uint32_t vertexCount;
     std::span<const uint8_t> vertices;
-    // The triangles of each level of detail, the finest first. Levels of the same size are identical.
-    std::span<const uint16_t> levels[3];
+    std::span<const uint16_t> levels[3];  // triangles, from fine to coarse; levels of the same size are identical
     GrGeosetGroups groups;
     std::span<const MdlSeam> seams;  // sorted by vertex
 };
@@ -89,8 +89,7 @@ struct MdlCollision {
     std::span<const uint16_t> indices;
 };
 
-// Cloth refers to transform slots of the model, as meshes do. In files that will be combined, these are the indices of
-// bones.
+// Cloth. Like meshes, it refers to transform slots of the model. In files that will be combined, these are bones.
 struct MdlClothLevel {
     std::span<const uint16_t> pairs;
     std::span<const float> lengths;
@@ -98,7 +97,7 @@ struct MdlClothLevel {
 struct MdlCloth : GrClothDesc {
     uint32_t material;
     float mass;
-    uint32_t iterations;  // from 1 to 31
+    uint32_t iterations;  // 1 to 31
     std::span<const float> weights;
     std::span<const GrClothCollider> colliders;
     MdlClothLevel constraints;
@@ -110,8 +109,8 @@ struct MdlCloth : GrClothDesc {
     std::span<const uint16_t> blendTriangles;
 };
 
-// Where an effect is placed: at a link point of the animation side, given by its index. Files that will be combined
-// have no link points for effects yet. There, `bone` and `position` say where the effect is.
+// Effects. They are placed at link points of the animation side, which they name by index. Files that will be combined
+// have no link points for them yet, so there `bone` and `position` say where they are.
 struct MdlPlace {
     uint32_t linkPoint;
     uint32_t bone;
@@ -119,13 +118,13 @@ struct MdlPlace {
 };
 struct MdlCloud : GrCloudDesc {
     uint32_t material;
-    uint32_t sizeTrackId;  // the id of a track in sizeTracks; 0: the size never changes
-    GrCloudFrames frames;  // without columns, each particle shows the whole texture
+    uint32_t sizeTrackId;  // 0: the size never changes
+    GrCloudFrames frames;  // without columns: the whole texture
     std::span<const GrCloudPlane> planes;
 };
 struct MdlEmitter : GrEmitterDesc {
     uint32_t cloud;
-    uint32_t number;  // the emitter's index in its cloud, if emitters are added in the order of `emitters`
+    uint32_t number;  // index in its cloud, if emitters are added in the order of the table
     MdlPlace place;
 };
 
@@ -137,7 +136,7 @@ struct MdlLightningTarget : GrLightningTarget {
 };
 struct MdlLightning : GrLightningDesc {
     uint32_t material;
-    bool goesByParams;       // the lightning goes from ModelParam::kFrom to kTo, not between link points
+    bool goesByParams;       // goes from ModelParam::kFrom to kTo, not between link points
     bool takesTargetHeight;  // all targets are at the height of ModelParam::kTo
     std::vector<MdlLightningSource> sources;
     std::vector<MdlLightningTarget> targets;
@@ -145,10 +144,9 @@ struct MdlLightning : GrLightningDesc {
 
 struct MdlRibbon : GrRibbonDesc {
     uint32_t colorTrackId;
-    bool followsSequence;    // the colour follows the sequence, not the models' clock
-    uint32_t linkPoints[2];  // the link points at the two ends of the moving edge
-    // The velocities at which the two ends of the trail drift, in the space of the first link point's bone.
-    Vec3 drift[2];
+    bool followsSequence;    // its colour follows the sequence, not the models' clock
+    uint32_t linkPoints[2];  // at the two ends of the moving edge
+    Vec3 drift[2];           // velocities at which the trail drifts, in the space of the first link point's bone
 };
 struct MdlStreak {
     uint32_t material;
@@ -160,8 +158,8 @@ struct MdlLight {
     GrLightKind kind;
     GrColorBytes color;
     float intensity;
-    float near, far;  // if `far` is 0, the light reaches any distance
-    Vec3 vector;  // the direction of a directional light, or the position of a point light, in the space of its bone
+    float near, far;  // `far` is 0: no limit
+    Vec3 vector;      // direction of a directional light, or position of a point light, in the space of its bone
 };
 struct MdlLightAnim {
     uint32_t light;
@@ -169,7 +167,7 @@ struct MdlLightAnim {
     MdlTrack<float> intensity, near, far;
 };
 
-// The elements that a visibility track can switch on and off.
+// What a visibility track switches on and off.
 enum class MdlElementKind : uint32_t { kMesh, kLight, kCloud, kLinkPoint, kCloth };
 struct MdlElement {
     MdlElementKind kind;
@@ -180,11 +178,11 @@ struct MdlElement {
 enum MdlGeometryFlags : uint32_t {
     kMdlHasFreeEffects = 0x1,  // some effects follow no bone, and need a transform of their own
     kMdlHasEffects = 0x2,
-    kMdlNeedsIdentity = 0x4,     // the model needs an extra texture transform that changes nothing
-    kMdlNeedsCentered = 0x8,     // the model needs an extra texture transform that maps -1 to 1 onto the texture
-    kMdlOnlyOwnTextures = 0x10,  // for combined models: a part isn't drawn if the model has no texture for it
+    kMdlNeedsIdentity = 0x4,     // needs an extra texture transform that changes nothing
+    kMdlNeedsCentered = 0x8,     // needs an extra texture transform that maps -1 to 1 onto the texture
+    kMdlOnlyOwnTextures = 0x10,  // for combined models: parts whose slot is empty aren't drawn
     kMdlIsCluster = 0x20,
-    kMdlIsLocal = 0x40,  // the file is named by a path, not by a number
+    kMdlIsLocal = 0x40,  // its name is a path
 };
 struct MdlGraphics;
 struct ModelFileGeometry {
@@ -192,7 +190,7 @@ struct ModelFileGeometry {
     uint32_t flags = 0;
     uint32_t fileFlags = 0;
     uint32_t signature = 0, visibilitySignature = 0;
-    uint32_t boneCount = 0;  // the number of transform slots that meshes and effects use
+    uint32_t boneCount = 0;  // number of transform slots that meshes and effects use
 
     std::vector<std::u16string> textureNames;  // relative paths start in the folder of the model file
     std::vector<std::u16string> materialNames;
@@ -215,15 +213,15 @@ struct ModelFileGeometry {
         return !(meshes.empty() && clouds.empty() && cloth.empty() && lightning.empty() && streaks.empty());
     }
 
-    // Sorts the emitters by link point, and numbers the emitters of each cloud in this order.
+    // Sorts the emitters by link point, and numbers those of each cloud in this order.
     void SortEmitters() {
         std::ranges::stable_sort(emitters, {}, [](const MdlEmitter& emitter) { return emitter.place.linkPoint; });
         std::vector<uint32_t> counts(clouds.size());
         for (MdlEmitter& emitter : emitters) emitter.number = counts[emitter.cloud]++;
     }
 
-    MdlMemory memory;  // owns the memory to which the spans point
+    MdlMemory memory;  // owns what the spans point to
 
-    std::shared_ptr<MdlGraphics> graphics;  // shared by all models of the file; null until the first model is built
-    std::shared_ptr<std::vector<Owned<HGrGeoset>>> collisionGeosets;  // null until the geosets are needed
+    std::shared_ptr<MdlGraphics> graphics;  // shared by all models of the file; null before the first one
+    std::shared_ptr<std::vector<Owned<HGrGeoset>>> collisionGeosets;  // null until they are needed
 };

@@ -16,19 +16,19 @@ enum MdlStream : uint8_t {
 enum MdlChunk : uint32_t {
     kMdlGeometryChunk = 4000,
     kMdlAnimChunk = 4001,
-    // These chunks have a list of names: the number of names, then the names as terminated texts.
+    // Lists of names: their count, then terminated texts.
     kMdlTextureNamesChunk = 4005,
     kMdlSoundNamesChunk = 4006,
-    kMdlMergedNamesChunk = 4008,  // the names of the files from which this file takes sequences
+    kMdlMergedNamesChunk = 4008,  // of the files from which it takes sequences
     kMdlMaterialNamesChunk = 4013,
     kMdlModelNamesChunk = 4014,
-    kMdlBlockChunk = 4009,  // nothing reads this chunk
-    // These chunks are in the collision stream. Each begins with a version number.
+    kMdlBlockChunk = 4009,  // nothing reads it
+    // In the collision stream. Each begins with its version.
     kMdlOutlineChunk = 4004,
     kMdlBoundsChunk = 4007,
     kMdlObstaclesChunk = 4011,
     kMdlFlagsChunk = 4012,
-    // These chunks are in the compact form (MdlSource.h), where lists of names begin with a version number.
+    // In the compact form (MdlSource.h). Lists of names begin with a version here.
     kMdlSourceGeometryChunk = 3000,
     kMdlSourceAnimChunk = 3001,
     kMdlSourceOutlineChunk = 3002,
@@ -39,10 +39,10 @@ enum MdlChunk : uint32_t {
     kMdlSourceObstaclesChunk = 3007,
     kMdlSourceMaterialNamesChunk = 3008,
     kMdlSourceModelNamesChunk = 3009,
-    kMdlUiImageChunk = 4003,  // expanding the file copies this chunk and kMdlUiMaskChunk to streams of their own
+    kMdlUiImageChunk = 4003,  // this and kMdlUiMaskChunk become streams of their own
     kMdlUiMaskChunk = 4010,
 };
-constexpr uint32_t kMdlVersion = 38;  // the version of the geometry chunk and of the animation chunk
+constexpr uint32_t kMdlVersion = 38;  // of the geometry and the animation chunk
 constexpr uint32_t kMdlOutlineVersion = 2, kMdlListVersion = 1;
 
 struct MdlFlagsRecord {
@@ -70,7 +70,7 @@ struct MdlAnimHeader {
     uint32_t bounds;
     uint32_t sequences;
     uint32_t infoFlags;
-    float impostorDistance;  // 0: the distance depends on the model's size
+    float impostorDistance;  // 0: depends on the model's size
     uint32_t attachKey;
     float scale;
     uint32_t bones;
@@ -103,10 +103,9 @@ struct MdlLinkRecord {
     uint32_t bone;
     uint32_t elementList;
 };
-struct MdlBoneRecord {  // the keys of all bones follow after these records
+struct MdlBoneRecord {  // the keys follow after the records of all bones
     Vec3 pivot;
-    // MdlBoneFlags. Bits 0 to 7 tell the parent of the bone, and bits 8 to 12 how many link points the bone has.
-    uint32_t flags;
+    uint32_t flags;  // MdlBoneFlags; bits 0 to 7 place the bone in the skeleton, 8 to 12 count its link points
 };
 struct MdlBoneKeys {
     uint16_t translation, rotation, scale;
@@ -141,7 +140,7 @@ struct MdlKeyedSoundRecord {
     uint32_t reserved;
     uint32_t key;
 };
-struct MdlTextureAnimRecord {  // the keys of all animations follow after these records
+struct MdlTextureAnimRecord {  // the keys follow after all of these records
     Vec3 pivot;
     uint32_t flags;
     uint32_t id;
@@ -153,7 +152,7 @@ struct MdlNamedTrackRecord {
     uint32_t id;
     uint32_t keys;
 };
-struct MdlEventRecord {  // the times of all events come before these records
+struct MdlEventRecord {  // the times of all events come first
     uint32_t kind;
     uint32_t value;
 };
@@ -162,7 +161,7 @@ static_assert(sizeof(MdlSequenceRecord) == 23 && sizeof(MdlSoundKeyRecord) == 18
 struct MdlGeometryHeader {
     uint32_t version;
     uint32_t reserved;
-    uint32_t sections;  // MdlSection bits
+    uint32_t sections;  // MdlSection
     uint32_t signature;
     uint32_t visibilitySignature;
     uint32_t reserved2;
@@ -172,9 +171,9 @@ struct MdlGeometryHeader {
     uint8_t stages;
     uint8_t shaderStages;
     uint16_t transforms;
-    uint32_t slots;  // if not 0, each stage names a slot for the model's own textures
+    uint32_t slots;  // not 0: each stage names a slot of the model's own textures
     uint32_t fileFlags;
-    float reduction[2];  // how much each of the coarser levels of detail may differ from the mesh
+    float reduction[2];  // how much each coarser level of detail may differ from the mesh
     uint8_t lights;
     uint8_t streaks;
     uint8_t ribbons;
@@ -191,8 +190,8 @@ struct MdlGeometryHeader {
     uint16_t lightning;
 };
 static_assert(sizeof(MdlGeometryHeader) == 84);
-// The sections, in the order in which they are stored. The materials come after the light animations. They have no bit,
-// because all files have materials.
+// The sections in the order in which they are stored. The materials come after the light animations. All files have
+// them, so they need no bit.
 enum MdlSection : uint32_t {
     kMdlLights = 0x2,
     kMdlLightAnims = 0x40,
@@ -220,9 +219,9 @@ struct MdlLightRecord {
     Vec3 vector;
 };
 struct MdlLightAnimRecord {
-    uint32_t light;  // the index of the light, counted from 1
+    uint32_t light;  // counted from 1
     uint32_t reserved;
-    uint32_t keys[4];  // the number of keys for colour, intensity, near and far
+    uint32_t keys[4];  // number of keys for colour, intensity, near and far
 };
 
 enum MdlMaterialFileFlags : uint8_t {
@@ -252,8 +251,8 @@ struct [[gnu::packed]] MdlShaderMaterialRecord {
     uint8_t constants;
     uint8_t transforms;
 };
-constexpr uint8_t kMdlFileCubeTexture = 0x80;  // the bit in a stage's texture number that marks a cube texture
-constexpr uint8_t kMdlFileHasMask = 0x20;      // the bit in a stage's slot that marks a slot with a mask
+constexpr uint8_t kMdlFileCubeTexture = 0x80;  // a bit in the number of a stage's texture
+constexpr uint8_t kMdlFileHasMask = 0x20;      // a bit in the slot of a stage
 
 struct [[gnu::packed]] MdlClothRecord {
     uint32_t groups;
@@ -305,10 +304,9 @@ static_assert(sizeof(MdlLightningRecord) == 48 && sizeof(MdlLightningSourceRecor
 struct MdlMeshRecord {
     uint16_t material;
     uint16_t isDetail;
-    // The number of indices in each level of detail. A level that is as large as the previous one isn't stored.
-    uint32_t indices[3];
+    uint32_t indices[3];  // for each level of detail; a level that is as large as the one before isn't stored
     uint32_t vertices;
-    uint32_t format;  // the fields of a vertex, as bits (MdlVertex.h)
+    uint32_t format;  // MdlVertex.h
     uint32_t groups;
     uint32_t slots;
     uint32_t seams;
@@ -340,13 +338,12 @@ struct MdlRibbonRecord {
     uint32_t flags;  // GrStreakFlags, and kMdlRibbonFollowsSequence
     float life;
     float interval;
-    uint32_t linkPoint;       // the link point at one end of the moving edge
-    uint32_t otherLinkPoint;  // the link point at the other end of the edge
+    uint32_t linkPoint;       // at one end of its edge
+    uint32_t otherLinkPoint;  // at the other end
     float textureScale;
     uint32_t colorTrack;
     uint32_t reserved[4];
-    // The velocities at which the two ends of the trail drift, in the space of the first link point's bone.
-    Vec3 drift[2];
+    Vec3 drift[2];  // velocities of the trail at both ends, in the space of the first link point's bone
     uint32_t reserved2[4];
 };
 static_assert(sizeof(MdlRibbonRecord) == 84);
@@ -382,7 +379,7 @@ struct MdlEmitterRecord {
     GrRange random;
     GrRange mass;
 };
-struct MdlPlaneRecord {  // a GrPlaneResponse for each plane follows after these records
+struct MdlPlaneRecord {  // a GrPlaneResponse for each plane follows after all of these
     GrPlane plane;
     float friction;
 };

@@ -1,5 +1,5 @@
-// Memory for the long lists of a model file, such as keys, vertices and indices. Records refer to these lists by spans.
-// All copies of a record share the memory, which is freed with the last copy.
+// Memory for the long lists of a model file: keys, vertices, indices. Records hold them as spans; copies of a record
+// share the memory, and the last one frees it.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// Finds the files that a model file names.
+// Paths to the files that a model file names.
 #pragma once
 
 #include <string>

@@ -9,10 +9,10 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Model/Format/MdlFileGeometry.h"
 
-// Reasons why a side of a model file can't be used. The log shows their numbers, which the support team knows.
+// Why one side of a model file can't be used. Support knows these numbers from logs.
 enum class MdlFailure : uint32_t {
     kNone = 0,
-    kNoSequences = 2,  // a file from which this file takes sequences doesn't fit
+    kNoSequences = 2,  // a file from which it takes sequences doesn't fit
     kHeader = 3,
     kTrailingBytes = 4,
     kVersion = 6,
@@ -44,7 +44,7 @@ enum class MdlFailure : uint32_t {
 // of files from which this file takes sequences.
 MdlFailure MdlReadAnim(ByteCursor chunk, uint32_t mergedFiles, ModelFileAnim& anim);
 MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry);
-std::vector<std::u16string> MdlReadNames(ByteCursor chunk);  // returns nothing if the list is cut short
+std::vector<std::u16string> MdlReadNames(ByteCursor chunk);  // empty if the list is cut short
 
 class MdlReader {
 public:
@@ -57,8 +57,7 @@ public:
     bool Take(T& record) {
         return ByteCursorTake(m_rest, record);
     }
-    // These two functions read a list. The first one keeps the list in the record's memory. The second one is for
-    // values that will be converted.
+    // These two read lists: into the record's memory, or into a vector if they will be converted.
     template <class T>
     bool Take(uint64_t count, std::span<const T>& list) {
         if (count > m_rest.size() / sizeof(T)) return false;
@@ -105,7 +104,7 @@ private:
         std::memcpy(to.data(), m_rest.data(), to.size_bytes());
         m_rest = m_rest.subspan(to.size_bytes());
     }
-    // Checks a track. Its evaluation needs a key on either side of the time, so a single key is stored twice.
+    // Evaluating a track needs a key on either side of the time, so a single key is stored twice.
     template <class T>
     bool Finish(MdlTrack<T>& track) {
         constexpr int32_t kLast = std::numeric_limits<int32_t>::max();

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr float kSecondsPerTick = 0.00001f;
-constexpr uint32_t kMostVisibilityTracks = 32;  // a model has a bit for each track
+constexpr uint32_t kMostVisibilityTracks = 32;  // a model has a bit for each
 constexpr uint32_t kDeepestBone = 25;
 
 class AnimReader {
@@ -79,11 +79,10 @@ void AnimReader::ReadHeader() {
     m_anim.signature = m_header.signature;
     m_anim.visibilitySignature = m_header.visibilitySignature;
     m_anim.attachKey = m_header.attachKey;
-    constexpr float kLargest = 10000;  // the largest scale that ModelSetScale accepts
+    constexpr float kLargest = 10000;  // the largest that ModelSetScale accepts
     m_anim.scale = m_header.scale > 0 && m_header.scale < kLargest ? m_header.scale : 0;
 
-    // If the file has no distance for the impostor, uses the distance at which a model of this size looks no better
-    // than its picture.
+    // At this distance, a model of this size looks no better than its picture.
     const ModelBounds& bounds = m_anim.bounds[0];
     m_anim.impostorDistance = m_header.impostorDistance;
     if (!(m_anim.impostorDistance > 0)) {
@@ -99,7 +98,7 @@ void AnimReader::ReadHeader() {
                    (isStill ? 0 : uint32_t(kMdlAnimMoves)) | (Combines() ? uint32_t(kMdlAnimCombines) : 0);
 }
 
-// Reads the bounds. If the file lacks a kind of bounds, the file's first bounds are used instead.
+// If the file lacks a kind of bounds, its first one is used.
 bool AnimReader::ReadBounds() {
     std::vector<MdlBoundsRecord> records;
     if (!m_in.Take(m_header.bounds, records)) return false;
@@ -148,7 +147,7 @@ bool AnimReader::PlaceBone(uint32_t index, std::vector<uint32_t>& chain) {
     size_t above;  // the number of bones in the chain that are above the new bone
     if (Combines()) {
         above = place ? size_t(std::ranges::find(chain, place - 1) - chain.begin()) + 1 : 0;
-        bone.linkPoints = 0;  // the link points are counted when files are combined
+        bone.linkPoints = 0;  // counted when files are combined
     } else {
         above = chain.size() - place;
         bone.linkPoints = bone.flags >> 8 & 31;
@@ -192,7 +191,7 @@ bool AnimReader::ReadSequences() {
         const int64_t length = int64_t(record.end) - record.start;
         if (record.file > m_mergedFiles || length < 0 || length > std::numeric_limits<int32_t>::max()) return false;
         if (record.firstCue > record.endCue || record.endCue > m_cues.size()) return false;
-        // A loop needs some length. So a sequence that should stop at its end repeats its last tick.
+        // A loop needs some length. If a sequence should stop at its end, the loop is its last tick.
         const int32_t loopOffset = std::clamp(int32_t(record.loopOffset), 0, std::max(int32_t(length) - 1, 0));
         m_anim.sequences.push_back({record.id, record.file, record.start, record.end, loopOffset, record.tag,
                                     m_cues.subspan(record.firstCue, record.endCue - record.firstCue)});

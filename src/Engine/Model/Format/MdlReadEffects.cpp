@@ -14,6 +14,7 @@ bool IsAbove0(float value) { return std::isfinite(value) && value > 0; }
 
 MdlPlace PlaceOf(const MdlPlaceRecord& record) { return {record.linkPoint, record.bone, record.position}; }
 
+// Cloth.
 bool AreBelow(std::span<const uint16_t> indices, uint32_t count) {
     return std::ranges::all_of(indices, [&](uint16_t index) { return index < count; });
 }
@@ -61,8 +62,7 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
     if (!MdlAreTriangles(cloth.indices, particles) || !std::ranges::all_of(cloth.colliders, isCollider) ||
         !std::ranges::all_of(cloth.groups, [&](uint32_t group) { return group < record.groups; }))
         return false;
-    // Marks the bones that carry the cloth or its colliders as used, because they have to be posed like the bones of
-    // meshes.
+    // The bones that carry the cloth, and those with colliders, have to be posed like the bones of meshes.
     if (!std::ranges::all_of(cloth.bones.slots, [&](uint32_t bone) { return source.UseBone(bone); })) return false;
     for (const GrClothCollider& collider : cloth.colliders)
         if (collider.bone == kMdlNoBone || !source.UseBone(collider.bone)) return false;
@@ -75,7 +75,7 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
            AreBelow(cloth.blendTriangles, coarse);
 }
 
-// Sets one end of a lightning bolt, which is a source or a target.
+// Lightning.
 template <class Record, class End>
 bool SetEnd(const Record& record, End& end) {
     end.shape =
@@ -85,6 +85,7 @@ bool SetEnd(const Record& record, End& end) {
     return IsRange(record.radius);
 }
 
+// Particles.
 bool SetEmitter(const MdlEmitterRecord& record, MdlEmitter& emitter) {
     static constexpr GrEmitterKind kKinds[] = {GrEmitterKind::kRing, GrEmitterKind::kAxis, GrEmitterKind::kModelSurface,
                                                GrEmitterKind::kSphere, GrEmitterKind::kRectangle};
@@ -117,7 +118,7 @@ bool SetCloud(MdlGeometrySource& source, const MdlCloudRecord& record, MdlCloud&
            std::isfinite(record.size) && IsAbove0(record.life.min) && IsRange(record.life);
 }
 
-// Marks a material that particles use. Particles are translucent, so their material has to be sorted.
+// Particles are translucent, so they need a material that is sorted.
 void MarkMaterial(ModelFileGeometry& geometry, uint32_t material) {
     if (material >= geometry.materials.size()) {
         geometry.shaderMaterials[material - geometry.materials.size()].marks |= kMdlMaterialOnEffect;
@@ -140,7 +141,7 @@ bool MdlReadCloth(MdlGeometrySource& source) {
 }
 
 bool MdlReadLightning(MdlGeometrySource& source) {
-    constexpr uint32_t kMostEnds = 32;  // GrLightningStep has a bit for each end
+    constexpr uint32_t kMostEnds = 32;  // GrLightningStep has a bit for each
     std::vector<MdlLightningRecord> records;
     if (!source.in.Take(source.header.lightning, records) || records.empty()) return false;
     uint64_t sourceCount = 0, targetCount = 0;

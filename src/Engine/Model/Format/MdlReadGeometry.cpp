@@ -37,7 +37,7 @@ bool ReadLightAnims(MdlGeometrySource& source) {
     return true;
 }
 
-// Reads the seams, and sorts them by vertex. A vertex keeps only one seam.
+// Reads the seams and sorts them by vertex, with at most one for each vertex.
 bool ReadSeams(MdlReader& in, uint32_t count, MdlMesh& mesh, MdlMemory& memory) {
     std::vector<MdlSeam> seams;
     if (!in.Take(count, seams)) return false;
@@ -103,7 +103,7 @@ bool ReadCollisions(MdlGeometrySource& source) {
     return source.header.collisions > 0;
 }
 
-// Skips a section of triangles that the program doesn't use.
+// Skips triangles that the program doesn't use.
 bool SkipBlocks(MdlGeometrySource& source) {
     for (uint32_t i = 0; i < source.header.blocks; ++i) {
         MdlBlockRecord record;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kMostStages = 15;  // a material can have this many stages; effects add one more
+constexpr uint32_t kMostStages = 15;  // of a material; effects add one
 constexpr uint32_t kMostSpecial = 2;
 
 // The stages of all materials, which files store field by field.

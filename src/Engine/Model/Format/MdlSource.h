@@ -1,6 +1,5 @@
 // The compact form of model files, which content tools write and the file server delivers. Its records are those of the
-// expanded form (MdlFormat.h), except for the records below. The length of each list is stored before the list, not in
-// the header.
+// expanded form (MdlFormat.h), except for the ones below. Counts are stored before their lists, not in the headers.
 #pragma once
 
 #include <cstddef>
@@ -11,8 +10,8 @@
 constexpr size_t kMdlSourceGeometryHeaderSize = offsetof(MdlGeometryHeader, lights);
 constexpr size_t kMdlSourceAnimHeaderSize = offsetof(MdlAnimHeader, bones);
 
-// The sections of the animation side, in the order in which they are stored. These bits are among the flags of the
-// header. The sequences have no bit. They are stored after the cues.
+// The sections of the animation side, in the order in which they are stored. These bits are among the flags of its
+// header. The sequences have no bit, and follow the cues.
 enum MdlAnimSection : uint32_t {
     kMdlLinkPoints = 0x8,
     kMdlBones = 0x10,
@@ -29,21 +28,20 @@ enum MdlAnimSection : uint32_t {
     kMdlSizeTracks = 0x400,
 };
 
-// This flag is stored together with the number of sound keys. With it, the `occurrence` of a sound key has 16 bits
-// instead of 8.
+// A flag in the word with the number of sound keys: their `occurrence` has 16 bits instead of 8.
 constexpr uint32_t kMdlWideSoundKeys = 0x10000;
 template <class Occurrence>
 struct [[gnu::packed]] MdlSourceSoundKey {
     int32_t time;
-    uint32_t sequence;      // the id of the sequence
-    Occurrence occurrence;  // the index among all sequences with this id
+    uint32_t sequence;      // its id
+    Occurrence occurrence;  // index among the sequences with this id
     uint8_t sound;
     float radius;
     int16_t offset[3];
 };
 static_assert(sizeof(MdlSourceSoundKey<uint8_t>) == 20);
-// Sounds of the whole model belong to no sequence. The compact form gives them the sequence id kMdlAmbientSequence, and
-// the expanded form the sequence index kMdlAmbientPlace.
+// Sounds of the whole model have the sequence id kMdlAmbientSequence here, and the sequence index kMdlAmbientPlace in
+// the expanded form.
 constexpr uint32_t kMdlAmbientSequence = NameKey("perstnt"), kMdlAmbientPlace = 0x10000;
 
 enum MdlSourceMeshFlags : uint32_t {
@@ -66,7 +64,7 @@ struct MdlSourceMesh {
 };
 struct MdlPackedVector {  // a unit vector
     uint16_t x;
-    uint16_t y;  // the highest bit is the sign of z
+    uint16_t y;  // its highest bit is the sign of z
 };
 
 struct [[gnu::packed]] MdlSourceCloth {
@@ -76,7 +74,7 @@ struct [[gnu::packed]] MdlSourceCloth {
     uint8_t flags;
     float mass;
     uint8_t iterations;
-    uint8_t bends;  // not 0: the cloth resists bending
+    uint8_t bends;  // not 0: it resists bending
     uint8_t textureSets;
     uint16_t vertices;
     uint32_t indices;

@@ -10,18 +10,18 @@
 
 GrFvf MdlVertexFormat(uint32_t fileFormat);
 
-struct MdlVertexFields {  // the vertices of a mesh, field by field; if a list is empty, the vertices lack this field
+struct MdlVertexFields {  // the vertices of a mesh, field by field; empty lists are left out
     std::span<const Vec3> positions, normals, tangents, binormals;
     std::vector<std::span<const Vec2>> textures;
     // The number of vertices in each group of bones. The vertices are sorted by group.
     std::span<const uint32_t> groups;
-    bool hasGroups = false;  // vertices store their group even if there is only one
+    bool hasGroups = false;  // stores groups even if there is only one
 };
 uint32_t MdlVertexFileFormat(const MdlVertexFields& fields);
 std::vector<uint8_t> MdlVertexInterleave(const MdlVertexFields& fields);
 
-// Returns true if two vertices have the same texture coordinates, or nearly the same.
+// Whether two vertices have the same texture coordinates, or nearly.
 bool MdlVertexHasSameTexture(GrFvf format, const void* a, const void* b);
 
-// Returns true if the indices form whole triangles, and all their vertices exist.
+// Whether these are whole triangles, and all their vertices exist.
 bool MdlAreTriangles(std::span<const uint16_t> indices, uint32_t vertices);

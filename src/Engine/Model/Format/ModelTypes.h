@@ -1,13 +1,13 @@
-// Records of model files that the functions for models also pass to their callers.
+// Records of model files that callers get as they are.
 #pragma once
 
 #include <vector>
 
 #include "Engine/Graphics/GrTypes.h"
 
-constexpr uint32_t kModelTextureSlots = 6;  // the number of textures that a model can have of its own
+constexpr uint32_t kModelTextureSlots = 6;  // for textures that belong to one model, not to its file
 
-struct ModelCue {  // marks a time in a sequence, for the code that plays the sequence
+struct ModelCue {  // marks a time in a sequence, for the code that plays it
     uint32_t value;
     float seconds;
 };
@@ -18,21 +18,21 @@ struct ModelBounds {
     float bottom = 0;
 };
 struct ModelKindOfBounds {
-    uint32_t kind;  // the number that ModelGetBounds takes
+    uint32_t kind;  // as for ModelGetBounds
     ModelBounds bounds;
 };
 
 // Outlines are lines on the ground that nobody can cross, or that lead onto another plane. Each point is joined to the
 // next one.
 enum ModelOutlineFlags : uint8_t {
-    kModelOutlineAlone = 0x1,          // the point isn't joined to any other
-    kModelOutlineEnds = 0x2,           // the point is the last one of its line
-    kModelOutlineOpenBothWays = 0x18,  // one bit for each side from which `link` can be used
+    kModelOutlineAlone = 0x1,          // a single point, joined to no other
+    kModelOutlineEnds = 0x2,           // the last point of its line
+    kModelOutlineOpenBothWays = 0x18,  // `link` can be used from both sides; a bit for each
 };
 struct ModelOutlinePoint {
-    uint8_t plane;  // 0 is the ground; other numbers are collision meshes, counted from 1
+    uint8_t plane;  // 0: the ground; else a collision mesh, counted from 1
     uint8_t flags;
-    uint8_t link;  // if not 0, the line that begins here leads onto `linkedPlane`
+    uint8_t link;  // not 0: the line that begins here leads onto `linkedPlane`
     uint8_t linkedPlane;
     Vec3 position;
 };
