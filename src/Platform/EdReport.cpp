@@ -28,7 +28,7 @@ char s_logPath[3 * kPathSize], s_dumpPath[3 * kPathSize];
 std::atomic<uint32_t> s_flag;
 char s_dialogArgument[32];
 
-// This object is never destroyed, because reports may still be written while the process exits.
+// Never destroyed, as reports may still be written while the process exits.
 struct ExtraLines {
     std::mutex lock;
     Array<char> text;
@@ -68,8 +68,8 @@ void OpenDialog(std::string_view text) {
     if (s_dialogArgument[0]) HostStartAgain(s_dialogArgument, input);
 }
 
-// Begins a report. Only one thread can write a report. Threads that fail later wait for the process to end. If the
-// report itself fails, the process ends immediately.
+// Only one thread reports. Threads that fail later wait for the process to end. If the report itself fails, the process
+// ends immediately.
 void Begin() {
     uint32_t nobody = 0, self = HostThreadId();
     if (!s_reportingThread.compare_exchange_strong(nobody, self)) {
@@ -82,7 +82,7 @@ void Begin() {
 // Reports every named thread except the calling thread. The threads are stopped while their stacks are read. If
 // `failing` has the registers of the calling thread, a dump of all threads is written as well.
 void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr) {
-    static HostThreadState s_threads[kMaxThreads];  // the first element is for the calling thread
+    static HostThreadState s_threads[kMaxThreads];  // the first element is the calling thread
     static const char16_t* s_names[kMaxThreads];
     static uint32_t s_count;
     s_count = 1;
@@ -105,7 +105,7 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
 
 [[noreturn]] void Finish(const char* kind, const char* file, int line, const HostRegisters& registers,
                          bool withMemory) {
-    HostLogAppend("/dev/stderr", s_crash.Text());  // the short form of the report, for the terminal
+    HostLogAppend("/dev/stderr", s_crash.Text());  // the short form, for the terminal
     EdReportSystem(s_crash, s_flag);
     EdReportThread(s_crash, u"", HostThreadId(), registers, withMemory);
     EdReportErrorLogs(s_crash);
@@ -115,7 +115,7 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
     if (std::unique_lock hold(s_extra.lock, std::try_to_lock); hold && !s_extra.text.IsEmpty())
         EdReportPrintf(s_crash, "%s", s_extra.text.Data());
     HostLogAppend(s_logPath, s_crash.Text());
-    size_t written = s_crash.length;  // this part of the report is safe now, even if reporting the other threads fails
+    size_t written = s_crash.length;  // this much is safe now, even if reporting the other threads fails
     ReportOtherThreads(s_crash, &registers);
     HostLogAppend(s_logPath, s_crash.Text().substr(written));
 
@@ -156,7 +156,7 @@ void EdReportStart() {
     SetLogPath(folder);
     char address[20];
     StrPrintfA(address, sizeof address, "%p", __executable_start);
-    EdLogLine("Program loaded at", address);  // the address differs from run to run
+    EdLogLine("Program loaded at", address);  // it differs from run to run
     EdSetReporter(EdReportAssertion);
     HostCrashCatch(EdReportException);
 }
@@ -196,7 +196,7 @@ void EdReportDeadlock() {
 bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction) {
     if (fault != kHostFaultBreakpoint) return false;
     constexpr uint8_t kBreakpoint = 0xCC, kReturn = 0xC3;
-    uint8_t code[2];  // the instruction pointer is already behind the breakpoint
+    uint8_t code[2];  // the instruction pointer is past the breakpoint already
     bool isCompiledIn = HostMemoryRead(instruction - 1, code, sizeof code) && code[0] == kBreakpoint &&
                         (code[1] == kReturn || code[1] == kBreakpoint);
     return !isCompiledIn;

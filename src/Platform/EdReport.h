@@ -1,7 +1,7 @@
-// Crash reports. When a check fails or the program crashes, a report is written to "Tovrenic.log". It contains what
-// happened, the machine, the thread's registers, calls and stack, the latest log messages, and what the other named
-// threads were doing. The process then ends with code 1. The program starts again, only to show the report, and to mail
-// it if the user agrees.
+// Crash reports. When a check fails or the program crashes, a report is written to "Tovrenic.log": what happened, the
+// machine, the thread's registers, calls and stack, the latest log messages, and what the other named threads were
+// doing. The process then ends with code 1. The program is started again, only to show the report and to mail it if the
+// user agrees.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -9,22 +9,22 @@
 // Call this at the start of main(). From then on, the process reports its own crashes.
 void EdReportStart();
 
-// The folder of the log file. It can be set once, before the first call of ExeGetReportFolder. If it isn't set, the log
-// file is in the program's own folder.
-void ExeSetReportFolder(const char16_t* path);  // makes the folder if it doesn't exist
+// The folder of the log file. It can be set once, before ExeGetReportFolder is first called. Otherwise it is the
+// program's own folder.
+void ExeSetReportFolder(const char16_t* path);  // made if it doesn't exist
 void ExeGetReportFolder(char16_t* out, size_t size);
 
-void ExeSetReportInfo(uint32_t flag);  // sets a number that is printed in each report
+void ExeSetReportInfo(uint32_t flag);  // a number that is printed in each report
 
-// Adds a line to all later reports. It tells something that a module knows, and that helps to understand a crash.
+// Adds a line to all later reports: something that a module knows, and that helps to understand a crash.
 void EdLogLine(const char* title, const char* text);
 
 // Like EdLogLine, but for facts that change all the time. `describe` is called while a report is written, on the thread
-// that failed, so it must neither allocate nor wait for a lock. It returns false if there is nothing to report.
+// that failed, so it must neither allocate nor wait for a lock. It returns false if there is nothing to say.
 using EdDescribeProc = bool (*)(char* text, size_t size);
 void EdSetDescription(const char* title, EdDescribeProc describe);
 
-// Appends a report to the log file. The report shows what every other named thread is doing.
+// Appends a report to the log file. It shows what every other named thread is doing.
 void EdReportDeadlock();
 
 // Returns whether the fault is a breakpoint after which the thread can continue. This is true for all breakpoints
@@ -42,10 +42,10 @@ struct EdDialogInput {
     char mailServer[128];
     char mailRecipients[128];
 };
-// Sets the argument that starts the program only to show a report. Until this argument is set, no window opens. The new
-// process reads an EdDialogInput from its standard input, and then the text of the report.
+// The argument that starts the program only to show a report. Until it is set, no window opens. The new process reads
+// an EdDialogInput from its standard input, and then the text of the report.
 void EdSetDialogArgument(const char* argument);
-void EdShowText(const char* text);  // shows only a text, which tells why the program ends when it hasn't crashed
+void EdShowText(const char* text);  // shows only this text: the reason why the program ends, when it hasn't crashed
 void EdSetDialogText(uint32_t index, const char* text);
 void EdSetReplyAddress(const char16_t* address);
 // `server` is "host:port", and `recipients` "a@b.c; d@e.f". Without a server, the window doesn't offer to send mail.

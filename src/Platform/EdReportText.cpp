@@ -14,8 +14,7 @@ namespace {
 
 constexpr int kMaxCalls = 100;
 constexpr uint64_t kTicksPerSecond = 10'000'000;
-// The number of characters from the log, which leaves room for the rest of the report.
-constexpr size_t kMostMessages = 0x20000;
+constexpr size_t kMostMessages = 0x20000;  // characters of the log, to leave room for the rest of the report
 
 struct {
     char name[128];
@@ -69,7 +68,7 @@ void PrintTrace(EdReport& report, HostRegisters at) {
         uint64_t arguments[4] = {};
         bool hasCaller = HostRegistersUnwind(caller);
         if (hasCaller) HostMemoryRead(caller.sp, arguments, sizeof arguments);
-        // Computes the frame pointer, because the one in bp is unreliable.
+        // The frame pointer in bp is unreliable.
         const uint64_t frame = hasCaller ? caller.sp - 2 * sizeof caller.sp : at.bp;
         EdReportPrintf(report, "Pc:%08x Fr:%08x Rt:%08x Arg:%08x %08x %08x %08x \r\n", at.ip, frame,
                        hasCaller ? caller.ip : 0, arguments[0], arguments[1], arguments[2], arguments[3]);
@@ -90,7 +89,7 @@ void PrintStack(EdReport& report, uint64_t stack) {
     EdReportPrintf(report, "\r\n");
 }
 
-// Prints the messages of the log, except those that repeat one of the last four messages.
+// Prints the log's messages, except those that repeat one of the last four.
 struct MessagePrinter {
     static void Visit(int level, const char16_t* text, void* context) {
         auto& self = *static_cast<MessagePrinter*>(context);
@@ -102,8 +101,8 @@ struct MessagePrinter {
     }
 
     EdReport& report;
-    size_t skipped;   // the number of characters of the oldest messages, which are left out
-    size_t size = 0;  // the number of characters of all messages so far
+    size_t skipped;   // how many characters of the oldest messages are left out
+    size_t size = 0;  // the characters of all messages so far
     const char16_t* latest[4] = {u"", u"", u"", u""};
     int next = 0;
 };

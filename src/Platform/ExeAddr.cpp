@@ -12,7 +12,7 @@ namespace {
 
 uint16_t SwapPort(uint16_t port) { return uint16_t(port << 8 | port >> 8); }
 
-// Reads up to four numbers with dots between them. Missing numbers count as 0. Moves `text` to the end of the address.
+// Reads up to four numbers with dots between them. Missing numbers are 0. Moves `text` to the end of the address.
 bool ParseHost(const char16_t*& text, uint32_t& address) {
     address = 0;
     for (int part = 0; part < 4; ++part) {

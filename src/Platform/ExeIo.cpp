@@ -16,7 +16,7 @@
 
 namespace {
 
-// This object is never destroyed, because the threads may outlive the static objects.
+// Never destroyed: the threads may outlive the static objects.
 struct Pollers {
     std::mutex lock;
     std::condition_variable wake;
@@ -32,7 +32,7 @@ std::atomic<int> s_exitCode = 0;
 OsCriticalSection s_startLock;
 bool s_isRunning = false;
 
-// Calls all pollers. If a poller adds or removes pollers, this takes effect in the next pass.
+// Pollers can add and remove others, which takes effect in the next pass.
 uint32_t CallPollers() {
     std::unique_lock hold(s_pollers.lock);
     Array<ExePollerProc> procedures = s_pollers.procedures;
@@ -57,7 +57,7 @@ uint32_t RunPollers(ExeThreadRecord&) {
     }
 }
 
-// Returns false if the caller runs on the pollers' own thread.
+// Returns false if this is called on the pollers' own thread.
 bool StopPollers() {
     {
         std::lock_guard hold(s_pollers.lock);
@@ -97,14 +97,14 @@ void ExeIoEnsureStarted() {
     ExeIoFilesStart();
 }
 
-// The files stop last, because the other parts may still write something.
+// The files stop last, as the other parts may still write something.
 void ExeIoShutdown() {
     OsLockGuard hold(s_startLock);
     if (!s_isRunning) return;
     hold.Leave();  // the threads may call ExeIoEnsureStarted while they end
     if (!StopPollers()) {
-        // A library has ended the program in the middle of the game, as some libraries do when the display goes away.
-        // An orderly end isn't possible then, but the queued requests are still written to the disk.
+        // A library has ended the program in the middle of the game, as some do when the display goes away. An orderly
+        // end isn't possible then, but what is queued is still written to the disk.
         ExeIoFilesStop();
         std::_Exit(1);
     }

@@ -24,8 +24,8 @@ struct ExeIoFile {
     std::string path;
     ExeIoCompletionProc completion;
     UserWord user;
-    std::atomic<int> references = 1;  // one reference for the opener, and one for each queued request
-    std::atomic<int> failure = 0;     // the first write error since the latest flush
+    std::atomic<int> references = 1;  // the opener's, and one for each queued request
+    std::atomic<int> failure = 0;     // the first write error since the last flush
 };
 
 namespace {
@@ -38,15 +38,15 @@ struct Request {
     ExeIoCompletion done;
 };
 
-// The file for which this thread is running a completion.
+// The file whose completion runs on this thread.
 thread_local constinit const ExeIoFile* t_completing = nullptr;
 
-// This object is never destroyed, because the threads may outlive the static objects.
+// Never destroyed: the threads may outlive the static objects.
 struct Queue {
     std::mutex lock;
     std::condition_variable added;
     std::condition_variable finished;
-    List<Request, &Request::link> requests;  // the first request is running
+    List<Request, &Request::link> requests;  // the first one is running
     uint32_t lastKey = 0;
     bool isStopping = false;
     HostThread* thread = nullptr;
@@ -84,8 +84,7 @@ int ReportLoss(ExeIoFile& file, const char* operation, int number) {
     return code;
 }
 
-// Repeats `step` until all bytes are done or `step` returns 0, because a disk may handle fewer bytes than requested.
-// Returns the errno, or 0.
+// Repeats `step` until all bytes are done or it returns 0: a disk may do less than asked for. Returns the errno, or 0.
 template <class Step>
 int DoAll(size_t size, size_t& done, Step step) {
     while (done < size) {
@@ -186,7 +185,7 @@ uint32_t Add(ExeIoFile* file, ExeIoKind kind, uint32_t flags, const ExeIoComplet
     ++file->references;
     std::lock_guard hold(s_queue.lock);
     EdCheck(!s_queue.isStopping);
-    if (++s_queue.lastKey == 0) ++s_queue.lastKey;  // skips 0, which stands for no request
+    if (++s_queue.lastKey == 0) ++s_queue.lastKey;  // 0 means no request
     uint32_t key = request->done.key = s_queue.lastKey;
     s_queue.requests.InsertLast(request);
     s_queue.added.notify_one();
@@ -250,8 +249,7 @@ ExeIoFile* ExeIoFileOpen(const char16_t* path, ExeIoCompletionProc completion, i
 void ExeIoFileClose(ExeIoFile* file, uint64_t truncateTo) {
     EdCheck(file);
     Truncate(*file, truncateTo);
-    // If the last completion closes the file, the file is closed immediately. So it can be opened again even before the
-    // completion returns.
+    // If the last completion closes the file, it can be opened again immediately, even before the completion returns.
     if (file == t_completing && file->references == 2) CloseOnDisk(*file);
     Release(file);
 }

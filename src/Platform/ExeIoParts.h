@@ -1,4 +1,4 @@
-// The parts that start and stop with the worker pool. Each stop function waits for the thread of its part.
+// The parts that start and stop with the worker pool. Each stop function waits for its thread.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -9,5 +9,5 @@ void W9xSockStop();
 void ExeLookupStop();
 void ExeTimerShutdown();
 
-// True on threads that must not wait for a timer's procedure, because the procedure may be waiting for them.
+// Set on threads that must not wait for a timer's procedure, because it may be waiting for them.
 inline thread_local constinit bool t_exeTimerNoWait = false;

@@ -27,7 +27,7 @@ struct Request {
     std::vector<uint32_t> addresses;
 };
 
-// This object is never destroyed, because a look-up can last longer than the program.
+// Never destroyed: a look-up can last longer than the program.
 struct State {
     std::mutex lock;
     std::condition_variable change;
@@ -38,8 +38,7 @@ struct State {
 };
 State& s_lookups = *new State;
 
-// Returns the next request to answer. This is a finished request or, when the program ends, any request. The caller
-// must hold the lock.
+// Returns the next request to answer: one that is done or, when the program ends, any. Needs the lock.
 Request* FindAnswered() {
     for (Request* request : s_lookups.requests)
         if (request->isDone || s_lookups.isStopping) return request;
@@ -70,8 +69,8 @@ uint32_t RunAnswers(ExeThreadRecord&) {
     }
 }
 
-// Looks up a host. Runs on a thread of its own, because a name server may take long to answer. If the request was
-// cancelled in the meantime, it no longer exists.
+// Runs on a thread of its own, as a name server may take long to answer. If the request was cancelled meanwhile, it no
+// longer exists.
 void LookUp(uint32_t id, const std::string& host) {
     std::vector<uint32_t> addresses = HostLookUp(host);
     std::lock_guard hold(s_lookups.lock);
@@ -89,7 +88,7 @@ void LookUp(uint32_t id, const std::string& host) {
 void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* host, uint32_t defaultPort,
                    UserWord user) {
     EdCheck(callback && host);
-    ExeIoEnsureStarted();  // makes sure that ExeIoShutdown stops our thread when the process exits
+    ExeIoEnsureStarted();  // ExeIoShutdown then stops our thread when the process exits
     char name[kHostSize];
     StrToAnsi(name, host, sizeof name);
     std::string_view text = name;
@@ -101,7 +100,7 @@ void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* hos
     StrCopyW(request->host, host, kHostSize);
     std::lock_guard hold(s_lookups.lock);
     if (!s_lookups.thread) s_lookups.thread = ThreadCreate(RunAnswers, 0, u"ExeLookup");
-    id = request->id = s_lookups.lastId += 2;  // always odd, and so never 0
+    id = request->id = s_lookups.lastId += 2;  // odd, and so never 0
     s_lookups.requests.InsertLast(request);
     std::thread(LookUp, request->id, std::string(text.substr(0, colon))).detach();
 }

@@ -10,7 +10,7 @@
 #include "Platform/ExeIoParts.h"
 #include "Platform/ExeThread.h"
 
-// A socket belongs to the thread "W9xSock" until its connection has ended. Then it belongs to its owner.
+// A socket belongs to the thread "W9xSock" until its connection has ended, and then to its owner.
 struct ExeSocket {
     uint32_t id;
     SocketOwnerCallback callback;
@@ -20,20 +20,20 @@ struct ExeSocket {
     uint32_t received = 0;
     uint8_t buffer[2 * kSocketPacketBytes];
 
-    // The members below are protected by the lock.
-    int descriptor;  // -1 after the connection has ended
+    // The members from here on need the lock.
+    int descriptor;  // -1 once the connection has ended
     bool isConnected = false;
     Array<uint8_t> pending = Array<uint8_t>(256);
 };
 
 namespace {
 
-constexpr int kReceivesInARow = 32;  // after so many receives, it is the turn of the other connections
+constexpr int kReceivesInARow = 32;  // then it is the other connections' turn
 
-// This object is never destroyed, because the thread may outlive the static objects.
+// Never destroyed: the thread may outlive the static objects.
 struct State {
     std::mutex lock;
-    Array<ExeSocket*> sockets{12};  // the sockets that are connected, or are about to connect
+    Array<ExeSocket*> sockets{12};  // connecting and connected ones
     uint32_t lastId = 0;
     int wake = HostWakeCreate();
     bool isStopping = false;
@@ -41,12 +41,12 @@ struct State {
 };
 State& s_sockets = *new State;
 
-// Sends as many bytes as the connection accepts now, and returns their number. The caller must hold the lock.
+// Sends as many bytes as the connection takes now, and returns their number. Needs the lock.
 uint32_t Send(const ExeSocket& socket, const uint8_t* data, uint32_t size) {
     uint32_t sent = 0;
     while (sent < size) {
         int64_t count = HostSocketSend(socket.descriptor, data + sent, size - sent);
-        if (count <= 0) break;  // the connection is busy, or it is closed, which the thread is about to notice
+        if (count <= 0) break;  // busy, or closed, which the thread is about to notice
         sent += uint32_t(count);
     }
     return sent;
@@ -69,7 +69,7 @@ void Disconnect(ExeSocket* socket) {
 
 void Close(ExeSocket* socket) {
     Disconnect(socket);
-    socket->callback(socket, SocketCode::kClosed, nullptr, socket->owner);  // the callback may free the socket
+    socket->callback(socket, SocketCode::kClosed, nullptr, socket->owner);  // may free it
 }
 
 void Settle(ExeSocket* socket) {
@@ -87,12 +87,12 @@ void Settle(ExeSocket* socket) {
     if (!socket->callback(socket, SocketCode::kConnected, &record, socket->owner)) Close(socket);
 }
 
-// Passes received data to the owner, including data that came just before the end. Returns false if the connection is
+// Passes received data to the owner, including any that came just before the end. Returns false if the connection is
 // over.
 bool Receive(ExeSocket* socket) {
     for (int i = 0; i < kReceivesInARow; ++i) {
         uint32_t space = sizeof socket->buffer - socket->received;
-        if (!space) return false;  // the buffer is full, because the owner leaves the data unread
+        if (!space) return false;  // the owner leaves the data unread
         int64_t count = HostSocketReceive(socket->descriptor, socket->buffer + socket->received, space);
         if (count == kHostSocketBusy) return true;
         if (count <= 0) return false;
@@ -115,7 +115,7 @@ void Serve(ExeSocket* socket) {
 
 uint32_t RunSockets(ExeThreadRecord&) {
     for (;;) {
-        HostWakeClear(s_sockets.wake);  // this comes first, so that any change from here on ends the wait
+        HostWakeClear(s_sockets.wake);  // first, so that any change from here on ends the wait
         std::vector<ExeSocket*> sockets;
         std::vector<HostWatch> watches;
         {
@@ -137,7 +137,7 @@ uint32_t RunSockets(ExeThreadRecord&) {
 
 void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallback callback, UserWord user,
                    const void* data, uint32_t size, uint32_t sendBuffer, uint32_t receiveBuffer) {
-    ExeIoEnsureStarted();  // makes sure that ExeIoShutdown stops our thread when the process exits
+    ExeIoEnsureStarted();  // ExeIoShutdown then stops our thread when the process exits
     auto* bytes = static_cast<const uint8_t*>(data);
     auto* socket = new ExeSocket{
         .callback = callback,
@@ -148,7 +148,7 @@ void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallba
     socket->pending.Append(bytes, size);
 
     std::lock_guard hold(s_sockets.lock);
-    if (++s_sockets.lastId == 0) ++s_sockets.lastId;  // skips 0, which stands for no socket
+    if (++s_sockets.lastId == 0) ++s_sockets.lastId;  // 0 is no socket
     id = socket->id = s_sockets.lastId;
     s_sockets.sockets.Add(socket);
     if (!s_sockets.thread) s_sockets.thread = ThreadCreate(RunSockets, 0, u"W9xSock");
@@ -170,8 +170,7 @@ bool SocketSend(ExeSocket* socket, const void* data, uint32_t size) {
     bool isFree = socket->pending.IsEmpty();
     uint32_t sent = isFree ? Send(*socket, bytes, size) : 0;
     socket->pending.Append(bytes + sent, size - sent);
-    // The thread sends the rest when the connection accepts more data.
-    if (isFree && sent < size) HostWakeSet(s_sockets.wake);
+    if (isFree && sent < size) HostWakeSet(s_sockets.wake);  // the thread sends the rest when the connection takes more
     return true;
 }
 

@@ -6,7 +6,7 @@
 
 struct ExeSocket;
 
-constexpr uint32_t kSocketPacketBytes = 1460;  // how much data fits into one packet of the network
+constexpr uint32_t kSocketPacketBytes = 1460;  // how much data fits into one packet
 
 // An IPv4 address as stored in records and messages. `port` and `address` are in network byte order.
 constexpr uint16_t kSocketIpv4 = 2;
@@ -19,43 +19,42 @@ struct SocketAddress {
 static_assert(sizeof(SocketAddress) == 24);
 
 enum class SocketCode : uint32_t {
-    kFailed = 0,     // the connection couldn't be made, and there is no socket
-    kConnected = 1,  // if the callback returns false, the connection closes
-    kClosed = 2,     // the owner must call SocketDestroy, now or later
-    kData = 4,       // if the callback returns false, the connection closes
+    kFailed = 0,     // the connection was not made; there is no socket
+    kConnected = 1,  // return false to close the connection
+    kClosed = 2,     // call SocketDestroy, now or later
+    kData = 4,       // return false to close the connection
 };
 
-struct SocketConnectRecord {  // the record of kFailed and kConnected
+struct SocketConnectRecord {  // kFailed, kConnected
     UserWord user;
     SocketAddress peer;
     uint32_t firstByte;  // the first byte of the data given to SocketConnect
 };
-struct SocketDataRecord {  // the record of kData
+struct SocketDataRecord {  // kData
     const uint8_t* data;
     uint32_t size;
-    uint32_t consumed;  // the callback sets this number; the remaining bytes come again, followed by newer ones
+    uint32_t consumed;  // set by the owner; the remaining bytes come again, followed by newer ones
 };
 union SocketRecord {
     SocketConnectRecord connect;
     SocketDataRecord data;
 };
-// `owner` is a value that the owner can store in the socket. At first it is 0. `record` is null for kClosed.
+// `owner` is a value that the owner can store in the socket, 0 at first. `record` is null for kClosed.
 using SocketOwnerCallback = bool (*)(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
 
 // `id` is set before the first call of `callback`. `data` is sent as soon as the connection is made. A buffer size of 0
-// means the system's default. The callback gets exactly one kFailed or kConnected, and after kConnected exactly one
-// kClosed.
+// means the system's default. The callback gets either kFailed or kConnected, exactly once, and after kConnected
+// exactly one kClosed.
 void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallback callback, UserWord user,
                    const void* data, uint32_t size, uint32_t sendBuffer = 0, uint32_t receiveBuffer = 0);
-// Gives up an attempt to connect. The attempt fails, unless it has just succeeded. `id` 0: gives up all attempts with
-// this callback.
+// Gives up an attempt to connect: it fails, unless it has just succeeded. 0: all attempts with this callback.
 void SocketKick(SocketOwnerCallback callback, uint32_t id);
 bool SocketSend(ExeSocket* socket, const void* data, uint32_t size);  // returns false if the connection is closed
-void SocketShutdown(ExeSocket* socket);  // closes the connection; the callback then gets kClosed
+void SocketShutdown(ExeSocket* socket);                               // kClosed follows
 void SocketDestroy(ExeSocket* socket);
 void SocketSetNagle(ExeSocket* socket, bool on);  // on: small amounts of data may be delayed and sent together
 
-// Functions for addresses and host names.
+// Addresses and host names.
 bool ExeAddrParse(SocketAddress& address, const char16_t* text, uint32_t defaultPort);
 enum class ExeAddrFormat : uint32_t { kHost, kHostAndPort };
 size_t ExeAddrToString(const SocketAddress& address, char16_t* out, size_t size, ExeAddrFormat format);
@@ -64,8 +63,8 @@ bool ExeAddrSameHost(const SocketAddress& a, const SocketAddress& b);
 uint16_t ExeAddrGetPort(const SocketAddress& address);
 void SocketHtons(uint16_t port, SocketAddress& address);
 
-// The procedure that gets the result of a look-up, on the thread "ExeLookup". `count` is 0 if the host wasn't found or
-// the look-up was cancelled. The addresses are only valid during the call.
+// Called on the thread "ExeLookup". `count` is 0 if the host wasn't found or the look-up was cancelled. The addresses
+// are only valid during the call.
 using ExeLookupCallback = void (*)(UserWord user, const char16_t* host, uint32_t count, const SocketAddress* addresses);
 void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* host, uint32_t defaultPort, UserWord user);
-void ExeAddrLookupCancel(ExeLookupCallback callback, uint32_t id);  // `id` 0: cancels all look-ups with this callback
+void ExeAddrLookupCancel(ExeLookupCallback callback, uint32_t id);  // 0: all look-ups with this callback

@@ -8,7 +8,7 @@
 
 namespace {
 
-// This list is never destroyed, because threads come and go until the process is gone.
+// Never destroyed: threads come and go until the process is gone.
 struct ThreadList {
     OsCriticalSection lock;
     List<ExeThreadRecord, &ExeThreadRecord::link> threads;
@@ -45,8 +45,8 @@ HostThread* ThreadCreate(ExeThreadProc procedure, UserWord data, const char16_t*
     return thread;
 }
 
-// Crash reports also call this function, in broken processes where the lock may never be free again. So the function
-// gives up after a second, and the report then lacks the threads.
+// Crash reports also call this, in broken processes where the lock may never be free again. After a second it gives up,
+// and the report lacks the threads.
 void ExeThreadVisit(void (*visitor)(ExeThreadRecord& thread, void* context), void* context) {
     std::unique_lock hold(s_list.lock.mutex, std::defer_lock);
     for (int tries = 0; !hold.try_lock(); ++tries) {

@@ -1,4 +1,4 @@
-// Named threads. All running threads with names are in one list, which the deadlock report goes through.
+// Named threads. While a thread runs, it is in the list that the deadlock report goes through.
 #pragma once
 
 #include "Base/rtl/List.h"
@@ -11,12 +11,12 @@ struct ExeThreadRecord {
     uint32_t (*procedure)(ExeThreadRecord& self);  // returns the thread's exit code
     UserWord data;
     char16_t name[16];
-    uint32_t id;  // the system's id for the thread; 0 until the thread runs
+    uint32_t id;  // the system's id; 0 until the thread runs
 };
 using ExeThreadProc = uint32_t (*)(ExeThreadRecord& self);
 
-// Starts a thread. The caller owns the result, and has to call HostThreadWait and then HostThreadClose.
+// The caller owns the result: call HostThreadWait, then HostThreadClose.
 HostThread* ThreadCreate(ExeThreadProc procedure, UserWord data, const char16_t* name);
 
-// Calls the visitor for each named thread, while holding the list's lock.
+// Calls the visitor for each named thread, under the list's lock.
 void ExeThreadVisit(void (*visitor)(ExeThreadRecord& thread, void* context), void* context);

@@ -16,7 +16,7 @@ struct ExeTimer {
     ExeTimerProc procedure;
     UserWord user;
     PropContext* context;
-    bool isDestroyed = false;  // the timer was destroyed while its procedure was running
+    bool isDestroyed = false;  // destroyed while its procedure ran
     bool hasWarned = false;
 };
 
@@ -24,7 +24,7 @@ namespace {
 
 constexpr int32_t kInsteadOfNegativeMs = 120'000;
 
-// This object is never destroyed, because the thread may outlive the static objects.
+// Never destroyed: the thread may outlive the static objects.
 struct State {
     std::mutex lock;
     std::condition_variable wake;
@@ -64,7 +64,7 @@ void RunOne(ExeTimer* timer, std::unique_lock<std::mutex>& hold) {
     if (timer->isDestroyed)
         delete timer;
     else if (delay != kExeTimerNever)
-        Schedule(timer, delay, kExeTimerSoonerOnly);  // in the meantime, someone may have asked for an earlier run
+        Schedule(timer, delay, kExeTimerSoonerOnly);  // someone may have asked for an earlier run meanwhile
 }
 
 uint32_t RunTimers(ExeThreadRecord&) {
@@ -83,7 +83,7 @@ uint32_t RunTimers(ExeThreadRecord&) {
 }  // namespace
 
 void ExeTimerCreate(ExeTimer*& timer, ExeTimerProc procedure, int32_t delay, UserWord user, PropContext* context) {
-    ExeIoEnsureStarted();  // makes sure that ExeIoShutdown stops our thread when the process exits
+    ExeIoEnsureStarted();  // ExeIoShutdown then stops our thread when the process exits
     std::lock_guard hold(s_timers.lock);
     timer = new ExeTimer{.due = {}, .procedure = procedure, .user = user, .context = context};
     if (!s_timers.thread) s_timers.thread = ThreadCreate(RunTimers, 0, u"ExeTimer");
@@ -104,7 +104,7 @@ void ExeTimerDestroy(ExeTimer* timer, uint32_t flags) {
     ExeTimerProc procedure = timer->procedure;
     if (timer->due.IsQueued()) s_timers.queue.Remove(timer);
     if (timer == s_timers.running)
-        timer->isDestroyed = true;  // the timers' thread frees the timer
+        timer->isDestroyed = true;  // the timers' thread frees it
     else
         delete timer;
 

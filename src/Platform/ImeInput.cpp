@@ -16,7 +16,7 @@ constexpr size_t kLongestText = 30'000;  // the whole text goes into one event, 
 ImeComposition s_text;
 bool s_isOn;
 bool s_isProgramUi = true;
-std::u16string s_late;  // the last composition that we ended, because input methods often send it again
+std::u16string s_late;  // the last composition that we ended: input methods often send it again
 
 std::optional<ImeMethod> s_method;  // not set: the input method doesn't report its language
 ImeLanguage s_written;              // the language of the text that the input method writes; only used without s_method
@@ -81,7 +81,7 @@ void Replace(std::u16string_view text) {
     s_text.end = s_text.start + uint32_t(text.size());
 }
 
-// Ends the composition. The caret moves to the end of the composition.
+// Ends the composition. The caret moves to its end.
 void End() {
     s_text.start = s_text.caret = s_text.end;
     s_text.isComposing = s_text.isSingleCharacter = false;

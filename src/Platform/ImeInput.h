@@ -32,7 +32,7 @@ struct ImeComposition {
     uint32_t start = 0, end = 0;  // the composed part of the text
     uint32_t caret = 0;
     bool isComposing = false;
-    bool isSingleCharacter = false;  // the composition is a Korean syllable, which grows with each key
+    bool isSingleCharacter = false;  // a Korean syllable, which grows with each key
     std::u16string text;
     std::vector<ImeRun> runs;
 };
@@ -58,9 +58,8 @@ void ImeCancelComposition();
 void ImeCompleteComposition();  // the text that is composed so far stays
 
 void ImeSetText(std::u16string_view text);
-void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end);  // `start` may be above `end`
-// Sets the place of the caret, in pixels of the window.
-void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom);
+void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end);              // `start` may be above `end`
+void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom);  // in the window's pixels
 
 // The user's actions in the list of candidates. `candidate` is an index across all pages.
 void ImeCandidateNextPage();
@@ -68,20 +67,19 @@ void ImeCandidatePrevPage();
 void ImeSelectCandidatePage(uint32_t candidate);  // shows the page that has this candidate
 void ImeSelectCandidate(uint32_t candidate);
 void ImeCloseCandidates();
-void ImeSetSystemUi(bool isProgram);  // true: the program shows candidates and readings; false: the desktop shows them
+void ImeSetSystemUi(bool isProgram);  // false: the desktop shows candidates and readings instead
 
-// Handle the messages of the input method. Return false if no edit box shows the message.
+// Handle what the input method sends. Return false if no edit box shows it.
 bool ImeTranslate(const HostInput& input, OsInputRecord& record);
 void ImeSetMethod(std::optional<ImeMethod> method);  // no value: the input method doesn't tell its language
-// Deletes text. `from` is relative to the caret. The edit box first gets a kImeSelection for this text.
+// `from` is relative to the caret. The edit box gets a kImeSelection first.
 bool ImeErase(int32_t from, uint32_t count);
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked);
 bool ImeCommit(char16_t character);
-// Returns whether the character belongs to a composition that was already completed or cancelled.
-bool ImeIsLate(char16_t character);
+bool ImeIsLate(char16_t character);  // whether it belongs to a composition that was already completed or cancelled
 
 // The state that the latest records refer to.
-const ImeComposition* ImeGetComposition();  // null: no edit box shows a composition
+const ImeComposition* ImeGetComposition();  // null: no edit box shows it
 const ImeCandidates& ImeGetCandidates();
 const std::u16string& ImeGetReading();
 ImeLanguage ImeGetLanguage();

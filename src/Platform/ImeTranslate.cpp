@@ -1,4 +1,4 @@
-// Input methods: the candidates and the reading, which the program shows beside the composed text (ImeInput.h).
+// Input methods: the candidates and the reading, which the program shows next to the composed text (ImeInput.h).
 #include <algorithm>
 #include <utility>
 
@@ -37,14 +37,13 @@ bool IsChinese() {
     return language == ImeLanguage::kChineseTraditional || language == ImeLanguage::kChineseSimplified;
 }
 
-// Cuts a candidate at its first space, because only remarks follow this space.
+// Cuts a candidate at its first space, which is only followed by remarks.
 std::u16string CutCandidate(const std::u16string& text) {
     const auto end = std::ranges::find_if(text, [](char16_t c) { return c <= u' '; });
     return text.substr(0, std::min(size_t(end - text.begin()), kLongestCandidate));
 }
 
-// Reads a page of candidates. The pages are those of the input method, so that its number keys choose the candidates
-// with these numbers.
+// The pages are those of the method itself, so that its number keys choose the candidates with these numbers.
 void ReadPage(const HostCandidates& all) {
     const auto total = uint32_t(all.texts.size()), selected = std::min(all.selected, total - 1);
     const uint32_t start = selected - selected % all.pageSize, row = selected - start;
@@ -68,8 +67,7 @@ bool ShowCandidates(const HostCandidates* all, OsInputRecord& record) {
     return isOpen || wasOpen;
 }
 
-// Shows the reading of the composed text. Only Chinese methods send the reading here; other methods send the number of
-// their candidates.
+// Only Chinese methods send the reading here. Others send the number of their candidates.
 bool ShowReading(std::u16string_view text, OsInputRecord& record) {
     const bool isShown = ImeGetComposition() && IsChinese() && !text.empty();
     const bool wasShown = !s_reading.empty();

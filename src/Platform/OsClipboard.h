@@ -1,4 +1,4 @@
-// Reads and writes text on the clipboard.
+// The clipboard, for text.
 #pragma once
 
 #include "Base/rtl/Array.h"

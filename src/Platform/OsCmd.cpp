@@ -8,7 +8,7 @@
 
 namespace {
 
-// These objects are never destroyed, because threads may still read them when the process exits.
+// Never destroyed: threads may still read them when the process exits.
 std::vector<std::string>& s_words = *new std::vector<std::string>;
 std::u16string& s_line = *new std::u16string;
 
@@ -30,7 +30,7 @@ void OsCmdStart(int argc, char** argv) {
     s_words.assign(argv, argv + argc);
     HidePassword(argc, argv);
     s_line.clear();
-    // Reserves the full length: if the text had to grow, its old memory would still contain the password.
+    // Reserve the full length: if the line had to grow, its old memory would still contain the password.
     size_t length = 0;
     for (const std::string& word : s_words) length += word.size() + 3;
     s_line.reserve(length);

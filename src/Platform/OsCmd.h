@@ -10,7 +10,6 @@ void OsCmdStart(int argc, char** argv);
 // Returns the command line as one text: the program's path first, and words that contain spaces in double quotes. Empty
 // before OsCmdStart.
 const char16_t* OsCmdGetLine();
-std::span<const std::string> OsCmdGetWords();  // returns the words of the command line, for starting the program again
-// Erases the command line, because crash reports may include any memory. Call this when the program won't be started
-// again.
+std::span<const std::string> OsCmdGetWords();  // for starting the program again
+// Erases the command line, as crash reports may include any memory. Call it when the program won't be started again.
 void OsCmdForget();

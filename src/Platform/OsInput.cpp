@@ -14,9 +14,9 @@ struct Attached {
     UserWord owner;
 };
 std::vector<Attached> s_windows;
-std::deque<OsInputRecord> s_records;  // the queue of records for the game
+std::deque<OsInputRecord> s_records;  // the game's queue
 
-HostWindow* s_captor;  // the window in which mouse buttons are held
+HostWindow* s_captor;  // the window in which buttons are held
 uint32_t s_heldButtons;
 bool s_isTyping;  // the latest input was a key, or a character of that key
 
@@ -66,7 +66,7 @@ bool AnyScanCode(OsKeyCode key, Test test) {
     return false;
 }
 
-// These inputs become records without any changes.
+// Inputs that become records without any changes.
 constexpr struct {
     HostInputKind from;
     OsInputKind to;
@@ -81,7 +81,7 @@ bool TranslateKey(const HostInput& input, OsInputRecord& record) {
     record = {.kind = input.kind == HostInputKind::kKeyDown ? OsInputKind::kKeyDown : OsInputKind::kKeyUp,
               .value = int32_t(KeyOf(input.value)),
               .flags = input.isRepeat ? kOsInputRepeat : 0u};
-    // Keeps Alt+Enter and Alt+F4 from the game, because they are meant for the window.
+    // Alt+Enter and Alt+F4 are meant for the window.
     bool isForWindow = (input.modifiers & kHostAlt) && (record.value == kKeyEnter || record.value == kKeyF1 + 3);
     return record.kind == OsInputKind::kKeyUp || !isForWindow;
 }
@@ -101,7 +101,7 @@ bool TranslateCharacter(const HostInput& input, OsInputRecord& record) {
     return true;
 }
 
-// While any button is held, the window gets all mouse input, even from outside the window.
+// While any button is held, the window gets all mouse input, even from outside.
 bool TranslateButton(const HostInput& input, OsInputRecord& record) {
     bool isDown = input.kind == HostInputKind::kMouseDown;
     uint32_t button = 1u << input.value;
@@ -156,15 +156,15 @@ void OsInputAttach(HostWindow* window, OsInputProc procedure, UserWord owner) {
 void OsInputDetach(HostWindow* window) {
     std::erase_if(s_windows, [&](const Attached& attached) { return attached.window == window; });
     if (window != s_captor) return;
-    s_captor = nullptr;  // the window won't get the releases of the buttons
+    s_captor = nullptr;  // the buttons' releases won't arrive
     s_heldButtons = 0;
 }
 
 bool OsInputPump() {
     HostInput input;
     if (s_windows.empty() || !HostInputNext(input)) return false;
-    // An input without a window, such as a change of the screens, goes to all windows. The loop runs over a copy,
-    // because a procedure may detach its window.
+    // An input without a window, such as a change of the screens, goes to all windows. This loops over a copy, as a
+    // procedure may detach its window.
     for (const Attached& attached : std::vector(s_windows)) {
         if (input.window && input.window != attached.window) continue;
         OsInputRecord record{};

@@ -1,4 +1,4 @@
-// Keyboard, mouse and text input. The inputs of the windows are converted to the game's own records. Keys are named by
+// Keyboard, mouse and text input. What the windows receive is converted to the game's own records. Keys are named by
 // their position on a US keyboard, whatever the user's layout prints on them. Unless noted otherwise, functions must be
 // called on the thread of the windows.
 #pragma once
@@ -6,11 +6,11 @@
 #include "Host/HostInput.h"
 #include "Platform/ImeInput.h"
 
-// The codes of letters and digits are their ASCII codes, such as 'A' and '0'.
+// Keys with letters and digits have their ASCII codes: 'A', '0'.
 enum OsKeyCode : uint32_t {
     kKeyAlt = 0x00,
     kKeyCtrl = 0x01,
-    kKeyShift = 0x02,  // stands for both Shift keys
+    kKeyShift = 0x02,  // either Shift key
     kKeyQuote = 0x03,
     kKeyBackslash = 0x04,
     kKeyCapsLock = 0x05,
@@ -40,15 +40,15 @@ enum OsKeyCode : uint32_t {
     kKeyLeft = 0x1D,
     kKeyRight = 0x1E,
     kKeyUp = 0x1F,
-    kKeyF1 = 0x20,  // the codes of F2 to F12 follow
+    kKeyF1 = 0x20,  // F2 to F12 follow
     kKeyPadPlus = 0x5B,
     kKeyPadPeriod = 0x5C,
     kKeyPadSlash = 0x5D,
     kKeyPadStar = 0x5E,
-    kKeyPad0 = 0x5F,  // the codes of 1 to 9 follow; they don't depend on Num Lock
+    kKeyPad0 = 0x5F,  // 1 to 9 follow; the same with Num Lock on or off
     kKeyPadEnter = 0x69,
     kKeyPadMinus = 0x6A,
-    kKeyMouse0 = 0x6B,  // a mouse button, which can be bound like a key; the codes of buttons 1 to 4 follow
+    kKeyMouse0 = 0x6B,  // 1 to 4 follow: the mouse buttons, which can be bound like keys
     kKeyHangul = 0x70,
     kKeyHanja = 0x71,
     kKeyRightAlt = 0x72,
@@ -58,25 +58,24 @@ enum OsKeyCode : uint32_t {
 };
 
 enum class OsInputKind : uint32_t {
-    kCharacter,     // value: a UTF-16 unit, never a control character; flags
-    kImeCharacter,  // like kCharacter, but the character comes from an input method, without a kKeyDown
-    kImeState,      // x: whether the method reports its state; value: whether the method is open; flags: an ImeLanguage
-    kImeSelection,  // an input method has selected text. x: the caret; value: the start; flags: the end
-    kComposition,   // ImeGetComposition has changed
-    kCandidatesOpened,   // ImeGetCandidates has changed
+    kCharacter,         // value: a UTF-16 unit, never a control character; flags
+    kImeCharacter,      // like kCharacter, but from an input method: there is no kKeyDown for it
+    kImeState,          // x: whether the method reports its state itself; value: whether it is open; flags: ImeLanguage
+    kImeSelection,      // the method has selected text. x: the caret; value: the start; flags: the end
+    kComposition,       // ImeGetComposition has changed
+    kCandidatesOpened,  // ImeGetCandidates has changed
     kCandidatesChanged,  // ImeGetCandidates has changed
     kCandidatesClosed,
     kReading,  // ImeGetReading has changed
     kReadingClosed,
-    kKeyDown,    // value: an OsKeyCode; flags
-    kKeyUp,      // value: an OsKeyCode; flags
-    kMouseDown,  // x, y: the position in the window; value: 0 left, 1 middle, 2 right, 3 and 4 the extra buttons; flags
-    kMouseUp,    // x, y and value, as for kMouseDown
-    // The mouse has moved. x, y: the position in the window or, while the cursor is locked, the distance.
-    kMouseMove,
-    kMouseWheel,  // x, y: the position in the window; value: 120 for each notch, positive away from the user
+    kKeyDown,     // value: OsKeyCode; flags
+    kKeyUp,       // value; flags
+    kMouseDown,   // x, y in the window; value: 0 left, 1 middle, 2 right, 3 and 4 the extra ones; flags
+    kMouseUp,     // x, y, value
+    kMouseMove,   // x, y; while the cursor is locked, only the distance moved
+    kMouseWheel,  // x, y; value: 120 for each notch, positive away from the user
     kMouseLeave,
-    kCaptureLost,  // buttons were held, but there won't be a kMouseUp for them
+    kCaptureLost,  // buttons were held, but no kMouseUp will follow
     kFocusGained,
     kFocusLost,
     kMoved,         // x, y: the window's position
@@ -84,7 +83,7 @@ enum class OsInputKind : uint32_t {
     kClose,         // the user wants to close the window
     kDeviceFailed,  // the window's graphics device must be restarted
     kDeviceReset,   // the graphics device has been restarted
-    kTimer,         // the timer of a dialog (OsWindowSetTimer)
+    kTimer,         // for dialogs (OsWindowSetTimer)
 };
 
 enum OsInputFlags : uint32_t { kOsInputDoubleClick = 1, kOsInputRepeat = 0x4000 };
@@ -96,30 +95,29 @@ struct OsInputRecord {
     uint32_t flags;
 };
 
-// The procedure of a window gets the window's input before the game does. It returns true to keep the input from the
-// game.
+// A window's procedure gets its input before the game does. It returns true to keep the input from the game.
 using OsInputProc = bool (*)(const HostInput& input, UserWord owner);
 void OsInputAttach(HostWindow* window, OsInputProc procedure, UserWord owner);
 void OsInputDetach(HostWindow* window);
 
-// Passes one input from the system to the procedure of its window, and then to the game's queue. Returns false if no
-// input was waiting. Every loop that shows a window calls this, so that the other windows keep responding.
+// Passes one input from the system to its window's procedure, and then to the game's queue. Returns false if none was
+// waiting. Every loop that shows a window calls this, so that the other windows keep responding.
 bool OsInputPump();
-// Takes the game's next record. If there is none, first calls OsInputPump.
+// Takes the game's next record. Calls OsInputPump first if there is none.
 bool OsInputNextRecord(OsInputRecord& record);
 
-// Adds a record to the game's queue. The code that owns the game's window uses this to report its own changes, such as
-// a new size or a lost device.
+// Adds a record to the game's queue. The code that owns the game's window uses this to report what it does itself, such
+// as a new size or a lost device.
 void OsInputPost(const OsInputRecord& record);
 
 // Converts an input to a record for the game. Returns false if the game doesn't get this input.
 bool OsInputTranslate(const HostInput& input, OsInputRecord& record);
 
-// These functions return the current state of the keys. OsInputIsKeyDownAsync works on any thread.
+// The current state of the keys. OsInputIsKeyDownAsync works on any thread.
 bool OsInputIsKeyDownAsync(OsKeyCode key);
 bool OsInputIsShiftDown();
 bool OsInputIsCapsLockOn();
-char16_t OsInputKeyChar(OsKeyCode key);  // returns the character on this key in the user's layout; 0: none
+char16_t OsInputKeyChar(OsKeyCode key);  // the character on this key in the user's layout; 0: none
 
 // Hides the cursor and keeps it in the window where a button is held, so that the mouse can turn the camera. Returns
 // false if no button is held.

@@ -29,7 +29,7 @@ constexpr Locale kLocales[] = {
     {"ja", OsLanguage::kJapanese, OsCodePage::kJapanese},
     {"pl", OsLanguage::kPolish, OsCodePage::kCentralEuropean},
     {"ru", OsLanguage::kRussian, OsCodePage::kCyrillic},
-    // The game has no texts in these languages.
+    // Languages without texts of their own.
     {"cs", OsLanguage::kEnglish, OsCodePage::kCentralEuropean},
     {"hr", OsLanguage::kEnglish, OsCodePage::kCentralEuropean},
     {"hu", OsLanguage::kEnglish, OsCodePage::kCentralEuropean},

@@ -18,7 +18,7 @@ enum class OsLanguage : uint32_t {
     kRussian,
     kCount,
 };
-OsLanguage OsLocaleLanguage();  // returns English if there are no texts in the user's language
+OsLanguage OsLocaleLanguage();  // English if there are no texts in the user's language
 
 // The groups of languages that share a character set in programs without Unicode.
 enum class OsCodePage : uint32_t {
@@ -33,4 +33,4 @@ enum class OsCodePage : uint32_t {
 };
 OsCodePage OsLocaleCodePage();
 
-int32_t OsLocaleCountry();  // returns 0 for North America, 1 for Korea, and otherwise -1
+int32_t OsLocaleCountry();  // 0: North America, 1: Korea, -1: any other

@@ -1,6 +1,6 @@
-// Settings that aren't in the game's own files, above all the record of the installation. A key is a path such as
-// "Software/Quellmark"; '\' counts as '/'. Settings for all users can be read but not written, because they belong to
-// the system.
+// Settings that are kept apart from the game's own files, above all the record of its installation. A key is a path
+// such as "Software/Quellmark"; '\' counts as '/'. Settings for all users can be read but not written, as they belong
+// to the system.
 #pragma once
 
 #include "Host/HostRegistry.h"
@@ -12,10 +12,10 @@ struct OsRegKey {
 
 bool OsRegCreateKey(const OsRegKey& key);  // returns true even if the key already exists
 bool OsRegHasKey(const OsRegKey& key);
-HostError OsRegDeleteKey(const OsRegKey& key);  // also deletes the values of the key; fails if there are keys below it
+HostError OsRegDeleteKey(const OsRegKey& key);  // with its values; fails if there are keys below it
 
-// Gets a value. If there is no value of this name and type, `out` is empty or 0, and OsRegGetDword returns false. A
-// text that doesn't fit counts as missing.
+// Without a value of this name and type, `out` is empty or 0, and OsRegGetDword returns false. A text that doesn't fit
+// counts as missing.
 void OsRegGetString(const OsRegKey& key, const char16_t* name, size_t size, char16_t* out);
 bool OsRegGetDword(const OsRegKey& key, const char16_t* name, uint32_t& out);
 bool OsRegSetString(const OsRegKey& key, const char16_t* name, const char16_t* text);  // makes the key if necessary

@@ -81,7 +81,7 @@ size_t OsGetComputerName(size_t size, char16_t* out) {
 std::array<uint8_t, 16> OsCreateGuid() {
     std::array<uint8_t, 16> guid;
     HostRandomBytes(guid.data(), guid.size());
-    guid[7] = (guid[7] & 0x0F) | 0x40;  // marks the id as version 4, which means that it is random
+    guid[7] = (guid[7] & 0x0F) | 0x40;  // version 4: a random one
     guid[8] = (guid[8] & 0x3F) | 0x80;
     return guid;
 }

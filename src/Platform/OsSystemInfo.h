@@ -5,7 +5,7 @@
 
 #include "Base/rtl/Types.h"
 
-// The version of the operating system, as servers get it.
+// The version of the operating system that is reported to servers.
 constexpr uint8_t kOsSystemMajor = 6, kOsSystemMinor = 1;
 
 enum OsCpuFeatures : uint16_t {
@@ -28,7 +28,7 @@ enum OsSystemInfoFlags : uint32_t {
     kSystemDvdUnknown = 8,
 };
 
-// The record that the login server gets. Unknown values are 0.
+// The login server gets this record as it is. Unknown values are 0.
 struct OsSystemInfoRecord {
     uint8_t version;
     uint8_t unused1;
@@ -62,10 +62,10 @@ struct OsDisplayInfo {
     uint16_t graphicsLevel;
 };
 void OsSystemInfoSetDisplay(const OsDisplayInfo& display);
-// The signature of the processor holds its family, model and stepping, with 4 bits for each.
+// The processor's signature holds its family, model and stepping, 4 bits each.
 void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature);
 
-// Return the length of the name. 0: the name isn't known, and `out` is empty.
+// Return the length of the name. 0: it isn't known, and `out` is empty.
 size_t OsGetUserName(size_t size, char16_t* out);
 size_t OsGetComputerName(size_t size, char16_t* out);
 

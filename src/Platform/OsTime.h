@@ -1,4 +1,4 @@
-// Converts file times to dates with a year, a month and a day, and back.
+// Converts between file times and dates with a year, a month and a day.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -6,11 +6,9 @@
 struct OsTimeFields {
     int32_t year, month, dayOfWeek, day, hour, minute, second;  // Sunday is day 0 of the week
 };
-// Ignores `dayOfWeek`; returns 0 if the date doesn't exist.
-uint64_t OsTimeFieldsToFileTime(const OsTimeFields& fields);
+uint64_t OsTimeFieldsToFileTime(const OsTimeFields& fields);  // ignores `dayOfWeek`; 0: there is no such time
 OsTimeFields OsTimeFileTimeToFields(uint64_t fileTime);
 OsTimeFields OsTimeFileTimeToLocalFields(uint64_t fileTime);
 
-// Converts a date from a server's message. It has the days since 1900 in its low half, and the minutes of the day in
-// its high half.
+// The date word of server messages: days since 1900 in the low half, minutes of the day in the high half.
 uint64_t OsTimePackedToFileTime(uint32_t packed);

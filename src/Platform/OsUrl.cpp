@@ -11,7 +11,7 @@
 
 namespace {
 
-// The websites with the game's pages. Publishers of the game put their own websites here.
+// The websites that have the pages. Publishers of the game put their own here.
 constexpr char kGameSite[] = "https://www.quellmark.example";
 constexpr char kWikiSite[] = "https://wiki.quellmark.example";
 constexpr char kAccountSite[] = "https://account.quellmark.example";
@@ -21,8 +21,8 @@ constexpr char kHelpSite[] = "https://help.tovrenic.example";
 constexpr char kNextGameSite[] = "https://next.tovrenic.example";
 
 enum class Kind {
-    kSupport,  // a support page in the user's language
-    kArticle,  // an article in the user's language
+    kSupport,  // in the user's language
+    kArticle,  // in the user's language
     kFixed,
     kWiki,
     kAccountHelp,
@@ -33,7 +33,7 @@ struct Page {
     const char* site = kGameSite;
 };
 constexpr Page kPages[] = {
-    {Kind::kSupport, "3d-init-failure"},  // page 1
+    {Kind::kSupport, "3d-init-failure"},  // 1
     {Kind::kSupport, "unsupported-hardware"},
     {Kind::kSupport, "fan-site-listing"},
     {Kind::kSupport, "game-home"},
@@ -42,7 +42,7 @@ constexpr Page kPages[] = {
     {Kind::kSupport, "hardware-failure"},
     {Kind::kSupport, "networknews"},
     {Kind::kSupport, "new-player-faq"},
-    {Kind::kFixed, "", kAccountSite},  // page 10
+    {Kind::kFixed, "", kAccountSite},  // 10
     {Kind::kFixed, "/ResetPassword", kAccountSite},
     {Kind::kFixed, "/Account/ChangePassword/", kAccountSite},
     {Kind::kSupport, "blocked-region"},
@@ -52,7 +52,7 @@ constexpr Page kPages[] = {
     {Kind::kSupport, "support"},
     {Kind::kAccountHelp, ""},
     {Kind::kSupport, "update-notes"},
-    {Kind::kWiki, "", kWikiSite},  // page 20
+    {Kind::kWiki, "", kWikiSite},  // 20
     {Kind::kArticle, "2"},
     {Kind::kArticle, "4"},
     {Kind::kArticle, "5"},
@@ -62,7 +62,7 @@ constexpr Page kPages[] = {
     {Kind::kFixed, "/support/account_create-jpn.html"},
     {Kind::kFixed, "/support/account_create-kr.html"},
     {Kind::kFixed, "", kStoreSite},
-    {Kind::kFixed, "/support/account_create-cht.html"},  // page 30
+    {Kind::kFixed, "/support/account_create-cht.html"},  // 30
     {Kind::kFixed, "/support/account_edit-chs.html"},
     {Kind::kFixed, "/support/account_edit-jpn.html"},
     {Kind::kFixed, "/cgi-bin/accountManagement.pl", kPublisherSite},
@@ -72,7 +72,7 @@ constexpr Page kPages[] = {
     {Kind::kFixed, "/login", kPublisherSite},
     {Kind::kFixed, "", kNextGameSite},
     {Kind::kArticle, "6"},
-    {Kind::kArticle, "11"},  // page 40
+    {Kind::kArticle, "11"},  // 40
     {Kind::kArticle, "12"},
     {Kind::kArticle, "13"},
     {Kind::kArticle, "14"},
@@ -82,7 +82,7 @@ constexpr Page kPages[] = {
     {Kind::kArticle, "18"},
     {Kind::kFixed, "", kStoreSite},
     {Kind::kArticle, "20"},
-    {Kind::kArticle, "21"},  // page 50
+    {Kind::kArticle, "21"},  // 50
     {Kind::kArticle, "23"},
 };
 static_assert(std::size(kPages) == 51);
@@ -90,7 +90,7 @@ static_assert(std::size(kPages) == 51);
 constexpr const char* kLanguages[] = {"en", "kr", "fr", "de", "it", "es", "cht", "chs", "jpn", "pl", "ru"};
 static_assert(std::size(kLanguages) == size_t(OsLanguage::kCount));
 
-uint32_t s_language = UINT32_MAX;  // UINT32_MAX: no language is set
+uint32_t s_language = UINT32_MAX;  // not set
 
 std::string LanguageCode() {
     EdCheck(s_language < std::size(kLanguages));

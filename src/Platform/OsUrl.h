@@ -6,16 +6,15 @@
 
 #include "Platform/OsLocale.h"
 
-constexpr uint32_t kOsUrlWikiPage = 20;  // the only page that takes an argument
+constexpr uint32_t kOsUrlWikiPage = 20;  // the only one that takes an argument
 
-void OsUrlSetLanguage(uint32_t language);  // `language` is an OsLanguage; any other number means English
+void OsUrlSetLanguage(uint32_t language);  // one of OsLanguage; English for any other number
 
 std::string OsUrlBuild(uint32_t page, std::string_view argument = {});
 std::string OsUrlOpenSearch(const char16_t* text);  // returns the address of a wiki search for `text`
 std::string OsUrlEncode(std::string_view text);
 
-// Open an address in the browser. Return false if the text isn't a web address, or if there is no browser.
+// Open an address in the browser. Return false if it isn't a web address, or if there is no browser.
 bool OsUrlOpenPage(uint32_t page);
 bool OsUrlShellOpen(const std::string& address);
-// Also opens a document if `text` is its full path, but never runs a program.
-bool OsUrlShellOpenW(const char16_t* text);
+bool OsUrlShellOpenW(const char16_t* text);  // also opens a document, given by its full path, but never runs a program

@@ -13,15 +13,15 @@
 struct Font {
     HostFontFamily family;
     HostFontWeight weight;
-    float size;  // the size in units
+    float size;  // in units
     HostFont* host;
 };
 
 struct OsWindow {
     OsWindowOwner& owner;
-    HostWindow* host;  // null after the window has closed
+    HostWindow* host;  // null once it is closed
     bool isClosable;
-    int32_t width, height;  // the size in units
+    int32_t width, height;  // in units
     float scale;
     std::vector<Font> fonts;
     HostSurface surface{};  // only valid while the window is painted
@@ -50,7 +50,7 @@ HostFont* OpenFont(const OsWindow& window, const Font& font) {
     return HostFontOpen(font.family, font.weight, font.size * window.scale);
 }
 
-// Adapts the window to the scale of its screen. The scale changes when the window moves to a different screen.
+// Adapts the window to the scale of its screen, which changes when the window moves to a different one.
 void Rescale(OsWindow& window) {
     const float scale = HostScreenGetScale(window.host);
     if (std::exchange(window.scale, scale) == scale) return;

@@ -1,6 +1,6 @@
-// Small windows of the program's own, for times when the game's window doesn't exist yet or can't be used. They are
-// drawn in software and measured in units of 1/96 inch, so that they look the same on every screen. All these windows
-// belong to one thread.
+// Small windows of the program's own, for use before the game's window exists, and when it can't be used. They are
+// drawn in software and measured in units of 1/96 inch, so that they look the same on every screen. All of them belong
+// to one thread.
 #pragma once
 
 #include <string_view>
@@ -17,9 +17,9 @@ struct OsWindow;
 
 class OsWindowOwner {
 public:
-    virtual void Idle() {}                       // called when the window has handled all waiting input
+    virtual void Idle() {}                       // called when all waiting input has been handled
     virtual void Input(const OsInputRecord&) {}  // positions are in units
-    virtual void Draw(const HostSurface&) {}     // one unit has OsWindowScale pixels
+    virtual void Draw(const HostSurface&) {}     // a unit has OsWindowScale pixels
 
     OsWindow* window = nullptr;  // valid from OsWindowCreate to OsWindowDestroyOwner
 
@@ -27,41 +27,39 @@ protected:
     ~OsWindowOwner() = default;
 };
 
-// Opens a window. Returns false if there is no display. After the window has closed, `owner.window` stays valid until
+// Returns false if there is no display. After the window has closed, `owner.window` is valid until
 // OsWindowDestroyOwner.
 bool OsWindowCreate(OsWindowOwner& owner, const char* title, int32_t width, int32_t height, bool isClosable);
 void OsWindowDestroyOwner(OsWindowOwner& owner);
-bool OsWindowClose(OsWindowOwner& owner);  // returns false if the window was already closed
-void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height);  // the centre of the window stays in place
-void OsWindowRepaint(OsWindowOwner& owner);                                // draws the window immediately
+bool OsWindowClose(OsWindowOwner& owner);                                  // false: it was closed already
+void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height);  // keeps its centre in place
+void OsWindowRepaint(OsWindowOwner& owner);                                // immediately
 void OsWindowSetIcon(OsWindowOwner& owner, const HostSurface& icon);
 float OsWindowScale(const OsWindowOwner& owner);
 
-// Handles the input that is waiting, for all windows, and calls Idle. If there was no input and `mayBlock` is true,
-// then waits for input. Returns false if no window is open.
+// Handles the input that is waiting, for all windows, and calls Idle. If there was nothing to do and `mayBlock` is set,
+// it then waits for more input. Returns false if no window is open.
 bool OsWindowPumpStep(bool mayBlock);
 void OsWindowRun(const OsWindowOwner& owner);  // repeats OsWindowPumpStep until the owner's window is closed
-// Ends all calls of OsWindowRun, and prevents new ones, because the program ends; any thread may call this.
-void OsWindowStopRuns();
+void OsWindowStopRuns();  // ends all calls of OsWindowRun, now and later, because the program ends; any thread
 
-void OsWindowSetTimer(OsWindowOwner& owner, uint32_t ms);  // the window gets a kTimer every `ms` milliseconds
+void OsWindowSetTimer(OsWindowOwner& owner, uint32_t ms);  // sends kTimer every `ms`
 void OsWindowTimerKill(OsWindowOwner& owner);
 
-// Functions for text, which is UTF-8.
+// Text is UTF-8.
 uint32_t OsWindowAddFont(OsWindowOwner& owner, HostFontFamily family, HostFontWeight weight, float size);
-int32_t OsWindowFontHeight(const OsWindowOwner& owner, uint32_t font);  // returns the height of a line
+int32_t OsWindowFontHeight(const OsWindowOwner& owner, uint32_t font);  // the height of a line
 float OsWindowTextWidth(const OsWindowOwner& owner, uint32_t font, std::string_view text);
-// Returns the font itself, for measuring text in pixels.
-HostFont* OsWindowFont(const OsWindowOwner& owner, uint32_t font);
+HostFont* OsWindowFont(const OsWindowOwner& owner, uint32_t font);  // for measuring in pixels
 
 enum OsTextFlags : uint32_t {
     kTextCenter = 1,
-    kTextRight = 2,  // stronger than kTextCenter
+    kTextRight = 2,  // wins over kTextCenter
     kTextMiddle = 4,
-    kTextBottom = 8,  // stronger than kTextMiddle
+    kTextBottom = 8,  // wins over kTextMiddle
     kTextWrap = 0x10,
     kTextUnderline = 0x40,
 };
-// Draws one line and returns the rest of the text. Call this only from Draw.
+// Draws one line and returns the rest of the text. Can only be called from Draw.
 std::string_view OsWindowDrawText(const OsWindowOwner& owner, uint32_t font, uint32_t color, const OsRect& place,
                                   uint32_t flags, std::string_view text);

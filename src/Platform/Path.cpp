@@ -11,13 +11,12 @@ namespace {
 
 constexpr bool IsSeparator(char16_t c) { return c == u'/' || c == u'\\'; }
 
-// Returns the end of the part of the path that begins at `start`. This is the next separator, or the end of the path.
+// Returns the end of the part that begins at `start`: the next separator, or the end of the path.
 size_t PartEnd(std::u16string_view path, size_t start) {
     return std::min(path.find_first_of(u"/\\", start), path.size());
 }
 
-// Returns the length of a path's root, which is a drive or "//server/share". Slashes without the name of a server
-// aren't a root.
+// Returns the length of a path's root: a drive, or "//server/share". Slashes without a server's name aren't a root.
 size_t RootLength(std::u16string_view path) {
     if (path.size() >= 2 && path[1] == u':') return 2;
     if (path.size() < 3 || !IsSeparator(path[0]) || !IsSeparator(path[1]) || IsSeparator(path[2])) return 0;
@@ -79,7 +78,7 @@ struct Search {
         }
         if (!(flags & kPathSubfolders)) return;
         for (const HostFileInfo& entry : entries) {
-            // Doesn't follow links, because a link to a folder further up would make the search endless.
+            // Links aren't followed: one that leads back up would make the search endless.
             bool isHidden = entry.name.starts_with('.') && !(flags & kPathHidden);
             if (entry.kind == HostFileKind::kFolder && !entry.isLink && !isHidden)
                 Run(folder + TextFromHost(entry.name) + u'/');

@@ -9,12 +9,12 @@
 
 #include "Base/rtl/Array.h"
 
-constexpr size_t kPathSize = 1024;  // enough for the longest path in use, with its terminator
+constexpr size_t kPathSize = 1024;  // enough for any path in use, with its terminator
 
-// These functions put paths together. `out` may be one of the inputs. A path that doesn't fit is cut.
-void PathGetModuleDir(char16_t* out, size_t size);  // returns the folder of the running program, with '/' at its end
+// Put paths together. `out` may be one of the inputs. A path that doesn't fit is cut.
+void PathGetModuleDir(char16_t* out, size_t size);  // the running program's folder, with '/' at its end
 void PathJoin(char16_t* out, const char16_t* folder, const char16_t* name, size_t size);
-void PathGetDir(char16_t* out, const char16_t* path, size_t size);  // returns the folder in `path`, with '/' at its end
+void PathGetDir(char16_t* out, const char16_t* path, size_t size);  // with '/' at its end
 void PathRemoveExtension(char16_t* out, const char16_t* path, size_t size);
 void PathReplaceExtension(char16_t* out, const char16_t* path, const char16_t* extension, size_t size);
 void PathDefaultExtension(char16_t* out, const char16_t* path, const char16_t* extension, size_t size);
@@ -29,28 +29,27 @@ struct OsPathParts {
 };
 OsPathParts OsPathSplit(std::u16string_view path);
 void OsPathMake(char16_t* out, size_t size, const OsPathParts& parts);
-std::u16string_view OsPathFileName(std::u16string_view path);  // returns the file's name with its extension
+std::u16string_view OsPathFileName(std::u16string_view path);  // with its extension
 std::u16string_view OsPathExtension(std::u16string_view path);
 const char16_t* OsPathNextComponent(const char16_t* path);
 bool OsPathIsRelative(const char16_t* path);
 
-// Make a full path. If this fails, or the path doesn't fit, both functions return false and `out` is empty.
+// Make a full path. If that fails, or the path doesn't fit, they return false and `out` is empty.
 bool OsPathFull(char16_t* out, const char16_t* path, size_t size);
 bool OsPathFullFrom(char16_t* out, const char16_t* path, size_t size, const char16_t* folder);
-// Makes the relative path from `folder` to `to`, such as "../textures/sky.bmp". Returns false if the two paths have no
-// folder in common.
+// Makes the relative path from `folder` to `to`, such as "../textures/sky.bmp". Returns false if the two have no folder
+// in common.
 bool OsPathRelative(char16_t* out, const char16_t* folder, const char16_t* to, size_t size);
 
-// These functions return special folders, and the length of the path. 0: the folder isn't known, and `out` is empty.
-size_t GetModuleName(char16_t* out, size_t size);  // returns the file of the running program
-size_t GetDir(char16_t* out, size_t size);         // returns the current folder
-// Returns the folder for the user's documents, and makes it if it doesn't exist.
-size_t GetPersonalDir(char16_t* out, size_t size);
-size_t OsPathTemp(char16_t* out, size_t size);  // returns the folder for temporary files; never empty
+// Special folders. Return the length of the path. 0: it isn't known, and `out` is empty.
+size_t GetModuleName(char16_t* out, size_t size);   // the running program's file
+size_t GetDir(char16_t* out, size_t size);          // the current folder
+size_t GetPersonalDir(char16_t* out, size_t size);  // the user's documents; made if it doesn't exist
+size_t OsPathTemp(char16_t* out, size_t size);      // never empty
 bool OsPathSetCurrentDir(const char16_t* path);
 bool OsPathSetCurrentDirToProgram();
 
-// Functions for files and folders on the disk.
+// Files and folders on the disk.
 bool OsPathIsFile(const char16_t* path);
 bool OsPathDeleteFile(const char16_t* path);
 
@@ -61,32 +60,32 @@ enum PathFindFlags : uint32_t {
     kPathSubfolders = 0x10,
 };
 struct PathFound {
-    uint32_t kind;  // kPathFiles or kPathFolders, together with kPathHidden if the entry is hidden
+    uint32_t kind;  // kPathFiles or kPathFolders, with kPathHidden
     uint64_t size;
     uint64_t writeTime;  // a file time
     char16_t path[kPathSize];
 };
-// Adds all entries that match a pattern such as "folder/*.txt", sorted by name. "**" in the pattern also searches the
-// folders below.
+// Adds what matches a pattern such as "folder/*.txt", sorted by name. "**" in the pattern also searches the folders
+// below.
 void PathFindFiles(Array<PathFound>& found, const char16_t* pattern, uint32_t flags);
 
 enum PathCreateFlags : uint32_t {
-    kPathParents = 1,    // also makes missing parents; when a folder is removed, also removes parents that become empty
-    kPathMustBeNew = 2,  // an existing folder counts as an error
-    kPathSystemError = 4,  // returns a HostError instead of a PathCreateResult
-    kPathNamesFile = 8,    // the path is that of a file, so its folder is used
+    kPathParents = 1,      // also make missing parents; when removing, also remove parents that become empty
+    kPathMustBeNew = 2,    // an existing folder is an error
+    kPathSystemError = 4,  // return a HostError instead of a PathCreateResult
+    kPathNamesFile = 8,    // the path is that of a file: use its folder
 };
 enum PathCreateResult : uint32_t {
     kPathCreated = 0,
     kPathFailed = 1,
     kPathDenied = 2,
     kPathIsFile = 3,
-    kPathExists = 4,  // only returned with kPathMustBeNew
+    kPathExists = 4,  // only with kPathMustBeNew
 };
 uint32_t PathCreateDirectory(const char16_t* path, uint32_t flags);
 void OsPathRemoveDirectory(const char16_t* path, uint32_t flags);
 
 // Convert paths for the functions of Host, which take UTF-8.
 std::string PathToHost(std::u16string_view path);
-// Returns the length of the path. If the path doesn't fit, returns 0, and `out` is empty.
+// Returns 0 and an empty `out` if the path doesn't fit.
 size_t PathFromHost(char16_t* out, const std::string& path, size_t size);

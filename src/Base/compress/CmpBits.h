@@ -15,7 +15,7 @@ public:
     }
 
     uint32_t Peek() const { return uint32_t(m_bits >> 32); }  // the next 32 bits
-    void Skip(uint32_t count) {                               // skips up to 31 bits
+    void Skip(uint32_t count) {                               // up to 31 bits
         m_bits <<= count;
         m_used += count;
         if (m_used >= 32) {
@@ -23,7 +23,7 @@ public:
             m_bits |= uint64_t(NextWord()) << m_used;
         }
     }
-    uint32_t Read(uint32_t count) {  // reads up to 31 bits
+    uint32_t Read(uint32_t count) {  // up to 31 bits
         uint32_t value = Peek() >> 1 >> (31 - count);
         Skip(count);
         return value;
@@ -48,7 +48,7 @@ class CmpWriter {
 public:
     explicit CmpWriter(std::span<uint8_t> out) : m_out(out) {}
 
-    void Write(uint32_t value, uint32_t count) {  // writes up to 31 bits
+    void Write(uint32_t value, uint32_t count) {  // up to 31 bits
         m_bits = m_bits << count | value;
         m_count += count;
         if (m_count >= 32) {

@@ -56,8 +56,8 @@ public:
 private:
     struct Symbol {
         uint16_t first;   // a byte, or the symbol of the shortest match
-        uint16_t excess;  // how much longer the match is than the shortest match
-        int32_t from;  // the distance of a match, less 1; for a match in the reference, its offset from the prediction
+        uint16_t excess;  // by how much the match exceeds the shortest length
+        int32_t from;     // the distance less 1; in the reference, the offset from the prediction
     };
     static uint32_t OffsetSymbol(int32_t offset) { return 2 * MagnitudeClass(std::abs(offset)) + (offset <= 0); }
 
@@ -124,7 +124,7 @@ void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
     CmpWindow window(from);
     const CmpReference versions(reference);
     Block block(writer, hasReference);
-    // Each match waits for one step, because a longer match may begin at the next byte (lazy matching).
+    // Each match waits for one step, as a longer one may begin at the next byte (lazy matching).
     CmpMatch waiting;
     bool isWaitingInWindow = false;
     for (uint32_t at = 0; at < from.size() && !writer.IsFull();) {

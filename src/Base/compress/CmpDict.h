@@ -1,6 +1,6 @@
-// The symbols of a compressed stream. Symbols below 256 are bytes. The next 29 are matches, which repeat earlier
-// output: the symbol gives the length, and the distance follows. The last 29 are matches in the reference, which is
-// data that both sides already have.
+// The symbols of a compressed stream. Those below 256 are bytes. The next 29 are matches, which repeat earlier output:
+// the symbol gives the length, and the distance follows. The last 29 are matches in the reference, data that both sides
+// have already.
 #pragma once
 
 #include <array>
@@ -42,9 +42,9 @@ constexpr std::array<CmpClass, kCmpOffsetCount / 2> kCmpMagnitudes = [] {
     return classes;
 }();
 
-// Predicts where in the reference the next match begins, as only the difference from the prediction is stored. The
-// prediction moves on with the output. A match corrects the prediction only if it begins close to the previous match: a
-// single match far away says little about where the next one will be.
+// Predicts where in the reference the next match begins, as only the difference from there is stored. The prediction
+// moves on with the output. A match corrects it only if it begins close to the previous match: a single match far away
+// says little about where the next one will be.
 class CmpCursor {
 public:
     explicit CmpCursor(uint32_t minLength) : m_reach(minLength - 1 + 256) {}

@@ -17,7 +17,7 @@ void CheckApart(Bytes a, Bytes b) {
 
 uint32_t ReadNumber(CmpReader& reader, const CmpClass& type) { return type.base + reader.Read(type.extraBits); }
 
-// `from` may be less than `length` bytes before `out`. The copy then repeats bytes that it has just written.
+// `from` may be less than `length` bytes before `out`. The copy then repeats what it has just written.
 uint8_t* CopyMatch(uint8_t* out, const uint8_t* end, const uint8_t* from, uint32_t length) {
     if (out - from >= 8 && end - out >= length + 8) {
         uint8_t* stop = out + length;
@@ -93,7 +93,7 @@ uint32_t CmpCompress(std::span<uint8_t> to, Bytes from, Bytes reference) {
     CheckApart(from, reference);
 
     CmpWriter writer(to.first(from.size()));
-    // Ignores a reference of a very different size, which wouldn't help.
+    // A reference of a very different size wouldn't help.
     if (2 * reference.size() < from.size() || 2 * from.size() < reference.size()) reference = {};
     writer.Write(reference.empty() ? kCmpPlain : kCmpWithReference, 4);
     CmpEncode(writer, from, reference);

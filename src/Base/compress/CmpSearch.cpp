@@ -49,8 +49,8 @@ uint32_t CountEqual(const uint8_t* a, const uint8_t* b, uint32_t limit) {
     return count;
 }
 
-// A search ends soon after a good match. If `candidate` was the good match, this returns the number of the first
-// candidate that the search leaves out.
+// A search ends soon after a good match. If `candidate` was that match, returns the number of the first candidate that
+// the search leaves out.
 uint32_t EndWithGoodMatch(uint32_t candidate) {
     return (candidate / kCandidatesWithGoodMatch + 1) * kCandidatesWithGoodMatch;
 }
@@ -115,8 +115,8 @@ void CmpWindow::Enter() {
     m_entered = end;
 }
 
-// Returns the start of the rarest group in the first `length` + 1 bytes. This is the group whose previous occurrence is
-// furthest back.
+// Returns the start of the rarest group in the first `length` + 1 bytes: the one whose last occurrence is furthest
+// back.
 uint32_t CmpWindow::RarestGroup(uint32_t at, uint32_t length) const {
     uint32_t rarest = 0;
     for (uint32_t i = 1; i + kGroupSize <= length + 1; ++i) {

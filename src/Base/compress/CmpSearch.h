@@ -1,6 +1,6 @@
 // The searches of the encoder, for earlier copies of the next bytes. The candidates are the positions whose first bytes
-// have the same hash, the latest first. A search looks at up to 255 candidates. After a good match, the search stops
-// before the next candidate whose number is a multiple of 64. Packed files depend on these limits to the last byte.
+// have the same hash, the latest first. A search looks at up to 255 of them. Once it has a good match, it stops before
+// the next candidate whose number is a multiple of 64. Packed files depend on these limits to the last byte.
 #pragma once
 
 #include <span>
@@ -9,14 +9,14 @@
 #include "Base/rtl/Types.h"
 
 struct CmpMatch {
-    uint32_t length = 0;  // 0: there is no match
+    uint32_t length = 0;  // 0: none
     uint32_t position = 0;
 };
 
 struct CmpSearchLimits {
     uint32_t minLength;
     uint32_t maxLength;
-    uint32_t goodLength;  // after a match that is longer than this, the search soon ends
+    uint32_t goodLength;  // after a longer match than this, the search soon ends
 };
 constexpr CmpSearchLimits kCmpWindowLimits{3, 258, 9};
 constexpr CmpSearchLimits kCmpReferenceLimits{6, 261, 12};

@@ -6,7 +6,7 @@
 #include "Base/rtl/Array.h"
 
 struct BigNum {
-    Array<uint32_t> digits = Array<uint32_t>(64);  // the lowest digit first; the highest digit is never 0
+    Array<uint32_t> digits = Array<uint32_t>(64);  // the lowest first; the highest is never 0
 };
 
 BigNum BigNumInitU32(uint32_t value);
@@ -14,9 +14,9 @@ BigNum BigNumInitBytes(std::span<const uint8_t> bytes);    // little-endian, lik
 BigNum BigNumSetBitRange(uint32_t first, uint32_t count);  // the number that has these bits set
 Array<uint8_t> BigNumGetBytes(const BigNum& n);            // four bytes for each digit
 
-int BigNumCompare(const BigNum& a, const BigNum& b);  // returns -1, 0 or 1
+int BigNumCompare(const BigNum& a, const BigNum& b);  // -1, 0 or 1
 
-BigNum BigNumShiftLeft(const BigNum& n, uint32_t shift);  // shifts by up to 31 bits
+BigNum BigNumShiftLeft(const BigNum& n, uint32_t shift);  // by up to 31 bits
 BigNum BigNumShiftRight(const BigNum& n, uint32_t shift);
 BigNum BigNumMul(const BigNum& a, const BigNum& b);
 struct BigNumDivision {

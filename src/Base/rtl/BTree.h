@@ -31,7 +31,7 @@ public:
 
     // Searches down the tree, and calls `compare(item)` for items on the way, always in the same order. `compare`
     // returns a negative number if the wanted item comes before `item`, 0 if `item` is the wanted one, and otherwise a
-    // positive number. `compare` may also remember the best item so far.
+    // positive number. It may also remember the best item so far.
     template <class Wanted>
     const T* FindBy(const Wanted& compare) const {
         auto call = [](const void* wanted, const void* item) -> int {
@@ -40,8 +40,7 @@ public:
         return static_cast<const T*>(m_index.Find(&compare, call));
     }
 
-    // IterBegin returns the last record, and each IterPrev the one before. Both return null when no record is left. To
-    // stop earlier, call IterEnd.
+    // Go through the records from the last to the first. Return null at the end. To stop earlier, call IterEnd.
     const T* IterBegin(Iter& iter) { return static_cast<const T*>(m_index.IterBegin(iter)); }
     const T* IterPrev(Iter& iter) { return static_cast<const T*>(m_index.IterPrev(iter)); }
     void IterEnd(Iter& iter) { m_index.IterEnd(iter); }

@@ -69,7 +69,7 @@ Entry Split(BTreeNode* node, uint32_t position, Entry entry) {
     return {middle.item, right};
 }
 
-// Returns the entry that the parent has to insert. An empty entry: there is nothing left to insert.
+// Returns the entry that is left to insert into the parent, if any.
 Entry InsertBelow(BTreeNode* node, void* item, BTreeIndex::Compare compare) {
     uint32_t position = Search(*node, item, compare).position;
     Entry entry = {item, nullptr};
@@ -89,7 +89,7 @@ void MergeWithNext(BTreeNode* parent, uint32_t at) {
     delete right;
 }
 
-// Refills a child that has become too small: takes an item from a neighbour, or merges the child with a neighbour.
+// Refills a child that has become too small: takes an item from a neighbour, or merges the two.
 void Refill(BTreeNode* parent, uint32_t at) {
     BTreeNode* child = parent->children[at];
     BTreeNode* left = at > 0 ? parent->children[at - 1] : nullptr;
@@ -112,7 +112,7 @@ void Refill(BTreeNode* parent, uint32_t at) {
 void* RemoveBelow(BTreeNode* node, const void* key, BTreeIndex::Compare compare) {
     auto [position, isFound] = Search(*node, key, compare);
     if (node->IsLeaf()) return isFound ? node->Take(position - 1).item : nullptr;
-    if (isFound) {  // swaps the item with the next one, which is in a leaf, and removes it there
+    if (isFound) {  // swap it with the next item, which is in a leaf, and remove it there
         BTreeNode* leaf = node->children[position];
         while (!leaf->IsLeaf()) leaf = leaf->children[0];
         std::swap(node->items[position - 1], leaf->items[0]);

@@ -21,7 +21,7 @@ public:
             uint32_t position;  // the item's position in the node, counted from 1
         };
         BTreeIndex* tree = nullptr;
-        Array<Place> path;  // the nodes from the root down to the current item
+        Array<Place> path;  // from the root down
     };
 
     BTreeIndex() = default;
@@ -40,5 +40,5 @@ public:
 
 private:
     BTreeNode* m_root = nullptr;
-    uint32_t m_readings = 0;  // the number of iterations that haven't ended
+    uint32_t m_readings = 0;  // iterations that haven't ended
 };

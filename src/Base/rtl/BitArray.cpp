@@ -4,7 +4,7 @@
 
 namespace {
 
-// Finds the next set bit or, if `flip` is all ones, the next clear bit.
+// Finds the next set bit or, if `flip` is all ones, the next clear one.
 uint32_t FindBit(const Array<uint32_t>& words, uint32_t from, uint32_t flip) {
     uint32_t mask = ~0u << from % 32;
     for (uint32_t i = from / 32; i < words.Count(); ++i, mask = ~0u)

@@ -1,5 +1,5 @@
-// A set of small numbers, with one bit for each number. Only the words up to the highest number are stored; all further
-// bits are clear.
+// A set of small numbers, one bit each. Only the words up to the highest number are stored; all bits beyond them are
+// clear.
 #pragma once
 
 #include "Base/rtl/Array.h"
@@ -9,7 +9,7 @@ constexpr uint32_t kNoBit = 0xFFFFFFFF;
 class BitArray {
 public:
     bool IsEmpty() const { return m_words.IsEmpty(); }
-    const Array<uint32_t>& Words() const { return m_words; }  // the last word is never 0
+    const Array<uint32_t>& Words() const { return m_words; }  // the last one is never 0
 
     bool Get(uint32_t bit) const { return bit / 32 < m_words.Count() && m_words[bit / 32] >> bit % 32 & 1; }
     void Set(uint32_t bit) { SetBits(bit, 1, 1); }
@@ -19,7 +19,7 @@ public:
     void AssignBytes(const void* bytes, uint32_t size);
     void Clear() { m_words.Clear(); }
 
-    // Return the position of the first set or clear bit, from `from` on. kNoBit: the stored words have no such bit.
+    // Return the first set or clear bit at or after `from`. kNoBit: there is none in the stored words.
     uint32_t FindNext(uint32_t from) const;
     uint32_t FindNextClear(uint32_t from) const;
 

@@ -19,10 +19,10 @@ void BitReaderClear(BitReader& reader);
 void BitReaderInit(BitReader& reader, std::span<const uint8_t> bytes);  // doesn't copy the bytes
 uint32_t BitReaderRead(BitReader& reader, uint32_t bits);
 bool BitReaderAtEnd(const BitReader& reader);
-size_t BitReaderBytesUsed(const BitReader& reader);  // a byte counts as used as soon as one of its bits is read
+size_t BitReaderBytesUsed(const BitReader& reader);  // a byte counts as soon as one of its bits is read
 
 struct BitWriter {
-    uint32_t pendingBits = 0;  // between calls, fewer than 8 bits are pending
+    uint32_t pendingBits = 0;  // fewer than 8 between calls
     uint64_t pending = 0;
     Array<uint8_t>* target = nullptr;
 };
@@ -30,4 +30,4 @@ struct BitWriter {
 void BitWriterClear(BitWriter& writer);
 void BitWriterInit(BitWriter& writer, Array<uint8_t>& target);
 void BitWriterWrite(BitWriter& writer, uint32_t bits, uint32_t value);
-void BitWriterFlush(BitWriter& writer);  // fills the last byte up with zeros, and writes it
+void BitWriterFlush(BitWriter& writer);  // fills up the last byte with zeros, and writes it

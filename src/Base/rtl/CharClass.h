@@ -10,8 +10,7 @@ constexpr bool CharIsBlank(char16_t c) { return c == u' ' || (c >= u'\t' && c <=
 char16_t CharToUpper(char16_t c);
 char16_t CharToLower(char16_t c);
 
-// Returns the index of the character's range among the 17 Unicode ranges that the game supports. -1: the character is
-// in none of the ranges.
+// Returns the index of the character's range among the 17 Unicode ranges that the game supports. -1: it is in none.
 int UnicodeBlockIndex(char16_t c);
 
 // Says which East Asian scripts use an ideograph. Other characters have no flags.

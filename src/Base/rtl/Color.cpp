@@ -4,8 +4,7 @@
 
 namespace {
 
-// These aren't exact thirds on purpose: the results are compared with stored colours, which were made with these
-// numbers.
+// Not exact thirds: the results are compared with stored colours, which were made with these numbers.
 constexpr float kThird = 0.333333f;
 constexpr float kTwoThirds = 0.666666f;
 

@@ -3,5 +3,4 @@
 
 #include "Base/rtl/Types.h"
 
-// `previous` is 0 for the first piece of data, and then the result for the pieces before.
-uint32_t CrcCompute(uint32_t previous, const void* data, size_t size);
+uint32_t CrcCompute(uint32_t previous, const void* data, size_t size);  // `previous`: 0 at first, then the last result

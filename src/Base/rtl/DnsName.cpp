@@ -4,8 +4,7 @@
 
 namespace {
 
-// Operators of servers put their own domain here. The domain in this line is reserved, so the game never contacts a
-// stranger's server.
+// Operators of servers put their own domain here. This one is reserved, so the game never contacts a stranger's server.
 constexpr const char* kDomains[] = {"quellmark"};
 constexpr const char16_t* kTopLevel = u"example";
 constexpr const char16_t* kTopLevelAbsolute = u"example.";

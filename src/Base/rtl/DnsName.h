@@ -3,7 +3,7 @@
 
 #include "Base/rtl/Types.h"
 
-enum DnsNameFlags : uint32_t { kDnsNameAbsolute = 1 };  // the name ends in a dot
+enum DnsNameFlags : uint32_t { kDnsNameAbsolute = 1 };  // ends in a dot
 
 // Builds a server's name. A `subNumber` other than 1 follows the number: "File3.2.quellmark.example".
 void DnsNameBuild(uint32_t domain, const char16_t* prefix, uint32_t number, uint32_t subNumber, char16_t* out,

@@ -1,5 +1,5 @@
 // Fatal checks, for faults in our own code: if one fails, the program ends with a crash report. Data from outside
-// (servers, files, other players) is never checked this way. If such data is wrong, it is logged and dropped.
+// (servers, files, other players) is never checked this way. If it is wrong, it is logged and dropped.
 #pragma once
 
 [[noreturn]] void EdAssert(const char* expression, const char* file = __builtin_FILE(), int line = __builtin_LINE());

@@ -17,14 +17,14 @@ public:
     HandleObject(const HandleObject&) = delete;
     virtual ~HandleObject() { EdCheck(references == 0); }
 
-    uint32_t references = 0;  // the number of open handles to this object
+    uint32_t references = 0;  // its open handles
 };
 
 struct HandleRec {
     using Release = void (*)(HandleRec* handle);
     using Duplicate = void (*)(HandleRec* from, HandleRec* to);
 
-    HandleObject* object;  // null after the handle has closed
+    HandleObject* object;  // null once closed
     const char* typeName;
     uint32_t accessKey;  // 0: any key is accepted
     Release release;
@@ -41,7 +41,7 @@ HandleRec* HandleCreateRec(HandleObject* object, const char* typeName, uint32_t 
 HandleObject* HandleGetObject(const HandleRec* handle, uint32_t accessKey);  // null for a null handle
 HandleRec* HandleDuplicateRec(HandleRec* handle);                            // null for a null handle
 void HandleClose(HandleRec* handle);
-void HandleCloseSafe(HandleRec* handle);  // a null handle is allowed
+void HandleCloseSafe(HandleRec* handle);  // allows null
 
 template <class H>
 H HandleCreate(HandleObject* object, const char* typeName, uint32_t accessKey, HandleRec::Release release = nullptr,

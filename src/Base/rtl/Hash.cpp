@@ -3,7 +3,7 @@
 #include "Base/rtl/HashTable.h"
 #include "Base/rtl/Str.h"
 
-// Hashes are stored in files and shared with peers, so the numbers in this table must never change.
+// Hashes are stored in files and shared with peers, so these values must never change.
 const uint32_t g_hashTable[256] = {
     0x2EB3C21D, 0xA6F1D482, 0xBE24628F, 0x35699E30, 0xC87EE224, 0x04BA0097, 0x791F0EAF, 0xA162D466, 0x685B376A,
     0xF82133BA, 0x4682D46B, 0xCB25C0C5, 0xAC3F9D22, 0xABF17202, 0xEF987728, 0x3E400B83, 0x63003108, 0xD83F1C93,

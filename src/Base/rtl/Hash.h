@@ -14,12 +14,11 @@
 #include "Base/rtl/List.h"
 #include "Base/rtl/Types.h"
 
-// Returns the 32-bit hash of any bytes, as all hash tables use it. To add more bytes, pass the previous result as
-// `start`.
+// The 32-bit hash of any bytes, which all hash tables use. To add more bytes, pass the last result as `start`.
 constexpr uint32_t kHashStart = 844963502;
 uint32_t HashComputeBytes(const void* data, size_t size, uint32_t start = kHashStart);
 
-// Says how a kind of key is hashed and compared.
+// How a kind of key is hashed and compared.
 template <class Key>
 struct HashTraits {
     static_assert(std::has_unique_object_representations_v<Key>, "its padding would count: specialise HashTraits");

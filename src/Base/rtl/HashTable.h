@@ -1,5 +1,4 @@
-// The 256 random words behind HashComputeBytes. The encoder of the compression makes hashes of its own from these
-// words.
+// The 256 random words behind HashComputeBytes. The encoder of the compression makes its own hashes from them.
 #pragma once
 
 #include "Base/rtl/Types.h"

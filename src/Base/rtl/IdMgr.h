@@ -40,5 +40,5 @@ public:
 
 private:
     Array<T*> m_slots = Array<T*>(64);              // index = id; slot 0 stays null
-    Array<uint32_t> m_freed = Array<uint32_t>(64);  // a stack of the freed ids
+    Array<uint32_t> m_freed = Array<uint32_t>(64);  // a stack
 };

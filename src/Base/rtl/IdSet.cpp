@@ -45,7 +45,7 @@ void IdSet::Clear() {
     MemZero(m_slots.Data(), m_slots.Count() * sizeof(uint32_t));
 }
 
-// Returns the slot that holds the id. If the set doesn't have the id, returns the empty slot for it.
+// Returns the slot that holds the id, or the empty slot where it would go.
 uint32_t IdSet::SlotOf(uint32_t id) const {
     uint32_t mask = m_slots.Count() - 1;
     uint32_t slot = id & mask;

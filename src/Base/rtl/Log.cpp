@@ -10,13 +10,13 @@
 #include "Base/rtl/LogStore.h"
 #include "Base/rtl/Time.h"
 
-// An entry of the store. It is either a message, or a cursor, which marks a reader's position between the messages.
+// An entry of the store: either a message, or a reader's position between the messages.
 struct LogCursor {
     bool IsCursor() const { return level == kLogNoMessage; }
 
     Link<LogCursor> link;
     int level;
-    bool hasReadNext = false;  // only for a cursor: it has already returned the message that follows it in the store
+    bool hasReadNext = false;  // for a cursor: it has returned the message that follows it
     std::unique_ptr<char16_t, void (*)(void*)> text{nullptr, MemFree};
 };
 
@@ -33,19 +33,18 @@ struct RecentMessage {
     char16_t text[kMaxText];
 };
 
-// This object is never destroyed, because threads log until the process ends.
+// Never destroyed: threads log until the process ends.
 struct State {
     OsCriticalSection lock;
     std::atomic<LogCallback> callbacks[4];
     List<LogCursor, &LogCursor::link> store;
-    uint32_t messages = 0;  // the number of messages in the store
+    uint32_t messages = 0;  // in the store
     uint32_t cursors = 0;
     List<RecentMessage, &RecentMessage::link> recent;
 };
 State& s_log = *new State;
 
-// Drops the oldest message. Cursors that stood before it now stand before the next message, which they haven't returned
-// yet.
+// Readers that stood before the dropped message now stand before the next one, which they haven't returned yet.
 void DropOldestMessage() {
     LogCursor* entry = s_log.store.First();
     for (; entry->IsCursor(); entry = s_log.store.Next(entry)) entry->hasReadNext = false;

@@ -35,6 +35,5 @@ struct LogCursor;
 enum LogCursorFlags : uint32_t { kLogFromOldest = 1 };
 constexpr int kLogNoMessage = 4;
 LogCursor* LogCursorOpen(uint32_t flags);
-// At the end, returns null and sets `level` to kLogNoMessage.
-const char16_t* LogCursorNext(LogCursor* cursor, int& level);
+const char16_t* LogCursorNext(LogCursor* cursor, int& level);  // null and kLogNoMessage at the end
 void LogCursorClose(LogCursor* cursor);

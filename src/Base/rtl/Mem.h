@@ -9,11 +9,11 @@
 
 enum MemFlags : uint32_t { kMemZero = 2 };  // fills the block with zeros
 
-// These functions never return null: an exhausted heap ends the program with the report "Out of memory".
+// These never return null: an exhausted heap ends the program with the report "Out of memory".
 void* MemAlloc(size_t size, uint32_t flags = 0, const char* file = __builtin_FILE(), int line = __builtin_LINE());
 void* MemRealloc(void* block, size_t size, const char* file = __builtin_FILE(), int line = __builtin_LINE());
 void* MemDup(const void* data, size_t size, const char* file = __builtin_FILE(), int line = __builtin_LINE());
-void MemFree(void* block);  // `block` may be null
+void MemFree(void* block);  // null is fine
 size_t MemSize(const void* block);
 
 [[noreturn]] void MemOutOfMemory(const char* file, int line);

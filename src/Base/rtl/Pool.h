@@ -42,14 +42,13 @@ private:
         Chunk* next;
     };
 
-    // The first chunk has about 256 bytes. Each further chunk is twice as large as the one before, up to a limit.
+    // The first chunk has about 256 bytes. Each further one is twice as large, up to a limit.
     void Refill() {
         constexpr uint32_t kFewest = std::max<uint32_t>(1, 256 / sizeof(Block));
         constexpr uint32_t kMost = std::max<uint32_t>(512, 32768 / sizeof(Block));
         m_chunkBlocks = std::clamp(2 * m_chunkBlocks, kFewest, kMost);
         auto* chunk = static_cast<Chunk*>(
-            // The name of this function contains the type T, for a report of an exhausted heap.
-            MemAlloc(sizeof(Chunk) + m_chunkBlocks * sizeof(Block), 0, __PRETTY_FUNCTION__, 0));
+            MemAlloc(sizeof(Chunk) + m_chunkBlocks * sizeof(Block), 0, __PRETTY_FUNCTION__, 0));  // names the type
         m_chunks = new (chunk) Chunk{m_chunks};
         auto* blocks = reinterpret_cast<Block*>(chunk + 1);
         for (uint32_t i = 0; i < m_chunkBlocks; ++i) m_free = new (&blocks[i]) Block{m_free};

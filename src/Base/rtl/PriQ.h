@@ -7,7 +7,7 @@
 
 #include "Base/rtl/Array.h"
 
-// Times wrap around. So one time comes before another if their signed difference is negative.
+// Times wrap around: one comes before another when their signed difference is negative.
 struct TimeBefore {
     bool operator()(uint32_t a, uint32_t b) const { return int32_t(a - b) < 0; }
 };
@@ -33,7 +33,7 @@ public:
     bool IsEmpty() const { return m_heap.IsEmpty(); }
     uint32_t Count() const { return m_heap.Count(); }
     T* First() const { return IsEmpty() ? nullptr : m_heap[0]; }
-    T* operator[](uint32_t index) const { return m_heap[index]; }  // the elements are in heap order
+    T* operator[](uint32_t index) const { return m_heap[index]; }  // in heap order
 
     template <class Priority>
     void Insert(T* element, const Priority& priority) {

@@ -12,8 +12,8 @@ struct Slot {
     PropDestroy destroy;
 };
 constinit Slot s_registry[kPropSlots] = {
-    {RandomCreateState, RandomDestroyState},  // the state in the slot kPropRandom
-    {TimeCreateState, TimeDestroyState},      // the state in the slot kPropTime
+    {RandomCreateState, RandomDestroyState},  // kPropRandom
+    {TimeCreateState, TimeDestroyState},      // kPropTime
 };
 
 PropContext& Current() { return t_propContext ? *t_propContext : s_default; }

@@ -16,7 +16,7 @@ enum PropSlot : uint32_t {
     kPropAccount = 10,
     kPropCharacter = 11,
     kPropCinematics = 12,
-    kPropGd = 14,  // the state of the gadgets
+    kPropGd = 14,  // gadgets
     kPropGuild = 15,
     kPropItem = 16,
     kPropMission = 17,
@@ -42,8 +42,8 @@ void PropRegisterSlot(PropSlot slot, PropFactory factory);
 void PropRegisterSlotDestroy(PropSlot slot, PropDestroy destroy);
 
 enum PropContextFlags : uint32_t {
-    kPropInteractive = 1,  // the context may use the window and the graphics device
-    kPropEmpty = 2,        // all slots of the context stay 0
+    kPropInteractive = 1,  // may use the window and the graphics device
+    kPropEmpty = 2,        // leave all slots 0
 };
 PropContext* PropContextCreate(uint32_t flags);
 void PropContextDestroy(PropContext* context);

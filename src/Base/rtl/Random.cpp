@@ -68,8 +68,7 @@ void RandomSeed(RandomPm& generator, uint32_t seed) {
 void RandomReset(RandomPm& generator) { generator.state = generator.seed; }
 
 uint32_t RandomNext(RandomPm& generator) {
-    // Differs from Park and Miller's generator on purpose: this generator has chosen the places of objects on existing
-    // maps.
+    // Differs from Park and Miller's generator on purpose: objects on existing maps were placed with this one.
     uint32_t state = 48271 * generator.state - generator.state / 44488 * 2147483647;
     if (int32_t(state) < 0) state += 0x80000000;
     return generator.state = state ? state : kPmDefault;

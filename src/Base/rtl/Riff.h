@@ -19,10 +19,10 @@ enum RiffType : uint32_t {
     kRiffTerrainTexture = 7,
     kRiffSound = 8,
 };
-uint32_t RiffGetType(std::span<const uint8_t> file);  // returns 0 if the file isn't a chunk file
+uint32_t RiffGetType(std::span<const uint8_t> file);  // 0: not a chunk file
 
 enum RiffFlags : uint32_t {
-    kRiffInPlace = 1,  // the bytes aren't copied, so keep them until the file is closed
+    kRiffInPlace = 1,  // doesn't copy the bytes: keep them until the file is closed
     kRiffWritable = 2,
     kRiffAddOnly = 4,  // chunks can be added, but not changed
 };

@@ -103,7 +103,7 @@ constexpr Vec3 Vec3Cross(const Vec3& a, const Vec3& b) {
 constexpr float Vec3LengthSquared(const Vec3& v) { return Vec3Dot(v, v); }
 inline float Vec3Length(const Vec3& v) { return std::sqrt(Vec3LengthSquared(v)); }
 
-// These functions do the same as the operators of vectors.
+// The operators of vectors as functions.
 constexpr Vec2 Vec2Add(Vec2 a, Vec2 b) { return a + b; }
 constexpr Vec2 Vec2Sub(Vec2 a, Vec2 b) { return a - b; }
 constexpr Vec2 Vec2Scale(Vec2 v, float s) { return v * s; }

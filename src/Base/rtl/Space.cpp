@@ -22,7 +22,7 @@ struct Cache {
 
     OsCriticalSection lock;
     Hash<Block, &Block::node, &Block::buffer> blocks;
-    PriQ<Block, &Block::kept, std::greater<>> kept;  // the free buffers, with the largest one on top
+    PriQ<Block, &Block::kept, std::greater<>> kept;  // the largest on top
 };
 Cache s_cache;
 

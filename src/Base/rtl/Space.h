@@ -6,5 +6,5 @@
 
 enum class SpaceFill { kNone, kZero };
 
-void* SpaceAlloc(uint32_t size, SpaceFill fill = SpaceFill::kNone);  // kNone: the buffer may still hold old data
+void* SpaceAlloc(uint32_t size, SpaceFill fill = SpaceFill::kNone);  // kNone: may still hold old data
 void SpaceFree(void* buffer);

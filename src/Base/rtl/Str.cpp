@@ -114,7 +114,7 @@ int DigitOf(C c) {
 }
 
 struct Number {
-    uint64_t magnitude = 0;  // the number without its sign; stops growing when it no longer fits into 32 bits
+    uint64_t magnitude = 0;  // it stops growing beyond 32 bits
     bool isNegative = false;
 };
 
@@ -150,8 +150,7 @@ uint32_t ReadUInt(const C* text, const C** end, int base) {
     return isNegative ? 0 - uint32_t(magnitude) : uint32_t(magnitude);
 }
 
-// Passes each character of the next token to `store`. Returns whether there was a token; an empty token in quotes
-// counts.
+// Passes each character of the next token to `store`. Returns whether there was a token; an empty one in quotes counts.
 template <class Store>
 bool ReadToken(const char16_t*& cursor, const char16_t* delimiters, Store store) {
     bool isQuoted = false;
@@ -229,7 +228,7 @@ uint32_t StrToUIntW(const char16_t* text, const char16_t** end, int base) { retu
 double StrToFloatW(const char16_t* text, const char16_t** end) {
     const char16_t* start = text;
     while (CharIsBlank(*start)) ++start;
-    std::string narrow;  // the part of the text that can belong to a decimal number with an exponent
+    std::string narrow;  // the part that can belong to a decimal number with an exponent
     for (const char16_t* c = start; DigitOf(*c) < 10 || (*c && StrFindCharW(u"+-.eE", *c)); ++c) narrow += char(*c);
     char* narrowEnd;
     double value = std::strtod(narrow.c_str(), &narrowEnd);

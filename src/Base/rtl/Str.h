@@ -11,7 +11,7 @@ constexpr size_t kStrNoLimit = size_t(-1);
 
 size_t StrLenA(const char* text);
 size_t StrLenW(const char16_t* text);
-size_t StrBytesA(const char* text);  // the size of the text in bytes, with the terminator
+size_t StrBytesA(const char* text);  // with the terminator
 size_t StrBytesW(const char16_t* text);
 
 const char* StrFindCharA(const char* text, char c, size_t limit = kStrNoLimit);
@@ -23,7 +23,7 @@ const char16_t* StrFindW(const char16_t* text, const char16_t* pattern);
 const char* StrFindIA(const char* text, const char* pattern);
 const char16_t* StrFindIW(const char16_t* text, const char16_t* pattern);
 
-int StrCmpA(const char* a, const char* b, size_t limit = kStrNoLimit);  // returns -1, 0 or 1
+int StrCmpA(const char* a, const char* b, size_t limit = kStrNoLimit);  // -1, 0 or 1
 int StrCmpW(const char16_t* a, const char16_t* b, size_t limit = kStrNoLimit);
 int StrCmpIA(const char* a, const char* b, size_t limit = kStrNoLimit);
 int StrCmpIW(const char16_t* a, const char16_t* b, size_t limit = kStrNoLimit);

@@ -11,7 +11,7 @@ namespace {
 // One conversion of a format: %[flags][width][.precision][l]letter
 struct Spec {
     bool isLeft = false, isZero = false, isAlternate = false;
-    char sign = 0;  // the sign in front of positive numbers: '+', ' ' or none
+    char sign = 0;  // '+' or ' ' before positive numbers
     int width = 0;
     int precision = -1;
     char letter = 0;
@@ -190,8 +190,7 @@ size_t Format(C* to, size_t size, const C* format, StrArgs args) {
             spec.width = -spec.width;
         }
         if (*format == '.') spec.precision = readInt(++format);
-        // Skips the size in the format, because the argument knows its own size.
-        while (*format == 'l' || *format == 'h') ++format;
+        while (*format == 'l' || *format == 'h') ++format;  // the argument knows its own size
         spec.letter = char(*format);
         if (!*format) break;
         ++format;

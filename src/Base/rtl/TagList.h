@@ -56,7 +56,7 @@ private:
         Block* next;
     };
 
-    // The first block has 21 nodes. Each further block has twice as many nodes as the one before, up to 2730.
+    // The first block has 21 nodes. Each further one has twice as many, up to 2730.
     void Refill() {
         m_blockNodes = m_blockNodes < 11 ? 21 : m_blockNodes < 1365 ? 2 * m_blockNodes : 2730;
         auto* block = static_cast<Block*>(MemAlloc(sizeof(Block) + m_blockNodes * sizeof(Node)));

@@ -21,7 +21,7 @@ uint32_t SystemMs() {
     return uint32_t(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
 }
 
-// The clock of a context. While `fileTime` is 0, the clock isn't set.
+// A context's own clock; unset while its file time is 0.
 struct Override {
     uint64_t fileTime = 0;
     uint32_t ms = 0;

@@ -16,14 +16,14 @@ uint64_t ExeTimeFileTime();
 uint32_t TimeGetMs();
 uint32_t TimeGetRealMs();
 uint64_t TimeGetFileTime();
-uint32_t TimeGetMinutes();      // counted from 2001
-uint32_t TimeGetSeconds();      // counted from 2001
-uint32_t TimeGetUnixSeconds();  // counted from 1970
+uint32_t TimeGetMinutes();      // since 2001
+uint32_t TimeGetSeconds();      // since 2001
+uint32_t TimeGetUnixSeconds();  // since 1970
 
 uint32_t TimeFileTimeToSeconds(uint64_t fileTime);
 uint64_t TimeSecondsToFileTime(uint32_t seconds);
 
-// The event system sets the clocks of its contexts with these functions.
+// For the event system, which sets the clocks of its contexts.
 void TimeOverrideSet(uint32_t ms, uint64_t fileTime);
 uint32_t TimeOverrideAdvance(uint32_t ms);
 void TimeSetModeOverride();

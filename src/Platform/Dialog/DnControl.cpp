@@ -16,8 +16,7 @@ constexpr OsRect Shrink(const OsRect& place, int32_t by) {
     return {place.left + by, place.top + by, place.right - by, place.bottom - by};
 }
 
-// Calls paint(pixel, x, y) for each pixel of `place`. `x` and `y` are the distances from the upper left corner, in
-// units.
+// Calls paint(pixel, x, y) for each pixel of `place`. `x` and `y` are in units, from the upper left corner.
 template <class Paint>
 void ForEachPixel(const DnPainter& painter, const OsRect& place, Paint paint) {
     const HostSurface& surface = painter.surface;
@@ -40,7 +39,7 @@ void DrawStripes(const DnPainter& painter, const DnControl& control) {
     ForEachPixel(painter, control.place,
                  [&](uint32_t& pixel, int32_t x, int32_t) { pixel = x & 2 ? control.otherColor : control.color; });
 }
-// Darkens everything behind the control, most of all along the middle.
+// Darkens what is behind the control, most of all along the middle.
 void DrawShade(const DnPainter& painter, const DnControl& control) {
     const auto height = float(control.place.bottom - control.place.top);
     ForEachPixel(painter, control.place, [&](uint32_t& pixel, int32_t, int32_t y) {
@@ -50,7 +49,7 @@ void DrawShade(const DnPainter& painter, const DnControl& control) {
 }
 void DrawPicture(const DnPainter& painter, const DnControl& control) { control.picture(painter, control.place); }
 
-// Draws a slanted band of light, which only shows on dark grey pixels, such as those of texts in the colour kDnDim.
+// A slanted band of light, which only shows on dark grey pixels, such as those of texts in kDnDim.
 void DrawShine(const DnPainter& painter, const DnControl& control) {
     constexpr int32_t kHalf = 64, kLower = 64, kUpper = 106, kPeak = 224;
     if (!control.value) return;

@@ -4,9 +4,9 @@
 #include "Platform/Dialog/DnDialog.h"
 
 void DnControlDraw(const DnPainter& painter, const DnControl& control);
-void DnPaintField(const DnPainter& painter, const DnControl& control);  // draws the background of an edit box or a list
+void DnPaintField(const DnPainter& painter, const DnControl& control);  // the background of edit boxes and lists
 
-// Edit boxes and lists handle their own input. The functions return false if the input isn't meant for the control.
+// Edit boxes and lists handle their own input. Return false if the input isn't meant for them.
 bool DnEditInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& edit, const OsInputRecord& record);
 void DnEditDraw(const DnPainter& painter, const DnControl& edit);
 bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record);

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t kHoverMs = 500;  // how long the pointer must rest on a control until the control gets the focus
+constexpr uint32_t kHoverMs = 500;  // how long the pointer has to rest on a control to give it the focus
 
 constexpr uint32_t FlagsOf(DnKind kind) {
     switch (kind) {
@@ -78,7 +78,7 @@ void Activate(DnDialog& dialog, DnControl* control) {
     if (isCommand && control->kind == DnKind::kCheckBox) control->value = !control->value;
     for (DnControl& other : dialog.controls) other.flags &= ~kDnIsPressed;
     dialog.isDirty = true;
-    if (id) dialog.Command(id);  // the command may change the controls
+    if (id) dialog.Command(id);  // may change the controls
 }
 
 void PressKey(DnDialog& dialog, const OsInputRecord& record) {

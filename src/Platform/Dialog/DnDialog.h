@@ -1,5 +1,5 @@
-// Dialogs are windows of the program's own that contain a list of controls. The crash report, the start-up, the
-// downloads and the installation use dialogs, because there is no other interface yet.
+// Dialogs: windows of the program's own that contain a list of controls. The crash report, the start-up, the downloads
+// and the installation use them, as there is no other interface yet.
 //
 //     DnDialogAdd(dialog, {{.kind = DnKind::kText, .place = {32, 48, 480, 68}, .text = "Ready?"},
 //                          {.kind = DnKind::kButton, .place = {400, 300, 480, 328}, .id = 1, .text = "OK"}});
@@ -15,9 +15,9 @@ enum class DnKind : uint8_t {
     kFill,
     kFrame,
     kStripes,  // stripes in both colours, two units wide
-    kShade,    // a shade that darkens everything behind it
+    kShade,    // darkens what is behind it
     kPicture,
-    kShine,  // a light that moves across everything behind it; value: how far the light has moved
+    kShine,  // a light that moves across what is behind it; value: how far it has come
     kText,
     kLink,
     kButton,
@@ -29,9 +29,9 @@ enum class DnKind : uint8_t {
 };
 
 enum DnControlFlags : uint32_t {
-    kDnActivatable = 0x001,  // the control can be activated, and then sends its id as a command
-    kDnDefault = 0x004,    // Enter activates this control, unless the focus is on a different one that can be activated
-    kDnHoverable = 0x008,  // the control gets the focus when the pointer rests on it
+    kDnActivatable = 0x001,  // sends its id as a command
+    kDnDefault = 0x004,      // Enter activates this control unless the focus is on one that can be activated
+    kDnHoverable = 0x008,    // gets the focus when the pointer rests on it
     kDnTabStop = 0x010,
     // The dialog itself sets the flags that begin with kDnIs.
     kDnIsDefault = 0x020,
@@ -49,8 +49,8 @@ using DnPicture = void (*)(const DnPainter& painter, const OsRect& place);
 
 struct DnListRow {
     std::string text;
-    int32_t level;  // how far the row is indented
-    bool hasMore;   // the row contains further rows, whether they are shown or not
+    int32_t level;  // how far it is indented
+    bool hasMore;   // contains further rows, shown or not
     bool isOpen;
 };
 
@@ -59,18 +59,17 @@ struct DnControl {
     OsRect place;
     uint32_t id = 0;
     std::string text = {};
-    uint32_t textFlags = 0;  // a set of OsTextFlags and DnTextFlags
-    uint32_t flags = 0;      // added to the flags that every control of this kind has
-    uint32_t color = 0;      // 0: the default colour for this kind of control
-    // The colour of the text on a button or a bar, of a highlighted link, or of every second stripe.
-    uint32_t otherColor = 0;
+    uint32_t textFlags = 0;   // OsTextFlags, DnTextFlags
+    uint32_t flags = 0;       // added to the flags that every control of this kind has
+    uint32_t color = 0;       // 0: the default of its kind
+    uint32_t otherColor = 0;  // for the text on a button or a bar, a highlighted link, or every second stripe
     int32_t value = 0;
     DnPicture picture = nullptr;
     size_t limit = 0;                  // for edit boxes: the greatest number of characters; 0: no limit
-    std::vector<DnListRow> rows = {};  // for lists; the selected row has the index `value`
-    size_t caret = 0, anchor = 0;      // for edit boxes: the places between which the text is selected, in bytes
-    int32_t scroll = 0;                // the number of lines or rows above the first one that is shown
-    char16_t firstHalf = 0;  // for edit boxes: the first half of a surrogate pair, until the second half arrives
+    std::vector<DnListRow> rows = {};  // for lists; `value` is the index of the selected row
+    size_t caret = 0, anchor = 0;      // for edit boxes, in bytes: the selection is between them
+    int32_t scroll = 0;                // lines or rows above the first one shown
+    char16_t firstHalf = 0;            // for edit boxes: the first half of a surrogate pair, until the second arrives
 };
 
 class DnDialog : public OsWindowOwner {
@@ -85,7 +84,7 @@ public:
     void Input(const OsInputRecord& record) override;
     void Draw(const HostSurface& surface) override;
 
-    std::vector<DnControl> controls;  // the controls in the order in which they are drawn: the last one is on top
+    std::vector<DnControl> controls;  // in drawing order: the last one is on top
     bool isDirty = true;
     uint32_t fonts[kDnFontCount];
 };
@@ -95,11 +94,11 @@ void DnDialogAdd(DnDialog& dialog, std::initializer_list<DnControl> controls);
 void DnDialogClear(DnDialog& dialog);
 void DnDialogFocus(DnDialog& dialog, uint32_t id);
 
-// Returns the height of the text when its lines are wrapped at `width`.
+// Returns the height of the text when it is wrapped at `width`.
 int32_t DnTextHeight(const DnDialog& dialog, std::string_view text, uint32_t textFlags, int32_t width);
 
-DnControl* DnDialogFindId(DnDialog& dialog, uint32_t id);                       // null: there is no such control
-DnControl* DnDialogFindFlags(DnDialog& dialog, uint32_t mask, uint32_t value);  // null: there is no such control
+DnControl* DnDialogFindId(DnDialog& dialog, uint32_t id);                       // null: none
+DnControl* DnDialogFindFlags(DnDialog& dialog, uint32_t mask, uint32_t value);  // null: none
 void DnDialogSetText(DnDialog& dialog, uint32_t id, std::string_view text);
 void DnDialogSetValue(DnDialog& dialog, uint32_t id, int32_t value);
 void DnDialogSetFlag(DnDialog& dialog, uint32_t id, DnControlFlags flag, bool isSet);

@@ -69,7 +69,7 @@ size_t After(const std::string& text, size_t at) {
 
 std::pair<size_t, size_t> SelectionOf(const DnControl& edit) { return std::minmax(edit.caret, edit.anchor); }
 
-// Replaces the selection with `text`. If there isn't enough room, the end of `text` is cut off.
+// Replaces the selection with `text`, or as much of it as there is room for.
 void Insert(DnControl& edit, std::string_view text) {
     if (edit.flags & kDnReadOnly) return;
     auto [start, end] = SelectionOf(edit);
@@ -151,7 +151,7 @@ bool EditWithKey(const Layout& layout, DnControl& edit, int32_t key) {
         case kKeyPageDown: return moveLines(layout.shownLines);
         case kKeyHome: return move(layout.lines[size_t(line)].start);
         case kKeyEnd: return move(layout.lines[size_t(line)].end);
-        case kKeySpace: return true;  // does nothing: the space itself arrives as a character
+        case kKeySpace: return true;  // the space itself arrives as a character
         default: return false;
     }
 }

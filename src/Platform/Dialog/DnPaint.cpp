@@ -5,7 +5,7 @@
 
 namespace {
 
-// Returns the distance of a point from the edge of a box with round corners. Inside the box, the distance is negative.
+// Returns the distance of a point from the edge of a box with round corners. It is negative inside the box.
 float DistanceTo(const DnShape& box, float x, float y) {
     float halfWidth = (box.right - box.left) / 2, halfHeight = (box.bottom - box.top) / 2;
     float radius = std::min({box.radius, halfWidth, halfHeight});

@@ -4,14 +4,14 @@
 
 #include "Platform/OsWindow.h"
 
-// Colours, as 0xAARRGGBB.
+// 0xAARRGGBB
 constexpr uint32_t kDnBlack = 0xFF000000;
 constexpr uint32_t kDnPaper = 0xFFECE9D8;  // the background of windows without a picture
-constexpr uint32_t kDnFace = 0xFFD4D0C8;   // the face of buttons
+constexpr uint32_t kDnFace = 0xFFD4D0C8;   // buttons
 constexpr uint32_t kDnField = 0xFFFFFFFF;  // the background of edit boxes and lists
 constexpr uint32_t kDnEdge = 0xFF404040;
 constexpr uint32_t kDnDim = 0xFF464646;   // texts and bars on a background of stripes
-constexpr uint32_t kDnPale = 0xFFE0E0E0;  // brighter texts on a background of stripes
+constexpr uint32_t kDnPale = 0xFFE0E0E0;  // brighter texts on the same background
 constexpr uint32_t kDnLink = 0xFF003399;
 constexpr uint32_t kDnLitLink = 0xFFFF3300;
 constexpr uint32_t kDnChosen = 0xFFC3D0E8;  // the background of a selection
@@ -20,22 +20,22 @@ constexpr uint32_t kDnChosen = 0xFFC3D0E8;  // the background of a selection
 enum DnTextFlags : uint32_t {
     kTextBold = 0x20,
     kTextMedium = 0x80,
-    kTextLarge = 0x100,  // stronger than kTextMedium
-    kTextMono = 0x200,   // this text is always small and regular
+    kTextLarge = 0x100,  // wins over kTextMedium
+    kTextMono = 0x200,   // always small and regular
     kTextLogo = 0x400,
 };
 
 struct DnPainter {
-    const OsWindowOwner* owner;  // null: no text can be drawn
+    const OsWindowOwner* owner;  // null: can't draw text
     HostSurface surface;
     float scale;
-    const uint32_t* fonts;  // the fonts from DnAddFonts
+    const uint32_t* fonts;  // from DnAddFonts
 };
 constexpr int kDnFontCount = 8;
 void DnAddFonts(OsWindowOwner& owner, uint32_t (&fonts)[kDnFontCount]);
 uint32_t DnFontOf(const uint32_t* fonts, uint32_t textFlags);
 
-// A box with round corners. If it has a `thickness`, only its border is drawn, inside the box.
+// A box with round corners. With a `thickness`, only its border is drawn, inside the box.
 struct DnShape {
     float left, top, right, bottom;
     float radius = 0;
@@ -47,8 +47,7 @@ void DnPaintBox(const DnPainter& painter, const OsRect& place, uint32_t color, f
 // Draws dots along the edges of `place`, to show the focus.
 void DnPaintDots(const DnPainter& painter, const OsRect& place, uint32_t color);
 
-// The edges of a raised or sunken box: their thickness, and how much lighter or darker they are than the face of the
-// box.
+// The edges of a raised or sunken box: how thick they are, and how much lighter or darker than the box's face.
 struct DnBevel {
     int32_t topLeft, bottomRight;
     int32_t topLeftShade, bottomRightShade;

@@ -46,7 +46,7 @@ void DnPictureLogo(const DnPainter& painter, const OsRect& place) {
     }
 }
 
-// Draws two rings for the ends of the connection, and dots for the data between them.
+// Two rings for the ends of the connection, and dots for the data between them.
 void DnPictureConnection(const DnPainter& painter, const OsRect& place) {
     auto x = float(place.left), y = float(place.top + place.bottom) / 2;
     PaintRing(painter, x + 12, y, 9, 3, kDnDim);

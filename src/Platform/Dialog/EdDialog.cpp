@@ -18,7 +18,7 @@ constexpr int32_t kWidth = 560, kMargin = 32, kRight = kWidth - kMargin, kTextWi
 constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
 constexpr size_t kMaxNotes = 512;
 
-// The ids of the controls. The controls up to kDetails are in the order of their texts in EdDialogInput.
+// The controls. Those up to kDetails are in the order of their texts in EdDialogInput.
 enum Id : uint32_t {
     kSend = 1,
     kCancel,
@@ -89,7 +89,7 @@ private:
         return text;
     }
 
-    // Returns the place for the next control, below the existing controls.
+    // Returns the place for the next control, below the existing ones.
     OsRect Below(int32_t space, int32_t height) {
         int32_t top = m_bottom + space;
         m_bottom = top + height;
@@ -142,7 +142,7 @@ private:
         Finish();
     }
 
-    // Shows only the report, because there is no mail server.
+    // Without a mail server, the window only shows the report.
     void ShowReport() {
         AddText(28, "A serious error has ended Quellmark", kTextMedium | kTextBold);
         AddText(4, "This report was added to \"Tovrenic.log\".", 0, kDnDim);
@@ -214,5 +214,5 @@ void EdCrashDialog(int argc, char** argv) {
         std::erase(report, '\r');
         ReportDialog(s_input, std::move(report)).Run();
     }
-    std::_Exit(0);  // ends the process immediately, even while a mail is being sent
+    std::_Exit(0);  // even while a mail is being sent
 }

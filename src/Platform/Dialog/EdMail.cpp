@@ -48,8 +48,7 @@ public:
         return true;
     }
 
-    // Waits for a reply that begins with `code`. A reply may have several lines; only its last line has a space after
-    // the code.
+    // Waits for a reply that begins with `code`. It may have several lines; only the last has a space after the code.
     Reply Await(std::string_view code) {
         for (std::string line; ReadLine(line);) {
             if (line[0] == '4' || line[0] == '5') return Reply::kRefused;
@@ -139,9 +138,7 @@ bool SendMail(const EdMail& mail) {
     if (session.Await("354") != Reply::kGood || !session.Send(MessageOf(mail))) return false;
     Reply reply = session.Await("2");
     if (reply == Reply::kGood) session.Send("quit\r\n");
-    // If there is no reply, the mail counts as sent, because some servers just close the connection when they have the
-    // message.
-    return reply != Reply::kRefused;
+    return reply != Reply::kRefused;  // some servers just close the connection when they have the message
 }
 
 uint32_t EdMailThread(void* argument) {

@@ -15,7 +15,7 @@ constexpr uint32_t kNeededMegabytes = 3600;
 
 enum Id : uint32_t { kOk = 1, kCancel, kPath, kTree };
 
-// Returns a text without the "&" that marks a shortcut, because these dialogs have no shortcuts.
+// Returns a text without the "&" that marks a shortcut, as these dialogs don't have any.
 std::string Label(InText text) {
     std::string label = InString(text);
     std::erase(label, '&');
@@ -53,7 +53,7 @@ public:
     void Command(uint32_t id) override;
     void Toggle(uint32_t id, int32_t row) override;
 
-    char16_t chosen[kPathSize] = {};  // the path of the chosen folder; empty: none was chosen
+    char16_t chosen[kPathSize] = {};  // empty: none
 
 private:
     void AddFolder(size_t row, const std::string& folder, const std::string& name, int32_t level);
@@ -106,7 +106,7 @@ void FolderDialog::Toggle(uint32_t, int32_t row) {
 }
 
 void FolderDialog::Command(uint32_t id) {
-    if (m_isBusy) return;  // the dialog is showing a message
+    if (m_isBusy) return;  // a message is shown
     switch (id) {
         case kTree: {
             int32_t row = DnDialogFindId(*this, kTree)->value;
@@ -154,8 +154,8 @@ HostError InFolderTestPath(char16_t (&path)[kPathSize]) {
 }
 
 bool InFolderValidate(char16_t (&path)[kPathSize]) {
-    // Finds the part of the path that exists. InFolderTestPath makes the missing folders, and the code below removes
-    // them again.
+    // Finds the part of the path that exists. InFolderTestPath makes the missing folders, which are removed again
+    // below.
     std::string existing = HostPathFull(PathToHost(path));
     while (!existing.empty() && HostFileGetInfo(existing).kind != HostFileKind::kFolder)
         existing.resize(existing.rfind('/'));

@@ -1,4 +1,4 @@
-// Chooses and tests the folder for the installation of the game.
+// The folder that the player installs the game into.
 #pragma once
 
 #include <string>
@@ -6,14 +6,13 @@
 #include "Host/HostPath.h"
 #include "Platform/Path.h"
 
-void InFolderDefault(char16_t* out, size_t size);  // returns the folder to suggest
+void InFolderDefault(char16_t* out, size_t size);  // the folder to suggest
 
 // Lets the player choose a different folder. Returns false if the player cancels.
 bool InFolderBrowse(char16_t (&path)[kPathSize]);
 
-// Tests whether the game can be installed into the folder, and tells the player if it can't. Changes `path` to a full
-// path.
+// Tests whether the game can be installed into the folder, and tells the player if it can't. Makes `path` a full path.
 bool InFolderValidate(char16_t (&path)[kPathSize]);
-HostError InFolderTestPath(char16_t (&path)[kPathSize]);  // makes the folder, and doesn't remove it again
+HostError InFolderTestPath(char16_t (&path)[kPathSize]);  // makes the folder, and leaves it there
 
 void InTell(const std::string& text);  // returns when the player has read the text

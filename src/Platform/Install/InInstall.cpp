@@ -35,7 +35,7 @@ bool IsInstalled() {
     return InInstallGetPath(path, kPathSize);
 }
 
-// Quotes a word of a command in a menu entry. The word is quoted once for the command, and again for the entry.
+// Quotes a word of a command in a menu entry: once for the command, and again for the entry.
 std::string QuoteForMenu(const std::string& word) {
     std::string quoted = "\"";
     for (char c : word) {
@@ -140,8 +140,7 @@ bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16
 
 void InUninstall() {
     char16_t path[kPathSize], file[kPathSize];
-    // Reads only the user's own record, never the record for all users.
-    OsRegGetString(kRecords[0], u"Path", kPathSize, path);
+    OsRegGetString(kRecords[0], u"Path", kPathSize, path);  // only the user's own record, never the one for all users
     if (!*path) return;
     for (const char16_t* extension : {u".dat", u".tmp"}) {
         PathReplaceExtension(file, path, extension, kPathSize);

@@ -9,7 +9,7 @@
 
 // Texts of the installation, in the player's language.
 enum class InText : uint32_t {
-    kProductName,  // the name of the game; its folders, and its entry in the desktop's menu, have the same name
+    kProductName,  // also the name of its folders, and of its entry in the desktop's menu
     kLocation,
     kFolders,
     kSelectFolder,
@@ -26,10 +26,10 @@ enum class InText : uint32_t {
     kUninstalled,
     kCount,
 };
-void InInstallInit(std::span<const char* const, size_t(InText::kCount)> texts);  // call this once, at the start
+void InInstallInit(std::span<const char* const, size_t(InText::kCount)> texts);  // once, at the start
 const std::string& InString(InText text);
 
-// Functions for the record. Missing values are empty, or -1.
+// The record. Missing values are empty, or -1.
 bool InInstallGetPath(char16_t* out, size_t size);  // the path of the installed program
 void InInstallGetCd(char16_t* out, size_t size);    // the folder of the disc from which the game was installed
 int32_t InInstallGetTerritory();
@@ -38,8 +38,8 @@ void InInstallSetTerritory(uint32_t territory);
 void InInstallSetChapter(uint32_t chapter);  // records that a chapter was installed from the disc
 
 // Installs the program at `path` and starts it. Returns false if the program isn't signed as this build, or if a step
-// fails. In both cases, nothing has changed.
+// fails; nothing has changed then.
 bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16_t* path);
 void InUninstall();
 
-void InGetUserFilesDir(char16_t* out, size_t size);  // returns the folder for screenshots, chat logs and templates
+void InGetUserFilesDir(char16_t* out, size_t size);  // the folder for screenshots, chat logs and templates

@@ -47,7 +47,7 @@ private:
     std::string m_path;
     std::span<const uint8_t> m_data;
     HostFileUse m_use;
-    std::string m_old;  // the path of a copy of the replaced file; empty: no file was replaced
+    std::string m_old;  // the path of a copy of the replaced file; empty: there was none
 };
 
 class KeyStep : public InStep {

@@ -7,11 +7,10 @@
 namespace {
 
 constexpr uint32_t kStepMs = 250;
-// The time limits for waiting for another copy of the game, which may be starting or ending.
+// How long to wait for another copy, which may be starting or ending.
 constexpr uint32_t kLimitMs = 60'000;
-constexpr uint32_t kUnseenLimitMs = 4000;  // the limit if nobody can tell whether the copy has a window, as on Wayland
-// The limit if the copy has a window, because a game that is ending keeps its window for a moment.
-constexpr uint32_t kEndingMs = 1000;
+constexpr uint32_t kUnseenLimitMs = 4000;  // if it can't be seen whether the copy has a window, as on Wayland
+constexpr uint32_t kEndingMs = 1000;       // if the copy has a window, because an ending game keeps it for a moment
 
 HostLock* s_place;
 
@@ -22,8 +21,7 @@ OsInstance OsSingleInstance(const char16_t* title) {
     for (uint32_t ms = 0; ms < kLimitMs; ms += kStepMs) {
         HostError error = HostLockTake(name, ms ? kStepMs : 0, s_place);
         if (error && error != kHostInUse) LogPrintf(kLogProblem, "OsSingleInstance() failed %#x", error);
-        // If the lock itself doesn't work, the player may play anyway.
-        if (error != kHostInUse) return OsInstance::kOnly;
+        if (error != kHostInUse) return OsInstance::kOnly;  // if the lock itself fails, the player may play
         const int owner = HostLockOwner(name);
         switch (HostProcessRaiseWindow(owner)) {
             case HostRaise::kDone:

@@ -6,6 +6,5 @@ enum class OsInstance {
     kOther,    // another copy runs, and its window is in front now
     kUnknown,  // another copy seems to be running, but it has no window
 };
-// Tries to make this process the only copy until the process ends. This may take a minute while another copy starts or
-// ends.
+// Tries to make this process the only copy until it ends. May take a minute while another copy starts or ends.
 OsInstance OsSingleInstance(const char16_t* title);

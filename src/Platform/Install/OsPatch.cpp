@@ -23,7 +23,7 @@ namespace {
 struct Trailer {
     std::array<char, 8> mark = {'Q', 'm', 'S', 'i', 'g', 'n', 'e', 'd'};
     uint32_t build;
-    HostSignature signature;  // the signature of all bytes before this record
+    HostSignature signature;  // of everything before it
 };
 
 HostKeyBytes s_key = OsPatchBuildKey();
@@ -64,8 +64,7 @@ void Unlock() {
     s_lock = nullptr;
 }
 
-// Keeps the file of a running program under a different name until the next start, because replacing the program would
-// remove this file.
+// Replacing a running program would remove its file. This keeps the file under a different name until the next start.
 void KeepRunningProgram(const char16_t* path) {
     HostFile file;
     HostError error = HostFileOpen(PathToHost(path), HostFileAccess::kWrite, file);
@@ -131,7 +130,7 @@ bool OsPatchStartup() {
     GetModuleName(path.text, kPathSize);
     const PatchPath program = WithExtension(path, u".exe");
     if (IsUpdateCopy(path)) {
-        // If the old program was started again and got the lock first, it has emptied this file.
+        // This file is empty if the old program was started again and got the lock first.
         const std::vector<uint8_t> own = ReadFile(path);
         if (HostIsProgram(own) && !OsPatchWrite(program, own) && OsPatchLaunch(program)) return false;
     } else if (StrCmpIW(path, program) == 0) {
@@ -154,7 +153,7 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
     HostError error;
     for (uint32_t i = 0; (error = OsPatchWrite(copy, program)) != kHostOk; ++i) {
         if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
-        // Sometimes a folder, for example, already has this name. Only then does a different name help.
+        // Sometimes something else has this name, such as a folder. Only then does a different name help.
         bool isInTheWay = HostFileGetInfo(PathToHost(copy.text)).kind != HostFileKind::kNone;
         if (!isInTheWay || i == 1000) FailPatch("Unable to write patch file '%S'", copy);
         copy = WithNumber(path, i);
@@ -175,7 +174,7 @@ bool OsPatchLaunch(const char16_t* path) {
     std::vector<std::string> command = {PathToHost(path)};
     if (!words.empty()) command.insert(command.end(), words.begin() + 1, words.end());
     HostError error = HostProcessStart(command);
-    // Logs only the program, not its arguments: they may contain the password, and the log goes into crash reports.
+    // Only the program is logged: its arguments may hold the password, and the log goes into crash reports.
     if (error) LogPrintf(kLogProblem, "CreateProcess(%s) failed [%u]", command[0].c_str(), error);
     return !error;
 }

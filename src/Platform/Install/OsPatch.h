@@ -14,22 +14,20 @@
 constexpr uint32_t kOsPatchLibrary = 0;  // the build number of all libraries
 const HostKeyBytes& OsPatchBuildKey();
 void OsPatchSetKey(const HostKeyBytes& publicKey);  // replaces the public key that is built into the program
-bool OsPatchHasKey();                               // false: without a key, no program is trusted
+bool OsPatchHasKey();                               // false: no program is trusted
 bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build);
 std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, uint32_t build, const HostKeyBytes& secretKey);
 
-// Returns the build number with which this program was signed. If the program isn't signed, returns the number with
-// which it was built. The two numbers differ if the publisher has gone back to an old version, and has signed it with a
-// new number.
+// The build number with which this program was signed; if it isn't signed, the number with which it was built. The two
+// differ if the publisher has gone back to an old version, and signed it with a new number.
 uint32_t OsPatchGetBuild();
 
 // Call this first in the start-up. Returns false if a different copy was started, and this process has to end.
 bool OsPatchStartup();
 
-// Writes the new version next to `target` and starts it. If there is no such file, the new version goes next to this
-// program. The caller then has to end this process. If the program isn't signed as this build, returns false and does
-// nothing.
+// Writes the new version next to `target`, or if there is no such file, next to this program, and starts it. The caller
+// then has to end this process. Returns false, and does nothing, if the program isn't signed as this build.
 bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16_t* target);
 
 HostError OsPatchWrite(const char16_t* path, std::span<const uint8_t> program);
-bool OsPatchLaunch(const char16_t* path);  // starts a program with the arguments of this process
+bool OsPatchLaunch(const char16_t* path);  // passes on the arguments of this process
