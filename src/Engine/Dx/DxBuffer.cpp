@@ -38,7 +38,7 @@ void DestroyBlock(DxBufferBlock* block) {
     delete block;
 }
 
-// The gap before the next allocation, which must start at a multiple of its stride.
+// Returns how many bytes to skip before the next allocation, which must start at a multiple of its stride.
 uint32_t PaddingFor(const DxBufferBlock& block, uint32_t stride) { return (stride - block.used % stride) % stride; }
 
 DxBufferBlock* FindBlock(DxDevice& device, const DxBufferAlloc& wanted, bool isPerFrame) {
@@ -159,8 +159,8 @@ void DxBufferEndFrame(DxDevice& device) {
         } else if (block->isPerFrame) {
             block->used = block->inUse = 0;
         } else if (IsSparse(*block)) {
-            // Most of the block is unused now, so this empties it. Geometry that is still needed is uploaded again when
-            // it is next drawn.
+            // Empties a block that is mostly unused. Geometry that is still needed is uploaded again when it is next
+            // drawn.
             OrphanAllocs(*block);
             void* bytes;
             if (!D3DFailed(block->buffer->Lock(0, 0, bytes, D3DLOCK_DISCARD))) block->buffer->Unlock();

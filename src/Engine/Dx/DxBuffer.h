@@ -15,10 +15,10 @@ struct DxBufferBlock;
 
 // A part of a buffer, for one run of vertices or of indices.
 struct DxBufferAlloc {
-    DxBufferBlock* owner = nullptr;  // null: the content is lost and has to be written again
-    DxFvf format = 0;                // 0: indices
-    uint32_t offset = 0, size = 0;   // bytes
-    uint32_t span = 0;               // size, plus the gap in front that aligns the offset to the stride
+    DxBufferBlock* owner = nullptr;  // null: the allocation's content is lost, and has to be written again
+    DxFvf format = 0;                // 0: the allocation is for indices
+    uint32_t offset = 0, size = 0;   // both in bytes
+    uint32_t span = 0;               // the size, plus the gap before it that aligns the offset to the stride
     uint32_t stride = 0;
     Link<DxBufferAlloc> inBlock, inReleases;
 };
@@ -31,9 +31,9 @@ struct DxBufferBlock {
     uint32_t size;
     bool holdsIndices;
     bool isPerFrame;
-    uint32_t used = 0;                   // how many bytes allocations have filled, from the start
+    uint32_t used = 0;                   // where the free part of the block begins, in bytes
     uint32_t inUse = 0;                  // bytes of the allocations that still exist
-    uint32_t lastUse = 0, lastLock = 0;  // frame numbers
+    uint32_t lastUse = 0, lastLock = 0;  // the frames of the latest use, and of the latest lock
     List<DxBufferAlloc, &DxBufferAlloc::inBlock> allocs;
     Link<DxBufferBlock> inAll, inShared;
 };
@@ -42,25 +42,26 @@ struct DxBufferAllocator {
     ~DxBufferAllocator();
 
     Pool<DxBufferAlloc> pool;
-    List<DxBufferAlloc, &DxBufferAlloc::inReleases> releases;  // freed at the end of the frame
-    List<DxBufferBlock, &DxBufferBlock::inAll> blocks;         // the least recently used first
-    List<DxBufferBlock, &DxBufferBlock::inShared> shared[2];   // vertices, indices
+    List<DxBufferAlloc, &DxBufferAlloc::inReleases> releases;  // the allocations to free at the end of the frame
+    List<DxBufferBlock, &DxBufferBlock::inAll> blocks;         // all blocks, the least recently used first
+    // The blocks that allocations can share: for vertices, and for indices.
+    List<DxBufferBlock, &DxBufferBlock::inShared> shared[2];
     uint32_t frame = 1;
 };
 
-// The device's copies of the graphics layer's geosets, by id.
+// The device's copies of the graphics layer's geosets. The index in each array is the id in the graphics layer.
 struct DxBufferState {
     struct Indices {
         DxBufferAlloc* alloc;
         uint32_t vertexCount;
     };
     struct Vertices {
-        GrFvf source;  // 0: not known yet
+        GrFvf source;  // the format of the geoset's own vertices; 0: not known yet
         struct Copy {
             GrFvf format;
             DxBufferAlloc* alloc;
         };
-        Array<Copy> copies;  // one for each vertex format, because materials need different fields
+        Array<Copy> copies;  // a copy in each vertex format that a material has needed
     };
     std::unique_ptr<DxBufferAllocator> allocator;
     Array<Indices> indices = Array<Indices>(64);
@@ -69,10 +70,11 @@ struct DxBufferState {
     uint32_t boundStride = 0;
 };
 
-// Return null if there is no memory, or if the driver fails. The next attempt to draw the geometry calls them again.
+// Both functions return null if the driver can't create a buffer. They are called again when the geometry is next
+// drawn.
 DxBufferAlloc* DxBufferAllocIndices(DxDevice& device, uint32_t count, bool isPerFrame);
 DxBufferAlloc* DxBufferAllocVertices(DxDevice& device, DxFvf format, uint32_t stride, uint32_t count, bool isPerFrame);
-void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc);  // may be null
+void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc);  // null: the driver failed
 void DxBufferUnlock(DxBufferAlloc& alloc);
 void DxBufferRelease(DxDevice& device, DxBufferAlloc& alloc);
 

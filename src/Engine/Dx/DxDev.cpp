@@ -50,7 +50,7 @@ D3DPresentParameters Presentation(DxDevice& device) {
     return parameters;
 }
 
-// Tries hardware first. A device that processes vertices in software is better than none.
+// Prefers a device that processes vertices in hardware, but accepts one that does so in software.
 bool CreateDirect3D(DxDevice& device, const D3DPresentParameters& parameters) {
     const bool needsShaders = device.version.number == 9;
     const bool isSoftware =
@@ -224,7 +224,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
         const uint32_t rate = DxGetSetting(device, GrDevSetting::kFrameRateLimit);
         device.frameInterval = rate ? 1000 / rate : 0;
     }
-    // While the window is minimised, the device isn't reset. But if there is no device yet, it is created.
+    // While the window is minimised, an existing device isn't reset, but a missing one is created.
     if (changed & kNeedsReset && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
         DxWindowFindPlace(device);
         if (!Reset(device)) return false;

@@ -1,6 +1,6 @@
 // The device: the game's window, the Direct3D device that draws into it, and everything that is kept on that device.
 //
-// The game draws with Direct3D 8 or 9. DxDevice is what both have in common. Dx8Device and Dx9Device derive from it,
+// The game draws with Direct3D 8 or 9. DxDevice has what both versions share. Dx8Device and Dx9Device derive from it,
 // add their shaders and states, and implement the calls that differ.
 #pragma once
 
@@ -23,9 +23,10 @@ struct DxWindow {
     DxPlace place;                          // what DxFindPlace chose for this wish
     std::vector<HostScreen> screens;        // the screens on which `place` is based
     std::vector<GrDisplayMode> modes;       // the display modes of the window's screen
-    HostRect stored[2]{};  // the rectangles last written to the settings: for a window, and for a full screen
-    DxLook shown;          // mode and border, as last reported to the game
-    ImgSize reported;      // the picture's size, as last reported to the game; 0 x 0: the window wasn't shown yet
+    // The window's places as last written to the settings: as a normal window, and in full screen.
+    HostRect stored[2]{};
+    DxLook shown;      // the window's mode and border, as last reported to the game
+    ImgSize reported;  // the picture's size, as last reported to the game; 0 x 0: the window wasn't shown yet
     GrTextureId cursor;
     int32_t hotX = 0, hotY = 0;
 
@@ -38,16 +39,16 @@ struct DxHaze {
     GrArgb argb = 0;
     Vec4 color{}, params{};
     Vec4 height = kNoHeight;
-    // Materials' own shaders always compute the haze near the ground, too. This value makes it invisible.
+    // Makes the haze near the ground invisible. Materials' own shaders compute this haze even when it is off.
     static constexpr Vec4 kNoHeight = {0, 1e6f, 0, 1e6f};
 };
 
 struct DxTarget {
-    GrTextureId texture;  // none: the back buffer
+    GrTextureId texture;  // the texture to draw into; none: the back buffer
     bool hasDepth = true;
-    GrRect viewport = {0, 0, 1, 1};                    // fractions; y counts upward
-    D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // the window's own
-    D3DPtr<IDirect3DSurface> textureDepth;             // for textures that can't use the device's own depth buffer
+    GrRect viewport = {0, 0, 1, 1};                    // fractions of the target's size; y counts upward
+    D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // the buffers of the window
+    D3DPtr<IDirect3DSurface> textureDepth;             // the depth buffer for textures that can't use the window's
     ImgSize textureDepthSize;
 };
 
@@ -63,22 +64,25 @@ struct DxDevice {
     virtual D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) = 0;
     virtual D3DResult SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) = 0;
     virtual D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) = 0;  // `depth` may be null
-    virtual void SetPixelVertices(uint32_t format) = 0;  // for vertices in pixel coordinates, which need no shader
+    // Prepares for vertices in pixel coordinates, which need no shader.
+    virtual void SetPixelVertices(uint32_t format) = 0;
     virtual D3DResult DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                   uint32_t firstIndex, uint32_t triangles) = 0;
 
-    // Materials on the device.
+    // Drawing with materials.
     virtual uint32_t GetPassCount(GrMaterialDescId material) = 0;  // 0: the material can't be drawn
     // `textures` receives the index of each stage's texture in the material's list. Returns the number of stages.
     virtual uint32_t BeginPass(GrMaterialDescId material, uint32_t pass, int32_t (&textures)[kD3DStages]) = 0;
     virtual void SetUpItem(const DxDrawItem& item, uint32_t pass) = 0;
     virtual void EndBatch() = 0;
     virtual void ReleaseObject(GrIdType type, uint32_t id) = 0;
-    virtual void SetPlainState() = 0;       // for drawing without a material, such as the performance display
-    virtual void ResetShaderState() = 0;    // sends all states again, after a reset or after SetPlainState
-    virtual void ReleaseShaderState() = 0;  // shaders and materials are created again when they are needed
+    // Sets the states for drawing without a material, such as the performance display.
+    virtual void SetPlainState() = 0;
+    virtual void ResetShaderState() = 0;  // sends all states again, after a reset or after SetPlainState
+    // Deletes shaders and materials, which are created again when they are needed.
+    virtual void ReleaseShaderState() = 0;
 
-    // Hooks, for versions that need them.
+    // Hooks for work that only one version of Direct3D needs.
     virtual void BeforeReset() {}
     virtual void AfterReset() {}
     virtual void OnBeginScene() {}
@@ -93,14 +97,14 @@ struct DxDevice {
 
     D3DPtr<IDirect3DDevice> direct3D;  // null until settings are first applied
     bool isLost = false;
-    bool needsReset = false;  // the driver failed
+    bool needsReset = false;  // the driver has failed, and the device must be reset
     bool isInScene = false;
     bool hasSoftwareVertices = false;
     bool blendsMipLevels = true;
     uint32_t shaderLevel = 3;    // the player's setting, 0 to 3
     uint32_t boneMatrices = 0;   // how many matrices a shader can hold
-    uint32_t frame = 1;          // never 0
-    uint32_t frameInterval = 0;  // ms; 0: no limit
+    uint32_t frame = 1;          // the number of the current frame; never 0
+    uint32_t frameInterval = 0;  // the shortest time from one frame to the next, in ms; 0: no limit
     std::chrono::steady_clock::time_point lastPresent{};
 
     D3DSurfaceDesc backBuffer{};
@@ -121,7 +125,7 @@ struct DxDevice {
     std::unique_ptr<DxPerfOverlay> hud;  // null until it is first shown
 };
 
-// The device of one version, with that version's Direct3D interfaces.
+// A DxDevice with the interfaces of one version of Direct3D.
 template <class Direct3D, class Interface>
 struct DxDeviceOf : DxDevice {
     using DxDevice::DxDevice;
@@ -136,18 +140,20 @@ struct DxDeviceOf : DxDevice {
     Interface& GetDirect3D() { return static_cast<Interface&>(*direct3D); }
 };
 
-// Creation and settings.
+// Creating the device, and applying settings.
 GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command);
-bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);  // GrDeviceDirtyFlags; false: the device is lost
-constexpr uint32_t kDxApplyAll = 0x80;  // one more flag: the window mode has changed, or the device was lost
+// `changed` has GrDeviceDirtyFlags. Returns false if the device is lost.
+bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);
+// Another flag for `changed`: the window mode has changed, or the device was lost.
+constexpr uint32_t kDxApplyAll = 0x80;
 void DxDeviceRequestReset(DxDevice& device);
 GrDdiResult DxResetCommand(DxDevice& device);
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent = 0);
-uint32_t DxMaxAnisotropy(const DxDevice& device);  // 1: none
+uint32_t DxMaxAnisotropy(const DxDevice& device);  // 1: no anisotropic filtering
 GrDdiResult DxClearCaps(DxDevice& device, const GrCmdClearCaps& command);
 void DxGetDescription(const DxDevice& device, const GrCmdGetDescription& command);
 
-// The window.
+// Functions for the window.
 bool DxWindowCreate(DxDevice& device);
 void DxWindowDestroy(DxDevice& device);
 void DxWindowFindPlace(DxDevice& device);  // chooses the window's place from the settings, and stores the result there
@@ -157,7 +163,7 @@ void DxWindowUpdateCursor(DxDevice& device);
 GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command);
 void DxIme(const GrCmdIme& command);
 
-// Scenes.
+// Drawing into the window or a texture.
 GrDdiResult DxDeviceBeginScene(DxDevice& device);
 void DxDeviceEndScene(DxDevice& device);
 GrDdiResult DxClear(DxDevice& device, const GrCmdClear& command);
@@ -171,8 +177,8 @@ GrDdiResult DxCopyBackBuffer(DxDevice& device, const GrCmdCopyBackBuffer& comman
 GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& command);
 GrDdiResult DxEndFrame(DxDevice& device, const GrCmdEndFrame& command);
 
-// Returns an object's entry in one of the device's tables. Ids are reused, so the entry must be removed when the object
-// is destroyed. For this, the graphics layer is asked to report the object's end (kReleaseObject).
+// Returns an object's entry in one of the device's tables, and asks the graphics layer to report the object's end
+// (kReleaseObject). The entry must be removed then, because ids are reused.
 template <class Table, GrIdType Type>
 auto& DxHold(DxDevice& device, Table& table, GrId<Type> id) {
     if constexpr (requires { table.SetCount(0); }) {

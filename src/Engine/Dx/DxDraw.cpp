@@ -11,8 +11,8 @@ namespace {
 Array<DxDrawItem> s_items(256);
 Array<const DxDrawItem*> s_order(256);
 
-// Within a state group, items may be drawn in any order. So this puts items with the same vertex format together: first
-// those of the first three formats that occur, then all others.
+// Sorts the items of a state group, which may be drawn in any order, by vertex format. Only the first three formats
+// that occur get a number of their own; all others share one.
 class Group {
 public:
     uint32_t Find(DxFvf format) {
@@ -103,7 +103,7 @@ void BindTextures(DxDevice& device, const DxDrawItem& item, std::span<const int3
     GrTextureId bound[kD3DStages];
     const std::span<const GrTextureId> textures = device.layer.textureSetGet(item.textures->set);
     uint32_t count = 0;
-    // A material's file can name more textures than the material has. The surplus ones stay empty.
+    // A material's file can name more textures than the material has. The stages for the missing ones stay empty.
     for (int32_t place : places)
         bound[count++] = uint32_t(place) < textures.size() ? textures[uint32_t(place)] : GrTextureId{};
     DxTextureSetStages(device, {bound, count}, item.textures->depth);

@@ -40,14 +40,14 @@ struct DxAdapterInfo {
     uint32_t quirks;  // DxQuirks
     uint32_t caps;    // DxCaps
     uint32_t vendor, chip;
-    uint32_t classes[2];  // see DxCompat
+    uint32_t classes[2];  // the chip's ratings, see DxCompat
     const char16_t* family;
     uint32_t textureStages;    // how many textures one pass can combine
-    uint32_t vertexConstants;  // registers; 0 without vertex shaders
+    uint32_t vertexConstants;  // how many constant registers vertex shaders have; 0: no vertex shaders
     uint32_t vertexShaderVersion, pixelShaderVersion;
     bool hasQualityLevels;      // anti-aliasing is chosen by quality level, not by number of samples
-    uint32_t qualityLevels[5];  // one for each value of GrDevSetting::kAntiAliasing
-    uint32_t videoMemory;       // bytes
+    uint32_t qualityLevels[5];  // the quality level for each value of GrDevSetting::kAntiAliasing
+    uint32_t videoMemory;       // in bytes
 };
 
 // A version of Direct3D. It is loaded when it is first needed, and released with its last device.
@@ -56,7 +56,7 @@ struct DxVersion {
     uint32_t number;  // 8 or 9
     IDirect3D* (*create)();
     std::unique_ptr<DxDevice> (*createDevice)();
-    uint32_t firstBoneConstant;  // the first bone's vertex shader register; bones can use all registers from there on
+    uint32_t firstBoneConstant;  // bones use the vertex shader registers from this one on
     uint32_t sharedBufferSize;
 
     D3DPtr<IDirect3D> direct3D;
@@ -66,11 +66,11 @@ struct DxVersion {
 IDirect3D* DxGetDirect3D(DxVersion& version);  // null: this version isn't available
 bool DxBindAddRef(DxVersion& version);
 void DxBindRelease(DxVersion& version);
-void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)());  // replaces the Host's Direct3D; for tests
+void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)());  // for tests: replaces the Host's Direct3D
 
 bool DxAdapterGet(const DxVersion& version, uint32_t index, DxAdapterInfo& info);  // false: there is no such adapter
 
 GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command);
 
-// For calls that can only fail through our own mistakes: an error is fatal.
+// Checks the result of a call that can only fail through our own mistakes: an error is fatal.
 void DxCheck(D3DResult result, const char* file = __builtin_FILE(), int line = __builtin_LINE());

@@ -1,4 +1,4 @@
-// Vertex formats for the device: the FVF bits of Direct3D, and three of our own for fields that these don't cover.
+// Vertex formats for the device: the FVF bits of Direct3D, and three bits of our own for fields that Direct3D lacks.
 #pragma once
 
 #include "Engine/Graphics/GrFvf.h"

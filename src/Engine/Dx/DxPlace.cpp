@@ -43,7 +43,7 @@ std::vector<ImgSize> ListSizes(const HostScreen& screen) {
 
 // Fits the window, including its border, onto the screen. Returns the area inside the border.
 HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
-    // a new window that is smaller than this can't be played in, and gets the usual size
+    // A new window that is smaller than this gets the usual size, because nobody could play in it.
     constexpr int32_t kLeastWidth = 100, kLeastHeight = 100;
     const HostRect& all = screen.workArea;
     const HostBorder& border = wish.border;

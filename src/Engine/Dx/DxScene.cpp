@@ -35,8 +35,8 @@ void CacheSurfaces(DxDevice& device) {
     }
 }
 
-// Textures up to the size of the back buffer use its depth buffer. Larger ones share another, which grows when
-// necessary.
+// Finds the depth buffer for drawing into a texture. Small textures use the window's depth buffer. Other textures share
+// one, which grows when necessary.
 GrDdiResult FindDepthBuffer(DxDevice& device, ImgSize size, IDirect3DSurface*& depth) {
     DxTarget& target = device.target;
     depth = target.depthBuffer.get();

@@ -37,7 +37,7 @@ constexpr struct {
     {D3DTOP_BUMPENVMAP},
 };
 
-// How a pass is blended with the picture, by its blend code.
+// How a pass is blended with the picture, for each blend code.
 constexpr struct {
     D3DBlend source, target;
     bool testsAlpha;
@@ -86,7 +86,7 @@ private:
 };
 
 // Compiles either the colour or the alpha of a stage. In `inputs`, each bit for the colour is followed by one for the
-// alpha, so for the alpha, callers shift it down by one.
+// alpha. So for the alpha, callers shift `inputs` down by one.
 bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstState) {
     if (op >= std::size(kOps) || kOps[op].op == D3DTOP_DISABLE) return false;
     constexpr uint32_t kComplement = 0x40, kSecondComplement = 0x1000;
@@ -156,8 +156,8 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
         list.Set(D3DRS_SRCBLEND, blend.source);
         list.Set(D3DRS_DESTBLEND, blend.target);
     }
-    // Some blend codes always need the alpha test. With Direct3D 8, materials can ask for it as well, and
-    // kAddsInverted, which adds more light where alpha is low, is tested only if they do.
+    // Some blend codes always need the alpha test. With Direct3D 8, materials can also ask for the test. There, blend
+    // code kAddsInverted, which adds more light where alpha is low, is tested only if the material asks for it.
     constexpr uint32_t kAddsInverted = 12;
     bool isByMaterial = device.version.number == 8;
     if (isByMaterial ? descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsInverted)

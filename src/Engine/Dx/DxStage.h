@@ -1,5 +1,4 @@
-// Materials without shaders of their own are drawn with texture stages. This turns the stages into states of the
-// device.
+// Draws materials that have no shaders of their own: turns their texture stages into states of the device.
 #pragma once
 
 #include <algorithm>
@@ -19,22 +18,21 @@ struct DxStagePass {
     DxStateList states;
     DxPassHaze haze = DxPassHaze::kOwn;
 };
-void DxSetPlainStates(DxDevice& device);  // for drawing without a material
+void DxSetPlainStates(DxDevice& device);  // sets the states for drawing without a material
 void DxApplyStages(DxDevice& device, const DxStagePass& pass);
 void DxApplyPassHaze(DxDevice& device, DxPassHaze haze);  // call this after everything else that sets the haze's colour
 
-// Turns the records of a pass into states. The last record ends the pass. Returns false if the device can't draw this.
+// Turns the records of a pass into states. The last record ends the pass. Returns false if the device can't draw it.
 bool DxCompileStages(const DxDevice& device, std::span<const GrStageRecord> records, uint32_t descFlags,
                      DxStagePass& pass);
 inline bool DxIsProjected(const GrStageRecord& record) {
     return record.flags & kGrStageProjected && record.coordSet < 0;
 }
-// index of the stage's texture transform, perhaps with the flag kDxTransformBump; -1: none
+// Returns the index of the stage's texture transform, perhaps with the flag kDxTransformBump; -1: none.
 int32_t DxTransformOf(const GrStageRecord& record);
 
-// Turns a material into passes. `compile` makes a pass from its records. If the device can't draw that many at once,
-// `compile` returns nothing, and the pass is tried with fewer records. Returns no passes if the material can't be
-// drawn.
+// Turns a material into passes. `compile` makes a pass from a number of records, or returns nothing if the device can't
+// draw so many at once. The pass is then tried with fewer records. Returns no passes if the material can't be drawn.
 template <class Pass, class Compile>
 std::vector<Pass> DxCompileMaterial(DxDevice& device, GrMaterialDescId material, Compile compile) {
     constexpr uint32_t kMostPasses = 8, kMostRecords = 7;

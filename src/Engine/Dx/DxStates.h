@@ -1,5 +1,5 @@
-// Remembers the device's states, and sends only changes. Each material has lists of states. When another list is
-// applied, the states that it doesn't contain return to their defaults.
+// Remembers the device's states, and sends only changes. Each material has lists of states. When a list is applied, all
+// states that aren't in the list return to their defaults.
 #pragma once
 
 #include <vector>

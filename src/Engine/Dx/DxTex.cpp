@@ -73,7 +73,7 @@ void ChooseFormat(DxDevice& device, DxTexture& texture) {
     const DxTextureState& state = device.textures;
     const uint32_t accepted = IsTarget(texture) ? state.targetFormats : state.formats;
     bool avoidsDxt1 = texture.flags & kGrTextureAvoidsDxt1 && device.adapter.quirks & kDxBadDxt1Alpha;
-    ImgFormat wanted = kImgNoFormat;  // the texture's own format, which is the first attempt
+    ImgFormat wanted = kImgNoFormat;  // the texture's own format, which is tried first
     for (uint32_t attempt = 0;; ++attempt) {
         ImgFormat format;
         uint32_t bits;
@@ -169,8 +169,8 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
     if (texture.format == kImgNoFormat) {
         CreatePlaceholder(device, texture);
     } else if (IsTarget(texture)) {
-        // Direct3D 9 frees memory only after a failed attempt. With Direct3D 8, it has to be freed before the first
-        // one.
+        // With Direct3D 8, memory is freed before the texture is created; with Direct3D 9, only if the first attempt
+        // fails.
         if (device.version.number == 9) texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
         if (!texture.texture) {
             MakeRoom(device);
@@ -224,7 +224,7 @@ void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command) {
     for (uint32_t word = 0; word < command.count; ++word)
         for (uint32_t bit = 32; bit-- > 0;) {
             const GrTextureId id = {32 * word + bit};
-            // The texture may have been destroyed since it was marked.
+            // Skips textures that were destroyed after they were marked.
             if (words[word] >> bit & 1 && (Find(device, id) || device.layer.textureExists(id)))
                 Touch(device, Get(device, id), std::numeric_limits<float>::infinity());
         }
@@ -345,8 +345,8 @@ void DxTextureDestroyAll(DxDevice& device) {
     device.textures.stages.Clear();
 }
 
-// If the textures of a frame need more than the budget, a few of them lose a level: first those with the most detail,
-// and of these the farthest. After a while below the budget, one texture per frame gets a level back.
+// If the textures of a frame need more than the budget, a few of them lose their largest mip level: first those with
+// the most detail, and of these the farthest. After a while below the budget, one texture per frame gets a level back.
 void DxTextureBudget(DxDevice& device, uint64_t other) {
     constexpr uint32_t kMostReductions = 4, kQuietFrames = 600, kReserve = 1u << 20;
     DxTextureState& state = device.textures;

@@ -9,9 +9,8 @@
 
 namespace {
 
-// Returns the format in which vertices are uploaded: the fields of `source`, and others that the material needs. If
-// there is a packed frame (kGrFvfFrame), it replaces the separate normal, tangent and binormal. Only Direct3D 9 uses
-// tangents.
+// Returns the format in which vertices are uploaded: the fields of `source`, and others that the material needs. The
+// packed field kGrFvfFrame replaces the separate normal, tangent and binormal. Only Direct3D 9 uses tangents.
 GrFvf FormatFor(const DxDevice& device, GrFvf source, uint32_t descFlags) {
     constexpr uint32_t kTangents = kGrFvfTangent | kGrFvfBinormal, kDirections = kGrFvfNormal | kTangents;
     const bool hasTangents = device.version.number == 9;
@@ -23,7 +22,7 @@ GrFvf FormatFor(const DxDevice& device, GrFvf source, uint32_t descFlags) {
 }
 
 // Whether the vertices have more bones than the device has registers for, and must be transformed in software. The last
-// vertex has the highest bone.
+// vertex uses the bone with the highest index.
 bool NeedsSoftware(const DxDevice& device, const GrVertices& vertices) {
     if (!(vertices.format & kGrFvfBone) || vertices.count == 0) return false;
     if (device.adapter.quirks & kDxSkinInSoftware) return true;
@@ -98,7 +97,7 @@ std::span<const uint16_t> SortTriangles(DxDevice& device, const GrCmdBatchDrawGe
         float depth = draw.createFlags & kGrMaterialSortsByNearest  ? std::min({x, y, z})
                       : draw.createFlags & kGrMaterialSortsByMiddle ? x + y + z
                                                                     : std::max({x, y, z});
-        if (std::isnan(x + y + z)) depth = std::numeric_limits<float>::lowest();  // NaN can't be sorted
+        if (std::isnan(x + y + z)) depth = std::numeric_limits<float>::lowest();  // a depth of NaN couldn't be sorted
         s_triangles.Add(Triangle{depth, {indices[i], indices[i + 1], indices[i + 2]}});
     }
     std::ranges::sort(s_triangles, [](const Triangle& a, const Triangle& b) {

@@ -33,7 +33,6 @@ GrMatrix4x4 Inverse(const GrMatrix4x4& matrix) {
 
 // Builds a clip plane into the projection. The device cuts off everything whose depth is below 0, so the distance from
 // the plane becomes the depth.
-// the plane becomes the depth.
 GrMatrix4x4 FoldPlane(const GrMatrix4x4& projection, const GrMatrix4x4& viewProjection, const GrPlane& plane) {
     const GrMatrix4x4 toWorld = Inverse(viewProjection);
     const float world[4] = {plane.a, plane.b, plane.c, plane.d};

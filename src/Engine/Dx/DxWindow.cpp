@@ -58,7 +58,7 @@ std::array<std::pair<GrDevSetting, int32_t&>, 4> PlaceSettings(HostRect& place) 
 }
 
 // Updates the wish if the settings have changed. `stored` is the place that the device last wrote to the settings. If
-// they differ from it, the game or the player has asked for another place.
+// the settings differ from `stored`, the game or the player has asked for another place.
 void ReadWish(DxDevice& device) {
     DxWindow& window = device.window;
     DxWish& wish = window.wish;
@@ -170,7 +170,7 @@ void DxWindowFindPlace(DxDevice& device) {
     const bool coversScreen = wish.look.CoversScreen();
     std::vector<HostScreen> screens = HostScreensGet(window.host);
     wish.border = HostWindowGetBorder(window.host);
-    // In full screen, the desktop may have moved the window, so this asks where it is. Otherwise, the window stays
+    // In full screen, the desktop may have moved the window, so this asks for its place. Otherwise, the window stays
     // where the user has put it until the screens change.
     wish.isThere =
         window.IsShown() && window.shown.CoversScreen() == coversScreen && (coversScreen || screens == window.screens);
@@ -230,8 +230,8 @@ GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command) {
     return GrDdiResult::kOk;
 }
 
-// The cursor's picture is the upper left corner of a texture, without the pixels that are less than half opaque. It is
-// enlarged by the same factor as the game's picture.
+// The cursor's picture is the upper left corner of a texture, without the pixels that are less than half opaque. The
+// cursor is enlarged by the same factor as the game's picture.
 void DxWindowUpdateCursor(DxDevice& device) {
     constexpr uint32_t kSize = 32, kOpaque = 0x80000000;
     const DxWindow& window = device.window;

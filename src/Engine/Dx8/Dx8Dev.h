@@ -46,7 +46,7 @@ struct Dx8Device final : DxDeviceOf<IDirect3D8, IDirect3DDevice8> {
     Dx8ShaderState shaders;
     Dx8FixedState fixed;
     Dx8Sync sync;
-    // Whether the pass's states are set for a vertex shader; empty if they aren't set yet.
+    // Whether the pass's states are set for a vertex shader; empty: the states aren't set yet.
     std::optional<bool> passHasShader;
 };
 

@@ -14,7 +14,7 @@ using Source = DxSource;
 constexpr struct {
     std::string_view name;
     uint32_t id;
-    uint32_t rows = 0;  // for a matrix; each row's name ends in its number
+    uint32_t rows = 0;  // how many rows the matrix has; each row's name ends in its number; 0: no matrix
 } kBuiltIns[] = {
     {"grWorldViewProjT", kDx8WorldViewProj, 4},
     {"grWorldT", kDx8World, 3},
@@ -201,7 +201,7 @@ private:
     Source Zero() { return Constant(kDx8Numbers).X(); }
     Source One() { return Constant(kDx8Numbers).Z(); }
 
-    // A row of the vertex's world matrix: that of its bone or, without bones, that of the model.
+    // A row of the matrix that takes the vertex to the world: the matrix of its bone or, without bones, of the model.
     Source WorldRow(uint32_t row) { return m_isSkinned ? FromAddress(kDx8Bones + row) : Constant(kDx8World + row); }
 
     template <class Row>
@@ -214,7 +214,8 @@ private:
 
     void WriteSkinning() {
         if (!m_isSkinned) return;
-        // A bone's index arrives as a fraction of 255, and its matrix has three registers.
+        // Converts the bone's index, which arrives as a fraction of 255, to the first of the three registers of its
+        // matrix.
         Register index = Take();
         Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Constant(kDx8BoneScale).X()});
         Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
@@ -254,7 +255,7 @@ private:
         return m_viewNormal = normal;
     }
 
-    // Outputs.
+    // Writing the shader's outputs.
 
     void WritePosition() {
         Source from = m_isSkinned ? WorldPosition() : Source(kPosition);
@@ -263,7 +264,7 @@ private:
         if (m_key.isFarthest) Emit(kDp4, {kOutPosition, kZw}, {from, Constant(matrix + 2)});
     }
 
-    // Adds a light to `sum`. The first light sets it.
+    // Adds a light to `sum`. The first light initialises `sum`.
     void Add(Source amount, Source color, Register& sum, bool isFirst) {
         if (isFirst)
             Emit(kMul, sum = Take(), {amount, color});
@@ -317,7 +318,7 @@ private:
             Emit(kMov, outSecond, {Constant(kDx8LightAmbient)});
     }
 
-    // Writes the vertex's distance, by which the haze grows, to `to`.w.
+    // Writes the vertex's distance to `to`.w. The haze grows with this distance.
     void WriteDistance(Register to) {
         if (m_key.haze == Dx8Haze::kRadial) {
             Source seen = ViewPosition(), w = Source(to).W();

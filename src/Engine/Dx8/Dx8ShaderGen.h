@@ -24,12 +24,12 @@ enum Dx8ConstantId : uint32_t {
     kDx8HazeHeight = 68,
     kDx8Camera = 69,
     kDx8Color = 70,
-    kDx8Numbers = 71,  // 0, 0.5, 1, 2
+    kDx8Numbers = 71,  // the numbers 0, 0.5, 1 and 2
     kDx8Half = 72,
     kDx8One = 73,
     kDx8BoneScale = 74,
-    kDx8Bones = 75,             // the first bone's register; bones can use all registers from here on
-    kDx8BuiltInConstants = 96,  // constants that the game registers begin here
+    kDx8Bones = 75,             // bones use the registers from this one on
+    kDx8BuiltInConstants = 96,  // the ids of constants that the game registers begin here
 };
 
 struct Dx8Constant {
@@ -50,7 +50,7 @@ enum Dx8Use : uint32_t {
 
 struct Dx8ShaderCode {
     Array<uint32_t> tokens;
-    Array<Dx8Constant> constants;  // in the order of their registers
+    Array<Dx8Constant> constants;  // sorted by register
     uint32_t uses = 0;             // Dx8Use
 };
 
@@ -66,8 +66,8 @@ struct Dx8VsKey {
     struct Stage {
         bool operator==(const Stage&) const = default;
 
-        uint32_t source;     // D3DTSS_TEXCOORDINDEX
-        uint32_t transform;  // D3DTSS_TEXTURETRANSFORMFLAGS
+        uint32_t source;     // the stage's value of D3DTSS_TEXCOORDINDEX
+        uint32_t transform;  // the stage's value of D3DTSS_TEXTURETRANSFORMFLAGS
     };
     DxFvf format = 0;
     Dx8Haze haze = Dx8Haze::kNone;
@@ -80,7 +80,7 @@ struct Dx8VsKey {
 
 Dx8ShaderCode Dx8ShaderGenerate(const Dx8VsKey& key);
 
-// Returns the number of a constant that isn't built in, and registers its name if it is new.
+// Returns the number of a constant that isn't built in. A new name is registered.
 using Dx8FindConstant = uint32_t (*)(const char* name, uint32_t registers);
 Dx8ShaderCode Dx8ShaderLink(const Dx8VsKey& key, const GrProgramCode& program, Dx8FindConstant find);
 Dx8ShaderCode Dx8ShaderLinkPixel(const GrProgramCode& program, Dx8FindConstant find);

@@ -1,5 +1,5 @@
 // When frames take long, drivers may queue several of them, and the game reacts late. To prevent this, each slow frame
-// reads a few pixels back from the graphics card, and so waits until everything before them is drawn.
+// reads a few pixels back from the graphics card, and so waits until the frames before it are drawn.
 #pragma once
 
 #include <chrono>
@@ -9,7 +9,7 @@
 struct Dx8Device;
 
 struct Dx8Sync {
-    D3DPtr<IDirect3DTexture> target, memory;  // both or none
+    D3DPtr<IDirect3DTexture> target, memory;  // null if the device can't draw into textures
     bool isSlow = false;
     std::chrono::steady_clock::time_point lastFrame{};
 };

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Copies an anti-aliased picture to a surface without samples, because it can't be read directly.
+// Copies an anti-aliased picture, which can't be read directly, to a surface without anti-aliasing.
 D3DPtr<IDirect3DSurface> Resolve(Dx9Device& device, IDirect3DSurface* from) {
     const auto [format, width, height] = device.backBuffer;
     IDirect3DSurface* made = nullptr;

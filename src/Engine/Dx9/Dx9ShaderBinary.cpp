@@ -1,8 +1,8 @@
 // Creates passes from the shaders in a material's file. A chunk of the file holds shaders, sampler states, and
 // techniques that use them. The device's abilities and the player's settings decide which technique is used.
 //
-// The files come from the file servers, so a chunk is read and checked completely before any of it is used. If it is
-// invalid, the material is drawn with its texture stages.
+// The files come from the file servers, so a chunk is read and checked completely before any of it is used. If the
+// chunk is invalid, the material is drawn with its texture stages.
 #include <algorithm>
 #include <bit>
 #include <cstring>
@@ -22,11 +22,12 @@ struct PassRecord {
     Dx9Pass pass;
     uint32_t samplers[kDx9MostCoords];
     uint32_t samplerCount;
-    uint32_t pixelShader, vertexShader;  // indices; if there is no such vertex shader, one is generated
+    // Indices in Chunk::shaders; if there is no such vertex shader, one is generated.
+    uint32_t pixelShader, vertexShader;
     uint32_t flags;
 };
 struct Technique {
-    char level;  // the first letter of its name: h, m or l
+    char level;  // the first letter of the technique's name: h, m or l
     uint32_t pixelVersion, vertexVersion;
     std::vector<PassRecord> passes;
 };
@@ -252,7 +253,7 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
                                                                         : D3DCULL_NONE;
     DxStateListSet(pass.states, D3DRS_CULLMODE, cull);
 
-    // The file numbers its transforms. The material says which of the model's transforms each number means.
+    // Replaces the file's numbers for transforms. The material says which of the model's transforms each number means.
     for (int32_t& transform : pass.transforms) {
         if (transform == -1) continue;
         uint32_t index = transform & 0xFF, bump = transform & kDxTransformBump;

@@ -24,7 +24,8 @@ public:
     bool Run() {
         DeclareInputs();
         if (m_isSkinned) {
-            // A bone's index arrives as a fraction of 255, and its matrix has three registers.
+            // Converts the bone's index, which arrives as a fraction of 255, to the first of the three registers of its
+            // matrix.
             Register index = Take();
             Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Literal(768)});
             Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
@@ -62,7 +63,7 @@ private:
 
     // Positions and directions. Each is computed when it is first needed, and then kept.
 
-    // A row of the vertex's world matrix: that of its bone or, without bones, that of the model.
+    // A row of the matrix that takes the vertex to the world: the matrix of its bone or, without bones, of the model.
     Source WorldRow(uint32_t row) { return m_isSkinned ? BoneRow(row) : Constant(kDx9World, 3, row); }
 
     Source WorldPosition() {
@@ -114,7 +115,7 @@ private:
         return m_tangentNormal = normal;
     }
 
-    Source WorldEye() {  // towards the viewer
+    Source WorldEye() {  // the direction to the viewer
         if (m_worldEye) return m_worldEye;
         Source place = WorldPosition();
         Register eye = Take();
@@ -136,7 +137,7 @@ private:
         return m_tangentEye;
     }
 
-    Source WorldHalf() {  // halfway between the directions to the viewer and to the first light
+    Source WorldHalf() {  // the direction halfway between the viewer and the first light
         if (m_worldHalf) return m_worldHalf;
         Source eye = WorldEye();
         Register half = Take();
@@ -156,7 +157,7 @@ private:
         return m_tangentHalf;
     }
 
-    Source WorldLight() {  // towards the first light
+    Source WorldLight() {  // the direction to the first light
         if (m_worldLight) return m_worldLight;
         Register light = Take();
         Emit(kMov, light, {-Constant(kDx9LightDirDir)});
@@ -188,7 +189,7 @@ private:
         return r;
     }
 
-    // Outputs.
+    // Writing the shader's outputs.
 
     void WritePosition() {
         bool isRead = std::ranges::find(m_coords, uint32_t(kDx9CoordDepth)) != m_coords.end();
@@ -264,7 +265,7 @@ private:
         for (uint32_t i = 0; i < point; ++i) AddPointLight(i, hasOthers ? others : main);
 
         if (hasMain && hasOthers && directional + point != 1) {
-            // If the other lights are negative, they darken the main colour, too.
+            // If the sum of the other lights is negative, it darkens the main colour, too.
             Register dark = Take();
             Emit(kMin, dark, {others, Literal(0)});
             Emit(kAdd, main, {main, dark});

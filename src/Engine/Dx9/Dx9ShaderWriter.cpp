@@ -46,7 +46,7 @@ void Dx9ShaderWriter::Emit(DxOpcode opcode, DxTarget to, std::initializer_list<D
     DxShaderWriter::Emit(opcode, to, from);
 }
 
-// The literals follow the constants, four in a register. Their definitions are moved to the beginning of the code.
+// Puts the literals behind the constants, four in a register, and their definitions at the beginning of the code.
 bool Dx9ShaderWriter::Finish() {
     End();
     m_literals.SetCount((m_literals.Count() + 3) & ~3u);

@@ -2,7 +2,7 @@
 
 namespace {
 
-// The registered functions, by GrBackEndKind. Null: all commands to this back-end are refused.
+// The registered function for each GrBackEndKind. Null: all commands to this back-end are refused.
 GrDdiExecute s_backEnds[uint32_t(GrBackEndKind::kNoDevice)];
 
 GrDdiResult Refuse(GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kNoDirect3D; }

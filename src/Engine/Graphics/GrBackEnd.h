@@ -1,5 +1,5 @@
 // The back-ends that can draw. Each registers its function before the first device is created. Tests register a
-// recorder.
+// function that records the commands.
 #pragma once
 
 #include "Engine/Graphics/GrCommand.h"

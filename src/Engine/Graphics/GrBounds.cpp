@@ -25,7 +25,7 @@ float Distance(const GrPlane& plane, const Vec3& point) {
     return plane.a * point.x + plane.b * point.y + plane.c * point.z + plane.d;
 }
 
-// Whether the whole box lies outside the plane. Its innermost corner decides.
+// Whether the whole box lies outside the plane. The corner that is farthest inside decides.
 bool IsBoxOutside(const GrBounds& bounds, const GrPlane& plane) {
     const Vec3 &center = bounds.sphere.center, &half = bounds.half;
     return Distance(plane, {center.x + (plane.a > 0 ? -half.x : half.x), center.y + (plane.b > 0 ? -half.y : half.y),
@@ -106,9 +106,9 @@ bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float
     float inner = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
     EdCheck(HoldsItsBox(bounds));
 
-    // If a plane cuts through the sphere, the box may still be wholly outside, so it is tested, too. Of two opposite
-    // sides, the second is tested only if the sphere lies wholly inside the first: a sphere that crosses the first is
-    // hardly ever outside the second.
+    // If a plane cuts through the sphere, the box may still be wholly outside, so the box is tested, too. Of two
+    // opposite planes, the second is tested only if the sphere lies wholly inside the first: a sphere that crosses the
+    // first plane is hardly ever outside the second.
     uint32_t doubtful = 0;
     auto isOutside = [&](uint32_t plane, float distance) {
         if (distance > inner) doubtful |= 1u << plane;

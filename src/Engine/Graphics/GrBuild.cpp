@@ -36,7 +36,7 @@ HGrModel MakeModel(HGrGeoset geoset, HGrMaterial material) {
     return model;
 }
 
-// The directions from a circle's middle to its corners.
+// Returns the directions from the middle of a regular polygon to its corners. The polygon stands for a circle.
 std::vector<Vec2> MakeCircle(uint32_t segments) {
     EdCheck(segments >= 3);
     std::vector<Vec2> circle;
@@ -93,10 +93,10 @@ HGrGeoset GrGeosetCreateQuad(const GrRect& rect, GrMapping mapping, float z) {
     return mesh.MakeGeoset();
 }
 
-// The texture's columns go around the axis. Its rows go from pole to pole, as on a globe.
+// The texture lies around the cylinder like a map around a globe.
 HGrGeoset GrGeosetCreateCylinder(Vec2 axis, float bottom, float top, float radius, uint32_t segments) {
     std::vector<Vec2> rim = MakeCircle(segments);
-    rim.push_back(rim[0]);  // the first corner again, for the texture's other edge
+    rim.push_back(rim[0]);  // repeats the first corner, because the texture's two edges meet there
     const float latitude = std::atan2(std::abs(top - bottom) * 0.5f, radius) * 0.31830987f;
     const float topV = 0.5f + latitude, bottomV = 0.5f - latitude;
     auto at = [&](Vec2 direction, float z) {

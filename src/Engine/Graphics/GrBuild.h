@@ -19,7 +19,7 @@ HGrModel GrModelCreateCylinder(Vec2 axis, float bottom, float top, float radius,
 HGrModel GrModelCreateDisc(const Vec3& center, uint32_t segments, float radius, GrMapping mapping,
                            HGrMaterial material);
 
-// For textures, flags are GrTextureFlags; for materials, GrMaterialFlags.
+// `flags` are GrTextureFlags for textures, and GrMaterialFlags for materials.
 HGrTexture GrTextureCreateSolid(GrArgb color);
 HGrTexture GrTextureCreateSolidEx(GrArgb color, uint32_t flags);
 HGrTextureCube GrTextureCubeCreateSolid(GrArgb color, uint32_t flags);

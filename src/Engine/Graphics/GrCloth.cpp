@@ -12,7 +12,8 @@ namespace {
 constexpr float kStepSeconds = 1.0f / 30;
 constexpr float kTiny = 1e-8f;
 constexpr float kShortestLength = 1e-6f;
-// units per step; a model that moves further takes the cloth along without making it swing
+// How far a model can move in one step and still make its cloth swing. After a longer move, the cloth is just taken
+// along.
 constexpr float kLongestSwing = 40;
 
 bool s_isEnabled = true;
@@ -29,7 +30,7 @@ struct Blend {
 struct Level {
     Array<Vec3> current, previous;  // positions in the world, now and one step ago
     Array<Constraint> constraints;
-    Array<uint16_t> indices;  // the back's triangles follow those of the front
+    Array<uint16_t> indices;  // the triangles of the front, then those of the back
 };
 
 GrMatrix Inverse(GrMatrix matrix) {
@@ -82,7 +83,7 @@ private:
     const uint32_t m_pinned;
     const bool m_hasUnitNormals;
     bool m_isTwoSided;
-    Array<Vec3> m_rest;  // the positions at creation, relative to the bones
+    Array<Vec3> m_rest;  // the particles' positions at creation, relative to their bones
     Array<Vec2> m_texture;
     Array<uint32_t> m_groups;
     Array<float> m_weights;
@@ -202,7 +203,7 @@ void CIGrCloth::ScaleConstraints(float factor) {
         for (Constraint& constraint : level.constraints) constraint.length *= factor;
 }
 
-// If the cloth is new, or its model has jumped, puts it in place without letting it swing. Returns whether it did.
+// Puts the cloth in place without letting it swing, if it is new or its model has jumped. Returns false otherwise.
 bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
     Array<Vec3>& positions = Now().previous;
     if (std::exchange(m_isNew, false)) {
@@ -216,8 +217,8 @@ bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
     return true;
 }
 
-// The simulation runs in steps of equal length, and drawing interpolates between the last two. A long frame still makes
-// only one step: the cloth falls behind, but keeps its shape.
+// The simulation runs in steps of equal length, and drawing interpolates between the two latest. A long frame still
+// makes only one step: the cloth falls behind, but keeps its shape.
 void CIGrCloth::Update(const GrClothStep& step) {
     if (!s_isEnabled || (step.seconds < kTiny && !m_isNew)) return;
     m_timer -= step.seconds;

@@ -55,8 +55,8 @@ void GrCombiner::Build(std::span<const Part> parts) {
 }
 
 void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
-    // Each slot stores its matrix in that of a group, the slot's home: of all groups that it moves, the one that is
-    // moved by the fewest slots. On a tie, the last of these groups is its home.
+    // A slot shares the matrix of one group that it moves, the slot's home: the group that is moved by the fewest
+    // slots. On a tie, the group with the highest index is chosen.
     struct Home {
         uint32_t influences = 5;
         uint32_t group = kNone;
@@ -71,7 +71,7 @@ void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
         }
     });
 
-    // A slot gets a matrix of its own if it has no home, or if a lower slot has the same one.
+    // A slot gets a matrix of its own if it has no home, or if a slot with a lower number has the same home.
     m_slotMap.Clear();
     m_slotMap.Reserve(slots);
     for (const Home& home : s_homes) m_slotMap.Add(home.group);

@@ -1,5 +1,6 @@
-// Turns a model's transform slots into one matrix for each group of vertices. A group that several slots move gets
-// their average. A group that one slot moves shares the slot's matrix, so the usual case costs nothing.
+// Turns a model's transform slots into one matrix for each group of vertices. If several slots move a group, it gets
+// the average of the slots' matrices. If only one slot moves a group, both share a matrix, so the usual case costs
+// nothing.
 #pragma once
 
 #include "Engine/Graphics/GrDyn.h"
@@ -11,7 +12,7 @@ public:
         CIGrGeoset* geoset;  // null if the part has `dynamic` instead
         CIGrDynGeometry* dynamic;
     };
-    // Prepares the matrices for these parts. All of them are zero at first.
+    // Prepares the matrices for these parts. All matrices are zero at first.
     void Build(std::span<const Part> parts);
 
     uint32_t SlotCount() const { return m_slotMap.Count(); }
@@ -21,7 +22,7 @@ public:
         m_isDirty = true;
     }
 
-    void Update();  // after SetSlot, or a change of dynamic geometry
+    void Update();  // call this after SetSlot, and after a change of dynamic geometry
     std::span<const GrMatrix> PartMatrices(uint32_t part) const {
         return {&m_matrices[m_partStart[part]], m_partStart[part + 1] - m_partStart[part]};
     }
@@ -45,11 +46,11 @@ private:
 
     Array<uint32_t> m_partStart;  // the index of each part's first group, and at the end the number of groups
     Array<uint32_t> m_slotMap;    // the index of each slot's matrix
-    Array<GrMatrix> m_matrices;   // one for each group, then one for each slot that can't share a group's
-    Array<Blend> m_blends;        // their order matters: a group's matrix can be the source of an earlier blend
+    Array<GrMatrix> m_matrices;   // the matrices of the groups, then those of the slots that can't share one
+    Array<Blend> m_blends;  // applied in this order: a later blend can overwrite a matrix that an earlier one reads
     Array<GrBounds> m_groupBounds;
-    Array<GrSphere> m_groupSpheres;  // in the world
-    Array<GrBounds> m_partBounds;    // in the world
+    Array<GrSphere> m_groupSpheres;  // in world coordinates
+    Array<GrBounds> m_partBounds;    // in world coordinates
     Array<DynamicPart> m_dynamicParts;
     bool m_isDirty = true;
 };

@@ -1,6 +1,6 @@
 // The command stream: everything that the graphics layer asks of a back-end. A buffer holds records one after another.
-// Each begins with its size and its kind, so that a back-end can step from one to the next. The stream never leaves the
-// process.
+// Each record begins with its size and its kind, so that a back-end can step from one to the next. The stream never
+// leaves the process.
 #pragma once
 
 #include <cstring>
@@ -61,7 +61,7 @@ enum class GrDdiResult : uint32_t {
 };
 
 struct alignas(8) GrCommand {
-    uint32_t size;  // of the whole record, in bytes
+    uint32_t size;  // the size of the whole record, in bytes
     GrOp op;
 };
 template <GrOp Op>
@@ -75,7 +75,7 @@ struct GrCmdClear : GrCommandOf<GrOp::kClear> {
 };
 struct GrCmdSetClipPlanes : GrCommandOf<GrOp::kSetClipPlanes> {
     uint32_t isInFrame;
-    uint32_t count;  // how many GrPlane follow
+    uint32_t count;  // how many GrPlane structures follow this record
 };
 struct GrCmdDestroyWindow : GrCommandOf<GrOp::kDestroyWindow> {};
 struct GrCmdCopyBackBuffer : GrCommandOf<GrOp::kCopyBackBuffer> {
@@ -119,10 +119,10 @@ struct GrCmdPerfHud : GrCommandOf<GrOp::kPerfHud> {
     uint32_t isOn;
 };
 struct GrCmdEndFrame : GrCommandOf<GrOp::kEndFrame> {
-    uint32_t skipPresent;  // set for the frame after a reset, which isn't shown
+    uint32_t skipPresent;  // 1: the frame isn't shown, because it is the first after a reset
 };
 struct GrPixels {
-    void* data;  // null: nothing to read
+    void* data;  // null: the picture can't be read
     ImgFormat format;
     ImgSize size;
     uint32_t pitch;  // bytes from row to row
@@ -135,16 +135,16 @@ struct GrCmdApplySettings : GrCommandOf<GrOp::kApplySettings> {
     uint32_t changed;  // GrDeviceDirtyFlags
 };
 struct GrCmdSetRenderTarget : GrCommandOf<GrOp::kSetRenderTarget> {
-    GrTextureId texture;  // none: the back buffer
+    GrTextureId texture;  // the texture to draw into; none: the back buffer
     uint32_t hasDepth;
 };
 struct GrCmdSetViewport : GrCommandOf<GrOp::kSetViewport> {
-    GrRect fractions;  // of the target's size; y counts upward from its bottom edge
+    GrRect fractions;  // in fractions of the target's size; y counts upward from the bottom edge
     uint32_t isInFrame;
 };
 
-// A batch: this header, then records of kinds 22 to 25. `batchSize` is the length of them all in bytes, header
-// included.
+// A batch: this header, then records of kinds 22 to 25. `batchSize` is the length of the header and these records, in
+// bytes.
 struct GrCmdDrawBatch : GrCommandOf<GrOp::kDrawBatch> {
     uint32_t batchSize;
 };
@@ -163,7 +163,7 @@ struct GrDraw {
     uint32_t createFlags;  // the material's creation flags
     GrArgb color;
     uint32_t stateGroup;
-    uint32_t lightMask;  // a bit for each slot with a light that shines on the part
+    uint32_t lightMask;  // a bit for each light slot whose light shines on the part
 };
 struct GrCmdBatchDrawDynamic : GrCommandOf<GrOp::kBatchDrawDynamic> {
     GrDraw draw;
@@ -206,7 +206,7 @@ struct GrCmdSetLight : GrCommandOf<GrOp::kSetLight> {
 };
 struct GrCmdPerfSample : GrCommandOf<GrOp::kPerfSample> {
     GrPerfGraphId graph;
-    uint32_t count;  // how many floats follow
+    uint32_t count;  // how many floats follow this record
 };
 struct GrCmdPrepareMaterial : GrCommandOf<GrOp::kPrepareMaterial> {
     GrMaterialDescId material;
@@ -229,7 +229,7 @@ const T* GrTail(const Command& command) {
     return reinterpret_cast<const T*>(&command + 1);
 }
 
-// Writes a buffer. The next Add may move the records, so keep a record's Offset to change it later.
+// Writes a buffer. To change a record later, keep its Offset, because the next Add may move the records.
 class GrCommandBuffer {
 public:
     template <class Command>
@@ -258,7 +258,7 @@ private:
 // The function that a back-end registers: runs a buffer for a device, and returns the result of the last record.
 using GrDdiExecute = GrDdiResult (*)(GrDeviceId device, std::span<const uint8_t> commands);
 
-// Casts a record to T, and checks that it is one.
+// Casts a record to T. A record of another kind is fatal.
 template <class Command>
 const Command& GrAs(const GrCommand& command) {
     EdCheck(command.op == Command::kOp && command.size >= sizeof(Command));

@@ -1,11 +1,11 @@
-// Finds the cells of a grid on the ground that the current camera may see, whatever the height of what stands on them.
+// Finds the cells of a grid on the ground that the current camera may see. Things on the ground can have any height.
 #pragma once
 
 #include <span>
 
 #include "Engine/Graphics/GrTypes.h"
 
-struct GrCellSpan {  // `end` is excluded; both 0: no cells
+struct GrCellSpan {  // the cells from `first` up to, but not including, `end`; both 0: no cells
     int32_t first, end;
     bool operator==(const GrCellSpan&) const = default;
 };

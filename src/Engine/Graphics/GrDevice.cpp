@@ -162,7 +162,7 @@ void GrDeviceSetTitle(HGrDevice handle, const char16_t* title) {
     device.dirty |= kGrDirtyTitle;
 }
 
-// Settings.
+// Reading and changing the settings.
 
 uint32_t GrDeviceGetSetting(HGrDevice handle, GrDevSetting setting) {
     GrDevMode mode = GrDeviceGetMode(handle);
@@ -220,7 +220,7 @@ void GrDeviceSetImeState(HGrDevice handle, GrImeOperation operation, UserWord fi
     device.Submit();
 }
 
-// For the layer's own modules and for the back-ends.
+// Functions for the layer's own modules and for the back-ends.
 
 GrCommandBuffer& GrDeviceGetBuffer(GrDeviceId id, GrBuffer buffer) { return GrIdGet<CIGrDevice>(id).Buffer(buffer); }
 

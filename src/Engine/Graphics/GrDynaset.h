@@ -4,7 +4,8 @@
 #include "Engine/Graphics/GrFvf.h"
 
 HGrDynaset GrDynasetCreate(GrFvf format, uint32_t transformSlot);
-void* GrDynasetLockVertices(HGrDynaset dynaset, uint32_t count);  // in the format of GrDynasetCreate
+// Returns where to write the vertices, in the format that GrDynasetCreate got.
+void* GrDynasetLockVertices(HGrDynaset dynaset, uint32_t count);
 void GrDynasetUnlockVertices(HGrDynaset dynaset, const Vec3& min, const Vec3& max);
 uint16_t* GrDynasetLockIndices(HGrDynaset dynaset, uint32_t count);
 void GrDynasetUnlockIndices(HGrDynaset dynaset);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// The fields in the order that they have in a vertex. Texture coordinates follow them.
+// The fields of a vertex, in their order in memory. Texture coordinates come after these fields.
 struct Field {
     uint32_t bit;
     uint32_t size;

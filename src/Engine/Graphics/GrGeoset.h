@@ -8,8 +8,8 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Graphics/GrFvf.h"
 
-// Vertices with bones are ordered by group. Each group is moved by 1 to 4 transform slots: `slotCounts` says by how
-// many, and `slots` lists them, one group after another.
+// Vertices with bones are ordered by group. Each group is moved by 1 to 4 transform slots: `slotCounts` has the number
+// of slots for each group, and `slots` has the slots, group after group.
 struct GrGeosetGroups {
     std::span<const uint32_t> slotCounts;
     std::span<const uint32_t> slots;
@@ -20,7 +20,7 @@ HGrGeoset GrGeosetCreate(GrFvf format, uint32_t vertexCount, const void* vertice
 HGrGeoset GrGeosetCreateShared(HGrGeoset source, std::span<const uint16_t> indices);
 void GrGeosetSetIndices(HGrGeoset geoset, std::span<const uint16_t> indices, uint32_t usedVertices);
 
-// Triangles that are looked up repeatedly, such as those under a decal. The geoset is null while there are none.
+// Triangles that are looked up repeatedly, such as those under a decal. Without triangles, the geoset is null.
 struct GrGeosetSlot {
     Owned<HGrGeoset> geoset;
     uint32_t key = 0;  // a hash of the triangles

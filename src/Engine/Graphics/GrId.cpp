@@ -23,11 +23,11 @@ struct Constant {
 
 struct State {
     IdMgr<GrIdObject> ids[kTypes];
-    std::vector<DeviceMarks> devices;  // by device id
+    std::vector<DeviceMarks> devices;  // the index is the device's id
     bool isEverHeld[kTypes] = {};
-    std::vector<Constant> constants;  // by id
+    std::vector<Constant> constants;  // the index is the constant's id
 };
-// These tables are never destroyed: objects that live until the process ends still return their ids.
+// The state is never destroyed, because objects that live until the process ends still return their ids.
 State& s_state = *new State;
 
 uint32_t IndexOf(GrIdType type) {

@@ -37,7 +37,7 @@ private:
     std::vector<GrRef<HandleObject>> m_objects;
 };
 
-// The base of interned objects. They remove themselves from the table when they are destroyed.
+// The base of interned objects. An object removes itself from the table when it is destroyed.
 template <class T>
 class GrInterned {
 public:
@@ -61,7 +61,8 @@ public:
 protected:
     ~GrInterned() { Forget(); }
 
-    // Removes the object from the table. Its users keep it, but the next Find with its key makes a new one.
+    // Removes the object from the table. Its users keep the object, but the next Find with the same key makes a new
+    // one.
     void Forget() {
         if (const std::string* key = std::exchange(m_key, nullptr)) Table().erase(std::string(*key));
     }

@@ -1,11 +1,11 @@
-// Remembers how a list of models was drawn. While none of them changes, the list is drawn again without looking at
-// each:
+// Remembers how a list of models was drawn. While no model of the list changes, the list is drawn again without looking
+// at the models one by one:
 //
 //     GrKeptDrawing drawing;                                  // one for each list
 //     GrDeviceRenderKeptModels(device, models, drawing);      // in every frame
 //
-// This suits models that stay the same for many frames, such as those of the interface. It doesn't keep the models
-// alive.
+// This suits models that stay the same for many frames, such as those of the interface. A GrKeptDrawing doesn't keep
+// its models alive.
 #pragma once
 
 #include <array>
@@ -32,13 +32,13 @@ struct GrKeptDrawing {
     bool IsKept() const { return !models.empty(); }
 
     bool hasSameList = false;        // the list's owner clears this when the list may have changed
-    std::vector<uint64_t> versions;  // those of the models when the list was last drawn
+    std::vector<uint64_t> versions;  // the models' versions when the list was last drawn
 
     // The kept drawing, valid while `models` isn't empty. A model that changes calls Forget.
     std::vector<CIGrModel*> models;
     GrDeviceId device;
     uint32_t shaderLevel = 0;
-    bool isQueued = false;  // the drawing waits in the device's queue, and its models with it
+    bool isQueued = false;  // the drawing and its models wait in the device's queue
     std::vector<uint8_t> commands;
     std::vector<CIGrMaterial*> materials;
     std::vector<GrTextureId> textures;

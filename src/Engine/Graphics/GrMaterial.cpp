@@ -25,7 +25,7 @@ public:
     std::vector<const char*> constants;
 };
 
-// Materials are interned too: equal ones share a record.
+// Materials are interned, too: equal materials share a record.
 struct Record : CIGrMaterial, GrInterned<Record> {};
 
 std::vector<GrRef<CIGrTexture>> TexturesOf(std::span<const HGrTexture> handles) {
@@ -101,8 +101,8 @@ uint32_t WithCoordFlag(uint32_t flags, int32_t coordSet) {
     return coordSet < 0 ? flags | kGrStageNoCoords : flags & ~uint32_t(kGrStageProjected);
 }
 
-// Reads a file's header into the material, and waits for the file if necessary. From then on, the material is either
-// valid or never will be.
+// Reads a file's header into the material, and waits for the file if necessary. After that, it is settled whether the
+// material is valid.
 void Resolve(CIGrMaterial& material) {
     if (std::exchange(material.isResolved, true)) return;
     GrMaterialDesc& desc = *material.desc;
@@ -169,7 +169,7 @@ bool GrTextureSet::IsReady() const {
 
 HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags, uint32_t sortOrder) {
     EdCheck(!stages.empty());
-    // Drops the layers below one that replaces them, because they would never be seen.
+    // Drops the layers that are never seen, because a layer above replaces them.
     for (size_t i = stages.size() - 1; i > 0; --i) {
         if (stages[i].op) continue;
         stages = stages.subspan(i);
@@ -215,7 +215,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
                                state.flags & kGrStageHasTransform ? state.transform : -1});
             if (texture) textures.push_back(std::move(texture));
         }
-        static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // what the codes 17 to 22 stand for
+        static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // the blend codes for which 17 to 22 stand
         uint32_t blend =
             pass.blendCode >= 17 && pass.blendCode <= 22 ? kStoredBlends[pass.blendCode - 17] : pass.blendCode;
         records.push_back({0x7FFFFFFF, blend, kGrStagePassEnd, carried, -1, kGrStageUnused, kGrStageUnused});
@@ -330,7 +330,7 @@ void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t 
     GrIdMarkTextures(device, material.textures->Ids(), mask);
 }
 
-// For the back-ends.
+// Functions for the back-ends.
 
 std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set) { return GrIdGet<GrTextureSet>(set).Ids(); }
 

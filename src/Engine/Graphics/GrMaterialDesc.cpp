@@ -6,7 +6,7 @@
 
 namespace {
 
-// materials made from programs have to set these flags
+// The flags that follow from a material's stages. Materials made from programs have to set them.
 constexpr uint32_t kImpliedByStages = kGrDescReadsTint | kGrDescLit;
 
 constexpr GrFlagPair kSameEverywhere[] = {{kGrMaterialTestsAlpha, kGrDescTestsAlpha},
@@ -35,8 +35,8 @@ void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
         desc.flags |= kGrDescGeneratedCoords;
 }
 
-// Fills in what a stage reads. The planner leaves this open, because it follows from the stage's flags and from whether
-// it is the first in its pass.
+// Fills in what a stage reads. The planner leaves this open, because it depends on the stage's flags, and on whether
+// the stage is the first in its pass.
 void CompleteInputs(GrStageRecord& record, bool isFirst) {
     uint32_t f = record.flags;
     bool hasTexture = record.texture >= 0;
@@ -77,8 +77,8 @@ void CompleteInputs(GrStageRecord& record, bool isFirst) {
         record.alphaOp = 0;
 }
 
-// Plans a pass for the number of stages that the device can combine. `textures`, if there are any, has the texture of
-// each layer.
+// Plans a pass for the number of stages that the device can combine. `textures` has the texture of each layer, or is
+// empty.
 bool PlanPass(const GrOpsStages& stages, std::span<const int32_t> textures, uint32_t pass, uint32_t* counts,
               GrStageRecord* records, bool& isLast) {
     if (!GrStagePlan({uint32_t(stages.ops.size()), stages.ops.data(), stages.flags.data()}, pass, counts, records,

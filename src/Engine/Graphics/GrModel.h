@@ -1,9 +1,9 @@
-// What the game draws. A model consists of parts, each a geometry with a material and a colour. Transform slots place
-// them.
+// Models, which are what the game draws. A model consists of parts, each with a geometry, a material and a colour.
+// Transform slots place the parts.
 //
 //     GrTransTranslate(kGrStackWorld, place);
 //     GrModelSetTransform(model, 0);       // slot 0, from the current world matrix
-//     GrModelBindView(model);              // the camera that it is drawn with
+//     GrModelBindView(model);              // the camera with which the model is drawn
 //     GrDeviceRenderModels(device, {&model, 1});
 //
 // While a model waits to be drawn, its geometry, materials, lights and view must not be changed.
@@ -23,9 +23,9 @@ HGrModel GrModelCreate(std::span<const GrModelPartDesc> parts);
 HGrModel GrModelClone(HGrModel model);
 
 // Merges geosets, each with a single group, into one part. `rows` places a geoset, and `textureRows` transforms its
-// first texture coordinates. `textureSetCodes` has four bits for each set of texture coordinates, for geosets that lack
-// it: 1 writes the geoset's position, 2 the height of each vertex above it. With both, a shader can bend each geoset
-// from its root.
+// first texture coordinates. `textureSetCodes` has four bits for each set of texture coordinates. If a geoset lacks the
+// set, code 1 fills it with x and y of the geoset's position, and code 2 with how far each vertex lies below that
+// position. With both, a shader can bend each geoset from its root.
 struct GrModelMergedPart {
     HGrGeoset geoset;
     float rows[3][4];
@@ -33,16 +33,16 @@ struct GrModelMergedPart {
 };
 HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial material, uint32_t textureSetCodes);
 
-// Placement. A model copies what is current on the transform stacks (GrTrans.h).
+// Placing a model. It copies the current matrices of the transform stacks (GrTrans.h).
 uint32_t GrModelGetSlotCount(HGrModel model);
 void GrModelSetTransform(HGrModel model, uint32_t slot);
 void GrModelLoadTransform(HGrModel model, uint32_t slot);      // copies the slot onto the world stack
-void GrModelCaptureTransform(HGrModel model, uint32_t slot);   // from the texture stack
-void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot);  // from the bump stack
+void GrModelCaptureTransform(HGrModel model, uint32_t slot);   // copies the matrix of the texture stack
+void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot);  // copies the matrix of the bump stack
 void GrModelBindView(HGrModel model);
 void GrModelBindViewList(std::span<const HGrModel> models);
 
-// Appearance.
+// The look of a model.
 void GrModelSetPartColor(HGrModel model, uint32_t part, GrArgb color);
 void GrModelSetColor(HGrModel model, GrArgb color);
 void GrModelSetAlpha(HGrModel model, uint8_t alpha);
@@ -50,22 +50,22 @@ void GrModelSetPartVisible(HGrModel model, uint32_t part, bool isVisible);
 void GrModelSetVisible(HGrModel model, bool isVisible);
 void GrModelSetPartConstant(HGrModel model, uint32_t part, uint32_t constant, const Vec4& value);
 void GrModelSetPartGeoset(HGrModel model, uint32_t part, HGrGeometry geometry);
-void GrModelSetGeosets(HGrModel model, std::span<const HGrGeometry> geometries);  // the first one for part 0, and so on
+void GrModelSetGeosets(HGrModel model, std::span<const HGrGeometry> geometries);  // a geometry for each part, in order
 void GrModelSetPartMaterial(HGrModel model, uint32_t part, HGrMaterial material);
 void GrModelSetMaterial(HGrModel model, HGrMaterial material);
 void GrModelSetLightZone(std::span<const HGrModel> models, HGrLightZone zone);
-void GrModelResetLightZone(std::span<const HGrModel> models);  // back to the current zone
+void GrModelResetLightZone(std::span<const HGrModel> models);  // the models return to the current zone
 
 void GrModelSetTag(HGrModel model, uint32_t tag);  // identifies the model in log messages
 void GrModelSetLayer(HGrModel model, uint32_t layer);
-void GrModelSortByFarEdge(HGrModel model);  // draws it before translucent models in the same place
+void GrModelSortByFarEdge(HGrModel model);  // draws the model before translucent ones in the same place
 
 // Protects models that a list keeps for later: closing one is fatal until GrModelListUncache.
 void GrModelListCache(std::span<const HGrModel> models);
 uint32_t GrModelListUncache(std::span<const HGrModel> models);
 
-// Hit test with a ray that widens by `spread` for each unit. If it hits the model nearer than `depth`, lowers `depth`
-// to that distance and returns true.
+// Hit test with a ray that widens by `spread` for each unit. If the ray hits the model nearer than `depth`, lowers
+// `depth` to that distance and returns true.
 enum GrModelRayFlags : uint32_t { kGrRayOpaqueOnly = 1 };
 bool GrModelIntersectRay(HGrModel model, const Vec3& origin, const Vec3& unitDirection, float spread, float& depth,
                          uint32_t flags = 0);

@@ -36,8 +36,8 @@ struct Item {
 };
 std::vector<Item> s_buckets[kBuckets];
 
-// The smallest depth of the parts with each texture set or material. Opaque parts are grouped by these, nearest group
-// first.
+// For each texture set or material, the smallest depth of the parts that use it. Opaque parts with the same material
+// and textures are drawn together, and the nearest of these groups comes first.
 class DepthTable {
 public:
     void Reset() {
@@ -49,7 +49,7 @@ public:
         if (m_depths[id] == kFar) m_seen.push_back(id);
         m_depths[id] = std::min(m_depths[id], depth);
     }
-    // Gives ids that are new since the last drawing a depth of 0.
+    // Gives a depth of 0 to ids that are new since the previous drawing.
     void Cover(uint32_t id) {
         for (auto next = uint32_t(m_depths.size()); next <= id; ++next) Lower(next, 0);
     }
@@ -108,7 +108,7 @@ void Count(const GrRenderTotals& totals, GrLayerTotals& layerTriangles) {
         layerTriangles[layer] += totals.layerTriangles[layer];
 }
 
-// Finds the depths of texture sets and materials. With `keepsLast`, those of the last drawing stay.
+// Finds the depths of texture sets and materials. With `keepsLast`, the depths of the previous drawing stay.
 void FindDepths(bool keepsLast) {
     if (!keepsLast) {
         s_textureDepths.Reset();
@@ -246,8 +246,8 @@ bool IsUnchanged(std::span<CIGrModel* const> models, std::vector<uint64_t>& vers
     return isUnchanged;
 }
 
-// Whether only a change of the model itself can change its picture. Lights, occluders, generated geometry and textures
-// that are still loading rule this out.
+// Whether the model's picture stays the same until the model itself changes. Lights, occluders, generated geometry and
+// textures that are still loading rule this out.
 bool IsSteady(const CIGrModel& model) {
     return model.view->occluders.IsEmpty() && std::ranges::all_of(model.parts, [](const GrModelPart& part) {
                return part.geoset && !(part.info.descFlags & kGrDescLit) && !part.material->desc->File() &&
@@ -260,7 +260,8 @@ void Keep(GrKeptDrawing& drawing, GrDeviceId device, uint32_t shaderLevel, std::
     drawing.Forget();
     if (!std::ranges::all_of(models, [](const CIGrModel* model) { return IsSteady(*model); })) return;
     for (CIGrModel* model : models) {
-        if (model->drawing == &drawing) return drawing.Forget();  // the model is in the list twice
+        // The list can't be kept, because it has this model twice.
+        if (model->drawing == &drawing) return drawing.Forget();
         if (model->drawing) model->drawing->Forget();
         model->drawing = &drawing;
         drawing.models.push_back(model);

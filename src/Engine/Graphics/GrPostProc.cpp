@@ -59,7 +59,7 @@ struct State {
     Effect<2> motion;
     Effect<2> tint;
     Effect<3> color;
-    float phase = 0;  // of the distortion's waves
+    float phase = 0;  // the phase of the distortion's waves
     PostProcLook look;
 };
 State s_state;
@@ -149,7 +149,7 @@ void PostProcUpdate(float dt) {
     if (state.level.value[0] <= kInvisible && state.level.target[0] <= 0) {
         state.amount.isOn = state.distortion.isOn = state.motion.isOn = state.tint.isOn = state.color.isOn = false;
     } else {
-        state.level.Step(dt);  // on purpose a second time in this frame: the content's times are tuned to it
+        state.level.Step(dt);  // a second step in this frame, on purpose: the content's times are tuned to it
         const float level = state.level.value[0];
         if (state.distortion.isOn) {
             state.distortion.Step(dt);

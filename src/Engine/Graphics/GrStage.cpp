@@ -1,5 +1,5 @@
-// The planner, which decides which layers of a material go into which pass. It plans the earlier passes again each
-// time, so it keeps no state between calls.
+// The planner, which decides which layers of a material go into which pass. For each pass, it plans the earlier passes
+// again, so it keeps no state between calls.
 #include "Engine/Graphics/GrStage.h"
 
 #include <bit>
@@ -51,7 +51,8 @@ public:
 private:
     uint32_t Op(uint32_t layer) const { return m_layers.ops[m_start + layer]; }
     uint32_t Flags(uint32_t layer) const { return m_layers.flags[m_start + layer]; }
-    bool IsFull() const { return m_stages + 1 == m_counts[m_pass]; }  // the last record ends the pass
+    // The pass also needs room for the record that ends it.
+    bool IsFull() const { return m_stages + 1 == m_counts[m_pass]; }
     bool IsChunkLast() const { return m_start + m_length == m_layers.count; }
 
     // Finds the next run of layers that can share passes. Returns false if no layers are left, or if they can't be

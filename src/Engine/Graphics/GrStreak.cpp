@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint32_t kMostSections = kGrMostVertices / 2;  // for all ribbons together
+constexpr uint32_t kMostSections = kGrMostVertices / 2;  // the most sections that all ribbons can have together
 
 // An earlier position of the edge. The trail is the strip through all sections.
 struct Section {
@@ -50,14 +50,15 @@ struct Ribbon : GrRibbonDesc {
 
     Ring ring;
     GrArgb color = 0xFFFFFFFF;
-    float time = 0;  // since the last section
+    float time = 0;  // the time since the newest section was made
     float total = 0;
     bool isNew = true;
     Vec3 lastA[2], lastB[2];  // the edge's ends, one and two updates ago
     GrBox box;
 };
 
-// Interpolates between a point's last position and its new one, on a curve that continues the previous one.
+// Interpolates between a point's previous position and its new one, on a curve that continues that of the previous
+// update.
 Vec3 Follow(const Vec3& now, const Vec3 (&last)[2], float t) {
     const float bend = 0.75f * t * t - 0.25f * t * t * t;
     return now * (0.5f * t + bend) + (last[0] * (1 - 2 * bend) + last[1] * (bend - 0.5f * t));
@@ -68,7 +69,8 @@ void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
         lastA[0] = lastA[1] = a.position;
         lastB[0] = lastB[1] = b.position;
     }
-    if (ring.Count() > 1) ring.DropNewest();  // the newest section only marked where the edge was in the last update
+    // Drops the newest section, which only marked where the edge was in the previous update.
+    if (ring.Count() > 1) ring.DropNewest();
     if (flags & kGrStreakByDistance) dt = Vec3Length(a.position - lastA[0]);
 
     box = {};
@@ -130,7 +132,8 @@ public:
     }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }
-    // Without indices, the back-end would draw the vertices as separate triangles, and connect the ribbons.
+    // A streak without indices announces no vertices. Otherwise the back-end would draw its vertices as separate
+    // triangles.
     uint32_t GetVertexCount() const override {
         if (!GetIndexCount()) return 0;
         uint32_t sections = 0;

@@ -14,7 +14,7 @@ HGrTextureCube MakeCubeHandle(CIGrTexture* texture) {
     return HandleCreate<HGrTextureCube>(texture, "HGrTextureCube", kKey);
 }
 
-// If the same file is loaded again, the caller gets this texture, unless it is writable.
+// Makes a texture object. Later loads of the same file get this object, too, unless it is writable.
 CIGrTexture* MakeTexture(const GrRef<CIGrTextureData>& data) {
     return new CIGrTexture(data, !(data->GetFlags() & kGrTextureIsWritable));
 }

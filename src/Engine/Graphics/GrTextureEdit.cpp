@@ -1,5 +1,5 @@
-// Edits of textures. They wait in one queue. No edit overtakes another that involves one of its textures, so each finds
-// them as its caller left them.
+// Edits of textures, which wait in one queue. An edit never overtakes another one that involves the same textures, so
+// each edit finds its textures as the caller left them.
 
 #include "Engine/Graphics/GrTextureEdit.h"
 
@@ -27,7 +27,7 @@ constexpr uint32_t kBudget = 60;
 constexpr uint32_t kLargeSide = 64;
 constexpr uint32_t kLargeCost = 10;
 
-// The queue is never destroyed: textures may live to the end of the process.
+// The queue is never destroyed, because textures may live to the end of the process.
 std::list<Edit>& s_edits = *new std::list<Edit>;
 uint32_t s_run;
 uint32_t s_spent;
@@ -142,7 +142,7 @@ void GrTextureUnpack(HGrTexture texture, ImgUnpackHalf half) {
     Request(texture, nullptr, [=](CIGrTextureData& target, CIGrTextureData&) { target.ProcessUnpack(half); });
 }
 
-// The edits themselves.
+// Making the edits.
 
 bool CIGrTextureData::CanEdit() const {
     EdCheck(m_flags & kGrTextureIsWritable && !IsTarget());

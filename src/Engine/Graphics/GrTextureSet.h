@@ -21,5 +21,5 @@ private:
     std::vector<GrTextureId> m_ids;
     uint32_t m_generation = 0;
     uint32_t m_kinds = 0;
-    mutable bool m_isReady = false;  // once true, it stays true
+    mutable bool m_isReady = false;  // never becomes false again
 };

@@ -13,7 +13,7 @@ struct Stack {
     Stack() { GrMatrixIdentity(entries[0]); }
 
     GrMatrix& Top() { return entries[top]; }
-    // Whether a pop will return to the top entry. Then it has to stay as it is, and a change needs a new entry.
+    // Whether a pop will return to the top entry. If so, this entry must stay as it is, and a change needs a new one.
     bool IsTopSaved() const { return top == levelBase[level]; }
     GrMatrix& Append() {
         EdCheck(top + 1 < kEntries);
@@ -31,7 +31,7 @@ struct Stack {
 };
 
 Stack s_stacks[5];
-Stack s_inverse;  // the inverse of the projection, updated with it
+Stack s_inverse;  // the inverse of the projection, always up to date
 
 struct SnapshotMemory {
     alignas(GrViewSnapshot) std::byte bytes[sizeof(GrViewSnapshot)];
@@ -89,8 +89,8 @@ void BuildFrustum(GrViewSnapshot& snapshot) {
 
     bool isOrtho = snapshot.projection.flags & kGrMatrixOrtho;
     for (int i = 0; i < 4; ++i) {
-        // A side passes through two far corners and the eye. An orthographic view has no eye, so a near corner replaces
-        // it.
+        // A side plane passes through two far corners and the eye. An orthographic view has no eye, so a near corner
+        // replaces it.
         int before = (i + 3) % 4;
         Vec3 near = isOrtho ? Unproject(snapshot, {kCorners[before].x, kCorners[before].y, 0}) : p[0];
         snapshot.planes[i] = PlaneThrough(p[i + 1], p[before + 1], near);

@@ -1,8 +1,8 @@
 // The types that the whole graphics layer shares: handles, ids, matrices and bounds.
 //
-// The game describes a picture with handles (devices, textures, materials, geosets, models, lights). The layer culls
-// and sorts it and writes one stream of commands (GrCommand.h); a back-end draws the stream and reads the objects
-// behind it by their ids (GrDdi.h).
+// The game describes a picture with handles (devices, textures, materials, geosets, models, lights). The layer leaves
+// out what the camera doesn't see, sorts the rest, and writes a stream of commands (GrCommand.h). A back-end draws the
+// stream, and reads the objects in it by their ids (GrDdi.h).
 #pragma once
 
 #include <compare>
@@ -94,8 +94,8 @@ struct GrRect {
     bool operator==(const GrRect&) const = default;
 };
 
-// Three rows of four: the linear part, then the translation. Points are columns: A x B applies B first. The flags say
-// what the linear part may contain, so that operations such as the inverse can take shortcuts.
+// A matrix has three rows of four numbers: the linear part, then the translation. Points are columns: A x B applies B
+// first. The flags say what the linear part may contain, so that operations such as the inverse can take shortcuts.
 enum GrMatrixFlags : uint32_t {
     kGrMatrixRotate = 1,
     kGrMatrixScale = 2,
@@ -107,7 +107,7 @@ struct alignas(16) GrMatrix {
     float m[3][4];
     uint32_t flags;
 };
-struct GrMatrix4x4 {  // for row vectors, as back-ends expect it
+struct GrMatrix4x4 {  // a matrix for row vectors, which back-ends use
     float m[4][4];
 };
 

@@ -1,4 +1,4 @@
-// Recolouring: affine changes of the colours, composed in floats and applied in 16.16 whole numbers.
+// Recolouring: affine changes of colours. They are composed as floats, and applied in 16.16 fixed point.
 
 #include <algorithm>
 #include <cmath>
@@ -34,7 +34,7 @@ void ImgColorMatrixScale(ImgColorMatrix& matrix, float blue, float green, float 
 }
 
 void ImgColorMatrixHsv(ImgColorMatrix& matrix, float hue, float saturation, float value) {
-    // kToHue rotates the axes so that greys are on the third one, and kFromHue rotates them back.
+    // kToHue rotates the axes so that greys lie on the third axis, and kFromHue rotates them back.
     static constexpr ImgColorMatrix kToHue = {
         {{0.707107f, 0, -0.707107f, 0}, {-0.408248f, 0.816497f, -0.408248f, 0}, {0.57735f, 0.57735f, 0.57735f, 0}}};
     static constexpr ImgColorMatrix kFromHue = {
@@ -69,7 +69,7 @@ struct FixedMatrix {
     }
 };
 
-// Changes `size` bytes of packed pixels or blocks.
+// A function that recolours `size` bytes of packed pixels or blocks.
 using Adjuster = void(uint8_t* pixels, size_t size, const FixedMatrix& matrix);
 
 template <ImgFormat kFormat>
@@ -101,7 +101,7 @@ void AdjustEndpoints(uint8_t* pixels, size_t size, const FixedMatrix& matrix) {
         if (isSwapped) std::swap(first, second);
         if (isFourColor && first == second)
             indices = 0;
-        else if (isSwapped)  // with three colours, only the indices of these two are swapped
+        else if (isSwapped)  // with three colours, only the indices of the two swapped colours change
             indices ^= isFourColor ? 0x55555555 : ~(indices >> 1) & 0x55555555;
         ImgStore(at, first | second << 16 | indices << 32);
     }

@@ -9,9 +9,9 @@
 
 #include "Engine/Image/Image.h"
 
-// Marks functions whose loops are compiled in versions for several generations of processors. The program chooses one
-// when it starts. What these functions call is inlined, and all versions give the same results. The thread sanitizer
-// can't be used with them, because it isn't ready when the version is chosen.
+// Marks functions that are compiled in several versions, for different generations of processors. The program chooses a
+// version when it starts. All versions give the same results. What these functions call is inlined. With the thread
+// sanitizer, there is only one version, because the sanitizer isn't ready when the choice is made.
 #if defined(__OPTIMIZE__) && !defined(__clang__) && !defined(__SANITIZE_THREAD__)
 #define IMG_FAST __attribute__((flatten, target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
@@ -61,7 +61,7 @@ extern const std::span<const ImgBlitterRow> kImgCopyBlitters, kImgPixelBlitters,
 
 uint32_t ImgCalcPitch(ImgFormat format, uint32_t width);
 
-// The pitch of each level: the image's own, or that of rows without gaps.
+// The pitch of each level: the image's own, or the pitch of rows without gaps.
 struct ImgPitches {
     uint32_t of[kImgMaxLevels];
     explicit ImgPitches(const ImgView& image);
@@ -77,7 +77,7 @@ public:
 private:
     ImgBlitter* m_first = nullptr;
     ImgBlitter* m_last = nullptr;
-    uint32_t m_toRows;  // rows of pixels that one pitch covers: 4 in formats with blocks
+    uint32_t m_toRows;  // how many rows of pixels one pitch covers: 4 in formats with blocks
     uint32_t m_fromRows;
     const uint32_t* m_toPalette = nullptr;
     const uint32_t* m_fromPalette = nullptr;

@@ -70,7 +70,7 @@ void ImgBltRun::Convert(uint8_t* to, size_t toPitch, const uint8_t* from, size_t
     ImgBltArea area = {to, toPitch, from, fromPitch, size, m_toPalette, m_toMap.get(), m_fromPalette};
     if (!m_first) return m_last(area);
 
-    // Converts a few rows at a time, so that the colours in between stay in the processor's cache.
+    // Converts a few rows at a time, so that the intermediate colours stay in the processor's cache.
     constexpr uint32_t kStripRows = 16;
     if (m_strip.size() < size.width * size_t(kStripRows)) m_strip.resize(size.width * size_t(kStripRows));
     auto* strip = reinterpret_cast<uint8_t*>(m_strip.data());

@@ -42,7 +42,8 @@ void Decode(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
     }
 }
 
-// Calls decode(words, block) for each block of the source, which gives its sixteen pixels in the target's format.
+// Calls decode(words, block) for each block of the source. `words` has to receive the block's sixteen pixels in the
+// target's format.
 template <class Word, size_t kBlockBytes, class DecodeBlock>
 void EachDecodedBlock(const ImgBltArea& area, DecodeBlock decode) {
     auto [width, height] = area.size;

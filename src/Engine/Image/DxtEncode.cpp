@@ -11,8 +11,8 @@ uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels) {
 }
 
 uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels) {
-    // `low` and `high` are the range of all alphas, `lowInside` and `highInside` that of the alphas except 0 and 255. A
-    // half stores either eight steps, or six steps and the exact values 0 and 255.
+    // `low` and `high` are the range of all alphas, `lowInside` and `highInside` the range of the alphas except 0 and
+    // 255. A half stores either eight steps, or six steps and the exact values 0 and 255.
     uint32_t low = 255, high = 0, lowInside = 255, highInside = 0;
     for (uint32_t pixel : pixels) {
         uint32_t alpha = ImgAlphaOf(pixel);
@@ -24,7 +24,8 @@ uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels) {
 
     uint64_t half = 0;
     if (highInside > lowInside && 5 * (high - low) <= 7 * (highInside - lowInside)) {
-        constexpr uint64_t kCodes[] = {1, 7, 6, 5, 4, 3, 2, 0};  // from the low end up
+        // The codes of the steps, from the lowest alpha to the highest.
+        constexpr uint64_t kCodes[] = {1, 7, 6, 5, 4, 3, 2, 0};
         uint32_t range = high - low;
         for (int i = 0; i < 16; ++i) {
             uint32_t step = (ImgAlphaOf(pixels[i]) - low + range / 14) * 7 / range;
@@ -82,7 +83,7 @@ void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout) {
 
 namespace {
 
-// Calls encode(block, pixels) for each block of the target. Pixels beyond the area repeat the last one inside.
+// Calls encode(block, pixels) for each block of the target. Pixels beyond the area repeat the last pixel inside.
 template <size_t kBlockBytes, ImgFormat kFrom, class Encode>
 void EachGatheredBlock(const ImgBltArea& area, Encode encode) {
     using Word = typename ImgPixel<kFrom>::Word;

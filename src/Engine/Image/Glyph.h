@@ -1,5 +1,5 @@
 // Glyphs, the pictures of letters. A glyph file has the glyphs of consecutive characters, one after another and without
-// an index. Each is a run-length-encoded image of 8-bit coverage, and is drawn without unpacking it first.
+// an index. Each glyph is a run-length-encoded image of 8-bit coverage, and is drawn without being unpacked first.
 //
 // FntGlyphInit checks a glyph. Call it for all glyphs of a file, one after another, before you use any of them: the
 // other functions rely on these checks.
@@ -11,14 +11,14 @@
 // one of the stripes.
 constexpr uint32_t kFntStripes = 4;
 struct FntGlyphProfile {
-    uint32_t start[kFntStripes];  // the first column with ink
-    uint32_t width[kFntStripes];  // 0: no ink
-    bool isMeasured;              // false: the picture's whole width counts
+    uint32_t start[kFntStripes];  // the first column with ink in each stripe
+    uint32_t width[kFntStripes];  // how wide the ink is in each stripe; 0: no ink
+    bool isMeasured;              // false: the whole width of the picture counts as ink
 };
 
 struct FntGlyph {
-    uint32_t offset;  // in the file
-    uint32_t top;     // the picture's first row in the line
+    uint32_t offset;  // where the glyph begins in the file
+    uint32_t top;     // the row of the text line in which the picture begins
     ImgSize size;
     FntGlyphProfile profile;
 };

@@ -1,9 +1,9 @@
 // Pictures in memory: 23 pixel formats, images with their mip levels, conversion between any two formats, scaling,
 // recolouring, and picture files.
 //
-// Everything works on plain memory and keeps no state, so any thread may call it. Callers are trusted: a format or size
-// that a function doesn't support is fatal. Files aren't: whatever they contain, reading them gives a picture or
-// returns false.
+// These functions work on plain memory and keep no state, so any thread may call them. Callers are trusted: a format or
+// size that a function doesn't support is fatal. Files aren't trusted: whatever they contain, reading them gives a
+// picture or returns false.
 #pragma once
 
 #include <array>
@@ -11,7 +11,7 @@
 
 #include "Base/rtl/Array.h"
 
-// Formats. Colours are ARGB 8888 numbers wherever a single colour is meant.
+// Pixel formats. Functions that take or return a single colour use an ARGB 8888 number.
 
 enum ImgFormat : uint32_t {
     kImgArgb8888,
@@ -29,7 +29,7 @@ enum ImgFormat : uint32_t {
     kImgA8,
     kImgP8,    // indices into a palette of 256 colours
     kImgVu88,  // two signed bytes, for bump maps
-    kImgDxt1,  // from here on: blocks of 4 x 4 pixels
+    kImgDxt1,  // this format and all below have blocks of 4 x 4 pixels
     kImgDxt2,
     kImgDxt3,
     kImgDxt4,
@@ -47,8 +47,8 @@ enum ImgFmtFlags : uint32_t {
     kImgFmtPalette = 0x008,
     kImgFmtColor = 0x010,
     kImgFmtAlpha = 0x020,
-    kImgFmtAlphaBit = 0x040,   // a single bit: transparent or opaque
-    kImgFmtAlphaBits = 0x080,  // several bits
+    kImgFmtAlphaBit = 0x040,   // the alpha is a single bit: transparent or opaque
+    kImgFmtAlphaBits = 0x080,  // the alpha has several bits
     kImgFmtOneChannel = 0x100,
     kImgFmtRedAsAlpha = 0x200,
     kImgFmtSigned = 0x400,
@@ -68,15 +68,16 @@ struct ImgChannelMasks {
 uint32_t ImgFmtGetFlags(ImgFormat format);
 uint32_t ImgFmtGetBitsPerPixel(ImgFormat format);
 uint32_t ImgFmtGetAlphaBits(ImgFormat format);
-ImgSize ImgFmtGetBlockSize(ImgFormat format);  // 4 x 4, or 1 x 1 without blocks
+ImgSize ImgFmtGetBlockSize(ImgFormat format);  // 4 x 4 pixels, or 1 x 1 for formats without blocks
 const char16_t* ImgFmtGetName(ImgFormat format);
 ImgChannelMasks ImgFmtGetChannelMasks(ImgFormat format);
 ImgFormat ImgFmtFindByMasks(const ImgChannelMasks& masks, bool isLuminance);
 // Converts the value of one pixel to another format. Neither format may have blocks or a palette.
 uint32_t ImgFmtConvertPixel(ImgFormat to, ImgFormat from, uint32_t pixel);
 
-// Images. An image with its levels is one heap block that starts with the table of their addresses, level 0 first;
-// MemFree of the table frees it all. Each level has half the sides of the one before, down to 1 x 1.
+// Images. An image with all its levels is one heap block. The block begins with a table of the levels' addresses, level
+// 0 first, and MemFree of the table frees everything. Each level has half the width and height of the level before,
+// down to 1 x 1.
 
 using ImgImage = uint8_t**;
 using ImgLevelList = uint8_t* const*;
@@ -104,7 +105,7 @@ struct ImgView {
     uint32_t levelCount = 0;
     ImgLevelList levels = nullptr;
     uint32_t* palette = nullptr;        // 256 colours, only for P 8
-    const uint32_t* pitches = nullptr;  // per level, the bytes from one row of pixels or of blocks to the next
+    const uint32_t* pitches = nullptr;  // for each level, the bytes from one row of pixels or of blocks to the next
 };
 
 // Returns `count` levels as an image of their own.
@@ -114,7 +115,8 @@ ImgView ImgGetLevel(const ImgView& image, uint32_t level, uint32_t count = 1);
 class ImgPicture : public ImgView {
 public:
     ImgPicture() = default;
-    ImgPicture(ImgFormat pixelFormat, ImgSize levelSize, uint32_t levelLimit = 0);  // as ImgMemAlloc
+    // The arguments are those of ImgMemAlloc.
+    ImgPicture(ImgFormat pixelFormat, ImgSize levelSize, uint32_t levelLimit = 0);
     ImgPicture(ImgPicture&& other) noexcept : ImgView(std::exchange(static_cast<ImgView&>(other), {})) {}
     ImgPicture& operator=(ImgPicture other) noexcept {
         std::swap(static_cast<ImgView&>(*this), static_cast<ImgView&>(other));
@@ -128,17 +130,17 @@ public:
     void KeepLevels(uint32_t maxCount);  // removes the smallest levels
     void RemoveLargestLevel();
 };
-using ImgCube = std::array<ImgPicture, 6>;  // +x, -x, +y, -y, +z, -z
+using ImgCube = std::array<ImgPicture, 6>;  // the faces +x, -x, +y, -y, +z, -z
 
-// Conversion.
+// Converting images.
 
 enum ImgBltFlags : uint32_t {
-    kImgBltBlend = 1,      // draw over the target by the source's alpha
-    kImgBltKeepAlpha = 2,  // write only the colour
-    kImgBltKeepColor = 4,  // write only the alpha
+    kImgBltBlend = 1,      // draws over the target by the source's alpha
+    kImgBltKeepAlpha = 2,  // writes only the colour
+    kImgBltKeepColor = 4,  // writes only the alpha
 };
 
-// How an image was converted. kImgBltDetour means through ARGB 8888, which is slower; callers can warn the developer.
+// How an image was converted. kImgBltDetour: through ARGB 8888. That is slower, so callers can warn the developer.
 enum ImgBltPath : uint32_t { kImgBltDirect = 1, kImgBltDetour = 2 };
 
 struct ImgPoint {
@@ -167,7 +169,7 @@ bool ImgPalHasAlpha(const uint32_t* palette);
 
 // Changing images in place. The functions that end in IsPossible say which formats are supported.
 
-// Makes the levels from `start` up to `end`, which isn't included. Each is made from the next larger one.
+// Makes the levels from `start` up to `end`, which isn't included. Each level is made from the next larger one.
 bool ImgMipIsPossible(ImgFormat format);
 void ImgMipGenerate(const ImgView& image, uint32_t start, uint32_t end);
 
@@ -176,9 +178,9 @@ enum ImgUnpackHalf : uint32_t { kImgUnpackUpper, kImgUnpackLower };
 bool ImgUnpackIsPossible(ImgFormat format);
 void ImgUnpackLevels(const ImgView& image, ImgUnpackHalf half);
 
-// An affine transform of colours. The rows give the new blue, green and red. Each has factors for the old blue, green
-// and red, and an offset in 8-bit steps. All functions except ImgColorMatrixIdentity add their change after those that
-// are already in the matrix.
+// An affine transform of colours. The rows give the new blue, green and red. Each row has factors for the old blue,
+// green and red, and an offset in 8-bit steps. All functions except ImgColorMatrixIdentity add their change after the
+// changes that are already in the matrix.
 struct ImgColorMatrix {
     float rows[3][4];
 };
@@ -194,8 +196,6 @@ void ImgAdjustColor(const ImgView& image, const ImgColorMatrix& matrix);
 
 void ImgFlipImage(const ImgView& image, bool flipX, bool flipY);
 
-// Other functions.
-
 // Resamples ARGB 8888 pixels without gaps between rows. The usual `sharpness` is 1; 0.5 gives a softer picture.
 void ImgScaleResample(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSize, float sharpness = 1);
 
@@ -206,9 +206,9 @@ uint32_t ImgSampleDxt5Alpha(const uint8_t* level, ImgFormat format, ImgSize leve
 uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors);
 uint64_t ImgDxtEncodeSolidAlpha(uint32_t alpha);
 
-// Picture files. A probe finds out the format and size that a reader will produce, or returns false if the file isn't
-// of its kind. The caller of the reader then provides the levels, and for P 8 a palette. A writer replaces the contents
-// of `file`, or returns false if its kind of file can't hold the image.
+// Picture files. A probe finds out the format and size that a reader will produce, or returns false if the file is of
+// another kind. The caller of the reader then provides the levels, and for P 8 a palette. A writer replaces the
+// contents of `file`, or returns false if this kind of file can't hold the image.
 
 using ImgBytes = std::span<const uint8_t>;
 
@@ -241,6 +241,6 @@ inline constexpr struct {
 bool ImgDdsReadCube(ImgBytes file, const ImgCube& cube);
 
 // Expands a texture file that has only its largest level to one with all levels. With `state`, each call does one step
-// and returns true, until the last one sets the state back to null. Without it, one call does everything.
+// and returns true, until the last call sets the state back to null. Without `state`, one call does everything.
 struct ImgVtexBloatState;
 bool ImgVtexBloat(ImgBytes file, Array<uint8_t>& expanded, ImgVtexBloatState** state = nullptr);

@@ -1,5 +1,6 @@
 // Makes mip levels: each pixel is the mean of two or four pixels in the next larger level, in the format's own
-// precision. If alpha means transparency, colours are weighted by it, so that invisible pixels don't tint visible ones.
+// precision. If alpha means transparency, colours are weighted by alpha, so that invisible pixels don't tint visible
+// ones.
 
 #include <algorithm>
 
@@ -57,8 +58,8 @@ constexpr Rule RuleOf(ImgFormat format) {
 
 constexpr size_t kChunk = 128;  // pixels of the result that are made at a time
 
-// The fast path, for pixels made of bytes. It adds up every second byte separately, so that there is room for the sum
-// of four. Returns false if four pixels that become one differ in their alpha.
+// The fast path, for pixels whose channels are bytes. It adds up every second byte separately, so that there is room
+// for the sum of four bytes. Returns false if four pixels that become one differ in their alpha.
 template <ImgFormat kFormat>
 bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top, const uint8_t* __restrict bottom,
                   size_t count) {
@@ -136,8 +137,8 @@ void ReduceBlock(const DxtPixels& source, uint32_t* to) {
         }
 }
 
-// A block of the result is made from two or four blocks of the source; each gives a half or a quarter of it. If the
-// source has fewer blocks, the last one is used again.
+// A block of the result is made from two or four blocks of the source, each of which becomes a half or a quarter of it.
+// If the source has fewer blocks, its last block is used again.
 template <ImgFormat kFormat, bool kWide, bool kTall>
 void ReduceBlocks(const ImgBltArea& area) {
     static constexpr DxtLayout kLayout = ImgDxtLayout(kFormat);

@@ -1,4 +1,4 @@
-// Converters between formats without blocks, and the copies within every format.
+// Converters between formats without blocks, and copies for all formats.
 
 #include "Engine/Image/Pixel.h"
 

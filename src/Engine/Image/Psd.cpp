@@ -104,8 +104,8 @@ bool ImgPsdRead(ImgBytes file, const ImgView& image) {
     auto [width, height] = psd.info.size;
     uint32_t pixelBytes = ImgFmtGetBitsPerPixel(psd.info.format) / 8;
     std::vector<uint8_t> row(width);
-    // With run lengths, there is a table first. It has the size of each row in each channel, even of channels that
-    // aren't read.
+    // With run lengths, a table comes first. It has the size of each row in each channel, even of channels that aren't
+    // read.
     uint64_t offset = psd.hasRunLengths ? uint64_t(psd.channels) * height * 2 : 0;
     for (uint32_t plane = 0; plane < pixelBytes; ++plane)
         for (uint32_t y = 0; y < height; ++y) {

@@ -74,7 +74,7 @@ int32_t Curve(int32_t a, int32_t b, int32_t c, int32_t d) { return 5 * (b + c) -
 
 uint32_t RoundSum(int32_t sum) {
     uint32_t value = uint32_t(std::clamp(sum, 0, 255 * 64));
-    return (value + 31 + (value >> 6 & 1)) >> 6;  // halves to even
+    return (value + 31 + (value >> 6 & 1)) >> 6;  // rounds halves to even
 }
 
 class Halver {

@@ -1,6 +1,6 @@
-// The format of texture files. Each mip level consists of DXT blocks, and these of a colour half, an alpha half or both
-// (Dxt.h). Halves of a single colour or alpha take only a few bits. A header is followed by one record for each level,
-// largest first:
+// The format of texture files. Each mip level consists of DXT blocks, and each block of a colour half, an alpha half or
+// both (Dxt.h). Halves of a single colour or alpha take only a few bits. A header is followed by one record for each
+// level, largest first:
 //
 //     "VTEX" or "VTTX", name of the format, width and height (16 bits each)
 //     record size, flags, a stream of bits for each pass in the flags, then all other halves in full
@@ -31,7 +31,7 @@ enum VtexPasses : uint32_t {
 enum VtexDone : uint8_t { kVtexAlphaDone = 1, kVtexColorDone = 2, kVtexAllDone = 3 };
 
 constexpr uint64_t kVtexClearBlock = 0xFFFFFFFFFFFFFFFE;  // a transparent block in DXT1
-constexpr uint32_t kVtexLongestRun = 18;                  // in blocks
+constexpr uint32_t kVtexLongestRun = 18;                  // the longest run, in blocks
 
 constexpr bool VtexHasPass(ImgFormat format, VtexPasses pass) {
     DxtLayout layout = ImgDxtLayout(format);
@@ -49,7 +49,7 @@ constexpr uint32_t kVtexTileBlocks = 32;
 constexpr ImgSize kVtexTiledSize = {256, 256};
 constexpr bool VtexIsBorder(uint32_t columnOrRow) { return (columnOrRow + 2) % kVtexTileBlocks < 4; }
 
-// The blocks of one level, and for each the halves that are settled (VtexDone).
+// The blocks of one level, and for each block the halves that are settled (VtexDone).
 struct VtexLevel {
     ImgFormat format;
     DxtLayout layout;

@@ -14,7 +14,7 @@ constexpr uint64_t kMiB = 1 << 20;
 struct Key {
     bool operator<(const Key& other) const {
         if (flags != other.flags) return flags < other.flags;
-        // A name that encodes a file id has to match exactly. Other names ignore case.
+        // A name that encodes a file id has to match exactly. In other names, case doesn't matter.
         const uint32_t id = FileNameGetId(name), otherId = FileNameGetId(other.name);
         if (id != otherId) return id < otherId;
         return (id ? StrCmpW(name, other.name) : StrCmpIW(name, other.name)) < 0;
@@ -28,7 +28,8 @@ List<CSndCacheImp, &CSndCacheImp::pendingLink> s_pending;
 List<CSndCacheImp, &CSndCacheImp::idleLink> s_idle;
 uint64_t s_total, s_budget;
 
-// Loops, music and speech are always loaded. Other sounds aren't while their channel is silent or the decoder is busy.
+// Loops, music and speech are always loaded. Other sounds are skipped while their channel is silent or the decoder is
+// busy.
 bool SndCacheShouldLoad(uint32_t flags) {
     const uint32_t channel = flags & kSndChannelMask;
     if (flags & kSndLoop || channel >= kSndChannelMusic) return true;
@@ -128,7 +129,7 @@ void CSndCacheImp::Load() {
     LoadSoon();
     if (!FetchData()) return;
 
-    // Starting a voice may delete others from the list, so each search begins at its front.
+    // Starting a voice may delete others from the list, so each search begins at the front of the list.
     auto nextReady = [&]() -> CSoundImp* {
         for (CSoundImp* voice : m_voices)
             if (voice->IsWaiting() && (!IsStreamed() || voice->PollStream())) return voice;

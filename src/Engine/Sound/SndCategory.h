@@ -11,14 +11,14 @@ constexpr uint32_t kSndCategoryDefault = NameKey("default"), kSndCategoryMusic =
 constexpr uint32_t kSnd3dModes[] = {0, kSnd3d | kSndHasDistanceScale, kSnd3d | kSndHasDistanceScale | kSndMoving};
 
 struct SndCategory {
-    int32_t volume = 0;   // mB
+    int32_t volume = 0;   // in mB
     int32_t effects = 0;  // reverb send, in mB
     uint32_t minSounds = 0, maxSounds = 0;
     uint32_t soundType = 0;  // the SndChannel of sounds that don't choose one
     uint32_t mode3d = 0;
     bool isSolo = false, isMute = false;
 
-    uint32_t cap = 0;  // from minSounds to maxSounds: the more voices are free, the higher
+    uint32_t cap = 0;  // how many sounds may play now, from minSounds to maxSounds; more while many voices are free
     uint32_t playing = 0;
 };
 

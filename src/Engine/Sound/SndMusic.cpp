@@ -9,7 +9,7 @@
 namespace {
 
 constexpr uint32_t kKey = HandleKey("amus");
-constexpr uint32_t kUsualFade = 1000, kLongestFade = 3500, kStepInterval = 50;  // ms
+constexpr uint32_t kUsualFade = 1000, kLongestFade = 3500, kStepInterval = 50;  // in ms
 
 std::array<int32_t, 3> s_transition;
 

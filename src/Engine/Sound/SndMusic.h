@@ -1,5 +1,5 @@
 // Plays one piece of music at a time, from the plug-in or from a file. A new piece makes the current one fade out, and
-// begins when that has ended. If several pieces are waiting, only the newest is played.
+// then begins. If several pieces are waiting, only the newest is played.
 #pragma once
 
 #include <array>
@@ -16,7 +16,7 @@ void SndMusicSetVolume(HMusic music, float volume);
 void SndMusicSetTransition(const std::array<int32_t, 3>& values);  // passed to the plug-in when it next starts
 
 void SndMusicStop();
-void SndMusicFadeOut(uint32_t ms);  // at most 3500
+void SndMusicFadeOut(uint32_t ms);  // `ms` is at most 3500
 void SndMusicDestroyAll();
 void SndMusicOnChannelChanged(uint32_t channel);
 void SndMusicUpdate();

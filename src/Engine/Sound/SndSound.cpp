@@ -224,7 +224,7 @@ void CSoundImp::StepEnvelopes() {
     if (m_isWaiting) return;
     if (m_voice && SndNow() - m_lastEnvelopeStep >= SndGetPreset().stepInterval)
         AdvanceEnvelopes(SndNow() - std::exchange(m_lastEnvelopeStep, SndNow()));
-    // SndUpdate may run twice within a millisecond. The meter then waits for the next one.
+    // SndUpdate may run twice within a millisecond. The meter then waits for the next update.
     if (Flags() & kSndMetered && SndNow() != m_lastMeterStep && IsPlaying())
         m_entry.StepMeter(SndNow() - std::exchange(m_lastMeterStep, SndNow()));
     if (!(Flags() & (kEnvelopes | kSndMetered))) envelopeLink.Unlink();
@@ -239,7 +239,8 @@ void SndCreateVoice(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayPara
     new CSoundImp(entry, handle, params);  // the voice adds itself to the lists
 }
 
-// Asking the device takes time, so this stops at the first voice that is still playing, and moves it to the end.
+// Deletes voices that have ended. Asking the device takes time, so this stops at the first voice that is still playing,
+// and moves it to the end of the list.
 void SndCheckEndedVoices() {
     while (CSoundImp* voice = s_ending.First()) {
         if (!voice->HasEnded()) return s_ending.InsertLast(voice);
@@ -315,8 +316,8 @@ void SndDeleteAllVoices() {
     while (CSoundImp* voice = s_all.First()) delete voice;
 }
 
-// Restarting a script deletes the voices that it has started, wherever they are in the lists. So both loops always take
-// the first voice that remains.
+// Restarting a script deletes the voices that it has started, wherever they are in the lists. So the code below always
+// takes the first voice that remains.
 std::vector<SndLoop> SndKeepOnlyScripts() {
     decltype(s_all) scripts, others;
     while (CSoundImp* voice = s_all.First()) {

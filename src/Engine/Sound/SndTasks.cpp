@@ -54,7 +54,7 @@ private:
 };
 
 SndVoiceRef CreateVoice(uint32_t flags, const SndFormat& format, uint32_t bytes, const void* data) {
-    if (format.channels > 1) flags &= ~kSnd3d;  // stereo sounds have their own left and right
+    if (format.channels > 1) flags &= ~kSnd3d;  // a stereo sound has its own left and right, so it gets no position
     return SndVoiceRef(SndDevice().CreateSound(flags, format, bytes, data));
 }
 
@@ -106,7 +106,7 @@ private:
     std::vector<uint8_t> m_samples;
 };
 
-// Streams into a voice that loops over a ring buffer: the part behind the play position is filled again. Once the
+// Streams into a voice that loops over a ring buffer: the part behind the play position is filled again. When the
 // source has ended, the buffer is filled with silence, and the voice stops after the round that holds the end of the
 // sound.
 class SndStreamTask : public SndTask {
@@ -153,8 +153,8 @@ private:
         const auto free = uint32_t((playPosition + result.bytes - m_written % result.bytes) % result.bytes);
         if (free > m_chunk + kGap && !Write((free - kGap) / m_chunk * m_chunk)) return false;
 
-        // Writing is a whole buffer ahead of playing. So when the last round is written, it is also the one being
-        // played.
+        // Writing is a whole buffer ahead of playing. So when the last round has been written, the voice is already
+        // playing it.
         const uint64_t passes = (m_soundBytes + result.bytes - 1) / result.bytes;
         if (!m_hasEnded || m_written < passes * result.bytes) return true;
         SndDevice().StopLooping(result.voice.get());
@@ -217,7 +217,7 @@ private:
     std::optional<Ring> Open() override {
         SndFormat format = {};
         if (!SndPluginGetFormat(m_play, format) || !format.IsPlayable()) return {};
-        const uint32_t bytes = format.rate * 4;  // one second, in stereo
+        const uint32_t bytes = format.rate * 4;  // one second of 16-bit stereo
         return Ring{format, bytes, bytes / 100 / format.blockAlign * format.blockAlign};
     }
     // The plug-in may be late: as long as it returns any data, the music hasn't ended.

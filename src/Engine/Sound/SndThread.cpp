@@ -19,7 +19,7 @@ struct SndTaskHandle : HandleObject {
 namespace {
 
 constexpr uint32_t kKey = HandleKey("sdec");
-constexpr uint32_t kReclaimInterval = 166;  // ms
+constexpr uint32_t kReclaimInterval = 166;  // in ms
 
 using TaskList = List<SndTask, &SndTask::link>;
 

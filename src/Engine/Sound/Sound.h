@@ -10,8 +10,8 @@
 //     HandleClose(fire);  // ends a loop or a script; any other sound plays to its end
 //
 // Playing never fails. If a sound is missing or too far away, or if too many are playing, the caller gets a handle that
-// isn't active. The same happens before SndStartup, so other modules can run without sound. All functions belong to the
-// game thread.
+// isn't active. The same happens before SndStartup, so other modules can run without sound. Only the game thread may
+// call these functions.
 #pragma once
 
 #include <optional>
@@ -20,7 +20,7 @@
 #include "Base/rtl/NameKey.h"
 #include "Engine/Sound/Device/SndParams.h"
 
-// Startup and shutdown.
+// Starting and stopping the sound system.
 enum class SndDeviceType : uint32_t {
     kChoose,  // depends on SndSetHardware
     kKit,     // mixes in software
@@ -50,15 +50,16 @@ void SndDetach(HSound sound);  // the sound plays on, even when the handle is cl
 
 bool SndIsActive(HSound sound);
 bool SndSetSoundPosition(HSound sound, const Vec3& position);  // needs kSndMoving. Returns false if the sound has ended
-void SndSetSoundVolume(HSound sound, float volume);            // 0 to 1
+void SndSetSoundVolume(HSound sound, float volume);            // `volume` is 0 to 1
 float SndGetSoundLevel(HSound sound);                          // needs kSndMetered. How loud the sound is now, 0 to 0.4
 void SndSetScriptValue(HSound sound, uint32_t key, int32_t value);
 
 // The listener, distances and walls.
 void SndSetListener(const Vec3& position, const Vec3& front);
 void SndSetDistanceModel(float rolloff, float minFactor, float maxFactor, float scale);
-// Finds obstacles that muffle a sound. Returns how far along the way from `from` to `to` the first one is, as a
-// fraction; nothing if the way is free. The map sets its query when it is loaded, and null when it is unloaded.
+// Finds the first obstacle that muffles a sound. Returns where it is on the way from `from` to `to`, from 0 to 1, or
+// nothing if the way is free. The map sets its query when it is loaded, and resets the query to null when it is
+// unloaded.
 using SndSightQuery = std::optional<float> (*)(const Vec3& from, const Vec3& to);
 constexpr uint32_t kSndSightFlags = 28;  // what counts as an obstacle: all of MapSightOptions
 void SndSetSightQuery(SndSightQuery query);
@@ -86,7 +87,7 @@ enum SndGlobalKey : uint32_t {
     kSndKeyMusicMode = NameKey("eventid"),
     kSndKeyMusicBits = NameKey("evtparm"),
     kSndKeyMapMusic = NameKey("mission"),
-    // These choose how the sound kit plays. Set them before SndStartup.
+    // These keys choose how the sound kit plays. Set their values before SndStartup.
     kSndKeyAsio = NameKey("asio"),
     kSndKeyWinMm = NameKey("winmm"),
     kSndKeyFastBuffers = NameKey("fastbuf"),
@@ -105,7 +106,7 @@ void SndAddGlobalWatcher(SndWatcherProc callback, uint32_t key, UserWord user);
 void SndRemoveGlobalWatcher(uint32_t key);
 void SndFireWatcher(uint32_t key);
 
-// For the audio options and the performance display.
+// Functions for the audio options and the performance display.
 enum class SndPluginState : int32_t { kNone, kUnusable, kIdle, kPlaying };
 SndPluginState SndGetPluginState();
 enum class SndStat : uint32_t { kVoices, kStreams, kScripts, kCacheMisses /* always 0 */, kDecodes };

@@ -1,4 +1,4 @@
-// Reverb settings: those of a place, and those of one voice in it. Integers are in millibels, times in seconds.
+// Reverb settings for a place, and for a single voice in that place. Integers are in millibels, times in seconds.
 #pragma once
 
 #include <cstdint>

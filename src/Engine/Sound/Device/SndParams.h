@@ -24,12 +24,12 @@ constexpr uint32_t kSndLoop = 0x10;         // plays until it is stopped, or its
 constexpr uint32_t kSndUnique = 0x20;       // isn't played while the same file is playing
 constexpr uint32_t kSndNoHandle = 0x40;     // not allowed with kSndLoop
 constexpr uint32_t kSndMoving = 0x800;      // SndSetSoundPosition can move the sound
-constexpr uint32_t kSndImportant = 0x2000;  // with too many sounds, less important ones are stopped first
+constexpr uint32_t kSndImportant = 0x2000;  // if there are too many sounds, less important ones are stopped first
 constexpr uint32_t kSndLoopForTime = 0x4000;
 constexpr uint32_t kSndUninterrupted = 0x8000;  // music that isn't cut short: the next piece waits for its end
 constexpr uint32_t kSndMetered = 0x10000;       // needed by SndGetSoundLevel
 
-// These flags say which fields of SndPlayParams are used.
+// Flags that say which fields of SndPlayParams are used.
 constexpr uint32_t kSndHasVolume = 0x80;
 constexpr uint32_t kSndHasPan = 0x100;  // the sound then has no position
 constexpr uint32_t kSndHasPitch = 0x200;
@@ -40,9 +40,9 @@ constexpr uint32_t kSndVolumeEnvelope = 0x80000;
 constexpr uint32_t kSndPitchEnvelope = 0x100000;
 constexpr uint32_t kSndPanEnvelope = 0x200000;
 
-// For the sound system's own use.
-constexpr uint32_t kSndMusicFromFile = 0x10000000;  // not from the plug-in
-constexpr uint32_t kSndCounted = 0x20000000;        // included in SndCategory::playing
+// Flags for the sound system's own use.
+constexpr uint32_t kSndMusicFromFile = 0x10000000;  // the music comes from a file, not from the plug-in
+constexpr uint32_t kSndCounted = 0x20000000;        // the sound is included in SndCategory::playing
 constexpr uint32_t kSndStreamed = 0x40000000;
 constexpr uint32_t kSndUnowned = 0x80000000;  // created without a handle
 
@@ -54,8 +54,8 @@ struct SndEnvelope {
         float value;
         uint32_t time;  // ms from the start
     };
-    void Add(float value, uint32_t time);  // a point that is earlier than the last one is ignored
-    float Advance(uint32_t ms);            // moves on by `ms`, and returns the value there; there must be points
+    void Add(float value, uint32_t time);  // a point that is earlier than the previous one is ignored
+    float Advance(uint32_t ms);            // moves on by `ms`, and returns the value there; needs at least one point
     bool IsOver() const { return current + 1 >= points.size(); }
 
     std::vector<Point> points;
@@ -71,7 +71,7 @@ struct SndPlayParams {
     float pan = 0;           // -1 is left, 1 right
     float pitch = 0;         // 0.2 to 2 times the file's rate
     float distanceScale = 0;
-    uint32_t playTime = 0;  // ms, with kSndLoopForTime
+    uint32_t playTime = 0;  // how long the sound loops with kSndLoopForTime, in ms
     Vec3 position = {};
     uint32_t category = 0;
     SndEnvelope volumeEnvelope, pitchEnvelope, panEnvelope;

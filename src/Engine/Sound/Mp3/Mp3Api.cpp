@@ -8,8 +8,8 @@
 
 namespace {
 
-// Appends the frame's own bytes to the reservoir. Returns the offset of its main data there, or nothing if the data
-// begins before the start of the file.
+// Appends the frame's own bytes to the reservoir. Returns where the frame's main data begins in the reservoir, or
+// nothing if it begins before the start of the file.
 std::optional<uint32_t> FillReservoir(Mp3State& state, const Mp3Frame& frame) {
     constexpr uint32_t kHalf = Mp3State::kReservoirBytes / 2;
     if (state.reservoirFill + frame.mainDataBytes > Mp3State::kReservoirBytes) {

@@ -5,11 +5,11 @@
 #include "Base/rtl/ByteCursor.h"
 
 constexpr uint32_t kMp3Subbands = 32, kMp3Slots = 18;
-// The frequency lines of one channel in a granule. They become as many samples.
+// How many frequency lines one channel has in a granule. They become the same number of samples.
 constexpr uint32_t kMp3Lines = kMp3Subbands * kMp3Slots;
 
-// Reads bits, the highest first, without checking for the end. A damaged granule may read past its data before this is
-// noticed, so the data must be followed by kMp3BitsOverrun more bytes.
+// Reads bits, the highest first, without checking for the end. Reading a damaged granule may go past its data before
+// anybody notices, so the data must be followed by kMp3BitsOverrun more bytes.
 constexpr uint32_t kMp3BitsOverrun = 64;
 struct Mp3Bits {
     uint64_t Peek() const {  // the next 57 bits or more, from the top of the word
@@ -39,7 +39,7 @@ struct Mp3Header {
 
 enum class Mp3Block : uint8_t { kNormal, kStart, kShort, kStop };
 
-// One channel in one granule.
+// The side information of one channel in one granule.
 struct Mp3Granule {
     uint32_t bits;  // length of the scale factors and codes together
     uint32_t bigValues;
@@ -65,5 +65,5 @@ struct Mp3Frame {
 };
 
 // Finds the next frame, and reads up to its main data. The frame must have the rate and channels of `like`, unless that
-// is null. Returns false if there is none within the next 4,096 bytes.
+// is null. Returns false if there is no frame within the next 4,096 bytes.
 bool Mp3FindFrame(ByteCursor& rest, const Mp3Header* like, Mp3Frame& frame);
