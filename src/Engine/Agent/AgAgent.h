@@ -18,15 +18,14 @@ constexpr float kAgKindSpacing = 56;                // the gap between agents of
 
 // An agent's flags, which the server sets.
 enum AgAgentFlags : uint32_t {
-    kAgSolid = 0x1,       // obstacles and other solid agents stop the agent
-    kAgNoObstacle = 0x2,  // the agent never stops others
+    kAgSolid = 0x1,       // obstacles and other solid agents stop it
+    kAgNoObstacle = 0x2,  // it never stops others
     kAgTurnsWhileMoving = 0x4,
-    kAgPressesOn = 0x8,  // an obstacle next to the goal doesn't end the agent's move
+    kAgPressesOn = 0x8,  // an obstacle next to its goal doesn't end its move
 };
 
 inline bool AgIsHeading(float angle) { return std::abs(angle) <= kAgPi || std::isinf(angle); }
-// Never returns 0, which means that there is no event.
-constexpr uint32_t AgEventTime(uint32_t time) { return time ? time : 1; }
+constexpr uint32_t AgEventTime(uint32_t time) { return time ? time : 1; }  // 0 would mean that there is no event
 
 struct AgMoveStyle {
     float speedFactor;
@@ -36,21 +35,21 @@ struct AgMoveStyle {
     bool operator==(const AgMoveStyle&) const = default;
 };
 
-// An agent as the server announces it. `turnEndTime` is 0 if the agent isn't turning, `arrivalTime` if it isn't moving.
+// An agent as the server announces it. `turnEndTime` is 0 if it isn't turning, `arrivalTime` if it isn't moving.
 struct AgAgentState {
     AgentId id;
     uint32_t kindValue;
     AgKind kind;
     uint32_t flags;
-    AgLocation location;  // the location at `stateTime`
-    Vec2 facing;          // the direction at `stateTime`
+    AgLocation location;  // at `stateTime`
+    Vec2 facing;          // at `stateTime`
     AgMoveStyle style;
     float speed;
     float radius, innerRadius;
     uint32_t allegiance;
     uint32_t stateTime;
     uint32_t turnEndTime = 0;
-    uint32_t arrivalTime = 0;  // when the agent reaches `destination`
+    uint32_t arrivalTime = 0;  // when it reaches the destination
     uint32_t detours = 0;      // the number of detours in a row
     Vec2 velocity = {};
     AgLocation goal = kAgNowhere;         // the end of the whole move
@@ -76,7 +75,7 @@ public:
     Vec2 FacingAt(uint32_t time) const;
     uint32_t PositionChecksum() const;
 
-    void SetMoveStyle(AgMoveStyle newStyle);  // sets the style of the next move
+    void SetMoveStyle(AgMoveStyle newStyle);  // for the next move
     void MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> parameter = {});
     void StopMove(std::optional<uint32_t> parameter = {});
     void Place(const AgLocation& where);
@@ -89,8 +88,7 @@ public:
     void SetKindValue(uint32_t value) { kindValue = value; }
     void CopyFrom(const AgAgent& twin, bool withHeading);
 
-    // False if the agent would touch something at once.
-    bool CanPass(const AgLocation& from, const AgLocation& to) const;
+    bool CanPass(const AgLocation& from, const AgLocation& to) const;  // false if it would touch something at once
 
 private:
     AgLocation Extrapolate(uint32_t time) const;
@@ -130,5 +128,5 @@ private:
     AgMapCellRect m_obstacleCells = {}, m_cells = {};
     bool m_isRemoved = false;
     bool m_isOnDetour;
-    bool m_awaitsMove = false;  // the agent has a style for its next move, but no goal yet
+    bool m_awaitsMove = false;  // it has a style for its next move, but no goal yet
 };

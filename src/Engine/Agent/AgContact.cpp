@@ -1,5 +1,5 @@
-// How agents avoid obstacles and each other. Contacts aren't looked for in every frame. Each agent works out when it
-// will next leave its cells, touch an obstacle or touch another agent, and sleeps until then.
+// How agents avoid obstacles and each other. Instead of testing in every frame, each agent works out when it will next
+// leave its cells, touch an obstacle or touch another agent, and sleeps until then.
 #include <algorithm>
 #include <cmath>
 
@@ -14,13 +14,13 @@ constexpr float kFarthestLookMs = 60'000;
 
 float Square(float x) { return x * x; }
 float LengthSquared(Vec2 v) { return Vec2Dot(v, v); }
-bool IsAhead(Vec2 direction, Vec2 offset) {  // true if the angle between the two is less than 60 degrees
+bool IsAhead(Vec2 direction, Vec2 offset) {  // within 60 degrees
     return Vec2Dot(Vec2Normalize(direction), Vec2Normalize(offset)) > 0.5f;
 }
 uint32_t EventDelay(float ms) { return uint32_t(std::ceil(std::clamp(ms, 1.0f, kFarthestLookMs))); }
 
-// Returns after how many seconds something at `offset` that moves with `velocity` comes within reach. Infinite if that
-// never happens.
+// Returns the seconds until something at `offset` that moves with `velocity` comes within reach. Infinite: it never
+// does.
 float SecondsToContact(Vec2 offset, Vec2 velocity, float reachSquared) {
     float speedSquared = LengthSquared(velocity), approach = Vec2Dot(velocity, offset);
     float discriminant = Square(approach) - speedSquared * (LengthSquared(offset) - reachSquared);
@@ -74,7 +74,7 @@ bool AgAgent::CheckObstacles(const AgLocation& here) {
         else if (TakeDetour(here, hit.obstacle.center, reachSquared))
             UpdateCells(here);
         else
-            break;  // there is no way round, so the agent walks through the obstacle
+            break;  // there is no way round, so it walks through the obstacle
     }
     return hasTouched;
 }

@@ -6,11 +6,11 @@
 #include "Engine/Agent/Agent.h"
 
 struct AgObstacleHit {
-    float seconds = kAgInfinity;  // the time until the agent touches the obstacle; 0: it already does
+    float seconds = kAgInfinity;  // until the agent touches the obstacle; 0: it does already
     Circle obstacle = {};
 };
 
-// The open plane. Other grounds override the functions that work differently on them.
+// The open plane. Other grounds override what is different on them.
 class AgGround {
 public:
     virtual ~AgGround() = default;
@@ -30,4 +30,4 @@ public:
 };
 
 AgGround& AgGetGround();
-void AgSetGround(AgGround* ground);  // replaces the ground in tools and tests; null: back to the normal ground
+void AgSetGround(AgGround* ground);  // for tools and tests; null: the current map again

@@ -8,7 +8,7 @@
 
 constexpr float kAgCellSize = 2048;
 
-// A rectangle of cells. maxX and maxY are just outside it.
+// A rectangle of cells. maxX and maxY are exclusive.
 struct AgMapCellRect {
     int8_t minX, minY, maxX, maxY;
 
@@ -24,8 +24,7 @@ public:
 
     // Moves an agent from the cells `listed` to those of `wanted` that exist. Returns false if the cells stay the same.
     bool Move(AgentId id, AgMapCellRect& listed, AgMapCellRect wanted);
-    // Returns the agents in these cells, sorted by id; valid until the next call.
-    std::span<const AgentId> Collect(AgMapCellRect rect);
+    std::span<const AgentId> Collect(AgMapCellRect rect);  // sorted; valid until the next call
 
 private:
     AgMapCellRect Clamp(AgMapCellRect rect) const;

@@ -1,5 +1,5 @@
-// The server's messages about agents. A message about a move only changes the server view. The client view follows
-// later, along the agent's track (AgTrack.h).
+// The server's messages about agents. Moves only change the server view. The client view follows it later, along the
+// tracks (AgTrack.h).
 #include "Base/rtl/Log.h"
 #include "Engine/Agent/AgWorld.h"
 #include "Net/Client/GameMsg.h"
@@ -155,7 +155,7 @@ void OnStop(AgentId id) {
     Twins(id).ForBoth([](AgAgent& agent) { agent.StopMove(); });
 }
 
-// Items and gadgets are spawned without a move style. The server has to send a style before it moves them.
+// Items and gadgets are spawned without a style. The server has to send one before it moves them.
 void OnMoveToAgent(AgentId id, Vec2 goal, uint32_t plane, uint32_t parameter, AgentId target) {
     const AgAgent* known = AgGetWorld().server.Find(id);
     bool canMove = known && known->State().style.IsValid();

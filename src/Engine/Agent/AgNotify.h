@@ -1,5 +1,4 @@
-// Notifications for the owners of agents. While agents are updated, notifications wait in a queue. They are delivered
-// afterwards.
+// Notifications for the owners of agents. They wait in a queue while agents are updated, and are delivered afterwards.
 #pragma once
 
 #include <vector>
@@ -19,7 +18,7 @@ public:
     // Queues a notification, unless one of the agents has been removed.
     void Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* other = nullptr, uint32_t parameter = 0);
     void Fire();     // delivers the queue; notifications that the handlers post wait for the next call
-    void FireAll();  // also delivers the notifications that the handlers post
+    void FireAll();  // also delivers what the handlers post
 
 private:
     AgWorld& m_world;

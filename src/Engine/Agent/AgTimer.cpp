@@ -6,8 +6,8 @@
 
 namespace {
 
-// More firings than this in the same millisecond mean that there is an endless loop. The limit grows with the number of
-// entries, because many agents wake together.
+// More firings than this in one millisecond mean an endless loop. The limit grows with the number of entries, because
+// many agents wake together.
 constexpr uint32_t kMostFirings = 4095;
 constexpr uint32_t kMostFiringsEach = 8;
 

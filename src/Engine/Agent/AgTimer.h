@@ -43,14 +43,14 @@ private:
 // `due` must not be in the past.
 void AgTimerScheduleServer(AgTimerEntry& entry, uint32_t due);
 void AgTimerScheduleClient(AgTimerEntry& entry, uint32_t due);
-// Schedules an entry for the earliest of several deadlines on the server's clock. Only those of `times` whose bit in
-// `mask` is set are considered. If there is none, the entry is cancelled.
+// Schedules the entry for the earliest of several deadlines on the server's clock: those of `times` whose bits are set
+// in `mask`. If there are none, the entry is cancelled.
 void AgTimerScheduleEarliest(AgTimerEntry& entry, uint32_t mask, std::span<const uint32_t> times);
 
 class AgTimer {
 public:
     uint32_t Now() const { return m_now; }
-    void SetClock(uint32_t now);  // the time that queued entries still have to wait stays the same
+    void SetClock(uint32_t now);  // queued entries keep their delays
     void Schedule(AgTimerEntry& entry, uint32_t due);
 
     // Advances the clock, and fires each entry at its due time. Calls `between` before each firing and at the end.

@@ -8,19 +8,17 @@
 
 namespace {
 
-// How far a follower may be from its track, in space and in time. A follower that is farther away returns to the track
-// at once.
+// A follower may be this far from its track, in space and in time. Beyond that, it is put back on the track.
 constexpr float kLeeway = 25;
 constexpr int32_t kLeewayMs = 250;
 
-// A prediction holds if the server's agent is within kNearTrack of the predicted track. It also holds if the server's
-// agent is within kNearAgent of the predicted agent, and can walk there.
+// A prediction holds if the server's agent is within kNearTrack of the predicted track, or within kNearAgent of the
+// predicted agent and able to walk there.
 constexpr float kNearTrack = 100;
 constexpr float kNearAgent = 300;
 
-// A node that repeats the newest one is only recorded if the newest one is older than this.
-constexpr int32_t kRepeatAfterMs = 2500;
-constexpr int32_t kRenewAfterMs = 3333;  // if the newest node is older than this, another one is recorded in any case
+constexpr int32_t kRepeatAfterMs = 2500;  // a repeated node is only recorded if the previous one is older than this
+constexpr int32_t kRenewAfterMs = 3333;   // a new node is always recorded if the previous one is older than this
 constexpr int32_t kKeepMs = 5000;
 constexpr size_t kMostNodes = 4096;
 
@@ -64,8 +62,8 @@ void AgTracks::Track::Record(const AgAgent& agent) {
     nodes.erase(nodes.begin(), nodes.begin() + ptrdiff_t(first));
 }
 
-// Finds the point of the track that is nearest to the follower, within kLeeway and kLeewayMs. If there is no such
-// point, returns the one for the current time. Drops the nodes before the result.
+// Finds the point of the track that is nearest to the follower, within kLeeway and kLeewayMs. If there is none, takes
+// the point for the current time. Drops the nodes before it.
 AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStanding) {
     if (Since(end.time, now) > kLeewayMs) return {end.location};
 
@@ -181,7 +179,7 @@ void AgTracks::Follow(Track& track, AgAgent& agent) {
     Vec2 destination = lead.destination.Place();
     if (!AgIsSomewhere(lead.destination) || destination == here.Place() || destination == agent.State().goal.Place())
         return;
-    // The agent may have passed the end of the track. Then it walks back to the end without turning round.
+    // The agent may have passed the end of the track. It goes back there without turning round.
     if (Vec2Dot(destination - here.Place(), lead.velocity) < 0) lead.style.facingMode = kAgFaceUnchanged;
     agent.SetMoveStyle(lead.style);
     agent.MoveToGoal(lead.destination, 0);

@@ -45,8 +45,8 @@ private:
     };
     struct Track {
         bool isLocal = false;
-        std::vector<Node> nodes;  // the oldest one first
-        Mark end = {};            // where and when the newest node's leg ends
+        std::vector<Node> nodes;  // oldest first
+        Mark end = {};            // the end of the newest node's leg
 
         void Record(const AgAgent& agent);
         Lead Locate(uint32_t now, Vec2 position, bool isStanding);
@@ -56,6 +56,6 @@ private:
     bool IsPredictionSound(Track& track, const AgAgent& serverAgent) const;
 
     AgWorld& m_world;
-    std::vector<Track> m_tracks;  // the tracks, indexed by agent id
+    std::vector<Track> m_tracks;  // by agent
     AgentId m_ownId = 0;          // the agent that was last under local control
 };

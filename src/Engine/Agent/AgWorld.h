@@ -13,9 +13,8 @@ struct AgView {
     const bool isClient;
     AgTimer timer;
     AgMap everybody;
-    AgMap obstacles;  // the agents that can stop others
-    // Indexed by id; removed agents stay here until their owners have been notified.
-    std::vector<std::unique_ptr<AgAgent>> agents;
+    AgMap obstacles;                               // the agents that can stop others
+    std::vector<std::unique_ptr<AgAgent>> agents;  // by id; removed agents stay until their owners have been notified
 
     AgAgent* FindEvenRemoved(AgentId id) const { return id < agents.size() ? agents[id].get() : nullptr; }
     AgAgent* Find(AgentId id) const {
@@ -28,14 +27,14 @@ struct AgView {
     }
 };
 
-// The speed of the client view's clock. This clock runs a little faster or slower, to stay just behind the server's. If
-// no ticks come from the server, the clock slows down until it stops.
+// The speed of the client view's clock. It runs a little faster or slower, to stay just behind the server's. If the
+// server's ticks stop, it slows down until it stops, too.
 struct AgPace {
-    int32_t behindMs = 0;  // how far the client view was behind the server view at the last tick
+    int32_t behindMs = 0;  // at the last tick
     uint32_t sinceTickMs = 0;
-    uint32_t remainder = 0;   // elapsed time that is still to be used, in 32nds of a ms
-    double fractionMs = 0;    // the part of the frame time that doesn't make a whole ms yet
-    bool wasStalled = false;  // ticks were missing in the previous frame; the server is told whenever this changes
+    uint32_t remainder = 0;   // in 32nds of a ms
+    double fractionMs = 0;    // frame time that isn't a whole ms yet
+    bool wasStalled = false;  // in the last frame; the server is told of each change
 
     uint32_t Scale(uint32_t elapsedMs);
 };

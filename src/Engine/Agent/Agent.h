@@ -1,4 +1,4 @@
-// Agents are everything that stands or moves on the map. The server gives each agent a number, its id.
+// Agents: everything that stands or moves on the map, identified by the numbers that the server gives them.
 //
 //     AgSetWorldBounds(mapRect);                   // before the server spawns anybody
 //     AgWorldAdvanceSeconds(frameTime);            // every frame
@@ -6,12 +6,12 @@
 //
 // Each agent exists twice. In the *server view*, it obeys each message at once, on a clock that only the server's ticks
 // advance. Its twin in the *client view* runs on frame time, a little behind, and follows the track that the server
-// view leaves. The twin is what the player sees, and what the queries here return. The player's own agent does the
-// opposite: it moves first in the client view, and is corrected only if the server clearly disagrees.
-//
-// Times are in ms and wrap around. Angles are in radians, speeds in units per second. AgAgentExists and AgGetAgentInfo
-// accept the id of an agent that doesn't exist; for all other functions, that is a fatal error. Call these functions
-// only from the game thread.
+// view leaves. The twin is what the player sees, and what the queries here return. For the player's own agent it is the
+// other way round: it moves first in the client view, and is corrected only if the server clearly disagrees.
+// Times are in ms and wrap around. Angles are in radians, speeds in units per second. Only AgAgentExists and
+// AgGetAgentInfo take the id of an agent that doesn't exist; for the other functions, that is a fatal error. Only for
+// the game thread.
+// game thread.
 #pragma once
 
 #include <limits>
@@ -27,13 +27,13 @@ constexpr AgLocation kAgNowhere = {kAgInfinity, kAgInfinity, 0};
 constexpr bool AgIsSomewhere(const AgLocation& where) { return where.x != kAgInfinity || where.y != kAgInfinity; }
 constexpr AgLocation AgLocationAt(Vec2 point, uint32_t plane) { return {point.x, point.y, plane}; }
 
-// The world in which agents exist.
+// The world.
 void AgRegister();                   // call this once, before the first context is created
-void AgSetWorldBounds(Vec4 map);     // `map`: the smallest x and y, then the greatest
-bool AgIsInsideWorld(Vec2 point);    // true also for a margin around the map
-void AgRemoveAllAgents(bool tells);  // `tells`: notifies the agents' owners at once
+void AgSetWorldBounds(Vec4 map);     // least x and y, then greatest
+bool AgIsInsideWorld(Vec2 point);    // the map and a margin around it
+void AgRemoveAllAgents(bool tells);  // true: notifies their owners at once
 
-// The clocks of the agents' world.
+// Time.
 void AgWorldAdvance(uint32_t elapsedMs);
 void AgWorldAdvanceSeconds(float elapsed);  // keeps the fraction of a millisecond for the next frame
 uint32_t AgGetServerTime();
@@ -46,8 +46,7 @@ Vec2 AgGetAgentFacing(AgentId id);
 Vec2 AgGetAgentVelocity(AgentId id);
 uint32_t AgGetAgentAllegiance(AgentId id);  // a tag of four letters; agents with the same tag are friends
 
-// Where an agent looks while it moves, relative to the direction of the move. The values from 10 to 15 leave the facing
-// unchanged, too.
+// Where an agent looks while it moves, relative to its direction. Other values up to 15 leave its facing unchanged.
 enum AgFacingMode : uint32_t {
     kAgFaceUnchanged = 0,
     kAgFaceForward = 1,
@@ -58,32 +57,30 @@ enum AgFacingMode : uint32_t {
     kAgFaceBackwardRight = 6,
     kAgFaceLeft = 7,
     kAgFaceRight = 8,
-    // The server moves the agent against the player's will, which doesn't count as a wrong prediction.
-    kAgFaceCarried = 9,
+    kAgFaceCarried = 9,  // the server moves it against the player's will, which doesn't count as a wrong prediction
     kAgFacingModes = 16,
 };
 
-// Local control: these calls move the player's own agent before the server does. The notification about the end of the
-// move or the turn returns `parameter`.
+// Local control: these calls move the player's own agent before the server does. `parameter` comes back in the
+// notification about the end of the move or the turn.
 void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t parameter);
 void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode);
-// Infinite `heading`: the agent keeps turning.
-void AgAgentTurnTo(AgentId id, uint32_t parameter, float heading, float rate);
+void AgAgentTurnTo(AgentId id, uint32_t parameter, float heading, float rate);  // infinite `heading`: it keeps turning
 void AgAgentStopMove(AgentId id, uint32_t parameter);
 void AgAgentStopTurn(AgentId id, uint32_t parameter);
-void AgAgentRelease(AgentId id);  // lets the agent follow the server again
+void AgAgentRelease(AgentId id);  // the agent follows the server again
 void AgResyncAll();               // moves all agents to where the server has them
-void AgRequestResync();           // from now on, doesn't log positions that differ from the server's
+void AgRequestResync();           // from now on, positions that differ from the server's aren't logged
 
-// Kinds of agents. The owner of a kind keeps a record for each of its agents, and is notified of what happens to each.
+// Kinds. Each kind has an owner, which keeps a record for each of its agents, and is notified of what happens to them.
 enum class AgKind : uint32_t { kNone, kCharacter, kGadget, kPlainGadget, kItem, kActor, kLast = 8 };
 
 enum class AgNotifyCode : uint32_t {
     kCreated,
-    kRemoved,     // the handler must free the record; then the agent is deleted
+    kRemoved,     // free the record; the agent is deleted when the handler returns
     kAnnounced,   // the parameter's flags say whether this is the player's own agent, and whether the game begins
-    kAllegiance,  // the parameter is the agent's new tag
-    kMoveEnded,   // the agent stopped before it reached the goal
+    kAllegiance,  // the parameter is the new tag
+    kMoveEnded,   // before it reached the goal
     kArrived,     // `other`: the agent that the move was aimed at, if touching it ended the move
     kTurnStopped,
     kTurnCompleted,
@@ -100,7 +97,7 @@ struct AgNotifyRecord {
 };
 using AgKindHandler = void (*)(const AgNotifyRecord& notification);  // called between updates, never during one
 
-// The owner of a kind returns this when an agent is about to be created. If `handler` is null, the agent isn't created.
+// What a kind's owner returns when an agent is about to be created. Without a handler, the agent isn't created.
 struct AgKindEntry {
     AgKindHandler handler;
     void* record;

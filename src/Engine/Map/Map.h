@@ -1,4 +1,4 @@
-// The world in which the game is played. One map is current, and the game reaches its layers only through these calls.
+// The world that the game is played in. One map is current, and the game reaches its layers only through these calls.
 //
 //     MapLoadByName(FileIdToName(file));
 //     float z = MapGetAltitude({x, y, plane}, radius);
@@ -9,9 +9,8 @@
 //     PostProcManagerRender(models, overlay, clear.has_value(), clear.value_or(0));
 //
 // The z axis points down: a smaller altitude is higher. All calls need a current map unless their comment says
-// otherwise. Calls that a server's message can trigger only log a line if there is no map. Call these functions only
-// from the game thread. Decals on the ground are in MapOverlay.h, the terrain's samples in MapTerrain.h, the
-// developers' switches in MapDebug.h.
+// otherwise. Without a map, calls that a server's message can trigger only log a line. Only for the game thread. Decals
+// on the ground are in MapOverlay.h, the terrain's samples in MapTerrain.h, the developers' switches in MapDebug.h.
 #pragma once
 
 #include <optional>
@@ -36,7 +35,7 @@ bool MapIsStandIn();  // true: the map couldn't be loaded
 bool MapIsLoaded();
 void MapUnload();  // also works without a map; close all overlays first
 
-// The downloader expands files with these functions. They neither need nor change the current map.
+// For the downloader. These don't need the current map, and don't change it.
 bool MapBloatMemory(uint32_t fileId, ByteCursor file, Array<uint8_t>* expanded = nullptr,
                     MsProgressCallback progress = nullptr, UserWord progressValue = 0);
 bool MapBloatMemoryTexture(ByteCursor file, Array<uint8_t>& expanded);
@@ -48,11 +47,11 @@ void MapSetMissionId(int32_t id);
 // What the map's author placed for the game.
 MapCamera MapGetPreviewCamera();
 uint32_t MapGetMissionPointCount(uint32_t list);
-const MapMissionPoint* MapGetMissionPoint(uint32_t list, uint32_t index);  // null if `index` is past the end
+const MapMissionPoint* MapGetMissionPoint(uint32_t list, uint32_t index);  // null past the end
 
-// These functions return the altitude of the highest ground under a disc. A point outside the map is logged, and
-// replaced by the nearest point inside. MapQueryAltitude returns false if there is no ground. It also returns false for
-// a point on a prop that is unknown or hasn't been seen yet, but then it sets `altitude` to that of the terrain.
+// Altitudes: the highest ground under a disc. A point outside the map is logged, and replaced by the nearest one
+// inside. MapQueryAltitude returns false if there is no ground. It also does so for a point on a prop that is unknown
+// or hasn't been seen yet, and then sets `altitude` to the terrain's.
 bool MapQueryAltitude(const MapPoint& point, float& altitude, float radius, Vec3* normal = nullptr);
 float MapGetAltitude(const MapPoint& point, float radius);
 float MapQueryTerrainAltitude(Vec2 place, float radius);  // `place` must be inside the map
@@ -61,7 +60,7 @@ uint32_t MapGetSurfaceCode(const MapPoint& point);  // decides how steps sound
 // Lays a line onto the ground. Returns at least two points, which are valid until the next call.
 std::span<const Vec3> MapQueryTerrainLine(Vec2 from, Vec2 to);
 
-// Rays. `direction` is a unit vector. `distance` says how far to look; a hit shortens it.
+// Rays, with unit directions. `distance` says how far to look; a hit shortens it.
 struct MapHit {
     Vec3 point;
     uint32_t plane;
@@ -72,42 +71,41 @@ bool MapIntersectTerrain(const Vec3& start, const Vec3& direction, float& distan
 std::optional<uint32_t> MapIntersectProps(const Vec3& start, const Vec3& direction, float& distance);
 
 enum MapSightOptions : uint32_t {
-    kMapSightCamera = 0x4,  // tests what hides the view of the camera
-    kMapSightSolid = 0x8,   // tests what characters can't see through; 0 means the same
+    kMapSightCamera = 0x4,  // what hides the view of the camera
+    kMapSightSolid = 0x8,   // what characters can't see through; 0 means the same
     kMapSightTerrain = 0x10,
 };
 // Returns true if something blocks the line of sight. `fraction` then says how much of the line is free.
 bool MapQuerySight(const Vec3& from, const Vec3& to, uint32_t options, float& fraction, float radius = 0);
 void MapSetSightBlockerState(uint32_t propId, uint32_t state);
 
-// Walking. Functions that fill `points` return the number of these points.
+// Walking. Functions that fill `points` return how many they wrote.
 uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float limit, std::span<MapPathPoint> points);
-enum class MapTrace : uint32_t { kSliding, kStraight };  // kSliding slides along walls, kStraight stops at them
+enum class MapTrace : uint32_t { kSliding, kStraight };  // slides along walls, or stops at them
 uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace mode, std::span<MapPathPoint> points);
-// Returns `max` + 1 if there is no way, or if the way is longer than `max`.
+// Returns `max` + 1 if there is no way, or only a longer one.
 float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight);
-bool MapIsPointOnPath(const MapPathPoint& point);     // true if characters can stand exactly there
-bool MapIsPointInPathMap(const MapPathPoint& point);  // true if characters can stand there or close by
-// Returns when a moving disc first touches an obstacle, such as a tree, within `clip`. The unit is the time in which
-// the disc moves by `move`. The result is infinite if the disc touches no obstacle.
+bool MapIsPointOnPath(const MapPathPoint& point);     // characters can stand exactly there
+bool MapIsPointInPathMap(const MapPathPoint& point);  // characters can stand there or close by
+// Returns when a moving disc first touches an obstacle, such as a tree, within `clip`. The unit is the time that it
+// takes to move by `move`. Infinite: it touches none.
 float MapQueryObstacleHit(Vec2 from, Vec2 move, float radius, const Vec4& clip, Circle& obstacle);
 void MapSetPropPathPlane(uint32_t propId, uint32_t subPlane, bool isWalkable);
-bool MapIsPathDataInSync();  // false if the server's paths differ
+bool MapIsPathDataInSync();  // false: the server's paths differ
 
-// Single props. `propId` is the id that the server uses. The functions return false if no prop has this id.
+// Props, by the ids that the server uses. These return false if no prop has the id.
 bool MapPropPlaySequence(uint32_t propId, uint32_t sequence, uint32_t flags);
 bool MapPropSetTint(uint32_t propId, const GrColorChange& tint);
 bool MapPropResetTexture(uint32_t propId, uint32_t slot);
-// Calls `hook` to paint the prop's own texture. This may happen much later, when the prop is first seen. If `value` is
-// 0, the prop's hook is removed.
+// Has `hook` paint the prop's own texture, perhaps much later: when the prop is first seen. `value` 0 removes the hook.
 using MapPropTextureHook = void (*)(HGrTexture texture, uint32_t value, bool isSecondTexture);
 bool MapPropSetTextureHook(uint32_t propId, uint32_t value, MapPropTextureHook hook);
 std::u16string MapGetPropModelName(uint32_t index);  // `index` comes from MapIntersectProps
 
-// Functions for weather, light and water.
+// Weather, light and water.
 void MapEnvFade(uint32_t sourceTag, uint32_t targetTag, float seconds);  // the source area gets the target's weather
 struct MapFireworks {
-    std::u16string textures[4];  // for flashes and rings, for stars, and for trails; the fourth is unused
+    std::u16string textures[4];  // flashes and rings, stars, trails; the fourth is unused
     std::u16string skyTexture;
     std::u16string sound;  // may be empty
     uint32_t kind = 0;     // chooses the colours
@@ -124,28 +122,26 @@ struct MapEnvLight {
 };
 enum class MapEnvLightOf : uint32_t { kHere, kBase };
 MapEnvLight MapGetEnvLight(MapEnvLightOf which);
-// Chooses the lights for the models that are drawn next. Figures get one more light from the camera's side. Sky and
-// water only get the sun.
+// The lights for what is drawn next. Figures get one more, from the camera's side; sky and water only the sun.
 enum class MapLightPass : uint32_t { kDefault, kFigures, kSunOnly };
 void MapSetEnvLightPass(MapLightPass pass);
 
 uint32_t MapGetWaterKind();  // 0 to 3
-float MapGetWaterLevel();    // the z of the water's surface
+float MapGetWaterLevel();    // the z of its surface
 
 HGrTextureCube MapGetCubeMap(uint32_t slot);              // a new handle, or null; also works without a map
-HGrTextureCube MapGetCubeMapForPoint(const Vec3& point);  // the nearest cube map, which still belongs to the map
+HGrTextureCube MapGetCubeMapForPoint(const Vec3& point);  // the nearest; owned by the map
 
-// Updating and drawing the map in each frame.
+// Frames.
 Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& up);  // returns the view's direction
 void MapDrawPass(std::span<const HGrModel> others, float seconds);                   // renders the water's reflection
-// Appends the map's models, and binds the models of both lists to the current view. Returns the colour with which the
-// picture has to be cleared, if any.
+// Appends the map's models, and binds the models of both lists to the current view. Returns the colour to clear the
+// picture with, if any.
 std::optional<GrArgb> MapDraw(std::vector<HGrModel>& models, std::vector<HGrModel>* overlay, float seconds);
-// Renders a single picture from another place, with the camera on the transform stacks. If `renderTarget` is null, the
-// picture goes to the screen.
+// Renders one picture from another place, with the camera on the transform stacks. `renderTarget` null: the screen.
 void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTexture renderTarget);
 
-// Returns the cells of the ground that were visible in the last update, for a partition with this visibility level.
+// The cells of the ground that were visible in the last update, for a partition of this level.
 PartitionVisibleBits MapVisGetBitArray(uint32_t level);
 
 // During a cinematic, props don't fade, and the map's music is silent. MapEndCinematic needs no map.
@@ -155,7 +151,7 @@ void MapEndCinematic();
 // Preferences apply to all maps, and can be used without a map.
 enum class MapPref : uint32_t {
     kShowVisibility,
-    kReflections,    // what the water mirrors: 0 nothing, 1 the terrain, 2 what the map asks for, 3 everything
+    kReflections,    // 0 to 3: nothing, the terrain, what the map asks for, everything
     kTerrainDetail,  // 0 to 4
     kHighDetail,     // can be set, but not read
 };
@@ -163,7 +159,7 @@ int32_t MapGetPref(MapPref pref);
 void MapSetPref(MapPref pref, int32_t value);
 void MapApplyTerrainPrefs();  // applies changed preferences to the current map, if there is one
 
-// How much work on the terrain is allowed in each frame.
+// How much work on the terrain each frame may do.
 enum class MapTerrainBudget : uint32_t { kPlay, kCinematic, kAll };
 void MapSetTerrainBudgetMode(MapTerrainBudget budget);
 void MapSetTerrainUpdateFlag(bool isOn);

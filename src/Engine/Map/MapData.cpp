@@ -20,8 +20,8 @@ void MapDataReportChunk(const char16_t* name, const char* problem, MapLayer laye
               MapGetLayer(layer).name, kForms[size_t(form)], chunk == MapChunk::kData ? "Data" : "Dependencies");
 }
 
-// A map from a server must not read the player's own files. The names of such files are replaced by a name that no file
-// has, so that the indices of the other names stay the same.
+// A map from a server must not read the player's own files. Their names are replaced by one that no file has, so that
+// the indices of the others stay the same.
 void DisarmPaths(const char16_t* mapName, std::vector<std::u16string>& files) {
     if (!FileNameGetId(mapName)) return;
     for (std::u16string& file : files) {

@@ -9,9 +9,8 @@ namespace {
 
 using enum MapLayer;
 
-// The order matters. The parameters come before the layers that need the map's rectangle. The zones come before the
-// terrain, so that the zones can be linked to the terrain when it is loaded. Paths and sight come after the layers from
-// which they are made.
+// The order matters. The parameters come before the layers that need the map's rectangle, and the zones before the
+// terrain, which is then linked to them. Paths and sight come after everything that they are made from.
 constexpr MapKindLayer kClientLayers[] = {
     {kHeader},  {kParams}, {kProps},   {kZones},       {kCollision},  {kCubeMap}, {kTerrain},
     {kMission}, {kWater},  {kPath},    {kEnvironment}, {kLocations},  {kLight},   {kShore},

@@ -1,5 +1,5 @@
-// The format of a map's file. For each layer, the file has up to two chunks: the layer's data, and the list of the
-// files that the layer needs.
+// The format of a map's file. It has up to two chunks for each layer: the layer's data, and the list of the files that
+// it needs.
 #pragma once
 
 #include <optional>
@@ -47,7 +47,7 @@ constexpr uint32_t kMapHeaderMagic = 0x39871124, kMapHeaderVersion = 3;
 enum class MapKind : uint32_t { kClient, kEditor, kServer, kExpandedEditor };
 struct MapKindLayer {
     MapLayer layer;
-    bool dropsFiles = false;  // the layer's list of files is ignored
+    bool dropsFiles = false;  // its list of files is ignored
 };
 struct MapKindDef {
     std::span<const MapKindLayer> layers;
@@ -56,9 +56,9 @@ struct MapKindDef {
 };
 const MapKindDef& MapGetKind(MapKind kind);
 
-// Functions that read and write a layer's list of files.
-std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk);  // nothing if the list is damaged
+// The lists of files.
+std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk);  // nothing: damaged, and logged
 void MapPathWrite(MapFileList names, Array<uint8_t>& out);
 
-// Returns the files that a delivered map needs. The result is empty if `file` isn't a map.
+// Returns the files that a delivered map needs. Empty: `file` isn't a map.
 std::vector<uint32_t> MapFindNeededFiles(ByteCursor file);

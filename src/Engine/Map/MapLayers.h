@@ -31,13 +31,13 @@ struct MapLayerDef {
 };
 const MapLayerDef& MapGetLayer(MapLayer layer);
 
-// The data to which the result of MapGatherPathSources points.
+// Holds what the result of MapGatherPathSources points to.
 struct MapPathStore {
     std::vector<float> heights;
     std::vector<PathingRecord> records;
     std::vector<Vec2> portalEnds;
     std::vector<Circle> obstacles;
 };
-// Collects the data from which the paths are made. `context` must have terrain and props. The result points into
-// `context` and `store`.
+// Collects what the paths are made from. `context` must have terrain and props. The result points into `context` and
+// `store`.
 PathSources MapGatherPathSources(BloatContext& context, MapPathStore& store);

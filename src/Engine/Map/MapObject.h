@@ -42,7 +42,7 @@ struct MapView {
 };
 
 struct MapObject {
-    // The layers, in loading order. A layer may point to earlier layers, so the later ones are destroyed first.
+    // The layers, in loading order. A layer may point to earlier ones, so it is destroyed before them.
     MapParams params;
     MapSlot<PropsLayer, PropsDestroy> props;
     MapSlot<ZnLayer, ZnDestroy> zones;
@@ -61,16 +61,16 @@ struct MapObject {
     OccludersLayer occluders;
     MapSlot<PeAdapter, PeDestroy> pathEngine;
 
-    bool isStandIn = false;  // the map replaces one that couldn't be loaded
+    bool isStandIn = false;  // it replaces a map that couldn't be loaded
     int32_t missionId = 0;
     bool isCinematic = false;
 
     uint32_t updateCount = 0;
-    MapView view;              // the view in the last update
+    MapView view;              // as of the last update
     bool followsView = false;  // false: the next update treats everything as visible
     MapVis vis;
     bool seesWater = false, wantsReflection = false;
-    EnvFileName waterTextures[2];  // the names of the textures that the water has now
+    EnvFileName waterTextures[2];  // those that the water has now
     MapOverlayList overlays;
 
     MapVisDebug visDebug;

@@ -150,7 +150,7 @@ void MapOverlay::Animate(uint32_t index) {
     const double angle = layer.rotationSpeed * time;
     const auto [c, s] =
         layer.flags & kMapOverlayRotates ? Vec2{float(std::cos(angle)), float(std::sin(angle))} : direction;
-    constexpr float kSmallest = 1.0f / 1024;  // keeps the scale above 0 during a full pulse
+    constexpr float kSmallest = 1.0f / 1024;  // a full pulse would make the scale 0
     const float shown =
         scale * (layer.flags & kMapOverlayPulsesSize ? std::max(1 - layer.size.At(time), kSmallest) : 1);
     const float width = rect.z - rect.x, height = rect.w - rect.y;

@@ -17,9 +17,9 @@ using HMapOverlay = HMapOverlayRec*;
 
 enum MapOverlayLayerFlags : uint32_t {
     kMapOverlayPulsesOpacity = 0x1,  // all layers with this flag must have the same opacity parameters
-    kMapOverlayIsColored = 0x2,      // the layer takes the overlay's colour
+    kMapOverlayIsColored = 0x2,      // takes the overlay's colour
     kMapOverlayPulsesSize = 0x4,
-    kMapOverlayDarkens = 0x8,  // the layer darkens the ground; without this flag, it covers the ground
+    kMapOverlayDarkens = 0x8,  // darkens the ground; without this, a layer covers it
     kMapOverlayRotates = 0x10,
 };
 struct MapOverlayLayer {
@@ -33,8 +33,7 @@ HMapOverlay MapOverlayCreateRect(const Vec4& rect, std::span<const MapOverlayLay
 void MapOverlayUpdate(HMapOverlay overlay, const MapPoint& place, Vec2 direction);
 void MapOverlaySetRadius(HMapOverlay overlay, float radius);
 void MapOverlaySetRect(HMapOverlay overlay, const Vec4& rect);
-// Shrinks the textures within the shape; `scale` is at most 1.
-void MapOverlaySetScale(HMapOverlay overlay, float scale);
+void MapOverlaySetScale(HMapOverlay overlay, float scale);  // shrinks the textures within the shape; at most 1
 void MapOverlaySetColor(HMapOverlay overlay, GrArgb color);
 void MapOverlaySetAlpha(HMapOverlay overlay, uint8_t alpha);
 void MapOverlayHide(HMapOverlay overlay);
@@ -59,4 +58,4 @@ struct MapOverlayLayerParam {
 void MapOverlaySetLayerParams(HMapOverlay overlay, std::span<const MapOverlayLayerParam> params);
 
 void MapOverlaySetTexture(HMapOverlay overlay, uint32_t layer, HGrTexture texture);
-HGrTexture MapOverlayGetTexture(HMapOverlay overlay, uint32_t layer);  // returns a new handle
+HGrTexture MapOverlayGetTexture(HMapOverlay overlay, uint32_t layer);  // a new handle

@@ -54,7 +54,7 @@ const MapMissionPoint* MapGetMissionPoint(uint32_t list, uint32_t index) {
     return index < MapGetMissionPointCount(list) ? &MapCurrent().mission.lists[list][index] : nullptr;
 }
 
-// Queries for altitudes.
+// Altitudes.
 
 bool MapQueryAltitude(const MapPoint& point, float& altitude, float radius, Vec3* normal) {
     const MapObject& map = MapCurrent();
@@ -113,7 +113,7 @@ std::span<const Vec3> MapQueryTerrainLine(Vec2 from, Vec2 to) {
     return s_points;
 }
 
-// Queries with rays.
+// Rays.
 
 std::optional<MapHit> MapIntersectSegment(const Vec3& start, const Vec3& direction) {
     const MapObject& map = MapCurrent();
@@ -154,7 +154,7 @@ void MapSetSightBlockerState(uint32_t propId, uint32_t state) {
     if (MapObject* map = MapFindFor(__func__)) SightSetBlockerState(*map->sight, propId, state);
 }
 
-// Queries for walking characters.
+// Walking.
 
 uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float limit, std::span<MapPathPoint> points) {
     const MapObject& map = MapCurrent();
@@ -175,9 +175,8 @@ uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::
 }
 
 float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight) {
-    // A search in the other direction can find a way of another length. So the search always begins at the point with
-    // the higher plane number, or on the same plane at the point with the greater y. Only if these are equal, too, the
-    // order of the arguments decides.
+    // A search in the other direction can find a way of a different length. So it always begins at the higher plane, or
+    // on the same plane at the greater y. The order of the arguments only matters if both are equal.
     const bool isSwapped = std::pair(b.plane, b.y) > std::pair(a.plane, a.y);
     const MapPathPoint &first = isSwapped ? b : a, &second = isSwapped ? a : b;
     float distance = Distance(first, second);
@@ -211,7 +210,7 @@ void MapSetPropPathPlane(uint32_t propId, uint32_t subPlane, bool isWalkable) {
 
 bool MapIsPathDataInSync() { return PathIsCurrent(MapCurrent().path.get()); }
 
-// Functions for single props.
+// Props.
 
 bool MapPropPlaySequence(uint32_t propId, uint32_t sequence, uint32_t flags) {
     return ChangeProp(__func__, propId,
@@ -234,7 +233,7 @@ bool MapPropSetTextureHook(uint32_t propId, uint32_t value, MapPropTextureHook h
 
 std::u16string MapGetPropModelName(uint32_t index) { return PropsGetModelName(*MapCurrent().props, index); }
 
-// Functions for weather, light and water.
+// Weather, light and water.
 
 void MapEnvFade(uint32_t sourceTag, uint32_t targetTag, float) {
     if (MapObject* map = MapFindFor(__func__)) EnvFade(*map->environment, sourceTag, targetTag);

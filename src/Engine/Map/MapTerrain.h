@@ -7,10 +7,10 @@ Vec2 MapGetTerrainCellSize(TrnCellKind kind);
 GridRect MapGetTerrainSampleRect();
 bool MapTerrainWorldRectToSamples(const Vec4& rect, uint32_t alignment, GridRect& samples, TrnSample* center = nullptr,
                                   TrnSize* span = nullptr);
-TiledGridIter<float> MapTerrainCursorInit(const GridRect& samples);        // walks through the heights
-TiledGridIter<uint8_t> MapTerrainByteCursorInit(const GridRect& samples);  // walks through the types
+TiledGridIter<float> MapTerrainCursorInit(const GridRect& samples);        // over the heights
+TiledGridIter<uint8_t> MapTerrainByteCursorInit(const GridRect& samples);  // over the types
 
-// These tables are indexed by the type of the ground.
+// Tables, indexed by the type of the ground.
 std::span<const int32_t> MapGetTerrainTypeSurfaces();
 std::span<const uint16_t> MapGetTerrainTexTable();  // average colours, RGB 565
 

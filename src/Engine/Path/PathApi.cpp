@@ -7,7 +7,7 @@ using namespace IPath;
 
 namespace {
 
-// Goes through a trapezoid along lines that are one cell apart, and marks the cells on these lines as walkable.
+// Marks the cells under a trapezoid as walkable, along lines that are one cell apart.
 void PathCoverageGridClear(const PathTrapezoid& trapezoid, Vec2 northWest, PathCoverageGrid& grid) {
     const PathEdge &top = trapezoid.Top(), &bottom = trapezoid.Bottom();
     float height = top.y - bottom.y;

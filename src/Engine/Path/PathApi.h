@@ -1,16 +1,15 @@
-// Where characters can walk on a map, and which routes they take.
+// Paths: where characters can walk on a map, and which routes they take.
 //
-//     PathExpand(sources, delivered, progress, expanded);      // when a delivered map is expanded
+//     PathExpand(sources, delivered, progress, expanded);      // once, when the map is expanded
 //     PathLayer* paths = PathImport(mapId, expanded, progress);
 //
 //     PathPoint route[32];
 //     uint32_t count = PathFindPath(paths, here, there, 10000, route);
 //
-// The walkable area is cut into trapezoids. The top and the bottom of a trapezoid are level, which here means that they
-// run from west to east. Plane 0 is the ground, the others are the walkable parts of props, and portals join the
-// planes. A point up to 50 units outside the walkable area counts as a point on the edge of the area. A point that
-// isn't finite is never found. The server moves all characters by the same rules. Call these functions only from the
-// game thread.
+// The walkable area is cut into trapezoids. Their tops and bottoms are level, which here means: they run from west to
+// east. Plane 0 is the ground, the others are the walkable parts of props, and portals join them. A point up to 50
+// units outside the walkable area counts as on its edge. A point that isn't finite is never found. The server moves all
+// characters by the same rules. Only for the game thread.
 #pragma once
 
 #include <optional>
@@ -28,47 +27,45 @@ namespace IPath {
 struct PathLayer;
 }
 using IPath::PathLayer;
-// The hint of a result says in which trapezoid the point is; the hint of an argument is ignored.
-using PathPoint = MapPathPoint;
+using PathPoint = MapPathPoint;  // results have a hint that names their trapezoid; hints of arguments are ignored
 
 // Builds the expanded layer. A delivered map only has seeds, the points from which the walkable ground is found, and
-// the checksum of what the server built from the seeds. If the build fails, the reason is logged, `out` is unusable,
-// and the result is false.
+// the checksum of what the server built from them. If the build fails, it logs why and returns false, and `out` is
+// unusable.
 bool PathExpand(const PathSources& sources, ByteCursor delivered, MsProgress& progress, Array<uint8_t>& out);
-void PathWriteDelivered(std::span<const Vec2> seeds, uint32_t checksum, Array<uint8_t>& out);  // only used by tools
+void PathWriteDelivered(std::span<const Vec2> seeds, uint32_t checksum, Array<uint8_t>& out);  // for tools
 std::optional<uint32_t> PathComputeChecksum(const PathSources& sources, std::span<const Vec2> seeds);
 
 PathLayer* PathImport(const MapId& mapId, ByteCursor expanded, MsProgress& progress);  // null: the layer is damaged
-PathLayer* PathCreate(const MapId& mapId, std::span<const Vec2> seeds = {});  // a layer where nothing is walkable
+PathLayer* PathCreate(const MapId& mapId, std::span<const Vec2> seeds = {});           // nothing is walkable
 void PathDestroy(PathLayer* layer);
 bool PathIsCurrent(const PathLayer* layer);                   // false: the paths differ from the server's
-void PathSetMissionId(PathLayer* layer, uint32_t missionId);  // the id is only written to the log
+void PathSetMissionId(PathLayer* layer, uint32_t missionId);  // for the log
 
-// PathFindPath and PathTrace write the corners of a route, and a point wherever the route changes planes. The start
-// isn't included. Both return the number of points. `points` needs room for at least one point; points that don't fit
-// are dropped. If no route shorter than `costBound` reaches the goal, PathFindPath leads straight towards the goal, as
-// far as possible.
+// PathFindPath and PathTrace write the corners of a route, without its start, but with a point wherever it changes
+// planes. They return the number of points. `points` needs room for at least one; points that don't fit are dropped. If
+// no route shorter than `costBound` reaches the goal, PathFindPath leads straight towards it, as far as possible.
 uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint& goal, float costBound,
                       std::span<PathPoint> points);
-enum class PathTraceMode { kSliding, kStraight };  // kSliding slides along walls, kStraight stops at the first wall
+enum class PathTraceMode { kSliding, kStraight };  // slides along walls, or stops at the first
 uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection, float distance, PathTraceMode mode,
                    std::span<PathPoint> points);
 
 bool PathCanLocate(PathLayer* layer, const MapPoint& point);
-// Returns whether characters can stand exactly at `point`: the place must be walkable, and not inside an obstacle.
+// Whether characters can stand exactly at the point: it is walkable, and not inside an obstacle.
 bool PathIsPointOnPath(PathLayer* layer, const Vec4& mapRect, const MapPoint& point);
 
-// Obstacles, such as trees, are circles that routes and traces ignore. Returns when a moving disc first touches an
-// obstacle. The unit is the time in which the disc moves by `move`. The result is 0 if the disc already overlaps an
-// obstacle that it approaches, and infinite if the disc meets no obstacle within `bounds`.
+// Obstacles, such as trees, are circles that routes and traces ignore. Returns when a moving disc first touches one.
+// The unit is the time that it takes to move by `move`. 0: the disc already overlaps an obstacle that it approaches.
+// Infinity: it meets none within `bounds`.
 float PathIntersectObstacles(const PathLayer* layer, const Vec4& mapRect, Vec2 start, Vec2 move, float radius,
                              const Vec4& bounds, Circle& obstacle);
 
-// The planes of props. No route leads into a disabled plane, but characters who already stand there can leave.
+// The planes of props. No route leads into a disabled plane, but characters who stand on it can leave.
 constexpr uint32_t kPathNoProp = 0xFFFFFFFF;
 struct PathProp {
-    uint32_t index = kPathNoProp;     // the number of the prop on its map
-    uint32_t subPlane = kPathNoProp;  // the number of the plane among those of the prop
+    uint32_t index = kPathNoProp;     // among the map's props
+    uint32_t subPlane = kPathNoProp;  // among the prop's planes
     bool operator==(const PathProp&) const = default;
 };
 PathProp PathGetProp(const PathLayer* layer, uint32_t plane);  // empty for the ground and for unknown planes
@@ -77,8 +74,7 @@ uint32_t PathFindPropPlane(const PathLayer* layer, uint32_t propIndex, uint32_t 
 void PathDisablePlane(PathLayer* layer, uint32_t plane);
 void PathEnablePlane(PathLayer* layer, uint32_t plane);
 
-// The map in cells that are one world unit wide, row by row from the north. A cell is 0 if the ground is walkable, and
-// 1 if it isn't.
+// The map in cells of one world unit, row by row from the north: 0 where the ground is walkable, 1 elsewhere.
 struct PathCoverageGrid {
     uint32_t columns, rows;
     std::vector<uint8_t> cells;

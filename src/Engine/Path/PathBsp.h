@@ -11,15 +11,14 @@ namespace IPath {
 struct Cut {
     double t;  // 0 at the segment's upper end, 1 at its lower end
     Point point;
-    bool isNew;              // false: an earlier segment ends at this point
+    bool isNew;              // false: an earlier segment ends there
     bool isCovered = false;  // the stretch from the previous cut to this one lies on earlier segments
 };
 
 class CBsp {
 public:
-    // Returns the cuts from the top down, including the segment's ends. A stretch that earlier segments cover has no
-    // cuts inside. If earlier segments cover the whole segment, the result is empty. The result is valid until the next
-    // insertion.
+    // Returns the cuts from the top down, including the segment's ends. There are none inside a stretch that earlier
+    // segments cover, and none at all if they cover the whole segment. The result is valid until the next insertion.
     std::span<const Cut> Insert(const PathSegment& segment);
 
 private:
@@ -38,11 +37,11 @@ private:
     bool IsCovered(double from, double to) const;
     void SortCuts();
 
-    std::deque<BspNode> m_nodes;  // the first node is the root
-    // These members are only used during an insertion.
+    std::deque<BspNode> m_nodes;  // the root first
+    // Used during an insertion.
     std::vector<BspNode*> m_toVisit;
     std::vector<BspNode**> m_openSlots;
-    std::vector<Cut> m_cuts;  // until SortCuts, the first two are the segment's upper and lower end
+    std::vector<Cut> m_cuts;  // until SortCuts, the upper and the lower end come first
     std::vector<RangeEntry> m_covered;
 };
 

@@ -1,6 +1,7 @@
-// Builds one plane. At first the plane is infinite. Its walls cut it into trapezoids, and the trapezoids that no seed
-// reaches are dropped. The other trapezoids are assigned to the portals beside them, and are written. The walls come
-// from a delivered map, and may be too tangled for the build, which then logs an error and fails.
+// Builds one plane. Its walls cut the infinite plane into trapezoids. Those that no seed reaches are dropped, the
+// others are assigned to the portals beside them, and the result is written.
+//
+// The walls come from a delivered map, and may be so tangled that the build loses its way. Then it logs that and fails.
 #pragma once
 
 #include <deque>
@@ -15,7 +16,7 @@ namespace IPath {
 
 struct PathPortalInput {
     int16_t plane, otherPlane, portalId;
-    uint8_t sides;  // PortalSides: the sides from which the portal can be entered
+    uint8_t sides;  // PortalSides: the sides from which it can be entered
 };
 enum PortalSides : uint8_t { kOpenFromLeft = 1, kOpenFromRight = 2 };
 
@@ -27,7 +28,7 @@ struct PathSeed {
 // The stretch of a portal where the ground is walkable. PathPortalTable has the links of all planes built so far, by
 // plane and portal id.
 struct PathPortalLink {
-    Point ends[2];  // indexed by End
+    Point ends[2];  // by End
 };
 using PathPortalTable = std::map<std::pair<int16_t, int16_t>, PathPortalLink>;
 
@@ -43,7 +44,7 @@ struct Edge {
     void Replace(const Trapezoid* neighbor, Trapezoid* with);
 
     Point vertex{};                // the vertex through which the edge was drawn
-    double x[2] = {};              // the ends of the edge, indexed by Side
+    double x[2] = {};              // by Side
     Trapezoid* neighbors[2] = {};  // from left to right; a single neighbour is the first
 };
 
@@ -52,13 +53,13 @@ struct Trapezoid {
     const Edge& Bottom() const { return edges[kBottom]; }
     int32_t PortalAt(Side side) const { return sides[side] ? sides[side]->portal : PathSegment::kWall; }
 
-    Edge edges[2];                     // indexed by End
+    Edge edges[2];                     // by End
     const PathSegment* sides[2] = {};  // null: the trapezoid is unlimited on that side
     Node* leaf = nullptr;
     bool isLive = true;
     bool isReached = false;
     uint16_t portals[2] = {kNoPortal, kNoPortal};
-    uint32_t number = 0;  // the index of the trapezoid in the file
+    uint32_t number = 0;  // its index in the file
 };
 
 // A node of the graph that finds the trapezoid under a point. Each trapezoid has a leaf. When the trapezoid is cut, its
@@ -68,14 +69,14 @@ struct Node {
     Point upper{}, lower{};  // a point node only uses `upper`
     Node* children[2] = {};
     Trapezoid* trapezoid = nullptr;
-    bool isUseless = false;  // no trapezoid is left below this node
+    bool isUseless = false;  // no trapezoid is left below it
     uint32_t code = kNone;   // the node's kind and index in the file
 };
 
 struct Portal {
     PathPortalInput input;
     std::vector<Trapezoid*> beside[2];  // the trapezoids on the left and on the right of the portal
-    size_t first = 0, count = 0;        // where these trapezoids are in the portal list
+    size_t first = 0, count = 0;        // its run in the portal list
 };
 
 // The data of one build. Nothing is deleted before the end, so that even a failed build leaves no dangling pointers.
@@ -83,7 +84,7 @@ struct Portal {
 struct CBuilder {
     void Fail(const char* why, Point where);
     void AddVertex(Point point);
-    uint32_t FindVertex(Point point) const;  // returns kNone if there is no such vertex
+    uint32_t FindVertex(Point point) const;  // kNone: unknown
 
     int16_t plane;
     std::span<const PathSeed> seeds;
@@ -99,7 +100,7 @@ struct CBuilder {
     std::vector<Trapezoid*> portalList;
 };
 
-// The four steps of a build, in this order.
+// The four steps, in order.
 void PathBuildDecompose(CBuilder& builder, std::span<const PathSegment> segments, MsProgress& progress);
 void PathBuildPrune(CBuilder& builder);
 void PathBuildPortals(CBuilder& builder, std::span<const PathPortalInput> inputs, PathPortalTable& links);
@@ -107,7 +108,7 @@ void PathBuildWrite(CBuilder& builder, MsWriter& out);
 
 Trapezoid* PathBuildLocate(const CBuilder& builder, Point point);
 struct Halves {
-    Trapezoid* parts[2];  // indexed by End
+    Trapezoid* parts[2];  // by End
 };
 Halves PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point);  // cuts along a level line through `point`
 

@@ -31,9 +31,9 @@ struct PathEdge : Stretch {
 
 struct PathPortal {
     uint32_t plane = 0;
-    bool isClosed = false;                             // searches can't cross the portal, but traces can
-    const PathPortal* partner = nullptr;               // the portal on the other side; null: this portal is a wall
-    std::span<const PathTrapezoid* const> trapezoids;  // the trapezoids beside the portal, from the top down
+    bool isClosed = false;                             // searches can't cross it, but traces can
+    const PathPortal* partner = nullptr;               // where it leads; null: it is a wall
+    std::span<const PathTrapezoid* const> trapezoids;  // beside it, from the top
 };
 
 struct PathTrapezoid {
@@ -41,16 +41,16 @@ struct PathTrapezoid {
     const PathEdge& Bottom() const { return edges[kBottom]; }
     PathPoint At(Vec2 place) const { return {{place.x, place.y, plane}, id + 1}; }
 
-    uint32_t id;  // the number of the trapezoid, counted over all planes
+    uint32_t id;  // counted over all planes
     uint32_t plane;
-    PathEdge edges[2];             // indexed by End
-    const PathPortal* portals[2];  // indexed by Side; null: a wall
+    PathEdge edges[2];             // by End
+    const PathPortal* portals[2];  // by Side; null: a wall
 };
 
 struct LocationNode {
     NodeKind kind = kLeafNode;
-    mutable uint32_t visit = 0;  // the last FindBufferTrapezoid search that visited this node
-    Vec2 point{}, along{};       // of a segment: the upper end, and the vector from there to the lower end
+    mutable uint32_t visit = 0;  // the last FindBufferTrapezoid search that visited it
+    Vec2 point{}, along{};       // for segments: the upper end, and the vector to the lower one
     const LocationNode* children[2] = {};
     const PathTrapezoid* trapezoid = nullptr;
 };
@@ -70,10 +70,10 @@ struct PathPlane {
 struct PathNode {
     const PathTrapezoid* trapezoid = nullptr;  // null: not reached yet
     bool isClosed = false;
-    float cost = 0;  // the cost of the route from the start to `entry`
+    float cost = 0;  // from the start to the entry
     Vec2 entry{};
     const PathNode* parent = nullptr;
-    PriQNode<PathNode, float> open;  // the priority is the cost so far, plus the estimated rest
+    PriQNode<PathNode, float> open;  // priority: the cost so far, plus the estimated rest
 };
 
 // The stretch of a portal that two trapezoids share.
@@ -86,7 +86,7 @@ struct PathCrossing {
 };
 
 struct PathLayer {
-    // Returns the trapezoids behind a portal. There are none if the portal leads nowhere, or into a disabled plane.
+    // The trapezoids behind a portal. None if it leads nowhere, or into a disabled plane.
     std::span<const PathTrapezoid* const> Behind(const PathPortal* portal) const {
         if (!portal || !portal->partner || planes[portal->partner->plane].isDisabled) return {};
         return portal->partner->trapezoids;
@@ -99,8 +99,8 @@ struct PathLayer {
     PathObstacleGrid obstacles;
     Owned<HGrModel> debugModel;
 
-    // Memory that each query uses again, so that queries don't have to allocate any.
-    std::vector<PathNode> nodes;  // indexed by trapezoid id
+    // Memory for the queries, which is kept so that they don't allocate any.
+    std::vector<PathNode> nodes;  // by trapezoid id
     PriQ<PathNode, &PathNode::open, std::less<float>> open{64};
     std::vector<PathNode*> reached, closed;
     std::vector<const PathTrapezoid*> chain;
@@ -109,8 +109,7 @@ struct PathLayer {
     uint32_t descents = 0;
 };
 
-// These functions find the trapezoid under a point. FindBufferTrapezoid also accepts one that is up to
-// 50 units away.
+// Finds the trapezoid under a point. FindBufferTrapezoid also accepts the nearest one within 50 units.
 const PathTrapezoid* FindTrapezoid(PathLayer& layer, const MapPoint& point);
 const PathTrapezoid* FindBufferTrapezoid(PathLayer& layer, const MapPoint& point);
 struct Located {
@@ -118,13 +117,13 @@ struct Located {
     const PathTrapezoid* trapezoid;
 };
 Located PathLocate(PathLayer& layer, const MapPoint& point);
-// Returns false for points on the top and bottom edges.
+// Points on the top and bottom edges are outside.
 bool PathPointInTrapezoid(Vec2 point, const PathTrapezoid& trapezoid);
 float PathTrapezoidDistanceSq(Vec2 point, const PathTrapezoid& trapezoid);
-bool PathIsSomewhere(Vec2 point);  // false if the point isn't finite, or too far away to compute with
+bool PathIsSomewhere(Vec2 point);  // false: not finite, or too far away to compute with
 
 PortalOverlap PathPortalOverlap(const PathTrapezoid& from, Side side, const PathTrapezoid& to);
-// Writes the shortest route through `layer.chain`, and returns the number of points in the route.
+// Writes the shortest route through `layer.chain`, and returns its number of points.
 uint32_t PathSmooth(PathLayer& layer, Vec2 start, Vec2 goal, std::span<PathPoint> points);
 
 }  // namespace IPath

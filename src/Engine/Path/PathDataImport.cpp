@@ -117,7 +117,7 @@ private:
         if (!m_in.Require(size_t(stored.first) + stored.count <= plane.portalList.size())) return;
         portal = {index, bool(stored.sides & kPortalClosed), nullptr,
                   std::span(plane.portalList).subspan(stored.first, stored.count)};
-        // Portals come in pairs. When the second portal of a pair is read, the two are linked.
+        // Portals come in pairs. The one that is read second finds the first.
         auto found = m_portals.find(uint32_t(stored.otherPlane) << 16 | stored.pairId);
         if (found != m_portals.end() && m_in.Require(!found->second->partner)) {
             portal.partner = found->second;
@@ -129,8 +129,8 @@ private:
     MsReader& m_in;
     PathLayer& m_layer;
     uint32_t m_trapezoidCount = 0;
-    std::vector<Vec2> m_vertices;                         // the vertices of the plane that is being read
-    std::unordered_map<uint32_t, PathPortal*> m_portals;  // the portals that have been read, by plane and pair id
+    std::vector<Vec2> m_vertices;                         // those of the plane that is being read
+    std::unordered_map<uint32_t, PathPortal*> m_portals;  // by plane and pair
 };
 
 void ReadProps(MsReader& in, std::vector<PathPlane>& planes) {

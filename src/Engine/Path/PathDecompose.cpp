@@ -13,7 +13,7 @@ namespace {
 
 constexpr double kInfinity = std::numeric_limits<double>::infinity();
 
-// Points whose coordinates agree to a hundredth of a unit share a vertex.
+// Points that agree to a hundredth are one vertex.
 std::pair<int32_t, int32_t> VertexKey(Point point) { return {int32_t(point.x * 100), int32_t(point.y * 100)}; }
 
 bool IsApart(double a, double b) { return std::abs(a - b) > kNear; }
@@ -43,7 +43,7 @@ Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathS
     return made;
 }
 
-// `heir` takes over the top or bottom edge of `from`, and the neighbours there.
+// `heir` takes over the top or bottom edge of `from`, with its neighbours.
 void Inherit(Trapezoid& heir, const Trapezoid& from, End end) {
     heir.edges[end] = from.edges[end];
     for (Trapezoid* neighbor : heir.edges[end].neighbors)
@@ -86,8 +86,8 @@ Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, E
     return nullptr;
 }
 
-// Finds the trapezoid at one end of a piece of wall. This end may lie on other walls, so the search begins a tenth of
-// the way along the piece, and follows the piece to the end.
+// Finds the trapezoid at one end of a piece of wall. The end may lie on other walls, so the search begins a tenth of
+// the way along the piece, and follows it to its end.
 Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, End end) {
     Point inside =
         end == kTop ? piece.At(0.1) : Point{piece.lower.x - 0.1 * piece.Dx(), piece.lower.y - 0.1 * piece.Dy()};
@@ -102,10 +102,10 @@ Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, End end)
     return nullptr;
 }
 
-// A trapezoid that a piece of wall runs through, and the two parts into which the wall cuts the trapezoid.
+// A trapezoid that a piece of wall runs through, and the two parts into which it is cut.
 struct Crossed {
     Trapezoid* whole;
-    Trapezoid* parts[2];  // indexed by Side
+    Trapezoid* parts[2];  // by Side
 };
 
 // Links the parts of a trapezoid to those of the next one, into which the piece of wall continues. Returns false if the

@@ -11,7 +11,7 @@ namespace {
 
 constexpr float kInfinity = std::numeric_limits<float>::infinity();
 constexpr float kNear = 0.01f;
-constexpr float kEdgeSlack = 0.001f;  // how far a ray may miss the ends of an edge, as a fraction of the edge's length
+constexpr float kEdgeSlack = 0.001f;  // a fraction of the edge's length
 constexpr uint32_t kMostSteps = 500, kMostLooksAtCorner = 20;
 
 // The four borders of a trapezoid, in clockwise order. Each border also runs clockwise.
@@ -39,7 +39,7 @@ bool IsOnSide(Vec2 point, Line side) {
     return t >= -0.01f && t <= 1.01f;
 }
 
-// A border of a trapezoid, or the part of a border that no neighbour shares.
+// A border, or the part of one that no neighbour shares.
 struct Wall : Line {
     const PathTrapezoid* trapezoid;
     Border border;
@@ -92,7 +92,7 @@ private:
         }
     }
 
-    // Walks straight on until the distance is used up or a wall is in the way. m_wall is then this wall.
+    // Walks straight on, until the distance is used up or m_wall is in the way.
     bool Walk() {
         Border behind = kNoBorder;
         for (uint32_t step = 0;; ++step) {
@@ -111,8 +111,8 @@ private:
         Border border = kNoBorder;
         float distance = -kInfinity;
     };
-    // Returns the farthest border that the ray meets. If rounding lets the ray slip past all borders, returns the
-    // border that the ray misses most narrowly.
+    // Returns the farthest border that the ray meets. If rounding lets the ray slip past all of them, returns the
+    // border that it misses by least.
     Exit FindExit(Border behind) const {
         Exit hit, miss;
         float leastError = kInfinity;
@@ -140,8 +140,7 @@ private:
         if (ties > 1) hit.border = CornerExit(hit, {tied.data(), ties});
         return ties ? hit : miss;
     }
-    // The ray meets several borders at a corner. Returns the one that leads away from the corner most nearly in the
-    // trace's direction.
+    // At a corner, returns the border that leads away from it most nearly in the trace's direction.
     Border CornerExit(Exit hit, std::span<const Border> tied) const {
         Vec2 met = m_position + m_direction * hit.distance;
         const PathEdge &top = m_here->Top(), &bottom = m_here->Bottom();
@@ -186,7 +185,7 @@ private:
         m_remaining = arrives ? m_remaining - distance : 0;
     }
 
-    // Enters the next trapezoid. If a wall is in the way, stores the wall in m_wall and returns false.
+    // Enters the next trapezoid. Returns false if a wall is in the way, which is then m_wall.
     bool Cross(Border border) {
         if (IsLevel(border)) {
             Beyond beyond = LookThrough(*m_here, EndOf(border));
@@ -278,8 +277,8 @@ private:
         }
         return false;
     }
-    // Finds the wall that follows m_wall at the corner where the trace stands. The search goes round through all
-    // trapezoids that meet at this corner.
+    // Finds the wall that follows m_wall at the corner where the trace stands, by going round through all trapezoids
+    // that meet there.
     bool NextWall() {
         const PathTrapezoid* trapezoid = m_wall.trapezoid;
         Border border = Turned(m_wall.border, m_clockwise);
@@ -320,8 +319,7 @@ private:
         return level;
     }
 
-    // Appends the position. If the previous point is at the same place, it is replaced, because the plane may have
-    // changed.
+    // Appends the position. A point at the same place is replaced, because the plane may have changed.
     void Push() {
         if (m_count == m_points.size()) return;
         if (m_count && m_points[m_count - 1].Place() == m_position) --m_count;
@@ -349,7 +347,7 @@ private:
     Vec2 m_position;
     const PathTrapezoid* m_here;
     Wall m_wall{};
-    int m_clockwise = 1;  // 1 if the trace slides clockwise along the trapezoid's borders, otherwise -1
+    int m_clockwise = 1;  // 1: slides clockwise along the trapezoid's borders; -1: counter-clockwise
     std::span<PathPoint> m_points;
     uint32_t m_count = 0;
 };

@@ -32,7 +32,7 @@ void PathDataAddSegment(const PathingRecord& record, Vec2 to, size_t firstPortal
     input.segments.push_back(segment);
 }
 
-// Removes the elements of one plane from the front of a list, and returns them.
+// Takes the elements of one plane from the front of a list.
 template <class T>
 std::span<const T> TakeRun(std::span<const T>& rest, int32_t plane) {
     size_t count = size_t(std::ranges::find_if(rest, [&](const T& t) { return t.plane != plane; }) - rest.begin());

@@ -7,14 +7,14 @@
 
 namespace IPath {
 
-// Each of the three lists is grouped by plane, and begins with the ground.
+// All three lists are grouped by plane, the ground first.
 struct PathBuildInput {
     std::vector<PathSegment> segments;
     std::vector<PathPortalInput> portals;
     std::vector<PathSeed> seeds;
 };
 
-// These functions log errors, and then return false.
+// These return false on errors, which they log.
 bool PathDataGather(const PathSources& sources, std::span<const Vec2> groundSeeds, PathBuildInput& input);
 bool PathDataAddRecords(std::span<const PathingRecord> records, PathBuildInput& input);
 // Builds all planes, and appends their number and their data.

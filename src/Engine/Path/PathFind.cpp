@@ -60,8 +60,7 @@ public:
             for (End end : {kTop, kBottom}) CrossEdge(*node, end);
             for (Side side : {kLeft, kRight}) CrossPortal(*node, side);
         }
-        // The goal can't be reached on its own plane. But perhaps the search has reached another plane above or below
-        // the goal.
+        // The goal can't be reached on its own plane, but perhaps on another one above or below it.
         const PathNode* nearest = std::ranges::min(m_layer.closed, {}, [&](const PathNode* node) {
             return PathTrapezoidDistanceSq(m_goal, *node->trapezoid);
         });

@@ -14,8 +14,8 @@ enum TriangleFlags : uint8_t {
     kBlocked = 0x1,
     kSteep = 0x2,  // only walkable from a neighbour that is nearly as steep
     kReached = 0x4,
-    kAnchor = 0x10,     // under a seed or a portal, and so always walkable
-    kProtected = 0x20,  // the triangle is near an anchor
+    kAnchor = 0x10,     // under a seed or a portal: always walkable
+    kProtected = 0x20,  // near an anchor
 };
 constexpr float kDeepest = 40;  // ground below this z is too deep under water; z points down
 constexpr uint32_t kProtectedCells = 2;
@@ -169,7 +169,7 @@ void PathFloodGrid::Flood(Vec2 seed) {
 
 std::vector<Outline> PathFloodGrid::Trace() const {
     std::vector<Outline> outlines;
-    std::vector<uint8_t> traced(m_triangles.size());  // for each triangle, a bit for each type of edge
+    std::vector<uint8_t> traced(m_triangles.size());  // a bit for each type of edge
     for (size_t triangle = 0; triangle < m_triangles.size(); ++triangle) {
         if (!IsReached(triangle)) continue;
         for (uint8_t type : kEdgesOfHalf[triangle % 2])

@@ -9,7 +9,7 @@ namespace IPath {
 
 struct OutlinePoint {
     Vec2 place;
-    bool isProtected;  // true near a seed or a portal
+    bool isProtected;  // near a seed or a portal
 };
 using Outline = std::vector<OutlinePoint>;  // closed: the last point repeats the first
 

@@ -19,7 +19,7 @@ enum Tag : uint8_t {
     kTagCounts = 0,
     kTagVertices = 1,
     kTagTrapezoids = 2,
-    kTagRoot = 3,  // the kind of the root node; the root is the first node of this kind
+    kTagRoot = 3,  // the kind of the root node, which is the first of its kind
     kTagSegmentNodes = 4,
     kTagPointNodes = 5,
     kTagLeaves = 6,
@@ -37,8 +37,8 @@ constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr uint16_t kNoPortal = 0xFFFF;
 constexpr uint8_t kPortalClosed = 4;  // a bit of StoredPortal::sides
 
-// Returns whether a point is within the limits for paths. Props may reach beyond their map, but not beyond these
-// limits. Returns false for a NaN.
+// Whether a point is within the limits for paths. Props may reach beyond their map, but not farther than this. False
+// for a NaN.
 inline bool IsInWorld(Vec2 point) {
     return std::abs(point.x) <= 2 * kMapMaxCoordinate && std::abs(point.y) <= 2 * kMapMaxCoordinate;
 }
@@ -50,8 +50,8 @@ constexpr End Opposite(End end) { return end == kTop ? kBottom : kTop; }
 constexpr Side Opposite(Side side) { return side == kLeft ? kRight : kLeft; }
 
 // The nodes of the graph that finds the trapezoid under a point. The children of a segment node are left and right of
-// the segment, those of a point node above and below the point. A stored child is a number: the top two bits are its
-// kind, the other bits its index among the nodes of this kind.
+// the segment, those of a point node above and below the point. A stored child has its kind in the top two bits, and
+// its index among the nodes of that kind in the others.
 enum NodeKind : uint8_t { kSegmentNode, kPointNode, kLeafNode, kNodeKinds };
 constexpr uint32_t kNodeKindShift = 30;
 
@@ -59,13 +59,13 @@ struct StoredCounts {
     uint32_t seeds, vertices, trapezoids, nodes[kNodeKinds], portals, portalList;
 };
 struct StoredTrapezoid {
-    uint32_t neighbors[2][2];  // indexed by End
-    uint16_t portals[2];       // indexed by Side
-    float y[2];                // indexed by End
-    float x[2][2];             // indexed by End and Side
+    uint32_t neighbors[2][2];  // by End
+    uint16_t portals[2];       // by Side
+    float y[2];                // by End
+    float x[2][2];             // by End and Side
 };
 struct [[gnu::packed]] StoredPortal {
-    uint16_t count, first;  // where the portal's trapezoids are in the portal list
+    uint16_t count, first;  // its run in the portal list
     uint16_t otherPlane;
     uint16_t pairId;
     uint8_t sides;

@@ -9,8 +9,7 @@
 namespace {
 
 constexpr float kCellSize = 1024;
-// For a disc up to this radius, it is enough to search the cell of its centre: this cell lists all obstacles that the
-// disc can touch.
+// Discs up to this radius only search their own cell, which lists all obstacles that they can touch.
 constexpr float kMargin = 100;
 constexpr size_t kMostInCell = 255, kMostInGrid = 65535;
 constexpr float kNever = std::numeric_limits<float>::infinity();

@@ -8,12 +8,12 @@
 namespace IPath {
 namespace {
 
-constexpr float kMostOffSq = 136 * 136;  // the squared diagonal of a cell
+constexpr float kMostOffSq = 136 * 136;  // a cell's diagonal
 constexpr float kMostOffInAll = 300;
 constexpr uint32_t kMostRejections = 7;
 
-// Returns whether a straight line may replace a stretch of the outline. The line may cut off a little walkable ground,
-// but none under a seed or a portal, and it must never add any.
+// Whether a straight line may replace a stretch of the outline. It may only take away walkable ground, not much of it,
+// and none under a seed or a portal.
 bool IsShortcut(std::span<const OutlinePoint> stretch, const PathFloodGrid& grid) {
     Vec2 from = stretch.front().place, chord = stretch.back().place - from;
     float perLengthSq = MathFastRecip(Vec2Dot(chord, chord)), offInAll = 0;
@@ -61,7 +61,7 @@ void BluntSpikes(std::span<Vec2> corners) {
 }
 
 void AppendSimplified(const Outline& outline, const PathFloodGrid& grid, std::vector<PathSegment>& segments) {
-    constexpr size_t kTriangle = 4;  // a triangle has three points, and the first is repeated at the end
+    constexpr size_t kTriangle = 4;  // three points, and the first again at the end
     std::vector<Vec2> corners = TakeShortcuts(outline, grid);
     if (corners.size() < kTriangle) return;
     BluntSpikes(corners);
@@ -86,8 +86,8 @@ bool PathFloodOutline(const PathSources& sources, std::span<const Vec2> seeds, s
     }
     grid.BlockBorder();
 
-    // On purpose, the outlines for each seed include the ground that earlier seeds have reached. The repeated outlines
-    // are dropped later, but they affect the shuffle, and so the checksum.
+    // On purpose: each seed's outlines include what earlier seeds reached. These repeats are dropped later, but they
+    // affect the shuffle, and with it the checksum.
     for (Vec2 seed : seeds) {
         grid.Flood(seed);
         for (const Outline& outline : grid.Trace()) AppendSimplified(outline, grid, segments);

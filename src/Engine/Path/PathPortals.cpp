@@ -55,7 +55,7 @@ void Attach(CBuilder& builder) {
     }
 }
 
-// Turns a portal within one plane into a pair of portals, one for each side.
+// A portal within one plane becomes a pair, one for each side.
 void MakePair(CBuilder& builder, size_t index) {
     Portal& left = builder.portals[index];
     Portal right = {left.input, {{}, std::exchange(left.beside[kRight], {})}};

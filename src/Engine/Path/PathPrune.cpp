@@ -39,8 +39,8 @@ bool RemoveFlat(CBuilder& builder) {
     return !flat.empty();
 }
 
-// Finds the trapezoid of a seed. If the seed is level with a corner, it may lie in a trapezoid without height, which
-// has been removed. So the search also tries the places just below and above the seed.
+// Finds the trapezoid of a seed. If the seed is level with a corner, its trapezoid may have had no height, and was
+// removed. So this also looks just below and above the seed.
 Trapezoid* LocateSeed(const CBuilder& builder, Point seed) {
     for (double shift : {0.0, -kNear, kNear})
         if (Trapezoid* found = PathBuildLocate(builder, {seed.x, seed.y + shift})) return found;

@@ -25,12 +25,12 @@ struct PathSegment {
     double Dx() const { return lower.x - upper.x; }
     double Dy() const { return lower.y - upper.y; }
     Point At(double t) const { return {upper.x + t * Dx(), upper.y + t * Dy()}; }
-    // Returns a number above 0 if the point is on the right of the segment.
+    // Above 0 if the point is on the right.
     double SideOf(Point point) const { return Dx() * (point.y - upper.y) - Dy() * (point.x - upper.x); }
 
     Point upper, lower;
     int16_t plane = 0;
-    int32_t portal = kWall;  // the index of the segment's portal among those of its plane
+    int32_t portal = kWall;  // index among the portals of its plane
 };
 
 // Appends the outline of the ground that can be reached from the seeds, and shuffles the list. Returns false on errors,

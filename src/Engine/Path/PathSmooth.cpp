@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint32_t kMostSteps = 3000;
 
-// Returns a number above 0 if `b` points to the left of `a`, and 0 if the two are nearly in line.
+// Above 0 if b points to the left of a, 0 if they are nearly in line.
 float PathSideTest(Vec2 a, Vec2 b) {
     float cross = Vec2Cross(a, b);
     if (std::abs(cross) >= 1) return cross;
@@ -46,12 +46,12 @@ public:
     }
 
 private:
-    // One of the two rims of the funnel.
+    // A rim of the funnel.
     struct Wedge {
         Vec2 point;
-        Vec2 direction{};      // the direction from the apex to `point`; zero: no limit
-        size_t link = 0;       // the chain's index for the trapezoid that begins at `point`
-        size_t crossings = 0;  // how many portals the leg crosses before `point`
+        Vec2 direction{};      // from the apex; zero: no limit
+        size_t link = 0;       // index in the chain: the trapezoid that begins there
+        size_t crossings = 0;  // how many portals the leg crosses up to there
     };
 
     // PassEdge and PassGoal return false when the route is complete, or when it can't be continued.
@@ -100,7 +100,7 @@ private:
             RestartAt(m_left);
         } else if (right.point == m_right.point) {
             RestartAt(m_right);
-        } else {  // the route sees the edge from behind
+        } else {  // the edge is seen from behind
             bool isRightFarther = Vec2Dot(right.direction, right.direction) > Vec2Dot(left.direction, left.direction);
             TurnAt(isRightFarther ? m_left : m_right);
         }
@@ -137,8 +137,8 @@ private:
         MathIntersectLines2d(overlap.top, along, m_apex, leg, t, onLeg);
         return t < -0.01f ? overlap.top : t > 1.01f ? overlap.bottom : overlap.top + along * t;
     }
-    // Appends a point. If the previous point is at the same place, for example at a corner on a portal, it is replaced,
-    // because the plane may have changed.
+    // Appends a point. If the last one is at the same place, as with a corner on a portal, it is replaced, because the
+    // plane may have changed.
     void Write(const PathPoint& point) {
         constexpr float kRounding = 0.05f;
         if (m_count == m_points.size()) return;
@@ -149,7 +149,7 @@ private:
     PathLayer& m_layer;
     Vec2 m_start, m_goal, m_apex;
     Wedge m_left, m_right;
-    size_t m_link = 0;  // the chain's index for the trapezoid that the route leaves next
+    size_t m_link = 0;  // index in the chain: the trapezoid that is left next
     std::span<PathPoint> m_points;
     uint32_t m_count = 0;
 };

@@ -29,11 +29,11 @@ constexpr uint32_t kPathOutlineFlag = 0x1;
 struct PathSources {
     MapParams params;  // the format version decides how steep walkable ground may be
 
-    std::span<const float> heights;  // the terrain's heights, row by row from the north-west, one world unit apart
+    std::span<const float> heights;  // of the terrain, row by row from the north-west, one world unit apart
     uint32_t heightColumns = 0, heightRows = 0;
 
-    // Walls and portals: first those of the collision outlines, then those of the props. The records are grouped by
-    // plane, and begin with the ground.
+    // Walls and portals: first those of the collision outlines, then those of the props. Grouped by plane, the ground
+    // first.
     std::span<const PathingRecord> records;
     std::span<const Vec2> portalEnds;      // two for each portal; the terrain between them is always walkable
     std::span<const uint16_t> planeProps;  // the prop of each plane; entry 0 stands for the ground

@@ -10,7 +10,7 @@ public:
     PlaneWriter(CBuilder& builder, MsWriter& out) : m_builder(builder), m_out(out) {}
 
     void Write() {
-        if (!m_builder.root) {  // nothing is walkable on this plane
+        if (!m_builder.root) {  // nothing is walkable
             m_builder.vertices.clear();
             m_builder.portals.clear();
         }
@@ -56,7 +56,7 @@ private:
         }
     }
 
-    // Where two opposite bounds meet, rounding may have swapped them. Stored() puts them in the right order again.
+    // Where two bounds meet, rounding may have swapped them. This puts them in order again.
     StoredTrapezoid Stored(const Trapezoid& trapezoid) {
         StoredTrapezoid stored = {.portals = {trapezoid.portals[kLeft], trapezoid.portals[kRight]}};
         bool isBounded = true;

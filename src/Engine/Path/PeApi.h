@@ -1,5 +1,5 @@
 // An alternative way to find paths, for the few maps that have a navigation mesh. While a mesh is loaded, it replaces
-// the path layer for routes, traces and altitudes. A mesh only supports integer coordinates and a single plane.
+// the path layer for routes, traces and altitudes. It only supports integer coordinates and a single plane.
 #pragma once
 
 #include "Engine/Path/PathApi.h"

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr uint32_t kMark = ByteCursorTag("QmNv");
-constexpr size_t kMostCorners = 512;  // a low limit, because a search looks from each corner to every other
+constexpr size_t kMostCorners = 512;  // a search looks from each corner to every other
 
 PePosition Moved(PePosition position, PePosition by) { return {position.x + by.x, position.y + by.y}; }
 double Distance(PePosition a, PePosition b) { return std::hypot(a.x - b.x, a.y - b.y); }
@@ -44,9 +44,9 @@ std::optional<PeMesh> PeMesh::Load(ByteCursor data, std::span<const PePosition> 
     return in.Ok() ? std::optional(std::move(mesh)) : std::nullopt;
 }
 
-// Moves the walls inwards by the agent's shape (a Minkowski sum), so that only the agent's centre has to be tested.
+// Moves the walls inwards by the agent's shape (their Minkowski sum), so that only the agent's centre has to be tested.
 // Each edge moves by the corner of the shape that reaches farthest onto the floor. In the floor's inner corners, the
-// moved edges cross. Around corners that jut into the floor, edges of the shape join the moved edges.
+// moved edges cross. Around corners that jut into the floor, the shape's own edges join them.
 void PeMesh::AddWalls(const PeLoop& loop, std::span<const PePosition> shape) {
     auto edgeFrom = [&](size_t i) { return PeEdge{loop[i % loop.size()], loop[(i + 1) % loop.size()]}; };
     auto farthest = [&](PeEdge edge) {

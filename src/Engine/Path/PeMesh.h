@@ -19,7 +19,7 @@ struct PePosition {
 using PeLoop = std::vector<PePosition>;
 
 struct PeEdge {
-    int64_t LeftOf(PePosition point) const {  // above 0 if the point is on the left of the edge
+    int64_t LeftOf(PePosition point) const {  // above 0 on its left
         return int64_t(to.x - from.x) * (point.y - from.y) - int64_t(to.y - from.y) * (point.x - from.x);
     }
     PePosition from, to;
@@ -36,8 +36,7 @@ public:
     bool Contains(PePosition position) const;
     float Height() const { return m_height; }  // counted upwards, unlike z
     std::optional<PeEdge> FirstCollision(PePosition from, PePosition to) const;
-    // The route includes both ends. If there is no route, the result is empty.
-    std::vector<PePosition> FindPath(PePosition from, PePosition to) const;
+    std::vector<PePosition> FindPath(PePosition from, PePosition to) const;  // with both ends; empty: there is none
 
 private:
     void AddWalls(const PeLoop& loop, std::span<const PePosition> shape);

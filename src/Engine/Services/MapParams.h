@@ -8,7 +8,7 @@
 #include "Base/rtl/RtlMath.h"
 
 enum MapParamsFlags : uint32_t {
-    kMapBrightMaterials = 0x20,  // all maps from format version 3 on have this flag
+    kMapBrightMaterials = 0x20,  // set from format version 3 on
 };
 constexpr uint32_t kMapVersionShift = 24;
 constexpr uint32_t kMapVersionNewest = 3;
@@ -30,5 +30,5 @@ struct MapParams {
     uint32_t Version() const { return flags >> kMapVersionShift; }
 };
 
-// The names of a layer's files. The layer's records refer to a file by its index in this list.
+// The names of files. A layer's records refer to them by their index in the list.
 using MapFileList = std::span<const std::u16string>;

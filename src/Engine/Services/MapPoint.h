@@ -14,5 +14,5 @@ struct MapPoint {
 
 // A point that also says where the path layer found it.
 struct MapPathPoint : MapPoint {
-    uint32_t hint = 0;  // the id of the trapezoid under the point, plus 1; 0: no hint
+    uint32_t hint = 0;  // the id of its trapezoid + 1; 0: none
 };

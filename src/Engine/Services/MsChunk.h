@@ -1,4 +1,4 @@
-// A map's layers are made of records. A record has a tag, in most forms a length, and a payload.
+// The records that a map's layers are made of: a tag, in most forms a length, then the payload.
 //
 //     MsReader in(data, MsForm::kBloated);            MsWriter out(bytes, MsForm::kBloated);
 //     MsReader lamps = in.Record(kTagLamps);          out.Record(kTagLamps, [&] {
@@ -14,13 +14,12 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/RtlMath.h"
 
-// Editors save layers in the raw form. Servers deliver the stripped form, whose records have no length. The client
-// converts this to the bloated form, whose records have a length again.
+// Editors save layers in the raw form. Servers deliver the stripped one, whose records have no length. The client
+// converts it to the bloated one, which has lengths again.
 enum class MsForm : uint32_t { kRaw, kStripped, kBloated };
 constexpr uint8_t kMsTagEnd = 255;
 
-// Both functions advance past the header of a record, even if they return false because the tag differs or the payload
-// doesn't fit.
+// These advance past a record's header, even if they return false because the tag differs or the payload doesn't fit.
 bool MsChunkReadTag(MsForm form, ByteCursor& cursor, uint8_t tag, uint32_t* length = nullptr);
 bool MsChunkReadAnyTag(MsForm form, ByteCursor& cursor, uint8_t& tag, uint32_t* length = nullptr);
 bool MsChunkSkip(MsForm form, ByteCursor& cursor);  // skips the whole record, which must have a length
@@ -36,7 +35,7 @@ public:
     explicit MsReader(ByteCursor data, MsForm form = MsForm::kStripped) : m_rest(data), m_form(form) {}
 
     bool Ok() const { return m_ok; }
-    bool Require(bool holds);  // makes the reader fail if `holds` is false; returns Ok()
+    bool Require(bool holds);  // fails unless `holds`; returns Ok()
     ByteCursor Rest() const { return m_rest; }
     ByteCursor Since(ByteCursor earlierRest) const { return earlierRest.first(earlierRest.size() - m_rest.size()); }
 
@@ -51,13 +50,12 @@ public:
     uint32_t U32() { return Get<uint32_t>(); }
     int16_t I16() { return Get<int16_t>(); }
     int32_t I32() { return Get<int32_t>(); }
-    // The reader fails if one of these numbers isn't finite.
+    // These fail for values that aren't finite.
     float F32();
     Vec2 Point2() { return {F32(), F32()}; }
     Vec3 Point3() { return {F32(), F32(), F32()}; }
 
-    // Call this before you allocate memory for `count` values. The reader fails if the rest of the data is too short
-    // for them.
+    // Call this before you allocate memory for `count` values. It fails if there isn't enough data left for them.
     bool Fits(uint64_t count, size_t sizeOfOne) { return Require(count <= m_rest.size() / sizeOfOne); }
     ByteCursor Take(uint64_t size);
     template <class T>

@@ -1,5 +1,4 @@
-// The progress of loading, from 0 to 1. Each step gets a share of its caller's range, and doesn't need to know the
-// whole range.
+// The progress of loading, from 0 to 1. Each step takes a share of its caller's range, and needn't know the whole.
 //
 //     for (Layer& layer : layers) {
 //         MsProgressShare share(progress, 1.0f / layers.size());
@@ -26,11 +25,10 @@ struct MsProgress {
 };
 
 void MsProgressPush(MsProgress& progress, float share);
-void MsProgressPop(MsProgress& progress);  // advances to the end of the share, and reports the progress
+void MsProgressPop(MsProgress& progress);  // moves to the share's end, and reports
 void MsProgressReport(MsProgress& progress, uint32_t code = 0);
-// Advances to this fraction of the innermost range, and reports the progress.
-void MsProgressAdvance(MsProgress& progress, float done);
-void MsProgressRestart(MsProgress& progress);  // moves back to the start of the range, for another try
+void MsProgressAdvance(MsProgress& progress, float done);  // moves to this fraction of the innermost range, and reports
+void MsProgressRestart(MsProgress& progress);              // moves back to the start of the range, for another try
 
 class MsProgressShare {
 public:

@@ -16,13 +16,13 @@
 
 #include "Base/rtl/RtlMath.h"
 
-constexpr float kWorldUnit = 96;  // the width of a terrain cell; comments call this length a world unit
+constexpr float kWorldUnit = 96;  // the width of a terrain cell, which comments call a world unit
 
 constexpr Vec4 PartitionSquare(Vec2 center, float radius) {
     return {center.x - radius, center.y - radius, center.x + radius, center.y + radius};
 }
 
-// A rectangle of cells. The column `right` and the row `bottom` are just outside it.
+// A rectangle of cells. `right` and `bottom` are exclusive.
 struct PartitionCells {
     bool operator==(const PartitionCells&) const = default;
     bool IsEmpty() const { return left >= right || top >= bottom; }
@@ -40,26 +40,23 @@ struct PartitionRecord {
 };
 
 // The cells that the camera sees, from the map's visibility cache. Each of the two sets has a bit for each cell of a
-// square window around the camera. At level 0 a cell is two world units wide, and at each further level it is twice as
-// wide.
-constexpr uint32_t kPartitionWindowCells = 400;  // the width of the window at level 0
+// square window around the camera. At level 0 a cell is two world units wide, and each level doubles that.
+constexpr uint32_t kPartitionWindowCells = 400;  // per side, at level 0
 struct PartitionVisibleBits {
     // `column` and `row` are counted from the corner of the whole map, not of the window.
     bool Has(uint32_t level, uint32_t set, uint32_t column, uint32_t row) const;
 
-    // The cells at the partition's VisibilityLevel(); each row begins with a new word.
-    std::span<const uint32_t> sets[2];
-    int32_t originColumn, originRow;  // where the window begins, in world units from the map's north-west corner
+    std::span<const uint32_t> sets[2];  // at the partition's VisibilityLevel(); each row begins with a new word
+    int32_t originColumn, originRow;    // where the window begins, in world units from the map's north-west corner
 };
 
 // The part of a partition that doesn't depend on the type of its objects.
 class PartitionGrid {
 public:
-    // `units` is the width of a cell in world units: a power of two from 2 to 32. The grid has at most 255 columns and
-    // 255 rows.
+    // Cells are `units` world units wide: a power of two from 2 to 32. The grid has up to 255 of them per side.
     PartitionGrid(const Vec4& rect, uint32_t units);
 
-    PartitionCells ClipRect(const Vec4& rect) const;  // all 0 if `rect` is outside the grid or has no area
+    PartitionCells ClipRect(const Vec4& rect) const;  // all 0 if `rect` is outside or has no area
     uint32_t VisibilityLevel() const { return m_level; }
 
 protected:
@@ -75,7 +72,7 @@ class Partition : public PartitionGrid {
 public:
     Partition(const Vec4& rect, uint32_t units) : PartitionGrid(rect, units), m_cells(m_columns * m_rows) {}
 
-    // Adds an object, or moves it to other cells. An object outside the grid is in no cell.
+    // Adds an object or moves it. Outside the grid, an object is in no cell.
     void Update(T* object, const Vec4& rect) {
         PartitionCells now = ClipRect(rect);
         PartitionCells before = std::exchange((object->*Record).cells, now);
@@ -98,8 +95,8 @@ public:
         }
     }
 
-    // Visits each object in these cells only once. The cells are visited row by row from the north. The objects in a
-    // cell are visited in the order in which they were added.
+    // Visits each object in these cells once: row by row from the north, and within a cell in the order in which they
+    // were added.
     template <class Visitor>
     void VisitCells(PartitionCells cells, Visitor visitor) {
         ++m_visits;
@@ -110,8 +107,7 @@ public:
         VisitCells(ClipRect(rect), visitor);
     }
 
-    // Appends the objects in the visible cells around the camera: those that set 0 shows to `inSet0`, those that set 1
-    // shows to `inSet1`.
+    // Appends the objects in the visible cells around the camera. An object is listed once for each set that sees it.
     void GatherVisible(Vec2 camera, float viewDistance, const PartitionVisibleBits& bits, std::vector<T*>& inSet0,
                        std::vector<T*>& inSet1) {
         ++m_visits;
@@ -122,7 +118,7 @@ public:
                     VisitCell(cell, set, [&](T* object) { lists[set]->push_back(object); });
         });
     }
-    // Returns whether the previous GatherVisible listed the object for this set. Only valid until the next visit.
+    // Whether the last GatherVisible listed the object in this set. Only valid until the next visit.
     bool WasGathered(const T* object, uint32_t set) const {
         return m_visits && (object->*Record).visits[set] == m_visits;
     }

@@ -5,9 +5,9 @@
 
 #include "Base/rtl/RtlMath.h"
 
-// Returns how many times the outline runs around the point, counter-clockwise.
+// How many times the outline runs around the point, counter-clockwise.
 int32_t PolygonWindingNumber(Vec2 point, std::span<const Vec2> polygon);
 bool PolygonContainsPoint(Vec2 point, std::span<const Vec2> polygon);  // `polygon` mustn't be empty
 
-// Returns the mean of the corners, and the squared distance from there to the farthest corner.
+// The mean of the corners, and the squared distance of the farthest one from it.
 void PolygonCentroidRadius(std::span<const Vec2> polygon, Vec2& center, float& radiusSquared);

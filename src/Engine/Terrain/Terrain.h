@@ -1,5 +1,5 @@
-// The ground of a map: a grid of heights 96 units apart, cut into chunks of 32 x 32 cells. The terrain returns
-// altitudes, finds where lines hit the ground, and is drawn more finely near the viewer.
+// The ground of a map: a grid of heights 96 units apart, cut into chunks of 32 x 32 cells. It returns altitudes, finds
+// where lines hit the ground, and is drawn more finely near the viewer.
 //
 //     TrnTerrainPtr terrain = TrnImport(params, layer, textureNames, progress);
 //     TrnQueryAltitude(*terrain, {place, radius}, z);
@@ -8,8 +8,8 @@
 //     TrnCollectModels(*terrain, visible, models);
 //
 // The z axis points down: a smaller altitude is higher. Columns count from the west, rows from the north, where y is
-// largest. A cell is two triangles that meet on the diagonal from its north-east to its south-west corner. A graphics
-// device is only needed for updates, geosets and light textures. Use a terrain from one thread at a time.
+// largest. A cell is two triangles that meet on the diagonal from its north-east to its south-west corner. Only frames,
+// geosets and light textures need a graphics device. Use the terrain from one thread at a time.
 #pragma once
 
 #include <memory>
@@ -33,7 +33,7 @@ enum TrnFlags : uint32_t {
     kTrnHasShineTexture = 0x8,  // the first of the layer's files is the normal map of wet ground, not a ground texture
 };
 
-// Creating and destroying terrains.
+// Creating and destroying.
 struct TrnTerrain;
 void TrnDestroy(TrnTerrain* terrain);
 struct TrnDeleter {
@@ -41,7 +41,7 @@ struct TrnDeleter {
 };
 using TrnTerrainPtr = std::unique_ptr<TrnTerrain, TrnDeleter>;
 
-TrnTerrainPtr TrnCreate(const MapParams& params);  // level white ground at z = -100
+TrnTerrainPtr TrnCreate(const MapParams& params);  // level and white, at z = -100
 TrnTerrainPtr TrnImport(const MapParams& params, ByteCursor bloated, MapFileList textures, MsProgress& progress);
 // Expands a delivered terrain layer into the form that TrnImport reads, and appends it to `bloated`.
 bool TrnDataBloatRun(const MapParams& params, ByteCursor stripped, MsProgress& progress, Array<uint8_t>& bloated);
@@ -62,22 +62,21 @@ GridRect TrnGetSampleRect(const TrnTerrain& terrain);
 enum class TrnCellKind : uint32_t { kChunk, kSample };
 Vec2 TrnGetCellSize(TrnCellKind kind);
 bool TrnNearestSample(const TrnTerrain& terrain, Vec2 point, TrnSample& sample);
-// Moves the centre of `rect` to the nearest sample, and finds the samples under the rectangle. The result is extended
-// to multiples of `alignment`, a power of two. `span` gets the size of the rectangle in samples, including its parts
-// outside the terrain. Returns false if there are no samples under the rectangle.
+// Finds the samples under `rect`, after moving its centre to the nearest sample. The result is extended to multiples of
+// `alignment`, a power of two. `span` gets the rectangle's size in samples, even where it reaches beyond the terrain.
+// Returns false if there are no samples under it.
 bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t alignment, GridRect& samples,
                            TrnSample* center = nullptr, TrnSize* span = nullptr);
 
 const TiledGrid<float>& TrnGetHeights(const TrnTerrain& terrain);
 const TiledGrid<uint8_t>& TrnGetTypes(const TrnTerrain& terrain);  // the type of ground at each sample
 TiledGridIter<float> TrnMapCursorInit(const TrnTerrain& terrain, const GridRect& samples);
-// Walks through the types of ground.
-TiledGridIter<uint8_t> TrnMapByteCursorInit(const TrnTerrain& terrain, const GridRect& samples);
+TiledGridIter<uint8_t> TrnMapByteCursorInit(const TrnTerrain& terrain, const GridRect& samples);  // for TrnGetTypes
 // Copies the heights row by row, without the last column and row, which only repeat their neighbours.
 std::vector<float> TrnCopyHeights(const TrnTerrain& terrain, TrnSize& size);
 
-// Properties of the types of ground. Both lists have an entry for every type that occurs in the samples.
-constexpr uint32_t kTrnSurfaceCodeMask = 0x3C;  // the bits for the sound of footsteps; the other bits concern plants
+// Properties of the types. Both lists have an entry for every type that occurs in the samples.
+constexpr uint32_t kTrnSurfaceCodeMask = 0x3C;  // the sound of footsteps; the other bits concern plants
 std::span<const int32_t> TrnGetTypeSurfaces(const TrnTerrain& terrain);
 std::span<const uint16_t> TrnGetAverageColors(const TrnTerrain& terrain);  // RGB 565
 int32_t TrnGetSampleSurface(const TrnTerrain& terrain, TrnSample sample);
@@ -85,49 +84,50 @@ int32_t TrnGetSampleSurface(const TrnTerrain& terrain, TrnSample sample);
 // Finds the altitude of the highest ground under `disc`, whose radius counts as at least 1. If the disc misses the
 // terrain, returns false and sets `altitude` to 0.
 bool TrnQueryAltitude(const TrnTerrain& terrain, const Circle& disc, float& altitude, Vec3* normal = nullptr);
-// Returns a normal that points upward. Outside the terrain, this is the normal of the nearest cell.
+// Returns a normal that points upward. Outside the terrain, it is that of the nearest cell.
 Vec3 TrnQueryNormal(const TrnTerrain& terrain, Vec2 point);
 Vec3 TrnQueryMeanNormal(const TrnTerrain& terrain, const Circle& disc);
 
-// Lines hit the ground only from above. TrnIntersectSegment looks at most 40,000 units far, and shortens `length` if it
-// finds a hit.
+// Lines hit the ground only from above. TrnIntersectSegment looks at most 40,000 units far, and shortens `length` to
+// the hit.
 bool TrnIntersectSegment(const TrnTerrain& terrain, const Vec3& start, const Vec3& unitDirection, float& length);
 bool TrnIntersectSegmentFraction(const TrnTerrain& terrain, const Vec3& start, const Vec3& end, float& fraction);
 
-// These queries use the ground as it is drawn. Each query first does the pending work on which its result depends.
+// Queries on the ground as it is drawn. They first do the pending work that they depend on.
 bool TrnQueryAltitudeLod(TrnTerrain& terrain, const Circle& disc, float& altitude);
 // Appends the line's course along the ground, at least two points. Returns false if the line misses the terrain.
 bool TrnQueryLine(TrnTerrain& terrain, Vec2 from, Vec2 to, std::vector<Vec3>& points);
 
-// Collects the triangles under a decal. Returns false if the triangles haven't changed.
-using TrnArea = std::array<Vec2, 4>;  // the corners of a convex area, clockwise
+// Collects the triangles under a decal. Returns false if they haven't changed.
+using TrnArea = std::array<Vec2, 4>;  // convex, clockwise
 bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, GrGeosetSlot& slot);
 bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, GrGeosetSlot& slot);
 
-// The alpha of a light texture is 255 minus the light. So TrnIsPointLit returns true in full shadow, despite its name.
+// Sun and shadow. The alpha of a light texture is 255 minus the light, so TrnIsPointLit returns true in full shadow,
+// despite its name.
 bool TrnIsPointLit(const TrnTerrain& terrain, Vec2 point);
-// Returns a new handle for the light texture of the sample's chunk, which is 256 >> `level` texels wide. Returns null
-// if the chunk has no light texture yet.
+// Returns a new handle for the light texture of the sample's chunk, which is 256 >> `level` texels wide. Null while the
+// chunk has none.
 HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSample sample, uint32_t& level);
-// Sets the light on all ground and plants. This is called in every frame.
+// Sets the light on all ground and plants. Called in every frame.
 void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes fill, float fillIntensity,
                              const Vec3& direction);
 
-// Updates for each frame. If `run` is false, TrnUpdateFrame only notes where the viewer is.
+// Frames. Without `run`, TrnUpdateFrame only notes where the viewer is.
 void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3& target, bool run = true);
 void TrnUpdateFlush(TrnTerrain& terrain);  // does all pending work
 enum class TrnBudget : uint32_t { kPlay, kCinematic, kAll };
 void TrnSetUpdateBudget(TrnTerrain& terrain, TrnBudget budget);
 void TrnSetUpdateEnabled(TrnTerrain& terrain, bool isOn);
 
-// The chunks that can be seen. `rows` has a word for each row of chunks from `firstRow` on, and each word has a bit for
-// each column from `firstColumn` on. If `rows` is empty, all chunks count as visible.
+// The chunks that can be seen. `rows` has a word for each row of chunks from `firstRow` on, and in it a bit for each
+// column from `firstColumn` on. Without any rows, all chunks count as visible.
 struct TrnVisibleChunks {
     std::span<const uint32_t> rows;
     int32_t firstColumn = 0, firstRow = 0;
 };
-// Appends the models of the visible chunks, and returns the number of these models. The models belong to the terrain,
-// and are valid until its next update or the next query on the drawn ground.
+// Appends the models of the visible chunks, and returns how many. They belong to the terrain, and are valid until its
+// next update or the next query on the drawn ground.
 uint32_t TrnCollectModels(TrnTerrain& terrain, const TrnVisibleChunks& visible, std::vector<HGrModel>& models);
 
 // `source` returns the cube map that wet ground mirrors at a point. The cube map still belongs to the source. If
@@ -135,7 +135,7 @@ uint32_t TrnCollectModels(TrnTerrain& terrain, const TrnVisibleChunks& visible, 
 using TrnCubeMapSource = HGrTextureCube (*)(const Vec3& point);
 void TrnSetCubeMapSource(TrnTerrain& terrain, TrnCubeMapSource source);
 
-// Preferences apply to all terrains. If a terrain exists already, call TrnApplyPrefs for it.
+// Preferences apply to all terrains. Call TrnApplyPrefs for a terrain that exists already.
 enum class TrnPref : uint32_t {
     kReflections = 1,  // 0 to 3; only stored here
     kDetail = 2,       // 0 to 4
@@ -146,13 +146,13 @@ void TrnApplyPrefs(TrnTerrain& terrain);
 void TrnLodSetScale(TrnTerrain* terrain, float scale);  // draws the ground as finely as if it were `scale` times nearer
 void TrnSetRadiusMultiplier(uint32_t multiplier);  // multiplies the radius around the viewer in which ground is built
 
-// Special views of the terrain for developers.
+// For developers.
 enum class TrnTextureMode : uint32_t {
     kNormal,
-    kOverview,   // shows the texture from TrnSetOverviewTexture, stretched over the whole terrain
+    kOverview,   // the texture from TrnSetOverviewTexture, stretched over the whole terrain
     kShowShine,  // like kSolid, but only on ground that would shine
-    kSolid,      // shows the edges of the triangles
-    kPlain,      // the ground never shines
+    kSolid,      // with the edges of the triangles
+    kPlain,      // never shines
 };
 void TrnSetTextureMode(TrnTerrain& terrain, TrnTextureMode mode);
 void TrnSetOverviewTexture(TrnTerrain& terrain, HGrTexture texture);

@@ -12,7 +12,7 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Types.h"
 
-// A rectangle of samples, cells or chunks. The end column and the end row are just outside it.
+// A rectangle of samples, cells or chunks. endColumn and endRow are exclusive.
 struct GridRect {
     uint32_t column = 0, row = 0, endColumn = 0, endRow = 0;
 

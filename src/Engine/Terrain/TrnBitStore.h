@@ -1,5 +1,4 @@
-// Reads the bit fields of the delivered terrain, the highest bit of each byte first. Beyond the end of the data, all
-// bits are 0.
+// Reads the bit fields of the delivered terrain, the highest bit of each byte first. Beyond the end it reads zeros.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +9,7 @@ class TrnBitStore {
 public:
     explicit TrnBitStore(ByteCursor bytes) : m_bytes(bytes) {}
 
-    uint32_t Peek(uint32_t bits) const {  // `bits` is from 1 to 31
+    uint32_t Peek(uint32_t bits) const {  // 1 to 31
         uint64_t window = 0;
         for (size_t i = m_bit / 8; i < m_bit / 8 + 5; ++i) window = window << 8 | (i < m_bytes.size() ? m_bytes[i] : 0);
         return uint32_t(window << (24 + m_bit % 8) >> (64 - bits));

@@ -1,13 +1,13 @@
-// The chunks around the viewer, and everything that was computed and built for each of them. Chunks farther away have
-// no TrnChunk.
+// The chunks around the viewer, with everything that was computed and built for each. Chunks farther away have no
+// TrnChunk.
 #pragma once
 
 #include "Engine/Terrain/TrnChunkBox.h"
 #include "Engine/Terrain/TrnMap.h"
 
 enum class TrnDetail : uint8_t {
-    kChosen,  // distance and roughness decide how large the boxes are; one painted texture covers the chunk
-    kFull,    // all boxes are split down to single cells
+    kChosen,  // boxes chosen by distance and roughness, under one painted texture
+    kFull,    // all boxes split down to single cells
     kHigh,    // like kFull, and the device blends the ground textures on each cell
 };
 
@@ -22,26 +22,26 @@ struct TrnChunk {
     const TrnChunkBox& Drawn() const { return previous ? *previous : selection; }
 
     TrnChunkPlace place;
-    bool isBuilt = false;  // neighbouring chunks ignore this chunk until it is built
+    bool isBuilt = false;  // until then the neighbouring chunks ignore it
     TrnDetail detail = TrnDetail::kChosen;
-    uint32_t textureLevel = 0;  // how many times the size of the chunk's textures is halved
+    uint32_t textureLevel = 0;  // how many times its textures are halved
 
-    // These values are computed from the heights. The arrays have an entry for each box that can be split.
+    // Computed from the heights, for each box that can be split.
     bool isMeasured = false;
     std::array<uint8_t, kTrnSplittableBoxes> errors{};  // how badly two triangles would fit the box
     std::array<float, kTrnSplittableBoxes> summits{};   // the highest ground in the box: its smallest z
 
-    // How finely the chunk is drawn.
+    // Level of detail.
     TrnChunkBox selection;
     std::optional<TrnChunkBox> previous;  // drawn while the new selection has no triangles yet
     bool wasDecimated = false;
     bool needsIndices = false;  // the vertices are new, so new indices are needed even for the same selection
-    // For each side, some boxes of the neighbouring chunk there. Along the common edge, the neighbour's triangles have
-    // to be at least as small as these boxes, or there would be a crack.
+    // For each side, some boxes of the neighbour there. The neighbour has to cut its triangles at least as small as
+    // these boxes, or there would be a crack at the common edge.
     std::array<std::vector<uint16_t>, 4> requests;
     std::array<bool, 4> isRequestQueued{};
 
-    // The work lists that contain the chunk.
+    // Whether the chunk is in each of the work lists.
     bool isBuildQueued = false, isPredecimateQueued = false, isTextureQueued = false;
     bool isDecimationQueued = false, isEmissionQueued = false, isCommitQueued = false;
 
@@ -60,7 +60,7 @@ class TrnChunkTable {
 public:
     explicit TrnChunkTable(TrnSize size) : m_size(size), m_slots(size.columns * size.rows) {}
 
-    // Returns null if there is no such chunk, and also for places outside the table.
+    // Returns null for places outside the table, too.
     TrnChunk* Find(TrnChunkPlace place) const { return Has(place) ? m_slots[Index(place)].get() : nullptr; }
     TrnChunk* FindBuilt(TrnChunkPlace place) const {
         TrnChunk* chunk = Find(place);

@@ -8,13 +8,12 @@
 struct TrnChunkBox {
     bool IsSplit(uint32_t box) const { return box < kTrnSplittableBoxes && boxes[box]; }
     uint32_t LeafCount() const { return 1 + 3 * uint32_t(boxes.count()); }
-    // Returns `box` if its parent is split, and otherwise the leaf that contains `box`.
+    // Returns `box` if its parent is split, or else the leaf that contains it.
     uint32_t FindLeaf(uint32_t box) const {
         while (box > 0 && !boxes[TrnBoxParent(box)]) box = TrnBoxParent(box);
         return box;
     }
-    // Visits the leaves in an order in which each leaf touches the previous one, so that the device can reuse cached
-    // vertices.
+    // Each leaf touches the one before it, so that the device can reuse its cached vertices.
     template <class Visit>
     void ForEachLeaf(Visit&& visit, uint32_t box = 0) const {
         if (!IsSplit(box)) return visit(box);

@@ -68,7 +68,7 @@ private:
     std::vector<uint16_t> m_symbols;
 };
 
-// Numbers that are stored as differences from the smallest number.
+// Numbers that are stored as their difference from the smallest one.
 struct Field {
     explicit Field(TrnBitStore& bits) : base(int16_t(bits.Read(16))), width(bits.Read(4) + 1) {}
     int32_t Read(TrnBitStore& bits) const { return base + int32_t(bits.Read(width)); }

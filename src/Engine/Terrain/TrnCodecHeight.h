@@ -12,7 +12,7 @@
 #include "Base/rtl/ByteCursor.h"
 
 constexpr uint32_t kTrnLongestCode = 18, kTrnSymbolBits = 10;
-constexpr uint32_t kTrnSymbolZero = 512;     // a symbol is a difference plus this number
+constexpr uint32_t kTrnSymbolZero = 512;     // a symbol is a difference plus this
 constexpr uint32_t kTrnSymbolEscape = 1023;  // the difference follows as a separate field
 
 // Fills whole tiles, and advances the cursor past them. Returns false if a code table is invalid, or if the data ends

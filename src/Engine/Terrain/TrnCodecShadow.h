@@ -28,4 +28,4 @@ struct TrnFullShadows {
 };
 
 std::vector<uint8_t> TrnCodecShadowEncode(const TrnShadowImage& image);
-bool TrnCodecShadowDecode(ByteCursor runs, TrnShadowImage& image);  // false if the runs don't make up whole rows
+bool TrnCodecShadowDecode(ByteCursor runs, TrnShadowImage& image);  // false: the runs don't make up whole rows

@@ -17,8 +17,7 @@ enum TrnDataTag : uint8_t {
     kTrnTagTypeSurfaces = 5,
     kTrnTagBlendSelectors = 3,
     kTrnTagIntensity = 9,
-    // For each chunk: the size of the shadow's runs, the runs, and the cells in full shadow. Delivered layers may lack
-    // this record.
+    // For each chunk: the size of its runs, the runs, the cells in full shadow. Delivered layers may lack it.
     kTrnTagShadows = 7,
     kTrnTagShine = 3,  // optional; a spare byte, then a TrnShine
 };
@@ -28,14 +27,14 @@ struct [[gnu::packed]] TrnStrippedHeader {
     uint8_t mark : 2 = 2;
     uint8_t spacing = 96;
     uint8_t lastChunkRow, lastChunkColumn;
-    uint8_t elevation;         // the sun's elevation; 254 is straight above
+    uint8_t elevation;         // the sun's; 254 is straight above
     uint16_t shadowColor;      // RGB 565
     uint8_t ambient, diffuse;  // 255 stands for a strength of 2
 };
 
 // Wet ground: low places mirror their surroundings.
 struct TrnShine {
-    float normalScale = 1;  // the strength of the normal map
+    float normalScale = 1;  // strength of the normal map
     float height = 0;       // ground up to this height above the sea shines
     float scale = 0;        // the normal map repeats after this many units
     float strength = 0;     // 0: nothing shines

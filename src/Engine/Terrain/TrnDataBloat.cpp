@@ -49,7 +49,7 @@ private:
         m_in.Require(header.mark == kUsual.mark && header.spacing == kUsual.spacing);
         m_in.Require(m_rect.z - m_rect.x == float(m_size.columns) * kTrnCellSize &&
                      m_rect.w - m_rect.y == float(m_size.rows) * kTrnCellSize);
-        m_in.Fits(Samples(), 1);  // the types take a byte per sample, so a short file can't demand a huge grid
+        m_in.Fits(Samples(), 1);  // the types alone take a byte per sample, so a short file can't demand a huge grid
         m_elevation = float(header.elevation) * 282.74335f * 0.000021872265f;  // 254 becomes pi / 2
         m_out.Record(kTrnTagHeader, [&] {
             m_out.U32(m_size.columns).U32(m_size.rows).F32(float(header.radius) * kTrnChunkSize).F32(m_elevation);

@@ -112,7 +112,7 @@ private:
         grid.RepeatEdges();
     }
 
-    // Extends the tables to all types in use. Files may leave out entries at the end of a table if they are 0.
+    // Extends the tables to all types in use. Files may leave out the last entries if they are 0.
     void CoverAllTypes() {
         const size_t count = std::max<size_t>(std::ranges::max(Map().types.FullTiles()) + 1, Map().typeLayers.size());
         Map().typeLayers.resize(count);

@@ -30,7 +30,7 @@ public:
         const TrnBox& leaf = g_trnTables.boxes[leafNumber];
         const uint32_t parent = TrnBoxParent(box), inLeaf = RelativeTo(leafNumber, parent);
         // The diagonal between the two triangles rises to the east in the leaf itself, and in the second and third
-        // quarter of a box. In the first and fourth quarter, it falls.
+        // quarter of a box. In the other two it falls.
         const bool rises = inLeaf == 0 || TrnBoxPosition(parent) == 1 || TrnBoxPosition(parent) == 2;
         const bool isWestern = side == kTrnWest || side == (rises ? kTrnNorth : kTrnSouth);
         const uint32_t node = g_trnTables.boxes[inLeaf].roots[!isWestern];
@@ -40,7 +40,7 @@ public:
         Split(leaf, TrnNodeChild(node) + (TrnIsRowSide(side) == rises));
     }
 
-    // Carries out the forced splits. Each split may force others.
+    // Carries out the forced splits. Each of them may force more.
     void Finish() {
         for (; !m_forced.empty(); m_forced.pop_front()) ForceSplit(m_forced.front().box, m_forced.front().side);
     }
@@ -62,10 +62,10 @@ private:
         return owner && owner->selection.IsSplit(box.neighbours[side]);
     }
 
-    // Splits the triangles on one side of `box` until they are as fine as the neighbour on that side. `box` is the
-    // leaf, or a part of the leaf. `node` is a triangle that has a leg on that side.
+    // Splits the triangles on one side of `box` until they match the neighbour there. `box` is the leaf or a part of
+    // it. `node` is a triangle that has a leg on that side.
     void MatchSide(const TrnBox& leaf, uint32_t node, uint32_t box, TrnSide side) {
-        // For each side of a box, the two quarters that touch the side, in the order of the nodes.
+        // For each side of a box, the two quarters along it, in the order of the nodes.
         constexpr uint32_t kAlong[4][2] = {{2, 0}, {1, 3}, {0, 1}, {3, 2}};
         if (!IsNeighbourSplit(box, side)) return;
         SplitWithBase(leaf, node, box);
@@ -78,7 +78,7 @@ private:
             MatchSide(leaf, TrnNodeChild(along) + half, TrnBoxChild(box, kAlong[side][half]), side);
     }
 
-    // Splits a node. Returns true if the node didn't exist, so that its parent had to be split as well.
+    // Returns true if the node didn't exist, so that its parent had to be split as well.
     bool Split(const TrnBox& leaf, uint32_t node) {
         const bool isMissing = !m_set.IsPresent(leaf, node);
         if (isMissing) Split(leaf, TrnNodeParent(node));
@@ -141,8 +141,8 @@ void TrnChunkDecimate(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& w
     for (TrnSide side : kTrnSides) {
         TrnChunk* neighbour = table.Neighbour(chunk, side);
         if (!neighbour) continue;
-        // A request can add cuts to a neighbour's triangles, but can't remove any. So if a request is withdrawn, all
-        // triangles of the neighbour have to be cut again.
+        // Requests can add cuts to a neighbour's triangles, but not remove them. If a request is withdrawn, the
+        // neighbour has to start again.
         auto isWithdrawn = [&](uint16_t box) { return !std::ranges::count(chunk.requests[side], box); };
         if (std::ranges::any_of(requestsBefore[side], isWithdrawn)) QueueDecimation(neighbour, work);
         if (!neighbour->requests[TrnOpposite(side)].empty()) QueueRequests(*neighbour, TrnOpposite(side), work);

@@ -12,15 +12,15 @@ namespace {
 constexpr uint32_t kRenderLayer = 5;
 constexpr GridRect kChunkCells = {0, 0, kTrnChunkCells, kTrnChunkCells};
 
-// Returns a normal that points upward. It isn't normalized: its length is 2 on level ground, and larger on slopes.
+// Points upward. It isn't normalized: its length is 2 on level ground, and larger on slopes.
 Vec3 TrnVertexNormal(const TrnMap& map, uint32_t column, uint32_t row) {
     const TrnSlopes z(map.heights, column, row);
     return {(z.east - z.west) / kTrnCellSize, (z.north - z.south) / kTrnCellSize, -2};
 }
 
 void TrnFillLodVertices(std::vector<TrnLodVertex>& vertices, TrnChunkPlace place, const TrnMap& map) {
-    // Texture coordinates run from the centre of the first texel to the centre of the last texel, at the texture's
-    // finest level.
+    // Texture coordinates run from the centre of the first texel to that of the last one, at the texture's finest
+    // level.
     auto ramp = [](uint32_t cell) { return (1 + 2046 * float(cell) / kTrnChunkCells) / 2048; };
     for (const auto [x, y] : g_trnTables.vertices) {
         const uint32_t column = place.FirstColumn() + x, row = place.FirstRow() + y;
@@ -127,7 +127,7 @@ HGrModel CreateOutline(TrnChunkPlace place, const TrnMap& map) {
     return CreateInWorld({parts, walls.IsEmpty() ? 1u : 2u});
 }
 
-// Shows the pending geometry and material. The two only fit together if both or neither are for high detail.
+// Shows the pending geometry and material. They only fit together if both or neither are for high detail.
 void ShowPending(TrnChunk& chunk) {
     TrnPending<HGrGeoset>& geometry = chunk.pendingGeometry;
     TrnPending<HGrMaterial>& material = chunk.pendingMaterial;

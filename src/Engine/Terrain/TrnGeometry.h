@@ -20,5 +20,5 @@ struct TrnChunkVertices {  // only one of the lists is filled
 };
 
 void TrnFillVertices(TrnChunkVertices& vertices, const TrnChunk& chunk, const TrnTerrain& terrain);
-void TrnBuildGeometry(TrnChunk& chunk, const TrnChunkVertices& vertices);  // stores the result in pendingGeometry
+void TrnBuildGeometry(TrnChunk& chunk, const TrnChunkVertices& vertices);  // into pendingGeometry
 void TrnChunkCommit(TrnChunk& chunk, const TrnTerrain& terrain);  // shows the pending geometry, material and indices

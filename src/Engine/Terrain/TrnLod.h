@@ -1,6 +1,6 @@
 // The level of detail. Each chunk selects boxes by distance and roughness. Then each leaf box is cut into just enough
-// triangles to meet the finer boxes beside it without a crack. A cut may force another cut on the far side of an edge.
-// Within the chunk, this cut is made immediately; a neighbouring chunk gets a request. Finally, each chunk writes the
+// triangles to meet the finer boxes beside it without a crack. A cut may force another one on the far side of an edge:
+// within the chunk that happens immediately, while a neighbouring chunk gets a request. Finally, each chunk writes the
 // indices of its triangles.
 #pragma once
 
@@ -8,7 +8,7 @@
 
 #include "Engine/Terrain/TrnChunk.h"
 
-// The pending work, stage by stage. Everything here is done before the next selection is made.
+// The pending work, stage by stage. All of it is done before the next selection is made.
 struct TrnLodWork {
     struct Request {
         TrnChunkPlace from;
@@ -28,7 +28,7 @@ TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDeta
 
 using TrnBoxBits = std::bitset<kTrnSplittableBoxes>;
 TrnBoxBits TrnChunkSelect(const TrnChunk& chunk, const TrnMap& map, const Vec3& viewer);
-// Stores `boxes` as the chunk's selection, and queues all chunks whose triangles change as a result.
+// Stores the selection `boxes`, and queues the chunks whose triangles it changes.
 void TrnChunkPredecimate(TrnChunk& chunk, const TrnBoxBits& boxes, const TrnChunkTable& table, TrnLodWork& work);
 
 void TrnChunkDecimate(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& work);

@@ -46,8 +46,7 @@ void TrnMapComputeChunkBounds(TrnMap& map) {
 }
 
 bool TrnMapCellsUnder(const TrnMap& map, const Vec4& rect, GridRect& cells) {
-    // `rect` has to be the first argument: then std::max and std::min let a NaN in `rect` through, and the comparison
-    // fails.
+    // With `rect` as the first argument, std::max and std::min let a NaN through, which then fails the comparison.
     const Vec2 first = map.Offset({std::max(rect.x, map.rect.x), std::min(rect.w, map.rect.w)});
     const Vec2 last = map.Offset({std::min(rect.z, map.rect.z), std::max(rect.y, map.rect.y)});
     if (!(first.x < last.x && first.y < last.y)) return false;

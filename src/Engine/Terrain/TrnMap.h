@@ -1,5 +1,4 @@
-// The samples of a terrain: everything that its file says about single places. The samples don't change during the
-// game.
+// The samples of a terrain: everything that its file says about single places. They don't change during the game.
 #pragma once
 
 #include "Engine/Terrain/Terrain.h"
@@ -9,7 +8,7 @@ struct TrnChunkPlace {
     uint32_t column, row;
     bool operator==(const TrnChunkPlace&) const = default;
 
-    uint32_t FirstColumn() const { return column * kTrnChunkCells; }  // the chunk's first column of samples
+    uint32_t FirstColumn() const { return column * kTrnChunkCells; }  // in samples
     uint32_t FirstRow() const { return row * kTrnChunkCells; }
     GridRect Cells() const {
         return {FirstColumn(), FirstRow(), FirstColumn() + kTrnChunkCells, FirstRow() + kTrnChunkCells};
@@ -39,7 +38,7 @@ struct TrnMap {
         const Vec2 place = Place(column, row);
         return {place.x, place.y, heights.At(column, row)};
     }
-    // Returns how far a point is to the east and to the south of the north-west corner.
+    // Returns how far a point is from the north-west corner, eastward and southward.
     Vec2 Offset(Vec2 point) const { return {point.x - rect.x, rect.w - point.y}; }
     Vec4 SquareRect(uint32_t column, uint32_t row, uint32_t side) const {
         const Vec2 low = Place(column, row + side), high = Place(column + side, row);
@@ -64,7 +63,7 @@ struct TrnMap {
     std::vector<uint8_t> blendSelectors;  // two bits per cell, tile by tile
     std::vector<TrnChunkBounds> bounds;
     std::vector<TrnChunkShadow> shadows;
-    std::vector<uint8_t> typeLayers;  // indexed by type; higher layers are drawn over lower ones
+    std::vector<uint8_t> typeLayers;  // by type; higher layers are drawn over lower ones
     std::vector<int32_t> typeSurfaces;
 };
 

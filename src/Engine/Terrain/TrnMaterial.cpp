@@ -1,4 +1,5 @@
-// Makes a chunk's material from the built-in files, or the best other material for devices that can't use these files.
+// Makes a chunk's material from the built-in files. On devices that can't use these, makes the best one that they
+// support.
 
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrBuild.h"
@@ -12,14 +13,13 @@
 namespace {
 
 constexpr uint32_t kCapsUsesVertexShaders = 0x400000;
-// From this value of TrnPref::kDetail on, ground is filtered anisotropically, and wet ground has a normal map.
+// From this TrnPref::kDetail on, ground is filtered anisotropically, and wet ground has a normal map.
 constexpr int32_t kFineDetail = 3;
 constexpr uint32_t kClamped = kGrStageClampU | kGrStageClampV;
 constexpr uint32_t kLitByVertices = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
 constexpr uint32_t kProgramFlags = kGrMaterialLit | kGrMaterialTwoLights;
 
-// The pixel programs of the ground. v0 is the full light, v1 the light without the sun; the light texture blends the
-// two.
+// The pixel programs of the ground. v0 is the full light, v1 the light without the sun; the light texture blends them.
 constexpr std::string_view kHighGround = R"(
     tex t0
     tex t1
@@ -37,7 +37,7 @@ constexpr std::string_view kLowGround = R"(
     lrp r1, t1.a, v1, v0
     mul r0, t0, r1)";
 
-// The vertex program of the second pass, which adds the shine. The output colour says how wet the ground is. r0 is the
+// The vertex program of the second pass, which adds the shine. Its output colour says how wet the ground is. r0 is the
 // position, r1 the direction to the eye.
 constexpr std::string_view kWetness = R"(
     dp4 oPos.x, position, grWorldViewProjT0
@@ -155,7 +155,7 @@ private:
         return stages;
     }
 
-    using Pair = std::array<GrBuiltInMaterial, 2>;  // the second material is twice as bright
+    using Pair = std::array<GrBuiltInMaterial, 2>;  // the second is twice as bright
     HGrMaterial FromFile(const Pair& high, const Pair& low, std::initializer_list<HGrTexture> shine = {}) const {
         std::vector<HGrTexture> textures(m_isHigh ? 3 : 1, m_ground);
         textures.push_back(m_light);
@@ -210,7 +210,7 @@ private:
         return WithShinePass(kUnevenVertices, kUnevenPixels, {{slopes}, {slopes}, {slopes}, {around}});
     }
 
-    // Returns the material if the device supports it. Each kind of material is only tried once.
+    // Returns the material if the device supports it. Each kind is only tried once.
     template <class Make>
     static HGrMaterial Try(std::optional<bool>& isTaken, Make make) {
         if (isTaken == false) return nullptr;

@@ -17,7 +17,7 @@ Circle AtLeastOneWide(const Circle& disc) {
     return {disc.center, std::max(disc.radius, 1.0f)};
 }
 
-// The triangle of the grid under a point. Outside the terrain, this is a triangle of the nearest cell.
+// The triangle of the grid under a point. Outside the terrain, a triangle of the nearest cell.
 struct Facet {
     Facet(const TrnMap& map, Vec2 point) {
         auto limit = [](float distance, uint32_t cells) {
@@ -26,8 +26,8 @@ struct Facet {
         const Vec2 offset = map.Offset(point);
         const uint32_t column = limit(offset.x, map.size.columns), row = limit(offset.y, map.size.rows);
         const Vec2 inside = {offset.x - float(column) * kTrnCellSize, offset.y - float(row) * kTrnCellSize};
-        // The second triangle of a cell is the first one, rotated by 180°. `turn` and `start` say which one it is,
-        // because a branch would often be mispredicted.
+        // Seen from its right angle, the second triangle is the first one rotated by 180°. The choice between them is
+        // computed as a factor, because a branch would often be mispredicted.
         const uint32_t isSecond = inside.x + inside.y > kTrnCellSize, isFirst = 1 - isSecond;
         const float turn = float(isFirst) - float(isSecond), start = kTrnCellSize * float(isSecond);
         const Vec2 way = {start + turn * inside.x, start + turn * inside.y};
@@ -42,7 +42,7 @@ struct Facet {
 
     float altitude;
     Vec2 slope;
-    float room;  // the distance from the point to the triangle's nearest edge
+    float room;  // distance from the point to the triangle's nearest edge
 };
 
 // Finds the highest ground under a disc, triangle by triangle.
@@ -62,7 +62,7 @@ struct Summit {
 
     void AddCells(const TrnMap& map, const GridRect& cells) {
         cells.ForEach([&](uint32_t column, uint32_t row) {
-            // Skips a triangle that the disc doesn't reach: a small disc seldom lies across the diagonal.
+            // A small disc seldom reaches across the diagonal.
             const Vec2 way = disc.center - map.Place(column + 1, row);
             const float beyond = way.x - way.y, reach = 1.42f * disc.radius;
             const auto [first, second] = TrnCellTriangles(map, column, row);
@@ -108,8 +108,8 @@ float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
             summit = std::min({summit, start.z, end.z});
             continue;
         }
-        // Computes from the point of the edge that is nearest to the centre. In the usual quadratic formula, the
-        // squares of a long edge would leave no precision for a small disc.
+        // Solved from the point of the edge that is nearest to the centre. In the usual quadratic formula, the squares
+        // of a long edge would leave no precision for a small disc.
         const Vec2 along = TrnFlat(edge), toCenter = disc.center - TrnFlat(start);
         const float square = Vec2Dot(along, along), aside = Vec2Cross(along, toCenter);
         const float within = disc.radius * disc.radius * square - aside * aside;
@@ -123,7 +123,7 @@ float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
 
 bool TrnQueryAltitude(const TrnTerrain& terrain, const Circle& disc, float& altitude, Vec3* normal) {
     Summit summit = {AtLeastOneWide(disc), normal != nullptr};
-    // Uses a shortcut for most small discs, which lie within one triangle.
+    // Most small discs lie within one triangle.
     if (const Facet facet(terrain.map, disc.center); facet.room > summit.disc.radius) {
         summit.altitude = facet.altitude - summit.disc.radius * Vec2Length(facet.slope);
         summit.normals = {facet.slope.x, facet.slope.y, -1};

@@ -8,7 +8,7 @@ namespace {
 constexpr size_t kMostPoints = 16383;  // a larger decal loses its southern part
 
 // Collects the drawn triangles for which `touches(triangle)` returns true. Only triangles near `bounds` are tested. The
-// result is valid until the next call, which uses the same memory: moving decals need this in every frame.
+// result is valid until the next call: its memory is reused, because moving decals call this in every frame.
 template <class Touches>
 std::span<const Vec3> CollectTriangles(TrnTerrain& terrain, const Vec4& bounds, Touches touches) {
     static std::vector<Vec3> s_points;

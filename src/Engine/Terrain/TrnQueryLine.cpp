@@ -1,4 +1,4 @@
-// Where a segment in the air hits the ground, and how a line on the map runs over the ground.
+// Lines: where a segment in the air hits the ground, and how a line on the map runs over it.
 
 #include "Engine/Services/GridWalker.h"
 #include "Engine/Terrain/TrnTerrain.h"
@@ -18,8 +18,8 @@ bool BeginChunks(GridWalker& walker, const TrnMap& map, Vec2 from, Vec2 to) {
 struct Segment {
     Vec2 At(float fraction) const { return TrnFlat(start + (end - start) * fraction); }
 
-    // Returns the fraction at which the segment passes down through a plane. `first` and `last` are the heights of the
-    // segment's ends above the plane.
+    // The fraction at which the segment passes down through a plane. `first` and `last` are the heights of its ends
+    // above the plane.
     static std::optional<float> Descent(float first, float last) {
         if (!(first >= 0 && last <= 0)) return {};
         return first > last ? first / (first - last) : 0;
@@ -63,7 +63,7 @@ public:
     Tracer(Vec2 from, Vec2 to) : m_from(from), m_way(to - from) {}
 
     void Trace(const TrnMap& map, const TrnChunk& chunk, std::vector<Vec3>& points) const {
-        // Keeps its memory between calls, because the camera needs this in every frame.
+        // Reused, because the camera calls this in every frame.
         static std::vector<std::pair<double, Vec3>> s_crossings;
         s_crossings.clear();
         auto enterBox = [&](uint32_t, const Vec4& rect) {

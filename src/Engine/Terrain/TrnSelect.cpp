@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr uint32_t kNoticeableGain = 6;  // a box is split if this lowers the error by more than this number
+constexpr uint32_t kNoticeableGain = 6;  // a box is split if that lowers the error by more than this
 constexpr uint32_t kWorstError = 40;     // a box with a larger error is split at any distance
-// From this measure of the distance on, a whole chunk can be a single box, so greater distances make no difference.
+// From this measure on, the distance makes no difference: a whole chunk can be one box already.
 constexpr float kFarthestMeasure = 48;
 constexpr uint32_t kCoarsestTextures = 3;
 
@@ -63,8 +63,8 @@ public:
 private:
     bool IsFineEnough(uint32_t number) const {
         if (m_errors[number] > kWorstError) return false;
-        // If the box is too large for its distance, finds out whether smaller boxes would lower the error noticeably.
-        // Below the box's own children, only those in the north-west corner are examined.
+        // If the distance calls for smaller boxes, find out whether they would lower the error noticeably. Below the
+        // box's own children, only those in the north-west corner are examined.
         const uint32_t allowed = AllowedSide(g_trnTables.boxes[number]);
         for (uint32_t parent = number; g_trnTables.boxes[parent].side > allowed; parent = TrnBoxChild(parent))
             for (uint32_t position = 0; position < 4; ++position)
@@ -116,8 +116,7 @@ TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDeta
     const Vec4 rect = map.SquareRect(chunk.place.FirstColumn(), chunk.place.FirstRow(), kTrnChunkCells);
     const float distance =
         std::max({0.0f, rect.x - viewer.x, viewer.x - rect.z, rect.y - viewer.y, viewer.y - rect.w}) * s_inverseScale;
-    // `near` is slightly less than a half or a whole chunk, so that a chunk at exactly that distance doesn't count as
-    // near.
+    // Slightly less than a half or a whole chunk, so that a chunk at exactly this distance doesn't count as near.
     const bool hasHighDetail = textureDetail >= 2;
     const float near = hasHighDetail ? 3071.6929f : 1535.6929f;
     const uint32_t level = MathCeilUInt(std::clamp((distance - near) / kTrnChunkSize, 0.0f, float(kCoarsestTextures)));

@@ -29,8 +29,8 @@ void TrnTablesBuildTree(TrnTables& tables) {
     tables.nodes[0].corners = {northWest, northEast, southWest};
     tables.nodes[1].corners = {southEast, southWest, northEast};
 
-    // Each hypotenuse belongs to two nodes, if opposite borders of the chunk count as one border. The two nodes find
-    // each other by the midpoint of the hypotenuse.
+    // Two nodes share each hypotenuse, if opposite borders of the chunk count as one. They find each other by its
+    // midpoint.
     std::vector<uint16_t> firstAt(4 * kSide * kSide, kNone);
     for (uint16_t n = 0; n < kTrnNodes; ++n) {
         TrnNode& node = tables.nodes[n];
@@ -52,8 +52,8 @@ void TrnTablesBuildTree(TrnTables& tables) {
     }
 }
 
-// Returns the box with this side length that contains the cell (x, y). Coordinates beyond the border continue in the
-// next chunk.
+// Returns the box with this side length that contains the cell. Beyond the border, the coordinates continue in the next
+// chunk.
 uint16_t FindBox(uint32_t x, uint32_t y, uint32_t side) {
     uint32_t box = 0;
     for (uint32_t half = kSide / 2; half >= side; half /= 2)
@@ -78,7 +78,7 @@ void TrnTablesBuildBoxes(TrnTables& tables) {
     }
 
     for (uint16_t n = 0; n < kTrnNodes; ++n) {
-        if (LevelOf(n) % 2 == 0) continue;  // the node's hypotenuse isn't the diagonal of a box
+        if (LevelOf(n) % 2 == 0) continue;  // its hypotenuse isn't the diagonal of a box
         const auto [apex, left, right] = tables.nodes[n].corners;
         const uint32_t x = std::min(left.x, right.x), y = std::min(left.y, right.y);
         tables.boxes[FindBox(x, y, kSide >> LevelOf(n) / 2)].roots[apex.x != x] = n;

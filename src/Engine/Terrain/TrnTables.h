@@ -1,10 +1,9 @@
-// The shape that all chunks share, whatever their heights. A chunk is a square of 32 x 32 cells with x eastward and y
-// southward.
+// The shape that all chunks share, whatever their heights: a square of 32 x 32 cells with x eastward and y southward.
 //
-// A quadtree of boxes divides the chunk down to single cells: box q has the children 4q + 1 to 4q + 4, row by row. A
-// binary tree of right triangles divides the chunk down to half cells: node n has the children 2n + 2 and 2n + 3. Every
-// box uses the same tree of triangles, scaled down to its size. Vertices are numbered from coarse to fine, so coarse
-// ground needs only the front of the vertex buffer.
+// A quadtree of boxes divides it down to single cells: box q has the children 4q + 1 to 4q + 4, row by row. A binary
+// tree of right triangles divides it down to half cells: node n has the children 2n + 2 and 2n + 3. Every box uses the
+// same tree of triangles, scaled down to its size. Vertices are numbered from coarse to fine, so coarse ground needs
+// only the front of the vertex buffer.
 #pragma once
 
 #include <array>
@@ -17,12 +16,12 @@ constexpr uint32_t kTrnAllSides = 0xF;  // a bit for each side
 constexpr TrnSide TrnOpposite(TrnSide side) { return TrnSide(side ^ 1); }
 constexpr bool TrnIsRowSide(TrnSide side) { return side >= kTrnNorth; }
 
-constexpr uint32_t kTrnChunkSamples = 33;  // the number of samples along each side
+constexpr uint32_t kTrnChunkSamples = 33;  // along each side
 constexpr uint32_t kTrnVertices = kTrnChunkSamples * kTrnChunkSamples;
 constexpr uint32_t kTrnNodes = 4094;
 constexpr uint32_t kTrnBoxes = 1365, kTrnSplittableBoxes = 341;
 
-constexpr uint32_t TrnNodeChild(uint32_t node) { return 2 * node + 2; }  // returns the first child
+constexpr uint32_t TrnNodeChild(uint32_t node) { return 2 * node + 2; }  // the first child
 constexpr uint32_t TrnNodeParent(uint32_t node) { return node / 2 - 1; }
 constexpr uint32_t TrnBoxChild(uint32_t box, uint32_t position = 0) { return 4 * box + 1 + position; }
 constexpr uint32_t TrnBoxParent(uint32_t box) { return (box - 1) / 4; }
@@ -35,17 +34,17 @@ struct TrnVertex {
 struct TrnNode {
     std::array<TrnVertex, 3> corners;  // the right angle, then the ends of the hypotenuse; clockwise on the map
     uint16_t base;                     // the node across the hypotenuse; at the border, its number in the next chunk
-    bool isOnBorder;                   // a side of the triangle lies on the chunk's border
+    bool isOnBorder;                   // one of its sides lies on the chunk's border
 };
 
 struct TrnBox {
     uint8_t x, y, side;
     uint8_t borders;    // a bit for each side that lies on the chunk's border
-    uint16_t firstBit;  // where the box's triangles begin in TrnChunkBox::triangles; child boxes reuse the same bits
-    // The boxes of the same size beside this one; at the border, their numbers in the next chunk.
+    uint16_t firstBit;  // the first of its triangles in TrnChunkBox::triangles; its children reuse the same bits
+    // The boxes of the same size beside it; at the border, their numbers in the next chunk.
     std::array<uint16_t, 4> neighbours;
     std::array<uint16_t, 2> roots;  // the two nodes of the chunk's tree that cover the box, the western one first
-    std::array<uint8_t, 4> curve;   // the positions of the child boxes, in the order of a closed Hilbert curve
+    std::array<uint8_t, 4> curve;   // the positions of its children, in the order of a closed Hilbert curve
 
     bool IsOnBorder(TrnSide toward) const { return borders >> toward & 1; }
     uint32_t SplittableNodes() const { return 2u * side * side - 2; }

@@ -1,6 +1,6 @@
 // The pending work of a terrain, which is spread over many frames. Tasks that became due together share a generation.
-// The oldest generation is done first. Within a generation, one kind of task is done after the other, because each kind
-// uses the results of the previous kinds.
+// The oldest generation is done first, and within it one kind of task after the other, because each kind uses the
+// results of those before it.
 #pragma once
 
 #include <deque>

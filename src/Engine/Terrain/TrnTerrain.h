@@ -1,4 +1,4 @@
-// The internals of the terrain. The samples are in TrnMap.h. The chunks around the viewer (TrnChunk.h) choose their
+// The internals of the terrain. Its samples are in TrnMap.h. The chunks around the viewer (TrnChunk.h) choose their
 // triangles (TrnLod.h), get textures (TrnTex.h) and become models (TrnGeometry.h), in steps that TrnUpdate.h schedules.
 #pragma once
 
@@ -17,6 +17,5 @@ struct TrnTerrain {
     TrnUpdate update;
 };
 
-// Returns the size of the terrain in cells. It consists of whole chunks, so it may reach beyond `rect` in the east and
-// south.
+// In whole chunks, so the terrain may reach beyond `rect` in the east and south.
 TrnSize TrnComputeSize(const Vec4& rect);

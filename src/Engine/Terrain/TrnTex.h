@@ -1,6 +1,6 @@
-// The textures and materials of a terrain. One chunk at a time gets a light texture (TrnTexLight.h). Unless the chunk
-// is in high detail, it also gets a painting of its grounds (TrnTexBlend.h). Then it gets a material that shows these
-// textures on this device (TrnMaterial.cpp).
+// The textures and materials of a terrain. One chunk at a time gets a light texture (TrnTexLight.h) and, unless it is
+// in high detail, a painting of its grounds (TrnTexBlend.h). Then it gets a material that shows both on this device
+// (TrnMaterial.cpp).
 #pragma once
 
 #include "Engine/Terrain/TrnChunk.h"
@@ -10,7 +10,7 @@
 
 struct TrnLight {
     float ambient = 0.55f, diffuse = 0.7f;
-    float elevation = 0.6981317f;  // the sun's elevation, in radians
+    float elevation = 0.6981317f;  // of the sun, in radians
     uint16_t shadowColor = 0;      // RGB 565
 };
 
@@ -38,10 +38,9 @@ struct TrnTexState {
     std::vector<uint16_t> averageColors;
     TrnAtlas atlas;
 
-    // These textures are created when first needed: a terrain that only answers queries never touches the graphics
-    // layer.
+    // Created when first needed: a terrain that only answers queries never touches the graphics layer.
     Owned<HGrTexture> atlasTexture, shineTexture, overview;
-    // Whether the device accepts these ways to draw the ground. Old devices may refuse them. Empty: not tried yet.
+    // Ways to draw that an old device may refuse. Empty: not tried yet.
     std::optional<bool> takesHighProgram, takesHighStates, takesLowProgram;
     TrnTexWork work;
 };

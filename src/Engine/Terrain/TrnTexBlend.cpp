@@ -9,7 +9,7 @@ constexpr uint32_t kDxt1Bytes = 8;
 constexpr uint64_t kOpaque = UINT64_MAX;
 constexpr uint64_t kLowIndexBits = 0x55555555;
 
-// A DXT1 block only has four colours if its first colour is the larger number.
+// A DXT1 block only has four colours if the first is the larger number.
 uint64_t PackColors(uint64_t first, uint64_t second, uint64_t indices) {
     if (first < second) return second | first << 16 | (indices ^ kLowIndexBits) << 32;
     return first | second << 16 | (first == second ? 0 : indices << 32);
@@ -32,7 +32,7 @@ TrnTexels DecodeColors(uint64_t half) {
     return texels;
 }
 
-// Blends DXT3 blocks, the lowest first, into a DXT1 block. The blocks are only decoded if they really mix.
+// Blends DXT3 blocks, the lowest first, into a DXT1 block. They are only decoded if they really mix.
 uint64_t TrnTexCompositeBlock(std::span<const uint8_t* const> blocks) {
     auto alphasOf = [](const uint8_t* block) { return ImgLoad<uint64_t>(block); };
     size_t lowest = blocks.size() - 1;
@@ -55,7 +55,7 @@ uint64_t TrnTexCompositeBlock(std::span<const uint8_t* const> blocks) {
     return TrnTexEncodeBC1(texels);
 }
 
-// Averages four blocks of the next larger level. If that level has only one block, this block is used four times.
+// Averages four blocks of the next larger level. If that has only one block, it counts as all four.
 uint64_t TrnTexDownsampleEncodeBlock(const uint8_t* above, uint32_t blocksAbove, uint32_t x, uint32_t y) {
     TrnTexels texels;
     for (uint32_t quarter = 0; quarter < 4; ++quarter) {
@@ -113,8 +113,7 @@ TrnCellLayers TrnTexCellLayers(const TrnMap& map, uint32_t column, uint32_t row,
 }
 
 uint64_t TrnTexEncodeBC1(const TrnTexels& texels) {
-    // The two colours are those of the darkest and the brightest texel. Of equally bright texels, the column decides,
-    // then the row.
+    // The two colours are those of the darkest and the brightest texel. Among equals, the column decides, then the row.
     std::array<uint32_t, 16> lumas;
     uint32_t lowest = UINT32_MAX, highest = 0;
     for (uint32_t i = 0; i < texels.size(); ++i) {
@@ -183,7 +182,7 @@ ImgPicture TrnTexBlendHiPaint(const TrnAtlas& atlas, TrnTextureList textures) {
 }
 
 TrnCellCoords TrnTexBlendHiCell(const TrnAtlas& atlas, const TrnCellLayers& cell) {
-    // Each picture has a mirrored border, so that texture filters don't reach into the next picture.
+    // Each picture has a mirrored border, so that texture filters don't reach into the next one.
     constexpr float kQuadrant = kSlotSide / 2, kRim = 8.5f, kExtent = kQuadrant - 2 * kRim;
     const Vec2 texel = {1 / float(atlas.columns * kSlotSide), 1 / float(atlas.rows * kSlotSide)};
     TrnCellCoords coords;

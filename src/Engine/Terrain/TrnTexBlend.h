@@ -1,6 +1,6 @@
 // Blends the grounds that meet in a cell. The lowest layer among the cell's corners covers the whole cell, and each
-// higher layer covers the corners that have it. For distant chunks, the result is painted into one texture. Near chunks
-// get the coordinates of the grounds' pictures in an atlas, and the device blends the pictures.
+// higher layer covers the corners that have it. For distant chunks this is painted into one texture. Near chunks get
+// the coordinates of the pictures in an atlas, and the device blends them.
 #pragma once
 
 #include "Base/rtl/Random.h"
@@ -11,8 +11,7 @@ struct TrnCellLayers {
     struct Layer {
         uint8_t type, corners;
     };
-    // The lowest layer comes first; a fourth layer is left out. The first layer covers the whole cell, so its `corners`
-    // only select a picture.
+    // The lowest first; a fourth is left out. The first covers the whole cell: its `corners` only select a picture.
     std::array<Layer, 3> layers;
     uint32_t count;
 };
@@ -23,8 +22,7 @@ TrnCellLayers TrnTexCellLayers(const TrnMap& map, uint32_t column, uint32_t row,
 
 using TrnTextureList = std::span<const TrnTexFileEntry>;  // a type without a texture uses the first one
 
-// These functions paint distant chunks as DXT1 textures of 32 x 32 cells. `level` is filled with the pictures that the
-// cells have for `cellLevel`.
+// Painting distant chunks: DXT1 textures of 32 x 32 cells. `level` is filled with the cells' pictures of `cellLevel`.
 void TrnTexBlendLoRows(uint8_t* level, uint32_t cellLevel, uint32_t firstRow, uint32_t endRow, const TrnMap& map,
                        TrnChunkPlace place, TrnTextureList textures, RandomPm& variants);
 void TrnTexBlendLoMips(const ImgView& picture, uint32_t firstLevel);  // fills the levels from `firstLevel` on
@@ -32,7 +30,7 @@ void TrnTexBlendLoMips(const ImgView& picture, uint32_t firstLevel);  // fills t
 struct TrnTexel {  // the channels of an RGB 565 colour
     uint8_t blue, green, red;
 };
-using TrnTexels = std::array<TrnTexel, 16>;         // the texels of a block, row by row
+using TrnTexels = std::array<TrnTexel, 16>;         // row by row
 uint64_t TrnTexEncodeBC1(const TrnTexels& texels);  // fast rather than accurate
 
 // The atlas of ground textures: a blank slot, then one for each texture.
@@ -41,5 +39,5 @@ struct TrnAtlas {
     uint32_t textures, columns, rows;
 };
 ImgPicture TrnTexBlendHiPaint(const TrnAtlas& atlas, TrnTextureList textures);
-using TrnCellCoords = std::array<std::array<Vec2, 3>, 4>;  // indexed by corner, then by picture
+using TrnCellCoords = std::array<std::array<Vec2, 3>, 4>;  // by corner, then by picture
 TrnCellCoords TrnTexBlendHiCell(const TrnAtlas& atlas, const TrnCellLayers& cell);

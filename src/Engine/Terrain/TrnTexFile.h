@@ -1,8 +1,7 @@
-// The texture of one kind of ground: 256 x 256 DXT3, four pictures of one cell each. The alphas of the pictures are the
-// shapes in which this ground covers a lower one: the southern half, the north-east corner, the western half, the
-// south-east corner. The file is expanded when it is first used. The expanded file holds the texture with all levels, a
-// chunk file with the average colour and a small picture for each set of corners, and a trailer that says where the
-// chunk file begins.
+// The texture of one kind of ground: 256 x 256 DXT3, four pictures of one cell each. Their alphas are the shapes in
+// which this ground covers a lower one: the southern half, the north-east corner, the western half, the south-east
+// corner. The file is expanded when it is first used. It then holds the texture with all levels, a chunk file with the
+// average colour and a small picture for each set of corners, and a trailer that says where the chunk file begins.
 #pragma once
 
 #include <string>
@@ -10,15 +9,14 @@
 #include "Engine/Image/Image.h"
 
 constexpr ImgSize kTrnTextureSize = {256, 256};
-// A cell's picture has 8 x 8 blocks in the first level, and one block in the last.
-constexpr uint32_t kTrnCellLevels = 4;
+constexpr uint32_t kTrnCellLevels = 4;  // a cell's picture has 8 x 8 blocks in the first level, and one in the last
 constexpr uint32_t kTrnDxt3Bytes = 16;
 
-// A cell's corners are bits: 1 north-west, 2 north-east, 4 south-west, 8 south-east. Each set of corners is covered by
-// one or two pictures.
+// A cell's corners are bits: 1 north-west, 2 north-east, 4 south-west, 8 south-east. One or two pictures cover each
+// set.
 struct TrnQuadrant {
     uint8_t number;
-    bool isTurned;  // rotated by 180°
+    bool isTurned;  // by 180°
 };
 std::span<const TrnQuadrant> TrnTexShapeOf(uint32_t corners);
 constexpr uint8_t kTrnPlainShapes[] = {12, 2, 5, 8};  // the set of corners that each picture covers if it isn't turned

@@ -39,8 +39,7 @@ private:
 
     int32_t m_bits;  // the width of a texel in shadow bits
     bool m_isSoftened, m_hasAny = false;
-    // The shadow bits of the cell and of the eight cells around it.
-    std::array<uint32_t, 3 * kTrnShadowCellBits> m_rows;
+    std::array<uint32_t, 3 * kTrnShadowCellBits> m_rows;  // the shadow bits of the cell and the eight around it
 };
 
 void LightCell(TrnLightTexels& light, uint32_t x, uint32_t y, const TrnMap& map, TrnChunkPlace place,
@@ -61,7 +60,8 @@ void LightCell(TrnLightTexels& light, uint32_t x, uint32_t y, const TrnMap& map,
         }
 }
 
-// Encodes the alpha half of a DXT5 block. Also stores the average of each 2 x 2 texels in `light`, for the next level.
+// Encodes the alpha half of a DXT5 block. Also stores the averages of each 2 x 2 texels in `light`, where the next
+// level finds them.
 uint64_t TrnTexEncodeLightBlock(TrnLightTexels& light, uint32_t blockX, uint32_t blockY) {
     constexpr uint64_t kIndices[] = {0, 2, 3, 4, 5, 6, 7, 1};
     std::array<uint32_t, 16> texels;

@@ -13,9 +13,9 @@ struct TrnLightTexels {
     std::vector<uint8_t> texels;
 };
 
-// Fills the rows of cells from `firstRow` on, up to but not including `endRow`.
+// Fills the rows of cells from `firstRow` up to `endRow`.
 void TrnTexLightPass(TrnLightTexels& light, uint32_t firstRow, uint32_t endRow, const TrnMap& map, TrnChunkPlace place,
                      const TrnShadowImage& shadows);
-// Makes a DXT5 picture with all levels. The picture's colour is that of the shadows, its alpha is 255 minus the light.
-// Overwrites the texels.
+// Makes a DXT5 picture with all levels. Its colour is that of the shadows, its alpha is 255 minus the light. Overwrites
+// the texels.
 ImgPicture TrnTexLightEncode(TrnLightTexels& light, uint16_t shadowColor);

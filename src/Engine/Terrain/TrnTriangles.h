@@ -1,5 +1,5 @@
-// The ground's triangles in world coordinates, for the queries: either the two triangles of a cell, or the triangles
-// with which a chunk is drawn.
+// The ground's triangles in world coordinates, for the queries: those of single cells, and those that a chunk is drawn
+// with.
 #pragma once
 
 #include <cmath>
@@ -16,7 +16,7 @@ inline bool TrnRectsOverlap(const Vec4& a, const Vec4& b) {
 }
 inline Vec3 TrnUpwardNormal(Vec2 slope) { return MathVec3Normalize({slope.x, slope.y, -1}); }
 
-// A triangle whose corners run clockwise on a map with north at the top.
+// Clockwise on a map with north at the top.
 struct TrnTriangle {
     Vec2 Start(uint32_t edge) const { return TrnFlat(corners[edge]); }
     Vec3 Edge(uint32_t edge) const { return corners[(edge + 1) % 3] - corners[edge]; }
@@ -41,7 +41,7 @@ inline std::array<TrnTriangle, 2> TrnCellTriangles(const TrnMap& map, uint32_t c
     return {{{map.Point(column, row), northEast, southWest}, {map.Point(column + 1, row + 1), southWest, northEast}}};
 }
 
-// Visits the boxes and triangles with which a chunk is drawn, from coarse to fine. `enterBox(number, rect)` and
+// Visits the boxes and triangles that a chunk is drawn with, from coarse to fine. `enterBox(number, rect)` and
 // `enterTriangle(triangle, isSplit)` return whether to look inside.
 template <class EnterBox, class EnterTriangle>
 void TrnWalkDrawn(const TrnMap& map, const TrnChunk& chunk, EnterBox&& enterBox, EnterTriangle&& enterTriangle,

@@ -7,7 +7,7 @@ constexpr float kHalfChunk = kTrnChunkSize / 2;
 
 uint32_t s_radiusMultiplier = 1;
 
-// Functions that queue work.
+// Queuing.
 
 void QueueOnce(TrnUpdate& update, TrnTaskKind kind, const TrnTask& task, bool& isQueued) {
     if (!std::exchange(isQueued, true)) update.tasks.Queue(kind, task);
@@ -51,7 +51,7 @@ void TrnReevaluate(TrnTerrain& terrain, uint32_t generation) {
     if (hasChunks) update.tasks.Queue(TrnTaskKind::kDecimate, {generation});
 }
 
-// The steps of the work. Each step works on the first task of its kind.
+// Steps. Each works on the first task of its kind.
 
 enum class Step { kTooDear, kGoesOn, kDone };
 
@@ -164,7 +164,7 @@ void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
     }
 }
 
-// The window of chunks around the viewer.
+// The window.
 
 void ReleaseOutside(TrnTerrain& terrain, const GridRect& kept) {
     TrnUpdate& update = terrain.update;
@@ -208,14 +208,14 @@ void TrnUpdateWindow(TrnTerrain& terrain, int32_t column, int32_t row) {
     BuildWindow(terrain, std::exchange(update.window, window));
 }
 
-// What follows from the viewer's position.
+// The viewer.
 
 int32_t HalfChunkOf(float distance) {
     constexpr float kFarAway = 1'000'000;  // a NaN ends up here, too
     return MathFloorInt(std::min(kFarAway, std::max(distance / kHalfChunk, -kFarAway)));
 }
 
-// Returns whether one of the four chunks nearest to the viewer should show high detail, but doesn't yet.
+// Whether one of the four chunks nearest to the viewer should show high detail, but doesn't yet.
 bool IsDetailMissing(const TrnTerrain& terrain, int32_t halfColumn, int32_t halfRow) {
     for (int32_t row : {(halfRow - 1) >> 1, (halfRow + 1) >> 1})
         for (int32_t column : {(halfColumn - 1) >> 1, (halfColumn + 1) >> 1})

@@ -1,5 +1,5 @@
-// Keeps a window of chunks around the viewer. The work of building and refining the chunks is spread over many frames.
-// The results are shown when a whole generation of tasks is finished, so that neighbouring chunks always fit together.
+// Keeps a window of chunks around the viewer. Building and refining them is spread over the frames. The results are
+// shown when a whole generation of tasks is finished, so that neighbouring chunks always fit together.
 #pragma once
 
 #include "Engine/Terrain/TrnGeometry.h"
@@ -11,8 +11,8 @@ constexpr int64_t kTrnUsualSpeed = 3, kTrnHurriedSpeed = 10, kTrnFlushSpeed = 50
 
 struct TrnUpdate {
     Vec3 viewer = {-50000, 50000, 0};
-    std::optional<std::array<int32_t, 2>> viewerCell;  // the viewer's place, in half chunks
-    uint32_t radius = 8;                               // the radius of the window, in chunks
+    std::optional<std::array<int32_t, 2>> viewerCell;  // in half chunks
+    uint32_t radius = 8;                               // in chunks
     GridRect window;
 
     TrnTaskLists tasks;
@@ -31,10 +31,10 @@ struct TrnUpdate {
 
 void TrnSetRadius(TrnUpdate& update, float distance);
 
-// TrnUpdateRebuild rebuilds all chunks of the window, TrnUpdateRefresh only their textures.
+// Rebuild all chunks of the window, or only their textures.
 void TrnUpdateRebuild(TrnTerrain& terrain);
 void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight);
 
-// Returns a chunk that has triangles, after doing the work for them if necessary, even while updates are paused.
-// Returns null if the chunk lies outside the window.
+// Returns a chunk that has triangles, after doing the work for them if necessary, even while updates are paused. Null:
+// it lies outside the window.
 const TrnChunk* TrnUpdateFlushChunk(TrnTerrain& terrain, TrnChunkPlace place);

@@ -23,8 +23,7 @@ struct EnvGround {
 };
 
 EnvLayer* EnvCreate(const Vec4& rect);
-// Returns null if the data is damaged.
-EnvLayer* EnvImport(const Vec4& rect, ByteCursor data, MapFileList files, const EnvGround* ground);
+EnvLayer* EnvImport(const Vec4& rect, ByteCursor data, MapFileList files, const EnvGround* ground);  // null: damaged
 void EnvDestroy(EnvLayer* env);  // also removes the haze and the screen effects
 
 void EnvUpdate(EnvLayer& env, float seconds, const Vec3& position, const Vec3& viewDirection);
@@ -34,22 +33,22 @@ constexpr float kEnvSkyRadius = 33941;
 // The weather at the last update.
 const EnvSettings& EnvGetCurrent(const EnvLayer& env);
 const EnvSettings& EnvGetBase(const EnvLayer& env);
-float EnvGetViewDistance(const EnvLayer& env);  // the distance at which the haze hides everything
+float EnvGetViewDistance(const EnvLayer& env);  // where the haze hides everything
 Vec3 EnvGetLightDirection(const EnvLayer& env);
-Vec2 EnvGetWindDirection(const EnvLayer& env);  // the wind's direction along the ground
+Vec2 EnvGetWindDirection(const EnvLayer& env);  // along the ground
 float EnvGetWindStrength(const EnvLayer& env);  // how strongly plants sway
 
-// Makes a light zone current, and returns it. `kind` is 0 for the default zone, 1 for a zone with one more light from
-// the viewer's side, and 2 for a zone with only the sun.
+// Makes a light zone current, and returns it. `kind` 0: the default zone; 1: with one more light, from the viewer's
+// side; 2: the sun alone.
 HGrLightZone EnvLightGetZone(const EnvLayer& env, uint32_t kind);
 
-void EnvSetHazeScale(float scale);  // applies to all maps; `scale` counts as at least 0.1
+void EnvSetHazeScale(float scale);  // for all maps; at least 0.1
 
 // Gives the area tagged `sourceTag` the settings of the area tagged `targetTag`, with the next update. If no area has
 // `sourceTag`, the base settings change instead, but not before the end of any fireworks.
 void EnvFade(EnvLayer& env, uint32_t sourceTag, uint32_t targetTag);
 
-// Starts fireworks, during which it is night. If there are fireworks already, nothing changes.
+// It is night while the fireworks last. Starting them again changes nothing.
 void EnvFireworksStart(EnvLayer& env, std::span<const EnvFileName, 4> textures, const EnvFileName& skyTexture,
                        const EnvFileName& sound, uint32_t kind);
 void EnvFireworksStop(EnvLayer& env);

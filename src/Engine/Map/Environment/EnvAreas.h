@@ -1,4 +1,4 @@
-// A map's weather as stored in its file, and how the weather of several areas is blended.
+// A map's weather as stored in its file, and how it is blended at a point.
 #pragma once
 
 #include <optional>
@@ -17,8 +17,7 @@ struct EnvTaggedEnv {
     EnvSettings settings;
     uint32_t parts = 0;  // bits of EnvPart: the settings that the area has of its own
     Vec2 center = {};
-    // These are squared distances. A circle fades from `innerReach` to `outerReach`, a polygon over `innerReach` from
-    // its edge.
+    // Squared. A circle fades between the two, a polygon over `innerReach` from its edge.
     float innerReach = 0, outerReach = 0;
     std::vector<Vec2> polygon;
     bool isExcluded = false;  // the area itself is never shown; EnvFade gives its settings to other areas
@@ -40,8 +39,8 @@ constexpr uint32_t kEnvHasHazeOffset = 0x10000;  // from this version on, skies 
 enum EnvTag : uint8_t { kEnvTables = 8, kEnvTagBase = 8, kEnvTagAreas = 9, kEnvTagTags = 11, kEnvTagPolygons = 12 };
 std::optional<EnvAreas> EnvDataImport(ByteCursor data, MapFileList files);
 
-// Textures can't be averaged. So sky and clouds show the textures of the two environments with the greatest weights,
-// and fade between the two.
+// Textures can't be averaged. So sky and clouds show those of the two environments with the greatest weights, and fade
+// between them.
 struct EnvSourceWeight {
     int32_t index;
     float weight;
@@ -51,8 +50,8 @@ public:
     void Clear() { m_sources.clear(); }
     void AddWeight(int32_t index, float weight);
     void ScaleWeights(float total);
-    // Keeps only the two greatest weights, the greater one first. Returns true if these weights belong to other
-    // environments than in the previous call, or if Invalidate() was called.
+    // Keeps only the two greatest weights, the greater one first. Returns true if they belong to other environments
+    // than last time, and after Invalidate().
     bool Choose();
     void Invalidate() { m_chosen.clear(); }
     std::span<const EnvSourceWeight> Get() const { return m_sources; }
@@ -62,7 +61,7 @@ private:
     std::vector<int32_t> m_chosen;
 };
 
-// Blends the settings of `present`, the areas that the viewer is in. If the weights of these areas add up to less than
-// 1, the base settings get the rest.
+// Blends the settings of `present`, the areas that the viewer is in. If their weights add up to less than 1, the base
+// settings get the rest.
 EnvSettings EnvBlend(const EnvAreas& areas, std::span<const EnvSourceWeight> present, EnvSources& sky,
                      EnvSources& clouds);

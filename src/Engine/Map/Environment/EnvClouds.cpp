@@ -103,7 +103,7 @@ EnvClouds::Deck EnvClouds::CreateDeck(const EnvCloudSettings& clouds) {
 }
 
 void EnvClouds::Update(const EnvSources& sources, bool haveChanged, float seconds, const Vec3& wind) {
-    Deck decks[2];  // keeps textures loaded that the new decks may need
+    Deck decks[2];  // the old decks keep textures loaded that the new ones may need
     float speed = 0;
     for (size_t i = 0; const auto& [index, weight] : sources.Get()) {
         const EnvCloudSettings& clouds = m_areas.Of(index).clouds;

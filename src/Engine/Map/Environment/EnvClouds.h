@@ -1,5 +1,5 @@
-// A low deck of clouds: a disc around the viewer. The deck drifts with the wind, fades while the viewer is near its
-// height, and has holes where hills rise through the clouds.
+// A low deck of clouds: a disc around the viewer. It drifts with the wind, fades while the viewer is near its height,
+// and has holes where hills rise through it.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -33,6 +33,6 @@ private:
     const EnvAreas& m_areas;
     std::vector<Holes> m_holes;
     Owned<HGrGeoset> m_disc;
-    Deck m_decks[2];  // one deck for each of the two environments between which the clouds fade
+    Deck m_decks[2];  // for the two environments between which the clouds fade
     Vec2 m_scroll = {};
 };

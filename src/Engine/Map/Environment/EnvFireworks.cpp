@@ -12,7 +12,7 @@
 namespace {
 
 constexpr size_t kMostShots = 19;
-constexpr size_t kMostParticles = 0x10000 / 4;  // a particle has four vertices, and an index has 16 bits
+constexpr size_t kMostParticles = 0x10000 / 4;  // per list; a particle has four vertices, and indices have 16 bits
 constexpr float kFlightSeconds = 1, kTrailSeconds = 1.0f / 40;
 
 constexpr GrColorBytes Rgb(uint8_t red, uint8_t green, uint8_t blue) { return {blue, green, red}; }

@@ -11,12 +11,12 @@
 void EnvSettingsApplyShowNight(EnvSettings& settings);
 
 struct FireworkParticle {
-    float Brightness() const;  // from 0 to 1
+    float Brightness() const;  // 0 to 1
 
     Vec3 position = {}, velocity = {};
     float lifetime = 2;
     float birthSize = 0, deathSize = 0;
-    float fadeIn = 0.1f, hold = 0;  // fractions of the particle's life; it fades out afterwards
+    float fadeIn = 0.1f, hold = 0;  // fractions of its life; then it fades out
     GrColorBytes color = {255, 255, 255};
     uint8_t alpha = 255;
     float age = 0;
@@ -31,7 +31,7 @@ public:
     HGrModel Model() const { return m_model; }
 
 private:
-    enum List { kFlashes, kStars, kTrails, kReserve, kLists };  // each list has its own texture
+    enum List { kFlashes, kStars, kTrails, kReserve, kLists };  // each has its own texture
     enum class Kind { kFlash, kRingRocket, kBurstRocket };
     struct Shot {
         Kind kind;

@@ -14,9 +14,9 @@ constexpr GrArgb EnvArgb(GrColorBytes color, uint8_t alpha = 255) {
     return uint32_t(alpha) << 24 | uint32_t(color.red) << 16 | uint32_t(color.green) << 8 | color.blue;
 }
 
-using EnvFileName = std::u16string;  // empty: there is no file
+using EnvFileName = std::u16string;  // empty: none
 
-struct EnvCloudSettings {  // a low, flat deck of clouds
+struct EnvCloudSettings {  // a low, flat deck
     float opacity = 1;
     float band = 0;  // hills thin the deck out if they are higher than (1 - 2 * `band`) * `height`
     float height = 1600;
@@ -35,7 +35,7 @@ struct EnvGradeSettings {
 struct EnvHazeSettings {
     GrColorBytes color = {128, 128, 96};
     float start = 5000, end = 15000;
-    float heightLow = -1000, heightHigh = -1000;  // heights above z = 0
+    float heightLow = -1000, heightHigh = -1000;  // above z = 0
 };
 
 struct EnvLightSettings {
@@ -50,7 +50,7 @@ struct EnvSkySettings {
     float cloudDomeScale = 1;
     float hazeOffset = 0, hazeRange = 0;
     EnvFileName texture;
-    EnvFileName clouds[2];  // the clouds on the sky itself, and those on a dome below it
+    EnvFileName clouds[2];  // on the sky itself, and on a dome below it
     float scrollSpeeds[2] = {};
     float sunSize = 0;
     EnvFileName sunTexture;
@@ -66,8 +66,8 @@ constexpr uint32_t kEnvWaterKinds = 4;
 struct EnvWaterSettings {
     uint32_t kind = 1;
     uint32_t flags = kEnvMirrorsAll;
-    float level = 0;                                                  // the height of the water above z = 0
-    std::array<float, 9> values = {1, 1, 1, 1, 1, 1, 0.5f, 0, 0.5f};  // in the order of WaterValues
+    float level = 0;                                                                 // its height above z = 0
+    std::array<float, 9> values = {1, 1, 1, 1, 1, 1, 0.5f, 0, 0.5f};                 // as in WaterValues
     std::array<uint8_t, 4> colors[2] = {{208, 176, 128, 192}, {128, 128, 128, 96}};  // blue, green, red, alpha
     EnvFileName textures[2];  // the pattern, and the slopes of the waves
 };
@@ -79,7 +79,7 @@ struct EnvWindSettings {
     bool operator==(const EnvWindSettings&) const = default;
 };
 
-// The parts of the weather that an area can have of its own.
+// The parts that an area can have of its own.
 enum EnvPart : uint32_t {
     kEnvClouds = 0x1,
     kEnvGrading = 0x2,

@@ -19,8 +19,8 @@ struct EnvVertex {
 constexpr GrFvf kEnvVertexFormat = kGrFvfPosition | kGrFvfColor | kGrFvfTexture0;
 constexpr uint32_t kEnvBehindAll = kGrMaterialTwoSided | kGrMaterialKeepsDepth;
 
-// Domes and discs consist of rings of points. The first and the last point of a ring are at the same place, because the
-// texture has its seam there.
+// Domes and discs consist of rings of points. A ring's last point is at the same place as its first, for the texture's
+// seam.
 constexpr uint32_t kEnvRingPoints = 24;
 inline Vec2 EnvRingPoint(uint32_t index) {
     float angle = 2 * std::numbers::pi_v<float> * float(index) / (kEnvRingPoints - 1);

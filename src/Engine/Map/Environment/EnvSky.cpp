@@ -18,7 +18,7 @@
 
 namespace {
 
-// How shaders draw a dome: with the textures of one environment, or with a blend of the textures of two environments.
+// How shaders draw a dome: with the textures of one environment, or with a blend of those of two.
 struct DomeShaders {
     uint32_t flags;
     GrBuiltInMaterial files[2];
@@ -110,8 +110,7 @@ Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, boo
     return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kMapSortSky));
 }
 
-// Builds a cylinder with a lid. The grey of a vertex tells the shaders how far the vertex is above the haze at the
-// horizon.
+// Builds a cylinder with a lid. The grey of a vertex tells the shaders how far it is above the haze at the horizon.
 HGrGeoset EnvSkyBuildDome() {
     constexpr struct {
         float height, radius, v;
@@ -151,8 +150,8 @@ HGrGeoset EnvSkyBuildSunQuad(float halfSize, const Vec3& toSun) {
     return GrGeosetCreate(kEnvVertexFormat, 4, vertices.data(), kIndices);
 }
 
-// Loads a texture for devices without shaders. The texture gets only 16 bits per texel, because these devices have
-// little memory. Returns null if the file can't be used.
+// Loads a texture for devices without shaders. It gets only 16 bits per texel, because these devices have little
+// memory. Returns null if the file can't be used.
 HGrTexture LoadSmallTexture(const EnvFileName& name) {
     ImgPicture picture;
     if (!GrImageLoadFile(name.c_str(), picture) || GrTextureFindFault(GrTextureKind::kFlat, picture.size) ||

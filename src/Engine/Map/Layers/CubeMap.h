@@ -23,6 +23,6 @@ constexpr uint32_t kCubeMapMagic = 0x45425543, kCubeMapVersion = 2;
 bool CubeMapImport(CubeMapLayer& layer, ByteCursor data);  // unusable pictures become white
 
 const CubeMapSample* CubeMapFindNearest(const CubeMapLayer& layer, const Vec3& point);  // null if the map has none
-HGrTextureCube CubeMapGetForPoint(CubeMapLayer& layer, const Vec3& point);  // the result belongs to the layer
+HGrTextureCube CubeMapGetForPoint(CubeMapLayer& layer, const Vec3& point);              // owned by the layer
 // Returns a new handle, or null. Only slot 1 can have a cube map: the map's first one, if that is meant for figures.
 HGrTextureCube CubeMapGet(const CubeMapLayer& layer, uint32_t slot);

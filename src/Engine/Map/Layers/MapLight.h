@@ -11,7 +11,7 @@ struct LightRecord {
     Vec3 position;
     float near, far;
     GrColorBytes color;
-    float intensity;  // a negative intensity darkens
+    float intensity;  // negative: it darkens
 };
 
 struct MapLight {

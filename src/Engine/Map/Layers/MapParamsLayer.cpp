@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float kMostChunks = 63;  // the greatest length of a side, in chunks
+constexpr float kMostChunks = 63;  // per side
 
 bool IsSide(float from, float to) {
     auto isCorner = [](float x) { return MapIsNear(x) && std::fmod(x, kMapChunkSize) == 0; };

@@ -46,7 +46,7 @@ void MapSoundMixer::KeepFirst(size_t count, uint32_t fadeMs) {
 }
 
 void MapSoundMixer::Mix(uint32_t playFlags) {
-    // The sort is stable: of two sounds with the same weight, the one that is already playing continues.
+    // A stable sort: of two sounds with the same weight, the one that is playing continues.
     std::ranges::stable_sort(m_entries, std::greater(),
                              [](const Entry& entry) { return std::pair(entry.isWanted, entry.weight); });
     KeepFirst(std::min<size_t>(std::ranges::count(m_entries, true, &Entry::isWanted), kMostSounds), 1000);

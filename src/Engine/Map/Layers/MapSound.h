@@ -1,6 +1,6 @@
-// A map's background sounds and its music. Zones are circles with up to two sounds. One of them, such as surf, blends
-// with the sounds of all other zones in reach. The other, such as music, plays without those of other zones. Where the
-// zones are faint or silent, the map's two default sounds take over.
+// A map's background sounds and its music. Zones are circles with up to two sounds: one that blends with those of all
+// other zones in reach, such as surf, and one that plays alone, such as music. Where the zones are faint or silent, the
+// map's two default sounds take over.
 #pragma once
 
 #include <vector>
@@ -11,12 +11,12 @@
 #include "Engine/Sound/Sound.h"
 
 struct MapSoundZone {
-    std::u16string blended, exclusive;  // empty: no sound
+    std::u16string blended, exclusive;  // empty: none
     Vec2 center = {};
     float inner = 0, outer = 0, middle = 0;  // squared radii; the exclusive sound ends at `middle`
 };
 
-// Each Mix() plays the four sounds that were given the greatest weights since the previous Mix(), and stops the others.
+// Each Mix() plays the four sounds that were given the greatest weights since the last one, and stops the others.
 class MapSoundMixer {
 public:
     static constexpr int32_t kDefaultKey = -1;  // the key of the map's default sounds; a zone's key is its number

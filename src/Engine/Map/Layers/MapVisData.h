@@ -9,14 +9,13 @@
 #include "Engine/Services/MapParams.h"
 
 struct MapVisData {
-    uint32_t columns, rows;  // the size of the map in chunks
+    uint32_t columns, rows;  // in chunks
     uint32_t margin;         // how tall things may be anywhere on the map
     std::vector<uint8_t> bytes;
 };
 
 constexpr uint32_t kMapVisDataMagic = 0x44534956;
-// Logs an error and returns nothing if the data is damaged.
-std::optional<MapVisData> MapVisDataImport(const MapParams& params, ByteCursor data);
+std::optional<MapVisData> MapVisDataImport(const MapParams& params, ByteCursor data);  // nothing: damaged, and logged
 
 // Raises the tops of a chunk's 16 x 16 cells to those in the data, where these are higher. A smaller z is higher.
 constexpr size_t kMapVisDataCells = 256;

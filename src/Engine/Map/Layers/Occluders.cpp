@@ -33,7 +33,7 @@ bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
         Pivot occluder = {};
         in.Require(in.U8() == std::size(occluder.quad.corners));
-        in.U32();  // skips the occluder's id in the editor
+        in.U32();  // the occluder's id in the editor
         for (Vec3& corner : occluder.quad.corners) {
             in.Require(MapIsNear(corner = in.Point3()));
             occluder.center += corner * 0.25f;
@@ -45,7 +45,7 @@ bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
 
 std::vector<GrQuad> OccludersCollect(const OccludersLayer& layer, const Vec3& camera) {
     std::vector<GrQuad> quads;
-    std::vector<const Pivot*> waiting;  // a stack instead of recursion, because a file decides how deep the tree is
+    std::vector<const Pivot*> waiting;  // no recursion: a file decides how deep the tree is
     auto open = [&](uint32_t node) {
         for (size_t i = layer.nodes[node].size(); i--;) waiting.push_back(&layer.nodes[node][i]);
     };

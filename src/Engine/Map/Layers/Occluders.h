@@ -6,19 +6,18 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Graphics/GrTrans.h"
 
-// A tree of spheres, which finds the occluders near the camera quickly. Each node has two occluders. Below each of
-// these two are the occluders that are nearer to it than to the other one.
+// A tree of spheres, which finds the occluders near the camera quickly. Each node has two occluders. Below each of the
+// two are the occluders that are nearer to it than to the other.
 struct OccludersLayer {
     struct Pivot {
         GrQuad quad;
         Vec3 center;
-        float radius = 0;    // the radius of a sphere with the centres of all occluders below this one
-        uint32_t child = 0;  // the node below this occluder; 0: none
+        float radius = 0;    // of a sphere with the centres of all occluders below this one
+        uint32_t child = 0;  // 0: none
     };
-    std::vector<std::vector<Pivot>> nodes = {{}};  // the first node is the root
+    std::vector<std::vector<Pivot>> nodes = {{}};  // the root first
 };
 
 constexpr uint32_t kOccludersMagic = 0x46554342, kOccludersVersion = 1;
 bool OccludersImport(OccludersLayer& layer, ByteCursor data);
-// Returns the occluders near the camera.
-std::vector<GrQuad> OccludersCollect(const OccludersLayer& layer, const Vec3& camera);
+std::vector<GrQuad> OccludersCollect(const OccludersLayer& layer, const Vec3& camera);  // those near the camera

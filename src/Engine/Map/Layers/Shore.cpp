@@ -212,8 +212,7 @@ void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light,
 
 void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models) {
     constexpr int32_t kUnitsPerCell = 2 << kShoreVisibilityLevel;
-    // A row of the window fits into a word.
-    constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;
+    constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;  // one row fits into a word
     const int32_t lastRow = CellOf(layer.rect.w - layer.rect.y) - 1;
     for (const auto& [place, cell] : layer.cells) {
         auto row = uint32_t(lastRow - place.first - visible.originRow / kUnitsPerCell);

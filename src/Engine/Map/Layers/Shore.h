@@ -15,17 +15,17 @@
 
 struct ShoreChain {
     bool isClosed;
-    float height;  // the z of the shore
+    float height;  // its z
     float opacity;
-    float frequency;  // waves per second; 0: the waves stand still
+    float frequency;  // waves per second; 0: they stand still
     std::vector<Vec2> points;
     std::u16string texture;
     Vec4 bounds;
-    ImgSize textureSize;  // 0 until the size is needed
+    ImgSize textureSize;  // 0 until it is needed
 };
 
 struct ShoreCell {
-    std::vector<float> frequencies;  // how often waves come, for each part of the models
+    std::vector<float> frequencies;  // of the waves, for each part of the models
     Owned<HGrModel> waves[2];        // null: no foam here
 };
 
@@ -51,9 +51,9 @@ void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light,
 constexpr uint32_t kShoreVisibilityLevel = 4;
 void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models);
 
-// A wave comes in during the first half of its time, and ebbs away in the second half.
+// A wave comes in during the first half of its time, and ebbs away in the second.
 struct ShoreWave {
-    float offset;  // the offset of the wave's texture across the strip
+    float offset;  // of its texture, across the strip
     uint8_t alpha;
 };
 ShoreWave ShoreWaveAt(double clock, float frequency, bool isSecond);
@@ -67,4 +67,4 @@ struct ShoreStrip {
     std::vector<ShoreVertex> vertices;
     std::vector<uint16_t> indices;
 };
-ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell);  // uses the segments that begin in `cell`
+ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell);  // the segments that begin in `cell`

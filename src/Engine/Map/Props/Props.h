@@ -18,13 +18,13 @@
 #include "Engine/Services/Partition.h"
 
 enum PropFlags : uint8_t {
-    kPropHasNoOutline = 0x01,  // players can walk through the prop, except for its footprint
+    kPropHasNoOutline = 0x01,  // players can walk through it, except for its footprint
     kPropIsAlwaysVisible = 0x02,
     kPropKeepsImpostor = 0x04,  // without this flag, props with an id have no impostor
     kPropOnlyPointLights = 0x08,
     kPropHasNoImpostor = 0x10,
-    kPropMirrors = 0x20,       // the prop mirrors the nearest cube map
-    kPropBendsPicture = 0x40,  // the prop distorts the scene behind it, so it is drawn after the screen effects
+    kPropMirrors = 0x20,       // mirrors the nearest cube map
+    kPropBendsPicture = 0x40,  // distorts the scene behind it, so it is drawn after the screen effects
     kPropHasNoObstacles = 0x80,
 };
 
@@ -37,12 +37,11 @@ PropsLayer* PropsImport(const Vec4& rect, ByteCursor expanded, MapFileList files
 PropsLayer* PropsCreate(const Vec4& rect);
 void PropsDestroy(PropsLayer* layer);
 
-// At level 2, props are visible from farther away. Only affects layers that are made afterwards.
-void PropsSetDetailLevel(uint32_t level);
+void PropsSetDetailLevel(uint32_t level);  // 2: props are visible from farther away, in layers made from now on
 using PropsCubeMapSource = HGrTextureCube (*)(const Vec3& point);  // the cube map still belongs to the source
 void PropsSetCubeMapSource(PropsLayer& layer, PropsCubeMapSource source);
 
-// Updating and drawing the props in each frame.
+// Frames.
 constexpr uint32_t kPropsVisibilityLevel = 3;
 void PropsUpdate(PropsLayer& layer, const Vec3& eye, const Vec3& target, float farDistance,
                  const PartitionVisibleBits& visible);
@@ -52,13 +51,12 @@ void PropsDraw(PropsLayer& layer, PropsPass pass, float seconds, uint32_t frame,
 void PropsSetFading(PropsLayer& layer, bool isOn);  // whether props fade while they hide the target
 void PropsCycleDebugMode(PropsLayer& layer);
 
-// Single props. `prop` is the number of the prop. If a prop hasn't been seen yet, changes are kept until it is seen.
+// Single props, by their numbers. Changes to a prop that hasn't been seen yet are kept until it is.
 uint32_t PropsGetCount(const PropsLayer& layer);
 std::optional<uint32_t> PropsFindById(const PropsLayer& layer, uint32_t id);
-// Returns a handle that the layer owns. The result is null if the prop hasn't been seen yet, or if there is no such
-// prop.
+// Returns a handle that the layer owns. Null: the prop hasn't been seen yet, or there is no such prop.
 HModel PropsGetModel(const PropsLayer& layer, uint32_t prop);
-std::u16string PropsGetModelName(const PropsLayer& layer, uint32_t prop);  // empty if the prop has no model yet
+std::u16string PropsGetModelName(const PropsLayer& layer, uint32_t prop);  // empty without a model
 void PropsPlaySequence(PropsLayer& layer, uint32_t prop, uint32_t sequence, uint32_t flags);
 void PropsResetTexture(PropsLayer& layer, uint32_t prop, uint32_t slot);
 void PropsSetTint(PropsLayer& layer, uint32_t prop, const GrColorChange& tint);
@@ -81,8 +79,8 @@ struct PropsHit {
 std::optional<PropsHit> PropsIntersectSegment(const PropsLayer& layer, const Vec3& origin, const Vec3& direction,
                                               float& distance);  // hits the walkable parts of visible props
 
-// The data from which sight and paths are made when a map is expanded. PropsGetPathPlaneOwners and PropsAppendPathData
-// need an import with `keepPathTables`.
+// What sight and paths are made from when a map is expanded. The last two functions need an import with
+// `keepPathTables`.
 constexpr uint32_t kPropNoId = 0xFFFFFFFF;
 struct PropPlacement {
     const char16_t* modelName;  // owned by the layer

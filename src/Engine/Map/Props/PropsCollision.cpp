@@ -94,7 +94,7 @@ public:
     }
 
 private:
-    // Turns the outline only by the prop's heading, so the outline stays level even if the prop leans.
+    // Turns the outline only by the prop's heading: it stays level even if the prop leans.
     static Vec3 Place(const Vec3& point, const PropRecord& prop) {
         const Vec3& forward = prop.forward;
         Vec3 turned = {point.x * forward.y + point.y * forward.x, point.y * forward.y - point.x * forward.x, point.z};
@@ -103,7 +103,7 @@ private:
 
     std::vector<PropOutlineRecord> m_ground, m_above;
     std::vector<uint16_t> m_owners;
-    uint32_t m_planes = 0, m_links = 0;  // the number of planes and links that the props so far have used
+    uint32_t m_planes = 0, m_links = 0;  // how many the props so far have used
 };
 
 }  // namespace

@@ -4,7 +4,7 @@
 
 namespace {
 
-// The speeds of the animations differ, so that neighbours with the same model don't move in step.
+// Different speeds, so that neighbours with the same model don't move in step.
 constexpr float kSpeeds[] = {1.00f, 1.04f, 1.01f, 1.05f, 1.02f, 1.06f, 1.03f};
 constexpr float kTooLowToHide = 36;
 
@@ -28,7 +28,7 @@ void UpdateOpacity(const PropsLayer& layer, Prop& prop, float seconds) {
     if (prop.opacity.alpha != before) ModelSetAlpha(prop.model, uint8_t(MathRoundUInt(prop.opacity.alpha * 255)));
 }
 
-// Advances the prop's animation once in each frame, in the first pass that draws the prop.
+// Advances the prop's animation once per frame, in whichever pass comes first.
 void Advance(PropsLayer& layer, Prop& prop, float seconds, uint32_t frame, uint32_t flags,
              std::vector<HGrModel>& drawn) {
     if (!prop.model) PropCreateModel(layer, prop);

@@ -34,7 +34,7 @@ struct Prop {
     uint32_t hookValue = 0;
     PropOpacity opacity;
 
-    uint32_t lastFrame = 0;  // the last frame that advanced the prop's animation
+    uint32_t lastFrame = 0;  // the last frame that advanced its animation
     // The last main pass that drew the prop, and where its models are in the layer's `drawn`.
     uint32_t lastMainPass = 0;
     uint32_t firstDrawn = 0, drawnCount = 0;
@@ -61,7 +61,7 @@ struct PropsLayer {
     float drawDistance;
 
     Vec3 eye = {}, toTarget = {};
-    std::vector<Prop*> visible[2];  // indexed by PropsPass
+    std::vector<Prop*> visible[2];  // by PropsPass
     std::vector<HGrModel> drawn;
     uint32_t mainPasses = 1;
 

@@ -30,7 +30,7 @@ struct WaterLayer {
     WaterTextureNames names;
     bool hasFineReflection = true;
     uint32_t refused = 0;       // a bit for each technique that the device can't draw
-    GrArgb color = 0xC0C0C0C0;  // the colour that fills the colour texture
+    GrArgb color = 0xC0C0C0C0;  // what the colour texture is filled with
     float surface = 0;
     bool isVisible = true;
 
@@ -60,7 +60,7 @@ void UpdateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
     water.surface = 2 * params.values.swell * sum - params.level;
 }
 
-// Builds a disc of rings. The rings are closer together near the middle, where the viewer is.
+// Builds a disc of rings. They are closer together near the middle, where the viewer is.
 HGrGeoset BuildMesh(float radius) {
     constexpr uint16_t kRings = 16, kAround = 24;
     struct Vertex {
@@ -160,9 +160,8 @@ bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sun
     return true;
 }
 
-// Moves a texture's offset. The offset wraps around, because it would lose its precision in the course of an evening.
-// Textures repeat, so a jump by a whole number doesn't show. The offset wraps at 10 because materials may multiply it
-// by factors such as 2.7.
+// Wraps the offset, which would otherwise lose its precision in the course of an evening. Textures repeat, so a jump by
+// a whole number doesn't show. Offsets wrap at 10 because materials may multiply them by factors such as 2.7.
 void Drift(Vec2& offset, Vec2 by) { offset = {std::fmod(offset.x + by.x, 10.0f), std::fmod(offset.y + by.y, 10.0f)}; }
 
 void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
@@ -200,7 +199,7 @@ void Animate(WaterLayer& water, float seconds, const Vec3& position, const Water
 
     CaptureOnScreen(look.model, kWaterMirror, {0, 0}, 1);
     AnimateWaves(water, seconds, params);
-    // An alpha of 0 or 255 would make the colour texture a different kind of material.
+    // An alpha of 0 or 255 would make this a different kind of material.
     const GrArgb color = std::clamp(AlphaOf(params.color), 1u, 254u) << 24 | (params.color & 0xFFFFFF);
     if (look.textures.color && std::exchange(water.color, color) != color)
         GrTextureBltAll(look.textures.color, {0, 0}, Owned(GrTextureCreateSolid(color)));

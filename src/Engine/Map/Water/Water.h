@@ -1,5 +1,4 @@
-// The sea of a map: one large disc that rises and falls. The water uses the best of five techniques that the device can
-// draw.
+// The sea of a map: one large disc that rises and falls. It uses the best of five techniques that the device can draw.
 //
 //     if (WaterUpdate(*water, seconds, eye, light, params)) WaterRenderReflection(*water, mirroredModels);
 //     WaterAddToDrawList(*water, models);       // under a view whose eye is above the origin
@@ -25,9 +24,8 @@ WaterPtr WaterCreate();
 WaterPtr WaterImport(ByteCursor data, MapFileList frames);  // grey pictures replace missing `frames`
 
 void WaterSetReflectionQuality(WaterLayer& water, bool isHigh);
-void WaterSetPattern(WaterLayer& water, std::u16string_view name);  // a texture that floats on the water; empty: none
-// A texture with the slopes of the waves; empty: generated ripples.
-void WaterSetWaves(WaterLayer& water, std::u16string_view name);
+void WaterSetPattern(WaterLayer& water, std::u16string_view name);  // floats on the water; empty: none
+void WaterSetWaves(WaterLayer& water, std::u16string_view name);    // the slopes of the waves; empty: generated ripples
 
 // The map's file has these values in the same order.
 struct WaterValues {
@@ -37,7 +35,7 @@ struct WaterValues {
     float waveSpeed;
     float patternScale;
     float patternSpeed;
-    float fresnel;  // above 0: the water reflects more at flat viewing angles
+    float fresnel;  // above 0: reflects more at flat viewing angles
     float glint;    // the sun glitters on the water if neither this nor `fresnel` is 0
     float glintSize;
 };

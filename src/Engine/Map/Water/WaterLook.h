@@ -32,6 +32,5 @@ struct WaterTextures {
 WaterTextures WaterMakeTextures(WaterTechnique technique, const WaterTextureNames& names, GrArgb color);
 ImgSize WaterReflectionSize(ImgSize screen, bool isHigh);
 
-// Returns one material, or one for each picture in the animation of the waves. The result is empty if the device can't
-// draw the technique.
+// Returns one material, or one for each frame of the waves' animation. Empty: the device can't draw them.
 std::vector<Owned<HGrMaterial>> WaterMakeMaterials(WaterTechnique technique, const WaterTextures& textures);

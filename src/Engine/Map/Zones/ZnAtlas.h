@@ -1,5 +1,5 @@
-// Packs textures into an atlas. The sizes of the textures come in classes, and each class is twice as large as the one
-// before: 8 x 8, 16 x 8, 16 x 16...
+// Packs textures into an atlas. Their sizes come in classes, each twice as large as the one before: 8 x 8, 16 x 8, 16 x
+// 16...
 #pragma once
 
 #include <span>

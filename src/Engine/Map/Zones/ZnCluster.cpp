@@ -11,7 +11,7 @@
 namespace IZones {
 namespace {
 
-constexpr uint32_t kHeightAndPlace = 0x120;  // the vertices also have texture coordinates 1 and 2, for the wind
+constexpr uint32_t kHeightAndPlace = 0x120;  // texture coordinates 1 and 2, for the wind
 
 uint32_t ClassOf(const ModelSlot& slot) { return slot.sizeClass <= kLargestSlotClass ? slot.sizeClass : 0; }
 

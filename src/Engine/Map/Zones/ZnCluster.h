@@ -1,5 +1,5 @@
-// The smallest plants are too many to have a model each. So all small plants in a block of cells share one model with
-// one texture atlas, and are lit like the ground under them.
+// The smallest plants are too many to have a model each. So those in a block of cells share one model, with one texture
+// atlas, and are lit like the ground under them.
 #pragma once
 
 #include <span>
@@ -11,22 +11,22 @@
 
 namespace IZones {
 
-constexpr int32_t kClusterSide = 4;  // the width of a cluster in cells of level 0
+constexpr int32_t kClusterSide = 4;  // in cells of level 0
 constexpr uint32_t kPlantLayer = 8;
 
 struct ModelSlot {
     std::u16string name;
-    uint32_t sizeClass;   // the size class of the model's texture in the atlas
-    bool isUsed = false;  // true if the model grows in some zone
+    uint32_t sizeClass;   // of its texture in the atlas
+    bool isUsed = false;  // some zone has it
 };
 
 struct ClusterPlant {
-    uint32_t slot;  // the number of the model's slot, from 1
+    uint32_t slot;  // counted from 1
     Vec3 position, forward, up;
 };
 
 struct Cluster {
-    void Draw(uint8_t alphaNow, std::vector<HGrModel>& drawn);  // draws the cluster under the current view
+    void Draw(uint8_t alphaNow, std::vector<HGrModel>& drawn);  // under the current view
 
     Owned<HGrModel> model;  // null: nothing grows there
     bool sways = false;
@@ -36,8 +36,8 @@ struct Cluster {
     uint8_t alpha = 255;
 };
 
-// Makes the best material that the device supports. It comes from a file or from our own shader programs, or is a plain
-// material without wind and without the ground's light.
+// Makes the best material that the device supports: from a file, from our own shader programs, or a plain one without
+// wind and without the ground's light.
 class ClusterMaterials {
 public:
     explicit ClusterMaterials(bool isBright) : m_isBright(isBright) {}
@@ -62,11 +62,11 @@ public:
 private:
     struct ClusterModel {
         Owned<HGrGeoset> geoset;
-        Vec3 textureRows[2]{};  // maps coordinates in the model's own texture to those in the atlas
+        Vec3 textureRows[2]{};  // from coordinates in its own texture to those in the atlas
         bool sways = false;
     };
 
-    std::vector<ClusterModel> m_models;  // one model for each slot
+    std::vector<ClusterModel> m_models;  // in the order of the slots
     Owned<HGrTexture> m_atlas;
     ClusterMaterials m_materials;
 };

@@ -64,7 +64,7 @@ public:
     }
 
 private:
-    // Relies on the number of records, because some files state too short a length for the records.
+    // Relies on the number of records, because some files state too short a length for them.
     void ReadEach(Tag tag, void (LayerReader::*readOne)()) {
         m_in.Tag(tag);
         for (uint32_t count = m_in.U32(); count > 0 && m_in.Ok(); --count) (this->*readOne)();

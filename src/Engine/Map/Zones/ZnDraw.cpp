@@ -1,4 +1,4 @@
-// Draws the visible plants. Plants fade out in the distance, and large plants also while they hide the camera's target.
+// Draws the visible plants. They fade out in the distance, and large ones also while they hide the camera's target.
 #include <cmath>
 #include <numbers>
 
@@ -10,11 +10,11 @@ using namespace IZones;
 
 namespace {
 
-constexpr float kSpeeds[] = {1.0f, 1.01f, 0.99f, 1.005f};  // the speeds differ, so that neighbours don't move in step
+constexpr float kSpeeds[] = {1.0f, 1.01f, 0.99f, 1.005f};  // so that neighbours don't move in step
 constexpr uint32_t kFirstLevelInTheWay = 2;
 constexpr float kLowestInTheWay = 36;
 constexpr float kSeeThrough = 0.2f;
-constexpr float kFadeOutRate = 2, kFadeInRate = 4;  // how much alpha changes per second
+constexpr float kFadeOutRate = 2, kFadeInRate = 4;  // per second
 constexpr float kReturnSeconds = 0.5f;
 constexpr float kClusterFadeLength = 768;
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;

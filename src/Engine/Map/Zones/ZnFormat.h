@@ -16,30 +16,30 @@ constexpr uint32_t kVersion = 10;
 
 enum Tag : uint8_t { kTagDefinitions = 1, kTagSlots, kTagZones, kTagCoverage };
 
-constexpr uint32_t kMostCorners = 100;  // a zone with more corners is left out
-constexpr uint32_t kMostEntries = 256;  // the most entries in one group
+constexpr uint32_t kMostCorners = 100;  // a zone with more is left out
+constexpr uint32_t kMostEntries = 256;  // per group
 constexpr float kLowestHeightCode = -25000, kHeightPerCode = 0.762939453125f;
 
-// How the density of a group varies from place to place.
+// How a group's density varies from place to place.
 enum class Distribution : uint8_t {
     kRandom,
-    kMottled,       // follows noise at two scales
-    kPatches,       // follows noise; the ground is bare where the noise is highest
+    kMottled,       // noise at two scales
+    kPatches,       // noise; bare where it is highest
     kSmallPatches,  // like kPatches, with larger bare areas
-    kRows,          // plants grow evenly, at fixed places
+    kRows,          // evenly, at fixed places
 };
 
 // An entry's flags. The first four compare the ground under the plant with the height of its zone. Without any of these
 // four, the ground has to be at least 16 units above that height.
 enum PlantFlags : uint32_t {
     kPlantAtAnyHeight = 0x1,
-    kPlantFloats = 0x40,      // grows over lower ground, but at the height of the zone
-    kPlantBelow = 0x80,       // grows on lower ground
-    kPlantDeepBelow = 0x100,  // grows on ground that is at least 120 units lower
+    kPlantFloats = 0x40,      // over lower ground, but at the zone's height
+    kPlantBelow = 0x80,       // on lower ground
+    kPlantDeepBelow = 0x100,  // on ground that is at least 120 units lower
 
     kPlantNeverBlocks = 0x2,      // doesn't block paths or sight
     kPlantTilts = 0x4,            // follows the slope of the ground
-    kPlantOnCliffs = 0x8,         // grows only on slopes above 60 degrees, and faces away from the slope
+    kPlantOnCliffs = 0x8,         // grows only on slopes above 60 degrees, and faces away from them
     kPlantOnGentleGround = 0x10,  // grows only on slopes below 30 degrees
     kPlantTiltsALittle = 0x20,
     kPlantOnBarrenGround = 0x200,  // grows on barren ground, too

@@ -14,7 +14,7 @@
 
 namespace IZones {
 
-// The distance at which plants are visible, which depends on their level.
+// How far away plants are visible, by their level.
 struct Reach {
     uint32_t Length(uint32_t level) const {
         constexpr uint32_t kLengths[kLevels] = {1920, 4416, 7296, 12288, 15360};
@@ -28,15 +28,15 @@ struct Reach {
     uint32_t detailLevel;
 };
 
-// A plant's model. Most of this is read from the model's file when the first such plant is placed.
+// A plant's model. Most of this is read from its file when the first such plant is placed.
 struct ModelInfo {
     std::u16string name;
-    uint32_t slot = 0;  // the number of the model's slot, from 1; 0: clusters leave the model out
+    uint32_t slot = 0;  // in the atlas, counted from 1; 0: clusters leave the model out
     bool isRead = false;
-    float extent = 0;  // the radius in which the plant blocks the way
+    float extent = 0;  // the radius in which it blocks the way
     float height = 0;
     float impostorDistance = 3000;
-    bool neverFades = false;  // the plant doesn't fade even if it hides the camera's target
+    bool neverFades = false;  // even if it hides the camera's target
 };
 
 struct Entry {
@@ -45,11 +45,11 @@ struct Entry {
     ModelInfo* model = nullptr;
 };
 
-// A group of plants of one size.
+// Plants of one size.
 struct Group {
-    uint32_t fadeClass;  // 0 to 2: the plants fade over 500, 1000 or 2000 units
-    float size;          // the radius of the plants
-    float clearance;     // how far smaller plants stay away from these plants
+    uint32_t fadeClass;  // 0 to 2: they fade over 500, 1000 or 2000 units
+    float size;          // their radius
+    float clearance;     // how far smaller plants stay away from them
     float density;
     float scaleVariation;
     Distribution distribution;
@@ -83,7 +83,7 @@ struct Instance {
     Owned<HModel> model;  // null at level 0, whose plants are drawn in clusters
     float alpha = 1;
     float fadeTimer = kFadeDelaySeconds;
-    std::optional<uint32_t> drawnIn;  // the last frame in which the plant was drawn
+    std::optional<uint32_t> drawnIn;  // the last frame that drew it
 };
 
 // A cell has five slots, with one plant each.
@@ -91,11 +91,11 @@ struct Cell {
     bool HasSlot(uint32_t slot) const { return filledSlots >> slot & 1; }
 
     uint8_t filledSlots = 0;
-    std::vector<Instance> instances;  // the plants, in the order in which they were placed
+    std::vector<Instance> instances;  // in the order in which they were placed
 };
 
-// A window that moves over an endless grid of cells. Cells that enter on one side reuse the memory of cells that leave
-// on the other side.
+// A window that moves over an endless grid of cells. Those that enter on one side reuse the memory of those that leave
+// on the other.
 template <class T>
 class Window {
 public:
@@ -137,7 +137,7 @@ private:
 using Grids = std::array<Window<Cell>, kLevels>;
 Grids MakeGrids(Reach reach);
 
-// The plants and clusters that a pass draws.
+// What a pass draws.
 struct Visible {
     std::vector<Instance*> instances;
     std::vector<Cluster*> clusters;
@@ -156,7 +156,7 @@ struct ZnLayer {
     // The contents of the file.
     std::map<std::u16string, IZones::ModelInfo> models;
     std::vector<IZones::ModelSlot> slots;
-    std::map<uint32_t, IZones::Definition> definitions;  // indexed by id
+    std::map<uint32_t, IZones::Definition> definitions;  // by id
     std::deque<IZones::Zone> zones;
     std::vector<uint8_t> coverage;
     Partition<IZones::Zone, &IZones::Zone::place> partition;
@@ -167,7 +167,7 @@ struct ZnLayer {
     IZones::Grids grids;
     std::optional<IZones::ClusterMaker> clusterMaker;  // made when there is a graphics device
     IZones::Window<IZones::Cluster> clusters;
-    IZones::Visible visible[2];  // indexed by ZnPass
+    IZones::Visible visible[2];  // by ZnPass
     ZnUpdateMode mode = ZnUpdateMode::kNormal;
     float swayPhase = 0;
     std::optional<uint32_t> swayedIn;  // the last frame in which the wind moved the clusters

@@ -11,7 +11,7 @@ using namespace IZones;
 namespace {
 
 constexpr uint32_t kPartitionUnits = 16;
-constexpr int32_t kLongestStep = 32;     // in cells of level 0; if the viewer moves farther, that counts as a jump
+constexpr int32_t kLongestStep = 32;     // in cells of level 0; a longer step counts as a jump
 constexpr float kLargestShaded = 76.8f;  // larger plants rise out of any shadow
 
 uint32_t s_detailLevel = 1;
@@ -66,8 +66,8 @@ Cluster MakeCluster(ZnLayer& layer, int32_t blockX, int32_t blockY) {
     return cluster;
 }
 
-// Converts cells to clusters. The divisions have no remainder: level 0 moves by whole clusters, and the map's edges lie
-// between clusters.
+// Converts cells to clusters. These divisions have no remainder: level 0 moves by whole clusters, and the map's edges
+// lie between clusters.
 CellRect BlocksOf(const CellRect& cells) {
     return {cells.x0 / kClusterSide, cells.y0 / kClusterSide, cells.x1 / kClusterSide, cells.y1 / kClusterSide};
 }
@@ -103,7 +103,7 @@ void FollowEye(ZnLayer& layer, const Vec3& eye) {
 }
 
 // Goes through the window's cells from the north-west, and calls `list` for each pass that sees the cell. `map` is the
-// map's rectangle, counted in cells of the same size. The visibility bits have cells of this size, too.
+// map's rectangle in these cells, which have the same size as those of the visibility bits.
 template <class T>
 void ForVisible(ZnLayer& layer, Window<T>& window, const CellRect& map, const ZnVisibility& visibility,
                 uint32_t bitLevel, auto list) {

@@ -84,7 +84,7 @@ HGrMaterial ClusterMaterials::Make(HGrTexture atlas, HGrTexture groundLight, Clu
     return material ? material : GrMaterialCreate({&plain, 1}, kFlags);
 }
 
-// Returns null if the device refuses the programs. The device is asked only once.
+// Returns null if the device refuses the programs. It is asked only once.
 HGrMaterial ClusterMaterials::MakeFromPrograms(HGrTexture atlas, HGrTexture groundLight, bool sways) {
     if (m_programs == Programs::kFail) return nullptr;
     if (m_programs == Programs::kUntried) {

@@ -27,7 +27,7 @@ constexpr uint16_t kNoise[16][16] = {
     {170, 7615, 9713, 8771, 5563, 118, 5173, 7998, 2819, 9838, 5867, 9075, 8004, 873, 6122, 2420},
 };
 
-// Returns a number from 0 to just below 1. The noise repeats every 16 / `frequency` cells.
+// Returns a value in [0, 1). The noise repeats every 16 / `frequency` cells.
 inline float Noise(int32_t x, int32_t y, float frequency) {
     float u = float(x) * frequency, v = float(y) * frequency;
     auto column = int32_t(std::floor(u)), row = int32_t(std::floor(v));

@@ -13,7 +13,7 @@ namespace IZones {
 namespace {
 
 // Where each slot's square begins within its cell. The first square reaches into the next cell to the north, the second
-// square into the next cell to the east.
+// into the next one to the east.
 constexpr Vec2 kSlots[] = {{0.6f, 0.8f}, {0.8f, 0.2f}, {0.4f, 0.4f}, {0.0f, 0.6f}, {0.2f, 0.0f}};
 constexpr float kSlotSide = 0.4f;
 constexpr uint32_t kReachesNorth = 0, kReachesEast = 1;
@@ -89,7 +89,7 @@ ModelTurn Orient(const TrnTerrain& terrain, Vec2 place, float yaw, uint32_t flag
     return {{ahead.y, side.y, normal.y}, {ahead.z, side.z, normal.z}};
 }
 
-// Places the plants of one group in one cell. All groups of a zone use the same random numbers in this cell.
+// Places the plants of one group in one cell. All groups of a zone use the same random numbers there.
 class Sowing {
 public:
     Sowing(const ZnLayer& layer, const Grids& grids, const Zone& zone, const Group& group, int32_t x, int32_t y)
@@ -137,8 +137,8 @@ private:
         return {along(m_x, slot.x), along(m_y, slot.y)};
     }
 
-    // Returns whether a larger plant is too near. That plant may stand in one of the larger cells around this place, or
-    // reach into them from a neighbouring cell.
+    // Whether a larger plant is too near. It may be in one of the larger cells around this plant, or reach into them
+    // from a neighbouring cell.
     bool IsCrowded(const Circle& plant) const {
         auto isTooNear = [&](const Instance& other) {
             Vec2 away = plant.center - Vec2{other.position.x, other.position.y};
@@ -231,7 +231,7 @@ Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t 
 }  // namespace IZones
 
 // Goes window by window. The windows always have the size for detail level 1, because the order of the result depends
-// on this size.
+// on it.
 std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipSizeless) {
     using namespace IZones;
     EdCheck(minLevel < kLevels);
@@ -240,7 +240,7 @@ std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, 
 
     constexpr Reach kPlain = {1};
     Grids grids = MakeGrids(kPlain);
-    // Neighbouring windows share cells of larger plants, but these cells are reported only once.
+    // Windows share cells of larger plants. These are reported only once.
     std::set<std::tuple<uint32_t, int32_t, int32_t>> reported;
     CellRect map = layer->MapCells(minLevel);
     int32_t side = 2 * kPlain.Cells(minLevel);

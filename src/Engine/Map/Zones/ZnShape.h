@@ -1,6 +1,6 @@
-// Tests whether plants lie inside a zone's polygon. The server uses the same steps, so the oddities of these steps have
-// to stay: rounding gives some concave polygons a false region, and a block counts as outside if its west or south edge
-// lies on an edge of the polygon.
+// Tests whether plants lie inside a zone's polygon. The server uses the same steps, so their oddities stay on purpose:
+// rounding gives some concave polygons a false region, and a block counts as outside if its west or south edge lies on
+// an edge of the polygon.
 #pragma once
 
 #include <span>
@@ -10,12 +10,12 @@
 
 namespace IZones {
 
-// A rectangle of cells or blocks, counted from the world's origin to the east and north. x1 and y1 are just outside it.
+// A rectangle of cells or blocks, counted from the world's origin to the east and north. x1 and y1 are exclusive.
 struct CellRect {
     bool operator==(const CellRect&) const = default;
     bool IsEmpty() const { return x0 >= x1 || y0 >= y1; }
     bool Contains(int32_t x, int32_t y) const { return x >= x0 && x < x1 && y >= y0 && y < y1; }
-    CellRect Within(const CellRect& other) const;  // all 0 if the two don't overlap
+    CellRect Within(const CellRect& other) const;  // all 0 if they don't overlap
 
     int32_t x0 = 0, y0 = 0, x1 = 0, y1 = 0;
 };
@@ -33,13 +33,13 @@ public:
 
 private:
     struct Segment {
-        float SideOf(Vec2 point) const { return Vec2Cross(point - start, along); }  // above 0 if the point is in front
+        float SideOf(Vec2 point) const { return Vec2Cross(point - start, along); }  // above 0: in front
         Vec2 start, along;
     };
     // Where a node has no child, the polygon's inside is in front of the edge, and its outside is behind it.
     struct BspNode : Segment {
         static constexpr int32_t kLeaf = -1;
-        int32_t children[2] = {kLeaf, kLeaf};  // the child behind the edge, and the child in front of it
+        int32_t children[2] = {kLeaf, kLeaf};  // behind, in front
     };
     struct Found {
         bool inside = false, outside = false;
@@ -50,7 +50,7 @@ private:
     bool ContainsCircle(int32_t node, const Circle& circle) const;
     void TestSegment(int32_t node, Segment segment, Found& found) const;
 
-    std::vector<BspNode> m_nodes;  // the first node is the root
+    std::vector<BspNode> m_nodes;  // the root first
 };
 
 Vec4 BoundsOf(std::span<const Vec2> corners);
@@ -63,7 +63,7 @@ struct CoverageMap {
     bool FitsInto(size_t byteCount) const;
     Coverage Of(const CellRect& blocks, std::span<const uint8_t> bytes) const;
 
-    uint32_t offset;  // where the zone's bytes begin among those of all zones
+    uint32_t offset;  // among the bytes of all zones
     CellRect bounds;
 };
 CoverageMap CoverageAppend(std::span<const Vec2> corners, const Vec4& mapRect, std::vector<uint8_t>& bytes);

@@ -7,8 +7,8 @@
 //     ZnUpdate(zones, eye, target, visibility);                     // every frame
 //     ZnDraw(zones, ZnPass::kMain, seconds, wind, frame, drawn);
 //
-// Plants come in five levels by size. Larger plants are visible from farther away. Plants of level 0 are drawn in
-// clusters; each larger plant has its own model. Call these functions only from the game thread.
+// Plants come in five levels by size. Larger plants are visible from farther away. Those of level 0 are drawn in
+// clusters; each of the others has its own model. Only for the game thread.
 #pragma once
 
 #include <vector>
@@ -28,9 +28,8 @@ ZnLayer* ZnImport(const MapParams& params, ByteCursor expanded, MapFileList file
 ZnLayer* ZnCreate(const MapParams& params);                                          // a layer where nothing grows
 void ZnDestroy(ZnLayer* layer);
 
-void ZnSetTerrain(ZnLayer* layer, TrnTerrain* terrain);  // without a terrain, nothing grows
-// At level 2, plants are visible from farther away. Only affects layers that are made afterwards.
-void ZnSetDetailLevel(uint32_t level);
+void ZnSetTerrain(ZnLayer* layer, TrnTerrain* terrain);  // without one, nothing is placed
+void ZnSetDetailLevel(uint32_t level);  // 2: plants are visible from farther away, in layers made from now on
 
 // The visible cells, from levels 0 to 3 of the map's visibility cache.
 struct ZnVisibility {
@@ -52,7 +51,7 @@ void ZnSetUpdateMode(ZnLayer* layer, ZnUpdateMode mode);
 struct ZnPlacement {
     const char16_t* modelName;  // owned by the layer
     Vec3 position, forward, up;
-    float size;  // the radius in which the plant blocks the way
+    float size;  // the radius in which it blocks the way
     float scale;
 };
 // Returns all plants of the map from `minLevel` (1 to 4) upwards, to work out paths and sight. The detail level doesn't
