@@ -89,7 +89,7 @@ HostBusValue Read(DBusMessageIter* at) {
         case DBUS_TYPE_SIGNATURE: value.text = basic.str; break;
         case DBUS_TYPE_INT16: value.number = basic.i16; break;
         case DBUS_TYPE_INT32: value.number = basic.i32; break;
-        default: value.number = basic.i64;  // the upper bytes are zeros if the type is smaller
+        default: value.number = basic.i64;  // in the smaller types, the upper bytes are zeros
     }
     return value;
 }
@@ -122,8 +122,7 @@ public:
     }
 
     void Send(const HostBusCall& call) override {
-        // Drops the message if earlier messages are still waiting. Otherwise, messages would pile up here if the other
-        // program doesn't read them.
+        // Drops the message if earlier ones are still waiting. If the other side doesn't read, they would pile up here.
         if (dbus_connection_get_outgoing_size(m_connection)) return;
         const Message message = Make(call);
         dbus_message_set_no_reply(message.get(), true);

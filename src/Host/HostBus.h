@@ -1,4 +1,4 @@
-// Sends messages to other programs of the desktop, by D-Bus. Only one thread at a time may use a connection.
+// Messages to other programs of the desktop, by D-Bus. Only one thread at a time may use a connection.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 
 // A value in a message. Structures and lists have items. A variant is read as the value that it contains.
 struct HostBusValue {
-    const HostBusValue& operator[](size_t i) const;  // returns an empty value if there are fewer items
+    const HostBusValue& operator[](size_t i) const;  // an empty value if there are fewer items
 
     std::string text;
     int64_t number = 0;
@@ -35,21 +35,19 @@ struct HostBusCall {
     std::vector<HostBusArgument> arguments = {};
 };
 
-// Ask waits at most a quarter of a second for the answer. While an answer is late, further calls of Ask fail
-// immediately, so that a program that hangs delays ours only once. If the answer doesn't arrive within 5 seconds, the
-// connection closes.
+// Ask waits at most a quarter of a second for the answer. While an answer is late, further calls of Ask fail at once,
+// so that a program that hangs delays ours only once. After 5 seconds without the answer, the connection closes.
 class HostBus {
 public:
-    // Connects to the bus at this address, which may take long. Returns null if nobody answers there.
-    static std::unique_ptr<HostBus> Open(const std::string& address);
+    static std::unique_ptr<HostBus> Open(const std::string& address);  // may take long; null: nobody answers there
     virtual ~HostBus() = default;
 
     virtual bool IsOpen() const = 0;
     virtual void Listen(const char* interface) = 0;  // receives all signals of the interface
-    virtual void Send(const HostBusCall& call) = 0;  // returns immediately
+    virtual void Send(const HostBusCall& call) = 0;  // doesn't wait
     // Returns null if the call failed, or if the answer is late.
     virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;
-    virtual bool IsWaiting() const = 0;            // returns whether an answer is late
-    virtual bool Next(HostBusSignal& signal) = 0;  // returns false if no signal has arrived
+    virtual bool IsWaiting() const = 0;            // whether an answer is late
+    virtual bool Next(HostBusSignal& signal) = 0;  // false: none has arrived
 };
 std::string HostBusMachineId();

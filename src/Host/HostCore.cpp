@@ -1,4 +1,4 @@
-// Writes a core file for debuggers. It contains notes with the threads' registers, and pages of memory.
+// Writes a core file for debuggers: notes with the threads' registers, then pages of memory.
 #include <elf.h>
 #include <fcntl.h>
 #include <link.h>
@@ -45,7 +45,7 @@ void AddStack(const HostRegisters& registers) {
     for (uint64_t at = registers.sp; at < registers.sp + kMostStack && s_pages.Add(at);) at += kPage;
 }
 
-// Adds the memory to which the registers and the top of the stack point.
+// Adds the memory that the registers and the top of the stack point to.
 void AddTargets(const HostRegisters& r) {
     uint64_t words[512] = {};
     HostMemoryRead(r.sp, words, sizeof words);
@@ -53,14 +53,14 @@ void AddTargets(const HostRegisters& r) {
     for (uint64_t value : words) s_pages.Add(value);
 }
 
-// Adds the dynamic linker's list of libraries. Debuggers need this list to follow the calls through the libraries.
+// Adds the dynamic linker's list of libraries. Debuggers need it to follow calls through libraries.
 void AddLibraries() {
     for (const ElfW(Dyn)* entry = _DYNAMIC;; ++entry)  // the table may continue on a second page
         if (!s_pages.Add(reinterpret_cast<uint64_t>(entry)) || entry->d_tag == DT_NULL) break;
     for (const r_debug* end : {&_r_debug, &_r_debug + 1}) s_pages.Add(reinterpret_cast<uint64_t>(end));
     link_map library;
     auto at = reinterpret_cast<uint64_t>(_r_debug.r_map);
-    // The loop has a limit, because the crash may have damaged the list, so that it has no end.
+    // The crash may have damaged the list, so that it has no end.
     for (int left = kMostLibraries; left && HostMemoryRead(at, &library, sizeof library); --left) {
         const uint64_t name = reinterpret_cast<uint64_t>(library.l_name);
         for (uint64_t address : {at, at + sizeof library, name, name + kLongestName}) s_pages.Add(address);
@@ -113,7 +113,7 @@ void AddStartValues() {
 }  // namespace
 
 void HostCoreWrite(const char* path, std::span<const HostThreadState> threads) {
-    unlink(path);  // deletes an older file, which other users may be able to read
+    unlink(path);  // other users may be able to read an older file
     const int file = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (file < 0) return;
     auto put = [file](const void* data, size_t size) {

@@ -20,7 +20,7 @@
 namespace {
 
 constexpr size_t kStackSize = 256 * 1024;
-constexpr int kStopSignal = SIGURG;  // this signal is ignored by default, and the program uses it for nothing else
+constexpr int kStopSignal = SIGURG;  // ignored by default, and used for nothing else here
 
 constexpr struct {
     int signal;
@@ -81,7 +81,7 @@ void Handle(int signal, siginfo_t* info, void* context) {
 struct {
     std::atomic<uint32_t> id;
     std::atomic<bool> hasStopped;
-    std::atomic<uint32_t> round;  // HostThreadsContinue increases this number, and all stopped threads then continue
+    std::atomic<uint32_t> round;  // HostThreadsContinue increases it, and all stopped threads continue
     HostRegisters registers;
 } s_stop;
 
@@ -113,7 +113,7 @@ void Catch(int signal, void (*handler)(int, siginfo_t*, void*), int flags) {
 void HostCrashCatch(void (*handler)(const HostCrash& crash)) {
     s_handler = handler;
     for (const auto& row : kFaults) Catch(row.signal, Handle, SA_NODEFER);
-    signal(SIGPIPE, SIG_IGN);  // otherwise, the process would end silently when nobody reads its output any more
+    signal(SIGPIPE, SIG_IGN);  // by default, it silently ends a process whose output nobody reads any more
 }
 
 HostCrashStack::HostCrashStack()
@@ -202,8 +202,8 @@ void HostStartAgain(const char* argument, std::span<const std::string_view> inpu
     sigemptyset(&none);
     sigprocmask(SIG_SETMASK, &none, nullptr);
     setsid();  // the new process survives when the terminal closes
-    // The new process also inherits no open files. Otherwise, if our output goes to a pipe, for example, the reader of
-    // the pipe would wait for the new process to close it.
+    // It also inherits no open files. If our output goes to a pipe, for example, the reader waits until everybody has
+    // closed the pipe.
     int nowhere = open("/dev/null", O_WRONLY);
     dup2(file, STDIN_FILENO);
     dup2(nowhere, STDOUT_FILENO);

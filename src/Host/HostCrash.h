@@ -1,5 +1,4 @@
-// Functions for the crash report. The process may be broken when they run, so nothing here allocates or waits for a
-// lock.
+// Support for the crash report. It runs in a broken process, so nothing here allocates or waits for a lock.
 #pragma once
 
 #include <cstddef>
@@ -11,10 +10,10 @@ struct HostRegisters {
     uint64_t ax, bx, cx, dx, si, di, ip, sp, bp, r8, r9, r10, r11, r12, r13, r14, r15;
     uint32_t flags;
     uint16_t cs, ss, ds, es, fs, gs;
-    bool hasCalled;  // true: the function is in a call, and ip is the return address
+    bool hasCalled;  // the function is in a call, and ip is the return address
 };
 
-// The codes of the faults. The program has always used these numbers.
+// The program has always used these error codes.
 enum HostFault : uint32_t {
     kHostFaultAbort = 0x40000015,
     kHostFaultBreakpoint = 0x80000003,
@@ -28,15 +27,15 @@ enum HostFault : uint32_t {
 struct HostCrash {
     HostFault fault;
     HostRegisters registers;
-    uint64_t address;  // the address that couldn't be accessed; only for kHostFaultMemory
+    uint64_t address;  // for kHostFaultMemory: the address that couldn't be accessed
     bool isWrite;
 };
-// Sets the function to call when the program crashes. The function runs on the thread that failed, on a separate stack.
-// When it returns, the thread continues.
+// Sets the function to call when the program crashes. It runs on the thread that failed, on a separate stack. When it
+// returns, the thread continues.
 void HostCrashCatch(void (*handler)(const HostCrash& crash));
 
-// The stack for a thread's crash handler. Each thread owns such a stack while it runs, so that even a stack overflow
-// can be reported.
+// The stack for a thread's crash handler. Each thread holds one while it runs, so that even a stack overflow can be
+// reported.
 class HostCrashStack {
 public:
     HostCrashStack();
@@ -49,27 +48,25 @@ private:
     size_t m_sizeBefore;
 };
 
-bool HostMemoryRead(uint64_t address, void* to, size_t size);  // returns false if some of the memory can't be read
-HostRegisters HostRegistersHere();                             // returns the registers of the calling function
-// Moves on to the registers of the caller. Returns false if there is no caller.
-bool HostRegistersUnwind(HostRegisters& registers);
+bool HostMemoryRead(uint64_t address, void* to, size_t size);  // false: not all of it can be read
+HostRegisters HostRegistersHere();                             // those of the calling function
+bool HostRegistersUnwind(HostRegisters& registers);  // moves on to the caller's registers; false: there is no caller
 
 // Stops another thread, and gets its registers. Returns false if the thread doesn't respond.
 bool HostThreadStop(uint32_t id, HostRegisters& registers);
-void HostThreadsContinue();  // continues all threads that HostThreadStop has stopped
+void HostThreadsContinue();  // all threads that HostThreadStop has stopped
 
 struct HostThreadState {
     uint32_t id;
     HostRegisters registers;
 };
-// Writes a core file with the threads, their stacks, and the memory to which the registers and stacks point. The thread
-// that failed has to be the first. The memory may include a password, so only the file's owner can read the file. Works
-// only once per process.
+// Writes a core file with the threads, their stacks, and the memory that these point to. The thread that failed has to
+// be the first. The memory may include a password, so only the file's owner can read the file. Works only once per
+// process.
 void HostCoreWrite(const char* path, std::span<const HostThreadState> threads);
 
-void HostLogAppend(const char* path, std::string_view text);  // only the owner of the file can read it
-// Gets the IPv4 addresses of this computer, and returns their number.
-uint32_t HostAddresses(std::span<uint32_t> addresses);
+void HostLogAppend(const char* path, std::string_view text);  // only the file's owner can read it
+uint32_t HostAddresses(std::span<uint32_t> addresses);  // gets this machine's IPv4 addresses, and returns their number
 
 // Starts another instance of this program, with one argument. The texts become its standard input.
 void HostStartAgain(const char* argument, std::span<const std::string_view> input);

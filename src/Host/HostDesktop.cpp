@@ -11,8 +11,7 @@
 
 namespace {
 
-// A connection to X of our own, which listens for changes of the screens, because SDL doesn't report all of them. Null:
-// the program isn't on X.
+// SDL doesn't report all changes of the screens, so this connection of our own listens for them. Null: not on X.
 Display* s_screens;
 int s_firstScreenEvent;
 
@@ -84,7 +83,7 @@ HostDesktop HostAskDesktop() {
     return desktop;
 }
 
-// Returns the scale that the user has chosen. X has it in dots per inch: 96 means 1.
+// The desktop's scale is given in dots per inch: 96 means 1.
 float HostScreenGetScale(HostWindow* window) {
     Display* display = GetXWindow(window).display;
     if (!display) return HostGetScale(window);
@@ -97,7 +96,7 @@ bool HostHasFrames(HostWindow* window) {
     return display ? !GetProperty(display, "_NET_SUPPORTING_WM_CHECK").empty() : HostIsWayland();
 }
 
-// On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this function asks X.
+// On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this asks X.
 bool HostWindowIsFullScreen(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     if (!own.display || !HostHasFrames(window)) return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN;
@@ -129,8 +128,8 @@ void HostMoveCursor(HostWindow* window, SDL_Point way) {
     XSync(display, False);
 }
 
-// Tells SDL that no button is down. If the user releases a button over another program's window, SDL 2.26 doesn't
-// notice, and would ignore the next press.
+// If the user releases a button over another program's window, SDL 2.26 doesn't notice, and would ignore the next
+// press.
 void HostReleaseButtons(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     if (!own.display) return;

@@ -12,8 +12,7 @@
 
 namespace {
 
-// The rights that new files don't get (the umask). Reading the umask means changing it for a moment, so this happens
-// before there are other threads.
+// The umask. Reading it means setting it for a moment, so this happens before there are other threads.
 const mode_t s_withheldRights = [] {
     mode_t rights = umask(0);
     umask(rights);
@@ -25,7 +24,7 @@ std::string FolderOf(const std::string& path) {
     return end ? path.substr(0, end) : "./";
 }
 
-// Writes a folder to the disk. Without this, a new file in the folder may not survive a power cut.
+// A new file survives a power cut only if its folder is written to the disk, too.
 void FlushFolder(const std::string& folder) {
     int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (descriptor < 0) return;
@@ -33,7 +32,7 @@ void FlushFolder(const std::string& folder) {
     close(descriptor);
 }
 
-// Never blocks. Without O_NONBLOCK, this would wait when the path is a pipe.
+// Never blocks. Without O_NONBLOCK, opening a pipe would.
 int Open(const std::string& path, int flags, mode_t rights = 0) {
     return open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK, rights);
 }
@@ -62,9 +61,8 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     return kHostOk;
 }
 
-// Gives the target's name to a file that has no name yet. The file first gets a draft name, which is always the same.
-// So if the program is killed in between, the next call removes the draft. If several programs write the file, the last
-// one wins.
+// Gives the target's name to a file that has no name yet. It first gets a draft name, which is always the same. So if
+// the program is killed in between, the next call removes the draft. If there are several writers, the last one wins.
 bool TakePlace(int descriptor, const std::string& target) {
     const std::string file = "/proc/self/fd/" + std::to_string(descriptor), draft = target + ".saving";
     while (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, draft.c_str(), AT_SYMLINK_FOLLOW) != 0)

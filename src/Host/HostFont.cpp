@@ -18,8 +18,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// A glyph can start at this many places within a pixel, so that the distances between letters are right.
-constexpr int kSteps = 4;
+constexpr int kSteps = 4;  // a glyph can start at this many places within a pixel, for even spacing
 
 constexpr const char* kFiles[3][3] = {
     {"Inter-Regular.otf", "Inter-Medium.otf", "Inter-SemiBold.otf"},
@@ -28,8 +27,7 @@ constexpr const char* kFiles[3][3] = {
 };
 constexpr const char* kFallbacks[] = {"DejaVuSans.ttf", "DroidSansFallbackFull.ttf", "NanumGothic.ttf"};
 
-// Finds a font file by its name, because each Linux distribution has folders of its own. Returns an empty path if the
-// file isn't installed.
+// Each Linux distribution has folders of its own for the same files. Empty: the file isn't installed.
 fs::path FindFile(const std::string& name) {
     static const std::map s_installed = [] {
         std::map<std::string, fs::path> files;
@@ -60,8 +58,8 @@ FT_Library Library() {
 }
 
 char32_t Next(std::string_view& text) {
-    // StrReadCharacter reads as many bytes as the first byte demands, even beyond the end of the text. So it gets a
-    // copy of the bytes, followed by zeros.
+    // StrReadCharacter reads as many bytes as the first one demands, even beyond the end of the text. So it gets a copy
+    // that is followed by zeros.
     char bytes[5] = {};
     text.copy(bytes, 4);
     const char* at = bytes;
@@ -73,7 +71,7 @@ char32_t Next(std::string_view& text) {
 }  // namespace
 
 struct HostFont {
-    // Returns the first face that has the character, or null. Faces are opened when they are needed.
+    // The first face that has the character, or null. Faces are opened as they are needed.
     FT_Face FaceOf(char32_t character) {
         for (size_t i = 0; i < files.size(); ++i) {
             if (i == faces.size()) {
@@ -167,7 +165,7 @@ size_t HostFontWrap(HostFont* font, std::string_view text, float width, size_t& 
     if (end < line.size() && line[end] != ' ') {
         size_t space = line.substr(0, end).rfind(' ');
         if (space != line.npos && space > 0) end = space;
-        if (end == 0) {  // even the first character doesn't fit
+        if (end == 0) {  // not even one character fits
             std::string_view rest = line;
             Next(rest);
             end = line.size() - rest.size();

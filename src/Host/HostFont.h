@@ -13,19 +13,19 @@ enum class HostFontWeight { kRegular, kMedium, kBold };
 struct HostFont;
 enum class HostFontStems {
     kTrue,   // letters keep their exact shapes and spacing
-    kSharp,  // stems fill whole pixels; this is for letters that are drawn one by one, each at a whole pixel
+    kSharp,  // stems fill whole pixels: for letters that are drawn one by one, at whole pixels
 };
-HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,  // `size` is the em size, in pixels
+HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,  // the em size, in pixels
                        HostFontStems stems = HostFontStems::kTrue);
 void HostFontClose(HostFont* font);
-// Returns the name of a font file that isn't installed. If all files are installed, returns an empty string.
+// Returns the name of a font file that isn't installed, or an empty string if all of them are.
 std::string HostFontFindMissingFile(const HostFont* font);
-bool HostFontHas(HostFont* font, char32_t character);  // false: the character is drawn as a box
+bool HostFontHas(HostFont* font, char32_t character);  // false: it is drawn as a box
 
-int32_t HostFontAscent(const HostFont* font);  // the distance from the top of a line to the baseline
-int32_t HostFontHeight(const HostFont* font);  // the height of a line
+int32_t HostFontAscent(const HostFont* font);  // from the top of a line down to the baseline
+int32_t HostFontHeight(const HostFont* font);  // of a line
 float HostFontMeasure(HostFont* font, std::string_view text);
-// Returns how many bytes of the text fit into `width`, without cutting a character.
+// Returns how many bytes of the text fit, in whole characters.
 size_t HostFontFit(HostFont* font, std::string_view text, float width);
 // Wraps the text at spaces and line feeds. Returns the length of the first line in bytes; the second line begins at the
 // offset `next`.

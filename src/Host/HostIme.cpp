@@ -28,7 +28,7 @@ enum Capabilities : uint32_t {
     kKnowsText = 32,
 };
 
-// A value that an input method has sent. The method can hide the value, and show it again without sending it again.
+// Something that an input method has sent. It may be hidden, and shown again later without being sent again.
 template <class T>
 struct Shown {
     T value{};
@@ -41,21 +41,21 @@ struct Preedit {
 
 struct Link {
     std::unique_ptr<HostBus> bus;
-    std::string context;  // the name that the bus has given to this program's input context
+    std::string context;  // the bus's name for this program's input context
 };
 
 struct Ime {
     std::unique_ptr<HostBus> bus;
     std::string context;
-    std::future<Link> attempt;  // the attempt to connect, on another thread
-    // True if this program, and not SDL, talks to the input methods. If the connection is lost, the program connects
+    std::future<Link> attempt;  // connects on another thread
+    // Whether this program, and not SDL, talks to the input methods. If the connection is lost, the program connects
     // again when one of its windows gets the focus.
     bool isOurs = false;
     HostImeMode mode = HostImeMode::kDesktop;
     bool isTextOn = true;
-    HostWindow* window = nullptr;  // the window that had the focus last
+    HostWindow* window = nullptr;  // the last window that had the focus
     bool hasWindow = false;        // whether `window` still has the focus
-    bool isFocused = false;        // the focus, as the input method was last told
+    bool isFocused = false;        // what the input method was last told
 
     Shown<Preedit> preedit;
     Shown<HostCandidates> candidates;
@@ -68,7 +68,7 @@ struct Ime {
 };
 Ime s_ime;
 
-// Reads the address of a display's IBus daemon. Each daemon writes its address into a file.
+// Each display has its own IBus daemon, which writes its address into a file.
 std::string ReadAddress(const std::string& host, const std::string& display) {
     std::ifstream file(HostUserFolder(HostFolder::kSettings) + "/ibus/bus/" + HostBusMachineId() + '-' + host + '-' +
                        display);
@@ -93,7 +93,7 @@ std::string FindAddress() {
                        display.substr(colon + 1, display.find('.', colon) - colon - 1));
 }
 
-// Converts a text for the bus. The bus accepts only valid UTF-8, so half surrogate pairs are replaced.
+// The bus accepts only valid UTF-8, so half surrogate pairs are replaced.
 std::string ToBus(std::u16string_view wide) {
     std::string text;
     const std::u16string copy(wide);
@@ -105,7 +105,7 @@ std::string ToBus(std::u16string_view wide) {
     return text;
 }
 
-// Converts a number of characters, as the bus counts, to a number of UTF-16 units.
+// The bus counts characters, the program UTF-16 units.
 uint32_t ToUnits(std::u16string_view text, int64_t characters) {
     uint32_t units = 0;
     for (; characters > 0 && units < text.size(); --characters) units += StrStartsPair(text[units]) ? 2 : 1;
@@ -137,7 +137,7 @@ void PutCandidates() {
 void PutHint() { Put({.kind = HostInputKind::kReading}, s_ime.hint.isShown ? s_ime.hint.value : std::u16string()); }
 void PutMethod() { Put({.kind = HostInputKind::kMethod, .value = !s_ime.isClosed}, s_ime.language); }
 
-// Reads the unfinished text. In this text, input methods give the part that is being converted a background colour.
+// Input methods give the part that is being converted a background colour.
 Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
     constexpr int64_t kBackground = 3;
     Preedit preedit = {TextFromHost(text[2].text)};
@@ -192,7 +192,7 @@ void Show(const HostBusValue&) {
     Put();
 }
 
-// The signals of IBus. The indices follow the order of the arguments in its messages.
+// The indices follow the order of the arguments in IBus's messages.
 constexpr struct {
     const char* name;
     void (*act)(const HostBusValue& arguments);
@@ -252,7 +252,7 @@ Link Open(const std::string& address) {
     return link;
 }
 
-// Connects on another thread, because a daemon that hangs may not even accept a connection.
+// A daemon that hangs may not even accept a connection, so this happens on another thread.
 void Connect() {
     const std::string address = FindAddress();
     if (address.empty() || s_ime.attempt.valid()) return;
@@ -298,8 +298,8 @@ void Type(uint16_t key) {
     HostImePump();
 }
 
-// Returns true for keys that the input method must not get. While text is being composed, input methods would react to
-// these keys by opening dictionaries and settings, in windows that are hidden behind the game.
+// While text is being composed, input methods would react to these keys by opening dictionaries and settings, in
+// windows that are hidden behind the game.
 bool IsBlocked(uint16_t key, uint32_t modifiers) {
     constexpr uint32_t kBoth = kHostCtrl | kHostShift;
     constexpr struct {
@@ -317,8 +317,8 @@ bool IsBlocked(uint16_t key, uint32_t modifiers) {
 
 }  // namespace
 
-// Connects to the input methods, and keeps SDL away from them, because SDL would handle the same keys. SDL looks for
-// the bus of the input methods only once, and first in the environment, so a wrong address there is enough.
+// Connects to the input methods, and keeps SDL away from them, as it would handle the same keys. SDL looks for their
+// bus only once, and first in the environment, so a wrong address there is enough.
 HostImeStart::HostImeStart() {
     constexpr std::chrono::milliseconds kPatience(250);
     Connect();
@@ -363,7 +363,7 @@ bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {
     if (s_ime.isMethodDue) ReadMethod();
     // Adds the text that the method has written for this key, and finds out whether the method returns the key.
     HostImePump();
-    // The program gets every release of a key, because it may have seen the press.
+    // The program gets every release, because it may have seen the press.
     return isTaken && !s_ime.gaveKeyBack && isDown;
 }
 
@@ -409,7 +409,7 @@ void HostImeGoTo(uint32_t candidate) {
 }
 
 void HostImeChoose(uint32_t candidate) {
-    constexpr uint16_t kOne = 0x02, kDigits = 10;  // the tenth digit is the 0 key
+    constexpr uint16_t kOne = 0x02, kDigits = 10;  // the tenth is the 0 key
     HostImeGoTo(candidate);
     s_ime.hasChosen = s_ime.candidates.isShown;
     // Candidates after the tenth have no key. Players reach them with the arrow keys.
@@ -417,8 +417,7 @@ void HostImeChoose(uint32_t candidate) {
     if (s_ime.hasChosen && row < kDigits) Type(uint16_t(kOne + row));
 }
 
-// Does nothing after a choice, because the input method then closes the candidates itself, or offers new ones for the
-// rest of the text.
+// After a choice, the input method itself closes the candidates, or offers new ones for the rest of the text.
 void HostImeCloseCandidates() {
     constexpr uint16_t kEscape = 0x01;
     if (!std::exchange(s_ime.hasChosen, false) && s_ime.candidates.isShown) Type(kEscape);

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint32_t kFirstCode = 8;  // X's number of a key is Linux's number plus this
+constexpr uint32_t kFirstCode = 8;  // X adds this to Linux's key numbers
 constexpr uint32_t kAltGr = Mod5Mask;
 
 std::mutex s_lock;
@@ -20,7 +20,7 @@ Display* GetDisplay() {
     return s_display;
 }
 
-// Returns Linux's number of the key. For the keys of the first PC keyboards, this number is the scan code.
+// Returns the key's number in Linux. For the keys of the first PC keyboards, that is the scan code.
 std::optional<uint32_t> CodeOf(uint16_t key) {
     constexpr uint32_t kLastPlain = 0x58;
     constexpr struct {
@@ -38,7 +38,7 @@ std::optional<uint32_t> CodeOf(uint16_t key) {
     return std::nullopt;
 }
 
-// Looks up what a key types. Adds those modifiers in `held` whose keys are down at this moment.
+// Modifiers in `held` are added if their keys are down at this moment.
 std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t held) {
     constexpr struct {
         uint32_t from, to;
@@ -100,10 +100,10 @@ uint16_t HostKeyboardFunction(uint16_t key) {
 
 std::optional<char32_t> HostKeyboardCharacter(uint16_t key) {
     constexpr uint16_t kFirstDigit = 0x02, kLastDigit = 0x0B;
-    constexpr std::u32string_view kAccents = U"`´^~¯˘˙¨°˝ˇ¸˛";  // the accents in the order of X's dead keys
+    constexpr std::u32string_view kAccents = U"`´^~¯˘˙¨°˝ˇ¸˛";  // in the order of X's dead keys
     const std::optional<HostSymbol> plain = LookUp(key, 0, 0);
     if (!plain) return std::nullopt;
-    // On French keyboards, digits need the Shift key.
+    // French keyboards type the digits with Shift.
     if (key >= kFirstDigit && key <= kLastDigit)
         if (const auto digit = LookUp(key, kHostShift, 0);
             digit && digit->symbol >= XKB_KEY_0 && digit->symbol <= XKB_KEY_9)

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-// Reads the language of texts, such as "de_AT.UTF-8", from the environment. The order of the variables is the same as
-// in the system's own programs.
+// Reads the language of texts, such as "de_AT.UTF-8", from the same variables as the system's own programs, in the same
+// order.
 HostLocale HostLocaleGet() {
     for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
         const char* value = getenv(variable);

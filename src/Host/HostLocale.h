@@ -4,7 +4,7 @@
 #include <string>
 
 struct HostLocale {
-    std::string language;  // a code such as "de"
-    std::string country;   // a code such as "AT"; empty if the country isn't known
+    std::string language;  // "de"
+    std::string country;   // "AT"; empty if unknown
 };
 HostLocale HostLocaleGet();

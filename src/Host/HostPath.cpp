@@ -66,15 +66,14 @@ HostFileInfo GetInfo(const std::string& path, std::string name) {
     return info;
 }
 
-// Returns the folder that the environment variable names. If the variable isn't set, returns a folder in the user's
-// home.
+// Returns the folder that the environment variable names, or else one in the user's home.
 std::string FolderOf(const char* variable, const char* inHome) {
     if (const char* value = getenv(variable); value && *value) return value;
     const char* home = getenv("HOME");
     return home && *home ? home + std::string(inHome) : std::string();
 }
 
-// Finds the folder in the desktop's settings, which have a line such as XDG_DOCUMENTS_DIR="$HOME/Documents".
+// The desktop's settings name this folder in a line such as XDG_DOCUMENTS_DIR="$HOME/Documents".
 std::string DocumentsFolder() {
     constexpr std::string_view kKey = "XDG_DOCUMENTS_DIR=\"";
     std::ifstream settings(HostUserFolder(HostFolder::kSettings) + "/user-dirs.dirs");
@@ -188,7 +187,7 @@ HostError HostFileMove(const std::string& from, const std::string& to, bool repl
     if (replace) return Result(rename(source.c_str(), target.c_str()));
     int result = renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE);
     if (result == 0 || errno != EINVAL) return Result(result);
-    // On a disk that doesn't support RENAME_NOREPLACE, adds the new name, and then deletes the old one.
+    // This disk doesn't support RENAME_NOREPLACE.
     HostError error = HostFileAddName(source, target);
     return error ? error : HostFileDelete(source);
 }

@@ -1,5 +1,5 @@
-// Paths, files and folders. Paths are UTF-8, with '/' between their parts. If a path doesn't exist, the functions use a
-// path that differs only in the case of ASCII letters, because content and settings are careless about case.
+// Paths, files and folders. Paths are UTF-8, with '/' between their parts. If a path doesn't exist, the functions use
+// one that differs only in the case of ASCII letters, because content and settings are careless about case.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-// The codes of errors. The program has always used these numbers.
+// The program has always used these error codes.
 enum HostError : uint32_t {
     kHostOk = 0,
     kHostNotFound = 2,
@@ -21,17 +21,15 @@ enum HostError : uint32_t {
     kHostNotEmpty = 145,
     kHostExists = 183,
 };
-HostError HostErrorFromSystem(int number);  // `number` is an errno of the system
+HostError HostErrorFromSystem(int number);  // `number` is an errno
 std::string HostErrorText(HostError error);
 
-// Returns the path as it is spelled on the disk. Parts that don't exist stay as they are.
-std::string HostPathFind(const std::string& path);
+std::string HostPathFind(const std::string& path);  // spelled as on the disk; parts that don't exist stay as they are
 // Returns the absolute path, without "." and "..". Links aren't resolved. A relative path starts from `base`, or from
 // the current folder.
 std::string HostPathFull(const std::string& path, const std::string& base = {});
 
-// Returns this program's path at the time of the first call, because the file may be replaced while the program runs.
-std::string HostProgramPath();
+std::string HostProgramPath();  // as of the first call: the file may be replaced while the program runs
 HostError HostCurrentFolder(std::string& folder);
 HostError HostSetCurrentFolder(const std::string& path);
 
@@ -40,29 +38,28 @@ enum class HostFolder {
     kTemporary,
     kDocuments,
     kSettings,
-    kMenu,     // each file in this folder is an entry in the desktop's menu of programs
-    kRuntime,  // the folder for files that nobody needs after a restart of the computer
+    kMenu,     // a file here is an entry in the desktop's menu of programs
+    kRuntime,  // for files that nobody needs after a restart of the computer
 };
-std::string HostUserFolder(HostFolder folder);  // empty if there is no such folder; the folder may not exist yet
+std::string HostUserFolder(HostFolder folder);  // empty if there is none; the folder may not exist yet
 
 enum class HostFileKind { kNone, kFile, kFolder };  // devices and pipes count as kNone
 struct HostFileInfo {
     std::string name;
     HostFileKind kind;  // for a link, the kind of its target
     bool isLink;
-    bool isProgram;  // the user may run the file
+    bool isProgram;  // executable
     uint64_t size;
     uint64_t writeTime;  // a time from HostFileTime
 };
-uint64_t HostFileTime(const timespec& time);            // returns the time in units of 100 ns since 1601
-HostFileInfo HostFileGetInfo(const std::string& path);  // kNone: the file doesn't exist
-// Returns the entries sorted by name.
-HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& entries);
+uint64_t HostFileTime(const timespec& time);                                            // in units of 100 ns since 1601
+HostFileInfo HostFileGetInfo(const std::string& path);                                  // kNone: doesn't exist
+HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& entries);  // sorted by name
 
-HostError HostFolderCreate(const std::string& path);  // the parent of the folder must exist
-HostError HostFolderRemove(const std::string& path);  // the folder must be empty
+HostError HostFolderCreate(const std::string& path);  // its parent must exist
+HostError HostFolderRemove(const std::string& path);  // it must be empty
 HostError HostFileDelete(const std::string& path);
-// HostFileMove replaces an existing file only if `replace` is true. HostFileAddName never replaces a file.
+// HostFileMove replaces an existing file only if `replace` is true. HostFileAddName never does.
 HostError HostFileMove(const std::string& from, const std::string& to, bool replace = false);
-// Adds a second name to the file, which is a hard link.
+// Adds a second name to the file: a hard link.
 HostError HostFileAddName(const std::string& path, const std::string& name);

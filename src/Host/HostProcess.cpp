@@ -41,8 +41,8 @@ std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
     _exit(127);
 }
 
-// Turns the new process into the program. The program inherits only the standard handles. SIGPIPE gets its default
-// action again, because our own process ignores this signal.
+// Turns the new process into the program, which inherits only the standard handles. SIGPIPE gets its default action
+// again, because we ignore it.
 [[noreturn]] void Execute(const std::vector<char*>& arguments, int report) {
     close_range(3, ~0u, CLOSE_RANGE_CLOEXEC);
     signal(SIGPIPE, SIG_DFL);
@@ -50,8 +50,7 @@ std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
     Fail(report);
 }
 
-// One of the two output streams of a process. Only whole lines are passed on, so that the lines of the two streams
-// don't mix.
+// One of a process's two output streams. Only whole lines are passed on, so that the two don't mix.
 struct Lines {
     void Read(std::string& output) {
         char bytes[8192];
@@ -77,12 +76,11 @@ struct HostLock {
 
 HostError HostProcessStart(const std::vector<std::string>& words) {
     std::vector<char*> arguments = MakeArguments(words);
-    int report[2];  // a pipe that carries the reason if the start fails; it closes when the new program starts
+    int report[2];  // carries the reason if the start fails; closes when the new program starts
     if (pipe2(report, O_CLOEXEC) != 0) return HostErrorFromSystem(errno);
     pid_t child = fork();
     if (child == 0) {
-        // The program is a grandchild of this process, so nobody has to wait for its end, and it leaves no zombie. It
-        // has no terminal.
+        // The program is a grandchild, so nobody has to wait for its end, and it leaves no zombie. It has no terminal.
         pid_t grandchild = fork();
         if (grandchild < 0) Fail(report[1]);
         if (grandchild > 0) _exit(0);
@@ -188,7 +186,7 @@ bool HostProcessIsEnding(int process) {
     std::string text(std::istreambuf_iterator<char>(file), {});
     std::istringstream behindName(text.substr(text.rfind(')') + 1));
     const std::vector<std::string> fields(std::istream_iterator<std::string>(behindName), {});
-    // The indices of the fields in /proc/PID/stat, counted from the field after the name.
+    // The fields of /proc/PID/stat, counted from the one after the name.
     constexpr size_t kFlags = 6, kSignals = 28;
     constexpr unsigned long kExiting = 4, kKilled = 1 << (SIGKILL - 1);
     return fields.size() <= kSignals || std::stoul(fields[kFlags]) & kExiting || std::stoul(fields[kSignals]) & kKilled;

@@ -1,4 +1,4 @@
-// Starts other programs, and deals with other instances of this program.
+// Other programs, and other instances of this one.
 #pragma once
 
 #include <atomic>
@@ -7,8 +7,8 @@
 
 #include "Host/HostPath.h"
 
-// Starts a program. The first word is the path of the program, or its name if the system can find it. The program keeps
-// running when this process ends.
+// Starts a program. The first word is its path, or its name if the system can find it. The program keeps running when
+// this one ends.
 HostError HostProcessStart(const std::vector<std::string>& words);
 
 // Runs a program until it ends, and appends the program's output to `output`, line by line. If `isCancelled` becomes
@@ -16,32 +16,31 @@ HostError HostProcessStart(const std::vector<std::string>& words);
 HostError HostProcessRun(const std::vector<std::string>& words, std::string& output,
                          const std::atomic<bool>& isCancelled, int& exitCode);
 
-// Sets the function to call when the system or a terminal asks this process to end. The function runs on a thread of
-// its own. If the process is asked a second time, it ends immediately.
+// Sets what to do when the system or a terminal asks this process to end. `procedure` runs on its own thread. If the
+// process is asked a second time, it ends at once.
 void HostSetEndProc(void (*procedure)());
 
-// A lock that all of the user's instances of this program share. When the process that holds the lock ends, even by a
-// crash, the lock is released.
+// A lock that all of the user's instances share. It is released when the process that holds it ends, even by a crash.
 struct HostLock;
 // Returns kHostInUse if another instance holds the lock.
 HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock);
 void HostLockRelease(HostLock* lock);
-int HostLockOwner(const std::string& name);  // returns the process that has taken the lock last; 0: none
-// Returns whether the process is ending, or has already ended. The system may take seconds to remove it.
+int HostLockOwner(const std::string& name);  // the process that took it last; 0: none
+// Also returns true if the process has ended already. The system may take seconds to remove it.
 bool HostProcessIsEnding(int process);
 
 enum class HostRaise {
     kDone,
     kNoWindow,  // the process has no window
-    kUnseen,    // nobody can tell whether the process has a window: on Wayland, only the desktop knows
+    kUnseen,    // on Wayland, only the desktop knows whether it has a window
     kNoScreen,  // there is no display to ask
 };
-HostRaise HostProcessRaiseWindow(int process);  // brings the window of the process to the front
+HostRaise HostProcessRaiseWindow(int process);  // brings its window to the front
 
-// Replaces standard handles that are closed, because the program's starter has closed them. Otherwise, the next open
-// files would get the numbers of these handles, and whatever libraries print would end up in those files.
+// Replaces standard handles that the program's starter has closed. Otherwise the next files to be opened would get
+// their numbers, and whatever libraries print would end up in those files.
 void HostOpenStandardHandles();
 
-// Makes the allocator keep freed memory for later use. Otherwise, large blocks would go back to the system, and getting
-// them again takes longer than most work with them.
+// Makes the allocator keep freed memory for reuse. Otherwise large blocks would go back to the system, and getting a
+// page again costs more than most work on it.
 void HostKeepFreedMemory();

@@ -24,7 +24,7 @@ std::optional<unsigned long> GetNumber(Display* display, Window window, const ch
     return *reinterpret_cast<unsigned long*>(data);
 }
 
-// Returns whether a window is open. A minimized window isn't on the screen, but has a WM_STATE.
+// A minimized window isn't on the screen, but has a WM_STATE.
 bool IsShown(Display* display, Window window) {
     XWindowAttributes attributes;
     return XGetWindowAttributes(display, window, &attributes) &&
@@ -36,7 +36,7 @@ Window FindWindow(Display* display, Window parent, unsigned long process) {
     unsigned count = 0;
     if (!XQueryTree(display, parent, &root, &above, &children, &count)) return 0;
     XMemory owner(children);
-    for (unsigned i = count; i-- > 0;) {  // begins with the topmost window
+    for (unsigned i = count; i-- > 0;) {  // the topmost window first
         if (GetNumber(display, children[i], "_NET_WM_PID") == process && IsShown(display, children[i]))
             return children[i];
         if (Window found = FindWindow(display, children[i], process)) return found;
@@ -49,8 +49,7 @@ Window FindWindow(Display* display, Window parent, unsigned long process) {
 HostRaise HostProcessRaiseWindow(int process) {
     Connection display(XOpenDisplay(nullptr));
     if (!display) return HostRaise::kNoScreen;
-    // Ignores errors, because windows may close while we look at them. By default, Xlib would end the program at such
-    // an error.
+    // Windows may close while we look at them. By default, Xlib would end the program at such an error.
     auto previous = XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
     Window root = DefaultRootWindow(display.get());
     Window window = FindWindow(display.get(), root, static_cast<unsigned long>(process));
@@ -60,7 +59,7 @@ HostRaise HostProcessRaiseWindow(int process) {
         event.xclient.window = window;
         event.xclient.message_type = XInternAtom(display.get(), "_NET_ACTIVE_WINDOW", False);
         event.xclient.format = 32;
-        event.xclient.data.l[0] = 2;  // 2 means that the user has asked for the window
+        event.xclient.data.l[0] = 2;  // the user has asked for it
         XMapRaised(display.get(), window);
         XSendEvent(display.get(), root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
     }

@@ -70,7 +70,7 @@ HostError HostRegistryChange(const std::function<void(HostRegistry&)>& change) {
     const std::string path = PathOf(HostHive::kUser);
     for (size_t end = 0; (end = path.find('/', end + 1)) != path.npos;) HostFolderCreate(path.substr(0, end));
 
-    HostLock* lock;  // null: locks don't work here, so if several instances write the file, the last one wins
+    HostLock* lock;  // null: locks don't work here, so if there are several writers, the last one wins
     HostLockTake("quellmark-registry", kHostNoLimit, lock);
     HostRegistry registry = HostRegistryRead(HostHive::kUser);
     change(registry);

@@ -1,6 +1,6 @@
-// Settings that are needed before the game's own files are open, such as the folder of the game. They are named values
-// under keys like "Software/Quellmark". Each user has a text file in the configuration folder. Another file holds the
-// settings for everybody; only an administrator can write it. The case of names doesn't matter.
+// Settings that are needed before the game's own files are open, such as where the game is installed. They are named
+// values under keys like "Software/Quellmark". Each user has a text file in the configuration folder. Another one holds
+// the settings for everybody; only an administrator can write it. Names ignore case.
 #pragma once
 
 #include <functional>

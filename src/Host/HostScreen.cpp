@@ -19,8 +19,8 @@ std::vector<SDL_DisplayMode> RatesOf(int display) {
     return rates;
 }
 
-// Returns SDL's number for a screen, or -1. SDL 2.26 doesn't notice when screens are moved or changed later. If SDL has
-// the wrong area for a screen, players can't choose the refresh rate of this screen.
+// Returns SDL's number for a screen, or -1. SDL 2.26 doesn't notice when screens are moved or changed later. If it has
+// the wrong area for a screen, players can't choose that screen's refresh rate.
 int FindDisplay(const SDL_Rect& area) {
     for (int display = 0; display < SDL_GetNumVideoDisplays(); ++display)
         if (SDL_Rect found{}; SDL_GetDisplayBounds(display, &found) == 0 && SDL_RectEquals(&found, &area))
@@ -28,8 +28,7 @@ int FindDisplay(const SDL_Rect& area) {
     return -1;
 }
 
-// Returns the number of pixels per point. On Wayland, `area` is in points, and the largest display mode has the size in
-// pixels.
+// Returns the pixels per point. On Wayland, `area` is in points, and the largest display mode has the size in pixels.
 float ScaleOf(int display, const SDL_Rect& area) {
     SDL_DisplayMode largest{};
     if (!HostIsWayland() || area.w <= 0 || SDL_GetDisplayMode(display, 0, &largest)) return 1;

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr int kConnectTries = 4;  // with this number of tries, we give up on a silent server after half a minute
+constexpr int kConnectTries = 4;  // gives up on a silent server after half a minute
 // A connection can also die silently, such as when a cable is pulled. We give it up after half a minute, too. By
 // default, the system would keep trying for a quarter of an hour, or for ever if there is nothing to send.
 constexpr int kDeadLineMs = 30'000, kProbeSeconds = 10;
@@ -33,7 +33,7 @@ int64_t Result(ssize_t count) {
 
 // Searches a file with lines like "127.0.0.1  File1.quellmark.example  File2.quellmark.example  # on this computer".
 void FindInHostsFile(std::string host, std::vector<uint32_t>& addresses) {
-    if (host.ends_with('.')) host.pop_back();  // a dot at the end means that the name is absolute
+    if (host.ends_with('.')) host.pop_back();  // an absolute name
     const char* path = getenv("QM_HOSTS");
     std::ifstream file(path ? path : "");
     for (std::string line; std::getline(file, line);) {

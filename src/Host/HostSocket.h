@@ -1,5 +1,5 @@
-// TCP connections that never block, and a way to wait for many of them at once. A socket is a descriptor, or -1 if
-// there is none. A function that fails leaves the reason in errno.
+// TCP connections that never block, and a way to wait for many of them at once. A socket is a descriptor; -1: none. A
+// function that fails leaves the reason in errno.
 #pragma once
 
 #include <cstddef>
@@ -7,33 +7,31 @@
 #include <string>
 #include <vector>
 
-struct HostEndpoint {  // both members are in network byte order
-    uint32_t address;  // an IPv4 address
+struct HostEndpoint {  // both in network byte order
+    uint32_t address;  // IPv4
     uint16_t port;
 };
 
-// Begins to connect. When the socket is ready, HostSocketOutcome returns whether the connection was made. A buffer size
-// of 0 means the system's default.
+// Begins to connect. Once the socket is ready, HostSocketOutcome says whether that succeeded. A buffer size of 0 means
+// the system's default.
 int HostSocketConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t receiveBuffer);
-bool HostSocketOutcome(int socket, HostEndpoint& peer);  // returns true if the connection was made
-void HostSocketShutdown(int socket);  // ends both directions of the connection; the socket then becomes ready
+bool HostSocketOutcome(int socket, HostEndpoint& peer);  // true: connected
+void HostSocketShutdown(int socket);                     // in both directions; the socket becomes ready
 void HostSocketClose(int socket);
 void HostSocketSetNoDelay(int socket, bool on);
 
-// Both functions return the number of bytes sent or received, 0 at the end of the connection, kHostSocketBusy if they
-// would have to wait, or -1.
+// Both return the number of bytes sent or received, 0 at the end of the connection, kHostSocketBusy if they would have
+// to wait, or -1.
 constexpr int64_t kHostSocketBusy = -2;
 int64_t HostSocketSend(int socket, const void* data, size_t size);
 int64_t HostSocketReceive(int socket, void* buffer, size_t size);
 
 struct HostWatch {
-    int descriptor;  // -1 counts as always ready
-    // True: also waits until the socket accepts data. False: only waits for received data, or the end of the
-    // connection.
-    bool forWriting;
+    int descriptor;   // -1 is always ready
+    bool forWriting;  // wait for writing, too, and not only for reading or the connection's end
     bool isReady;
 };
-void HostWatchWait(std::vector<HostWatch>& watches);  // waits until at least one of the descriptors is ready
+void HostWatchWait(std::vector<HostWatch>& watches);  // until one of them is ready
 
 // A descriptor that ends a wait from another thread. It is ready from HostWakeSet until HostWakeClear.
 int HostWakeCreate();

@@ -15,7 +15,7 @@ struct HostSurface {
 
     uint32_t* pixels;  // 0xAARRGGBB, rows from top to bottom
     int32_t width, height;
-    int32_t stride;  // the distance from one row to the next, in pixels
+    int32_t stride;  // from one row to the next, in pixels
 };
 
 // Draws `color` over `pixel`, with an opacity of 0 to 255.

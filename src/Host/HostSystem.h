@@ -1,4 +1,4 @@
-// Facts about the machine and its user.
+// The machine and its user.
 #pragma once
 
 #include <cstddef>
@@ -11,12 +11,12 @@ struct HostCpuWords {
 // Returns the result of the CPUID instruction, or zeros if the processor doesn't have this leaf.
 HostCpuWords HostCpuId(uint32_t leaf);
 uint32_t HostCpuCount();
-uint32_t HostCpuMhz();      // takes 20 ms to measure the speed
-uint64_t HostMemorySize();  // returns the size in bytes
+uint32_t HostCpuMhz();      // measures it for 20 ms
+uint64_t HostMemorySize();  // in bytes
 
-std::string HostSystemName();    // returns the name of the system with its version
-std::string HostUserName();      // empty if the name isn't known
-std::string HostComputerName();  // empty if the name isn't known
+std::string HostSystemName();    // with its version
+std::string HostUserName();      // empty if unknown
+std::string HostComputerName();  // empty if unknown
 
-uint64_t HostDiskFree(const std::string& path);  // returns the number of bytes that the user can still write there
-void HostRandomBytes(void* to, size_t size);     // the system's random numbers are good enough for secrets
+uint64_t HostDiskFree(const std::string& path);  // the bytes that the user can still write there
+void HostRandomBytes(void* to, size_t size);     // from the system: good enough for secrets

@@ -3,7 +3,7 @@
 #include "Base/rtl/Str.h"
 
 std::string TextToHost(std::u16string_view text) {
-    std::string result(3 * text.size(), 0);  // each UTF-16 unit becomes at most 3 bytes
+    std::string result(3 * text.size(), 0);  // a UTF-16 unit becomes at most 3 bytes
     result.resize(StrToAnsi(result.data(), std::u16string(text).c_str(), result.size() + 1));
     return result;
 }

@@ -1,4 +1,4 @@
-// Converts between the program's UTF-16 and the UTF-8 of this folder.
+// Converts between the program's UTF-16 and the UTF-8 that this folder uses.
 #pragma once
 
 #include <string>

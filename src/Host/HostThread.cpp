@@ -18,7 +18,7 @@ struct HostEvent {
     bool isSet = false;
 };
 
-// The thread and the owner of its handle share this object. It is freed when both have released it.
+// Shared by the thread and the owner of its handle. Whoever releases it last frees it.
 struct HostThread {
     uint32_t (*procedure)(void* argument);
     void* argument;
@@ -41,7 +41,7 @@ void* Run(void* argument) {
     pthread_setname_np(pthread_self(), self->name);
     HostCrashStack crashStack;
     self->exitCode = self->procedure(self->argument);
-    SDL_TLSCleanup();  // frees the data that SDL keeps for each thread that has called SDL
+    SDL_TLSCleanup();  // frees what SDL keeps for each thread that has called it
     HostEventSet(&self->ended);
     Release(self);
     return nullptr;

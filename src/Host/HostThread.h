@@ -5,18 +5,18 @@
 
 constexpr uint32_t kHostNoLimit = 0xFFFFFFFF;
 
-// Starts a thread. Returns null if the system has no room for another thread. The caller closes the handle with
+// Starts a thread. Returns null if the system has no room for another one. The caller closes the handle with
 // HostThreadClose, which doesn't end the thread.
 struct HostThread;
 HostThread* HostThreadStart(uint32_t (*procedure)(void* argument), void* argument, const char* name);
-// Returns false if the thread is still running, or if it is the calling thread itself.
+// Returns false if the thread is still running, or is the calling thread itself.
 bool HostThreadWait(HostThread* thread, uint32_t ms, uint32_t* exitCode = nullptr);
 void HostThreadClose(HostThread* thread);
-uint32_t HostThreadId();  // returns the calling thread's id, as signals and the system's tools use it
+uint32_t HostThreadId();  // the calling thread, as signals and the system's tools name it
 
-// An event stays set. All threads that wait for it continue, and later waits return immediately.
+// An event stays set: all threads that wait for it continue, and later waits return at once.
 struct HostEvent;
 HostEvent* HostEventCreate();
 void HostEventClose(HostEvent* event);
 void HostEventSet(HostEvent* event);
-bool HostEventWait(HostEvent* event, uint32_t ms);  // returns false if the time is up
+bool HostEventWait(HostEvent* event, uint32_t ms);  // false: the time is up

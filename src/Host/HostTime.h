@@ -3,4 +3,4 @@
 
 #include <cstdint>
 
-int32_t HostLocalOffset(int64_t unixSeconds);  // returns how many seconds local time is ahead of UTC at that moment
+int32_t HostLocalOffset(int64_t unixSeconds);  // how many seconds local time is ahead of UTC at that moment

@@ -1,5 +1,5 @@
-// Unwinds the stack, from a function to its caller. Most libraries keep no frame pointers. But all libraries have
-// tables for exceptions (.eh_frame), which say for each instruction where the registers of the caller are saved.
+// Unwinds the stack, from a function to its caller. Most libraries keep no frame pointers, but all have tables for
+// exceptions (.eh_frame), which say for each instruction where the caller's registers are saved.
 #include <dlfcn.h>
 
 #include <algorithm>
@@ -13,7 +13,7 @@ namespace {
 constexpr uint64_t kLargestFrame = 16 << 20;
 constexpr int kMostStrayWords = 4096;
 
-// The registers in the order of their numbers in the tables. The last one holds the return address.
+// In the order of the tables' register numbers. The last one is the return address.
 constexpr uint64_t HostRegisters::*kRegisters[] = {
     &HostRegisters::ax,  &HostRegisters::dx,  &HostRegisters::cx,  &HostRegisters::bx,  &HostRegisters::si,
     &HostRegisters::di,  &HostRegisters::bp,  &HostRegisters::sp,  &HostRegisters::r8,  &HostRegisters::r9,
@@ -31,7 +31,7 @@ struct Reader {
         at += sizeof value;
         return value;
     }
-    uint64_t Unsigned() {  // reads a LEB128 number, which has seven bits per byte, the lowest first
+    uint64_t Unsigned() {  // LEB128: seven bits per byte, the lowest first
         uint64_t value = 0;
         for (int shift = 0;; shift += 7) {
             const auto byte = Take<uint8_t>();
@@ -52,8 +52,8 @@ struct Reader {
 
 struct Function {
     uint64_t start;
-    Reader common, own;  // the instructions for many functions, and those for this function alone
-    bool isSignalFrame;  // a signal has called the function, so the caller may have been interrupted at any instruction
+    Reader common, own;  // instructions: `common` for many functions, `own` for this one alone
+    bool isSignalFrame;  // called by a signal, so its caller may have been interrupted at any instruction
 };
 
 bool FindFunction(uint64_t address, Function& function) {
@@ -80,16 +80,16 @@ bool FindFunction(uint64_t address, Function& function) {
     own = own.Part(own.Take<uint32_t>());
     Reader common{own.at};
     common.at -= own.Take<int32_t>();
-    own.Take<int32_t>();  // skips the start of the function, which the index has, too
+    own.Take<int32_t>();  // the function's start, which the index has, too
     function.start = uint64_t(base + row->start);
     if (address - function.start >= own.Take<uint32_t>()) return false;
-    own.Part(own.Unsigned());  // skips data that are needed only for exceptions
+    own.Part(own.Unsigned());  // needed only for exceptions
 
     common = common.Part(common.Take<uint32_t>());
     common.Part(5);
     const auto* features = reinterpret_cast<const char*>(common.at);
     common.Part(std::strlen(features) + 1);
-    // Skips three values that are the same in all libraries: the alignments 1 and -8, and kReturn.
+    // These are the same in all libraries: the alignments 1 and -8, and kReturn.
     for (int i = 0; i < 3; ++i) common.Unsigned();
     common.Part(common.Unsigned());
     function.common = common;
@@ -98,20 +98,20 @@ bool FindFunction(uint64_t address, Function& function) {
     return features[0] == 'z';
 }
 
-// The call frame instructions of DWARF. Instructions above 0x3F have an operand in their lower 6 bits. The address of a
-// frame is the address of its upper end.
+// DWARF's call frame instructions. Those above 0x3F have an operand in their lower 6 bits. The frame's address is that
+// of its upper end.
 enum Instruction : uint8_t {
-    kAdvance = 0x40,  // the instructions after this one apply to code that begins this many bytes later
+    kAdvance = 0x40,  // the next instructions apply after this many more bytes of code
     kAdvance8 = 0x02,
     kAdvance16 = 0x03,
     kAdvance32 = 0x04,
-    kSaved = 0x80,       // a register is saved this many words below the address of the frame
-    kSavedWhere = 0x10,  // a register is saved at the address that a formula gives
+    kSaved = 0x80,       // a register is saved this many words below the frame's address
+    kSavedWhere = 0x10,  // a register is saved where a formula says
     kKept = 0xC0,        // the initial rule for a register applies again
-    kLost = 0x07,        // a register isn't saved anywhere
+    kLost = 0x07,        // a register isn't saved
     kRemember = 0x0A,
     kRecall = 0x0B,
-    kFrame = 0x0C,  // sets the address of the frame: a register plus an offset
+    kFrame = 0x0C,  // the frame's address, as a register plus an offset
     kFrameRegister = 0x0D,
     kFrameOffset = 0x0E,
     kFrameWhere = 0x0F,
@@ -119,11 +119,11 @@ enum Instruction : uint8_t {
     kNothing = 0x00,
 };
 
-// Says where a register is saved, or how to get the address of the frame.
+// Where a register is saved, or what the frame's address is.
 struct Place {
     bool isKnown = false;
     int64_t offset = 0;
-    Reader formula = {};  // if the place has a formula, it is used instead of the offset
+    Reader formula = {};  // used instead of the offset, if there is one
 };
 struct Rules {
     uint64_t frameRegister = 0;
@@ -132,8 +132,8 @@ struct Rules {
     bool hasCaller = true;
 };
 
-// Executes the instructions that apply at `address`. The first of them apply from the address `reached` on. Returns
-// false at an unknown instruction.
+// Executes the instructions that apply at `address`. The first of them apply from `reached` on. Returns false at an
+// unknown instruction.
 bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
     const Rules first = rules;
     Rules remembered;
@@ -171,8 +171,8 @@ bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
     return rules.frameRegister < kCount;
 }
 
-// Computes a formula, such as "the word at bp - 8, plus 16". Returns false if the formula has an unknown operation, or
-// needs memory that can't be read.
+// Computes a formula, such as "the word at bp - 8, plus 16". Returns false if it contains other operations, or memory
+// that can't be read.
 bool Reckon(Reader formula, const HostRegisters& registers, uint64_t& value) {
     constexpr uint8_t kFromRegister = 0x70, kPlus = 0x23, kRead = 0x06;
     while (formula.at < formula.end) {
@@ -208,8 +208,8 @@ bool GoToCaller(const Function& function, const Rules& rules, HostRegisters& reg
 }  // namespace
 
 bool HostRegistersUnwind(HostRegisters& registers) {
-    // If a function ends with a call, the return address is already behind the function. The byte before this address
-    // is still inside.
+    // If a function ends with a call, the return address is already behind the function. The byte before it is still
+    // inside.
     const uint64_t address = registers.ip - registers.hasCalled;
     Function function;
     Rules rules;
@@ -222,8 +222,8 @@ bool HostRegistersUnwind(HostRegisters& registers) {
             return true;
         }
     }
-    // The tables don't help after a jump to an invalid address, or with a damaged stack. In this case, looks on the
-    // stack for the next word that points into a function.
+    // After a jump to an invalid address, or with a damaged stack, looks on the stack for the next word that points
+    // into a function.
     registers.hasCalled = true;
     for (int words = 0; words < kMostStrayWords && ReadWord(registers.sp, registers.ip); ++words) {
         registers.sp += sizeof registers.ip;

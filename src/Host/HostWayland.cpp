@@ -1,5 +1,5 @@
-// Calls Wayland for tasks that SDL doesn't do. SDL gives no access to the keyboard's layout, and shows no pictures
-// without OpenGL.
+// Calls to Wayland that SDL doesn't make. SDL gives no access to the keyboard's layout, and shows no pictures without
+// OpenGL.
 #include <SDL_syswm.h>
 #include <poll.h>
 #include <sys/mman.h>
@@ -27,12 +27,12 @@ using Owner = std::unique_ptr<T, Deleter<Destroy>>;
 
 struct Wayland {
     Owner<wl_registry, wl_registry_destroy> registry;
-    Owner<wl_shm, wl_shm_destroy> memory;  // makes memory that the desktop can read, too
+    Owner<wl_shm, wl_shm_destroy> memory;  // for memory that the desktop can read, too
     Owner<wl_seat, wl_seat_destroy> seat;
     Owner<wl_keyboard, wl_keyboard_destroy> keyboard;
     Owner<xkb_state, xkb_state_unref> state;
     uint32_t modifiers = 0;
-    uint32_t group = 0;  // the index of the layout in use, if the user has several
+    uint32_t group = 0;  // which of several layouts is in use
 };
 Wayland s_wayland;
 
@@ -58,7 +58,7 @@ private:
 };
 std::optional<Watch> s_watch;
 
-// These are all events in version 1 of the keyboard's protocol.
+// Version 1 of the keyboard's protocol has only these events.
 constexpr wl_keyboard_listener kKeyboardListener = {
     .keymap =
         [](void*, wl_keyboard*, uint32_t format, int32_t file, uint32_t size) {
@@ -154,8 +154,8 @@ void HostWaylandStop() {
     s_wayland = {};
 }
 
-// SDL 2.26 doesn't destroy the frame of a closed window, and crashes when the next message for this frame arrives. So
-// these messages go to a queue that nobody reads.
+// SDL 2.26 doesn't destroy the frame of a closed window, and crashes when the next message for it arrives. So these
+// messages go to a queue that nobody reads.
 void HostWaylandForget(HostWindow* window) {
     if (!HostIsWayland()) return;
     SDL_PumpEvents();  // handles the messages that have already arrived, while their window still exists
@@ -186,7 +186,7 @@ void HostWaylandShow(HostWindow* window, const HostSurface& picture) {
 }
 
 bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_t& symbol) {
-    constexpr uint32_t kFirstCode = 8;  // X's number of a key is Linux's number plus this
+    constexpr uint32_t kFirstCode = 8;  // X adds this to Linux's key numbers
     if (!s_wayland.state) return false;
     modifiers |= s_wayland.modifiers & held;
     xkb_state_update_mask(s_wayland.state.get(), modifiers, 0, 0, 0, 0, s_wayland.group);

@@ -23,7 +23,7 @@ constexpr struct {
 
 uint32_t s_windowCount;
 
-// Cursors are kept and used again, because some desktops never free a cursor.
+// Cursors are kept and used again, because some desktops never free one.
 struct Cursor {
     std::vector<uint32_t> picture;
     int32_t hotX, hotY;
@@ -31,8 +31,8 @@ struct Cursor {
 };
 std::vector<Cursor> s_cursors;
 
-// SDL connects to the bus of the session. If its address isn't known, this would start a new bus, by a fork that can
-// hang a program with threads. So this function sets the usual address.
+// SDL connects to the session's bus. Without an address, that would start a new bus, by a fork that can hang a program
+// with threads. So this sets the usual address.
 void KeepFromStartingBus() {
     const char* folder = getenv("XDG_RUNTIME_DIR");
     const std::string address = std::string("unix:path=") + (folder ? folder : "") + "/bus";
@@ -42,8 +42,7 @@ void KeepFromStartingBus() {
 bool StartVideo() {
     if (s_windowCount == 0) {
         SDL_SetMainReady();
-        // Tells SDL which tasks the program does itself, such as handling signals, its end, and windows in the
-        // background.
+        // Tells SDL what the program does itself, such as handling signals, its end, and windows in the background.
         const char* const hints[][2] = {
             {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
             {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},
@@ -54,7 +53,7 @@ bool StartVideo() {
             {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"},
             {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
             {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
-            {SDL_HINT_APP_NAME, "Quellmark"},  // the program's name in the desktop's volume mixer
+            {SDL_HINT_APP_NAME, "Quellmark"},  // in the desktop's volume mixer
         };
         for (const auto& [name, value] : hints) SDL_SetHint(name, value);
         // The desktop recognises the program's windows by this name.
@@ -122,7 +121,7 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
     SDL_SetWindowData(sdl, kDataName, window);
     HostWaylandStart(window);
     window->place = HostWindowGetPlace(window);
-    // SDL made the window in points. The scale of the window is known only now, and with it the size in pixels.
+    // SDL made the window in points. Only now is its scale known, and with it the size in pixels.
     HostWindowSetPlace(window, {window->place.x, window->place.y, place.width, place.height});
     return window;
 }
@@ -145,7 +144,7 @@ void HostWindowSetIcon(HostWindow* window, const HostSurface& icon) {
 }
 
 void HostPutInPlace(HostWindow* window) {
-    // On Wayland, the desktop chooses the position. SDL would believe our position, and assume the wrong screen.
+    // On Wayland, the desktop chooses the position. SDL would believe ours, and assume the wrong screen.
     if (HostIsWayland()) return;
     window->border = HostGetFrame(window);
     // Keeps the title bar on the screen, where the user can reach it.
@@ -177,7 +176,7 @@ HostBorder HostGetFrame(HostWindow* window) {
 }
 
 HostBorder HostWindowGetBorder(HostWindow* window) {
-    constexpr int32_t kUsualHeight = 32;  // the usual height of a title bar, in points
+    constexpr int32_t kUsualHeight = 32;  // of a title bar, in points
     HostBorder border = HostGetFrame(window);
     if (border == HostBorder{} && HostHasFrames(window))
         border.bottom = HostToPixels(kUsualHeight, HostGetScale(window));
@@ -205,8 +204,8 @@ void HostWindowShow(HostWindow* window) {
     SDL_ShowWindow(window->sdl);
     if (isPlaced) return;
     window->shown = SDL_GetTicks64();
-    // The desktop adds the frame only now, and puts the corner of the frame where the inside of the window should
-    // begin. So the window has to be moved.
+    // The desktop adds the frame only now, and puts the frame's corner where the inside of the window should begin. So
+    // the window has to be moved.
     SDL_PumpEvents();
     HostPutInPlace(window);
 }

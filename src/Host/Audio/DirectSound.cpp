@@ -22,9 +22,8 @@ ReverbRoom RoomOf(const EaxListener3& eax) {
             .diffusion = eax.environmentDiffusion};
 }
 
-// Returns how much of a sound arrives. An obstruction weakens the direct sound, an exclusion weakens the reverb, and an
-// occlusion weakens both. Each of them has a level for high frequencies, and the share of this level that applies to
-// low frequencies.
+// An obstruction weakens the direct sound, an exclusion the reverb, an occlusion both. Each has a level for high
+// frequencies, and the share of it that applies to low ones.
 MixerPaths PathsOf(const EaxBuffer3& eax) {
     const float direct = float(eax.direct), room = float(eax.room);
     const float obstructed = float(eax.obstruction), excluded = float(eax.exclusion);
@@ -44,7 +43,7 @@ std::optional<Properties> Read(const void* all, size_t size) {
     return properties;
 }
 
-// The new place of a voice, until CommitDeferredSettings applies it.
+// A voice's new place, until CommitDeferredSettings applies it.
 struct Deferred final : Ds3dBuffer {
     explicit Deferred(MixerVoice& of) : voice(of) {}
     void SetPosition(const Vec3& position) override { place.position = position; }
@@ -63,7 +62,7 @@ public:
         m_deferred.front = front;
         m_deferred.top = top;
     }
-    void SetDistanceFactor(float) override {}  // does nothing, because only the Doppler effect would need the factor
+    void SetDistanceFactor(float) override {}  // only the Doppler effect would need it
     void SetRolloffFactor(float rolloff, bool isDeferred) override {
         auto hold = Mixer::Get().Lock();
         m_deferred.rolloff = rolloff;
@@ -82,8 +81,8 @@ private:
     MixerListener m_deferred;
 };
 
-// A sound, or the primary buffer. The primary buffer stands for the mixer's output: it gives access to the listener,
-// and its own samples are never played.
+// A sound, or the primary buffer, which is the mixer's output: it gives access to the listener, and its own samples are
+// never played.
 class Buffer final : public DsBuffer, DsPropertySet {
 public:
     Buffer(Listener& listener, uint32_t flags, std::shared_ptr<MixerBuffer> samples)
@@ -163,7 +162,7 @@ private:
     }
 
     bool Has(uint32_t flags) const { return (m_flags & flags) == flags; }
-    // Makes a change. Fails if the buffer was created without the flags for this change.
+    // Makes a change, or fails if the buffer was created without the flags for it.
     template <class Change>
     DsResult Control(uint32_t neededFlags, Change change) {
         if (!Has(neededFlags)) return kDsFailed;

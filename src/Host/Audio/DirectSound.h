@@ -1,5 +1,5 @@
-// The DirectSound 8 interface of the mixer, with the reverb of EAX 3. The interface has only the calls that the game
-// uses. Any thread may call them.
+// The mixer's DirectSound 8 interface, with the reverb of EAX 3. It has only the calls that the game uses. Any thread
+// may call them.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ constexpr DsResult kDsNoDriver = 0x88780078;
 constexpr DsResult kDsBufferLost = 0x88780096;
 constexpr DsResult kDsDriverFault = 0xC0000005;  // the driver crashed in the call
 
-// The properties of EAX for reverb and obstacles. Levels are in millibels, times in seconds.
+// EAX's properties for reverb and obstacles. Levels are in millibels, times in seconds.
 enum class EaxSet {
     kListener2,
     kBuffer2,
@@ -80,7 +80,7 @@ struct EaxBuffer3 {
 static_assert(sizeof(EaxListener2) == 56 && sizeof(EaxListener3) == 112);
 static_assert(sizeof(EaxBuffer2) == 52 && sizeof(EaxBuffer3) == 72);
 
-// DsPropertySet, Ds3dBuffer and DsListener are further interfaces of a buffer. They live as long as the buffer.
+// DsPropertySet, Ds3dBuffer and DsListener are further interfaces of a buffer. They live as long as the buffer does.
 class DsPropertySet {
 public:
     virtual bool QuerySupport(EaxSet set) = 0;
@@ -90,7 +90,7 @@ protected:
     ~DsPropertySet() = default;
 };
 
-// All changes take effect together, when DsListener::CommitDeferredSettings is called.
+// Changes take effect together, when DsListener::CommitDeferredSettings is called.
 class Ds3dBuffer {
 public:
     virtual void SetPosition(const Vec3& position) = 0;
@@ -143,22 +143,22 @@ public:
     virtual void AddRef() = 0;
     virtual uint32_t Release() = 0;  // returns the number of remaining references; the last Release destroys the buffer
 
-    // These functions return null if the buffer doesn't have the interface.
+    // Return null if the buffer doesn't have this interface.
     virtual DsListener* QueryListener() = 0;
     virtual Ds3dBuffer* Query3d() = 0;
     virtual DsPropertySet* QueryProperties() = 0;
 
     virtual DsBufferCaps GetCaps() = 0;
     virtual HostWaveFormat GetFormat() = 0;
-    virtual DsResult SetFormat(const HostWaveFormat& format) = 0;  // only for the primary buffer
+    virtual DsResult SetFormat(const HostWaveFormat& format) = 0;  // primary buffer only
     virtual DsResult GetStatus(bool& isPlaying) = 0;
     virtual DsResult GetCurrentPosition(uint32_t& bytes) = 0;
     virtual DsResult Lock(uint32_t offset, uint32_t bytes, HostAudioRange& range) = 0;
     virtual DsResult Unlock(const HostAudioRange& range) = 0;
     virtual DsResult Restore() = 0;
-    virtual DsResult Play(bool isLooping) = 0;  // if the buffer is already playing, only changes the looping
+    virtual DsResult Play(bool isLooping) = 0;  // if it is playing already, only the looping changes
     virtual DsResult SetVolume(int32_t mb) = 0;
-    virtual DsResult SetPan(int32_t mb) = 0;  // above 0, the left side gets quieter by `mb`; below 0, the right side
+    virtual DsResult SetPan(int32_t mb) = 0;  // above 0, the left side is quieter by `mb`; below 0, the right side
     virtual DsResult SetFrequency(uint32_t hz) = 0;
 
 protected:
@@ -182,8 +182,7 @@ public:
     virtual DsSpeakers GetSpeakerConfig() = 0;
     virtual void SetSpeakerConfig(DsSpeakers speakers) = 0;
     virtual DsResult CreateSoundBuffer(const DsBufferDescriptor& descriptor, DsBuffer*& buffer) = 0;
-    // The two buffers share their samples.
-    virtual DsResult DuplicateSoundBuffer(DsBuffer& original, DsBuffer*& buffer) = 0;
+    virtual DsResult DuplicateSoundBuffer(DsBuffer& original, DsBuffer*& buffer) = 0;  // the two share their samples
 };
 
 std::unique_ptr<DirectSound> DirectSoundCreate8();

@@ -16,17 +16,17 @@ constexpr uint16_t kCallbackFrames = 1024;
 bool s_isManual;
 uint32_t s_outputs;
 SDL_AudioDeviceID s_device;
-bool s_isStuck;  // true: a device accepts no more samples, and can't be closed
+bool s_isStuck;  // a device takes no more samples, and can't be closed
 
-// When a program ends, it writes out all open files. If a device is stuck while it writes to a file, the program would
-// never end. So this handler ends the program first. It is registered early, and so runs after all other handlers.
+// A program writes out all open files when it ends. If a device is stuck while it writes to a file, that would take for
+// ever, so this handler ends the program first. It is registered early, and so runs after all others.
 [[maybe_unused]] const int s_atEnd = on_exit(
     [](int code, void*) {
         if (s_isStuck) std::_Exit(code);
     },
     nullptr);
 
-// The variables below are protected by the mixer's lock.
+// Protected by the mixer's lock.
 FILE* s_capture;
 uint32_t s_capturedBytes;
 
@@ -64,8 +64,7 @@ bool OpenDevice() {
     return s_device != 0;
 }
 
-// Opens the sound card. If there is none, opens SDL's dummy driver, which asks for samples in real time, so that sounds
-// still end.
+// Without a sound card, uses SDL's dummy driver. It asks for samples in real time, so sounds still end.
 void OpenAnyDevice() {
     if (OpenDevice()) return;
     SDL_SetHintWithPriority(SDL_HINT_AUDIODRIVER, "dummy", SDL_HINT_OVERRIDE);
@@ -73,7 +72,7 @@ void OpenAnyDevice() {
     SDL_ResetHint(SDL_HINT_AUDIODRIVER);
 }
 
-// Returns false if the device is stuck, and doesn't even accept the last samples.
+// Returns false if the device is stuck, and doesn't even take the last samples.
 bool CloseDevice(SDL_AudioDeviceID device) {
     constexpr std::chrono::seconds kPatience(1);
     auto close = [device] {

@@ -7,7 +7,7 @@ namespace {
 
 // The mixer fills blocks of this length. A change of volume is spread over a block, because sudden changes click.
 constexpr uint32_t kBlockFrames = 256;
-constexpr float kOneFrame = 0x1p32f;  // the length of one audio frame in MixerVoice::position
+constexpr float kOneFrame = 0x1p32f;  // one frame, in the unit of MixerVoice::position
 
 struct Heard {
     StereoFrame gains;
@@ -28,11 +28,11 @@ Heard Hear(const MixerVoice& voice, const MixerListener& listener) {
     float side = Vec3Dot(right, way) / (Vec3Length(right) * distance);
     side = std::isfinite(side) ? std::clamp(side, -1.f, 1.f) : 0;
     return {{gain * std::min(1.f, std::sqrt(1 - side)), gain * std::min(1.f, std::sqrt(1 + side))},
-            voice.gain * std::sqrt(reached)};  // reverb fades less with distance than direct sound
+            voice.gain * std::sqrt(reached)};  // reverb fades less with distance than direct sound does
 }
 
-// Converts the next frames of the voice to the mixer's rate. Returns the number of converted frames. If the voice has
-// ended, there are fewer than `out` can hold.
+// Converts the voice's next frames to the mixer's rate. Returns how many there are: fewer than `out` can hold if the
+// voice has ended.
 template <uint32_t kChannels>
 size_t Resample(MixerVoice& voice, std::span<StereoFrame> out) {
     const int16_t* samples = voice.buffer->samples.data();
@@ -65,7 +65,7 @@ size_t Resample(MixerVoice& voice, std::span<StereoFrame> out) {
 }
 
 // Splits a voice into direct sound, which replaces `frames`, and reverb, which is added to `sent`. Only voices with a
-// place need this, and such voices are mono.
+// place need this, and these are mono.
 void FollowPaths(MixerVoice& voice, float roomGain, std::span<StereoFrame> frames, float* sent) {
     const MixerPaths& paths = voice.paths;
     for (StereoFrame& frame : frames) {
@@ -95,8 +95,7 @@ std::optional<HostAudioRange> MixerBuffer::Range(uint32_t offset, uint32_t bytes
 }
 
 Mixer& Mixer::Get() {
-    // This object is never destroyed, because the thread of the output may outlive main().
-    static Mixer* s_mixer = new Mixer;
+    static Mixer* s_mixer = new Mixer;  // never destroyed: the output's thread may outlive main()
     return *s_mixer;
 }
 
@@ -117,7 +116,7 @@ void Mixer::MixBlock(std::span<int16_t> out) {
         const Heard heard = Hear(*voice, listener);
         if (voice->paths != MixerPaths()) FollowPaths(*voice, heard.roomGain, frames, sent);
 
-        // Fades loops in, because they may begin in the middle of a wave. All other sounds begin at their full volume.
+        // Loops fade in, because they may begin in the middle of a wave. Other sounds keep their attack.
         const StereoFrame first = voice->passesLeft == kMixerForEver ? StereoFrame{} : heard.gains;
         const StereoFrame from = voice->lastGains.value_or(first);
         const StereoFrame slope = {(heard.gains.left - from.left) / float(count),

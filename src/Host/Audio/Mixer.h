@@ -1,6 +1,5 @@
-// The mixer behind SoundKit.h and DirectSound.h. The lock of the mixer protects the voices and the mixing, but not the
-// samples in the buffers. The position of a voice says how far the voice has been mixed. So a stream can overwrite its
-// buffer up to this position.
+// The mixer behind SoundKit.h and DirectSound.h. Its lock protects the voices and the mixing, but not the buffers'
+// samples. A voice's position says how far it has been mixed, so a stream can overwrite its buffer up to there.
 #pragma once
 
 #include <memory>
@@ -14,7 +13,7 @@
 #include "Host/Audio/Reverb.h"
 
 struct MixerBuffer {
-    // Creates a buffer, whose samples are silent at first. Returns null if the mixer can't play this format or size.
+    // Begins silent. Returns null if the format or the size can't be played.
     static std::shared_ptr<MixerBuffer> Create(const HostWaveFormat& format, uint32_t bytes);
     uint32_t Frames() const { return uint32_t(samples.size() / format.channels); }
     uint32_t Bytes() const { return uint32_t(samples.size() * sizeof(int16_t)); }
@@ -35,8 +34,8 @@ struct MixerListener {
     float rolloff = 1;
 };
 
-// How much of a voice reaches the ear directly, and how much of it goes into the room's reverb. Low and high
-// frequencies have separate values.
+// How much of a voice reaches the ear directly, and how much goes into the room's reverb, for low and for high
+// frequencies.
 struct MixerPaths {
     float directLow = 1, directHigh = 1;
     float roomLow = 0, roomHigh = 0;
@@ -51,16 +50,16 @@ struct MixerVoice {
     uint32_t BytePosition() const { return uint32_t(position >> 32) * buffer->format.blockAlign; }
 
     const std::shared_ptr<MixerBuffer> buffer;
-    uint64_t position = 0;  // the position in audio frames, with 32 bits for the fraction
+    uint64_t position = 0;  // in frames, with 32 bits of fraction
     float rate;
     float gain = 1;
     StereoFrame pan = {1, 1};
-    int32_t passesLeft = 0;  // how often the sound starts again when this pass has ended, or kMixerForEver
+    int32_t passesLeft = 0;  // how often the sound starts again after this pass; or kMixerForEver
     bool isPaused = false;
     std::optional<MixerPlace> place;
     MixerPaths paths;
 
-    // Only the mixer itself uses the members below.
+    // Used only by the mixer.
     Link<MixerVoice> link;
     std::optional<StereoFrame> lastGains;
     ToneSplit tone;
@@ -70,9 +69,9 @@ class Mixer {
 public:
     static Mixer& Get();
 
-    // Hold the lock while you use the members below, and while you change or destroy a voice.
+    // Hold the lock for everything below, and while you change or destroy a voice.
     [[nodiscard]] std::unique_lock<std::mutex> Lock() { return std::unique_lock(m_mutex); }
-    void Play(MixerVoice& voice) { m_voices.InsertLast(&voice); }  // plays the voice until its last pass has ended
+    void Play(MixerVoice& voice) { m_voices.InsertLast(&voice); }  // until its last pass has ended
     void Mix(std::span<int16_t> out);
 
     MixerListener listener;
@@ -85,7 +84,7 @@ private:
     List<MixerVoice, &MixerVoice::link> m_voices;
 };
 
-// The mixer runs while at least one of these objects exists. The first object resets the listener and the reverb.
+// The mixer runs while one of these exists. The first one resets the listener and the reverb.
 class MixerOutput {
 public:
     MixerOutput();
@@ -94,4 +93,4 @@ public:
 };
 std::string MixerOutputName();
 
-float MixerGainOfMb(float mb);  // returns 0 for -10000 and below
+float MixerGainOfMb(float mb);  // -10000 and below: 0

@@ -8,12 +8,12 @@
 
 namespace {
 
-// Delays in audio frames. They are primes, because the echoes would ring if they coincided.
+// Delays in frames. They are primes, because echoes that coincide would ring.
 constexpr uint32_t kLineLengths[] = {1171, 1373, 1619, 1847, 2113, 2381, 2689, 3011};
 constexpr uint32_t kDiffuserLengths[] = {149, 401};
 constexpr uint32_t kEarlyLeft[] = {0, 467}, kEarlyRight[] = {191, 743};
 
-constexpr float kHum = 1e-12f;  // keeps the tail from fading to denormal numbers, which are slow
+constexpr float kHum = 1e-12f;  // keeps a fading tail from becoming denormal numbers, which are slow
 
 uint32_t Frames(float seconds, float longest) { return uint32_t(std::clamp(seconds, 0.f, longest) * kHostAudioRate); }
 float GainOfPass(uint32_t frames, float decayTime) {
@@ -25,8 +25,7 @@ float GainOfPass(uint32_t frames, float decayTime) {
 Reverb::Delay::Delay(uint32_t longest) : m_ring(std::bit_ceil(longest)) {}
 
 void Reverb::SetRoom(const ReverbRoom& room) {
-    // Clears the reverb, because the tail of the old room must not sound in the next one.
-    if (room.level == 0 && m_room.level != 0) *this = Reverb();
+    if (room.level == 0 && m_room.level != 0) *this = Reverb();  // the old room's tail must not sound in the next one
     m_room = room;
     m_earlyFrames = 1 + Frames(room.earlyDelay, 0.3f);
     m_lateFrames = m_earlyFrames + Frames(room.lateDelay, 1);
@@ -55,7 +54,7 @@ StereoFrame Reverb::Tail(float sample) {
         Line& line = m_lines[i];
         sum += heard[i] = line.tone.Shelve(line.delay.Ago(kLineLengths[i]), line.lowGain, line.highGain);
     }
-    // The feedback is a Householder reflection: each delay line feeds all lines, and no energy is gained or lost.
+    // The feedback is a Householder reflection: each line feeds all lines, and no energy is gained or lost.
     for (uint32_t i = 0; i < kLines; ++i) m_lines[i].delay.Push(sample + heard[(i + 3) % kLines] - sum * 2 / kLines);
     return {heard[0] - heard[2] + heard[5] - heard[7], heard[1] - heard[3] + heard[4] - heard[6]};
 }

@@ -10,18 +10,18 @@ struct StereoFrame {
     float left, right;
 };
 
-// The properties of a room. Levels are factors, and times are in seconds.
+// Levels are factors, times are in seconds.
 struct ReverbRoom {
-    float level = 0;  // 0: the room has no reverb
+    float level = 0;  // 0: no reverb
     float highLevel = 1;
-    float decayTime = 1;  // the time until the sound is 60 dB quieter
+    float decayTime = 1;  // until the sound is 60 dB quieter
     float highDecayRatio = 1;
     float earlyLevel = 0, earlyDelay = 0;
-    float lateLevel = 0, lateDelay = 0;  // lateDelay begins after the early reflections
+    float lateLevel = 0, lateDelay = 0;  // lateDelay: after the early reflections
     float diffusion = 1;
 };
 
-// Separates low from high frequencies at about 2 kHz, so that both can have their own level.
+// Separates low from high frequencies at about 2 kHz, so that each can have its own level.
 struct ToneSplit {
     float Low(float sample) { return low += 0.25f * (sample - low); }
     float Shelve(float sample, float lowLevel, float highLevel) {

@@ -30,7 +30,7 @@ public:
         caps = {0, kHostAudioRate, kHostAudioRate, KitSpeakerMode::kStereo};
         return driver >= 0 && driver < kDrivers;
     }
-    // These calls do nothing, because the mixer doesn't have the settings.
+    // The mixer has none of these settings, so these calls do nothing.
     bool SetSoftwareChannels(int32_t) override { return true; }
     bool SetSpeakerMode(KitSpeakerMode) override { return true; }
     bool SetDspBufferSize(uint32_t, int32_t) override { return true; }

@@ -1,5 +1,5 @@
-// The mixer as a sound kit, which the game can use instead of DirectSound. A sound holds samples, and needs a channel
-// to be played. The calls return whether they have succeeded. Only one thread at a time may make calls.
+// The mixer as a sound kit, which the game can use instead of DirectSound. Sounds hold samples, and playing a sound
+// takes a channel. Calls return whether they succeeded. Only one thread at a time may call them.
 #pragma once
 
 #include <memory>
@@ -23,8 +23,7 @@ struct KitDriverCaps {
     KitSpeakerMode speakerMode = KitSpeakerMode::kStereo;
     bool operator==(const KitDriverCaps&) const = default;
 };
-// This name stands for the driver that the player has chosen.
-constexpr char kKitPrimaryDriver[] = "Primary Sound Driver";
+constexpr char kKitPrimaryDriver[] = "Primary Sound Driver";  // stands for the driver that the player has chosen
 
 enum KitMode : uint32_t {
     kKitLoopOff = 0x1,
@@ -34,8 +33,7 @@ enum KitMode : uint32_t {
     kKitRawInMemory = 0x1840,
 };
 
-// A handle is never used again for a different object. When a channel has played to its end, all calls for it return
-// false.
+// Handles are never reused. Once a channel has played to its end, all calls for it return false.
 enum class KitSound : uint64_t { kNone };
 enum class KitChannel : uint64_t { kNone };
 
@@ -57,7 +55,7 @@ public:
     virtual bool Set3dSettings(float dopplerScale, float metresPerUnit, float rolloff) = 0;
     virtual bool Set3dListenerAttributes(const Vec3& position, const Vec3& front, const Vec3& up) = 0;
 
-    // If `data` is null, the sound is silent.
+    // Without `data`, the sound is silent.
     virtual KitSound CreateSound(const void* data, uint32_t bytes, uint32_t mode, const HostWaveFormat& format) = 0;
     virtual bool SoundLock(KitSound sound, uint32_t offset, uint32_t bytes, HostAudioRange& range) = 0;
     virtual bool SoundUnlock(KitSound sound, const HostAudioRange& range) = 0;
@@ -68,8 +66,7 @@ public:
     virtual bool ChannelSetPaused(KitChannel channel, bool isPaused) = 0;
     virtual bool ChannelIsPlaying(KitChannel channel) = 0;
     virtual bool ChannelGetPosition(KitChannel channel, uint32_t& bytes) = 0;
-    // `count` -1: the channel repeats the sound for ever.
-    virtual bool ChannelSetLoopCount(KitChannel channel, int32_t count) = 0;
+    virtual bool ChannelSetLoopCount(KitChannel channel, int32_t count) = 0;  // -1: for ever
     virtual bool ChannelSetFrequency(KitChannel channel, float hz) = 0;
     virtual bool ChannelSetPan(KitChannel channel, float pan) = 0;
     virtual bool ChannelSetVolume(KitChannel channel, float volume) = 0;

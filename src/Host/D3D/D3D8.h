@@ -1,37 +1,37 @@
-// Direct3D 8. Vertices go through a vertex shader, or the device itself transforms and lights them.
+// Direct3D 8: vertices go through a vertex shader or are transformed and lit by the device itself.
 //
-// The sampler states of Direct3D 9 are texture stage states here, from D3DTSS_ADDRESSU to D3DTSS_MAXANISOTROPY.
+// Direct3D 9's sampler states are texture stage states here, from D3DTSS_ADDRESSU to D3DTSS_MAXANISOTROPY.
 #pragma once
 
 #include "Host/D3D/Direct3D.h"
 
 class IDirect3DDevice8 : public IDirect3DDevice {
 public:
-    // Functions for the render target. Setting a target also sets a viewport that covers it.
+    // Render targets. Setting one also sets a viewport that covers it.
     virtual D3DResult GetRenderTarget(IDirect3DSurface*& surface) = 0;
     virtual D3DResult SetRenderTarget(IDirect3DSurface* surface, IDirect3DSurface* depth) = 0;  // `depth` may be null
     virtual D3DResult CreateImageSurface(uint32_t width, uint32_t height, D3DFormat format,
-                                         IDirect3DSurface*& surface) = 0;  // the surface is in system memory
+                                         IDirect3DSurface*& surface) = 0;  // in system memory
     // Copies the whole surface. `to` may be in system memory.
     virtual D3DResult CopyRects(IDirect3DSurface* from, IDirect3DSurface* to) = 0;
 
-    virtual D3DResult ValidateDevice(uint32_t& passes) = 0;  // fails if the device can't draw with its current states
+    virtual D3DResult ValidateDevice(uint32_t& passes) = 0;  // whether the device can draw with its current states
 
-    // Functions for shaders. A shader has a handle, which is never 0. A constant register holds four floats.
+    // Shaders have handles, which are never 0. A constant register holds four floats.
     virtual D3DResult CreateVertexShader(std::span<const D3DVertexInput> declaration, std::span<const uint32_t> tokens,
                                          uint32_t& shader) = 0;
-    // If the argument is a D3DFvf and not a shader, the device itself transforms the vertices.
+    // If the argument is a D3DFvf, the device itself transforms the vertices.
     virtual D3DResult SetVertexShader(uint32_t shaderOrFormat) = 0;
     virtual D3DResult DeleteVertexShader(uint32_t shader) = 0;
     virtual D3DResult SetVertexShaderConstant(uint32_t firstRegister, std::span<const float> values) = 0;
     virtual D3DResult CreatePixelShader(std::span<const uint32_t> tokens, uint32_t& shader) = 0;
-    virtual D3DResult SetPixelShader(uint32_t shader) = 0;  // `shader` 0: the texture stages are used instead
+    virtual D3DResult SetPixelShader(uint32_t shader) = 0;  // 0: use the texture stages
     virtual D3DResult DeletePixelShader(uint32_t shader) = 0;
     virtual D3DResult SetPixelShaderConstant(uint32_t firstRegister, std::span<const float> values) = 0;
 
-    // Settings for vertices without a shader. `transform` is a D3DTransform. Vectors are rows, so a matrix has its
-    // translation in the last row. The material of the device can't be set: it is always white.
-    virtual D3DResult SetTransform(uint32_t transform, const float (&matrix)[4][4]) = 0;
+    // Settings for vertices without a shader. Vectors are rows, so a matrix has its translation in the last row. The
+    // device's material can't be set: it is always white.
+    virtual D3DResult SetTransform(uint32_t transform, const float (&matrix)[4][4]) = 0;  // D3DTransform
     virtual D3DResult SetLight(uint32_t index, const D3DLight& light) = 0;
     virtual D3DResult LightEnable(uint32_t index, bool isOn) = 0;
 
@@ -46,4 +46,4 @@ public:
                                    IDirect3DDevice8*& device) = 0;
 };
 
-IDirect3D8* Direct3DCreate8();  // returns null if OpenGL 3.3 isn't available
+IDirect3D8* Direct3DCreate8();  // null: OpenGL 3.3 isn't available

@@ -1,4 +1,4 @@
-// Implements IDirect3D8 and IDirect3D9, which tell what the graphics card supports, and create devices.
+// IDirect3D8 and IDirect3D9: the graphics card, what it supports, and how to create a device.
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint32_t kUsualVideoMemory = 512;  // in megabytes
+constexpr uint32_t kUsualVideoMemory = 512;  // megabytes
 
 uint32_t GetVideoMemory() {
     GLint kilobytes[4]{};
@@ -26,7 +26,7 @@ uint32_t GetVideoMemory() {
 const char* GetRenderer() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
 bool DrawsInSoftware() { return std::strstr(GetRenderer(), "llvmpipe") || std::strstr(GetRenderer(), "softpipe"); }
 
-// Finds the graphics card that shows the desktop. Finds nothing if the drawing is done in software.
+// Finds the graphics card that shows the desktop. With software rendering, there is none.
 void FindCard(D3DAdapterIdentifier& identifier) {
     if (DrawsInSoftware()) return;
     std::error_code error;
@@ -48,7 +48,7 @@ GLint GetMaxSamples() {
     return most;
 }
 
-// The differences between the versions of Direct3D.
+// What differs between the versions of Direct3D.
 struct Version {
     uint32_t vertexShaders, pixelShaders;  // the newest versions, written like the first word of a shader
     uint32_t vertexConstants, textures;
@@ -86,7 +86,7 @@ public:
                 .maxVertexShaderConst = m_version.vertexConstants,
                 .vertexShaderVersion = m_version.vertexShaders,
                 .pixelShaderVersion = m_version.pixelShaders};
-        // Software rendering gets no anisotropic filter, which could make a single picture of a wide road take minutes.
+        // Software rendering gets no anisotropic filter: with it, a single picture of a wide road could take minutes.
         if (!DrawsInSoftware() && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
             GLfloat most = 1;
             glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &most);
@@ -95,8 +95,8 @@ public:
         return D3D_OK;
     }
 
-    // Accepts any number of samples. If the number is too high for a device, the device uses as many samples as it can.
-    // Refusing the number would leave players without a picture if their settings came from another computer.
+    // If a device is asked for too many samples, it uses as many as it can. Refusing would leave players without a
+    // picture if their settings came from another computer.
     D3DResult CheckDeviceMultiSampleType(uint32_t, D3DFormat, uint32_t multisample, uint32_t* qualityLevels) override {
         if (multisample == D3DMULTISAMPLE_NONMASKABLE || GetMaxSamples() < 2) return D3DERR_NOTAVAILABLE;
         if (qualityLevels) *qualityLevels = 1;
@@ -126,14 +126,13 @@ template <class Interface, class Device>
 Interface* Start(const Version& version, D3DResult (*create)(const D3DPresentParameters&, Device*&)) {
     if (!D3DGlStart()) return nullptr;
     Interface* direct3D = new Direct3D<Interface, Device>(version, create);
-    D3DGlStop();  // the context stays alive, because the new object has also called D3DGlStart
+    D3DGlStop();  // the new object has called D3DGlStart, too, and so keeps the context alive
     return direct3D;
 }
 
 }  // namespace
 
-// Direct3D 8 gets only four textures, because the game's own vertex shaders have no room for the transforms of further
-// textures.
+// Direct3D 8 gets only four textures, because the game's own vertex shaders have no room for the transforms of more.
 IDirect3D8* Direct3DCreate8() {
     return Start<IDirect3D8>({0xFFFE0101, 0xFFFF0101, kD3DVertexConstants8, 4}, D3DCreateDevice8);
 }

@@ -1,5 +1,5 @@
 // Vertex and index buffers. New data waits in memory until the buffer is needed for drawing, because the game writes
-// many small parts before it draws anything from the buffer.
+// many small parts before it draws the first of them.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ public:
     D3DResult Lock(uint32_t offset, uint32_t size, void*& bytes, uint32_t flags) override;
     D3DResult Unlock() override { return D3D_OK; }
 
-    GLuint GetName();  // also writes the waiting data to OpenGL
+    GLuint GetName();  // writes the waiting data first
 
 private:
     struct Range {
@@ -29,8 +29,8 @@ private:
     uint32_t m_size;
     D3DVideoMemory m_videoMemory;
     GLuint m_name = 0;
-    std::unique_ptr<uint8_t[]> m_waiting;  // as large as the buffer, but only the parts in m_ranges have data
+    std::unique_ptr<uint8_t[]> m_waiting;  // as large as the buffer, but only m_ranges have data
     std::vector<Range> m_ranges;
-    bool m_isDiscarded = false;  // the old content of the buffer isn't needed any more
+    bool m_isDiscarded = false;  // the old content isn't needed any more
     bool m_isShared = false;     // earlier draws may still be reading the parts that we write
 };

@@ -81,7 +81,7 @@ bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
 }
 
 D3DResult D3DCore::Present() {
-    if (!m_target) return D3DERR_DEVICELOST;  // the latest reset has failed
+    if (!m_target) return D3DERR_DEVICELOST;  // the last reset failed
     if (m_resolved) D3DCopyPicture(*m_backBuffer, *m_resolved);
     D3DSurface& picture = m_resolved ? *m_resolved : *m_backBuffer;
     m_screen.Show(*picture.GetTexture(), m_parameters.window, !m_parameters.windowed,
@@ -247,7 +247,7 @@ D3DResult D3DCopyPicture(D3DSurface& from, D3DSurface& to) {
 }
 
 D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
-    if (from.GetPicture().renderbuffer) {  // a multisampled picture can't be read directly
+    if (from.GetPicture().renderbuffer) {  // multisampled, so it can't be read directly
         D3DRef<D3DTexture> whole;
         D3DResult result = D3DTexture::Create({from.GetDesc().width, from.GetDesc().height, 1, from.GetDesc().format,
                                                D3DPOOL_MANAGED, D3DUSAGE_RENDERTARGET, false},

@@ -1,4 +1,4 @@
-// The device behind the interfaces of Direct3D 8 and 9. It holds the states, and draws.
+// The device behind the interfaces of Direct3D 8 and 9: its state, and how it draws.
 #pragma once
 
 #include <map>
@@ -22,7 +22,7 @@ public:
     D3DSurface& GetTarget() { return *m_target; }
     D3DSurface& GetBackBuffer() { return *m_backBuffer; }
     D3DSurface& GetDepthBuffer() { return *m_depthBuffer; }
-    void SetTarget(D3DSurface& target);  // also sets a viewport that covers the target
+    void SetTarget(D3DSurface& target);  // also sets a viewport that covers it
     void SetDepth(D3DSurface* depth) { m_depth = D3DRef(depth); }
     void SetViewport(const D3DViewport& viewport) { m_viewport = viewport; }
     void Clear(uint32_t targets, D3DColor color);
@@ -34,10 +34,10 @@ public:
     void SetTexture(uint32_t stage, D3DTexture* texture);
 
     D3DPrograms& GetPrograms() { return m_programs; }
-    // If `stage` is null, only vertices whose positions are already in pixels can be drawn.
+    // Null: only vertices whose positions are already in pixels can be drawn.
     void SetVertexStage(const D3DVertexStage* stage);
     bool HasPixelStage() const { return m_pixelStage; }
-    void SetPixelStage(const D3DPixelStage* stage);  // null: the texture stages are used instead
+    void SetPixelStage(const D3DPixelStage* stage);  // null: use the texture stages
     D3DResult SetVertexConstants(uint32_t first, std::span<const float> values);
     D3DResult SetPixelConstants(uint32_t first, std::span<const float> values);
 
@@ -68,8 +68,7 @@ private:
 
     D3DState m_state;
     D3DRef<D3DTexture> m_textures[kD3DStages];
-    // The samplers that the stages use. 0: the states of the stage have changed, and GetSampler has to find the right
-    // sampler.
+    // 0: the stage's states have changed, and GetSampler has to look for the right sampler.
     GLuint m_boundSamplers[kD3DStages]{};
     const D3DVertexStage* m_vertexStage = nullptr;
     const D3DPixelStage* m_pixelStage = nullptr;

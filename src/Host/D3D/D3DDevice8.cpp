@@ -8,7 +8,7 @@
 
 namespace {
 
-// These texture stage states are sampler states in Direct3D 9.
+// Texture stage states that are sampler states in Direct3D 9.
 constexpr struct {
     D3DTextureStageState stage;
     D3DSamplerState sampler;

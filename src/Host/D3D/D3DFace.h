@@ -1,5 +1,4 @@
-// Passes the calls that Direct3D 8 and 9 have in common on to D3DCore. The classes for the two versions add their own
-// calls.
+// The calls that Direct3D 8 and 9 have in common, passed on to D3DCore. Each version adds its own calls.
 #pragma once
 
 #include <unordered_map>
@@ -115,7 +114,7 @@ private:
         return Give(result, made, receiver);
     }
 
-    std::unordered_map<uint32_t, D3DVertexLayout> m_layouts;  // the layout for each D3DFvf
+    std::unordered_map<uint32_t, D3DVertexLayout> m_layouts;  // by D3DFvf
 };
 
 template <class Device, class Interface>

@@ -13,7 +13,7 @@ std::string Product(const char* vector, uint32_t rows, int count) {
     return text;
 }
 
-// Writes the lighting. Vectors without a length, such as missing normals, get no light.
+// Vectors without a length, such as missing normals, get no light.
 std::string WriteLights(const D3DFixedKey& key) {
     std::string text = "    vec3 light = " + Constant(kD3DFixedAmbient) + ".rgb, way;\n    float far, strength;\n";
     for (uint32_t i = 0; i < key.directionalLights + key.pointLights; ++i) {
@@ -31,7 +31,7 @@ std::string WriteLights(const D3DFixedKey& key) {
 }
 
 std::string WriteStage(const D3DFixedKey::Stage& stage, uint32_t index) {
-    // If the vertex has two coordinates, the translation is in the third row of the transform.
+    // With two coordinates, the translation is in the third row of the transform.
     std::string source = D3DFill(stage.coordinates ? "vec4(v$0.xy, 1.0, 0.0)" : "vec4(v$0.xy, 0.0, 1.0)",
                                  {std::to_string(kD3DTexture0 + stage.source % kD3DStages)});
     if (stage.source >= D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR)

@@ -10,8 +10,8 @@ using Matrix = D3DFixedVertices::Matrix;
 
 constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
-// Multiplies two matrices. The result has to equal the matrices that the game's own shaders get, to the last bit.
-// Otherwise, the depth in later passes would differ from the depth in the first pass.
+// The result has to equal the matrices that the game's own shaders get, to the last bit. Otherwise the depth in later
+// passes would differ from that in the first.
 Matrix Multiply(const Matrix& a, const Matrix& b) {
     Matrix product;
     for (int row = 0; row < 4; ++row)
@@ -23,7 +23,7 @@ Matrix Multiply(const Matrix& a, const Matrix& b) {
     return product;
 }
 
-// Sets the columns of a matrix. Vectors are rows, so shaders multiply vectors by these columns.
+// Vectors are rows, so shaders multiply them by a matrix's columns.
 void SetColumns(const Matrix& matrix, std::span<float[4]> columns) {
     for (size_t column = 0; column < columns.size(); ++column)
         for (int row = 0; row < 4; ++row) columns[column][row] = matrix.m[row][column];
@@ -54,8 +54,8 @@ void SetColor(const float (&color)[4], float w, float (&result)[4]) {
     result[3] = w;
 }
 
-// Visits the directional lights first, and then the point lights. So shaders depend only on the number of lights of
-// each kind.
+// Visits the directional lights first, then the point lights, so that shaders depend only on how many there are of
+// each.
 template <class Use>
 void VisitLights(const D3DLight (&lights)[kD3DLights], uint32_t on, Use use) {
     for (bool isPoint : {false, true})

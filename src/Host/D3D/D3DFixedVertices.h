@@ -16,14 +16,14 @@ enum D3DFixedConstant : uint32_t {
     kD3DFixedFog = kD3DFixedNormals + 3,  // fog = x * depth + y
     kD3DFixedAmbient,
     kD3DFixedTextures,  // three registers for each stage
-    // Each light has three registers. Their x, y and z contain the light's position (or the direction to the light),
-    // its diffuse colour and its ambient colour. Their w contain the light's range, attenuation0 and attenuation1.
+    // Each light has three registers. Their x, y and z hold its position (or the direction to it), its diffuse colour
+    // and its ambient colour. Their w hold its range, attenuation0 and attenuation1.
     kD3DFixedLights = kD3DFixedTextures + 3 * kD3DStages
 };
 constexpr uint32_t kD3DFixedLightSize = 3;
 static_assert(kD3DFixedLights + kD3DFixedLightSize * kD3DLights <= kD3DVertexConstants);
 
-// Everything on which the text of a generated shader depends.
+// Everything that a generated shader's text depends on.
 struct D3DFixedKey {
     auto operator<=>(const D3DFixedKey&) const = default;
 
@@ -31,7 +31,7 @@ struct D3DFixedKey {
         auto operator<=>(const Stage&) const = default;
 
         uint32_t source;       // a set of texture coordinates in the vertex, or a D3DTextureSource
-        uint32_t coordinates;  // the number of coordinates that the texture transform returns; 0: there is no transform
+        uint32_t coordinates;  // how many the texture transform returns; 0: no transform
         bool isProjected;
     };
     Stage stages[kD3DStages];
@@ -55,12 +55,12 @@ public:
     bool EnableLight(uint32_t index, bool isOn);
 
     D3DFixedKey GetKey(const D3DState& state, bool hasPixelShader) const;
-    // Returns the constants of the shader, from register kD3DVertexConstants8 on.
+    // Returns the shader's constants, from register kD3DVertexConstants8 on.
     std::span<const float> GetConstants(const D3DState& state, const D3DFixedKey& key);
 
 private:
     Matrix m_world, m_view, m_projection, m_textures[kD3DStages];
     D3DLight m_lights[kD3DLights]{};
-    uint32_t m_lightsOn = 0;  // one bit for each light that is on
+    uint32_t m_lightsOn = 0;  // a bit for each light
     float m_constants[kD3DVertexConstants - kD3DVertexConstants8][4]{};
 };

@@ -1,4 +1,4 @@
-// The pixel formats of Direct3D, and the matching formats of OpenGL.
+// Direct3D's pixel formats, and the matching ones of OpenGL.
 #pragma once
 
 #include <epoxy/gl.h>
@@ -10,13 +10,13 @@ struct D3DFormatInfo {
     uint32_t GetRows(uint32_t height) const { return isCompressed ? (height + 3) / 4 : height; }
 
     D3DFormat format;
-    uint8_t bytes;  // the size of a pixel; in compressed formats, the size of a block of 4 x 4 pixels
+    uint8_t bytes;  // per pixel; in compressed formats, per block of 4 x 4 pixels
     bool isCompressed;
-    bool isTarget;  // the device can draw to pictures in this format
+    bool isTarget;  // can be drawn to
     GLint internal;
     GLenum order, type;
-    GLint swizzle[4];  // the channels that shaders get as red, green, blue and alpha
+    GLint swizzle[4];  // what shaders see as red, green, blue and alpha
 };
 
-const D3DFormatInfo* D3DFindFormat(D3DFormat format);  // returns null if textures can't have this format
+const D3DFormatInfo* D3DFindFormat(D3DFormat format);  // null: textures can't have this format
 bool D3DIsDepthFormat(D3DFormat format);

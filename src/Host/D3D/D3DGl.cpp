@@ -20,7 +20,7 @@ struct Bound {
     GLuint flatTextures[kD3DStages], cubeTextures[kD3DStages], samplers[kD3DStages];
     uint32_t unit;
     Framebuffer drawn, read;
-    bool isWindow;  // true: the window is being drawn to, not the picture `drawn`
+    bool isWindow;  // drawing goes to the window, not to `drawn`
     D3DViewport viewport;
     D3DGlRaster raster;
     uint32_t layout;

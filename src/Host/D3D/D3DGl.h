@@ -1,5 +1,5 @@
-// The OpenGL context of this folder. These functions keep track of what is bound, so that nothing is bound twice. Bind
-// everything through them.
+// The OpenGL context that this folder shares. It keeps track of what is bound, so that nothing is bound twice. Bind
+// everything through these functions.
 #pragma once
 
 #include <epoxy/gl.h>
@@ -9,14 +9,14 @@
 // Calls are counted, and the last D3DGlStop destroys the context. Returns false if OpenGL 3.3 isn't available.
 bool D3DGlStart();
 void D3DGlStop();
-void D3DGlForgetErrors();  // after this call, glGetError reports only new errors
+void D3DGlForgetErrors();  // so that glGetError reports only later errors
 
 void D3DGlUseProgram(GLuint program);
 void D3DGlBindTexture(uint32_t unit, GLenum target, GLuint texture);
 void D3DGlEditTexture(GLenum target, GLuint texture);  // calls such as glTexImage2D change this texture from now on
 void D3DGlBindSampler(uint32_t unit, GLuint sampler);
 
-// A picture to draw to, to copy or to read. It is one level of a texture, or a renderbuffer.
+// A picture to draw to, to copy or to read: one level of a texture, or a renderbuffer.
 struct D3DGlPicture {
     bool operator==(const D3DGlPicture&) const = default;
 
@@ -30,11 +30,11 @@ void D3DGlSetViewport(const D3DViewport& viewport);
 
 struct D3DGlRaster {
     GLenum blendFrom, blendTo;
-    GLenum cull;           // the sides that aren't drawn; 0: both sides are drawn
-    GLenum fill;           // GL_FILL or GL_LINE
-    GLenum depthFunction;  // 0: there is no depth test, and the depth isn't written
+    GLenum cull;           // 0: none
+    GLenum fill;           // GL_POINT, GL_LINE or GL_FILL
+    GLenum depthFunction;  // 0: no depth test, and the depth isn't written
     bool writesDepth;
-    uint8_t colors;  // the channels to write: 1 red, 2 green, 4 blue, 8 alpha
+    uint8_t colors;  // channels to write: 1 red, 2 green, 4 blue, 8 alpha
     bool hasMultisampling;
 };
 void D3DGlSetRaster(const D3DGlRaster& raster);

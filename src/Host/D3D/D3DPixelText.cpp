@@ -1,4 +1,4 @@
-// Writes pixel shaders in GLSL from the compiled shaders of Direct3D (D3DShaderText.h).
+// Writes pixel shaders from Direct3D's compiled ones (D3DShaderText.h).
 #include "Host/D3D/D3DShaderWriter.h"
 
 namespace {
@@ -35,8 +35,7 @@ public:
                 text += "    vec4 r" + std::to_string(i) + " = vec4(0.0);\n";
         for (int i = 0; i < int(kD3DStages); ++i)
             if (m_textures >> i & 1) text += D3DFill("    vec4 t$0 = texture$0;\n", {std::to_string(i)});
-        // A killed pixel is discarded only at the end, because the pixels beside it need its values to choose their
-        // texture levels.
+        // A killed pixel is discarded only at the end, because its neighbours need it to choose their texture levels.
         text += "    bool isKilled = false;\n    vec4 together, oC0 = vec4(0.0);\n" + body;
         text += "    if (isKilled) discard;\n";
         if (isFirst) text += "    oC0 = r0;\n";
@@ -58,7 +57,7 @@ private:
         return m_code.version < 0x200 ? "clamp(" + constant + ", -1.0, 1.0)" : constant;
     }
 
-    // Writes the texture coordinates that the vertex shader has set.
+    // The texture coordinates that the vertex shader has set.
     std::string WriteCoordinates(uint32_t stage) const {
         return D3DFill(m_key.stages[stage].isProjected ? "(texture$0.xyz / texture$0.w)" : "texture$0.xyz",
                        {std::to_string(stage)});
@@ -73,8 +72,7 @@ private:
         auto sample = [&](const std::string& coordinates) {
             return D3DWriteSample(m_key, stage, coordinates, "vec4(0.0, 0.0, 0.0, 1.0)");
         };
-        // The previous instructions have put the earlier rows of a matrix product into the registers before this
-        // register.
+        // The previous instructions have put the earlier rows of a matrix product into the registers before this one.
         auto row = [&](uint32_t before) { return WriteEarlier(instruction.destination, before) + ".x"; };
         std::string dot = D3DFill("dot(texture$0.xyz, $1.xyz)", {number, source});
 

@@ -7,8 +7,8 @@
 
 namespace {
 
-// Vertex and pixel shaders have different names for their constants. Otherwise, OpenGL would treat the two arrays as
-// one array.
+// Vertex and pixel shaders have different names for their constants. Otherwise OpenGL would treat the two arrays as
+// one.
 constexpr char kVertexConstants[] = "c";
 constexpr char kPixelConstants[] = "p";
 
@@ -141,8 +141,7 @@ const D3DPixelStage* D3DPrograms::AddPixelShader(std::span<const uint32_t> token
     auto [place, isNew] = m_pixelStages.try_emplace(GetBytes(tokens));
     D3DPixelStage& stage = place->second;
     if (!isNew) return stage.version ? &stage : nullptr;
-    // The real states are known only when something is drawn. But the text for any states shows whether the shader
-    // compiles.
+    // The real states are known only when something is drawn, but any states show whether the shader compiles.
     D3DPixelKey key{.alphaFunction = D3DCMP_ALWAYS};
     for (D3DPixelKey::Stage& texture : key.stages) texture.texture = D3DTextureKind::kFlat;
     if (D3DReadShader(tokens, stage) && stage.isPixel &&

@@ -1,6 +1,5 @@
-// OpenGL programs. Each program has a vertex shader, and a pixel shader or the texture stages. The programs also do the
-// work for which OpenGL has no states, such as the alpha test. Compiling a program takes a moment, so all programs are
-// kept.
+// OpenGL programs. Each has a vertex shader, and a pixel shader or the texture stages. It also does what OpenGL has no
+// states for, such as the alpha test. Compiling a program takes a moment, so all are kept.
 #pragma once
 
 #include <cstring>
@@ -15,7 +14,7 @@
 #include "Host/D3D/D3DFixedVertices.h"
 #include "Host/D3D/D3DShaderText.h"
 
-// The constant registers of the device. OpenGL keeps a copy of them in each program. So each block of registers
+// Constant registers belong to the device, but OpenGL keeps a copy in each program. So each block of registers
 // remembers when it last changed.
 template <uint32_t kCount>
 struct D3DConstants {
@@ -43,14 +42,14 @@ struct D3DVertexStage {
     GLuint shader;
     uint32_t constantCount;
 };
-using D3DPixelStage = D3DShaderCode;  // compiled later, because the text of the shader also depends on the states
+using D3DPixelStage = D3DShaderCode;  // compiled later, because its text depends on the states, too
 
 class D3DProgram {
 public:
     D3DProgram(const D3DVertexStage& vertexStage, GLuint pixelShader, uint32_t pixelConstantCount);
     ~D3DProgram();
 
-    bool IsSound() const { return m_name; }  // returns false if OpenGL has refused the program, which is logged
+    bool IsSound() const { return m_name; }  // false: OpenGL has refused it, which is logged
 
     void Use(const D3DConstants<kD3DVertexConstants>& vertexConstants,
              const D3DConstants<kD3DPixelConstants>& pixelConstants, const float (&settings)[kD3DSettings][4]);
@@ -58,9 +57,9 @@ public:
 private:
     template <uint32_t kCount>
     struct Sent {
-        GLint places[kCount / D3DConstants<kCount>::kBlock];  // the uniform location of each block
+        GLint places[kCount / D3DConstants<kCount>::kBlock];  // the blocks' uniform locations
         uint32_t count;
-        uint64_t time;  // the value of D3DConstants::time when the constants were last sent
+        uint64_t time;  // D3DConstants::time when they were last sent
     };
     template <uint32_t kCount>
     void Prepare(Sent<kCount>& sent, const char* name, uint32_t count);
@@ -79,14 +78,13 @@ public:
     D3DPrograms();
     ~D3DPrograms();
 
-    // Both functions return null if the shader is invalid, which is logged. The result lives as long as this object.
+    // These two return null if the shader is invalid, which is logged. The result lives as long as this object.
     const D3DVertexStage* AddVertexShader(std::span<const uint32_t> tokens);
     const D3DPixelStage* AddPixelShader(std::span<const uint32_t> tokens);
     const D3DVertexStage* GetPixelVertices() const { return &m_pixelVertices; }
     const D3DVertexStage* GetFixedVertices(const D3DFixedKey& key);
 
-    // If `pixelStage` is null, the program uses the texture stages in `key`. Returns null if OpenGL refuses the
-    // combination.
+    // If `pixelStage` is null, the texture stages in `key` are used. Returns null if OpenGL refuses the combination.
     D3DProgram* Find(const D3DVertexStage* vertexStage, const D3DPixelStage* pixelStage, const D3DPixelKey& key);
 
 private:
@@ -101,11 +99,11 @@ private:
         size_t operator()(const Key& key) const;
     };
 
-    GLuint Compile(GLenum kind, const std::string& text);  // returns 0 if OpenGL refuses the shader
+    GLuint Compile(GLenum kind, const std::string& text);  // 0: refused
 
-    std::map<std::string, GLuint> m_shaders;               // the key is the source text
-    std::map<std::string, D3DVertexStage> m_vertexStages;  // the key consists of the shader's tokens
-    std::map<std::string, D3DPixelStage> m_pixelStages;    // the key consists of the shader's tokens
+    std::map<std::string, GLuint> m_shaders;               // by source text
+    std::map<std::string, D3DVertexStage> m_vertexStages;  // by their tokens
+    std::map<std::string, D3DPixelStage> m_pixelStages;    // by their tokens
     std::unordered_map<Key, std::unique_ptr<D3DProgram>, KeyHash> m_programs;
     std::map<D3DFixedKey, D3DVertexStage> m_fixedVertices;
     D3DVertexStage m_pixelVertices;

@@ -8,7 +8,7 @@ namespace {
 constexpr uint32_t kPictureUnit = 0, kGammaUnit = 1;
 constexpr int kGammaSteps = 256;
 
-// Covers the window with one triangle. Pictures begin with their top row, but the window begins with its bottom row.
+// One triangle covers the window. The picture has its top row first, the window its bottom row.
 constexpr char kVertexShader[] =
     "#version 330 core\n"
     "out vec2 place;\n"

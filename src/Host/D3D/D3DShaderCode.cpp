@@ -13,7 +13,7 @@ constexpr uint32_t kNop = 0;
 constexpr uint32_t kPhase = 0xFFFD;
 constexpr uint32_t kIsOperand = 0x80000000;
 
-// A bit for each group of shader versions. An instruction has the bits of all versions that know it.
+// Bits for the shader versions that have an instruction.
 enum Language : uint8_t {
     kVertex1 = 1,
     kVertex2 = 2,
@@ -25,8 +25,8 @@ enum Language : uint8_t {
     kAll = kVertex | kPixel,
 };
 
-// The GLSL code for each instruction. $0 to $2 are the sources of the instruction; @0 to @3 are the rows of a matrix
-// that starts with the second source. Vectors are often zero, so the results of dividing by zero must be finite.
+// What each instruction computes, in GLSL. $0 to $2 are its sources; @0 to @3 are the rows of a matrix that starts with
+// the second source. Vectors are often zero, so the results of dividing by zero must be finite.
 constexpr struct {
     D3DOpcode opcode;
     uint8_t languages;
@@ -95,7 +95,7 @@ constexpr struct {
     {kD3DOpTexDp3, kPixel1, 1},
 };
 
-constexpr uint8_t kMatrixRows[] = {4, 3, 4, 3, 2};  // the number of rows for kD3DOpM4x4 and the four opcodes after it
+constexpr uint8_t kMatrixRows[] = {4, 3, 4, 3, 2};  // for kD3DOpM4x4 and the opcodes after it
 
 uint8_t FindLanguage(bool isPixel, uint32_t version) {
     if (!isPixel) return version == 0x101 ? kVertex1 : version == 0x200 ? kVertex2 : 0;

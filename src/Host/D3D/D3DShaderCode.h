@@ -1,4 +1,4 @@
-// Reads and checks compiled Direct3D shaders. A shader can come from any file. So it is accepted only if all its
+// Reads and checks compiled Direct3D shaders. They can come from any file, so a shader is accepted only if all its
 // instructions are known and complete, and its registers exist.
 #pragma once
 
@@ -10,8 +10,8 @@ enum class D3DRegister : uint8_t {
     kTemporary,
     kInput,
     kConstant,
-    kTexture,  // a texture register; in vertex shaders, the address register
-    kRaster,   // the registers for position, fog and point size
+    kTexture,  // in vertex shaders, the address register
+    kRaster,   // position, fog and point size
     kColorOut,
     kTextureOut,
     kTarget = 8,
@@ -22,12 +22,12 @@ constexpr D3DRegister kD3DAddress = D3DRegister::kTexture;
 
 struct D3DOperand {
     D3DRegister kind;
-    uint8_t modifier;   // only for sources: how to change the value, such as its sign
-    uint8_t selection;  // for a source, its swizzle with two bits per component; for a destination, its write mask
+    uint8_t modifier;   // sources only: how to change the value, such as its sign
+    uint8_t selection;  // a source's swizzle, two bits per component; a destination's write mask
     int8_t relative;    // the component of a0 that is added to the index; -1: none
     uint16_t index;
-    bool isSaturated;  // only for destinations: the result is clamped to 0 to 1
-    int8_t shift;      // only for destinations: the result is multiplied by 2 to this power
+    bool isSaturated;  // destinations only: clamp the result to 0 to 1
+    int8_t shift;      // destinations only: multiply the result by 2 to this power
 };
 
 enum D3DOpcode : uint16_t {
@@ -92,32 +92,30 @@ enum D3DOpcode : uint16_t {
 struct D3DInstruction {
     D3DOpcode opcode;
     uint8_t sourceCount;
-    // True if the instruction runs together with the previous one. It then reads its operands before the previous
-    // instruction writes its result.
+    // Runs together with the previous instruction: reads its operands before that one writes its result.
     bool isCoissued;
-    bool isProjected, isBiased;  // only for kD3DOpTex
+    bool isProjected, isBiased;  // kD3DOpTex only
     D3DOperand destination;
     D3DOperand sources[3];
     const char* text;  // the GLSL code for the instruction; null: D3DPixelText.cpp writes the code
 };
 
-struct D3DDeclaration {  // the declaration of an input
+struct D3DDeclaration {  // declares an input
     uint16_t index;
     uint8_t usage, usageIndex;
 };
 
-struct D3DDefinition {  // the definition of a constant register
+struct D3DDefinition {  // sets a constant register
     uint16_t index;
-    uint32_t values[4];  // the bits of four floats
+    uint32_t values[4];  // the bits of floats
 };
 
 struct D3DShaderCode {
     bool isPixel;
-    uint32_t version;  // the version, such as 0x101 for 1.1
+    uint32_t version;  // 0x101 is 1.1
     std::vector<D3DDeclaration> declarations;
     std::vector<D3DDefinition> definitions;
     std::vector<D3DInstruction> instructions;
 };
 
-// Returns false if the shader is invalid, which is logged.
-bool D3DReadShader(std::span<const uint32_t> words, D3DShaderCode& code);
+bool D3DReadShader(std::span<const uint32_t> words, D3DShaderCode& code);  // false: invalid, which is logged

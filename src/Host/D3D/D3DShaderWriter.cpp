@@ -5,7 +5,7 @@
 
 namespace {
 
-// The GLSL code for each modifier of an operand. The index is D3DOperand::modifier.
+// Indexed by D3DOperand::modifier.
 constexpr const char* kModifiers[] = {
     "$0",         "(-$0)",       "($0 - 0.5)",  "(0.5 - $0)",  "(2.0 * $0 - 1.0)", "(1.0 - 2.0 * $0)", "(1.0 - $0)",
     "(2.0 * $0)", "(-2.0 * $0)", "($0 / $0.z)", "($0 / $0.w)", "abs($0)",          "(-abs($0))",
@@ -70,8 +70,7 @@ std::string D3DShaderWriter::WriteAssignment(const D3DOperand& destination, cons
     return D3DFill("    $0$1 = ($2)$1;\n", {WriteRegister(destination, 0), mask, value});
 }
 
-// Writes a constant. Constants that the shader itself defines aren't in the array of registers, so relative addresses
-// don't reach them.
+// Constants that the shader defines itself aren't in the array of registers, so relative addresses don't reach them.
 std::string D3DShaderWriter::WriteConstant(const D3DOperand& operand, uint32_t row) {
     uint32_t index = operand.index + row;
     if (operand.relative >= 0) {

@@ -3,7 +3,7 @@
 
 #include "Host/D3D/D3DShaderText.h"
 
-// Replaces $0 to $9 in the text by the parts.
+// Replaces $0 to $9 by the parts.
 std::string D3DFill(const char* text, std::initializer_list<std::string> parts);
 
 constexpr char kD3DShaderStart[] =
@@ -11,8 +11,8 @@ constexpr char kD3DShaderStart[] =
     "uniform vec4 settings[12];\n";
 static_assert(kD3DSettings == 12);
 
-// The beginning of every vertex shader. Later passes are drawn only where the depth equals that of the first pass, so
-// the same vertex must always get the same depth.
+// The beginning of every vertex shader. Passes after the first are drawn only where the depth is equal, so the same
+// vertex must always get the same depth.
 constexpr char kD3DVertexStart[] =
     "invariant gl_Position;\n"
     "out vec4 color0, color1, texture0, texture1, texture2, texture3, texture4, texture5, texture6, texture7;\n"
@@ -22,8 +22,8 @@ constexpr char kD3DVertexStart[] =
     "    vec4 oT0 = vec4(0.0, 0.0, 0.0, 1.0), oT1 = oT0, oT2 = oT0, oT3 = oT0;\n"
     "    vec4 oT4 = oT0, oT5 = oT0, oT6 = oT0, oT7 = oT0;\n";
 
-// The end of every vertex shader. It converts the depth from Direct3D's range of 0 to 1 to OpenGL's range of -1 to 1.
-// It also negates y, because render targets have their top row first.
+// The end of every vertex shader. It converts Direct3D's depth of 0 to 1 into OpenGL's of -1 to 1. It also negates y,
+// because render targets have their top row first.
 constexpr char kD3DVertexEnd[] =
     "    vec3 moved = oPos.w * settings[0].xyz;\n"
     "    gl_Position = vec4(oPos.x + moved.x, moved.y - oPos.y, 2.0 * (oPos.z + moved.z) - oPos.w, oPos.w);\n"
@@ -34,11 +34,10 @@ constexpr char kD3DVertexEnd[] =
     "    texture4 = oT4; texture5 = oT5; texture6 = oT6; texture7 = oT7;\n"
     "}\n";
 
-// Write the beginning and the end of every pixel shader. The beginning has the inputs, and the end has the alpha test
-// and the fog.
+// The beginning and end of every pixel shader: its inputs, and the alpha test and fog.
 std::string D3DWritePixelStart(const D3DPixelKey& key);
 std::string D3DWritePixelEnd(const D3DPixelKey& key, const char* color);
-// Writes a texture lookup. If the stage has no texture, writes `withoutTexture` instead.
+// Writes a texture lookup, or `withoutTexture` if the stage has no texture.
 std::string D3DWriteSample(const D3DPixelKey& key, uint32_t stage, const std::string& coordinates,
                            const char* withoutTexture, const std::string& bias = {});
 
@@ -52,8 +51,7 @@ protected:
 
     std::string WriteSource(const D3DOperand& source, uint32_t row = 0);
     std::string WriteCommon(const D3DInstruction& instruction);
-    // Returns the value after the destination's shift and clamp.
-    std::string WriteResult(const D3DOperand& destination, const std::string& value);
+    std::string WriteResult(const D3DOperand& destination, const std::string& value);  // shifted and saturated
     std::string WriteAssignment(const D3DOperand& destination, const std::string& value);
     std::string WriteConstant(const D3DOperand& operand, uint32_t row);
     std::string WriteDefinitions() const;

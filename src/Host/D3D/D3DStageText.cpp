@@ -3,8 +3,7 @@
 
 namespace {
 
-// The code for each D3DTextureOp, with its arguments $0 and $1. Null: the operation doesn't exist, or has more than two
-// arguments.
+// What each D3DTextureOp computes from its arguments $0 and $1. Null: it doesn't exist, or has more than two arguments.
 constexpr const char* kOperations[] = {
     nullptr,
     nullptr,
@@ -33,7 +32,7 @@ constexpr const char* kOperations[] = {
     "vec4(4.0 * dot($0.rgb - 0.5, $1.rgb - 0.5))",
 };
 
-// The code for each D3DTextureArg.
+// Indexed by D3DTextureArg.
 constexpr const char* kArguments[] = {"color0", "current", "texel", "settings[1]", "color1"};
 
 std::string WriteArgument(uint8_t argument) {

@@ -25,8 +25,7 @@ constexpr struct {
     {D3DRS_COLORWRITEENABLE, 15},
 };
 
-// OpenGL's factor for each D3DBlend. The last two entries use Direct3D's constant blend factor, which is always white
-// here.
+// Indexed by D3DBlend. The last two use Direct3D's constant blend factor, which is always white here.
 constexpr GLenum kBlends[] = {0,
                               GL_ZERO,
                               GL_ONE,
@@ -49,7 +48,7 @@ constexpr GLenum kFills[] = {0, GL_POINT, GL_LINE, GL_FILL};
 constexpr GLenum kAddresses[] = {
     0, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_EDGE, GL_CLAMP_TO_BORDER, GL_MIRRORED_REPEAT};
 
-// OpenGL's value for each D3DCull. Pictures are drawn upside down, which reverses the direction of the triangles.
+// Indexed by D3DCull. Pictures are drawn upside down, which reverses the direction of the triangles.
 constexpr GLenum kCulls[] = {GL_BACK, 0, GL_FRONT, GL_BACK};
 
 template <size_t kCount>
@@ -150,9 +149,8 @@ D3DPixelKey D3DState::GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], 
 }
 
 void D3DState::GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSettings][4]) const {
-    // In Direct3D, the centres of pixels have whole coordinates. In OpenGL, the centres are half a pixel further. We
-    // move the picture by a little less, so that an edge through a pixel's centre falls on the same side as in
-    // Direct3D.
+    // In Direct3D, pixel centres have whole coordinates; in OpenGL, they are half a pixel further. We move by a little
+    // less, so that an edge through a pixel's centre falls on the same side as in Direct3D.
     constexpr float kStep = 0.5f - 1.0f / 256;
     float width = float(std::max(viewport.width, 1u)), height = float(std::max(viewport.height, 1u));
     float(&pixel)[4] = settings[kD3DPixelSetting];

@@ -1,5 +1,5 @@
-// The states of the device, and their conversion to OpenGL. Materials from files can set the states to any number, so
-// an invalid value counts as the default.
+// The device's states, and how they translate to OpenGL. Materials from files can set them to any number; invalid
+// values count as the default.
 #pragma once
 
 #include "Host/D3D/D3DGl.h"
@@ -13,7 +13,7 @@ struct D3DSamplerKey {  // all settings of a sampler
 
 class D3DState {
 public:
-    D3DState();  // all states begin with their defaults
+    D3DState();  // the defaults
 
     void SetRender(uint32_t state, uint32_t value);
     void SetSampler(uint32_t sampler, uint32_t state, uint32_t value);
@@ -23,8 +23,7 @@ public:
     uint32_t GetStage(uint32_t stage, uint32_t state) const { return m_stages[stage][state]; }
     D3DGlRaster GetRaster() const;
     D3DSamplerKey GetSampler(uint32_t sampler) const;
-    // Returns the key for the pixel shader. If there is a shader, the key contains all stages, and otherwise only the
-    // stages in use.
+    // Contains all stages if there is a pixel shader, and otherwise only those that are in use.
     D3DPixelKey GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], bool hasShader) const;
     void GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSettings][4]) const;
 

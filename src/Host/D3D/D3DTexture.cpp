@@ -39,9 +39,9 @@ bool D3DTexture::Allocate() {
     D3DGlEditTexture(GetTarget(), m_name);
     glTexParameteri(GetTarget(), GL_TEXTURE_MAX_LEVEL, GLint(m_desc.levels) - 1);
     glTexParameteriv(GetTarget(), GL_TEXTURE_SWIZZLE_RGBA, m_format.swizzle);
-    std::vector<uint8_t> black;  // the first content of a render target; other textures get their content later
+    std::vector<uint8_t> black;  // the first content of render targets; other textures get theirs later
     if (IsTarget()) black.resize(size_t(m_format.GetPitch(m_desc.width)) * m_desc.height);
-    if (m_desc.format == D3DFMT_X8R8G8B8)  // the alpha of this format counts as 1, and is never written
+    if (m_desc.format == D3DFMT_X8R8G8B8)  // its alpha counts as 1, and is never written
         for (size_t alpha = 3; alpha < black.size(); alpha += 4) black[alpha] = 0xFF;
     for (uint32_t i = 0; i < m_images.size(); ++i) {
         uint32_t level = i % m_desc.levels;
@@ -89,7 +89,7 @@ D3DResult D3DTexture::UnlockRect(uint32_t face, uint32_t level) {
         return D3D_OK;
     }
     Upload(face, level, image->bytes.data(), GetWhole(level));
-    if (!m_keepsImages) std::exchange(image->bytes, {});  // frees the memory, which assigning {} would keep
+    if (!m_keepsImages) std::exchange(image->bytes, {});  // assigning {} would keep the memory
     return D3D_OK;
 }
 

@@ -1,4 +1,4 @@
-// Textures, and surfaces, which can be drawn to or read.
+// Textures, and the surfaces that can be drawn to or read.
 #pragma once
 
 #include <vector>
@@ -9,9 +9,9 @@
 
 struct D3DTextureDesc {
     uint32_t width, height;
-    uint32_t levels;  // 0: all levels, down to a single pixel
+    uint32_t levels;  // 0: all, down to a single pixel
     D3DFormat format;
-    D3DPool pool;  // D3DPOOL_SYSTEMMEM: the texture is in system memory, and OpenGL doesn't know it
+    D3DPool pool;  // D3DPOOL_SYSTEMMEM: in system memory, without an OpenGL texture
     uint32_t usage;
     bool isCube;
 };
@@ -28,7 +28,7 @@ public:
     void SetPriority(uint32_t) override {}
     void PreLoad() override {}
 
-    D3DResult Update(D3DTexture& from);  // copies the parts of `from` that have changed
+    D3DResult Update(D3DTexture& from);  // copies what has changed in `from`
     void FillGaps();                     // fills all levels that have no content yet with black
 
     GLuint GetName() const { return m_name; }
@@ -40,10 +40,10 @@ public:
     uint32_t GetHeight(uint32_t level) const { return std::max(m_desc.height >> level, 1u); }
 
 private:
-    struct Image {  // one level of one face of the texture
+    struct Image {  // one level of one face
         std::vector<uint8_t> bytes;
-        bool isFilled;   // OpenGL has the content of the level
-        bool isPartial;  // the level was locked only for reading, or its changes wait for AddDirtyRect
+        bool isFilled;   // OpenGL has the level's content
+        bool isPartial;  // the lock was only for reading, or the changes wait for AddDirtyRect
     };
 
     D3DTexture(const D3DTextureDesc& desc, const D3DFormatInfo& format);
@@ -63,7 +63,7 @@ private:
     const D3DFormatInfo& m_format;
     D3DVideoMemory m_videoMemory;
     GLuint m_name = 0;
-    bool m_keepsImages = false;  // the images stay in memory, so that parts of them can be updated
+    bool m_keepsImages = false;  // in memory, so that parts can be updated
     bool m_hasNoGaps = false;
     std::vector<Image> m_images;
     D3DRect m_dirty{};  // the part that Update will copy; only for textures in system memory

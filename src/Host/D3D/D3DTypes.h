@@ -1,5 +1,5 @@
-// The types and constants of Direct3D for materials, vertex formats and shaders. Material files contain states and
-// formats as plain numbers, so the values in this file must not change.
+// Direct3D's types and constants, as used by materials, vertex formats and shaders. Material files contain states and
+// formats as plain numbers, so the values here must not change.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +15,7 @@ constexpr D3DResult D3DERR_NOTAVAILABLE = 0x8876086A;
 constexpr D3DResult D3DERR_INVALIDCALL = 0x8876086C;
 constexpr bool D3DFailed(D3DResult result) { return result >> 31; }
 
-using D3DColor = uint32_t;  // a colour, as 0xAARRGGBB
+using D3DColor = uint32_t;  // 0xAARRGGBB
 
 enum D3DFormat : uint32_t {
     D3DFMT_UNKNOWN = 0,
@@ -58,17 +58,17 @@ enum D3DRenderState : uint32_t {
     D3DRS_FOGCOLOR = 34,
     D3DRS_FOGSTART = 36,  // the bits of a float
     D3DRS_FOGEND = 37,    // the bits of a float
-    D3DRS_ZBIAS = 47,     // only in Direct3D 8: the number of steps that pixels move towards the viewer
+    D3DRS_ZBIAS = 47,     // Direct3D 8 only: how many steps pixels move towards the viewer
     D3DRS_STENCILPASS = 55,
     D3DRS_STENCILFUNC = 56,
     D3DRS_TEXTUREFACTOR = 60,
-    // These four states are for vertices without a shader.
+    // These four are for vertices without a shader.
     D3DRS_LIGHTING = 137,
     D3DRS_AMBIENT = 139,
     D3DRS_FOGVERTEXMODE = 140,
     D3DRS_NORMALIZENORMALS = 143,
     D3DRS_MULTISAMPLEANTIALIAS = 161,
-    D3DRS_COLORWRITEENABLE = 168,  // the channels to write: 1 red, 2 green, 4 blue, 8 alpha
+    D3DRS_COLORWRITEENABLE = 168,  // bits: 1 red, 2 green, 4 blue, 8 alpha
     D3DRS_DEPTHBIAS = 195,         // the bits of a float
 };
 
@@ -99,7 +99,7 @@ enum D3DBlend : uint32_t {
     D3DBLEND_DESTCOLOR,
     D3DBLEND_INVDESTCOLOR,
     D3DBLEND_SRCALPHASAT,
-    // These two factors also replace the factor of the destination.
+    // These two also set the destination's factor.
     D3DBLEND_BOTHSRCALPHA,
     D3DBLEND_BOTHINVSRCALPHA,
 };
@@ -131,13 +131,13 @@ enum D3DTextureStageState : uint32_t {
     D3DTSS_ALPHAOP = 4,
     D3DTSS_ALPHAARG1 = 5,
     D3DTSS_ALPHAARG2 = 6,
-    // These four states hold the bits of a float.
+    // These four hold the bits of a float.
     D3DTSS_BUMPENVMAT00 = 7,
     D3DTSS_BUMPENVMAT01 = 8,
     D3DTSS_BUMPENVMAT10 = 9,
     D3DTSS_BUMPENVMAT11 = 10,
     D3DTSS_TEXCOORDINDEX = 11,  // a set of texture coordinates in the vertex, or a D3DTextureSource
-    // In Direct3D 8, the states of the sampler are here, up to D3DTSS_MAXANISOTROPY.
+    // In Direct3D 8, the sampler's states are here, up to D3DTSS_MAXANISOTROPY.
     D3DTSS_ADDRESSU = 13,
     D3DTSS_ADDRESSV = 14,
     D3DTSS_MAGFILTER = 16,
@@ -148,7 +148,7 @@ enum D3DTextureStageState : uint32_t {
     D3DTSS_TEXTURETRANSFORMFLAGS = 24,
 };
 
-// These are texture coordinates that the device computes in camera space.
+// Texture coordinates that the device computes in camera space.
 enum D3DTextureSource : uint32_t {
     D3DTSS_TCI_CAMERASPACENORMAL = 0x10000,
     D3DTSS_TCI_CAMERASPACEPOSITION = 0x20000,
@@ -156,9 +156,9 @@ enum D3DTextureSource : uint32_t {
 };
 enum D3DTextureTransformFlags : uint32_t {
     D3DTTFF_DISABLE = 0,
-    D3DTTFF_COUNT2 = 2,  // the texture transform returns two coordinates
+    D3DTTFF_COUNT2 = 2,  // how many coordinates the transform returns
     D3DTTFF_COUNT3 = 3,
-    D3DTTFF_PROJECTED = 256,  // the texture coordinates are divided by the last one
+    D3DTTFF_PROJECTED = 256,  // divide by the last coordinate
 };
 
 enum D3DTextureOp : uint32_t {
@@ -205,8 +205,8 @@ enum D3DUsage : uint32_t {
 enum D3DLock : uint32_t {
     D3DLOCK_READONLY = 0x10,
     D3DLOCK_NOSYSLOCK = 0x800,
-    D3DLOCK_NOOVERWRITE = 0x1000,  // earlier draws don't use the locked part
-    D3DLOCK_DISCARD = 0x2000,      // the old content of the buffer isn't needed any more
+    D3DLOCK_NOOVERWRITE = 0x1000,  // earlier draws don't use this part
+    D3DLOCK_DISCARD = 0x2000,      // the old content isn't needed any more
     D3DLOCK_NO_DIRTY_UPDATE = 0x8000,
 };
 
@@ -214,11 +214,11 @@ enum D3DClear : uint32_t { D3DCLEAR_TARGET = 1, D3DCLEAR_ZBUFFER = 2, D3DCLEAR_S
 
 enum D3DPrimitive : uint32_t { D3DPT_LINELIST = 2, D3DPT_LINESTRIP = 3, D3DPT_TRIANGLELIST = 4 };
 
-// The parts of a vertex format.
+// Vertex formats.
 enum D3DFvf : uint32_t {
     D3DFVF_XYZ = 0x2,
     D3DFVF_XYZRHW = 0x4,    // positions are already in pixels
-    D3DFVF_XYZB1 = 0x6,     // the position is followed by four bytes, which contain the index of the bone
+    D3DFVF_XYZB1 = 0x6,     // followed by four bytes: the bone's index
     D3DFVF_POSITION = 0xE,  // the mask for the three kinds of position
     D3DFVF_NORMAL = 0x10,
     D3DFVF_DIFFUSE = 0x40,
@@ -245,18 +245,17 @@ enum D3DVertexRegister : uint8_t {
     D3DVSDE_BLENDINDICES = 2,
     D3DVSDE_NORMAL = 3,
     D3DVSDE_DIFFUSE = 5,
-    D3DVSDE_TEXCOORD0 = 7,  // the first set of texture coordinates; the other sets follow
+    D3DVSDE_TEXCOORD0 = 7,  // followed by the other sets
 };
 
 struct D3DVertexElement {
-    uint16_t offset;  // the offset in the vertex
+    uint16_t offset;  // in the vertex
     D3DDeclType type;
     D3DDeclUsage usage;
     uint8_t usageIndex;
 };
 
-// An input register of a Direct3D 8 vertex shader. A declaration lists the registers in the order of the data in the
-// vertex.
+// An input register of a Direct3D 8 vertex shader. Declarations list them in the order of the data in the vertex.
 struct D3DVertexInput {
     bool operator==(const D3DVertexInput&) const = default;
 
@@ -267,7 +266,7 @@ struct D3DVertexInput {
 enum D3DTransform : uint32_t {
     D3DTS_VIEW = 2,
     D3DTS_PROJECTION = 3,
-    D3DTS_TEXTURE0 = 16,  // the transform of the first texture stage; those of the other stages follow
+    D3DTS_TEXTURE0 = 16,  // followed by those of the other stages
     D3DTS_WORLD = 256,
 };
 
@@ -286,7 +285,7 @@ struct D3DRect {
 struct D3DViewport {
     bool operator==(const D3DViewport&) const = default;
 
-    uint32_t x, y, width, height;  // y is counted from the top row down
+    uint32_t x, y, width, height;  // y is 0 at the top
 };
 
 struct D3DGammaRamp {
@@ -307,26 +306,26 @@ struct D3DSurfaceDesc {
 
 struct D3DAdapterIdentifier {
     char description[512];
-    uint64_t driverVersion;  // four numbers of 16 bits, the most important one first
+    uint64_t driverVersion;  // four 16-bit numbers, the first one in the highest bits
     uint32_t vendorId, deviceId;
-    uint32_t videoMemory;  // in megabytes
+    uint32_t videoMemory;  // megabytes
 };
 
 struct D3DCaps {
     bool hardwareRasterization, hardwareTransform;
     bool fullScreenGamma;
     bool canRenderWindowed;
-    bool onlyPowersOfTwo;  // the sizes of textures have to be powers of two
+    bool onlyPowersOfTwo;  // for the sizes of textures
     bool mipLinear, cubeMipPoint;
-    uint32_t maxAnisotropy;  // 1: there is no anisotropic filter
+    uint32_t maxAnisotropy;  // 1: none
     uint32_t maxUserClipPlanes;
     uint32_t maxTextureBlendStages, maxSimultaneousTextures;
     uint32_t maxVertexShaderConst;
-    // The newest versions, written like the first word of a shader, such as 0xFFFE0200 and 0xFFFF0200.
+    // The newest versions, written like a shader's first word: 0xFFFE0200, 0xFFFF0200.
     uint32_t vertexShaderVersion, pixelShaderVersion;
 };
 
-// Any other value is the number of samples.
+// Other values are the number of samples.
 enum D3DMultisample : uint32_t { D3DMULTISAMPLE_NONE = 0, D3DMULTISAMPLE_NONMASKABLE = 1 };
 
 enum D3DPresentInterval : uint32_t {
@@ -344,7 +343,7 @@ enum D3DCreate : uint32_t {
 struct HostWindow;
 
 struct D3DPresentParameters {
-    HostWindow* window;  // the window must have the style kHostWindowOpenGl
+    HostWindow* window;  // created with kHostWindowOpenGl
     uint32_t width, height;
     D3DFormat format;
     D3DFormat depthFormat;

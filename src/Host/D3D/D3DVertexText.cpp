@@ -1,4 +1,4 @@
-// Writes vertex shaders in GLSL from the compiled shaders of Direct3D (D3DShaderText.h).
+// Writes vertex shaders from Direct3D's compiled ones (D3DShaderText.h).
 #include "Host/D3D/D3DShaderWriter.h"
 #include "Host/D3D/D3DVertexLayout.h"
 
