@@ -170,8 +170,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     ParamSetString(kParamPassword, u"");
     OsCmdForget();
     const bool hasStarted = UiInit(options);
-    // Erases the password here, too, because the interface now has a copy of its own.
-    SecretErase(const_cast<StartupOptionsBlock&>(options).password);
+    SecretErase(const_cast<StartupOptionsBlock&>(options).password);  // the interface has its own copy now
     if (!hasStarted) return EvtQuit();
     DescribeDisplay();
     StartSound();

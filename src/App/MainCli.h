@@ -1,5 +1,5 @@
-// Runs the program, from its start to its end. The first thread starts everything and then waits. The game has a thread
-// of its own, which runs everything from the start handler to the quit handler.
+// The program from its start to its end. The first thread starts everything and then waits; the game runs on a thread
+// of its own, from the start handler to the quit handler.
 #pragma once
 
 int MainRun(int argc, char** argv);

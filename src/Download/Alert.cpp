@@ -40,8 +40,7 @@ public:
 
     void Command(uint32_t id) override {
         if (id == kLink) {
-            // Minimizes the game's window, because the browser may open behind it.
-            if (GrDeviceExists()) HostWindowMinimize(GrDeviceGetWindow(nullptr));
+            if (GrDeviceExists()) HostWindowMinimize(GrDeviceGetWindow(nullptr));  // the browser may open behind it
             OsUrlOpenPage(m_page);
             return;
         }

@@ -140,8 +140,7 @@ private:
                              .otherColor = kDnPale}});
     }
 
-    // Waits until the player has inserted the disc. Looks for the disc every second, and immediately after a click on
-    // the button.
+    // Waits for a disc. Looks for it every second, and immediately when the player clicks the button.
     HArchive WaitForDisc(const char16_t* folder, uint32_t number) {
         constexpr uint32_t kLookMs = 1000, kStepMs = 10;
         for (bool isPrompted = false;; isPrompted = true) {

@@ -1,15 +1,11 @@
-// The data archive beside the program. It is opened before everything else, repaired if necessary, and filled from the
+// The data archive beside the program: opened before everything else, repaired if necessary, and filled from the
 // installation discs.
 #pragma once
 
 #include "Engine/Archive/File.h"
 
-// Opens the archive, and makes it the default archive. If the archive can't be opened, tells the player and returns
-// false.
-bool DnArchiveOpen();
+bool DnArchiveOpen();  // makes it the default archive. False: it can't be opened, and the player has seen a message
 void DnArchiveClose();
 HArchive DnArchiveGet();
 
-// Copies the content of the installation discs, if there are any, into the archive. Returns false if the player closes
-// the window.
-bool DnArchiveInstallFromDisc();
+bool DnArchiveInstallFromDisc();  // also true if there are no discs. False: the player has closed the window

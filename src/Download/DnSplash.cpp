@@ -23,8 +23,8 @@ std::unique_ptr<DnSplash> s_splash;
 
 enum class Applied { kStarted, kRefused, kDamaged };
 
-// Returns the files that the start needs: those of its manifest, and the texts in the player's language. English texts
-// fill the gaps in these texts.
+// The files that the start needs: those of its manifest, and the texts in the player's language. English texts fill
+// gaps in these.
 std::vector<uint32_t> StartContent(uint32_t language) {
     std::span<const uint32_t> manifest = ConstManifestGet(ConstManifest::kStart);
     std::vector<uint32_t> ids(manifest.begin(), manifest.end());
@@ -33,8 +33,8 @@ std::vector<uint32_t> StartContent(uint32_t language) {
     return ids;
 }
 
-// Starts or installs the new program, unless the new program is older than this one. OsPatchApply and InInstallExe make
-// sure that the new program is signed as the build that the servers announced.
+// Starts or installs the new program, unless it is older than this one. OsPatchApply and InInstallExe make sure that it
+// is signed as the build that the servers announced.
 Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder) {
     const std::vector<uint8_t> program = FileLoad(FileIdToName(clientId));
     char16_t path[kPathSize];
@@ -44,8 +44,7 @@ Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder)
     if (!program.empty() && clientId >= ProductFileId(OsPatchGetBuild()) &&
         (isInstalled ? OsPatchApply(program, build, path) : InInstallExe(program, build, path)))
         return Applied::kStarted;
-    // Removes the new program from the archive, so that it is fetched again.
-    for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);
+    for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);  // so that it is fetched again
     if (!program.empty()) return Applied::kRefused;
     LogPrintf(kLogProblem, "The new program is damaged");
     return Applied::kDamaged;
@@ -69,9 +68,7 @@ public:
             }
             if (!s_splash) {
                 s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
-                // Skips this step, because m_progress is older than the window, which only shows the progress since it
-                // opened.
-                continue;
+                continue;  // m_progress is older than the window, which only shows the progress since it opened
             }
             if (!s_splash->window) AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
             s_splash->isLacking = m_state == State::kFetchContent && m_lackedMs;
@@ -103,12 +100,12 @@ private:
         if (m_state == State::kDiscs) {
             m_state = State::kFetchContent;
             if (m_options.isForced) {
-                s_splash.reset();  // closes this window, because the installation from discs opens its own
+                s_splash.reset();  // the installation from discs opens its own window
                 if (!DnArchiveInstallFromDisc()) m_state = State::kCancelled;
             }
         }
-        // The game can't start without some of these files, and nothing else requests them. So files that are missing
-        // are requested again.
+        // The game can't start without some of these files, and nothing else requests them. So missing files are
+        // requested again.
         constexpr uint32_t kPauseMs = 1000;
         if (m_state == State::kFetchContent && TimeGetRealMs() - m_lackedMs >= kPauseMs) {
             const uint32_t flags = kFcUrgent | (m_options.wantsEverything ? kFcEverything : 0u);
@@ -121,7 +118,7 @@ private:
         }
     }
 
-    // Gets the status and the progress. If the downloads end between the two calls, the status is out of date, and is
+    // Gets the status and the progress. If the downloads end between the two calls, the status is out of date, so it is
     // requested again.
     template <class Question>
     void Ask(Question question) {
@@ -164,8 +161,8 @@ private:
     FcProgress m_progress{};
     uint32_t m_clientId = 0;
     uint32_t m_request = 0;
-    uint32_t m_lackedMs = 0;           // the time at which files were last found missing; 0: no file was ever missing
-    bool m_isProgramRepeated = false;  // the new program has arrived damaged, and was requested again
+    uint32_t m_lackedMs = 0;           // when files were last found missing; 0: never
+    bool m_isProgramRepeated = false;  // the program arrived damaged, and was requested again
 };
 
 }  // namespace

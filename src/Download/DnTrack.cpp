@@ -7,17 +7,16 @@
 
 namespace {
 
-constexpr uint32_t kEnd = 4096;       // the end of the progress bar, which is only reached when everything is stored
-constexpr uint32_t kCommitMs = 5000;  // how often the archive commits the files that have arrived
+constexpr uint32_t kEnd = 4096;            // reached only when everything is stored
+constexpr uint32_t kCommitMs = 5000;       // how often the archive commits the files that have arrived
 constexpr uint32_t kUsualSize = 15 << 10;  // assumed bytes per file, until kEnoughFiles have been measured
 constexpr uint32_t kEnoughFiles = 32;
-// The bytes to expect in addition, because some files may depend on files that aren't known yet.
-constexpr uint32_t kReserve = 128 << 10;
+constexpr uint32_t kReserve = 128 << 10;  // bytes to expect in addition, as some files may turn out to need others
 
 struct Estimate {
     uint32_t destroyed;  // FcProgress::destroyed at the latest estimate
-    uint32_t ms;         // the time of the latest estimate, in ms
-    uint32_t skipped;    // the number of files that didn't have to be fetched
+    uint32_t ms;         // the time of the latest estimate
+    uint32_t skipped;    // files that didn't have to be fetched
     uint64_t bytes;      // the received bytes that the position accounts for
     uint32_t position;
 };
@@ -38,7 +37,7 @@ Estimate s_estimate;
 Rate s_rate;
 
 void CountSkipped(const FcProgress& progress, uint32_t now) {
-    constexpr uint32_t kMsPerFile = 10;  // the shortest time in which a file can be fetched and stored
+    constexpr uint32_t kMsPerFile = 10;  // no file can be fetched and stored faster
     uint32_t destroyed = progress.destroyed - s_estimate.destroyed, possible = (now - s_estimate.ms) / kMsPerFile;
     if (destroyed > possible) s_estimate.skipped += destroyed - possible;
     s_estimate.destroyed = progress.destroyed;
@@ -58,8 +57,8 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
     return files * uint64_t(size) + (files ? kReserve : 0) + progress.transferSize - progress.transferBytes;
 }
 
-// Moves the progress bar. Each remaining step of the bar stands for an equal share of the bytes that are still
-// expected. The bar is never more than one file ahead of the stored files.
+// Moves the progress bar. Each of its remaining steps stands for an equal share of the bytes that are still expected.
+// The bar is never more than one file ahead of what is stored.
 uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     Estimate& estimate = s_estimate;
     if ((s_flags & kDnTrackHeld) || progress.isWaiting) return estimate.position;

@@ -65,8 +65,8 @@ void AddConnection(DnDialog& dialog) {
     DnDialogAdd(dialog, {{.kind = DnKind::kPicture, .place = kConnectionPlace, .picture = DnPictureConnection}});
 }
 
-// Nobody knows how long it takes to connect, so the bar only shows that time passes. The bar moves ever more slowly,
-// and is full after 45 seconds.
+// How long it takes to connect isn't known, so the bar only shows that time passes. It moves ever more slowly, and is
+// full after 45 seconds.
 int32_t ConnectingPosition(uint32_t ms) {
     uint32_t step = 4000;
     int32_t position = 0;
@@ -227,7 +227,7 @@ private:
     bool FollowConnection(bool isConnected) {
         constexpr uint32_t kLeastMs = 750, kShineMs = 500;
         const uint32_t now = ExeTimeMs();
-        if (!m_startMs) m_startMs = now - (now == 0);  // never 0, because 0 means "not yet"
+        if (!m_startMs) m_startMs = now - (now == 0);  // 0 means "not yet"
         if (!isConnected || now - m_startMs < kLeastMs) {
             DnSetProgress(*this, ConnectingPosition(now - m_startMs));
             return false;
@@ -252,8 +252,8 @@ private:
 
     char16_t (&m_folder)[kPathSize];
     Page m_page = Page::kEnd;
-    uint32_t m_startMs = 0;      // when the window began to wait for the connection; 0: not yet
-    uint32_t m_connectedMs = 0;  // when the connection was made; 0: not yet
+    uint32_t m_startMs = 0;      // 0: not yet
+    uint32_t m_connectedMs = 0;  // 0: not yet
 };
 
 class ChoiceDialog final : public DnDialog {

@@ -1,4 +1,4 @@
-// The windows of the start-up, and the controls that give them the same look.
+// The windows of the start-up, and the look that they share.
 #pragma once
 
 #include <memory>
@@ -11,9 +11,8 @@
 // Shows the progress of the update.
 class DnSplash : public DnDialog {
 public:
-    // Returns false if the player wants to end the program.
-    virtual bool Update(FcStatus status, const FcProgress& progress) = 0;
-    virtual bool IsReady() const = 0;  // returns whether the new program may be started or installed now
+    virtual bool Update(FcStatus status, const FcProgress& progress) = 0;  // false: the player wants to end the program
+    virtual bool IsReady() const = 0;  // whether the new program may be started or installed now
     virtual void ShowNotInstalled() {}
 
     bool isLacking = false;  // some files keep arriving damaged; they are requested again after a pause

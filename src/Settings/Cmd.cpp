@@ -14,7 +14,7 @@
 namespace {
 
 constexpr uint32_t kKey = HandleKey("cmd ");
-constexpr int kMaxFileDepth = 8;  // response files can name further response files
+constexpr int kMaxFileDepth = 8;  // response files can name one another
 constexpr std::u16string_view kWordBreaks = u" \t\r\n\x1A\"";
 constexpr std::u16string_view kPartBreaks = u" \"\t\r\n\x1A-/=:+";
 
@@ -46,15 +46,15 @@ public:
     }
 
     ~CmdParser() override {
-        for (Entry& entry : entries) SecretErase(entry.text);  // one of the texts may be the password
+        for (Entry& entry : entries) SecretErase(entry.text);  // one may be the password
     }
 
     std::vector<Entry> entries;
-    std::vector<Entry*> positionals;  // the required arguments first
+    std::vector<Entry*> positionals;  // the required ones first
     size_t required;
 };
 
-// The state of one parse: the option that waits for its value, and the number of positional arguments so far.
+// The state of one parse: the option that waits for its value, and the positional arguments taken so far.
 class Parse {
 public:
     Parse(CmdParser& parser, CmdErrorHandler onError, CmdExtraWordHandler onExtraWord, UserWord user)
@@ -153,8 +153,7 @@ private:
         }
     }
 
-    // Returns whether `text` begins with the option's name or, if `from` isn't 0, with the rest of the name from that
-    // index on.
+    // Whether `text` begins with the option's name, or with the rest of it from index `from` on.
     static bool Fits(const Entry& entry, size_t from, std::u16string_view text) {
         std::u16string_view rest = entry.name.substr(from);
         if (rest.size() > text.size()) return false;
@@ -171,8 +170,8 @@ private:
         return best;
     }
 
-    // Finds an option whose name follows the name of `before` in the same word. It may leave out the beginning that
-    // both names share: "sndasiofastbuf" means sndasio and sndfastbuf.
+    // "sndasiofastbuf" means sndasio and sndfastbuf: a name may leave out the beginning that it shares with the one
+    // before.
     Entry* MatchContinuation(std::u16string_view& text, const Entry& before) {
         for (size_t shared = before.name.size() + 1; shared--;) {
             Entry* best = nullptr;
@@ -188,8 +187,7 @@ private:
     }
 
     void SetValue(Entry& entry, std::u16string_view view) {
-        // A text isn't copied here, because it may be the password.
-        const bool isText = entry.row.type == CmdType::kString;
+        const bool isText = entry.row.type == CmdType::kString;  // texts aren't copied here, as one may be the password
         const std::u16string text(isText ? std::u16string_view() : view);
         const char16_t* end = nullptr;
         switch (entry.row.type) {
@@ -220,7 +218,7 @@ private:
     size_t m_taken = 0;
 };
 
-// Returns the part of the command line that follows the program's own path.
+// Returns what follows the program's own path.
 std::u16string_view SkipProgram(std::u16string_view line) {
     bool isQuoted = line.starts_with(u'"');
     size_t end = isQuoted ? line.find(u'"', 1) : line.find_first_of(kWordBreaks);

@@ -31,7 +31,6 @@ using CmdErrorHandler = void (*)(const char16_t* message, CmdError error, const 
                                  UserWord user);
 using CmdExtraWordHandler = bool (*)(const char16_t* word, UserWord user);  // true: the word is accepted
 
-// Parses `text`. If `text` is null, parses the command line of this process. Values that were read before an error are
-// kept.
+// Parses `text`, or the command line of this process if it is null. Values that were read before an error are kept.
 bool CmdParse(HCmdParser parser, const char16_t* text, CmdErrorHandler onError = nullptr,
               CmdExtraWordHandler onExtraWord = nullptr, UserWord user = 0);

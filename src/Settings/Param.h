@@ -12,7 +12,7 @@ enum ParamFlag : uint32_t {
     kParamNoFqdn = 8,  // looks the login servers up by names without a dot at the end
     kParamFqdn = 9,    // looks the file servers up by names with a dot at the end
     kParamMute = 12,
-    kParamNoDownload = 14,  // used by tests, and not available on the command line
+    kParamNoDownload = 14,  // for tests; not on the command line
     kParamNoShaders = 15,
     kParamNoSound = 16,
     kParamNoUi = 17,
@@ -28,7 +28,7 @@ enum ParamFlag : uint32_t {
     kParamUpdate = 30,   // looks for content on the installation discs
     kParamNewAuth = 31,  // logs in through the account portal
     kParamWindowed = 32,
-    kParamExit = 33,  // ends the program immediately
+    kParamExit = 33,  // ends at once
     kParamFlagCount = 34,
 };
 enum ParamString : uint32_t {
@@ -37,16 +37,16 @@ enum ParamString : uint32_t {
     kParamEmail = 37,
     kParamMap = 38,
     kParamPassword = 40,
-    kParamPlayback = 41,  // not available on the command line
+    kParamPlayback = 41,  // not on the command line
     kParamPortalDll = 43,
     kParamPortal = 44,
-    kParamRecord = 45,  // not available on the command line
+    kParamRecord = 45,  // not on the command line
 };
 enum ParamInt : uint32_t { kParamPort = 46, kParamFps = 47, kParamStartMap = 48 /* not on the command line */ };
 
 void ParamParse();
 uint32_t ParamGetFlag(uint32_t id);
 void ParamSetFlag(uint32_t id, uint32_t value);
-const char16_t* ParamGetString(uint32_t id);              // empty if the command line doesn't have this option
+const char16_t* ParamGetString(uint32_t id);              // empty if it wasn't given
 void ParamSetString(uint32_t id, const char16_t* value);  // erases the old value, which may be a password
 uint32_t ParamGetInt(uint32_t id);

@@ -1,6 +1,6 @@
 // The player's preferences: the options, the key bindings and the places of the windows. Each preference belongs to a
-// scope, which says where the preference is stored. A change takes effect at once, is reported to the interface, and is
-// saved automatically a little later. Call these functions on the game thread, except for PrefsInit.
+// scope, which says where it is stored. A change takes effect at once, is reported to the interface, and is saved
+// automatically a little later. Call these functions on the game thread, except for PrefsInit.
 #pragma once
 
 #include <span>
@@ -16,7 +16,7 @@ enum class PrefScope : uint32_t {
     kLocal,      // stored on this computer
 };
 
-// This list is incomplete. Flags without a name here have one in the code that uses them.
+// There are more flags. Those without a name here are named by the code that uses them.
 enum PrefFlag : uint32_t {
     kPrefFilterStrictly = 2,  // see PrefGetChatFilterLevel
     kPrefFilterNothing = 3,
@@ -28,7 +28,7 @@ enum PrefFlag : uint32_t {
     kPrefHideTradeChat = 10,
     kPrefDeckShowsAttributes = 11,
     kPrefDeckShowsPool = 12,
-    kPrefShowWeaponSet0 = 13,  // the flags 13 to 16 stand for the weapon sets 0 to 3
+    kPrefShowWeaponSet0 = 13,  // 13 to 16: sets 0 to 3
     kPrefShowSkillsInFloaters = 17,
     kPrefShowKoreanRatings = 18,
     kPrefLanguageAudioMatchText = 19,
@@ -60,7 +60,7 @@ enum PrefFlag : uint32_t {
     kPrefEscapeKeepsWindows = 69,
     kPrefMarketplaceDelistWarning = 71,
     kPrefMarketplaceOverdraftWarning = 72,
-    kPrefSealedChapter = 73,  // the flags 73 to 77 stand for the chapters 0 to 4
+    kPrefSealedChapter = 73,  // 73 to 77: chapters 0 to 4
     kPrefSoundOptimizeStereo = 78,
     kPrefPortalAuth = 80,
     kPrefDisablePortal = 81,
@@ -130,7 +130,7 @@ void PrefsFitAdapter();
 uint32_t PrefGetFlag(uint32_t flag);
 void PrefSetFlag(uint32_t flag, uint32_t value);
 uint32_t PrefGetValue(uint32_t index);
-// A value that is out of range becomes the lowest allowed one. For some preferences, such a value is fatal.
+// A value out of range becomes the lowest one. For some preferences it is fatal.
 void PrefSetValue(uint32_t index, uint32_t value);
 int32_t PrefGetEnum(uint32_t index);
 void PrefSetEnum(uint32_t index, int32_t value);  // a value that isn't allowed becomes the first allowed one
@@ -143,13 +143,13 @@ void PrefSetKeyBindings(const ConstKeyBindings& bindings);
 uint32_t PrefGetChatFilterLevel();
 void PrefSetChatFilterLevel(uint32_t level);
 
-// The places of the windows. Most windows have their numbers in the tables that list the windows, not here.
+// The places of the windows. Most windows have their numbers in the tables that list them, not here.
 constexpr uint32_t kPrefWindowOptions = 68, kPrefWindowOptionsBeforeGame = 69;
 constexpr uint32_t kPrefWindowCount = 101;
 enum PrefWindowFlags : uint32_t {
     kPrefWindowOpen = 0x01,
-    kPrefWindowByForm = 0x02,  // the interface has placed the window, not the player
-    // The edges of the screen to which the window keeps its distance.
+    kPrefWindowByForm = 0x02,  // placed by the interface, not by the player
+    // The window keeps its distance to these edges of the screen.
     kPrefWindowLeft = 0x04,
     kPrefWindowTop = 0x08,
     kPrefWindowRight = 0x10,
@@ -172,8 +172,8 @@ PrefWindowRecord PrefGetWindowMerged(uint32_t window, const FramePlacement& plac
 struct PrefPoint {
     float x, y;
 };
-// Returns the edges to which a frame at `place` should be anchored, as FrAnchor. On each axis this is the nearer edge,
-// or none if the frame is nearer to the middle.
+// Returns the edges that a frame at `place` should be anchored to, as FrAnchor. On each axis this is the nearer edge,
+// or none if the middle is nearer.
 uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize);
 
 // Graphics options that suit the adapter.
@@ -185,16 +185,15 @@ struct PrefGraphics {
     bool postProcess;
     bool forcedFiltering;
 };
-enum class PrefAdapter { kFirst, kInUse };  // kInUse: the adapter of the graphics device, which must exist
+enum class PrefAdapter { kFirst, kInUse };  // kInUse needs a graphics device
 PrefGraphics PrefDetectGraphics(PrefAdapter adapter);
 
 // The preferences of the account and of the character. The servers send them as they were last saved.
 void PrefLoadAccount(std::span<const uint8_t> blob);
 void PrefLoadCharacter(std::span<const uint8_t> blob);
-void PrefsResetRemote();  // restores the defaults; call this before another account's preferences are loaded
-void PrefsSavePending();  // saves all changes that haven't been saved yet; call this at the end of the game
-// Saves the changes in this scope; call this before the player logs out or travels.
-void PrefsSavePending(PrefScope scope);
+void PrefsResetRemote();                 // restores the defaults, before another account's preferences are loaded
+void PrefsSavePending();                 // at the end of the game: saves now what would be saved later
+void PrefsSavePending(PrefScope scope);  // before the player logs out or travels
 
 struct PrefChange {
     uint32_t index;
@@ -208,7 +207,7 @@ constexpr UiEventCode<PrefChange> kPrefFlagChanged{0x1000013D};
 constexpr UiEventCode<PrefChange> kPrefValueChanged{0x1000013E};
 constexpr UiEventCode<PrefWindowChange> kPrefWindowChanged{0x1000013F};
 
-// Functions of the interface and the servers that the preferences use. Functions that are null aren't called.
+// What the preferences need from the interface and the servers. Functions that are null aren't called.
 struct PrefNeighbours {
     void (*setKeyBindings)(const ConstKeyBindings& bindings) = nullptr;
     void (*saveAccount)(std::span<const uint8_t> blob) = nullptr;

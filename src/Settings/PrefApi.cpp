@@ -14,7 +14,7 @@ namespace {
 bool s_isLoaded;
 uint32_t s_flags[kPrefFlagCount];
 uint32_t s_values[kPrefValueCount];
-uint32_t s_enums[kPrefEnumCount];  // the indices of the current values in PrefEnumDef::values
+uint32_t s_enums[kPrefEnumCount];  // indexes into PrefEnumDef::values
 char16_t s_strings[kPrefStringCount][kPrefStringSize];
 ConstKeyBindings s_keyBindings;
 PrefWindowRecord s_windows[kPrefWindowCount];

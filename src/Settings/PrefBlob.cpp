@@ -1,6 +1,6 @@
 // Preferences as a blob: a version (u16), followed by sections. A section is a letter, the length of its contents
-// (u16), and the contents. Most contents begin with a mask that has a bit for each id: the bit is set if the section
-// has the preference with this id. The values follow in the order of the ids.
+// (u16), and the contents. Most contents begin with a mask that has a bit for each id: it is set if the section has
+// that preference. The values follow in the order of the ids.
 #include "Base/rtl/BitStream.h"
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/RtlMath.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// A mask with a bit for each id. `size` is the number of bytes up to the highest id, rounded up to whole words.
+// A bit for each id. `size` is how many bytes the highest id needs, rounded up to whole words.
 struct IdMask {
     void Add(uint32_t id) {
         bytes[id / 8] |= uint8_t(1 << id % 8);
@@ -104,7 +104,7 @@ void WriteStrings(PrefScope scope, Array<uint8_t>& out) {
     for (uint32_t i = 0; i < kPrefStringCount; ++i) {
         if (PrefStringGetDef(i).scope != scope) continue;
         std::u16string_view text = PrefGetString(i);
-        text = text.substr(0, 254);  // the length of the text, with the terminator, must fit into a byte
+        text = text.substr(0, 254);  // its size with the terminator must fit into a byte
         out.Add(uint8_t(text.size() + 1));
         for (char16_t c : text) Add(out, c);
         Add(out, char16_t(0));
@@ -124,7 +124,7 @@ bool ReadStrings(PrefScope scope, ByteCursor& cursor) {
     return true;
 }
 
-// Writes two bits for the width of the number, and then the number in 4, 8, 16 or 32 bits.
+// Writes a number in 4, 8, 16 or 32 bits, after two bits that say how many.
 void WriteNumber(BitWriter& writer, uint32_t number) {
     const uint32_t highest = MathLog2Floor(number);
     const uint32_t width = highest <= 2 ? 0 : highest <= 6 ? 1 : highest <= 14 ? 2 : 3;
@@ -173,7 +173,7 @@ struct Pair {
     int32_t extent;
 };
 
-// `isNear` and `isFar` say to which edge the window keeps its distance.
+// `isNear` and `isFar` say which edge the window keeps its distance to.
 Pair ToPair(float start, float end, bool isNear, bool isFar) {
     int32_t from = MathRoundInt(start), to = MathRoundInt(end);
     Pair pair = isNear ? Pair{from, to - from} : isFar ? Pair{to, from - to} : Pair{from, from + to};
@@ -220,7 +220,7 @@ bool ReadPair(ByteCursor& cursor, bool isCompact, Pair& pair) {
     return true;
 }
 
-// Leaves out all windows that are open and in the place that the interface gives them.
+// Leaves out open windows that are where the interface puts them.
 void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
     constexpr uint32_t kUsual = kPrefWindowOpen | kPrefWindowByForm;
     IdMask present;
@@ -266,13 +266,13 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
 constexpr struct {
     char letter;
     void (*write)(PrefScope scope, Array<uint8_t>& out);
-    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: the section is incomplete
+    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: the section ends too early
 } kSections[] = {
     {'f', WriteFlags, ReadFlags},   {'k', WriteKeys, ReadKeys},       {'s', WriteStrings, ReadStrings},
     {'v', WriteValues, ReadValues}, {'w', WriteWindows, ReadWindows},
 };
 
-// Returns false if the blob is incomplete.
+// Returns false if the blob ends too early.
 bool ReadSections(PrefScope scope, ByteCursor cursor) {
     while (!cursor.empty()) {
         uint8_t letter;
@@ -287,8 +287,7 @@ bool ReadSections(PrefScope scope, ByteCursor cursor) {
     return true;
 }
 
-// Windows that have changed since a version of the blob. When a blob of this version is read, these windows get their
-// default place.
+// Windows that get their default place after a blob of this version was read, because they have changed since.
 constexpr struct {
     uint32_t version;
     uint32_t window;

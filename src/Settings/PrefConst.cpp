@@ -13,7 +13,7 @@ constexpr PrefScope kAccount = PrefScope::kAccount, kCharacter = PrefScope::kCha
 constexpr bool kOn = true, kOff = false;
 
 constexpr PrefFlagDef kFlags[] = {
-    {72},  // flag 0
+    {72},  // 0
     {73},
     {17},
     {16},
@@ -23,7 +23,7 @@ constexpr PrefFlagDef kFlags[] = {
     {19},
     {20},
     {21},
-    {22},  // flag 10
+    {22},  // 10
     {36, kOn, kCharacter},
     {58, kOn, kCharacter},
     {10, kOn, kCharacter},
@@ -33,7 +33,7 @@ constexpr PrefFlagDef kFlags[] = {
     {48},
     {76, kOn},
     {49, kOn, kLocal, u"LanguageAudioMatchText"},
-    {40, kOff, kLocal, u"AutoHideUi"},  // flag 20
+    {40, kOff, kLocal, u"AutoHideUi"},  // 20
     {9, kOn},
     {5},
     {3, kOn},
@@ -43,7 +43,7 @@ constexpr PrefFlagDef kFlags[] = {
     {63},
     {64},
     {65},
-    {66},  // flag 30
+    {66},  // 30
     {67},
     {68},
     {69},
@@ -53,7 +53,7 @@ constexpr PrefFlagDef kFlags[] = {
     {79},
     {53},
     {54},
-    {55},  // flag 40
+    {55},  // 40
     {56},
     {57},
     {52},
@@ -63,7 +63,7 @@ constexpr PrefFlagDef kFlags[] = {
     {4, kOn},
     {6, kOn, kCharacter},
     {7, kOff, kCharacter},
-    {77, kOn},  // flag 50
+    {77, kOn},  // 50
     {43},
     {42},
     {50},
@@ -73,7 +73,7 @@ constexpr PrefFlagDef kFlags[] = {
     {60, kOn},
     {75, kOn},
     {14, kOn},
-    {78},  // flag 60
+    {78},  // 60
     {25, kOn},
     {26, kOn},
     {27, kOn},
@@ -83,7 +83,7 @@ constexpr PrefFlagDef kFlags[] = {
     {61, kOn, kLocal, u"WarnOnUrlLaunchGeneric"},
     {62, kOn, kLocal, u"WarnOnUrlLaunchWiki"},
     {41},
-    {74, kOn},  // flag 70
+    {74, kOn},  // 70
     {80, kOn, kLocal, u"MarketplaceDelistWarning"},
     {81, kOn, kLocal, u"MarketplaceOverdraftWarning"},
     {82, kOn, kLocal, u"SealedC0"},
@@ -93,7 +93,7 @@ constexpr PrefFlagDef kFlags[] = {
     {86, kOn, kLocal, u"SealedC4"},
     {87, kOff, kLocal, u"SoundOptimizeStereo"},
     {88, kOn},
-    {89, kOff, kLocal, u"PortalAuth"},  // flag 80
+    {89, kOff, kLocal, u"PortalAuth"},  // 80
     {90, kOff, kLocal, u"DisablePortal"},
     {91, kOff, kLocal, u"PlayerResolution"},
     {92, kOff, kLocal, u"WindowedFullscreen"},
@@ -170,17 +170,17 @@ constexpr PrefStringDef kStrings[] = {
 static_assert(std::size(kStrings) == kPrefStringCount);
 
 constexpr uint8_t kWindowIds[] = {
-    49,  50, 55, 44, 3,  58, 0,  77, 78,  7,    // windows 0 to 9
-    82,  5,  48, 56, 76, 54, 53, 57, 59,  10,   // windows 10 to 19
-    6,   60, 4,  45, 61, 29, 62, 11, 13,  12,   // windows 20 to 29
-    8,   63, 9,  1,  14, 15, 28, 18, 19,  20,   // windows 30 to 39
-    90,  21, 22, 23, 47, 24, 25, 80, 26,  27,   // windows 40 to 49
-    68,  69, 70, 31, 17, 39, 81, 32, 33,  93,   // windows 50 to 59
-    89,  34, 42, 35, 46, 36, 91, 51, 65,  66,   // windows 60 to 69
-    85,  30, 16, 84, 86, 87, 88, 79, 37,  64,   // windows 70 to 79
-    38,  92, 52, 83, 71, 72, 73, 74, 75,  40,   // windows 80 to 89
-    67,  43, 94, 95, 96, 97, 98, 99, 100, 101,  // windows 90 to 99
-    102,                                        // window 100
+    49,  50, 55, 44, 3,  58, 0,  77, 78,  7,    // 0
+    82,  5,  48, 56, 76, 54, 53, 57, 59,  10,   // 10
+    6,   60, 4,  45, 61, 29, 62, 11, 13,  12,   // 20
+    8,   63, 9,  1,  14, 15, 28, 18, 19,  20,   // 30
+    90,  21, 22, 23, 47, 24, 25, 80, 26,  27,   // 40
+    68,  69, 70, 31, 17, 39, 81, 32, 33,  93,   // 50
+    89,  34, 42, 35, 46, 36, 91, 51, 65,  66,   // 60
+    85,  30, 16, 84, 86, 87, 88, 79, 37,  64,   // 70
+    38,  92, 52, 83, 71, 72, 73, 74, 75,  40,   // 80
+    67,  43, 94, 95, 96, 97, 98, 99, 100, 101,  // 90
+    102,                                        // 100
 };
 static_assert(std::size(kWindowIds) == kPrefWindowCount);
 

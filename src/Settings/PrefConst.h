@@ -1,5 +1,5 @@
-// The tables of preferences. Each preference has one row, at its index. Stored preferences are identified by an id,
-// which never changes, and is unique in its table.
+// The tables of preferences: one row for each, by its index. Stored preferences are identified by an id, which never
+// changes, and is unique in its table.
 #pragma once
 
 #include "Settings/Pref.h"
@@ -12,7 +12,7 @@ struct PrefFlagDef {
 };
 const PrefFlagDef& PrefFlagGetDef(uint32_t flag);
 
-// The number that is stored in place of a value. Some values are stored as different numbers than the game uses.
+// Some values are stored as numbers that differ from those in the game.
 struct PrefMapping {
     uint32_t value;
     uint32_t stored;
@@ -29,17 +29,16 @@ struct PrefValueDef {
     std::span<const PrefMapping> mapping = {};
 };
 const PrefValueDef& PrefValueGetDef(uint32_t index);
-// Returns `value` if it is allowed, and otherwise the value that replaces it.
-uint32_t PrefValueCheck(uint32_t index, uint32_t value);
+uint32_t PrefValueCheck(uint32_t index, uint32_t value);  // returns `value`, or the value that replaces it
 uint32_t PrefValueToStored(uint32_t index, uint32_t value);
 uint32_t PrefValueFromStored(uint32_t index, uint32_t stored);
 
 struct PrefEnumDef {
     const char16_t* name;
-    std::span<const int8_t> values;  // the allowed values; the index of a value is stored, not the value itself
+    std::span<const int8_t> values;  // allowed values; the index of a value is stored
     int8_t start = 0;                // the default, unless PrefDetectGraphics chooses one
 };
-const PrefEnumDef& PrefEnumGetDef(uint32_t index);  // all these preferences are in PrefScope::kLocal
+const PrefEnumDef& PrefEnumGetDef(uint32_t index);  // all are in PrefScope::kLocal
 
 struct PrefStringDef {
     const char16_t* name;

@@ -11,10 +11,10 @@ bool PrefApplyEnum(uint32_t index, uint32_t position);
 bool PrefApplyString(uint32_t index, const char16_t* text);
 bool PrefApplyKeyBindings(const ConstKeyBindings& bindings);
 bool PrefApplyWindow(uint32_t window, const PrefWindowRecord& record);
-uint32_t PrefGetEnumPosition(uint32_t index);  // returns the index of the current value in PrefEnumDef::values
+uint32_t PrefGetEnumPosition(uint32_t index);  // the index in PrefEnumDef::values
 const PrefNeighbours& PrefGetNeighbours();
 
-// Functions for saving. Windows that the player moves are saved later than other changes.
+// Saving. Windows that the player moves are saved later than other changes.
 enum class PrefUrgency { kChoice, kWindow };
 void PrefScheduleSave(PrefScope scope, PrefUrgency urgency);
 void PrefCancelSave(PrefScope scope);
@@ -22,7 +22,7 @@ void PrefCancelSave(PrefScope scope);
 // Reads and writes the preferences of the account or the character, as one small blob.
 void PrefReadBlob(PrefScope scope, std::span<const uint8_t> blob);
 void PrefWriteBlob(PrefScope scope, Array<uint8_t>& blob);
-// Converts a blob of an earlier version. Returns false if the blob can't be converted.
+// Converts a blob of an earlier version. Returns false if that isn't possible.
 bool PrefUpgradeBlob(PrefScope scope, std::span<const uint8_t> blob, Array<uint8_t>& out);
 uint32_t PrefGetBlobVersion(PrefScope scope);
 

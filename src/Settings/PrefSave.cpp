@@ -1,4 +1,4 @@
-// Saves preferences some time after they have changed, and loads the preferences of this computer.
+// Saves preferences some time after they have changed, and loads those of this computer.
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Archive/File.h"
@@ -10,14 +10,14 @@
 
 namespace {
 
-constexpr uint32_t kDelayMs[] = {3000, 120'000};  // the delay for each PrefUrgency
+constexpr uint32_t kDelayMs[] = {3000, 120'000};  // by PrefUrgency
 constexpr uint32_t kLocalFile = 3;
 constexpr char16_t kSection[] = u"Prefs";
 constexpr size_t kMaxAccountBlob = 1024;  // in bytes; the login server accepts no more
 
 struct SaveState {
     bool isPending;
-    // Times in ms, as TimeGetMs returns them.
+    // Times in ms, as TimeGetMs.
     uint32_t firstChange;
     uint32_t due;
 };

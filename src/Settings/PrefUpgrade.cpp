@@ -1,5 +1,5 @@
-// Converts blobs of earlier versions. In the oldest blobs, sections don't say how long they are, so this file must know
-// every kind of section that these blobs had.
+// Converts blobs of earlier versions. In the oldest ones, sections don't say how long they are, so every kind of
+// section that they had must be known here.
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/UpgradeChain.h"
 #include "Settings/PrefData.h"
@@ -19,19 +19,19 @@ bool Copy(ByteCursor& cursor, size_t size, Array<uint8_t>& out) {
     return true;
 }
 
-// Copies a list: the number of its entries, and the entries.
+// Copies a count and that many entries.
 bool CopyList(ByteCursor& cursor, size_t entrySize, Array<uint8_t>& out) {
     return !cursor.empty() && Copy(cursor, 1 + cursor[0] * entrySize, out);
 }
 
-// Returns how many bytes of a window's entry follow the window's flags.
+// How many bytes of a window's entry follow its flags.
 size_t PlaceSize(uint8_t flags) { return 8 - (flags & 0x20 ? 2 : 0) - (flags & 0x40 ? 2 : 0); }
 
-// Converts the contents of a section. Returns false if the contents can't be read.
+// Converts the contents of a section. Returns false if they can't be read.
 using SectionStep = bool(char letter, ByteCursor& cursor, Array<uint8_t>& out);
 
-// Converts a blob to the next version. With `kWithSizes`, the new sections say how long they are, and empty sections
-// are left out.
+// Converts a blob to the next version. With `kWithSizes`, the new sections say how long they are, and empty ones are
+// left out.
 template <SectionStep kStep, bool kWithSizes>
 bool Upgrade(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     ByteCursor cursor = blob;
@@ -63,7 +63,7 @@ bool Account1(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     if (letter == 'k') return CopyList(cursor, 2, out);
     uint16_t flags;
     if (letter != 'f' || !ByteCursorTake(cursor, flags)) return false;
-    Add(out, uint16_t(0x78));  // the mask with the ids 3 to 6
+    Add(out, uint16_t(0x78));  // ids 3 to 6
     Add(out, uint16_t((flags & 0x38) | (~flags & 0x40)));
     return true;
 }
@@ -139,7 +139,7 @@ bool Character4(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     }
 }
 
-// The conversion steps. The index of a step is the version that the step converts.
+// The steps, by the version that they convert.
 constexpr UpgradeStep kAccountSteps[] = {nullptr,
                                          Upgrade<Account1, false>,
                                          Upgrade<Account2, false>,

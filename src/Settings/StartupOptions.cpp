@@ -10,7 +10,7 @@
 
 namespace {
 
-// Returns the value from the command line. If there is none, returns the preference.
+// Returns the value from the command line, or the preference if there is none.
 const char16_t* Choose(ParamString parameter, PrefString preference) {
     const char16_t* given = ParamGetString(parameter);
     return *given ? given : PrefGetString(preference);

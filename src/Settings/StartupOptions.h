@@ -1,5 +1,4 @@
-// The options that the interface needs at the very start. They come from the command line, or else from the
-// preferences.
+// What the interface must know from the very start. It comes from the command line, or else from the preferences.
 #pragma once
 
 #include "Base/rtl/Types.h"

@@ -1,4 +1,4 @@
-// The regions of the game's districts, from 0 to 6, and the languages that are spoken in each region.
+// The regions that the game's districts belong to, 0 to 6, and the languages spoken there.
 #pragma once
 
 #include <span>
@@ -7,8 +7,7 @@
 
 constexpr int32_t kDistrictRegions = 7;
 
-// Returns whether players of region `a` can meet in region `b`, which may also be kGcAnyRegion.
+// Whether players of region `a` can meet in `b`, which may also be kGcAnyRegion.
 bool DistrictRegionsCompatible(int32_t a, int32_t b);
 std::span<const OsLanguage> DistrictRegionLanguages(int32_t region);
-// Returns English if `language` isn't spoken there.
-OsLanguage DistrictLanguageForRegion(int32_t region, OsLanguage language);
+OsLanguage DistrictLanguageForRegion(int32_t region, OsLanguage language);  // English if `language` isn't spoken there

@@ -1,5 +1,5 @@
-// The protocol of the game servers. Each service of the game keeps its messages in a table of its own. Together these
-// tables make up one channel.
+// The protocol of the game servers. Each service of the game keeps its messages in a table of its own; together they
+// make up one channel.
 #pragma once
 
 #include <algorithm>
@@ -9,23 +9,23 @@
 
 constexpr uint32_t kGameChannel = 0;
 
-// Adds a service's tables to the channel. Call this before the network starts. The tables must stay in memory.
+// Adds a service's tables to the channel. Call it before the network starts; the tables must stay in memory.
 void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef> receives);
-// Registers the tables of all services. Call this before each start of the network, because the end of the network
-// removes the channel.
+// Registers the tables of all services. Call it before each start of the network, because stopping the network removes
+// the channel.
 void GameMsgRegister();
 
-MsgConn* GcGetGameConn();           // null: the player isn't in a game
-void GcSetGameConn(MsgConn* conn);  // only for the module that opens the connection
+MsgConn* GcGetGameConn();           // null: not in a game
+void GcSetGameConn(MsgConn* conn);  // for the module that opens it
 
-// Sends a message from a service's table. Without a connection to a game server, the message is dropped.
+// Sends a message of a service's table. It is dropped if there is no game server.
 template <class Table, uint16_t Id, class... Values>
 void GameMsgSend(const Values&... values) {
     if (MsgConn* conn = GcGetGameConn()) MsgSend<Table, Id>(conn, values...);
 }
 
-// Checks a condition in a handler, before the handler changes anything. Returns `holds`. If `holds` is false, this is
-// logged, and the handler must drop the message.
+// Checks a condition in a handler, before the handler changes anything. Returns `holds`. False is logged, and the
+// handler must then drop the message.
 bool GameMsgRequire(bool holds, const char* handler = __builtin_FUNCTION());
 
 namespace MsgTable {
@@ -42,7 +42,7 @@ using Float = Value<float, 0x1>;
 using Point = Value<Vec2, 0x12>;
 using Vector = Value<Vec3, 0x3>;
 
-// Returns whether a float or a point is in the range that is safe for calculations.
+// Whether a float or a point is in a range that is safe for calculations.
 constexpr bool IsSane(float number) { return number >= -1e6f && number <= 1e6f; }
 constexpr bool IsSane(Vec2 point) { return IsSane(point.x) && IsSane(point.y); }
 template <class Field>
@@ -51,7 +51,7 @@ struct Sane : Field {
 };
 using FloatBits = Value<float, 0x404>;  // a float whose bits are sent as a whole number
 
-// A list of numbers. Only the first N of them are sent.
+// A list of which only the first N numbers are sent.
 template <uint32_t N>
 struct FirstU32s : U32s<N> {
     static void Write(uint8_t* slot, std::span<const uint32_t> values) {

@@ -16,66 +16,66 @@ struct GcOptions {
     bool absoluteNames = true;            // looks the login servers up by names that end in a dot
     bool refusesPortal = false;           // the player wants to log in without the account portal
     bool wantsPortal = false;             // the player wants to log in through the account portal
-    const char16_t* portalAddress = u"";  // empty: the library of the portal uses its default address
+    const char16_t* portalAddress = u"";  // empty: the default of the portal's library
 };
-// `port` is used for all servers. FcGetClientPort returns a port that has worked.
+// `port` is used for all servers; see FcGetClientPort.
 void GcNetworkStart(uint32_t port, const GcOptions& options = {});
 void GcNetworkShutdown();                            // call this when the game thread's context quits
 void GcSetAuthServer(const SocketAddress& address);  // uses only this login server; call it before the network starts
 void GcFlushSends();                                 // sends the waiting messages; call it once per frame
 
-// The ids of the events, grouped by topic.
+// The events, and their records. They are grouped by topic.
 enum class GcPosted : uint32_t {
-    kLoginServerKnown = 10,  // carries a uint32_t: the region of the login server
+    kLoginServerKnown = 10,  // uint32_t: its region
     kMotdChanged = 51,       // the message of the day (file 10) has arrived
-    kLogin = 14,             // carries a GcLoginResult
-    kAccountStatus = 15,     // carries a uint32_t, which GcIsUnconfirmed can check
-    kLoginState = 43,        // carries a uint32_t: whether the player is logged in
-    kPortal = 205,           // carries a uint32_t: a number from the account portal
+    kLogin = 14,             // GcLoginResult
+    kAccountStatus = 15,     // uint32_t; see GcIsUnconfirmed
+    kLoginState = 43,        // uint32_t: whether the player is logged in
+    kPortal = 205,           // uint32_t: a number from the account portal
     kFeatures = 26,          // the account's features have changed
 
-    kAccountCreated = 13,  // carries a GcResult
-    kAccountName = 16,     // carries a GcAccountNameResult
-    kValidation = 17,      // carries a GcResult
-    kPasswordReset = 18,   // carries a GcPasswordResetResult
-    kPassword = 19,        // carries a GcPasswordResult
-    kPreferences = 21,     // carries a GcResult
-    kAddressSent = 23,     // carries a GcResult
-    kAddress = 24,         // carries a GcAddressResult
-    kCodeSubmitted = 191,  // carries a GcResult
+    kAccountCreated = 13,  // GcResult
+    kAccountName = 16,     // GcAccountNameResult
+    kValidation = 17,      // GcResult
+    kPasswordReset = 18,   // GcPasswordResetResult
+    kPassword = 19,        // GcPasswordResult
+    kPreferences = 21,     // GcResult
+    kAddressSent = 23,     // GcResult
+    kAddress = 24,         // GcAddressResult
+    kCodeSubmitted = 191,  // GcResult
 
-    kCharacterDeleted = 33,       // carries a GcDeleteResult
-    kCharacterSelected = 35,      // carries a GcSelectResult
-    kCharacterData = 36,          // carries a GcCharacterDataResult
-    kCharacterRenamed = 37,       // carries a GcRenameResult
-    kCharacterPaidRename = 203,   // carries a GcRenameResult
-    kCharacterScreenValue = 193,  // carries a GcValueResult
+    kCharacterDeleted = 33,       // GcDeleteResult
+    kCharacterSelected = 35,      // GcSelectResult
+    kCharacterData = 36,          // GcCharacterDataResult
+    kCharacterRenamed = 37,       // GcRenameResult
+    kCharacterPaidRename = 203,   // GcRenameResult
+    kCharacterScreenValue = 193,  // GcValueResult
 
-    kDistrictCounts = 27,  // carries a GcDistrictCountsResult
-    kTicket = 29,          // carries a GcTicket
-    kGameConnected = 30,   // carries a GcGameConnection
-    kGameLost = 31,        // carries a uint32_t: the reason for the loss
+    kDistrictCounts = 27,  // GcDistrictCountsResult
+    kTicket = 29,          // GcTicket
+    kGameConnected = 30,   // GcGameConnection
+    kGameLost = 31,        // uint32_t: why
     kLatency = 162,        // the latency was measured again
 
-    kFriend = 38,           // carries a GcFriendResult: an answer, or an entry of the friend list
-    kFriendValue = 40,      // carries a GcFriendValue
-    kFriendValue2 = 41,     // carries a GcFriendValue
-    kFriendStatus = 44,     // carries a GcFriendStatus
-    kWhisper = 45,          // carries a GcWhisper
-    kChatResult = 46,       // carries a GcChatResult
-    kTextRecord = 48,       // carries a GcId: the id of the new text record
-    kTextRecordsLeft = 50,  // carries a uint32_t: the number of text records
+    kFriend = 38,           // GcFriendResult: an answer, or an entry of the list
+    kFriendValue = 40,      // GcFriendValue
+    kFriendValue2 = 41,     // GcFriendValue
+    kFriendStatus = 44,     // GcFriendStatus
+    kWhisper = 45,          // GcWhisper
+    kChatResult = 46,       // GcChatResult
+    kTextRecord = 48,       // GcId: of the new record
+    kTextRecordsLeft = 50,  // uint32_t: how many records there are
 
-    kStoreValue = 55,        // carries a GcStoreValue
-    kStoreList = 56,         // carries a GcStoreList
-    kStorePayment = 59,      // carries a GcStorePrice
-    kStoreCheckout = 60,     // carries a GcStoreCheckoutResult
-    kStoreStatus = 62,       // carries a GcResult
-    kStorePhone = 190,       // carries a GcStorePhone
-    kStorePhonePrice = 201,  // carries a GcStorePrice
+    kStoreValue = 55,        // GcStoreValue
+    kStoreList = 56,         // GcStoreList
+    kStorePayment = 59,      // GcStorePrice
+    kStoreCheckout = 60,     // GcStoreCheckoutResult
+    kStoreStatus = 62,       // GcResult
+    kStorePhone = 190,       // GcStorePhone
+    kStorePhonePrice = 201,  // GcStorePrice
 };
 
-// Every result begins with a code: 0 for success, one of these errors, or an error of the server.
+// Every result begins with a code: 0 for success, one of these, or an error of the server.
 enum GcError : uint32_t {
     kGcCancelled = 1,
     kGcNotOffered = 2,
@@ -90,7 +90,7 @@ struct GcResult {
     uint32_t result;
 };
 
-// The kinds of requests. GcCancelPending ends all requests of one kind, and their result is kGcCancelled.
+// The kinds of requests. GcCancelPending ends all requests of a kind with kGcCancelled.
 enum class GcRequest : uint32_t {
     kLogin = 0x01,
     kChangeAccountName = 0x02,

@@ -13,12 +13,12 @@ struct GcFeature {
 };
 
 struct GcAccount {
-    // The data of the last successful login, which are enough to log in again.
+    // From the last successful login: enough to log in again.
     GcText<64> loginName;
     GcDigest password;
     GcText<20> typedCharacter;
 
-    GcText<20> character;  // the name of the current character
+    GcText<20> character;  // the current one
     GcId characterId;
     std::vector<GcCharacterInfo> characters;
 
@@ -30,7 +30,7 @@ struct GcAccount {
     uint32_t renames;
     uint64_t bitsA;
     uint64_t bitsB;
-    std::vector<GcFeature> features;  // the features of the account, sorted by key
+    std::vector<GcFeature> features;  // sorted by key
     std::vector<GcTextRecord> textRecords;
 
     enum class Preferences { kUnknown, kStored, kNotStored };
@@ -38,11 +38,10 @@ struct GcAccount {
     std::vector<uint8_t> preferences;
 };
 GcAccount& GcGetAccount();
-bool GcHasRoom(size_t entries);  // returns whether a list that the login server fills may grow beyond `entries`
+bool GcHasRoom(size_t entries);  // whether a list that the login server fills may grow beyond `entries`
 
-std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // returns the features sorted by key
+std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // sorted by key
 void GcClearAccountData();  // clears the data that the server sends again at the next login
 void GcClearCurrentCharacter();
-GcCharacterInfo& GcAddCharacter(const char16_t* name);  // if there is a character with this name, returns that one
-// Removes a deleted character with this name, so that a new character can get the name.
-void GcFreeName(const char16_t* name);
+GcCharacterInfo& GcAddCharacter(const char16_t* name);  // returns the existing character if there is one with this name
+void GcFreeName(const char16_t* name);  // removes a deleted character with this name, so that a new one can have it

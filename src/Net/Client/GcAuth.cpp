@@ -34,9 +34,9 @@ public:
     GcMotd motd;
 };
 
-AuthSession* s_session = nullptr;  // null if there is no session, or if its connection is lost
+AuthSession* s_session = nullptr;  // null if there is none, or if it is lost
 
-// These values come from the server's latest hello.
+// From the server's latest hello.
 int32_t s_region = -1;
 bool s_wantsPassword = false;
 
@@ -105,9 +105,9 @@ void OnHello(uint32_t nonce, uint32_t region, uint32_t form, uint32_t portal) {
 using namespace MsgTable;
 
 constexpr MsgRecvDef kReceives[] = {
-    R<0, [](uint32_t) {}, U32>,  // a sign of life from the server
+    R<0, [](uint32_t) {}, U32>,  // a sign of life
     R<1, OnHello, U32, U32, U32, U32>,
-    R<2, [](uint32_t, uint32_t) {}, U32, U32>,  // an answer to a request that this client never makes
+    R<2, [](uint32_t, uint32_t) {}, U32, U32>,  // answers a request that this client doesn't make
     R<3, [](uint32_t sequence, uint32_t result) { GcTransactionFinish(sequence, result); }, U32, U32>,
     R<23, [](std::span<const uint8_t> chunk) { s_session->motd.Add(chunk); }, Bytes<4096>>,
 };

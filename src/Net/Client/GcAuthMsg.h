@@ -1,5 +1,5 @@
-// The client's messages to the login server. Most of them are requests, which begin with a sequence number. The answers
-// repeat this number. The tables of the answers are next to the functions that make the requests.
+// The client's messages to the login server. Most are requests: they begin with a sequence number, which the answers
+// repeat. The tables of the answers are next to the functions that make the requests.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -15,14 +15,14 @@ using Address = Value<SocketAddress, 0x1805>;
 using Bits64 = Value<uint64_t, 0x805>;
 
 using LoginSends =
-    SendTable<S<0, U32>,                                          // a sign of life, with the time
+    SendTable<S<0, U32>,                                          // a sign of life: the time
               S<1, Str<32>, Str<32>>,                             // the names of the user and the computer
               S<2, U32, Blob<16>>,                                // the build and the client's identity
               S<4, U32, U32, Digest, Str<64>, Str<20>, Str<20>>,  // log in: nonce, proof, account, character, typed
                                                                   // character
               S<5, U32, U32, Digest, Digest, Str<64>>,  // rename the account: nonce, proof, new password, new name
               S<7, U32, Str<20>>,                       // delete a character
-              S<9, U32, Str<20>, Bytes<64>>,            // the new summary of a character
+              S<9, U32, Str<20>, Bytes<64>>,            // a character's new summary
               S<10, U32, Str<20>>,                      // select a character
               S<11, U32, U32, U32, U32>,                // count players: kind, region, map
               S<12, U32, U32, Str<20>>,                 // change a friend: kind, account

@@ -11,46 +11,45 @@ struct GcCharacterInfo {
     GcId id;
     GcText<20> name;
     std::array<uint8_t, 64> summary;
-    uint32_t pending;  // what must be done before the character can be played; 107: the character needs a new name
+    uint32_t pending;  // what must be done before it can be played; 107: it needs a new name
 };
 static_assert(sizeof(GcCharacterInfo) == 132);
 
-// Both functions return false if there is no such character, and then fill `info` with zeros.
+// Both return false if there is no such character, and then fill `info` with zeros.
 bool GcGetCharacterInfo(uint32_t index, GcCharacterInfo& info);
-bool GcFindCharacter(const char16_t* name, GcCharacterInfo& info);  // `name` null: the current character
+bool GcFindCharacter(const char16_t* name, GcCharacterInfo& info);  // null: the current one
 
-void GcSelectCharacter(const char16_t* name);  // makes this character the current one
+void GcSelectCharacter(const char16_t* name);  // makes it the current one
 void GcDeleteCharacter(const char16_t* name);
 void GcRenameCharacter(const char16_t* oldName, const char16_t* newName);
 void GcPaidRenameCharacter(const char16_t* oldName, const char16_t* newName);
-// `summary` has at most 64 bytes.
-void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const uint8_t> summary);
+void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const uint8_t> summary);  // 64 bytes at most
 void GcCharacterScreenQuery();
 
-// The answers of the login server.
-struct GcSelectResult {  // the record of the event kCharacterSelected
+// Answers from the login server. The comment on each record names the GcPosted event that carries it.
+struct GcSelectResult {  // kCharacterSelected
     uint32_t result;
     GcText<20> name;
     GcId id;
     SocketAddress address;
     int32_t region;
 };
-struct GcDeleteResult {  // the record of the event kCharacterDeleted
+struct GcDeleteResult {  // kCharacterDeleted
     uint32_t result;
     GcText<20> name;
 };
-struct GcRenameResult {  // the record of the events kCharacterRenamed and kCharacterPaidRename
+struct GcRenameResult {  // kCharacterRenamed, kCharacterPaidRename
     uint32_t result;
     GcText<20> newName;
     GcText<20> oldName;
 };
-struct GcCharacterDataResult {  // the record of the event kCharacterData
+struct GcCharacterDataResult {  // kCharacterData
     uint32_t result;
     uint32_t size;
     GcText<20> name;
     std::array<uint8_t, 64> summary;
 };
-struct GcValueResult {  // the record of the event kCharacterScreenValue
+struct GcValueResult {  // kCharacterScreenValue
     uint32_t result;
     uint32_t value;
 };

@@ -17,8 +17,8 @@
 
 namespace {
 
-// An attempt to connect, which then becomes the connection. The object is deleted when both the socket thread and the
-// game thread have released it.
+// An attempt to connect, and then the connection. It is deleted when the socket thread and the game thread have both
+// released it.
 struct Conn {
     HashNode<Conn> node;
     uint32_t id;
@@ -26,7 +26,7 @@ struct Conn {
     SocketAddress address;
     std::vector<uint8_t> preamble;
     uint32_t retries;
-    uint32_t attempt = 0;         // the id of the attempt, for SocketKick
+    uint32_t attempt = 0;         // its id for SocketKick
     ExeSocket* socket = nullptr;  // null until the connection is made
     bool isOpen = true;           // the socket thread still needs this object
     bool isAnnounced = false;     // the game thread needs this object, or is about to hear of it
@@ -35,7 +35,7 @@ struct Conn {
 // The first bytes that the client sends to a login server.
 struct LoginPreamble {
     uint8_t bytes[2] = {0, 4};
-    uint16_t size = 12;  // the number of bytes that follow
+    uint16_t size = 12;  // the bytes that follow
     uint32_t build = BuildNumber();
     uint32_t values[2] = {1, 4};
 };
@@ -43,7 +43,7 @@ static_assert(sizeof(LoginPreamble) == 16);
 
 OsCriticalSection s_lock;  // guards everything below
 Hash<Conn, &Conn::node, &Conn::id> s_conns;
-EvtContext* s_context = nullptr;  // the context of the game; null while the network is off
+EvtContext* s_context = nullptr;  // the game's; null while the network is off
 uint32_t s_port;
 uint32_t s_nameFlags;
 RandomPm s_random;
@@ -190,7 +190,7 @@ void GcConnWaitAll() {
     while (!IsQuiet()) ExeSleep(10);
 }
 
-// Does nothing in a replay, because the recording already has everything that the servers sent.
+// A replay doesn't connect to any server: its recording has what the servers sent.
 void GcConnSelectAuth() {
     if (EvtIsPlayback()) return;
     SocketAddress remembered = GcRememberedLoginServer();

@@ -11,28 +11,28 @@ struct EvtContext;
 
 enum class GcServerKind : uint32_t { kGame = 0, kLogin = 3 };
 
-// Events about connections, of type kMessage. The tag of an event is the id of its connection, unless noted otherwise.
-// A connection's events arrive in the order in which they happened.
+// Events about connections, of type kMessage. Unless noted otherwise, the tag is the connection's id. A connection's
+// events arrive in the order in which they happened.
 enum class GcConnEvent : uint32_t {
-    kFailed = 4,     // carries a GcServerKind, and has the tag 0
-    kConnected = 5,  // carries a GcConnected, and has the tag 0
+    kFailed = 4,     // GcServerKind; tag 0
+    kConnected = 5,  // GcConnected; tag 0
     kClosed = 6,
     kDestroyed = 7,
-    kData = 8,      // carries the received bytes
-    kLookedUp = 9,  // has the tag 0
+    kData = 8,      // the received bytes
+    kLookedUp = 9,  // tag 0
 };
 struct GcConnected {
     GcServerKind kind;
     uint32_t id;
     SocketAddress address;
-    std::array<uint8_t, 20> seed;  // random bytes for the key agreement
+    std::array<uint8_t, 20> seed;  // random, for the key agreement
 };
 
 void GcConnInit(EvtContext* context, uint32_t port, bool absoluteNames);
-void GcConnShutdown();  // closes all connections; no events are posted from now on
-void GcConnWaitAll();   // waits until the socket thread has released all connections
+void GcConnShutdown();  // closes everything; nothing is posted from now on
+void GcConnWaitAll();   // waits until the socket thread has released everything
 
-bool GcConnIsAuth(uint32_t id);  // returns whether this is the latest connection that GcConnSelectAuth has made
+bool GcConnIsAuth(uint32_t id);  // whether this is the latest connection that GcConnSelectAuth has made
 // Call this if no login server has answered. Returns -1 if a server may still answer, and otherwise a GcError.
 int32_t GcConnLoginStatus();
 

@@ -1,4 +1,4 @@
-// Friends, whispers and notices. They go through the login server, so that they reach players on any map.
+// Friends, whispers and notices. They go through the login server, so they reach players on any map.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -7,32 +7,33 @@
 void GcFriendRequest(uint32_t kind, const char16_t* account);
 void GcFriendRequestPair(uint32_t kind, const char16_t* character, const char16_t* account);
 
-// These functions send messages without an answer. They return GcLoginStatus, and do nothing if this status isn't 0.
-int32_t GcSetPlayerStatus(uint32_t status);      // `status` is from 0 to 3
-int32_t GcSendFilterText(const char16_t* text);  // sends a line of chat to the login server
+// These get no answer. They return GcLoginStatus, and do nothing if that isn't 0.
+int32_t GcSetPlayerStatus(uint32_t status);      // 0 to 3
+int32_t GcSendFilterText(const char16_t* text);  // a line of chat for the login server
 
-struct GcFriendResult {  // the record of the event kFriend
+// The comment on each record names the GcPosted event that carries it.
+struct GcFriendResult {  // kFriend
     uint32_t result;
     uint32_t kind;
     GcText<20> character;
     GcText<20> account;
 };
-struct GcFriendStatus {  // the record of the event kFriendStatus
+struct GcFriendStatus {  // kFriendStatus
     GcText<20> account;
     GcText<20> character;
     uint32_t status;
 };
-struct GcFriendValue {  // the record of the events kFriendValue and kFriendValue2
+struct GcFriendValue {  // kFriendValue, kFriendValue2
     GcText<20> account;
     uint32_t value;
     uint32_t values[3];
 };
-struct GcWhisper {  // the record of the event kWhisper, which is cut off after the text
+struct GcWhisper {  // kWhisper, cut off after the text
     uint32_t value;
     GcText<20> sender;
     GcText<256> text;
 };
-struct GcChatResult {  // the record of the event kChatResult
+struct GcChatResult {  // kChatResult
     uint32_t result;
     uint32_t value;
     GcText<512> name;

@@ -13,21 +13,20 @@
 
 namespace {
 
-// After this time, the client closes the connection itself if the server hasn't closed it.
-constexpr float kLeaveSeconds = 4;
+constexpr float kLeaveSeconds = 4;  // the client closes the connection itself if the server hasn't done so by then
 constexpr float kSilentSeconds = 50, kSecondLookSeconds = 10;
 constexpr uint32_t kLongestLatencyMs = 5000;
 constexpr uint32_t kUsualFrameMs = 40;
 
-// The request for which the connection was made. It stays set until the connection is gone, and the next request has to
-// wait for this.
+// The request that the connection was made for. It stays set until the connection is gone; the next request waits until
+// then.
 uint32_t s_request = 0;
-uint32_t s_status = 0;  // the reason why the connection has failed or ended
+uint32_t s_status = 0;  // why the connection has failed or ended
 bool s_isEstablished = false;
 bool s_isLeaving = false;
 bool s_hasTimer = false;
 bool s_isAwaited = false;
-std::array<uint32_t, 10> s_latencies;  // the latencies in ms, the newest first; 0: none
+std::array<uint32_t, 10> s_latencies;  // in ms, the newest first; 0: none
 
 void SetStatus(uint32_t status) {
     if (s_status == 0) s_status = status;
@@ -44,8 +43,8 @@ void GiveUp(const EvtInfo&, const void*) {
     GcConnCloseKind(GcServerKind::kGame);
 }
 
-// Gives the server a little more time. If the game itself had stopped for a while, the server's messages are only now
-// about to be read.
+// Waits a little longer before giving up. If the game itself had stopped for a while, the server's messages are only
+// now about to be read.
 void OnSilence(const EvtInfo&, const void*) { EvtTimerAdd(GiveUp, 0, kSecondLookSeconds); }
 
 class GameSession final : public GcSession {
@@ -118,7 +117,7 @@ public:
         return true;
     }
     int32_t GetStatus(uint32_t&) override { return int32_t(s_status); }
-    void Send() override {}  // sends nothing, because the end of the handshake is the answer
+    void Send() override {}  // nothing to send: the end of the handshake is the answer
     void Complete() override {
         record.result = result;
         GcPost(GcPosted::kGameConnected, record);
@@ -159,7 +158,7 @@ void GcGameRegister() { MsgChannelRegister(kGameChannel, GameSends::kRows, kRece
 
 std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* socket) {
     if (s_status == 0) GcSetGameConn(MsgConnOpen(socket, kGameChannel, OnConnect, connected.seed));
-    if (!GcGetGameConn() && socket) SocketShutdown(socket);  // closes a connection that the game no longer wants
+    if (!GcGetGameConn() && socket) SocketShutdown(socket);  // the game doesn't want it any more
     GcGameAwait(true);
     return std::make_unique<GameSession>();
 }

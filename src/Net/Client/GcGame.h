@@ -5,13 +5,13 @@
 
 namespace MsgTable {
 
-using GameSends = SendTable<S<8>,         // sent when the client leaves
-                            S<10, U32>>;  // the time from one picture to the next, in ms
+using GameSends = SendTable<S<8>,         // the client leaves
+                            S<10, U32>>;  // the frame time in ms
 
 }  // namespace MsgTable
 
 void GcGameRegister();
 
-// Sets whether the client is waiting for the server. During such a wait, the connection counts as lost after a minute
-// of silence. A new connection begins with a wait.
+// Sets whether the client is waiting for the server. While it waits, the connection counts as lost after a minute of
+// silence. A new connection begins in this state.
 void GcGameAwait(bool isAwaited);

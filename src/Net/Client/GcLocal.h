@@ -4,8 +4,8 @@
 #include "Net/Client/Gc.h"
 #include "Platform/ExeSocket.h"
 
-SocketAddress GcRememberedLoginServer();  // zeros: no login server is stored, or it answered too long ago
+SocketAddress GcRememberedLoginServer();  // zeros: none, or too long ago
 void GcRememberLoginServer(const SocketAddress& address);
 
-// Returns a random id for this client. The id changes with the computer's name, but only the first two times.
+// A random id. It changes with the computer's name, but only twice; then it stays the same for good.
 const GcId& GcClientIdentity();

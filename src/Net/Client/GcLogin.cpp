@@ -64,8 +64,7 @@ void LoginTransaction::Send() {
 
 void LoginTransaction::Complete() {
     record.result = result;
-    // Closes the connection, because the server may be about to accept the login.
-    if (result == kGcCancelled) GcAuthDrop();
+    if (result == kGcCancelled) GcAuthDrop();  // the server may be about to accept the login
     if (result == 0) TakeOver();
     GcPost(GcPosted::kLogin, record);
 }
@@ -87,7 +86,7 @@ void LoginTransaction::TakeOver() {
     account.character = record.character;
     account.characterId = record.characterId;
     if (!*account.character && !account.characters.empty()) account.character = account.characters[0].name;
-    if (account.preferencesState == GcAccount::Preferences::kUnknown) {  // the server has no preferences
+    if (account.preferencesState == GcAccount::Preferences::kUnknown) {  // the server has none
         account.preferences.clear();
         account.preferencesState = GcAccount::Preferences::kStored;
     }

@@ -1,4 +1,4 @@
-// The login, and the account as the login server stores it.
+// The login, and the account as the login server keeps it.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -7,8 +7,8 @@
 struct GcLoginInput {
     const char16_t* account = u"";
     const char16_t* password = u"";
-    const char16_t* character = u"";       // the character to play; empty: the character that was played last
-    const char16_t* typedCharacter = u"";  // a name that is only returned in the result
+    const char16_t* character = u"";       // the character to play; empty: the one that was played last
+    const char16_t* typedCharacter = u"";  // also returned in the result
 };
 void GcLoginStart(const GcLoginInput& input);  // an empty `input` repeats the last login
 void GcLoginFallback();  // repeats a login that the account portal has refused, without the portal
@@ -19,17 +19,18 @@ void GcLogout();         // cancels all requests and leaves the game
 std::span<const char16_t* const> GcPortalGameAccounts();
 void GcPortalChooseAccount(const char16_t* name);
 
-// Returns whether the account's mail address still has to be confirmed.
+// Whether the account's mail address still has to be confirmed.
 constexpr bool GcIsUnconfirmed(uint32_t accountStatus) { return accountStatus == 2 || accountStatus == 3; }
 
-struct GcLoginResult {  // the record of the event kLogin
+// The comment on each result names the GcPosted event that carries it.
+struct GcLoginResult {  // kLogin
     uint32_t result;
     GcText<64> account;
     GcText<20> character;
     GcText<20> typedCharacter;
     SocketAddress address;
     int32_t region;
-    uint32_t isFromPortal;  // 1 if the account portal has refused the login
+    uint32_t isFromPortal;  // whether the account portal has refused the login
     uint32_t accountStatus;
     uint32_t value;
     uint32_t accountKind;
@@ -48,7 +49,7 @@ static_assert(sizeof(GcLoginResult) == 336);
 // Connects to a login server, unless there is already a connection or an attempt. Requests call this themselves.
 void GcConnSelectAuth();
 
-// The state of the login. A status is 0, or -1 while a connection is being made, or a GcError.
+// The state of the login. A status is 0, -1 while a connection is being made, or a GcError.
 int32_t GcLoginStatus();  // 0: there is a connection, with or without a login
 // Returns GcLoginStatus; `region` gets the server's region, 0 to 6, or -1 if it isn't known.
 int32_t GcGetLoginServerState(int32_t& region);
@@ -58,20 +59,19 @@ bool GcAuthLoggedIn();     // whether an account is logged in
 bool GcUsesPortal();       // whether logins go through the account portal
 void GcGetLoginName(char16_t* out, size_t size);
 
-// The data of the account.
-int32_t GcGetHomeRegion();  // returns a region from 0 to 6
+// The account.
+int32_t GcGetHomeRegion();  // 0 to 6
 constexpr int32_t kGcRegionKorea = 1;
 uint32_t GcGetAccountKind();
 uint64_t GcGetAccountBitsA();
 uint64_t GcGetAccountBitsB();
-uint32_t GcGetAccountFeature(uint32_t key);  // returns 0 if the account doesn't have this feature
+uint32_t GcGetAccountFeature(uint32_t key);  // 0 when the account doesn't have it
 uint32_t GcGetPaidRenames();
 void GcAddPaidRename();
 
-// Returns the preferences that the login server has stored. It is fatal to call this before the first login.
+// The preferences that the login server has stored. Fatal before the first login.
 std::span<const uint8_t> GcGetStoredPreferences();
-// Uploads up to 1024 bytes. Returns false before the first login.
-bool GcUploadPreferences(std::span<const uint8_t> preferences);
+bool GcUploadPreferences(std::span<const uint8_t> preferences);  // at most 1024 bytes. False: before the first login
 
 // Requests that change the account. Texts that are too long are cut.
 void GcCreateAccount(const char16_t* account, const char16_t* password);
@@ -83,16 +83,16 @@ void GcSubmitCode(const char16_t* code);    // sends the player's answer to a ma
 int32_t GcSendEulaVersion(uint32_t value);  // sends the version of the accepted licence, and returns GcLoginStatus
 bool GcPasswordLongEnough(const char16_t* password);
 
-struct GcAccountNameResult {  // the record of the event kAccountName
+struct GcAccountNameResult {  // kAccountName
     uint32_t result;
     GcText<64> oldName;
     GcText<64> newName;
 };
-struct GcPasswordResult {  // the record of the event kPassword
+struct GcPasswordResult {  // kPassword
     uint32_t result;
     GcText<64> account;
 };
-using GcPasswordResetResult = GcPasswordResult;  // the record of the event kPasswordReset
+using GcPasswordResetResult = GcPasswordResult;  // kPasswordReset
 
 struct GcAddress {
     GcText<28> firstName;
@@ -103,13 +103,13 @@ struct GcAddress {
     GcText<28> city;
     GcText<28> country;
 };
-struct GcAddressResult {  // the record of the event kAddress
+struct GcAddressResult {  // kAddress
     uint32_t result;
     GcAddress address;
 };
 void GcSubmitAddress(const GcAddress& address);
 void GcReadAddress();
 
-// These functions set data that the login server gets.
-void GcAuthSetLanguage(uint32_t language);  // `language` is an OsLanguage
-void GcSetPasswordLength(uint32_t value);   // `value` is the length of the typed password
+// Data that is sent to the login server.
+void GcAuthSetLanguage(uint32_t language);  // one of OsLanguage
+void GcSetPasswordLength(uint32_t value);   // the length of the typed password

@@ -18,9 +18,9 @@ struct Header {
     uint32_t crc;
 };
 
-HFile s_file = nullptr;  // opened at the start, and closed when the checksum of the file is known
+HFile s_file = nullptr;  // opened at the start, and closed when its checksum is known
 uint32_t s_crc = 0;
-int32_t s_state = -1;  // the result of GcGetMotdState
+int32_t s_state = -1;  // see GcGetMotdState
 
 bool Store(ByteCursor packed) {
     Header header;
@@ -61,7 +61,7 @@ int32_t GcGetMotdState() { return s_state; }
 
 void GcMotd::Add(std::span<const uint8_t> piece) {
     if (!piece.empty()) {
-        // The limit for unpacked data also holds for packed data, which is never larger.
+        // Packed data is never larger than unpacked.
         m_isTooLong |= m_packed.Count() + piece.size() > sizeof(Header) + kMaxSize;
         if (!m_isTooLong) m_packed.Append(piece);
         return;

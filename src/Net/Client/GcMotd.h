@@ -1,5 +1,4 @@
-// The message of the day, which is file 10 of the data archive. The login server sends a new message if its own differs
-// from the stored one.
+// The message of the day: file 10 of the data archive. The login server sends a new one if it differs from ours.
 #pragma once
 
 #include <span>
@@ -8,9 +7,9 @@
 
 void GcMotdStart();
 void GcMotdStop();
-uint32_t GcMotdGetCrc();  // the checksum of the stored message; 0: no message is stored
+uint32_t GcMotdGetCrc();  // of the stored message; 0: there is none
 
-// Receives a message in pieces. An empty piece marks the end of the message.
+// Receives a message in pieces. An empty piece ends it.
 class GcMotd {
 public:
     void Add(std::span<const uint8_t> piece);

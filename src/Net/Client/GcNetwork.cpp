@@ -96,8 +96,8 @@ void GcNetworkShutdown() {
     GcConnShutdown();
     GcPortalStartCleanup();
     while (Server* server = s_servers.First()) Destroy(server);
-    GcConnReleaseAll();  // releases connections whose first event won't be handled any more
-    GcGameOnFailed();    // forgets an unfinished attempt, because its failure won't be reported any more
+    GcConnReleaseAll();  // connections whose first event won't be handled any more
+    GcGameOnFailed();    // failed attempts won't be reported, either
     GcConnWaitAll();
     MsgChannelUnregister(kLoginChannel);
     MsgChannelUnregister(kGameChannel);

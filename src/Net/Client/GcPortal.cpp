@@ -24,14 +24,14 @@ constexpr uint32_t kLibraryVersion = 1, kLibraryFlags = 0;
 enum Notice : uint32_t { kLoggedIn = 0, kNumber = 1, kToken = 2, kAccounts = 4, kProgress = 6 };
 
 enum PortalError : uint32_t {
-    // This code has a different meaning in the result of a login, so Fail replaces it by kTakenByGameInstead.
+    // This code means something else in the result of a login, so Fail replaces it by kTakenByGameInstead.
     kTakenByGame = 42,
     kTakenByGameInstead = 242,
     kUnknownNotice = 243,
     kNoAccount = 244,
 };
 
-// The library passes this record to Notify. For getGameAccountList, the library fills the record in.
+// The library passes this record to Notify, and fills it in for getGameAccountList.
 struct Record {
     uint16_t error;
     union {
@@ -46,7 +46,7 @@ static_assert(sizeof(Record) == 24);
 
 using NotifyFunction = void (*)(uint32_t notice, const void* data);
 
-// The functions of the library, in the order of kNames.
+// The library's functions, in the order of kNames.
 struct Portal {
     void (*initialize)();
     void (*initializeWithParams)(uint32_t version, uint32_t flags, const SocketAddress* address, const char16_t* game);
@@ -75,8 +75,7 @@ Portal s_portal;
 bool s_isRefused = false;  // the player doesn't want the portal, or there is no library
 bool s_isWanted = false;
 
-// The data of the latest login. They are needed when the portal's token arrives, and for a second try without the
-// portal.
+// The latest login. It is needed when the portal's token arrives, and for a second try without the portal.
 struct Login {
     GcText<64> account;
     GcText<101> password;

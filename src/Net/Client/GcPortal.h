@@ -9,7 +9,7 @@
 void GcPortalStart(const GcOptions& options);  // loads the library, and decides whether to use the portal
 void GcPortalStartCleanup();
 void GcPortalUnload();
-void GcPortalOnHello(bool isWanted);  // `isWanted`: the login server wants the portal to be used
+void GcPortalOnHello(bool isWanted);  // whether the login server wants the portal to be used
 
 void GcPortalStartLogin(const GcLoginInput& input);
 void GcPortalCancelLogin();
@@ -18,5 +18,5 @@ struct GcPortalToken {
     GcId user;
     GcId token;
 };
-// Queues a login. A token means that the portal has already checked the password.
+// Queues a login. With a token, the portal has already checked the password.
 void GcLoginQueue(const GcLoginInput& input, const std::optional<GcPortalToken>& token = {});

@@ -90,7 +90,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<36, OnPhone, U32, U32, U32, Str<4>, Str<20>, Str<16>>,
 };
 
-// Adds a zero if the month has only one digit: "7/26" becomes "07/26".
+// Gives the month two digits: "7/26" becomes "07/26".
 GcText<8> FormatExpiry(const GcText<8>& expiry) {
     if (!*expiry || expiry.text[1] != '/') return expiry;
     GcText<8> text;

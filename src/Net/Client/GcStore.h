@@ -1,4 +1,4 @@
-// The game's store. The login server runs the store as well.
+// The game's store, which the login server runs as well.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -8,13 +8,14 @@ void GcStoreListA();
 void GcStoreListB();
 void GcStoreRequestStatus();
 
-struct GcStoreValue {  // the record of the event kStoreValue
+// The comment on each record names the GcPosted event that carries it.
+struct GcStoreValue {  // kStoreValue
     uint32_t result;
     uint32_t value;
 };
 
 constexpr uint32_t kGcStoreItems = 128;
-struct GcStoreList {  // the record of the event kStoreList
+struct GcStoreList {  // kStoreList
     using Column = std::array<uint32_t, kGcStoreItems>;
 
     uint32_t result;
@@ -48,7 +49,8 @@ struct GcStoreForm {
 void GcStoreSubmitForm(const GcStoreForm& form);
 void GcStoreSubmitPair(const char16_t* text1, const char16_t* text2);
 
-struct GcStorePrice {  // the record of the events kStorePayment and kStorePhonePrice
+// Prices.
+struct GcStorePrice {  // kStorePayment, kStorePhonePrice
     uint32_t result;
     uint32_t value1;
     uint32_t value2;
@@ -61,15 +63,15 @@ struct GcStorePrice {  // the record of the events kStorePayment and kStorePhone
 };
 void GcStorePhoneRequest(uint32_t a, uint32_t b, uint32_t c, const char16_t* text);
 
-struct GcStoreCheckoutResult : GcStorePrice {  // the record of the event kStoreCheckout
+struct GcStoreCheckoutResult : GcStorePrice {  // kStoreCheckout
     uint32_t count;
     uint32_t values2[16];
     uint32_t values1[16];
 };
-// `items` and `amounts` must have the same length, up to 128.
+// Both lists have the same length, up to 128.
 void GcStoreCheckout(std::span<const uint32_t> items, std::span<const uint32_t> amounts);
 
-struct GcStorePhone {  // the record of the event kStorePhone
+struct GcStorePhone {  // kStorePhone
     uint32_t result;
     uint32_t value1;
     uint32_t value2;
@@ -89,7 +91,7 @@ struct GcStoreCard {
     GcText<4> text5;
     GcText<32> number;
     GcText<12> text6;
-    GcText<8> expiry;  // the month and the year, such as "7/26"
+    GcText<8> expiry;  // month/year
     GcText<32> text7;
     GcText<28> text8;
     GcText<64> text9;

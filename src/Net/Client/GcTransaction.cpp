@@ -14,11 +14,11 @@ List<GcTransaction, &GcTransaction::link> s_queue;
 
 uint32_t NextSequence() {
     static uint32_t s_last = 0;
-    if (++s_last == 0) ++s_last;  // skips 0, which stands for no request
+    if (++s_last == 0) ++s_last;  // 0: no request
     return s_last;
 }
 
-// Takes a request as far as possible. Returns false if the request has to wait.
+// Runs a request as far as possible. Returns false if it has to wait.
 bool Run(GcTransaction& transaction) {
     using State = GcTransaction::State;
     while (transaction.result == 0 && transaction.state != State::kAnswered) {
@@ -38,7 +38,7 @@ bool Run(GcTransaction& transaction) {
             transaction.state = State::kSent;
         } else {
             if (status == 0 && connection == transaction.connection) return false;
-            transaction.result = kGcConnectionLost;  // the connection that would have brought the answer is gone
+            transaction.result = kGcConnectionLost;  // the answer can't arrive any more
         }
     }
     return true;

@@ -1,6 +1,6 @@
-// Requests to the servers. All requests wait in one queue, and only the oldest one runs: it waits for its connection,
-// sends its message, waits for the answer and posts its result. Most requests consist of a record, a function that
-// sends the request, and a function that applies a successful result:
+// Requests to the servers. They wait in one queue, and only the oldest one runs: it waits for its connection, sends its
+// message, waits for the answer and posts its result. Most consist of a record, a function that sends it, and a
+// function that applies a successful result:
 //
 //     GcQueueRequest(GcRequest::kDeleteCharacter, GcPosted::kCharacterDeleted, GcDeleteResult{.name = name},
 //                    [](auto& request) { AuthSend<7>(request.sequence, request.record.name); });
@@ -16,23 +16,22 @@ public:
     explicit GcTransaction(GcRequest itsKind);
     virtual ~GcTransaction() = default;
 
-    virtual bool Start();  // returns false if the request can't start yet
-    // Returns the state of the connection that the request needs: 0 if the connection is ready, -1 to wait, or a
-    // GcError.
+    virtual bool Start();  // false: try again later
+    // Returns the state of the connection that the request needs: 0 if it is ready, -1 to wait, or a GcError.
     virtual int32_t GetStatus(uint32_t& connection);
     virtual void Send() = 0;
     virtual void Complete() = 0;  // posts the result
 
     Link<GcTransaction> link;
     const GcRequest kind;
-    const uint32_t sequence;  // the number that the server's answers repeat
+    const uint32_t sequence;  // repeated in the server's answers
     State state = State::kNew;
     uint32_t result = 0;        // any value but 0 ends the request
-    uint32_t connection = 0;    // the connection on which the request was sent
-    bool changesLogin = false;  // when the request ends, the interface hears of the login's state
+    uint32_t connection = 0;    // the connection that it was sent on
+    bool changesLogin = false;  // the interface gets the login's state when the request ends
 };
 
-void GcRunTransactions();  // call this after each new request, and after each event that a request may be waiting for
+void GcRunTransactions();      // call it after each new request, and after each event that one may be waiting for
 void GcDestroyTransactions();  // deletes all requests, without posting results
 
 // Cancelled requests post their results in the next GcRunTransactions.
@@ -41,8 +40,8 @@ void GcCancelTransactions(std::initializer_list<GcRequest> kinds);
 constexpr std::initializer_list<GcRequest> kGcTravelRequests = {GcRequest::kDistrictCounts, GcRequest::kTicket,
                                                                 GcRequest::kGameConnection};
 
-// Functions for answers. They ignore answers for which no request is waiting. GcTransactionFind then returns null.
-GcTransaction* GcTransactionFind(uint32_t sequence);
+// Answers that no request is waiting for are ignored.
+GcTransaction* GcTransactionFind(uint32_t sequence);           // null: no request is waiting for this answer
 bool GcTransactionFinish(uint32_t sequence, uint32_t result);  // returns whether the request succeeded
 
 void GcNotifyLoginState();
@@ -62,7 +61,7 @@ public:
     Record record;
 };
 
-// Finds the request to which an answer belongs. Returns null if the request has a different type of record.
+// Finds the request that an answer belongs to, if it has a record of this type.
 template <class Record>
 GcRecordTransaction<Record>* GcFindWaiting(uint32_t sequence) {
     return dynamic_cast<GcRecordTransaction<Record>*>(GcTransactionFind(sequence));

@@ -6,11 +6,11 @@
 
 namespace {
 
-// Returns whether the ticket leads to another player, on whatever map that player is.
+// Whether the ticket leads to another player, wherever that player is.
 bool HasTarget(int32_t kind) { return kind >= 0 && (kind & 31) == 2; }
 
 void RequestTicket(int32_t kind, GcTicket ticket) {
-    ticket.connectionValue = uint32_t(kind);  // the answer replaces this value
+    ticket.connectionValue = uint32_t(kind);  // replaced by the answer
     GcQueueRequest(
         GcRequest::kTicket, GcPosted::kTicket, ticket,
         [kind](auto& request) {

@@ -1,17 +1,17 @@
-// The way into a map: the login server issues a ticket for a game server, and the client opens a connection with this
-// ticket. GcGetGameConn (GameMsg.h) returns that connection.
+// The way into a map: the login server issues a ticket for a game server, and the ticket opens the connection.
+// GcGetGameConn (GameMsg.h) returns that connection.
 #pragma once
 
 #include "Net/Client/GcLogin.h"
 
-// The region in which the player meets other players: 0 to 6, or one of these values.
+// The region in which the player meets others: 0 to 6, or one of these.
 constexpr int32_t kGcAnyRegion = -2;
-constexpr int32_t kGcCurrentRegion = -3;  // only allowed in requests
+constexpr int32_t kGcCurrentRegion = -3;  // only in requests
 int32_t GcGetCurrentRegion();
 void GcSetCurrentRegion(int32_t region);
 
 struct GcTicketRequest {
-    int32_t kind;  // the purpose of the ticket
+    int32_t kind;  // what the ticket is for
     uint32_t mapId = 0;
     uint32_t value = 0;
     int32_t region = kGcCurrentRegion;
@@ -21,11 +21,11 @@ struct GcTicketRequest {
     uint32_t value2 = 0;
 };
 void GcGameServerTicket(const GcTicketRequest& request);
-// Requests a ticket without a map. The player needs it to create a character, or to return to the map that the server
-// chooses.
+// Requests a ticket without a map: to create a character, or to return to where the server wants the player.
 void GcGameServerTicketAgain();
 
-struct GcTicket {  // the record of the event kTicket
+// The comment on each record names the GcPosted event that carries it.
+struct GcTicket {  // kTicket
     uint32_t result;
     uint32_t connectionValue;
     uint32_t mapId;
@@ -39,7 +39,7 @@ struct GcTicket {  // the record of the event kTicket
 };
 static_assert(sizeof(GcTicket) == 84);
 
-struct GcGameConnection {  // the record of the event kGameConnected, and of the request for a connection
+struct GcGameConnection {  // kGameConnected, and the request for it
     uint32_t result;
     uint32_t connectionValue;
     uint32_t mapId;
@@ -49,19 +49,19 @@ struct GcGameConnection {  // the record of the event kGameConnected, and of the
     uint32_t isReturning;
 };
 static_assert(sizeof(GcGameConnection) == 48);
-// Leaves the current game server first. The port in the address is ignored, because all servers use the same port.
+// Leaves the current game server first. The port in the address is ignored, as all servers use the same one.
 void GcGameConnectRequest(const GcGameConnection& connection);
 void GcGameDisconnect();
 
-struct GcLatency {  // times in ms; 0: not known yet
+struct GcLatency {  // in ms; 0: not known yet
     uint32_t newest;
     uint32_t average;
 };
 GcLatency GcGetLatency();
 
-// Asks the login server how many players are in the districts of a map.
+// Asks how many players are in a map's districts.
 void GcDistrictCounts(uint32_t kind, uint32_t mapId, int32_t region);
-struct GcDistrictCountsResult {  // the record of the event kDistrictCounts
+struct GcDistrictCountsResult {  // kDistrictCounts
     uint32_t result;
     uint32_t kind;
     uint32_t mapId;

@@ -47,7 +47,7 @@ void VlmOaepEncode(std::span<uint8_t> out, std::span<const uint8_t> message) {
     std::ranges::fill(out, 0);
     std::span<uint8_t> seed = out.subspan(1, kHashSize), block = out.subspan(1 + kHashSize);
     MsgEntropyGather(seed);
-    std::ranges::copy(VlmSha1({}), block.begin());  // the hash of the label, which is an empty text
+    std::ranges::copy(VlmSha1({}), block.begin());  // the hash of the label, which is empty
     std::span<uint8_t> end = block.last(message.size() + 1);
     end[0] = 1;
     std::ranges::copy(message, end.begin() + 1);

@@ -8,7 +8,7 @@
 #include "Base/rtl/Types.h"
 
 constexpr size_t kVlmSealedSize = 256;
-using VlmNumber = std::array<uint8_t, kVlmSealedSize>;  // a number in big-endian order
+using VlmNumber = std::array<uint8_t, kVlmSealedSize>;  // big-endian
 
 struct VlmKey {
     VlmNumber modulus;
@@ -16,12 +16,10 @@ struct VlmKey {
 };
 const VlmKey& VlmStoreKey();  // the store's public key, which is built into the program
 
-// Encrypts the two texts, with a colon between them. In UTF-8, the two texts together may have up to 213 bytes; more is
-// fatal.
+// Encrypts the two texts, with a colon between them. As UTF-8 they may take up to 213 bytes; more is fatal.
 VlmNumber VlmEncryptText(const char16_t* text1, const char16_t* text2, const VlmKey& key = VlmStoreKey());
 
 // The steps of VlmEncryptText.
-std::array<uint8_t, 20> VlmSha1(std::span<const uint8_t> data);  // the digest has the byte order of the standard
-// Masks `target`; a second call with the same seed unmasks it.
-void VlmMgf1(std::span<const uint8_t> seed, std::span<uint8_t> target);
+std::array<uint8_t, 20> VlmSha1(std::span<const uint8_t> data);                // in the byte order of the standard
+void VlmMgf1(std::span<const uint8_t> seed, std::span<uint8_t> target);        // masks the target, or unmasks it
 void VlmOaepEncode(std::span<uint8_t> out, std::span<const uint8_t> message);  // `out` must be at least 42 bytes longer

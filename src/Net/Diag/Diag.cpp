@@ -14,7 +14,7 @@ constexpr int32_t kWidth = 400, kMargin = 24, kRow = 24, kButtonWidth = 120, kBu
 constexpr uint32_t kPollMs = 100;
 constexpr uint32_t kButton = 1, kFirstStatus = 10;
 
-// Converts the ends of lines to CR LF, which players' editors expect.
+// Converts the line ends to CR LF, which players' editors expect.
 std::string WithLineEnds(const std::string& report) {
     std::string text;
     for (char c : report) {
@@ -109,6 +109,6 @@ void DiagRun(HostWindow* game) {
     HostThreadClose(thread);
     if (game) HostWindowShow(game);
     if (!dialog.wantsReport) return;
-    if (game) HostWindowMinimize(game);  // otherwise, the report may open behind the game's window
+    if (game) HostWindowMinimize(game);  // the report may open behind it
     OsUrlShellOpenW(reportPath);
 }

@@ -153,8 +153,8 @@ void Report::TracePath() {
 
 }  // namespace
 
-// Operators of real servers put the names of their hosts here. The domain in these names is reserved, so that the
-// diagnostics never contact anybody else's hosts.
+// Operators of real servers put their host names here. This domain is reserved, so that nobody else's hosts are ever
+// called.
 const DiagHosts& DiagBuildHosts() {
     static const DiagHosts s_hosts = {
         .webPage = u"address.quellmark.example",

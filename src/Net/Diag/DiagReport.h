@@ -1,4 +1,4 @@
-// The steps of the diagnostics, and the report that these steps write.
+// The steps of the diagnostics, and the report that they write.
 #pragma once
 
 #include <atomic>
@@ -8,9 +8,9 @@
 
 // The hosts to contact. A name may end in a colon and a port.
 struct DiagHosts {
-    std::u16string webPage;  // a web host with a page that shows the caller's own address
+    std::u16string webPage;  // a web host whose page shows the caller's own address
     std::vector<std::u16string> servers;
-    std::vector<uint32_t> ports;  // the ports to try on each of the servers
+    std::vector<uint32_t> ports;  // to try on each of the servers
     std::u16string traced;        // the host to which the network path is traced
 };
 const DiagHosts& DiagBuildHosts();

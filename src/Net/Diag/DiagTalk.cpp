@@ -6,10 +6,10 @@
 
 namespace {
 
-constexpr size_t kLongestAnswer = 1 << 16;  // the limit in bytes; no honest server sends more
+constexpr size_t kLongestAnswer = 1 << 16;  // in bytes; no honest server sends more
 
-// The state of the current look-up or call; there is only one at a time. The threads that report its results hold
-// s_lock while they change the state.
+// The state of the look-up or call that is running; there is only one at a time. The threads that report its results
+// change it under s_lock.
 std::mutex s_lock;
 std::condition_variable s_change;
 
@@ -17,7 +17,7 @@ std::vector<SocketAddress>* s_addresses;
 bool s_isLookingUp;
 
 std::vector<DiagCall>* s_calls;
-std::vector<ExeSocket*> s_sockets;  // the socket of each call; null: not connected
+std::vector<ExeSocket*> s_sockets;  // by call; null: not connected
 size_t s_open;
 bool s_wantsAnswer;
 
@@ -39,7 +39,7 @@ void OnLookUp(UserWord, const char16_t*, uint32_t count, const SocketAddress* ad
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner) {
     std::lock_guard hold(s_lock);
     if (code == SocketCode::kFailed || code == SocketCode::kConnected) owner = record->connect.user;
-    size_t index = owner;  // the index of the call, which the socket keeps as its owner
+    size_t index = owner;  // the call's index, which the socket keeps as its owner
     DiagCall& call = (*s_calls)[index];
     switch (code) {
         case SocketCode::kConnected:

@@ -1,4 +1,4 @@
-// Looks up hosts and connects to them. These functions are for threads that can wait for the result.
+// Looks hosts up and connects to them, for threads that can wait for the result.
 #pragma once
 
 #include <atomic>
@@ -16,6 +16,6 @@ struct DiagCall {
     bool isConnected = false;
     std::string answer;  // everything that arrived until the connection ended, up to a limit
 };
-// Connects to all hosts at the same time, and sends the request to each host. Without a request, a call ends as soon as
-// the connection is made.
+// Connects to all hosts at the same time, and sends each one the request. Without a request, a call ends when it is
+// connected.
 void DiagTalk(std::vector<DiagCall>& calls, const std::string& request, const std::atomic<bool>& isCancelled);

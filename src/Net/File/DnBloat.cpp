@@ -40,8 +40,7 @@ bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloa
 
     bool success = procedure(fileId, data, out, job);
     if (job && *job) return true;
-    // Terrain textures can be used even if they can't be expanded.
-    if (!success) return kind == DnBloatKind::kTerrainTexture;
+    if (!success) return kind == DnBloatKind::kTerrainTexture;  // terrain textures can be used unexpanded
     if (!out.IsEmpty() && (out.Count() < data.size() || MemCompare(out.Data(), data.data(), data.size()) != 0))
         LogPrintf(kLogProblem, "Bloating mismatch %#x type %u", fileId, uint32_t(kind));
     return true;

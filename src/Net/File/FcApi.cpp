@@ -15,13 +15,11 @@
 namespace {
 
 constexpr uint32_t kMaxInFlight = 32;
-// The number of files in a message; a message waits until there is room for a full batch.
-constexpr uint32_t kMaxBatch = 16;
+constexpr uint32_t kMaxBatch = 16;  // files per message; a message waits until there is room for a full batch
 
-FcProgress s_progress;  // contains only the counts of files; FcGetProgress adds the other members
+FcProgress s_progress;  // only the counts of files; FcGetProgress adds the rest
 
-// A file for which requests are waiting. All requests for the same file share this item, so the file is fetched only
-// once.
+// A file that some request waits for. Requests share it, and it is fetched once.
 struct Item : FcVersion, std::enable_shared_from_this<Item> {
     explicit Item(FcVersion version) : FcVersion(version) { ++s_progress.created; }
     ~Item() {
@@ -36,10 +34,9 @@ struct Item : FcVersion, std::enable_shared_from_this<Item> {
     }
 
     HashNode<Item> node;
-    uint32_t olderId = 0;  // the older version that the request to the server named
+    uint32_t olderId = 0;  // the older version that the request named
     bool isFinished = false;
-    // True if the file has arrived damaged. It is then requested as a whole, not as the difference to an older version.
-    bool isRepeated = false;
+    bool isRepeated = false;  // it has arrived damaged: request the whole file
 };
 using ItemRef = std::shared_ptr<Item>;
 
@@ -47,26 +44,25 @@ struct Request {
     Link<Request> link;
     uint32_t id;
     uint32_t flags;
-    EvtContext* eventContext;  // the context of the thread that made the request
+    EvtContext* eventContext;  // of the requesting thread
     PropContext* thread;
     Array<uint32_t> baseIds;
-    bool isExpanded = false;  // `items` contains all files of the request
+    bool isExpanded = false;  // `items` is complete
     Array<ItemRef> items;
-    uint32_t scanned = 0;  // the number of items that have been fetched or requested
+    uint32_t scanned = 0;  // how many items have been fetched or requested
 
     uint32_t Group() const { return flags & 3; }
 };
 
 struct State {
     OsCriticalSection lock;
-    HArchive archive = nullptr;  // null while the client is stopped
+    HArchive archive = nullptr;  // null while stopped
     PropContext* timerContext = nullptr;
-    List<Request, &Request::link> requests;  // the most urgent requests first
+    List<Request, &Request::link> requests;  // the most urgent first
     Hash<Item, &Item::node, &Item::fileId> items{2048, 65536};
-    // The files in the order of their requests; a null marks the point where all requests were cancelled.
-    Array<ItemRef> inFlight;
+    Array<ItemRef> inFlight;  // in the order of the requests; a null marks a point at which all requests were cancelled
 
-    uint32_t connection = 0;  // the latest connection from FcSrvGetCurrent
+    uint32_t connection = 0;  // see FcSrvGetCurrent
     uint32_t clientProgramId = 0;
     uint32_t dependencyListId = 0;
     ExeTimer* listTimer = nullptr;  // loads the dependency list when a request needs it
@@ -76,7 +72,7 @@ struct State {
 };
 State& s_client = *new State;
 
-// Functions for the files that are being fetched.
+// Files that are being fetched.
 
 uint32_t CountInFlight() {
     return uint32_t(std::ranges::count_if(s_client.inFlight, [](const ItemRef& item) { return item != nullptr; }));
@@ -99,7 +95,7 @@ void Rescan() {
     for (Request* request : s_client.requests) request->scanned = 0;
 }
 
-// Functions that make requests.
+// Making requests.
 
 Request* MakeRequest(uint32_t flags) {
     uint32_t id = uint32_t(PropGet(kPropFileRequests)) + 1;
@@ -123,7 +119,7 @@ void AddFile(Request& request, FcVersion version) {
     } else {
         item = std::make_shared<Item>(version);
         s_client.items.Insert(item.get());
-        if (state == FcFileState::kPending) item->Finish(false);  // an earlier run has already fetched the file
+        if (state == FcFileState::kPending) item->Finish(false);  // an earlier run has fetched it
     }
     request.items.Add(std::move(item));
 }
@@ -159,7 +155,7 @@ bool Expand(Request& request) {
     return true;
 }
 
-// Functions that send and complete requests.
+// Sending and completing requests.
 
 void SendBatch(Array<FcFileRequest>& batch) {
     if (!batch.IsEmpty()) FcSrvSendRequests(s_client.connection, {batch.Data(), batch.Count()});
@@ -233,7 +229,7 @@ void OnThreadGone(UserWord) {
         if (request->thread == PropContextCurrent()) delete request;
 }
 
-// Functions for the dependency list.
+// The dependency list.
 
 bool LoadStoredList(uint32_t fileId) {
     ExeFileArchive* archive = FileGetArchiveObject(s_client.archive);
@@ -251,13 +247,12 @@ bool LoadStoredList(uint32_t fileId) {
     return false;
 }
 
-// Loads the dependency list, or requests it. The list is requested again even if it counts as missing, because no other
-// file can be requested without it.
+// No file can be requested without the list. So the list is requested again even if it counts as missing.
 int32_t OnListTimer(UserWord) {
     constexpr int32_t kPauseMs = 5000;
     const uint32_t fileId = s_client.dependencyListId;
     OsLockGuard hold(s_client.lock);
-    if (s_client.items.Find(fileId)) return kPauseMs;  // the list has already been requested
+    if (s_client.items.Find(fileId)) return kPauseMs;  // it has been requested already
     hold.Leave();
     const bool isLoaded = s_client.isListLoaded || LoadStoredList(fileId);
     hold.Enter();
@@ -273,7 +268,7 @@ void LoadList() {
     ExeTimerCreate(s_client.listTimer, OnListTimer, 0, 0, s_client.timerContext);
 }
 
-// Returns the status. Without a usable dependency list, it is the same as without a server.
+// Without a usable dependency list, the status is the same as without a server.
 FcStatus GetStatus() {
     const bool isListMissing =
         s_client.isListRequested && !s_client.isListLoaded && !s_client.items.Find(s_client.dependencyListId);
@@ -292,7 +287,7 @@ void FcServerChanged() {
     if (!s_client.inFlight.IsEmpty()) RemoveInFlight(0, s_client.inFlight.Count());
     Rescan();
     if (current.connection == 0) return;
-    // The values from the first server are valid for the whole run.
+    // What the first server announces is valid for the whole run.
     if (!s_client.clientProgramId) s_client.clientProgramId = current.clientProgramId;
     if (!s_client.dependencyListId) s_client.dependencyListId = current.dependencyListId;
     LoadList();
@@ -323,7 +318,7 @@ void FcCancelReply(uint32_t connection, uint32_t fileId) {
     if (!FindInFlight(fileId, first) || first > marker)
         first = 0;
     else
-        ++first;  // the server still sends this file
+        ++first;  // the server still sends this one
     uint32_t end = std::min(marker + 1, s_client.inFlight.Count());
     RemoveInFlight(first, end - first);
     Rescan();
@@ -408,7 +403,7 @@ void FcCancelRequest(uint32_t id) {
     Request* request = FindRequest(id);
     if (!request) return;
     // During a replay, the game waits until every request that ended in the recording has ended here, too. A cancelled
-    // request would never end, so it is reported as done.
+    // request never would, so it is reported as done.
     if (request->eventContext && EvtIsPlayback()) EvtSignalRequest(request->eventContext, id);
     delete request;
     if (s_client.requests.IsEmpty() && s_client.connection) {

@@ -15,14 +15,14 @@
 namespace {
 
 constexpr uint32_t kGroups = 3;
-constexpr uint32_t kMaxHeld = 8 << 20;     // the limit for bytes that wait in memory to be stored
-constexpr uint32_t kMaxWriting = 8 << 20;  // the limit for bytes that are being written to the disk
+constexpr uint32_t kMaxHeld = 8 << 20;     // bytes that wait to be stored
+constexpr uint32_t kMaxWriting = 8 << 20;  // bytes that are being written to the disk
 
-// After how many failures the game goes on without a file, and for how long. If an intact file can't be expanded, it
-// won't help to fetch the file again later.
+// After how many failures, and for how long, the game goes on without a file. If an intact file can't be expanded, it
+// won't help to fetch it again later.
 constexpr FcLimit kDamagedLimit = {3, 20'000}, kUnusableLimit = {2, UINT32_MAX};
 
-// The jobs of each group, in the order in which their files were requested.
+// Jobs by group, in the order in which their files were requested.
 struct Queue {
     List<FcJob, &FcJob::link> groups[kGroups];
 
@@ -37,18 +37,16 @@ struct Store {
     OsCriticalSection lock;
     ExeFileArchive* archive = nullptr;
     Hash<FcJob, &FcJob::node, &FcJob::fileId> jobs{2048, 65536};
-    Queue timerQueue;  // jobs whose next step may run on any thread; every job begins here
-    Queue gameQueue;   // jobs whose next step must run on the game thread
+    Queue timerQueue;  // every job begins here
+    Queue gameQueue;   // jobs whose next step only the game thread can do
     uint32_t storeFrom = 0;
     std::atomic<bool> sparesComputer = false;
     uint32_t heldBytes = 0;
-    // The failures of files that arrived but couldn't be stored, by file id.
-    std::unordered_map<uint32_t, FcPatience> patience;
+    std::unordered_map<uint32_t, FcPatience> patience;  // by file id, for files that arrived but couldn't be stored
 
     ExeTimer* timer = nullptr;
-    std::atomic<EvtContext*> gameContext = nullptr;  // null when the game thread is about to end
-    // True while a thread stores files, because only one thread may do so at a time.
-    std::atomic<bool> isRunning = false;
+    std::atomic<EvtContext*> gameContext = nullptr;  // null once the game thread is about to end
+    std::atomic<bool> isRunning = false;             // only one thread stores files at a time
 };
 Store& s_store = *new Store;
 
@@ -59,7 +57,7 @@ void SetGroup(FcJob& job, uint32_t group) {
     s_store.timerQueue.groups[group].InsertLast(&job);
 }
 
-// Moves a job to a higher group, together with the jobs for the files on which its file depends.
+// Moves a job to a higher group, together with the jobs of the files that it depends on.
 void Raise(const FcJob& job, uint32_t group) {
     Array<FcVersion> files = {job};
     FcDepExpand(files, false);
@@ -80,7 +78,7 @@ void DeleteJob(FcJob* job) {
     delete job;
 }
 
-// Goes on without the file of this job, or with the older version of the file if there is one.
+// Goes on without a file, or with its older version if there is one.
 void GiveUp(FcJob* job) {
     LogPrintf(kLogProblem, "File %#x:%#x can't be used: the game goes on without it", job->fileId, job->baseId);
     FcVersionGiveUp(s_store.archive, *job);
@@ -89,7 +87,7 @@ void GiveUp(FcJob* job) {
 
 enum class Pass { kIdle, kStored, kWaits };
 
-// Runs the first job, until the job is stored or must wait.
+// Runs the first job, until it is stored or must wait.
 Pass RunPass(Queue& queue, bool isGameThread) {
     OsLockGuard hold(s_store.lock);
     while (FcJob* job = queue.First()) {
@@ -139,10 +137,10 @@ int32_t OnTimer(UserWord) {
     FcPump(pass == Pass::kStored);
     s_store.isRunning = false;
     if (pass != Pass::kIdle) return s_store.sparesComputer ? 1 : 0;
-    return ExeFileGetIoBytes() > kMaxWriting ? 10 : kExeTimerNever;  // while the disk is busy, tries again soon
+    return ExeFileGetIoBytes() > kMaxWriting ? 10 : kExeTimerNever;  // the disk is busy: try again soon
 }
 
-// Ends the jobs at the end of the program. Files that are half expanded are finished. All others wait for the next run.
+// Ends the jobs at the end of the program: those that are half expanded are finished, the others wait for the next run.
 void Finish(Queue& queue, bool isGameThread) {
     while (s_store.isRunning.exchange(true)) ExeSleep(1);
     OsLockGuard hold(s_store.lock);
@@ -242,8 +240,8 @@ bool FcArchiveIsFull() {
     if (ExeFileGetIoBytes() > kMaxWriting) return true;
     OsLockGuard hold(s_store.lock);
     FcJob* first = s_store.timerQueue.First();
-    // Many bytes in memory are only a reason to wait if the first file can be stored now. If the first file hasn't
-    // arrived, the other files wait for it, and without new requests they would wait for ever.
+    // Many bytes in memory are only a reason to wait if the first file can be stored now. If it hasn't arrived, the
+    // others wait for it, and without new requests they would wait for ever.
     return s_store.heldBytes > kMaxHeld && first && first->hasArrived && first->group >= s_store.storeFrom;
 }
 

@@ -1,7 +1,6 @@
-// The store for received files. It unpacks, checks and expands the files that the servers send, and puts them into the
-// data archive, where the base id then names the new version. Files are stored in the order in which they were
-// requested, so that a file never arrives in the archive before the files on which it depends. Most of the work is done
-// on the timer thread.
+// The store: unpacks, checks and expands the files that the servers send, and puts them into the data archive, where
+// the base id then names the new version. Files are stored in the order in which they were requested, so that a file is
+// never there before those that it depends on. Most of the work is done on the timer thread.
 #pragma once
 
 #include "Base/rtl/Prop.h"
@@ -9,26 +8,26 @@
 #include "Net/File/FcDep.h"
 #include "Net/File/FcStream.h"
 
-void FcArchiveStart(ExeFileArchive* archive, PropContext* timerContext);  // call this on the game thread
+void FcArchiveStart(ExeFileArchive* archive, PropContext* timerContext);  // on the game thread
 void FcArchiveStop();  // files that aren't stored yet are kept for the next run
 
 enum class FcFileState {
     kStored,   // the archive has this version, or the game has to go on without it
-    kMissing,  // the file has to be fetched, and the store expects it from now on
-    kPending,  // the file has arrived, but isn't stored yet
+    kMissing,  // the store expects it from now on
+    kPending,  // it has arrived, but isn't stored yet
 };
-// Returns the state of a file. `olderId` gets the file id of an older version in the archive, or 0.
+// `olderId` gets the file id of an older version in the archive, or 0.
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId);
-bool FcArchiveLacks(FcVersion version);  // returns whether the file kept arriving damaged, but may still arrive intact
-// Tells the store that a file is no longer wanted. If the file has already arrived, it is stored all the same.
+bool FcArchiveLacks(FcVersion version);  // the file kept arriving damaged, but may still arrive intact
+// The file is no longer wanted. If it has already arrived, it is stored all the same.
 void FcArchiveForget(uint32_t fileId);
 void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId);
-bool FcArchiveIsFull();  // true: some files should be stored before more files are requested
+bool FcArchiveIsFull();  // files that have arrived should be stored before more are requested
 
 // Files of groups below `storeFrom` are put into the archive as they arrive, and unpacked later.
 void FcArchiveSetThreshold(uint32_t storeFrom, bool sparesComputer);
-void FcArchiveDemoteAll();  // moves all files to group 0
-void FcArchiveCleanup();  // after a new dependency list, sets aside the files that have a different version in the list
+void FcArchiveDemoteAll();       // moves all files to group 0
+void FcArchiveCleanup();         // for a new dependency list: sets aside files that have a different version there
 bool FcArchivePumpMainThread();  // returns whether a file was stored
 
 // The store calls these functions of FcApi.cpp, without holding its lock.

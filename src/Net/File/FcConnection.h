@@ -1,4 +1,4 @@
-// An open connection to a file server. It sends our messages, and decides how much the server may send.
+// An open connection to a file server: what we send over it, and how much the server may send.
 #pragma once
 
 #include <span>
@@ -6,8 +6,8 @@
 #include "Net/File/FcStream.h"
 #include "Platform/ExeSocket.h"
 
-// The number of bytes that a server may send before we confirm them. Four quick answers in a row double this number,
-// four slow answers halve it.
+// How many bytes of files a server may send before we confirm them. Four quick answers in a row double the window, four
+// slow ones halve it.
 class FcWindow {
 public:
     FcWindow(uint32_t size, uint32_t targetMs) : m_size(size), m_targetMs(targetMs) {}
@@ -35,7 +35,7 @@ public:
     void SendKeepAlive();
     void SetMode(bool sparesLine);  // also tells the server the size of the window
     void OnNewSequence();           // call this when the server has answered our latest sequence number
-    // Received bytes are confirmed together with the next request. Confirm does this earlier if the server has used up
+    // Received bytes are confirmed together with the next request. Confirm does it earlier if the server has used up
     // its window, or if no more files are expected (`isLast`).
     void OnFileData(uint32_t size) { m_unconfirmed += size; }
     void Confirm(bool isLast);
@@ -45,7 +45,7 @@ public:
     bool isClosing = false;
     uint32_t clientProgramId = 0;
     uint32_t dependencyListId = 0;
-    // Times in ms, as ExeTimeMs returns them.
+    // Times in ms, as ExeTimeMs.
     uint32_t lastReceived;
     uint32_t lastActive;
 
@@ -56,7 +56,7 @@ private:
     uint8_t m_sequence = kFcFirstSequence;  // the sequence number of our messages
     uint32_t m_sequenceTime = 0;
     uint32_t m_unconfirmed = 0;
-    // The normal window, and a small window that leaves the connection to the game.
+    // A normal window, and a small one that leaves the connection to the game.
     FcWindow m_windows[2] = {{16384, 10000}, {512, 500}};
     uint32_t m_mode = 0;  // the index of the window in use
     uint32_t m_announcedWindow = 16384;

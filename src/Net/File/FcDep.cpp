@@ -11,9 +11,9 @@
 namespace {
 
 struct Record : FcVersion {
-    uint32_t firstNeeded = 0;  // the index in s_list.needed of the first file that this file needs
+    uint32_t firstNeeded = 0;  // an index in s_list.needed
     uint32_t neededCount = 0;
-    uint32_t expansion = 0;  // the number of the latest expansion that visited this record
+    uint32_t expansion = 0;  // the latest expansion that visited this record
     HashNode<Record> node;
 };
 
@@ -21,12 +21,12 @@ struct State {
     OsCriticalSection lock;
     Pool<Record> records;
     Hash<Record, &Record::node, &Record::baseId> byBaseId{2048, 65536};
-    Array<uint32_t> needed;  // the base ids of needed files; the ids for one record are next to each other
+    Array<uint32_t> needed;  // base ids; those of one record are next to each other
     uint32_t expansions = 0;
 };
 State& s_list = *new State;
 
-// Reads a list. It consists of a 0, and for each file {file id, base id, base ids of the files that it needs, 0}.
+// The list is a 0, then for each file {file id, base id, base ids of the files that it needs, 0}.
 template <class OnRecord>
 FcDepError Parse(ByteCursor list, OnRecord onRecord) {
     uint32_t format;
@@ -56,7 +56,7 @@ FcDepError FcDepLoad(std::span<const uint8_t> list) {
     OsLockGuard hold(s_list.lock);
     FcDepClear();
     s_list.needed.Reserve(uint32_t(list.size() / sizeof(uint32_t)));
-    std::unordered_set<uint32_t> names;  // all ids so far, because no two files may have the same name in the archive
+    std::unordered_set<uint32_t> names;  // no two files may have the same name in the archive
     auto isTaken = [&](uint32_t name) { return !names.insert(name).second; };
     FcDepError error = Parse(list, [&](FcVersion version, const Array<uint32_t>& needed) {
         if (isTaken(version.baseId) || (version.fileId != version.baseId && isTaken(version.fileId)))
@@ -96,8 +96,7 @@ void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
     while (!steps.IsEmpty()) {
         auto [record, isReady] = steps.Last();
         steps.RemoveLast();
-        // Skips a file that was already visited, because files may depend on each other.
-        if (!isReady && record->expansion == expansion) continue;
+        if (!isReady && record->expansion == expansion) continue;  // already visited; files may depend on each other
         record->expansion = expansion;
         if (isReady || withoutDependencies || record->neededCount == 0) {
             files.Add(*record);

@@ -1,19 +1,19 @@
-// The dependency list. For each file it says which version the servers have, and which other files this file needs. The
-// list itself is a content file.
+// The dependency list says which version of each file the servers have, and which other files that file depends on. The
+// list is itself a content file.
 #pragma once
 
 #include <span>
 
 #include "Base/rtl/Array.h"
 
-// One version of a file. `baseId` is the same for all versions.
+// One version of a file.
 struct FcVersion {
     uint32_t fileId;
     uint32_t baseId;
 };
 
-// Servers only send versions with ids in this range. Lower ids belong to the player's own files. The highest bit marks
-// versions that have been replaced.
+// Servers only send versions with ids in this range. Lower ids belong to the player's own files, and the highest bit
+// marks replaced versions.
 constexpr uint32_t kFcFirstServedId = 4096;
 constexpr uint32_t kFcReplaced = 0x80000000;
 constexpr bool FcIsServed(FcVersion version) {
@@ -29,14 +29,14 @@ enum class FcDepError : uint32_t {
     kNoEnd = 5,
 };
 
-// Replaces the current list by a new one. After an error, the list is empty.
+// Replaces the list in use. After an error, the list is empty.
 FcDepError FcDepLoad(std::span<const uint8_t> list);
 void FcDepClear();
 
-// Replaces the wanted files by all files that are needed for them. Each file appears once, after the files on which it
-// depends, and otherwise in the order of the requests. Files that aren't in the list are left out.
+// Replaces the wanted files by all files that are needed for them. Each appears once, after the files that it depends
+// on, and otherwise in the order in which they were requested. Files that aren't in the list are left out.
 void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies);
-void FcDepAllPairs(Array<FcVersion>& files);  // appends all files of the list
+void FcDepAllPairs(Array<FcVersion>& files);  // appends the whole list
 
-// Reads a list, but doesn't replace the current one.
+// Reads a list without putting it into use.
 FcDepError FcDepParsePairs(std::span<const uint8_t> list, Array<FcVersion>& files);

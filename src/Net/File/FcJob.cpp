@@ -14,14 +14,14 @@ namespace {
 
 constexpr uint8_t kParkedStream = 255;
 
-// This record is stored behind the bytes of a parked file (FcJob.h).
+// Stored behind the bytes of a parked file (FcJob.h).
 struct ParkedTail {
     uint32_t checksum;
     uint32_t size;
     uint32_t packedSize;  // 0: the bytes are unpacked
 };
 
-// The contents of an open stream. The destructor releases them. Without a stream, the contents are empty.
+// The contents of an open stream, which are released at the end of the block. Without a stream they are empty.
 class Contents {
 public:
     explicit Contents(ExeFileStream* stream) {
@@ -59,7 +59,7 @@ bool ReadParked(FcJob& job) {
     return true;
 }
 
-// Unpacks a file and checks it. Returns false if the file isn't the one that the server announced.
+// Unpacks a file and checks it. Returns false if it isn't what the server announced.
 bool Unpack(FcJob& job, ByteCursor older) {
     FcDownload& download = job.download;
     if (download.packedSize != download.size) {
@@ -82,8 +82,8 @@ bool Unpack(FcJob& job, ByteCursor older) {
     return true;
 }
 
-// Checks a new dependency list, and removes the files that the new list no longer has. A list that can't be read must
-// never get into the archive, because the next start would use it.
+// Checks a new dependency list, and removes the files that it no longer has. A list that can't be read must never get
+// into the archive, because the next start would find it there.
 bool TakeOverList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
     Array<FcVersion> files;
     if (FcDepError error = FcDepParsePairs(list, files); error != FcDepError::kNone) {
@@ -174,8 +174,7 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
     bool inSteps = terms.sparesComputer || job.expansion;
     if (!job.expansion) {
         job.isParked = false;
-        // Removes the old file before the expansion, which may store parts of the new file under this id.
-        ExeFileArchiveRemove(archive, job.fileId);
+        ExeFileArchiveRemove(archive, job.fileId);  // before the expansion, which may store parts under this id
     }
     Array<uint8_t> expanded(256);
     bool isGood = DnBloatFile(job.fileId, data, expanded, inSteps ? &job.expansion : nullptr);

@@ -4,11 +4,10 @@
 
 namespace {
 
-constexpr uint32_t kGoodLatencyMs = 200;  // a server with this latency is chosen without waiting for others
-constexpr uint32_t kLatencyGainMs = 50;   // a server replaces the current one only if it is faster by this much
+constexpr uint32_t kGoodLatencyMs = 200;  // a server this fast is chosen without waiting for others
+constexpr uint32_t kLatencyGainMs = 50;   // a server must be this much faster to replace the current one
 
-// Returns whether the list has had its chance: a server of the list is ready, or two servers have kept us waiting for
-// some time.
+// Whether the list has had its chance: one of its servers is ready, or two have kept us waiting for some time.
 bool IsSettled(const FcServerList& list, uint32_t now) {
     uint32_t total = 0, ready = 0, waitedFor = 0;
     for (const FcServer* server : list) {

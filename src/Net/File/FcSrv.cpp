@@ -23,9 +23,9 @@ constexpr uint32_t kSettingsFile = 1;
 constexpr uint32_t kPortSaveTicks = 17;
 
 constexpr int32_t kTickMs = 300;
-constexpr uint32_t kLookUpMs = 30000;      // the time between two rounds of look-ups
-constexpr uint32_t kListAttemptMs = 5000;  // the time between two attempts in the same list
-constexpr uint32_t kAttemptMs = 10000;     // the time between two attempts at the same server
+constexpr uint32_t kLookUpMs = 30000;      // between two rounds of look-ups
+constexpr uint32_t kListAttemptMs = 5000;  // between two attempts in the same list
+constexpr uint32_t kAttemptMs = 10000;     // between two attempts at the same server
 constexpr uint32_t kKeepAliveMs = 300000;
 // We close the connection to a server that is silent for this long.
 constexpr uint32_t kIdleSilenceMs = 360000;
@@ -38,7 +38,7 @@ constexpr uint32_t kSocketBuffer = 65535;
 constexpr uint8_t kGreeting[] = {1, 0, 0, 0, 0, kFcFirstSequence, 0, 16, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
 enum MessageType : uint8_t { kNotice = 1, kState = 2, kFile = 5, kFileData = 6, kOtherNotice = 9, kCancelReply = 15 };
 
-// One of the hosts "File1" to "File12". The servers at its addresses join `list`.
+// One of the host names "File1" to "File12". Its servers join `list`.
 struct Host {
     uint32_t list;
     bool isFound = false;
@@ -59,7 +59,7 @@ struct Line {
     uint32_t lastLookUp = 0;
     FcServerLists lists = {};
     FcServer* current = nullptr;
-    uint32_t portSaveTicks = 0;  // the number of ticks until the new port is saved; 0: there is no new port
+    uint32_t portSaveTicks = 0;  // how many ticks until the new port is saved; 0: there is none to save
 
     FcDownload download;  // file id 0: no file is being received
     uint64_t totalBytes = 0;
@@ -67,15 +67,15 @@ struct Line {
     bool sparesLine = false;
 };
 
-// The variables below are guarded by s_lock.
+// Guarded by s_lock.
 OsCriticalSection s_lock;
-std::unique_ptr<Line> s_line;  // null while the client is stopped
+std::unique_ptr<Line> s_line;  // null while stopped
 uint32_t s_port = kPort;
-bool s_portHasWorked = false;  // a server has answered on s_port in this run
+bool s_portHasWorked = false;  // in this run
 uint32_t s_connection = 0;     // the number of the latest connection
 bool s_hasChanged = false;     // the current server has changed, but FcServerChanged hasn't been called yet
 
-// Holds the lock. The destructor releases the lock, and then reports a change of the current server.
+// Holds the lock. The destructor releases it, and then reports a change of the current server.
 class Entry {
 public:
     ~Entry() {
@@ -90,9 +90,9 @@ private:
     OsLockGuard m_hold{s_lock};
 };
 
-// Functions that choose the server.
+// Which server to use.
 
-// Stops using a server, whose socket may still be open.
+// Stops using a server. Its socket may still be open.
 void Drop(FcServer& server) {
     server.lastAttempt = ExeTimeMs();
     server.latency.reset();
@@ -127,12 +127,12 @@ void Choose() {
     if (s_line->portSaveTicks == 0) s_line->portSaveTicks = kPortSaveTicks;
 }
 
-// Functions that find the servers.
+// Finding servers.
 
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
 
-// Returns the port for the next attempt: in turn the port that worked last, and kOtherPort. If the player's settings
-// name a third port, the client stays with this port as soon as it has worked in this run.
+// Alternates between the port that worked last and kOtherPort. If the player's settings name a third port, the client
+// stays with that port once it has worked in this run.
 uint32_t NextPort(const FcServer& server) {
     const uint32_t port = ExeAddrGetPort(server.address);
     if (port == s_port && port != kPort && port != kOtherPort && s_portHasWorked) return port;
@@ -190,7 +190,7 @@ void LookUpHosts() {
     Array<uint32_t> missing;
     for (uint32_t i = 0; i < std::size(s_line->hosts); ++i)
         if (!s_line->hosts[i].isFound) missing.Add(i);
-    // Puts the hosts in random order, so that not every player begins with the same server.
+    // In random order, so that not every player begins with the same server.
     RandomPm random;
     RandomSeed(random, ExeTimeMs());
     for (uint32_t i = 2 * missing.Count(); i--;)
@@ -205,7 +205,7 @@ void LookUpHosts() {
     }
 }
 
-// Functions that receive messages.
+// Receiving.
 
 bool OnState(FcServer& server, ByteCursor body) {
     uint32_t words[7];
@@ -316,7 +316,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
     return true;
 }
 
-// Functions of the timer.
+// The timer.
 
 void SavePort() {
     HProfile profile = ProfileCreate();
@@ -353,12 +353,12 @@ int32_t OnTimer(UserWord) {
     return kTickMs;
 }
 
-// Returns the current connection. Returns null if the connection with this number has ended.
+// Returns the current connection if it still has this number.
 FcConnection* FindConnection(uint32_t number) {
     return s_line && s_line->current && number == s_connection ? s_line->current->connection.get() : nullptr;
 }
 
-// Returns whether all sockets and look-ups have ended. Until then, they still use s_line.
+// Whether all sockets and look-ups have ended. Until then, they still use s_line.
 bool IsQuiet() {
     OsLockGuard hold(s_lock);
     for (const Host& host : s_line->hosts)

@@ -1,5 +1,5 @@
-// Finds the file servers, stays connected to the best one, and requests and receives files. The functions at the end of
-// this header are called without the lock of this module.
+// Finds the file servers, stays connected to the best one, and requests and receives files. It calls the functions at
+// the end of this header without holding its lock.
 #pragma once
 
 #include "Base/rtl/Prop.h"
@@ -12,7 +12,7 @@ void FcSrvStop();
 // The current server. Every connection gets a new number, even if it leads to the same server. Requests and files of an
 // older connection are dropped.
 struct FcSrvCurrent {
-    uint32_t connection;  // the number of the connection; 0: there is no server
+    uint32_t connection;  // 0: there is no server
     uint32_t clientProgramId;
     uint32_t dependencyListId;
 };
@@ -22,18 +22,18 @@ FcStatus FcSrvGetStatus();
 
 void FcSrvSendRequests(uint32_t connection, std::span<const FcFileRequest> files);
 void FcSrvSendCancelMarker(uint32_t connection);
-void FcSrvSetBusy(bool isBusy);  // `isBusy`: some requests are still unanswered
+void FcSrvSetBusy(bool isBusy);  // whether requests are still unanswered
 void FcSrvSetMode(bool sparesLine);
 
 struct FcSrvTransfer {
     uint32_t bytes;       // the received part of the current file
     uint32_t size;        // the size of the current file
-    uint64_t totalBytes;  // the bytes received since the start
+    uint64_t totalBytes;  // since the start
 };
 FcSrvTransfer FcSrvGetTransfer();
 
-// FcApi.cpp implements these functions, and this module calls them.
+// Functions of FcApi.cpp that are called from here.
 void FcServerChanged();                                           // called when FcSrvGetCurrent has a new result
-bool FcFileReceived(uint32_t connection, FcDownload&& download);  // returns false if the file wasn't requested
-// Called when the server has dropped all requests that came after the request for this file.
+bool FcFileReceived(uint32_t connection, FcDownload&& download);  // false: the file wasn't requested
+// Called when the server has dropped all requests after this file.
 void FcCancelReply(uint32_t connection, uint32_t fileId);

@@ -1,14 +1,14 @@
-// Reads the stream of bytes from a file server. It consists of messages, which contain one file after the other.
+// Reads what a file server sends: messages, which contain one file after the other.
 #pragma once
 
 #include "Base/rtl/Array.h"
 #include "Base/rtl/ByteCursor.h"
 
-// Every message begins with this header, in both directions.
+// All messages, ours and theirs, begin like this.
 struct FcMessageHeader {
     uint8_t sequence;  // our sequence number, which the server repeats; this shows how long its answers take
     uint8_t type;
-    uint16_t size;  // the size of the message, with this header
+    uint16_t size;  // including this header
 };
 constexpr uint8_t kFcFirstSequence = 0xF1;
 
@@ -21,24 +21,24 @@ struct FcMessage {
 class FcStream {
 public:
     enum class Event {
-        kNeedsMore,  // the message is incomplete: pass the remaining bytes again, followed by newer ones
+        kNeedsMore,  // pass the remaining bytes again, followed by newer ones
         kNewSequence,
         kMessage,
         kBroken,
     };
     Event Next(ByteCursor& data, FcMessage& message);
-    uint8_t Sequence() const { return m_sequence; }  // returns the latest sequence number that the server has repeated
+    uint8_t Sequence() const { return m_sequence; }  // the latest that the server has returned
 
 private:
     uint8_t m_sequence = kFcFirstSequence;
     Array<uint8_t> m_large;    // the received part of a message that doesn't fit into the socket's buffer
-    uint32_t m_largeSize = 0;  // the size of this message; 0: there is no such message
+    uint32_t m_largeSize = 0;  // 0: there is none
 };
 
 // A file that is being received. The checksum covers the unpacked bytes, followed by the file id.
 struct FcDownload {
     bool IsPossible() const;
-    bool Start(ByteCursor body);  // returns false for values that no honest server sends
+    bool Start(ByteCursor body);  // false: no honest server sends such values
     bool Add(ByteCursor body);
     bool IsComplete() const { return data.Count() == packedSize; }
 

@@ -34,7 +34,7 @@ uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
             uint32_t lowest = ids.lowest & ~kFcReplaced, highest = ids.highest & ~kFcReplaced;
             if (lowest < version.baseId) {  // this id belongs to a different file
                 ExeFileArchiveRemove(archive, ids.lowest);
-            } else if (highest > version.fileId) {  // this version is newer than the servers' version
+            } else if (highest > version.fileId) {  // newer than the servers' version
                 ExeFileArchiveRemove(archive, ids.highest);
             } else if (ids.lowest < kFcReplaced && ids.lowest != version.fileId) {
                 SetAside(archive, ids.lowest);

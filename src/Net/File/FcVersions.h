@@ -7,14 +7,14 @@
 #include "Net/File/FcDep.h"
 
 bool FcVersionIsInUse(ExeFileArchive* archive, FcVersion version);
-// Makes room for a new version. Returns the file id of an older version that is kept, or 0.
+// Makes way for a new version. Returns the file id of an older one that is kept, or 0.
 uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version);
-// Gives a version that has just been stored its names, and removes the older version.
+// Names a version that has just been stored, and removes the older one.
 void FcVersionUse(ExeFileArchive* archive, FcVersion version);
 void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version);  // goes back to the older version, if there is one
 
 // Sets aside all files that have a different version in the dependency list.
 void FcVersionsReplaceAll(ExeFileArchive* archive);
-// Removes the files that are in the old list, but not in the new one.
+// Removes the files that are only in the old list.
 void FcVersionsRemoveDropped(ExeFileArchive* archive, std::span<const uint8_t> oldList,
                              std::span<const uint8_t> newList);

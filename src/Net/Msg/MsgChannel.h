@@ -12,22 +12,21 @@ struct MsgField {
     enum Kind : uint8_t {
         kNumber,
         kBytes,
-        kCount,  // the number of elements in the following list
+        kCount,  // how many elements the following list has
         kList,
-        kText,    // the length of the text comes first, in 16 bits
-        kRepeat,  // the number of times that all following fields are repeated
+        kText,    // its length comes first, in 16 bits
+        kRepeat,  // how many times all fields after this one are repeated
     };
 
     Kind kind;
-    // The highest value of the number, count or repeat; for texts, the highest length with the terminator.
-    uint32_t limit;
-    uint32_t wireSize;  // the size in bytes on the wire; for lists and texts, the size of one element
-    uint32_t slotSize;  // the size in bytes in the record, which has room for the longest value
+    uint32_t limit;     // the highest value of the number, count or repeat; for texts, the length with the terminator
+    uint32_t wireSize;  // in bytes; for lists and texts, of one element
+    uint32_t slotSize;  // bytes in the record, which has room for the longest value
 };
 
-// Decodes a field list. A list that breaks a rule is fatal, and so is a field that takes more than `sizeLimit` bytes.
+// Decodes a field list. It is fatal if the list breaks a rule, or a field takes more than `sizeLimit` bytes.
 std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit);
-uint32_t MsgDefUnpackedSize(std::span<const MsgField> fields);  // returns the size of the record
+uint32_t MsgDefUnpackedSize(std::span<const MsgField> fields);  // the size of the record
 
 inline uint32_t MsgNumberAt(const uint8_t* slot) {
     uint32_t number;
@@ -36,23 +35,22 @@ inline uint32_t MsgNumberAt(const uint8_t* slot) {
 }
 
 struct MsgMessage {
-    MsgFieldList list;  // empty: there is no message with this id
+    MsgFieldList list;  // empty: not defined
     MsgHandler handler = nullptr;
     std::vector<MsgField> fields;
     uint32_t recordSize = 0;
 };
 
-// A channel is complete before its first connection opens, and doesn't change from then on, so look-ups need no lock.
+// Complete before the first connection opens and unchanged from then on, so that look-ups need no lock.
 struct MsgChannel {
     uint32_t id;
     uint32_t largestReceived = 0;
-    std::vector<MsgMessage> sends;  // indexed by message id
+    std::vector<MsgMessage> sends;  // by message id
     std::vector<MsgMessage> receives;
 };
-std::shared_ptr<const MsgChannel> MsgChannelOpen(uint32_t id);  // null: the channel isn't registered
+std::shared_ptr<const MsgChannel> MsgChannelOpen(uint32_t id);  // null: not registered
 const MsgMessage& MsgChannelGetSendDef(const MsgChannel& channel, uint32_t messageId);
-// Returns null if there is no such message.
-inline const MsgMessage* MsgChannelGetRecvDef(const MsgChannel& channel, uint32_t messageId) {
+inline const MsgMessage* MsgChannelGetRecvDef(const MsgChannel& channel, uint32_t messageId) {  // null: not defined
     bool isDefined = messageId < channel.receives.size() && !channel.receives[messageId].list.empty();
     return isDefined ? &channel.receives[messageId] : nullptr;
 }

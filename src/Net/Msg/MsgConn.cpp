@@ -12,7 +12,7 @@ bool (*g_msgOutput)(ExeSocket* socket, const void* data, uint32_t size) = Socket
 
 namespace {
 
-constexpr uint32_t kPacketOverhead = 52;  // the bytes that the headers of a packet add to the traffic
+constexpr uint32_t kPacketOverhead = 52;  // bytes that a packet's headers add to the traffic
 
 // Before the cipher starts, a message consists of its type, its whole size and its contents.
 enum HandshakeType : uint8_t { kClientKey = 0, kKeyReply = 1, kRefusal = 2 };
@@ -127,7 +127,7 @@ const uint8_t* WriteFields(MsgConn& conn, std::span<const MsgField> fields, cons
 
 MsgConn* MsgConnOpen(ExeSocket* socket, uint32_t channelId, MsgConnCallback callback, std::span<const uint8_t, 20> seed,
                      const MsgKeyParams& serverKey) {
-    // Without the server's key there would be no secret, and passwords would be sent unencrypted.
+    // Without the server's key there would be no secret, and passwords would travel in the clear.
     if (serverKey.version != 1) return nullptr;
     std::shared_ptr<const MsgChannel> channel = MsgChannelOpen(channelId);
     if (!channel) return nullptr;

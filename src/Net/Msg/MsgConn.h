@@ -21,16 +21,16 @@ private:
     void Prune(uint32_t now);
 
     uint32_t m_window = 0;         // in ms; 0: no limit
-    uint32_t m_most = 0;           // the highest number of flushes per window
-    std::deque<uint32_t> m_times;  // the times of the latest flushes
+    uint32_t m_most = 0;           // flushes per window
+    std::deque<uint32_t> m_times;  // of the latest flushes
 };
 
-// Measures the traffic in one direction. For each recent interval with any traffic, the ring has the running total at
-// the end of this interval. The rate is the difference between two totals, divided by the time between them.
+// Traffic in one direction. The ring has the running total at the end of each recent interval with any traffic. The
+// rate is the difference between two totals, divided by the time between them.
 class MsgRate {
 public:
     void Add(uint32_t now, uint32_t bytes);
-    uint32_t Get(uint32_t now) const;  // returns bytes per second
+    uint32_t Get(uint32_t now) const;  // bytes per second
 
 private:
     struct Bucket {
@@ -52,7 +52,7 @@ struct MsgConn {
     MsgSecret secret;
 
     bool isReceiving = true;
-    std::array<uint8_t, 255> handshake;  // the received part of the server's answer in the handshake
+    std::array<uint8_t, 255> handshake;  // the received part of the server's handshake message
     uint32_t handshakeSize = 0;
     std::optional<CptRc4> receiveCipher;  // set at the end of the handshake
     MsgDecoder decoder;
@@ -65,7 +65,7 @@ struct MsgConn {
     Link<MsgConn> flushLink;
 };
 
-// Sends the bytes. Tests replace this function to see what is sent.
+// Sends the bytes. Tests replace this function to see them.
 extern bool (*g_msgOutput)(ExeSocket* socket, const void* data, uint32_t size);
 
 void MsgFlushListAdd(MsgConn& conn);  // moves the connection to the end of its flush list, if it has one

@@ -72,7 +72,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
             m_hasLength = true;
             size *= m_length;
         }
-        // If a value is shorter than its slot, the rest of the slot is filled with zeros.
+        // A value that is shorter than its slot is followed by zeros.
         if (m_taken == 0) memset(m_slot, 0, field.slotSize);
         if (!Take(m_slot, size)) return Result::kNeedsInput;
 
@@ -91,7 +91,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
     }
 }
 
-// Reads consecutive numbers, as far as they have arrived. This is a fast path, because most fields are numbers.
+// A fast path for consecutive numbers, as far as they have arrived: most fields are numbers.
 void MsgDecoder::ReadNumbers() {
     const MsgField* field = m_message->fields.data() + m_field;
     const MsgField* end = m_message->fields.data() + m_message->fields.size();

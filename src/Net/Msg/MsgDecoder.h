@@ -1,5 +1,5 @@
-// Turns the stream of received bytes back into messages. A chunk of bytes may end anywhere, even inside a number; the
-// next chunk continues from there.
+// Turns the stream of received bytes back into messages. A chunk may end anywhere, even inside a number; the next one
+// continues from there.
 #pragma once
 
 #include <memory>
@@ -18,17 +18,17 @@ private:
     enum class Result { kComplete, kNeedsInput, kBroken };
     Result ReadFields();
     void ReadNumbers();
-    bool Take(void* to, uint32_t size);  // returns false if some of the bytes haven't arrived yet
+    bool Take(void* to, uint32_t size);  // false: some of it hasn't arrived yet
 
     std::shared_ptr<const MsgChannel> m_channel;
     std::span<const uint8_t> m_input;
-    uint32_t m_taken = 0;  // the number of bytes that the unfinished Take has already read
+    uint32_t m_taken = 0;  // how many bytes the unfinished Take has already read
 
-    const MsgMessage* m_message = nullptr;  // the message that is being read; null: none
+    const MsgMessage* m_message = nullptr;  // the one being read, if any
     uint32_t m_field = 0;
     uint32_t m_repeatStart = 0;
     uint32_t m_repeatsLeft = 0;
-    bool m_hasLength = false;  // m_length is the length of the text that is being read
+    bool m_hasLength = false;  // m_length is that of the text being read
     uint16_t m_length = 0;
     uint16_t m_id = 0;
     std::unique_ptr<uint32_t[]> m_record;

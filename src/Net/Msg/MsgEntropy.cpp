@@ -20,7 +20,7 @@ uint32_t SystemRandom() {
     return value;
 }
 
-// XORs `from` into `into`. The shorter of the two is repeated until the longer one ends.
+// XORs `from` into `into`. The shorter one is repeated until the longer one ends.
 void Mix(std::span<uint8_t> into, std::span<const uint8_t> from) {
     for (size_t i = 0; i < std::max(into.size(), from.size()); ++i) into[i % into.size()] ^= from[i % from.size()];
 }

@@ -6,7 +6,7 @@
 
 #include "Base/rtl/Types.h"
 
-// Fills up to 20 bytes. The old contents of these bytes are mixed into the entropy pool.
+// Fills up to 20 bytes. Their old contents are mixed into the entropy pool.
 void MsgEntropyGather(std::span<uint8_t> bytes);
 
 template <class T>

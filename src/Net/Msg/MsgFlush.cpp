@@ -5,9 +5,9 @@
 #include "Net/Msg/MsgConn.h"
 
 struct MsgFlushList {
-    List<MsgConn, &MsgConn::flushLink> conns;  // the connections, in the order of their latest message
-    uint32_t lastRun;                          // a time in ms, as TimeGetMs returns it
-    uint32_t delay;                            // the time between two runs, in ms
+    List<MsgConn, &MsgConn::flushLink> conns;  // in the order of their latest message
+    uint32_t lastRun;                          // in ms, as TimeGetMs
+    uint32_t delay;                            // in ms
 };
 
 void MsgFlushLimit::Set(uint32_t windowMs, uint32_t mostFlushes) {

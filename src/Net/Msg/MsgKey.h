@@ -7,7 +7,7 @@
 
 using MsgSecret = std::array<uint8_t, 20>;
 
-// The numbers that both sides know before they connect. All of them are little-endian.
+// What both sides know before they connect. All numbers are little-endian.
 struct MsgKeyParams {
     uint32_t version;  // always 1
     uint32_t generator;
@@ -17,8 +17,8 @@ struct MsgKeyParams {
 const MsgKeyParams& MsgServerKeyParams();  // the parameters that are built into the program
 
 struct MsgKeyExchange {
-    MsgSecret secret;             // the part of the shared secret from which the connection's key is made
-    Array<uint8_t> clientPublic;  // the client's public number, at most 64 bytes
+    MsgSecret secret;             // the part of the shared secret that the connection's key is made from
+    Array<uint8_t> clientPublic;  // at most 64 bytes
 };
 MsgKeyExchange MsgKeyExchangeCompute(const MsgKeyParams& params, std::span<const uint8_t, 20> seed);
 

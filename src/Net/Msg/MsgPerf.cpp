@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr uint32_t kInterval = 512;   // the length of an interval in ms, which must be a power of 2
-constexpr uint32_t kLookBack = 4096;  // how far back the rate looks, in ms
+constexpr uint32_t kInterval = 512;   // in ms; a power of 2
+constexpr uint32_t kLookBack = 4096;  // in ms
 
 OsCriticalSection s_lock;
 MsgRate s_rates[2];

@@ -1,6 +1,5 @@
-// The public half of the servers' key. A client for other servers is built with the key of those servers in this file.
-// For the key in this file, the private half is public, too: it belongs to the stand-in servers that come with the
-// program.
+// The public half of the servers' key. A client for other servers is built with their key in this file. The private
+// half of this key is public, too: it belongs to the stand-in servers that come with the program.
 #include "Net/Msg/MsgKey.h"
 
 namespace {

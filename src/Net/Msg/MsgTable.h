@@ -1,5 +1,5 @@
-// Message tables. Each message has one row, with its id, its handler and its fields, in the order in which they are
-// sent. A handler or an argument that doesn't fit the fields doesn't compile.
+// Message tables: one row per message, with its id, its handler and its fields in the order of the wire. A handler or
+// an argument that doesn't fit the fields doesn't compile.
 //
 //     using namespace MsgTable;
 //     constexpr MsgRecvDef kReceives[] = {
@@ -12,8 +12,8 @@
 //     MsgChannelRegister(0, Sends::kRows, kReceives);
 //     MsgSend<Sends, 13>(conn, agent, change);
 //
-// A handler may take the `user` of MsgConnReceive before the fields. If a handler returns false, the connection
-// receives nothing more. The texts, bytes and lists that a handler gets are only valid during the call.
+// A handler may take the `user` of MsgConnReceive before the fields, and may return false to end receiving. The texts,
+// bytes and lists that it gets are only valid during the call.
 #pragma once
 
 #include <array>
@@ -74,7 +74,7 @@ bool AreInRange(const uint8_t* slot) {
 }
 void LogOutOfRange(const uint8_t* record);
 
-// A row of N numbers of the same kind, which handlers get as one list.
+// N numbers of one kind in a row; handlers get them as one list.
 template <uint32_t N, class Number>
 struct Times {
     using Type = std::span<const uint32_t, N>;
@@ -99,7 +99,7 @@ struct Blob {
 };
 using Digest = Blob<20, 9>;
 
-// A text of fewer than N characters. If a longer text is sent, it is cut.
+// Text of fewer than N characters. A longer text is cut when it is sent.
 template <uint32_t N>
 struct Str {
     using Type = const char16_t*;
@@ -109,7 +109,7 @@ struct Str {
     static void Write(uint8_t* slot, Type text) { StrCopyW(reinterpret_cast<char16_t*>(slot), text, N); }
 };
 
-// A list of at most N numbers. Sending a longer list is fatal.
+// A list of at most N numbers. It is fatal to send more.
 template <class T, uint32_t N>
 struct ListOf {
     using Type = std::span<const T>;
@@ -151,7 +151,7 @@ struct Struct {
     static bool ArePartsInRange(const uint8_t* slot) { return AreInRange<Fields...>(slot); }
 };
 
-// A repeated group of fields, as a handler gets it: `for (auto [index, count] : groups)`.
+// What a handler gets for a repeated group of fields: `for (auto [index, count] : groups)`.
 template <class... Fields>
 class Groups {
 public:
@@ -183,7 +183,7 @@ private:
     uint32_t m_count;
 };
 
-// A group of fields that is repeated up to N times. This must be the last field of a message.
+// A group of fields that is repeated up to N times. No other field can follow it.
 template <uint32_t N, class... Fields>
 struct Repeat {
     using Type = Groups<Fields...>;
@@ -250,7 +250,7 @@ S<Id, Fields...> FindRow(const S<Id, Fields...>*);
 
 }  // namespace MsgTable
 
-// Sends a message of a table. The values are those of its fields.
+// Sends a message of a table, given its fields.
 template <class Table, uint16_t Id, class... Values>
 void MsgSend(MsgConn* conn, const Values&... values) {
     decltype(MsgTable::FindRow<Id>(static_cast<Table*>(nullptr)))::Send(conn, values...);
