@@ -12,7 +12,7 @@ struct ArchiveDirectory {
         uint32_t prevOfFile;
     };
 
-    Array<ArchiveDirSlot> slots;  // as stored
+    Array<ArchiveDirSlot> slots;  // the slots as they are stored
     Array<Links> links;           // one for each slot
     Array<uint32_t> freeSlots;
     Array<uint32_t> buckets;  // a hash table by id: the first slot of each bucket
@@ -23,8 +23,8 @@ bool ArchiveDirLoad(ArchiveDirectory& directory, const Array<ArchiveDirSlot>& sl
 
 uint32_t ArchiveDirFind(const ArchiveDirectory& directory, uint32_t fileId);  // returns the file's base; 0: no such id
 void ArchiveDirInsert(ArchiveDirectory& directory, uint32_t fileId, uint32_t base);
-// Removes an id. Returns false if there is none. `freedBase` becomes the base of the file if this was its last id, or
-// else 0.
+// Removes an id. Returns false if there is none. If the file has no id left, `freedBase` becomes the file's base,
+// otherwise 0.
 bool ArchiveDirRemove(ArchiveDirectory& directory, uint32_t fileId, uint32_t& freedBase);
 void ArchiveDirRemoveAllFor(ArchiveDirectory& directory, uint32_t base);
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Follows the links between the streams of each file. Returns false if one leads out of the table, or if there is a
+// Follows the links between the streams of each file. Returns false if a link leads out of the table, or if there is a
 // cycle.
 bool CheckLinks(const Array<MftEntry>& entries) {
     Array<uint32_t> visitor;
@@ -57,7 +57,7 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
         return false;
 
     // Check the first entries before reading the rest. This saves time when a damaged file is searched for tables,
-    // because most of what looks like one turns out to be something else.
+    // because most places that look like a table are something else.
     ArchiveTable& table = archive.table;
     ArchiveTableClear(table);
     Array<MftEntry>& entries = table.entries;

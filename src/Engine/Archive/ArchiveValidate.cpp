@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t kWindow = 1 << 20;  // how much is read at once
+constexpr uint32_t kWindow = 1 << 20;  // how many bytes are read at a time
 
 struct Repair {
     ExeArchive& archive;
@@ -42,7 +42,7 @@ bool ReadWindow(Repair& repair, uint64_t offset, uint32_t size) {
 // Looks for tables at every sector of the file and loads the newest one that is whole.
 ArchiveCondition Scan(Repair& repair) {
     ArchivePlace newest = {};
-    uint64_t loaded = 0;  // the offset in the file of the table that is loaded now; 0: none
+    uint64_t loaded = 0;  // where in the file the loaded table is; 0: none is loaded
     bool isWhole = true;
     for (uint64_t start = 0; start < repair.fileSize; start += kWindow) {
         Step(repair);

@@ -14,7 +14,8 @@ class ArchiveIo {
 public:
     virtual bool ReadNow(void* to, uint64_t offset, uint32_t size) = 0;  // false: the disk failed
     virtual void Write(ExeFileRef<ExeFileBuffer> data, uint64_t offset) = 0;
-    // Brings everything queued so far to the disk. ExeArchiveOnFlushed gets the result, with the key that this returns.
+    // Brings everything queued so far to the disk. ExeArchiveOnFlushed gets the result, with the key that Flush
+    // returned.
     virtual uint32_t Flush() = 0;
 
 protected:
@@ -24,7 +25,7 @@ protected:
 enum class ArchiveCommit {
     kIdle,
     kTables,  // the new tables are being written
-    kHeader,  // the header that refers to them is being written
+    kHeader,  // the header that refers to the new tables is being written
 };
 
 struct ExeArchive {
@@ -39,8 +40,8 @@ struct ExeArchive {
     bool hasFailed = false;  // a write has failed: nothing more is committed, and the disk keeps the last good commit
 };
 
-// Checks the archive, and repairs it if necessary. With `create`, the file must be writable, and is replaced by an
-// empty archive if it isn't one. Returns null if it is no archive, or if the disk failed.
+// Checks the archive, and repairs it if necessary. If the file isn't an archive, `create` makes it an empty one;
+// without `create`, the result is null. It is also null if the disk failed. `create` needs a writable file.
 using ArchiveProgress = void (*)(uint32_t done, uint32_t total);
 std::unique_ptr<ExeArchive> ExeArchiveOpen(ArchiveIo& io, bool create, uint64_t fileSize, ArchiveProgress progress);
 

@@ -36,7 +36,7 @@ void OnIoComplete(ExeIoFile*, ExeIoKind kind, const ExeIoCompletion& done, UserW
     if (kind == ExeIoKind::kRead) Check(*buffer);
 
     OsLockGuard hold(g_exeFileLock);
-    std::unique_ptr<Request> ended(request);  // deleted on return, which closes the file if nobody else uses it
+    std::unique_ptr<Request> ended(request);  // on return, closes the file if nobody else uses it
     s_bytesUnderway -= Cost(done.size);
     if (kind == ExeIoKind::kRead) buffer->readKey = 0;
     if (kind == ExeIoKind::kFlush) request->entry->OnFlushed(done.key, done.result);

@@ -44,7 +44,8 @@ void ExeFileArchiveFlush(ExeFileArchive* archive);  // returns when everything s
 void ExeFileArchiveList(ExeFileArchive* archive, Array<ArchiveListRecord>& streams);
 
 // Copies the files that `to` lacks from another archive. `progress` gets the number of bytes done, and returns whether
-// to go on. If it ends the copy, this returns false, and `to` keeps the files that were complete by then.
+// to go on. If `progress` ends the copy, the function returns false, and `to` keeps the files that were complete by
+// then.
 using ExeFileCopyProgress = bool (*)(void* user, uint64_t done, uint64_t total);
 bool ExeFileArchiveCopy(ExeFileArchive* from, ExeFileArchive* to, ExeFileCopyProgress progress, void* user);
 
@@ -54,7 +55,7 @@ ExeFileStream* ExeFileArchiveOpenFile(ExeFileArchive* archive, uint32_t id, uint
 void ExeFileArchiveCloseFile(ExeFileStream* file);
 bool ExeFileArchiveIsReady(ExeFileStream* file);
 const void* ExeFileArchiveGetData(ExeFileStream* file, uint32_t& size);  // size 0: empty, or damaged
-// Replaces the contents, also for everyone else who has the stream open. kExeFileUnpacked: they are stored unpacked.
+// Replaces the contents, also for everyone else who has the stream open. kExeFileUnpacked stores the contents unpacked.
 enum ExeFileStoreFlags : uint32_t { kExeFileUnpacked = 1 };
 void ExeFileArchiveSetData(ExeFileStream* file, const void* data, uint32_t size, uint32_t flags = 0);
 // Replaces the contents with packed ones. `size` is their size when unpacked.
@@ -63,4 +64,4 @@ void ExeFileArchiveSetPackedData(ExeFileStream* file, std::span<const uint8_t> p
 // Limits the memory of bulk work: a new request first waits until fewer bytes than this are being read or written.
 void ExeFileSetIoLimit(uint32_t bytes);  // 0: no limit
 void ExeFileWaitIo(uint32_t bytes);      // waits until fewer bytes than this are underway; 1: until all is done
-uint32_t ExeFileGetIoBytes();            // how many are being read or written now
+uint32_t ExeFileGetIoBytes();            // how many bytes are being read or written now

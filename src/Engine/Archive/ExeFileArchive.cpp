@@ -25,8 +25,8 @@ ExeFileRef<ExeFileContents> Share(ExeFileArchive& archive, uint32_t index, ExeFi
     return contents;
 }
 
-// Waits for the contents and unpacks them. This releases the lock. If somebody stores new contents meanwhile, it starts
-// again.
+// Waits for the contents and unpacks them. Releases the lock meanwhile, and starts again if somebody has stored new
+// contents.
 ExeFileRef<ExeFileBuffer> WaitAndUnpack(OsLockGuard& hold, ExeFileRef<ExeFileContents> contents) {
     for (;;) {
         ExeFileRef<ExeFileBuffer> stored = contents->buffer;

@@ -5,12 +5,13 @@
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/ExeFileEntry.h"
 
-// The contents of an open stream. If the stream is removed, only code that has it open already can still use them.
+// The contents of an open stream. If the stream is removed, only code that has it open already can still use the
+// contents.
 struct ExeFileContents {
     uint32_t references = 0;
     uint32_t index = 0;  // the stream's entry in the archive's table
     HashNode<ExeFileContents> node;
-    ExeFileRef<ExeFileBuffer> buffer;  // as stored; unpacked when somebody asks for the contents
+    ExeFileRef<ExeFileBuffer> buffer;  // the contents as stored; unpacked when somebody asks for them
 };
 
 struct ExeFileStream {

@@ -7,7 +7,7 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Mem.h"
 
-// A reference to an object that counts its references. The last one deletes the object.
+// A reference to an object that counts its references. The last reference deletes the object.
 template <class T>
 class ExeFileRef {
 public:
@@ -66,7 +66,7 @@ struct alignas(std::max_align_t) ExeFileBuffer {
     uint32_t tailLength;  // how many of the bytes are an archive's tail records (ArchiveFormat.h)
     bool hasFailed = false;
     uint32_t readKey = 0;        // the request that is reading the contents; 0: none
-    uint32_t expectedCheck = 0;  // the CRC-32 that they should have; 0: not known
+    uint32_t expectedCheck = 0;  // the CRC-32 that the contents should have; 0: not known
 
 private:
     static constexpr uint32_t kMark = 0x46427546;

@@ -13,7 +13,7 @@ constexpr uint32_t kTemporary = 0x80000000;  // marks the temporary id of a file
 using File = std::span<const ArchiveListRecord>;  // the file's streams
 
 bool IsNewTo(ExeFileArchive* to, File file) {
-    if (file[0].highestId & kTemporary) return false;  // a replaced version, or the remains of an interrupted copy
+    if (file[0].highestId & kTemporary) return false;  // skips replaced versions, and the remains of interrupted copies
     uint32_t lowest, highest;
     ExeFileArchiveGetIdRange(to, file[0].lowestId, lowest, highest);
     if (highest > file[0].highestId) return false;
@@ -36,7 +36,7 @@ bool CopyStream(ExeFileArchive* from, ExeFileArchive* to, const ArchiveListRecor
     return true;
 }
 
-// Gives a copied file its own ids, and removes the files that had them.
+// Replaces the temporary id of a copied file by its real ids, and removes the files that had them.
 void TakeOver(ExeFileArchive* to, uint32_t lowestId, uint32_t highestId) {
     uint32_t temporary = highestId | kTemporary;
     for (uint32_t lowest, highest; ExeFileArchiveGetIdRange(to, lowestId, lowest, highest);) {

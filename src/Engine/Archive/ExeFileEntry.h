@@ -13,7 +13,7 @@ struct ExeFileEntry {
     ExeFileEntry(const char16_t* path, ExeIoFile* file, uint64_t size, int openError);
     virtual ~ExeFileEntry();
 
-    // These requests hold references to the buffer and to the file until they are done.
+    // Until a request is done, it holds references to the buffer and to the file.
     void StartReading(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset);
     void QueueWrite(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset, uint32_t first, uint32_t count);
     uint32_t QueueFlush(uint64_t truncateTo = kExeIoKeepSize);
@@ -25,14 +25,14 @@ struct ExeFileEntry {
     ExeIoFile* const file;
     const uint64_t openSize;
     const int openError;                   // why the file can only be read; 0: it can be written, too
-    uint64_t truncateTo = kExeIoKeepSize;  // the size to which it is cut when it closes
+    uint64_t truncateTo = kExeIoKeepSize;  // the size to which the file is cut when it closes
 };
 
 ExeFileEntry* ExeFileFind(const char16_t* path);
 ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& error);
 
 // Opens the file at `path`, or returns it if it is open already: all who open a file share it. Returns null and an
-// error if it can't be opened, or not with these flags.
+// error if the file can't be opened, or not with these flags.
 template <class T>
 ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error) {
     if (ExeFileEntry* found = ExeFileFind(path)) {
@@ -50,6 +50,6 @@ ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error
 // Hands contents to a caller outside the layer, who releases them with ExeFileReleaseData.
 const void* ExeFileHandData(const ExeFileRef<ExeFileBuffer>& buffer, uint32_t& size);
 
-// Both release the lock while they wait.
+// Both functions release the lock while they wait.
 void ExeFileWaitForLimit(OsLockGuard& hold);
 void ExeFileWaitForContents(OsLockGuard& hold, const ExeFileBuffer& buffer);

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr char16_t kMark = 0xFEFF;         // the byte-order mark before UTF-16 text
-constexpr char16_t kSwappedMark = 0xFFFE;  // for text in the other byte order
+constexpr char16_t kSwappedMark = 0xFFFE;  // the mark before text in the other byte order
 constexpr uint64_t kMaxSize = 0x7FFF0000;  // about the largest block that the heap gives out
 
 }  // namespace
@@ -18,9 +18,9 @@ struct ExeFileOs final : ExeFileEntry {
         if (size < writtenEnd) truncateTo = size;
     }
 
-    ExeFileRef<ExeFileBuffer> contents;  // none until someone reads or writes them
+    ExeFileRef<ExeFileBuffer> contents;  // null until someone reads or writes the contents
     uint64_t size = openSize;            // the size of the file's contents
-    uint64_t writtenEnd = openSize;      // its size on the disk when all is written; cut to `size` on closing
+    uint64_t writtenEnd = openSize;      // the file's size on the disk when all is written; cut to `size` on closing
 };
 
 ExeFileOs* ExeFileOpen(const char16_t* path, uint32_t flags, int& error) {

@@ -195,7 +195,7 @@ bool FileSave(const char16_t* name, const void* data, uint32_t size) {
     if (archive && !(archive->flags & kFileWrite)) return false;
     HFile file = FileOpen(name, kFileWrite);
     if (!file) return false;
-    FileSetData(file, data, size);  // if an archive can't be written, the program ends
+    FileSetData(file, data, size);  // this can't fail: if an archive can't be written, the program ends
     HandleClose(file);
     return true;
 }

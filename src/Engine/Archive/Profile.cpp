@@ -75,7 +75,7 @@ public:
             (this->*m_state)(c);
             m_isAfterBlank = CharIsBlank(c);
         }
-        // The text may end in the middle of a key or a value.
+        // Stores the last key or value, because the text may end in the middle of it.
         if (m_state == &Reader::InKey) BeginKey(m_item);
         if (m_state == &Reader::InValue && !m_item.empty()) m_key->Set(m_index, m_item);
     }
@@ -168,7 +168,7 @@ struct Profile final : HandleObject {
         for (HFile file : pending) HandleClose(file);
     }
     Names<Section> sections;
-    std::vector<HFile> pending;  // added, but not read yet
+    std::vector<HFile> pending;  // the files that were added, but not read yet
 };
 
 Profile& Get(HProfile handle) {

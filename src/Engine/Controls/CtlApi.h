@@ -65,8 +65,8 @@ private:
     }
 };
 
-// The base of nearly all controls: a click gives a control with kCtlTakesFocus the focus, and Tab moves it to the next
-// one.
+// The base of nearly all controls: a click gives a control with kCtlTakesFocus the focus, and Tab moves the focus to
+// the next control.
 constexpr uint32_t kCtlTakesFocus = 0x400;
 FrameProcedure CtlDefProc;
 

@@ -12,15 +12,16 @@ FrameProcedure CtlBtnProc;  // create parameter: a CodedString, or nothing
 
 enum CtlBtnStyle : uint32_t {
     kCtlBtnTakesEscape = 0x800,
-    kCtlBtnTakesEnter = 0x1000,  // Enter always presses the button, Space if the frame with the focus doesn't use it
+    // Enter always presses the button. Space does so if the frame with the focus doesn't use it.
+    kCtlBtnTakesEnter = 0x1000,
     kCtlBtnIsCheckBox = 0x2000,
     kCtlBtnActsOnPress = 0x4000,
     kCtlBtnHasNoIndicator = 0x8000,
     kCtlBtnIsRadio = 0x10000,  // one of a group of buttons, which reaches from one kCtlBtnStartsGroup to the next
     kCtlBtnStartsGroup = 0x20000,
     kCtlBtnIsWide = 0x40000,      // at least 3 times as wide as high
-    kCtlBtnIsWider = 0x80000,     // at least 4.5 times
-    kCtlBtnIsWidest = 0xC0000,    // at least 6 times
+    kCtlBtnIsWider = 0x80000,     // at least 4.5 times as wide as high
+    kCtlBtnIsWidest = 0xC0000,    // at least 6 times as wide as high
     kCtlBtnTakesKeys = 0x100000,  // Enter and Space press the button if the frame with the focus doesn't use them
 };
 enum CtlBtnNotify : uint32_t { kCtlBtnActivated = 6, kCtlBtnChecked = 7, kCtlBtnUnchecked = 8 };

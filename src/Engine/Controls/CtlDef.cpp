@@ -27,8 +27,8 @@ public:
 private:
     HFrame First(HFrame parent) { return FrameEnumChild(parent, m_isBackward ? FrEnum::kLast : FrEnum::kFirst); }
 
-    // Visits the children, and then the frame itself. Returns true if the callback did, or if it reaches `stop`, where
-    // the walk has come full circle.
+    // Visits the children, and then the frame itself. Returns true if the callback returned true, or if the walk has
+    // come full circle, to `stop`.
     bool Search(HFrame frame, HFrame stop) {
         if (frame == stop) return true;
         for (HFrame child = First(frame); child;
@@ -49,8 +49,8 @@ bool IsInGroup(HFrame frame) {
     return false;
 }
 
-// A group can be activated under a modal frame. That frame keeps the focus until it closes, and then the control gets
-// it.
+// Only offers the focus, because a group can be activated below a modal frame. The control then gets the focus when the
+// modal frame closes.
 bool OfferFocus(HFrame control, UserWord) { return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control); }
 
 void FocusFirst(HFrame group, CtlWalkFn focus) { CtlDefFocusWalk(FrameEnumChild(group, FrEnum::kFirst), 0, focus); }

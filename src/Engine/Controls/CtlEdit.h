@@ -10,8 +10,8 @@
 FrameProcedure CtlEditProc;
 
 enum CtlEditStyle : uint32_t {
-    kCtlEditLetters = 0x800,       // letters only, or also digits with kCtlEditDigits
-    kCtlEditDigits = 0x200000,     // digits only, or also letters with kCtlEditLetters
+    kCtlEditLetters = 0x800,       // only letters can be typed, or with kCtlEditDigits, letters and digits
+    kCtlEditDigits = 0x200000,     // only digits can be typed, or with kCtlEditLetters, letters and digits
     kCtlEditLowers = 0x1000,       // turns what is typed into lower case
     kCtlEditUppers = 0x2000,       // turns what is typed into upper case
     kCtlEditCapitalizes = 0x3000,  // capitalizes each word
@@ -19,11 +19,11 @@ enum CtlEditStyle : uint32_t {
     kCtlEditComposes = 0x8000,  // players can compose text with an input method; not for passwords
     kCtlEditHidesScrollBar = 0x10000,
     kCtlEditHasLines = 0x20000,
-    kCtlEditSingleBlanks = 0x40000,  // only single blanks, and only between words
+    kCtlEditSingleBlanks = 0x40000,  // blanks must be single, and between words
     kCtlEditRefusesLineFeeds = 0x80000,
     kCtlEditRefusesBlanks = 0x100000,
     kCtlEditIsPassword = 0x400000,
-    kCtlEditKeepsSelection = 0x800000,  // when the box gets or loses the focus
+    kCtlEditKeepsSelection = 0x800000,  // the selection stays when the box gets or loses the focus
 };
 enum CtlEditNotify : uint32_t {
     kCtlEditChanged = 6,  // the player has changed the text
@@ -36,13 +36,15 @@ enum CtlEditNotify : uint32_t {
 enum CtlEditPart : uint32_t {  // values of FrPaintPart::kind
     kCtlEditBackground = 0,
     kCtlEditCaret = 1,
-    kCtlEditMark = 2,  // behind marked characters (CtlEditSetCharMarks); the kind is this plus the mark: 1, 2 or 9
-    kCtlEditRun = 5,   // behind text that is being composed; the kind is this plus the run's ImeStyle
+    // Drawn behind marked characters (CtlEditSetCharMarks). The kind is kCtlEditMark plus the mark: 1, 2 or 9.
+    kCtlEditMark = 2,
+    // Drawn behind text that is being composed. The kind is kCtlEditRun plus the run's ImeStyle.
+    kCtlEditRun = 5,
     kCtlEditIndicator = 12,  // FrPaintPart::value is a CtlEditIndicatorState*
     kCtlEditSelection = 13,
 };
 struct CtlEditIndicatorState {
-    uint32_t language;  // ImeLanguage
+    uint32_t language;  // an ImeLanguage
     uint32_t status;
 };
 
@@ -50,7 +52,7 @@ constexpr CtlMessage<bool()> CtlEditGetReadOnly{64};
 constexpr CtlMessage<std::u16string()> CtlEditGetText{65};
 constexpr CtlMessage<uint32_t()> CtlEditGetTextLength{66};
 constexpr CtlMessage<void(std::span<const uint32_t>)> CtlEditSetCharMarks{67};  // a mark for each character; 0: none
-constexpr CtlMessage<void(uint32_t)> CtlEditSetMaxCount{68};  // one more than the greatest number of characters
+constexpr CtlMessage<void(uint32_t)> CtlEditSetMaxCount{68};  // the greatest number of characters, plus 1
 constexpr CtlMessage<void(bool)> CtlEditSetReadOnly{69};
 constexpr CtlMessage<void(CodedString)> CtlEditSetHint{70};  // shown while the box is empty; null: none
 struct CtlEditSelectionEnds {
@@ -58,7 +60,7 @@ struct CtlEditSelectionEnds {
 };
 constexpr CtlMessage<void(CtlEditSelectionEnds)> CtlEditSetSelection{71};  // both ends must be within the text
 constexpr CtlMessage<void(const char16_t*)> CtlEditSetText{72};            // doesn't notify the parent
-// Whether an input method is composing. Setting a text would end that.
+// Whether an input method is composing text. CtlEditSetText would end the composition.
 constexpr CtlMessage<bool()> CtlEditIsComposing{78};
 
 void CtlEditForget(std::u16string& password);  // erases the password from memory
@@ -66,8 +68,8 @@ void CtlEditForget(std::u16string& password);  // erases the password from memor
 // Messages that a skin can answer.
 constexpr CtlMessage<void(FrText)> CtlEditDrawText{73};
 struct CtlEditCapsLockHint {
-    CodedString text;  // null: none is shown
-    FrameProc skin;    // on top of CtlTextProc; may be null
+    CodedString text;  // null: there is no hint
+    FrameProc skin;    // a procedure on top of CtlTextProc, or null
 };
 constexpr CtlMessage<CtlEditCapsLockHint()> CtlEditGetCapsLockHint{74};
 struct CtlEditWindows {  // null: this window never opens

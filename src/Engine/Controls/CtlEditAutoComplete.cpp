@@ -105,7 +105,7 @@ void Completion::Filter(HFrame list) const {
     FrameInvalidateLayout(m_frame);
 }
 
-// The box may shorten the text, so this asks for its length.
+// Asks the box for the length of the new text, because the box may have shortened it.
 void Completion::SetText(const std::u16string& text, uint32_t anchor) const {
     CtlEditSetText(m_frame, text.c_str());
     const uint32_t length = CtlEditGetTextLength(m_frame);

@@ -1,5 +1,5 @@
-// An edit box that completes words, and lists all words that begin with what is typed. The part that it adds is
-// selected, so that further typing replaces it.
+// An edit box that completes words, and lists all words that begin with what is typed. The completed part is selected,
+// so that further typing replaces it.
 #pragma once
 
 #include <span>
@@ -16,7 +16,7 @@ constexpr CtlMessage<void(std::span<const char16_t>)> CtlEditSetWords{76};
 // Messages that a skin can answer.
 struct CtlEditWordList {
     FrameProc item, list;  // built on CtlTextSelectableProc and CtlViewProc; null: those procedures
-    float x, width;        // how far the list's left edge (x) and right edge (width) are to the right of the box's
+    float x, width;        // how far the list's left (x) and right (width) edges are to the right of the box's edges
     float above, below;    // how far up the list is moved when it opens above or below the box
     float height;          // the greatest height; 0: the usual one
 };

@@ -11,8 +11,8 @@ constexpr float kHintWidth = 200, kHintGap = 16, kHintFadeSeconds = 0.15f;
 
 }  // namespace
 
-// Losing the focus normally ends typing. But a frame that is destroyed loses the focus only after its procedures are
-// gone.
+// Ends typing. Normally, losing the focus does this, but a frame that is destroyed loses the focus only after its
+// procedures are gone.
 void CtlEditBox::OnDetached() {
     if (!m_hasFocus) return;
     if (m_isImeOn) ImeDisable();
@@ -36,7 +36,7 @@ void CtlEditBox::SelectionChanged() const {
     CtlChanged(m_frame);
 }
 
-// Changes that code makes, and not the player.
+// Changes that the program makes, not the player.
 
 void CtlEditBox::SetText(const char16_t* text) {
     CompleteComposition();
@@ -163,7 +163,7 @@ void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
         CompleteComposition();
         return SelectionChanged();
     }
-    // Gaining the focus selects everything, so it has to happen before the word is selected.
+    // Gaining the focus selects everything. So take the focus before selecting the word.
     if (mouse.isDoubleClick) CtlDefTakeFocus(m_frame);
     if (!FrameIsValid(m_frame)) return;
     m_press = {mouse.x, mouse.y};

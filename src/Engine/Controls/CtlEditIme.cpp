@@ -22,7 +22,7 @@ void CtlEditBox::TurnImeOn() {
     EvtOsSetImeState({.value = m_ime.status, .flags = kBoxComposes});
 }
 
-// Text that is still being composed is lost.
+// Drops text that is still being composed.
 void CtlEditBox::TurnImeOff() {
     m_text.EndComposition(false);
     m_runs.clear();
@@ -65,7 +65,7 @@ void CtlEditBox::OnComposition(const EvtComposition& composition) {
     if (!m_isImeOn || m_isReadOnly || !m_ime.language) return;
     const std::u16string text = composition.Text();
     const bool wasComposing = m_text.IsComposing();
-    // The input method only confirms the text that the box has already.
+    // Ignore an input method that only confirms the text that the box has already.
     if (!wasComposing && !composition.isComposing && text == m_text.Get()) return;
     m_isSingleCharacter = composition.isSingleCharacter;
     m_runs.assign(composition.Runs(), composition.Runs() + composition.runCount);

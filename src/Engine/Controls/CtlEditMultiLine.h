@@ -23,7 +23,7 @@ private:
     // The current text, broken into lines.
     struct Layout {
         std::u16string Line(uint32_t line) const;
-        FrRect Place(uint32_t line) const;  // in the box, at the current scroll position
+        FrRect Place(uint32_t line) const;  // the line's place in the box, at the current scroll position
 
         std::u16string shown;
         FrRect area;
@@ -37,7 +37,7 @@ private:
     void MoveTo(uint32_t place, float keptX, bool keepsAnchor);
     void MoveToLine(const Layout& layout, uint32_t line, bool keepsAnchor);
 
-    uint32_t m_seen = 0;  // the first visible line is the one with this character
+    uint32_t m_seen = 0;  // the position of a character on the first visible line
     // Up and Down keep the column in which they started, even across shorter lines.
     float m_keptX = 0;
     uint32_t m_keptAt = ~0u;  // m_keptX is valid only while the caret is at this position

@@ -109,7 +109,7 @@ bool CtlEditText::Type(char16_t typed) {
     EraseSelection();
     m_text.insert(m_caret, 1, typed);
     MoveTo(m_caret + 1, false);
-    // Only these rules look at a character's neighbours.
+    // Filter the whole text if a rule looks at a character's neighbours.
     if (m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks)) FilterAll();
     return true;
 }
@@ -139,7 +139,7 @@ void CtlEditText::Set(std::u16string_view text) {
 
 void CtlEditText::SetMaxLength(uint32_t length) {
     m_maxLength = length;
-    if (m_style & kCtlEditIsPassword) m_text.reserve(length);  // growing later would leave a copy in memory
+    if (m_style & kCtlEditIsPassword) m_text.reserve(length);  // avoids the copies in memory that a growing text leaves
     Limit();
 }
 

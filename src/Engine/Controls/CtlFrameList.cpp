@@ -166,7 +166,7 @@ public:
     const CtlListSelection& Get() const { return m_state; }
     void Select(int32_t id);
     void Deselect();
-    void Leave();  // to be called before the selected item is hidden or removed
+    void Leave();  // call this before the selected item is hidden or removed
     void OnAdded();
 
 private:
@@ -274,7 +274,8 @@ UserWord CtlFrameListSelectProc(const FrameMsg& msg, void* data, void* result) {
         case kFrNotify: {
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.code != kCtlListItemMustDeselect && notify.code != kCtlListItemWantsSelect) break;
-            // An item that is hidden while it is pressed still gets mouse messages, and may ask to be selected.
+            // Ignore hidden items. An item that is hidden while it is pressed still gets mouse messages, and may ask to
+            // be selected.
             if (notify.code == kCtlListItemWantsSelect) {
                 if (FrameIsVisible(notify.child)) self().Select(notify.childId);
             } else if (self().IsSelected(notify.childId)) {

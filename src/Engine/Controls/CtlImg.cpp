@@ -24,7 +24,7 @@ struct Image {
     std::vector<CtlImgTransform> transforms;
 };
 
-// Where the picture is drawn, and which part of its texture.
+// Where the picture is drawn, and which part of its texture is shown.
 struct Fit {
     FrRect quad;
     Vec2 textureSize, textureOrigin;

@@ -6,7 +6,7 @@
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Graphics/GrMatrix.h"
 
-enum CtlImgNotify : uint32_t {  // for both controls
+enum CtlImgNotify : uint32_t {  // sent by CtlImg and CtlImageList
     kCtlImgHover = 6,           // data: 1 when the pointer enters the picture, 0 when it leaves it
     kCtlImgPressed = 7,         // data: FrameMouseMsg
     kCtlImgDragEnd = 8,         // data: FrameDragMsg
@@ -31,14 +31,14 @@ constexpr CtlMessage<Vec2(Vec2)> CtlImgFromFrame{65};  // converts frame coordin
 constexpr CtlMessage<void(CtlImgPicture)> CtlImgSetImage{66};
 
 struct CtlImgTransform {
-    uint32_t slot;  // number of the model's texture transform
+    uint32_t slot;  // the number of the model's texture transform
     GrMatrixRows matrix;
 };
 constexpr CtlMessage<void(std::span<const CtlImgTransform>)> CtlImgSetTransforms{67};
 
 struct CtlImageListPicture {
     HFrameImageList list = nullptr;
-    uint32_t index = 0xFFFFFFFF;  // none
+    uint32_t index = 0xFFFFFFFF;  // 0xFFFFFFFF: none
 };
 FrameProcedure CtlImageListProc;  // create parameter: a CtlImageListPicture*, or nothing
 

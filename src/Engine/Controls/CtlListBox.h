@@ -85,7 +85,7 @@ private:
 
     HFrame m_frame;
     uint32_t m_style;
-    std::vector<float> m_columns;  // the columns' widths, as fractions of the whole
+    std::vector<float> m_columns;  // the columns' widths, as fractions of the list's width
     std::vector<Row> m_rows;
     HFrameImageList m_images = nullptr;
     uint32_t m_lastItem = 0;

@@ -218,7 +218,7 @@ private:
     FrRect m_step{}, m_bounds{};
 };
 
-// Returns null if there is no such image, after logging why.
+// Returns the image, or logs why there is none and returns null.
 HGrMaterial Walk::OpenImage(const Params& params, const char16_t* tag) const {
     if (params.Has(Params::kValue)) {
         const uint32_t index = params.numbers[Params::kValue], count = uint32_t(m_walk.images.size());

@@ -35,7 +35,7 @@ struct CtlMarkupTag {
         kImage,
         kParagraph,
         kQuote,
-        kLink,  // this tag and all below it apply until they are closed
+        kLink,  // this tag and all tags below it apply until they are closed
         kBold,
         kColor,
         kFont,

@@ -73,8 +73,8 @@ void ModelView::Draw(HFrame frame, float seconds) {
     GrModelSetLightZone(m_drawn, m_zone);
 
     // Clears the depth and turns off the haze, so that neither the interface behind the model nor the world's weather
-    // affects it. The light is on only while the model is drawn. Few lights can be on at once, and the world needs
-    // them.
+    // affects it. The light is on only while the model is drawn, because few lights can be on at once, and the world
+    // needs them.
     GrDeviceClear(nullptr, kGrClearDepth, 0);
     GrDevicePushHaze(nullptr);
     GrDeviceSetHaze(nullptr, 0, 0, 0);

@@ -100,7 +100,8 @@ void Pages::Show(int32_t id, bool notifies) {
     const HFrame frame = m_frame, page = GetPage(id);
     EdCheck(page);
     if (id == m_current) return;
-    // A control that gets or loses the focus notifies its parent, which may destroy this frame.
+    // Returns false if this frame is gone: a control that gets or loses the focus notifies its parent, which may
+    // destroy the frame.
     auto turn = [&](int32_t which, bool isShown) {
         if (HFrame turned = GetPage(which)) FrameShow(turned, isShown);
         if (!FrameIsValid(frame)) return false;
@@ -181,7 +182,7 @@ Vec2 Pages::Measure(Vec2 available) const {
     if (m_style & kCtlPageFitsWidth) wanted.x = current.x;
     if (HidesTabs()) return wanted;
 
-    // The control may be narrower than the space on offer, and its tabs then need more rows.
+    // Add the height of the tabs. If the control is narrower than the space on offer, the tabs may need more rows.
     const float width = m_width > 0 ? m_width : available.x > 0 ? available.x : wanted.x;
     wanted.y += StackTabs(GetMetrics(), width, [](HFrame, float, float, float) {});
     return wanted;

@@ -19,7 +19,7 @@ constexpr float kUsualThickness = 12, kUsualLength = 24;
 
 // Lengths along the bar, measured from the top if it is vertical, and from the left if it is horizontal.
 struct Geometry {
-    float start, end;  // of the track, between the arrows
+    float start, end;  // the ends of the track, which lies between the arrows
     float thumb;       // the thumb's length
     float unit;        // how far the thumb moves for one position
     float thumbStart;
@@ -58,7 +58,7 @@ public:
     CtlScrollSpan range{};
 
 private:
-    // The last position; less than range.first if everything can be seen at once.
+    // The greatest position. It is less than range.first if everything can be seen at once.
     int64_t Last() const { return int64_t(range.last) - page + 1; }
     float Along(float x, float y) const { return m_isHorizontal ? x : m_size.y - y; }
     float Length() const { return m_isHorizontal ? m_size.x : m_size.y; }
@@ -74,7 +74,7 @@ private:
         int32_t amount;
         float elapsed;
 
-        int32_t Left() const {  // how far it still has to scroll; it starts fast and slows down
+        int32_t Left() const {  // how far the bar still has to scroll; it starts fast and slows down
             const float rest = 1 - elapsed / kSmoothSeconds;
             return int32_t(std::lround(rest * rest * float(amount)));
         }
@@ -83,7 +83,7 @@ private:
     bool m_isHorizontal, m_isReversed, m_hasTrack;
     Vec2 m_size{};
     float m_pointer = 0;
-    float m_grabOffset = 0;  // from the thumb's start to the pointer
+    float m_grabOffset = 0;  // the distance from the thumb's start to the pointer
     std::optional<SmoothScroll> m_smooth;
 };
 

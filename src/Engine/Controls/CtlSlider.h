@@ -11,7 +11,7 @@ FrameProcedure CtlSliderProc;  // create parameter: a CtlSliderRange*, or nothin
 enum CtlSliderStyle : uint32_t { kCtlSliderIsVertical = 0x800 };
 enum CtlSliderNotify : uint32_t {
     kCtlSliderPressed = 6,
-    kCtlSliderChanged = 7,   // by the player. Data: the value
+    kCtlSliderChanged = 7,   // the player has moved the thumb; data: the value
     kCtlSliderReleased = 8,  // data: the value
 };
 enum CtlSliderPart : uint32_t { kCtlSliderTrack = 1, kCtlSliderThumb = 2 };  // values of FrPaintPart::kind

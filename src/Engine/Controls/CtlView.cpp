@@ -158,7 +158,7 @@ void View::SetRange(const Direction& direction, float page, float length) const 
     const int32_t position = CtlScrollGetPosition(bar);
     CtlScrollSetPage(bar, uint32_t(std::lrint(page)));
     CtlScrollSetRange(bar, {0, int32_t(std::ceil(length))});
-    CtlScrollSetPosition(bar, position);  // setting the page or the range alone may have changed the position
+    CtlScrollSetPosition(bar, position);  // restores the position, which a new page or range may have changed
 }
 
 void View::Arrange(Vec2 size) {

@@ -11,14 +11,14 @@ struct EvtContext;
 struct HandleRec;
 
 enum class EvtType : uint32_t {
-    kActivate = 0,  // EvtNumber: 1 when the program gets the focus, 0 when it loses it
-    kElapsed = 1,   // EvtNumber: ms since the last step; once per step
-    kFrame = 2,     // EvtNumber: the same ms; once per step, after the queued events
+    kActivate = 0,  // data: EvtNumber; 1: the program has got the focus, 0: it has lost the focus
+    kElapsed = 1,   // once per step; data: EvtNumber, the ms since the last step
+    kFrame = 2,     // once per step, after the queued events; data: EvtNumber, the same as in kElapsed
     kCharacter = 3,
-    kStart = 4,    // EvtStart; a context's first event
-    kCapture = 5,  // EvtNumber: 0 when a button starts mouse look, 1 when it ends it
+    kStart = 4,    // a context's first event; data: EvtStart
+    kCapture = 5,  // data: EvtNumber; 0: a button has started mouse look, 1: mouse look has ended
     kQuit = 6,
-    kFrameMismatch = 7,  // EvtFrameMismatch; a frame of a replay differs from the recorded one
+    kFrameMismatch = 7,  // a frame of a replay differs from the recorded one; data: EvtFrameMismatch
     kDeviceFailed = 8,   // the graphics device must be reset
     kDeviceReset = 9,    // the graphics device was reset
     kCandidatesChanged = 10,
@@ -40,16 +40,16 @@ enum class EvtType : uint32_t {
     kMouseUp = 27,
     kMouseWheel = 28,
     kWindowMoved = 29,
-    kMessage = 30,  // EvtMessage
+    kMessage = 30,  // data: EvtMessage
     kFocusGained = 31,
     kWindowSize = 32,
-    kTimer = 34,        // EvtTimerData; only timer procedures see it
+    kTimer = 34,        // only for timer procedures; data: EvtTimerData
     kRequestDone = 35,  // kRequestDone and kFrameCheck are for recordings only, and never reach handlers
     kFrameCheck = 36,
 };
 
-// kEvtReplayed: the event comes from a recording. kEvtLive: it was first queued in a normal session, not during a
-// replay.
+// kEvtReplayed: the event comes from a recording. kEvtLive: the event was first queued in a normal session, not during
+// a replay.
 enum EvtMask : uint32_t { kEvtReplayed = 1, kEvtLive = 2 };
 
 // Checksums of a frame. Frame handlers add to them, and a replay compares them with the recorded ones.
@@ -63,8 +63,8 @@ struct EvtInfo {
     uint32_t mask;
     EvtType type;
     uint32_t size;           // the size of the data, in bytes
-    bool* stop;              // set it to skip the handlers of lower priority
-    EvtFrameResult* result;  // frame events only
+    bool* stop;              // set `*stop` to skip the handlers of lower priority
+    EvtFrameResult* result;  // null, except for kFrame
 };
 using EvtHandler = void (*)(const EvtInfo& info, const void* data);
 
@@ -112,7 +112,7 @@ void EvtQuitContext();
 void EvtSetFrameRate(uint32_t framesPerSecond);  // 0: no limit
 void EvtGrAttach(HandleRec* device);             // keeps the graphics device open until the game's context ends
 
-// These act on the calling thread's context.
+// These functions act on the calling thread's context.
 EvtContext* EvtGetContext();  // null: the thread's context handles no events
 bool EvtIsPlayback();
 void EvtSetMapId(uint32_t id);                                               // crash reports name this map

@@ -43,8 +43,9 @@ EvtContext* EvtContextCreatePlayback(EvtHandler start, const char16_t* path);
 bool EvtContextStart(EvtContext& context);               // false: the program is quitting
 bool EvtContextStep(EvtContext& context, uint32_t now);  // false: this was the last step, and the context is destroyed
 void EvtContextEnd(EvtContext& context);
-bool EvtContextDescribe(char* text, size_t size);       // describes the current context for crash reports
-void EvtContextWake(EvtContext& context, uint32_t ms);  // makes the next step due at `ms` at the latest; any thread
+bool EvtContextDescribe(char* text, size_t size);  // describes the current context for crash reports
+// Makes the next step due at `ms` at the latest. Any thread may call this.
+void EvtContextWake(EvtContext& context, uint32_t ms);
 
 // A poller (ExeIo.h), which runs one step of the context that is due first.
 uint32_t EvtPump(uint32_t now);

@@ -35,8 +35,7 @@ void EvtHandlerListDispatch(EvtHandlerLists& handlers, uint32_t mask, EvtType ty
     auto& list = ListOf(handlers, type);
     bool stop = false;
     EvtInfo info{.mask = mask, .type = type, .size = size, .stop = &stop, .result = result};
-    // Remembers how far it has come by an entry of its own in the list, which always follows the running handler. That
-    // handler may remove itself, or add others.
+    // In the list, `mark` always follows the running handler. So the handler may remove itself, or add others.
     EvtHandlerNode mark{};
     list.InsertFirst(&mark);
     while (!stop) {

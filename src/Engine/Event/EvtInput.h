@@ -7,12 +7,13 @@
 
 enum EvtModifiers : uint32_t { kEvtAlt = 1, kEvtCtrl = 2, kEvtShift = 4 };
 
-struct EvtCharacter {    // kCharacter, or kImeCharacter if an input method sent it without a key press
+// The data of kCharacter, and of kImeCharacter, which an input method sends without a key press.
+struct EvtCharacter {
     uint32_t character;  // a UTF-16 code unit
     uint32_t flags;      // OsInputFlags
     uint32_t modifiers;
 };
-struct EvtKey {  // kKeyDown, kKeyUp
+struct EvtKey {  // the data of kKeyDown and kKeyUp
     OsKeyCode key;
     uint32_t flags;
     uint32_t modifiers;
@@ -21,7 +22,7 @@ struct EvtKey {  // kKeyDown, kKeyUp
 // Positions range from 0 to 1, starting at the window's lower left corner.
 constexpr int32_t kEvtNoButton = 5;
 constexpr int32_t kEvtButtons = 5;  // left, middle, right and two extra ones
-struct EvtMouse {                   // kMouseMove, kMouseDown, kMouseUp, kMouseWheel, kMouseLook
+struct EvtMouse {                   // the data of kMouseMove, kMouseDown, kMouseUp, kMouseWheel and kMouseLook
     int32_t button;                 // kMouseWheel: 120 for each notch, positive away from the player
     uint32_t flags;
     float x, y;  // kMouseLook: the motion. kMouseDown during mouse look: x is infinite
@@ -29,23 +30,23 @@ struct EvtMouse {                   // kMouseMove, kMouseDown, kMouseUp, kMouseW
     uint32_t modifiers;
 };
 
-struct EvtWindowPlace {  // kWindowMoved
+struct EvtWindowPlace {  // the data of kWindowMoved
     int32_t x, y;
 };
-struct EvtWindowSize {  // kWindowSize; 0 while the window is minimized
+struct EvtWindowSize {  // the data of kWindowSize; 0 while the window is minimized
     uint32_t width, height;
 };
 
 // Text from input methods, for the edit box that has the focus. Records with a `size` are followed by that many bytes.
-struct EvtImeState {  // kImeState
+struct EvtImeState {  // the data of kImeState
     uint32_t source;  // 1: the input method reports whether it is on
     uint32_t value;   // 1: the input method is on
-    uint32_t flags;   // ImeLanguage
+    uint32_t flags;   // an ImeLanguage
 };
-struct EvtImeSelection {  // kImeSelection
+struct EvtImeSelection {  // the data of kImeSelection
     uint32_t activeEnd, start, end;
 };
-struct EvtComposition {  // kComposition: the box's whole text, including the part that is being composed
+struct EvtComposition {  // the data of kComposition: the box's whole text, including the part that is being composed
     const char16_t* Text() const { return reinterpret_cast<const char16_t*>(this + 1); }
     const ImeRun* Runs() const {
         return reinterpret_cast<const ImeRun*>(reinterpret_cast<const char*>(this + 1) + textSize);
@@ -53,12 +54,13 @@ struct EvtComposition {  // kComposition: the box's whole text, including the pa
 
     uint32_t start, end, caret;
     uint32_t isComposing;
-    uint32_t isSingleCharacter;  // a syllable that is still growing
+    uint32_t isSingleCharacter;  // 1: the composed text is a syllable that is still growing
     uint32_t runCount;
-    uint32_t textSize, runSize;  // bytes; the text ends with one or two zeros
+    uint32_t textSize, runSize;  // in bytes; the text ends with one or two zeros
     uint32_t size;               // textSize + runSize
 };
-struct EvtCandidates {  // kCandidatesOpened, kCandidatesChanged: one page of candidates, each text ending with a 0
+// The data of kCandidatesOpened and kCandidatesChanged: one page of candidates, each text ending with a 0.
+struct EvtCandidates {
     uint32_t isVertical;
     uint32_t total;
     uint32_t firstLabel;
@@ -67,20 +69,20 @@ struct EvtCandidates {  // kCandidatesOpened, kCandidatesChanged: one page of ca
     uint32_t count;
     uint32_t size;
 };
-struct EvtReading {  // kReadingChanged: the characters follow, each with a 0 after it
+struct EvtReading {  // the data of kReadingChanged; the characters follow, each with a 0 after it
     uint32_t isHorizontal;
     uint32_t count;
     int32_t firstError;  // -1: none
     uint32_t size;
 };
 
-// The state according to the events so far.
+// The state of keys, mouse and window, according to the events so far.
 bool EvtOsIsKeyDown(OsKeyCode key);
 bool EvtOsIsKeyToggled(OsKeyCode key);  // only for kKeyCapsLock
 bool EvtOsIsButtonDown(uint32_t button);
 EvtWindowSize EvtOsGetWindowSize();
 
-// The state of the input method, as it or the edit box with the focus last reported it.
+// The latest state that the input method or the edit box with the focus has reported.
 void EvtOsSetImeState(const EvtImeState& state);
 uint32_t EvtOsGetImeValue();
 uint32_t EvtOsGetImeFlags();

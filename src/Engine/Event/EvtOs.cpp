@@ -11,7 +11,7 @@ namespace {
 
 using Keys = std::bitset<kKeyCount>;
 
-// The latest input from the windows, from which events are made.
+// The latest input from the windows. Events are made from this state.
 struct {
     Keys keys;
     uint32_t modifiers;
@@ -52,7 +52,7 @@ void ReleaseKey(EvtQueue& events, OsKeyCode key, uint32_t flags) {
     Add(events, EvtType::kKeyUp, EvtKey{key, flags, s_input.modifiers});
 }
 
-// Called when the window loses the focus, because another program will get the keys' releases.
+// Releases the keys when the window loses the focus, because another program will get the real releases.
 void ReleaseAllKeys(EvtQueue& events) {
     s_input.modifiers = 0;
     for (uint32_t key = 0; key < kKeyCount; ++key)

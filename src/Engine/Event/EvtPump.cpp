@@ -13,7 +13,7 @@
 namespace {
 
 constinit OsCriticalSection s_lock;
-Array<EvtContext*> s_contexts;  // only those that have started
+Array<EvtContext*> s_contexts;  // only contexts that have started
 uint32_t s_order;
 uint32_t s_living;               // how many contexts exist, whether they have started or not
 std::atomic<bool> s_isQuitting;  // never reset
@@ -89,8 +89,8 @@ uint32_t EvtPump(uint32_t now) {
         context = *std::min_element(s_contexts.begin(), s_contexts.end(),
                                     [](EvtContext* a, EvtContext* b) { return EvtDueBefore()(a->due, b->due); });
         if (TimeBefore()(now, context->due.ms)) return context->due.ms - now;
-        // Threads always wake a little late. The next step counts from the time when this one was due, so that these
-        // delays don't add up and lower the frame rate.
+        // Threads always wake a little late. The next step counts from the time when the current step was due, so that
+        // these delays don't add up and lower the frame rate.
         bool isLate = now - context->due.ms >= s_frameMs;
         SetDue(*context, (isLate ? now : context->due.ms) + s_frameMs);
     }

@@ -31,7 +31,7 @@ struct EvtQueue {
     std::list<EvtChunk> chunks;
     std::list<EvtChunk> spares;  // empty chunks for reuse, so that steady traffic allocates nothing
     bool isLive = true;          // the value of `isLive` for new events
-    bool isClosed = false;       // the quit event was added; it is the last one
+    bool isClosed = false;       // the quit event was added; no event can follow it
 };
 
 // Adds an event. Its data are the bytes of all pieces, one after the other. Returns false if the queue is closed.
@@ -48,7 +48,7 @@ public:
     ~EvtQueueIter();
 
     bool Next(EvtRecord& record);  // `record.data` is valid until the next call
-    void PutBack();                // marks the event that Next returned last as unread
+    void PutBack();                // marks the latest event from Next as unread
 
 private:
     void RecycleFirst();

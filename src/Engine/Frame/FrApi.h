@@ -32,8 +32,8 @@ uint32_t FrameGetStyle(HFrame frame, uint32_t mask);
 void FrameSetUserData(HFrame frame, UserWord data);
 UserWord FrameGetUserData(HFrame frame);
 void FrameSetRenderEnabled(HFrame frame, bool on);  // false: a kFrView frame gets no kFrCustomDraw
-void FrameSetCached(HFrame frame, bool on);  // false: stays visible when FrameRenderCacheEnable hides the interface
-void FrameSetAlphaNotify(HFrame frame, bool on);  // true: gets kFrAlphaChanged, and has to fade its contents itself
+void FrameSetCached(HFrame frame, bool on);  // false: the frame stays when FrameRenderCacheEnable hides the interface
+void FrameSetAlphaNotify(HFrame frame, bool on);  // true: the frame gets kFrAlphaChanged, and fades its contents itself
 
 // Messages.
 UserWord FrameSend(HFrame frame, uint32_t code, void* data = nullptr, void* result = nullptr);
@@ -67,7 +67,7 @@ HFrame FrameGetParent(HFrame frame);
 int32_t FrameGetId(HFrame frame);
 HFrame FrameGetChild(HFrame parent, int32_t id);  // 0: there is none
 enum class FrEnum : uint32_t {
-    kFirst,  // in the order of creation, which FrameReorder changes
+    kFirst,  // the first child in the order of creation, which FrameReorder changes
     kLast,
     kNext,
     kFirstBySortKey,
@@ -79,12 +79,12 @@ enum class FrEnum : uint32_t {
 HFrame FrameEnumChild(HFrame frame, FrEnum mode, HFrame from = 0);
 bool FrameContains(HFrame frame, HFrame other);
 // Moves a frame directly before or after `other`, in the order of creation. If `other` is 0, the frame becomes the last
-// one with `isBefore`, and the first one without.
+// child with `isBefore`, and the first child without it.
 void FrameReorder(HFrame frame, bool isBefore, HFrame other);
 void FrameSetSortKey(HFrame frame, int32_t key);  // siblings with a higher key are on top
 void FrameActivate(HFrame frame);
 
-// Placement. A child keeps its distance to the sides of its parent that it is anchored to.
+// Placement. A child that is anchored to a side of its parent keeps its distance to that side.
 enum FrAnchor : uint32_t {
     kFrPlacedByForm = 1,
     kFrAnchorLeft = 2,
@@ -119,8 +119,8 @@ FramePlace FrameGetPlacement(HFrame frame);
 Vec2 FrameMeasure(HFrame frame, Vec2 available);  // returns the frame's preferred size
 FrInsets FrameGetInsets(HFrame frame);
 FrRect FrameGetClipRect(HFrame frame);
-void FrameInvalidate(HFrame frame);        // its preferred size may have changed
-void FrameInvalidateLayout(HFrame frame);  // its children have to be arranged again
+void FrameInvalidate(HFrame frame);        // call this when the frame's preferred size may have changed
+void FrameInvalidateLayout(HFrame frame);  // call this when the frame's children have to be arranged again
 
 Vec2 FrameMapPoint(HFrame from, Vec2 point, HFrame to);
 Vec2 FrameMapNormalized(HFrame frame, Vec2 point);  // `point` is from -1 to 1; returns client coordinates

@@ -19,13 +19,14 @@ int32_t s_counter = 0;  // below 0: the interface is hidden, and only frames wit
 // changes.
 struct Command {
     enum class Kind { kModels, kCustom, kViewport } kind;
-    uint32_t first = 0, count = 0;  // kModels
-    HFrame frame = 0;               // kCustom
-    GrRect viewport{};              // kViewport
+    uint32_t first = 0, count = 0;  // for kModels
+    HFrame frame = 0;               // for kCustom
+    GrRect viewport{};              // for kViewport
 };
 std::vector<Command> s_commands;
-// How each command's models were drawn, which makes it fast to draw them again. This outlives the commands, because the
-// next ones are mostly the same. It is never destroyed: models that still exist when the process ends refer to it.
+// How each command's models were drawn, which makes it fast to draw them again. This list outlives the commands,
+// because the next commands are mostly the same. It is never destroyed, because models that still exist when the
+// process ends refer to it.
 std::deque<GrKeptDrawing>& s_drawings = *new std::deque<GrKeptDrawing>;
 std::vector<HGrModel> s_models;
 uint32_t s_list = 0;  // grows each time s_models is filled again
@@ -35,8 +36,8 @@ bool s_areCommandsValid = false;
 bool s_isDrawing = false;
 bool s_hasChangedMeanwhile = false;
 
-// Gives frames their depths. Siblings with different sort keys may cover each other, so one with a higher key gets a
-// greater depth than everything inside the ones before it.
+// Gives frames their depths. Siblings with different sort keys may cover each other. So a sibling with a higher key
+// gets a greater depth than everything inside the siblings below it.
 uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth);
 
 uint32_t Walk(FrameRecord& frame, uint32_t depth) {
@@ -187,7 +188,7 @@ void IFrameCacheDropCommands() {
 
 void IFrameCacheForgetModels(FrLayerModels& layer) {
     if (s_isDrawing) {
-        GrDeviceFlush(nullptr);  // draws what is pending, since its models may close now
+        GrDeviceFlush(nullptr);  // draws the pending models, because they may close now
         s_hasChangedMeanwhile = true;
     }
     const std::span<HGrModel> listed = FindListed(layer);
@@ -195,7 +196,7 @@ void IFrameCacheForgetModels(FrLayerModels& layer) {
     std::ranges::fill(listed, nullptr);
 }
 
-// If there are as many models as before, the other commands can stay.
+// Keeps the drawing commands if the layer has as many models as before.
 void IFrameCacheReplaceModels(FrLayerModels& layer) {
     const std::span<HGrModel> listed = FindListed(layer);
     if (listed.size() != layer.models.Count()) return IFrameCacheDropCommands();

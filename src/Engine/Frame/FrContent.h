@@ -24,7 +24,7 @@ enum FrLayer : uint32_t {
 };
 constexpr uint32_t FrLayerBit(uint32_t layer) { return 1u << layer; }
 
-// Has the frame, or some of its layers, drawn again. Until then the old contents stay.
+// Requests new contents for the frame, or for some of its layers. The old contents stay until the new ones are drawn.
 void FrameContentClear(HFrame frame);
 void FrameContentClearLayers(HFrame frame, uint32_t layerBits);
 

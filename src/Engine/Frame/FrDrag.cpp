@@ -38,7 +38,7 @@ void AskTarget(const EvtMouse& event) {
     Send(s_target, kFrQueryDrop, s_drag, event);
 }
 
-// The frame that gets kFrDragEnd may begin the next drag.
+// Ends the drag, and cleans up unless the frame that gets kFrDragEnd has begun the next one.
 void End(const EvtMouse& event) {
     const Drag drag = std::exchange(s_drag, {});
     Send(drag.source, kFrDragEnd, drag, event);

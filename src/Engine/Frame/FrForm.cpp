@@ -25,22 +25,22 @@ struct Form {
     bool hasIds;
     std::vector<Entry> entries;
 };
-std::map<uint32_t, Form> s_forms;  // by the hash of their names; never removed
+std::map<uint32_t, Form> s_forms;  // the forms, by the hashes of their names; never removed
 
 struct FramePart {
     const Form* bound = nullptr;   // the form that places its children
     const Form* parent = nullptr;  // the form that places the frame itself
     const Entry* entry = nullptr;  // the frame's entry in `parent`
 };
-std::vector<FramePart> s_parts;  // by frame
+std::vector<FramePart> s_parts;  // indexed by frame
 
 FramePart& PartOf(HFrame frame) {
     if (frame >= s_parts.size()) s_parts.resize(frame + 1);
     return s_parts[frame];
 }
 
-// A child's place in one direction. Its distance to an edge of the parent stays the same, or the distance between their
-// middles.
+// A child's place in one direction. Either the distance to an edge of the parent stays the same, or the distance
+// between the middles of parent and child.
 struct Axis {
     bool keepsStart, keepsEnd;
     int32_t place, size;
@@ -79,8 +79,8 @@ uint32_t ParseEdges(const char16_t* letters) {
     return edges;
 }
 
-// Reports a child that can't be placed because the form lacks a DefSize. Only children that keep to the left or top
-// edge alone don't need it.
+// Reports a child that can't be placed because the form lacks a DefSize. Children that keep only to the left and top
+// edges don't need a DefSize.
 void CheckDesignSize(const Form& form, const Entry& entry, const char16_t* control, const char16_t* name) {
     if (entry.edges & kFrFormScreen) return;
     constexpr uint32_t kAcross = kFrFormLeft | kFrFormRight, kUpright = kFrFormTop | kFrFormBottom;

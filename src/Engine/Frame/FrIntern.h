@@ -51,8 +51,8 @@ struct FrLayerModels {
     std::span<const HGrModel> All() const { return {models.Data(), models.Count()}; }
 
     Array<HGrModel> models;
-    // Where `models` are in the list of all drawn models. That list gets a new number each time it is built. If this
-    // isn't `list` any more, the place is out of date.
+    // Where `models` are in the list of all drawn models. That list gets a new number each time it is built. The place
+    // is valid only while `list` is the current number.
     uint32_t list = 0, first = 0, count = 0;
 };
 struct FrFade {
@@ -61,14 +61,15 @@ struct FrFade {
     float elapsed = 0, duration = 0;
 };
 
-// Orders siblings from the lowest to the topmost: by sort key, and with the same key, the last one to get it is on top.
+// Orders siblings from the lowest to the topmost by their sort keys. Of siblings with the same key, the one that got
+// its key last is on top.
 struct FrIsBelow {
     bool operator()(const FrameRecord* a, const FrameRecord* b) const;
 };
 using FrStack = std::set<FrameRecord*, FrIsBelow>;
 struct FrChildSpan {
     float bottom;
-    float top;  // the highest top of this child and all before it
+    float top;  // the highest top of this child and of all children before it
     FrameRecord* child;
 };
 
@@ -86,7 +87,7 @@ struct FrameRecord {
     std::vector<std::unique_ptr<FrHandler>> handlers;  // the top one is last
     NoticeListener subscriptions;
 
-    // Its place in the tree.
+    // The frame's place in the tree.
     struct IdKey {
         HFrame parent;
         int32_t id;
@@ -105,22 +106,22 @@ struct FrameRecord {
     NameKey nameKey;
     HashNode<FrameRecord> idNode, nameNode;
     Link<FrameRecord> siblings;
-    Link<FrameRecord> topLevels;  // linked as long as it can be activated
+    Link<FrameRecord> topLevels;  // linked as long as the frame can be activated
     List<FrameRecord, &FrameRecord::siblings> children;
     FrStack stack, stackInSight;  // all children, and those that aren't clipped out
 
-    // Its rectangles, in screen coordinates. While the frame is out of sight, they aren't updated when its parent
-    // moves. Callers that don't know whether the frame is visible use IRectGetOuter and IRectGetClient.
+    // The frame's rectangles, in screen coordinates. While the frame is out of sight, the rectangles aren't updated
+    // when its parent moves. Callers that don't know whether the frame is visible use IRectGetOuter and IRectGetClient.
     FramePlacement placement{kFrPlacedByForm};
     FrRect outer{}, client{};
-    FrRect clip{};                        // clips its contents and its children
-    Vec2 parentCorner{};                  // the lower left of the parent's client rectangle when these were computed
+    FrRect clip{};                        // clips the frame's contents and its children
+    Vec2 parentCorner{};                  // the parent's lower left client corner when the rectangles were computed
     std::vector<FrChildSpan> childSpans;  // in client coordinates, sorted by their bottoms; empty: a child has changed
     Vec2 minSize{}, maxSize{};
     Vec2 scrollOffset{};
     Link<FrameRecord> layoutQueue;
 
-    // Its contents.
+    // The frame's contents.
     Array<FrLayerModels> layers;
     uint32_t invalidLayers = 0xFFFFFFFF;
     float alpha = 1;
@@ -145,8 +146,8 @@ HFrame IFrameCreateRoot();
 void IFrameSettleStyle(FrameRecord& frame);  // applies the style, once all procedures have added to it
 void IFrameRecycleHandles();
 void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on);
-// Some states, such as the focus, belong to one frame at a time. This takes such a mark from `marked`, the frame that
-// has it now, and gives it to `frame`. `state` is its bit in FrameState. Both frames get the message `code`.
+// Some states, such as the focus, belong to one frame at a time. This function moves such a state from `marked`, the
+// frame that has it now, to `frame`. `state` is its bit in FrameState. Both frames get the message `code`.
 void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code);
 bool IFrameIsShownInTree(const FrameRecord& frame);
 // Whether the frame itself has appeared or disappeared; its ancestors don't matter.
@@ -183,12 +184,12 @@ uint32_t IRectHitTest(FrameRecord& frame, Vec2 point);  // returns an FrPart
 FrRect IRectGetOuter(const FrameRecord& frame);
 FrRect IRectGetClient(const FrameRecord& frame);
 FrRect IRectGetDrawing(const FrameRecord& frame);  // the outer rectangle, in client coordinates
-// The clip rectangles, in whole pixels. IRectGetFrameClip is for the layers behind and around the client's contents,
-// IRectGetClientClip for these contents.
+// The clip rectangles, in whole pixels: IRectGetClientClip for the client's contents, IRectGetFrameClip for the layers
+// behind and around them.
 FrRect IRectGetFrameClip(const FrameRecord& frame);
 FrRect IRectGetClientClip(const FrameRecord& frame);
-// Sets the transforms for models that are drawn within such a clip rectangle. Their coordinates start at `origin`, a
-// point on the screen.
+// Sets the transforms for models that are drawn within `clip`. The models' coordinates start at `origin`, a point on
+// the screen.
 void IRectSetDrawTransforms(const FrRect& clip, Vec2 origin);
 void IFrameSetScreenSize(uint32_t width, uint32_t height);  // in pixels
 FrRect IFrameGetScreen();
@@ -214,12 +215,12 @@ void IFrameVeilRebuild(FrameRecord& frame);
 void IFrameVeilRebind(FrameRecord& frame);
 void IFrameVeilTick(float seconds);
 void IFrameVeilRelease(FrameRecord& frame);
-FrLayerModels* IFrameVeilGetModels(const FrameRecord& frame);  // null: it has no veil
+FrLayerModels* IFrameVeilGetModels(const FrameRecord& frame);  // null: the frame has no veil
 
 // The order in which frames are drawn.
 void IFrameCacheInvalidate();
 void IFrameCacheDropCommands();
-// Call this before the layer's models close. Then call IFrameCacheReplaceModels when it has its new ones.
+// Call this before the layer's models close. Then call IFrameCacheReplaceModels when the layer has its new models.
 void IFrameCacheForgetModels(FrLayerModels& layer);
 void IFrameCacheReplaceModels(FrLayerModels& layer);
 const std::vector<HFrame>& IFrameCacheGetOrder();  // the topmost is last
@@ -230,7 +231,7 @@ void IFrameCacheDraw(float seconds);
 std::span<const FrEventHandler> IFrameMouseGetHandlers();
 void IFrameMouseSettleStyle(FrameRecord& frame);
 void IFrameMouseStateChanged(FrameRecord& frame, uint32_t before);
-void IFrameMouseInvalidate();  // the frame under the pointer may have changed
+void IFrameMouseInvalidate();  // call this when the frame under the pointer may have changed
 void IFrameMouseRefresh();
 void IFrameMouseEndDragWithin(FrameRecord& frame);
 void IFrameMouseRelease(FrameRecord& frame);

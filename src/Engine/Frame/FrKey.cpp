@@ -14,7 +14,7 @@ constexpr uint32_t kHookCode = 0xFFFFFFFF;
 
 using KeyNodes = List<FrKeyNode, &FrKeyNode::ofCode>;
 Pool<FrKeyNode> s_pool;
-std::unordered_map<uint32_t, KeyNodes> s_registrations;  // by code
+std::unordered_map<uint32_t, KeyNodes> s_registrations;  // the registrations for each code
 KeyNodes s_hooks;
 
 struct HeldKey {
@@ -43,7 +43,7 @@ bool IsEligible(HFrame frame) {
     return frame == s_focus || s_modals.empty() || FrameContains(s_modals.back().frame, frame);
 }
 
-// A frame that may get a key, and the code with which it gets it: the key's own or a command.
+// A frame that may get a key, and the code that it gets: the key's own code or a command.
 struct Receiver {
     HFrame frame = 0;
     uint32_t code = 0;
@@ -177,8 +177,8 @@ Modal* FindModalOver(HFrame frame) {
     return inside == s_modals.rbegin() ? nullptr : &*std::prev(inside);
 }
 
-// Gives the focus back to the frame that had it before the modal frame opened. If there is another modal frame above,
-// that happens when the other one closes.
+// Gives the focus back to the frame that had it before the modal frame opened. If another modal frame is above, the
+// focus comes back when that one closes.
 void CloseModal(HFrame frame) {
     auto level = std::ranges::find(s_modals, frame, &Modal::frame);
     if (level == s_modals.end()) return;

@@ -16,7 +16,7 @@ struct FrameKeyMsg {
     uint32_t modifiers;  // EvtModifiers
 };
 
-bool FrameSetFocus(HFrame frame);  // 0: no frame gets it. False: the frame isn't visible
+bool FrameSetFocus(HFrame frame);  // frame 0: no frame gets the focus; false: the frame isn't visible
 HFrame FrameGetFocus();
 // Like FrameSetFocus, but a frame below a modal one gets the focus only when the modal one closes.
 bool FrameOfferFocus(HFrame frame);
@@ -33,7 +33,7 @@ enum FrKeyFlags : uint32_t {
     kFrKeyRepeats = 0x10,  // also gets the key's repeats while it is held
 };
 void FrameKeyRegister(HFrame frame, uint32_t code, uint32_t flags = 0);
-void FrameKeyUnregister(HFrame frame, uint32_t code, uint32_t flags = 0);  // with the same flags
+void FrameKeyUnregister(HFrame frame, uint32_t code, uint32_t flags = 0);  // `flags` must be those of the registration
 void FrameKeyUnregisterAll(HFrame frame);
 
 // Sends all typed characters to this frame, wherever the focus is.

@@ -1,4 +1,4 @@
-// Breaks a text into lines, and places these in a rectangle. Works with any font.
+// Breaks a text into lines, and places the lines in a rectangle. Works with any font.
 #pragma once
 
 #include <functional>

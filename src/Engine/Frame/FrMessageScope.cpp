@@ -16,7 +16,8 @@ std::vector<std::unique_ptr<void, void (*)(void*)>> s_doomed;
 FrMessageScope::FrMessageScope() { ++s_depth; }
 
 FrMessageScope::~FrMessageScope() {
-    if (--s_depth == 0 && !s_doomed.empty()) std::exchange(s_doomed, {});  // their destructors may send messages
+    // Empty the list first, because the destructors may send messages.
+    if (--s_depth == 0 && !s_doomed.empty()) std::exchange(s_doomed, {});
 }
 
 void FrameDeleteAfterMessages(void* object, void (*destroy)(void* object)) {

@@ -10,13 +10,13 @@
 namespace {
 
 constexpr float kNowhere = std::numeric_limits<float>::infinity();
-constexpr int32_t kFrameButtons = 3;  // the extra ones count as keys
+constexpr int32_t kFrameButtons = 3;  // the extra buttons count as keys
 
-EvtMouse s_last = {kEvtNoButton, 0, kNowhere, kNowhere};  // the last move, with the buttons that are held now
+EvtMouse s_last = {kEvtNoButton, 0, kNowhere, kNowhere};  // the latest move, with the buttons that are held now
 bool s_isOutside = false;
 bool s_isStale = false;
 HFrame s_over = 0;    // the frame whose contents are under the pointer
-HFrame s_target = 0;  // the frame that is under the pointer with any part, such as a border
+HFrame s_target = 0;  // the frame that has any part under the pointer, such as a border
 HFrame s_popup = 0;
 
 Pool<FrCapture> s_pool;
@@ -164,7 +164,7 @@ FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags) {
     const FrRect screen = IFrameGetScreen();
     Vec2 point = {event.x * screen.x1, event.y * screen.y1};
     // In the top row of pixels, y is that of the screen's upper edge, where no frame is. So move the point just below
-    // it.
+    // the edge.
     if (point.y == screen.y1) point.y = std::nextafter(point.y, 0.0f);
     for (size_t i = IFrameCacheGetOrder().size(); i--;) {
         const auto& order = IFrameCacheGetOrder();
@@ -217,7 +217,7 @@ void IFrameMouseRefresh() {
     if (s_isStale && !s_isOutside) IFrameMouseMoveStep(EvtMouse(s_last));
 }
 
-// A new popup closes the open one, unless it was opened from there.
+// A new popup closes the open popup, unless the new one is inside the open one.
 void IFrameMouseSettleStyle(FrameRecord& frame) {
     if (!(frame.style & kFrPopup)) return;
     if (s_popup && !FrameContains(s_popup, frame.handle)) FrameDestroy(s_popup);

@@ -8,13 +8,13 @@
 namespace {
 
 HFrame s_target = 0;     // the frame under the mouse
-FrPressedParts s_parts;  // the target's parts
+FrPressedParts s_parts;  // the target's pressed part, and its part under the mouse
 
 struct {
-    Vec2 press{};       // in fractions of the screen
+    Vec2 press{};       // where the button was pressed, in fractions of the screen
     Vec2 corner{};      // the frame's upper left corner, measured from its parent's
     Vec2 size{};        // 0: the frame determines this size itself
-    bool isOn = false;  // the mouse has moved far enough to begin
+    bool isOn = false;  // the mouse has moved far enough to move or resize the frame
 } s_drag;
 
 // Which edges of the frame move when a part is dragged.
@@ -76,8 +76,8 @@ bool FindDelta(Vec2 pointer, Vec2& delta) {
     return s_drag.isOn || Vec2Dot(delta, delta) > kLeastSquared;
 }
 
-// Limits a width or height while the player changes it. If `start` is 0, the frame determines this size itself, and it
-// stays 0.
+// Limits a width or height while the player changes it. If `start` is 0, the frame determines this size itself, and the
+// result is 0, too.
 float Limit(float size, float start, float least, float most) {
     constexpr float kLeast = 10;
     if (!start) return 0;

@@ -8,11 +8,11 @@ namespace {
 
 using Subscription = NoticeListener::Subscription;
 using Subscriptions = List<Subscription, &Subscription::ofCode>;
-std::unordered_map<uint32_t, Subscriptions> s_subscriptions;  // by code
+std::unordered_map<uint32_t, Subscriptions> s_subscriptions;  // the subscriptions to each code
 
 }  // namespace
 
-// A listener that is destroyed meanwhile removes itself from the list.
+// Takes the next subscription from the list only after each call, because a call may end other subscriptions.
 void FrameBroadcastCode(uint32_t code, const void* data, void* result) {
     auto found = s_subscriptions.find(code);
     if (found == s_subscriptions.end()) return;
@@ -22,7 +22,7 @@ void FrameBroadcastCode(uint32_t code, const void* data, void* result) {
     waiting.Splice(served.First(), served.Last());
     while (Subscription* subscription = waiting.First()) {
         served.InsertLast(subscription);
-        const NoticeListener::Call call = subscription->call;  // it may end its own subscription
+        const NoticeListener::Call call = subscription->call;  // a copy: the call may end the subscription
         call(data, result);
     }
 }

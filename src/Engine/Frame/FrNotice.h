@@ -68,7 +68,7 @@ public:
     }
     void ForgetAll();
 
-    // The same for codes without a record type, such as those of the messages that frames subscribe to.
+    // These functions listen to codes without a record type, such as those of the messages that frames subscribe to.
     using Call = std::function<void(const void* data, void* result)>;
     void ListenToCode(uint32_t code, Call call);
     void ForgetCode(uint32_t code);

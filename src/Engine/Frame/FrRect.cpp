@@ -10,10 +10,10 @@ namespace {
 
 List<FrameRecord, &FrameRecord::layoutQueue> s_queue;
 
-// The rules are the same in both directions: a side that the frame is anchored to keeps its distance to the same side
-// of the parent.
+// The rules are the same in both directions: a frame that is anchored to a side of its parent keeps its distance to
+// that side.
 struct Axis {
-    bool isNear, isFar;  // anchored to the left or bottom, to the right or top
+    bool isNear, isFar;  // whether the frame is anchored to the left or bottom, and to the right or top
     float& near;
     float& far;
 };
@@ -268,7 +268,7 @@ void Apply(FrameRecord& frame, const FrRect& target) {
 
 // Sends messages, so the frame may be destroyed afterwards.
 void Place(FrameRecord& frame) {
-    // When the parent gets its place, it queues its children again.
+    // Skip a frame whose parent has no place yet: when the parent gets its place, it queues its children again.
     if (frame.parent && !(frame.parent->state & kFrIsPlaced)) return;
     // Ancestors that are in the queue come first, because this frame's place depends on theirs.
     for (const FrameRecord* around = frame.parent; around; around = around->parent)

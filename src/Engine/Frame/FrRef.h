@@ -1,4 +1,4 @@
-// Remembers a frame that may be destroyed meanwhile. Its handle alone isn't enough, because a new frame can get the
+// Remembers a frame that may be destroyed meanwhile. The frame's handle isn't enough, because a new frame can get the
 // same handle later.
 #pragma once
 

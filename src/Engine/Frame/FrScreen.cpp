@@ -19,7 +19,7 @@ int32_t s_textSize = 0;
 
 bool IsEmpty(const FrRect& r) { return !(r.Width() > 0 && r.Height() > 0); }
 
-// Enlarges a rectangle to whole pixels. A pixel of which it covers less than a hundredth doesn't count.
+// Enlarges a rectangle to whole pixels. Pixels that it covers by less than a hundredth don't count.
 FrRect Widen(const FrRect& r) {
     constexpr float kHair = 0.01f;
     const float p = s_screen.pixel;

@@ -19,7 +19,7 @@ struct Titles {
 std::unordered_map<HFrame, Titles> s_titles;
 
 void OnText(UserWord user, const char16_t* text) {
-    constexpr uint32_t kTitleLayer = 3;  // not clipped like the children
+    constexpr uint32_t kTitleLayer = 3;  // a layer that isn't clipped to the client rectangle
     auto& wording = *reinterpret_cast<Wording*>(user);
     wording.text = text;
     FrameContentClearLayers(wording.frame, FrLayerBit(kTitleLayer));

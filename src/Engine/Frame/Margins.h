@@ -40,8 +40,8 @@ FrRect MarginsPlaceFrame(HFrame frame, uint32_t flags, FrRect& rect, const Margi
 // Doesn't move the frame, but enlarges `extent` so that the frame fits in. With kMarginsUseWidth, its width is added to
 // the others; otherwise, only the greatest width counts. The same goes for heights.
 FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {});
-// Gives a frame the rectangle that was measured. If the frame should fill the remaining space and there is none, it
-// becomes too small to be seen. With a size of 0 it would get its preferred size, and cover other frames.
+// Gives a frame the rectangle that was measured. If the frame should fill the remaining space and there is none, the
+// frame becomes too small to be seen. With a size of 0, it would get its preferred size, and cover other frames.
 void MarginsSetRect(HFrame frame, uint32_t flags, const FrRect& place);
 
 // Shrinks `rect` by `amount` at the sides that the flags name. MarginsInsetRectAccumulate also enlarges `extent` by

@@ -56,7 +56,7 @@ using TextParams = std::initializer_list<TextParam>;
 // The results live until the next TextBufferRelease.
 CodedString TextEncodeId(TextId id);
 CodedString TextEncodeFormat(TextId id, TextParams params);
-// Returns the first string of `head` with other parameters. If it is a secret string, it keeps its key.
+// Returns the first string of `head` with other parameters. A secret string keeps its key.
 CodedString TextEncodeCodedFormat(CodedString head, TextParams params);
 CodedString TextAppendId(CodedString text, TextId id);  // `text` may be empty
 CodedString TextAppendFormat(CodedString text, TextId id, TextParams params);
@@ -66,7 +66,7 @@ inline CodedString TextEncodeNumber(uint32_t number) { return TextEncodeFormat(k
 inline CodedString TextEncodePlain(const char16_t* text) { return TextEncodeFormat(kTextPlain, {{kStr1, text}}); }
 uint32_t TextBufferRelease();
 
-// These write to the caller's array, which holds a coded string or is empty.
+// These functions write to the caller's array, which holds a coded string or is empty.
 void TextEncodeIdTo(Array<char16_t>& to, TextId id, TextParams params = {});
 void TextAppendIdTo(Array<char16_t>& to, TextId id, TextParams params = {});
 void TextAppendCoded(Array<char16_t>& to, CodedString text);
@@ -86,7 +86,7 @@ void TextDecodeCancel(TextDecodeCallback callback, UserWord user);
 // The languages of texts: those of OsLanguage, and kLanguageLast.
 constexpr uint32_t kLanguageCount = 18;  // 11 to 16 aren't used
 constexpr uint32_t kLanguageLast = 17;
-void TextSetLanguage(uint32_t language);  // for texts decoded from now on
+void TextSetLanguage(uint32_t language);  // the language of texts decoded from now on
 uint32_t TextGetLanguage();
 void TextSetGender(uint32_t gender);  // the player character's: 0 male, 1 female
 
@@ -104,5 +104,5 @@ constexpr uint32_t kTextsPerFile = 1024;
 using TextFileRequestCallback = void (*)(uint32_t fileId);
 void TextCacheSetCallback(TextFileRequestCallback callback);
 void TextCacheSetFiles(uint32_t language, uint32_t firstFileId, uint32_t fileCount);
-void TextSetSecureIds(std::span<const uint32_t> bits);  // a bit for each string; if set, it needs a key to be shown
+void TextSetSecureIds(std::span<const uint32_t> bits);  // the strings that need a key to be shown, a bit for each
 void TextCacheUpdate(uint32_t elapsedMs);  // once per frame: loads files, drops unused ones and decodes waiting texts

@@ -53,7 +53,7 @@ struct TextContext {
     std::deque<TextFile> files[kLanguageCount];
     List<TextFile, &TextFile::link> missingFiles;
     List<TextFile, &TextFile::link> loadedFiles;  // least recently used first
-    uint64_t now = 0;                             // ms
+    uint64_t now = 0;                             // in ms
 
     std::deque<TextRequest> requestMemory;
     List<TextRequest, &TextRequest::link> idleRequests;

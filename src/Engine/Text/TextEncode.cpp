@@ -54,7 +54,8 @@ void AddParams(Words& to, TextParams params) {
     to.Add(kTextEnd);
 }
 
-// Removes the end mark of a coded string, or replaces it by a separator, so that words can follow. `next` is the first.
+// Removes the end mark of a coded string, or replaces it by a separator, so that words can follow. `next` is the first
+// of these words.
 void Continue(Words& to, char16_t next) {
     if (to.IsEmpty()) return;
     EdCheck(to.Last() == kTextEnd);
