@@ -10,7 +10,7 @@
 namespace {
 
 constexpr uint32_t kRaces = 3, kProfessions = 11, kLists = 20, kHighestId = 0xFFFF - kProfessions;
-// A record has a slot for each of its files. These are a man's; a woman's are kWoman higher, and kPlain serves both.
+// The slots of a record for a man's files. A woman's slots are kWoman higher, and kPlain is for both.
 constexpr uint32_t kWoman = 5, kClothes = 1, kSkin = 3, kPlain = 10;
 
 class Compiler : LineReader {

@@ -21,14 +21,14 @@
 #include "Base/rtl/RtlMath.h"
 
 // A file "NUMBER.needs" names folders, one per line. It is compiled into this mark and the numbers of all files in
-// these folders. When a game asks for it, the file server sends all of them.
+// these folders. Games that fetch the compiled file fetch all these files, too.
 constexpr std::string_view kContentNeedsMark = "NEED";
 
 struct ContentFile {
     uint32_t id;
     uint8_t stream;
     std::filesystem::path path;
-    uint32_t part = 0;  // counts the files that one source is compiled into
+    uint32_t part = 0;  // the index among the files that the source is compiled into
 };
 
 // Returns nothing if the name isn't that of a content file. Throws if a number in it is impossible, such as stream 300.

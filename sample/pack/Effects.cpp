@@ -46,7 +46,7 @@ struct Effect {
     std::map<uint32_t, Replacement> replacements;
 };
 
-// Returns the index of a value in a list, to which it is added if necessary.
+// Returns the index of a value in a list, after adding the value if necessary.
 template <class T>
 uint32_t PlaceOf(std::vector<T>& list, const T& value) {
     const auto found = std::ranges::find(list, value);

@@ -142,7 +142,7 @@ public:
     }
 
 private:
-    // An accent above a capital can stick out of the line. Moves it down into the empty rows between it and the letter.
+    // An accent above a capital can stick out of the line. Moves the accent down into the empty rows above the letter.
     static void LowerAccent(const HostSurface& surface, int32_t above) {
         auto isEmpty = [&](int32_t y) {
             return std::all_of(surface.Row(y), surface.Row(y + 1),

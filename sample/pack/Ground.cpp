@@ -125,7 +125,8 @@ private:
         return {float(rgb >> 16), float(rgb >> 8 & 255), float(rgb & 255)};
     }
 
-    // Returns which texel of the picture is shown here. Around the picture is a rim, which mirrors it.
+    // Returns which column of a picture is shown in this column of the texture; also works for rows. Each picture has a
+    // rim, which mirrors it.
     static uint32_t Inside(uint32_t texel) {
         const uint32_t at = texel % kQuadrant;
         return at < kRim ? kRim - 1 - at : at < kRim + kSide ? at - kRim : 2 * kSide + kRim - 1 - at;

@@ -100,7 +100,7 @@ public:
         Add(MapLayer::kTerrain, [&](MsWriter& out, auto&) { out.Many(m_terrain.bytes); });
         if (!m_map.walkable.empty()) AddPaths(folder);
 
-        AddList(MapLayer::kTerrain, m_terrain.textures);  // the ground's textures, which AddPaths doesn't need
+        AddList(MapLayer::kTerrain, m_terrain.textures);  // listed only now: AddPaths would try to load these textures
         Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kStMagic).U32(kStVersion).Record(kMsTagEnd); });
         Add(MapLayer::kCubeMap, &Writer::WriteMirrors);
         Add(MapLayer::kMission, &Writer::WriteMission);
@@ -147,7 +147,7 @@ private:
         return bytes;
     }
 
-    // Computes the paths from the layers so far, as clients will, and adds their checksum.
+    // Computes the paths from the layers so far, as clients will, and adds a layer with the paths' checksum.
     void AddPaths(const MapFolder& folder) {
         const Array<uint8_t> file = File();
         if (folder.provide) folder.provide(MapFindNeededFiles(file));
@@ -259,7 +259,7 @@ private:
         out.U32(kShoreMagic).U32(kShoreVersion).U32(coasts.size());
         for (const std::vector<Vec2>& coast : coasts) {
             const bool isClosed = coast.front() == coast.back();
-            std::vector<Vec2> points;  // without very short segments, whose foam would overlap that of their neighbours
+            std::vector<Vec2> points;  // the coast without very short segments, whose foam would overlap
             for (Vec2 point : coast)
                 if (points.empty() || Distance(points.back(), point) >= kWorldUnit / 3) points.push_back(point);
             if (isClosed) points.pop_back();

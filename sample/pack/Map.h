@@ -75,7 +75,8 @@
 
 struct MapFolder {
     std::function<std::string(const std::string& name)> include;
-    // Puts these models into the default archive. MapCompile needs their outlines to find out where people can walk.
+    // Puts the models among these files into the default archive. MapCompile needs their outlines to find out where
+    // people can walk.
     std::function<void(std::span<const uint32_t> files)> provide;
 };
 std::string MapCompile(const std::string& source, const MapFolder& folder = {});    // throws if a line is wrong

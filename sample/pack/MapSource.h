@@ -1,4 +1,5 @@
-// A parsed map. Heights count upwards. Those of things on the ground are only known once there is a terrain.
+// A parsed map. Heights count upwards. The heights of things on the ground are only known after the terrain has been
+// compiled.
 #pragma once
 
 #include <map>
@@ -19,12 +20,12 @@ struct MapSource {
     };
     struct Prop {
         uint32_t model = 0;
-        std::vector<TerrainCaster> shadows;  // of an unrotated prop at the origin
+        std::vector<TerrainCaster> shadows;  // the shadows of an unrotated prop at the origin
         Vec2 place = {};
         float bearing = 0, scale = 1, lift = 0;  // angles in radians
         Vec2 lean = {};
         std::optional<float> altitude;
-        std::optional<Lamp> lamp;  // its place is relative to the prop
+        std::optional<Lamp> lamp;  // placed relative to the prop
         std::optional<uint16_t> id;
         uint32_t texture = 0;
         uint8_t flags = 0;
@@ -40,7 +41,7 @@ struct MapSource {
     struct Weather {
         std::string name;
         EnvSettings settings;
-        uint32_t parts = 0;  // EnvPart bits: what its lines set
+        uint32_t parts = 0;  // EnvPart bits: the parts that the weather's lines set
     };
     struct Region {
         size_t weather;
@@ -69,7 +70,7 @@ struct MapSource {
     };
 
     Vec4 rect = {};
-    std::string landscape;  // its lines, with the line numbers that they have in the map
+    std::string landscape;  // the lines for TerrainCompile, with the same line numbers as in the map
     float sunAngle = EnvSettings().lightAngle;
     std::vector<Prop> props;
     std::vector<Scatter> scatters;

@@ -24,11 +24,11 @@ struct ModelLoft {
 
     uint32_t sides = 8;
     Axis axis = Axis::kUp;
-    // The loft is on the right of the body, and gets a mirrored copy on the left. Otherwise it is in the middle, and
-    // its left half moves with the left twins of its bones.
+    // True: the loft is on the right of the body, and gets a mirrored copy on the left. False: the loft is in the
+    // middle, and its left half moves with the left twins of its bones.
     bool isPair = false;
-    // The picture spans the loft's whole width. Otherwise it runs from front to back, and the other side shows it
-    // mirrored.
+    // True: the picture spans the loft's whole width. False: the picture runs from front to back, and the other side
+    // shows it mirrored.
     bool isFlat = false;
     bool isSideways = false;  // the picture is turned: its width runs along the loft
     Vec4 patch = {0, 0, 1, 1};

@@ -116,8 +116,8 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
     pose[rig.bones[leg.end].name].x += pitch;
 }
 
-// Returns the rotations of a limb's two upper bones that bring its end to `target`. They are relative to the bone that
-// carries the limb, and `target` is relative to the first joint.
+// Returns the rotations of a limb's two upper bones that bring its end to `target`. The rotations are relative to the
+// bone that carries the limb, and `target` is relative to the first joint.
 std::pair<Vec4, Vec4> Reach(const Vec3& upper, const Vec3& lower, const Vec3& bend, const Vec3& target, float twist) {
     const float a = Vec3Length(upper), b = Vec3Length(lower);
     const float reach = std::clamp(Vec3Length(target), std::abs(a - b) + 0.1f, (a + b) * 0.9995f);

@@ -14,14 +14,14 @@ struct ModelRig {
     struct Bone {
         std::string name;
         Vec3 pivot;
-        uint32_t parent;  // listed before it; the first bone is the root, and the second carries the body
+        uint32_t parent;  // an earlier one of `bones`; the first bone is the root, and the second carries the body
     };
     struct Limb {  // three bones, such as those of a leg: `end` and the two above it
         std::string name;
         uint32_t end;
-        Vec3 bend;  // the direction in which its middle joint points
-        // A pose places a foot relative to where it stands at rest, and a hand relative to its shoulder, with which it
-        // turns.
+        Vec3 bend;  // the direction in which the limb's middle joint points
+        // A pose places a foot relative to its place at rest, but a hand relative to the shoulder, and turned with the
+        // body.
         bool isLeg;
     };
     std::vector<Bone> bones;
@@ -36,8 +36,8 @@ ModelPose ModelMirrorPose(const ModelRig& rig, const ModelPose& pose);
 
 struct ModelMotion {
     struct Gait {
-        Vec2 velocity;  // of the body over the ground
-        float stance;   // for how much of each step a foot is on the ground, from 0 to 1
+        Vec2 velocity;  // the body's velocity over the ground
+        float stance;   // the part of each step for which a foot is on the ground, from 0 to 1
         float lift;     // how high a foot is raised
         float roll;     // by how many degrees the heel rises before the foot leaves the ground
     };
@@ -52,7 +52,7 @@ struct ModelMotion {
 
 struct ModelFrame {
     Vec3 shift;
-    std::vector<Vec4> turns;  // of each bone relative to its parent, as quaternions
+    std::vector<Vec4> turns;  // each bone's rotation relative to its parent, as a quaternion
 };
 ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seconds);
 Vec4 ModelTurnByAngles(const Vec3& degrees);  // around x first, then y, then z

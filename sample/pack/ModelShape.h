@@ -12,7 +12,7 @@ public:
 
     // How the texture covers the shapes that are added from now on.
     struct Mapping {
-        Vec4 part = {0, 0, 1, 1};  // of the picture
+        Vec4 part = {0, 0, 1, 1};  // the part of the picture to show: x0, y0, x1, y1
         float tile = 0;            // the texture repeats after this length; 0: it covers each face once
         // `part` shows one colour that gets lighter towards its top. The more a face points upwards, the lighter it is.
         bool isPaint = false;
@@ -45,7 +45,7 @@ public:
         Vec2 texture;
         std::vector<uint32_t> bones;
     };
-    // Adds triangles. Each of their vertices can move with other bones.
+    // Adds triangles. Each vertex has its own bones.
     void AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices);
 
     // The mesh lists its groups of bones if there are several, or if `namesGroups` is set.

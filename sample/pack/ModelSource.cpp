@@ -35,8 +35,8 @@ void WriteVectors(const std::vector<Vec3>& vectors, ModelBytes& out) {
             MdlPackedVector{ToWord((v.x + 1) / 2), uint16_t(ToWord((v.y + 1) / 2, 32767) | (v.z < 0 ? 0x8000 : 0))});
 }
 
-// Stores the whole parts of texture coordinates, once for each run of vertices that share them. `Add` returns the rest,
-// which may be as much as 1. So most meshes, with coordinates from 0 to 1, need only one run.
+// Stores the integer parts of texture coordinates, once for each run of vertices that share them. `Add` returns the
+// rest, which may be as much as 1. So most meshes, with coordinates from 0 to 1, need only one run.
 struct Runs {
     uint16_t Add(float value) {
         if (values.empty() || value < values.back() || value > float(values.back() + 1) || lengths.back() == 0xFFFF) {

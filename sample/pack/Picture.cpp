@@ -204,7 +204,7 @@ private:
     }
 
     // Draws `colorAt` over the picture, in `box` and up to `margin` around it. Clear pixels also get a colour, because
-    // it is mixed with that of their neighbours when the picture is scaled.
+    // scaling mixes the colours of neighbouring pixels.
     template <class ColorAt>
     void Add(const Box& box, float margin, ColorAt colorAt) {
         auto toPixel = [](float place, uint32_t most) {
@@ -378,7 +378,7 @@ private:
         const float ground = Read(), roughness = Read(), firs = Read();
         const std::vector<Vec2> points = ReadPoints();
         const float left = points.front().x, right = points.back().x;
-        std::vector<float> heights;  // of each column of pixels
+        std::vector<float> heights;  // the skyline's height in each column of pixels
         for (float x = left; x <= right; x += 1.0f / kFineness)
             heights.push_back(Skyline(points, roughness, x) - (firs > 0 ? Firs(firs, x) : 0));
         const float highest = *std::ranges::min_element(heights);

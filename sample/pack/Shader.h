@@ -16,7 +16,7 @@
 
 struct ShaderConstant {
     std::string name;
-    uint32_t first, count;  // registers
+    uint32_t first, count;  // the constant's first register, and how many it takes up
 };
 struct Shader {
     std::vector<uint32_t> words;
@@ -35,7 +35,7 @@ private:
     struct Constant {
         uint32_t count = 1;
         std::vector<float> values;    // empty: the game sets the constant
-        std::vector<size_t> readers;  // where in m_words its register's number has to be filled in
+        std::vector<size_t> readers;  // the indices in m_words where the constant's register has to be filled in
     };
 
     uint32_t ReadTarget(std::string text);

@@ -164,7 +164,7 @@ private:
         }
     }
 
-    // Returns noise between two pitches. Whatever they are, it is about as loud as a tone.
+    // Returns noise between two pitches. The noise is about as loud as a tone, whatever the pitches are.
     std::vector<float> Noise(size_t frames, double low, double high) {
         auto shareOf = [&](double hz) { return 1 - std::exp(-kTurn * hz / m_encoding.rate); };
         const double highShare = shareOf(high), lowShare = shareOf(low);

@@ -35,8 +35,8 @@
 // The shape of something that throws a shadow on the ground: an upright box, or an ellipsoid that fills it.
 struct TerrainCaster {
     Vec2 place;
-    Vec2 half;        // half the length of its sides, before it is rotated
-    float low, high;  // above the ground at `place`
+    Vec2 half;        // half the lengths of the sides, before the shape is rotated
+    float low, high;  // heights above the ground at `place`
     float angle = 0;  // counter-clockwise, in radians
     bool isRound = false;
 };

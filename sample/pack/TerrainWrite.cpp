@@ -49,8 +49,8 @@ struct Field {
     uint32_t width = 1;
 };
 
-// Huffman codes for the differences between a tile's heights. There are so few of them that no code can get longer than
-// the format allows.
+// Huffman codes for the differences between a tile's heights. A tile has so few heights that no code can get longer
+// than the format allows.
 class Huffman {
 public:
     explicit Huffman(const std::vector<uint32_t>& text) {
@@ -186,7 +186,7 @@ public:
 
     void Add(const TerrainCaster& caster) {
         const float reach = std::hypot(caster.half.x, caster.half.y), foot = m_layer.Altitude(caster.place);
-        // Looks further than the shadow would reach on level ground: it is longer where the ground falls away.
+        // Looks further than the shadow would reach on level ground: the shadow is longer where the ground falls away.
         const float length = 3 * caster.high / std::max(m_fall, 0.1f);
         const GridRect area = {BitOf(caster.place.x - reach - m_layer.rect.x),
                                BitOf(m_layer.rect.w - caster.place.y - reach),

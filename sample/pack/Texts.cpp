@@ -32,8 +32,8 @@ public:
         }
     }
 
-    // Returns whether the source at `path`, and the sources that it names with "else", are unchanged. Reading them all
-    // again also tells the cache that this result depends on them.
+    // Returns whether the source at `path`, and the sources that it names with "else", are unchanged. Reading all these
+    // sources again also tells the cache that this result depends on them.
     bool IsCurrent(const fs::path& path) const {
         return path == m_path && ContentRead(path) == m_source &&
                std::ranges::all_of(m_else, [](const Texts& other) { return other.IsCurrent(other.m_path); });
@@ -78,7 +78,7 @@ private:
     std::vector<Texts> m_else;
 };
 
-// A language has many files, and each needs the whole source. So the last source is kept.
+// A language has many files, and each needs the whole source. So the source that was read most recently is kept.
 const Texts& Open(const fs::path& path) {
     static std::unique_ptr<Texts> s_texts;
     if (!s_texts || !s_texts->IsCurrent(path)) s_texts = std::make_unique<Texts>(path);

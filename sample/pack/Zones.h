@@ -24,7 +24,7 @@
 struct ZonesLayer {
     std::string bytes;
     std::vector<uint32_t> models;               // the numbers of the files that the layer refers to
-    std::map<uint32_t, TerrainCaster> shadows;  // of each model that throws one, standing at the origin
+    std::map<uint32_t, TerrainCaster> shadows;  // by model: the shadow of a plant at the origin
 };
 ZonesLayer ZonesCompile(const std::string& source);  // throws if a line is wrong
 

@@ -1,5 +1,5 @@
 // What the stand-in file server serves: the files that a folder or an archive has when the server starts. A file's base
-// id is its number there. Clients fetch it by its file id, which is another one whenever its contents change.
+// id is its number there. Clients fetch the file by its file id, which changes with the contents.
 #pragma once
 
 #include <functional>
@@ -14,8 +14,8 @@ struct FileContent {
     //     lacks    base ids of files to leave out
     //     list     the file id of the dependency list; by default, the server makes one
     //     client   the file id of the game's program; by default, that of this build
-    // The section "Needs" lists the files that a file depends on: 13290 = 13291, 13292. Models and maps name theirs
-    // themselves. A file 4097 in the content serves as the dependency list instead, whatever it contains.
+    // The section "Needs" lists the files that a file depends on: 13290 = 13291, 13292. The files that models and maps
+    // name needn't be listed. A file 4097 in the content replaces the dependency list, whatever it contains.
     explicit FileContent(HProfile settings);
 
     std::string Read(uint32_t baseId) const;  // returns an empty string if there is no such file

@@ -77,7 +77,7 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case kSetStatus:
             if (m_visitor) m_visitor->SetStatus(message.Number(0));
             return;
-        case kTellTime:  // these keep the connection alive, or only inform the server
+        case kTellTime:  // these messages need no answer: they keep the connection alive, or inform the server
         case kTellNames:
         case kTellComputer:
         case kTellChatLine:
@@ -101,7 +101,7 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case kChangePassword: return ChangePassword(message);
         case kKeepPreferences:
         case kPreferencesSize: return TakePreferences(message);
-        case kReadAddress: return SendAnswer(Message(kPostalAddress).U32(sequence).Zeros(14));  // an empty one
+        case kReadAddress: return SendAnswer(Message(kPostalAddress).U32(sequence).Zeros(14));  // an empty address
         case kGetTicketToPlayer:
         case kGetTicket: return GiveTicket(message);
         default: return SendResult(sequence, 0);
@@ -137,7 +137,8 @@ void LoginSession::ChangeFriend(const ClientMessage& message) {
     m_visitor->LookFor(changed);
 }
 
-// Checks whether the client knows the password: it has to send the hash of its nonce, ours, and the password's digest.
+// Checks whether the client knows the password: the client has to send the hash of both nonces and the password's
+// digest.
 bool LoginSession::IsProven(const ClientMessage& message, const Digest& password) const {
     std::string text = Bytes().U32(message.Number(1)).U32(m_nonce).Add(password).ToString();
     auto proof = std::bit_cast<Digest>(CptHashBuffer(text.data(), text.size()));
@@ -268,7 +269,7 @@ void LoginSession::TakePreferences(const ClientMessage& message) {
     SendResult(message.Number(0), 0);
 }
 
-// Issues a ticket for the game server. Without a map in the request, it leads to the first one.
+// Issues a ticket for the game server. If the request names no map, the ticket leads to the first one.
 void LoginSession::GiveTicket(const ClientMessage& message) {
     if (m_isExpired) return SendResult(message.Number(0), kExpired);
     constexpr uint32_t kIpv4 = 2;

@@ -10,7 +10,7 @@ public:
 
     void OnReceive(ByteCursor& data) override {
         if (!std::exchange(m_hasGreeted, true)) {
-            data = data.subspan(1);  // the byte that asked for this server
+            data = data.subspan(1);  // skips the byte that asked for this server
             Reply("220 sample world");
         }
         for (auto end = std::ranges::find(data, '\n'); end != data.end(); end = std::ranges::find(data, '\n')) {

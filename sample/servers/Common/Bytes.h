@@ -30,7 +30,7 @@ public:
         for (char16_t c : text) U16(c);
         return *this;
     }
-    // These begin with the number of elements, as in most messages to the game's clients.
+    // These functions add the number of elements first, as in most messages to the game's clients.
     Bytes& CountedText(std::u16string_view text) { return U16(uint32_t(text.size())).Text(text); }
     Bytes& CountedBytes(std::span<const uint8_t> bytes) { return U16(uint32_t(bytes.size())).Add(bytes); }
     Bytes& Float(float value) { return U32(std::bit_cast<uint32_t>(value)); }

@@ -16,7 +16,7 @@ struct ClientMessage {
     struct Field {
         uint32_t number = 0;
         std::u16string text;
-        std::vector<uint8_t> bytes;  // the bytes of a list of numbers, too
+        std::vector<uint8_t> bytes;  // a block of bytes, or the bytes of a list of numbers
     };
 
     uint32_t Number(size_t field) const { return fields.at(field).number; }

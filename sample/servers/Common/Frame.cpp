@@ -71,7 +71,7 @@ public:
             if (hasData) Receive();
             if (isTick && m_session) m_session->OnTick();
             if (!m_out.empty()) SendSome();
-            // Tells the client that nothing follows. The client closes the connection once it has read everything.
+            // Tells the client that nothing follows. The client closes the connection when it has read everything.
             if (m_out.empty() && m_isClosing) shutdown(m_socket, SHUT_WR);
             if (m_out.empty() && !m_isClosing && m_session) m_session->OnSent();
         } catch (const std::runtime_error& error) {

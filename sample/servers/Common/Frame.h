@@ -18,7 +18,7 @@ struct Endpoint {
 class Connection {
 public:
     virtual void Send(std::span<const uint8_t> bytes) = 0;
-    virtual void Close() = 0;            // takes effect once everything has been sent
+    virtual void Close() = 0;            // takes effect when everything has been sent
     virtual Endpoint Local() const = 0;  // the address to which the client has connected
     // Writes a line into the log, after the name of the server and the client's address.
     template <class... Args>
@@ -47,7 +47,7 @@ public:
 
 struct Service {
     std::string name;
-    std::vector<uint8_t> firstBytes;  // how clients that want this server begin; the session gets these bytes, too
+    std::vector<uint8_t> firstBytes;  // the first bytes from clients of this server; passed to the session, too
     std::function<std::unique_ptr<Session>(Connection& connection)> open;
 };
 

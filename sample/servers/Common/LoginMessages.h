@@ -53,7 +53,7 @@ enum Request : uint32_t {
     kKeepPreferences = 32,  // stores part of the preferences
     kPreferencesSize = 33,
     kReadAddress = 34,
-    kReadMotd = 35,  // unless the client already has it, according to its checksum
+    kReadMotd = 35,  // asks for the message of the day; contains the checksum of the client's copy
     kGetTicketToPlayer = 37,
     kAcceptLicence = 38,
     kGetTicket = 41,

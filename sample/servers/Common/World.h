@@ -19,7 +19,7 @@ struct Place {
     float facing = 0;  // in radians, counter-clockwise from the east
 };
 
-// Admits a client to the game server, once.
+// Admits one connection to the game server.
 struct Ticket {
     Id16 account;
     std::u16string accountName;
@@ -30,8 +30,8 @@ struct Ticket {
     std::optional<Id16> character;
     std::optional<Place> place;
     bool observes = false;  // the player watches, and has no agent
-    // The party's leader, whom the player follows to another map. Empty once they meet, or once the player joins
-    // another party.
+    // The party's leader, whom the player follows to another map. Empty after the player has met the leader, or has
+    // joined another party.
     std::u16string leader;
     bool isMissed = false;  // the connection was lost, and the party was told that the player has left
     // How the hero and the hound behave (Game/Companions.h). Empty if the player has no companions.
@@ -59,9 +59,8 @@ public:
     virtual void OnConnect() {}  // the client has connected, to enter a map or to create a character
     virtual void OnEarlyMessage(const ClientMessage&) {}  // the client sends something before the player enters the map
     virtual void OnEnter() {}                             // the client has loaded the map: send it what is there
-    // Sends `viewer` everything that somebody who hasn't met the player yet has to know. The player's own client gets
-    // it, too. Send later changes with the same functions: otherwise newcomers and those who were there before would
-    // see different worlds.
+    // Sends `viewer` everything that a newcomer has to know about the player. The player's own client gets it, too.
+    // Send later changes with the same functions: otherwise newcomers and earlier players would see different worlds.
     virtual void ShowTo(Player& /*viewer*/) const {}
     virtual void OnLeave() {}                        // the player leaves the map
     virtual void OnMessage(const ClientMessage&) {}  // the client of a player in the map sends something
@@ -76,7 +75,7 @@ protected:
     template <class Change>
     void Remember(Change change) const;
     std::vector<Player*> Neighbours() const;  // all other players in the map
-    std::vector<Player*> Everybody() const;   // all players in the map; this one is the last
+    std::vector<Player*> Everybody() const;   // all players in the map, with this one at the end
     // Shows a system message in the chat. The line is a coded string (EncodeText), so that each client shows it in its
     // own language.
     static void Notify(Player& to, const std::u16string& line);
@@ -101,7 +100,7 @@ public:
     }
 
     bool HasAgent() const { return !ticket.observes; }
-    void Enter(const World& world);  // shows the player and those who are there to each other
+    void Enter(const World& world);  // shows the player and the others in the map to each other
     void Hear(const ClientMessage& message);
 
     Ticket ticket;
@@ -155,8 +154,8 @@ bool RunsOut(int32_t& leftMs, uint32_t ms);  // counts down; returns true when t
 float Distance(Place a, Place b);
 std::u16string MapSection(uint32_t map);  // the name of the map's section in the settings
 
-// These make coded strings, which clients turn into text. A coded string contains either the words themselves or the id
-// of a text, which each client shows in its own language. The text may have a name in place of %str1%.
+// These functions make coded strings, which clients turn into text. A coded string contains either the words themselves
+// or the id of a text, which each client shows in its own language. The text may have a name in place of %str1%.
 std::u16string EncodeWords(std::u16string_view text);
 std::u16string EncodeText(uint32_t id);
 std::u16string EncodeText(uint32_t id, std::u16string_view name);

@@ -31,8 +31,8 @@ public:
     void AddGold(int64_t amount);
     void ClearPreview();                     // takes off what a character wears while it is being created
     void Equip(Character& character) const;  // gives a new character its belongings, in the chosen dyes
-    static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
-    void ShowWornTo(Player& viewer) const;                     // what the player wears
+    static std::vector<Item> MakeOutfit(uint32_t profession);  // armour for new characters, by slot
+    void ShowWornTo(Player& viewer) const;                     // shows what the player wears
 
 private:
     enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage, kPouch, kSecondStorage, kMaterials };
@@ -56,10 +56,10 @@ private:
     Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }
     bool Exists(Spot spot) const;
     Item* StackFor(const Item& item) const;           // a stack that the item can join, or null
-    std::optional<Spot> SpotOf(uint32_t item) const;  // for item 0, a free slot in a carried bag
+    std::optional<Spot> SpotOf(uint32_t item) const;  // where the item is; for item 0, a free slot in a carried bag
     static bool IsCarried(uint32_t bag) { return bag == kBackpack || bag == kPouch; }
 
-    // The client may leave the choice of a bag or a slot to the server. This makes the choice.
+    // Returns the bag and the slot. The client may leave the choice of either to the server.
     Spot Resolve(uint32_t bag, uint32_t slot) const;
 
     static void MakeRoom(Belongings& has);
@@ -77,7 +77,7 @@ private:
     void StoreGold(uint32_t carried, uint32_t stored);
 
     Belongings* m_has = nullptr;
-    Belongings m_preview;  // for a character that is being created
+    Belongings m_preview;  // the belongings of a character that is being created
     uint32_t m_profession = 1;
     bool m_isShown = true;  // false: the next tick shows everybody what the player wears
 };

@@ -60,10 +60,10 @@ Place Companions::ForHound(Place goal) const {
     return from;
 }
 
-// Finds the place from which the hound bites. The player stands in front of the foe, so the hound goes to its nearer
-// side.
+// Finds the place from which the hound bites. The player stands in front of the foe, so the hound goes to one of the
+// foe's sides: the nearer one.
 Place Companions::FlankOf(Place foe) const {
-    constexpr float kAside = 98;  // as near as anybody comes to a foe
+    constexpr float kAside = 98;  // the clients let nobody come nearer than 96 to a foe
     const Place hound = PlaceOf(kHound);
     const float x = foe.x - m_player.place.x, y = foe.y - m_player.place.y;
     const bool isLeft = x * (hound.y - foe.y) > y * (hound.x - foe.x);
@@ -96,7 +96,7 @@ void Companions::ShowTo(Player& viewer) const {
     if (!m_areHere) return;
     constexpr uint32_t kHeroSize = 0x64000000, kHoundSize = 0x46140000, kHoundLevel = 5;
     constexpr uint32_t kHeroName = 99740, kKindOfHound = 100011;
-    // Players can walk through a companion. Otherwise, one who waits on a pier would block it.
+    // Players can walk through companions, who would otherwise block narrow places such as a pier.
     constexpr float kRoom = 0;
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
     const auto npc = [&](Kind kind, uint32_t model, uint32_t size) {
@@ -140,7 +140,7 @@ void Companions::Arrive() {
              .U32(houndBehaviour));
     const std::vector<Player*> party = m_player.Get<Party>().Members();
     for (Player* member : party) TellParty(*member, party[0]->number, true);
-    // This comes last, because it makes the client open the hero's window again.
+    // This message comes last, because it makes the client open the hero's window again.
     Send(Message(kOwnParty).U16(party[0]->number).U8(party[0] == &m_player));
 }
 
@@ -219,7 +219,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (m_player.Get<Moving>().IsOnItsWay(AgentOf(kind)))
         for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
     else
-        Go(kind, PlaceOf(kind));  // the clients may have stopped it in front of another foe
+        Go(kind, PlaceOf(kind));  // the clients may have stopped the companion in front of another foe
     Tell(Fight::kAttacks, kind, foe);
     own.blowMs = kBlowMs;
     own.restMs = kSwingMs;

@@ -16,7 +16,7 @@
 struct Fight::Breed {
     const char16_t* key;
     uint32_t npc, model, name, level, experience;
-    float health, damage, speed, temper;  // `temper`: how near players may come before it attacks
+    float health, damage, speed, temper;  // `temper`: how near players may come before the foe attacks
     std::string_view loot;
     uint32_t lootCount;
 };
@@ -31,7 +31,7 @@ constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, k
 
 constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects that serve as missiles
 constexpr uint32_t kDead = 0x10;
-constexpr float kAmble = 16;  // how far a foe may roam before somebody checks its distance again
+constexpr float kAmble = 16;  // how far a foe may roam before its distance is checked again
 constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
 constexpr int32_t kGoneMs = 3000;  // from the removal of a foe's corpse to the arrival of the next foe
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400, kStepMs = 500;
@@ -122,7 +122,7 @@ void Fight::OnMessage(const ClientMessage& message) {
     const uint32_t foe = message.id == kAttack ? message.Number(0) : 0;
     if ((foe && foe == m_own.target) || !Moving::IsNewPlan(message)) return;
     BreakOff();
-    m_own.target = LivingFoe(foe) ? foe : 0;  // other foes belong to scenes, which handle attacks on them
+    m_own.target = LivingFoe(foe) ? foe : 0;  // scenes handle attacks on their own foes
 }
 
 bool Fight::OnCommand(std::u16string_view line) {
@@ -140,8 +140,8 @@ void Fight::OnTick(uint32_t ms) {
     for (Foe& foe : Foes()) Act(foe, ms);
 }
 
-// Lets time pass for a fighter: effects run out, and health falls or rises. The client calculates the same from the
-// rate.
+// Lets time pass for a fighter: effects run out, and health falls or rises. The clients compute the health by
+// themselves, from the rate.
 void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     for (auto& [skill, effect] : fighter.effects) {
         if (!RunsOut(effect.leftMs, ms)) continue;
@@ -155,7 +155,7 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     const float rate = loss > 0 ? -loss : isAtPeace && fighter.health < fighter.maxHealth ? 6.f : 0.f;
     if (std::exchange(fighter.healthRate, rate) == rate) return;
     TellAmount(kHealthRate, fighter, 0, rate / fighter.maxHealth);
-    // The client computes the health by itself, and may be a little off.
+    // Corrects the clients, whose own result may be a little off.
     if (fighter.health == fighter.maxHealth) TellAmount(kHealth, fighter, 0, 1);
 }
 
@@ -186,9 +186,9 @@ void Fight::Die(Fighter& fighter) {
         for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
         SendToMap(IsInNobodysWay(fighter.agent));
     }
-    // The client drops the item as the foe falls. So it has to know the item before it learns of the death.
+    // The client drops the item as the foe falls, so the client has to know the item before it learns of the death.
     if (!isOwn) Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
-    // The client computes these by itself, and may have got a slightly different value.
+    // Corrects the clients, which compute both values by themselves and may be a little off.
     for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);
     SendToMap(Message(kAgentStatusChange).U32(fighter.agent).U32(kDead));
     fighter.health = fighter.healthRate = 0;
@@ -243,8 +243,8 @@ void Fight::Reward(const Foe& foe) const {
     }
 }
 
-// Returns the player whom the foe attacks: the one whom it is fighting, as long as it can, or else one who comes too
-// close, or else null.
+// Returns the player whom the foe attacks, or null. The foe attacks the same player until that player falls or gets too
+// far away. Then it chooses one who comes too close.
 Player* Fight::ChoosePrey(Foe& foe) const {
     const std::vector<Player*> players = Everybody();
     auto find = [&](auto isMeant) {

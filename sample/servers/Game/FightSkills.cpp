@@ -17,7 +17,7 @@ using namespace GameMessages;
 constexpr uint32_t kEffect = 20, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 
-// Finds a skill that players can have. Returns null if the client has asked for another one.
+// Finds a skill that players can have. Returns null for any other skill.
 const SkillRecord* FindSkill(uint32_t skill) {
     return skill < kConstSkills && ConstSkillGet(skill).IsForPlayers() ? &ConstSkillGet(skill) : nullptr;
 }
@@ -40,7 +40,7 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
     const SkillRecord* skill = FindSkill(id);
     if (!skill || m_own.health <= 0) return skills.Refuse(id, copy);
     if (skill->targetKind == kSkillOnDeadMember) {
-        std::vector<Player*> fallen = Neighbours();  // the target is the selected one, or else the nearest
+        std::vector<Player*> fallen = Neighbours();  // the target is the selected player, or else the nearest
         std::erase_if(fallen, [](const Player* other) { return !other->Get<Fight>().HasFallen(); });
         if (fallen.empty()) return skills.Refuse(id, copy);
         target = (*std::ranges::min_element(fallen, {}, [&](const Player* other) {
@@ -50,7 +50,8 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
     const bool isAimed = skill->targetKind == kSkillOnFoe;
     const bool helps =
         (skill->targetKind == kSkillOnFriend || skill->targetKind == kSkillOnDeadMember) && PlayerWith(target);
-    // Foes with lower numbers belong to scenes, which show what the skill does to them. Here, it only has to recharge.
+    // Foes with lower numbers belong to scenes, which show what the skill does to them. Here, the skill only has to
+    // recharge.
     if (isAimed && target < kFirstFoe) return skills.Recharge(id, copy, skill->rechargeSeconds);
     if (isAimed && !LivingFoe(target)) return skills.Refuse(id, copy);
     if (m_wanted) skills.Refuse(m_wanted->skill->id, m_wanted->copy);
@@ -77,7 +78,7 @@ void Fight::BeginToUse() {
     if (energy > 0) TellAmount(kEnergySpent, m_own, 0, -energy / kPlayersEnergy);
     if (isCast) TellAmount(kCastTime, m_own, 0, skill.activationSeconds);
     Tell(skill.type == kSkillTypeAttack ? kUsesSkill : isCast ? kCasts : kAtOnce, m_own, m_using->target, skill.id);
-    // Fallen players come back at the map's start after a while. This one waits until the friend has finished.
+    // Fallen players come back at the map's start after a while. The target waits until the skill has been used.
     if (skill.targetKind == kSkillOnDeadMember) {
         int32_t& restMs = Find(m_using->target)->restMs;
         restMs = std::max(restMs, m_own.restMs);
@@ -127,8 +128,8 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     }
 }
 
-// Gives `target` a lasting effect: scaleA is its duration in seconds, scaleB its strength. If the effect is there
-// already and lasts longer, it stays.
+// Gives `target` a lasting effect: scaleA is its duration in seconds, scaleB its strength. If the target already has
+// the effect for a longer time, nothing changes.
 void Fight::Lay(const SkillRecord& skill, uint32_t rank, Fighter& target) const {
     constexpr uint32_t kSaltInTheWound = 17, kItsRank = 8;
     float seconds = ValueAt(rank, skill.scaleA);

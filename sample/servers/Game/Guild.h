@@ -43,7 +43,7 @@ private:
     Records& All() const { return m_world.Shared<Records>(); }
     // Finds players in any map. Returns null if the player isn't in the game.
     Player* Find(const std::u16string& name) const;
-    void Tell(const Bytes& news) const;  // sends it to all members
+    void Tell(const Bytes& news) const;  // sends the news to all members
     void TellAll() const;                // describes the guild to the player, who has to be a member
     void ShowToAll() const;
     bool IsLed() const;
@@ -55,7 +55,7 @@ private:
     bool Withdraw(const std::u16string& name, uint32_t guild,
                   uint32_t kind) const;  // returns false if there was no such invitation
 
-    // These carry out requests. They return the result for the client; 0 is success.
+    // These functions carry out requests, and return the result for the client: 0 is success.
     uint32_t Pay(uint32_t price) const;
     uint32_t InviteGuild(std::u16string_view name);
     uint32_t InvitePlayer(std::u16string name, uint32_t kind);

@@ -37,7 +37,7 @@ void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place 
     spawn.Float(place.x).Float(place.y).U16(place.plane);
     spawn.Float(std::cos(place.facing)).Float(std::sin(place.facing)).U8(kFacesForward);
     spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(innerRadius);
-    viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // it isn't moving
+    viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // the agent isn't moving
 }
 
 Bytes Move(uint32_t agent, Place goal, uint32_t target = 0) {
@@ -121,8 +121,8 @@ void Moving::GoOn() {
     const Place from = m_leg.Reached(), goal = m_corners.front();
     m_corners.pop_front();
     const uint32_t target = m_corners.empty() ? m_target : 0;
-    // The clients stop the player who touches the target. If they touch already, the player goes on looking and dancing
-    // as before.
+    // The clients stop the player on touching the target. A player who touches the target already goes on looking and
+    // dancing as before.
     const auto other = m_agents.find(target);
     const bool touches = target && (other == m_agents.end() || other->second.isSolid);
     const float part = touches ? std::max(1 - kReach / Distance(from, goal), 0.0f) : 1;
@@ -148,8 +148,8 @@ void Moving::Halt() {
     if (isRunning) TellAll({Message(kAgentStops).U32(m_player.number)});
 }
 
-// Lets the player stop where the client, which is ahead of the server, will show them by then. If the client is too far
-// ahead, they leap back. kAgentStops won't do: it would also stop a player who has set out again meanwhile.
+// Lets the player stop a little further on, because the client is ahead of the server. If the client is too far ahead,
+// the player leaps back. kAgentStops won't do: it would also stop a player who has set out again meanwhile.
 void Moving::ComeToRest() {
     constexpr uint32_t kSoonMs = 100, kMostMs = 250;
     if (!IsOnItsWay() || m_facingMode == kKeepsFacing) return Halt();
@@ -261,8 +261,8 @@ void Moving::OnMessage(const ClientMessage& message) {
             m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
             const auto [x, y] = message.Point(2);
             Ways::Corners way = GetWays().Trace(from, x, y);
-            // Trace finds no way in a corner. Then the player stops where the client says, which is a little further
-            // than where the server has them.
+            // Trace finds no way in a corner. Then the player goes on to the client's place, which is a little further
+            // than the server's.
             if (way.empty() || from.plane != m_leg.Reached().plane) way.push_front(from);
             return Go(std::move(way), code, 0, std::atan2(y, x));
         }
@@ -306,8 +306,8 @@ bool Moving::KeepFollowing() {
 
 void Moving::OnTick(uint32_t ms) {
     const Place& place = m_player.place = m_leg.Reached();
-    // The player turns at the tick that comes nearest to the corner. But where a bridge begins or ends, they have to
-    // reach the corner itself: otherwise the clients would have them on the wrong plane.
+    // The player turns at the tick that comes nearest to the corner. But where a bridge begins or ends, the player has
+    // to reach the corner itself: otherwise the clients would use the wrong plane.
     const bool changesPlane = m_leg.from.plane != m_leg.goal.plane;
     if (Distance(place, m_leg.goal) > (changesPlane ? 0 : m_leg.speed * float(ms) / 2000)) return;
     if (!m_corners.empty()) return GoOn();
@@ -364,7 +364,7 @@ void Moving::Look(uint32_t agent, float heading) {
 }
 
 void Moving::Listen(uint32_t agent, Place speaker) {
-    // Agents can't turn while they move. After this time, the clients have stopped the agent, too.
+    // Agents can't turn while they move. After kHaltMs, the clients have stopped the agent, too.
     constexpr uint32_t kHaltMs = 400;
     Agent& listener = m_agents.at(agent);
     if (!listener.plan) {

@@ -34,8 +34,8 @@ public:
     Place FreePlaceAt(Place place, uint32_t agent) const;  // `place`, or one beside it if somebody is there
 
     // Agents as this player's client sees them: characters and things of scenes, foes, and items. Low numbers are for
-    // players. Friends pass each other at twice the smaller `room`; characters who walk up to somebody stop further
-    // away.
+    // players. Friends can get as near to each other as twice the smaller `room`, but a friend who walks up to another
+    // stops further away.
     static constexpr float kRoomAmongFriends = 10;
     void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side, float room = kRoomAmongFriends);
     void AddPlayer(uint32_t number, Place place);
@@ -57,13 +57,13 @@ private:
         float turnSpeed = 0;                     // radians per second to the left, while standing
         std::optional<Place> behindTarget = {};  // where the way would end if nobody stood there
 
-        Place Reached(uint32_t inMs = 0) const;  // how far the agent is now, or will be
+        Place Reached(uint32_t inMs = 0) const;  // where the agent is now, or will be in `inMs`
         bool IsOver() const { return Distance(Reached(), goal) == 0; }
         void Begin(Place newGoal, float newSpeed, uint32_t facingMode);
     };
     struct Agent : Leg {
         bool isSolid = true;
-        std::optional<Place> plan = {};  // while it listens: where it will go or look afterwards
+        std::optional<Place> plan = {};  // where a listening agent will go or look afterwards
     };
 
     void TellAll(std::initializer_list<Bytes> messages) const;

@@ -75,7 +75,7 @@ void Party::Found() {
     TellRoster(m_player, {&m_player});
 }
 
-// Takes the player out of the party, which breaks up without its leader.
+// Takes the player out of the party. Without its leader, the party breaks up.
 void Party::Part() {
     for (Player* member : Members()) {
         if (member == &m_player) continue;

@@ -15,8 +15,8 @@ public:
     void OnTick(uint32_t) override { Tick(); }
     bool OnCommand(std::u16string_view line) override;
 
-    // Sends the time. To the client, whatever it receives happens at the time of the last tick, so send a tick before
-    // every movement.
+    // Sends the time. For the client, everything happens at the time of the latest tick, so send a tick before every
+    // movement.
     void Tick();
     void Stall(uint32_t ms) { m_silentUntil = ServerNow() + ms; }
     uint32_t ClientsTime() const { return m_lastTick; }

@@ -221,8 +221,8 @@ void Scenes::Open(uint32_t prop) const {
     ClosedHere().erase(found);
 }
 
-// Ends the player's scenes. What they still had to send to everybody is sent now; otherwise a scene that has made it
-// dark would never bring back the daylight. Props that these scenes have closed open again.
+// Ends the player's scenes. Their remaining messages to everybody are sent now: otherwise a scene that has made it dark
+// would never bring back the daylight. Props that these scenes have closed open again.
 void Scenes::OnLeave() {
     const auto isOver = [](const std::string& line) {
         // Leaves out messages about the player, whom nobody sees any more.
@@ -294,7 +294,7 @@ void Scenes::Attend(uint32_t person) {
         return partner == person && Distance(*place, player->place) < kEarshot;
     };
     if (m_partner == person && !speaks(&m_player)) m_partner = 0;
-    const std::vector<Player*> players = Everybody();  // this player is the last
+    const std::vector<Player*> players = Everybody();  // this player comes at the end
     const auto speaker = std::find_if(players.rbegin(), players.rend(), speaks);
     speaker != players.rend() ? moving.Listen(person, (*speaker)->place) : moving.StopListening(person);
 }

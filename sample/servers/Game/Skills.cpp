@@ -14,8 +14,8 @@ using namespace GameMessages;
 constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3, kSteadyShot = 7, kSpark = 14;
 constexpr uint32_t kScout = 7, kOracle = 8;
 
-// Returns the skills of a new character: the first three, which everybody has, and those of the profession, if its
-// weapon can use them. Professions without an attack get one from another profession.
+// Returns the skills of a new character: the first three, and those of the profession. Characters whose first weapon is
+// no sword don't get Heavy Swing, the third one. Scouts and oracles get an attack from another profession instead.
 std::vector<uint32_t> FirstBar(uint32_t profession) {
     std::vector<uint32_t> bar;
     for (uint32_t skill = 1; skill < kSkills; ++skill)
@@ -65,7 +65,7 @@ void Skills::OnEnter() {
     m_bar = character.skills.empty() ? FirstBar(FirstProfession()) : character.skills;
     m_bar.resize(kSlots);
     for (uint32_t& skill : m_bar)
-        if (skill >= kSkills) skill = 0;  // people edit the file with the accounts
+        if (skill >= kSkills) skill = 0;  // ignores skills that don't exist: people edit the file with the accounts
     Send(Message(kOwnCampaign).U32(ChapterOfLooks(character.looks)));
     Send(Message(kAttributeSheet).U32(agent).U8(PointsLeft()).U8(AllPoints()));
     TellProfessions();

@@ -61,7 +61,7 @@ bool Trade::CanDeliver() const {
            });
 }
 
-// Whether the partner's items fit into the player's bags, once the player's own offer has left them. If not, both
+// Whether the partner's items fit into the player's bags after the player's own offer has left the bags. If not, both
 // players are told why.
 bool Trade::HasRoom() const {
     constexpr uint32_t kYourBagsAreFull = 100254, kBagsAreFull = 100298;

@@ -121,7 +121,7 @@ void Travel::OnMessage(const ClientMessage& message) {
     switch (message.id) {
         case kCurrentMaps: return OfferManifests(message.Bytes(0));
         case kListFiles: return SendManifest(kAhead, message.Number(0));
-        case kTravelToHall: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0));  // all guilds share one
+        case kTravelToHall: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0));  // shared by all guilds
         case kTravelToMap: return GoTo(message.Number(0));
         case kTravelFromHall: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1));
     }

@@ -77,7 +77,8 @@ const std::vector<Ware>& Wares() {
         {"white-dye", 98738, kWareDye, 15, kIdentified, {Word(589, 12 << 8), Word(590, 12)}, 12},
         {"lens", 98739, kWareKit, 50, kIdentified, {Line(606, 1)}},
         {"tools", 98740, kWareKit, 50, kIdentified, {Line(606, 2)}},
-        // The last modifier of an upgrade says what it fits. The weapon gets the others.
+        // The last modifier of an upgrade says which type of weapon the upgrade fits. The weapon gets all other
+        // modifiers.
         {"hilt",
          98741,
          kWareUpgrade,
@@ -163,7 +164,7 @@ const Ware* FindWare(std::string_view key) {
 }
 
 Item Item::Make(std::string_view ware, uint32_t quantity) {
-    static uint32_t s_lastId = 1000;  // scenes use the lower ones
+    static uint32_t s_lastId = 1000;  // scenes use lower ids
     const Ware* found = FindWare(ware);
     return {
         .id = ++s_lastId, .ware = found, .quantity = quantity, .dyes = found->dye, .upgrade = FindWare(found->upgrade)};

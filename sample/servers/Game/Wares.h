@@ -75,7 +75,7 @@ struct Item {
     uint32_t dyes = 0;              // four bits each
     uint32_t profession = 1;        // the profession that can wear this armour
     uint32_t pages = 0;             // the pages of a book that the player has filled, a bit each
-    bool isIdentified = false;      // a kit has revealed what it can do
+    bool isIdentified = false;      // a kit has revealed what the item can do
     const Ware* upgrade = nullptr;  // a weapon's hilt, or null
 
 private:
