@@ -38,7 +38,7 @@ void DestroyBlock(DxBufferBlock* block) {
     delete block;
 }
 
-// Returns how many bytes to skip before the next allocation, which must start at a multiple of its stride.
+// The gap before the next allocation, which must start at a multiple of its stride.
 uint32_t PaddingFor(const DxBufferBlock& block, uint32_t stride) { return (stride - block.used % stride) % stride; }
 
 DxBufferBlock* FindBlock(DxDevice& device, const DxBufferAlloc& wanted, bool isPerFrame) {

@@ -15,10 +15,10 @@ struct DxBufferBlock;
 
 // A part of a buffer, for one run of vertices or of indices.
 struct DxBufferAlloc {
-    DxBufferBlock* owner = nullptr;  // null: the allocation's content is lost, and has to be written again
-    DxFvf format = 0;                // 0: the allocation is for indices
-    uint32_t offset = 0, size = 0;   // both in bytes
-    uint32_t span = 0;               // the size, plus the gap before it that aligns the offset to the stride
+    DxBufferBlock* owner = nullptr;  // null: the content is lost and has to be written again
+    DxFvf format = 0;                // 0: indices
+    uint32_t offset = 0, size = 0;   // in bytes
+    uint32_t span = 0;               // size, plus the gap in front that aligns the offset to the stride
     uint32_t stride = 0;
     Link<DxBufferAlloc> inBlock, inReleases;
 };
@@ -33,7 +33,7 @@ struct DxBufferBlock {
     bool isPerFrame;
     uint32_t used = 0;                   // where the free part of the block begins, in bytes
     uint32_t inUse = 0;                  // bytes of the allocations that still exist
-    uint32_t lastUse = 0, lastLock = 0;  // the frames of the latest use, and of the latest lock
+    uint32_t lastUse = 0, lastLock = 0;  // frame numbers
     List<DxBufferAlloc, &DxBufferAlloc::inBlock> allocs;
     Link<DxBufferBlock> inAll, inShared;
 };
@@ -42,14 +42,13 @@ struct DxBufferAllocator {
     ~DxBufferAllocator();
 
     Pool<DxBufferAlloc> pool;
-    List<DxBufferAlloc, &DxBufferAlloc::inReleases> releases;  // the allocations to free at the end of the frame
-    List<DxBufferBlock, &DxBufferBlock::inAll> blocks;         // all blocks, the least recently used first
-    // The blocks that allocations can share: for vertices, and for indices.
-    List<DxBufferBlock, &DxBufferBlock::inShared> shared[2];
+    List<DxBufferAlloc, &DxBufferAlloc::inReleases> releases;  // freed at the end of the frame
+    List<DxBufferBlock, &DxBufferBlock::inAll> blocks;         // the least recently used first
+    List<DxBufferBlock, &DxBufferBlock::inShared> shared[2];   // shared by several allocations: vertices, indices
     uint32_t frame = 1;
 };
 
-// The device's copies of the graphics layer's geosets. The index in each array is the id in the graphics layer.
+// The device's copies of the graphics layer's geosets, by id.
 struct DxBufferState {
     struct Indices {
         DxBufferAlloc* alloc;

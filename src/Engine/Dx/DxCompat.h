@@ -1,14 +1,14 @@
-// Known properties of graphics chips: how powerful they are, and the quirks of the chips and their drivers.
+// Known properties of graphics chips and their drivers: their quirks, and how powerful they are.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
 enum DxQuirks : uint32_t {
-    kDxNoClipPlanes = 0x1,  // clip planes don't work, so the first plane is built into the projection
+    kDxNoClipPlanes = 0x1,  // clip planes don't work, so the first one is built into the projection
     kDxNoHazeHeight = 0x8,
     kDxNoAnisotropy = 0x10,
     kDxSoftwareVertices = 0x40,
-    kDxNoSync = 0x80,       // the driver can't wait for a frame by reading pixels back (Dx8Sync.h)
+    kDxNoSync = 0x80,       // can't wait for frames by reading pixels back (Dx8Sync.h)
     kDxPlainLocks = 0x100,  // buffers have to be locked without any flags
     kDxNoMultisample = 0x200,
     kDxNoBumpStage = 0x400,
@@ -20,8 +20,8 @@ enum DxQuirks : uint32_t {
     kDxNotUsable = 0x400000,
     kDxTargetsNeedDepth = 0x800000,
     kDxAssumeVertexShaders = 0x4000000,
-    kDxMemory16 = 0x8000000,   // has 16 MB of video memory, but the driver reports another size
-    kDxMemory64 = 0x10000000,  // has 64 MB of video memory, but the driver reports another size
+    kDxMemory16 = 0x8000000,   // 16 MB of video memory; the driver reports a wrong number
+    kDxMemory64 = 0x10000000,  // 64 MB of video memory; the driver reports a wrong number
 };
 
 struct DxCompat {

@@ -54,7 +54,7 @@ GrDdiResult EnumMode(DxVersion& version, const GrCmdEnumMode& command) {
 }
 
 GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
-    // First the commands that work without a device.
+    // These commands need no device.
     switch (command.op) {
         case GrOp::kCreateDevice: return CreateDevice(version, id, GrAs<GrCmdCreateDevice>(command));
         case GrOp::kEnumMode: return EnumMode(version, GrAs<GrCmdEnumMode>(command));
@@ -114,7 +114,7 @@ GrDdiResult DxDdiExecute(DxVersion& version, GrDeviceId device, std::span<const 
         const uint32_t size = command.op == GrOp::kDrawBatch ? GrAs<GrCmdDrawBatch>(command).batchSize : command.size;
         EdCheck(size >= sizeof(GrCommand) && size <= commands.size());
         result = Run(version, device, command);
-        // Hides two errors from the caller, because the back-end recovers from them by itself.
+        // The back-end recovers from these two errors, so callers needn't know of them.
         if (result == kDeviceLost || result == kDriverError) result = kOk;
         commands = commands.subspan(size);
     }

@@ -25,7 +25,7 @@ struct DxWindow {
     std::vector<GrDisplayMode> modes;       // the display modes of the window's screen
     // The window's places as last written to the settings: as a normal window, and in full screen.
     HostRect stored[2]{};
-    DxLook shown;      // the window's mode and border, as last reported to the game
+    DxLook shown;      // mode and border, as last reported to the game
     ImgSize reported;  // the picture's size, as last reported to the game; 0 x 0: the window wasn't shown yet
     GrTextureId cursor;
     int32_t hotX = 0, hotY = 0;
@@ -44,11 +44,11 @@ struct DxHaze {
 };
 
 struct DxTarget {
-    GrTextureId texture;  // the texture to draw into; none: the back buffer
+    GrTextureId texture;  // none: the back buffer
     bool hasDepth = true;
-    GrRect viewport = {0, 0, 1, 1};                    // fractions of the target's size; y counts upward
-    D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // the buffers of the window
-    D3DPtr<IDirect3DSurface> textureDepth;             // the depth buffer for textures that can't use the window's
+    GrRect viewport = {0, 0, 1, 1};                    // fractions; y counts upward
+    D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // the window's own
+    D3DPtr<IDirect3DSurface> textureDepth;             // for textures that can't use the window's
     ImgSize textureDepthSize;
 };
 
@@ -64,8 +64,7 @@ struct DxDevice {
     virtual D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) = 0;
     virtual D3DResult SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) = 0;
     virtual D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) = 0;  // `depth` may be null
-    // Prepares for vertices in pixel coordinates, which need no shader.
-    virtual void SetPixelVertices(uint32_t format) = 0;
+    virtual void SetPixelVertices(uint32_t format) = 0;  // for vertices in pixel coordinates, which need no shader
     virtual D3DResult DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                   uint32_t firstIndex, uint32_t triangles) = 0;
 
@@ -76,11 +75,9 @@ struct DxDevice {
     virtual void SetUpItem(const DxDrawItem& item, uint32_t pass) = 0;
     virtual void EndBatch() = 0;
     virtual void ReleaseObject(GrIdType type, uint32_t id) = 0;
-    // Sets the states for drawing without a material, such as the performance display.
-    virtual void SetPlainState() = 0;
-    virtual void ResetShaderState() = 0;  // sends all states again, after a reset or after SetPlainState
-    // Deletes shaders and materials, which are created again when they are needed.
-    virtual void ReleaseShaderState() = 0;
+    virtual void SetPlainState() = 0;       // for drawing without a material, such as the performance display
+    virtual void ResetShaderState() = 0;    // sends all states again, after a reset or after SetPlainState
+    virtual void ReleaseShaderState() = 0;  // shaders and materials are created again when they are needed
 
     // Hooks for work that only one version of Direct3D needs.
     virtual void BeforeReset() {}
@@ -97,14 +94,14 @@ struct DxDevice {
 
     D3DPtr<IDirect3DDevice> direct3D;  // null until settings are first applied
     bool isLost = false;
-    bool needsReset = false;  // the driver has failed, and the device must be reset
+    bool needsReset = false;  // the driver failed
     bool isInScene = false;
     bool hasSoftwareVertices = false;
     bool blendsMipLevels = true;
     uint32_t shaderLevel = 3;    // the player's setting, 0 to 3
     uint32_t boneMatrices = 0;   // how many matrices a shader can hold
-    uint32_t frame = 1;          // the number of the current frame; never 0
-    uint32_t frameInterval = 0;  // the shortest time from one frame to the next, in ms; 0: no limit
+    uint32_t frame = 1;          // never 0
+    uint32_t frameInterval = 0;  // in ms; 0: no limit
     std::chrono::steady_clock::time_point lastPresent{};
 
     D3DSurfaceDesc backBuffer{};
@@ -140,20 +137,18 @@ struct DxDeviceOf : DxDevice {
     Interface& GetDirect3D() { return static_cast<Interface&>(*direct3D); }
 };
 
-// Creating the device, and applying settings.
+// Creation and settings.
 GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command);
-// `changed` has GrDeviceDirtyFlags. Returns false if the device is lost.
-bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);
-// Another flag for `changed`: the window mode has changed, or the device was lost.
-constexpr uint32_t kDxApplyAll = 0x80;
+bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);  // GrDeviceDirtyFlags; false: the device is lost
+constexpr uint32_t kDxApplyAll = 0x80;  // one more flag: the window mode has changed, or the device was lost
 void DxDeviceRequestReset(DxDevice& device);
 GrDdiResult DxResetCommand(DxDevice& device);
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent = 0);
-uint32_t DxMaxAnisotropy(const DxDevice& device);  // 1: no anisotropic filtering
+uint32_t DxMaxAnisotropy(const DxDevice& device);  // 1: none
 GrDdiResult DxClearCaps(DxDevice& device, const GrCmdClearCaps& command);
 void DxGetDescription(const DxDevice& device, const GrCmdGetDescription& command);
 
-// Functions for the window.
+// The window.
 bool DxWindowCreate(DxDevice& device);
 void DxWindowDestroy(DxDevice& device);
 void DxWindowFindPlace(DxDevice& device);  // chooses the window's place from the settings, and stores the result there
@@ -163,7 +158,7 @@ void DxWindowUpdateCursor(DxDevice& device);
 GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command);
 void DxIme(const GrCmdIme& command);
 
-// Drawing into the window or a texture.
+// Scenes.
 GrDdiResult DxDeviceBeginScene(DxDevice& device);
 void DxDeviceEndScene(DxDevice& device);
 GrDdiResult DxClear(DxDevice& device, const GrCmdClear& command);

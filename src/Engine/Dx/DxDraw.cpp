@@ -11,8 +11,8 @@ namespace {
 Array<DxDrawItem> s_items(256);
 Array<const DxDrawItem*> s_order(256);
 
-// Sorts the items of a state group, which may be drawn in any order, by vertex format. Only the first three formats
-// that occur get a number of their own; all others share one.
+// Within a state group, items may be drawn in any order. So this puts items with the same vertex format together: first
+// those of the first three formats that occur, then all others.
 class Group {
 public:
     uint32_t Find(DxFvf format) {

@@ -12,7 +12,7 @@ struct DxLight {
     Vec3 place{};  // position of a point light, direction of a directional light
     Vec4 diffuse{}, ambient{};
     float range = 1;
-    bool isEverywhere = false;  // the light's range is unlimited
+    bool isEverywhere = false;  // its range is unlimited
 };
 constexpr uint32_t kDxLights = 32;
 constexpr float kDxFarthestLight = 1e19f;  // the longest range of a light: its square is still a finite float
@@ -30,12 +30,12 @@ struct DxDrawItem {
     const GrCmdBatchMaterial* material;
     const GrCmdBatchTextureSet* textures;
     DxGeometry geometry;
-    uint32_t group;  // the items of a state group are sorted by this number, which stands for their vertex format
+    uint32_t group;  // sorts the items of a state group by vertex format
 };
 
 // The lights that shine on an item.
 struct DxDrawLights {
-    static constexpr uint32_t kMost = 8;  // the highest number of lights of each kind
+    static constexpr uint32_t kMost = 8;  // of each kind
     const DxLight* directional[kMost];
     const DxLight* point[kMost];
     uint32_t directionalCount, pointCount;
@@ -47,10 +47,10 @@ DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item);
 enum DxPassFlags : uint32_t {
     kDxPassNoColor = 0x4,
     kDxPassOnlyAlpha = 0x8,
-    kDxPassTestsDepth = 0x10,  // a later pass is drawn at any visible depth, not only at that of the first pass
+    kDxPassTestsDepth = 0x10,  // drawn at any visible depth, not only at that of the first pass
     kDxPassIgnoresDepth = 0x20,
     kDxPassKeepsDepth = 0x40,
-    kDxPassSameDepth = 0x80,  // the pass is drawn only at exactly the depth of an earlier one
+    kDxPassSameDepth = 0x80,  // only at exactly the depth of an earlier pass
     kDxPassBump = 0x400,
     kDxPassTransforms = 0x800,
 };

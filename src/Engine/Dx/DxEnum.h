@@ -40,13 +40,13 @@ struct DxAdapterInfo {
     uint32_t quirks;  // DxQuirks
     uint32_t caps;    // DxCaps
     uint32_t vendor, chip;
-    uint32_t classes[2];  // the chip's ratings, see DxCompat
+    uint32_t classes[2];  // see DxCompat
     const char16_t* family;
     uint32_t textureStages;    // how many textures one pass can combine
-    uint32_t vertexConstants;  // how many constant registers vertex shaders have; 0: no vertex shaders
+    uint32_t vertexConstants;  // registers; 0 without vertex shaders
     uint32_t vertexShaderVersion, pixelShaderVersion;
     bool hasQualityLevels;      // anti-aliasing is chosen by quality level, not by number of samples
-    uint32_t qualityLevels[5];  // the quality level for each value of GrDevSetting::kAntiAliasing
+    uint32_t qualityLevels[5];  // one for each value of GrDevSetting::kAntiAliasing
     uint32_t videoMemory;       // in bytes
 };
 
@@ -72,5 +72,5 @@ bool DxAdapterGet(const DxVersion& version, uint32_t index, DxAdapterInfo& info)
 
 GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command);
 
-// Checks the result of a call that can only fail through our own mistakes: an error is fatal.
+// For calls that can only fail through our own mistakes: an error is fatal.
 void DxCheck(D3DResult result, const char* file = __builtin_FILE(), int line = __builtin_LINE());

@@ -15,8 +15,8 @@ struct DxPerfOverlay {
     DxPerfOverlay();
     ~DxPerfOverlay();
 
-    std::vector<std::unique_ptr<DxPerfGraph>> graphs;  // the index is the graph's id; 0 isn't a valid id
-    uint32_t current = 0;                              // the id of the graph that is shown; 0: none
+    std::vector<std::unique_ptr<DxPerfGraph>> graphs;  // by their ids; 0 isn't a valid id
+    uint32_t current = 0;                              // 0: none
     bool isVisible = true;
 };
 

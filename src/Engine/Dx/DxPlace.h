@@ -13,17 +13,17 @@ struct DxLook {
 
 struct DxWish {
     DxLook look;
-    HostRect left = {0, 0, 1024, 768};  // the window's latest place; with x and y 0, the window has no place yet
-    HostBorder border{};                // the border that the desktop draws around the window
+    HostRect left = {0, 0, 1024, 768};  // where the window is, or was last; at 0, 0: it has no place yet
+    HostBorder border{};                // around the window
     bool isThere = false;  // the window is at `left` now, and may stay there even if it is partly off the screen
     ImgSize chosenFull;    // the resolution that the player has chosen for full screen; none: the screen's own
     uint32_t rate = 0;     // the refresh rate in full screen; 0: the screen's own
 };
 
 struct DxPlace {
-    size_t screen = 0;  // the index of the screen
+    size_t screen = 0;  // index
     HostRect window{};
-    ImgSize picture;  // the size of the game's picture, which is stretched over the window
+    ImgSize picture;  // the picture is stretched over the window
     uint32_t rate = 0;
     bool operator==(const DxPlace&) const = default;
 };

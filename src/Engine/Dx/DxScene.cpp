@@ -35,8 +35,8 @@ void CacheSurfaces(DxDevice& device) {
     }
 }
 
-// Finds the depth buffer for drawing into a texture. Small textures use the window's depth buffer. Other textures share
-// one, which grows when necessary.
+// Textures no larger than the back buffer use the window's depth buffer, unless that is anti-aliased. All others share
+// a second one, which grows when necessary.
 GrDdiResult FindDepthBuffer(DxDevice& device, ImgSize size, IDirect3DSurface*& depth) {
     DxTarget& target = device.target;
     depth = target.depthBuffer.get();

@@ -44,7 +44,7 @@ struct DxRegister {
 // A register from which an instruction reads, with its sign and the order of its components.
 struct DxSource {
     DxSource() = default;
-    DxSource(DxRegister from) : token(from.Token() | 0xE4 << 16) {}  // reads the components in their normal order
+    DxSource(DxRegister from) : token(from.Token() | 0xE4 << 16) {}  // components in their normal order
     explicit operator bool() const { return token != 0; }
 
     DxSource operator-() const {
@@ -77,10 +77,10 @@ public:
 
     DxRegister Take();  // takes a free temporary register
     void Free(DxRegister temporary);
-    void Reserve(uint32_t temporaries) { m_taken |= temporaries; }  // `temporaries` has a bit for each register
+    void Reserve(uint32_t temporaries) { m_taken |= temporaries; }  // a bit for each temporary
 
     void Emit(DxOpcode opcode, DxTarget to, std::initializer_list<DxSource> from);
-    void Normalize(DxRegister direction);  // also overwrites the register's w
+    void Normalize(DxRegister direction);  // overwrites w
     // Attenuates a point light: it fades with the distance, and ends sharply at its range. Before the call, `way`.w
     // must be the reciprocal of the distance, and `amount`.x the light that would arrive without attenuation.
     void FallOff(DxRegister amount, DxRegister way, DxSource lightPlace, DxSource lightColor);
@@ -96,5 +96,5 @@ protected:
     Array<uint32_t>& m_tokens;
 
 private:
-    uint32_t m_taken = 0;  // a bit for each temporary register that is in use
+    uint32_t m_taken = 0;  // a bit for each temporary
 };

@@ -86,7 +86,7 @@ private:
 };
 
 // Compiles either the colour or the alpha of a stage. In `inputs`, each bit for the colour is followed by one for the
-// alpha. So for the alpha, callers shift `inputs` down by one.
+// alpha, so for the alpha, callers shift it down by one.
 bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstState) {
     if (op >= std::size(kOps) || kOps[op].op == D3DTOP_DISABLE) return false;
     constexpr uint32_t kComplement = 0x40, kSecondComplement = 0x1000;

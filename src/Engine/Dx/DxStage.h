@@ -1,4 +1,5 @@
-// Draws materials that have no shaders of their own: turns their texture stages into states of the device.
+// Materials without shaders of their own are drawn with texture stages. This turns the stages into states of the
+// device.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +19,7 @@ struct DxStagePass {
     DxStateList states;
     DxPassHaze haze = DxPassHaze::kOwn;
 };
-void DxSetPlainStates(DxDevice& device);  // sets the states for drawing without a material
+void DxSetPlainStates(DxDevice& device);  // for drawing without a material
 void DxApplyStages(DxDevice& device, const DxStagePass& pass);
 void DxApplyPassHaze(DxDevice& device, DxPassHaze haze);  // call this after everything else that sets the haze's colour
 

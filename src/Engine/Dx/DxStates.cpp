@@ -49,7 +49,7 @@ constexpr struct {
 };
 constexpr struct {
     uint32_t state, value;
-    uint32_t version = 0;  // the version of Direct3D that has this state; 0: both
+    uint32_t version = 0;  // version of Direct3D; 0: both
 } kDrawDefaults[] = {
     {D3DRS_ZENABLE, 1},
     {D3DRS_ZWRITEENABLE, 1},
@@ -61,7 +61,7 @@ constexpr struct {
     {D3DRS_DEPTHBIAS, 0, 9},
     {D3DRS_ZBIAS, 0, 8},
     {D3DRS_LIGHTING, 1, 8},
-    {D3DRS_NORMALIZENORMALS, 1, 8},  // keeps scaled models from becoming too dark
+    {D3DRS_NORMALIZENORMALS, 1, 8},  // otherwise scaled models are too dark
     {D3DRS_FOGVERTEXMODE, D3DFOG_NONE, 8},
     {D3DRS_FOGSTART, 0, 8},
     {D3DRS_FOGEND, 0, 8},

@@ -25,20 +25,20 @@ struct DxTexture {
 
     uint32_t detail = 0;   // the largest mip level that is used
     uint32_t bytes = 0;    // size of the levels that are used
-    uint32_t lastUse = 0;  // the number of the frame in which the texture was last used
-    float depth = 0;       // the smallest depth at which the texture was drawn in frame `lastUse`
+    uint32_t lastUse = 0;  // frame number
+    float depth = 0;       // the smallest depth at which it was drawn in frame `lastUse`
     Link<DxTexture> link;
 };
 
 struct DxTextureState {
     Array<std::unique_ptr<DxTexture>> byId = Array<std::unique_ptr<DxTexture>>(64);
-    List<DxTexture, &DxTexture::link> byUse;  // all textures, the least recently used first
+    List<DxTexture, &DxTexture::link> byUse;  // the least recently used first
     Array<GrTextureId> stages;                // the texture that is bound to each stage
     uint32_t formats = 0, targetFormats = 0;  // a bit for each ImgFormat that the device supports
     uint32_t detail = 0;                      // the player's setting: how many of the largest levels all textures omit
     uint32_t reducedCount = 0;                // how many textures omit more levels than `detail` says
-    uint32_t lastReduction = 0;               // the number of the frame in which a texture last lost detail
-    uint32_t frameBytes = 0;                  // the size of all textures used in this frame
+    uint32_t lastReduction = 0;               // the frame in which a texture last lost detail
+    uint32_t frameBytes = 0;                  // of the textures used in this frame
 };
 
 void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command);
@@ -57,6 +57,6 @@ void DxTextureSetDetail(DxDevice& device, uint32_t level);
 // Keeps the textures within the video memory; called once per frame. `other` is how many bytes everything else uses.
 void DxTextureBudget(DxDevice& device, uint64_t other);
 
-void DxTextureReleaseDefaultPool(DxDevice& device);  // called before a reset of the device
-void DxTextureRecreate(DxDevice& device);            // called after a reset of the device
+void DxTextureReleaseDefaultPool(DxDevice& device);  // before a reset of the device
+void DxTextureRecreate(DxDevice& device);            // after a reset of the device
 void DxTextureDestroyAll(DxDevice& device);

@@ -97,7 +97,7 @@ std::span<const uint16_t> SortTriangles(DxDevice& device, const GrCmdBatchDrawGe
         float depth = draw.createFlags & kGrMaterialSortsByNearest  ? std::min({x, y, z})
                       : draw.createFlags & kGrMaterialSortsByMiddle ? x + y + z
                                                                     : std::max({x, y, z});
-        if (std::isnan(x + y + z)) depth = std::numeric_limits<float>::lowest();  // a depth of NaN couldn't be sorted
+        if (std::isnan(x + y + z)) depth = std::numeric_limits<float>::lowest();  // NaN can't be sorted
         s_triangles.Add(Triangle{depth, {indices[i], indices[i + 1], indices[i + 2]}});
     }
     std::ranges::sort(s_triangles, [](const Triangle& a, const Triangle& b) {

@@ -170,7 +170,7 @@ void DxWindowFindPlace(DxDevice& device) {
     const bool coversScreen = wish.look.CoversScreen();
     std::vector<HostScreen> screens = HostScreensGet(window.host);
     wish.border = HostWindowGetBorder(window.host);
-    // In full screen, the desktop may have moved the window, so this asks for its place. Otherwise, the window stays
+    // In full screen, the desktop may have moved the window, so this asks where it is. Otherwise, the window stays
     // where the user has put it until the screens change.
     wish.isThere =
         window.IsShown() && window.shown.CoversScreen() == coversScreen && (coversScreen || screens == window.screens);

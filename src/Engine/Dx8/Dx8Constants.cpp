@@ -45,7 +45,7 @@ public:
 
 private:
     void Set(uint32_t id, const Vec4& value) { m_values[id] = value; }
-    // Sets the constants for a matrix. Shaders need the transpose of the graphics layer's matrices.
+    // Shaders need the transpose of the graphics layer's matrices.
     void Set(uint32_t id, const GrMatrix4x4& matrix, uint32_t rows) {
         for (uint32_t row = 0; row < rows; ++row)
             Set(id + row, {matrix.m[0][row], matrix.m[1][row], matrix.m[2][row], matrix.m[3][row]});

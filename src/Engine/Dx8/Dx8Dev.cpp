@@ -4,7 +4,7 @@
 
 namespace {
 
-// Returns the Direct3D 8 number of a sampler state. In this version, sampler states belong to the texture stages.
+// In Direct3D 8, sampler states belong to the texture stages, and have different numbers.
 uint32_t StageStateOf(uint32_t samplerState) {
     switch (samplerState) {
         case D3DSAMP_ADDRESSU: return D3DTSS_ADDRESSU;

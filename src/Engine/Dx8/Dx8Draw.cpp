@@ -81,6 +81,6 @@ void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
 }
 
 void Dx8Device::EndBatch() {
-    fixed.view = {};  // makes the next batch set the view again, because the view's matrices may have changed
+    fixed.view = {};  // the view's matrices may change before the next batch
     DxCheck(GetDirect3D().SetIndices(nullptr, 0));
 }

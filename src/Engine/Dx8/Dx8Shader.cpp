@@ -7,7 +7,7 @@
 
 namespace {
 
-static_assert(std::has_unique_object_representations_v<Dx8VsKey>);  // Dx8VsKeyHash reads the key's bytes
+static_assert(std::has_unique_object_representations_v<Dx8VsKey>);  // Dx8VsKeyHash reads its bytes
 
 Dx8VsKey::Stage CoordsOf(const GrStageRecord& record, uint32_t index) {
     if (record.texture < 0) return {index, D3DTTFF_DISABLE};
@@ -41,7 +41,7 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
         const uint32_t stage = uint32_t(pass.coords.size());
         pass.coords.push_back(CoordsOf(record, stage));
         pass.transforms.push_back(DxTransformOf(record));
-        // A later stage can't have a texture transform, because only the first stages have registers for one.
+        // Only the first stages have registers for a texture transform.
         if (pass.coords.back().transform && stage >= kDx8MostTransforms) return {};
     }
     pass.endFlags = end.flags;
@@ -58,7 +58,7 @@ void BindPixelShader(Dx8Device& device, uint32_t shader) {
         DxCheck(device.GetDirect3D().SetPixelShader(shader));
 }
 
-// Lists the fields of a vertex in their order in memory.
+// The fields of a vertex, in their order in memory.
 std::vector<D3DVertexInput> InputsOf(DxFvf format) {
     std::vector<D3DVertexInput> inputs = {{D3DVSDE_POSITION, D3DDECLTYPE_FLOAT3}};
     if (DxFvfIsSkinned(format)) inputs.push_back({D3DVSDE_BLENDINDICES, D3DDECLTYPE_D3DCOLOR});

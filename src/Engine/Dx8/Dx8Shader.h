@@ -32,16 +32,16 @@ struct Dx8VsKeyHash {
 };
 
 struct Dx8ShaderState {
-    std::vector<std::unique_ptr<Dx8Material>> materials;  // the index is the material's id
+    std::vector<std::unique_ptr<Dx8Material>> materials;  // by their ids
     std::unordered_map<Dx8VsKey, Dx8Shader, Dx8VsKeyHash> vertexShaders;
-    std::unordered_map<uint32_t, Dx8Shader> pixelShaders;  // the key is the id of the shader's program
+    std::unordered_map<uint32_t, Dx8Shader> pixelShaders;  // by the ids of their programs
 
     // The current values of the constant registers.
     float vertexConstants[kD3DVertexConstants8][4] = {};
     float pixelConstants[kD3DPixelConstants8][4] = {};
 
     // The shaders that are currently bound.
-    uint32_t vertexShader = 0;  // the handle of a shader, or a vertex format
+    uint32_t vertexShader = 0;  // a handle, or a vertex format
     uint32_t pixelShader = 0;
 };
 
@@ -49,14 +49,14 @@ const Dx8Material& Dx8GetMaterial(Dx8Device& device, GrMaterialDescId material);
 void Dx8ApplyPass(Dx8Device& device, const Dx8Pass& pass, bool hasVertexShader);
 void Dx8BindVertices(Dx8Device& device, uint32_t shaderOrFormat);
 
-// Binds the vertex shader for an item, if it has one, and sends the constants that the item's shaders read. The view
-// and the item's states must be set before.
+// Binds the vertex shader for an item, if it has one, and sends the constants that its shaders read. The view and the
+// item's states must be set before.
 void Dx8SetUpShaders(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass, const DxDrawLights& lights,
                      bool hasVertexShader);
 const Dx8Shader& Dx8GetVertexShader(Dx8Device& device, const Dx8VsKey& key);
 const Dx8Shader& Dx8GetPixelShader(Dx8Device& device, GrPixelProgramId program);
 
-// The texture transform of each stage. Stages without a transform have the identity.
+// One matrix for each stage. Stages without a transform have the identity.
 using Dx8TextureTransforms = GrMatrix4x4[kDx8MostStages];
 void Dx8GetTextureTransforms(const Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass,
                              Dx8TextureTransforms& transforms);

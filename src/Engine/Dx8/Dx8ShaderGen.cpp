@@ -14,7 +14,7 @@ using Source = DxSource;
 constexpr struct {
     std::string_view name;
     uint32_t id;
-    uint32_t rows = 0;  // how many rows the matrix has; each row's name ends in its number; 0: no matrix
+    uint32_t rows = 0;  // for a matrix; each row's name ends in its number
 } kBuiltIns[] = {
     {"grWorldViewProjT", kDx8WorldViewProj, 4},
     {"grWorldT", kDx8World, 3},
@@ -201,7 +201,7 @@ private:
     Source Zero() { return Constant(kDx8Numbers).X(); }
     Source One() { return Constant(kDx8Numbers).Z(); }
 
-    // A row of the matrix that takes the vertex to the world: the matrix of its bone or, without bones, of the model.
+    // A row of the vertex's world matrix: its bone's or, without bones, the model's.
     Source WorldRow(uint32_t row) { return m_isSkinned ? FromAddress(kDx8Bones + row) : Constant(kDx8World + row); }
 
     template <class Row>
@@ -214,8 +214,7 @@ private:
 
     void WriteSkinning() {
         if (!m_isSkinned) return;
-        // Converts the bone's index, which arrives as a fraction of 255, to the first of the three registers of its
-        // matrix.
+        // A bone's index arrives as a fraction of 255, and its matrix has three registers.
         Register index = Take();
         Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Constant(kDx8BoneScale).X()});
         Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
@@ -255,7 +254,7 @@ private:
         return m_viewNormal = normal;
     }
 
-    // Writing the shader's outputs.
+    // Outputs.
 
     void WritePosition() {
         Source from = m_isSkinned ? WorldPosition() : Source(kPosition);
@@ -264,7 +263,7 @@ private:
         if (m_key.isFarthest) Emit(kDp4, {kOutPosition, kZw}, {from, Constant(matrix + 2)});
     }
 
-    // Adds a light to `sum`. The first light initialises `sum`.
+    // Adds a light to `sum`. The first light sets it.
     void Add(Source amount, Source color, Register& sum, bool isFirst) {
         if (isFirst)
             Emit(kMul, sum = Take(), {amount, color});

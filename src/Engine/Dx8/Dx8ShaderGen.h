@@ -24,12 +24,12 @@ enum Dx8ConstantId : uint32_t {
     kDx8HazeHeight = 68,
     kDx8Camera = 69,
     kDx8Color = 70,
-    kDx8Numbers = 71,  // the numbers 0, 0.5, 1 and 2
+    kDx8Numbers = 71,  // 0, 0.5, 1, 2
     kDx8Half = 72,
     kDx8One = 73,
     kDx8BoneScale = 74,
     kDx8Bones = 75,             // bones use the registers from this one on
-    kDx8BuiltInConstants = 96,  // the ids of constants that the game registers begin here
+    kDx8BuiltInConstants = 96,  // from here on: constants that the game registers
 };
 
 struct Dx8Constant {
@@ -66,8 +66,8 @@ struct Dx8VsKey {
     struct Stage {
         bool operator==(const Stage&) const = default;
 
-        uint32_t source;     // the stage's value of D3DTSS_TEXCOORDINDEX
-        uint32_t transform;  // the stage's value of D3DTSS_TEXTURETRANSFORMFLAGS
+        uint32_t source;     // D3DTSS_TEXCOORDINDEX
+        uint32_t transform;  // D3DTSS_TEXTURETRANSFORMFLAGS
     };
     DxFvf format = 0;
     Dx8Haze haze = Dx8Haze::kNone;

@@ -55,7 +55,7 @@ private:
     void Send(const Dx9Constant& constant, const Vec4& value) {
         Dx9SetVsConstants(m_device, constant.first, {&value.x, 4});
     }
-    // Sends a matrix. Shaders need the transpose of the graphics layer's matrices.
+    // Shaders need the transpose of the graphics layer's matrices.
     void Send(const Dx9Constant& constant, const GrMatrix4x4& matrix) {
         float rows[4][4];
         for (int row = 0; row < 4; ++row)

@@ -6,7 +6,7 @@ namespace {
 
 constexpr uint32_t kNeedsDeclaration = kDxFvfTangent | kDxFvfBinormal | kDxFvfFrame;
 
-// Lists the fields of a vertex in their order in memory.
+// The fields of a vertex, in their order in memory.
 Array<D3DVertexElement> ElementsOf(DxFvf format) {
     Array<D3DVertexElement> elements;
     uint16_t offset = 0;

@@ -25,17 +25,16 @@ struct Dx9Pass : DxStagePass {
     // -1: no transform.
     std::vector<uint32_t> coords;
     std::vector<int32_t> transforms;
-    std::shared_ptr<const Dx9Program> vertexShader;  // null: a shader is generated
+    std::shared_ptr<const Dx9Program> vertexShader;  // null: one is generated
     std::shared_ptr<const Dx9Program> pixelShader;   // null: the texture stages are used
 };
 using Dx9Material = std::vector<Dx9Pass>;  // no passes: the material can't be drawn
 
-// Both functions create a material's passes: from the shaders in its file, or from the texture stages that every
-// material has.
+// Create a material's passes from the shaders in its file, or from the texture stages that every material has.
 Dx9Material Dx9ShaderBinaryCreate(Dx9Device& device, GrMaterialDescId material);
 Dx9Material Dx9ShaderStageCreate(Dx9Device& device, GrMaterialDescId material);
 
-// A shader is created only once. A shader from a file is found again by its code, and a generated one by its input.
+// Each shader is created once. Those from files are found again by their content, generated ones by their input.
 struct Dx9ShaderCode {
     std::vector<uint32_t> tokens;
     // For each constant: its first register in the lower half, and the number of registers in the upper half.
@@ -75,7 +74,7 @@ void Dx9SetVsConstants(Dx9Device& device, uint32_t first, std::span<const float>
 void Dx9SetPsConstant(Dx9Device& device, uint32_t place, const Vec4& value);
 
 struct Dx9ShaderState {
-    std::vector<std::unique_ptr<Dx9Material>> materials;  // the index is the material's id
+    std::vector<std::unique_ptr<Dx9Material>> materials;  // by their ids
     Dx9ShaderCache cache;
     Dx9Constants constants;
     Array<Dx9Declaration> declarations;

@@ -27,7 +27,7 @@ struct PassRecord {
     uint32_t flags;
 };
 struct Technique {
-    char level;  // the first letter of the technique's name: h, m or l
+    char level;  // the first letter of its name: h, m or l
     uint32_t pixelVersion, vertexVersion;
     std::vector<PassRecord> passes;
 };
@@ -253,7 +253,7 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
                                                                         : D3DCULL_NONE;
     DxStateListSet(pass.states, D3DRS_CULLMODE, cull);
 
-    // Replaces the file's numbers for transforms. The material says which of the model's transforms each number means.
+    // The file numbers its transforms. The material says which of the model's transforms each number means.
     for (int32_t& transform : pass.transforms) {
         if (transform == -1) continue;
         uint32_t index = transform & 0xFF, bump = transform & kDxTransformBump;

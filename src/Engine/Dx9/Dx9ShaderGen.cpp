@@ -24,8 +24,7 @@ public:
     bool Run() {
         DeclareInputs();
         if (m_isSkinned) {
-            // Converts the bone's index, which arrives as a fraction of 255, to the first of the three registers of its
-            // matrix.
+            // A bone's index arrives as a fraction of 255, and its matrix has three registers.
             Register index = Take();
             Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Literal(768)});
             Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
@@ -63,7 +62,7 @@ private:
 
     // Positions and directions. Each is computed when it is first needed, and then kept.
 
-    // A row of the matrix that takes the vertex to the world: the matrix of its bone or, without bones, of the model.
+    // A row of the vertex's world matrix: its bone's or, without bones, the model's.
     Source WorldRow(uint32_t row) { return m_isSkinned ? BoneRow(row) : Constant(kDx9World, 3, row); }
 
     Source WorldPosition() {
@@ -115,7 +114,7 @@ private:
         return m_tangentNormal = normal;
     }
 
-    Source WorldEye() {  // the direction to the viewer
+    Source WorldEye() {  // towards the viewer
         if (m_worldEye) return m_worldEye;
         Source place = WorldPosition();
         Register eye = Take();
@@ -157,7 +156,7 @@ private:
         return m_tangentHalf;
     }
 
-    Source WorldLight() {  // the direction to the first light
+    Source WorldLight() {  // towards the first light
         if (m_worldLight) return m_worldLight;
         Register light = Take();
         Emit(kMov, light, {-Constant(kDx9LightDirDir)});
@@ -189,7 +188,7 @@ private:
         return r;
     }
 
-    // Writing the shader's outputs.
+    // Outputs.
 
     void WritePosition() {
         bool isRead = std::ranges::find(m_coords, uint32_t(kDx9CoordDepth)) != m_coords.end();

@@ -34,7 +34,7 @@ enum Dx9ConstantId : uint32_t {
 
 struct Dx9Constant {
     uint32_t id;
-    uint16_t first, count;  // the constant's registers
+    uint16_t first, count;  // registers
 };
 
 // The key of a generated shader: the numbers of lights (three bits for each kind), the kind of haze, and how the
@@ -46,13 +46,13 @@ enum Dx9VsKey : uint32_t {
     kDx9VsNoHaze = 0x80,
     kDx9VsHaze = 0xC0,
     // Which lights go into which colour. Without kDx9VsOtherLights, the first colour contains all lights.
-    kDx9VsMainLight = 0x100,    // the first colour contains the first light
-    kDx9VsOtherLights = 0x200,  // the second colour contains all other lights
+    kDx9VsMainLight = 0x100,    // the first light, in the first colour
+    kDx9VsOtherLights = 0x200,  // all other lights, in the second colour
     kDx9VsViewAngle = 0x400,    // brighter where the surface faces the viewer
     kDx9VsWrapped = 0x800,      // light reaches around edges
     kDx9VsHalfColors = 0x1000,
 };
-constexpr uint32_t kDx9MostLights = 7;  // the highest number of lights of each kind
+constexpr uint32_t kDx9MostLights = 7;  // of each kind
 constexpr uint32_t kDx9VsLightingShift = 8;
 
 // The source of an output's coordinates, and how they are changed.

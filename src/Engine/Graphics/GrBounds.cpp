@@ -25,7 +25,7 @@ float Distance(const GrPlane& plane, const Vec3& point) {
     return plane.a * point.x + plane.b * point.y + plane.c * point.z + plane.d;
 }
 
-// Whether the whole box lies outside the plane. The corner that is farthest inside decides.
+// Whether the whole box lies outside the plane. Its innermost corner decides.
 bool IsBoxOutside(const GrBounds& bounds, const GrPlane& plane) {
     const Vec3 &center = bounds.sphere.center, &half = bounds.half;
     return Distance(plane, {center.x + (plane.a > 0 ? -half.x : half.x), center.y + (plane.b > 0 ? -half.y : half.y),

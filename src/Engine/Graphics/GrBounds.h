@@ -12,19 +12,18 @@ GrBounds GrBoundsFromSpheres(std::span<const GrSphere> spheres);
 bool GrBoundsOverlapsBox(const GrBounds& bounds, const Vec3& low, const Vec3& high);
 // The cone's radius grows by `spread` for each unit along the axis.
 bool GrSphereTouchesCone(const GrSphere& sphere, const Vec3& apex, const Vec3& unitAxis, float spread);
-// Returns infinity if the ray misses the sphere.
-float GrSphereRayDepth(const GrSphere& sphere, const Vec3& origin, const Vec3& unitDirection);
+float GrSphereRayDepth(const GrSphere& sphere, const Vec3& origin, const Vec3& unitDirection);  // infinity: a miss
 
-// What a camera sees: everything inside the four side planes and the far plane, except what an occluder hides. An
-// occluder hides whatever lies inside all five of its planes.
+// What a camera sees: everything inside its four sides and the far plane, except what an occluder hides. An occluder
+// hides whatever lies inside all five of its planes.
 struct GrOccluder {
     GrPlane planes[5];
 };
 struct GrFrustum {
-    const GrPlane* planes;  // five planes: the four at the sides, then the far plane
-    float depth;            // the distance from the near plane to the far one
+    const GrPlane* planes;  // five: the sides, then the far plane
+    float depth;            // from the near plane to the far one
     std::span<const GrOccluder> occluders;
 };
-// Returns whether the bounds may be visible. If so, `depth` receives the distance of their nearest point. The far
-// plane's distance is 1.
+// Returns whether the bounds may be visible. If so, `depth` receives the distance of their nearest point: 1 is the far
+// plane.
 bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float& depth);

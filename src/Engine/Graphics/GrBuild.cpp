@@ -36,7 +36,7 @@ HGrModel MakeModel(HGrGeoset geoset, HGrMaterial material) {
     return model;
 }
 
-// Returns the directions from the middle of a regular polygon to its corners. The polygon stands for a circle.
+// Returns the corners of a regular polygon that approximates the unit circle.
 std::vector<Vec2> MakeCircle(uint32_t segments) {
     EdCheck(segments >= 3);
     std::vector<Vec2> circle;
@@ -96,7 +96,7 @@ HGrGeoset GrGeosetCreateQuad(const GrRect& rect, GrMapping mapping, float z) {
 // The texture lies around the cylinder like a map around a globe.
 HGrGeoset GrGeosetCreateCylinder(Vec2 axis, float bottom, float top, float radius, uint32_t segments) {
     std::vector<Vec2> rim = MakeCircle(segments);
-    rim.push_back(rim[0]);  // repeats the first corner, because the texture's two edges meet there
+    rim.push_back(rim[0]);  // the first corner again, for the texture's other edge
     const float latitude = std::atan2(std::abs(top - bottom) * 0.5f, radius) * 0.31830987f;
     const float topV = 0.5f + latitude, bottomV = 0.5f - latitude;
     auto at = [&](Vec2 direction, float z) {

@@ -12,8 +12,7 @@ namespace {
 constexpr float kStepSeconds = 1.0f / 30;
 constexpr float kTiny = 1e-8f;
 constexpr float kShortestLength = 1e-6f;
-// How far a model can move in one step and still make its cloth swing. After a longer move, the cloth is just taken
-// along.
+// In units per step. A model that moves further takes the cloth along without making it swing.
 constexpr float kLongestSwing = 40;
 
 bool s_isEnabled = true;
@@ -83,7 +82,7 @@ private:
     const uint32_t m_pinned;
     const bool m_hasUnitNormals;
     bool m_isTwoSided;
-    Array<Vec3> m_rest;  // the particles' positions at creation, relative to their bones
+    Array<Vec3> m_rest;  // the positions at creation, relative to the bones
     Array<Vec2> m_texture;
     Array<uint32_t> m_groups;
     Array<float> m_weights;
@@ -217,8 +216,8 @@ bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
     return true;
 }
 
-// The simulation runs in steps of equal length, and drawing interpolates between the two latest. A long frame still
-// makes only one step: the cloth falls behind, but keeps its shape.
+// The simulation runs in steps of equal length, and drawing interpolates between the last two. A long frame still makes
+// only one step: the cloth falls behind, but keeps its shape.
 void CIGrCloth::Update(const GrClothStep& step) {
     if (!s_isEnabled || (step.seconds < kTiny && !m_isNew)) return;
     m_timer -= step.seconds;

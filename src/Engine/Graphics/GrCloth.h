@@ -17,7 +17,7 @@ enum GrClothFlags : uint32_t {
 };
 
 struct GrClothDesc {
-    uint32_t textureSets = 1;  // how many sets of texture coordinates each particle has, 1 to 4
+    uint32_t textureSets = 1;  // 1 to 4
     uint32_t particleCount = 0;
     const void* particles = nullptr;  // the position and the texture coordinates of each particle
     std::span<const uint16_t> indices;
@@ -30,8 +30,8 @@ struct GrClothDesc {
 };
 HGrCloth GrClothCreate(const GrClothDesc& desc);
 
-// Each entry of `lengths` is a distance that two particles keep, and `pairs` has the indices of these two. Level 0 is
-// the full detail, level 1 the low one.
+// For each of the `lengths`, `pairs` names two particles that keep this distance. Level 0 is the full detail, 1 the low
+// one.
 void GrClothSetConstraints(HGrCloth cloth, uint32_t level, std::span<const uint16_t> pairs,
                            std::span<const float> lengths);
 // For each particle that isn't pinned: how much it follows its bone, from 0 to 1.
@@ -40,16 +40,16 @@ void GrClothSetWeights(HGrCloth cloth, std::span<const float> weights);
 enum class GrClothShape : uint32_t { kHalfCylinder, kPlane, kSphere };
 struct GrClothCollider {
     GrClothShape shape;
-    uint32_t bone;  // the bone's transform slot on the model
+    uint32_t bone;  // transform slot of the model
     Vec3 point;
     Vec3 direction;  // the half cylinder's axis, or the plane's normal
-    float size;      // the radius of a half cylinder or sphere
+    float size;      // the radius
 };
 void GrClothAddCollider(HGrCloth cloth, const GrClothCollider& collider);
 
-// Adds level 1, with less detail, for cloth that is far away. Level 1 simulates only the first `particleCount`
-// particles. When the cloth returns to full detail, each other particle is placed between three of the simulated ones:
-// `triangles` has the indices of the three, and `weights` how much each of them counts.
+// Adds level 1, with less detail, for cloth that is far away. It simulates only the first `particleCount` particles.
+// When the cloth returns to full detail, each of the others is placed between three of these: `triangles` names them,
+// and `weights` says how much each counts.
 void GrClothSetLowDetail(HGrCloth cloth, uint32_t particleCount, std::span<const uint16_t> indices,
                          std::span<const float> weights, std::span<const uint16_t> triangles);
 void GrClothSetDetail(HGrCloth cloth, uint32_t level);
@@ -63,4 +63,4 @@ struct GrClothStep {
     float mass = 1;  // heavy cloth lags less behind its model
 };
 void GrClothUpdate(HGrCloth cloth, const GrClothStep& step);
-void GrClothEnable(bool isEnabled);  // turns all cloth on or off; disabled cloth isn't drawn
+void GrClothEnable(bool isEnabled);  // all cloth; while disabled, it isn't drawn

@@ -31,8 +31,8 @@ struct Emitter : GrEmitterDesc {
     Vec3 Position() const { return {transform.m[0][3], transform.m[1][3], transform.m[2][3]}; }
     Vec3 Axis(int row) const { return {transform.m[row][0], transform.m[row][1], transform.m[row][2]}; }
 
-    float time;                              // seconds since the latest particle
-    Vec3 lastPosition = {}, lastSpeed = {};  // the emitter's state at the end of the previous step
+    float time;                              // seconds since the last particle
+    Vec3 lastPosition = {}, lastSpeed = {};  // at the end of the last step
     GrMatrix transform;
     GrRef<CIGrModel> surface;
     Array<uint32_t> surfaceParts;
@@ -107,13 +107,13 @@ private:
     Array<Emitter> m_emitters;
     Array<Particle> m_particles;
     Array<GrCloudPlane> m_planes;
-    GrCloudFrames m_frames = {};  // with a count of 0, particles show the whole texture
+    GrCloudFrames m_frames = {};  // a count of 0: the whole texture
 
-    // The colours and sizes of particles at each age. If `m_sizes` is empty, all particles have the size `m_size`.
+    // Colours and sizes by age. If `m_sizes` is empty, all particles have the size `m_size`.
     GrSampling m_sampling;
     Array<GrArgb> m_colors = {0xFFFFFFFF};
     Array<float> m_sizes;
-    float m_size;  // the largest size
+    float m_size;  // the largest
 
     GrBox m_box;
 };
@@ -310,7 +310,7 @@ void CIGrCloud::Sort(const GrMatrix& view, const GrMatrix& model) {
         (&direction.x)[i] = model.m[0][i] * forward.x + model.m[1][i] * forward.y + model.m[2][i] * forward.z;
     auto depth = [&](const Particle& particle) {
         float depth = Vec3Dot(particle.position, direction);
-        return std::isnan(depth) ? 0 : depth;  // a depth of NaN would break the sorting
+        return std::isnan(depth) ? 0 : depth;  // NaN would break the sorting
     };
     std::ranges::sort(m_particles, std::ranges::greater(), depth);
 }

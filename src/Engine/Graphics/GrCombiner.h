@@ -1,6 +1,5 @@
-// Turns a model's transform slots into one matrix for each group of vertices. If several slots move a group, it gets
-// the average of the slots' matrices. If only one slot moves a group, both share a matrix, so the usual case costs
-// nothing.
+// Turns a model's transform slots into one matrix for each group of vertices. A group that several slots move gets
+// their average. A group that one slot moves shares the slot's matrix, so the usual case costs nothing.
 #pragma once
 
 #include "Engine/Graphics/GrDyn.h"
@@ -22,7 +21,7 @@ public:
         m_isDirty = true;
     }
 
-    void Update();  // call this after SetSlot, and after a change of dynamic geometry
+    void Update();  // after SetSlot, or a change of dynamic geometry
     std::span<const GrMatrix> PartMatrices(uint32_t part) const {
         return {&m_matrices[m_partStart[part]], m_partStart[part + 1] - m_partStart[part]};
     }

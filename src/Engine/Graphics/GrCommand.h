@@ -1,6 +1,6 @@
 // The command stream: everything that the graphics layer asks of a back-end. A buffer holds records one after another.
-// Each record begins with its size and its kind, so that a back-end can step from one to the next. The stream never
-// leaves the process.
+// Each begins with its size and its kind, so that a back-end can step from one to the next. The stream never leaves the
+// process.
 #pragma once
 
 #include <cstring>
@@ -61,7 +61,7 @@ enum class GrDdiResult : uint32_t {
 };
 
 struct alignas(8) GrCommand {
-    uint32_t size;  // the size of the whole record, in bytes
+    uint32_t size;  // of the whole record, in bytes
     GrOp op;
 };
 template <GrOp Op>
@@ -75,7 +75,7 @@ struct GrCmdClear : GrCommandOf<GrOp::kClear> {
 };
 struct GrCmdSetClipPlanes : GrCommandOf<GrOp::kSetClipPlanes> {
     uint32_t isInFrame;
-    uint32_t count;  // how many GrPlane structures follow this record
+    uint32_t count;  // how many GrPlane follow
 };
 struct GrCmdDestroyWindow : GrCommandOf<GrOp::kDestroyWindow> {};
 struct GrCmdCopyBackBuffer : GrCommandOf<GrOp::kCopyBackBuffer> {
@@ -119,7 +119,7 @@ struct GrCmdPerfHud : GrCommandOf<GrOp::kPerfHud> {
     uint32_t isOn;
 };
 struct GrCmdEndFrame : GrCommandOf<GrOp::kEndFrame> {
-    uint32_t skipPresent;  // 1: the frame isn't shown, because it is the first after a reset
+    uint32_t skipPresent;  // set for the frame after a reset, which isn't shown
 };
 struct GrPixels {
     void* data;  // null: the picture can't be read
@@ -135,11 +135,11 @@ struct GrCmdApplySettings : GrCommandOf<GrOp::kApplySettings> {
     uint32_t changed;  // GrDeviceDirtyFlags
 };
 struct GrCmdSetRenderTarget : GrCommandOf<GrOp::kSetRenderTarget> {
-    GrTextureId texture;  // the texture to draw into; none: the back buffer
+    GrTextureId texture;  // none: the back buffer
     uint32_t hasDepth;
 };
 struct GrCmdSetViewport : GrCommandOf<GrOp::kSetViewport> {
-    GrRect fractions;  // in fractions of the target's size; y counts upward from the bottom edge
+    GrRect fractions;  // of the target's size; y counts upward from its bottom edge
     uint32_t isInFrame;
 };
 
@@ -163,7 +163,7 @@ struct GrDraw {
     uint32_t createFlags;  // the material's creation flags
     GrArgb color;
     uint32_t stateGroup;
-    uint32_t lightMask;  // a bit for each light slot whose light shines on the part
+    uint32_t lightMask;  // a bit for each slot with a light that shines on the part
 };
 struct GrCmdBatchDrawDynamic : GrCommandOf<GrOp::kBatchDrawDynamic> {
     GrDraw draw;
@@ -206,7 +206,7 @@ struct GrCmdSetLight : GrCommandOf<GrOp::kSetLight> {
 };
 struct GrCmdPerfSample : GrCommandOf<GrOp::kPerfSample> {
     GrPerfGraphId graph;
-    uint32_t count;  // how many floats follow this record
+    uint32_t count;  // how many floats follow
 };
 struct GrCmdPrepareMaterial : GrCommandOf<GrOp::kPrepareMaterial> {
     GrMaterialDescId material;
@@ -258,7 +258,7 @@ private:
 // The function that a back-end registers: runs a buffer for a device, and returns the result of the last record.
 using GrDdiExecute = GrDdiResult (*)(GrDeviceId device, std::span<const uint8_t> commands);
 
-// Casts a record to T. A record of another kind is fatal.
+// Casts a record to T, and checks that it is one.
 template <class Command>
 const Command& GrAs(const GrCommand& command) {
     EdCheck(command.op == Command::kOp && command.size >= sizeof(Command));

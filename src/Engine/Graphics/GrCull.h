@@ -5,7 +5,7 @@
 
 #include "Engine/Graphics/GrTypes.h"
 
-struct GrCellSpan {  // the cells from `first` up to, but not including, `end`; both 0: no cells
+struct GrCellSpan {  // `end` is excluded; both 0: no cells
     int32_t first, end;
     bool operator==(const GrCellSpan&) const = default;
 };

@@ -25,7 +25,7 @@ void ConvertVertices(void* to, GrFvf toFormat, const void* from, GrFvf fromForma
     ConvertFvf(to, 0, toFormat, from, fromFormat, count, palette, false);
 }
 
-// Each function below returns a span of a static array, which the next call of that function overwrites.
+// These functions return spans of static arrays, which the next call of the same function overwrites.
 
 CIGrModel& UpToDate(GrModelId id) {
     auto& model = GrIdGet<CIGrModel>(id);
@@ -54,8 +54,8 @@ std::span<const GrMatrix4x4> GetTransforms4x4(GrModelId id, uint32_t part) {
     return s_matrices;
 }
 
-// Converts a captured matrix for each stage. The low byte of the stage's entry in `transforms` is the index of the
-// matrix. An entry of -1 means that the stage has no matrix.
+// For each stage, converts the captured matrix whose index is in the low byte of its entry in `transforms`. -1: the
+// stage has none.
 template <class T, class Convert>
 std::span<const T> GetOfStages(std::vector<T>& out, const Array<GrMatrix>& captures,
                                std::span<const int32_t> transforms, Convert convert) {

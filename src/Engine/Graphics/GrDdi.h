@@ -1,5 +1,5 @@
-// The functions through which a back-end reads from the graphics layer while it draws. The back-end gets a table of
-// them when a device is created. Tests can replace the back-end, or the table.
+// The functions through which a back-end reads from the graphics layer while it draws. It gets this table when a device
+// is created. Tests can replace either side.
 #pragma once
 
 #include <string>
@@ -33,7 +33,7 @@ enum GrDeviceDirtyFlags : uint32_t {
 
 struct GrPerfGraphInfo {
     std::u16string_view title;
-    std::span<const std::u16string> seriesNames;  // empty: there is no such graph
+    std::span<const std::u16string> seriesNames;  // empty: no such graph
     std::span<const GrArgb> seriesColors;
     float min, max;
     std::span<const std::u16string> toggleNames;
@@ -54,7 +54,7 @@ struct GrPassInfo {
     bool isWhole;  // false: a default pass replaces one that can't be built
 };
 struct GrMaterialChunk {
-    std::span<const uint8_t> data;  // empty: there is no such chunk
+    std::span<const uint8_t> data;  // empty: no such chunk
     uint32_t descFlags;
     std::span<const uint32_t> transforms;
 };
@@ -118,9 +118,8 @@ struct GrDdiCallbacks {
     std::span<const GrPlane> (*modelGetDepthRows)(GrViewId view, GrModelId model, uint32_t part);
     std::span<const GrMatrix> (*modelGetTransforms)(GrModelId model, uint32_t part);
     std::span<const GrMatrix4x4> (*modelGetTransforms4x4)(GrModelId model, uint32_t part);
-    // modelGetBumpMatrices and modelGetTextureTransforms return a matrix for each stage. The low byte of the stage's
-    // entry in `transforms` is the transform's index on the model. An entry of -1 means that the stage has no
-    // transform.
+    // modelGetBumpMatrices and modelGetTextureTransforms return a matrix for each stage. The low byte of its entry in
+    // `transforms` is the transform's index on the model; -1: the stage has none.
     std::span<const Vec4> (*modelGetBumpMatrices)(GrModelId model, std::span<const int32_t> transforms);
     std::span<const GrMatrix4x4> (*modelGetTextureTransforms)(GrModelId model, std::span<const int32_t> transforms,
                                                               std::span<const uint32_t> isProjected);

@@ -9,7 +9,7 @@ constexpr uint32_t kLit = kGrStageModulates | kGrStageColorFromLight;
 
 struct Look {
     uint32_t view;
-    std::vector<GrArgb> colors;  // a colour for each layer of the material
+    std::vector<GrArgb> colors;  // one for each layer of the material
     uint32_t op, firstFlags;
 };
 // The materials of each view: first for one-sided parts, then for two-sided ones.
@@ -20,11 +20,11 @@ const Look kLooks[] = {
     {3, {0xFF202020, 0xFF202020}, kGrBlendAdd, 0},
     {4, {0xFFE0E0FF, 0xFF303040}, kGrBlendReplace, kLit},
     {4, {0xFFE0E0FF, 0xFF303040}, kGrBlendReplace, kLit},
-    {5, {0xFFE0E0E0}, kGrBlendReplace, kLit},  // for opaque parts
+    {5, {0xFFE0E0E0}, kGrBlendReplace, kLit},  // opaque
     {5, {0xFF00A0FF}, kGrBlendReplace, kLit},
-    {5, {0xFFFF0000}, kGrBlendReplace, kLit},  // for translucent parts
+    {5, {0xFFFF0000}, kGrBlendReplace, kLit},  // translucent
     {5, {0xFFFF0000}, kGrBlendReplace, kLit},
-    {5, {0xFFE000E0}, kGrBlendReplace, kLit},  // for parts with sorted triangles
+    {5, {0xFFE000E0}, kGrBlendReplace, kLit},  // with sorted triangles
     {5, {0xFFE000E0}, kGrBlendReplace, kLit},
 };
 

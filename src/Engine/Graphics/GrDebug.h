@@ -10,7 +10,7 @@ class GrDebugView {
 public:
     explicit GrDebugView(uint32_t view);
 
-    // Whether the picture has to be cleared first, because the view adds up colours.
+    // These views add up colours, so the picture has to be cleared first.
     bool ClearsColor() const { return m_view <= 3; }
     void Select(GrMaterialInfo& info) const;  // replaces a part's material
 
@@ -18,4 +18,4 @@ private:
     uint32_t m_view;
     std::vector<GrRef<CIGrMaterial>> m_materials;
 };
-std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view);  // null: there is no such view, or the back-end draws it
+std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view);  // null: no such view, or the back-end draws it

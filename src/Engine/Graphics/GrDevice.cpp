@@ -162,7 +162,7 @@ void GrDeviceSetTitle(HGrDevice handle, const char16_t* title) {
     device.dirty |= kGrDirtyTitle;
 }
 
-// Reading and changing the settings.
+// Settings.
 
 uint32_t GrDeviceGetSetting(HGrDevice handle, GrDevSetting setting) {
     GrDevMode mode = GrDeviceGetMode(handle);
@@ -220,7 +220,7 @@ void GrDeviceSetImeState(HGrDevice handle, GrImeOperation operation, UserWord fi
     device.Submit();
 }
 
-// Functions for the layer's own modules and for the back-ends.
+// For the layer's own modules and for the back-ends.
 
 GrCommandBuffer& GrDeviceGetBuffer(GrDeviceId id, GrBuffer buffer) { return GrIdGet<CIGrDevice>(id).Buffer(buffer); }
 

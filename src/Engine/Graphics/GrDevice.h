@@ -16,7 +16,7 @@ struct HostWindow;
 
 enum class GrBackEndKind : uint32_t { kChoose = 0, kDx8 = 2, kDx9 = 3, kNoDevice = 4 };
 
-// Returns null if the back-end can't create the device.
+// Returns null if the back-end refuses.
 HGrDevice GrDeviceCreate(GrBackEndKind kind, uint32_t adapter, HGrDevice copySettingsFrom);
 void GrDeviceSetCurrent(HGrDevice device);
 bool GrDeviceExists();
@@ -40,13 +40,13 @@ GrBackEndKind GrDeviceSelectBackEnd();
 bool GrDeviceQueryAdapter(GrBackEndKind kind, uint32_t adapter, GrAdapterInfo& info);
 bool GrDeviceEnumMode(GrBackEndKind kind, uint32_t adapter, uint32_t index, GrDisplayMode& mode);
 
-// Settings. Each window mode has its own. Changes take effect with the next frame, or with GrDeviceApplySettings.
+// Settings, one set for each window mode. They take effect with the next frame, or with GrDeviceApplySettings.
 enum class GrDevMode : uint32_t { kFullScreen, kOwnSize, kWindowed, kNone };
 enum class GrDevSetting : uint32_t {
-    kColorDepth = 0,  // 16 or 32 bits; only used in full screen
+    kColorDepth = 0,  // in full screen: 16 or 32 bits
     kLockableBackBuffer = 2,
     kFrameRateLimit = 3,  // frames per second
-    kGamma = 4,           // in 16.16 fixed point; 0 means 1.0
+    kGamma = 4,           // 16.16 fixed point, 0 for 1.0
     kAntiAliasing = 5,
     kLeft = 6,
     kTop = 7,
@@ -59,7 +59,7 @@ enum class GrDevSetting : uint32_t {
     kShaderEffects = 14,
     kVerticalSync = 15,
     kBorderless = 16,
-    kAdapterVendor = 17,  // the back-end itself sets 17 to 21, and 24
+    kAdapterVendor = 17,  // 17 to 21 and 24 are set by the back-end
     kAdapterChip = 18,
     kCaps = 19,
     kAdapterClass0 = 20,
@@ -67,7 +67,7 @@ enum class GrDevSetting : uint32_t {
     kVideoMemory = 24,
     kCount = 25,
 };
-uint32_t GrDeviceGetSetting(HGrDevice device, GrDevSetting setting);  // 0: the setting has no value
+uint32_t GrDeviceGetSetting(HGrDevice device, GrDevSetting setting);  // 0 if it isn't set
 uint32_t GrDeviceGetModeSetting(HGrDevice device, GrDevMode mode, GrDevSetting setting);
 void GrDeviceSetModeSetting(HGrDevice device, GrDevMode mode, GrDevSetting setting, uint32_t value);
 GrDevMode GrDeviceGetMode(HGrDevice device);
@@ -99,15 +99,14 @@ void GrDeviceEndFrame(HGrDevice device);
 void GrDevicePresent(HGrDevice device);            // submits, then resets the device
 uint32_t GrDeviceGetFrameCount(HGrDevice device);  // changes when render targets may have lost their contents
 
-void GrDeviceSetViewport(HGrDevice device, const GrRect& fractions);  // fractions of the target's size; y counts upward
+void GrDeviceSetViewport(HGrDevice device, const GrRect& fractions);  // of the target's size; y counts upward
 void GrDeviceSetClipPlanes(HGrDevice device, std::span<const GrPlane> planes);
-// With a null texture, draws into the back buffer.
-void GrDeviceSetRenderTarget(HGrDevice device, HGrTexture texture, bool hasDepth);
+void GrDeviceSetRenderTarget(HGrDevice device, HGrTexture texture, bool hasDepth);  // null: the back buffer
 bool GrDeviceCopyBackBuffer(HGrDevice device, HGrTexture texture);
 void GrDeviceReadBackBuffer(HGrDevice device, ImgFormat format, ImgSize size, void* pixels);
 void GrDeviceSetCursor(HGrDevice device, HGrTexture texture, int32_t hotX, int32_t hotY);
 void GrDeviceSetShaderConstant(HGrDevice device, uint32_t constant, const Vec4& value);
-void GrDeviceSetShaderConstant(const char* name, const Vec4& value);  // sets the constant for the current device
+void GrDeviceSetShaderConstant(const char* name, const Vec4& value);  // for the current device
 
 // Haze hides what is far away or low down.
 void GrDeviceSetHaze(HGrDevice device, GrArgb color, float start, float end);

@@ -46,7 +46,7 @@ public:
         bool isPresent = false;
     };
     using Settings = std::array<Setting, uint32_t(GrDevSetting::kCount)>;
-    std::array<Settings, uint32_t(GrDevMode::kNone)> settings;  // the settings of each window mode
+    std::array<Settings, uint32_t(GrDevMode::kNone)> settings;  // by window mode
     GrDevMode mode = GrDevMode::kNone;
     uint32_t dirty = kGrDirtyAll;
     std::u16string title;
@@ -74,6 +74,5 @@ private:
     HGrPerfGraph m_frameTimes;
 };
 
-// A null handle stands for the current device; returns null if there is none.
-CIGrDevice* GrDeviceFind(HGrDevice handle);
+CIGrDevice* GrDeviceFind(HGrDevice handle);  // null gives the current device, or null if there is none
 CIGrDevice& GrDeviceGet(HGrDevice handle);

@@ -257,7 +257,7 @@ void GrDevicePreloadTextures(HGrDevice handle, std::span<const HGrTexture> textu
 bool GrDevicePrepareMaterial(HGrDevice handle, HGrMaterial material) {
     CIGrDevice& device = GrDeviceGet(handle);
     if (device.IsSceneOpen()) device.EndScene();
-    device.ApplySettings();  // in case no frame has applied the settings yet
+    device.ApplySettings();  // in case no frame has done this yet
     GrMaterialDescId desc = GrMaterialGetValidDesc(material);
     if (!desc) return false;
     device.Add<GrCmdPrepareMaterial>().material = desc;

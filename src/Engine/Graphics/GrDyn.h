@@ -25,7 +25,7 @@ public:
     virtual GrFvf GetFormat() const = 0;
     virtual uint32_t GetVertexCount() const = 0;
     virtual uint32_t GetIndexCount() const { return 0; }
-    // Writes the vertices. Returns true if the written vertices are already transformed by the palette.
+    // Writes the vertices. Returns whether it has already transformed them by the palette.
     virtual bool OutputVertices(const GrDynOutput& out) = 0;
 
     void ClearBounds() { bounds = {}; }
@@ -33,7 +33,7 @@ public:
     void SetBoundsFromBox(const Vec3& min, const Vec3& max);
 
     GrBounds bounds{};
-    // For each group of vertices, how many of the model's transform slots move it; then the slots, group after group.
+    // The geometry's groups: how many of the model's transform slots move each, and which.
     Array<uint32_t> partCounts;
     Array<uint32_t> partSlots;
     uint32_t slotCount = 0;

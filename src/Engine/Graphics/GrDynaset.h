@@ -4,7 +4,7 @@
 #include "Engine/Graphics/GrFvf.h"
 
 HGrDynaset GrDynasetCreate(GrFvf format, uint32_t transformSlot);
-// Returns where to write the vertices, in the format that GrDynasetCreate got.
+// The vertices have the format given to GrDynasetCreate.
 void* GrDynasetLockVertices(HGrDynaset dynaset, uint32_t count);
 void GrDynasetUnlockVertices(HGrDynaset dynaset, const Vec3& min, const Vec3& max);
 uint16_t* GrDynasetLockIndices(HGrDynaset dynaset, uint32_t count);

@@ -9,10 +9,10 @@
 #include "Engine/Graphics/GrEffects.h"
 
 constexpr GrFvf kGrEffectFormat = kGrFvfPosition | kGrFvfColor | kGrFvfTexture0;
-constexpr uint32_t kGrMostVertices = 65536;  // the most vertices that 16-bit indices can address
+constexpr uint32_t kGrMostVertices = 65536;  // the most that 16-bit indices can address
 
-float GrRandomUnit();    // returns a number from 0 to 1, including 0 and 1
-float GrRandomSigned();  // returns a number from -1 to 1, including -1 and 1
+float GrRandomUnit();    // 0 to 1, both included
+float GrRandomSigned();  // -1 to 1, both included
 
 class GrSpread {
 public:
@@ -21,7 +21,7 @@ public:
     float Max() const { return m_min + m_span; }
     bool IsZero() const { return m_min == 0 && m_span == 0; }
     float Draw() const { return m_span == 0 ? m_min : m_min + m_span * GrRandomUnit(); }
-    Vec3 DrawVector() const;  // a vector in a random direction, with a length from this range
+    Vec3 DrawVector() const;  // in any direction, with a length from this range
 
 private:
     float m_min;
@@ -39,10 +39,10 @@ struct GrBox {
 };
 
 // Returns how many whole intervals fit into `time`, but at most `most`. If `time` is longer than `life`, it is
-// shortened first, because particles from the time before that would already be gone.
+// shortened first, because older particles would already be gone.
 uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most);
 
-// Tables of values over a particle's life. A table has 60 samples per second, but at most `most` in all.
+// Tables of values over a particle's life. They have 60 samples per second, but at most `most` in all.
 struct GrSampling {
     GrSampling() = default;
     GrSampling(float life, uint32_t most)
@@ -63,7 +63,7 @@ public:
     ~GrEffectWriter() { EdCheck(m_vertices == m_out.vertexCount && m_indices == m_out.indexCount); }
 
     uint32_t VertexCount() const { return m_vertices; }
-    void SetColor(GrArgb color);  // sets the colour of the vertices that follow
+    void SetColor(GrArgb color);  // for the vertices that follow
     void AddVertex(const Vec3& position, Vec2 texture);
     void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
 

@@ -17,7 +17,7 @@ struct GrRange {  // values are chosen from this range at random
     float max = 0;
 };
 template <class T>
-struct GrKey {  // the value at an age in seconds; between two keys, values are interpolated
+struct GrKey {  // a value at an age in seconds; interpolated between two keys
     float time;
     T value;
 };
@@ -31,9 +31,9 @@ struct GrCloudDesc {
     uint32_t transformSlot = 0;
     float size = 1;
     Vec3 force = {};         // moves light particles more than heavy ones
-    Vec3 acceleration = {};  // moves all particles alike
+    Vec3 acceleration = {};  // the same for all particles
     float drag = 0;
-    GrRange life = {1, 1};  // how long a particle lives, in seconds
+    GrRange life = {1, 1};  // in seconds
     uint32_t flags = 0;
 };
 HGrCloud GrCloudCreate(const GrCloudDesc& desc);
@@ -41,18 +41,16 @@ HGrCloud GrCloudCreate(const GrCloudDesc& desc);
 enum class GrEmitterKind : uint32_t { kRing, kAxis, kModelSurface, kRectangle, kSphere };
 struct GrEmitterDesc {
     GrEmitterKind kind = GrEmitterKind::kRing;
-    float interval = 1;  // seconds between two particles
-    // The distance from the emitter at which particles begin. For kRectangle: half the lengths of the rectangle's
-    // sides.
-    GrRange radius = {};
+    float interval = 1;   // seconds between two particles
+    GrRange radius = {};  // distance from the emitter at which particles begin; kRectangle: half its width and height
     // A particle's velocity is the sum of `velocity`, `inherited`, `radial` and `random`.
     Vec3 velocity = {};
     GrRange inherited = {};  // the emitter's velocity times this factor
-    GrRange radial = {};     // speed away from the emitter, for each unit of distance
-    GrRange random = {};     // a speed in a random direction
+    GrRange radial = {};     // speed away from the emitter, per unit of distance from it
+    GrRange random = {};     // in any direction
     GrRange mass = {1, 1};
 };
-uint32_t GrCloudAddEmitter(HGrCloud cloud, const GrEmitterDesc& desc);  // returns the emitter's index
+uint32_t GrCloudAddEmitter(HGrCloud cloud, const GrEmitterDesc& desc);  // returns its index
 void GrCloudBindMesh(HGrCloud cloud, uint32_t emitter, HGrModel model, std::span<const uint32_t> parts);
 void GrCloudSetInstanceTransform(HGrCloud cloud, uint32_t emitter);
 
@@ -80,11 +78,11 @@ float GrCloudGetLife(HGrCloud cloud);  // removes the emitters; returns the seco
 enum GrLightningFlags : uint32_t { kGrLightningOwnPhase = 1 };  // the texture begins at a random place on each bolt
 struct GrLightningDesc {
     uint32_t transformSlot = 0;
-    GrRange life = {1, 1};  // how long a bolt lives, in seconds
+    GrRange life = {1, 1};  // in seconds
     uint32_t flags = 0;
     float reshapeRate = 0;  // how many times per second the bolts take new shapes
     uint32_t points = 1;    // bends between a bolt's ends
-    float scrollRate = 0;   // how fast the texture moves along a bolt, in texture lengths per second
+    float scrollRate = 0;   // texture lengths per second
     float textureLength = 1;
     float halfWidth = 1;
     float jitter = 0;
@@ -100,10 +98,10 @@ struct GrLightningTarget {
 };
 struct GrLightningSource : GrLightningTarget {
     float interval = 1;                // seconds between two bolts
-    uint32_t targetMask = 0xFFFFFFFF;  // a bit for each target that the source can strike
+    uint32_t targetMask = 0xFFFFFFFF;  // a bit for each target that it can strike
 };
 uint32_t GrLightningAddSource(HGrLightning lightning, const GrLightningSource& source);
-void GrLightningAddTarget(HGrLightning lightning, const GrLightningTarget& target);  // there can be up to 32 targets
+void GrLightningAddTarget(HGrLightning lightning, const GrLightningTarget& target);  // at most 32
 // Moves a source or a target. The bolts that begin or end there move with it.
 void GrLightningSetSource(HGrLightning lightning, uint32_t index, const GrLightningSource& source);
 void GrLightningSetTarget(HGrLightning lightning, uint32_t index, const GrLightningTarget& target);
@@ -124,7 +122,7 @@ struct GrRibbonDesc {
     float textureScale = 1;
 };
 HGrStreak GrStreakCreate(uint32_t transformSlot);
-uint32_t GrStreakAddRibbon(HGrStreak streak, const GrRibbonDesc& desc);  // returns the ribbon's index
+uint32_t GrStreakAddRibbon(HGrStreak streak, const GrRibbonDesc& desc);  // returns its index
 struct GrStreakPoint {
     Vec3 position;
     Vec3 velocity;  // how this part of the trail drifts

@@ -14,8 +14,8 @@ constexpr uint32_t kUnusedMs = 300'000;
 
 std::vector<CIGrFont*> s_fonts;
 
-// Whether the outline of a letter decides how close the letter is set to its neighbours. This is done for Latin
-// letters, including accented ones.
+// Whether the outline of a letter decides how close it is set to its neighbours. This is done for Latin letters,
+// including accented ones.
 bool IsMeasured(uint32_t code) {
     return (code >= 'A' && code <= 'Z') || (code >= 'a' && code <= 'z') || (code >= 0xC0 && code <= 0x17F);
 }
@@ -31,7 +31,7 @@ bool ReadGlyphs(GrFontRange& range) {
 }
 
 void Unload(GrFontRange& range, GrFontRange::State state) {
-    std::exchange(range.contents, {});  // frees the memory, which would be kept if {} were assigned
+    std::exchange(range.contents, {});  // assigning {} would keep the memory
     range.pictures = {};
     std::exchange(range.glyphs, {});
     range.profileThreshold = 0;
@@ -66,8 +66,7 @@ GrTextExtent MeasureText(CIGrFont& font, std::u16string_view text, float limit, 
         count = line.Count();
         width = line.Width();
     }
-    // An underline mark at the very end is counted, although it has no width.
-    if (line.Width() == width) count = line.Count();
+    if (line.Width() == width) count = line.Count();  // an underline mark at the very end has no width, but counts
     return {count, float(width)};
 }
 

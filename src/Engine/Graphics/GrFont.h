@@ -9,7 +9,7 @@
 
 #include "Engine/Graphics/GrTypes.h"
 
-struct GrFontMetrics {  // sizes in pixels of the glyphs' pictures
+struct GrFontMetrics {  // in pixels of the glyphs' pictures
     uint32_t maxGlyphWidth;
     uint32_t lineHeight;
 };
@@ -40,7 +40,7 @@ struct GrTextExtent {
 GrTextExtent GrFontMeasureText(HGrFont font, std::u16string_view text, float maxWidth, float height,
                                uint32_t flags = 0);
 
-// Makes a model of one line of text. The line's lower left corner is at `place`, and y points up. Anything outside
-// `clip` is cut off.
+// Makes a model of one line of text. Its lower left corner is at `place`, and y points up. Anything outside `clip` is
+// cut off.
 HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, const Vec3& place, const GrRect& clip,
                           GrArgb color, uint32_t flags = 0);

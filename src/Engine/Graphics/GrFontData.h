@@ -10,13 +10,13 @@
 #include "Engine/Image/TextBand.h"
 #include "Engine/Image/TextEffect.h"
 
-// Consecutive characters with one glyph file, which is read when one of the characters is needed.
+// Consecutive characters with one glyph file, which is read when one of them is needed.
 struct GrFontRange {
     enum class State { kLoaded, kFailed, kUnread, kBuiltin };
     State state;
     uint32_t first, end;
     std::u16string name;
-    uint32_t lastUse = 0;  // when a text last needed these characters, in ms
+    uint32_t lastUse = 0;  // in ms
     std::vector<uint8_t> contents;
     ImgBytes pictures;
     std::vector<FntGlyph> glyphs;  // the glyphs of the characters from `first` on
@@ -34,7 +34,7 @@ public:
     void AgeRanges();
 
     struct Letter {
-        const FntGlyph* glyph = nullptr;  // null: the letter is drawn as a space
+        const FntGlyph* glyph = nullptr;  // null: drawn as a space
         ImgBytes pictures;
     };
     Letter Find(char16_t code) const;
@@ -87,6 +87,6 @@ struct GrTextPicture {
 GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height, Vec2 corner, const GrRect& clip,
                          GrArgb color, uint32_t flags);
 
-uint32_t GrTextFrameTime();  // when the previous frame ended, in ms
+uint32_t GrTextFrameTime();  // when the last frame ended, in ms
 void GrFontAgeRanges();      // unloads glyph files that no text has used for five minutes
 void GrTextFreePages();

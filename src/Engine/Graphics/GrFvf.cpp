@@ -9,7 +9,7 @@
 
 namespace {
 
-// The fields of a vertex, in their order in memory. Texture coordinates come after these fields.
+// The fields of a vertex, in their order in memory. Texture coordinates follow them.
 struct Field {
     uint32_t bit;
     uint32_t size;

@@ -8,8 +8,8 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Graphics/GrFvf.h"
 
-// Vertices with bones are ordered by group. Each group is moved by 1 to 4 transform slots: `slotCounts` has the number
-// of slots for each group, and `slots` has the slots, group after group.
+// Vertices with bones are ordered by group. Each group is moved by 1 to 4 transform slots: `slotCounts` says by how
+// many, and `slots` lists them, one group after another.
 struct GrGeosetGroups {
     std::span<const uint32_t> slotCounts;
     std::span<const uint32_t> slots;

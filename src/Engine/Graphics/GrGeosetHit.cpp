@@ -25,8 +25,8 @@ struct Volume {
     }
 };
 
-// Returns beyond which sides of the volume the point lies, with a bit for each side. A triangle can't be hit if all its
-// corners share a bit.
+// Returns a bit for each side of the volume that the point lies beyond. A triangle can't be hit if all its corners
+// share a bit.
 uint32_t SidesOf(const Vec3& p, const Volume& volume, float farthest) {
     uint32_t sides = p.z < 0 ? 16 : p.z > farthest ? 32 : 0;
     if (volume.IsRay()) return sides | (p.x >= 0 ? 2 : 1) | (p.y >= 0 ? 8 : 4);
@@ -42,7 +42,7 @@ float RayDepth(const Vec3& a, const Vec3& b, const Vec3& c) {
     if (CrossZ(a, b) > 0 || CrossZ(b, c) > 0 || CrossZ(c, a) > 0) return kInfinite;
     Vec3 normal = GrTransTriangleNormal(a, b, c);
     float low = Smallest(a, b, c), high = std::max({a.z, b.z, c.z});
-    // Keeps the depth within the triangle's depths, in spite of rounding.
+    // Rounding could put the depth slightly outside the triangle.
     return normal.z == 0 ? low : std::clamp(Vec3Dot(normal, a) / normal.z, low, high);
 }
 
@@ -74,7 +74,7 @@ float EdgeDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
         t0 = (-b - root) / (2 * a);
         t1 = (-b + root) / (2 * a);
         if (t0 > t1) std::swap(t0, t1);
-    } else if (b == 0 && volume.spread == 0) {  // the segment is parallel to a cylinder's axis
+    } else if (b == 0 && volume.spread == 0) {  // parallel to a cylinder's axis
         return c <= 0 ? std::min(p.z, end.z) : kInfinite;
     } else {
         t0 = t1 = 2 * c / ((b > 0 ? -root : root) - b);
@@ -131,7 +131,7 @@ void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const V
         uint16_t ia = indices[i], ib = indices[i + 1], ic = indices[i + 2];
         if (s_sides[ia] & s_sides[ib] & s_sides[ic]) continue;
         const Vec3 &a = s_points[ia], &b = s_points[ib], &c = s_points[ic];
-        if (CrossZ(c - b, a - b) > 0) continue;  // skips back faces
+        if (CrossZ(c - b, a - b) > 0) continue;  // a back face
         float depth = volume.IsRay() ? RayDepth(a, b, c) : VolumeDepth(volume, a, b, c, best);
         if (depth < best) hit(i, depth);
     }

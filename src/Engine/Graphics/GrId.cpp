@@ -23,9 +23,9 @@ struct Constant {
 
 struct State {
     IdMgr<GrIdObject> ids[kTypes];
-    std::vector<DeviceMarks> devices;  // the index is the device's id
+    std::vector<DeviceMarks> devices;  // by device id
     bool isEverHeld[kTypes] = {};
-    std::vector<Constant> constants;  // the index is the constant's id
+    std::vector<Constant> constants;  // by id
 };
 // The state is never destroyed, because objects that live until the process ends still return their ids.
 State& s_state = *new State;

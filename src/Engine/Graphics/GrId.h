@@ -71,12 +71,12 @@ void GrIdMark(GrDeviceId device, GrIdType type, uint32_t id);
 void GrIdInvalidate(GrIdType type, uint32_t id);  // every device that holds a copy drops it
 void GrIdFreeDevice(GrDeviceId device);
 
-// Marks the textures that the device's next frame needs: those whose bits are set in `mask`. If there are more than 31,
-// all are marked.
+// Marks textures that the device's next frame needs: those whose bits are set in `mask`, or all if there are more than
+// 31.
 void GrIdMarkTextures(GrDeviceId device, std::span<const GrTextureId> textures, uint32_t mask);
 void GrIdSendTextureMarks(GrDeviceId device);
 void GrIdClearTextureMarks(GrDeviceId device);
-// Tells devices which part of a texture has changed, if they hold a copy of it.
+// Tells the devices that hold a copy of the texture which part of it has changed.
 void GrIdNotifyTexture(GrTextureId texture, const int32_t (&rect)[4]);
 
 // A shader constant's name gets a number, which stays the same until the program ends.

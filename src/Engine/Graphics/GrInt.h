@@ -19,7 +19,7 @@ void GrDeviceIndexSetSetting(GrDeviceId device, GrDevMode mode, GrDevSetting set
 void GrDeviceIndexSetMode(GrDeviceId device, GrDevMode mode, bool isChange);
 void GrDeviceIndexNotifyReset(GrDeviceId device);
 
-// Functions that the device calls when it submits commands, or ends a scene or a frame.
+// The device calls these when it submits commands, or ends a scene or a frame.
 void GrTextureFlushChanged();  // tells back-ends which regions of textures changed
 void IGrModelQueueReset(GrDeviceId device);
 void GrLightSlotsEndScene();
@@ -31,7 +31,7 @@ void GrTextureEndFrame();  // gives textures the files that have arrived, and ma
 
 GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial material);  // none: the material can't be drawn
 
-// Functions that back-ends call through GrDdiCallbacks.
+// For back-ends, through GrDdiCallbacks.
 std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set);
 GrPassInfo DdiMaterialGetPass(GrMaterialDescId material, uint32_t pass, uint32_t* counts, GrStageRecord* records);
 GrMaterialChunk DdiMaterialGetChunk(GrMaterialDescId material, uint32_t tag);

@@ -37,7 +37,7 @@ private:
     std::vector<GrRef<HandleObject>> m_objects;
 };
 
-// The base of interned objects. An object removes itself from the table when it is destroyed.
+// The base of interned objects. They remove themselves from the table when they are destroyed.
 template <class T>
 class GrInterned {
 public:

@@ -37,7 +37,7 @@ public:
     Vec3 place{};  // position of a point light, direction of a directional light
     float nearRange = kInfinite, farRange = kInfinite;
     bool isEnabled = true;
-    uint32_t slot = 0;  // the slot that the light has or had before, and gets again if it is free
+    uint32_t slot = 0;  // the light's last slot; it gets the same one again if that is free
     Link<CIGrLight> link;
     PartitionRecord gridPlace;
 };
@@ -83,7 +83,7 @@ struct SlotTable {
     List<Slot, &Slot::link> order;
 };
 SlotTable s_slots;
-uint32_t s_mostLights;  // the highest number of lights that one zone had for a part in this frame
+uint32_t s_mostLights;  // the most lights that one zone had for any part in this frame
 
 void ReleaseSlot(CIGrLight& light) {
     Slot& slot = s_slots.slots[light.slot];
@@ -214,7 +214,7 @@ void CopyLight(const CIGrLight& from, GrLightZone& to) {
 }  // namespace
 
 GrLightZone::~GrLightZone() {
-    own.clear();  // destroys the lights first, because their destructors use the grid
+    own.clear();  // before the grid is destroyed: the lights' destructors use it
     if (s_current == this) s_current = nullptr;
 }
 

@@ -6,9 +6,9 @@
 class GrLightZone;
 using GrLightZoneRef = GrRef<GrLightZone>;
 
-GrLightZoneRef GrLightZoneFromHandle(HGrLightZone zone);  // returns null for a null handle
+GrLightZoneRef GrLightZoneFromHandle(HGrLightZone zone);  // null for null
 GrLightZoneRef GrLightZoneGetCurrent();
-GrLightZoneRef GrLightZoneClone(const GrLightZoneRef& zone);  // the clone has its own copies of all lights
+GrLightZoneRef GrLightZoneClone(const GrLightZoneRef& zone);  // with its own copies of all lights
 
 // Finds the lights that reach `bounds`, and sets the bits of their slots in `lights`. The lights of `second`, which may
 // be null, are added to those of `zone`. `taken` has the slots of all parts in the same batch, and receives the new

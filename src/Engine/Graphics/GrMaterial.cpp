@@ -25,7 +25,7 @@ public:
     std::vector<const char*> constants;
 };
 
-// Materials are interned, too: equal materials share a record.
+// Materials are interned too: equal ones share a record.
 struct Record : CIGrMaterial, GrInterned<Record> {};
 
 std::vector<GrRef<CIGrTexture>> TexturesOf(std::span<const HGrTexture> handles) {
@@ -215,7 +215,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
                                state.flags & kGrStageHasTransform ? state.transform : -1});
             if (texture) textures.push_back(std::move(texture));
         }
-        static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // the blend codes for which 17 to 22 stand
+        static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // what the codes 17 to 22 stand for
         uint32_t blend =
             pass.blendCode >= 17 && pass.blendCode <= 22 ? kStoredBlends[pass.blendCode - 17] : pass.blendCode;
         records.push_back({0x7FFFFFFF, blend, kGrStagePassEnd, carried, -1, kGrStageUnused, kGrStageUnused});
@@ -330,7 +330,7 @@ void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t 
     GrIdMarkTextures(device, material.textures->Ids(), mask);
 }
 
-// Functions for the back-ends.
+// For the back-ends.
 
 std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set) { return GrIdGet<GrTextureSet>(set).Ids(); }
 

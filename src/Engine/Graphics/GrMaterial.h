@@ -11,7 +11,7 @@
 
 enum GrMaterialFlags : uint32_t {
     kGrMaterialTestsAlpha = 0x1,       // with Direct3D 8: transparent pixels write no depth, whatever the blend
-    kGrMaterialWaitForTextures = 0x2,  // the material isn't drawn until all its textures are loaded
+    kGrMaterialWaitForTextures = 0x2,  // not drawn until all its textures are loaded
     kGrMaterialSameDepth = 0x4,        // drawn only on surfaces that were drawn earlier, at exactly their depth
     kGrMaterialNoColor = 0x8,          // writes only depth
     kGrMaterialOnlyAlpha = 0x10,
@@ -31,23 +31,23 @@ enum GrMaterialFlags : uint32_t {
     kGrMaterialSortsByNearest = 0x20000,
     kGrMaterialSortsByMiddle = 0x40000,
     kGrMaterialSortsByFarthest = 0x80000,
-    kGrMaterialSorts = 0xE0000,  // any of the three orders
+    kGrMaterialSorts = 0xE0000,  // any of the three
     // Stencil shadow volumes: front faces count up, back faces count down, and the shadow is drawn where the count is
     // above 0.
     kGrMaterialCountsUp = 0x100000,
     kGrMaterialCountsDown = 0x200000,
     kGrMaterialWhereCounted = 0x400000,
-    // The flags for flat pictures on the screen, such as the interface.
+    // For flat pictures on the screen, such as the interface.
     kGrMaterialOnScreen = kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth | kGrMaterialTwoSided |
                           kGrMaterialIgnoresHaze | kGrMaterialIsJagged,
-    // Materials made from programs have to set these flags. For materials made from stages, the flags follow from what
-    // the stages read.
+    // Materials made from programs have to set these flags. For those made from stages, they follow from what the
+    // stages read.
     kGrMaterialReadsTint = 0x800000,
     kGrMaterialLit = 0x1000000,
 };
 
-// The place of a material in the drawing order, from 1 to 16. Opaque materials come first, sorted from near to far,
-// then the others, from far to near.
+// When a material is drawn, from 1 to 16. Opaque materials come first, sorted from near to far, then the others, from
+// far to near.
 enum GrSortOrder : uint32_t {
     kGrSortByMaterial = 0,  // the material decides
     kGrSortOpaque = 2,
@@ -56,18 +56,18 @@ enum GrSortOrder : uint32_t {
     kGrSortCountsUp = 12,
     kGrSortCountsDown = 13,
     kGrSortWhereCounted = 14,
-    kGrSortLate = 15,     // drawn after all translucent materials
+    kGrSortLate = 15,     // after everything translucent
     kGrSortOverlay = 16,  // drawn only when asked for; see GrDeviceRenderModels
 };
 
-// How a texture is blended with the textures before it, or a pass with the picture. Content also uses the values
-// between these, up to 15.
+// How a texture is blended with those before it, or a pass with the picture. Content also uses the values in between,
+// up to 15.
 enum GrBlend : uint32_t {
     kGrBlendReplace = 0,
     kGrBlendAdd = 3,
     kGrBlendAddByAlpha = 4,
     kGrBlendByAlpha = 7,
-    kGrBlendMultiplied = 11,  // for textures with premultiplied alpha
+    kGrBlendMultiplied = 11,  // for premultiplied alpha
     kGrBlendModulate = 13,
     kGrBlendModulateTwice = 14,  // middle grey changes nothing
     kGrBlendDarken = 15,         // the brighter the texture, the darker the result
@@ -78,7 +78,7 @@ struct GrMaterialStage {
     HGrTexture texture;
     uint32_t op = kGrBlendReplace;
     uint32_t flags = 0;    // GrStageFlags
-    int32_t coordSet = 0;  // negative: coordinates are generated from the position (-1), normal (-2) or reflection (-3)
+    int32_t coordSet = 0;  // negative: generated from the position (-1), normal (-2) or reflection (-3)
     int32_t transform = 0;
 };
 HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags = 0,
@@ -95,7 +95,7 @@ struct GrMaterialState {
     int32_t transform = -1;
 };
 struct GrMaterialPass {
-    uint32_t blendCode;  // see GrBlend
+    uint32_t blendCode;  // GrBlend
     std::span<const GrMaterialState> states;
 };
 HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, uint32_t flags = 0,
@@ -106,7 +106,7 @@ struct GrMaterialProgramPass {
     HGrMaterialProgram pixel;
     HGrMaterialProgram vertex;  // may be null
     uint32_t blendCode;
-    std::span<const GrMaterialStage> stages;  // the `op` of these stages is ignored
+    std::span<const GrMaterialStage> stages;  // their `op` is ignored
 };
 enum class GrProgramKind : uint32_t { kPixel, kVertex };
 HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const uint8_t> tokens,
@@ -123,4 +123,4 @@ HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> file, std::span<co
 // Waits for the material's file. Returns false if the file is missing, or if the material needs more textures or
 // transforms than it was given.
 bool GrMaterialIsValid(HGrMaterial material);
-bool GrMaterialIsReady(HGrMaterial material);  // whether the material can be drawn yet
+bool GrMaterialIsReady(HGrMaterial material);  // whether it can be drawn yet

@@ -23,16 +23,16 @@ struct GrMaterialInfo {
     uint32_t descFlags;
     GrTextureSetId textureSet;
     uint32_t createFlags;
-    uint32_t sortOrder;  // the material's GrSortOrder, from 1 to 16
+    uint32_t sortOrder;  // GrSortOrder, 1 to 16
     uint32_t coordSets;
     uint32_t transforms;
 };
 
 GrRef<CIGrMaterial> GrMaterialFromHandle(HGrMaterial material);
-// Like GrMaterialCreate, but keeps all stages. GrMaterialCreate drops the stages below one that replaces them, but
-// these stages may be visible in another pass.
+// Like GrMaterialCreate, but keeps all stages. GrMaterialCreate drops those below a stage that replaces them, but they
+// may be visible in another pass.
 GrRef<CIGrMaterial> IGrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags, uint32_t sortOrder = 0);
-GrMaterialInfo GrMaterialGetInfo(CIGrMaterial& material);  // reads the material's file first, if there is one
+GrMaterialInfo GrMaterialGetInfo(CIGrMaterial& material);  // reads its file first, if it has one
 bool IGrMaterialIsReady(const CIGrMaterial& material);
 // Marks the textures that the material needs at this shader level.
 void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t shaderLevel);

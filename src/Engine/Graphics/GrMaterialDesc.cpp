@@ -35,8 +35,8 @@ void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
         desc.flags |= kGrDescGeneratedCoords;
 }
 
-// Fills in what a stage reads. The planner leaves this open, because it depends on the stage's flags, and on whether
-// the stage is the first in its pass.
+// Fills in what a stage reads. The planner leaves this open, because it follows from the stage's flags and from whether
+// it is the first in its pass.
 void CompleteInputs(GrStageRecord& record, bool isFirst) {
     uint32_t f = record.flags;
     bool hasTexture = record.texture >= 0;

@@ -32,7 +32,7 @@ inline uint32_t GrMapFlags(uint32_t flags, std::span<const GrFlagPair> pairs) {
     return mapped;
 }
 
-// Both functions convert GrMaterialFlags to GrMaterialDescFlags. Materials from files have rules of their own.
+// Convert GrMaterialFlags to GrMaterialDescFlags. Materials from files have rules of their own.
 uint32_t GrDescFlagsOf(uint32_t createFlags);
 uint32_t GrDescFlagsOfFile(uint32_t createFlags);
 
@@ -42,7 +42,7 @@ struct GrOpsStages {
 };
 GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags);
 
-// The records of each pass. The last record of a pass ends it (kGrStagePassEnd).
+// The records of each pass. The last one ends the pass (kGrStagePassEnd).
 using GrPassRecords = std::vector<std::vector<GrStageRecord>>;
 GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags);
 GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlags,

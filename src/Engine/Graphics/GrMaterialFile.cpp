@@ -69,7 +69,7 @@ bool GrMaterialFile::Read(bool wait) {
         s_pending.remove(this);
         if (FileNameGetId(name.c_str())) return true;
         LogPrintf(kLogProblem, "Material '%s' file not found", name.c_str());
-        Forget();  // lets the next material with this name try again
+        Forget();  // so that the next material with this name tries again
         return true;
     }
     if (!wait && !FileIsReady(m_open)) return false;

@@ -9,15 +9,14 @@
 
 class GrMaterialFile : public HandleObject, public GrInterned<GrMaterialFile> {
 public:
-    explicit GrMaterialFile(const char16_t* fileName);  // the file is read in the background
+    explicit GrMaterialFile(const char16_t* fileName);  // read in the background
     explicit GrMaterialFile(std::span<const uint8_t> data);
     ~GrMaterialFile() override;
 
-    // Reads the file if it has arrived, or waits for it if `wait` is set. Returns false if Read has to be called again
+    // Reads the file if it has arrived, or waits for it if `wait` is set. Returns false if it has to be called again
     // later.
     bool Read(bool wait);
-    // Returns the chunk without its header. Empty: there is no such chunk.
-    std::span<const uint8_t> FindChunk(uint32_t tag) const;
+    std::span<const uint8_t> FindChunk(uint32_t tag) const;  // without the chunk's header; empty: no such chunk
 
     struct Header {
         uint32_t coordSets, textures, transforms;

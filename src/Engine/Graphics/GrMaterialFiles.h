@@ -1,5 +1,5 @@
-// The file ids of the materials that the program itself uses. The sources of these materials are text files in the
-// content's folder "materials".
+// The file ids of the materials that the program itself uses. Their sources are text files in the content's folder
+// "materials".
 #pragma once
 
 #include "Base/rtl/Types.h"

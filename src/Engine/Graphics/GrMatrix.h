@@ -12,30 +12,28 @@ void GrMatrixSet2d(GrMatrix& matrix, const Vec3& row0, const Vec3& row1);
 // points along `normal`.
 void GrMatrixFromPlane(GrMatrix& matrix, const Vec3& origin, const Vec3& normal, const Vec3& side);
 
-// Multiplies a x b, so `b` is applied first. `out` must be neither `a` nor `b`.
+// a x b: `b` is applied first. `out` must be neither of them.
 void GrMatrixMultiply(GrMatrix& out, const GrMatrix& a, const GrMatrix& b);
 void GrMatrixMultiplyRows(GrMatrix& out, const GrMatrix& a, const GrMatrixRows& b, uint32_t flags);
 void GrMatrixRowsMultiply(GrMatrix& out, const GrMatrixRows& a, uint32_t flags, const GrMatrix& b);
-// The translation is applied before `matrix`.
-void GrMatrixTranslateLocal(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);
-// The translation is applied after `matrix`.
-void GrMatrixTranslateWorld(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);
+void GrMatrixTranslateLocal(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);  // applied before the matrix
+void GrMatrixTranslateWorld(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);  // applied after the matrix
 
-void GrMatrixInvert(GrMatrix& matrix);       // makes the matrix all zero if it mirrors or can't be inverted
-void GrMatrixInvertRigid(GrMatrix& matrix);  // only for rotation, translation and uniform scale; anything else is fatal
+void GrMatrixInvert(GrMatrix& matrix);       // all zero if the matrix mirrors or can't be inverted
+void GrMatrixInvertRigid(GrMatrix& matrix);  // for rotation, translation and uniform scale; anything else is fatal
 enum GrMatrixParts : uint32_t { kGrPartTranslation = 1, kGrPartRotation = 2, kGrPartScale = 4 };
 void GrMatrixStrip(GrMatrix& matrix, uint32_t parts);
 float GrMatrixMaxScale(const GrMatrix& matrix);
 
 Vec3 GrTransForwardPoint(const GrMatrix& matrix, const Vec3& point);
-Vec3 GrMatrixTransformVector(const GrMatrix& matrix, const Vec3& vector);  // ignores the matrix's translation
-// Both functions apply the inverse of the matrix, which must not scale unevenly.
+Vec3 GrMatrixTransformVector(const GrMatrix& matrix, const Vec3& vector);  // without the translation
+// Apply the inverse. The matrix must not scale unevenly.
 Vec3 GrTransInversePoint(const GrMatrix& matrix, const Vec3& point);
 Vec3 GrMatrixInverseVector(const GrMatrix& matrix, const Vec3& vector);
 
-// Converts matrices for back-ends, which multiply row vectors.
+// For back-ends, which multiply row vectors.
 GrMatrix4x4 GrMatrixToRows4x4(const GrMatrix& matrix);
-// Depth 0 is at 1/1024 of the far plane's distance, and depth 1 at the far plane.
+// Depth 0 is at 1/1024 of the far distance, depth 1 at the far distance.
 GrMatrix4x4 GrMatrixToProjection4x4(const GrMatrix& matrix);
 GrMatrix4x4 GrMatrixToTexture4x4(const GrMatrix& matrix);
 Vec4 GrMatrixToBump2x2(const GrMatrix& matrix);

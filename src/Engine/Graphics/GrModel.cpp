@@ -19,7 +19,7 @@ struct Queue {
     std::vector<CIGrModel*> models;
     std::vector<GrKeptDrawing*> drawings;
 };
-std::vector<Queue> s_queues;  // the index is the device's id
+std::vector<Queue> s_queues;  // by device id
 Queue& QueueOf(GrDeviceId device) {
     if (device.value >= s_queues.size()) s_queues.resize(device.value + 1);
     return s_queues[device.value];

@@ -1,9 +1,9 @@
-// Models, which are what the game draws. A model consists of parts, each with a geometry, a material and a colour.
-// Transform slots place the parts.
+// What the game draws. A model consists of parts, each a geometry with a material and a colour. Transform slots place
+// them.
 //
 //     GrTransTranslate(kGrStackWorld, place);
 //     GrModelSetTransform(model, 0);       // slot 0, from the current world matrix
-//     GrModelBindView(model);              // the camera with which the model is drawn
+//     GrModelBindView(model);              // the camera that it is drawn with
 //     GrDeviceRenderModels(device, {&model, 1});
 //
 // While a model waits to be drawn, its geometry, materials, lights and view must not be changed.
@@ -33,16 +33,16 @@ struct GrModelMergedPart {
 };
 HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial material, uint32_t textureSetCodes);
 
-// Placing a model. It copies the current matrices of the transform stacks (GrTrans.h).
+// Placement. A model copies what is current on the transform stacks (GrTrans.h).
 uint32_t GrModelGetSlotCount(HGrModel model);
 void GrModelSetTransform(HGrModel model, uint32_t slot);
 void GrModelLoadTransform(HGrModel model, uint32_t slot);      // copies the slot onto the world stack
-void GrModelCaptureTransform(HGrModel model, uint32_t slot);   // copies the matrix of the texture stack
-void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot);  // copies the matrix of the bump stack
+void GrModelCaptureTransform(HGrModel model, uint32_t slot);   // from the texture stack
+void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot);  // from the bump stack
 void GrModelBindView(HGrModel model);
 void GrModelBindViewList(std::span<const HGrModel> models);
 
-// The look of a model.
+// Appearance.
 void GrModelSetPartColor(HGrModel model, uint32_t part, GrArgb color);
 void GrModelSetColor(HGrModel model, GrArgb color);
 void GrModelSetAlpha(HGrModel model, uint8_t alpha);
@@ -54,18 +54,18 @@ void GrModelSetGeosets(HGrModel model, std::span<const HGrGeometry> geometries);
 void GrModelSetPartMaterial(HGrModel model, uint32_t part, HGrMaterial material);
 void GrModelSetMaterial(HGrModel model, HGrMaterial material);
 void GrModelSetLightZone(std::span<const HGrModel> models, HGrLightZone zone);
-void GrModelResetLightZone(std::span<const HGrModel> models);  // the models return to the current zone
+void GrModelResetLightZone(std::span<const HGrModel> models);  // back to the current zone
 
 void GrModelSetTag(HGrModel model, uint32_t tag);  // identifies the model in log messages
 void GrModelSetLayer(HGrModel model, uint32_t layer);
-void GrModelSortByFarEdge(HGrModel model);  // draws the model before translucent ones in the same place
+void GrModelSortByFarEdge(HGrModel model);  // draws it before translucent models in the same place
 
 // Protects models that a list keeps for later: closing one is fatal until GrModelListUncache.
 void GrModelListCache(std::span<const HGrModel> models);
 uint32_t GrModelListUncache(std::span<const HGrModel> models);
 
-// Hit test with a ray that widens by `spread` for each unit. If the ray hits the model nearer than `depth`, lowers
-// `depth` to that distance and returns true.
+// Hit test with a ray that widens by `spread` for each unit. If it hits the model nearer than `depth`, lowers `depth`
+// to that distance and returns true.
 enum GrModelRayFlags : uint32_t { kGrRayOpaqueOnly = 1 };
 bool GrModelIntersectRay(HGrModel model, const Vec3& origin, const Vec3& unitDirection, float spread, float& depth,
                          uint32_t flags = 0);

@@ -23,7 +23,7 @@ struct GrModelPart {
     GrMaterialInfo info;
     GrArgb color;
     bool isVisible;
-    Array<GrPartConstant> constants;  // sorted by the numbers of the constants
+    Array<GrPartConstant> constants;  // sorted by number
 };
 
 class CIGrModel : public GrIdObject {
@@ -37,9 +37,9 @@ public:
 
     // Changes whenever the model would look different. No two models ever have the same version.
     uint64_t version = NextVersion();
-    GrKeptDrawing* drawing = nullptr;  // a kept drawing that shows the model as it is now; null: none
-    uint32_t queued = 0;               // how often the model is in devices' queues, not counting `drawing`
-    uint32_t cached = 0;               // how many lists protect the model (GrModelListCache)
+    GrKeptDrawing* drawing = nullptr;  // shows the model as it is now; null: none
+    uint32_t queued = 0;               // how often it is in devices' queues, not counting `drawing`
+    uint32_t cached = 0;               // how many lists protect it (GrModelListCache)
     bool IsQueued() const { return queued || (drawing && drawing->isQueued); }
     static uint64_t NextVersion() {
         static uint64_t s_last = 0;
@@ -52,7 +52,7 @@ public:
     Array<GrMatrix> bumpMatrices;
     GrRef<GrViewSnapshot> view;
     GrLightZoneRef lightZone;
-    GrLightZoneRef secondLightZone;  // the lights of this zone are added to those of `lightZone`
+    GrLightZoneRef secondLightZone;  // adds its lights to those of `lightZone`
     uint32_t tag = 0;
     uint32_t layer = 0;
     bool sortsByFarEdge = false;

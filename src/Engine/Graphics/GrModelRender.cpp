@@ -36,8 +36,8 @@ struct Item {
 };
 std::vector<Item> s_buckets[kBuckets];
 
-// For each texture set or material, the smallest depth of the parts that use it. Opaque parts with the same material
-// and textures are drawn together, and the nearest of these groups comes first.
+// The smallest depth of the parts with each texture set or material. Opaque parts are grouped by these, nearest group
+// first.
 class DepthTable {
 public:
     void Reset() {
@@ -49,7 +49,7 @@ public:
         if (m_depths[id] == kFar) m_seen.push_back(id);
         m_depths[id] = std::min(m_depths[id], depth);
     }
-    // Gives a depth of 0 to ids that are new since the previous drawing.
+    // Gives ids that are new since the last drawing a depth of 0.
     void Cover(uint32_t id) {
         for (auto next = uint32_t(m_depths.size()); next <= id; ++next) Lower(next, 0);
     }
@@ -108,7 +108,7 @@ void Count(const GrRenderTotals& totals, GrLayerTotals& layerTriangles) {
         layerTriangles[layer] += totals.layerTriangles[layer];
 }
 
-// Finds the depths of texture sets and materials. With `keepsLast`, the depths of the previous drawing stay.
+// Finds the depths of texture sets and materials. With `keepsLast`, those of the last drawing stay.
 void FindDepths(bool keepsLast) {
     if (!keepsLast) {
         s_textureDepths.Reset();
@@ -260,8 +260,7 @@ void Keep(GrKeptDrawing& drawing, GrDeviceId device, uint32_t shaderLevel, std::
     drawing.Forget();
     if (!std::ranges::all_of(models, [](const CIGrModel* model) { return IsSteady(*model); })) return;
     for (CIGrModel* model : models) {
-        // The list can't be kept, because it has this model twice.
-        if (model->drawing == &drawing) return drawing.Forget();
+        if (model->drawing == &drawing) return drawing.Forget();  // the model is in the list twice
         if (model->drawing) model->drawing->Forget();
         model->drawing = &drawing;
         drawing.models.push_back(model);

@@ -59,7 +59,7 @@ struct State {
     Effect<2> motion;
     Effect<2> tint;
     Effect<3> color;
-    float phase = 0;  // the phase of the distortion's waves
+    float phase = 0;  // of the distortion's waves
     PostProcLook look;
 };
 State s_state;

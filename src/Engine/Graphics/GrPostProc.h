@@ -15,8 +15,8 @@
 bool PostProcInitialize();  // false: the device can't show effects; the scene is drawn without them
 void PostProcShutdown();
 bool PostProcIsInitialized();
-// The scene's picture, for things that show what is behind them, but distorted. Don't close the texture's handle, which
-// is null if there is no such picture.
+// The scene's picture, for things that show what is behind them, but distorted. Don't close the texture's handle. It is
+// null if there is no such picture.
 constexpr uint32_t kGrSceneTarget = 3;
 HGrTexture GrGetRenderTarget(uint32_t target);
 
@@ -31,12 +31,12 @@ void PostProcSetTintRest(GrArgb color, Vec2 tint);
 
 // The effects. `tint.x` says how much of the colour shows, `tint.y` how much of the picture's own colours.
 void PostProcSetAmount(float amount);
-void PostProcSetDistortion(const Vec3& distortion);  // x: strength; y: number of waves; z: speed of the waves
-void PostProcSetMotionBlur(Vec2 blur);  // how much of the previous picture stays, and by what factor that picture grows
+void PostProcSetDistortion(const Vec3& distortion);  // strength, number of waves, and their speed
+void PostProcSetMotionBlur(Vec2 blur);               // how much of the last picture stays, and by what factor it grows
 void PostProcSetTint(GrArgb color, Vec2 tint);
 
 void PostProcUpdate(float seconds);
 // Draws `models` with the effects, and over them the parts of `overlay` that are in kGrSortOverlay. Without
-// `clearsColor`, the previous picture stays in the background.
+// `clearsColor`, the last picture stays in the background.
 void PostProcManagerRender(std::span<const HGrModel> models, std::span<const HGrModel> overlay, bool clearsColor,
                            GrArgb color);

@@ -22,7 +22,7 @@ struct PostProcLook {
     bool isDistorted = false;
     Vec4 distortion = {};
 };
-const PostProcLook& PostProcGetLook();  // the result of the latest PostProcUpdate
+const PostProcLook& PostProcGetLook();  // the result of the last PostProcUpdate
 
 class PostProcPainter {
 public:

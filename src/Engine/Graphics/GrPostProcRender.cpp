@@ -54,7 +54,7 @@ HGrModel MakeScreenModel(HGrGeoset geoset, HGrMaterial material) {
 
 struct PostProcPainter::PassDesc {
     GrBuiltInMaterial material;
-    Target from, blurred;  // the textures that the pass reads; kScreen: none
+    Target from, blurred;  // kScreen: none
     Target to;
     uint32_t cells = 1;
 };

@@ -135,7 +135,7 @@ struct Assembler {
         const Name* instruction = Find(kInstructions, name);
         EdCheck(instruction);
         words.push_back(instruction->bits | together);
-        if (instruction->bits >= kFirstPiece) words.push_back(0);  // room for the temporaries that the back-end chooses
+        if (instruction->bits >= kFirstPiece) words.push_back(0);  // the back-end chooses the temporaries
         words.push_back(parts >> operand ? Target(operand) | result : 0);
         while (parts >> operand) words.push_back(Source(operand));
     }

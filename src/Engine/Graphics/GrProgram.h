@@ -6,10 +6,10 @@
 //         mul r0.rgb, t0, 1-myTint.a
 //         + mov r0.a, t0)");
 //
-// A vertex has position, normal, color and texcoord0 to texcoord7. Any name that isn't a register is a constant. A
-// constant belongs either to the back-end, such as grWorldViewProjT0 to grWorldViewProjT3, grFogColor, grHalf and
-// grOne, or to the game. Four lines stand for code that the back-end inserts, without changing the program's
-// temporaries: "worldposition r0", "worldnormal r1", "haze oFog" and "coords".
+// A vertex has position, normal, color and texcoord0 to texcoord7. Any name that isn't a register is a constant. It
+// belongs either to the back-end, such as grWorldViewProjT0 to grWorldViewProjT3, grFogColor, grHalf and grOne, or to
+// the game. Four lines stand for code that the back-end inserts, without changing the program's temporaries:
+// "worldposition r0", "worldnormal r1", "haze oFog" and "coords".
 #pragma once
 
 #include <string_view>
@@ -24,6 +24,6 @@ enum GrCaps : uint32_t {
     kGrCapsTargetsWithAlpha = 0x100000,
     kGrCapsVertexShaders = 0x800000,
 };
-bool GrDeviceHasCaps(uint32_t caps);  // whether the current device has all of these capabilities
+bool GrDeviceHasCaps(uint32_t caps);  // whether the current device has all of them
 
-HGrMaterialProgram GrProgramAssemble(GrProgramKind kind, std::string_view text);  // a mistake in `text` is fatal
+HGrMaterialProgram GrProgramAssemble(GrProgramKind kind, std::string_view text);  // a mistake in it is fatal

@@ -1,5 +1,5 @@
-// The planner, which decides which layers of a material go into which pass. For each pass, it plans the earlier passes
-// again, so it keeps no state between calls.
+// The planner, which decides which layers of a material go into which pass. It plans the earlier passes again each
+// time, so it keeps no state between calls.
 #include "Engine/Graphics/GrStage.h"
 
 #include <bit>

@@ -13,7 +13,7 @@ enum GrStageInputs : uint32_t {
     kGrInputTintAlpha = 0x8,
     kGrInputLightColor = 0x10,
     kGrInputLightAlpha = 0x20,
-    kGrInputTint = 0x30C,  // the tint's colour or alpha, as the first or second argument
+    kGrInputTint = 0x30C,  // colour or alpha, as first or second argument
     kGrInputLight = 0xC30,
 };
 
@@ -34,8 +34,8 @@ enum GrStageFlags : uint32_t {
     kGrStageHasTransform = 0x800,
     kGrStageProjected = 0x1000,  // generated coordinates are divided by their last component
     kGrStageAnisotropic = 0x2000,
-    kGrStageSofter = 0x4000,         // blurs the texture by half a mip level
-    kGrStageSharper = 0x8000,        // sharpens the texture by half a mip level
+    kGrStageSofter = 0x4000,         // by half a mip level
+    kGrStageSharper = 0x8000,        // by half a mip level
     kGrStageOneLevel = 0x10000,      // never blends two mip levels
     kGrStageBlendsLevels = 0x20000,  // always blends two mip levels, whatever the settings
     kGrStageOpaque = 0x40000,        // doesn't make the material translucent
@@ -49,7 +49,7 @@ enum GrStageFlags : uint32_t {
 
 // Flags of the whole material.
 enum GrMaterialDescFlags : uint32_t {
-    kGrDescTestsAlpha = 0x2,             // tests the alpha with any blend code
+    kGrDescTestsAlpha = 0x2,             // with any blend code
     kGrDescFrontClockwise = 0x4,         // clockwise triangles are front faces; others are culled
     kGrDescFrontCounterClockwise = 0x8,  // counter-clockwise triangles are front faces
     kGrDescTwoSided = 0x10,
@@ -79,16 +79,15 @@ enum GrMaterialDescFlags : uint32_t {
 constexpr uint32_t kGrStageKeep = 16;     // an operation: keeps the result of the earlier stages
 constexpr uint32_t kGrStageBumpOp = 23;   // the highest operation: shifts the texture coordinates of the next stage
 constexpr uint32_t kGrStagePassEnd = 24;  // alphaOp of the record that ends a pass
-constexpr int32_t kGrStageUnused = 0x7FFFFFFF;  // coordSet of a stage without texture
-// Coordinates from the view-space normal, and from the reflection.
-constexpr int32_t kGrStageGeneratedCoordsA = -2, kGrStageGeneratedCoordsB = -3;
+constexpr int32_t kGrStageUnused = 0x7FFFFFFF;                                   // coordSet of a stage without texture
+constexpr int32_t kGrStageGeneratedCoordsA = -2, kGrStageGeneratedCoordsB = -3;  // view-space normal, and reflection
 
 struct GrStageRecord {
     uint32_t inputs;
     uint32_t colorOp;  // in the record that ends a pass: the blend code
     uint32_t alphaOp;
     uint32_t flags;
-    int32_t texture;  // the texture's index in the material, or -1
+    int32_t texture;  // its index in the material's textures, or -1
     int32_t coordSet;
     int32_t transform;
     GrPixelProgramId pixelProgram;  // only set in the record that ends a pass with programs

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint32_t kMostSections = kGrMostVertices / 2;  // the most sections that all ribbons can have together
+constexpr uint32_t kMostSections = kGrMostVertices / 2;  // for all ribbons together
 
 // An earlier position of the edge. The trail is the strip through all sections.
 struct Section {
@@ -50,7 +50,7 @@ struct Ribbon : GrRibbonDesc {
 
     Ring ring;
     GrArgb color = 0xFFFFFFFF;
-    float time = 0;  // the time since the newest section was made
+    float time = 0;  // since the last section
     float total = 0;
     bool isNew = true;
     Vec3 lastA[2], lastB[2];  // the edge's ends, one and two updates ago
@@ -69,8 +69,7 @@ void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
         lastA[0] = lastA[1] = a.position;
         lastB[0] = lastB[1] = b.position;
     }
-    // Drops the newest section, which only marked where the edge was in the previous update.
-    if (ring.Count() > 1) ring.DropNewest();
+    if (ring.Count() > 1) ring.DropNewest();  // the newest section only marked where the edge was in the last update
     if (flags & kGrStreakByDistance) dt = Vec3Length(a.position - lastA[0]);
 
     box = {};
@@ -132,8 +131,7 @@ public:
     }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }
-    // A streak without indices announces no vertices. Otherwise the back-end would draw its vertices as separate
-    // triangles.
+    // Without indices, there are no vertices either: the back-end would draw them as separate triangles.
     uint32_t GetVertexCount() const override {
         if (!GetIndexCount()) return 0;
         uint32_t sections = 0;

@@ -25,7 +25,7 @@ public:
     CIGrTextureData(GrTextureKind kind, uint32_t flags);
     ~CIGrTextureData() override;
 
-    // Functions for back-ends, which see a texture without pixels as a small transparent one.
+    // For back-ends. A texture without pixels looks like a small transparent one.
     GrTextureLayout Describe();  // first waits for the file, and for pending edits
     GrTextureKind GetKind() const { return m_kind; }
     uint32_t GetFlags() const { return m_flags; }
@@ -35,34 +35,34 @@ public:
     void DiscardImages();                                                      // called when the back-end has a copy
     bool SaveFile(const char16_t* name) const;                                 // only for textures with pixels
 
-    bool HasData() const { return m_hasData; }                   // whether there are pixels, or at least a layout
-    bool IsLoaded() const { return m_hasData && !edits.count; }  // whether there is data, and no edit is pending
+    bool HasData() const { return m_hasData; }                   // pixels, or at least a layout
+    bool IsLoaded() const { return m_hasData && !edits.count; }  // no edits are pending
     void EnsureLoaded();
     bool IsTarget() const { return m_flags & kGrTextureIsTarget; }
 
-    // Functions for texture objects.
+    // For texture objects.
     void AttachHandle(CIGrTexture* texture, bool isPrimary);
     void DetachHandle(CIGrTexture* texture);
     bool HasHandles() const { return m_handles > 0; }
-    // The object that all loads of the file share, except those that can be edited. Null: there is none.
+    // The object that all loads of the file share, except those that can be edited; null: none.
     CIGrTexture* Primary() const { return m_primary; }
     bool PrepareUnique();  // true: the data isn't shared, so it can be edited
     GrRef<CIGrTextureData> Clone();
 
-    // Functions for textures from files.
+    // For files.
     void Load(const char16_t* name);
-    void ShareWith(uint32_t flags);  // called when the same file is loaded again, with these flags
+    void ShareWith(uint32_t flags);  // the same file is loaded again, with these flags
     void ReadFile(bool wait, uint32_t* bytes = nullptr);
     void FinishFile();                    // waits for the file if it is being read
     void RestorePixels(bool wait);        // reads discarded pixels again
     const char* TakeFile(ImgBytes file);  // returns null, or what is wrong with the file
-    void SetUnusable();                   // from now on, the texture stays transparent and ignores edits
+    void SetUnusable();                   // for good: it stays transparent and ignores edits
 
     // Takes one picture, or six of the same size and format for a cube. Missing levels are made.
     void SetPictures(std::vector<ImgPicture> faces);
-    void SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount);  // the texture has no pixels yet
+    void SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount);  // without pixels
 
-    // Edits, carried out immediately. Edits that the textures' formats don't allow are logged and skipped.
+    // Edits, carried out immediately. Those that the textures' formats don't allow are logged and skipped.
     void ProcessBlt(ImgPoint place, CIGrTextureData& from, const ImgRect& rect, uint32_t level, uint32_t flags);
     void Draw(ImgPoint place, const ImgView& picture, ImgRect rect, uint32_t flags = 0);
     void ProcessAdjustColor(const GrColorChange& change);
@@ -74,12 +74,12 @@ public:
     // Pending edits. GrTextureEdit.cpp keeps these counts.
     struct {
         int32_t count = 0;       // edits that involve this texture
-        int32_t readers = 0;     // edits that only read this texture
-        uint32_t neededIn = 0;   // the latest run of edits that needed this texture
-        uint32_t blockedIn = 0;  // the latest run in which an edit of this texture couldn't be made
+        int32_t readers = 0;     // edits that only read it
+        uint32_t neededIn = 0;   // the last run of edits that needed it
+        uint32_t blockedIn = 0;  // the last run in which it had an edit that couldn't be made
     } edits;
 
-    void MarkChanged();  // makes back-ends load the whole texture again
+    void MarkChanged();  // back-ends load the whole texture again
     void SendChanges();
 
 private:
@@ -93,7 +93,7 @@ private:
     ImgFormat m_format = kImgNoFormat;
     ImgSize m_size;
     uint32_t m_levelCount = 0;
-    std::vector<ImgPicture> m_faces;  // empty: the game's memory has no copy of the pixels
+    std::vector<ImgPicture> m_faces;  // empty: no pixels in the game's memory
     bool m_hasData = false;
     bool m_isUsable = true;
     std::unique_ptr<GrTextureFile> m_file;
@@ -101,8 +101,8 @@ private:
     uint32_t m_handles = 0;
     CIGrTexture* m_primary = nullptr;
 
-    bool m_isWhollyChanged = false;  // the whole texture has changed since a back-end last called Describe
-    ImgRect m_changed;               // the area that has changed since the last submit
+    bool m_isWhollyChanged = false;  // since a back-end last called Describe
+    ImgRect m_changed;               // since the last submit
 };
 
 class CIGrTexture : public HandleObject {
@@ -123,7 +123,7 @@ GrRef<CIGrTexture> IGrTextureCreate(ImgPicture picture, uint32_t flags = 0);
 GrRef<CIGrTexture> GrTextureFromHandle(HGrTexture texture);
 HGrTexture GrTextureToHandle(const GrRef<CIGrTexture>& texture);
 
-// Changes whenever a texture object gets different data. Code that keeps the ids of textures must then ask for the ids
+// Changes whenever a texture object gets different data. Code that keeps the ids of textures must then ask for them
 // again.
 uint32_t GrTextureGeneration();
 
@@ -131,4 +131,4 @@ const char* GrTextureFindFault(GrTextureKind kind, ImgSize size);  // null: the 
 
 // The format to use if a device doesn't support `format`. Attempt 0 gives the format itself, and each further attempt
 // the next substitute.
-ImgFormat GrTextureFallback(ImgFormat format, uint32_t attempt);  // kImgNoFormat: there is no substitute left
+ImgFormat GrTextureFallback(ImgFormat format, uint32_t attempt);  // kImgNoFormat: nothing is left

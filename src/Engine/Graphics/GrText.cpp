@@ -1,5 +1,5 @@
 // Makes models of lines of text. The letters are drawn into pages, the pages are packed into textures that texts share,
-// and quads show the pages.
+// and quads show them.
 
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Prop.h"
@@ -156,7 +156,7 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
     }
     picture.quads = FntGeoBuild(layout, place);
     picture.used = picture.pages[0].size;
-    if (picture.quads.size() == 1)  // leaves room for what text effects add below the letters
+    if (picture.quads.size() == 1)  // leaves room for what text effects add below
         picture.used.height = std::min((layout.seen.bottom - layout.seen.top + 4) & ~3u, picture.used.height);
     return picture;
 }

@@ -85,7 +85,7 @@ GrRef<CIGrTextureData> CIGrTextureData::Clone() {
     return clone;
 }
 
-// Textures from files.
+// Files.
 
 void CIGrTextureData::Load(const char16_t* name) {
     m_file = std::make_unique<GrTextureFile>(GrTextureFile::MakeKey(name, m_flags, m_kind), *this);
@@ -101,7 +101,7 @@ void CIGrTextureData::ShareWith(uint32_t flags) {
 }
 
 void CIGrTextureData::ReadFile(bool wait, uint32_t* bytes) {
-    if (m_file && !m_file->Read(wait, bytes)) m_file = nullptr;  // lets the next load of this name try again
+    if (m_file && !m_file->Read(wait, bytes)) m_file = nullptr;  // the next load of this name tries again
 }
 
 const char* CIGrTextureData::TakeFile(ImgBytes file) {
@@ -178,7 +178,7 @@ void CIGrTextureData::NeedPixels() {
     MarkChanged();
 }
 
-// Functions for back-ends.
+// For back-ends.
 
 void CIGrTextureData::MarkChanged() {
     m_changed = {};

@@ -27,7 +27,7 @@ constexpr uint32_t kBudget = 60;
 constexpr uint32_t kLargeSide = 64;
 constexpr uint32_t kLargeCost = 10;
 
-// The queue is never destroyed, because textures may live to the end of the process.
+// The queue is never destroyed: textures may live to the end of the process.
 std::list<Edit>& s_edits = *new std::list<Edit>;
 uint32_t s_run;
 uint32_t s_spent;
@@ -142,7 +142,7 @@ void GrTextureUnpack(HGrTexture texture, ImgUnpackHalf half) {
     Request(texture, nullptr, [=](CIGrTextureData& target, CIGrTextureData&) { target.ProcessUnpack(half); });
 }
 
-// Making the edits.
+// The edits themselves.
 
 bool CIGrTextureData::CanEdit() const {
     EdCheck(m_flags & kGrTextureIsWritable && !IsTarget());

@@ -3,7 +3,7 @@
 
 #include "Engine/Graphics/GrTexData.h"
 
-void GrTextureCopy(GrRef<CIGrTextureData> to, GrRef<CIGrTextureData> from);  // copies now, or as a pending edit
+void GrTextureCopy(GrRef<CIGrTextureData> to, GrRef<CIGrTextureData> from);  // now, or as a pending edit
 // Makes all edits that the texture needs, however long they take. If `texture` is null, makes as many edits as this
 // frame still has time for.
 void GrTextureRunEdits(CIGrTextureData* texture);

@@ -10,14 +10,13 @@ constexpr uint32_t kBytesPerPoll = 65536;  // when a frame has read this much, i
 
 struct GrTextureFiles {
     std::map<GrTextureFile::Key, CIGrTextureData*> byName;
-    // Files that haven't arrived yet, the least recently polled first.
-    List<GrTextureFile, &GrTextureFile::m_pending> pending;
+    List<GrTextureFile, &GrTextureFile::m_pending> pending;  // least recently polled first
     uint32_t poll = 0;
 };
 
 namespace {
 
-// These lists are never destroyed, because textures may live to the end of the process.
+// These lists are never destroyed: textures may live to the end of the process.
 GrTextureFiles& s_files = *new GrTextureFiles;
 
 }  // namespace
@@ -54,7 +53,7 @@ bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
         const std::u16string& name = std::get<0>(m_key);
         m_file = FileOpen(name.c_str(), kFileRead);
         if (!m_file) {
-            if (FileNameGetId(name.c_str())) return true;  // the archive may still receive the file
+            if (FileNameGetId(name.c_str())) return true;  // the archive may still receive it
             Report("file not found");
             return false;
         }
@@ -86,7 +85,7 @@ void GrTextureFile::Poll() {
     while (GrTextureFile* file = s_files.pending.First()) {
         if (bytes >= kBytesPerPoll || s_files.poll - file->m_lastPoll < kPollFrames) break;
         file->m_lastPoll = s_files.poll;
-        file->Restart();  // moves the file to the end of the list
+        file->Restart();  // moves it to the end of the list
         file->m_texture.ReadFile(false, &bytes);
     }
 }

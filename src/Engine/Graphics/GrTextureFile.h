@@ -11,8 +11,7 @@
 
 class GrTextureFile {
 public:
-    // The file's name, whether the texture has mip levels, and the texture's kind. Each combination is a different
-    // texture.
+    // File name, whether the texture has mip levels, and its kind. Each combination is a different texture.
     using Key = std::tuple<std::u16string, bool, GrTextureKind>;
     static Key MakeKey(const char16_t* name, uint32_t textureFlags, GrTextureKind kind);
     static CIGrTextureData* Find(const Key& key);
@@ -23,13 +22,12 @@ public:
 
     bool IsPending() const { return m_pending.IsLinked(); }
     bool IsOpen() const { return m_file != nullptr; }
-    void Forget();  // makes the next load of the name create a new texture
-    // Reads the file again.
-    void Restart();
-    // Passes the contents to the texture as soon as they have arrived. Returns false if there is no such file.
+    void Forget();   // the next load of the name makes a new texture
+    void Restart();  // reads the file again
+    // Passes the contents to the texture once they have arrived. Returns false if there is no such file.
     bool Read(bool wait, uint32_t* bytes);
 
-    static void Poll();    // called once a frame
+    static void Poll();    // once a frame
     static void Finish();  // waits for files that are being read, but not for long
 
 private:

@@ -18,7 +18,7 @@ constexpr uint32_t kSheetKey = HandleKey("grts");
 
 using Node = GrRectPacker::Node;
 
-// Splits a free node. Strips of equal height are filled before a new strip begins.
+// Splits a free node. Strips of equal height are filled before a new one begins.
 void Divide(Node& node, ImgSize size) {
     ImgRect first = node.rect, second = node.rect;
     bool isInStrip = node.parent && node.parent->children[0].get() == &node && size.width != node.Width();

@@ -1,4 +1,4 @@
-// Sheets: textures that hold many small pictures. Each picture has a texture object. When this object is destroyed, the
+// Sheets: textures that hold many small pictures. Each picture has a texture object. When that is destroyed, the
 // picture's area is free again, even if the sheet's handle was closed long before.
 #pragma once
 
@@ -11,7 +11,7 @@ public:
     ~GrRectPacker();
 
     struct Node;
-    Node* Alloc(ImgSize size);  // null: there is no room
+    Node* Alloc(ImgSize size);  // null: no room
     void Free(Node* node);
     bool CanFit(ImgSize size);
     uint32_t FreeArea() const { return m_freeArea; }
@@ -26,7 +26,7 @@ class GrTextureSheet : public HandleObject {
 public:
     GrTextureSheet(ImgSize size, ImgFormat format, uint32_t textureFlags);
 
-    GrRef<CIGrTexture> Alloc(ImgSize size, ImgRect& rect);  // null: there is no room
+    GrRef<CIGrTexture> Alloc(ImgSize size, ImgRect& rect);  // null: no room
     // Allocates an area, and fills it with the top left part of the picture.
     GrRef<CIGrTexture> AllocImage(const ImgView& picture, ImgSize size, ImgRect& rect);
     const GrRef<CIGrTexture>& Texture() const { return m_texture; }

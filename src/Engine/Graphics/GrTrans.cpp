@@ -89,8 +89,8 @@ void BuildFrustum(GrViewSnapshot& snapshot) {
 
     bool isOrtho = snapshot.projection.flags & kGrMatrixOrtho;
     for (int i = 0; i < 4; ++i) {
-        // A side plane passes through two far corners and the eye. An orthographic view has no eye, so a near corner
-        // replaces it.
+        // A side passes through two far corners and the eye. An orthographic view has no eye, so a near corner replaces
+        // it.
         int before = (i + 3) % 4;
         Vec3 near = isOrtho ? Unproject(snapshot, {kCorners[before].x, kCorners[before].y, 0}) : p[0];
         snapshot.planes[i] = PlaneThrough(p[i + 1], p[before + 1], near);

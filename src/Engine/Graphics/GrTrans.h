@@ -17,7 +17,7 @@ enum GrStack : uint32_t { kGrStackProjection, kGrStackView, kGrStackWorld, kGrSt
 // Saving and restoring a stack. A pop undoes everything since the matching push.
 void GrTransPush(GrStack stack);
 void GrTransPop(GrStack stack, uint32_t levels = 1);
-// Returns to the state right after an earlier push. `levels` 1 stands for the latest push.
+// Returns to the state right after an earlier push; 1: after the last one.
 void GrTransRestore(GrStack stack, uint32_t levels);
 void GrTransPopInverse(GrStack stack);  // pops, then applies the inverse of the matrix that was current
 void GrTransLoadIdentity(GrStack stack);
@@ -27,7 +27,7 @@ const GrMatrix& GrTransGetCurrent(GrStack stack);  // valid until the stack chan
 
 void GrTransMultiplyMatrix(GrStack stack, const GrMatrixRows& rigid);
 void GrTransTranslate(GrStack stack, const Vec3& v);
-void GrTransRotate(GrStack stack, const Vec3& unitAxis, float angle);  // `angle` is in radians
+void GrTransRotate(GrStack stack, const Vec3& unitAxis, float angle);  // in radians
 void GrTransScaleUniform(GrStack stack, float factor);
 void GrTransScale(GrStack stack, const Vec3& factors);
 void GrTransScaleOffset(GrStack stack, const Vec3& factors, const Vec3& offset);
@@ -35,17 +35,16 @@ void GrTransMapRect(GrStack stack, const GrRect& from, const GrRect& to, Vec2 of
 void GrTransMultiplyInverseView(GrStack stack);
 void GrTransStrip(GrStack stack, uint32_t parts);
 
-// The camera. In the camera's space, x points right, y up and z forward. Depth 1 is the far plane, 1/1024 the near one.
+// The camera. In its space, x points right, y up and z forward. Depth 1 is the far plane, 1/1024 the near one.
 void GrTransLookAt(GrStack stack, const Vec3& eye, const Vec3& target, const Vec3& unitUp);
 void GrTransFrustum(GrStack stack, const GrRect& windowAtFar, float far);
-// `diagonalAngle` is the angle between two opposite corners of the view, in radians.
-void GrTransPerspectiveFov(GrStack stack, float diagonalAngle, float far);
+void GrTransPerspectiveFov(GrStack stack, float diagonalAngle, float far);  // between two opposite corners, in radians
 void GrTransOrtho(GrStack stack, const GrRect& window, float far);
 
 // Conversions between spaces.
 void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> points);
 void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vectors);
-void GrTransTransformPlanes(std::span<GrPlane> planes);    // converts planes to the back-end's projected space
+void GrTransTransformPlanes(std::span<GrPlane> planes);    // converts them to the back-end's projected space
 Vec3 GrTransUnprojectPoint(bool isFar, float x, float y);  // `x` and `y` run from -1 to 1 across the screen
 Vec3 GrTransUnprojectDirection(float x, float y);
 Vec2 GrTransGetProjectionSlopes();  // half the width and height of the view at distance 1
@@ -64,7 +63,7 @@ public:
 
     GrMatrix view;
     GrMatrix projection;
-    float depth;        // the distance from the near plane's centre to the far plane's
+    float depth;        // from the near plane's centre to the far plane's
     GrPlane planes[5];  // four sides and the far plane
     Vec3 points[5];     // the eye (orthographic: the near plane's centre), then the far corners
     Array<GrOccluder> occluders;

@@ -1,8 +1,8 @@
 // The types that the whole graphics layer shares: handles, ids, matrices and bounds.
 //
-// The game describes a picture with handles (devices, textures, materials, geosets, models, lights). The layer leaves
-// out what the camera doesn't see, sorts the rest, and writes a stream of commands (GrCommand.h). A back-end draws the
-// stream, and reads the objects in it by their ids (GrDdi.h).
+// The game describes a picture with handles (devices, textures, materials, geosets, models, lights). The layer culls
+// and sorts the models, and writes a stream of commands (GrCommand.h). A back-end draws the stream, and reads the
+// objects in it by their ids (GrDdi.h).
 #pragma once
 
 #include <compare>
@@ -107,7 +107,7 @@ struct alignas(16) GrMatrix {
     float m[3][4];
     uint32_t flags;
 };
-struct GrMatrix4x4 {  // a matrix for row vectors, which back-ends use
+struct GrMatrix4x4 {  // for row vectors, which back-ends use
     float m[4][4];
 };
 

@@ -34,7 +34,7 @@ void ImgColorMatrixScale(ImgColorMatrix& matrix, float blue, float green, float 
 }
 
 void ImgColorMatrixHsv(ImgColorMatrix& matrix, float hue, float saturation, float value) {
-    // kToHue rotates the axes so that greys lie on the third axis, and kFromHue rotates them back.
+    // kToHue rotates the axes so that greys are on the third one, and kFromHue rotates them back.
     static constexpr ImgColorMatrix kToHue = {
         {{0.707107f, 0, -0.707107f, 0}, {-0.408248f, 0.816497f, -0.408248f, 0}, {0.57735f, 0.57735f, 0.57735f, 0}}};
     static constexpr ImgColorMatrix kFromHue = {
@@ -69,7 +69,7 @@ struct FixedMatrix {
     }
 };
 
-// A function that recolours `size` bytes of packed pixels or blocks.
+// Changes `size` bytes of packed pixels or blocks.
 using Adjuster = void(uint8_t* pixels, size_t size, const FixedMatrix& matrix);
 
 template <ImgFormat kFormat>

@@ -39,7 +39,7 @@ void ImgUnpackLevels(const ImgView& image, ImgUnpackHalf half) {
         }
         for (; at < end; at += 16) {
             auto alphas = ImgLoad<uint64_t>(at);
-            if ((alphas & 0xFFFF) == 0) continue;  // skips a block whose pixels are all transparent
+            if ((alphas & 0xFFFF) == 0) continue;  // all pixels are transparent
             DxtPixels pixels = {};
             ImgDxtDecodeAlpha8(pixels, alphas);
             for (uint32_t& pixel : pixels) pixel = Stretch(pixel, half);

@@ -61,7 +61,7 @@ extern const std::span<const ImgBlitterRow> kImgCopyBlitters, kImgPixelBlitters,
 
 uint32_t ImgCalcPitch(ImgFormat format, uint32_t width);
 
-// The pitch of each level: the image's own, or the pitch of rows without gaps.
+// The pitch of each level: the image's own, or that of rows without gaps.
 struct ImgPitches {
     uint32_t of[kImgMaxLevels];
     explicit ImgPitches(const ImgView& image);
@@ -77,7 +77,7 @@ public:
 private:
     ImgBlitter* m_first = nullptr;
     ImgBlitter* m_last = nullptr;
-    uint32_t m_toRows;  // how many rows of pixels one pitch covers: 4 in formats with blocks
+    uint32_t m_toRows;  // rows of pixels that one pitch covers: 4 in formats with blocks
     uint32_t m_fromRows;
     const uint32_t* m_toPalette = nullptr;
     const uint32_t* m_fromPalette = nullptr;

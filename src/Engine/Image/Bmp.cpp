@@ -6,12 +6,11 @@
 namespace {
 
 constexpr uint32_t kFileHeaderBytes = 14;
-// The header's size in files that we write; other files may have a smaller or larger header.
-constexpr uint32_t kInfoHeaderBytes = 40;
+constexpr uint32_t kInfoHeaderBytes = 40;  // in written files; others may have a smaller or larger one
 constexpr uint32_t kMasks = kFileHeaderBytes + kInfoHeaderBytes;
 constexpr uint32_t kMasksBytes = 12;
 constexpr uint32_t kPaletteEntries = 256;
-constexpr uint8_t kFill = 255;  // the value of pixels that run lengths leave out
+constexpr uint8_t kFill = 255;  // for the pixels that run lengths leave out
 
 enum Compression : uint32_t { kRaw = 0, kRunLengths = 1, kBitFields = 3 };
 
@@ -77,8 +76,8 @@ bool Parse(ImgBytes file, Bmp& bmp) {
     return true;
 }
 
-// Decodes run lengths. The rows stay in the order of the file. A row ends only at its end mark; pixels beyond the
-// picture's width are dropped.
+// Decodes run lengths. The rows stay in the order of the file. A row ends only at its end mark; pixels beyond its width
+// are dropped.
 void DecodeRuns(ImgBytes coded, ImgSize size, std::vector<uint8_t>& pixels) {
     enum Escape { kEndOfRow = 0, kEndOfPicture = 1, kDelta = 2 };
     ImgByteReader reader(coded);
@@ -105,7 +104,7 @@ void DecodeRuns(ImgBytes coded, ImgSize size, std::vector<uint8_t>& pixels) {
             size_t distance = reader.Read();
             distance += reader.Read() * width;
             distance = std::min(distance, pixels.size() - row * width - column);
-            if (!distance) continue;  // keeps a full row from ending before its end mark
+            if (!distance) continue;  // otherwise a full row would end here, before its end mark
             MemZero(at, distance);
             row += (column + distance) / width;
             column = (column + distance) % width;
@@ -157,7 +156,7 @@ bool EncodeRuns(const ImgView& image, size_t limit, Array<uint8_t>& file) {
         }
         writeLiteral(width);
         file.Add(uint8_t(0));
-        file.Add(uint8_t(y == 0));  // marks the end of the row, or of the picture
+        file.Add(uint8_t(y == 0));  // the end of the row, or of the picture
         if (file.Count() >= end) return false;
     }
     return true;

@@ -11,8 +11,8 @@ constexpr uint32_t ImgRedOf(uint32_t color) { return color >> 16 & 0xFF; }
 constexpr uint32_t ImgGreenOf(uint32_t color) { return color >> 8 & 0xFF; }
 constexpr uint32_t ImgBlueOf(uint32_t color) { return color & 0xFF; }
 
-// ImgWiden converts a channel of 0, 1, 4, 5, 6 or 8 bits to 8 bits, and ImgNarrow converts it back to the same value. A
-// channel without bits counts as full.
+// Convert a channel of 0, 1, 4, 5, 6 or 8 bits to 8 bits, and back to the same value. A channel without bits counts as
+// full.
 template <class Number>
 constexpr Number ImgWiden(Number value, uint32_t width) {
     if (width == 0) return 255;

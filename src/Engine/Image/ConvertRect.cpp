@@ -22,7 +22,7 @@ struct Start {
         blocks = pixels / blockSide;
     }
     uint32_t Aligned() const { return blocks + (part != 0); }
-    // Returns the distance from the start to the next whole block, in units of 1 / `whole`.
+    // The distance from the start to the next whole block, in units of 1 / `whole`.
     uint64_t ToAligned() const { return part ? whole - part : 0; }
     void Halve() {
         if (blocks & 1) part += whole;
@@ -31,7 +31,7 @@ struct Start {
     }
 };
 
-// The first blocks of both images that line up.
+// The first blocks that line up in both images.
 struct AlignedStarts {
     uint32_t to, from;
 
@@ -76,8 +76,8 @@ bool HasWholeBlocks(const ImgView& image) {
            image.size.width % block.width == 0 && image.size.height % block.height == 0;
 }
 
-// Returns the lower right corner of the converted rectangle, which begins at `place`. The rectangle may be cut off at
-// the edge of the image.
+// Returns the lower right corner of the converted rectangle, which begins at `place`. The edge of the image may cut it
+// off.
 ImgPoint EndOf(const ImgView& to, ImgPoint place, const ImgRect& rect) {
     return {place.x + std::min(rect.right - rect.left, to.size.width - place.x),
             place.y + std::min(rect.bottom - rect.top, to.size.height - place.y)};

@@ -33,7 +33,7 @@ enum PixelFlags : uint32_t {
 enum Caps : uint32_t { kComplex = 8, kTexture = 0x1000, kMipmap = 0x400000 };
 enum Caps2 : uint32_t { kCube = 0x200, kAllFaces = 0xFC00, kVolume = 0x200000 };
 
-// The offsets of the fields in a file.
+// The offsets of the fields.
 enum Field : uint32_t {
     kSize = 4,
     kFlags = 8,
@@ -72,7 +72,7 @@ ImgFormat FindFormat(ImgBytes file) {
         masks.alpha = 0;
     if (flags & kLuminance) masks.blue = masks.green = 0;
     ImgFormat format = ImgFmtFindByMasks(masks, flags & kLuminance);
-    // Tells colours of 24 and 32 bits apart, which have the same masks.
+    // Colours of 24 bits have the same masks as those of 32.
     return format == kImgXrgb8888 && field(kPixelBits) == 24 ? kImgRgb888 : format;
 }
 

@@ -65,7 +65,7 @@ constexpr bool ImgDxtIsClear(uint64_t half) {
     return (first == 0 && indices == 0) || (second == 0 && indices == 0x249249249249);
 }
 
-// Returns the colours of a colour half, without alpha. If the half has only three colours, the last one is repeated.
+// Returns the colours of a colour half, without alpha. If the half has only three, the last one is repeated.
 inline std::array<uint32_t, 4> ImgDxtColorPalette(uint64_t half) {
     uint32_t a = ImgPixel<kImgRgb565>::Load(uint16_t(half)) & 0xFFFFFF;
     uint32_t b = ImgPixel<kImgRgb565>::Load(uint16_t(half >> 16)) & 0xFFFFFF;
@@ -96,8 +96,7 @@ inline std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half) {
 void ImgDxtDecodeBlock(DxtPixels& pixels, const uint8_t* block, DxtLayout layout);
 void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout);
 
-// These functions decode or encode one half of a block. Decoding an alpha half replaces the pixels' alphas, and keeps
-// their colours.
+// Decode or encode one half of a block. Decoding an alpha half replaces the pixels' alphas, and keeps their colours.
 void ImgDxtDecodeAlpha4(DxtPixels& pixels, uint64_t half);
 void ImgDxtDecodeAlpha8(DxtPixels& pixels, uint64_t half);
 uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels);

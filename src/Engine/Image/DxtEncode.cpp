@@ -11,8 +11,8 @@ uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels) {
 }
 
 uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels) {
-    // `low` and `high` are the range of all alphas, `lowInside` and `highInside` the range of the alphas except 0 and
-    // 255. A half stores either eight steps, or six steps and the exact values 0 and 255.
+    // `low` and `high` are the range of all alphas, `lowInside` and `highInside` that of the alphas except 0 and 255. A
+    // half stores either eight steps, or six steps and the exact values 0 and 255.
     uint32_t low = 255, high = 0, lowInside = 255, highInside = 0;
     for (uint32_t pixel : pixels) {
         uint32_t alpha = ImgAlphaOf(pixel);
@@ -83,7 +83,7 @@ void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout) {
 
 namespace {
 
-// Calls encode(block, pixels) for each block of the target. Pixels beyond the area repeat the last pixel inside.
+// Calls encode(block, pixels) for each block of the target. Pixels beyond the area repeat the last one inside.
 template <size_t kBlockBytes, ImgFormat kFrom, class Encode>
 void EachGatheredBlock(const ImgBltArea& area, Encode encode) {
     using Word = typename ImgPixel<kFrom>::Word;

@@ -54,7 +54,7 @@ struct Block {
 };
 
 // The two colours of a half. If all pixels are opaque, the half has four colours, and the larger number is first. With
-// transparent pixels, the half has three colours, and the smaller number is first.
+// transparent pixels it has three, and the smaller number is first.
 struct Endpoints {
     uint16_t first, second;
     void Order(bool isWhole) {
@@ -118,7 +118,7 @@ Endpoints FirstEndpoints(const Block& block) {
         end = high;
     }
 
-    // Rounds outwards, so that the pixels' colours lie between the two endpoints.
+    // Rounds outwards, so that the pixels' colours are between the two.
     auto narrow = [](uint32_t color, uint32_t up) {
         auto channel = [up](uint32_t value, uint32_t top) { return (value * top + up) / 255; };
         return uint16_t(channel(ImgRedOf(color), 31) << 11 | channel(ImgGreenOf(color), 63) << 5 |
@@ -140,8 +140,7 @@ struct Fit {
     uint32_t error = 0xFFFFFFFF;
     Endpoints ends = {};
     int32_t indices[kPixels];
-    // How much more blue, green and red the pixels have than the colours chosen for them, in total.
-    int32_t residuals[3];
+    int32_t residuals[3];  // by how much blue, green and red the pixels exceed the colours chosen for them
 };
 
 // Finds the nearest colour for each pixel, the first one on a tie. Returns the total error.
@@ -166,7 +165,7 @@ uint32_t AssignIndices(const Block& block, const Ycc (&colors)[4], int32_t (&ind
     return error;
 }
 
-// Tries a pair of colours. Returns true if this pair is the best so far.
+// Tries a pair of colours. Returns true if it is the best so far.
 bool Try(const Block& block, Endpoints ends, Fit& best) {
     std::array<uint32_t, 4> palette = ImgDxtColorPalette(ends.Half());
     Ycc colors[4];

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint64_t kAllOpaque = ~uint64_t(0);  // an alpha half of either kind in which all pixels are opaque
+constexpr uint64_t kAllOpaque = ~uint64_t(0);  // as an alpha half of either kind
 
 uint64_t Half(const uint8_t* from) { return ImgLoad<uint64_t>(from); }
 

@@ -19,7 +19,7 @@ T ImgReadAt(ImgBytes file, uint64_t offset) {
     return value;
 }
 
-// Reads coded pixels byte by byte. If the pixels end early, the reader returns zeros.
+// Reads coded pixels byte by byte. If they end early, it returns zeros.
 class ImgByteReader {
 public:
     explicit ImgByteReader(ImgBytes bytes) : m_at(bytes.data()), m_end(m_at + bytes.size()) {}
@@ -41,10 +41,10 @@ private:
 // after a conversion.
 bool ImgFileAcceptsSize(ImgSize size);
 
-// Texture files name each format with blocks by four letters, from "DXT1" to "DXTN". This text has the last letter of
-// each name, in the order of ImgFormat.
+// Texture files name each format with blocks by four letters, from "DXT1" to "DXTN". These are the last letters, in the
+// order of ImgFormat.
 constexpr char kDxtNames[] = "12345ALN";
-ImgFormat ImgFileFindDxt(uint32_t name);  // kImgNoFormat: there is no such format
+ImgFormat ImgFileFindDxt(uint32_t name);  // kImgNoFormat: there is none
 constexpr uint32_t ImgFileDxtName(ImgFormat format) {
     return 'D' | 'X' << 8 | 'T' << 16 | uint32_t(kDxtNames[format - kImgDxt1]) << 24;
 }

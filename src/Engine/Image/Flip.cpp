@@ -34,8 +34,7 @@ void ExchangeElements(uint8_t* level, ImgSize count, size_t bytes, Axes axes, Mi
         }
 }
 
-// Mirrors the first `size` pixels of a half. Each pixel has a value of `bits` bits, and the first value begins at bit
-// `shift`.
+// Mirrors the first `size` pixels of a half. Their values have `bits` bits each, and begin at bit `shift`.
 uint64_t MirrorValues(uint64_t half, int bits, int shift, ImgSize size, Axes axes) {
     uint64_t mask = (uint64_t(1) << bits) - 1;
     uint64_t result = half;

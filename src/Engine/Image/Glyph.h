@@ -11,14 +11,14 @@
 // one of the stripes.
 constexpr uint32_t kFntStripes = 4;
 struct FntGlyphProfile {
-    uint32_t start[kFntStripes];  // the first column with ink in each stripe
-    uint32_t width[kFntStripes];  // how wide the ink is in each stripe; 0: no ink
-    bool isMeasured;              // false: the whole width of the picture counts as ink
+    uint32_t start[kFntStripes];  // the first column with ink
+    uint32_t width[kFntStripes];  // 0: no ink
+    bool isMeasured;              // false: the picture's whole width counts
 };
 
 struct FntGlyph {
-    uint32_t offset;  // where the glyph begins in the file
-    uint32_t top;     // the row of the text line in which the picture begins
+    uint32_t offset;  // in the file
+    uint32_t top;     // the picture's first row in the line
     ImgSize size;
     FntGlyphProfile profile;
 };

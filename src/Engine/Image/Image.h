@@ -1,9 +1,9 @@
 // Pictures in memory: 23 pixel formats, images with their mip levels, conversion between any two formats, scaling,
 // recolouring, and picture files.
 //
-// These functions work on plain memory and keep no state, so any thread may call them. Callers are trusted: a format or
-// size that a function doesn't support is fatal. Files aren't trusted: whatever they contain, reading them gives a
-// picture or returns false.
+// Everything works on plain memory and keeps no state, so any thread may call it. Callers are trusted: a format or size
+// that a function doesn't support is fatal. Files aren't: whatever they contain, reading them gives a picture or
+// returns false.
 #pragma once
 
 #include <array>
@@ -29,7 +29,7 @@ enum ImgFormat : uint32_t {
     kImgA8,
     kImgP8,    // indices into a palette of 256 colours
     kImgVu88,  // two signed bytes, for bump maps
-    kImgDxt1,  // this format and all below have blocks of 4 x 4 pixels
+    kImgDxt1,  // from here on: blocks of 4 x 4 pixels
     kImgDxt2,
     kImgDxt3,
     kImgDxt4,
@@ -47,8 +47,8 @@ enum ImgFmtFlags : uint32_t {
     kImgFmtPalette = 0x008,
     kImgFmtColor = 0x010,
     kImgFmtAlpha = 0x020,
-    kImgFmtAlphaBit = 0x040,   // the alpha is a single bit: transparent or opaque
-    kImgFmtAlphaBits = 0x080,  // the alpha has several bits
+    kImgFmtAlphaBit = 0x040,   // a single bit: transparent or opaque
+    kImgFmtAlphaBits = 0x080,  // several bits
     kImgFmtOneChannel = 0x100,
     kImgFmtRedAsAlpha = 0x200,
     kImgFmtSigned = 0x400,
@@ -68,7 +68,7 @@ struct ImgChannelMasks {
 uint32_t ImgFmtGetFlags(ImgFormat format);
 uint32_t ImgFmtGetBitsPerPixel(ImgFormat format);
 uint32_t ImgFmtGetAlphaBits(ImgFormat format);
-ImgSize ImgFmtGetBlockSize(ImgFormat format);  // 4 x 4 pixels, or 1 x 1 for formats without blocks
+ImgSize ImgFmtGetBlockSize(ImgFormat format);  // 4 x 4, or 1 x 1 without blocks
 const char16_t* ImgFmtGetName(ImgFormat format);
 ImgChannelMasks ImgFmtGetChannelMasks(ImgFormat format);
 ImgFormat ImgFmtFindByMasks(const ImgChannelMasks& masks, bool isLuminance);
@@ -115,7 +115,7 @@ ImgView ImgGetLevel(const ImgView& image, uint32_t level, uint32_t count = 1);
 class ImgPicture : public ImgView {
 public:
     ImgPicture() = default;
-    // The arguments are those of ImgMemAlloc.
+    // Takes the same arguments as ImgMemAlloc.
     ImgPicture(ImgFormat pixelFormat, ImgSize levelSize, uint32_t levelLimit = 0);
     ImgPicture(ImgPicture&& other) noexcept : ImgView(std::exchange(static_cast<ImgView&>(other), {})) {}
     ImgPicture& operator=(ImgPicture other) noexcept {
@@ -130,9 +130,9 @@ public:
     void KeepLevels(uint32_t maxCount);  // removes the smallest levels
     void RemoveLargestLevel();
 };
-using ImgCube = std::array<ImgPicture, 6>;  // the faces +x, -x, +y, -y, +z, -z
+using ImgCube = std::array<ImgPicture, 6>;  // +x, -x, +y, -y, +z, -z
 
-// Converting images.
+// Conversion.
 
 enum ImgBltFlags : uint32_t {
     kImgBltBlend = 1,      // draws over the target by the source's alpha
@@ -140,7 +140,7 @@ enum ImgBltFlags : uint32_t {
     kImgBltKeepColor = 4,  // writes only the alpha
 };
 
-// How an image was converted. kImgBltDetour: through ARGB 8888. That is slower, so callers can warn the developer.
+// How an image was converted. kImgBltDetour means through ARGB 8888, which is slower; callers can warn the developer.
 enum ImgBltPath : uint32_t { kImgBltDirect = 1, kImgBltDetour = 2 };
 
 struct ImgPoint {
@@ -169,7 +169,7 @@ bool ImgPalHasAlpha(const uint32_t* palette);
 
 // Changing images in place. The functions that end in IsPossible say which formats are supported.
 
-// Makes the levels from `start` up to `end`, which isn't included. Each level is made from the next larger one.
+// Makes the levels from `start` up to `end`, which isn't included. Each is made from the next larger one.
 bool ImgMipIsPossible(ImgFormat format);
 void ImgMipGenerate(const ImgView& image, uint32_t start, uint32_t end);
 
@@ -178,9 +178,9 @@ enum ImgUnpackHalf : uint32_t { kImgUnpackUpper, kImgUnpackLower };
 bool ImgUnpackIsPossible(ImgFormat format);
 void ImgUnpackLevels(const ImgView& image, ImgUnpackHalf half);
 
-// An affine transform of colours. The rows give the new blue, green and red. Each row has factors for the old blue,
-// green and red, and an offset in 8-bit steps. All functions except ImgColorMatrixIdentity add their change after the
-// changes that are already in the matrix.
+// An affine transform of colours. The rows give the new blue, green and red. Each has factors for the old blue, green
+// and red, and an offset in 8-bit steps. All functions except ImgColorMatrixIdentity add their change after those that
+// are already in the matrix.
 struct ImgColorMatrix {
     float rows[3][4];
 };
@@ -241,6 +241,6 @@ inline constexpr struct {
 bool ImgDdsReadCube(ImgBytes file, const ImgCube& cube);
 
 // Expands a texture file that has only its largest level to one with all levels. With `state`, each call does one step
-// and returns true, until the last call sets the state back to null. Without `state`, one call does everything.
+// and returns true, until the last one sets the state back to null. Without it, one call does everything.
 struct ImgVtexBloatState;
 bool ImgVtexBloat(ImgBytes file, Array<uint8_t>& expanded, ImgVtexBloatState** state = nullptr);

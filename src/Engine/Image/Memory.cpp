@@ -17,7 +17,7 @@ uint32_t LimitedLevelCount(ImgSize size, uint32_t limit) {
 size_t TableBytes(uint32_t levelCount) { return std::max(levelCount + 5, 12u) * sizeof(uint8_t*); }
 
 // In memory, the smallest level is first. So a larger level can be added or removed at the end, while all others stay
-// in place. Calls place(level, offset) for each level, and returns the offset at which the levels end.
+// in place. Calls place(level, offset) for each level, and returns the offset at which they end.
 template <class Place>
 size_t PlaceLevels(ImgFormat format, ImgSize size, uint32_t levelCount, size_t offset, Place place) {
     for (uint32_t level = levelCount; level-- > 0;) {

@@ -1,6 +1,5 @@
 // Makes mip levels: each pixel is the mean of two or four pixels in the next larger level, in the format's own
-// precision. If alpha means transparency, colours are weighted by alpha, so that invisible pixels don't tint visible
-// ones.
+// precision. If alpha means transparency, colours are weighted by it, so that invisible pixels don't tint visible ones.
 
 #include <algorithm>
 
@@ -137,8 +136,8 @@ void ReduceBlock(const DxtPixels& source, uint32_t* to) {
         }
 }
 
-// A block of the result is made from two or four blocks of the source, each of which becomes a half or a quarter of it.
-// If the source has fewer blocks, its last block is used again.
+// A block of the result is made from two or four blocks of the source; each gives a half or a quarter of it. If the
+// source has fewer blocks, the last one is used again.
 template <ImgFormat kFormat, bool kWide, bool kTall>
 void ReduceBlocks(const ImgBltArea& area) {
     static constexpr DxtLayout kLayout = ImgDxtLayout(kFormat);

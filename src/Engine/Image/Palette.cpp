@@ -8,8 +8,7 @@
 namespace {
 
 constexpr uint32_t kEntries = 256;
-// How many cells a side of the grid has; cell n covers the channel values 16 n to 16 n + 31.
-constexpr uint32_t kCells = 15;
+constexpr uint32_t kCells = 15;  // a side of the grid; cell n covers the channel values 16 n to 16 n + 31
 
 bool IsOpaque(uint32_t color) { return color >> 31; }
 

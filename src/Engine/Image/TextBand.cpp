@@ -23,7 +23,7 @@ ImgRect FindSeen(const FntTextPlace& place) {
     float screenWidth = float(width) * place.height / float(height);
     if (!(screenWidth > 0)) return {};
 
-    // Both functions convert a length on the screen, measured from one end of the text, to columns or rows of the text.
+    // Convert a length on the screen, measured from one end of the text, to columns or rows of the text.
     auto columns = [&](float length) { return std::clamp(length * float(width) / screenWidth, 0.f, float(width)); };
     auto rows = [&](float length) { return std::clamp(length * float(height) / place.height, 0.f, float(height)); };
     ImgRect seen = {
@@ -104,7 +104,7 @@ uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gap, bool isClos
         reach = std::max(reach, profile.start[i] + profile.width[i]);
     }
     m_x += gap;
-    // A letter never overlaps the letters before it by more than a third of its width.
+    // A letter never overlaps the ones before it by more than a third of its width.
     for (uint32_t edge : m_edges)
         if (edge >= reach / 3) m_x = std::max(m_x, edge - reach / 3);
     return m_x;

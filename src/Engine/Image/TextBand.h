@@ -1,5 +1,5 @@
-// How a line of text gets onto the screen. The letters are drawn into bands, which are slices of at most 256 columns.
-// The bands are stacked on pages, which become textures. Finally, a quad for each band puts the line together again.
+// How a line of text gets onto the screen. Its letters are drawn into bands, slices of at most 256 columns. The bands
+// are stacked on pages, which become textures. Finally, a quad for each band puts the line together again.
 //
 // In text, y points down; on the screen, it points up.
 #pragma once
@@ -15,8 +15,8 @@ struct FntRect {
     float left, top, right, bottom;
 };
 struct FntTextPlace {
-    ImgSize text;  // the text's size in pixels of the glyphs
-    Vec2 corner;   // the text's lower left corner on the screen
+    ImgSize text;  // in pixels of the glyphs
+    Vec2 corner;   // on the screen: lower left
     float height;
     FntRect clip;
 };
@@ -30,9 +30,9 @@ struct FntBandLayout {
 FntBandLayout FntBandLayoutInit(const FntTextPlace& place);
 
 struct FntBand {
-    ImgSize buffer;  // the size of the band's buffer; the last band may be narrower
+    ImgSize buffer;  // the last band may be narrower
     int32_t left;    // the band's first column in the text; -1: the column before the text
-    int32_t right;   // the column after the last one of the band
+    int32_t right;   // the column after the last
 };
 uint32_t FntBandLayoutGetCount(const FntBandLayout& layout);
 FntBand FntBandLayoutGetBand(const FntBandLayout& layout, uint32_t band);
@@ -58,11 +58,11 @@ struct FntQuad {
 };
 std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace& place);
 
-// Places the letters of a line one after another, each as close to the previous letters as their ink allows.
+// Places the letters of a line one after another, each as close to the ones before it as their ink allows.
 class FntPen {
 public:
     // Returns where the glyph's first column goes. With `isClose`, even a glyph without a measured profile may overlap
-    // the previous ones where there is no ink.
+    // the ones before it where there is no ink.
     uint32_t Place(const FntGlyphProfile& profile, uint32_t gap, bool isClose);
     uint32_t Advance(const FntGlyphProfile& profile, uint32_t gap);  // returns the width of the text so far
     uint32_t Skip(uint32_t width);                                   // adds a space, and returns where it starts

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Tables of colours.
+// Colours.
 
 struct Key {
     ImgFormat format;
@@ -17,12 +17,12 @@ struct Key {
 };
 struct Ramp {
     Key key;
-    uint32_t age = 0;  // how many frames ago the table was last used
+    uint32_t age = 0;  // frames since its last use
     FntColorTable table = {};
 
     explicit Ramp(const Key& of) : key(of) {}
 };
-constexpr uint32_t kMaxAge = 6000;  // tables that weren't used for this many frames are deleted
+constexpr uint32_t kMaxAge = 6000;  // in frames
 
 std::vector<std::unique_ptr<Ramp>> s_ramps;
 
@@ -64,7 +64,7 @@ void Fill(Ramp& ramp) {
     }
 }
 
-// Drawing the effects. Outside of the buffer, the coverage is 0.
+// Effects. Outside of the buffer, the coverage is 0.
 
 struct Coverage {
     const uint8_t* pixels;

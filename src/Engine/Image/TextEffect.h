@@ -10,7 +10,7 @@
 struct FntThresholds {
     uint8_t alphaStart = 0;
     uint8_t alphaEnd = 255;
-    uint8_t colorStart = 255;  // must be at least 1
+    uint8_t colorStart = 255;  // at least 1
     uint8_t colorEnd = 255;
     bool operator==(const FntThresholds&) const = default;
 };
@@ -26,8 +26,8 @@ enum FntEffects : uint32_t {
     kFntBold = 0x1,
     kFntInverse = 0x4,
     kFntOutline = 0x8,
-    kFntShadow = 0x10,    // the shadow falls to the right and down
-    kFntShadowUp = 0x20,  // the shadow falls to the left and up
+    kFntShadow = 0x10,    // to the right and down
+    kFntShadowUp = 0x20,  // to the left and up
     kFntGlow = 0x40,
     kFntEffects = 0x7D,  // all effects; FontConvert ignores other bits
 };

@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t kHeaderBytes = 18;
 constexpr uint32_t kFooterBytes = 26;
-constexpr char kSignature[] = "TRUEVISION-XFILE.";  // ends the footer, with its terminating null
+constexpr char kSignature[] = "TRUEVISION-XFILE.";  // with its terminator, at the end of the footer
 constexpr uint32_t kPaletteEntries = 256;
 
 enum ImageType : uint8_t { kMapped = 1, kColored = 2, kGrey = 3, kRunLengths = 8 };
@@ -127,7 +127,7 @@ void DecodeRuns(ImgBytes coded, size_t pixelBytes, std::vector<uint8_t>& pixels)
 // Encodes the pixels in run lengths. Returns false if the result isn't shorter than the pixels.
 bool EncodeRuns(const std::vector<uint8_t>& pixels, size_t pixelBytes, Array<uint8_t>& file) {
     size_t limit = file.Count() + pixels.size();
-    uint32_t literal = 0;  // the offset of the latest packet, if more single pixels can be added to it
+    uint32_t literal = 0;  // the offset of the last packet, if more single pixels can be added to it
     for (size_t at = 0; at < pixels.size();) {
         size_t end = at + pixelBytes;
         uint32_t repeats = 0;
@@ -212,7 +212,7 @@ bool ImgTgaWrite(const ImgView& image, Array<uint8_t>& file) {
         file.Append(reinterpret_cast<const uint8_t*>(&image.palette[i]), hasClearEntries ? 4 : 3);
 
     size_t rowBytes = width * size_t(pixelBytes);
-    std::vector<uint8_t> pixels;  // the pixels, with the bottom row first
+    std::vector<uint8_t> pixels;  // the bottom row first
     pixels.reserve(height * rowBytes);
     for (uint32_t y = height; y-- > 0;) {
         const uint8_t* row = image.levels[0] + y * rowBytes;

@@ -31,7 +31,7 @@ enum VtexPasses : uint32_t {
 enum VtexDone : uint8_t { kVtexAlphaDone = 1, kVtexColorDone = 2, kVtexAllDone = 3 };
 
 constexpr uint64_t kVtexClearBlock = 0xFFFFFFFFFFFFFFFE;  // a transparent block in DXT1
-constexpr uint32_t kVtexLongestRun = 18;                  // the longest run, in blocks
+constexpr uint32_t kVtexLongestRun = 18;                  // in blocks
 
 constexpr bool VtexHasPass(ImgFormat format, VtexPasses pass) {
     DxtLayout layout = ImgDxtLayout(format);

@@ -1,5 +1,5 @@
-// Compact texture files have only their largest level. They are expanded to all levels before they are first used.
-// Expanding a file takes so long that it can be spread over several frames.
+// Compact texture files have only their largest level. They are expanded to all levels before they are first used. This
+// takes so long that it can be spread over several frames.
 
 #include <memory>
 

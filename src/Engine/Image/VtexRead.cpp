@@ -15,7 +15,7 @@ void VtexLevel::MarkBorder() {
 
 namespace {
 
-// Reads the data of a record, as bits or words. Beyond the end of the data, the words are zero.
+// Reads the data of a record, as bits or words. Returns zeros beyond its end.
 class Words {
 public:
     explicit Words(ImgBytes bytes) : m_bytes(bytes.first(bytes.size() & ~size_t(3))) {}
@@ -41,7 +41,7 @@ private:
     uint64_t m_word = 0;
 };
 
-// Decodes the runs of a pass over a level. A run gives the same class to several blocks; blocks that are already marked
+// Decodes the runs of a pass over a level. A run gives the same class to several blocks; those that are already marked
 // with `settled` are skipped. If the class isn't 0, calls settle(block, class) and marks the block.
 template <class Settle>
 void ReadRuns(Words& words, VtexLevel& level, uint8_t settled, bool hasThreeClasses, Settle settle) {
@@ -97,7 +97,7 @@ Word MirrorRows(Word values) {
     return result;
 }
 
-// Fills the borders of terrain tiles with the mirror images of the tiles' insides.
+// Fills the borders of terrain tiles with the mirror image of their insides.
 void RebuildBorder(VtexLevel& level) {
     for (uint32_t i = 0; i < level.done.size(); ++i) {
         uint32_t column = i % level.columns;
@@ -151,7 +151,7 @@ struct Record {
     uint32_t flags = 0;
 };
 
-// Reads the record of a level. Returns false if the record is broken.
+// Reads the record of a level. Returns false if it is broken.
 bool ReadRecord(ImgBytes file, uint64_t offset, Record& record) {
     if (!ImgFileHas(file, offset, kVtexRecordBytes)) return false;
     record = {ImgReadAt<uint32_t>(file, offset), ImgReadAt<uint32_t>(file, offset + 4)};

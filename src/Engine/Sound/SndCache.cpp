@@ -14,7 +14,7 @@ constexpr uint64_t kMiB = 1 << 20;
 struct Key {
     bool operator<(const Key& other) const {
         if (flags != other.flags) return flags < other.flags;
-        // A name that encodes a file id has to match exactly. In other names, case doesn't matter.
+        // A name that encodes a file id has to match exactly. Other names ignore case.
         const uint32_t id = FileNameGetId(name), otherId = FileNameGetId(other.name);
         if (id != otherId) return id < otherId;
         return (id ? StrCmpW(name, other.name) : StrCmpIW(name, other.name)) < 0;
@@ -129,7 +129,7 @@ void CSndCacheImp::Load() {
     LoadSoon();
     if (!FetchData()) return;
 
-    // Starting a voice may delete others from the list, so each search begins at the front of the list.
+    // Starting a voice may delete others from the list, so each search begins at its front.
     auto nextReady = [&]() -> CSoundImp* {
         for (CSoundImp* voice : m_voices)
             if (voice->IsWaiting() && (!IsStreamed() || voice->PollStream())) return voice;

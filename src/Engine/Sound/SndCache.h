@@ -1,6 +1,6 @@
-// The sound cache. It has an entry for each file, and for each kind of buffer from which the file is played. A small
-// file is decoded once, and each play duplicates the result. A large file stays encoded, and each play streams it.
-// While the cache is over its budget, entries without voices are removed, the longest idle first.
+// The sound cache. It has an entry for each combination of a file and the kind of buffer that it is played from. A
+// small file is decoded once, and each play duplicates the result. A large file stays encoded, and each play streams
+// it. While the cache is over its budget, entries without voices are removed, the longest idle first.
 #pragma once
 
 #include <variant>
@@ -15,7 +15,7 @@ public:
     void AttachVoice(CSoundImp& voice);
     void DetachVoice(CSoundImp& voice);
     bool HasVoices() const { return !m_voices.IsEmpty(); }
-    void Load();  // continues loading; starts the waiting voices as soon as there is something to play
+    void Load();  // continues loading; starts the waiting voices once there is something to play
     void LoadSoon();
 
     const SndFormat& GetFormat() const { return m_format; }
@@ -54,7 +54,7 @@ private:
     List<CSoundImp, &CSoundImp::entryLink> m_voices;
     uint32_t m_flags;          // sound flags of the request that started loading
     bool m_wasMissed = false;  // the log already says that the file is missing
-    uint32_t m_bytes = 0;      // how many bytes this entry adds to the cache's total
+    uint32_t m_bytes = 0;      // this entry's share of the cache's total
     Content m_content;
     SndFormat m_format = {};
     std::shared_ptr<SndLevelFilter> m_filter;

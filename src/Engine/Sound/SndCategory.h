@@ -18,7 +18,7 @@ struct SndCategory {
     uint32_t mode3d = 0;
     bool isSolo = false, isMute = false;
 
-    uint32_t cap = 0;  // how many sounds may play now, from minSounds to maxSounds; more while many voices are free
+    uint32_t cap = 0;  // from minSounds to maxSounds: the more voices are free, the higher
     uint32_t playing = 0;
 };
 

@@ -13,7 +13,7 @@ class SndLevelFilter {
 public:
     void Init(const SndFormat& format, uint32_t ringSize);
     void Process(std::span<const uint8_t> samples);
-    float Read(uint32_t elapsedMs);  // returns a level from 0 to 0.4
+    float Read(uint32_t elapsedMs);  // 0 to 0.4
     void Reset();                    // goes back to the sound's beginning
 
 private:

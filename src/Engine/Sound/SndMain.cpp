@@ -27,8 +27,7 @@ constexpr SndPreset kPresets[] = {
 constexpr int32_t kUsualVoiceLevel = 2;
 constexpr float kUsualVolume = 0.8f;
 constexpr uint32_t kLongestStep = 200;  // ms; longer steps are shortened, so that fades don't jump after a stall
-// How many voices the sound card must have.
-constexpr int32_t kEnoughForAllInHardware = 28, kEnoughFor3dInHardware = 16;
+constexpr int32_t kEnoughForAllInHardware = 28, kEnoughFor3dInHardware = 16;  // voices
 
 struct Channel {
     int32_t base = SndVolumeToMb(kUsualVolume);

@@ -12,7 +12,7 @@
 // Limits the work that sound takes, for one of the player's voice levels (SndSetVoiceLevel). Times are in ms.
 struct SndPreset {
     uint32_t decodeLimit;   // with this many decode tasks, only loops, music and speech are loaded
-    uint32_t stepInterval;  // the time between two steps of envelopes and fades
+    uint32_t stepInterval;  // between steps of envelopes and fades
     uint32_t softwareListenerInterval, hardwareListenerInterval;
     uint32_t framesPerWake;  // MP3 frames per step, for files that are decoded whole
     float moveThreshold;     // squared distance; smaller moves are ignored
@@ -34,7 +34,7 @@ uint32_t SndStep();  // ms since the previous update, at most 200
 const Vec3& SndListenerPosition();
 void SndMarkListenerDirty();
 float SndMaxDistanceSquared();
-int32_t SndComputeVolume(const SndPlayParams& params);  // the sum of all attenuations except that by distance
+int32_t SndComputeVolume(const SndPlayParams& params);  // with every attenuation except that by distance
 
 // A gradual change from one volume to another.
 class SndFade {
@@ -75,6 +75,6 @@ private:
 };
 using SndFileRef = std::shared_ptr<const SndFileData>;
 
-// Both functions are defined in SndGlobals.cpp.
+// Defined in SndGlobals.cpp.
 void SndGlobalsShutdown();
 size_t SndCountGlobalValues();

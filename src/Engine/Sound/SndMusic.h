@@ -16,7 +16,7 @@ void SndMusicSetVolume(HMusic music, float volume);
 void SndMusicSetTransition(const std::array<int32_t, 3>& values);  // passed to the plug-in when it next starts
 
 void SndMusicStop();
-void SndMusicFadeOut(uint32_t ms);  // `ms` is at most 3500
+void SndMusicFadeOut(uint32_t ms);  // at most 3500
 void SndMusicDestroyAll();
 void SndMusicOnChannelChanged(uint32_t channel);
 void SndMusicUpdate();

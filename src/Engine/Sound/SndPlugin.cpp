@@ -22,7 +22,7 @@ struct Entries {
     decltype(&ArtistryGetVolume) getVolume;
 };
 
-// The library and its functions change only while the decode thread isn't running.
+// These change only while the decode thread isn't running.
 HostLibrary* s_library;
 Entries s_entries;
 

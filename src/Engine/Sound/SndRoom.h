@@ -18,12 +18,12 @@ constexpr size_t kSndMostEnvironmentSources = 4;
 uint32_t SndCountEnvironments();
 void SndBlendEnvironments(std::span<const SndEnvironmentSource> sources);
 const SndEnvironment& SndGetEnvironment();
-void SndSendEnvironment();  // the device gets the environment only if the player has turned on environment effects
+void SndSendEnvironment();  // to the device, if the player has turned on environment effects
 void SndSetEnvironmentOff();
 void SndEnvironmentsShutdown();
 
-void SndGlobalOcclusionFade(float target, uint32_t ms);  // muffles all sounds; `target` 1: not at all
-void SndOcclusionStep();                                 // called once a frame, before the voices are updated
+void SndGlobalOcclusionFade(float target, uint32_t ms);  // muffles all sounds; 1: not at all
+void SndOcclusionStep();                                 // once a frame, before the voices are updated
 
 // How the surroundings change one voice: its reverb, and the walls that muffle it.
 class SndOcclusion {

@@ -16,7 +16,7 @@ namespace {
 
 constexpr uint32_t kCodeKey = HandleKey("scod"), kContextKey = HandleKey("sctx");
 constexpr uint32_t kInheritedFlags = kSndUnowned | kSndMetered | kSndUninterrupted | kSndImportant;
-constexpr uint32_t kMostInstructions = 499;                 // how many instructions may run between two waits
+constexpr uint32_t kMostInstructions = 499;                 // between two waits
 constexpr int32_t kLongestWait = 300000;                    // in ms
 constexpr uint32_t kSilencePoll = 500, kCollectPoll = 100;  // in ms
 constexpr float kUnitsPerFoot = 12;
@@ -79,7 +79,7 @@ public:
         m_stack = m_locals = {};
     }
 
-    SndPlayParams params;  // the settings for the next sound
+    SndPlayParams params;  // for the next sound
     std::vector<Owned<HSound>> sounds;
     Owned<HMusic> music;
     std::map<uint32_t, int32_t> values;
@@ -114,7 +114,7 @@ private:
     float PopPan() { return PopPercent(-100, 100); }
     float PopPitch() { return PopPercent(20, 200); }
     template <size_t kCount>
-    std::array<int32_t, kCount> PopMany() {  // returns the top of the stack first
+    std::array<int32_t, kCount> PopMany() {  // the top of the stack first
         std::array<int32_t, kCount> popped;
         for (int32_t& value : popped) value = Pop();
         return popped;
@@ -223,7 +223,7 @@ bool SndScriptContext::Prepare(SndOp op) {
             if (auto mode = uint32_t(Pop()); mode < std::size(kSnd3dModes) && !(params.flags & kSndHasPan))
                 params.flags |= kSnd3dModes[mode];
             break;
-        case SndOp::kLoop:  // an endless loop needs an owner, because nobody else could end it
+        case SndOp::kLoop:  // without an owner, nobody could end a loop
             params.playTime = uint32_t(Pop());
             params.flags |= params.playTime ? kSndLoopForTime : m_initialFlags & kSndUnowned ? 0 : kSndLoop;
             break;

@@ -12,7 +12,7 @@ constexpr uint32_t kSndScriptCodeChunk = 2;
 enum class SndOp : uint8_t {
     kLoad,   // u8: index of the local variable
     kStore,  // u8: index of the local variable; the value stays on the stack
-    kPush,   // i32: the value
+    kPush,   // i32
     kDrop,
     kAdd,
     kSubtract,
@@ -21,7 +21,7 @@ enum class SndOp : uint8_t {
     kJumpIfNotZero,
     kJump,
     kEnd,
-    kWait,    // ms --   pauses the script
+    kWait,    // ms --
     kRandom,  // a b -- random number from a to b
     kPlay,    // name --   uses the settings made since the previous kPlay
     kPan,
@@ -29,8 +29,8 @@ enum class SndOp : uint8_t {
     kPitch,
     k3dMode,
     kPriority,     // 0 to 4 --   ignored
-    kLoop,         // ms --   loops the next sound for this long; 0: without an end
-    kVolumePoint,  // ms mB --   the volume at a point in time
+    kLoop,         // ms --   0: endless
+    kVolumePoint,  // ms mB --
     kPanPoint,
     kPitchPoint,
     kVolumeMb,
@@ -51,10 +51,10 @@ enum class SndOp : uint8_t {
     kFadeMusic,
     kRandomBut,  // c a b -- random number from a to b, except c
     kNotEqual,
-    kFadeChannel,    // ms percent channel --   fades the channel's volume
-    kFadeOcclusion,  // ms percent --   muffles all sounds
+    kFadeChannel,    // ms percent channel --
+    kFadeOcclusion,  // ms percent --
     kDistance,       // feet --   the scale of the distance model
-    kSetValue,       // value key --   sets a value of this script
+    kSetValue,       // value key --
     kGetValue,
     kSetGlobal,
     kGetGlobal,

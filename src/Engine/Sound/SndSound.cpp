@@ -316,8 +316,8 @@ void SndDeleteAllVoices() {
     while (CSoundImp* voice = s_all.First()) delete voice;
 }
 
-// Restarting a script deletes the voices that it has started, wherever they are in the lists. So the code below always
-// takes the first voice that remains.
+// Restarting a script deletes the voices that it has started, wherever they are in the lists. So both loops always take
+// the first voice that remains.
 std::vector<SndLoop> SndKeepOnlyScripts() {
     decltype(s_all) scripts, others;
     while (CSoundImp* voice = s_all.First()) {

@@ -1,4 +1,4 @@
-// Voices. Each sound that is played has a voice, which waits for its file, plays the samples or runs the script, and is
+// Voices. Each sound that is played has one. It waits for its file, plays the samples or runs the script, and is
 // deleted when it ends. Loops with a position in the world are managed: only the nearest of each category are heard,
 // and the others are virtual, which means silent.
 #pragma once
@@ -15,7 +15,7 @@ class CSoundImp;
 // The object behind an HSound.
 struct CSoundHandle : HandleObject {
     ~CSoundHandle() override;
-    CSoundImp* voice = nullptr;  // null after the sound has ended
+    CSoundImp* voice = nullptr;  // null once the sound has ended
 };
 
 // A loop that is started again on a new device.
@@ -93,6 +93,6 @@ void SndDeleteAllVoices();
 // starts again.
 std::vector<SndLoop> SndKeepOnlyScripts();
 
-int32_t SndCountVoices();  // doesn't count streams, scripts and virtual voices
+int32_t SndCountVoices();  // without streams, scripts and virtual voices
 int32_t SndCountStreams();
 int32_t SndCountScripts();

@@ -54,7 +54,7 @@ private:
 };
 
 SndVoiceRef CreateVoice(uint32_t flags, const SndFormat& format, uint32_t bytes, const void* data) {
-    if (format.channels > 1) flags &= ~kSnd3d;  // a stereo sound has its own left and right, so it gets no position
+    if (format.channels > 1) flags &= ~kSnd3d;  // stereo sounds have their own left and right
     return SndVoiceRef(SndDevice().CreateSound(flags, format, bytes, data));
 }
 
@@ -106,7 +106,7 @@ private:
     std::vector<uint8_t> m_samples;
 };
 
-// Streams into a voice that loops over a ring buffer: the part behind the play position is filled again. When the
+// Streams into a voice that loops over a ring buffer: the part behind the play position is filled again. Once the
 // source has ended, the buffer is filled with silence, and the voice stops after the round that holds the end of the
 // sound.
 class SndStreamTask : public SndTask {

@@ -17,7 +17,7 @@ uint32_t SndThreadStepTasks();  // steps each task once; returns the ms until th
 struct HDecodeTaskRec : HandleRec {};
 using HDecodeTask = HDecodeTaskRec*;
 
-// With kSndStreamed, the voice is a ring buffer that the task keeps filling. Otherwise, the voice holds the whole file.
+// With kSndStreamed, the voice is a ring buffer that the task keeps filling. Otherwise it holds the whole file.
 HDecodeTask SndDecodeTaskCreate(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> filter = nullptr);
 HDecodeTask SndPluginTaskCreate(uint32_t play);
 void SndFadeTaskCreate(SndVoiceRef voice, uint32_t ms, int32_t fromMb);
@@ -38,7 +38,7 @@ void SndDecodeTaskSetCallback(HDecodeTask task, std::function<void()> onGone);
 struct SndTrim {
     uint32_t start = 0, end = 0;
 };
-// Removes the header from `file`. Without a header, both counts are 0.
+// Removes the header from `file`. Without one, both counts are 0.
 SndTrim SndTakeTrimHeader(ByteCursor& file);
 
 // The base class of all tasks.
@@ -49,10 +49,10 @@ public:
     virtual uint32_t NextDelay() const = 0;
 
     Link<SndTask> link;
-    struct SndTaskHandle* owner = nullptr;  // only used on the game thread
+    struct SndTaskHandle* owner = nullptr;  // only for the game thread
     std::atomic<bool> isCalledOff = false;
     SndDecoded result;
-    std::atomic<bool> isDone = false;  // set when `result` is complete; it doesn't change after that
+    std::atomic<bool> isDone = false;  // set once `result` is complete; it doesn't change after that
     bool isStream = false;
 };
 void SndThreadAddTask(std::unique_ptr<SndTask> task);

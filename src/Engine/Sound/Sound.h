@@ -20,7 +20,7 @@
 #include "Base/rtl/NameKey.h"
 #include "Engine/Sound/Device/SndParams.h"
 
-// Starting and stopping the sound system.
+// Startup and shutdown.
 enum class SndDeviceType : uint32_t {
     kChoose,  // depends on SndSetHardware
     kKit,     // mixes in software
@@ -50,7 +50,7 @@ void SndDetach(HSound sound);  // the sound plays on, even when the handle is cl
 
 bool SndIsActive(HSound sound);
 bool SndSetSoundPosition(HSound sound, const Vec3& position);  // needs kSndMoving. Returns false if the sound has ended
-void SndSetSoundVolume(HSound sound, float volume);            // `volume` is 0 to 1
+void SndSetSoundVolume(HSound sound, float volume);            // 0 to 1
 float SndGetSoundLevel(HSound sound);                          // needs kSndMetered. How loud the sound is now, 0 to 0.4
 void SndSetScriptValue(HSound sound, uint32_t key, int32_t value);
 
@@ -87,7 +87,7 @@ enum SndGlobalKey : uint32_t {
     kSndKeyMusicMode = NameKey("eventid"),
     kSndKeyMusicBits = NameKey("evtparm"),
     kSndKeyMapMusic = NameKey("mission"),
-    // These keys choose how the sound kit plays. Set their values before SndStartup.
+    // These choose how the sound kit plays. Set them before SndStartup.
     kSndKeyAsio = NameKey("asio"),
     kSndKeyWinMm = NameKey("winmm"),
     kSndKeyFastBuffers = NameKey("fastbuf"),
@@ -106,7 +106,7 @@ void SndAddGlobalWatcher(SndWatcherProc callback, uint32_t key, UserWord user);
 void SndRemoveGlobalWatcher(uint32_t key);
 void SndFireWatcher(uint32_t key);
 
-// Functions for the audio options and the performance display.
+// For the audio options and the performance display.
 enum class SndPluginState : int32_t { kNone, kUnusable, kIdle, kPlaying };
 SndPluginState SndGetPluginState();
 enum class SndStat : uint32_t { kVoices, kStreams, kScripts, kCacheMisses /* always 0 */, kDecodes };

@@ -12,7 +12,7 @@ constexpr SndFormat kProbeFormat = SndFormat::Pcm16(1, 44100);
 constexpr size_t kMostProbed = 256;
 
 constexpr int32_t kHighestEaxWritten = 3;
-constexpr float kEnvironmentSize = 7.5f;  // the size of the room that EAX imitates, in metres
+constexpr float kEnvironmentSize = 7.5f;  // metres, for EAX
 constexpr uint32_t kLimitHighDecay = 0x20, kAllAutomatic = 7;
 
 DsBuffer& Of(SndDeviceVoice voice) {
@@ -229,7 +229,7 @@ void DsDevice::UpdateListener(const Vec3& position, const Vec3& front) {
     m_listener->SetOrientation(front, kSndListenerUp);
     if (m_listener->CommitDeferredSettings() != kDsDriverFault) return;
     LogPrintf(kLogProblem, "DirectSound initialization exception caught");
-    if (++m_commitFaults < 2) return;  // ignores the first fault, because some drivers recover from it
+    if (++m_commitFaults < 2) return;  // some drivers fail once, and then recover
     m_isFailed = true;
     LogPrintf(kLogProblem, "DsDevice::UpdateListener(): Unhandled exception in CommitDeferredSettings().");
 }

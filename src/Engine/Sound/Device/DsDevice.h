@@ -1,5 +1,5 @@
 // The device for hardware sound: DirectSound, with EAX for reverb and walls. A decoded file is kept in a software
-// buffer. Each play copies this buffer to the sound card, so that the card's voices are spent only on what is heard.
+// buffer. Each play copies it to the sound card, so that the card's voices are spent only on what is heard.
 #pragma once
 
 #include <functional>

@@ -67,7 +67,7 @@ bool FModDevice::StartKit() {
     return m_kit->GetHardwareChannels(m_hardware2d, m_hardware3d);
 }
 
-// Finds the default card's name. The kit calls this card only "primary", so this looks for the card with the same
+// Finds the default card's name. The kit calls it only "primary", so this looks for the card with the same
 // capabilities.
 void FModDevice::FindDriver() {
     m_deviceName = kUnknownDevice;
@@ -160,7 +160,7 @@ void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndD
     const KitChannel channel = Of(voice).channel = kit->PlaySound(Of(voice).shared->sound, true);
     if (channel == KitChannel::kNone) return;
     kit->ChannelSetVolume(channel, SndMbToVolume(CheckedVolume(params.volume)));
-    // Each play sets the loop count. Otherwise, it would loop, or not, like the sound's first play.
+    // Set for each play. Otherwise, every play would loop, or not, as the sound's first play did.
     kit->ChannelSetLoopCount(channel, params.flags & kSndDeviceLoops ? -1 : 0);
     if (params.flags & kSndHasPan) kit->ChannelSetPan(channel, params.pan);
     if (params.flags & kSndHasPitch) kit->ChannelSetFrequency(channel, float(format.rate) * params.pitch);
@@ -171,7 +171,7 @@ void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndD
     kit->ChannelSetPaused(channel, false);
 }
 
-// In the functions below, Kit() takes the lock before the voice's channel is read, because the object of a call is
+// In these functions, Kit() takes the lock before the voice's channel is read, because the object of a call is
 // evaluated before its arguments.
 bool FModDevice::IsPlaying(SndDeviceVoice voice) { return Kit()->ChannelIsPlaying(Of(voice).channel); }
 

@@ -46,7 +46,7 @@ class ISndDevice {
 public:
     virtual ~ISndDevice() = default;
 
-    // These settings take effect with the next Init.
+    // These take effect with the next Init.
     virtual void SetEaxLevelLimit(int32_t) {}
     virtual void SetMaxHardwareVoices(int32_t) {}
     virtual void SetForceStereo(bool) {}
@@ -85,7 +85,7 @@ public:
     virtual bool IsPlaying(SndDeviceVoice) { return false; }
     virtual bool GetPlayPosition(SndDeviceVoice, uint32_t& /*bytes*/) { return false; }
     virtual void StopLooping(SndDeviceVoice) {}                // the voice plays on to the end of its buffer
-    virtual void SetVolume(SndDeviceVoice, int32_t /*mb*/) {}  // `mb` is never above 0
+    virtual void SetVolume(SndDeviceVoice, int32_t /*mb*/) {}  // never above 0
     virtual void SetPan(SndDeviceVoice, float) {}
     virtual void SetFrequency(SndDeviceVoice, uint32_t /*hz*/) {}
     virtual void SetPosition(SndDeviceVoice, const Vec3&) {}
@@ -101,5 +101,5 @@ protected:
                            const char* details = "");
 };
 
-// The device that is used while sound is off.
+// The device while sound is off.
 class NullSndDevice final : public ISndDevice {};

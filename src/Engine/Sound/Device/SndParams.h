@@ -40,9 +40,9 @@ constexpr uint32_t kSndVolumeEnvelope = 0x80000;
 constexpr uint32_t kSndPitchEnvelope = 0x100000;
 constexpr uint32_t kSndPanEnvelope = 0x200000;
 
-// Flags for the sound system's own use.
-constexpr uint32_t kSndMusicFromFile = 0x10000000;  // the music comes from a file, not from the plug-in
-constexpr uint32_t kSndCounted = 0x20000000;        // the sound is included in SndCategory::playing
+// For the sound system's own use.
+constexpr uint32_t kSndMusicFromFile = 0x10000000;  // not from the plug-in
+constexpr uint32_t kSndCounted = 0x20000000;        // included in SndCategory::playing
 constexpr uint32_t kSndStreamed = 0x40000000;
 constexpr uint32_t kSndUnowned = 0x80000000;  // created without a handle
 
@@ -54,7 +54,7 @@ struct SndEnvelope {
         float value;
         uint32_t time;  // ms from the start
     };
-    void Add(float value, uint32_t time);  // a point that is earlier than the previous one is ignored
+    void Add(float value, uint32_t time);  // a point that is earlier than the last one is ignored
     float Advance(uint32_t ms);            // moves on by `ms`, and returns the value there; needs at least one point
     bool IsOver() const { return current + 1 >= points.size(); }
 
@@ -71,7 +71,7 @@ struct SndPlayParams {
     float pan = 0;           // -1 is left, 1 right
     float pitch = 0;         // 0.2 to 2 times the file's rate
     float distanceScale = 0;
-    uint32_t playTime = 0;  // how long the sound loops with kSndLoopForTime, in ms
+    uint32_t playTime = 0;  // in ms, with kSndLoopForTime
     Vec3 position = {};
     uint32_t category = 0;
     SndEnvelope volumeEnvelope, pitchEnvelope, panEnvelope;

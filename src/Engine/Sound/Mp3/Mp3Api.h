@@ -36,7 +36,7 @@ struct Mp3Format {
 // Returns nothing if no frame begins within the first 4,096 bytes. The file's memory must stay valid until decoding is
 // finished.
 std::optional<Mp3Format> Mp3Open(Mp3State& state, ByteCursor file);
-void Mp3Repeat(Mp3State& state);  // starts again at the first frame, which overlaps with the latest decoded frame
+void Mp3Repeat(Mp3State& state);  // starts again at the first frame, which overlaps with the last one decoded
 
 enum class Mp3Result {
     kDecoded,

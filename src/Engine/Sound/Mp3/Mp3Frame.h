@@ -8,8 +8,8 @@ constexpr uint32_t kMp3Subbands = 32, kMp3Slots = 18;
 // How many frequency lines one channel has in a granule. They become the same number of samples.
 constexpr uint32_t kMp3Lines = kMp3Subbands * kMp3Slots;
 
-// Reads bits, the highest first, without checking for the end. Reading a damaged granule may go past its data before
-// anybody notices, so the data must be followed by kMp3BitsOverrun more bytes.
+// Reads bits, the highest first, without checking for the end. A damaged granule may read past its data before this is
+// noticed, so the data must be followed by kMp3BitsOverrun more bytes.
 constexpr uint32_t kMp3BitsOverrun = 64;
 struct Mp3Bits {
     uint64_t Peek() const {  // the next 57 bits or more, from the top of the word
@@ -65,5 +65,5 @@ struct Mp3Frame {
 };
 
 // Finds the next frame, and reads up to its main data. The frame must have the rate and channels of `like`, unless that
-// is null. Returns false if there is no frame within the next 4,096 bytes.
+// is null. Returns false if there is none within the next 4,096 bytes.
 bool Mp3FindFrame(ByteCursor& rest, const Mp3Header* like, Mp3Frame& frame);

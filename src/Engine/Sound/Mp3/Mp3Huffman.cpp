@@ -146,7 +146,7 @@ uint32_t Mp3HuffmanRead(Mp3Bits bits, uint32_t end, const Mp3Granule& granule, c
         uint64_t word = bits.Peek();
         const uint32_t quad = decoders.quads[granule.quadTable].Take(word, bits.position);
         for (uint32_t i = 0; i < 4; ++i) lines[at + i] = TakeSign(quad >> (3 - i) & 1, word, bits.position);
-        if (bits.position > end) break;  // the four values just read were padding
+        if (bits.position > end) break;  // the last four values were padding
     }
     return at;
 }

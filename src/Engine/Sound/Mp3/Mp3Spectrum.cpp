@@ -17,7 +17,7 @@ struct BandStarts {
 constexpr BandStarts kStarts16000 = {
     {0, 6, 12, 18, 24, 30, 36, 44, 54, 66, 80, 96, 116, 140, 168, 200, 238, 284, 336, 396, 464, 522, 576},
     {0, 4, 8, 12, 18, 26, 36, 48, 62, 80, 104, 134, 174, 192}};
-// The starts of the bands for each Mp3Header::rateIndex.
+// By Mp3Header::rateIndex.
 constexpr BandStarts kStarts[] = {
     {{0, 4, 8, 12, 16, 20, 24, 30, 36, 44, 52, 62, 74, 90, 110, 134, 162, 196, 238, 288, 342, 418, 576},
      {0, 4, 8, 12, 16, 22, 30, 40, 52, 66, 84, 106, 136, 192}},
@@ -64,7 +64,7 @@ Mp3Bands MakeBands(const BandStarts& starts, Layout layout) {
 
 constexpr int32_t kLargestLine = 15 + 8191;
 constexpr int32_t kUnitGain = 210;     // the global gain for a factor of 1; 4 more steps double the factor
-constexpr int32_t kLowestGain = -200;  // with a lower gain, nothing can be heard
+constexpr int32_t kLowestGain = -200;  // inaudible below this
 
 struct Tables {
     Tables() {
@@ -101,13 +101,13 @@ ScaleGroups GroupsOfMpeg1(const Mp3Granule& granule) {
     return {{low, low, high, high}, kBands[LayoutOf(granule)]};
 }
 
-// Returns the groups of an MPEG-2 granule. Also sets the granule's hasPreemphasis, which is encoded in the same number.
+// Returns the groups of an MPEG-2 granule. Also sets its hasPreemphasis, which MPEG-2 encodes in the same number.
 ScaleGroups GroupsOfMpeg2(Mp3Granule& granule, bool holdsPositions) {
     constexpr std::array<uint8_t, 4> kBands[][kLayouts] = {
         {{6, 5, 5, 5}, {9, 9, 9, 9}, {6, 9, 9, 9}},       {{6, 5, 7, 3}, {9, 9, 12, 6}, {6, 9, 12, 6}},
         {{11, 10, 0, 0}, {18, 18, 0, 0}, {15, 18, 0, 0}}, {{7, 7, 7, 0}, {12, 12, 12, 0}, {6, 15, 12, 0}},
         {{6, 6, 6, 3}, {12, 9, 9, 6}, {6, 12, 9, 6}},     {{8, 8, 5, 0}, {15, 12, 9, 0}, {6, 18, 9, 0}}};
-    // The number encodes the four bit counts as its digits. The radixes of these digits depend on the number's range.
+    // The number encodes the four bit counts as its digits. Their radixes depend on the range that it is in.
     struct Range {
         uint32_t first, radixes[4];
     };

@@ -76,8 +76,8 @@ struct Imdct {
     Four cosines[kCount][kCount];
 };
 
-// Each sample of a slot is a weighted sum over 16 slots. The even slots contribute one result of their cosine transform
-// (EvenSource), and the odd slots another (OddSource). Samples j and 32 - j use the same two results.
+// Each sample of a slot is a weighted sum over 16 slots. The even ones contribute one result of their cosine transform
+// (EvenSource), and the odd ones another (OddSource). Samples j and 32 - j use the same two results.
 constexpr uint32_t EvenSource(uint32_t j) { return std::min(16 + j, 31u); }
 constexpr uint32_t OddSource(uint32_t j) { return 16 - j; }
 
@@ -193,7 +193,7 @@ template <uint32_t kCount>
 
 // Rounds to 16-bit integers, in the low half of each result.
 FourInts Quantise(Four samples) {
-    constexpr float kWholeOnly = 0x1.8p23f;  // adding this number rounds a float to an integer
+    constexpr float kWholeOnly = 0x1.8p23f;  // adding this rounds to an integer
     samples = samples > -32768.f ? samples : Splat(-32768);
     samples = samples < 32767.f ? samples : Splat(32767);
     return FourInts(samples + kWholeOnly);

@@ -20,7 +20,7 @@ private:
     template <uint32_t kChannels>
     void Polyphase(uint8_t* out);
 
-    Grid m_overlaps[2] = {};  // the second halves of the previous granule's transforms, to be added to the next granule
+    Grid m_overlaps[2] = {};  // the second halves of the last granule's transforms, which are added to the next
     // For each subband, the earlier slots that the filter's window still covers, then the granule's own slots. The
     // channels alternate.
     Row m_rows[kMp3Subbands] = {};
