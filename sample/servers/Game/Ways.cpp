@@ -24,7 +24,9 @@ public:
         constexpr float kLongest = 10'000;
         if (!PathCanLocate(m_paths.get(), ToPoint(from))) return Ways::Find(from, to);
         Points points;
-        return ToCorners(points, PathFindPath(m_paths.get(), ToPoint(from), ToPoint(to), kLongest, points));
+        const uint32_t count = PathGoStraight(m_paths.get(), ToPoint(from), ToPoint(to), points);
+        return ToCorners(points,
+                         count ? count : PathFindPath(m_paths.get(), ToPoint(from), ToPoint(to), kLongest, points));
     }
     Corners Trace(Place from, float dx, float dy) const override {
         const float length = std::hypot(dx, dy);

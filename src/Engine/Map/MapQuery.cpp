@@ -17,22 +17,6 @@ Vec2 PullInside(const MapPoint& point, const Vec4& rect) {
     return {pull(point.x, rect.x, rect.z), pull(point.y, rect.y, rect.w)};
 }
 
-// Walks straight to `to`, or returns 0 if something is in the way. Most ways are straight, and a trace is much cheaper
-// than a search.
-uint32_t WalkStraight(const MapObject& map, const MapPathPoint& from, const MapPathPoint& to,
-                      std::span<MapPathPoint> points) {
-    const float length = Distance(from, to);
-    if (!(length > 0)) return 0;
-    const Vec2 direction = (to.Place() - from.Place()) * (1 / length);
-    uint32_t count = PathTrace(map.path.get(), from, direction, length + 0.5f, PathTraceMode::kStraight, points);
-    if (!count || Distance(from, points[count - 1]) < length || points[count - 1].plane != to.plane ||
-        !MapIsPointOnPath(to))
-        return 0;
-    points[count - 1] = to;
-    for (; count > 1 && points[count - 2].Place() == to.Place(); --count) points[count - 2].plane = to.plane;
-    return count;
-}
-
 template <class Change>
 bool ChangeProp(const char* request, uint32_t id, Change change) {
     MapObject* map = MapFindFor(request);
@@ -159,8 +143,8 @@ void MapSetSightBlockerState(uint32_t propId, uint32_t state) {
 uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float limit, std::span<MapPathPoint> points) {
     const MapObject& map = MapCurrent();
     if (PeIsLoaded(map.pathEngine.get())) return PeFindPath(map.pathEngine.get(), from, to, points);
-    uint32_t count = WalkStraight(map, from, to, points);
-    return count ? count : PathFindPath(map.path.get(), from, to, limit, points);
+    const uint32_t count = PathGoStraight(map.path.get(), from, to, points);
+    return count && MapIsPointOnPath(to) ? count : PathFindPath(map.path.get(), from, to, limit, points);
 }
 
 uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::span<MapPathPoint> points) {

@@ -42,11 +42,15 @@ void PathDestroy(PathLayer* layer);
 bool PathIsCurrent(const PathLayer* layer);                   // false: the paths differ from the server's
 void PathSetMissionId(PathLayer* layer, uint32_t missionId);  // for the log
 
-// PathFindPath and PathTrace write the corners of a route, without its start, but with a point wherever it changes
-// planes. They return the number of points. `points` needs room for at least one; points that don't fit are dropped. If
-// no route shorter than `costBound` reaches the goal, PathFindPath leads straight towards it, as far as possible.
+// PathFindPath, PathGoStraight and PathTrace write the corners of a route, without its start, but with a point wherever
+// it changes planes. They return the number of points. `points` needs room for at least one; points that don't fit are
+// dropped. If no route shorter than `costBound` reaches the goal, PathFindPath leads straight towards it, as far as
+// possible.
 uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint& goal, float costBound,
                       std::span<PathPoint> points);
+// Returns 0 if something is in the way. Call this before PathFindPath, which is slower, and may go round corners that
+// aren't in the way.
+uint32_t PathGoStraight(PathLayer* layer, const PathPoint& start, const PathPoint& goal, std::span<PathPoint> points);
 enum class PathTraceMode { kSliding, kStraight };  // slides along walls, or stops at the first
 uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection, float distance, PathTraceMode mode,
                    std::span<PathPoint> points);

@@ -361,3 +361,16 @@ uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection,
     if (!IPath::PathIsSomewhere(unitDirection) || !(distance >= 0)) return 0;
     return IPath::PathDir(*layer, start, unitDirection, distance, points).Trace(mode);
 }
+
+uint32_t PathGoStraight(PathLayer* layer, const PathPoint& start, const PathPoint& goal, std::span<PathPoint> points) {
+    const Vec2 way = goal.Place() - start.Place();
+    const float length = std::hypot(way.x, way.y);
+    if (!(length > 0)) return 0;
+    uint32_t count = PathTrace(layer, start, way * (1 / length), length + 0.5f, PathTraceMode::kStraight, points);
+    if (!count) return 0;
+    PathPoint& end = points[count - 1];
+    if (std::hypot(end.x - start.x, end.y - start.y) < length || end.plane != goal.plane) return 0;
+    end = goal;
+    for (; count > 1 && points[count - 2].Place() == goal.Place(); --count) points[count - 2].plane = goal.plane;
+    return count;
+}
