@@ -167,7 +167,7 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_SIZE_CHANGED:
             std::erase(s_moving, window);
             s_moving.push_back(window);
-            HostMouseSkipWindowMove();
+            HostMouseNoteWindowMove();
             return StartRest();
         case SDL_WINDOWEVENT_MINIMIZED: return put(HostInputKind::kMinimized);
         case SDL_WINDOWEVENT_MAXIMIZED:

@@ -1,5 +1,9 @@
 // Locks the mouse to a window, so that the player can turn the view with it. The cursor is hidden, and the program gets
 // only how far the mouse moves, not where it is.
+//
+// On Wayland, SDL's relative mode does all this. On X, that mode loses some of a fast mouse's motion. So there, the
+// hidden cursor goes on moving, and HostMousePutBack keeps it near the window's middle, away from the screen's edges.
+// It does so in leaps, which X reports like the hand's motion, and which WithoutLeaps removes.
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -14,7 +18,7 @@ struct Lock {
     SDL_Point place;              // on the screen: where the cursor appears again at the end
     SDL_Point placeInWindow;      // the same place in the window: until then, clicks are reported there
     SDL_Rect room;                // the part of the window that the cursor can reach
-    SDL_Point leap{};             // HostMousePutBack moves the cursor by multiples of this; 0: it hasn't moved it yet
+    SDL_Point leap{};             // all leaps are multiples of this; 0: there was none yet
     SDL_Point rest{};             // motion of less than a pixel, which is added to the next one
     bool hasWindowMoved = false;  // the next motion is ignored, as it includes that of the window
 };
@@ -30,11 +34,12 @@ SDL_Rect FindRoom(HostWindow* window) {
     return SDL_IntersectRect(&inside, &screen, &room) ? room : inside;
 }
 
-// Removes the leaps of HostMousePutBack from a motion, so that only the hand's own is left. Pointers that report
-// positions, such as those of remote desktops, even leap twice: their next report puts the cursor where it would be
-// without HostMousePutBack. The result is right if the hand has moved by less than half a leap, which is a sixth of the
-// room. Mice report at least 125 times per second, and no hand gets that far in between. Where a remote desktop reports
-// only 60 times, a fast hand can.
+// Removes leaps from a motion, so that only the hand's part is left. This is right if the hand has moved by less than
+// half of `leap`, a sixth of the room. Mice report at least 125 times per second, and no hand gets that far in between.
+// Where a remote desktop reports only 60 times, a fast hand can.
+//
+// Remote desktops report positions instead of motion. So after each leap, the cursor leaps back with the next report.
+// This removes that leap, too.
 int WithoutLeaps(int way, int leap) { return leap ? int(std::remainder(way, leap)) : way; }
 
 void ShowCursor(bool isShown) {
@@ -68,8 +73,10 @@ std::optional<SDL_Point> HostMouseGetLockedPlace() {
     return s_lock ? std::optional(s_lock->placeInWindow) : std::nullopt;
 }
 
-void HostMouseSkipWindowMove() {
-    if (s_lock) s_lock->hasWindowMoved = true;
+void HostMouseNoteWindowMove() {
+    if (!s_lock) return;
+    s_lock->hasWindowMoved = true;
+    s_lock->room = FindRoom(s_lock->window);
 }
 
 std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion) {
@@ -86,6 +93,7 @@ void HostMousePutBack() {
     if (!s_lock || HostIsWayland()) return;
     SDL_Point cursor;
     SDL_GetMouseState(&cursor.x, &cursor.y);
+    // The way into the middle third of the room. It is a multiple of a third, so that WithoutLeaps recognises it.
     auto wayBack = [](int place, int start, int size, int& leap) {
         const int third = std::max(size / 3, 1), fromMiddle = place - (start + size / 2);
         const int way = WithoutLeaps(fromMiddle, third) - fromMiddle;

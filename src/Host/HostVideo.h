@@ -71,7 +71,7 @@ std::optional<SDL_Point> HostMouseGetLockedPlace();
 std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion);  // in pixels; none: ignore the motion
 // Call this after all events, so that the hidden cursor never reaches the screen's edge.
 void HostMousePutBack();
-void HostMouseSkipWindowMove();            // call this when the desktop has moved the window
+void HostMouseNoteWindowMove();            // call this when the desktop has moved the window
 void HostMouseForget(HostWindow* window);  // called before the window closes
 
 void HostWaylandStart(HostWindow* window);

@@ -190,20 +190,21 @@ TEST(Window, ReportsTheMotionFromTheScreensEdgeAndWhileTheDesktopMovesIt) {
     Screen screen;
     std::string steps;
     for (int i = 0; i < 40; ++i) steps += "mousemove_relative 1 1 ";
-    // the second window is half off the screen
-    for (const HostRect& place : {HostRect{980, 520, 300, 200}, HostRect{1130, 520, 300, 200}}) {
+    // Half of each window is off the screen, either before or after the desktop moves it.
+    const std::pair<HostRect, std::string> kMoves[] = {{{980, 520, 300, 200}, "1130 520"},
+                                                       {{1130, 520, 300, 200}, "900 500"}};
+    for (const auto& [place, newPlace] : kMoves) {
         HostWindow* window = HostWindowCreate("Test", place, 0);
         Await(Kind::kExposed);
         screen.Use("mousemove 1279 719 click 1");
         Await(Kind::kMouseUp);
         HostMouseCapture(window);
         HostMouseLock(window);
-        // moving the window hides one of the mouse's steps
-        for (const char* before : {"", "search --name Test windowmove --sync 900 500 "}) {
-            screen.Use(before + steps + "click 1");
+        for (const std::string& move : {std::string(), newPlace, std::string()}) {
+            screen.Use((move.empty() ? "" : "search --name Test windowmove --sync " + move + " ") + steps + "click 1");
             const HostInput way = AwaitWay();
-            EXPECT_NEAR(way.x, 40, 1) << place.x << before;
-            EXPECT_NEAR(way.y, 40, 1) << place.x << before;
+            EXPECT_NEAR(way.x, 40, 1) << place.x << move;  // moving the window hides one of the mouse's steps
+            EXPECT_NEAR(way.y, 40, 1) << place.x << move;
         }
         HostWindowClose(window);
     }
