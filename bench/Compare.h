@@ -5,7 +5,7 @@
 
 #include "bench/Measure.h"
 
-// The counter "speed" says how many times as fast ours is.
+// The counter "speed" is the time of `theirs`, divided by that of `ours`.
 template <class Ours, class Theirs>
 void Compare(benchmark::State& state, Ours ours, Theirs theirs) {
     std::vector<double> ourCosts, theirCosts;

@@ -76,7 +76,7 @@ private:
     }
 
     // Follows the frame pointers, from the signal handler's stack frame to those of its callers. Each stack frame
-    // begins with the address of its caller's, followed by the return address.
+    // begins with the address of the caller's stack frame, followed by the return address.
     static void OnSample(int) {
         struct Frame {
             const Frame* caller;

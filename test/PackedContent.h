@@ -15,7 +15,8 @@ class PackedContent {
 public:
     explicit PackedContent(const std::filesystem::path& folder) {
         PackFolder(folder, m_path);
-        m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite);  // models are expanded there
+        // The archive is writable, because models are expanded in it.
+        m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite);
         FileArchiveSetDefault(m_archive);
     }
     ~PackedContent() {

@@ -1,5 +1,4 @@
-// Prints the problems that the game logs on the terminal, for developers. The players' program only keeps them for
-// crash reports.
+// Prints the logged problems on the terminal, for developers. The players' program only keeps them for crash reports.
 #pragma once
 
 #include <cstdio>

@@ -15,7 +15,7 @@
 
 class QmServers {
 public:
-    // Settings as on the command line. The system chooses the port.
+    // `settings` are written as on the command line. The system chooses the port.
     explicit QmServers(std::vector<std::string> settings) {
         std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "QmServers";
         settings.insert(settings.begin(), {program, "Listen.port=0"});
@@ -34,8 +34,9 @@ public:
         }
         close(ends[1]);
         m_log = fdopen(ends[0], "r");
-        setvbuf(m_log, nullptr, _IONBF, 0);       // poll doesn't see what is already in a buffer
-        constexpr int kLongestStartMs = 300'000;  // on a busy machine: the content is compiled first
+        setvbuf(m_log, nullptr, _IONBF, 0);  // poll doesn't see what is already in a buffer
+        // Long enough for a busy machine, which has to compile the content first.
+        constexpr int kLongestStartMs = 300'000;
         std::string line = WaitFor("listening on ", kLongestStartMs);
         port = uint16_t(std::stoi(line.substr(line.rfind(':') + 1)));
     }
@@ -46,7 +47,7 @@ public:
         fclose(m_log);
     }
 
-    void Hang() { kill(m_process, SIGSTOP); }  // with all connections open
+    void Hang() { kill(m_process, SIGSTOP); }  // stops the servers, but keeps all connections open
     void GoOn() { kill(m_process, SIGCONT); }
 
     // Waits for the next line of the log that contains `text`, and gives up after `longestSilenceMs` without any line.

@@ -1,5 +1,5 @@
-// What a timer costs while others wait. "ns" is the time to create, move and destroy one. "growth" compares it with the
-// time among 1,000 others, divided by the growth of log n. It should stay below 1.
+// What a timer costs while others wait. "ns" is the time to create, move and destroy a timer. "growth" says how fast
+// this time grows with the number of timers, compared with log n, and should stay below 1.
 
 #include <benchmark/benchmark.h>
 
@@ -27,7 +27,7 @@ double NanosecondsAmong(uint32_t others) {
     for (ExeTimer*& timer : waiting) timer = Create();
     auto start = std::chrono::steady_clock::now();
     for (uint32_t i = 0; i < kTimes; ++i) {
-        // The new timer replaces a random old one, so that the memory of all of them is in use.
+        // The new timer replaces a random old one, so that the memory of all timers is in use.
         ExeTimer*& timer = waiting[RandomGetU32() % others];
         ExeTimerDestroy(timer);
         timer = Create();

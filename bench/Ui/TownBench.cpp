@@ -1,7 +1,7 @@
 // A frame in a crowded town: 200 players walk about, talk and change their armour around the fountain, like the
-// visitors that "/crowd" creates. "us" is what the median frame costs the game thread without the renderer, and "worst"
-// how many times as long the slowest frame in a hundred takes: at most 2. "allocations" counts those of a frame without
-// messages. The percentages show where the time goes.
+// visitors that "/crowd" creates. "us" is what the median frame costs the game thread, without the renderer. "worst"
+// says how many times as long the slowest frame in a hundred takes, and should be at most 2. "allocations" counts the
+// allocations of a frame without messages. The percentages show where the time goes.
 #include <random>
 
 #include "Engine/Frame/FrIntern.h"
@@ -46,7 +46,7 @@ public:
         return isTurn;
     }
 
-    // The allocations of the benchmark itself in a quiet frame, when it only sends the time.
+    // Returns how often the benchmark itself allocates memory in a quiet frame, in which it only sends the time.
     uint64_t OwnAllocations() {
         const uint64_t before = s_allocations;
         Say(31, {0});

@@ -80,7 +80,7 @@ private:
 
 class Evening : public Road {
 protected:
-    // Returns whether the test has run for long enough. Its time begins with the first call.
+    // Returns whether the test has run for long enough. The time counts from the first call.
     bool IsOver() {
         if (!m_start) m_start = Clock::now();
         return Clock::now() - *m_start > std::chrono::seconds(Setting("QM_SECONDS", 20));
@@ -153,7 +153,7 @@ TEST_F(Evening, SurvivesBrokenFiles) {
         SCOPED_TRACE(std::string(fault) + " " + which + broken);
         QmServers& servers = StartServers(which + broken, fault);
         Player ada(servers, "player", "Ada Lovelock");
-        const auto end = Clock::now() + kLongest;  // with some of these files broken, no map can be loaded
+        const auto end = Clock::now() + kLongest;  // limits the test: with some files broken, no map can be loaded
         for (int walks = 0; walks < kWalks && Clock::now() < end; walks += servers.SkipLog("sends 65")) {
             ada.Use(Keys("quellmark") + " sleep 0.5 key Return w keydown w sleep 0.5 keyup w key i k c space");
             if (!IsRunning(ada)) ada.Start();

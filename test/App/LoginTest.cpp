@@ -58,8 +58,8 @@ TEST_F(Login, PlaysItsMusic) {
     pid_t process = Launch();
     unsetenv("SDL_AUDIODRIVER");
 
-    // The music has to play for seven seconds without a click or a gap of 10 ms. This is longer than the chime, and
-    // longer than a stream's buffer.
+    // The music has to play for seven seconds without a click or a gap of 10 ms. Seven seconds are longer than the
+    // chime, and longer than a stream's buffer.
     constexpr size_t kSecond = 2 * 44100, kWanted = 7 * kSecond;
     size_t unbroken = 0;
     for (int tries = 0; tries < 120 && unbroken < kWanted; ++tries) {
@@ -81,8 +81,8 @@ TEST_F(Login, AsksForTheSecurityCard) {
     UsePort(servers.port);
     pid_t process = Launch("-email", "card@example.com");
     Until(servers, "card@example.com has logged in", LogIn("quellmark"));
-    // `Until` may type the password once too often. The security card takes that as a wrong answer, and the login comes
-    // back.
+    // `Until` may type the password one time too many. The security card takes the password as a wrong answer, and the
+    // login comes back.
     int tries = 0;
     Until(servers, "Ida Marsh is on the way", [&] { LogIn(++tries % 7 ? "123" : "quellmark")(); });
     EXPECT_EQ(Close(process), 0);

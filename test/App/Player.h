@@ -62,9 +62,9 @@ public:
     }
     void Arrive(int map) {
         m_servers.WaitFor(m_character + " has entered map " + std::to_string(map));
-        // Presses Escape until the client reports that the character stands still. Then the loading screen has closed,
-        // and so has the chat, which keys for the login may have opened. A few steps would also show that she has
-        // arrived, but on a busy machine they could take her far.
+        // Presses Escape until the client reports that the character stands still. By then, the loading screen has
+        // closed, and so has the chat, which keys for the login may have opened. A few steps would show this, too, but
+        // on a busy machine they could lead far away.
         Do("key Escape", "sends 75");
     }
     void Say(const std::string& line) {
@@ -86,7 +86,7 @@ public:
         Arrive(map);
     }
     std::string ReadChat() {
-        for (;;) {  // on a busy machine, letters can get lost
+        for (;;) {  // tries again, because letters can get lost on a busy machine
             Say("/scene developer");
             Use("sleep 1 key Return sleep 0.5 type /.chatDump");
             Use("key Return sleep 1");
@@ -104,7 +104,7 @@ public:
         EXPECT_EQ(Quit(), 0);
         causes.insert(causes.end(), {"OnAccountLogin err=",  // a second Return cancels the first login
                                      "Portal forced off",    // the sample world has no portal
-                                     // These come from delays on a busy machine.
+                                     // Delays on a busy machine cause these problems.
                                      "queue congestion", "silent for too long", "Retrying auth server connection"});
         std::istringstream problems(Problems());
         for (std::string line; std::getline(problems, line);)

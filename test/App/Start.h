@@ -55,7 +55,7 @@ public:
     }
 
     std::string Content() const { return "Files.content=" + (m_folder / "content").string(); }
-    // Puts a new version of the program on the file server. When run, it does nothing. `build` 0: it isn't signed.
+    // Puts a new version of the program on the file server: one that does nothing. `build` 0: the program isn't signed.
     std::string NewProgram(uint32_t build) {
         std::string program = Read("/bin/true");
         std::vector<uint8_t> file(program.begin(), program.end());
@@ -117,7 +117,7 @@ public:
     Screen m_screen;
 
 private:
-    // Links the program instead of copying it, because it is large. The game never writes to its own program, it only
+    // Links the program instead of copying it, because it is large. The game never writes to its own program, but
     // replaces it.
     void InstallProgram() const {
         const fs::path program = fs::read_symlink("/proc/self/exe"), installed = m_folder / "Qm.exe";

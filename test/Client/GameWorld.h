@@ -24,7 +24,7 @@ inline std::string Hex(const Bytes& bytes) { return ToHex(bytes); }
 class GameWorld {
 public:
     GameWorld() {
-        // EvtRegister's context would end the program when it is destroyed
+        // Registers the service without EvtRegister, whose context would end the program when it is destroyed.
         ServiceState<EvtContext, kPropEvents>::Register();
         [[maybe_unused]] static const bool s_hasPreferences = (PrefsInit(), true);
         DnSetEnabled(false);
@@ -50,8 +50,8 @@ public:
     bool Tell(std::span<const uint8_t> message) {
         return server->Deliver(server->Encipher({message.begin(), message.end()}));
     }
-    std::string Sent() { return ToHex(server->Read()); }  // since the last call
-    void Pass(uint32_t ms) {                              // in one step
+    std::string Sent() { return ToHex(server->Read()); }  // what the client has sent since the last call
+    void Pass(uint32_t ms) {                              // moves the clock on in one step
         EvtContextStep(*m_context, m_now += ms);
     }
 

@@ -53,7 +53,7 @@ inline Bytes Message(uint32_t id, const std::vector<MessageValue>& values = {}) 
     return bytes;
 }
 
-// The message about an agent that appears. It stands still, and looks along the x axis.
+// The message about an agent that appears. The agent stands still, and looks along the x axis.
 struct Spawn {
     AgentId id;
     Vec2 at = {};

@@ -198,7 +198,7 @@ TEST_F(Const, DecksAreDrawnAsTheServersDrawThem) {
     ConstSealedDeckDraw(deck, pool, Numbers{201, 202, 203}, {}, 12345, 5);
     EXPECT_EQ(deck, (Numbers{201, 106, 104, 102, 202}));
 
-    // A deck's seed gives each profession two seeds of its own, and profession 7 gets the first ones.
+    // A deck's seed gives each profession two seeds of its own, and profession 7 gets the first two.
     Numbers common(69), elite(24), wanted = {814};
     std::iota(common.begin(), common.end(), 100);
     std::iota(elite.begin(), elite.end(), 300);

@@ -1,4 +1,4 @@
-// The windows that the program shows before and instead of the game's own, with real keys.
+// The windows that appear before the game's own, or instead of them, with real keys.
 #include <SDL2/SDL_events.h>
 #include <gtest/gtest.h>
 
@@ -21,7 +21,7 @@ class DnWindows : public ::testing::Test {
 protected:
     DnWindows() { OsUrlSetLanguage(0); }
 
-    // Types these keys into the window that `show` opens, and returns its answer.
+    // Types the keys into the window that `show` opens, and returns the result of `show`.
     template <class Show>
     auto Answer(const std::string& keys, Show show) {
         auto hand = std::async(std::launch::async, [&] {
@@ -72,7 +72,7 @@ TEST_F(DnWindows, DontDelayTheEndOfTheProgram) {
     EXPECT_EXIT(end(), testing::ExitedWithCode(3), "");
 }
 
-// While the server can't be reached, a message covers the progress. The player's answer to it ends the program.
+// While the server can't be reached, a message covers the progress. The player's answer ends the program.
 TEST_F(DnWindows, SayThatThereIsNoServer) {
     const Player player;
     const std::unique_ptr<DnSplash> splash = DnUpdateSplash();
@@ -89,7 +89,7 @@ TEST_F(DnWindows, SayThatFilesAreDamaged) {
     const Player player;
     const std::unique_ptr<DnSplash> splash = DnUpdateSplash();
     auto shows = [&](std::string_view text) {
-        usleep(250'000);  // the window isn't updated more often
+        usleep(250'000);  // waits, because the window isn't updated more often
         splash->Update(FcStatus::kDone, {});
         return std::ranges::count(splash->controls, text, &DnControl::text) == 1;
     };
@@ -100,7 +100,7 @@ TEST_F(DnWindows, SayThatFilesAreDamaged) {
     EXPECT_TRUE(shows("Loading"));
 }
 
-// The first files may arrive while the window opens. They don't count for the speed.
+// The first files may arrive while the window opens. These files don't count for the speed.
 TEST_F(DnWindows, MeasureOnlyWhatArrivesAfterTheyOpen) {
     constexpr uint32_t kFirst = 5001, kFiles = 2;
     Player player;
@@ -115,7 +115,7 @@ TEST_F(DnWindows, MeasureOnlyWhatArrivesAfterTheyOpen) {
     Game game(player, servers.port);
     uint32_t program;
     game.WaitUntil([&] { return FcGetServerInfo(program) == FcStatus::kDone; });
-    servers.Hang();  // until the window opens
+    servers.Hang();  // keeps files from arriving before the window opens
     FcProgress progress;
     std::function<void()> arrive = [&] {
         servers.GoOn();

@@ -108,7 +108,7 @@ std::mutex s_held;
 HostEvent* s_isRunning = HostEventCreate();
 TRACED void WaitForMutex() {
     HostEventSet(s_isRunning);
-#ifdef __SANITIZE_THREAD__  // holds back the signal that stops a thread which waits for a mutex
+#ifdef __SANITIZE_THREAD__  // this sanitizer holds back the signal that stops a thread which waits for a mutex
     HostEventWait(HostEventCreate(), kHostNoLimit);
 #endif
     s_held.lock();
@@ -247,7 +247,7 @@ TEST_F(CrashReport, ShowsEveryNamedThreadAndLetsItGoOn) {
         };
         HostThread* threads[] = {ThreadCreate(wait, UserWord(event), u"First"),
                                  ThreadCreate(wait, UserWord(event), u"Second")};
-        // The first report may come before both threads run.
+        // Asks for several reports, because the first one may come before both threads run.
         int reports = 0;
         for (const char* name : {"FirstThread", "SecondThread"})
             while (Log().find(name) == std::string::npos && ++reports < 300) ExeWatchdogStop(1);

@@ -23,7 +23,7 @@ struct Done {
     int result;
     bool operator==(const Done&) const = default;
 };
-std::vector<Done> s_done;  // read it when the requests are over
+std::vector<Done> s_done;  // only read this when all requests have ended
 
 void Note(ExeIoFile*, ExeIoKind kind, const ExeIoCompletion& done, UserWord&) {
     s_done.push_back({kind, done.user, done.result});

@@ -17,8 +17,8 @@ using namespace std::chrono_literals;
 // How the owner of a connection behaves.
 struct Manners {
     std::string greeting;
-    uint32_t messageSize = 1;  // takes only whole messages
-    SocketCode refused{99};    // returns false for this event
+    uint32_t messageSize = 1;  // the owner only takes whole messages of this size
+    SocketCode refused{99};    // the event for which the owner returns false
 };
 
 // Owns a connection, and records its events.
@@ -35,7 +35,7 @@ public:
         if (socket) SocketDestroy(socket);
     }
 
-    // Waits until the recorded events end like this, and returns all of them.
+    // Waits until the recorded events end with `end`, and returns all of them.
     std::string Await(const std::string& end) {
         std::unique_lock hold(m_lock);
         m_heard.wait_for(hold, 300s, [&] { return m_story.ends_with(end); });  // longer than any busy machine takes

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Each test has an empty folder as the current one.
+// In each test, the current folder is empty at first.
 class PathOnDisk : public ::testing::Test {
 protected:
     void SetUp() override {

@@ -149,11 +149,11 @@ TEST_F(Pref, PlaceWindowsAsFramesAre) {
 TEST_F(Pref, TravelInASmallBlob) {
     PrefSetFlag(12, 0);
     EXPECT_EQ(ToHex(Write(PrefScope::kCharacter)),
-              "0500"  // version
+              "0500"  // the version
               "661100"
               "08"
               "c03c000010000004"
-              "403c000010000000"  // ids 6, 7, 10 to 13, 36 and 58, all but 7 and 58 set
+              "403c000010000000"  // the flags 6, 7, 10 to 13, 36 and 58; 7 and 58 are clear
               "730000"
               "76010000"
               "77010000");
@@ -200,7 +200,7 @@ TEST_F(Pref, ComeBackFromTheAccount) {
 TEST_F(Pref, ReadWhatEarlierVersionsWrote) {
     struct {
         const char* blob;
-        bool isRead;  // whether the blob clears flag 23, which it calls 3
+        bool isRead;  // whether the blob clears flag 23, which has the number 3 in the blob
     } accounts[] = {
         {"0100 66 3000", true},
         {"0100 6b 01 0da0 66 3000", true},
@@ -254,7 +254,7 @@ TEST_F(Pref, AreSavedSoonAfterTheFirstChange) {
     EXPECT_EQ(s_saved[0].size(), 2u);
 
     PrefSetFlag(0, 1);
-    PrefsSavePending(PrefScope::kAccount);  // as when the player logs out
+    PrefsSavePending(PrefScope::kAccount);  // logging out does this, too
     EXPECT_EQ(s_saved[0].size(), 3u);
 
     PrefSetFlag(0, 0);

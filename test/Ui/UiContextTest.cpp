@@ -7,7 +7,7 @@
 namespace {
 
 TEST(UiContext, KeepsWhatTheWindowsRememberForTheSameCharacterAlone) {
-    const InMap world;  // what the windows keep lives in a game's context
+    const InMap world;  // the windows keep their data in a game's context
     UiContextCreate({});
     UiContextSetCharacter({1});
     GmContextGet().worldMapZoom = 2;

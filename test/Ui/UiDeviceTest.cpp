@@ -81,7 +81,7 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
         HandleClose(device);
     }
 
-    // Choosing the size that is the default counts as a choice, too.
+    // Choosing the default size counts as a choice, too.
     device = UiDeviceCreate(false);
     auto set = [&](GrDevSetting setting, uint32_t value) {
         GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, setting, value);

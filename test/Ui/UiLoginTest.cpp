@@ -44,8 +44,8 @@ characters = Ana Lee, Bo Wren
 pending = 107
 )";
 
-// The login client stores its data in the archive. This is opened before the game thread begins, and closed after it
-// has ended.
+// The login client stores its data in the archive. The archive is opened before the game thread begins, and closed
+// after the thread has ended.
 struct Computer {
     Computer() {
         GameStateRegister();
@@ -126,7 +126,7 @@ protected:
         Press(kLogin, 2);
     }
     void Press(Dialog dialog, int32_t button) {
-        // CtlEditSetText doesn't notify the dialog, which would enable the button
+        // Enables the button, because the dialog doesn't notice what CtlEditSetText has done.
         FrameEnable(Box(dialog, button), true);
         CtlBtnActivate(Box(dialog, button));
     }
@@ -204,7 +204,7 @@ TEST_F(UiLogin, CanBeLeftAtEveryStep) {
     leave(kChangeEmail, kCancelChange);
 
     CtlEditSetText(Field(Credentials(), 4), u"abc");
-    FrameShow(m_screen, false);  // as when another screen appears
+    FrameShow(m_screen, false);  // hides the login, as another screen would do
     EXPECT_FALSE(UiCredentialsAreComplete(Credentials())) << "the password is still there";
 }
 
@@ -213,7 +213,7 @@ TEST_F(UiLogin, CanBeLeftWhenLoggedOut) {
     LogIn(u"all@example.com");
     ASSERT_TRUE(Sees(kValidation));
     FollowLink(kValidation, 2);
-    GcPost(GcPosted::kValidation, GcResult{14});  // logged out
+    GcPost(GcPosted::kValidation, GcResult{14});  // the result 14: the player is logged out
     ASSERT_TRUE(WaitFor([&] { return Box(kValidation, kAgain) != 0; }));
     CtlBtnActivate(FrameGetChild(FrameGetChild(Box(kValidation, kAgain), 0), kGiveUp));
     ASSERT_TRUE(Sees(kLogin));
@@ -227,7 +227,7 @@ TEST_F(UiLogin, CanBeLeftWhileTheCardIsChecked) {
     EXPECT_FALSE(Get(kMatrixCard));
 
     AnswerCard();
-    GcPost(GcPosted::kCodeSubmitted, GcResult{14});  // this result asks the player whether to try again
+    GcPost(GcPosted::kCodeSubmitted, GcResult{14});  // after this result, the game asks whether to try again
     ASSERT_TRUE(WaitFor([&] { return Box(kMatrixCard, kCardError) != 0; }));
     CtlNotify(Box(kMatrixCard, kCardError), kUiDialogAgreed);
     ASSERT_TRUE(Sees(kLogin));
@@ -368,7 +368,8 @@ TEST_F(UiLogin, LeadsToCharactersThatTheArrowKeysChoose) {
     EXPECT_EQ(UiChSelectGetCard(characters), 0);
     Key(kKeyRight);
     EXPECT_EQ(UiChSelectGetCard(characters), 1);
-    for (const bool isShown : {false, true}) UiPregameShowPage(pregame, isShown);  // as after another screen
+    // Another screen appears and closes again.
+    for (const bool isShown : {false, true}) UiPregameShowPage(pregame, isShown);
     Key(kKeyLeft);
     EXPECT_EQ(UiChSelectGetCard(characters), 0);
     FrameDestroy(pregame);

@@ -1,5 +1,5 @@
-// AgentViewer: the agent world from above, on an open plane. A ring is an agent as the server has it, a dot as the
-// player would see it. The server is 200 ms away. A click sends the player's agent, the green one, to that place. The
+// AgentViewer: the agent world from above, on an open plane. Rings show where the server has the agents, dots where the
+// player would see them. The server is 200 ms away. A click sends the player's agent, the green one, to that place. The
 // space bar holds the server's ticks back for four seconds.
 //
 //     AgentViewer [PICTURE.ppm]     with a name: no window, but five seconds' traces in a picture

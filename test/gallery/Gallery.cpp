@@ -48,7 +48,7 @@ CodedString Coded(Text text) {
     return TextEncodeFormat(kTextItself, {{kStr1, text}});
 }
 
-// Shows the control in this state. There is only one mouse and one focus, but many controls need them.
+// Shows the control in this state. Many controls need the mouse or the focus, but there is only one of each.
 HFrame Feign(HFrame control, FrameState state) {
     IFrameSetState(IFrameGetRecord(control), state, true);
     FrameContentClear(control);
@@ -214,7 +214,7 @@ HFrame Composing(HFrame parent) {
     return box.handle;
 }
 
-// A picture, in each way of showing one.
+// The same picture, shown by every control that can show one.
 constexpr ImgSize kPictureSize = {64, 64};
 constexpr Vec2 kPictureRoom = {48, 36};
 HGrTexture MakePicture() {

@@ -48,7 +48,7 @@ void DefineFonts() {
     }
 }
 
-// Takes the picture after some frames, because the content is still being read during the first ones.
+// Takes the picture late, because the content is still being read during the first frames.
 UserWord TakePicture(const FrameMsg& msg, void* data, void* result) {
     constexpr int kPictures = 30;
     constexpr uint32_t kMs = 2000;

@@ -70,7 +70,7 @@ constexpr uint32_t kHarbour = 300001, kMeadows = 300002;
 struct View {
     const char16_t* name;
     uint32_t map;
-    Vec2 place;  // the player's
+    Vec2 place;  // the player's place
     float bearing;
     bool hasFireworks = false;
 };
@@ -134,7 +134,7 @@ public:
     Sheet() : m_font(GrFontCreateBuiltin()) {}
     ~Sheet() { HandleClose(m_font); }
 
-    // Adds the last frame to the sheet, with a caption.
+    // Adds the latest frame to the sheet, with a caption.
     void Take(const char16_t* name) {
         DrawCaption(m_font, name);
         ReferenceTake(image, m_next++, kSize);
@@ -168,7 +168,7 @@ void DrawLooks(HGrDevice device, Sheet& sheet) {
     GrDeviceSetDebugView(device, 0);
 }
 
-// Plants and fireworks take some time to appear.
+// Shows each map for a while, because plants and fireworks take some time to appear.
 void DrawMaps(HGrDevice device, Sheet& sheet) {
     uint32_t loaded = 0;
     for (const View& view : kViews) {

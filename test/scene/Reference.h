@@ -3,7 +3,7 @@
 
 #include "test/Engine/Image/TestImage.h"
 
-// A picture to be kept and compared is ARGB 8888 and has this many levels. Only the smallest one is compared.
+// Pictures to keep and compare have the format ARGB 8888 and this many levels. Only the smallest level is compared.
 constexpr uint32_t kReferenceLevels = 3;
 
 // Copies the device's picture, which has this size, into a sheet whose pictures stand in rows.

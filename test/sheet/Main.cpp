@@ -1,5 +1,5 @@
 // Draws one picture in every pixel format, with its mip levels, and text in every effect. The chequered ground shows
-// through where they are transparent. Look at the sheet after changing a conversion or a letter: ContactSheet sheet.tga
+// through transparent places. Look at the sheet after changing a conversion or a letter: ContactSheet sheet.tga
 
 #include <cstdio>
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Agents that block each other's way and never rest. Each cell of the world has about eight.
+// Agents that block each other's way and never rest, about eight in each cell of the world.
 class Crowd {
 public:
     explicit Crowd(uint32_t count) : m_count(count), m_side(kAgCellSize * std::sqrt(float(count) / 8)) {

@@ -1,5 +1,5 @@
 // What it costs to bring an event from another thread to its handler. "ratio" compares this with a push and a pop on a
-// std::deque behind a mutex. It should stay below 3.
+// std::deque behind a mutex, and should stay below 3.
 
 #include <benchmark/benchmark.h>
 
@@ -20,7 +20,7 @@ struct Message {
 };
 uint64_t s_received;
 
-// Another thread sends all the messages. This one receives them until it has got them all.
+// Another thread sends the messages. This thread receives them until all have arrived.
 template <class Put, class Take>
 double Seconds(Put put, Take take) {
     auto start = std::chrono::steady_clock::now();

@@ -33,7 +33,7 @@ public:
         ++m_count;
         return frame;
     }
-    // Microseconds per picture.
+    // How many microseconds a picture takes, with changes and without.
     struct Cost {
         double changes = 0, still = 0;
         double OfChanging() const { return changes - still; }

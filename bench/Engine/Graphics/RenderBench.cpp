@@ -1,6 +1,6 @@
 // What it costs to turn a scene into draw batches: 6,000 parts, a third of them visible, are culled, sorted and
 // written. "ratio" compares this with a bare loop that tests the same bounds in one array and sorts the same keys. It
-// should stay below 4. "allocations" is their number per frame while nothing changes. It should be 0.
+// should stay below 4. "allocations" counts the allocations of a frame in which nothing changes, and should be 0.
 
 #include <benchmark/benchmark.h>
 
@@ -90,8 +90,8 @@ void RenderModels(benchmark::State& state) {
         GrDeviceRenderModels(s_scene.device, s_scene.models);
         GrDeviceEndFrame(s_scene.device);
     };
-    // Renders for more than a second before measuring. The performance counters keep the samples of the last second,
-    // and allocate memory until they have that many.
+    // Renders for more than a second before measuring, because the performance counters allocate memory until they hold
+    // the samples of a full second.
     for (auto start = Clock::now(); Clock::now() - start < std::chrono::milliseconds(1200);) renderFrame();
 
     Clock::duration layer{}, bare{};

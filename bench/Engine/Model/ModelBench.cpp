@@ -1,5 +1,5 @@
-// "Walking" updates 200 figures. Its "ratio" compares this with a bare loop that blends the same keys and multiplies
-// the same matrices. It should stay below 3.
+// "Walking" updates the models of 200 characters. Its "ratio" compares this with a bare loop that blends the same keys
+// and multiplies the same matrices. It should stay below 3.
 //
 // "Expanding" turns a compact model into the form that loads fast. Its "ratio" compares a mesh with one that has an
 // eighth of its triangles. It should stay below 12.
@@ -76,7 +76,7 @@ std::vector<uint8_t> MakeVase(int sides, int rings) {
 }
 
 void Expanding(benchmark::State& state) {
-    HostKeepFreedMemory();  // as the program does
+    HostKeepFreedMemory();  // the program does this, too
     ModelArchive files;
     FileArchiveSetAutoCommit(nullptr, false);
     const std::vector<uint8_t> small = MakeVase(24, 40), large = MakeVase(64, 120);

@@ -4,8 +4,8 @@
 
 #include "Host/Audio/Mixer.h"
 
-// Mixes 64 voices in the world; with the argument 1, they are behind walls, in a hall. "load" is the time that this
-// takes, as a share of the time that they play.
+// Mixes 64 voices: in the open or, with the argument 1, behind walls in a hall. "load" is the time that the mixing
+// takes, as a share of the time that the voices play.
 static void MixOneSecond(benchmark::State& state) {
     const auto buffer = MixerBuffer::Create(HostWaveFormat::Pcm16(1, 22050), 100000);
     for (size_t i = 0; i < buffer->samples.size(); ++i) buffer->samples[i] = int16_t(i * i);

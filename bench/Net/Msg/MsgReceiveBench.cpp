@@ -1,5 +1,5 @@
-// Receiving a message means deciphering, decoding and dispatching it. Small messages must not take more than twice as
-// long as deciphering them alone, so "speed" should be at least 0.5.
+// Receiving a message means deciphering, decoding and dispatching it. For small messages, this must not take more than
+// twice as long as the deciphering, so "speed" should be at least 0.5.
 #include "Net/Msg/MsgConn.h"
 #include "Net/Msg/MsgTable.h"
 #include "bench/Compare.h"

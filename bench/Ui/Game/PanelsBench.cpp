@@ -1,6 +1,5 @@
-// Open windows should cost little while they don't change. "cost" compares a frame among a dozen players while
-// inventory, storage, guild and attributes are open, all full, with a frame while they are closed. It should be at most
-// 1.3.
+// Open windows should cost little while they don't change. Among a dozen players, "cost" compares a frame with four
+// full windows (inventory, storage, guild and attributes) to a frame without windows. It should be at most 1.3.
 #include "Client/Mission/MsCli.h"
 #include "bench/Ui/Game/Harbour.h"
 #include "test/Client/Item/ItemMessages.h"

@@ -1,4 +1,4 @@
-// The cost of a crowded town should grow with the number of figures, and newcomers shouldn't make the game stutter.
+// The cost of a crowded town should grow with the number of players, and newcomers shouldn't make the game stutter.
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
@@ -25,7 +25,7 @@ public:
         camera = {{-700, 0, -600}, {200, 0, -100}};
         Begin(u"(null)", kTown);
         ExpandFigures();
-        // The players mustn't arrive together with the map, or their models would all be put together at once.
+        // Lets the map arrive first. Otherwise, the models of all players would be put together at once.
         Watch(4);
     }
 
@@ -57,7 +57,7 @@ public:
     }
 
 private:
-    // Expands the models of all figures before the measurement. The game does this in the background during the
+    // Expands the models of all characters before the measurement. The game does this in the background during the
     // download.
     static void ExpandFigures() {
         for (CompositeId id = 1; const CompositeRecord* record = CpsDataGetRecord(id); ++id)

@@ -50,7 +50,7 @@ TEST(BTree, AgreesWithAMapThroughManyChanges) {
     }
 }
 
-// The archive chooses among the free areas that FindBy visits. So FindBy must always visit the same ones, in the same
+// The archive chooses among the free areas that FindBy visits. So FindBy must always visit the same areas, in the same
 // order.
 TEST(BTree, SearchShowsTheSameItemsInTheSameOrder) {
     Extents extents;

@@ -12,7 +12,7 @@ TEST(IdSet, HoldsEachIdOnceAndNeverZero) {
     set.Reserve(5);
     EXPECT_EQ(set.SlotCount(), 16u);
     EXPECT_TRUE(set.Insert(15));
-    EXPECT_TRUE(set.Insert(31));  // the same slot as for 15, the last one, so it wraps around
+    EXPECT_TRUE(set.Insert(31));  // belongs in the last slot, which 15 has taken, so the search wraps around
     EXPECT_FALSE(set.Insert(31));
     EXPECT_FALSE(set.Insert(0));
     EXPECT_FALSE(set.Contains(0));

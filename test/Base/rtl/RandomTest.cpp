@@ -35,7 +35,7 @@ TEST(Random, EmbeddedGeneratorKeepsItsSequence) {
 }
 
 TEST(Random, FloatStaysBelowOne) {
-    RandomPm generator{1, 247665088};  // after this state comes the highest one
+    RandomPm generator{1, 247665088};  // the next state is the highest one
     EXPECT_LT(RandomNextFloat(generator), 1);
 }
 

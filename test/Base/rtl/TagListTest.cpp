@@ -9,7 +9,8 @@ namespace {
 std::vector<int> Values(const TagList<int>& list) {
     std::vector<int> values;
     for (auto* node = list.First(); node; node = node->next) values.push_back(*node->value);
-    for (auto* node = list.Last(); node; node = node->prev) values.push_back(*node->value);  // then backwards
+    // Adds the values again, backwards.
+    for (auto* node = list.Last(); node; node = node->prev) values.push_back(*node->value);
     return values;
 }
 
@@ -23,7 +24,7 @@ TEST(TagList, InsertsAfterANodeOrAtTheEnd) {
     EXPECT_EQ(Values(list), (std::vector<int>{0, 2, 1, 3, 3, 1, 2, 0}));
 
     list.Remove(first);
-    EXPECT_EQ(list.Insert(&numbers[0]), first);  // the same node again
+    EXPECT_EQ(list.Insert(&numbers[0]), first);  // uses the removed node again
     EXPECT_EQ(Values(list), (std::vector<int>{2, 1, 3, 0, 0, 3, 1, 2}));
     list.Remove(list.Last());
     list.Remove(last);

@@ -1,4 +1,4 @@
-// Reads arbitrary text as a template code. If it is valid, writing it and reading it again has to give the same build.
+// Reads arbitrary text as a template code. If the code is valid, its build must survive being written and read again.
 #include "Base/rtl/EdAssert.h"
 #include "Client/Account/AcctTemplate.h"
 

@@ -55,7 +55,7 @@ TEST_F(TemplateCodes, AreRecognisedAmongOtherTexts) {
         {u"", kNeither},
         {u"eQAAAAAAAAAAAAAA", kNeither},  // a code of a later version
         {skills({0}), kNeither},
-        {skills({2, 1, {{17, 1}}}), kNeither},  // attribute 17 needs 1 as the primary profession
+        {skills({2, 1, {{17, 1}}}), kNeither},  // attribute 17 needs profession 1 as the primary one
         {skills({2, 3, {{21, 1}}}), kNeither},
         {skills({1, 2, {}, {9}}), kNeither},
         {skills({1, 2, {}, {4}}), kNeither},  // players can't have this skill

@@ -127,7 +127,7 @@ TEST_F(Characters, PoolsRegenerateUntilDeath) {
     Say(160, {41, kOwn, 480});
     Say(160, {42, kOwn, 100});
     Say(158, {kOwn, 0.5f, 0.1f});
-    Say(163, {52, kOwn, -0.25f});  // the energy falls from energyLimit, because that is lower than the energy itself
+    Say(163, {52, kOwn, -0.25f});  // the energy falls from energyLimit, which is lower than the energy itself
     Say(163, {16, kOwn, -0.1f});
     Live(1000);
     EXPECT_FLOAT_EQ(ChCliAgentGetPools(kOwn).energy, 120);

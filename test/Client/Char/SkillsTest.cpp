@@ -10,7 +10,7 @@ namespace {
 
 class Skills : public ::testing::Test, public InMap {
 protected:
-    static constexpr uint32_t kAttribute = 20;  // of profession 1
+    static constexpr uint32_t kAttribute = 20;  // an attribute of profession 1
 
     static std::pair<int32_t, int32_t> RankAndPoints() {
         return {ChCliAttribGet(kOwn, kAttribute).rank, ChCliAttribGetPoints(kOwn)};
@@ -51,7 +51,8 @@ TEST_F(Skills, RanksChangeAtOnceAndSettleWithTheServersAnswers) {
 
 TEST_F(Skills, AttributesFollowTheProfessions) {
     Say(184, {kOwn, 1, 2});
-    EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 22, 24, 25}));  // 23 needs 2 as the primary profession
+    // Attribute 23 is missing, because it needs profession 2 as the primary one.
+    EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 22, 24, 25}));
     Say(59, {kOwn, Numbers{24, 2, 3, 99}});
     Say(184, {kOwn, 1, 0});
     EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 24}));

@@ -1,6 +1,6 @@
 // Sends the whole game state random messages, while time passes and the player keeps playing. The messages are
-// well-formed, and belong to any service that has registered its table. Add what a service has to guarantee at all
-// times to LookAround (MadServer.h).
+// well-formed, and belong to any service that has registered its table. If a service guarantees something at all times,
+// LookAround (MadServer.h) should check it.
 #include "test/Client/Game/MadServer.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

@@ -26,7 +26,7 @@ public:
     uint32_t Below(uint32_t end) { return (end > 256 ? Byte() << 8 | Byte() : Byte()) % end; }
     float Coordinate() { return float(int8_t(Byte())) * 8; }
 
-    // Mostly small numbers, so that many messages concern the same agents and items.
+    // Returns mostly small numbers, so that many messages concern the same agents and items.
     uint32_t Word() {
         constexpr uint32_t kEdges[] = {0xFF,       0xFFFF,     0xFFFFF,       0x7FFFFFFF,
                                        0x80000000, 0xFFFFFFFF, kOwnerNpc + 3, InMap::kOwnSide};
@@ -70,7 +70,7 @@ inline void TellAnything(InMap& world, Dice& dice) {
     const auto channel = MsgChannelOpen(kGameChannel);
     const uint32_t id = dice.Below(uint32_t(channel->receives.size()));
     const MsgMessage* message = MsgChannelGetRecvDef(*channel, id);
-    if (!message || id == kTransfer) return;  // this message would open a real connection
+    if (!message || id == kTransfer) return;  // kTransfer would open a real connection
     std::vector<MessageValue> values;
     AddFields(dice, message->fields, values);
     world.Tell(Message(id, values));

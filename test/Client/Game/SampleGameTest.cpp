@@ -58,7 +58,7 @@ private:
 
 std::u16string s_problems;
 void NoteProblem(int level, const char16_t* text) {
-    // Ignores the map's problems, because there are no props here.
+    // Ignores the map's problems, because the test has no props.
     if (level >= kLogProblem && !std::u16string_view(text).starts_with(u"Map")) s_problems += text;
 }
 

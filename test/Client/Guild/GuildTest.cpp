@@ -215,7 +215,8 @@ TEST_F(Guilds, RequestsNeedTheirRank) {
     }
 }
 
-// The guild's data outlives the connection to a game server, so players can click on it while they change maps.
+// The guild's data outlives the connection to a game server, so players may try to leave the guild while they change
+// maps.
 TEST_F(Guilds, ARequestBetweenTwoServersIsNotSent) {
     GcSetGameConn(nullptr);
     GuCliLeaveGuild(1);

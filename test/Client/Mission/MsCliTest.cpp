@@ -53,7 +53,7 @@ protected:
     }
     void Leave(uint32_t reason = kGcCancelled) { Post(GcPosted::kGameLost, reason); }
     std::string Answer(const Bytes& message) { return m_world.Tell(message), m_world.Sent(); }
-    // A context's clock can be set only once. So this creates another context, and takes over its clock.
+    // A context's clock can be set only once. So this replaces the clock by that of a new context.
     static void SetDate(uint64_t fileTime) {
         const uint32_t now = TimeGetMs();
         PropContext* other = PropContextCreate(0);

@@ -91,7 +91,7 @@ TEST_F(Parties, AHeroWhoComesBackAsAnotherAgentTakesTheOldPlace) {
     EXPECT_EQ(Tell({Hero(3, 31, 5), Words(449, {7, 3, 21})}), (Codes{0x11C, 0x11B}));
     EXPECT_EQ(Members(), (Codes{3, 31, 4, 22}));
 
-    Tell({Hero(4, 24, 0), Hero(4, 25, 0)});  // hero 0 stands for any unknown hero, so these are two
+    Tell({Hero(4, 24, 0), Hero(4, 25, 0)});  // hero 0 means any unknown hero, so these messages add two heroes
     EXPECT_EQ(Members(), (Codes{3, 31, 4, 24, 25, 22}));
 }
 

@@ -15,7 +15,7 @@ using namespace GameMessages;
 class SampleItems : public ::testing::Test {
 protected:
     enum Slot { kBow = 1, kIron = 4, kBlueDye = 6, kYellowDye, kFirstFree = 16 };
-    static constexpr uint32_t kSlots = 25;  // in the backpack and the pouch together
+    static constexpr uint32_t kSlots = 25;  // the slots of the backpack and the pouch together
     SampleItems() { m_game.Tick(); }
     static uint32_t Carried(uint32_t slot) { return ItCliInventoryBagQuery(0)[slot]; }
     static uint32_t Worn(uint32_t slot) { return ItCliInventoryBagQuery(kBagEquipment)[slot]; }
@@ -59,7 +59,7 @@ TEST_F(SampleItems, WhatIsDroppedCanBePickedUp) {
 
 TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
-    partner.Get<Bags>().Give(Item::Make("iron", 225));  // fills this stack, so that more iron needs another slot
+    partner.Get<Bags>().Give(Item::Make("iron", 225));  // fills the stack, so that more iron needs another slot
     const uint32_t iron = Carried(kIron);
     Heard completed(kTrdCompleted);
     for (bool cancels : {true, false}) {

@@ -124,8 +124,8 @@ TEST_F(Agents, MovesAndTurnsEndAtTheirExactTimes) {
     Say(47, {2, -3.f, 2.0943952f});
     EXPECT_EQ(OnServer(2).State().turnEndTime, 100'135u);
     Live(50);
-    EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);  // it turns the shorter way round
-    Say(47, {2, std::atan2(0.f, -1.f), 10.f});  // turns due west, from the direction that it has reached
+    EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);  // the agent turns the shorter way
+    Say(47, {2, std::atan2(0.f, -1.f), 10.f});                     // turns due west, from the direction reached so far
     EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);
     Live(50);
     EXPECT_EQ(s_told, (Told{{2, Code::kTurnCompleted}}));
@@ -151,7 +151,7 @@ TEST_F(Agents, AnAgentThatTouchesAnotherStepsAside) {
 }
 
 // The first leg of the detour takes 480 ms instead of 480.6. So the agent turns slightly before the corner, and has to
-// continue from there.
+// continue from that place.
 TEST_F(Agents, AfterADetourItContinuesFromTheServersPosition) {
     Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
     Add({.id = 2, .at = {90, 10}, .side = 2, .flags = kAgSolid});
@@ -174,7 +174,7 @@ TEST_F(Agents, ContactIsForeseenAndEndsAMoveToThatAgent) {
 TEST_F(Agents, AWalkerAvoidsAnAgentThatAppearsInItsWay) {
     Add({.id = 1, .at = {1900, 0}, .flags = kAgSolid, .speed = 200});
     Say(42, {1, 3000.f, 0.f});
-    Live(1500);  // until the agent is in the next cell
+    Live(1500);  // long enough to reach the next cell
     Add({.id = 2, .at = {2600, 0}, .flags = kAgSolid});
     for (int step = 0; step < 120; ++step) {
         Live(50);

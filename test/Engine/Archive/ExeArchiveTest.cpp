@@ -85,12 +85,12 @@ struct Session {
     RandomPm random;
     MemoryDisk disk;
     Stored now;
-    std::map<uint32_t, Stored> commits;  // by generation
+    std::map<uint32_t, Stored> commits;  // what each commit holds, by its generation
     uint32_t safe = 0;                   // the generation of the last finished commit
     std::vector<uint32_t> safeAfter;     // the value of `safe` for each length of the journal
 };
 
-// Expects the archive to be one of the commits, whole, and no older than `safe`.
+// Expects the archive to be exactly as after one of the commits, which must not be older than `safe`.
 void ExpectCommit(const std::string& contents, const Session& session, uint32_t safe, const std::string& where) {
     MemoryDisk disk(contents);
     std::unique_ptr<ExeArchive> archive = Open(disk, false);
@@ -153,7 +153,7 @@ std::string MakeArchive(uint32_t generation = 0) {
     Store(*archive, 1, 2, "second stream");
     ExeArchiveAlias(*archive, 101, 1);
     finish();
-    // Removes the first table. If the generations have wrapped around since, it would count as the newest.
+    // Removes the first table. If the generations have wrapped around since, that table would count as the newest.
     disk.contents.replace(firstTable, sizeof head, sizeof head, 0);
     return disk.contents;
 }

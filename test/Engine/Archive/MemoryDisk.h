@@ -1,6 +1,5 @@
 // A disk in memory, for tests of the archive. It remembers every write, so that a test can cut the power at any moment,
 // and it fails on demand.
-// fails on demand.
 #pragma once
 
 #include <cstring>

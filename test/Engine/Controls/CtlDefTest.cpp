@@ -87,7 +87,7 @@ TEST_F(Ctl, AClickGivesTheFocusToAWindowAboveAModalFrame) {
     }
 }
 
-// The parent destroys a control when it gets the first notification from it.
+// The parent destroys a control on the control's first notification.
 TEST_F(Ctl, ControlsSurviveBeingDestroyedByTheirNotification) {
     const FrameProc destroyer = [](const FrameMsg& msg, void* data, void* result) {
         if (msg.code != kFrNotify || FrameData<FrNotify>(data).code < kFrFirstOwnNotify)

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr uint32_t kName = 0x24B800;  // for characters' names: words of letters and digits, each with one capital
+constexpr uint32_t kName = 0x24B800;  // the style for names: words of letters and digits, each with one capital
 
 class Completions : public ControlTest {
 protected:

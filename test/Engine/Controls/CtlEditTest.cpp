@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kName = 0x24B800;  // for characters' names: words of letters and digits, each with one capital
+constexpr uint32_t kName = 0x24B800;  // the style for names: words of letters and digits, each with one capital
 
 class CtlEdits : public ControlTest {
 protected:
@@ -68,7 +68,7 @@ TEST_F(CtlEdits, MoveAndEraseByKey) {
     };
     const struct {
         std::vector<Press> keys;  // pressed in "foo bar baz", with the caret after "bar"
-        const char16_t* text;     // after that, "|" is typed
+        const char16_t* text;     // the text after these keys and a "|"
     } cases[] = {
         {{}, u"foo bar| baz"},
         {{{kKeyLeft, 0}, {kKeyLeft, 0}, {kKeyRight, 0}}, u"foo ba|r baz"},

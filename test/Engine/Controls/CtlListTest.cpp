@@ -130,7 +130,7 @@ TEST_F(RowLists, FollowKeysMouseAndBar) {
     EXPECT_EQ(CtlListGetSelectedRow(list), 1);
     Key(kKeyUp);
     EXPECT_EQ(CtlListGetSelectedRow(list), 1);
-    for (int i = 0; i < 5; ++i) Key(kKeyDown);  // before anything is drawn
+    for (int i = 0; i < 5; ++i) Key(kKeyDown);  // the keys arrive before anything is drawn
     EXPECT_EQ(CtlListGetSelectedRow(list), 6);
     EXPECT_EQ(CtlListGetFirstRow(list), 2u);
     CtlListSetFirstRow(list, 10);
@@ -182,7 +182,7 @@ TEST_F(DropLists, LetThePlayerChoose) {
 
     HFrame popup = Open(list);
     ASSERT_TRUE(popup);
-    EXPECT_EQ(FrameMapPoint(popup, {0, 64}, list).y, 0);  // right below it
+    EXPECT_EQ(FrameMapPoint(popup, {0, 64}, list).y, 0);  // the popup is right below the list
     Click(popup, {10, 40});                               // a disabled item
     EXPECT_EQ(CtlDropListGetSelection(list), -1);
     popup = Open(list);

@@ -6,7 +6,7 @@ namespace {
 
 class CtlPages : public ControlTest {
 protected:
-    // Makes a page for each of `widths`, the widths of the tabs.
+    // Makes pages whose tabs have these widths.
     HFrame MakePages(uint32_t style, float width, const CtlPageMetrics& metrics, std::vector<float> widths) {
         s_metrics = metrics;
         s_metrics.tabSkin = TabOfSize;
@@ -37,7 +37,7 @@ protected:
 private:
     static UserWord TabOfSize(const FrameMsg& msg, void* data, void* result) {
         if (msg.code != kFrMeasure) return FrameDefaultProc(msg, data, result);
-        // Asks for 8 less than the tab's width, because its insets add 8.
+        // Asks for 8 less than the tab's width, because the tab's insets add 8.
         *FrameData<FrMeasure>(data).wanted = {s_widths[size_t(~FrameGetId(msg.frame))] - 8, 12};
         return 0;
     }

@@ -15,7 +15,7 @@ protected:
         Step();
         return bar;
     }
-    // Makes a bar that moves wherever it asks to go. Usually, the parent decides that.
+    // Makes a bar that moves wherever it asks to go. Usually, the parent decides where a bar goes.
     HFrame MakeFreeBar() {
         HFrame bar = MakeBar(0, 10, {0, 1000}, 100);
         FrameHandlerPush(
@@ -53,7 +53,7 @@ TEST_F(CtlBars, KeepAPageInSight) {
         FrameDestroy(bar);
     }
     HFrame bar = Make(CtlScrollProc);
-    EXPECT_FALSE(CtlScrollCanScroll(bar));  // its page size isn't set yet
+    EXPECT_FALSE(CtlScrollCanScroll(bar));  // the bar has no page size yet
 }
 
 TEST_F(CtlBars, ScrollByThePartThatIsPressed) {

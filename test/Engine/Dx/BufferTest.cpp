@@ -39,7 +39,7 @@ TEST_F(Buffers, IdleAndFragmentedBuffersAreReleased) {
     DxBufferBindVertices(device, small);
     DxBufferRelease(device, large);
     EndFrames(1);
-    EXPECT_EQ(small.owner, nullptr);  // its content has to be written again
+    EXPECT_EQ(small.owner, nullptr);  // the vertices have to be written again
 
     DxBufferAlloc& other = Vertices(100, 10);
     DxBufferBindVertices(device, other);

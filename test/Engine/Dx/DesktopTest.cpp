@@ -31,7 +31,7 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
         GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, width);
         GrDeviceSetModeSetting(device, mode, GrDevSetting::kHeight, width * 3 / 4);
     }
-    // The window was last on a screen that doesn't exist any more.
+    // The window's saved place is on a screen that doesn't exist any more.
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kLeft, 1000);
     GrDeviceSetTitle(device, u"Quellmark");
     GrDeviceSetMode(device, GrDevMode::kWindowed);
@@ -89,7 +89,7 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
     HandleClose(device);
 }
 
-// SDL doesn't notice changes of the monitors. The game has to.
+// SDL doesn't notice changes of the monitors, so the game has to.
 TEST(Desktop, TheGameFollowsItsMonitors) {
     Screen screen("2304x800x24");
     screen.Arrange("--newmode 1280x800 1 1280 1280 1280 1280 800 800 800 800");

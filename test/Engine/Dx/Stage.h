@@ -14,7 +14,7 @@
 #include "test/Engine/Dx/FakeD3D.h"
 #include "test/Engine/Graphics/TestDevice.h"
 
-// Replaces the Host's Direct3D for as long as it exists.
+// Replaces the Host's Direct3D while this object exists.
 class FakeLibrary {
 public:
     FakeLibrary(DxVersion& version, IDirect3D* create()) : m_version(version), m_before(version.create) {
@@ -27,7 +27,7 @@ private:
     IDirect3D* (*m_before)();
 };
 
-// A back-end's device alone, to test what can't be seen in the stream of commands.
+// Only a back-end's device, to test what can't be seen in the stream of commands.
 template <class Device>
 class BenchOf : public testing::Test {
     FakeLibrary m_library;
@@ -55,7 +55,7 @@ protected:
         GrTransLoadIdentity(kGrStackWorld);
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1.5f, 1000);
-        GrTransLoadIdentity(kGrStackView);  // at the origin, looking along z
+        GrTransLoadIdentity(kGrStackView);  // the camera is at the origin, and looks along z
     }
     ~StageBase() override {
         for (HandleRec* handle : handles) HandleClose(handle);
@@ -76,7 +76,7 @@ protected:
         const uint16_t indices[] = {0, 1, 2};
         return Keep(GrGeosetCreate(format, 3, vertices.data(), indices));
     }
-    // Returns a material without a texture. `inputs` says whether its colour is lit.
+    // Returns a material without a texture. `inputs` says whether the material's colour is lit.
     HGrMaterial Plain(uint32_t inputs = kGrInputLightColor, uint32_t flags = kGrMaterialTwoSided,
                       uint32_t passCount = 1) {
         const GrMaterialState state = {nullptr, inputs, 0, 16};

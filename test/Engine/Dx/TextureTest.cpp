@@ -21,8 +21,8 @@ TEST_F(Textures, TheFirstFormatThatTheDeviceTakesIsUsed) {
 // The card has 600 MB. A texture in full detail takes a third of a megabyte.
 TEST_F(Textures, FarTexturesLoseDetailFirstAndGetItBackLater) {
     device.adapter.videoMemory = 600u << 20;
-    // The device reduces textures only while everything else needs less than 7/8 of the card's memory. This is just
-    // below that.
+    // The device reduces textures only while everything else needs less than 7/8 of the card's memory. `nearlyAll` is
+    // just below this limit.
     const uint64_t nearlyAll = uint64_t{522} << 20;
     auto useAll = [&] {
         for (uint32_t id = 1; id <= 6; ++id) Use(id, float(id));
@@ -33,11 +33,11 @@ TEST_F(Textures, FarTexturesLoseDetailFirstAndGetItBackLater) {
         return sum;
     };
     useAll();
-    device.textures.frameBytes += 77u << 20;  // for other textures
+    device.textures.frameBytes += 77u << 20;  // other textures need this memory
     EndFrame(nearlyAll);
     EXPECT_EQ(Detail(6), 1u);
     EXPECT_EQ(Detail(1), 0u);
-    EXPECT_EQ(reductions(), 4u);  // at most four per frame
+    EXPECT_EQ(reductions(), 4u);  // at most four reductions per frame
 
     for (int frame = 0; frame < 600; ++frame) EndFrame();
     for (uint32_t left : {3u, 2u}) {

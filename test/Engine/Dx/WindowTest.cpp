@@ -55,8 +55,8 @@ TEST_F(GameWindow, AltEnterSwitchesToFullScreenAndBack) {
     g_fake.createResult = D3D_OK;
 }
 
-// Some desktops make the game fill the screen, or put it back into a window, when the player presses a key of the
-// desktop's or when a monitor is lost.
+// Some desktops make the game fill the screen, or put it back into a window, when the player presses one of the
+// desktop's keys, or when a monitor is lost.
 TEST_F(GameWindow, FollowsTheDesktopToFullScreenAndBack) {
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed}) {
         HostWindowSetFullScreen(window, mode == GrDevMode::kFullScreen, 0);

@@ -6,7 +6,7 @@
 namespace {
 
 // A material with the stages in s_stages and the blend code in s_blend. The graphics layer isn't there, so the test
-// itself splits the stages into passes when the device asks for them.
+// itself splits the stages into passes when the device asks for the passes.
 class Materials8 : public Bench8 {
 protected:
     Materials8() {
@@ -33,7 +33,7 @@ protected:
     static inline uint32_t s_blend, s_descFlags;
 };
 
-// The registers for the transform of a fifth texture hold the haze.
+// The haze uses the registers that the transform of a fifth texture would need.
 TEST_F(Materials8, APassMovesAtMostFourTextures) {
     s_stages.assign(5, kTexture);
     EXPECT_EQ(Compile().size(), 1u);
@@ -57,7 +57,7 @@ TEST_F(Materials8, AreMadeAgainAfterTheDeviceWasLost) {
 TEST_F(Materials8, FaintPixelsAreLeftOutAsTheBlendCodeSays) {
     constexpr uint32_t kAtLeast = D3DCMP_GREATEREQUAL, kAtMost = D3DCMP_LESSEQUAL;
     const struct {
-        uint32_t blend, descFlags, function, reference;  // function 0: there is no test
+        uint32_t blend, descFlags, function, reference;  // function 0: no test
     } kCases[] = {
         {0, 0, 0, 0},  {0, kGrDescTestsAlpha, kAtLeast, 1},   {1, 0, kAtLeast, 128}, {8, 0, kAtMost, 254},
         {12, 0, 0, 0}, {12, kGrDescTestsAlpha, kAtMost, 254},

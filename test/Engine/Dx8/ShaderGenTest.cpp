@@ -37,7 +37,8 @@ TEST(Dx8ShaderGen, ReadsOnlyWhatItNeeds) {
     code = Dx8ShaderGenerate({.format = D3DFVF_XYZ, .isFarthest = true});
     EXPECT_EQ(TokensOf(code), WordsOf({Dot(1, kPosition, 0), Dot(2, kPosition, 1), Dot(12, kPosition, 2)}));
 
-    // The first texture has no coordinates. Its output is written all the same, because the second texture has some.
+    // The first texture has no coordinates. Its output is written all the same, because the second texture has
+    // coordinates.
     Dx8VsKey key{.format = D3DFVF_XYZ};
     key.stages[1].source = D3DTSS_TCI_CAMERASPACEPOSITION;
     const Words tokens = TokensOf(Dx8ShaderGenerate(key));
@@ -45,7 +46,7 @@ TEST(Dx8ShaderGen, ReadsOnlyWhatItNeeds) {
     EXPECT_NE(std::search(tokens.begin(), tokens.end(), unused.begin(), unused.end()), tokens.end());
 }
 
-// Draws the same thing through a generated shader, and with the device's own transforms and lighting.
+// Draws the same thing twice: through a generated shader, and with the device's own transforms and lighting.
 class Twins : public StudioBase<IDirect3D8, IDirect3DDevice8> {
 public:
     Twins() : StudioBase(Direct3DCreate8, 32, 32, 0) {
@@ -181,7 +182,7 @@ std::vector<uint32_t> Twins::Draw(Dx8VsKey key, bool hasShader, bool isSkinned) 
         device->SetRenderState(D3DRS_FOGEND, std::bit_cast<uint32_t>(kHazeEnd));
         device->SetTextureStageState(0, D3DTSS_TEXCOORDINDEX, source);
     }
-    constexpr uint32_t kBone = 6;  // in the colour's last byte
+    constexpr uint32_t kBone = 6;  // the bone's index, in the last byte of the colour
     constexpr Corner kCorners[] = {{-1, -1, 0, kBone, -0.3f, -0.3f, -0.9f, 0, 0},
                                    {1, -1, 0, kBone, 0.3f, -0.3f, -0.9f, 1, 0},
                                    {0, 1, 0.5f, kBone, 0, 0.5f, -0.8f, 0, 1}};
@@ -266,7 +267,7 @@ TEST(Dx8ShaderGen, HazeFollowsDepthDistanceOrHeight) {
 TEST(Dx8ShaderGen, LinksThePrograms) {
     constexpr uint32_t kHaze = 0xF000, kCoords = 0xF001, kWorldPosition = 0xF002;
     const char* const kNames[] = {"grWorldViewProjT2", "mine", "yours", "grCamera"};
-    // Returns a constant's position in the material. The linker turns these two into the ids 100 and 175.
+    // Returns a constant's position in the material. The linker turns the positions 4 and 79 into the ids 100 and 175.
     const Dx8FindConstant find = [](const char* name, uint32_t) { return name[0] == 'm' ? 4u : 79u; };
     auto link = [&](const Words& words, const Dx8VsKey& key) {
         return Dx8ShaderLink(key, {{reinterpret_cast<const uint8_t*>(words.data()), words.size() * 4}, kNames}, find);

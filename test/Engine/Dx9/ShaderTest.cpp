@@ -21,7 +21,7 @@ TEST(VertexShaders, ConstantsLieInTheOrderOfTheirFirstUse) {
     } cases[] = {
         {0x80, kPlain, {}, {{5, 0, 4}}},
         {0x182, kPlain, {}, {{5, 0, 4}, {6, 4, 1}, {3, 5, 3}, {15, 8, 1}, {7, 9, 1}, {16, 10, 1}, {8, 11, 1}}},
-        {0x282, kPlain, {}, {{5, 0, 4}, {6, 4, 1}, {3, 5, 3}, {16, 8, 1}, {8, 9, 1}}},  // without the first light
+        {0x282, kPlain, {}, {{5, 0, 4}, {6, 4, 1}, {3, 5, 3}, {16, 8, 1}, {8, 9, 1}}},  // all lights except the first
         {0x80, kSkinned, {}, {{53, 53, 42}, {2, 0, 4}}},
         {0x80, kPlain, {0x8000, 0xA028}, {{5, 0, 4}, {39, 4, 3}, {4, 7, 3}, {40, 10, 3}}},
         {0x00, kPlain, {}, {{5, 0, 4}, {4, 4, 3}, {52, 7, 1}}},

@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t kLeft = 0;
 constexpr uint32_t kRight = 2;
 
-// Turns input into events, and returns these as "type:word,word ...".
+// Turns input into events, and returns the events as "type:word,word ...".
 class EvtOs : public ::testing::Test {
 protected:
     EvtOs() {
@@ -70,7 +70,7 @@ protected:
 };
 
 TEST_F(EvtOs, KeepsTheKeysInStep) {
-    EXPECT_EQ(Key(OsInputKind::kKeyUp, 'A'), "");  // held since before the window had the focus
+    EXPECT_EQ(Key(OsInputKind::kKeyUp, 'A'), "");  // ignored: the key went down before the window had the focus
     EXPECT_EQ(Key(OsInputKind::kKeyUp, kKeyPrintScreen), "20:16,0,0 21:16,0,0 ");
     EXPECT_EQ(Key(OsInputKind::kKeyDown, kKeyCtrl), "20:1,0,2 ");
     EXPECT_EQ(Key(OsInputKind::kKeyDown, 'A'), "20:65,0,2 ");

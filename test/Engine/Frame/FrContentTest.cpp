@@ -20,8 +20,8 @@ uint32_t AlphaOf(HGrModel model) { return GrModelGet(model).parts[0].color >> 24
 
 class FrContents : public FrameTest {
 protected:
-    // Makes a frame that draws a quad in each of `layers`: in layer 0 over the whole frame, in the others inside its
-    // insets.
+    // Makes a frame that draws a quad in each of `layers`. In layer 0, the quad covers the whole frame, in the others
+    // only the area inside the insets.
     HFrame MakeDrawn(int32_t id, const FrRect& rect, uint32_t layers = FrLayerBit(kFrLayerImage), HFrame parent = 0,
                      uint32_t style = 0) {
         HFrame frame = Make(id, parent, style);

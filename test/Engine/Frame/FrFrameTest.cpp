@@ -167,7 +167,7 @@ TEST_F(FrFrame, GetBroadcastsInTheOrderOfTheirSubscriptions) {
     FrameBroadcastCode(100);
     EXPECT_EQ(TakeLog(), "3:100=0 1:100=0 2:100=0 4:100=0");
     // During a broadcast, frames that are destroyed or unsubscribe are skipped. A new subscriber only gets later
-    // broadcasts, including one that is sent during this one.
+    // broadcasts, including those that are sent during this broadcast.
     On(1, 100, [&](void* data, void*) {
         if (data) return;
         FrameDestroy(frames[1]);
@@ -335,7 +335,7 @@ TEST_F(FrFrame, HaveTitlesInThePlayersLanguage) {
         Step();
         return drawn;
     };
-    FrameSetTitle(window, TextEncodeId(6));  // the second title replaces this one, even if this text arrives later
+    FrameSetTitle(window, TextEncodeId(6));  // the second title replaces this one, even if its own text arrives first
     FrameSetTitle(window, TextEncodeId(5));
     FrameSetShortcutText(window, TextEncodeId(6));
     EXPECT_EQ(wait(u"Inventory"), u"Inventory");
@@ -344,7 +344,7 @@ TEST_F(FrFrame, HaveTitlesInThePlayersLanguage) {
     EXPECT_EQ(wait(u"Inventar"), u"Inventar");
     EXPECT_EQ(std::u16string(FrameGetShortcutText(window)), u"Key I");
     FrameSetTitle(window, TextEncodeId(2000));
-    FrameDestroy(window);  // while its title is being loaded
+    FrameDestroy(window);  // the title is still being loaded
 }
 
 }  // namespace

@@ -64,7 +64,7 @@ TEST_F(FrInput, HoversOverTheTopmostFrameThatTakesTheMouse) {
     Step();
     EXPECT_EQ(TakeLog(), "2:29=0 1:29=1 1:36");
     FrameSetMouseFlags(above, kFrTakesHover, 0);
-    On(2, kFrHitTest, [](void* data, void*) {  // only its right half is solid
+    On(2, kFrHitTest, [](void* data, void*) {  // only the frame's right half is solid
         auto& test = FrameData<FrHitTest>(data);
         if (test.x < test.width / 2) *test.hit = kFrPartNone;
     });
@@ -149,11 +149,11 @@ TEST_F(FrInput, AClickBesideAPopupClosesIt) {
     auto open = [&](HFrame parent) { return MakeAt(2, {100, 100, 200, 200}, parent, kFrPopup | kFrTopLevel); };
     HFrame popup = open(window), inner = open(popup);
     Step();
-    EXPECT_TRUE(FrameIsValid(popup));  // it stays open, because the second popup belongs to it
+    EXPECT_TRUE(FrameIsValid(popup));  // the popup stays open, because the second popup belongs to it
     FrameDestroy(inner);
     Click(150, 150);
     Click(50, 50);
-    EXPECT_TRUE(FrameIsValid(popup));  // the click was on its parent
+    EXPECT_TRUE(FrameIsValid(popup));  // the click was on the popup's parent
     Click(800, 600);
     EXPECT_FALSE(FrameIsValid(popup));
     popup = open(window);
@@ -215,8 +215,8 @@ TEST_F(FrInput, DragsEndWithADropWhereItIsAccepted) {
     EXPECT_FALSE(FrameIsValid(follower));
 }
 
-// A slot with a picture, in a window. When a drag ends because the slot is destroyed, the frame under the mouse is
-// notified while its children still exist.
+// A slot with a picture, in a window. Destroying the slot ends its drag. The frame under the mouse is notified of this
+// while the picture and the label still exist.
 TEST_F(FrInput, DragsEndBeforeTheFramesBelowAreDestroyed) {
     for (bool isOverWindow : {false, true})
         for (bool goesWithWindow : {false, true}) {
@@ -282,7 +282,7 @@ TEST_F(FrInput, BordersMoveSizeAndCloseAFrame) {
         FrameDestroy(frame);
     }
 
-    // A frame that measures its own width keeps it, whatever the minimum.
+    // A frame that measures its own width keeps this width, whatever the minimum.
     On(1, kFrMeasure, [](void* data, void*) { *FrameData<FrMeasure>(data).wanted = {200, 100}; });
     HFrame frame = Make(1, 0, kFrTopLevel);
     FrameSetMinSize(frame, 100, 20);
@@ -390,7 +390,7 @@ TEST_F(FrInput, KeysGoToTheFocusOrToRegisteredFrames) {
     }
     EXPECT_EQ(Type('A'), "1:24 1:26");  // no frame is registered for this key any more
 
-    // Only the focus gets repeated keys. If a frame is disabled while it holds a key, the key goes up.
+    // Only the focus gets repeated keys. If a frame is disabled while it holds a key, the key counts as released.
     Key('A');
     Key('A', 0, kOsInputRepeat);
     FrameEnable(focus, false);

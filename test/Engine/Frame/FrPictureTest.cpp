@@ -11,7 +11,7 @@ namespace {
 
 class FrPictures : public FrameTestOn<OffscreenDevice> {
 protected:
-    // The rows and columns that a colour fills. They count from the top left, and the last ones are included.
+    // The first and last columns and rows that a colour fills, counted from the top left.
     struct Area {
         uint32_t left = ~0u, top = ~0u, right = 0, bottom = 0, count = 0;
         bool operator==(const Area&) const = default;

@@ -42,13 +42,13 @@ TEST_F(FrRects, KeepTheirDistanceToTheSidesTheyAreAnchoredTo) {
     }
     Step();
     for (int i = 0; i < 3; ++i) ExpectRect(Outer(children[i]), cases[i].before);
-    FrameSetWidth(children[2], 5);  // has no effect: its parent's width decides
+    FrameSetWidth(children[2], 5);  // has no effect, because the parent's width decides
     FrameSetSize(window, {500, 360});
     Step();
     for (int i = 0; i < 3; ++i) ExpectRect(Outer(children[i]), cases[i].after);
     FrameSetSize(window, {30, 360});
     Step();
-    ExpectRect(Outer(children[2]), {124, 76, 124, 96});  // no room is left between its margins
+    ExpectRect(Outer(children[2]), {124, 76, 124, 96});  // no room is left between the frame's margins
 }
 
 TEST_F(FrRects, FollowTheirStyle) {

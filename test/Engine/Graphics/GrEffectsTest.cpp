@@ -101,7 +101,8 @@ TEST_F(GrEffects, PlanesBounceSlideStopOrKillParticles) {
     const struct {
         GrPlaneResponse response;
         size_t count;
-        Vec3 after;  // one second after the particle left (0, 0, 10) with speed (10, 0, -20), without friction
+        // A particle's place one second after it left (0, 0, 10) with speed (10, 0, -20), without friction.
+        Vec3 after;
     } cases[] = {{GrPlaneResponse::kBounce, 1, {10, 0, 10}},
                  {GrPlaneResponse::kSlide, 1, {10, 0, 0}},
                  {GrPlaneResponse::kStop, 1, {5, 0, 0}},
@@ -170,7 +171,7 @@ TEST_F(GrEffects, StayInTheirLimitsWithAnyNumbers) {
     HGrLightning lightning = GrLightningCreate({.life = {0, 0}, .points = 0, .textureLength = 0});
     GrLightningAddTarget(lightning, {});
     GrLightningAddSource(lightning, {{}, 0});
-    EXPECT_TRUE(GrLightningStep(lightning, 1, 0.1f, 1));  // from a place to the same place
+    EXPECT_TRUE(GrLightningStep(lightning, 1, 0.1f, 1));  // the lightning begins and ends at the same place
     EXPECT_NEAR(Draw(lightning).vertices.size() / 4, 10, 1);
     HandleClose(lightning);
 
@@ -212,7 +213,7 @@ TEST_F(GrEffects, StreaksFadeBehindTheirEdge) {
         GrStreakAddRibbon(streak, {.flags = flags, .life = 1, .interval = 0.1f});
         float x = 0;
         for (int i = 0; i < 100; ++i) {
-            x += 0.03f;  // one unit per second
+            x += 0.03f;  // the streak moves by one unit per second
             GrStreakUpdate(streak, 0, 0.03f, {{x, 0, 0}}, {{x, 5, 0}});
         }
         GrStreakEndFrame(streak);

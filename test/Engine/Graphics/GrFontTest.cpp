@@ -58,7 +58,7 @@ TEST_F(GrFonts, MeasureWhatFitsIntoAWidth) {
 }
 
 TEST_F(GrFonts, DrawLongLinesWithoutSeams) {
-    // The same words, drawn alone, appear in the long line pixel by pixel.
+    // In the long line, the words look exactly as they do in a line of their own.
     std::u16string words = u"Twelve quick wizards jump over AVATAR ", text;
     for (int i = 0; i < 8; ++i) text += words;
     auto whole = Draw(text), once = Draw(words);

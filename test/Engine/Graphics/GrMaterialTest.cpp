@@ -14,7 +14,7 @@ namespace {
 
 class GrMaterials : public RecorderTest {
 protected:
-    // One pass for each blend code, with a stage that takes the part's colour.
+    // Makes a material with a pass for each blend code. Each pass has a stage that takes the part's colour.
     HGrMaterial Make(std::initializer_list<uint32_t> blends, uint32_t sortOrder = 0, uint32_t flags = 0) {
         static const GrMaterialState kState = {nullptr, kGrInputLightColor, 0, 0};
         std::vector<GrMaterialPass> passes;
@@ -116,8 +116,8 @@ TEST_F(GrMaterials, FromFilesTakeTheTransformsOfTheirModel) {
     }
 }
 
-// A table finds this material by the address of its first description. If that were destroyed, the next description
-// could get its address, and with it this material's place in the table.
+// A table finds this material by the address of its first description. If that description were destroyed, another one
+// could get the same address, and with it the material's place in the table.
 TEST_F(GrMaterials, KeepTheDescriptionThatTheyAreFiledUnder) {
     std::vector<uint8_t> file = MakeFile();
     file[20] = 0x80;  // makes the material translucent, so it is drawn with another description

@@ -79,7 +79,7 @@ TEST_F(GrTextures, HaveTheLevelsThatTheirFlagsAskFor) {
     EXPECT_EQ(PixelOf(texture, 0, 0, 6), 0xFFFF0000u);
 }
 
-// The longest side decides how many mip levels there are. While a copy is edited, it needs room for all of them.
+// The longest side decides how many mip levels there are. A copy needs room for all of them while it is edited.
 TEST_F(GrTextures, CanBeLongAndThin) {
     HGrTexture texture = Make(kImgArgb8888, {4096, 4}, kGrTextureIsWritable);
     HGrTexture copy = Keep(GrTextureDuplicate(texture));
@@ -130,8 +130,8 @@ TEST_F(GrTextures, LeaveOutEditsThatTheirFormatsDontAllow) {
     HGrTexture blocks = Make(kImgDxt3, {64, 64}, kGrTextureIsWritable);
     HGrTexture blue = Make(kImgDxt3, {64, 64}, 0, 0xFF0000FF);
     GrTextureUnpack(blocks, kImgUnpackLower);
-    GrTextureBlt(blocks, {0, 0}, blue, {0, 0, 50, 64});   // not in whole blocks
-    GrTextureBlt(blocks, {64, 0}, blue, {0, 0, 64, 64});  // outside
+    GrTextureBlt(blocks, {0, 0}, blue, {0, 0, 50, 64});   // ignored: 50 pixels aren't whole blocks
+    GrTextureBlt(blocks, {64, 0}, blue, {0, 0, 64, 64});  // ignored: outside the texture
     GrTextureBlt(blocks, {0, 0}, blue, {0, 0, 64, 64}, 7);
     EXPECT_EQ(PixelOf(blocks, 0, 0), 0xFFFF0000u);
     GrTextureBlt(blocks, {0, 0}, blue, {0, 0, 48, 64});

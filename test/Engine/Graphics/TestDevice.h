@@ -1,4 +1,4 @@
-// Creates a device with a window of the given size. The caller sets the back-end before.
+// Creates a device with a window of the given size. The caller has to set the back-end first.
 #pragma once
 
 #include "Engine/Graphics/GrDevice.h"

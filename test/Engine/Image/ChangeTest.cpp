@@ -1,4 +1,4 @@
-// Mip levels, scaling, colour changes and flips.
+// Tests of mip levels, scaling, colour changes and flips.
 
 #include <gtest/gtest.h>
 
@@ -40,7 +40,7 @@ TEST(ImgMip, WeighsColorsByAlpha) {
     uint16_t pixels[] = {0x801F, 0x7C00, 0x0001, 0x0003};
     std::memcpy(wide.levels[0], pixels, sizeof pixels);
     ImgMipGenerate(wide, 1, 2);
-    EXPECT_EQ(wide.levels[1][0] | wide.levels[1][1] << 8, 0x801F);  // the opaque pixel of the two
+    EXPECT_EQ(wide.levels[1][0] | wide.levels[1][1] << 8, 0x801F);  // the opaque one of the two pixels
     EXPECT_EQ(wide.levels[1][2] | wide.levels[1][3] << 8, 0x0002);
     EXPECT_EXIT(ImgMipGenerate(TestImage(kImgP8, {4, 4}), 1, 2), ::testing::ExitedWithCode(1), "");
     EXPECT_EXIT(ImgMipGenerate(TestImage(kImgRgb565, {6, 6}), 1, 3), ::testing::ExitedWithCode(1), "");
@@ -118,7 +118,7 @@ TEST(ImgScale, WrapsAroundTheEdges) {
     ImgScaleResample(to.levels[0], to.size, from.levels[0], from.size);
     EXPECT_EQ(to.At(4, 4), 0xFF000000);
     EXPECT_EQ(to.At(4, 7), 0xFFFFFFFF);
-    EXPECT_GT(to.At(4, 0) & 0xFF, 20u);  // above the first row comes the last
+    EXPECT_GT(to.At(4, 0) & 0xFF, 20u);  // the picture repeats: above its first row comes the last one
     EXPECT_EQ(to.At(4, 0), to.At(4, 5));
 
     TestImage one(kImgArgb8888, {1, 1}, 1);
@@ -193,8 +193,7 @@ TEST(ImgFlip, MirrorsEveryLevel) {
     for (ImgFormat format : {kImgRgb888, kImgL8, kImgDxt1, kImgDxt3, kImgDxt5, kImgDxtA, kImgDxtN})
         for (ImgSize size : {ImgSize{32, 16}, ImgSize{3, 3}, ImgSize{4, 2}, ImgSize{2, 16}})
             for (int axes = 0; axes < 4; ++axes) {
-                // If the 16 pixels of a block have only two colours, they stay the same however often the block is
-                // encoded.
+                // If a block has only two colours, its pixels stay the same however often the block is encoded.
                 TestImage picture(kImgArgb8888, size), before(kImgArgb8888, size), after(kImgArgb8888, size);
                 std::mt19937 random(1);
                 for (uint32_t level = 0; level < picture.levelCount; ++level)

@@ -149,8 +149,8 @@ TEST(ImgBlt, TakesTheNearestColorsOfAPalette) {
     EXPECT_EQ(other.levels[0][0], 1);
 }
 
-// Copies a green rectangle to any place of a red picture, in any mix of formats. On each level, the pixels inside it
-// are green, those outside are still red, and only those on its edge may be mixed.
+// Copies a green rectangle to any place of a red picture, in any mix of formats. On each level, the pixels inside the
+// rectangle are green, those outside are still red, and only those on its edge may be mixed.
 TEST(ImgBlt, ConvertsRectanglesOnAllLevels) {
     constexpr ImgFormat kFormats[] = {kImgArgb8888, kImgRgb565, kImgDxt1, kImgDxt5, kImgRgb888};
     constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00;

@@ -37,7 +37,7 @@ TEST(FntGlyph, DecodesEveryKindOfRun) {
 
 TEST(FntGlyph, BrokenFilesAreRefused) {
     const Bytes kFiles[] = {
-        {},                        // nothing
+        {},                        // an empty file
         {0x10, 0x52, 0x05},        // an unknown coding of runs
         {0x10, 0xF2, 0x0F, 0x00},  // a run beyond the end of the picture
         {0x10, 0xF2},              // cut off before the run

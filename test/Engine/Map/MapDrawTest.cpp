@@ -125,7 +125,7 @@ TEST(MapDraw, DecalsLieOnTheGroundAndOnBridges) {
     screen.Look(atGround);
     const GrArgb ground = screen.Look(atGround);
 
-    // A texture that is red in its first quarter. This is ahead and to the left while the decal faces north.
+    // A texture whose first quarter is red. This quarter is ahead and to the left while the decal faces north.
     TestImage quarter(kImgArgb8888, {16, 16}, 1);
     for (uint32_t i = 0; i < 256; ++i) quarter.At(i % 16, i / 16) = i % 16 < 8 && i / 16 < 8 ? 0xFFFF0000 : 0;
     Owned texture(GrTextureCreate(quarter, kGrTextureHasOneLevel));

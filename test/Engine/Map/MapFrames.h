@@ -44,7 +44,7 @@ inline std::vector<HGrModel> MapFrameCollect(const MapCamera& camera, float seco
     return models;
 }
 
-// Leaves it to the caller to end the frame.
+// Draws the map, but leaves it to the caller to end the frame.
 inline void MapFrameRender(const MapCamera& camera, float seconds) {
     GrArgb background;
     const std::vector<HGrModel> models = MapFrameCollect(camera, seconds, &background);

@@ -31,7 +31,7 @@ TEST(MdlDamage, OddFilesThatLoadAreShown) {
     static constexpr int32_t kTimes[] = {0, 50000};
     static constexpr Vec3 kNoNumbers[] = {{NAN, 1, 1}, {1, NAN, 1}}, kUneven[] = {{1, 2, 3}, {3, 2, 1}};
     void (*const cases[])(ModelRecords&) = {
-        [](ModelRecords&) {},  // the model attaches itself at once
+        [](ModelRecords&) {},  // unchanged: an event attaches the model to itself
         [](ModelRecords& m) { m.anim.events.resize(40, m.anim.events[0]); },
         [](ModelRecords& m) {
             m.anim.colorTracks[0] = {{}, 1};

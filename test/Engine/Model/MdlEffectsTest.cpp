@@ -165,7 +165,7 @@ TEST_F(MdlEffectFiles, SurviveAnyDamage) {
         }
 }
 
-// Artists try out their models before these are in the archive.
+// Artists try out their models before the archive has them.
 TEST_F(MdlEffectFiles, OfLocalArtNameFilesByPaths) {
     const std::filesystem::path art = std::filesystem::temp_directory_path() / ("art-" + std::to_string(getpid()));
     std::filesystem::create_directories(art);

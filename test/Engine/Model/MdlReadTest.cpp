@@ -33,7 +33,7 @@ TEST(ModelFile, GivesBackItsAnimation) {
     EXPECT_EQ(anim.linkPoints[0].key, 0x8EBFu);
     EXPECT_EQ(anim.linkPoints[0].position, (Vec3{2, 0, 0}));
 
-    // The first sequence doesn't move the arm, so it rests. In the second one, it has risen after one second.
+    // The arm rests during the first sequence. In the second one, the arm has risen after one second.
     const MdlTrack<Vec3>& move = anim.bones[1].translation;
     EXPECT_EQ(ToVector(move.times), (std::vector{0, 100000, 200000, 300000, 400000}));
     EXPECT_EQ(move.values[1], Vec3{});
@@ -231,7 +231,7 @@ TEST(ModelFile, KnowsTheParentsInSkeletonsToBeCombined) {
     ASSERT_EQ(read.animFailure, MdlFailure::kNone);
     EXPECT_EQ(read.anim.bones[3].restore, 2u);
     EXPECT_EQ(read.anim.bones[3].parent, 1u);
-    model.anim.bones[3].parent = 4;  // the bone itself
+    model.anim.bones[3].parent = 4;  // the number of the bone itself
     EXPECT_EQ(ReadBack(ModelFileWrite(model)).animFailure, MdlFailure::kBones);
 }
 

@@ -63,8 +63,8 @@ TEST_F(Models, HaveThePositionAndDirectionThatWereSet) {
     } cases[] = {
         {{0, 0, 0}, {0, 1, 0}, {0, 0, -1}, false},    {{-30, -50, 0}, {0, 1, 0}, {0, 0, -1}, true},
         {{-50, 30, 0}, {1, 0, 0}, {0, 0, -1}, true},  {{30, 50, 0}, {0, -1, 0}, {0, 0, -1}, true},
-        {{-30, 0, 40}, {0, 0, -1}, {0, -1, 0}, true},  // it lies on its back
-        {{10, 30, 40}, {0, 0, -1}, {-1, 0, 0}, true},  // it looks up and leans to the side
+        {{-30, 0, 40}, {0, 0, -1}, {0, -1, 0}, true},  // the model lies on its back
+        {{10, 30, 40}, {0, 0, -1}, {-1, 0, 0}, true},  // the model lies on its back, turned by 90°
         {{-30, -50, 0}, {0, 2, 0}, {0, 0, -1}, true},  // not a unit vector: the default direction
     };
     for (const auto& [position, forward, up, isSeen] : cases) {
@@ -215,7 +215,7 @@ TEST_F(Models, GetWhatTheirSequencesAttachOncePerTurn) {
     ModelPlaySequence(sign, 9, kModelPlayAtOnce);
     EXPECT_EQ(sparks(0.25f), 0u);
     EXPECT_EQ(sparks(0.5f), 1u);
-    EXPECT_EQ(sparks(1.25f), 1u);  // exactly to the sequence's end
+    EXPECT_EQ(sparks(1.25f), 1u);  // the sequence ends exactly now
     EXPECT_EQ(sparks(0.25f), 1u);
     EXPECT_EQ(sparks(0.5f), 2u);
     ModelPlaySequence(sign, 3, kModelPlayAtOnce);
@@ -237,7 +237,7 @@ TEST_F(Models, ShowOnlyWhatIsOnAndNearEnough) {
     records.anim.visibilityTracks.clear();
     records.geometry.elementLists.clear();
     records.geometry.meshes[0].isDetail = true;
-    records.anim.bounds[0] = {.radius = 1, .top = 2, .bottom = 0};  // so small that it soon counts as far away
+    records.anim.bounds[0] = {.radius = 1, .top = 2, .bottom = 0};  // a small model soon counts as far away
     HModel small = Make(5001, records), important = Make(5001, records, kModelFullDetail);
     for (HModel model : {small, important}) {
         EXPECT_EQ(Look(model), kSeesRed);

@@ -61,7 +61,7 @@ private:
     const Owned<HGrDevice> m_device = CreateIdleDevice();
 };
 
-// Adds everything to the test model that only the compact form has, and an event that attaches the model to itself.
+// Adds to the test model everything that only the compact form has, and an event that attaches the model to itself.
 inline void AddTrialExtras(auto& model) {
     model.reduction[0] = 1;
     model.reduction[1] = 8;

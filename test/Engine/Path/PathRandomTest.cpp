@@ -10,7 +10,7 @@ using namespace IPath;
 
 namespace {
 
-constexpr uint32_t kFirstMap = 30, kMaps = 12;  // in map 35, a house crosses a horizontal wall, which leaves a sliver
+constexpr uint32_t kFirstMap = 30, kMaps = 12;  // includes map 35, where a house crosses a wall and leaves a sliver
 
 // Returns whether a line and a wall cross, with the ends of each at least `slack` away from the other.
 bool Crosses(Vec2 from, Vec2 to, const PathSegment& wall, double slack) {
@@ -74,7 +74,8 @@ private:
 
     Vec4 m_bridge;
     std::vector<bool> m_isSeeded = std::vector<bool>(kSide * kSide), m_isReached = m_isSeeded;
-    std::vector<bool> m_isBlocked[2] = {m_isSeeded, m_isSeeded};  // steps to the east, and to the north
+    // Whether the steps to the east and to the north are blocked.
+    std::vector<bool> m_isBlocked[2] = {m_isSeeded, m_isSeeded};
 };
 
 testing::AssertionResult StaysOnGround(PathLayer& paths, std::span<const PathSegment> walls, MapPoint from,

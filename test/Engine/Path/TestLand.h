@@ -28,7 +28,7 @@ struct TestLand {
         records.push_back({place, plane, kPathingSeed});
         return *this;
     }
-    // Adds a plane of its own, which is entered from the ground through its west and east sides.
+    // Adds a plane that players enter from the ground, at the west and east sides.
     TestLand& Bridge(const Vec4& rect, uint16_t prop = 0) {
         auto deck = int16_t(planeProps.size());
         planeProps.push_back(prop);
@@ -59,7 +59,7 @@ struct TestLand {
         PathSources sources = Sources();
         return samples ? IPath::PathDataGather(sources, seeds, input) : IPath::PathDataAddRecords(records, input);
     }
-    Array<uint8_t> Expand() {  // empty: it failed
+    Array<uint8_t> Expand() {  // empty: the build has failed
         IPath::PathBuildInput input;
         MsProgress progress;
         Array<uint8_t> bytes;
@@ -71,7 +71,7 @@ struct TestLand {
     MapParams params = {{0, 0, 3072, 3072}, 1 << kMapVersionShift};
     uint32_t samples = 0;
     std::vector<float> heights;
-    std::vector<Vec2> seeds;  // on the terrain
+    std::vector<Vec2> seeds;  // the points on the terrain from which the walkable ground is found
     std::vector<PathingRecord> records;
     std::vector<Vec2> portalEnds;
     std::vector<uint16_t> planeProps = {0};
@@ -103,7 +103,7 @@ inline TestLand HillyLand(uint32_t number, uint32_t samples) {
     return land;
 }
 
-// Hills, houses at any angle, which may overlap, and a river from north to south with a bridge.
+// Hills, a river from north to south with a bridge, and houses at any angle, which may overlap.
 struct RiverLand : TestLand {
     explicit RiverLand(uint32_t number) : TestLand(HillyLand(number, 32)) {
         Dice dice{std::mt19937(~number)};

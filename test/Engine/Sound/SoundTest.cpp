@@ -79,7 +79,7 @@ TEST_P(Device, AStreamHasNoSeamWhereItsRingTurnsAndEnds) {
     Pass(200);
     EXPECT_EQ(SndGetStat(SndStat::kStreams), 1);
     const Heard heard = Pass(8200, 200);
-    for (size_t i = 200; i < heard.samples.size(); ++i)  // a wave is 100 frames long
+    for (size_t i = 200; i < heard.samples.size(); ++i)  // a wave has 100 samples in each channel
         ASSERT_LT(std::abs(heard.samples[i] - heard.samples[i - 200]), 200) << i;
     EXPECT_NEAR(heard.Left(), kTone, kClose);
     Pass(400, 200);
@@ -284,7 +284,7 @@ TEST_F(Sound, IsSilentInTheBackgroundUnlessThePlayerWantsIt) {
 TEST_F(Sound, TheMeterFollowsTheSound) {
     Start();
     Owned sound(SndPlay(Put(10, SoundCompile("length 3\nat 1\nlevel 0.9\nshape 0.01 9\nnotes A4")), kSndMetered));
-    constexpr uint32_t kStep = 5;  // there are several updates per step, as in a frame
+    constexpr uint32_t kStep = 5;  // shorter than the envelopes' steps, as in the game
     Pass(500, kStep);
     EXPECT_EQ(SndGetSoundLevel(sound), 0);
     Pass(600, kStep);

@@ -145,7 +145,7 @@ TEST(TerrainData, SlopesTowardTheSunAreBrighter) {
 }
 
 TEST(TiledGrid, RunsVisitEverySampleOnce) {
-    TiledGrid<uint32_t> grid(96, 33 * 32);  // its last column needs two blocks
+    TiledGrid<uint32_t> grid(96, 33 * 32);  // the last column needs two blocks
     const GridRect all = {0, 0, 97, 33 * 32 + 1};
     all.ForEach([&](uint32_t x, uint32_t y) { grid.At(x, y) = y * 97 + x; });
     uint32_t next = 0;
@@ -175,7 +175,7 @@ TEST(TerrainCompiler, TheGameReadsWhatWasWritten) {
     EXPECT_EQ(TrnCopyHeights(*terrain, size), layer.altitudes);
     EXPECT_EQ(layer.Altitude({500, 500}), -160);
     EXPECT_LT(layer.Altitude({4500, 2300}), -15000);
-    EXPECT_EQ(TrnGetSampleSurface(*terrain, {2, 2}), 16);  // in the north-west
+    EXPECT_EQ(TrnGetSampleSurface(*terrain, {2, 2}), 16);  // a sample in the north-west
     EXPECT_EQ(TrnGetSampleSurface(*terrain, {2, 30}), 4);
 
     TrnUpdateFrame(*terrain, {3000, 0, -500}, {});

@@ -11,7 +11,7 @@ namespace {
 
 using Corners = std::array<Vec3, 3>;
 
-// Returns where a line meets a triangle, from either side, as a multiple of `way`.
+// Returns where a line meets a triangle, as a multiple of `way`. The line may come from either side.
 std::optional<double> Meet(const Corners& corners, const Vec3& start, const Vec3& way) {
     auto volume = [](const Vec3& a, const Vec3& b, const Vec3& c) {
         return double(a.x) * (double(b.y) * c.z - double(b.z) * c.y) +
@@ -139,7 +139,8 @@ TEST_F(Queries, ALaidLineFollowsTheDrawnGroundToItsEnd) {
     const std::vector<Corners> drawn = Drawn();
     for (int i = 0; i < 60; ++i) {
         const Vec2 from = i % 2 ? RandomPlace() : Vec2{3072, -96 * float(i)};
-        const Vec2 to = i % 2 ? RandomPlace() : from + (i % 3 ? Vec2{0, -288} : Vec2{-288, -288});  // along edges
+        // Every other line follows the edges of triangles.
+        const Vec2 to = i % 2 ? RandomPlace() : from + (i % 3 ? Vec2{0, -288} : Vec2{-288, -288});
         if (!terrain->map.Contains(from) && !terrain->map.Contains(to)) continue;
         std::vector<Vec3> line;
         ASSERT_TRUE(TrnQueryLine(*terrain, from, to, line));

@@ -1,4 +1,4 @@
-// One chunk of level ground at z = -100, as it is delivered.
+// A terrain layer in the compact form: one chunk of level ground at z = -100.
 #pragma once
 
 #include <vector>

@@ -1,6 +1,6 @@
 // Reads the terrain layer in its compact and in its expanded form, the data of its two codecs, and the grounds'
-// textures. The first byte chooses one of them. Random bytes would never make a whole file, so for files the input is a
-// list of changes to a good one.
+// textures. The first byte chooses what is read. Random bytes would never make a whole file, so for files the input is
+// a list of changes to a good one.
 
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Terrain/TrnCodecHeight.h"
@@ -11,7 +11,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Positions count from either end, because the headers and trailers are there.
+// Positions count from both ends of the file, because its headers and trailers are there.
 Bytes Changed(ByteCursor good, ByteCursor changes) {
     struct [[gnu::packed]] Change {
         int16_t place;

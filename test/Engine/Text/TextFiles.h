@@ -1,4 +1,4 @@
-// Gives the current context's text store string files of the test's own, in an archive in a temporary folder.
+// String files for the text store of the current context, in an archive in a temporary folder.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -25,7 +25,7 @@ public:
         std::filesystem::remove_all(m_folder);
     }
 
-    // Writes a file with these texts. The others in it are empty.
+    // Writes a file with these texts. All its other texts are empty.
     static void Put(uint32_t fileIndex, const std::map<TextId, std::u16string>& texts, uint32_t count = kTextsPerFile) {
         std::string bytes;
         for (uint32_t i = 0; i < count; ++i) {

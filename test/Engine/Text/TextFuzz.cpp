@@ -1,4 +1,4 @@
-// Shows arbitrary words as a coded string, with arbitrary templates, in every language. They may also be refused.
+// Shows arbitrary words as a coded string, with arbitrary templates, in every language. The words may also be refused.
 #include <cstring>
 
 #include "Base/rtl/Prop.h"

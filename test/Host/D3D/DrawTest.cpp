@@ -63,8 +63,8 @@ TEST(D3DDraw, KeepsToTheViewport) {
 }
 
 // Each bone moves its square to a different place. The bone's index arrives as a byte of a colour, and the shader
-// multiplies it to get the bone's first register. That has to be rounded down: rounding to the nearest would miss the
-// register from bone 43 on.
+// multiplies this byte to get the bone's first register. The product has to be rounded down: rounding to the nearest
+// would miss the register from bone 43 on.
 TEST(D3DDraw, MovesVerticesWith67Bones) {
     constexpr uint32_t kBones = 67, kFirst = 53, kAcross = 16, kCell = 4;
     // clang-format off

@@ -44,8 +44,8 @@ public:
     }
 };
 
-// Later passes may use a vertex shader that multiplies by the product of the matrices. It has to give the depth of the
-// first pass.
+// Later passes may use a vertex shader that multiplies by the product of the matrices. This shader has to give the same
+// depth as the first pass.
 TEST(D3DFixed, PutsVerticesWhereShadersPutThem) {
     const Matrix world = {{1.3f, 0.2f, 0, 0}, {-0.2f, 1.1f, 0.1f, 0}, {0.1f, 0, 0.9f, 0}, {0.03f, -0.07f, 1.7f, 1}};
     const Matrix view = {{0.9f, 0, 0.3f, 0}, {0, 1, 0, 0}, {-0.3f, 0, 0.9f, 0}, {0.5f, 0.1f, 1.1f, 1}};
@@ -190,7 +190,7 @@ TEST(D3DFixed, FadesIntoTheFog) {
     const struct {
         D3DFogMode mode;
         float start, end;
-        D3DColor seen;  // at depth 0.5
+        D3DColor seen;  // the colour at depth 0.5
     } kCases[] = {{D3DFOG_LINEAR, 0, 1, 0xFF8080FF},
                   {D3DFOG_LINEAR, 1000, 1000, kWhite},
                   {D3DFOG_LINEAR, -1, -1, kBlue},
@@ -217,7 +217,7 @@ TEST(D3DFixed, MovesLaterPassesTowardsTheViewer) {
     EXPECT_EQ(studio.DrawSquare({.z = 0.5001f}), kRed);
 }
 
-// The overlay draws its figures in pixels, whatever viewport and lighting the previous drawing has left.
+// The overlay's vertices have positions in pixels, whatever viewport and lighting the previous drawing has left.
 TEST(D3DFixed, TakesVerticesInPixelsAsTheyAre) {
     struct Pixel {
         float x, y, z, rhw;

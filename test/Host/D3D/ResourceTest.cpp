@@ -97,8 +97,7 @@ TEST(D3DTexture, ChangesCompressedPicturesByWholeBlocks) {
     EXPECT_EQ(gallery.Show(*texture, 2)[0], 0xFFFF0000);
 }
 
-// Updating a part of a texture from its copy in memory keeps what was drawn into the rest, although the copy is older
-// there.
+// The copy in memory is older than the texture. An update only replaces the part that has changed in the copy.
 TEST(D3DTexture, TakesPartsFromMemory) {
     Gallery gallery;
     auto target = gallery.MakeTarget(8, 8);

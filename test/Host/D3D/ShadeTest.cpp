@@ -96,7 +96,8 @@ TEST(D3DShade, CombinesTheStagesOfAMaterial) {
     }
 }
 
-// For water: the first texture's bumps shift where the second one is read. Stages and a shader give the same result.
+// The game's water uses this: bumps in the first texture shift the place where the second one is read. Stages and a
+// shader give the same result.
 TEST(D3DShade, MovesATextureByTheBumpsOfAnother) {
     // clang-format off
     constexpr uint32_t kShader[] = {
@@ -277,7 +278,8 @@ TEST(D3DShade, RefusesUnsoundShaders) {
     for (const auto& words : kSound) {
         EXPECT_TRUE(isTaken(words));
         for (size_t size = 0; size < words.size(); ++size) EXPECT_FALSE(isTaken({words.data(), size})) << size;
-        for (size_t bit = 0; bit < words.size() * 32; ++bit) {  // some are still valid, and none may crash
+        // Some changes leave the shader valid, but none may cause a crash.
+        for (size_t bit = 0; bit < words.size() * 32; ++bit) {
             auto damaged = words;
             damaged[bit / 32] ^= 1u << bit % 32;
             isTaken(damaged);

@@ -35,9 +35,9 @@ protected:
     }
     ~GcClient() override { Stop(); }
 
-    // `server` null: the client has to find one first.
+    // `server` null: the client has to find a server first.
     void Start(const SocketAddress* server, uint32_t port = ProductPort(), const GcOptions& options = {}) {
-        Step();  // takes what the previous test has posted last
+        Step();  // receives the last events of the previous test
         s_posted.clear();
         s_log.clear();
         if (server) GcSetAuthServer(*server);

@@ -19,7 +19,7 @@ TEST(GcCredentials, ProveThePasswordAsServersExpect) {
               GcPasswordDigest(account.c_str(), password.c_str()));
 }
 
-// The private half of the key that this build seals with.
+// The private half of the key with which this build seals credentials.
 constexpr const char* kPrivateExponent =
     "173c9b640106e49c55e7fb67708552ef3eccf9503ae120b02a67d1bc8e1e655b9fb2203ab51b35cc1fa6a4c76167edef7b91"
     "004cd6aee7eaf0f5e0795b30aef18c87298ddac98cf5223b9325e536790a46a2651b9ecb000321237574af29a2ce47276cf3"

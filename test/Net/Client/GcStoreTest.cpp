@@ -7,7 +7,7 @@
 
 namespace {
 
-// The stand-in servers have no store. Before they answer that, the test delivers what a real store would say.
+// The stand-in servers have no store. Before their answer arrives, the test delivers that of a real store.
 class GcStore : public GcClient {
 protected:
     GcStore() : m_servers({WriteAccounts()}) {
@@ -33,9 +33,9 @@ TEST_F(GcStore, ListEndsBeforeItOverflows) {
     GcStoreListA();
     for (uint32_t i = 0; i < 129; ++i) {
         std::vector<uint32_t> item(1 + 12 + 8);
-        item[0] = i;             // its value
-        item[12] = 1000 + i;     // the last word of its last block
-        item[13] = 'a' + i % 8;  // its text
+        item[0] = i;             // the item's value
+        item[12] = 1000 + i;     // the last word of the item's last block
+        item[13] = 'a' + i % 8;  // the item's text
         Receive(35, item);
     }
     GcRunTransactions();

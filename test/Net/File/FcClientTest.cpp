@@ -66,7 +66,7 @@ TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
     EXPECT_EQ(progress.totalBytes, 0u);
 }
 
-// In the world, a map isn't stored before the next loading screen. This one is larger than the memory for waiting
+// In the world, a map isn't stored before the next loading screen. This map is larger than the memory for waiting
 // files.
 TEST_F(FcClient, AMapThatWaitsDoesntHoldUpOthers) {
     const std::vector<uint32_t> mapId = {14000};
@@ -119,7 +119,7 @@ TEST_F(FcClient, TheServersCantTouchThePlayersFiles) {
         ASSERT_TRUE(game.Fetch({13290, 13291, 13292, 2}));
         EXPECT_EQ(m_player.Read(2), "the login server");
         EXPECT_EQ(m_player.Read(13290), isFirst ? "none" : "hello, file\n");
-        EXPECT_EQ(m_player.Read(13291), isFirst ? "needed" : "none");  // the second list has dropped it
+        EXPECT_EQ(m_player.Read(13291), isFirst ? "needed" : "none");  // the second list has dropped the file
     }
 }
 
@@ -137,7 +137,7 @@ TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
     ASSERT_TRUE(waitFor(FcStatus::kNoServer));  // other states may be too short to be seen
     const std::string first = servers->WaitFor("file 4097");
     servers->WaitFor("file 4097");
-    EXPECT_NE(servers->WaitFor("file 4097"), first);  // from another server, or over a new connection
+    EXPECT_NE(servers->WaitFor("file 4097"), first);  // this request goes to another server, or over a new connection
 
     settings.back() = "Listen.port=" + std::to_string(servers->port);
     servers.emplace(settings);

@@ -34,9 +34,9 @@ TEST_F(FcJobs, KeepTheOlderVersionUntilTheNewOneIsThere) {
     };
     for (const Case& c : {
              Case{{13290, 20001}, 20001}, Case{{13290}, 13290},
-             Case{{13290, 20003}, 13290},                              // withdrawn by the servers
+             Case{{13290, 20003}, 13290},                              // the servers have withdrawn 20003
              Case{{9000, 13290, 20001}, 20001},                        // 9000 is another file
-             Case{{13290 | kFcReplaced, 20001 | kFcReplaced}, 20001},  // set aside by an earlier run
+             Case{{13290 | kFcReplaced, 20001 | kFcReplaced}, 20001},  // an earlier run has set the old version aside
          }) {
         Store(c.names, "old");
         EXPECT_EQ(FcVersionReplace(m_archive, kNew), c.olderId);

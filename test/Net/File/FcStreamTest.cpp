@@ -11,7 +11,8 @@ void AddMessage(Bytes& bytes, uint8_t sequence, uint8_t type, uint32_t size) {
     for (uint32_t i = 4; i < size; ++i) bytes.push_back(uint8_t(i * 7 + type));
 }
 
-// Feeds the stream piece by piece, and returns its events. Bytes that it hasn't used come again with the next piece.
+// Feeds the stream piece by piece, and returns its events. Bytes that the stream hasn't used come again with the next
+// piece.
 std::string Read(const Bytes& bytes, size_t piece) {
     std::string events;
     FcStream stream;

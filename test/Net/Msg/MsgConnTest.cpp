@@ -76,14 +76,14 @@ TEST_F(MsgConnTest, TurnsDownAnythingButAKeyReply) {
         const char* answer;
         std::vector<uint32_t> told;
     } cases[] = {
-        {"0006 01000000", {}},  // what only clients send
+        {"0006 01000000", {}},  // a message that only clients send
         {"0306 01000000", {}},
         {"0115 404142434445464748494a4b4c4d4e4f505152", {}},
         {"0117 404142434445464748494a4b4c4d4e4f5051525354", {}},
         {"0205 070000", {}},
         {"0206 07000000", {7}},
         {"0208 07000000 ffff", {7}},
-        {"0206 00000000", {}},  // as a result, 0 would mean success
+        {"0206 00000000", {}},  // the result 0 would mean success
     };
     for (const auto& [answer, told] : cases) {
         MsgPeer refused;

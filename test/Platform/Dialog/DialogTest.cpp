@@ -64,7 +64,7 @@ TEST_F(DialogTest, TakesACommandWhereTheButtonIsPressedAndReleased) {
     dialog.Point(OsInputKind::kMouseUp, 100, 29);
     dialog.Point(OsInputKind::kMouseUp, 99, 29);
     dialog.Point(OsInputKind::kMouseDown, 99, 29);
-    dialog.Use(OsInputKind::kCaptureLost, 0);  // to another program
+    dialog.Use(OsInputKind::kCaptureLost, 0);  // another program takes the mouse
     dialog.Point(OsInputKind::kMouseUp, 99, 29);
     EXPECT_TRUE(dialog.commands.empty());
     dialog.Point(OsInputKind::kMouseDown, 5, 45);
@@ -167,7 +167,7 @@ TEST_F(DialogTest, EditsTextWithRealKeys) {
     Dialog dialog;
     DnDialogAdd(dialog, {{.kind = DnKind::kEdit, .place = {0, 0, 400, 90}, .id = 1, .flags = kDnManyLines, .limit = 20},
                          {.kind = DnKind::kButton, .place = {0, 100, 100, 130}, .id = 2, .text = "OK"}});
-    // The last key presses the button: everything before it has been handled then.
+    // The space bar presses the button. By then, all earlier keys have been handled.
     auto type = [&](const std::string& keys) {
         dialog.commands.clear();
         screen.Use("key --delay 2 " + keys + " Tab space Tab");

@@ -243,7 +243,7 @@ TEST_F(Install, InstallsAndLeavesNothingBehind) {
     InInstallSetTerritory(2);
     EXPECT_EQ(InInstallGetTerritory(), 2);
     for (const char* file : {"/Qm.dat", "/Tovrenic.log", "/other.log"}) WriteFile(folder + file);
-    setenv("SDL_VIDEODRIVER", "none", 1);  // nobody is there to read the message
+    setenv("SDL_VIDEODRIVER", "none", 1);  // hides the message, because nobody is there to read it
     InUninstall();
     EXPECT_FALSE(InInstallGetPath(recorded, kPathSize));
     EXPECT_EQ(InInstallGetTerritory(), -1);

@@ -78,7 +78,7 @@ TEST_F(GameKit, TheTextureCacheDropsTheOldestIdleTextures) {
     cache.Release(1);
 }
 
-// As on the pages that make a character, there is no game view.
+// There is no game view, as on the pages where the player makes a character.
 TEST_F(GameKit, AnItemThatChangesLosesItsOldPicture) {
     uint32_t changed = 0;
     NoticeListener listener;

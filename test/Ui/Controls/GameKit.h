@@ -63,7 +63,7 @@ protected:
 
     InMap world;
     HFrame window;
-    // gets the notifications that the controls define themselves
+    // Receives the notifications that aren't common to all frames.
     static inline std::function<void(const FrNotify&)> onNotify;
 
 private:

@@ -50,7 +50,7 @@ protected:
         return seen;
     }
 
-    // Textures load gradually, and the figures fade in afterwards.
+    // Waits for the wanted colours, because textures load gradually, and the dolls fade in afterwards.
     void Expect(const std::string& wanted) {
         int frames = 0;
         const ImgPicture& sheet = Draw([&](const ImgPicture& now) {

@@ -36,7 +36,7 @@ protected:
         FrameContentClear(window);
     }
 
-    // Pictures load gradually.
+    // Draws several frames, because pictures load gradually.
     void Draw() {
         for (int i = 0; i < (s_path ? 100 : 25); ++i) Live(4);
         Array<uint8_t> file;

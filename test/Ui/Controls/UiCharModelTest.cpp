@@ -15,7 +15,7 @@ TEST_F(CharModel, TheHandsAreSetTogetherAndTheMainOneDecidesTheStance) {
     const struct {
         uint32_t main, off, shownMain, shownOff, stance;
     } cases[] = {
-        {kSword, kShield, kSword, kShield, kWithShield},  // the model has no stance for a sword alone
+        {kSword, kShield, kSword, kShield, kWithShield},  // the model has no stance for a sword without a shield
         {kBow, kShield, kBow, 0, kWithBow},
         {kUnknown, kShield, 0, kShield, kWithShield},
     };
@@ -33,7 +33,7 @@ TEST_F(CharModel, TheHandsAreSetTogetherAndTheMainOneDecidesTheStance) {
     UiCharModelPlayStance(stone.model, kBow, true);
     EXPECT_EQ(ModelGet(stone.model).player.sequence->id, kFirst);
 
-    constexpr uint32_t kIdle = 870608675;  // the sequence of a figure without stances
+    constexpr uint32_t kIdle = 870608675;  // the sequence that a model without stances plays
     files.Put(301, ModelCompile("sequence 1 1\nsequence " + std::to_string(kIdle) + " 1"));
     const auto guest = CpsCreate(301);
     UiCharModelPlayStance(guest.model, kBow, true);

@@ -227,7 +227,7 @@ TEST_F(Agents, KeysUseTheSkillsOfHeroes) {
     keys['L'] = kCmdSelectOnly;
     FrameKeySetBindings(keys);
     world.AddNpc(kFoe, home, InMap::kFoes);
-    Press('J');  // nobody is there yet
+    Press('J');  // the hero isn't there yet
     for (uint32_t hero : {5, 9}) AddHero(hero);
     Say(219, {109, Numbers{0, 0, 1, 0, 0, 0, 0, 0}, Numbers(8), 1});
     Live(100);

@@ -263,7 +263,7 @@ TEST_F(Hud, TheHelpOpensWithAllItsTopicsUnfolded) {
 
 TEST_F(Hud, CreditsDoNotEndBeforeTheyAreArranged) {
     Enter(kTown);
-    Say(395, {2});  // an empty list, which takes 48 seconds to scroll by
+    Say(395, {2});  // shows credits without entries, which take 48 seconds to scroll by
     Live(1000);
     EXPECT_TRUE(GmViewGet(kGmCredits));
 }

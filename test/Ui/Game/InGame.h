@@ -31,7 +31,7 @@
 
 class FormsArchive {
 public:
-    static constexpr uint32_t kFirstTexts = 5000;  // this file has the texts below 1024
+    static constexpr uint32_t kFirstTexts = 5000;  // the id of the file with the texts below 1024
     static const char16_t* GetMap() { return u"(null)"; }
 
     FormsArchive() {

@@ -1,4 +1,4 @@
-// The options as the player has them in a map, and the controls that ask the game's state.
+// The windows with the game's options, opened in a map, and the controls that depend on the game's state.
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlList.h"
@@ -212,7 +212,7 @@ TEST_F(Options, EachLevelOfQualityIsRecognised) {
     EXPECT_EQ(CtlDropListGetSelection(FrameGetChild(Get(2), 2)), 0);
 }
 
-// Alt+Enter does this in a window that fills the screen: the mode changes, but the size stays.
+// In a window that fills the screen, Alt+Enter changes the mode, but not the size.
 TEST_F(Options, ShowAnotherModeOfTheSameSize) {
     Open(DlgOptGrProc);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kBorderless, 1);
@@ -229,7 +229,7 @@ TEST_F(Options, ShowAFullScreenOfASizeThatTheScreenDoesNotList) {
     GrDeviceSetMode(device, GrDevMode::kFullScreen);
     Event(EvtType::kWindowSize, EvtWindowSize{960, 540});
     Live(40);
-    EXPECT_EQ(CtlDropListGetSelection(Get(5)), 3);  // between 800 x 600 and 1280 x 720
+    EXPECT_EQ(CtlDropListGetSelection(Get(5)), 3);  // the list has the size between 800 x 600 and 1280 x 720
     FrameDestroy(page);
     Open(DlgOptGrProc);
     EXPECT_EQ(CtlDropListGetSelection(Get(5)), 3);
@@ -300,8 +300,8 @@ TEST_F(Options, TheSelectorOfDistrictsSendsThePlayerOff) {
     UiDistrictSetChoice(drop, {55, 0, 0, 1});
     Choose(0, int32_t(CtlDropListGetCount(Get(0))) - 1);
     page = Get(1);
-    Choose(4, 2);  // Asia
-    Choose(3, 2);  // Japanese
+    Choose(4, 2);  // the region Asia
+    Choose(3, 2);  // the language Japanese
     CtlBtnActivate(Get(0));
     page = drop;
     EXPECT_EQ(std::tuple(wanted.map, wanted.region, wanted.language, wanted.number), std::tuple(55u, 4, 0u, 0u));

@@ -1,4 +1,4 @@
-// A player's hand on a real window: it drags an item, and the server alone decides where that ends up.
+// A player's hand on a real window: it drags items, and only the server decides where they end up.
 #include "Engine/Controls/DlgMsg.h"
 #include "Engine/Frame/FrPointer.h"
 #include "Host/HostWindow.h"
@@ -55,7 +55,8 @@ protected:
     }
     // Lifts the item in steps, as a hand moves.
     void Lift(HFrame slot) {
-        screen.Use("sleep 0.6 mousemove " + Place(slot) + " mousedown 1");  // two presses in a row are a double click
+        // Waits first, because two quick presses are a double click.
+        screen.Use("sleep 0.6 mousemove " + Place(slot) + " mousedown 1");
         screen.Use("mousemove_relative 6 2");
         Await(IFrameDragIsOn);
     }
@@ -79,11 +80,11 @@ TEST_F(RealMouse, DragsItemsAndTheServerDecides) {
         HFrame target;
         std::string request;
     } cases[] = {
-        {Slot(7), "117 60 2 7"},                                          // in the same bag
-        {At({kGmInventory, kBagBar, 1}), "117 60 3 255"},                 // into another
-        {At({kGmInventory, kEquipment, kDoll}), "52 60"},                 // onto the doll
-        {At({kGmAccountStorage, 0, 0, kFirstSlot + 12}), "117 60 4 12"},  // into the storage
-        {At({kGmInventory, kBagBar, kTrash}), ""},                        // the trash asks first
+        {Slot(7), "117 60 2 7"},                                          // another slot of the same bag
+        {At({kGmInventory, kBagBar, 1}), "117 60 3 255"},                 // another bag
+        {At({kGmInventory, kEquipment, kDoll}), "52 60"},                 // the doll
+        {At({kGmAccountStorage, 0, 0, kFirstSlot + 12}), "117 60 4 12"},  // the storage
+        {At({kGmInventory, kBagBar, kTrash}), ""},                        // the trash, which asks first
     };
     for (const auto& [target, request] : cases) {
         EXPECT_EQ(Drag(blade, target), request);

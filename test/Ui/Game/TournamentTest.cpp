@@ -117,7 +117,7 @@ TEST_F(Tournaments, AFeatBoardShowsOnlyItsOwnEntries) {
     EXPECT_EQ(ReadCoded(CtlTextGetCodedText(At(CtlFrameListGetItem(list, 3), {0})).c_str()), "(27505 4)");
 
     FrameNotifyParent(tabs, kCtlPagePicked, nullptr);
-    EXPECT_EQ(Requests(), "");  // this page is still up to date
+    EXPECT_EQ(Requests(), "");  // the page is still up to date
 }
 
 }  // namespace

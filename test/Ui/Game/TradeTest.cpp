@@ -130,7 +130,7 @@ TEST_F(Trade, TextsAboutThePartnerDontWidenTheWindow) {
 TEST_F(Trade, KeepsItsPlaceBesideTheBagsWhenAnotherWindowOpens) {
     for (const bool partnerAsks : {false, true}) {
         Open(partnerAsks);
-        Event(EvtType::kWindowSize, EvtWindowSize{800, 600});  // this size has a layout of its own
+        Event(EvtType::kWindowSize, EvtWindowSize{800, 600});  // the interface has a layout of its own for this size
         Live(2 * kFrameMs);
         auto placeOf = [](GmChild window) { return FrameGetPlacement(GmViewGet(window)).position; };
         const Vec2 trade = placeOf(kGmTrade), bags = placeOf(kGmInventory);
@@ -335,7 +335,7 @@ TEST_F(Goods, GoldStaysWithinItsLimits) {
     EXPECT_EQ(CtlEditGetText(At(entry, {0})), u"2");
     Type(At(entry, {0}), u"250");
     EXPECT_EQ(GmGoldEditGetValue(entry), 3250u);
-    Type(At(entry, {0}), u"050");  // the 2 was deleted, to write another digit there
+    Type(At(entry, {0}), u"050");  // the player has deleted the 2 of 250, to type another digit
     EXPECT_EQ(CtlEditGetText(At(entry, {0})), u"050");
     Type(At(entry, {1}), u"9");
     EXPECT_EQ(CtlEditGetText(At(entry, {1})), u"3");
@@ -366,11 +366,12 @@ TEST_F(Goods, AMoveSendsTheRequestThatFitsTheItem) {
     FrameBroadcast(kGmMoveItem, {100, 0, 9, true});
     Type(At({kGmMoveCount, 1}), u"2");
     Push(At({kGmMoveCount, 3}));
-    for (AgentId wearer : {kOwn, 0u, 99u}) FrameBroadcast(kGmUseItem, {100, wearer});  // the other wearers don't exist
+    // The agents 0 and 99 don't exist.
+    for (AgentId wearer : {kOwn, 0u, 99u}) FrameBroadcast(kGmUseItem, {100, wearer});
     EXPECT_EQ(Requests(), "117 100 2 7, 83 0 2 8, 120 100 2 2 9, 52 100");
 }
 
-// The server may do something else with the stack while the player is asked.
+// The server may do something else with the stack while the player is asked for a number.
 TEST_F(Goods, APartOfAStackMovesAsLongAsItCan) {
     struct Message {
         uint32_t id;

@@ -59,8 +59,8 @@ using Kit = KitOn<RecorderTest>;
 
 class KitGallery : public KitOn<OffscreenDevice> {
 protected:
-    // Draws frames until `isDone` finds that the picture is complete. Images are still being loaded during the first
-    // ones.
+    // Draws frames until `isDone` finds that the picture is complete. During the first frames, images are still being
+    // loaded.
     template <class IsDone>
     const ImgPicture& Draw(IsDone isDone) {
         static HGrDevice s_device;

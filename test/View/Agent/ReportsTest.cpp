@@ -1,4 +1,4 @@
-// What the server reports, and when it is seen.
+// What the server reports, and when the player sees it.
 #include <gtest/gtest.h>
 
 #include "Engine/Model/MdlMaterial.h"

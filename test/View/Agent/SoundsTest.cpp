@@ -1,4 +1,4 @@
-// The sounds of characters. Their files are missing here, so the log names the ones that were wanted.
+// The sounds of characters. Their files are missing here, so the log names the sounds that should play.
 #include <gtest/gtest.h>
 
 #include "Platform/ExeIo.h"
@@ -18,7 +18,7 @@ protected:
     Sounds() {
         SndSetDeviceType(SndDeviceType::kMute);
         SndStartup(1);
-        Say(464, {1});  // the player's party
+        Say(464, {1});  // makes the player's party
         Say(457, {1, kOwnPlayer, 1});
         Say(465, {1});
         Say(432, {1, 1});

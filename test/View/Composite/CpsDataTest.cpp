@@ -10,7 +10,7 @@ namespace {
 using Files = std::vector<uint32_t>;
 constexpr size_t kSkeletonIdAt = 45, kRecordsAt = 1335, kBreastplateAt = 1411;
 
-// One man of profession 1, and a breastplate.
+// A file with one man of profession 1, and a breastplate.
 std::vector<uint8_t> SmallestFile() {
     Bytes file;
     file.U8(3).Zeros(40);
@@ -27,7 +27,7 @@ TEST(CompositeFile, AnswersForItsListsAndRecords) {
     ASSERT_EQ(SmallestFile().size(), 1427u);
     files.Put(kCpsDataFile, SmallestFile());
     CpsStartup();
-    EXPECT_EQ(CpsGetCompositeList(kCpsMenFaces, 2, 1)[0], 2);  // from race 0
+    EXPECT_EQ(CpsGetCompositeList(kCpsMenFaces, 2, 1)[0], 2);  // race 2 has no faces, so those of race 0 are used
     EXPECT_TRUE(CpsGetCompositeList(kCpsSkeletons, 0, 9).empty());
     EXPECT_TRUE(CpsGetCompositeList(kCpsSkeletons, 3, 1).empty());
     EXPECT_TRUE(CpsMatchesClass(8, 1, 15));

@@ -63,7 +63,7 @@ protected:
                         {0, {kSkeleton}},
                         {0, {kFace, 0, 0, kSkin}},
                         {0, {kOtherFace, 0, 0, kSkin}},
-                        {},  // bald
+                        {},  // a bald head
                         {0, {kChest, 0, 0, kSkin}},
                         {0, {kLimb}},
                         {item(0), {kPlate, kCloth, kClothMask}},
@@ -109,7 +109,7 @@ protected:
         ImgDdsWrite(blocks, bytes);
         files.Put(file, {bytes.Data(), bytes.Count()});
     }
-    // green, so that tests recognise the small texture
+    // The texture is green, so that tests recognise it.
     void PutHalf(uint32_t file) { PutTexture(file + 1, 0x00FC00, UINT32_MAX, 8); }
 
     void TellItem(uint32_t item, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0,
@@ -129,13 +129,13 @@ protected:
             if (const uint32_t file = FileNameGetId(name.c_str()); file > kMark) pieces.insert(file - kMark);
         return pieces;
     }
-    // Returns the texel's strongest colour (r, g or b) or 'k' for none. For a grey, it is the brightness from '0' to
-    // '4'.
+    // Returns the texel's strongest colour: r, g or b. Returns 'k' for black, and the brightness from '0' to '4' for a
+    // grey.
     static char Seen(HGrTexture texture, uint32_t x, uint32_t y) {
         CIGrTextureData& data = GrTextureFromHandle(texture)->Data();
         data.EnsureLoaded();
         const ImgSize size = data.Describe().size;
-        if (x >= size.width) return 'k';  // nothing has been painted on it yet
+        if (x >= size.width) return 'k';  // nothing has been painted on the texture yet
         std::vector<uint32_t> pixels(size.width * size.height);
         data.Blt(0, 0, {pixels.data(), kImgArgb8888, size, size.width * 4});
         const uint32_t pixel = pixels[y * size.width + x];

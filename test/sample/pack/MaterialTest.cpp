@@ -16,7 +16,7 @@ TEST(Shader, HasTheWordsThatDevicesRead) {
     const Shader shader = pixel.Finish();
     const std::vector<uint32_t> expected = {
         0xFFFF0101,                                                              // the version
-        81,         0xA00F0000, 0x3F000000, 0x3F000000, 0x3F000000, 0x3F800000,  // the definition, c0
+        81,         0xA00F0000, 0x3F000000, 0x3F000000, 0x3F000000, 0x3F800000,  // the definition of c0
         66,         0xB00F0000,                                                  //
         4,          0x81170000, 0xB1FF0000, 0xA0E40001, 0x96E40000,              // constants follow, from c1 on
         0x40000005, 0x80080000, 0xB4E40000, 0xA0E40000, 0x0000FFFF,

@@ -26,7 +26,7 @@ protected:
     }
 
     struct Point {
-        uint32_t x, y, color;  // in pixels; 0: clear
+        uint32_t x, y, color;  // x and y are in pixels; colour 0: clear
     };
     void Expect(const std::string& source, std::initializer_list<Point> points) const {
         const std::string file = Compile(source);

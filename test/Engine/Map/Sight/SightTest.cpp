@@ -7,7 +7,7 @@
 
 namespace {
 
-// Returns where a block around the origin stops a line from the west, as a fraction of the line. -1: it doesn't.
+// Returns where a block around the origin stops a line from the west, as a fraction of the line. -1: the line passes.
 float Reach(SightLayer& layer, uint32_t options = 0, float radius = 0, float fromX = -100) {
     float fraction = 7;
     return SightQuery(layer, {fromX, 0, 0}, {100, 0, 0}, options, fraction, radius) ? fraction : -1;
@@ -33,7 +33,7 @@ TEST(Sight, HullsBlockByKindStateAndRadius) {
         {kSightSolid | kSightOnlyInState2, 1, 0, 0, -100, -1},
         {kSightSolid | kSightOnlyInState2, 2, 0, 0, -100, 0.45f},
         {kSightSolid, 0, 0, 10, -100, 0.4f},
-        {kSightSolid, 0, 0, 0, 5, -1},  // from inside
+        {kSightSolid, 0, 0, 0, 5, -1},  // the line begins inside the block
         {kSightSolid, 0, 0, 1, 5, 0},
     };
     for (const auto& c : cases) {

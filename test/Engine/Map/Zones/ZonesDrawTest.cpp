@@ -112,7 +112,7 @@ TEST(ZonesDraw, EachKindOfGrassKeepsItsOwnPicture) {
     garden.PutGrass(2, kRed);
     garden.PutGrass(3, kBlue, {256, 128});  // far larger than its slot
     garden.PutGrass(4, kGreen);
-    // The growth "lost" has only one zone. The game leaves it out, because a zone can't have 101 corners.
+    // The growth "lost" has only one zone. The game leaves this zone out, because a zone can't have 101 corners.
     std::string corners;
     for (int i = 0; i < 100; ++i)
         corners += " " + std::to_string(100 + 20 * i) + " " + std::to_string(2900 - i * i / 4);
@@ -127,7 +127,7 @@ TEST(ZonesDraw, EachKindOfGrassKeepsItsOwnPicture) {
 
     std::vector<GrArgb> picture = garden.Draw();
     for (GrArgb color : {kRed, kGreen, kBlue}) EXPECT_GT(Count(picture, color), 150) << color;
-    EXPECT_GT(Count(picture, 0xFFFFFF), 150);  // the plant without a file
+    EXPECT_GT(Count(picture, 0xFFFFFF), 150);  // the plant without a file is white
     EXPECT_EQ(Count(picture, 0xFFFF00), 0);
 }
 

@@ -196,7 +196,7 @@ TEST_F(Zones, CollectsEachPlantOnceWhateverTheDetailLevel) {
         EXPECT_EQ(info.height, 90);
         EXPECT_NEAR(info.impostorDistance, 4072.6, 0.05);
 
-        zones.Update({0, 0, 0});  // of the plants in sight, only those that block the way have been collected
+        zones.Update({0, 0, 0});  // of the plants in sight, exactly those that block the way have been collected
         for (const Instance* tree : zones.Plants(4))
             EXPECT_EQ(std::ranges::count(all, std::array{tree->position.x, tree->position.y, 20.0f}),
                       !tree->entry->flags);

@@ -22,7 +22,7 @@ const std::string kBones = R"(
     material own 102 slot 2
     seam 40
 )";
-constexpr char kLower[] = "use skin hips\nface 0 0 30 9 0 30 9 0 40 0 0 40\n";  // its upper edge has v = 0
+constexpr char kLower[] = "use skin hips\nface 0 0 30 9 0 30 9 0 40 0 0 40\n";  // v is 0 at the upper edge
 
 class MdlCombining : public testing::Test {
 protected:

@@ -71,7 +71,7 @@ TEST_P(Mp3Rate, DecodesAsLibmpg123Does) {
     }
 }
 
-// The encoder never uses intensity stereo, but a change in the headers makes decoders read its files that way.
+// The encoder never uses intensity stereo, but decoders do if the headers say so.
 TEST(Mp3, ReadsIntensityStereo) {
     for (uint8_t extension : {0x10, 0x30}) {
         Mp3Bytes file = Mp3MakeMusic({44100, 2, 64}, 16000);

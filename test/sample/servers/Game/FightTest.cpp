@@ -21,12 +21,12 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr float kFullHealth = 290;  // at level 20
+constexpr float kFullHealth = 290;  // a player's health at level 20
 constexpr float kWolfsHealth = 120;
 
 TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + 6;  // the wolf that takes kWolf's place
-    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // slots
+    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // the slots of these skills
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     auto health = [](AgentId agent) { return ChCliAgentGetPools(agent).health; };
@@ -62,12 +62,12 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
 
 TEST(Fight, DoesntStopAPlayerWhoHasSetOutOnASlowConnection) {
     constexpr AgentId kOwn = 1;
-    constexpr uint32_t kSecondWind = 0;  // a slot
+    constexpr uint32_t kSecondWind = 0;  // the skill's slot
     enum { kStands, kHasStopped, kRuns };
     for (const auto before : {kStands, kHasStopped, kRuns}) {
         LocalGame game(2);
         game.Settle();
-        const auto run = [] { ChCliMoveDirection({-1, 0}, 1, 500, 0, true); };  // away from the foes
+        const auto run = [] { ChCliMoveDirection({-1, 0}, 1, 500, 0, true); };  // runs away from the foes
         if (before != kStands) {
             run();
             game.Play(1);
@@ -83,8 +83,8 @@ TEST(Fight, DoesntStopAPlayerWhoHasSetOutOnASlowConnection) {
     }
 }
 
-// The client is ahead of the server by the ping. If the player stopped where the server has them, the client would have
-// to jump back.
+// The client is ahead of the server by the ping. If the player stopped at the place that the server knows, the client
+// would have to jump back.
 TEST(Fight, StopsARunningCasterWhereTheClientHasThem) {
     constexpr uint32_t kByKeys = 65, kForward = 1, kUse = 74, kSecondWind = 1;
     constexpr float kRunning = 288;
@@ -103,7 +103,7 @@ TEST(Fight, StopsARunningCasterWhereTheClientHasThem) {
 TEST(Fight, CountsTheHealthThatAWeaponGives) {
     LocalGame game(2);
     game.Settle();
-    // First she takes the sword from the bag, and then the old one again.
+    // The player equips the sword from the bag, and then the old weapon again.
     for (const float health : {kFullHealth + 30, kFullHealth}) {
         game.Own().Ask(Message(kEquipItem).U32(ItCliInventoryBagQuery(0)[0]));
         game.Tick();
@@ -144,7 +144,7 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
     auto health = [] { return ChCliAgentGetPools(1).health; };
     auto help = [&](uint32_t skill) {
-        hers.PutAt({own.PlaceOf(1)->x + 600, own.PlaceOf(1)->y, 0});  // out of the wolf's reach
+        hers.PutAt({own.PlaceOf(1)->x + 600, own.PlaceOf(1)->y, 0});  // Mira stays out of the wolf's reach
         mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(skill == kMend ? 1 : 0).U8(0));
     };
     game.Settle();
@@ -290,7 +290,7 @@ TEST(Companions, DontBlockThePlayerWhereNobodyCanStepAside) {
 
 TEST(Companions, DontStandInThePlayersLegs) {
     constexpr AgentId kOwn = 1, kHero = 602, kHound = 603;
-    constexpr AgentId kBeetle = Fight::kFirstFoe + 5;  // no other foe is near, which would block the companions
+    constexpr AgentId kBeetle = Fight::kFirstFoe + 5;  // the beetle has no neighbours who would block the companions
     constexpr float kRoom = 50;
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();

@@ -1,5 +1,5 @@
-// Newcomers see the same world as the players who were there before, whatever has happened. The tests play what the
-// server has sent each of the two to a game state, and compare what this then knows about everybody.
+// Newcomers see the same world as the players who were there before, whatever has happened. Each test has two players,
+// with a game state for each. It compares what the two game states know about everybody.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -217,7 +217,7 @@ constexpr struct {
      500},
 };
 
-// Foes stop where they touch somebody, which the server doesn't notice until they set out again. So a wolf's place is
+// Foes stop where they touch somebody, but the server only notices this when they set out again. So a wolf's place is
 // only compared if `isWolfFree`.
 void ExpectTheSame(const Guest& one, const Guest& other, bool isWolfFree, const std::string& story) {
     constexpr float kStep = 50;  // clients are a little ahead of the server, or behind it
@@ -284,8 +284,8 @@ TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElseOrTheFriendLeaves) {
     EXPECT_GT(distanceAfter({}, 900, true), 700);
 }
 
-// In a corner, the server takes over the place that the client reports. If it kept its own, the client would jump back
-// there.
+// In a corner, the server takes over the place that the client reports. If the server kept its own place, the client
+// would jump back there.
 TEST(Friend, StopsInTheCornerIntoWhichThePlayerHasRun) {
     struct Corner : Ways {
         Corners Trace(Place, float, float) const override { return {}; }
@@ -303,7 +303,7 @@ TEST(Friend, StopsInTheCornerIntoWhichThePlayerHasRun) {
     EXPECT_EQ(mira.place.x, start.x + 200);
 }
 
-// If a client has somebody on the ground instead of on the bridge, or the other way round, it can't find their way.
+// A client that has somebody on the ground instead of on the bridge, or the other way round, can't find a way for them.
 TEST(Friend, IsSeenOnABridgeAsSoonAsTheyRunThere) {
     constexpr uint32_t kBridge = 1;
     LocalGame game(55);

@@ -134,7 +134,7 @@ TEST(SceneOfSomebody, DoesntBeginForAPlayerWhoFallsOnTheWay) {
     EXPECT_FALSE(mira.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1)));
 }
 
-// Checks what one player's client shows. Two of these people walk about.
+// Checks what one player's client shows. Two of the people walk about.
 TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     constexpr AgentId kGuard = 100, kFisherman = 303, kCaptain = 306, kCrier = 307;
     constexpr float kAhead = 0.95f;  // the cosine of the greatest angle that counts as ahead
