@@ -89,7 +89,7 @@ HostBusValue Read(DBusMessageIter* at) {
         case DBUS_TYPE_SIGNATURE: value.text = basic.str; break;
         case DBUS_TYPE_INT16: value.number = basic.i16; break;
         case DBUS_TYPE_INT32: value.number = basic.i32; break;
-        default: value.number = basic.i64;  // in the smaller types, the upper bytes are zeros
+        default: value.number = basic.i64;  // smaller types have zeros in the upper bytes
     }
     return value;
 }

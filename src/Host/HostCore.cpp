@@ -55,12 +55,12 @@ void AddTargets(const HostRegisters& r) {
 
 // Adds the dynamic linker's list of libraries. Debuggers need it to follow calls through libraries.
 void AddLibraries() {
-    for (const ElfW(Dyn)* entry = _DYNAMIC;; ++entry)  // the table may continue on a second page
+    for (const ElfW(Dyn)* entry = _DYNAMIC;; ++entry)  // adds every entry, as the table may continue on a second page
         if (!s_pages.Add(reinterpret_cast<uint64_t>(entry)) || entry->d_tag == DT_NULL) break;
     for (const r_debug* end : {&_r_debug, &_r_debug + 1}) s_pages.Add(reinterpret_cast<uint64_t>(end));
     link_map library;
     auto at = reinterpret_cast<uint64_t>(_r_debug.r_map);
-    // The crash may have damaged the list, so that it has no end.
+    // Limits the number of libraries, because a damaged list may have no end.
     for (int left = kMostLibraries; left && HostMemoryRead(at, &library, sizeof library); --left) {
         const uint64_t name = reinterpret_cast<uint64_t>(library.l_name);
         for (uint64_t address : {at, at + sizeof library, name, name + kLongestName}) s_pages.Add(address);

@@ -81,7 +81,7 @@ void Handle(int signal, siginfo_t* info, void* context) {
 struct {
     std::atomic<uint32_t> id;
     std::atomic<bool> hasStopped;
-    std::atomic<uint32_t> round;  // HostThreadsContinue increases it, and all stopped threads continue
+    std::atomic<uint32_t> round;  // when it increases, all stopped threads continue
     HostRegisters registers;
 } s_stop;
 
@@ -150,7 +150,7 @@ bool HostThreadStop(uint32_t id, HostRegisters& registers) {
     s_stop.id = id;
     if (syscall(SYS_tgkill, getpid(), id, kStopSignal) != 0) return false;
     for (int ms = 0; ms < 1000 && !s_stop.hasStopped; ++ms) Rest();
-    // If the thread answers later, it finds no request, and continues.
+    // Gives up. If the thread answers later, it finds no request, and continues.
     if (s_stop.id.compare_exchange_strong(id, 0)) return false;
     while (!s_stop.hasStopped) Rest();
     registers = s_stop.registers;
@@ -202,8 +202,8 @@ void HostStartAgain(const char* argument, std::span<const std::string_view> inpu
     sigemptyset(&none);
     sigprocmask(SIG_SETMASK, &none, nullptr);
     setsid();  // the new process survives when the terminal closes
-    // It also inherits no open files. If our output goes to a pipe, for example, the reader waits until everybody has
-    // closed the pipe.
+    // The new process inherits no open files. If our output goes to a pipe, for example, its reader waits until every
+    // process has closed it.
     int nowhere = open("/dev/null", O_WRONLY);
     dup2(file, STDIN_FILENO);
     dup2(nowhere, STDOUT_FILENO);

@@ -13,7 +13,7 @@ struct HostRegisters {
     bool hasCalled;  // the function is in a call, and ip is the return address
 };
 
-// The program has always used these error codes.
+// Crash reports contain these numbers, so they must not change.
 enum HostFault : uint32_t {
     kHostFaultAbort = 0x40000015,
     kHostFaultBreakpoint = 0x80000003,

@@ -128,8 +128,8 @@ void HostMoveCursor(HostWindow* window, SDL_Point way) {
     XSync(display, False);
 }
 
-// If the user releases a button over another program's window, SDL 2.26 doesn't notice, and would ignore the next
-// press.
+// Tells SDL that no button is down. SDL 2.26 doesn't notice when the user releases one over another program's window,
+// and would ignore the next press.
 void HostReleaseButtons(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     if (!own.display) return;

@@ -24,7 +24,7 @@ std::string FolderOf(const std::string& path) {
     return end ? path.substr(0, end) : "./";
 }
 
-// A new file survives a power cut only if its folder is written to the disk, too.
+// Writes the folder to the disk, too. Otherwise, a new file in it might not survive a power cut.
 void FlushFolder(const std::string& folder) {
     int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (descriptor < 0) return;
@@ -109,7 +109,7 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
     mode_t rights = (use == HostFileUse::kProgram ? 0777 : 0666) & ~s_withheldRights;
     if (use == HostFileUse::kData && stat(target.c_str(), &old) == 0) rights = old.st_mode & 0777;
 
-    // The file gets its name only when it is complete. Some disks don't support this.
+    // The file gets its name only when it is complete. Where disks don't support this, it has a draft name first.
     const std::string folder = FolderOf(target);
     std::string draft;
     int descriptor = Open(folder, O_TMPFILE | O_WRONLY, 0600);

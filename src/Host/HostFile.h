@@ -22,7 +22,7 @@ struct HostFile {
 HostError HostFileOpen(const std::string& path, HostFileAccess access, HostFile& file);  // only regular files
 int HostFileClose(int descriptor);
 
-// Each returns the number of bytes done, which may be fewer than requested, or -1.
+// Each returns the number of bytes read or written, which may be fewer than requested, or -1.
 int64_t HostFileRead(int descriptor, void* buffer, size_t size, uint64_t offset);
 int64_t HostFileReadCached(int descriptor, void* buffer, size_t size, uint64_t offset);  // never waits for the disk
 int64_t HostFileWrite(int descriptor, const void* buffer, size_t size, uint64_t offset);

@@ -27,7 +27,7 @@ constexpr const char* kFiles[3][3] = {
 };
 constexpr const char* kFallbacks[] = {"DejaVuSans.ttf", "DroidSansFallbackFull.ttf", "NanumGothic.ttf"};
 
-// Each Linux distribution has folders of its own for the same files. Empty: the file isn't installed.
+// Returns the path of an installed font file, or an empty one. Each Linux distribution has its own folders for fonts.
 fs::path FindFile(const std::string& name) {
     static const std::map s_installed = [] {
         std::map<std::string, fs::path> files;

@@ -28,7 +28,7 @@ enum Capabilities : uint32_t {
     kKnowsText = 32,
 };
 
-// Something that an input method has sent. It may be hidden, and shown again later without being sent again.
+// Something that an input method has sent. The method may hide it, and show it again later without sending it again.
 template <class T>
 struct Shown {
     T value{};
@@ -68,7 +68,7 @@ struct Ime {
 };
 Ime s_ime;
 
-// Each display has its own IBus daemon, which writes its address into a file.
+// Returns the address of a display's IBus daemon, which the daemon has written into a file.
 std::string ReadAddress(const std::string& host, const std::string& display) {
     std::ifstream file(HostUserFolder(HostFolder::kSettings) + "/ibus/bus/" + HostBusMachineId() + '-' + host + '-' +
                        display);
@@ -105,7 +105,7 @@ std::string ToBus(std::u16string_view wide) {
     return text;
 }
 
-// The bus counts characters, the program UTF-16 units.
+// Converts a count of characters, as used on the bus, to the program's UTF-16 units.
 uint32_t ToUnits(std::u16string_view text, int64_t characters) {
     uint32_t units = 0;
     for (; characters > 0 && units < text.size(); --characters) units += StrStartsPair(text[units]) ? 2 : 1;
@@ -137,7 +137,7 @@ void PutCandidates() {
 void PutHint() { Put({.kind = HostInputKind::kReading}, s_ime.hint.isShown ? s_ime.hint.value : std::u16string()); }
 void PutMethod() { Put({.kind = HostInputKind::kMethod, .value = !s_ime.isClosed}, s_ime.language); }
 
-// Input methods give the part that is being converted a background colour.
+// Reads unfinished text. Input methods mark the part that is being converted with a background colour.
 Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
     constexpr int64_t kBackground = 3;
     Preedit preedit = {TextFromHost(text[2].text)};
@@ -252,7 +252,7 @@ Link Open(const std::string& address) {
     return link;
 }
 
-// A daemon that hangs may not even accept a connection, so this happens on another thread.
+// Connects on another thread, because a daemon that hangs may not even accept a connection.
 void Connect() {
     const std::string address = FindAddress();
     if (address.empty() || s_ime.attempt.valid()) return;
@@ -298,8 +298,8 @@ void Type(uint16_t key) {
     HostImePump();
 }
 
-// While text is being composed, input methods would react to these keys by opening dictionaries and settings, in
-// windows that are hidden behind the game.
+// Whether the key has no effect while text is being composed. Input methods would react to these keys by opening
+// dictionaries and settings, in windows that are hidden behind the game.
 bool IsBlocked(uint16_t key, uint32_t modifiers) {
     constexpr uint32_t kBoth = kHostCtrl | kHostShift;
     constexpr struct {
@@ -363,7 +363,7 @@ bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {
     if (s_ime.isMethodDue) ReadMethod();
     // Adds the text that the method has written for this key, and finds out whether the method returns the key.
     HostImePump();
-    // The program gets every release, because it may have seen the press.
+    // The program gets every key release, because it may have seen the press.
     return isTaken && !s_ime.gaveKeyBack && isDown;
 }
 

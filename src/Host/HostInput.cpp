@@ -26,7 +26,7 @@ struct Record {
     std::optional<HostCandidates> candidates;
 };
 
-// Shared by all threads.
+// Variables that all threads share.
 std::mutex s_lock;
 std::condition_variable s_woken;
 bool s_isWoken;
@@ -61,7 +61,7 @@ static_assert(std::size(kFirstKeys) == SDL_SCANCODE_APPLICATION - SDL_SCANCODE_A
 
 std::atomic<bool> s_keysDown[2 * kHostKeyExtended];
 
-// Only for the thread that owns the windows.
+// Variables for the thread that owns the windows.
 std::deque<Record> s_records;
 Record s_taken;
 bool s_isRepeat;       // the latest key event comes from a key that is held
@@ -136,8 +136,8 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
         case SDLK_ESCAPE: PutCharacter(window, char16_t(event.keysym.sym)); break;
         case SDLK_KP_ENTER: PutCharacter(window, u'\r'); break;
         default:
-            // While SDL's text input is off, SDL sends no text, so this adds the key's own. It may be for an edit box
-            // that the previous key opens, although the program hasn't seen that key yet.
+            // While SDL's text input is off, SDL sends no text, so this adds the key's own. The text may be for an edit
+            // box that the previous key opens, although the program hasn't seen that key yet.
             if (!SDL_IsTextInputActive()) PutText(window, HostKeyboardText(place, s_modifiers).c_str());
     }
 }
@@ -171,7 +171,7 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
             return StartRest();
         case SDL_WINDOWEVENT_MINIMIZED: return put(HostInputKind::kMinimized);
         case SDL_WINDOWEVENT_MAXIMIZED:
-            // Some desktops maximize each new window, such as those that tile them. The user didn't ask for that.
+            // Some desktops, such as tiling ones, maximize new windows. This undoes it, as the user didn't ask for it.
             if (SDL_GetTicks64() - window->shown < kNewMs) return SDL_RestoreWindow(window->sdl);
             return put(HostInputKind::kMaximized);
         case SDL_WINDOWEVENT_RESTORED: return put(HostInputKind::kRestored);
@@ -239,7 +239,7 @@ uint64_t MsToRest() {
 
 bool IsArranging() { return s_hasNewScreens || !s_moving.empty(); }
 
-// Reports the new places and sizes of windows, and the change of screens after which the desktop has moved them.
+// Reports the new places and sizes of windows, and any change of the screens.
 void PutPlaces() {
     if (!IsArranging() || MsToRest()) return;
     for (HostWindow* window : s_moving) {
@@ -286,7 +286,7 @@ SDL_Scancode SdlKeyOf(uint16_t key) {
     return SDL_SCANCODE_UNKNOWN;
 }
 
-// Converts only letters that are printed on keyboards: Latin, Greek and Cyrillic.
+// Converts letters to upper case, but only those that are printed on keyboards: Latin, Greek and Cyrillic.
 char16_t ToUpper(char16_t c) {
     if ((c >= u'a' && c <= u'z') || (c >= 0xE0 && c <= 0xFE && c != 0xF7) || (c >= 0x3B1 && c <= 0x3C9 && c != 0x3C2) ||
         (c >= 0x430 && c <= 0x44F))
@@ -308,10 +308,10 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 
 bool HostInputStart() {
     const HostImeStart ime;
-    HostForgiveLateRequests();  // SDL keeps this handler, and restores it before it closes its connections
+    HostForgiveLateRequests();  // SDL restores this handler before it closes its connections
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const std::string_view driver = SDL_GetCurrentVideoDriver();
-    // If SDL can't reach a screen, it goes on without one. That is only wanted if the driver was chosen by name.
+    // Without a screen, SDL uses the driver "offscreen". That is only wanted if the driver was chosen by name.
     if (driver == "offscreen" && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return false;
@@ -394,7 +394,7 @@ void HostInputPost(const HostInput& input) {
 
 bool HostIsWayland() { return s_isWayland; }
 
-// On Wayland, there may be an X display, too, but that doesn't get all keys.
+// On Wayland, only the events count: there may be an X display, too, but that doesn't get all keys.
 bool HostKeyIsDown(uint16_t key) {
     const bool wasDown = key < std::size(s_keysDown) && s_keysDown[key];
     return s_isWayland ? wasDown : HostAskKeyboard(key).value_or(wasDown);
@@ -402,7 +402,7 @@ bool HostKeyIsDown(uint16_t key) {
 
 uint32_t HostKeyModifiers() { return s_takenModifiers; }
 
-// SDL only knows the keyboard layout from the program's start, and so comes last.
+// SDL only knows the keyboard layout from the program's start, so it is only asked if the display gives no answer.
 char16_t HostKeyCharacter(uint16_t key) {
     const auto sdlCode = uint32_t(SDL_GetKeyFromScancode(SdlKeyOf(key)));
     const uint32_t character = HostKeyboardCharacter(key).value_or(sdlCode);

@@ -10,7 +10,7 @@ enum class HostInputKind : uint32_t {
     kKeyDown,
     kKeyUp,
     kCharacter,  // follows its kKeyDown; Enter, Tab, Escape and Backspace send a character, too
-    // From input methods, which send finished text as kCharacter. All but kComposition need IBus (HostIme.h).
+    // From input methods (HostIme.h). They send finished text as kCharacter. All but kComposition need IBus.
     kComposition,  // the unfinished text; empty when there is none any more
     kErase,        // text to delete. x: its start, relative to the caret; value: its length
     kCandidates,   // the candidates to choose from; null: none any more
@@ -81,6 +81,6 @@ void HostMouseSetPlace(int32_t x, int32_t y);
 
 // Input methods show their windows beside this rectangle, given in coordinates of the focused window's picture.
 void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height);
-// On at first. While it is off, input methods aren't used, and keys type their own characters.
+// Turns input methods on or off. At first, they are on. While they are off, keys type their own characters.
 void HostInputEnableText(bool isOn);
 void HostInputResetText();  // the input method discards unfinished text

@@ -38,7 +38,7 @@ std::optional<uint32_t> CodeOf(uint16_t key) {
     return std::nullopt;
 }
 
-// Modifiers in `held` are added if their keys are down at this moment.
+// Looks up what a key types. Modifiers in `held` are added if their keys are down at this moment.
 std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t held) {
     constexpr struct {
         uint32_t from, to;
@@ -103,7 +103,7 @@ std::optional<char32_t> HostKeyboardCharacter(uint16_t key) {
     constexpr std::u32string_view kAccents = U"`´^~¯˘˙¨°˝ˇ¸˛";  // in the order of X's dead keys
     const std::optional<HostSymbol> plain = LookUp(key, 0, 0);
     if (!plain) return std::nullopt;
-    // French keyboards type the digits with Shift.
+    // On French keyboards, digits need Shift. Such a key still counts as its digit.
     if (key >= kFirstDigit && key <= kLastDigit)
         if (const auto digit = LookUp(key, kHostShift, 0);
             digit && digit->symbol >= XKB_KEY_0 && digit->symbol <= XKB_KEY_9)

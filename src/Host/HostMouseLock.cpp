@@ -15,8 +15,8 @@ namespace {
 
 struct Lock {
     HostWindow* window;
-    SDL_Point place;              // on the screen: where the cursor appears again at the end
-    SDL_Point placeInWindow;      // the same place in the window: until then, clicks are reported there
+    SDL_Point place;              // where the cursor was on the screen, and appears again at the end
+    SDL_Point placeInWindow;      // the same place in the window; clicks are reported there while the cursor is locked
     SDL_Rect room;                // the part of the window that the cursor can reach
     SDL_Point leap{};             // all leaps are multiples of this; 0: there was none yet
     SDL_Point rest{};             // motion of less than a pixel, which is added to the next one
@@ -24,7 +24,7 @@ struct Lock {
 };
 std::optional<Lock> s_lock;
 
-// The screen's edge stops the cursor, so that motion beyond it would be lost.
+// Returns the part of the window that is on the screen. The cursor can't leave the screen.
 SDL_Rect FindRoom(HostWindow* window) {
     const std::vector<HostScreen> screens = HostScreensGet(window);
     const HostRect place = HostWindowGetPlace(window), &area = screens[HostScreenUnder(screens, place)].area;
@@ -61,7 +61,7 @@ void End() {
     if (HostIsWayland())  // the cursor hasn't moved, but SDL 2.26 believes that it has
         SDL_WarpMouseInWindow(s_lock->window->sdl, s_lock->placeInWindow.x, s_lock->placeInWindow.y);
     else
-        // While the cursor is still hidden, since Xwayland moves no others.
+        // Moves the cursor while it is still hidden, because Xwayland doesn't move a visible one.
         HostMouseSetPlace(s_lock->place.x, s_lock->place.y);
     ShowCursor(true);
     s_lock.reset();
@@ -93,7 +93,8 @@ void HostMousePutBack() {
     if (!s_lock || HostIsWayland()) return;
     SDL_Point cursor;
     SDL_GetMouseState(&cursor.x, &cursor.y);
-    // The way into the middle third of the room. It is a multiple of a third, so that WithoutLeaps recognises it.
+    // Returns how far the cursor has to move to reach the middle third of the room. This is a multiple of a third, so
+    // that WithoutLeaps recognises it.
     auto wayBack = [](int place, int start, int size, int& leap) {
         const int third = std::max(size / 3, 1), fromMiddle = place - (start + size / 2);
         const int way = WithoutLeaps(fromMiddle, third) - fromMiddle;

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-// The program has always used these error codes.
+// Messages and logs contain these numbers, so they must not change.
 enum HostError : uint32_t {
     kHostOk = 0,
     kHostNotFound = 2,

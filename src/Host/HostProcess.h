@@ -26,7 +26,7 @@ struct HostLock;
 HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock);
 void HostLockRelease(HostLock* lock);
 int HostLockOwner(const std::string& name);  // the process that took it last; 0: none
-// Also returns true if the process has ended already. The system may take seconds to remove it.
+// Whether the process is ending, or has ended already. The system may take seconds to remove it.
 bool HostProcessIsEnding(int process);
 
 enum class HostRaise {

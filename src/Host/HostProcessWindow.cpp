@@ -24,7 +24,7 @@ std::optional<unsigned long> GetNumber(Display* display, Window window, const ch
     return *reinterpret_cast<unsigned long*>(data);
 }
 
-// A minimized window isn't on the screen, but has a WM_STATE.
+// Also returns true for a minimized window, which has a WM_STATE.
 bool IsShown(Display* display, Window window) {
     XWindowAttributes attributes;
     return XGetWindowAttributes(display, window, &attributes) &&
@@ -49,7 +49,7 @@ Window FindWindow(Display* display, Window parent, unsigned long process) {
 HostRaise HostProcessRaiseWindow(int process) {
     Connection display(XOpenDisplay(nullptr));
     if (!display) return HostRaise::kNoScreen;
-    // Windows may close while we look at them. By default, Xlib would end the program at such an error.
+    // Ignores errors, because windows may close while we look at them. By default, Xlib would end the program.
     auto previous = XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
     Window root = DefaultRootWindow(display.get());
     Window window = FindWindow(display.get(), root, static_cast<unsigned long>(process));
@@ -59,7 +59,7 @@ HostRaise HostProcessRaiseWindow(int process) {
         event.xclient.window = window;
         event.xclient.message_type = XInternAtom(display.get(), "_NET_ACTIVE_WINDOW", False);
         event.xclient.format = 32;
-        event.xclient.data.l[0] = 2;  // the user has asked for it
+        event.xclient.data.l[0] = 2;  // tells the desktop that the user has asked for the window
         XMapRaised(display.get(), window);
         XSendEvent(display.get(), root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
     }

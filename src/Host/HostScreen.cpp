@@ -58,7 +58,7 @@ std::vector<HostScreen> HostScreensGet(HostWindow* window) {
     SDL_GetDisplayBounds(display, &area);
     SDL_GetDisplayUsableBounds(display, &workArea);
     HostScreen screen = Describe(display, area, workArea);
-    // SDL may miss a change of the resolution, but it knows the size of a window that fills the screen.
+    // Uses the size of a window that fills the screen, because SDL may miss a change of the resolution.
     if (window && HostWindowIsFullScreen(window)) screen.area = screen.workArea = HostWindowGetPlace(window);
     return {screen};
 }

@@ -16,7 +16,7 @@ struct HostEndpoint {  // both in network byte order
 // the system's default.
 int HostSocketConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t receiveBuffer);
 bool HostSocketOutcome(int socket, HostEndpoint& peer);  // true: connected
-void HostSocketShutdown(int socket);                     // in both directions; the socket becomes ready
+void HostSocketShutdown(int socket);                     // ends sending and receiving; the socket becomes ready
 void HostSocketClose(int socket);
 void HostSocketSetNoDelay(int socket, bool on);
 
@@ -28,12 +28,12 @@ int64_t HostSocketReceive(int socket, void* buffer, size_t size);
 
 struct HostWatch {
     int descriptor;   // -1 is always ready
-    bool forWriting;  // wait for writing, too, and not only for reading or the connection's end
+    bool forWriting;  // also wait until the socket can be written to
     bool isReady;
 };
 void HostWatchWait(std::vector<HostWatch>& watches);  // until one of them is ready
 
-// A descriptor that ends a wait from another thread. It is ready from HostWakeSet until HostWakeClear.
+// A descriptor with which another thread can end a wait. It is ready from HostWakeSet until HostWakeClear.
 int HostWakeCreate();
 void HostWakeSet(int wake);
 void HostWakeClear(int wake);

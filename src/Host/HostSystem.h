@@ -11,7 +11,7 @@ struct HostCpuWords {
 // Returns the result of the CPUID instruction, or zeros if the processor doesn't have this leaf.
 HostCpuWords HostCpuId(uint32_t leaf);
 uint32_t HostCpuCount();
-uint32_t HostCpuMhz();      // measures it for 20 ms
+uint32_t HostCpuMhz();      // takes 20 ms
 uint64_t HostMemorySize();  // in bytes
 
 std::string HostSystemName();    // with its version

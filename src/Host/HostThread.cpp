@@ -18,7 +18,7 @@ struct HostEvent {
     bool isSet = false;
 };
 
-// Shared by the thread and the owner of its handle. Whoever releases it last frees it.
+// A thread's record, which the thread shares with the owner of its handle. Whoever releases it last frees it.
 struct HostThread {
     uint32_t (*procedure)(void* argument);
     void* argument;

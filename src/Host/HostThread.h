@@ -9,7 +9,7 @@ constexpr uint32_t kHostNoLimit = 0xFFFFFFFF;
 // HostThreadClose, which doesn't end the thread.
 struct HostThread;
 HostThread* HostThreadStart(uint32_t (*procedure)(void* argument), void* argument, const char* name);
-// Returns false if the thread is still running, or is the calling thread itself.
+// Waits until the thread ends. Returns false if it is still running, or is the calling thread itself.
 bool HostThreadWait(HostThread* thread, uint32_t ms, uint32_t* exitCode = nullptr);
 void HostThreadClose(HostThread* thread);
 uint32_t HostThreadId();  // the calling thread, as signals and the system's tools name it

@@ -13,7 +13,7 @@ namespace {
 constexpr uint64_t kLargestFrame = 16 << 20;
 constexpr int kMostStrayWords = 4096;
 
-// In the order of the tables' register numbers. The last one is the return address.
+// The registers, in the order of their numbers in the tables. The last one is the return address.
 constexpr uint64_t HostRegisters::*kRegisters[] = {
     &HostRegisters::ax,  &HostRegisters::dx,  &HostRegisters::cx,  &HostRegisters::bx,  &HostRegisters::si,
     &HostRegisters::di,  &HostRegisters::bp,  &HostRegisters::sp,  &HostRegisters::r8,  &HostRegisters::r9,
@@ -80,16 +80,16 @@ bool FindFunction(uint64_t address, Function& function) {
     own = own.Part(own.Take<uint32_t>());
     Reader common{own.at};
     common.at -= own.Take<int32_t>();
-    own.Take<int32_t>();  // the function's start, which the index has, too
+    own.Take<int32_t>();  // skips the function's start, which is also in the index
     function.start = uint64_t(base + row->start);
     if (address - function.start >= own.Take<uint32_t>()) return false;
-    own.Part(own.Unsigned());  // needed only for exceptions
+    own.Part(own.Unsigned());  // skips data that only exceptions need
 
     common = common.Part(common.Take<uint32_t>());
     common.Part(5);
     const auto* features = reinterpret_cast<const char*>(common.at);
     common.Part(std::strlen(features) + 1);
-    // These are the same in all libraries: the alignments 1 and -8, and kReturn.
+    // Skips three numbers that are the same in all libraries: the alignments 1 and -8, and kReturn.
     for (int i = 0; i < 3; ++i) common.Unsigned();
     common.Part(common.Unsigned());
     function.common = common;
@@ -123,7 +123,7 @@ enum Instruction : uint8_t {
 struct Place {
     bool isKnown = false;
     int64_t offset = 0;
-    Reader formula = {};  // used instead of the offset, if there is one
+    Reader formula = {};  // if there is one, it is used instead of the offset
 };
 struct Rules {
     uint64_t frameRegister = 0;

@@ -1,4 +1,4 @@
-// What the sources of the window layer share.
+// What the source files of the window layer share.
 #pragma once
 
 #include <SDL.h>
@@ -48,7 +48,7 @@ void HostCorrectSize(HostWindow* window);                // on X: tells SDL the 
 void HostMoveCursor(HostWindow* window, SDL_Point way);  // on X: moves the cursor by `way`
 void HostReleaseButtons(HostWindow* window);             // on X: tells SDL that no mouse button is down
 bool HostDesktopHasNewScreens();                         // on X: whether the screens have changed since the last call
-// Returns null if the screen already has this refresh rate, or doesn't support it.
+// Returns the display mode with this refresh rate. Null: the screen already has this rate, or doesn't support it.
 std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh);
 
 // Ignores errors that X reports. Otherwise a request for a window that is already closed would end the program.

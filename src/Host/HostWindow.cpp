@@ -31,7 +31,7 @@ struct Cursor {
 };
 std::vector<Cursor> s_cursors;
 
-// SDL connects to the session's bus. Without an address, that would start a new bus, by a fork that can hang a program
+// SDL connects to the session's bus. Without an address, it would start a new bus with fork(), which can hang a program
 // with threads. So this sets the usual address.
 void KeepFromStartingBus() {
     const char* folder = getenv("XDG_RUNTIME_DIR");
@@ -42,7 +42,7 @@ void KeepFromStartingBus() {
 bool StartVideo() {
     if (s_windowCount == 0) {
         SDL_SetMainReady();
-        // Tells SDL what the program does itself, such as handling signals, its end, and windows in the background.
+        // Keeps SDL from doing what the program does itself, such as handling signals and the program's end.
         const char* const hints[][2] = {
             {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
             {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},
@@ -121,7 +121,7 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
     SDL_SetWindowData(sdl, kDataName, window);
     HostWaylandStart(window);
     window->place = HostWindowGetPlace(window);
-    // SDL made the window in points. Only now is its scale known, and with it the size in pixels.
+    // Sets the size in pixels. SDL made the window in points, and only now is its scale known.
     HostWindowSetPlace(window, {window->place.x, window->place.y, place.width, place.height});
     return window;
 }
@@ -144,7 +144,7 @@ void HostWindowSetIcon(HostWindow* window, const HostSurface& icon) {
 }
 
 void HostPutInPlace(HostWindow* window) {
-    // On Wayland, the desktop chooses the position. SDL would believe ours, and assume the wrong screen.
+    // On Wayland, the desktop chooses the position. If we set one, SDL would believe it, and assume the wrong screen.
     if (HostIsWayland()) return;
     window->border = HostGetFrame(window);
     // Keeps the title bar on the screen, where the user can reach it.
@@ -190,8 +190,8 @@ void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) 
     const uint32_t full = otherRate ? SDL_WINDOW_FULLSCREEN : SDL_WINDOW_FULLSCREEN_DESKTOP;
     const bool wasFull = HostWindowIsFullScreen(window);
     SDL_SetWindowFullscreen(window->sdl, isFull ? full : 0);
-    // SDL 2.26 uses the screen's old size until X sends a new one. If the desktop has already switched to full screen,
-    // X won't send the size again.
+    // SDL 2.26 uses the old size of the screen until X sends the new one. X doesn't send it if the window was already
+    // full, so this does.
     if (isFull && wasFull) HostCorrectSize(window);
     window->place = HostWindowGetPlace(window);
 }

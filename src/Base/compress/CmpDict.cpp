@@ -57,7 +57,7 @@ private:
     struct Symbol {
         uint16_t first;   // a byte, or the symbol of the shortest match
         uint16_t excess;  // by how much the match exceeds the shortest length
-        int32_t from;     // the distance less 1; in the reference, the offset from the prediction
+        int32_t from;     // the distance less 1; for a match in the reference, the offset from the predicted place
     };
     static uint32_t OffsetSymbol(int32_t offset) { return 2 * MagnitudeClass(std::abs(offset)) + (offset <= 0); }
 

@@ -93,7 +93,7 @@ uint32_t CmpCompress(std::span<uint8_t> to, Bytes from, Bytes reference) {
     CheckApart(from, reference);
 
     CmpWriter writer(to.first(from.size()));
-    // A reference of a very different size wouldn't help.
+    // Ignores a reference of a very different size, because it wouldn't help.
     if (2 * reference.size() < from.size() || 2 * from.size() < reference.size()) reference = {};
     writer.Write(reference.empty() ? kCmpPlain : kCmpWithReference, 4);
     CmpEncode(writer, from, reference);

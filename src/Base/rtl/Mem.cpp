@@ -11,7 +11,7 @@
 
 namespace {
 
-// Precedes each block. It is as large as the strictest alignment, so that the block is aligned as well.
+// The header of each block. It is as large as the strictest alignment, so that the block is aligned as well.
 struct alignas(std::max_align_t) Header {
     size_t size;
 };

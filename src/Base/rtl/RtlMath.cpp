@@ -20,9 +20,9 @@ constexpr Table kRecip = [] {
     return table;
 }();
 
-// Square roots, or their reciprocals, for 256 small ranges of numbers from 0.5 to 2. The range of a number is given by
-// the lowest bit of its exponent and the upper 7 bits of its mantissa. An entry is the result for the end of the range,
-// stored as the bits of the float less the bits of 0.5.
+// Square roots of the numbers from 0.5 to 2, or their reciprocals. The index consists of the lowest bit of a number's
+// exponent and the upper 7 bits of its mantissa. An entry is the result for the largest number with its index, stored
+// as the bits of the float less those of 0.5.
 constexpr uint32_t kHalf = 0x3F000000;
 
 template <bool kReciprocal>

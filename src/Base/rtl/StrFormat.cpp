@@ -190,7 +190,7 @@ size_t Format(C* to, size_t size, const C* format, StrArgs args) {
             spec.width = -spec.width;
         }
         if (*format == '.') spec.precision = readInt(++format);
-        while (*format == 'l' || *format == 'h') ++format;  // the argument knows its own size
+        while (*format == 'l' || *format == 'h') ++format;  // ignored, as the argument knows its own size
         spec.letter = char(*format);
         if (!*format) break;
         ++format;

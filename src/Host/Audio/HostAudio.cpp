@@ -26,7 +26,7 @@ bool s_isStuck;  // a device takes no more samples, and can't be closed
     },
     nullptr);
 
-// Protected by the mixer's lock.
+// These variables are protected by the mixer's lock.
 FILE* s_capture;
 uint32_t s_capturedBytes;
 

@@ -13,7 +13,7 @@
 #include "Host/Audio/Reverb.h"
 
 struct MixerBuffer {
-    // Begins silent. Returns null if the format or the size can't be played.
+    // The new buffer is silent. Returns null if the format or the size can't be played.
     static std::shared_ptr<MixerBuffer> Create(const HostWaveFormat& format, uint32_t bytes);
     uint32_t Frames() const { return uint32_t(samples.size() / format.channels); }
     uint32_t Bytes() const { return uint32_t(samples.size() * sizeof(int16_t)); }
@@ -59,7 +59,7 @@ struct MixerVoice {
     std::optional<MixerPlace> place;
     MixerPaths paths;
 
-    // Used only by the mixer.
+    // The mixer's own data about the voice.
     Link<MixerVoice> link;
     std::optional<StereoFrame> lastGains;
     ToneSplit tone;

@@ -34,7 +34,7 @@ public:
     void SetTexture(uint32_t stage, D3DTexture* texture);
 
     D3DPrograms& GetPrograms() { return m_programs; }
-    // Null: only vertices whose positions are already in pixels can be drawn.
+    // If `stage` is null, only vertices whose positions are already in pixels can be drawn.
     void SetVertexStage(const D3DVertexStage* stage);
     bool HasPixelStage() const { return m_pixelStage; }
     void SetPixelStage(const D3DPixelStage* stage);  // null: use the texture stages
@@ -68,7 +68,7 @@ private:
 
     D3DState m_state;
     D3DRef<D3DTexture> m_textures[kD3DStages];
-    // 0: the stage's states have changed, and GetSampler has to look for the right sampler.
+    // Each stage's sampler. 0: the stage's states have changed, and GetSampler has to look for the right one.
     GLuint m_boundSamplers[kD3DStages]{};
     const D3DVertexStage* m_vertexStage = nullptr;
     const D3DPixelStage* m_pixelStage = nullptr;

@@ -31,7 +31,7 @@ std::string WriteLights(const D3DFixedKey& key) {
 }
 
 std::string WriteStage(const D3DFixedKey::Stage& stage, uint32_t index) {
-    // With two coordinates, the translation is in the third row of the transform.
+    // With two texture coordinates, the transform has its translation in the third row.
     std::string source = D3DFill(stage.coordinates ? "vec4(v$0.xy, 1.0, 0.0)" : "vec4(v$0.xy, 0.0, 1.0)",
                                  {std::to_string(kD3DTexture0 + stage.source % kD3DStages)});
     if (stage.source >= D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR)

@@ -72,7 +72,8 @@ private:
         auto sample = [&](const std::string& coordinates) {
             return D3DWriteSample(m_key, stage, coordinates, "vec4(0.0, 0.0, 0.0, 1.0)");
         };
-        // The previous instructions have put the earlier rows of a matrix product into the registers before this one.
+        // Returns an earlier row of a matrix product. Previous instructions have put these into the registers before
+        // this one.
         auto row = [&](uint32_t before) { return WriteEarlier(instruction.destination, before) + ".x"; };
         std::string dot = D3DFill("dot(texture$0.xyz, $1.xyz)", {number, source});
 

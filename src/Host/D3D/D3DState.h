@@ -23,7 +23,7 @@ public:
     uint32_t GetStage(uint32_t stage, uint32_t state) const { return m_stages[stage][state]; }
     D3DGlRaster GetRaster() const;
     D3DSamplerKey GetSampler(uint32_t sampler) const;
-    // Contains all stages if there is a pixel shader, and otherwise only those that are in use.
+    // The key contains all texture stages if there is a pixel shader, and otherwise only those that are in use.
     D3DPixelKey GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], bool hasShader) const;
     void GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSettings][4]) const;
 

@@ -62,7 +62,7 @@ enum D3DRenderState : uint32_t {
     D3DRS_STENCILPASS = 55,
     D3DRS_STENCILFUNC = 56,
     D3DRS_TEXTUREFACTOR = 60,
-    // These four are for vertices without a shader.
+    // These four states are for vertices without a shader.
     D3DRS_LIGHTING = 137,
     D3DRS_AMBIENT = 139,
     D3DRS_FOGVERTEXMODE = 140,
@@ -99,7 +99,7 @@ enum D3DBlend : uint32_t {
     D3DBLEND_DESTCOLOR,
     D3DBLEND_INVDESTCOLOR,
     D3DBLEND_SRCALPHASAT,
-    // These two also set the destination's factor.
+    // As the source's factor, these two also set the destination's.
     D3DBLEND_BOTHSRCALPHA,
     D3DBLEND_BOTHINVSRCALPHA,
 };
@@ -131,7 +131,7 @@ enum D3DTextureStageState : uint32_t {
     D3DTSS_ALPHAOP = 4,
     D3DTSS_ALPHAARG1 = 5,
     D3DTSS_ALPHAARG2 = 6,
-    // These four hold the bits of a float.
+    // These four states hold the bits of a float.
     D3DTSS_BUMPENVMAT00 = 7,
     D3DTSS_BUMPENVMAT01 = 8,
     D3DTSS_BUMPENVMAT10 = 9,
@@ -321,11 +321,11 @@ struct D3DCaps {
     uint32_t maxUserClipPlanes;
     uint32_t maxTextureBlendStages, maxSimultaneousTextures;
     uint32_t maxVertexShaderConst;
-    // The newest versions, written like a shader's first word: 0xFFFE0200, 0xFFFF0200.
+    // The newest shader versions, written like a shader's first word: 0xFFFE0200, 0xFFFF0200.
     uint32_t vertexShaderVersion, pixelShaderVersion;
 };
 
-// Other values are the number of samples.
+// Multisampling: one of these values, or the number of samples.
 enum D3DMultisample : uint32_t { D3DMULTISAMPLE_NONE = 0, D3DMULTISAMPLE_NONMASKABLE = 1 };
 
 enum D3DPresentInterval : uint32_t {
