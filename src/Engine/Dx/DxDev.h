@@ -20,7 +20,7 @@ struct DxWindow {
     HostWindow* host = nullptr;
     GrDevMode mode = GrDevMode::kWindowed;  // kOwnSize: the window is hidden
     DxWish wish;                            // what the player and the settings ask for
-    DxPlace place;                          // what DxFindPlace chose for this wish
+    DxPlace place;                          // what DxFindPlace chose for `wish`
     std::vector<HostScreen> screens;        // the screens on which `place` is based
     std::vector<GrDisplayMode> modes;       // the display modes of the window's screen
     // The window's places as last written to the settings: as a normal window, and in full screen.
@@ -46,7 +46,7 @@ struct DxHaze {
 struct DxTarget {
     GrTextureId texture;  // none: the back buffer
     bool hasDepth = true;
-    GrRect viewport = {0, 0, 1, 1};                    // fractions; y counts upward
+    GrRect viewport = {0, 0, 1, 1};                    // fractions of the target's size; y counts upward
     D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // the window's own
     D3DPtr<IDirect3DSurface> textureDepth;             // for textures that can't use the window's
     ImgSize textureDepthSize;

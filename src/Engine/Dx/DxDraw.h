@@ -35,7 +35,7 @@ struct DxDrawItem {
 
 // The lights that shine on an item.
 struct DxDrawLights {
-    static constexpr uint32_t kMost = 8;  // of each kind
+    static constexpr uint32_t kMost = 8;  // lights of each kind
     const DxLight* directional[kMost];
     const DxLight* point[kMost];
     uint32_t directionalCount, pointCount;
@@ -50,7 +50,7 @@ enum DxPassFlags : uint32_t {
     kDxPassTestsDepth = 0x10,  // drawn at any visible depth, not only at that of the first pass
     kDxPassIgnoresDepth = 0x20,
     kDxPassKeepsDepth = 0x40,
-    kDxPassSameDepth = 0x80,  // only at exactly the depth of an earlier pass
+    kDxPassSameDepth = 0x80,  // drawn only at exactly the depth of an earlier pass
     kDxPassBump = 0x400,
     kDxPassTransforms = 0x800,
 };

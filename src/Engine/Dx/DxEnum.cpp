@@ -9,7 +9,7 @@ namespace {
 
 constexpr D3DFormat kScreenFormat = D3DFMT_X8R8G8B8;
 
-// Compares only the lower half. The upper half says whether the shader is for vertices or pixels.
+// Compares only the lower half of a shader version. The upper half says whether the shader is for vertices or pixels.
 bool HasVersion(uint32_t version, uint32_t wanted) { return (version & 0xFFFF) >= wanted; }
 
 uint32_t CapsOf(const D3DCaps& caps, uint32_t quirks) {

@@ -15,7 +15,7 @@ ImgSize OwnSize(const HostScreen& screen) {
     return {width / parts, height / parts};
 }
 
-constexpr ImgSize kSafe = {800, 600};  // a fallback that every screen may use
+constexpr ImgSize kSafe = {800, 600};  // a fallback that is allowed even if it looks squeezed
 
 // Whether a picture of this size can be stretched over the screen. Upright pictures would be squeezed on a wide screen,
 // and wide ones on an upright screen.

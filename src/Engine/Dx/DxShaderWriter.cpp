@@ -39,7 +39,7 @@ void DxShaderWriter::Normalize(DxRegister direction) {
 void DxShaderWriter::FallOff(DxRegister amount, DxRegister way, DxSource lightPlace, DxSource lightColor) {
     DxSource distance = DxSource(way).W(), x = DxSource(amount).X();
     DxRegister isNear = Take();
-    Emit(kMul, {amount, kX}, {x, distance});  // `distance` is still the reciprocal
+    Emit(kMul, {amount, kX}, {x, distance});  // `distance` is the reciprocal until the next instruction
     Emit(kRcp, {way, kW}, {distance});
     Emit(kMul, {amount, kX}, {x, lightPlace.W()});
     Emit(kSlt, {isNear, kX}, {distance, lightColor.W()});

@@ -162,7 +162,7 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
     bool isByMaterial = device.version.number == 8;
     if (isByMaterial ? descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsInverted)
                      : blend.testsAlpha) {
-        // The test drops pixels with too little alpha or, with some blend codes, those with too much.
+        // The alpha test drops pixels with too little alpha or, with some blend codes, those with too much.
         bool isSolid = false;
         for (const GrStageRecord& record : stages)
             if (record.alphaOp != kGrStageKeep) isSolid = record.flags & kGrStageOpaque;
@@ -204,7 +204,7 @@ void DxApplyStages(DxDevice& device, const DxStagePass& pass) {
         DxApplyStageStates(device, i, pass.stages[i].states);
         DxApplySamplerStates(device, i, pass.stages[i].samplerStates);
     }
-    // The device combines the stages up to the first empty one.
+    // Empties the next stage, because the device combines all stages up to the first empty one.
     if (stageCount < kD3DStages) DxApplyStageStates(device, stageCount, {});
 }
 

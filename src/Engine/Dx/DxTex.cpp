@@ -224,7 +224,7 @@ void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command) {
     for (uint32_t word = 0; word < command.count; ++word)
         for (uint32_t bit = 32; bit-- > 0;) {
             const GrTextureId id = {32 * word + bit};
-            // The texture may have been destroyed since it was marked.
+            // Skips textures that were destroyed after they had been marked.
             if (words[word] >> bit & 1 && (Find(device, id) || device.layer.textureExists(id)))
                 Touch(device, Get(device, id), std::numeric_limits<float>::infinity());
         }

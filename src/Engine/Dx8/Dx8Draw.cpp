@@ -81,6 +81,6 @@ void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
 }
 
 void Dx8Device::EndBatch() {
-    fixed.view = {};  // the view's matrices may change before the next batch
+    fixed.view = {};  // the next batch sets the view again, because its matrices may have changed
     DxCheck(GetDirect3D().SetIndices(nullptr, 0));
 }

@@ -214,7 +214,7 @@ private:
 
     void WriteSkinning() {
         if (!m_isSkinned) return;
-        // A bone's index arrives as a fraction of 255, and its matrix has three registers.
+        // Selects the bone's matrix, which has three registers. The bone's index arrives as a fraction of 255.
         Register index = Take();
         Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Constant(kDx8BoneScale).X()});
         Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});

@@ -27,7 +27,7 @@ struct PassRecord {
     uint32_t flags;
 };
 struct Technique {
-    char level;  // the first letter of its name: h, m or l
+    char level;  // the first letter of the technique's name: h, m or l
     uint32_t pixelVersion, vertexVersion;
     std::vector<PassRecord> passes;
 };

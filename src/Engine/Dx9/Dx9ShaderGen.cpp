@@ -24,7 +24,7 @@ public:
     bool Run() {
         DeclareInputs();
         if (m_isSkinned) {
-            // A bone's index arrives as a fraction of 255, and its matrix has three registers.
+            // Selects the bone's matrix, which has three registers. The bone's index arrives as a fraction of 255.
             Register index = Take();
             Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Literal(768)});
             Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});

@@ -113,7 +113,7 @@ private:
     GrSampling m_sampling;
     Array<GrArgb> m_colors = {0xFFFFFFFF};
     Array<float> m_sizes;
-    float m_size;  // the largest
+    float m_size;  // the largest size at any age
 
     GrBox m_box;
 };

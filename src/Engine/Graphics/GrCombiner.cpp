@@ -71,7 +71,7 @@ void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
         }
     });
 
-    // A slot gets a matrix of its own if it has no home, or if a slot with a lower number has the same home.
+    // A slot gets a matrix of its own if it has no home group, or if a slot with a lower number has the same one.
     m_slotMap.Clear();
     m_slotMap.Reserve(slots);
     for (const Home& home : s_homes) m_slotMap.Add(home.group);

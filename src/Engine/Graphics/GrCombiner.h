@@ -21,7 +21,7 @@ public:
         m_isDirty = true;
     }
 
-    void Update();  // after SetSlot, or a change of dynamic geometry
+    void Update();  // call this after SetSlot, or after a change of dynamic geometry
     std::span<const GrMatrix> PartMatrices(uint32_t part) const {
         return {&m_matrices[m_partStart[part]], m_partStart[part + 1] - m_partStart[part]};
     }

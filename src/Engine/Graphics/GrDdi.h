@@ -126,5 +126,5 @@ struct GrDdiCallbacks {
     std::span<const GrPartConstant> (*modelGetPartConstants)(GrModelId model, uint32_t part);
 };
 
-// Returns the real graphics layer's table.
+// Returns the table with the graphics layer's own functions.
 const GrDdiCallbacks& GrDdiGetCallbacks();

@@ -9,7 +9,8 @@
 
 namespace {
 
-// Returns whether a frame is open. If not, the next ApplySettings tells the back-end of the change.
+// Outside of a frame, marks what has changed, so that the next ApplySettings tells the back-end. Returns whether a
+// frame is open.
 bool MarkIfOutside(CIGrDevice& device, uint32_t dirty) {
     if (!device.IsFrameOpen()) device.dirty |= dirty;
     return device.IsFrameOpen();
@@ -172,7 +173,7 @@ void GrDeviceSetRenderTarget(HGrDevice handle, HGrTexture texture, bool hasDepth
     command.texture = IdOf(device.renderTarget);
     command.hasDepth = hasDepth;
     device.BeginScene();
-    if (!texture) device.EndScene();  // the return to the back buffer takes effect at once
+    if (!texture) device.EndScene();  // submits the return to the back buffer at once
 }
 
 bool GrDeviceCopyBackBuffer(HGrDevice handle, HGrTexture texture) {

@@ -66,7 +66,8 @@ GrTextExtent MeasureText(CIGrFont& font, std::u16string_view text, float limit, 
         count = line.Count();
         width = line.Width();
     }
-    if (line.Width() == width) count = line.Count();  // an underline mark at the very end has no width, but counts
+    // An underline mark at the very end has no width, but counts as a character.
+    if (line.Width() == width) count = line.Count();
     return {count, float(width)};
 }
 

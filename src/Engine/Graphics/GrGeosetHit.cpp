@@ -42,7 +42,7 @@ float RayDepth(const Vec3& a, const Vec3& b, const Vec3& c) {
     if (CrossZ(a, b) > 0 || CrossZ(b, c) > 0 || CrossZ(c, a) > 0) return kInfinite;
     Vec3 normal = GrTransTriangleNormal(a, b, c);
     float low = Smallest(a, b, c), high = std::max({a.z, b.z, c.z});
-    // Rounding could put the depth slightly outside the triangle.
+    // Clamped, because rounding could put the depth slightly outside the triangle.
     return normal.z == 0 ? low : std::clamp(Vec3Dot(normal, a) / normal.z, low, high);
 }
 

@@ -76,7 +76,7 @@ private:
     const uint32_t m_points;
     Array<Source> m_sources;
     Array<GrLightningTarget> m_targets;
-    // Only the first `m_boltCount` are alive. The others keep their memory for new bolts.
+    // Only the first `m_boltCount` bolts are alive. The others keep their memory for new bolts.
     std::vector<Bolt> m_bolts;
     uint32_t m_boltCount = 0;
     float m_reshapeTimer;

@@ -31,7 +31,7 @@ enum GrMaterialFlags : uint32_t {
     kGrMaterialSortsByNearest = 0x20000,
     kGrMaterialSortsByMiddle = 0x40000,
     kGrMaterialSortsByFarthest = 0x80000,
-    kGrMaterialSorts = 0xE0000,  // any of the three
+    kGrMaterialSorts = 0xE0000,  // any of these three flags
     // Stencil shadow volumes: front faces count up, back faces count down, and the shadow is drawn where the count is
     // above 0.
     kGrMaterialCountsUp = 0x100000,
@@ -60,8 +60,8 @@ enum GrSortOrder : uint32_t {
     kGrSortOverlay = 16,  // drawn only when asked for; see GrDeviceRenderModels
 };
 
-// How a texture is blended with those before it, or a pass with the picture. Content also uses the values in between,
-// up to 15.
+// How a texture is blended with those before it, or a pass with the picture. Content also uses the numbers up to 15
+// that have no name here.
 enum GrBlend : uint32_t {
     kGrBlendReplace = 0,
     kGrBlendAdd = 3,

@@ -36,8 +36,8 @@ struct Item {
 };
 std::vector<Item> s_buckets[kBuckets];
 
-// The smallest depth of the parts with each texture set or material. Opaque parts are grouped by these, nearest group
-// first.
+// For each texture set or material, the depth of its nearest part. Opaque parts are grouped by texture set and
+// material, the nearest group first.
 class DepthTable {
 public:
     void Reset() {
@@ -49,7 +49,7 @@ public:
         if (m_depths[id] == kFar) m_seen.push_back(id);
         m_depths[id] = std::min(m_depths[id], depth);
     }
-    // Gives ids that are new since the last drawing a depth of 0.
+    // Texture sets or materials that are new since the last drawing get a depth of 0.
     void Cover(uint32_t id) {
         for (auto next = uint32_t(m_depths.size()); next <= id; ++next) Lower(next, 0);
     }

@@ -57,7 +57,7 @@ constexpr Name kSourceSuffixes[] = {{"_bias", 2u << 24}, {"_bx2", 4u << 24}};
 constexpr uint32_t Register(uint32_t kind, uint32_t number = 0) { return 0x80000000 | kind << 28 | number; }
 constexpr uint32_t kTemporary = Register(0), kConstant = Register(2);
 constexpr Name kRegisters[] = {
-    // For "r2", the assembler adds 2 to the number of "r".
+    // Most names lack their number: for "r2", the assembler adds 2 to the entry of "r".
     {"r", kTemporary},          {"v", Register(1)},        {"t", Register(3)},           {"position", Register(1, 0)},
     {"normal", Register(1, 3)}, {"color", Register(1, 5)}, {"texcoord", Register(1, 7)}, {"oPos", Register(4, 0)},
     {"oFog", Register(4, 1)},   {"oD", Register(5)},       {"oT", Register(6)},
@@ -135,7 +135,8 @@ struct Assembler {
         const Name* instruction = Find(kInstructions, name);
         EdCheck(instruction);
         words.push_back(instruction->bits | together);
-        if (instruction->bits >= kFirstPiece) words.push_back(0);  // the back-end chooses the temporaries
+        // There is no mask of temporaries: the back-end finds out which ones are used.
+        if (instruction->bits >= kFirstPiece) words.push_back(0);
         words.push_back(parts >> operand ? Target(operand) | result : 0);
         while (parts >> operand) words.push_back(Source(operand));
     }

@@ -49,7 +49,7 @@ enum GrStageFlags : uint32_t {
 
 // Flags of the whole material.
 enum GrMaterialDescFlags : uint32_t {
-    kGrDescTestsAlpha = 0x2,             // with any blend code
+    kGrDescTestsAlpha = 0x2,             // see kGrMaterialTestsAlpha
     kGrDescFrontClockwise = 0x4,         // clockwise triangles are front faces; others are culled
     kGrDescFrontCounterClockwise = 0x8,  // counter-clockwise triangles are front faces
     kGrDescTwoSided = 0x10,
@@ -73,7 +73,7 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescTranslucent = 0x4000000,
     kGrDescHasPrograms = 0x10000000,
     kGrDescNeedsVertexShader = 0x20000000,
-    kGrDescSplit = 0x40000000,  // has wireframes (kGrStageSplit)
+    kGrDescSplit = 0x40000000,  // some stages are wireframes (kGrStageSplit)
 };
 
 constexpr uint32_t kGrStageKeep = 16;     // an operation: keeps the result of the earlier stages

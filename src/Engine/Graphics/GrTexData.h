@@ -74,9 +74,9 @@ public:
     // Pending edits. GrTextureEdit.cpp keeps these counts.
     struct {
         int32_t count = 0;       // edits that involve this texture
-        int32_t readers = 0;     // edits that only read it
-        uint32_t neededIn = 0;   // the last run of edits that needed it
-        uint32_t blockedIn = 0;  // the last run in which it had an edit that couldn't be made
+        int32_t readers = 0;     // edits that only read this texture
+        uint32_t neededIn = 0;   // the last GrTextureRunEdits that needed this texture
+        uint32_t blockedIn = 0;  // the last GrTextureRunEdits that left an edit of this texture pending
     } edits;
 
     void MarkChanged();  // back-ends load the whole texture again

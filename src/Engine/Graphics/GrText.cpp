@@ -156,7 +156,7 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
     }
     picture.quads = FntGeoBuild(layout, place);
     picture.used = picture.pages[0].size;
-    if (picture.quads.size() == 1)  // leaves room for what text effects add below
+    if (picture.quads.size() == 1)  // a single band needs only the text's rows, and room for text effects below
         picture.used.height = std::min((layout.seen.bottom - layout.seen.top + 4) & ~3u, picture.used.height);
     return picture;
 }

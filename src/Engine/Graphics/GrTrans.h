@@ -44,7 +44,8 @@ void GrTransOrtho(GrStack stack, const GrRect& window, float far);
 // Conversions between spaces.
 void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> points);
 void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vectors);
-void GrTransTransformPlanes(std::span<GrPlane> planes);    // converts them to the back-end's projected space
+// Projects each (a, b, c, d) as the back-end does: as a point, not as a plane.
+void GrTransTransformPlanes(std::span<GrPlane> planes);
 Vec3 GrTransUnprojectPoint(bool isFar, float x, float y);  // `x` and `y` run from -1 to 1 across the screen
 Vec3 GrTransUnprojectDirection(float x, float y);
 Vec2 GrTransGetProjectionSlopes();  // half the width and height of the view at distance 1

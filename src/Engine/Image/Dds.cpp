@@ -33,7 +33,7 @@ enum PixelFlags : uint32_t {
 enum Caps : uint32_t { kComplex = 8, kTexture = 0x1000, kMipmap = 0x400000 };
 enum Caps2 : uint32_t { kCube = 0x200, kAllFaces = 0xFC00, kVolume = 0x200000 };
 
-// The offsets of the fields.
+// The offsets of the header's fields.
 enum Field : uint32_t {
     kSize = 4,
     kFlags = 8,
@@ -72,7 +72,7 @@ ImgFormat FindFormat(ImgBytes file) {
         masks.alpha = 0;
     if (flags & kLuminance) masks.blue = masks.green = 0;
     ImgFormat format = ImgFmtFindByMasks(masks, flags & kLuminance);
-    // Colours of 24 bits have the same masks as those of 32.
+    // Colours of 24 bits have the same masks as those of 32, so the number of bits decides.
     return format == kImgXrgb8888 && field(kPixelBits) == 24 ? kImgRgb888 : format;
 }
 

@@ -118,7 +118,7 @@ Endpoints FirstEndpoints(const Block& block) {
         end = high;
     }
 
-    // Rounds outwards, so that the pixels' colours are between the two.
+    // Rounds both ends outwards, so that the pixels' colours are between them.
     auto narrow = [](uint32_t color, uint32_t up) {
         auto channel = [up](uint32_t value, uint32_t top) { return (value * top + up) / 255; };
         return uint16_t(channel(ImgRedOf(color), 31) << 11 | channel(ImgGreenOf(color), 63) << 5 |

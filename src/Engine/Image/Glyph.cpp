@@ -5,7 +5,7 @@
 namespace {
 
 constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
-// Only these two levels are stored as runs; other pixels are stored one by one.
+// Only clear and full pixels are stored in runs, all others one by one.
 constexpr uint32_t kClear = 0, kFull = 15;
 
 // Reads a glyph's picture: its first row, its width and height, the way in which the runs are written, and the runs.

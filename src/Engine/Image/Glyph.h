@@ -13,7 +13,7 @@ constexpr uint32_t kFntStripes = 4;
 struct FntGlyphProfile {
     uint32_t start[kFntStripes];  // the first column with ink
     uint32_t width[kFntStripes];  // 0: no ink
-    bool isMeasured;              // false: the picture's whole width counts
+    bool isMeasured;              // false: the picture's whole width counts as ink
 };
 
 struct FntGlyph {

@@ -47,7 +47,7 @@ bool IsFilled(ImgImage image, ImgFormat format, ImgSize size, uint32_t levelCoun
                                    [](const uint8_t* level) { return !level; });
 }
 
-// The heap may round a block up a little.
+// Whether a heap block may have been allocated with `needed` bytes. The heap may round the size up a little.
 bool IsBlockSize(size_t blockSize, size_t needed) { return blockSize >= needed && blockSize <= needed + 4096; }
 
 }  // namespace
@@ -113,7 +113,7 @@ bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t lev
     size_t blockSize = MemSize(image);
     if (blockSize < (levelCount + 2) * sizeof(uint8_t*)) return false;
 
-    // A resized image keeps the size of its original table.
+    // A resized image keeps its original table, so the table's size follows from where the smallest level begins.
     auto offset = size_t(image[levelCount - 1] - reinterpret_cast<uint8_t*>(image));
     size_t paletteBytes = hasPalette && ImgFmtGetFlags(format) & kImgFmtPalette ? kPaletteBytes : 0;
     size_t tableBytes = offset - paletteBytes;

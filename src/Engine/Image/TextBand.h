@@ -32,7 +32,7 @@ FntBandLayout FntBandLayoutInit(const FntTextPlace& place);
 struct FntBand {
     ImgSize buffer;  // the last band may be narrower
     int32_t left;    // the band's first column in the text; -1: the column before the text
-    int32_t right;   // the column after the last
+    int32_t right;   // the column after the band's last one
 };
 uint32_t FntBandLayoutGetCount(const FntBandLayout& layout);
 FntBand FntBandLayoutGetBand(const FntBandLayout& layout, uint32_t band);

@@ -37,8 +37,8 @@ Code RunCode(uint32_t length) {
     return length == kVtexLongestRun ? Code{1, 2} : Code{kVtexLongestRun - 1 - length, 6};
 }
 
-// What a pass would do to a level. Each block that isn't settled yet gets a class. In class 0, the pass leaves the
-// block alone.
+// A pass (see Vtex.h), tried on one level. Each block that isn't settled yet gets a class; blocks of class 0 are left
+// alone.
 class Pass {
 public:
     Pass(VtexLevel& level, uint8_t settled, bool hasThreeClasses)
@@ -51,7 +51,7 @@ public:
             if (!(m_level.done[i] & m_settled)) m_classes[i] = uint8_t(classOf(i));
     }
 
-    // Writes the header and the runs, if that takes fewer bits than the halves that the pass settles.
+    // Writes the pass, if this takes fewer bits than the halves that it settles.
     bool WriteIfShorter(BitsWriter& bits, Code header) {
         uint64_t cost = header.bits;
         EachRun([&](uint32_t length, uint32_t c) { cost += RunCode(length).bits + ClassCode(c).bits; });

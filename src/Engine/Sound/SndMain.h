@@ -16,7 +16,7 @@ struct SndPreset {
     uint32_t softwareListenerInterval, hardwareListenerInterval;
     uint32_t framesPerWake;  // MP3 frames per step, for files that are decoded whole
     float moveThreshold;     // squared distance; smaller moves are ignored
-    float turnThreshold;     // the cosine of an angle; smaller turns are ignored
+    float turnThreshold;     // the cosine of an angle; smaller turns of the listener are ignored
     int32_t voiceLimit;
 };
 

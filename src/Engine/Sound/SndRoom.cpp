@@ -131,7 +131,7 @@ float SndOcclusion::Look(const Vec3& position) {
     if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelThatLooks) return 1;
     if (!(squared > kNeverOccludedWithin * kNeverOccludedWithin) || (m_nextLook && s_looks >= kLooksPerFrame)) return 1;
     ++s_looks;
-    // A random delay, so that the voices don't all look in the same frame.
+    // A random delay, so that the voices don't all look for walls in the same frame.
     m_nextLook = SndNow() + uint32_t(RandomRangeInt(1500, 2000));
 
     // An obstacle close to the sound is probably the object that makes it, and doesn't muffle it.

@@ -223,7 +223,7 @@ bool SndScriptContext::Prepare(SndOp op) {
             if (auto mode = uint32_t(Pop()); mode < std::size(kSnd3dModes) && !(params.flags & kSndHasPan))
                 params.flags |= kSnd3dModes[mode];
             break;
-        case SndOp::kLoop:  // without an owner, nobody could end a loop
+        case SndOp::kLoop:  // endless only if the script has an owner, who can end the loop
             params.playTime = uint32_t(Pop());
             params.flags |= params.playTime ? kSndLoopForTime : m_initialFlags & kSndUnowned ? 0 : kSndLoop;
             break;

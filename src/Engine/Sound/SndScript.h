@@ -6,7 +6,7 @@
 #include "Base/rtl/Riff.h"
 #include "Engine/Sound/Device/SndParams.h"
 
-void SndScriptSeed(uint32_t seed);  // all scripts draw from one generator
+void SndScriptSeed(uint32_t seed);  // all scripts share one random generator
 bool SndIsScript(ByteCursor file);
 
 struct HSndScriptCodeRec : HandleRec {};

@@ -36,7 +36,7 @@ enum class SndOp : uint8_t {
     kVolumeMb,
     kCategory,
     kGetMusicMode,
-    kMusic,  // c b a name --   a, b and c go to the plug-in
+    kMusic,  // c b a name --   a, b and c go to the music plug-in
     kWaitForSilence,
     kEqual,
     kEnvironment,

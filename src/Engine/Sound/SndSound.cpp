@@ -17,7 +17,8 @@ PriQ<CSoundImp, &CSoundImp::dueNode, TimeBefore> s_scripts;
 List<CSoundImp, &CSoundImp::endLink> s_ending;  // voices that end by themselves
 List<CSoundImp, &CSoundImp::envelopeLink> s_enveloped;
 List<CSoundImp, &CSoundImp::managedLink> s_managed;
-List<CSoundImp, &CSoundImp::sourceLink> s_environmentSources;  // the latest request last
+// Voices whose scripts ask for a reverb, the latest request last.
+List<CSoundImp, &CSoundImp::sourceLink> s_environmentSources;
 int32_t s_streams;
 CSoundImp* s_running;  // the voice whose script is running; null if a watcher has deleted it
 

@@ -54,7 +54,7 @@ private:
 };
 
 SndVoiceRef CreateVoice(uint32_t flags, const SndFormat& format, uint32_t bytes, const void* data) {
-    if (format.channels > 1) flags &= ~kSnd3d;  // stereo sounds have their own left and right
+    if (format.channels > 1) flags &= ~kSnd3d;  // stereo sounds keep their own left and right, wherever they are
     return SndVoiceRef(SndDevice().CreateSound(flags, format, bytes, data));
 }
 
@@ -130,7 +130,7 @@ protected:
         uint32_t bytes, chunk;
     };
     virtual std::optional<Ring> Open() = 0;
-    // Writes whole chunks, and returns the number of bytes written. If `room` isn't full, the source has ended.
+    // Writes whole chunks to `room`, and returns the number of bytes. If `room` isn't filled, the source has ended.
     virtual size_t Fill(std::span<uint8_t> room) = 0;
 
     const uint32_t m_flags;
@@ -153,8 +153,8 @@ private:
         const auto free = uint32_t((playPosition + result.bytes - m_written % result.bytes) % result.bytes);
         if (free > m_chunk + kGap && !Write((free - kGap) / m_chunk * m_chunk)) return false;
 
-        // Writing is a whole buffer ahead of playing. So when the last round has been written, the voice is already
-        // playing it.
+        // Writing is at most one round ahead of playing. So once the last round is written, the voice is already
+        // playing it, and can stop at its end.
         const uint64_t passes = (m_soundBytes + result.bytes - 1) / result.bytes;
         if (!m_hasEnded || m_written < passes * result.bytes) return true;
         SndDevice().StopLooping(result.voice.get());
@@ -177,7 +177,7 @@ private:
 
     const std::shared_ptr<SndLevelFilter> m_filter;
     uint32_t m_chunk = 0;
-    uint64_t m_written = 0, m_soundBytes = 0;  // bytes since the start, with and without the silence
+    uint64_t m_written = 0, m_soundBytes = 0;  // bytes since the start, with and without the silence after the sound
     bool m_hasEnded = false;
 };
 

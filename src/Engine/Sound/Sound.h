@@ -29,7 +29,7 @@ enum class SndDeviceType : uint32_t {
     kNone,
 };
 void SndSetDeviceType(SndDeviceType type);
-void SndSetWindow(void* window);  // needed by the kit and by DirectSound
+void SndSetWindow(void* window);  // needed by kKit and kDirectSound
 void SndLoadCategories(const char16_t* fileName);
 bool SndLoadEnvironments(const char16_t* fileName);
 void SndStartup(uint32_t seed);  // `seed` is for the scripts' random numbers; 0: chooses one

@@ -94,7 +94,7 @@ void FModDevice::ChooseOutput(const KitDriverCaps& driver) {
     else if (!m_context.keepsSpeakerMode)
         m_kit->SetSpeakerMode(driver.speakerMode);
 
-    // More buffers prevent gaps, fewer reduce the delay.
+    // How many buffers are mixed ahead: more prevent gaps, fewer reduce the delay.
     constexpr int32_t kSafest = 10, kFastest = 4, kByVoiceLevel[] = {8, 8, 6, kFastest, kFastest};
     const int32_t wanted = m_context.wantsFastBuffers ? kFastest : kByVoiceLevel[m_context.voiceLevel];
     m_kit->SetDspBufferSize(kMixFrames, driver.caps & kKitEmulated ? kSafest : wanted);
@@ -160,7 +160,7 @@ void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndD
     const KitChannel channel = Of(voice).channel = kit->PlaySound(Of(voice).shared->sound, true);
     if (channel == KitChannel::kNone) return;
     kit->ChannelSetVolume(channel, SndMbToVolume(CheckedVolume(params.volume)));
-    // Set for each play. Otherwise, every play would loop, or not, as the sound's first play did.
+    // Without this, every play would loop, or not, as the sound's first play did.
     kit->ChannelSetLoopCount(channel, params.flags & kSndDeviceLoops ? -1 : 0);
     if (params.flags & kSndHasPan) kit->ChannelSetPan(channel, params.pan);
     if (params.flags & kSndHasPitch) kit->ChannelSetFrequency(channel, float(format.rate) * params.pitch);

@@ -41,7 +41,7 @@ constexpr uint32_t kSndPitchEnvelope = 0x100000;
 constexpr uint32_t kSndPanEnvelope = 0x200000;
 
 // For the sound system's own use.
-constexpr uint32_t kSndMusicFromFile = 0x10000000;  // not from the plug-in
+constexpr uint32_t kSndMusicFromFile = 0x10000000;  // not from the music plug-in
 constexpr uint32_t kSndCounted = 0x20000000;        // included in SndCategory::playing
 constexpr uint32_t kSndStreamed = 0x40000000;
 constexpr uint32_t kSndUnowned = 0x80000000;  // created without a handle

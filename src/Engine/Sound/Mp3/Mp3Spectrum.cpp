@@ -17,7 +17,7 @@ struct BandStarts {
 constexpr BandStarts kStarts16000 = {
     {0, 6, 12, 18, 24, 30, 36, 44, 54, 66, 80, 96, 116, 140, 168, 200, 238, 284, 336, 396, 464, 522, 576},
     {0, 4, 8, 12, 18, 26, 36, 48, 62, 80, 104, 134, 174, 192}};
-// By Mp3Header::rateIndex.
+// Indexed by Mp3Header::rateIndex.
 constexpr BandStarts kStarts[] = {
     {{0, 4, 8, 12, 16, 20, 24, 30, 36, 44, 52, 62, 74, 90, 110, 134, 162, 196, 238, 288, 342, 418, 576},
      {0, 4, 8, 12, 16, 22, 30, 40, 52, 66, 84, 106, 136, 192}},
@@ -101,13 +101,14 @@ ScaleGroups GroupsOfMpeg1(const Mp3Granule& granule) {
     return {{low, low, high, high}, kBands[LayoutOf(granule)]};
 }
 
-// Returns the groups of an MPEG-2 granule. Also sets its hasPreemphasis, which MPEG-2 encodes in the same number.
+// Returns the groups of scale factors in an MPEG-2 granule. Also sets its hasPreemphasis, which MPEG-2 encodes in the
+// same number.
 ScaleGroups GroupsOfMpeg2(Mp3Granule& granule, bool holdsPositions) {
     constexpr std::array<uint8_t, 4> kBands[][kLayouts] = {
         {{6, 5, 5, 5}, {9, 9, 9, 9}, {6, 9, 9, 9}},       {{6, 5, 7, 3}, {9, 9, 12, 6}, {6, 9, 12, 6}},
         {{11, 10, 0, 0}, {18, 18, 0, 0}, {15, 18, 0, 0}}, {{7, 7, 7, 0}, {12, 12, 12, 0}, {6, 15, 12, 0}},
         {{6, 6, 6, 3}, {12, 9, 9, 6}, {6, 12, 9, 6}},     {{8, 8, 5, 0}, {15, 12, 9, 0}, {6, 18, 9, 0}}};
-    // The number encodes the four bit counts as its digits. Their radixes depend on the range that it is in.
+    // The number encodes the four bit counts as its digits, whose radixes depend on the number's range.
     struct Range {
         uint32_t first, radixes[4];
     };
