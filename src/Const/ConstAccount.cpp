@@ -6,7 +6,7 @@ namespace {
 
 constexpr TextId kFirstCountryName = 40200, kFirstStateName = 40400;
 
-// Some countries share a code.
+// Don't look a country up by its code: some countries share one.
 constexpr char16_t kCountries[kConstCountries][3] = {
     u"AF", u"AL", u"DZ", u"AD", u"AR", u"AU", u"AT", u"BY", u"BE", u"BA", u"BR", u"BG", u"CA", u"CL", u"CN", u"CO",
     u"CR", u"HR", u"CY", u"CZ", u"DK", u"EC", u"EG", u"SV", u"EE", u"FO", u"FI", u"FR", u"DE", u"GI", u"GR", u"GL",

@@ -1,4 +1,4 @@
-// Dates and durations as texts, and what changes every week.
+// Dates and durations as texts, and which of the weekly events are on.
 #pragma once
 
 #include "Engine/Text/Text.h"

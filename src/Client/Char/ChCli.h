@@ -43,8 +43,8 @@ enum ChCliCharFlags : uint32_t {
     kCharLeavesCorpse = 0x8,  // set for all players
     kCharHenchman = 0x10,
     kCharHero = 0x20,
-    kCharSecondMarker = 0x40,  // a marker over this NPC uses its second model
-    kCharThirdMarker = 0x80,   // a marker over this NPC uses its third model
+    kCharSecondMarker = 0x40,  // chooses the second model of the marker over this NPC
+    kCharThirdMarker = 0x80,   // chooses the third model of the marker over this NPC
     kCharMinion = 0x100,
     kCharBystander = 0x200,
     kCharForArena = 0x800,  // a player's character, made for the arenas only

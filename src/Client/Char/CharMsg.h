@@ -73,7 +73,7 @@ using CharacterSends =
               S<78, U8, U32, U32s<16>, U32, U32s<16>>,      // buy, sell or craft: kind, money, items, money, items
               S<79, U8>,                                    // ask for a vendor's stock: kind
               S<80, U8, U8, U32, U32s<16>, U32, U32s<16>>,  // ask for a price: kind, buys, money, items, money, items
-              // As message 78, with the quantities of the items
+              // buy, sell or craft by quantity: kind, money, items, quantities, money, items, quantities
               S<81, U8, U32, U32s<16>, Bytes<16>, U32, U32s<16>, Bytes<16>>,
               S<82, U8, Str<122>>,        // name the account: kind, the account's name
               S<83, U8, U16, U8>,         // take an item off: equipment slot, bag, slot

@@ -52,7 +52,7 @@ struct CItem {
     uint32_t slot = 0;
     CBag* standsFor = nullptr;  // the bag in use that this item represents
     bool isInBag = false;
-    uint32_t weaponSets = 0;  // as bits
+    uint32_t weaponSets = 0;  // the sets that contain it, as bits
 
     AgentId agent = 0;  // while it is on the ground
     std::unique_ptr<ItemTimer> reservation;
@@ -70,7 +70,7 @@ struct CBag {
     ItCliInventory* inventory = nullptr;  // stays set when the bag is taken off
     std::vector<CItem*> slots;
     std::vector<CItem*> spilled;  // their slots disappeared when the bag shrank
-    uint32_t used = 0;            // including `spilled`
+    uint32_t used = 0;            // the number of items, including `spilled`
 };
 
 }  // namespace ItemClient
@@ -130,7 +130,7 @@ inline ItemClient::CItem* ItCliFindItem(uint32_t id) { return ServiceFind(ItCliS
 inline ItemClient::CBag* ItCliFindBag(uint32_t id) { return ServiceFind(ItCliState::Get().bags, id); }
 inline ItCliInventory* ItCliFindInventory(uint32_t owner) { return ServiceFind(ItCliState::Get().inventories, owner); }
 inline const ItemClient::CBag* ItCliFindOwnBag(uint32_t position) {
-    // There may be no inventory: windows open before the inventory arrives, and stay open after its removal.
+    // Null without an inventory: windows open before it arrives, and stay open after its removal.
     const ItCliInventory* own = ItCliState::Get().own;
     return own && position < own->bags.size() ? own->bags[position] : nullptr;
 }
@@ -147,7 +147,7 @@ void ItCliMarketJoin();
 void ItCliWindowsJoin();
 
 void ItCliTakeFromAll(ItemClient::CItem& item);  // from bags, hands and weapon sets; notifies the windows
-void ItCliLeaveSlot(ItemClient::CItem& item);    // only from its slot; notifies nobody
+void ItCliLeaveSlot(ItemClient::CItem& item);    // removes it only from its slot, and notifies nobody
 
 void ItCliWorldRegisterKind();
 void ItCliEndReservation(ItemClient::CItem& item);

@@ -10,7 +10,7 @@ using namespace MsgTable;
 
 namespace {
 
-// By now, the item may be gone, or its number may belong to another item.
+// Notifications are queued: by now, the item may be gone, or its number may belong to another item.
 void OnAgent(const AgNotifyRecord& notification) {
     CItem* item = ItCliFindItem(uint32_t(UserWord(notification.record)));
     if (notification.code == AgNotifyCode::kCreated && item) {
@@ -57,7 +57,7 @@ constexpr MsgRecvDef kReceives[] = {
 }  // namespace
 
 ItemTimer::ItemTimer(CItem& itsItem, AgentId itsOwner) : AgTimerEntry(itsItem.id), item(itsItem), owner(itsOwner) {}
-void ItemTimer::Fire() { ItCliEndReservation(item); }  // which deletes this
+void ItemTimer::Fire() { ItCliEndReservation(item); }  // also deletes this timer
 
 void ItCliWorldJoin() { GameMsgJoin({}, kReceives); }
 void ItCliWorldRegisterKind() { AgRegisterAgentKind(AgKind::kItem, CreateAgent); }

@@ -200,7 +200,7 @@ void MsCliManJoin();
 void MsCliConnect(const MsConnection& connection, bool notifies);
 void MsCliSendReady();
 
-// Reads the connection, and the character that it is for.
+// Reads the reconnect record: the connection, and the character that it is for.
 std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord();
 void MsCliWriteReconnectRecord();
 void MsCliStartReconnectRecord();

@@ -30,7 +30,7 @@ struct MsProgressBar {
     uint32_t fillColor, frameColor;
 };
 std::optional<MsProgressBar> MsCliProgressGet(uint32_t index);
-void MsCliProgressAdvance(float seconds);  // every frame
+void MsCliProgressAdvance(float seconds);  // call it in every frame
 constexpr UiEventCode<uint32_t> kMsProgressAdded{0x100000AB};
 constexpr UiEventCode<uint32_t> kMsProgressRemoved{0x100000AC};  // when this is posted, the bar can still be read
 struct MsProgressChanged {
@@ -62,10 +62,10 @@ uint32_t MsCliMemberGetRegion(uint32_t index);     // 7: none
 uint32_t MsCliMemberGetRank(uint32_t index);
 uint32_t MsCliMemberGetRating(uint32_t index);
 using MsCape = std::array<uint32_t, 7>;
-const MsCape* MsCliMemberGetGuildDetails(uint32_t index);  // null: it shows no cape
+const MsCape* MsCliMemberGetGuildDetails(uint32_t index);  // null: the side shows no cape
 
 // Scores, each with a clock of its own.
-uint32_t MsCliScoreGetTime(uint32_t index);  // like MsCliGetClockTime; 0: it has no clock
+uint32_t MsCliScoreGetTime(uint32_t index);  // like MsCliGetClockTime; 0: the score has no clock
 struct MsScore {
     enum Flags : uint32_t { kHasClock = 2 };
     uint32_t index;

@@ -101,9 +101,9 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
                 manifests.skillImagesFound.push_back(file);
 
     manifests.phase.reset();
-    // A running fetch that has to report its end isn't replaced by one that doesn't.
+    // The end of the running fetch may have to be reported, so a fetch without a report doesn't replace its record.
     if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
-    if (kind == kToEnter) GcGameAwait(false);  // the server waits for the files, too, and may be silent
+    if (kind == kToEnter) GcGameAwait(false);  // the server may be silent while it waits for the files
     DnRequestFiles(*files, rule.flags);
     if (rule.ends) DnAddIdleCallback(MsCliManOnDownloaded, *rule.ends);
 }
@@ -122,7 +122,7 @@ void OnVersions(Versions::Type versions) {
     MsCliManSendNext();
 }
 
-// The files of maps depend on the language, so no map counts as up to date any more.
+// Maps need other files in another language, so after the change no map counts as up to date.
 template <MsSend Message>
 void ChangeLanguage(uint32_t language) {
     constexpr uint32_t kLastLanguage = 10;

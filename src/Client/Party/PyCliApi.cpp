@@ -110,7 +110,7 @@ const Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player) {
     return FindMember(party, Member::kPlayer, player);
 }
 
-// Players who have called a target may have left since, or come back without one.
+// Skips players who have left since they called a target, even if they have come back.
 const Player* PyCliGetMarkedPlayer(uint32_t age) {
     for (auto number = Roster().markOrder.rbegin(); number != Roster().markOrder.rend(); ++number)
         if (const Player* player = PyCliPartyFindPlayer(0, *number); player && player->markedAgent && age-- == 0)

@@ -69,8 +69,7 @@ void Lock() {
     if (State().locks++ == 0) FrameBroadcast(kPartyLockChanged, true);
 }
 
-// Does nothing if there is no lock any more: one of the windows that were just notified may have ended the game, which
-// resets the state.
+// The callers notify windows first. If a window then ends the game, that resets the locks, and this does nothing.
 void Unlock() {
     if (State().locks > 0 && --State().locks == 0) FrameBroadcast(kPartyLockChanged, false);
 }

@@ -30,7 +30,7 @@ struct TrdOffer {
 const TrdOffer& TrdCliGetOwnOffer();
 const TrdOffer& TrdCliGetPartnerOffer();
 
-// With the partner's name, the chat can tell the partner's lines from others.
+// The partner's name, by which the partner's lines in the chat can be recognised.
 void TrdCliSetPartnerName(const char16_t* name);  // null: none
 bool TrdCliIsPartnerName(const char16_t* name);
 

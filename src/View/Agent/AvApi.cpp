@@ -100,8 +100,7 @@ void AvShutdown() {
 void AvSetCamera(const Vec3& eye, const Vec3& target) { AvCameraSet(eye, target); }
 
 void AvUpdate(float seconds) {
-    // The agents' clock counts whole ms. In a frame in which it didn't advance, moving agents would seem to stand
-    // still.
+    // Shorter frames are added up: the agents' clock counts whole ms, and moving agents would stand still with it.
     constexpr float kLeastSeconds = 0.002f;
     static float s_waiting;
     if (!AvIsStarted()) return;

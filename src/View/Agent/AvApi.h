@@ -28,7 +28,7 @@ void AvShutdown();  // does nothing if AvStartup wasn't called
 
 void AvSetCamera(const Vec3& eye, const Vec3& target);
 void AvUpdate(float seconds);  // also advances the agents' clock
-struct AvDrawnRange {          // the figures in `models`, for maps that mirror them
+struct AvDrawnRange {          // which of the models are figures, for water that mirrors them
     size_t first, count;
 };
 // Call this after MapUpdate, with the camera on the matrix stacks.

@@ -16,7 +16,8 @@ struct CharMeter {  // the values are fractions of the maximum
     float shown = 1;
     uint32_t maximum = 0;
 };
-// Returns the sum, limited to the range from 0 to 1. A negative `value` may stay negative, but doesn't fall further.
+// Returns `value` plus `delta`, limited to the range from 0 to 1. A negative `value` may stay negative, but doesn't
+// fall further.
 float MeterAdd(float value, float delta);
 
 struct CharData {
@@ -31,7 +32,7 @@ struct CharData {
     uint8_t level = kNoLevel;
     uint8_t teamColor = 0;
     uint8_t specialIdle = 0;
-    CharMeter meters[2];  // by AvMeterKind
+    CharMeter meters[2];  // indexed by AvMeterKind
     uint32_t status = 0;
 };
 

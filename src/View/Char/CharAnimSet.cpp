@@ -88,7 +88,7 @@ bool CharAnimSet::HasLinkPoint(uint32_t key) const { return std::ranges::binary_
 std::shared_ptr<CharAnimSet> CharAnimSetAcquire(HModel model, bool hasIdleVariants) {
     Sweep();
     Cached& cached = s_cache[ModelCopyFileName(model)];
-    // The file may have arrived, or been replaced, since the set was made.
+    // Makes a new set if the file has arrived or been replaced since the last one.
     if (std::vector<uint32_t> ids = ModelGetSequenceIds(model); !cached.set || cached.set->SequenceIds() != ids)
         cached.set = std::make_shared<CharAnimSet>(std::move(ids), ModelGetLinkKeys(model), hasIdleVariants);
     cached.spareSince.reset();

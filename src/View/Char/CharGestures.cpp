@@ -8,7 +8,7 @@ namespace {
 enum GestureFlags : uint32_t { kWithProp = 0x1, kWithPartner = 0x2, kWithAura = 0x4, kGoesOn = 0x8, kLoops = 0x10 };
 constexpr uint32_t kSpecialDance = NameKey("edancec"), kPlainDance = NameKey("edance");
 
-// Each pair has one value for each of the two body types.
+// Each array has one value for each of the two body types.
 struct Profession {
     uint32_t emotes[2];
     uint32_t propFile;

@@ -36,7 +36,7 @@ CharLook::Body CharLook::MakeBody(CpsCreated<HComposite> made, OwnerCode owner) 
 }
 
 CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
-    // In towns there are too many players for full textures.
+    // In towns, other players get textures at half size, because there are so many of them.
     const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
     // Only newcomers appear gradually. The new body of a character that is already visible is complete at once.
     const bool isNewcomer = !m_body.made.composite && !AvMapAppears();
@@ -50,7 +50,7 @@ CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
 }
 
 void CharLook::PutOnPieces(HModel body) {
-    constexpr uint32_t kHat = 2;  // this piece may be a separate model
+    constexpr uint32_t kHat = 2;  // the only piece that may be a separate model
     for (uint32_t piece = 0; piece < kChCliPieces; ++piece) {
         const uint32_t word = ChCliAgentGetItemWord(m_view.Id(), piece), id = word & 0xFFFF, tint = word >> 16;
         if (const Owned hat(piece == kHat && word < 0x80000000 ? AvCreateEffectModel(word, {}) : nullptr); hat)

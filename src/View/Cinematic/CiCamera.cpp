@@ -147,7 +147,7 @@ void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
 }
 
 // Finds the point that the key means. If it isn't available yet, the camera keeps looking at the same point, and the
-// next frame tries again. A smaller z is higher.
+// next frame tries again. The z axis points down.
 void CiCamera::Resolve(LookAtKey& key, const CiTokens& tokens) const {
     constexpr float kChestHeight = 0.75f;
     auto findAgent = [&](uint32_t token, const char* role) -> std::optional<AgentId> {

@@ -126,7 +126,7 @@ constexpr uint32_t kCpsFirstItemClass = 14, kCpsNoClass = 20;
 uint32_t CpsGetClass(CompositeId id);
 bool CpsIsItemComposite(CompositeId id);
 bool CpsMatchesClass(CompositeId id, uint32_t profession, uint32_t compositeClass);
-void CpsCollectAllFiles(std::vector<uint32_t>& files);  // appends to `files`; lists textures at half size
+void CpsCollectAllFiles(std::vector<uint32_t>& files);  // of all composites, with textures at half size
 void CpsCollectManifestFiles(std::span<const CompositeId> ids, std::vector<uint32_t>& files);
 enum CpsList : uint32_t {
     kCpsSkeletons = 1,
@@ -142,5 +142,5 @@ enum CpsList : uint32_t {
     kCpsMenHair,
     kCpsLists = 20,
 };
-// Returns the composites in this list. If the race has none, returns those of the profession's home race.
+// Returns a CpsList of composites. If the race has none, returns the list of the profession's home race.
 std::span<const uint16_t> CpsGetCompositeList(uint32_t list, uint32_t race, uint32_t profession);

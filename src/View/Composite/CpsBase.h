@@ -32,7 +32,7 @@ public:
     virtual bool IsWhole() const { return true; }
     // The work for one of a crowd is split: CpsUpdate calls Step until it returns false, and then Update.
     virtual bool IsGradual() const { return false; }
-    virtual bool Step() { return false; }  // returns false if only Update is left to call
+    virtual bool Step() { return false; }
 
 protected:
     void MarkDirty();

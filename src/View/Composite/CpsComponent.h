@@ -40,5 +40,5 @@ private:
     uint32_t m_geometry = 0;
     bool m_waitsForGeometry = false, m_keepsBody = false;
     uint32_t m_cacheFlags = 0;
-    std::array<AtlasPaint, 2> m_paints;  // by CpsAtlas
+    std::array<AtlasPaint, 2> m_paints;  // indexed by CpsAtlas
 };

@@ -25,7 +25,7 @@ GrColorChange PickColor(const CpsBuild& build, uint32_t number, decltype(ConstCh
         Pick(build, choice, [&](uint32_t race) { return palette(race, build.sex, build.profession); }).color);
 }
 
-// Returns what is missing, or null.
+// Returns which of its assets the build lacks, or null.
 const char* CpsPlayerValidateAssets(const CpsBuild& build, CpsList skeletons) {
     if (!build.Skeleton(skeletons)) return "Missing skeleton";
     if (!build.First(FacesOf(build.sex))) return "Missing face";

@@ -16,4 +16,4 @@ struct AvFoot {
 };
 // `ground` is where the character stands, `position` where its foot is. Hard ground and props take no prints.
 void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& foot);
-void AvFootprintCollect(std::vector<HGrModel>& models);  // appends those around the camera
+void AvFootprintCollect(std::vector<HGrModel>& models);  // appends the footprints around the camera

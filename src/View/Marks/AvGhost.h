@@ -47,7 +47,7 @@ void AvGhostPlay(AvGhost ghost, uint32_t sequence);
 void AvGhostPlayTimed(AvGhost ghost, uint32_t sequence, float seconds);  // the ghost ends afterwards
 
 // A ghost that ends stays until its last particles are gone.
-void AvGhostSetOnEnd(AvGhost ghost, std::function<void()> onEnd);  // not called by AvGhostRelease
+void AvGhostSetOnEnd(AvGhost ghost, std::function<void()> onEnd);  // AvGhostRelease doesn't call `onEnd`
 void AvGhostExpire(AvGhost ghost, float delay);
 void AvGhostRelease(AvGhost ghost);  // removes it at once
 

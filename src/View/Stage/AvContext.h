@@ -47,6 +47,6 @@ struct AvCylinder {  // upright; `top` is smaller than `bottom`, since z points 
     Vec2 center;
     float radius, top, bottom;
 };
-// `limit` is how far to look. A hit lowers it to the distance of the hit, which is negative if the ray begins inside.
-// Vertical rays never hit.
+// `limit` is how far to look. A hit lowers it to the distance of the hit, which is negative if the ray begins inside
+// the cylinder. Vertical rays never hit.
 bool AvSegmentHitsCylinder(const AvRay& ray, const AvCylinder& cylinder, float& limit);

@@ -103,7 +103,7 @@ std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view) {
     return std::span(s_stage.drawn).subspan(view.frame.firstModel, view.frame.models);
 }
 
-// The views.
+// Adding, destroying and finding views.
 
 AvAgentView& AvAddView(std::unique_ptr<AvAgentView> made) {
     AvAgentView& view = *made;
@@ -119,7 +119,7 @@ void AvDestroyView(AvAgentView& view) {
     AvCycleForget(view.Id());
     AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
     view.Flush();
-    // Flush sends notices, and a listener may have selected the agent again.
+    // Once more: Flush sends notices, and a listener may have selected the agent again.
     AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
     const std::unique_ptr<AvAgentView> gone = std::move(s_stage.views[view.Id()]);
     while (!s_stage.views.empty() && !s_stage.views.back()) s_stage.views.pop_back();

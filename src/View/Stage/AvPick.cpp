@@ -7,8 +7,8 @@
 namespace {
 
 constexpr float kPriorityDistance = 200;  // added to the distance of agents that rank after the others
-// The mouse hovers over a view within this margin, per unit of distance from the camera: first a narrow one, and then a
-// wider one until it leaves.
+// How far from a view the mouse may be to hover over it, per unit of distance from the camera. Hovering begins within
+// the first margin, and ends outside the second.
 constexpr float kHoverBegins = 0.025f, kHoverEnds = 0.125f;
 constexpr float kShapeSpread = 0.01f, kNearestShape = 20;
 

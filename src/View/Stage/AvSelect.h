@@ -15,7 +15,7 @@ AgentId AvSelectGetHighlight();
 void AvSelectSetTarget(AgentId agent);
 void AvSelectSetHighlight(AgentId agent);
 
-// Two ways to choose the automatic target, which can be on or off: the best foe in front of the camera; otherwise the
+// Each switches one way to choose the automatic target: the best foe in front of the camera or, if there is none, the
 // nearest bystander, gadget or item within reach.
 void AvSelectSetAutoInView(bool isOn);
 void AvSelectSetAutoNearest(bool isOn);

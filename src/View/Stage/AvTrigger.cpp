@@ -86,7 +86,7 @@ AvTrigger* AvTriggers::Find(uint32_t type) const {
 
 bool AvTriggers::IsEmpty() const { return m_triggers.IsEmpty(); }
 
-// The last trigger is remembered by its number, because an earlier one may cancel it.
+// The last pending trigger is remembered by its number, because an earlier one may cancel it.
 void AvTriggers::Settle(const std::function<bool(const AvTrigger&)>& fires) {
     const uint64_t last = TheSchedule().lastNumber;
     for (AvTrigger* trigger; (trigger = m_triggers.First()) && trigger->number <= last;)
