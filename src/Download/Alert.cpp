@@ -40,7 +40,8 @@ public:
 
     void Command(uint32_t id) override {
         if (id == kLink) {
-            if (GrDeviceExists()) HostWindowMinimize(GrDeviceGetWindow(nullptr));  // the browser may open behind it
+            // Keeps the game's window from covering the browser.
+            if (GrDeviceExists()) HostWindowMinimize(GrDeviceGetWindow(nullptr));
             OsUrlOpenPage(m_page);
             return;
         }

@@ -41,7 +41,7 @@ bool DnIsSuspended();
 
 enum class DnWhen {
     kArrived,  // every requested file has arrived; some may not be stored yet
-    kIdle,     // everything is stored, too
+    kIdle,     // every requested file is stored
 };
 using DnIdleProc = void (*)();
 // Calls `procedure` once, as soon as `when` is reached: immediately if no downloads are running.
@@ -82,7 +82,7 @@ struct DnStartOptions {
     bool isForced;                  // looks for content on the installation discs
     bool absoluteNames;             // looks the servers up by names that end in a dot
     uint32_t language;              // for the texts that the start needs
-    void (*meanwhile)() = nullptr;  // runs while the servers are being asked, if `isInstalled`
+    void (*meanwhile)() = nullptr;  // called while the file servers are being contacted, if `isInstalled`
 };
 bool DnStartup(const DnStartOptions& options);  // updates the program and its content. False: end the program
 void DnSplashClose();                           // call it when the game has a window of its own

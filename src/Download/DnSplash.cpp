@@ -44,7 +44,8 @@ Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder)
     if (!program.empty() && clientId >= ProductFileId(OsPatchGetBuild()) &&
         (isInstalled ? OsPatchApply(program, build, path) : InInstallExe(program, build, path)))
         return Applied::kStarted;
-    for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);  // so that it is fetched again
+    // Removes the program, so that it is fetched again.
+    for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);
     if (!program.empty()) return Applied::kRefused;
     LogPrintf(kLogProblem, "The new program is damaged");
     return Applied::kDamaged;
@@ -68,7 +69,7 @@ public:
             }
             if (!s_splash) {
                 s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
-                continue;  // m_progress is older than the window, which only shows the progress since it opened
+                continue;  // the window only shows the progress since it opened, so m_progress is out of date
             }
             if (!s_splash->window) AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
             s_splash->isLacking = m_state == State::kFetchContent && m_lackedMs;

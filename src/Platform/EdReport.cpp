@@ -115,7 +115,7 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
     if (std::unique_lock hold(s_extra.lock, std::try_to_lock); hold && !s_extra.text.IsEmpty())
         EdReportPrintf(s_crash, "%s", s_extra.text.Data());
     HostLogAppend(s_logPath, s_crash.Text());
-    size_t written = s_crash.length;  // this much is safe now, even if reporting the other threads fails
+    size_t written = s_crash.length;  // this part is in the log now, even if reporting the other threads fails
     ReportOtherThreads(s_crash, &registers);
     HostLogAppend(s_logPath, s_crash.Text().substr(written));
 
@@ -128,7 +128,8 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
 
 void EdReportAssertion(const char* expression, const char* file, int line) {
     HostRegisters registers = HostRegistersHere();
-    HostRegistersUnwind(registers);  // leaves this function; the next call leaves EdAssert
+    // The report begins with the caller of EdAssert, so this unwinds the current function and EdAssert.
+    HostRegistersUnwind(registers);
     HostRegistersUnwind(registers);
     if (!file) file = "EdError";
     Begin();
@@ -156,7 +157,7 @@ void EdReportStart() {
     SetLogPath(folder);
     char address[20];
     StrPrintfA(address, sizeof address, "%p", __executable_start);
-    EdLogLine("Program loaded at", address);  // it differs from run to run
+    EdLogLine("Program loaded at", address);  // this address differs from run to run
     EdSetReporter(EdReportAssertion);
     HostCrashCatch(EdReportException);
 }
@@ -196,7 +197,7 @@ void EdReportDeadlock() {
 bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction) {
     if (fault != kHostFaultBreakpoint) return false;
     constexpr uint8_t kBreakpoint = 0xCC, kReturn = 0xC3;
-    uint8_t code[2];  // the instruction pointer is past the breakpoint already
+    uint8_t code[2];  // the breakpoint, just before the instruction pointer, and the next byte
     bool isCompiledIn = HostMemoryRead(instruction - 1, code, sizeof code) && code[0] == kBreakpoint &&
                         (code[1] == kReturn || code[1] == kBreakpoint);
     return !isCompiledIn;

@@ -80,16 +80,16 @@ bool ExeIoFileWriteNow(ExeIoFile* file, const void* buffer, uint64_t offset, uin
 // or if requests of this file are queued: then queue a read.
 bool ExeIoFileReadCached(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t size);
 
-// Tells the player and ends the program immediately, as going on would lose data that isn't on the disk yet. This is
-// also called when the disk is full.
+// Shows `text` to the player and ends the program immediately, as going on would lose data that isn't on the disk yet.
+// This is also called when the disk is full.
 [[noreturn]] void ExeIoStopForDisk(const char* text);
 
 // The disk operations behind these files. Tests replace them to simulate failures.
 struct ExeIoDisk {
-    // These return the number of bytes done, or -1 with errno set. They may do less than asked.
+    // These return how many bytes they have read or written, or -1 with errno set. They may do less than asked.
     int64_t (*read)(int descriptor, void* buffer, size_t size, uint64_t offset);
     int64_t (*write)(int descriptor, const void* buffer, size_t size, uint64_t offset);
     int (*flush)(int descriptor);
     int (*truncate)(int descriptor, uint64_t size);
 };
-void ExeIoSetDisk(const ExeIoDisk* disk);  // null: the real one
+void ExeIoSetDisk(const ExeIoDisk* disk);  // null: the system's own operations

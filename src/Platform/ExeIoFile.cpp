@@ -38,7 +38,7 @@ struct Request {
     ExeIoCompletion done;
 };
 
-// The file whose completion runs on this thread.
+// The file whose completion callback is running on this thread.
 thread_local constinit const ExeIoFile* t_completing = nullptr;
 
 // Never destroyed: the threads may outlive the static objects.
@@ -221,7 +221,7 @@ void ExeIoFilesStart() {
 
 void ExeIoFilesStop() {
     {
-        // Waits and stops under the same lock, so that no request can be added in between.
+        // Waits for the last request and stops the queue under one lock, so that no request is added in between.
         std::unique_lock hold(s_queue.lock);
         s_queue.finished.wait(hold, [] { return s_queue.requests.IsEmpty(); });
         s_queue.isStopping = true;
@@ -249,7 +249,8 @@ ExeIoFile* ExeIoFileOpen(const char16_t* path, ExeIoCompletionProc completion, i
 void ExeIoFileClose(ExeIoFile* file, uint64_t truncateTo) {
     EdCheck(file);
     Truncate(*file, truncateTo);
-    // If the last completion closes the file, it can be opened again immediately, even before the completion returns.
+    // If the callback of the last request closes the file, it is closed on the disk now, so that the callback can open
+    // it again.
     if (file == t_completing && file->references == 2) CloseOnDisk(*file);
     Release(file);
 }

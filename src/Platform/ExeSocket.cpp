@@ -69,7 +69,7 @@ void Disconnect(ExeSocket* socket) {
 
 void Close(ExeSocket* socket) {
     Disconnect(socket);
-    socket->callback(socket, SocketCode::kClosed, nullptr, socket->owner);  // may free it
+    socket->callback(socket, SocketCode::kClosed, nullptr, socket->owner);  // may free the socket
 }
 
 void Settle(ExeSocket* socket) {
@@ -115,7 +115,7 @@ void Serve(ExeSocket* socket) {
 
 uint32_t RunSockets(ExeThreadRecord&) {
     for (;;) {
-        HostWakeClear(s_sockets.wake);  // first, so that any change from here on ends the wait
+        HostWakeClear(s_sockets.wake);  // comes first, so that any later change ends the wait
         std::vector<ExeSocket*> sockets;
         std::vector<HostWatch> watches;
         {

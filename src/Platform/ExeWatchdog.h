@@ -5,5 +5,5 @@
 #include "Base/rtl/Types.h"
 
 void ExeWatchdogStart();
-// Also runs when the process exits. `waitMs` is how long the named threads may take to end.
+// Also called automatically when the process exits. `waitMs` is how long the named threads may take to end.
 void ExeWatchdogStop(uint32_t waitMs);

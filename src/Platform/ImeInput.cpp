@@ -19,7 +19,7 @@ bool s_isProgramUi = true;
 std::u16string s_late;  // the last composition that we ended: input methods often send it again
 
 std::optional<ImeMethod> s_method;  // not set: the input method doesn't report its language
-ImeLanguage s_written;              // the language of the text that the input method writes; only used without s_method
+ImeLanguage s_written;  // guessed from the text that the input method writes; only used while s_method isn't set
 
 ImeLanguage LanguageOfUser() {
     switch (OsLocaleLanguage()) {
@@ -46,7 +46,7 @@ ImeLanguage LanguageOfText(std::u16string_view text) {
     };
     for (const auto& row : kLetters)
         if (has(row.first, row.last)) return row.language;
-    // These characters belong to several languages, so they only tell something if the language isn't known yet.
+    // Several languages share these characters. They count as Chinese, unless the language is already known.
     const bool isShared = has(u'\u4E00', u'\u9FFF') || has(u'a', u'z');
     return isShared && s_written == ImeLanguage::kNone ? ImeLanguage::kChineseSimplified : s_written;
 }

@@ -72,7 +72,8 @@ void ImeSetSystemUi(bool isProgram);  // false: the desktop shows candidates and
 // Handle what the input method sends. Return false if no edit box shows it.
 bool ImeTranslate(const HostInput& input, OsInputRecord& record);
 void ImeSetMethod(std::optional<ImeMethod> method);  // no value: the input method doesn't tell its language
-// `from` is relative to the caret. The edit box gets a kImeSelection first.
+// Erases `count` characters, beginning at `from`, relative to the caret. The edit box gets a kImeSelection of them
+// first.
 bool ImeErase(int32_t from, uint32_t count);
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked);
 bool ImeCommit(char16_t character);

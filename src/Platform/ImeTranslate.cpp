@@ -37,13 +37,13 @@ bool IsChinese() {
     return language == ImeLanguage::kChineseTraditional || language == ImeLanguage::kChineseSimplified;
 }
 
-// Cuts a candidate at its first space, which is only followed by remarks.
+// Cuts a candidate at its first space, as only remarks follow there.
 std::u16string CutCandidate(const std::u16string& text) {
     const auto end = std::ranges::find_if(text, [](char16_t c) { return c <= u' '; });
     return text.substr(0, std::min(size_t(end - text.begin()), kLongestCandidate));
 }
 
-// The pages are those of the method itself, so that its number keys choose the candidates with these numbers.
+// Keeps to the input method's own pages, because its number keys choose a candidate by its place on the page.
 void ReadPage(const HostCandidates& all) {
     const auto total = uint32_t(all.texts.size()), selected = std::min(all.selected, total - 1);
     const uint32_t start = selected - selected % all.pageSize, row = selected - start;
@@ -67,7 +67,8 @@ bool ShowCandidates(const HostCandidates* all, OsInputRecord& record) {
     return isOpen || wasOpen;
 }
 
-// Only Chinese methods send the reading here. Others send the number of their candidates.
+// Only Chinese input methods send the reading as this text. Others send the number of their candidates, which isn't
+// shown.
 bool ShowReading(std::u16string_view text, OsInputRecord& record) {
     const bool isShown = ImeGetComposition() && IsChinese() && !text.empty();
     const bool wasShown = !s_reading.empty();

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Never destroyed: threads may still read them when the process exits.
+// Never destroyed: threads may still read the command line when the process exits.
 std::vector<std::string>& s_words = *new std::vector<std::string>;
 std::u16string& s_line = *new std::u16string;
 

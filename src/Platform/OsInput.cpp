@@ -81,7 +81,7 @@ bool TranslateKey(const HostInput& input, OsInputRecord& record) {
     record = {.kind = input.kind == HostInputKind::kKeyDown ? OsInputKind::kKeyDown : OsInputKind::kKeyUp,
               .value = int32_t(KeyOf(input.value)),
               .flags = input.isRepeat ? kOsInputRepeat : 0u};
-    // Alt+Enter and Alt+F4 are meant for the window.
+    // The game doesn't get Alt+Enter and Alt+F4, which are meant for the window.
     bool isForWindow = (input.modifiers & kHostAlt) && (record.value == kKeyEnter || record.value == kKeyF1 + 3);
     return record.kind == OsInputKind::kKeyUp || !isForWindow;
 }
@@ -156,7 +156,7 @@ void OsInputAttach(HostWindow* window, OsInputProc procedure, UserWord owner) {
 void OsInputDetach(HostWindow* window) {
     std::erase_if(s_windows, [&](const Attached& attached) { return attached.window == window; });
     if (window != s_captor) return;
-    s_captor = nullptr;  // the buttons' releases won't arrive
+    s_captor = nullptr;  // the window can't report the release of the buttons any more
     s_heldButtons = 0;
 }
 

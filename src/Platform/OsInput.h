@@ -57,8 +57,9 @@ enum OsKeyCode : uint32_t {
     kKeyCount = 0x75,
 };
 
+// The comment on each kind names the members of OsInputRecord that it uses.
 enum class OsInputKind : uint32_t {
-    kCharacter,         // value: a UTF-16 unit, never a control character; flags
+    kCharacter,         // value: a UTF-16 unit, never a control character; flags: OsInputFlags
     kImeCharacter,      // like kCharacter, but from an input method: there is no kKeyDown for it
     kImeState,          // x: whether the method reports its state itself; value: whether it is open; flags: ImeLanguage
     kImeSelection,      // the method has selected text. x: the caret; value: the start; flags: the end
@@ -68,11 +69,11 @@ enum class OsInputKind : uint32_t {
     kCandidatesClosed,
     kReading,  // ImeGetReading has changed
     kReadingClosed,
-    kKeyDown,     // value: OsKeyCode; flags
-    kKeyUp,       // value; flags
-    kMouseDown,   // x, y in the window; value: 0 left, 1 middle, 2 right, 3 and 4 the extra ones; flags
-    kMouseUp,     // x, y, value
-    kMouseMove,   // x, y; while the cursor is locked, only the distance moved
+    kKeyDown,    // value: OsKeyCode; flags: OsInputFlags
+    kKeyUp,      // like kKeyDown
+    kMouseDown,  // x, y in the window; value: 0 left, 1 middle, 2 right, 3 and 4 the extra buttons; flags: OsInputFlags
+    kMouseUp,    // x, y and value like kMouseDown
+    kMouseMove,  // x, y; while the cursor is locked, only the distance moved
     kMouseWheel,  // x, y; value: 120 for each notch, positive away from the user
     kMouseLeave,
     kCaptureLost,  // buttons were held, but no kMouseUp will follow

@@ -6,7 +6,7 @@
 
 #include "Platform/OsLocale.h"
 
-constexpr uint32_t kOsUrlWikiPage = 20;  // the only one that takes an argument
+constexpr uint32_t kOsUrlWikiPage = 20;  // the only page whose address takes an argument
 
 void OsUrlSetLanguage(uint32_t language);  // one of OsLanguage; English for any other number
 

@@ -41,7 +41,8 @@ float OsWindowScale(const OsWindowOwner& owner);
 // it then waits for more input. Returns false if no window is open.
 bool OsWindowPumpStep(bool mayBlock);
 void OsWindowRun(const OsWindowOwner& owner);  // repeats OsWindowPumpStep until the owner's window is closed
-void OsWindowStopRuns();  // ends all calls of OsWindowRun, now and later, because the program ends; any thread
+// Ends all calls of OsWindowRun, now and later, because the program ends. Any thread may call this.
+void OsWindowStopRuns();
 
 void OsWindowSetTimer(OsWindowOwner& owner, uint32_t ms);  // sends kTimer every `ms`
 void OsWindowTimerKill(OsWindowOwner& owner);

@@ -91,8 +91,8 @@ bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
             uint8_t key, command;
         } entry;
         if (!ByteCursorTake(cursor, entry) || entry.key >= kKeyCount) return false;
-        // Only the low byte of a command is stored, so the commands from 256 on come back as 0 to 5. These numbers are
-        // also codes of keys, but a key can only be bound to a command or to its own code.
+        // Only the low byte of a command is stored, so the commands from 256 on are read as 0 to 5. Such a number can
+        // also be the code of the key itself, but never that of another key.
         const bool isHigh = entry.command < kConstKeyCodes - 256 && entry.command != entry.key;
         bindings[entry.key] = isHigh ? entry.command + 256u : entry.command;
     }
@@ -255,8 +255,7 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
         PrefWindowRecord window{(bits & kPrefWindowOpen) | uint32_t(bits & 0x1E) << 1};
         FromPair(x, window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
         FromPair(y, window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
-        // The format has no bit for kPrefWindowByForm. A closed window that was never moved is stored with zeros as its
-        // place.
+        // The format has no bit for kPrefWindowByForm. Instead, a window has this flag if its place consists of zeros.
         if (PrefWindowRecordsEqual(window, {window.flags & kPrefWindowOpen})) window.flags |= kPrefWindowByForm;
         if (uint32_t index = FindWindow(scope, id); index != kNoIndex) PrefApplyWindow(index, window);
     }

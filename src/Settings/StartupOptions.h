@@ -26,6 +26,6 @@ struct StartupOptionsBlock {
     uint32_t volUi;
     uint32_t soundQuality;
 };
-static_assert(sizeof(StartupOptionsBlock) == 1136);  // event recordings contain this record
+static_assert(sizeof(StartupOptionsBlock) == 1136);  // must not change, because event recordings contain this record
 
 void StartupOptions(StartupOptionsBlock& block);

@@ -16,7 +16,7 @@ void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef
 void GameMsgRegister();
 
 MsgConn* GcGetGameConn();           // null: not in a game
-void GcSetGameConn(MsgConn* conn);  // for the module that opens it
+void GcSetGameConn(MsgConn* conn);  // called by the module that opens the connection
 
 // Sends a message of a service's table. It is dropped if there is no game server.
 template <class Table, uint16_t Id, class... Values>

@@ -18,7 +18,7 @@ struct GcAccount {
     GcDigest password;
     GcText<20> typedCharacter;
 
-    GcText<20> character;  // the current one
+    GcText<20> character;  // the current character
     GcId characterId;
     std::vector<GcCharacterInfo> characters;
 

@@ -63,7 +63,7 @@ bool GcUploadPreferences(std::span<const uint8_t> preferences) {
     return true;
 }
 
-// The login server can't create accounts.
+// The login server can't create accounts, so this always fails.
 void GcCreateAccount(const char16_t*, const char16_t*) { GcPost(GcPosted::kAccountCreated, GcResult{kGcNotOffered}); }
 
 void GcChangeAccountName(const char16_t* name, const char16_t* password) {

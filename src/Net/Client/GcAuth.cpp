@@ -105,7 +105,7 @@ void OnHello(uint32_t nonce, uint32_t region, uint32_t form, uint32_t portal) {
 using namespace MsgTable;
 
 constexpr MsgRecvDef kReceives[] = {
-    R<0, [](uint32_t) {}, U32>,  // a sign of life
+    R<0, [](uint32_t) {}, U32>,  // a heartbeat
     R<1, OnHello, U32, U32, U32, U32>,
     R<2, [](uint32_t, uint32_t) {}, U32, U32>,  // answers a request that this client doesn't make
     R<3, [](uint32_t sequence, uint32_t result) { GcTransactionFinish(sequence, result); }, U32, U32>,

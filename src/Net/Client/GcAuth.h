@@ -4,7 +4,7 @@
 
 #include "Net/Client/GcAuthMsg.h"
 
-// Register the messages of the login server. GcAuthRegister calls the others, which belong to the requests.
+// Each registers some messages of the login server. GcAuthRegister calls all the others.
 void GcAuthRegister();
 void GcLoginRegister();
 void GcAccountRegister();

@@ -15,7 +15,7 @@ using Address = Value<SocketAddress, 0x1805>;
 using Bits64 = Value<uint64_t, 0x805>;
 
 using LoginSends =
-    SendTable<S<0, U32>,                                          // a sign of life: the time
+    SendTable<S<0, U32>,                                          // a heartbeat: the time
               S<1, Str<32>, Str<32>>,                             // the names of the user and the computer
               S<2, U32, Blob<16>>,                                // the build and the client's identity
               S<4, U32, U32, Digest, Str<64>, Str<20>, Str<20>>,  // log in: nonce, proof, account, character, typed
@@ -30,7 +30,7 @@ using LoginSends =
               S<14, U32>,                               // the player's status
               S<15, Bytes<92>, Blob<16>>,               // the computer and the client's identity
               S<17, Str<256>>,                          // a line of chat
-              S<18, U32, U32, Digest, Str<64>, Str<104>, Str<20>, Str<20>>,  // log in with the password as well
+              S<18, U32, U32, Digest, Str<64>, Str<104>, Str<20>, Str<20>>,  // log in, with the password itself as well
               S<19, U32, U32>,                    // the system's version, the length of the typed password
               S<22, U32>,                         // the language
               S<23, U32>,                         // send the confirmation mail again

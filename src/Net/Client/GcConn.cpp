@@ -35,7 +35,7 @@ struct Conn {
 // The first bytes that the client sends to a login server.
 struct LoginPreamble {
     uint8_t bytes[2] = {0, 4};
-    uint16_t size = 12;  // the bytes that follow
+    uint16_t size = 12;  // how many bytes follow
     uint32_t build = BuildNumber();
     uint32_t values[2] = {1, 4};
 };

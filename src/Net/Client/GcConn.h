@@ -14,12 +14,12 @@ enum class GcServerKind : uint32_t { kGame = 0, kLogin = 3 };
 // Events about connections, of type kMessage. Unless noted otherwise, the tag is the connection's id. A connection's
 // events arrive in the order in which they happened.
 enum class GcConnEvent : uint32_t {
-    kFailed = 4,     // GcServerKind; tag 0
-    kConnected = 5,  // GcConnected; tag 0
+    kFailed = 4,     // data: GcServerKind; tag: 0
+    kConnected = 5,  // data: GcConnected; tag: 0
     kClosed = 6,
     kDestroyed = 7,
-    kData = 8,      // the received bytes
-    kLookedUp = 9,  // tag 0
+    kData = 8,      // data: the received bytes
+    kLookedUp = 9,  // tag: 0
 };
 struct GcConnected {
     GcServerKind kind;

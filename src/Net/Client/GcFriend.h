@@ -28,7 +28,7 @@ struct GcFriendValue {  // kFriendValue, kFriendValue2
     uint32_t value;
     uint32_t values[3];
 };
-struct GcWhisper {  // kWhisper, cut off after the text
+struct GcWhisper {  // kWhisper; the event's data ends with the text
     uint32_t value;
     GcText<20> sender;
     GcText<256> text;

@@ -158,7 +158,7 @@ void GcGameRegister() { MsgChannelRegister(kGameChannel, GameSends::kRows, kRece
 
 std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* socket) {
     if (s_status == 0) GcSetGameConn(MsgConnOpen(socket, kGameChannel, OnConnect, connected.seed));
-    if (!GcGetGameConn() && socket) SocketShutdown(socket);  // the game doesn't want it any more
+    if (!GcGetGameConn() && socket) SocketShutdown(socket);  // the game no longer wants the connection
     GcGameAwait(true);
     return std::make_unique<GameSession>();
 }

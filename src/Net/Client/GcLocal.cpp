@@ -31,7 +31,7 @@ struct ServerRecord {
     uint32_t unixSeconds;
 };
 static_assert(sizeof(ServerRecord) == 28);
-constexpr uint32_t kServerSeconds = 43200;  // half a day
+constexpr uint32_t kServerSeconds = 43200;  // how long a stored login server is used: half a day
 std::optional<SocketAddress> s_server;      // the login server that this run has stored
 
 struct IdentityRecord {

@@ -4,7 +4,7 @@
 #include "Net/Client/Gc.h"
 #include "Platform/ExeSocket.h"
 
-SocketAddress GcRememberedLoginServer();  // zeros: none, or too long ago
+SocketAddress GcRememberedLoginServer();  // zeros: none has answered lately
 void GcRememberLoginServer(const SocketAddress& address);
 
 // A random id. It changes with the computer's name, but only twice; then it stays the same for good.

@@ -86,7 +86,7 @@ void LoginTransaction::TakeOver() {
     account.character = record.character;
     account.characterId = record.characterId;
     if (!*account.character && !account.characters.empty()) account.character = account.characters[0].name;
-    if (account.preferencesState == GcAccount::Preferences::kUnknown) {  // the server has none
+    if (account.preferencesState == GcAccount::Preferences::kUnknown) {  // the server hasn't stored any
         account.preferences.clear();
         account.preferencesState = GcAccount::Preferences::kStored;
     }

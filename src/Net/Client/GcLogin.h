@@ -8,7 +8,7 @@ struct GcLoginInput {
     const char16_t* account = u"";
     const char16_t* password = u"";
     const char16_t* character = u"";       // the character to play; empty: the one that was played last
-    const char16_t* typedCharacter = u"";  // also returned in the result
+    const char16_t* typedCharacter = u"";  // what the player typed as the character's name; the result repeats it
 };
 void GcLoginStart(const GcLoginInput& input);  // an empty `input` repeats the last login
 void GcLoginFallback();  // repeats a login that the account portal has refused, without the portal

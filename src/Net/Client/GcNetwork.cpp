@@ -45,7 +45,7 @@ void OnServerEvent(Server& server, GcConnEvent event, std::span<const uint8_t> d
             break;
         case GcConnEvent::kClosed:
             server.session->OnClosed();
-            // The events that were just posted must be handled before the next connection is made.
+            // Keeps the session until the game has handled the events that OnClosed posted.
             EvtPost(EvtGetContext(), server.id, uint32_t(GcConnEvent::kDestroyed), nullptr, 0);
             break;
         case GcConnEvent::kDestroyed: Destroy(&server); break;
@@ -96,8 +96,8 @@ void GcNetworkShutdown() {
     GcConnShutdown();
     GcPortalStartCleanup();
     while (Server* server = s_servers.First()) Destroy(server);
-    GcConnReleaseAll();  // connections whose first event won't be handled any more
-    GcGameOnFailed();    // failed attempts won't be reported, either
+    GcConnReleaseAll();  // also releases connections whose first event won't be handled any more
+    GcGameOnFailed();    // ends an attempt whose failure won't be reported any more
     GcConnWaitAll();
     MsgChannelUnregister(kLoginChannel);
     MsgChannelUnregister(kGameChannel);

@@ -49,7 +49,8 @@ struct GcGameConnection {  // kGameConnected, and the request for it
     uint32_t isReturning;
 };
 static_assert(sizeof(GcGameConnection) == 48);
-// Leaves the current game server first. The port in the address is ignored, as all servers use the same one.
+// Connects to a game server, after leaving the current one. The port in the address is ignored, as all servers use the
+// same one.
 void GcGameConnectRequest(const GcGameConnection& connection);
 void GcGameDisconnect();
 

@@ -109,6 +109,6 @@ void DiagRun(HostWindow* game) {
     HostThreadClose(thread);
     if (game) HostWindowShow(game);
     if (!dialog.wantsReport) return;
-    if (game) HostWindowMinimize(game);  // the report may open behind it
+    if (game) HostWindowMinimize(game);  // so that it doesn't cover the report
     OsUrlShellOpenW(reportPath);
 }

@@ -247,7 +247,7 @@ bool LoadStoredList(uint32_t fileId) {
     return false;
 }
 
-// No file can be requested without the list. So the list is requested again even if it counts as missing.
+// No file can be requested without the dependency list, so the list is requested even if it counts as missing.
 int32_t OnListTimer(UserWord) {
     constexpr int32_t kPauseMs = 5000;
     const uint32_t fileId = s_client.dependencyListId;
@@ -287,7 +287,7 @@ void FcServerChanged() {
     if (!s_client.inFlight.IsEmpty()) RemoveInFlight(0, s_client.inFlight.Count());
     Rescan();
     if (current.connection == 0) return;
-    // What the first server announces is valid for the whole run.
+    // These ids stay the same for the whole run, even if a later server announces others.
     if (!s_client.clientProgramId) s_client.clientProgramId = current.clientProgramId;
     if (!s_client.dependencyListId) s_client.dependencyListId = current.dependencyListId;
     LoadList();

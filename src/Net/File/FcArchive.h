@@ -13,7 +13,7 @@ void FcArchiveStop();  // files that aren't stored yet are kept for the next run
 
 enum class FcFileState {
     kStored,   // the archive has this version, or the game has to go on without it
-    kMissing,  // the store expects it from now on
+    kMissing,  // it must be fetched; the store expects it from now on
     kPending,  // it has arrived, but isn't stored yet
 };
 // `olderId` gets the file id of an older version in the archive, or 0.
@@ -27,7 +27,7 @@ bool FcArchiveIsFull();  // files that have arrived should be stored before more
 // Files of groups below `storeFrom` are put into the archive as they arrive, and unpacked later.
 void FcArchiveSetThreshold(uint32_t storeFrom, bool sparesComputer);
 void FcArchiveDemoteAll();       // moves all files to group 0
-void FcArchiveCleanup();         // for a new dependency list: sets aside files that have a different version there
+void FcArchiveCleanup();         // sets aside files that have a different version in the new dependency list
 bool FcArchivePumpMainThread();  // returns whether a file was stored
 
 // The store calls these functions of FcApi.cpp, without holding its lock.

@@ -33,7 +33,7 @@ public:
     void SendRequests(std::span<const FcFileRequest> files);
     void SendCancelMarker();
     void SendKeepAlive();
-    void SetMode(bool sparesLine);  // also tells the server the size of the window
+    void SetMode(bool sparesLine);  // also tells the server how many unconfirmed bytes it may send
     void OnNewSequence();           // call this when the server has answered our latest sequence number
     // Received bytes are confirmed together with the next request. Confirm does it earlier if the server has used up
     // its window, or if no more files are expected (`isLast`).
@@ -56,7 +56,7 @@ private:
     uint8_t m_sequence = kFcFirstSequence;  // the sequence number of our messages
     uint32_t m_sequenceTime = 0;
     uint32_t m_unconfirmed = 0;
-    // A normal window, and a small one that leaves the connection to the game.
+    // The normal window, and a small one that leaves most of the line to the game.
     FcWindow m_windows[2] = {{16384, 10000}, {512, 500}};
     uint32_t m_mode = 0;  // the index of the window in use
     uint32_t m_announcedWindow = 16384;

@@ -50,7 +50,7 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
 // When to go on without a file that arrives, but can't be stored.
 struct FcLimit {
     uint32_t failures;  // the file counts as missing after this many failures
-    uint32_t pauseMs;   // how long it counts as missing: the server may have repaired it by then
+    uint32_t pauseMs;   // how long the file then counts as missing; the server may repair it meanwhile
 };
 // Counts the failures with one file.
 class FcPatience {

@@ -4,7 +4,7 @@
 #include "Base/rtl/Array.h"
 #include "Base/rtl/ByteCursor.h"
 
-// All messages, ours and theirs, begin like this.
+// Every message begins with this header, in both directions.
 struct FcMessageHeader {
     uint8_t sequence;  // our sequence number, which the server repeats; this shows how long its answers take
     uint8_t type;
@@ -27,7 +27,7 @@ public:
         kBroken,
     };
     Event Next(ByteCursor& data, FcMessage& message);
-    uint8_t Sequence() const { return m_sequence; }  // the latest that the server has returned
+    uint8_t Sequence() const { return m_sequence; }  // the latest sequence number that the server has returned
 
 private:
     uint8_t m_sequence = kFcFirstSequence;

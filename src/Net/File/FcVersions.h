@@ -15,6 +15,6 @@ void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version);  // goes back 
 
 // Sets aside all files that have a different version in the dependency list.
 void FcVersionsReplaceAll(ExeFileArchive* archive);
-// Removes the files that are only in the old list.
+// Removes the files that are only in the old dependency list.
 void FcVersionsRemoveDropped(ExeFileArchive* archive, std::span<const uint8_t> oldList,
                              std::span<const uint8_t> newList);

@@ -127,7 +127,7 @@ const uint8_t* WriteFields(MsgConn& conn, std::span<const MsgField> fields, cons
 
 MsgConn* MsgConnOpen(ExeSocket* socket, uint32_t channelId, MsgConnCallback callback, std::span<const uint8_t, 20> seed,
                      const MsgKeyParams& serverKey) {
-    // Without the server's key there would be no secret, and passwords would travel in the clear.
+    // Without the server's key, passwords would travel in the clear, so there is no connection then.
     if (serverKey.version != 1) return nullptr;
     std::shared_ptr<const MsgChannel> channel = MsgChannelOpen(channelId);
     if (!channel) return nullptr;

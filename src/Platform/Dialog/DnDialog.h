@@ -17,7 +17,7 @@ enum class DnKind : uint8_t {
     kStripes,  // stripes in both colours, two units wide
     kShade,    // darkens what is behind it
     kPicture,
-    kShine,  // a light that moves across what is behind it; value: how far it has come
+    kShine,  // a light that moves across what is behind it; value: how far it has moved
     kText,
     kLink,
     kButton,

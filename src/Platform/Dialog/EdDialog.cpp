@@ -214,5 +214,5 @@ void EdCrashDialog(int argc, char** argv) {
         std::erase(report, '\r');
         ReportDialog(s_input, std::move(report)).Run();
     }
-    std::_Exit(0);  // even while a mail is being sent
+    std::_Exit(0);  // ends the process even while a mail is being sent
 }

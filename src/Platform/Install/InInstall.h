@@ -29,7 +29,7 @@ enum class InText : uint32_t {
 void InInstallInit(std::span<const char* const, size_t(InText::kCount)> texts);  // once, at the start
 const std::string& InString(InText text);
 
-// The record. Missing values are empty, or -1.
+// The record of the installation. Missing values are empty, or -1.
 bool InInstallGetPath(char16_t* out, size_t size);  // the path of the installed program
 void InInstallGetCd(char16_t* out, size_t size);    // the folder of the disc from which the game was installed
 int32_t InInstallGetTerritory();
@@ -37,8 +37,8 @@ constexpr bool InIsInChina(int32_t territory) { return territory == 5 || territo
 void InInstallSetTerritory(uint32_t territory);
 void InInstallSetChapter(uint32_t chapter);  // records that a chapter was installed from the disc
 
-// Installs the program at `path` and starts it. Returns false if the program isn't signed as this build, or if a step
-// fails; nothing has changed then.
+// Installs the program at `path` and starts it. Returns false if the program isn't signed with this build number, or if
+// a step fails; nothing has changed then.
 bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16_t* path);
 void InUninstall();
 

@@ -130,7 +130,7 @@ bool OsPatchStartup() {
     GetModuleName(path.text, kPathSize);
     const PatchPath program = WithExtension(path, u".exe");
     if (IsUpdateCopy(path)) {
-        // This file is empty if the old program was started again and got the lock first.
+        // If the old program was started again and got the lock first, it has emptied this file.
         const std::vector<uint8_t> own = ReadFile(path);
         if (HostIsProgram(own) && !OsPatchWrite(program, own) && OsPatchLaunch(program)) return false;
     } else if (StrCmpIW(path, program) == 0) {
@@ -153,7 +153,7 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
     HostError error;
     for (uint32_t i = 0; (error = OsPatchWrite(copy, program)) != kHostOk; ++i) {
         if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
-        // Sometimes something else has this name, such as a folder. Only then does a different name help.
+        // A different name only helps if something else has this one, such as a folder.
         bool isInTheWay = HostFileGetInfo(PathToHost(copy.text)).kind != HostFileKind::kNone;
         if (!isInTheWay || i == 1000) FailPatch("Unable to write patch file '%S'", copy);
         copy = WithNumber(path, i);

@@ -26,7 +26,7 @@ uint32_t OsPatchGetBuild();
 bool OsPatchStartup();
 
 // Writes the new version next to `target`, or if there is no such file, next to this program, and starts it. The caller
-// then has to end this process. Returns false, and does nothing, if the program isn't signed as this build.
+// then has to end this process. Returns false, and does nothing, if the program isn't signed with this build number.
 bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16_t* target);
 
 HostError OsPatchWrite(const char16_t* path, std::span<const uint8_t> program);
