@@ -54,8 +54,9 @@ struct Character {
 
     Id16 Id() const;  // stays the same under a new name
     void Rename(const std::u16string& newName);
-    // The character as the character selection shows it.
     using Dyes = std::array<uint32_t, 4>;  // of the armour on the chest, hands, legs and feet
+    // Returns the data for the character selection. Until the game has sent any, it shows the armour that everybody
+    // begins with, in `dyes` or in the profession's colour.
     std::vector<uint8_t> Summary(const std::optional<Dyes>& dyes = {}) const;
 };
 
