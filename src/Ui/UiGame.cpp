@@ -150,7 +150,7 @@ class Game : public UiGameScreens {
                       m_connectFlags);
         UiContextSetCharacter(MsCliGetCharacterKey());
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
-        // Repeats this notice for the new view, which has missed it.
+        // Repeats the notice that the new view has missed.
         if (AvInCinematic()) FrameBroadcast(kCinematicBegan, m_cinematicHasScript);
         if (!BeginsInCinematic()) FinishLoading();
         DnStatSetTrackingEnabled(true);

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kKindHome = 1, kKindHall = 2;  // kinds of tickets
+constexpr uint32_t kKindHome = 1, kKindHall = 2;  // kinds of requests to travel
 constexpr PrefValue kLastLanguage = kPrefDistrictLastVisitedLanguage, kLastRegion = kPrefDistrictLastVisitedRegion;
 
 bool IsRegion(int32_t region) { return region == kGcAnyRegion || (region >= 0 && region < kDistrictRegions); }

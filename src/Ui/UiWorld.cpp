@@ -14,8 +14,7 @@
 
 namespace {
 
-// Draws the map in all four directions, behind the loading screen. Whatever is drawn for the first time takes a while,
-// mostly because of its shaders.
+// Draws the map in all four directions behind the loading screen, because whatever is drawn for the first time is slow.
 void DrawUnseen(const GmCamView& view) {
     constexpr float kFieldOfView = 1.3089969f, kDepth = 48000;  // the angle is 75 degrees
     const UiViewScope scope;

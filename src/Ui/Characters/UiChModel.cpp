@@ -86,7 +86,7 @@ void UiChModel::AttachModel(uint32_t file) {
 }
 
 void UiChModel::SetHighlight(bool isOn) {
-    constexpr uint32_t kHighlight = 4;  // a model effect
+    constexpr uint32_t kHighlight = 4;
     isOn ? ModelAddEffect(m_body.model, kHighlight) : ModelRemoveEffect(m_body.model, kHighlight);
 }
 

@@ -64,7 +64,7 @@ std::vector<GcCharacterInfo> UiChGetCharacters() {
 }
 
 uint32_t UiChGetSlotCount() {
-    constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;  // kExtraSlots is an account feature
+    constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;  // kExtraSlots: the number of the account feature
     return std::min(kFreeSlots + GcGetAccountFeature(kExtraSlots), kMostCards);
 }
 

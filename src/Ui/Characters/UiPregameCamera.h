@@ -45,6 +45,6 @@ private:
     float m_aspect = 4.0f / 3;
     UiChModel::Heights m_heights = {kUsualHeight, kUsualHeight, kUsualHeight};
     MathSmoothDamp m_pitch = At(0), m_yaw = At(0), m_distance = At(100), m_angle = At(kWide);
-    // The point that the camera looks at: its distance from the characters' place towards the camera, and its height.
+    // The point that the camera looks at: how far it is in front of the characters' place, and how high.
     MathSmoothDamp m_ahead = At(-50), m_height = At(75);
 };

@@ -12,7 +12,7 @@ struct ColorPickColors {
 struct ColorPickCreate {  // the create parameter points to it
     ColorPickColors colors;
     uint32_t rows = 1;
-    bool areCapeColors = false;  // packed by ConstColorPack; false: the dyes of items
+    bool areCapeColors = false;  // true: packed by ConstColorPack; false: the dyes of items
     bool isFirstEmpty = false;   // the first swatch stands for no colour
 };
 FrameProcedure GmCtlColorPickProc;

@@ -221,7 +221,7 @@ void Doll::ApplyCape() const {
 // Drawing.
 
 std::vector<HGrModel> Doll::Animate(float seconds) {
-    // The parts of a composite from the caller can't be hidden.
+    // Nothing is drawn if all parts are hidden. But the parts of a composite from the caller can't be hidden.
     if (m_hiddenParts == kAllParts && (m_built || !m_composite)) return {};
     Build();
     CpsUpdate();

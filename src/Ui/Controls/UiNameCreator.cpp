@@ -61,7 +61,7 @@ class NameCreator : public UiStackWindow {
     }
 
     void ChooseScript() {
-        // The number of the writing system is added to this. The first one has no hint.
+        // A hint's id is this plus the number of the writing system. Simplified Chinese has no hint.
         constexpr TextId kTextHints = 1174;
         m_script = GmNameScript(CtlDropListGetItemValue(Get(kScripts), CtlDropListGetSelection(Get(kScripts))));
         const bool hasHint = m_kind != GmNameKind::kTag && m_script != GmNameScript::kSimplifiedChinese;

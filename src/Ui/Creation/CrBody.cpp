@@ -39,7 +39,7 @@ private:
         const Owned material =
             UiLoadMaterial(kBeam, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps | kGrStageHasTransform);
         const HGrModel beam = FrameContentAddQuad(Frame(), part.rect, material, {1, 1}, {}, part.layer);
-        if (part.model) *part.model = beam;  // the base slider moves it
+        if (part.model) *part.model = beam;  // lets the base slider move the beam
         m_beam.Reset(beam ? HandleDuplicate(beam) : nullptr);
     }
     bool OnMessage(uint32_t code, void*, void* result) override {

@@ -29,7 +29,7 @@ constexpr UiEventCode<> kCrHeadgearToggled{0x20000005}, kCrProfessionChanged{0x2
 class CrContext {
 public:
     CrContext(bool isForArena, HFrame pregame);
-    void Update();  // every frame
+    void Update();  // call this once per rendered frame
 
     HFrame Pregame() const { return m_pregame; }
     bool IsPvp() const { return m_isForArena; }

@@ -16,7 +16,7 @@ constexpr UiEventCode<AgentId> kClearFloatingTexts{0x1000000E}, kClearFloatingNu
 constexpr int32_t kBehindNames = -7;
 constexpr uint32_t kChatBubbleMs = 3000;
 
-// Each kind has a range of ids, with one for each agent.
+// Returns the id of the frame of this kind over the agent's head.
 GmChild Over(GmChild kind, AgentId agent) { return GmChild(kind + agent); }
 
 template <class Record>

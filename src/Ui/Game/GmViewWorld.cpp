@@ -176,7 +176,7 @@ void OnControlledAgent(AgentId agent) {
         OnRevival();
 }
 
-// The player's character may be revived while the camera follows a friend. kAvControlledAgentRose doesn't report this.
+// For a revival while the camera follows a friend: kAvControlledAgentRose doesn't report that.
 void OnStatus(const AvStatusChange& change) {
     if (change.agent == ChCliGetOwnAgentId() && GmCamGetModeRequest(kGmCamDead)) OnRevival();
 }

@@ -22,7 +22,7 @@ struct ErrorText {
     TextId part = kNothing;
 };
 constexpr ErrorText kErrors[] = {
-    // The account.
+    // Accounts and logins.
     {GcPosted::kAccountCreated, 22, 1270, kSubject},
     {GcPosted::kLogin, 18, 1280},
     {GcPosted::kLogin, 21, 1277, kSubject},
@@ -47,7 +47,7 @@ constexpr ErrorText kErrors[] = {
     {GcPosted::kCharacterPaidRename, 232, 88054, kSubject},
     {GcPosted::kCharacterPaidRename, 235, 87738, kSubject},
 
-    // The way into a map.
+    // Entering a map.
     {GcPosted::kTicket, 19, 1289},
     {GcPosted::kTicket, 33, 1291},
 

@@ -46,7 +46,7 @@ constexpr CtlMessage<void(UiTerritory)> UiCredentialsSetTerritory{1070};
 
 // The box for the account's name. It marks invalid characters, and shows the service that completes the name.
 FrameProcedure UiAccountBoxProc;
-constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // with the service
+constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // the name, including the service
 constexpr CtlMessage<void(UiTerritory)> UiAccountBoxSetTerritory{77};
 
 // Logs in to play `character`. Empty: the character that was played last.

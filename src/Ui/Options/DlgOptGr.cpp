@@ -174,7 +174,7 @@ std::vector<Screen> ListScreens() {
     for (uint32_t i = 0; GrDeviceEnumMode(GrDeviceGetBackEnd(nullptr), 0, i, mode); ++i)
         if (mode.bitsPerPixel >= 24 && mode.size.width >= 800 && mode.size.height >= 600)
             sizes[{mode.size.width, mode.size.height}].insert({0, mode.refreshRate});
-    // The list may lack the current size, for example on a small screen.
+    // Adds the current size, which the list may lack, for example on a small screen.
     if (GrDeviceGetMode(nullptr) == kFullScreen)
         sizes[{Setting(kFullScreen, kWidth), Setting(kFullScreen, kHeight)}].insert(0);
     std::vector<Screen> screens = {{kWindowed}, {kWindowed, true}};
@@ -287,7 +287,7 @@ class Graphics : public UiOptionsPage {
         ShowLevel();
     }
     void ShowLevel() const { CtlSliderSetValue(Get(kLevel), int32_t(UiQualityLevelOf(UiQualityGet()))); }
-    // Every change of the screen arranges the page again, even if the size stays the same.
+    // Called after every change of the screen, even if the size stays the same.
     void OnArrange(const FrArrange&) override { Show(); }
 
     enum class Outcome { kDone, kNeedsConfirming, kRefused };
@@ -326,7 +326,7 @@ class Graphics : public UiOptionsPage {
         m_kept = selection;
         UiDeviceSetOnTrial(false);
     }
-    // The window may be closed before the question is answered.
+    // If the window closes while a screen mode is on trial, goes back to the former one.
     void OnDestroy() override {
         if (UiDeviceIsOnTrial()) Apply(m_kept);
         UiDeviceSetOnTrial(false);

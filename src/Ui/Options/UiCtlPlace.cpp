@@ -80,7 +80,7 @@ private:
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
     void OnMoved(bool hasEnded) override {
         if (!hasEnded) return;
-        Lead(FrameGetTarget(Frame()));  // the last movement may not have been laid out yet
+        Lead(FrameGetTarget(Frame()));  // the new place, even before the next layout
         Follow();
         Save();
     }

@@ -17,8 +17,8 @@ struct FullScreen {
     bool operator==(const FullScreen&) const = default;
 };
 constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the default in the preferences
-// The refresh rate that is saved if the player really wants the mode kNotChosen. No screen has this rate, so each uses
-// its own.
+// The refresh rate that is saved if the player really chooses the mode kNotChosen. No screen has this rate, so the
+// screen uses its own.
 constexpr uint32_t kOwnRate = 1;
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }

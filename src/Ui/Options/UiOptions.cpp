@@ -89,14 +89,14 @@ class Options : public UiWindow {
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
     void OnMoved(bool hasEnded) override {
         if (!hasEnded) return;
-        const FrRect place = FrameGetTarget(Frame());  // the last movement may not have been laid out yet
+        const FrRect place = FrameGetTarget(Frame());  // the new place, even before the next layout
         const float top = FrameGetPlacement(Frame()).parentSize.y;
         PrefSetWindow(Preference(), {kOwnPlace | PrefGetWindowOpen(Preference()), place.x0, top - place.y1, place.x1,
                                      top - place.y0});
     }
 
-    // The login's edit box that had the focus. It gets the focus back when the options close: until then it would keep
-    // Escape to itself.
+    // The login's edit box that had the focus, and gets it back when the options close. While they are open it mustn't
+    // have the focus, because it would keep Escape to itself.
     FrameRef m_typedIn;
 };
 

@@ -18,8 +18,8 @@ struct UiQuality {
 };
 void UiQualityStart();  // applies the preferences
 UiQuality UiQualityGet();
-// Applies the settings and stores them as preferences. If `before` is given, skips those that are the same there: they
-// keep their current values, even if the options don't offer these.
+// Applies the settings and stores them as preferences. If `before` is given, only changes those that differ from it.
+// The others keep their current values, even if the options don't offer these.
 void UiQualitySet(const UiQuality& quality, const UiQuality* before = nullptr);
 
 // Settings that come with a recording, or that change for a single screenshot. The preferences don't change.
@@ -37,7 +37,8 @@ struct UiDeviceSetting {
     GrDevSetting setting;
     uint32_t value;
 };
-// Changes all settings that differ at once, so that the device is reset only once. Returns whether any did.
+// Changes several settings together, so that the device is reset only once. Returns false if all had these values
+// already.
 bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings);
 void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value);
 // Convert between the device's gamma and the position of a slider from 0 to 1000.

@@ -305,7 +305,8 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
         }
         case kFrFrameTime:
             self().Tick(FrameData<FrUpdate>(data).frameTime);
-            // CtlProgressProc unsubscribes while its bar doesn't run, but the skin may still be fading.
+            // Subscribes again, because the skin may still be fading when CtlProgressProc has stopped its bar and
+            // unsubscribed.
             FrameDefaultProc(msg, data, result);
             if (FrameIsValid(msg.frame)) FrameSubscribe(msg.frame, kFrFrameTime);
             break;

@@ -18,7 +18,7 @@ constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFillColor{75};
 // For UiCtlProgressTintProc and UiCtlProgressStatusProc: arrows that show how fast the value rises or, below 0, falls.
 constexpr CtlMessage<void(int32_t)> UiProgressSetMarks{76};
 
-// Three pixels high: the time that is left of an effect.
+// For the time that is left of an effect. The bar is three pixels high.
 FrameProcedure UiCtlProgressThinProc;
 constexpr CtlMessage<void()> UiProgressThinFlash{74};
 constexpr CtlMessage<void(GrArgb)> UiProgressThinSetColor{75};

@@ -83,7 +83,8 @@ HFrame Add(HFrame queue, const UiNewChild& wanted) {
     if (UiGetChildren(queue).size() == kMost) return 0;
     const HFrame child = UiPlacementContainerCreateChild(queue, wanted);
     FrameShow(child, false);
-    if (!IsQueued(child)) return child;  // the child has left the queue already: it has nothing to show yet
+    // The child may have left the queue while it was created, because it has nothing to show yet.
+    if (!IsQueued(child)) return child;
     FrameSetUserData(child, ++s_lastTurn);
     if (!s_shown)
         Show(child);

@@ -32,7 +32,7 @@ constexpr UiEventCode<bool> kUiQueuedFrameShown{0x10000099};  // false: a child 
 // Notifications from a child to its queue. The queue uses the child's user data.
 enum UiQueuedNotify : uint32_t {
     kUiQueuedIsDone = 6,      // hides the child, and shows the next one
-    kUiQueuedMakesRoom = 7,   // shows the next one, but leaves the child visible
+    kUiQueuedMakesRoom = 7,   // leaves the child visible, and shows the next one
     kUiQueuedHides = 8,       // hides the child, but keeps its turn
     kUiQueuedWaitsAgain = 9,  // puts the child back in line, after kUiQueuedIsDone or kUiQueuedMakesRoom
     kUiQueuedAsksTurn = 10,   // answer: uint32_t, whether it is the child's turn
@@ -40,5 +40,5 @@ enum UiQueuedNotify : uint32_t {
 };
 // Messages from the queue to a child.
 constexpr CtlMessage<void()> UiQueuedShow{64};
-constexpr uint32_t kUiQueuedRemove = 65;  // result: uint32_t, 1 at first; 0: the child stays visible, to fade out
+constexpr uint32_t kUiQueuedRemove = 65;  // a child that fades out by itself sets the result, a uint32_t, to 0
 constexpr CtlMessage<void()> UiQueuedHasFollower{66};

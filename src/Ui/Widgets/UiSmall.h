@@ -41,8 +41,8 @@ constexpr CtlMessage<void(bool)> UiToggleSetHighlight{64};
 constexpr CtlMessage<void(UserWord)> UiToggleSetValue{65};
 constexpr CtlMessage<void(bool)> UiToggleSetOpen{66};
 
-// Based on CtlTextProc. The text fades almost completely while the mouse is over one of its siblings, at first the one
-// with id 0.
+// Based on CtlTextProc. The text fades almost completely while the mouse is over one of its siblings. UiTextShyWatch
+// chooses the sibling; at first it is the one with id 0.
 FrameProcedure UiCtlTextShyProc;
 constexpr CtlMessage<void(int32_t)> UiTextShyWatch{72};
 

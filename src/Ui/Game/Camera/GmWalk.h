@@ -7,7 +7,7 @@
 
 void GmWalkSetPlayer(uint32_t player);  // 0: the player has no character to move
 void GmWalkClear();                     // as if all keys and buttons had been released
-void GmWalkReset();                     // GmWalkClear, and forgets the player
+void GmWalkReset();                     // like GmWalkClear, and also forgets the player
 void GmWalkSetTapMode(bool isOn);       // double taps: forward keeps running, back turns around
 
 void GmWalkUpdate(float seconds);

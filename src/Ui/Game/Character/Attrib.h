@@ -12,7 +12,7 @@ FrameProcedure AttribListProc;
 constexpr uint32_t kAttribListIsBare = 0x400;  // a style: no panel behind the list
 constexpr CtlMessage<void(AgentId)> AttribListSetAgent{64};
 
-// Two of the window's pages.
+// Pages of the window about the player's character.
 FrameProcedure AttribTitlesProc;
 FrameProcedure AttribStandingsProc;
 

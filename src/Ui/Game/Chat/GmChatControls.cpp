@@ -120,7 +120,7 @@ UserWord GmChatBtnProc(const FrameMsg& msg, void* data, void* result) {
 UserWord GmChatEditHook(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrKeyDown:
-            // The chat window handles Tab itself.
+            // Tab never reaches the edit box, because the chat window uses it.
             if (!CtlNotify(msg.frame, kGmChatEditKey, UserWord(data)) || FrameData<FrameKeyMsg>(data).code == kKeyTab)
                 return 0;
             break;

@@ -179,7 +179,7 @@ class Chat : public GmWindow {
         const Tab tab = GetTabOfKey(key.code);
         if (tab == kTabs || !(key.modifiers & kEvtShift) || !IsEmpty(box)) return;
         PickByKey(tab);
-        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // so that the key doesn't also type the sign
+        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // keeps the key from typing the channel's sign
     }
 
     bool IsEmpty(Child box) const { return !CtlEditGetTextLength(Get(box)); }

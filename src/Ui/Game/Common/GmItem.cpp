@@ -18,7 +18,7 @@ uint32_t Checked(uint32_t mask) {
 }
 
 bool IsOwn(AgentId agent) { return agent == ChCliGetOwnAgentId(); }
-// Windows also show heroes that aren't in the party, and these can't be equipped.
+// Returns false for heroes that aren't in the party: windows show them, too, but they can't be equipped.
 bool CanDress(AgentId agent) { return agent && (IsOwn(agent) || ChCliHeroFindByAgent(agent)); }
 
 uint32_t GetOwnItems() { return ItCliInventoryExists() ? ItCliInventoryGetOwner() : 0; }

@@ -4,9 +4,9 @@
 
 #include "Engine/Agent/Agent.h"
 
-// Masks have a bit for each EquipSlot.
+// A mask of slots has a bit for each EquipSlot.
 bool GmItemSlotMaskHasHeld(uint32_t mask);  // whether the mask has a slot for a hand
-bool GmItemSlotMaskHasWorn(uint32_t mask);  // whether the mask has any other slot
+bool GmItemSlotMaskHasWorn(uint32_t mask);  // whether the mask has a slot that isn't for a hand
 
 // Convert between an agent and the owner number of its items. 0: the agent is neither the player's character nor one of
 // its heroes.
@@ -16,6 +16,6 @@ AgentId GmItemGetItemsAgent(uint32_t owner);
 // Requests to the server. `position` is that of a bag, or kBagAny.
 void GmItemUse(uint32_t item, AgentId agent);  // puts it on the player's character or a hero in the party
 void GmItemUnequip(AgentId agent, uint32_t equipSlot, uint32_t position, uint32_t slot);
-// Moves a stack or part of one, a worn item, or a bag. A bag that holds items stays where it is: the result is the
-// number of these items.
+// Moves a stack or part of one, a worn item, or a bag. Returns 0, unless it is a bag that holds items: that stays where
+// it is, and the result is the number of its items.
 uint32_t GmItemMove(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot);

@@ -10,7 +10,7 @@
 void GmHeroCommanderSync();  // updates the slots from the party, and opens the commanders that were open before
 void GmHeroCommanderOnHeroAdded(uint32_t hero);
 void GmHeroCommanderOnHeroRemoved(uint32_t hero);
-const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot);  // null: it is free
+const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot);  // null: the slot is free
 AgentId GmHeroCommanderGetAgent(uint32_t hero);             // 0: the hero isn't in this map
 constexpr uint32_t GmHeroCommanderGetPreference(uint32_t slot) { return slot < 3 ? 50 + slot : 90 + slot; }
 constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};

@@ -32,7 +32,6 @@ enum : TextId {
 enum Feature : uint32_t { kPlainMakeover = 101, kFullMakeover = 102 };  // only the full one may change the sex
 constexpr int32_t kUsualSize = 8, kLargestSize = 15;                    // on the slider
 
-// In the order in which the random button chooses them.
 struct Part {
     AppearanceField field;
     int32_t picker, label;  // the children's ids
@@ -40,6 +39,7 @@ struct Part {
     TextId text;
     GmDollPreset view;
 };
+// In the order in which the random button chooses them.
 constexpr Part kParts[] = {
     {kAppearanceFace, 16, 9, u"FacePicker", u"FaceLabel", 84436, kGmDollFace},
     {kAppearanceHairColor, 15, 5, u"HairColorPicker", u"ColorLabel", 84435, kGmDollHair},

@@ -70,7 +70,7 @@ class DeckBuilder : public UiWindow {
 
     void OnCreate(UserWord agent) override {
         constexpr TextId kTextProfession = 44161;
-        // Where the map gives the skills, there is nothing to choose.
+        // Hides the choices if the map gives the skills.
         const uint32_t style = kUiStacked | (MsCliMapGivesSkills() ? kFrHidden : 0u);
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameCreate(Frame(), style, kAttributes, UiWindowProc<AttributePanel>);

@@ -40,7 +40,7 @@ bool HeroMayUse(AgentId hero, uint32_t id) {
 std::vector<uint32_t> GetSealedPool(AgentId agent, const SkSealedDeck& deck) {
     constexpr size_t kMostShown = 1000;
     std::vector<uint32_t> skills = ConstSealedDeckBuild(deck.seed, deck.size, kConstProfessions);
-    // Each deck contains the number 0, which isn't a skill, and perhaps skills that this version of the game doesn't
+    // Removes the number 0, which is in each deck but isn't a skill, and skills that this version of the game doesn't
     // have.
     std::erase_if(skills, [](uint32_t id) { return !ConstSkillGet(id).IsForPlayers(); });
     if (deck.showsAll && skills.size() <= kMostShown) return skills;

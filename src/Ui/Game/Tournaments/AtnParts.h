@@ -17,7 +17,7 @@ struct AtnFigures {
     uint32_t listCount;
     uint32_t leastSize, mostSize;  // the number of players in a party
     uint32_t fee;
-    uint32_t prizeCount, prize;  // `prize` is for ConstTournamentGet
+    uint32_t prizeCount, prize;  // `prize` is the index of its text for ConstTournamentGet
 };
 
 enum class AtnListKind { kEntries, kFirstRound, kRounds, kLastRound };
@@ -27,7 +27,7 @@ AtnListKind AtnTournamentListKind(const MsTournament& tournament);
 FrameProcedure AtnTournamentDetailProc;
 constexpr CtlMessage<void(uint32_t)> AtnDetailShow{65};  // does nothing if the tournament no longer exists
 
-// The two pages.
+// The window's two pages: the list of all tournaments, and the parties of one.
 enum AtnPageNotify : uint32_t {
     kAtnWantsList = 6,
     kAtnWantsClose,

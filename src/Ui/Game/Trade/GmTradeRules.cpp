@@ -48,8 +48,8 @@ void GmTradeRules::Modify(uint32_t gold) {
 
 void GmTradeRules::Accept() {
     if (!CanAccept()) return;
-    // The partner's items arrive without a notice, and only the gold after them sends one. So they may have changed
-    // already.
+    // The offer on the screen may be out of date: the partner's items arrive without a notice, which only comes with
+    // the gold after them.
     if (m_shown->items != TrdCliGetPartnerOffer().items) return OnPartnerOffer(true);
     Begin(kAccept, TrdCliAccept());
 }
@@ -83,7 +83,7 @@ void GmTradeRules::RunQueue() {
     while (!m_removals.empty()) {
         const uint32_t item = m_removals.front();
         m_removals.pop_front();
-        if (Begin(kRemove, TrdCliRemoveItem(item))) return;  // the loop skips items that were never in the offer
+        if (Begin(kRemove, TrdCliRemoveItem(item))) return;  // nothing is sent for an item that was never in the offer
     }
 }
 

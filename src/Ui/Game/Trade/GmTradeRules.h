@@ -24,7 +24,7 @@ public:
         // The partner has made or withdrawn an offer. Questions about the old one are void.
         virtual void ShowPartnerOffer() = 0;
         virtual void ShowOwnOffer() = 0;                   // makes the cart match the trade client's record
-        virtual void SettleAddition(bool isAccepted) = 0;  // answers Add()
+        virtual void SettleAddition(bool isAccepted) = 0;  // the result of Add()
         virtual void End(bool isCompleted) = 0;            // if `isCompleted`, both offers can still be read
 
     protected:
