@@ -157,7 +157,7 @@ class Root : public UiWindow {
         FrameSetForm(Frame(), u"SCREEN");
     }
 
-    // These buttons are only needed when the game fills the screen: a window has its own.
+    // Shows the buttons of the window only when the game fills the screen: otherwise the window has its own.
     void OnArrange(const FrArrange&) override {
         for (UiRootChild button : {kExit, kRestore, kMinimize})
             FrameShow(FrameGetChild(Frame(), button), GrDeviceFillsScreen(nullptr));

@@ -17,7 +17,7 @@ extern const GmTopic kGmWorldTopic, kGmMouseTopic, kGmWindowTopic, kGmTargetTopi
 
 namespace {
 
-// The world comes first, because the other topics use its camera.
+// The topic of the world comes first, because the others use its camera.
 const GmTopic* const kTopics[] = {
     &kGmWorldTopic,     &kGmMouseTopic,   &kGmWindowTopic, &kGmTargetTopic,  &kGmOverheadTopic, &kGmHudTopic,
     &kGmStatusTopic,    &kGmSkillTopic,   &kGmChatTopic,   &kGmAgentTopic,   &kGmHeroTopic,     &kGmTradeTopic,

@@ -48,7 +48,7 @@ bool PaintBox(HFrame box, const FrPaintPart& part) {
     return false;
 }
 
-// For vertical and horizontal scroll bars.
+// The pictures of vertical and horizontal scroll bars.
 UiImages s_arrows[] = {{134723, {16, 16}, {64, 16}, 4}, {134724, {16, 16}, {64, 16}, 4}};
 constexpr UiPatch kTracks[] = {{134725, {16, 16}}, {134726, {16, 16}}},
                   kThumbs[] = {{134727, {16, 16}}, {134728, {16, 16}}};

@@ -210,7 +210,7 @@ public:
     Edit() : AccountScreen(kChildren, kPages) {}
 
 private:
-    // The kind of account decides what can be changed.
+    // Opens the password reset, or the menu for this kind of account.
     void OnCreate(UserWord) override {
         const uint32_t kind = GcGetAccountKind();
         m_pages.SetCurrent(FrameGetStyle(Frame(), kActResetsPassword) ? kResetPage

@@ -57,7 +57,7 @@ SkGrouping SkListGroupByRecharge(const SkillRecord& skill, AgentId) {
     return InKeyOrder(seconds, TextEncodeFormat(seconds ? kTextSeconds : kTextAtOnce, {{kNum1, seconds}}));
 }
 
-// The key combines everything that the type's caption depends on.
+// Groups skills by the caption of their type. The key combines everything that this caption depends on.
 SkGrouping SkListGroupByType(const SkillRecord& skill, AgentId) {
     constexpr uint32_t kUntyped = 10, kAlsoUntyped = 16, kNoComboState = 4;
     const bool isAttack = skill.type == kSkillTypeAttack;

@@ -28,6 +28,6 @@ void GmWalkOnMouseMove(Vec2 point);
 void GmWalkSetMouseButtons(uint32_t buttons, bool isPress);  // GmMouseButtons
 void GmWalkReleaseMouse();
 
-// For developers. The server moves the character there, and finds the way itself.
+// For developers: the server moves the character to a point, and finds the way itself.
 void GmWalkToCursorDirect(Vec2 point);
 void GmWalkToMapLocation(uint32_t index);

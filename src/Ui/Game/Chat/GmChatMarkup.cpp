@@ -38,7 +38,7 @@ public:
         }
     }
     void WriteWords(View words) {
-        // Lines that townsfolk speak also arrive on the team's channel, and may contain paragraph tags.
+        // Removes paragraph tags from lines that townsfolk speak: these also arrive on the team's channel.
         while (m_channel == kChatTeam &&
                words.substr(std::min(words.find(u'<'), words.size())).starts_with(kParagraph)) {
             Quote(Take(words, words.find(u'<')));

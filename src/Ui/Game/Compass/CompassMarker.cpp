@@ -201,7 +201,7 @@ void CompassTarget::Update(const CompassView& view, float seconds) {
 void CompassTarget::AddAgents(const CompassView& view) {
     enum Look { kDimmed, kSecondPicture, kPlain };
     constexpr std::pair<uint32_t, Look> kGroups[] = {
-        // Each group is drawn over the groups before it.
+        // Later groups of agents are drawn over earlier ones.
         {kAvHostiles | kAvNoLiving, kDimmed},
         {kAvPlayers | kAvNoDeadAllies | kAvNoLivingAllies | kAvNoLivingHostiles, kDimmed},
         {kAvAllies | kAvNoLivingAllies, kDimmed},

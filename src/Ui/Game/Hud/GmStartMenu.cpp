@@ -199,7 +199,7 @@ void PassOn(HFrame frame, const FrNotify& notify) {
 
 class Menu : public UiStackWindow {
 public:
-    // Sent by the button, which keeps the mouse while the player slides from it onto a row.
+    // Messages from the menu's button, which keeps the mouse while the player slides from it onto a row.
     static constexpr CtlMessage<void(Vec2)> ChooseAt{64}, LightAt{65};
 
 private:

@@ -254,7 +254,7 @@ class Inventory : public UiStackWindow {
         stack.Gap(kMarginsTop, kBagGap);
         stack.Place(Get(int32_t(m_open)), kUiCenteredLine);
     }
-    // On a low screen the bag would cover the bars along the lower edge.
+    // Returns false if the open bag would cover the bars along the lower edge of the screen.
     bool HasRoomBelow() const {
         constexpr float kAboveAndBars = 150;
         UiStack whole = UiStack::Fitting(0);

@@ -9,7 +9,7 @@
 struct EffectIconOf {
     AgentId agent;
     uint32_t skill = 0;
-    // Only for effects that the agent maintains on others.
+    // These are only set for effects that the agent maintains on others.
     uint32_t buff = 0;
     AgentId target = 0;
 };

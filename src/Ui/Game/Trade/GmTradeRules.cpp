@@ -72,7 +72,7 @@ bool GmTradeRules::Withdraw() {
     return (m_state == kAccepted && Begin(kUnaccept, TrdCliUnaccept())) || Begin(kRetract, TrdCliRetractOffer());
 }
 
-// Items can only be removed from an offer that hasn't been submitted.
+// Removes the waiting items from the offer. If the offer has been submitted, it is withdrawn first.
 void GmTradeRules::RunQueue() {
     if (m_removals.empty() || IsBusy()) return;
     if (m_state != kComposing) {
