@@ -208,8 +208,8 @@ void AgAgent::SetSpeed(float newSpeed) {
 
 void AgAgent::SetFlags(uint32_t newFlags) {
     if (!((std::exchange(flags, newFlags) ^ newFlags) & kAgNoObstacle)) return;
-    // In the server view, kAgNoObstacle can't change while the agent moves. But its twin in the client view is a little
-    // behind, and may still be moving.
+    // Only an agent in the client view can still be moving here: it is a little behind the server view, where
+    // kAgNoObstacle never changes during a move.
     if (IsMoving())
         MoveToGoal(goal, target);
     else

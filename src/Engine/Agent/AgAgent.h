@@ -49,8 +49,8 @@ struct AgAgentState {
     uint32_t allegiance;
     uint32_t stateTime;
     uint32_t turnEndTime = 0;
-    uint32_t arrivalTime = 0;  // when it reaches the destination
-    uint32_t detours = 0;      // the number of detours in a row
+    uint32_t arrivalTime = 0;
+    uint32_t detours = 0;  // the number of detours in a row
     Vec2 velocity = {};
     AgLocation goal = kAgNowhere;         // the end of the whole move
     AgentId target = 0;                   // touching this agent ends the move

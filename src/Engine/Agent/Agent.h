@@ -11,7 +11,6 @@
 // Times are in ms and wrap around. Angles are in radians, speeds in units per second. Only AgAgentExists and
 // AgGetAgentInfo take the id of an agent that doesn't exist; for the other functions, that is a fatal error. Only for
 // the game thread.
-// game thread.
 #pragma once
 
 #include <limits>

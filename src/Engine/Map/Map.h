@@ -83,7 +83,7 @@ void MapSetSightBlockerState(uint32_t propId, uint32_t state);
 uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float limit, std::span<MapPathPoint> points);
 enum class MapTrace : uint32_t { kSliding, kStraight };  // slides along walls, or stops at them
 uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace mode, std::span<MapPathPoint> points);
-// Returns `max` + 1 if there is no way, or only a longer one.
+// Returns the length of the way, or `max` + 1 if it is longer than `max` or there is none.
 float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight);
 bool MapIsPointOnPath(const MapPathPoint& point);     // characters can stand exactly there
 bool MapIsPointInPathMap(const MapPathPoint& point);  // characters can stand there or close by
@@ -108,7 +108,7 @@ struct MapFireworks {
     std::u16string textures[4];  // flashes and rings, stars, trails; the fourth is unused
     std::u16string skyTexture;
     std::u16string sound;  // may be empty
-    uint32_t kind = 0;     // chooses the colours
+    uint32_t kind = 0;     // selects one of two palettes: 0, or anything else
 };
 void MapEnvStartFireworks(const MapFireworks& show);
 void MapEnvStopFireworks();
@@ -132,7 +132,7 @@ float MapGetWaterLevel();    // the z of its surface
 HGrTextureCube MapGetCubeMap(uint32_t slot);              // a new handle, or null; also works without a map
 HGrTextureCube MapGetCubeMapForPoint(const Vec3& point);  // the nearest; owned by the map
 
-// Frames.
+// Updating and drawing.
 Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& up);  // returns the view's direction
 void MapDrawPass(std::span<const HGrModel> others, float seconds);                   // renders the water's reflection
 // Appends the map's models, and binds the models of both lists to the current view. Returns the colour to clear the

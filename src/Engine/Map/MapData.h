@@ -3,7 +3,7 @@
 
 #include "Engine/Map/MapLayers.h"
 
-MapObjectPtr MapDataCreate(Vec2 size, MsProgress& progress);  // flat and lit
+MapObjectPtr MapDataCreate(Vec2 size, MsProgress& progress);  // a flat map with light
 MapObjectPtr MapDataLoad(const char16_t* name, ByteCursor file, MsProgress& progress);
 // Writes the expanded form of a delivered file into `out`. Afterwards, `context` holds the layers that the paths were
 // made from.

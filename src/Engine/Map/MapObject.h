@@ -70,7 +70,7 @@ struct MapObject {
     bool followsView = false;  // false: the next update treats everything as visible
     MapVis vis;
     bool seesWater = false, wantsReflection = false;
-    EnvFileName waterTextures[2];  // those that the water has now
+    EnvFileName waterTextures[2];  // the textures that the water shows now
     MapOverlayList overlays;
 
     MapVisDebug visDebug;

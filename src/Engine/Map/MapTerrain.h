@@ -7,8 +7,8 @@ Vec2 MapGetTerrainCellSize(TrnCellKind kind);
 GridRect MapGetTerrainSampleRect();
 bool MapTerrainWorldRectToSamples(const Vec4& rect, uint32_t alignment, GridRect& samples, TrnSample* center = nullptr,
                                   TrnSize* span = nullptr);
-TiledGridIter<float> MapTerrainCursorInit(const GridRect& samples);        // over the heights
-TiledGridIter<uint8_t> MapTerrainByteCursorInit(const GridRect& samples);  // over the types
+TiledGridIter<float> MapTerrainCursorInit(const GridRect& samples);        // visits the heights
+TiledGridIter<uint8_t> MapTerrainByteCursorInit(const GridRect& samples);  // visits the types of ground
 
 // Tables, indexed by the type of the ground.
 std::span<const int32_t> MapGetTerrainTypeSurfaces();

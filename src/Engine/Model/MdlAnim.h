@@ -36,8 +36,8 @@ void MdlMoveSounds(CIModel& model);
 // The camera, for bones that turn towards it.
 struct MdlView {
     Vec3 eye = {};
-    GrMatrixRows facing = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};   // fully towards the camera
-    GrMatrixRows upright = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};  // only about the vertical axis
+    GrMatrixRows facing = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};   // turns a bone fully towards the camera
+    GrMatrixRows upright = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};  // turns it only about the vertical axis
 };
 const MdlView& MdlGetView();
 Vec3 MdlGetWind();

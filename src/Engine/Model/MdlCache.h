@@ -43,7 +43,7 @@ public:
         RemoveIdle([&](const Entry& entry) { return int32_t(now - entry.idleSince) > kIdleMs; });
     }
     void Flush() {
-        // Removing a record may release others that it used.
+        // Repeated, because removing a record may release others that it used.
         while (RemoveIdle([](const Entry&) { return true; })) {
         }
     }

@@ -18,7 +18,7 @@ struct MdlEffect {
     std::vector<GrMaterialStage> stages;
 };
 
-// Replaces a material file.
+// What an effect uses in place of a material file.
 struct MdlEffectMaterial {
     std::u16string file;
     struct Texture {

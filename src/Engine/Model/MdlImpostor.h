@@ -24,8 +24,7 @@ struct ImpostorInstance {
     Vec3 position = {};
     // Rotations that tilt the quad like the model, for a camera that looks along x and one that looks along y.
     Vec4 tilts[2] = {};
-    // At 0, only the model is visible, at kMdlImpostorFade only the quad. It has no value before the first
-    // ModelImpostorSelect.
+    // 0: only the model is visible; kMdlImpostorFade: only the quad. Empty before the first ModelImpostorSelect.
     std::optional<int32_t> fade;
     uint32_t fadeTime = 0;  // when `fade` last changed
 };

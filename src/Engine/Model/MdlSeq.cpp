@@ -166,7 +166,7 @@ void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& eve
     if (event.kind != 0) return;
     const std::u16string name = MdlPathFrom(file.name, file.modelNames[event.value]);
     const bool isForGood = event.time == kMdlAlways;
-    if (isForGood && Carries(model, name)) return;  // attached before the model was rebuilt
+    if (isForGood && Carries(model, name)) return;  // already attached before the model was rebuilt
     ModelDescent& descent = model.descent;
     if (!descent.family) descent.family = std::make_shared<char>();
     if (descent.depth == kDeepest || descent.family.use_count() > kLargestFamily)

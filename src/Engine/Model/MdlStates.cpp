@@ -49,7 +49,7 @@ GrMaterialState StateOf(const GrMaterialStage& stage, uint32_t inputs, uint32_t 
     return {stage.texture, inputs, colorOp, alphaOp, stage.flags | moreFlags, stage.coordSet, stage.transform};
 }
 
-// Makes a material that looks like the material files for two textures, for devices that can't use these files.
+// Replaces the material files for two textures, on devices that need shader programs instead.
 HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     const Owned program(GrProgramAssemble(GrProgramKind::kPixel, std::string(R"(
         tex t0
@@ -82,7 +82,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     return IfDrawable(GrMaterialCreateFromFile(FileIdToName(file), textures, {}, flags));
 }
 
-// Without shaders: a first pass with the second texture, lit, and another pass for each further texture.
+// Without shaders: one pass lights the second texture, and each further texture gets a pass of its own.
 HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
     constexpr size_t kMostLayers = 4;
     if (stages.size() < 2) return nullptr;
@@ -146,7 +146,7 @@ HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder
     return MakeFromStates({pass}, flags, sortOrder);
 }
 
-// Each stage adds its light to the picture.
+// For stages that all glow: each adds its colours to the picture behind the model.
 HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     for (GrMaterialStage& stage : stages) {
         if (stage.op != kGrBlendAdd || stage.flags & kGrStageSelector) return nullptr;

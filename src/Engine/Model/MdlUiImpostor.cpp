@@ -44,7 +44,7 @@ ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint
         pictures.image = Decode(PictureIn(FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor))), *imageFlags);
     if (maskFlags) {
         const std::vector<uint8_t> mask = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostorMask));
-        // A mask may lack the header.
+        // Some masks are plain image files, without the header.
         if (!mask.empty()) pictures.mask = Decode(PictureIn(mask).value_or(mask), *maskFlags);
     }
     return pictures;

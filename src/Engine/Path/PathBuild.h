@@ -76,7 +76,7 @@ struct Node {
 struct Portal {
     PathPortalInput input;
     std::vector<Trapezoid*> beside[2];  // the trapezoids on the left and on the right of the portal
-    size_t first = 0, count = 0;        // its run in the portal list
+    size_t first = 0, count = 0;        // its trapezoids in the file's portal list
 };
 
 // The data of one build. Nothing is deleted before the end, so that even a failed build leaves no dangling pointers.

@@ -33,7 +33,7 @@ struct PathPortal {
     uint32_t plane = 0;
     bool isClosed = false;                             // searches can't cross it, but traces can
     const PathPortal* partner = nullptr;               // where it leads; null: it is a wall
-    std::span<const PathTrapezoid* const> trapezoids;  // beside it, from the top
+    std::span<const PathTrapezoid* const> trapezoids;  // those beside the portal, from the top
 };
 
 struct PathTrapezoid {

@@ -130,7 +130,7 @@ private:
     PathLayer& m_layer;
     uint32_t m_trapezoidCount = 0;
     std::vector<Vec2> m_vertices;                         // those of the plane that is being read
-    std::unordered_map<uint32_t, PathPortal*> m_portals;  // by plane and pair
+    std::unordered_map<uint32_t, PathPortal*> m_portals;  // by plane and pair id
 };
 
 void ReadProps(MsReader& in, std::vector<PathPlane>& planes) {

@@ -40,7 +40,7 @@ struct EdgeType {
     int startColumn, startRow, columns, rows;
     Offset across;     // the triangle on the other side
     Offset around[6];  // the triangles around the end of the edge, from the edge's own triangle to the one across
-    uint8_t next[5];   // next[i] follows if around[i + 1] is the first of these triangles that isn't reached
+    uint8_t next[5];   // next[i] is the next edge if around[i + 1] is the first of these triangles that isn't reached
 };
 enum : uint8_t { kNorth, kSouth, kWest, kEast, kRising, kFalling };
 constexpr EdgeType kEdgeTypes[] = {

@@ -65,7 +65,7 @@ struct StoredTrapezoid {
     float x[2][2];             // by End and Side
 };
 struct [[gnu::packed]] StoredPortal {
-    uint16_t count, first;  // its run in the portal list
+    uint16_t count, first;  // its trapezoids in the portal list
     uint16_t otherPlane;
     uint16_t pairId;
     uint8_t sides;

@@ -12,7 +12,7 @@ constexpr float kInset = 0.01f;
 
 float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 
-// Above 0 on the right of a segment.
+// Above 0 if the point is on the right of the segment.
 float SideOf(const LocationNode& segment, Vec2 point) { return Vec2Cross(segment.along, point - segment.point); }
 
 // Walks the graph of the point's plane until `examine` returns true. `examine` pushes the children to visit next.

@@ -8,7 +8,7 @@
 namespace IPath {
 namespace {
 
-constexpr float kMostOffSq = 136 * 136;  // a cell's diagonal
+constexpr float kMostOffSq = 136 * 136;  // a cell's diagonal, squared
 constexpr float kMostOffInAll = 300;
 constexpr uint32_t kMostRejections = 7;
 

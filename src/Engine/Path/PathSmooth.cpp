@@ -46,12 +46,12 @@ public:
     }
 
 private:
-    // A rim of the funnel.
+    // One side of the funnel.
     struct Wedge {
         Vec2 point;
         Vec2 direction{};      // from the apex; zero: no limit
-        size_t link = 0;       // index in the chain: the trapezoid that begins there
-        size_t crossings = 0;  // how many portals the leg crosses up to there
+        size_t link = 0;       // index in the chain of the trapezoid that begins at `point`
+        size_t crossings = 0;  // how many portals the leg crosses up to `point`
     };
 
     // PassEdge and PassGoal return false when the route is complete, or when it can't be continued.
@@ -149,7 +149,7 @@ private:
     PathLayer& m_layer;
     Vec2 m_start, m_goal, m_apex;
     Wedge m_left, m_right;
-    size_t m_link = 0;  // index in the chain: the trapezoid that is left next
+    size_t m_link = 0;  // index in the chain of the trapezoid that the route leaves next
     std::span<PathPoint> m_points;
     uint32_t m_count = 0;
 };

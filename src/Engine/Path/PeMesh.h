@@ -19,7 +19,7 @@ struct PePosition {
 using PeLoop = std::vector<PePosition>;
 
 struct PeEdge {
-    int64_t LeftOf(PePosition point) const {  // above 0 on its left
+    int64_t LeftOf(PePosition point) const {  // above 0: the point is on the left
         return int64_t(to.x - from.x) * (point.y - from.y) - int64_t(to.y - from.y) * (point.x - from.x);
     }
     PePosition from, to;

@@ -1,6 +1,5 @@
-// A table of words that stores a few bits for each pair of things. The first thing selects a level and the bits in its
-// words, the second thing selects the word: each level has one for each column. Levels and columns can be added, and
-// new words are 0.
+// A table of words in levels and columns, for a few bits about each pair of things. Levels and columns can be added,
+// and are 0 at first.
 #pragma once
 
 #include <span>

@@ -12,7 +12,7 @@ struct MapPoint {
     bool operator==(const MapPoint&) const = default;
 };
 
-// A point that also says where the path layer found it.
+// A point that also says in which trapezoid the path layer found it.
 struct MapPathPoint : MapPoint {
     uint32_t hint = 0;  // the id of its trapezoid + 1; 0: none
 };

@@ -113,7 +113,7 @@ HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSample sample
 void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes fill, float fillIntensity,
                              const Vec3& direction);
 
-// Frames. Without `run`, TrnUpdateFrame only notes where the viewer is.
+// Updates. Without `run`, TrnUpdateFrame only notes where the viewer is.
 void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3& target, bool run = true);
 void TrnUpdateFlush(TrnTerrain& terrain);  // does all pending work
 enum class TrnBudget : uint32_t { kPlay, kCinematic, kAll };
@@ -151,7 +151,7 @@ enum class TrnTextureMode : uint32_t {
     kNormal,
     kOverview,   // the texture from TrnSetOverviewTexture, stretched over the whole terrain
     kShowShine,  // like kSolid, but only on ground that would shine
-    kSolid,      // with the edges of the triangles
+    kSolid,      // also shows the edges of the triangles
     kPlain,      // never shines
 };
 void TrnSetTextureMode(TrnTerrain& terrain, TrnTextureMode mode);

@@ -8,7 +8,7 @@
 enum class TrnDetail : uint8_t {
     kChosen,  // boxes chosen by distance and roughness, under one painted texture
     kFull,    // all boxes split down to single cells
-    kHigh,    // like kFull, and the device blends the ground textures on each cell
+    kHigh,    // like kFull, but without a painted texture: the device blends the grounds in each cell
 };
 
 // A geoset or a material that is ready, but is only shown together with the changes of the other chunks.

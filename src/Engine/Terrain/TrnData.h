@@ -27,7 +27,7 @@ struct [[gnu::packed]] TrnStrippedHeader {
     uint8_t mark : 2 = 2;
     uint8_t spacing = 96;
     uint8_t lastChunkRow, lastChunkColumn;
-    uint8_t elevation;         // the sun's; 254 is straight above
+    uint8_t elevation;         // the sun's height; 254: straight above
     uint16_t shadowColor;      // RGB 565
     uint8_t ambient, diffuse;  // 255 stands for a strength of 2
 };

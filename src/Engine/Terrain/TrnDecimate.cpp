@@ -23,7 +23,7 @@ public:
             MatchSide(g_trnTables.boxes[number], side == kTrnEast || side == kTrnSouth, number, side);
     }
 
-    // Splits the leaf that contains `box` until its triangles along this side of `box` are as fine as the box.
+    // Splits the triangles of the leaf that contains `box`, until those on this side of `box` are no longer than `box`.
     void ForceSplit(uint32_t box, TrnSide side) {
         const uint32_t leafNumber = m_set.FindLeaf(box);
         if (leafNumber == box) return;
@@ -86,8 +86,8 @@ private:
         return isMissing;
     }
 
-    // Splits the node and its neighbour across the hypotenuse, which together make up `box`. If the neighbour has to be
-    // created first, this cuts another side of the box.
+    // Splits a triangle and the one across its hypotenuse: together they make up `box`. If the second one has to be
+    // created first, another side of `box` is cut, and the box beyond that side has to match.
     void SplitWithBase(const TrnBox& leaf, uint32_t node, uint32_t box) {
         constexpr TrnSide kCutSides[4][2] = {
             {kTrnWest, kTrnNorth}, {kTrnNorth, kTrnEast}, {kTrnSouth, kTrnWest}, {kTrnEast, kTrnSouth}};

@@ -62,7 +62,7 @@ struct Summit {
 
     void AddCells(const TrnMap& map, const GridRect& cells) {
         cells.ForEach([&](uint32_t column, uint32_t row) {
-            // A small disc seldom reaches across the diagonal.
+            // Leaves out a triangle if the disc doesn't reach across the diagonal.
             const Vec2 way = disc.center - map.Place(column + 1, row);
             const float beyond = way.x - way.y, reach = 1.42f * disc.radius;
             const auto [first, second] = TrnCellTriangles(map, column, row);
@@ -123,7 +123,7 @@ float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
 
 bool TrnQueryAltitude(const TrnTerrain& terrain, const Circle& disc, float& altitude, Vec3* normal) {
     Summit summit = {AtLeastOneWide(disc), normal != nullptr};
-    // Most small discs lie within one triangle.
+    // A shortcut for discs that lie within one triangle, as most small ones do.
     if (const Facet facet(terrain.map, disc.center); facet.room > summit.disc.radius) {
         summit.altitude = facet.altitude - summit.disc.radius * Vec2Length(facet.slope);
         summit.normals = {facet.slope.x, facet.slope.y, -1};

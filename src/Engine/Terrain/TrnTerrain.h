@@ -17,5 +17,6 @@ struct TrnTerrain {
     TrnUpdate update;
 };
 
-// In whole chunks, so the terrain may reach beyond `rect` in the east and south.
+// Returns the number of cells, rounded up to whole chunks. So the terrain may reach beyond `rect` in the east and
+// south.
 TrnSize TrnComputeSize(const Vec4& rect);

@@ -17,10 +17,11 @@ struct EnvTaggedEnv {
     EnvSettings settings;
     uint32_t parts = 0;  // bits of EnvPart: the settings that the area has of its own
     Vec2 center = {};
-    // Squared. A circle fades between the two, a polygon over `innerReach` from its edge.
+    // The area fades out: a circle between these two distances from its centre, a polygon within `innerReach` of its
+    // edge. Both are squared.
     float innerReach = 0, outerReach = 0;
     std::vector<Vec2> polygon;
-    bool isExcluded = false;  // the area itself is never shown; EnvFade gives its settings to other areas
+    bool isExcluded = false;  // the area only holds settings that EnvFade gives to other areas
     PartitionRecord place;
 };
 std::optional<float> EnvTaggedWeight(const EnvTaggedEnv& area, Vec2 point);  // nothing if `point` is outside

@@ -35,7 +35,7 @@ struct EnvGradeSettings {
 struct EnvHazeSettings {
     GrColorBytes color = {128, 128, 96};
     float start = 5000, end = 15000;
-    float heightLow = -1000, heightHigh = -1000;  // above z = 0
+    float heightLow = -1000, heightHigh = -1000;  // the haze thickens between these heights above z = 0
 };
 
 struct EnvLightSettings {
@@ -66,8 +66,8 @@ constexpr uint32_t kEnvWaterKinds = 4;
 struct EnvWaterSettings {
     uint32_t kind = 1;
     uint32_t flags = kEnvMirrorsAll;
-    float level = 0;                                                                 // its height above z = 0
-    std::array<float, 9> values = {1, 1, 1, 1, 1, 1, 0.5f, 0, 0.5f};                 // as in WaterValues
+    float level = 0;                                                  // the height of the surface above z = 0
+    std::array<float, 9> values = {1, 1, 1, 1, 1, 1, 0.5f, 0, 0.5f};  // as in WaterValues
     std::array<uint8_t, 4> colors[2] = {{208, 176, 128, 192}, {128, 128, 128, 96}};  // blue, green, red, alpha
     EnvFileName textures[2];  // the pattern, and the slopes of the waves
 };

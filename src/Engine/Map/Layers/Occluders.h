@@ -12,7 +12,7 @@ struct OccludersLayer {
     struct Pivot {
         GrQuad quad;
         Vec3 center;
-        float radius = 0;    // of a sphere with the centres of all occluders below this one
+        float radius = 0;    // a sphere around `center` with this radius contains the centres of all occluders below
         uint32_t child = 0;  // 0: none
     };
     std::vector<std::vector<Pivot>> nodes = {{}};  // the root first

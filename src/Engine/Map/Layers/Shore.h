@@ -15,7 +15,7 @@
 
 struct ShoreChain {
     bool isClosed;
-    float height;  // its z
+    float height;  // the z of its points
     float opacity;
     float frequency;  // waves per second; 0: they stand still
     std::vector<Vec2> points;
@@ -53,7 +53,7 @@ void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std
 
 // A wave comes in during the first half of its time, and ebbs away in the second.
 struct ShoreWave {
-    float offset;  // of its texture, across the strip
+    float offset;  // how far its texture has moved across the strip
     uint8_t alpha;
 };
 ShoreWave ShoreWaveAt(double clock, float frequency, bool isSecond);

@@ -16,7 +16,7 @@ Prop& At(PropsLayer& layer, uint32_t number) {
     return layer.props[number];
 }
 
-// Undoes what was painted on the model's texture, and calls `paint` to paint it anew.
+// Removes what was painted on the model's texture, and calls `paint` to paint it again.
 template <class Paint>
 void Repaint(const Prop& prop, Paint paint) {
     if (!prop.model) return;

@@ -41,7 +41,7 @@ void PropsSetDetailLevel(uint32_t level);  // 2: props are visible from farther 
 using PropsCubeMapSource = HGrTextureCube (*)(const Vec3& point);  // the cube map still belongs to the source
 void PropsSetCubeMapSource(PropsLayer& layer, PropsCubeMapSource source);
 
-// Frames.
+// Updating and drawing.
 constexpr uint32_t kPropsVisibilityLevel = 3;
 void PropsUpdate(PropsLayer& layer, const Vec3& eye, const Vec3& target, float farDistance,
                  const PartitionVisibleBits& visible);

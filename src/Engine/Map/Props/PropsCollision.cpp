@@ -103,7 +103,7 @@ private:
 
     std::vector<PropOutlineRecord> m_ground, m_above;
     std::vector<uint16_t> m_owners;
-    uint32_t m_planes = 0, m_links = 0;  // how many the props so far have used
+    uint32_t m_planes = 0, m_links = 0;  // the numbers that the props so far have used
 };
 
 }  // namespace

@@ -130,7 +130,7 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
         if (cell.bottom < line) {
             line = cell.bottom;
             if (line <= cutoff) {
-                // The ray comes down on the sea around the map.
+                // If the ray comes down on the sea around the map, the water may mirror this cell.
                 if (line == kOutsideMap.bottom && slope > 0) m_reached[1][word] |= bit;
                 return false;
             }

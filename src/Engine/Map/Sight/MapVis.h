@@ -22,8 +22,8 @@ public:
 
     // The z axis points down, so `top` <= `bottom`.
     struct Cell {
-        float top;     // of the ground, and of things that may stand on it
-        float bottom;  // of the ground
+        float top;     // the highest point of the ground, or of things that may stand there
+        float bottom;  // the lowest point of the ground
     };
     struct Point {
         int32_t column, row;

@@ -34,7 +34,7 @@ constexpr uint32_t kSightNoId = 0xFFFFFFFF;
 struct SightLayer {
     struct Node {
         uint32_t children[2];  // the half below the split, and the one above it; 0: none
-        float split;           // the root's on x, its children's on y, and so on
+        float split;           // where the node is split: the root on x, its children on y, and so on
         std::vector<uint32_t> blockers;
     };
     struct Blocker {
@@ -50,7 +50,7 @@ struct SightLayer {
     uint32_t queries = 0;
 };
 
-std::unique_ptr<SightLayer> SightCreate();                    // blocks nothing
+std::unique_ptr<SightLayer> SightCreate();                    // a layer that blocks nothing
 std::unique_ptr<SightLayer> SightImport(ByteCursor bloated);  // null: damaged
 
 // Returns true if something blocks the line, and sets `fraction` to the part of the line before the first obstacle. If

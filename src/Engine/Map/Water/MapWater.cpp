@@ -199,7 +199,7 @@ void Animate(WaterLayer& water, float seconds, const Vec3& position, const Water
 
     CaptureOnScreen(look.model, kWaterMirror, {0, 0}, 1);
     AnimateWaves(water, seconds, params);
-    // An alpha of 0 or 255 would make this a different kind of material.
+    // Avoids an alpha of 0 or 255, which would make this a different kind of material.
     const GrArgb color = std::clamp(AlphaOf(params.color), 1u, 254u) << 24 | (params.color & 0xFFFFFF);
     if (look.textures.color && std::exchange(water.color, color) != color)
         GrTextureBltAll(look.textures.color, {0, 0}, Owned(GrTextureCreateSolid(color)));

@@ -24,8 +24,8 @@ WaterPtr WaterCreate();
 WaterPtr WaterImport(ByteCursor data, MapFileList frames);  // grey pictures replace missing `frames`
 
 void WaterSetReflectionQuality(WaterLayer& water, bool isHigh);
-void WaterSetPattern(WaterLayer& water, std::u16string_view name);  // floats on the water; empty: none
-void WaterSetWaves(WaterLayer& water, std::u16string_view name);    // the slopes of the waves; empty: generated ripples
+void WaterSetPattern(WaterLayer& water, std::u16string_view name);  // a texture that floats on the water; empty: none
+void WaterSetWaves(WaterLayer& water, std::u16string_view name);    // a texture of slopes; empty: generated ripples
 
 // The map's file has these values in the same order.
 struct WaterValues {

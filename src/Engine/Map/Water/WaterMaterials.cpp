@@ -29,7 +29,7 @@ GrMaterialState Color(const WaterTextures& textures) {
     return {textures.color, kTexture, kGrBlendByAlpha, kGrBlendReplace, 0, kFromPlace};
 }
 
-// Draws the surface, and over it the pattern in the colour of the model's part.
+// Draws the surface, then the pattern over it. The pattern takes its colour from the model's part.
 HGrMaterial MakeWithPattern(std::span<const GrMaterialState> surface, const WaterTextures& textures) {
     constexpr uint32_t kPartColor = (kGrInputTintColor | kGrInputTintAlpha) << 6;
     const GrMaterialState pattern = {

@@ -26,7 +26,7 @@ struct ClusterPlant {
 };
 
 struct Cluster {
-    void Draw(uint8_t alphaNow, std::vector<HGrModel>& drawn);  // under the current view
+    void Draw(uint8_t alphaNow, std::vector<HGrModel>& drawn);  // call this under the camera's view
 
     Owned<HGrModel> model;  // null: nothing grows there
     bool sways = false;

@@ -33,9 +33,9 @@ enum class Distribution : uint8_t {
 // four, the ground has to be at least 16 units above that height.
 enum PlantFlags : uint32_t {
     kPlantAtAnyHeight = 0x1,
-    kPlantFloats = 0x40,      // over lower ground, but at the zone's height
-    kPlantBelow = 0x80,       // on lower ground
-    kPlantDeepBelow = 0x100,  // on ground that is at least 120 units lower
+    kPlantFloats = 0x40,      // at the zone's height, above lower ground
+    kPlantBelow = 0x80,       // on ground below the zone's height
+    kPlantDeepBelow = 0x100,  // on ground at least 120 units below the zone's height
 
     kPlantNeverBlocks = 0x2,      // doesn't block paths or sight
     kPlantTilts = 0x4,            // follows the slope of the ground

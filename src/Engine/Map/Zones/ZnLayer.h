@@ -47,8 +47,8 @@ struct Entry {
 
 // Plants of one size.
 struct Group {
-    uint32_t fadeClass;  // 0 to 2: they fade over 500, 1000 or 2000 units
-    float size;          // their radius
+    uint32_t fadeClass;  // 0 to 2: the plants fade over 500, 1000 or 2000 units
+    float size;          // the plants' radius
     float clearance;     // how far smaller plants stay away from them
     float density;
     float scaleVariation;

@@ -215,7 +215,7 @@ void Report(const Cell& cell, bool skipSizeless, std::vector<ZnPlacement>& place
 Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t x, int32_t y) {
     Cell cell;
     if (!layer.terrain) return cell;
-    // A cell of the partition is as large as a cell of the highest level.
+    // Finds the partition's cell that contains this one. It is as large as a cell of the highest level.
     CellRect map = layer.MapCells(level);
     uint32_t shift = kLevels - 1 - level;
     auto column = uint8_t((x - map.x0) >> shift), row = uint8_t((map.y1 - 1 - y) >> shift);

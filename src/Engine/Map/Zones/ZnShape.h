@@ -39,7 +39,7 @@ private:
     // Where a node has no child, the polygon's inside is in front of the edge, and its outside is behind it.
     struct BspNode : Segment {
         static constexpr int32_t kLeaf = -1;
-        int32_t children[2] = {kLeaf, kLeaf};  // behind, in front
+        int32_t children[2] = {kLeaf, kLeaf};  // behind the edge, in front of it
     };
     struct Found {
         bool inside = false, outside = false;

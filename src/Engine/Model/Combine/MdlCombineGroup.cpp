@@ -92,7 +92,7 @@ MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElem
     auto isEmptySlot = [&](const MdlStage& stage) { return stage.slot < kModelTextureSlots && !m_slots[stage.slot]; };
     if (std::ranges::any_of(base.stages, isEmptySlot)) return nullptr;
 
-    // Indices that were found when the piece itself was built aren't valid in a combined model.
+    // Clears indices that are only valid in a model of this piece alone.
     base.colorTrack = 0;
     NameTextures(piece, base);
     if (auto* shader = std::get_if<MdlShaderMaterial>(&look.material)) {

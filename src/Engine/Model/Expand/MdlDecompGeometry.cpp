@@ -57,7 +57,7 @@ private:
         }));
     }
 
-    // Returns the size of a stage's flags and texture, and if the model uses slots, of its slot.
+    // Returns the size of a stage's flags, its texture and, if the model uses slots, its slot.
     size_t ShaderStageSize() const { return sizeof(uint16_t) + 1 + (m_header.slots ? 1 : 0); }
 
     void CopyMaterials() {

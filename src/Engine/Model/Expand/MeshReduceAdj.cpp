@@ -33,8 +33,8 @@ private:
         return uint64_t(x) * 73856093 + uint64_t(y) * 19349663 + uint64_t(z) * 83492791;
     }
 
-    // Finds a known place within the tolerance. Its bin must be that of the new position, or one of the next two. The
-    // place with the lowest bin wins. The cells just speed up the search.
+    // Finds a known place within the tolerance, in the bin of the new position or one of the next two. The place with
+    // the lowest bin wins. `m_cells` only speeds up the search.
     std::optional<uint16_t> Find(const Vec3& position, int64_t bin) const {
         const Vec3 low = position - Vec3Splat(m_tolerance), high = position + Vec3Splat(m_tolerance);
         std::optional<std::pair<int64_t, uint16_t>> best;

@@ -119,12 +119,12 @@ struct MdlPlace {
 struct MdlCloud : GrCloudDesc {
     uint32_t material;
     uint32_t sizeTrackId;  // 0: the size never changes
-    GrCloudFrames frames;  // without columns: the whole texture
+    GrCloudFrames frames;  // no columns: particles show the whole texture
     std::span<const GrCloudPlane> planes;
 };
 struct MdlEmitter : GrEmitterDesc {
     uint32_t cloud;
-    uint32_t number;  // index in its cloud, if emitters are added in the order of the table
+    uint32_t number;  // index among the emitters of its cloud
     MdlPlace place;
 };
 

@@ -338,8 +338,8 @@ struct MdlRibbonRecord {
     uint32_t flags;  // GrStreakFlags, and kMdlRibbonFollowsSequence
     float life;
     float interval;
-    uint32_t linkPoint;       // at one end of its edge
-    uint32_t otherLinkPoint;  // at the other end
+    uint32_t linkPoint;       // at one end of the edge that leaves the trail
+    uint32_t otherLinkPoint;  // at the other end of this edge
     float textureScale;
     uint32_t colorTrack;
     uint32_t reserved[4];

@@ -82,7 +82,7 @@ void AnimReader::ReadHeader() {
     constexpr float kLargest = 10000;  // the largest that ModelSetScale accepts
     m_anim.scale = m_header.scale > 0 && m_header.scale < kLargest ? m_header.scale : 0;
 
-    // At this distance, a model of this size looks no better than its picture.
+    // The default is the distance at which a model of this size looks no better than its picture.
     const ModelBounds& bounds = m_anim.bounds[0];
     m_anim.impostorDistance = m_header.impostorDistance;
     if (!(m_anim.impostorDistance > 0)) {
@@ -98,7 +98,7 @@ void AnimReader::ReadHeader() {
                    (isStill ? 0 : uint32_t(kMdlAnimMoves)) | (Combines() ? uint32_t(kMdlAnimCombines) : 0);
 }
 
-// If the file lacks a kind of bounds, its first one is used.
+// If the file lacks a kind of bounds, the first kind that it has is used instead.
 bool AnimReader::ReadBounds() {
     std::vector<MdlBoundsRecord> records;
     if (!m_in.Take(m_header.bounds, records)) return false;

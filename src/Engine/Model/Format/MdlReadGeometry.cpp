@@ -103,7 +103,7 @@ bool ReadCollisions(MdlGeometrySource& source) {
     return source.header.collisions > 0;
 }
 
-// Skips triangles that the program doesn't use.
+// Skips the blocks: lists of triangles that the program doesn't use.
 bool SkipBlocks(MdlGeometrySource& source) {
     for (uint32_t i = 0; i < source.header.blocks; ++i) {
         MdlBlockRecord record;

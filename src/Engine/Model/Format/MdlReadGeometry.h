@@ -12,7 +12,7 @@ struct MdlGeometrySource {
     bool HasMaterial(uint32_t material) const {
         return material < geometry.materials.size() + geometry.shaderMaterials.size();
     }
-    bool UseBone(uint32_t bone);  // counts it as a transform slot; false: too large
+    bool UseBone(uint32_t bone);  // counts the bone as a transform slot; false: its index is too large
     // Reads groups of bones. False: a group is empty or too large, or there are too few slots.
     bool UseGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read);
 };

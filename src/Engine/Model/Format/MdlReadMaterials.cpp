@@ -177,8 +177,8 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
     uint32_t flags = 0;
     for (size_t bit = 0; bit < std::size(kFlags); ++bit)
         if (fileFlags >> bit & 1) flags |= kFlags[bit];
-    // Drops flags that contradict each other. A stage can add or modulate, but not both, and needs a tint or a light
-    // for this. The colour and the alpha can each use only one of these two.
+    // Drops flags that make no sense. A stage either adds or modulates, and for this it needs the tint or the light.
+    // Its colour can't use both of them, and neither can its alpha.
     for (uint32_t both : {kBothSelectors, kColors, kAlphas})
         if ((flags & both) == both) flags &= ~both;
     if (!(flags & kBothSelectors)) flags &= ~(kColors | kAlphas);

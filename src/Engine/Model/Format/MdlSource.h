@@ -10,8 +10,8 @@
 constexpr size_t kMdlSourceGeometryHeaderSize = offsetof(MdlGeometryHeader, lights);
 constexpr size_t kMdlSourceAnimHeaderSize = offsetof(MdlAnimHeader, bones);
 
-// The sections of the animation side, in the order in which they are stored. These bits are among the flags of its
-// header. The sequences have no bit, and follow the cues.
+// The parts of the animation side, in the order in which they are stored. The flags of its header have a bit for each
+// part that the file contains. Only the list of sequences has no bit: it always follows the cues.
 enum MdlAnimSection : uint32_t {
     kMdlLinkPoints = 0x8,
     kMdlBones = 0x10,

@@ -27,7 +27,7 @@ struct ModelKindOfBounds {
 enum ModelOutlineFlags : uint8_t {
     kModelOutlineAlone = 0x1,          // a single point, joined to no other
     kModelOutlineEnds = 0x2,           // the last point of its line
-    kModelOutlineOpenBothWays = 0x18,  // `link` can be used from both sides; a bit for each
+    kModelOutlineOpenBothWays = 0x18,  // `link` can be used from both sides; one bit for each side
 };
 struct ModelOutlinePoint {
     uint8_t plane;  // 0: the ground; else a collision mesh, counted from 1
