@@ -15,7 +15,7 @@
 
 class QmServers {
 public:
-    // `settings` are written as on the command line. The system chooses the port.
+    // Settings as on the command line. The system chooses the port.
     explicit QmServers(std::vector<std::string> settings) {
         std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "QmServers";
         settings.insert(settings.begin(), {program, "Listen.port=0"});
@@ -47,7 +47,7 @@ public:
         fclose(m_log);
     }
 
-    void Hang() { kill(m_process, SIGSTOP); }  // stops the servers, but keeps all connections open
+    void Hang() { kill(m_process, SIGSTOP); }  // with all connections open
     void GoOn() { kill(m_process, SIGCONT); }
 
     // Waits for the next line of the log that contains `text`, and gives up after `longestSilenceMs` without any line.

@@ -46,7 +46,7 @@ public:
         return isTurn;
     }
 
-    // Returns how often the benchmark itself allocates memory in a quiet frame, in which it only sends the time.
+    // The allocations of the benchmark itself in a quiet frame, when it only sends the time.
     uint64_t OwnAllocations() {
         const uint64_t before = s_allocations;
         Say(31, {0});

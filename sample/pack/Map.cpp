@@ -147,7 +147,7 @@ private:
         return bytes;
     }
 
-    // Computes the paths from the layers so far, as clients will, and adds a layer with the paths' checksum.
+    // Computes the paths from the layers so far, as clients will, and adds their checksum.
     void AddPaths(const MapFolder& folder) {
         const Array<uint8_t> file = File();
         if (folder.provide) folder.provide(MapFindNeededFiles(file));

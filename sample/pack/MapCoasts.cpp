@@ -4,7 +4,7 @@
 #include "sample/pack/MapSource.h"
 
 std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float height) {
-    // Two neighbouring samples of the ground, with the coast between them. The dry sample comes first.
+    // Two neighbouring samples of the ground, with the coast between them. The dry one comes first.
     using Edge = std::pair<uint32_t, uint32_t>;
     auto above = [&](uint32_t sample) { return -terrain.altitudes[sample] - height; };
     auto placeOf = [&](uint32_t sample) {

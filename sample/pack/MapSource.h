@@ -20,7 +20,7 @@ struct MapSource {
     };
     struct Prop {
         uint32_t model = 0;
-        std::vector<TerrainCaster> shadows;  // the shadows of an unrotated prop at the origin
+        std::vector<TerrainCaster> shadows;  // of an unrotated prop at the origin
         Vec2 place = {};
         float bearing = 0, scale = 1, lift = 0;  // angles in radians
         Vec2 lean = {};

@@ -102,6 +102,6 @@
 // Returns another file in the model's folder: pictures in the form that the game reads, text as it is.
 using ModelFolder = std::function<std::string(const std::string& fileName)>;
 
-// Both functions throw if a line is wrong.
+// Both throw if a line is wrong.
 std::string ModelCompile(const std::string& source, const ModelFolder& folder = {});
 ModelRecords ModelParse(const std::string& source, const ModelFolder& folder = {});

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr float kFramesPerSecond = 40;
-constexpr uint32_t kFootCues[] = {2, 6};  // the cues for the right foot and the left
+constexpr uint32_t kFootCues[] = {2, 6};  // for the right foot and the left
 constexpr float kStepsHeard = 500;
 
 // Returns the id of a kind of sequence, such as walking, in the stance with this letter.
@@ -126,7 +126,7 @@ void ModelParser::ReadLimb(bool isLeg) {
     if (!m_bones[m_bones[m_rig.limbs.back().end].parent].parent) Refuse("a limb has three bones");
 }
 
-// Reads the rest of a line: names of poses, and values for single bones or limbs. Later values override earlier ones.
+// Reads the rest of a line: names of poses, and values for single bones or limbs. Later ones override earlier ones.
 void ModelParser::ReadIntoPose(ModelPose& pose) {
     while (HasMore()) {
         const std::string name = Read<std::string>();

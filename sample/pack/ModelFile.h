@@ -7,7 +7,7 @@ struct ModelRecords {
     ModelFileAnim anim;
     ModelFileGeometry geometry;
 
-    // The fields that only the compact form has.
+    // Only the compact form has these.
     float reduction[2] = {};
     std::vector<std::u16string> mergedNames;
     std::vector<MdlSoundKey> soundKeysById;  // `sequence` is the sequence's id, because it may be in a merged file
@@ -22,6 +22,6 @@ struct ModelRecords {
 std::string ModelSourceWrite(const ModelRecords& model);  // the compact form that servers deliver
 std::string ModelFileWrite(const ModelRecords& model);    // the expanded form, for tests
 
-// These functions return the codes that stand for a texture stage's operation and flags in files.
+// These return the codes that files have for the operations and flags of texture stages.
 uint32_t ModelWriteStageOp(uint32_t op);
 uint32_t ModelWriteStageFlags(uint32_t flags);

@@ -36,7 +36,7 @@ ModelPose ModelMirrorPose(const ModelRig& rig, const ModelPose& pose);
 
 struct ModelMotion {
     struct Gait {
-        Vec2 velocity;  // the body's velocity over the ground
+        Vec2 velocity;  // of the body over the ground
         float stance;   // the part of each step for which a foot is on the ground, from 0 to 1
         float lift;     // how high a foot is raised
         float roll;     // by how many degrees the heel rises before the foot leaves the ground
@@ -52,7 +52,7 @@ struct ModelMotion {
 
 struct ModelFrame {
     Vec3 shift;
-    std::vector<Vec4> turns;  // each bone's rotation relative to its parent, as a quaternion
+    std::vector<Vec4> turns;  // of each bone relative to its parent, as quaternions
 };
 ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seconds);
 Vec4 ModelTurnByAngles(const Vec3& degrees);  // around x first, then y, then z

@@ -221,15 +221,14 @@ private:
     std::vector<Link> m_links;
     std::vector<Shape> m_shapes;
     size_t m_shape = 0;
-    // The placement of the next shapes, and of the file that is being read.
-    ModelShape::Placement m_placement, m_origin;
-    std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // each swatch with its material
+    ModelShape::Placement m_placement, m_origin;  // of the next shapes, and of the file that is being read
+    std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // each with its material
     std::vector<ModelShape> m_planes;
     std::vector<float> m_seams;  // the heights at which pieces are joined
     std::optional<ModelBounds> m_bounds, m_trunk;
     std::vector<Vec4> m_regions;  // the part of each material's picture that lofts use
     Vec4 m_patch = {0, 0, 100, 100};
-    std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // each loft with the index of its shape
+    std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // each with the index of its shape
     std::vector<ModelLoft::Swell> m_swells;
     // Set while "wear" reads a piece: the picture for the piece's next material, or 0 for the material's own.
     std::optional<uint32_t> m_wornPicture;

@@ -124,7 +124,7 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
 void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ring>& rings) {
     if (sides < 3 || sides > 64 || rings.size() < 2) throw std::runtime_error("it needs 3 to 64 sides and two rings");
     float length = 0;
-    std::vector<Vec2> normals;  // the normal of each band between two rings: outwards and upwards
+    std::vector<Vec2> normals;  // of each band between two rings: outwards and upwards
     for (size_t i = 1; i < rings.size(); ++i) {
         const Vec2 way = {rings[i].radius - rings[i - 1].radius, rings[i].height - rings[i - 1].height};
         const float size = std::hypot(way.x, way.y);
@@ -232,7 +232,7 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
             particles.push_back({Down({edge.x + (u - 0.5f) * width, edge.y, edge.z - v * height}), {u, v}});
         }
     auto tie = [&](uint32_t a, uint32_t b) {
-        if (b <= columns) return;  // both points are in the upper row, which doesn't move
+        if (b <= columns) return;  // both are in the upper row, which doesn't move
         const Vec3 way = particles[a].position - particles[b].position;
         pairs.insert(pairs.end(), {uint16_t(a), uint16_t(b)});
         lengths.push_back(Vec3Length(way));

@@ -16,7 +16,7 @@
 
 struct ShaderConstant {
     std::string name;
-    uint32_t first, count;  // the constant's first register, and how many it takes up
+    uint32_t first, count;  // registers
 };
 struct Shader {
     std::vector<uint32_t> words;

@@ -168,7 +168,7 @@ private:
     void AddCoast() {
         const float width = ReadLength(), depth = Read();
         const Curve waterline = ReadCurve();
-        // Begins with a shelf: on a steep bed, people would wade on until the water closes over their heads.
+        // The bed begins with a shelf: where it is steep, people would wade on until the water closes over their heads.
         constexpr float kChest = 52;
         const float shelf = std::max(350.0f, 0.4f * width), shelfDepth = std::min(depth, kChest);
         Shape([&](Vec2 place, float height) {

@@ -36,7 +36,7 @@
 struct TerrainCaster {
     Vec2 place;
     Vec2 half;        // half the lengths of the sides, before the shape is rotated
-    float low, high;  // heights above the ground at `place`
+    float low, high;  // above the ground at `place`
     float angle = 0;  // counter-clockwise, in radians
     bool isRound = false;
 };

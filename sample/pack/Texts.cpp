@@ -78,7 +78,7 @@ private:
     std::vector<Texts> m_else;
 };
 
-// A language has many files, and each needs the whole source. So the source that was read most recently is kept.
+// Keeps the latest source, because a language has many files, and each needs the whole source.
 const Texts& Open(const fs::path& path) {
     static std::unique_ptr<Texts> s_texts;
     if (!s_texts || !s_texts->IsCurrent(path)) s_texts = std::make_unique<Texts>(path);

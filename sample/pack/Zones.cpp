@@ -151,7 +151,7 @@ private:
         float doubleArea = 0;
         for (size_t i = 0; i < corners.size(); ++i)
             doubleArea += Vec2Cross(corners[i], corners[(i + 1) % corners.size()]);
-        if (doubleArea > 0) std::ranges::reverse(corners);  // the game wants the corners clockwise
+        if (doubleArea > 0) std::ranges::reverse(corners);  // the game wants them clockwise
         m_areas.push_back(area);
     }
 
@@ -190,7 +190,7 @@ private:
     std::vector<Area> m_areas;
 
     struct Slot {
-        size_t model;  // the model's index in m_models
+        size_t model;  // its index in m_models
         uint32_t sizeClass;
     };
     std::vector<Slot> m_slots;

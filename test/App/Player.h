@@ -104,7 +104,7 @@ public:
         EXPECT_EQ(Quit(), 0);
         causes.insert(causes.end(), {"OnAccountLogin err=",  // a second Return cancels the first login
                                      "Portal forced off",    // the sample world has no portal
-                                     // Delays on a busy machine cause these problems.
+                                     // These come from delays on a busy machine.
                                      "queue congestion", "silent for too long", "Retrying auth server connection"});
         std::istringstream problems(Problems());
         for (std::string line; std::getline(problems, line);)

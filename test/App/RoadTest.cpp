@@ -7,8 +7,7 @@ namespace {
 int NorthIn(const std::string& line) { return std::stoi(line.substr(line.rfind(',') + 1)); }
 
 TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
-    // Players start north of the quay, and clear of the pier.
-    QmServers& servers = StartServers("Map 55.start=-300,-500,0");
+    QmServers& servers = StartServers("Map 55.start=-300,-500,0");  // north of the quay, and clear of the pier
     Player ada(servers, "player", "Ada Lovelock");
     ada.Enter();
     ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
@@ -27,7 +26,7 @@ TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
     ada.Travel(2);
     ada.Travel(55);
 
-    ada.Do("keydown e", "sends 65");  // she moves towards the quay, which stops her
+    ada.Do("keydown e", "sends 65");  // towards the quay, which stops her
     ada.Use("sleep 5 keyup e");
     const int north = NorthIn(ada.Do("sleep 2 key F12 sleep 1 key Return", "has left"));
     EXPECT_LT(north, -700);
@@ -148,7 +147,7 @@ TEST_F(Road, OpensAgainAfterTheServersWereLostOnAnyPageOfCharacterCreation) {
     StartServers();
     Player nell(*m_servers, "new", "");
     for (int page = 0; page < kPages; ++page) {
-        nell.LogIn();  // gets past the messages about the lost connection, too
+        nell.LogIn();  // past the messages about the lost connection
         Until(*m_servers, "sends 99", [&] { nell.Use("key Return"); });
         for (int passed = 0; passed < page; ++passed) nell.Use("key Return sleep 0.3");
         StartServers();

@@ -77,7 +77,7 @@ TEST_F(Start, FetchesADamagedProgramAgain) {
     const std::string program = NewProgram(BuildNumber() + 1);
     std::string noise;  // doesn't compress, so the archive stores it as it is
     for (uint32_t i = 0; i < 4000; ++i) noise += char(i * i >> 5);
-    UseArchive(m_folder / "Qm.dat", [&] {  // pretends that an earlier run has fetched the program
+    UseArchive(m_folder / "Qm.dat", [&] {  // as if an earlier run had fetched it
         FileSave(FileIdToName(id), noise.data(), uint32_t(noise.size()));
         ExeFileArchiveAlias(FileGetArchiveObject(nullptr), kFcClientProgram, id);
     });
@@ -95,7 +95,7 @@ TEST_F(Start, FetchesADamagedProgramAgain) {
 
 TEST_F(Start, WaitsWhileContentKeepsArrivingDamaged) {
     Install();
-    constexpr uint32_t kFile = 20000;  // the game only fetches this file with -image
+    constexpr uint32_t kFile = 20000;  // only fetched with -image
     std::ofstream(m_folder / "content" / std::to_string(kFile)) << "content";
     QmServers servers(
         {Content(), "Files.fault=checksum", "Files.faultFile=" + std::to_string(kFile), "Files.faults=3"});

@@ -50,8 +50,8 @@ public:
     bool Tell(std::span<const uint8_t> message) {
         return server->Deliver(server->Encipher({message.begin(), message.end()}));
     }
-    std::string Sent() { return ToHex(server->Read()); }  // what the client has sent since the last call
-    void Pass(uint32_t ms) {                              // moves the clock on in one step
+    std::string Sent() { return ToHex(server->Read()); }  // since the last call
+    void Pass(uint32_t ms) {                              // in one step
         EvtContextStep(*m_context, m_now += ms);
     }
 

@@ -31,7 +31,7 @@ TEST_F(DnApi, GathersTheRequestsOfAFrame) {
     Request({5001});
     Request({5002, 5003});
     EXPECT_TRUE(IsIdle());
-    Request({5004}, kDnFetchFirst);  // the flags have changed, so the gathered requests are sent first
+    Request({5004}, kDnFetchFirst);  // other flags, so the gathered requests are sent first
     EXPECT_FALSE(IsIdle());
     ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5004) && !DnHasActivity(); }));
 

@@ -89,7 +89,7 @@ TEST_F(DnWindows, SayThatFilesAreDamaged) {
     const Player player;
     const std::unique_ptr<DnSplash> splash = DnUpdateSplash();
     auto shows = [&](std::string_view text) {
-        usleep(250'000);  // waits, because the window isn't updated more often
+        usleep(250'000);  // the window isn't updated more often
         splash->Update(FcStatus::kDone, {});
         return std::ranges::count(splash->controls, text, &DnControl::text) == 1;
     };

@@ -46,7 +46,7 @@ TEST(HostFile, KeepsItsRightsAndItsPlaceWhenItIsReplaced) {
     const fs::path folder = mkdtemp(name), file = folder / "there/file", link = folder / "link";
     fs::create_directory(folder / "there");
     std::ofstream(file) << "old";
-    fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);  // the file holds passwords
+    fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);  // it holds passwords
     fs::create_symlink(file, link);
     std::ofstream(file.string() + ".saving") << "left by a program that was killed";
     const std::vector<uint8_t> data(3, 'x');

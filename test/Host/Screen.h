@@ -63,7 +63,7 @@ private:
         arguments.push_back(nullptr);
         pid_t process = fork();
         if (process != 0) return process;
-        prctl(PR_SET_PDEATHSIG, SIGKILL);  // a failed test must not leave the process behind
+        prctl(PR_SET_PDEATHSIG, SIGKILL);  // a failed test must not leave it behind
         freopen("/dev/null", "w", stderr);
         execvp(arguments[0], arguments.data());
         _exit(127);

@@ -65,7 +65,7 @@ TEST(Window, ReportsWhatTheUserDoes) {
     Await(Kind::kKeyDown);
     EXPECT_TRUE(HostKeyIsDown(0x1E));
     HostWindowClose(window);
-    EXPECT_TRUE(HostKeyIsDown(0x1E));  // even if no window gets the key
+    EXPECT_TRUE(HostKeyIsDown(0x1E));  // a key stays down after its window has closed
     screen.Use("keyup a");
     EXPECT_FALSE(HostKeyIsDown(0x1E));
 }
@@ -157,13 +157,13 @@ TEST(Window, ReportsOnlyTheMotionWhileTheMouseIsLocked) {
     ASSERT_TRUE(window);
     Await(Kind::kExposed);
     std::string steps;
-    for (int i = 0; i < 10; ++i) steps += "mousemove_relative 4 3 ";  // several within a millisecond
+    for (int i = 0; i < 10; ++i) steps += "mousemove_relative 4 3 ";  // several moves within a millisecond
     for (bool tellsPlaces : {false, true}) {  // true: the mouse tells its place, like the pointer of a remote desktop
         screen.Use("mousemove 200 100 click 1");
         Await(Kind::kMouseUp);
         HostMouseCapture(window);
         HostMouseLock(window);
-        for (int i = 1; i <= 10; ++i) {  // far beyond the window
+        for (int i = 1; i <= 10; ++i) {  // the mouse goes far beyond the window
             const std::string place = std::to_string(200 + 40 * i) + " " + std::to_string(100 + 30 * i);
             screen.Use((tellsPlaces ? "mousemove " + place + " " : steps) + "click 1");
             const HostInput way = AwaitWay();
@@ -173,7 +173,7 @@ TEST(Window, ReportsOnlyTheMotionWhileTheMouseIsLocked) {
         screen.Use("click 1 mousemove_relative 4 3 click 3");  // the mouse is still moving when it is unlocked
         Await(Kind::kMouseUp);
         HostMouseLock(nullptr);
-        const HostInput click = Await(Kind::kMouseDown);  // where the player sees the cursor again
+        const HostInput click = Await(Kind::kMouseDown);  // the click is where the player sees the cursor again
         EXPECT_EQ(click.x, 100);
         EXPECT_EQ(click.y, 50);
         EXPECT_NE(Await(Kind::kMouseMove).x, 4);
@@ -190,7 +190,7 @@ TEST(Window, ReportsTheMotionFromTheScreensEdgeAndWhileTheDesktopMovesIt) {
     Screen screen;
     std::string steps;
     for (int i = 0; i < 40; ++i) steps += "mousemove_relative 1 1 ";
-    // Half of each window is off the screen, either before or after the desktop moves it.
+    // The desktop moves one window half off the screen, and the other one back onto the screen.
     const std::pair<HostRect, std::string> kMoves[] = {{{980, 520, 300, 200}, "1130 520"},
                                                        {{1130, 520, 300, 200}, "900 500"}};
     for (const auto& [place, newPlace] : kMoves) {

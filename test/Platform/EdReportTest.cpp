@@ -108,7 +108,7 @@ std::mutex s_held;
 HostEvent* s_isRunning = HostEventCreate();
 TRACED void WaitForMutex() {
     HostEventSet(s_isRunning);
-#ifdef __SANITIZE_THREAD__  // this sanitizer holds back the signal that stops a thread which waits for a mutex
+#ifdef __SANITIZE_THREAD__  // holds back the signal that stops a thread which waits for a mutex
     HostEventWait(HostEventCreate(), kHostNoLimit);
 #endif
     s_held.lock();

@@ -8,7 +8,7 @@
 
 namespace {
 
-// What a timer's procedure does and sees. Each test makes a record of its own.
+// What a timer's procedure does and sees. Each test makes its own.
 struct Runs {
     std::atomic<int> count = 0;
     std::atomic<int32_t> next = kExeTimerNever;
@@ -69,7 +69,7 @@ TEST(ExeTimer, FollowsTheLatestDelay) {
             const uint32_t start = ExeTimeMs();
             ExeTimer* timer = Create(run, first);
             ExeTimerSetDelay(timer, second, flags);
-            isInTime = runs || ExeTimeMs() - start < uint32_t(first);  // on a busy machine, it may be too late
+            isInTime = runs || ExeTimeMs() - start < uint32_t(first);  // on a busy machine, it may have run by now
             if (runs)
                 run.Await(1);
             else

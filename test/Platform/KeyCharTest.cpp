@@ -2,7 +2,7 @@
 
 #include "Platform/OsInput.h"
 #include "test/Host/Screen.h"
-// This include comes last, because the header defines very common names.
+// Last, because this header defines very common names.
 #define Screen XScreen
 #include <X11/XKBlib.h>
 #undef Screen

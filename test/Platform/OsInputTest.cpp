@@ -178,7 +178,7 @@ TEST_F(ImeInput, IgnoresTextThatIsSettledAlready) {
     EXPECT_TRUE(ImeGetComposition()->isSingleCharacter);
     ImeCompleteComposition();
     Compose(u"");
-    EXPECT_FALSE(Translate(Character(0xAE40)));  // the input method sends the character once more
+    EXPECT_FALSE(Translate(Character(0xAE40)));  // the input method sends it once more
     EXPECT_EQ(Text(), u"\uAE40");
     EXPECT_TRUE(Translate(Character(0xAE40)));
     EXPECT_EQ(Text(), u"\uAE40\uAE40");

@@ -24,7 +24,7 @@ TEST(Cmd, ReadsOptionsInEveryWayOfWritingThem) {
     constexpr int kNoError = -1;
     struct {
         const char16_t* line;
-        std::map<uint32_t, uint32_t> values;  // the parameters that the line sets; all others stay 0
+        std::map<uint32_t, uint32_t> values;  // all others stay 0
         int error = kNoError;
         const char16_t* email = u"";
     } cases[] = {

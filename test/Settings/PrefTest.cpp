@@ -149,7 +149,7 @@ TEST_F(Pref, PlaceWindowsAsFramesAre) {
 TEST_F(Pref, TravelInASmallBlob) {
     PrefSetFlag(12, 0);
     EXPECT_EQ(ToHex(Write(PrefScope::kCharacter)),
-              "0500"  // the version
+              "0500"  // version
               "661100"
               "08"
               "c03c000010000004"
@@ -200,7 +200,7 @@ TEST_F(Pref, ComeBackFromTheAccount) {
 TEST_F(Pref, ReadWhatEarlierVersionsWrote) {
     struct {
         const char* blob;
-        bool isRead;  // whether the blob clears flag 23, which has the number 3 in the blob
+        bool isRead;  // whether the blob clears flag 23, which it calls 3
     } accounts[] = {
         {"0100 66 3000", true},
         {"0100 6b 01 0da0 66 3000", true},
@@ -254,7 +254,7 @@ TEST_F(Pref, AreSavedSoonAfterTheFirstChange) {
     EXPECT_EQ(s_saved[0].size(), 2u);
 
     PrefSetFlag(0, 1);
-    PrefsSavePending(PrefScope::kAccount);  // logging out does this, too
+    PrefsSavePending(PrefScope::kAccount);  // as when the player logs out
     EXPECT_EQ(s_saved[0].size(), 3u);
 
     PrefSetFlag(0, 0);

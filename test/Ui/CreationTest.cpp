@@ -76,7 +76,7 @@ TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
     Say(184, {kOwn, 7, 0, 0});
     EXPECT_TRUE(context->CanCreate());
 
-    // The profession stays if the new chapter has it. Otherwise, the chapter's first profession replaces the old one.
+    // The profession stays if the new chapter has it. Otherwise the chapter's first one replaces it.
     log.clear();
     At(2000, [&] { context->SetChapter(2); });
     Say(184, {kOwn, 7, 0, 0});

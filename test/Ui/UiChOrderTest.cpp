@@ -8,7 +8,7 @@
 
 namespace {
 
-// Each character's name is a letter, and a card without a character is a dash.
+// Each character's name is a letter, and a card without one is a dash.
 class UiChOrder : public ControlTest {
 protected:
     UiChOrder() { LoadPreferences(); }

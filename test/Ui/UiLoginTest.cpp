@@ -204,7 +204,7 @@ TEST_F(UiLogin, CanBeLeftAtEveryStep) {
     leave(kChangeEmail, kCancelChange);
 
     CtlEditSetText(Field(Credentials(), 4), u"abc");
-    FrameShow(m_screen, false);  // hides the login, as another screen would do
+    FrameShow(m_screen, false);  // as when another screen appears
     EXPECT_FALSE(UiCredentialsAreComplete(Credentials())) << "the password is still there";
 }
 
@@ -213,7 +213,7 @@ TEST_F(UiLogin, CanBeLeftWhenLoggedOut) {
     LogIn(u"all@example.com");
     ASSERT_TRUE(Sees(kValidation));
     FollowLink(kValidation, 2);
-    GcPost(GcPosted::kValidation, GcResult{14});  // the result 14: the player is logged out
+    GcPost(GcPosted::kValidation, GcResult{14});  // logged out
     ASSERT_TRUE(WaitFor([&] { return Box(kValidation, kAgain) != 0; }));
     CtlBtnActivate(FrameGetChild(FrameGetChild(Box(kValidation, kAgain), 0), kGiveUp));
     ASSERT_TRUE(Sees(kLogin));

@@ -25,11 +25,11 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
                          GmViewOpenWindow(kGmHelpGuide)};
     LdFrameFinish(loading);
     Live(kPicturesMs);
-    // This window opens late, like that of a hero who arrives a moment after the player.
+    // opens late, like the window of a hero who arrives a moment after the player
     above.push_back(GmViewOpenWindow(kGmAttributes));
     Live(kFadeMs / 2);
     for (HFrame frame : above) EXPECT_NEAR(FrameGetAlpha(frame), 0.5f, 0.05f);
-    LdFrameFinish(loading);  // a cinematic at the start of the map makes a second call
+    LdFrameFinish(loading);  // a second call, as by a cinematic at the start of the map
     Live(kFadeMs / 2);
     EXPECT_TRUE(FrameIsValid(loading));
     Live(kPicturesMs);

@@ -11,8 +11,8 @@ struct FigureLook {
     bool hasHeadgear = false;
     std::vector<std::pair<uint32_t, uint32_t>> held = {};  // link points, and the files of the models there
     uint32_t sequence = 1;
-    float seconds = 0;  // the time since the sequence began
-    float turn = 0;     // in degrees; 0: the figure faces the camera
+    float seconds = 0;  // since the sequence began
+    float turn = 0;     // in degrees; 0: it faces the camera
 };
 
 // The figures stand in a row.

@@ -22,10 +22,10 @@ HGrModel AddPlate(HFrame frame, const FrRect& rect, const Plate& plate, uint32_t
 
 // Each is the skin of the control that it is named after.
 FrameProcedure LookBtn;
-FrameProcedure LookCandidates;  // the skin of CtlImeCand
+FrameProcedure LookCandidates;  // CtlImeCand
 FrameProcedure LookDropList;
 FrameProcedure LookEdit;
-FrameProcedure LookItem;  // the skin of CtlTextSelectable
+FrameProcedure LookItem;  // CtlTextSelectable
 FrameProcedure LookList;
 FrameProcedure LookPage;
 FrameProcedure LookProgress;

@@ -13,7 +13,7 @@ public:
     explicit Effects(const Vec3& lamp);
 
     void Step(float seconds);
-    std::span<const HGrModel> Models() const { return m_models; }  // the models, in world coordinates
+    std::span<const HGrModel> Models() const { return m_models; }  // in world coordinates
 
 private:
     void MakeBanner();

@@ -12,7 +12,7 @@ public:
     explicit Yard(Exhibit exhibit);
     ~Yard();
 
-    std::vector<HGrModel> Step();  // moves everything on by 1/30 of a second, and returns the models to draw
+    std::vector<HGrModel> Step();  // by 1/30 of a second; returns the models to draw
 
 private:
     HModel Put(HModel model, const Vec3& place, float turn);
@@ -20,7 +20,7 @@ private:
     void PutLife();
     void PutCombined();
     void PutUrns();
-    void PutImpostors();  // puts each impostor beside its model
+    void PutImpostors();  // each beside its model
 
     const Exhibit m_exhibit;
     std::vector<HandleRec*> m_handles;

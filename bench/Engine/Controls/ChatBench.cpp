@@ -1,5 +1,5 @@
-// What it costs to redraw a chat log that scrolls. "longer" says how many times as long a log of 10,000 lines takes as
-// one of 100, and should stay below 2.
+// What it costs to redraw a chat log that scrolls. "longer" says how many times as long it takes with 10,000 lines as
+// with 100. It should stay below 2.
 
 #include <benchmark/benchmark.h>
 

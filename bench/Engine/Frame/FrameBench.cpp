@@ -33,7 +33,7 @@ public:
         ++m_count;
         return frame;
     }
-    // How many microseconds a picture takes, with changes and without.
+    // Microseconds per picture.
     struct Cost {
         double changes = 0, still = 0;
         double OfChanging() const { return changes - still; }

@@ -1,6 +1,6 @@
 // Compares our work on pictures with that of well-known libraries, in turns. "speed" says how many times as fast our
-// code is, and "error" how many times as large the error in our result is. With OMP_NUM_THREADS=1, the library's block
-// encoder uses only one processor, as ours does.
+// code is, and "error" how many times as large the error in our result is. With OMP_NUM_THREADS=1, their block encoder
+// uses only one processor, as ours does.
 
 #include <benchmark/benchmark.h>
 #include <libyuv.h>

@@ -52,7 +52,7 @@ void FetchAndStore(benchmark::State& state) {
     QmServers servers({"Files.content=" + content.string()});
     Game game(player, servers.port);
     game.Fetch({kFirstId});
-    FileArchiveSetAutoCommit(player.archive, false);  // the game does this, too, while it waits for files
+    FileArchiveSetAutoCommit(player.archive, false);  // as the game does while it waits for files
     for (auto _ : state) {
         game.Fetch(ids);
         FileArchiveFlush(player.archive);

@@ -22,7 +22,7 @@ struct Visitor {
     std::function<void(const Bytes&)> tell;
     std::function<void()> end;
     uint32_t status = 1;       // 0: appears offline
-    std::u16string character;  // the character that is playing, or the one that has played most recently
+    std::u16string character;  // the current character, or the last one
     uint32_t map = 0;
 };
 

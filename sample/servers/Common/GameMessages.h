@@ -100,7 +100,7 @@ enum News : uint32_t {
     kBalances = 234,  // experience, level and similar values
     kBalanceChange = 239,
     kOwnFlags = 240,     // which pieces of armour the player shows
-    kAgentStatus = 241,  // an agent's status, for example whether it is dead
+    kAgentStatus = 241,  // for example, whether it is dead
     kAgentStatusChange = 242,
     kOwnAllegiance = 243,
     kPlayerTitle = 245,
@@ -199,10 +199,10 @@ enum Request : uint32_t {
     kRetractOffer = 6,
     kAcceptOffer = 7,
     kLeaveGame = 8,
-    kAnswerPing = 10,  // contains the time in ms that the client takes for a picture
+    kAnswerPing = 10,  // contains the duration of a frame in ms
     kLowerAttribute = 13,
     kRaiseAttribute = 15,
-    kSetCompanionBehaviour = 23,  // how a hero or a pet behaves in a fight
+    kSetCompanionBehaviour = 23,  // for a hero or a pet
     kSetCompanionTarget = 24,
     kToggleHeroSkill = 28,
     kMoveHeroFlag = 30,
@@ -241,7 +241,7 @@ enum Request : uint32_t {
     kLoadSkillBar = 96,
     kSwapSkills = 97,
     kMoveSkill = 98,
-    kChooseProfession = 99,  // sent while the player creates a character
+    kChooseProfession = 99,  // while creating a character
     kSay = 103,
     kPutInBook = 105,
     kTakeFromBook = 106,
@@ -262,7 +262,7 @@ enum Request : uint32_t {
     kApplyUpgrade = 130,
     kUpgrade = 131,
     kConfirmUpgrade = 133,
-    kPreviewDye = 135,  // sent while the player creates a character
+    kPreviewDye = 135,  // while creating a character
     kFilesArrived = 139,
     kReadyWithoutMap = 140,
     kReadyToCreate = 141,

@@ -11,7 +11,7 @@ constexpr uint32_t kArmourTint = 43;  // selects how dyes colour armour
 constexpr uint32_t ProfessionOfLooks(uint32_t looks) { return looks >> 20 & 0xF; }
 constexpr uint32_t ChapterOfLooks(uint32_t looks) { return (looks >> 30) + 1; }  // the character's home campaign
 
-// Returns the id of the composite that shows this piece. Each profession has a composite of its own.
+// Returns the id of the composite that shows this piece. Each profession has its own.
 constexpr uint32_t ArmourComposite(ArmourSet set, ArmourPiece piece, uint32_t profession) {
     return 100 * uint32_t(set) + 20 * uint32_t(piece) + profession;
 }

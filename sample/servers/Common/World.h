@@ -30,8 +30,8 @@ struct Ticket {
     std::optional<Id16> character;
     std::optional<Place> place;
     bool observes = false;  // the player watches, and has no agent
-    // The party's leader, whom the player follows to another map. Empty after the player has met the leader, or has
-    // joined another party.
+    // The party's leader, whom the player follows to another map. Empty once they meet, or once the player joins
+    // another party.
     std::u16string leader;
     bool isMissed = false;  // the connection was lost, and the party was told that the player has left
     // How the hero and the hound behave (Game/Companions.h). Empty if the player has no companions.
@@ -154,8 +154,8 @@ bool RunsOut(int32_t& leftMs, uint32_t ms);  // counts down; returns true when t
 float Distance(Place a, Place b);
 std::u16string MapSection(uint32_t map);  // the name of the map's section in the settings
 
-// These functions make coded strings, which clients turn into text. A coded string contains either the words themselves
-// or the id of a text, which each client shows in its own language. The text may have a name in place of %str1%.
+// These make coded strings, which clients turn into text. A coded string contains either the words themselves or the id
+// of a text, which each client shows in its own language. The text may have a name in place of %str1%.
 std::u16string EncodeWords(std::u16string_view text);
 std::u16string EncodeText(uint32_t id);
 std::u16string EncodeText(uint32_t id, std::u16string_view name);

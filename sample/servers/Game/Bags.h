@@ -56,7 +56,7 @@ private:
     Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }
     bool Exists(Spot spot) const;
     Item* StackFor(const Item& item) const;           // a stack that the item can join, or null
-    std::optional<Spot> SpotOf(uint32_t item) const;  // where the item is; for item 0, a free slot in a carried bag
+    std::optional<Spot> SpotOf(uint32_t item) const;  // for item 0, a free slot in a carried bag
     static bool IsCarried(uint32_t bag) { return bag == kBackpack || bag == kPouch; }
 
     // Returns the bag and the slot. The client may leave the choice of either to the server.
@@ -77,7 +77,7 @@ private:
     void StoreGold(uint32_t carried, uint32_t stored);
 
     Belongings* m_has = nullptr;
-    Belongings m_preview;  // the belongings of a character that is being created
+    Belongings m_preview;  // for a character that is being created
     uint32_t m_profession = 1;
     bool m_isShown = true;  // false: the next tick shows everybody what the player wears
 };

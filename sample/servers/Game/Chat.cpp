@@ -24,7 +24,7 @@ std::u16string Escape(std::u16string_view text) {
 
 void Chat::OnEnter() { FriendsOnEnter(m_world, m_player); }
 
-// The first character of a line says who gets the line.
+// The first character of a line says who gets it.
 void Chat::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kNoSuchCommand = 100253;  // the id of a text
     if (message.id != kSay || message.Text(0).empty()) return;

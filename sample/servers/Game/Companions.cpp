@@ -60,8 +60,8 @@ Place Companions::ForHound(Place goal) const {
     return from;
 }
 
-// Finds the place from which the hound bites. The player stands in front of the foe, so the hound goes to one of the
-// foe's sides: the nearer one.
+// Finds the place from which the hound bites. The player stands in front of the foe, so the hound goes to the foe's
+// nearer side.
 Place Companions::FlankOf(Place foe) const {
     constexpr float kAside = 98;  // the clients let nobody come nearer than 96 to a foe
     const Place hound = PlaceOf(kHound);
@@ -140,7 +140,7 @@ void Companions::Arrive() {
              .U32(houndBehaviour));
     const std::vector<Player*> party = m_player.Get<Party>().Members();
     for (Player* member : party) TellParty(*member, party[0]->number, true);
-    // This message comes last, because it makes the client open the hero's window again.
+    // This comes last, because it makes the client open the hero's window again.
     Send(Message(kOwnParty).U16(party[0]->number).U8(party[0] == &m_player));
 }
 
@@ -219,7 +219,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (m_player.Get<Moving>().IsOnItsWay(AgentOf(kind)))
         for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
     else
-        Go(kind, PlaceOf(kind));  // the clients may have stopped the companion in front of another foe
+        Go(kind, PlaceOf(kind));  // the clients may have stopped it in front of another foe
     Tell(Fight::kAttacks, kind, foe);
     own.blowMs = kBlowMs;
     own.restMs = kSwingMs;

@@ -22,9 +22,9 @@ private:
     static constexpr Kind kKinds[] = {kHero, kHound};
     struct Companion {
         uint32_t target = 0;        // the foe that the player has chosen; 0: none
-        std::optional<Place> flag;  // where the player makes the companion wait
+        std::optional<Place> flag;  // where the player makes it wait
         uint32_t opponent = 0;
-        int32_t blowMs = 0, restMs = 0;  // the time until the blow lands, and until the companion can act again
+        int32_t blowMs = 0, restMs = 0;  // until its blow lands, and until it can act again
     };
 
     uint32_t AgentOf(Kind kind) const;

@@ -16,7 +16,7 @@
 struct Fight::Breed {
     const char16_t* key;
     uint32_t npc, model, name, level, experience;
-    float health, damage, speed, temper;  // `temper`: how near players may come before the foe attacks
+    float health, damage, speed, temper;  // `temper`: how near players may come before it attacks
     std::string_view loot;
     uint32_t lootCount;
 };

@@ -22,7 +22,7 @@ public:
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kUsesSkill = 50, kCastEnds = 58, kCasts = 60 };
     void Tell(uint32_t event, uint32_t agent, uint32_t other = 0, uint32_t value = 0) const;
 
-    static bool IsUsedOnTheWay(uint32_t skill);  // such a skill doesn't interrupt what the character is doing
+    static bool IsUsedOnTheWay(uint32_t skill);  // the skill doesn't interrupt what the character is doing
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
     bool CanMend() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
     void Mend(uint32_t healer);
@@ -45,9 +45,9 @@ private:
     struct Fighter {
         uint32_t agent = 0;
         float maxHealth = 0, health = 0, healthRate = 0;
-        uint32_t target = 0, attacker = 0;        // whom the fighter attacks, and who has hurt it most recently
-        int32_t blowMs = 0;                       // the time until the blow lands, or the skill takes effect
-        int32_t restMs = 0;                       // the time until the fighter can act again, or comes back to life
+        uint32_t target = 0, attacker = 0;        // whom it fights, and who has hurt it last
+        int32_t blowMs = 0;                       // until its blow lands, or its skill takes effect
+        int32_t restMs = 0;                       // until it can act again, or comes back to life
         std::map<uint32_t, Effect> effects = {};  // by skill
     };
     struct Foe : Fighter {

@@ -40,7 +40,7 @@ constexpr std::array kServices = {
     Make<Bags>,        // items
     Make<Workshop>,    // kits and upgrades
     Make<Echoes>,      // titles, drawings on the compass
-    Make<Trade>,       // trade between players
+    Make<Trade>,       // between players
     Make<Unlocks>,     // what the account has unlocked
     Make<Chat>,        // chat lines, and who is online
     Make<Guild>,       // the guild

@@ -251,7 +251,7 @@ uint32_t Guild::Pay(uint32_t price) const {
     return kDone;
 }
 
-// Other guilds always accept an invitation to the alliance.
+// Other guilds always accept.
 uint32_t Guild::InviteGuild(std::u16string_view name) {
     constexpr uint32_t kPrice = 1000;
     const auto* guild = std::ranges::find(kGuilds, name, &Known::name);

@@ -364,7 +364,7 @@ void Moving::Look(uint32_t agent, float heading) {
 }
 
 void Moving::Listen(uint32_t agent, Place speaker) {
-    // Agents can't turn while they move. After kHaltMs, the clients have stopped the agent, too.
+    // Agents can't turn while they move. After this time, the clients have stopped the agent, too.
     constexpr uint32_t kHaltMs = 400;
     Agent& listener = m_agents.at(agent);
     if (!listener.plan) {

@@ -91,7 +91,7 @@ private:
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;
     std::map<std::string, Spot> m_spots;  // where scenes begin, by their names
     struct Meeting {
-        std::string scene;  // the scene that begins when the player has arrived
+        std::string scene;  // begins when the player has arrived
         uint32_t agent;
         Place place;  // where the agent was when the player set out
     };

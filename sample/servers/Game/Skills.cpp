@@ -14,8 +14,8 @@ using namespace GameMessages;
 constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3, kSteadyShot = 7, kSpark = 14;
 constexpr uint32_t kScout = 7, kOracle = 8;
 
-// Returns the skills of a new character: the first three, and those of the profession. Characters whose first weapon is
-// no sword don't get Heavy Swing, the third one. Scouts and oracles get an attack from another profession instead.
+// Returns the skills of a new character: the first three, and those of the profession. Heavy Swing, the third, is only
+// for characters who begin with a sword. Scouts and oracles get an attack from another profession instead.
 std::vector<uint32_t> FirstBar(uint32_t profession) {
     std::vector<uint32_t> bar;
     for (uint32_t skill = 1; skill < kSkills; ++skill)

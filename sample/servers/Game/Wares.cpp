@@ -77,8 +77,7 @@ const std::vector<Ware>& Wares() {
         {"white-dye", 98738, kWareDye, 15, kIdentified, {Word(589, 12 << 8), Word(590, 12)}, 12},
         {"lens", 98739, kWareKit, 50, kIdentified, {Line(606, 1)}},
         {"tools", 98740, kWareKit, 50, kIdentified, {Line(606, 2)}},
-        // The last modifier of an upgrade says which type of weapon the upgrade fits. The weapon gets all other
-        // modifiers.
+        // The last modifier of an upgrade says what it fits. The weapon gets the others.
         {"hilt",
          98741,
          kWareUpgrade,

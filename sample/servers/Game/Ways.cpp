@@ -6,7 +6,7 @@
 
 namespace {
 
-using Points = std::array<PathPoint, 9>;  // the clients keep as many points of a way, too
+using Points = std::array<PathPoint, 9>;  // as many as the clients keep
 
 PathPoint ToPoint(Place place) { return {{place.x, place.y, place.plane}}; }
 
@@ -56,7 +56,7 @@ public:
         Points points;
         Corners way = ToCorners(points, PeFindPath(m_floor.get(), ToPoint(from), ToPoint(to), points));
         if (way.empty()) return Trace(from, {to.x - from.x, to.y - from.y}, PathTraceMode::kStraight);
-        way.pop_front();  // leaves out the start
+        way.pop_front();  // the start
         return way;
     }
     Corners Trace(Place from, float dx, float dy) const override {

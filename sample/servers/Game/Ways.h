@@ -8,7 +8,7 @@
 // The base class is an open plane, for maps whose file the servers lack. Ways.cpp has the other kinds of ground.
 class Ways {
 public:
-    using Corners = std::deque<Place>;  // the corners of a way, without its start; empty: there is no way
+    using Corners = std::deque<Place>;  // without the start; empty: there is no way
     using ByMap = std::map<uint32_t, std::shared_ptr<Ways>>;
 
     static const Ways& Of(World& world, uint32_t map);  // takes a moment on the first call for a map

@@ -19,8 +19,8 @@ struct ArchiveAllocator {
     // The free extents before `end`. They never touch each other.
     BTree<ArchiveExtent, ArchiveExtentBySize> bySize;
     BTree<ArchiveExtent, ArchiveExtentByOffset> byOffset;  // the same extents as in `bySize`
-    Array<ArchiveExtent> pendingFrees;                     // the extents freed since the latest commit began
-    Array<ArchiveExtent> committingFrees;  // the extents that can be used again when the latest commit is on disk
+    Array<ArchiveExtent> pendingFrees;                     // freed since the last commit began
+    Array<ArchiveExtent> committingFrees;                  // usable again when the last commit is on disk
 };
 
 uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size);  // returns the extent's offset

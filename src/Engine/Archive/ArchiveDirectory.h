@@ -12,7 +12,7 @@ struct ArchiveDirectory {
         uint32_t prevOfFile;
     };
 
-    Array<ArchiveDirSlot> slots;  // the slots as they are stored
+    Array<ArchiveDirSlot> slots;  // as stored
     Array<Links> links;           // one for each slot
     Array<uint32_t> freeSlots;
     Array<uint32_t> buckets;  // a hash table by id: the first slot of each bucket

@@ -7,7 +7,7 @@
 
 #include "Base/rtl/Types.h"
 
-constexpr uint32_t kArchiveSectorSize = 512;  // the sector size of archives that this program creates
+constexpr uint32_t kArchiveSectorSize = 512;  // for archives that this program creates
 constexpr uint32_t kArchiveMaxSectorSize = 65536;
 
 enum ArchiveHeaderFlags : uint32_t {
@@ -58,7 +58,7 @@ struct ArchiveDirSlot {
 // A stream can end with tail records, which say how its contents are stored. Readers skip a record of an unknown type
 // if the type is below kArchiveTailRequired. Otherwise, they can't read the stream.
 struct ArchiveTailRecord {
-    uint16_t size;  // the size of the whole record
+    uint16_t size;  // of the whole record
     uint16_t type;
 };
 constexpr uint16_t kArchiveTailRequired = 0x8000;
@@ -74,7 +74,7 @@ struct ArchiveListRecord {
     uint32_t size;  // the size of the stored bytes, which may be packed
     uint8_t stream;
     uint32_t lowestId;   // the lowest id that names the file
-    uint32_t highestId;  // the highest id that names the file
+    uint32_t highestId;  // the highest id that names it
 };
 
 static_assert(sizeof(ArchiveHeader) == 32 && sizeof(MftEntry) == 24 && sizeof(MftHead) == sizeof(MftEntry));

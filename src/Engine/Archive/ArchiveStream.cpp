@@ -12,7 +12,7 @@ constexpr uint32_t kMaxLength = 0x7FFF0000;  // about the largest block that the
 
 struct Tail {
     bool isSound;
-    uint32_t length;  // the length of the contents when unpacked; 0: they are stored unpacked
+    uint32_t length;  // the length of the unpacked contents; 0: they aren't packed
 };
 
 Tail ReadTail(ExeFileBuffer& stored) {

@@ -5,12 +5,12 @@
 
 struct ArchiveTable {
     ArchiveAllocator space;
-    Array<MftEntry> entries;  // the entries as they are stored; the first one holds an MftHead
+    Array<MftEntry> entries;  // as they are stored; the first one holds an MftHead
     Array<uint32_t> freeEntries;
 };
 
 void ArchiveTableClear(ArchiveTable& table);
-void ArchiveTableCreate(ArchiveTable& table);  // sets up the table of a new archive
+void ArchiveTableCreate(ArchiveTable& table);  // for a new archive
 // Whether an entry can be that of the header, the directory or the table itself. These have a single stream without
 // tail records.
 bool ArchiveTableIsReserved(const ArchiveTable& table, uint32_t index);

@@ -5,7 +5,7 @@
 
 enum class ArchiveCondition {
     kSound,
-    kRepaired,    // the archive was repaired in memory; the tables on disk are still the old ones
+    kRepaired,    // in memory; the tables on disk are still the old ones
     kNoArchive,   // not an archive, or no intact table was found in it
     kUnreadable,  // the disk failed, but the archive may be undamaged
 };

@@ -11,7 +11,7 @@ struct ExeFileContents {
     uint32_t references = 0;
     uint32_t index = 0;  // the stream's entry in the archive's table
     HashNode<ExeFileContents> node;
-    ExeFileRef<ExeFileBuffer> buffer;  // the contents as stored; unpacked when somebody asks for them
+    ExeFileRef<ExeFileBuffer> buffer;  // as stored; unpacked when somebody asks for the contents
 };
 
 struct ExeFileStream {

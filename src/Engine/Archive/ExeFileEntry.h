@@ -50,6 +50,6 @@ ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error
 // Hands contents to a caller outside the layer, who releases them with ExeFileReleaseData.
 const void* ExeFileHandData(const ExeFileRef<ExeFileBuffer>& buffer, uint32_t& size);
 
-// Both functions release the lock while they wait.
+// Both release the lock while they wait.
 void ExeFileWaitForLimit(OsLockGuard& hold);
 void ExeFileWaitForContents(OsLockGuard& hold, const ExeFileBuffer& buffer);

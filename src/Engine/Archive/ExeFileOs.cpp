@@ -18,7 +18,7 @@ struct ExeFileOs final : ExeFileEntry {
         if (size < writtenEnd) truncateTo = size;
     }
 
-    ExeFileRef<ExeFileBuffer> contents;  // null until someone reads or writes the contents
+    ExeFileRef<ExeFileBuffer> contents;  // none until someone reads or writes them
     uint64_t size = openSize;            // the size of the file's contents
     uint64_t writtenEnd = openSize;      // the file's size on the disk when all is written; cut to `size` on closing
 };

@@ -168,7 +168,7 @@ struct Profile final : HandleObject {
         for (HFile file : pending) HandleClose(file);
     }
     Names<Section> sections;
-    std::vector<HFile> pending;  // the files that were added, but not read yet
+    std::vector<HFile> pending;  // added, but not read yet
 };
 
 Profile& Get(HProfile handle) {

@@ -19,8 +19,7 @@ HProfile ProfileCreate();
 bool ProfileAddFile(HProfile profile, const char16_t* fileName);
 bool ProfileSaveFile(HProfile profile, const char16_t* fileName);
 
-// These functions return the value at `index` in the key's list, or `fallback` if that value is missing, empty or
-// unreadable.
+// These return the value at `index` in the key's list, or `fallback` if it is missing, empty or unreadable.
 const char16_t* ProfileGetString(HProfile profile, const char16_t* section, const char16_t* key,
                                  const char16_t* fallback, uint32_t index = 0);
 int32_t ProfileGetInt(HProfile profile, const char16_t* section, const char16_t* key, int32_t fallback,

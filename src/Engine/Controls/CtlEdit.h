@@ -10,8 +10,8 @@
 FrameProcedure CtlEditProc;
 
 enum CtlEditStyle : uint32_t {
-    kCtlEditLetters = 0x800,       // only letters can be typed, or with kCtlEditDigits, letters and digits
-    kCtlEditDigits = 0x200000,     // only digits can be typed, or with kCtlEditLetters, letters and digits
+    kCtlEditLetters = 0x800,       // letters only, or also digits with kCtlEditDigits
+    kCtlEditDigits = 0x200000,     // digits only, or also letters with kCtlEditLetters
     kCtlEditLowers = 0x1000,       // turns what is typed into lower case
     kCtlEditUppers = 0x2000,       // turns what is typed into upper case
     kCtlEditCapitalizes = 0x3000,  // capitalizes each word
@@ -19,11 +19,11 @@ enum CtlEditStyle : uint32_t {
     kCtlEditComposes = 0x8000,  // players can compose text with an input method; not for passwords
     kCtlEditHidesScrollBar = 0x10000,
     kCtlEditHasLines = 0x20000,
-    kCtlEditSingleBlanks = 0x40000,  // blanks must be single, and between words
+    kCtlEditSingleBlanks = 0x40000,  // only single blanks, and only between words
     kCtlEditRefusesLineFeeds = 0x80000,
     kCtlEditRefusesBlanks = 0x100000,
     kCtlEditIsPassword = 0x400000,
-    kCtlEditKeepsSelection = 0x800000,  // the selection stays when the box gets or loses the focus
+    kCtlEditKeepsSelection = 0x800000,  // when the box gets or loses the focus
 };
 enum CtlEditNotify : uint32_t {
     kCtlEditChanged = 6,  // the player has changed the text
@@ -36,15 +36,13 @@ enum CtlEditNotify : uint32_t {
 enum CtlEditPart : uint32_t {  // values of FrPaintPart::kind
     kCtlEditBackground = 0,
     kCtlEditCaret = 1,
-    // Drawn behind marked characters (CtlEditSetCharMarks). The kind is kCtlEditMark plus the mark: 1, 2 or 9.
-    kCtlEditMark = 2,
-    // Drawn behind text that is being composed. The kind is kCtlEditRun plus the run's ImeStyle.
-    kCtlEditRun = 5,
+    kCtlEditMark = 2,  // behind marked characters (CtlEditSetCharMarks); the kind is this plus the mark: 1, 2 or 9
+    kCtlEditRun = 5,   // behind text that is being composed; the kind is this plus the run's ImeStyle
     kCtlEditIndicator = 12,  // FrPaintPart::value is a CtlEditIndicatorState*
     kCtlEditSelection = 13,
 };
 struct CtlEditIndicatorState {
-    uint32_t language;  // an ImeLanguage
+    uint32_t language;  // ImeLanguage
     uint32_t status;
 };
 
@@ -69,7 +67,7 @@ void CtlEditForget(std::u16string& password);  // erases the password from memor
 constexpr CtlMessage<void(FrText)> CtlEditDrawText{73};
 struct CtlEditCapsLockHint {
     CodedString text;  // null: there is no hint
-    FrameProc skin;    // a procedure on top of CtlTextProc, or null
+    FrameProc skin;    // on top of CtlTextProc; may be null
 };
 constexpr CtlMessage<CtlEditCapsLockHint()> CtlEditGetCapsLockHint{74};
 struct CtlEditWindows {  // null: this window never opens

@@ -16,7 +16,7 @@ public:
     virtual ~CtlEditBox() = default;
     void OnDetached();
 
-    // These functions are virtual, because they depend on how the text is divided into lines.
+    // Virtual, because these depend on how the text is divided into lines.
     virtual void OnCreated();
     virtual void Draw(const FrBuildContent& build);
     virtual void SetText(const char16_t* text);
@@ -48,7 +48,7 @@ public:
 
 protected:
     struct Hit {
-        uint32_t character;  // the character under the pointer
+        uint32_t character;  // the one under the pointer
         uint32_t caret;      // the nearest position for the caret
     };
     virtual Hit HitTest(Vec2 point) const;
@@ -107,7 +107,7 @@ private:
     CtlTextStore m_hint;
     std::vector<uint32_t> m_marks;
     bool m_isReadOnly = false;
-    float m_scroll = 0;  // the x coordinate at which the text begins
+    float m_scroll = 0;  // x at which the text begins
     Vec2 m_press{};
     uint32_t m_dragAnchor = 0;
     bool m_hasFocus = false;

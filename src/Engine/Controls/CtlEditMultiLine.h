@@ -23,7 +23,7 @@ private:
     // The current text, broken into lines.
     struct Layout {
         std::u16string Line(uint32_t line) const;
-        FrRect Place(uint32_t line) const;  // the line's place in the box, at the current scroll position
+        FrRect Place(uint32_t line) const;  // in the box, at the current scroll position
 
         std::u16string shown;
         FrRect area;

@@ -15,13 +15,13 @@ public:
 
     const std::u16string& Get() const { return m_text; }
     uint32_t Length() const { return uint32_t(m_text.size()); }
-    uint32_t Start() const { return std::min(m_caret, m_anchor); }  // the start of the selection
+    uint32_t Start() const { return std::min(m_caret, m_anchor); }  // of the selection
     uint32_t End() const { return std::max(m_caret, m_anchor); }
     uint32_t Caret() const { return m_caret; }
     uint32_t Anchor() const { return m_anchor; }
     bool HasSelection() const { return m_caret != m_anchor; }
     std::u16string Selected() const { return m_text.substr(Start(), End() - Start()); }
-    std::u16string_view Trimmed() const;  // the text without a blank at its end, if only single blanks are allowed
+    std::u16string_view Trimmed() const;  // without a blank at the end, if only single blanks are allowed
 
     void Select(uint32_t caret, uint32_t anchor);  // positions after the end of the text are moved to the end
     void MoveTo(uint32_t caret, bool keepsAnchor) { Select(caret, keepsAnchor ? m_anchor : caret); }

@@ -12,7 +12,7 @@ FrameProcedure CtlFrameListSelectProc;
 
 enum CtlFrameListStyle : uint32_t {
     kCtlListKeepsHidden = 0x800,  // hidden items keep their space
-    kCtlListFitsWidth = 0x1000,   // the list is as wide as its widest item, instead of as wide as possible
+    kCtlListFitsWidth = 0x1000,   // as wide as its widest item, instead of as wide as possible
     // Only for CtlFrameListSelectProc:
     kCtlListMovesSelection = 0x2000,  // when the selected item is hidden or removed, a neighbour is selected
     kCtlListSelectsFirst = 0x4000,    // selects an item that is added to an empty list

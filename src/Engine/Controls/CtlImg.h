@@ -38,7 +38,7 @@ constexpr CtlMessage<void(std::span<const CtlImgTransform>)> CtlImgSetTransforms
 
 struct CtlImageListPicture {
     HFrameImageList list = nullptr;
-    uint32_t index = 0xFFFFFFFF;  // 0xFFFFFFFF: none
+    uint32_t index = 0xFFFFFFFF;  // none
 };
 FrameProcedure CtlImageListProc;  // create parameter: a CtlImageListPicture*, or nothing
 

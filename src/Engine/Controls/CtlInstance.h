@@ -65,8 +65,8 @@ void CtlChanged(HFrame frame);
 class CtlTextStore {
 public:
     // For controls with a single text. Their procedures pass on these messages: kFrAttached, whose create parameter is
-    // the text, kFrFontChanged, kFrTextReady and kFrLanguageChanged. Once the text is decoded, notifies the parent with
-    // the code `arrived`, unless `arrived` is 0.
+    // the text, kFrFontChanged, kFrTextReady and kFrLanguageChanged. Once the text is decoded, this notifies the parent
+    // with the code `arrived`, unless it is 0.
     void OnMessage(const FrameMsg& msg, void* data, uint32_t arrived = 0);
 
     // Sets a coded string. kFrTextReady may arrive before this returns. If a frame has several texts, each needs its
@@ -124,7 +124,7 @@ private:
     std::vector<HGrModel> m_models;
 };
 
-// CtlAddSolid adds a surface of one colour. CtlPaintSolid answers kFrPaintPart with such a surface.
+// CtlAddSolid adds a surface of one colour. CtlPaintSolid answers kFrPaintPart with one.
 HGrModel CtlAddSolid(HFrame frame, const FrRect& rect, GrArgb color, uint32_t layer);
 void CtlPaintSolid(HFrame frame, const FrPaintPart& part, GrArgb color);
 constexpr GrArgb CtlGrey(uint32_t level) { return 0xFF000000 | level * 0x010101; }

@@ -24,7 +24,7 @@ enum CtlListStyle : uint32_t {
     kCtlListSelectsNothing = 0x2000,
     kCtlListIsReversed = 0x4000,     // the first row is at the bottom; not with a header
     kCtlListDrawnByParent = 0x8000,  // see kCtlListDrawsCell
-    kCtlListKeepsBar = 0x10000,      // the scroll bar stays even if all rows can be seen
+    kCtlListKeepsBar = 0x10000,      // even if all rows can be seen
 };
 enum CtlListCellFlags : uint32_t {  // the caller can use the other bits
     kCtlListCellDisabled = 1,       // in a row's first cell: the row can't be selected
@@ -129,8 +129,8 @@ enum CtlListNotify : uint32_t {
 struct CtlListEvent {
     CtlListSpot spot;
     UserWord data;   // CtlListCellInfo::data of this cell or, for drag events, of the row's first cell
-    Vec2 place;      // the pointer's place, in the parent's coordinates
-    Vec2 cellPlace;  // the pointer's place, measured from the cell's lower left corner
+    Vec2 place;      // in the parent's coordinates
+    Vec2 cellPlace;  // the same place, measured from the cell's lower left corner
     Vec2 cellSize;
     uint32_t heldButtons, modifiers;
     const FrameDragMsg* drag;
@@ -150,13 +150,13 @@ struct CtlListCellMeasure {
 constexpr uint32_t kCtlListPaintSelection = 1;  // a value of FrPaintPart::kind
 struct CtlListMetrics {
     FrameProc barSkin;
-    float left, bottom, right, top;  // the margins around the rows
+    float left, bottom, right, top;  // margins
     float rowGap, columnGap;
 };
 constexpr CtlMessage<CtlListMetrics()> CtlListGetMetrics{72};
 struct CtlListText {
     FrText text;
-    float indent;  // the indent of the first line, which begins after the images
+    float indent;  // of the first line, which begins after the images
 };
 constexpr CtlMessage<void(CtlListText)> CtlListDrawText{83};
 constexpr CtlMessage<void(CtlListText)> CtlListDrawDisabledText{84};

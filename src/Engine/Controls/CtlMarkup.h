@@ -24,14 +24,14 @@ struct CtlTextMlStyle {
     GrArgb linkHoverColor = 0;
     GrArgb color = 0;         // alpha 0: the text style's colour
     uint32_t glyphFlags = 0;  // GrTextFlags
-    int32_t font = -1;        // a text style; -1: the frame's style
+    int32_t font = -1;        // a text style; -1: the frame's
     uint32_t indent = 0;
     bool isInLink = false;
 };
 
-// A run of letters. The callback places letters in `rect`, from `pen` on, and returns how many there was room for. It
-// also moves `pen`, and sets `bounds` to the space that the letters take up. `pen` is relative to the upper left corner
-// of `rect`, so y is negative below the first line.
+// A run of letters. The callback places them in `rect`, from `pen` on, and returns how many there was room for. It also
+// moves `pen`, and sets `bounds` to the space that the letters take up. `pen` is relative to the upper left corner of
+// `rect`, so y is negative below the first line.
 struct CtlTextMlRun {
     const CtlTextMlStyle& style;
     FrRect rect;
@@ -44,7 +44,7 @@ using CtlTextMlRunFn = std::function<uint32_t(const CtlTextMlRun& run)>;
 struct CtlTextMlImage {
     const CtlTextMlStyle& style;
     HGrMaterial material;
-    Vec2 place;  // the image's lower left corner
+    Vec2 place;  // its lower left corner
     Vec2 size;
     Vec2 artSize;              // the size of the whole picture
     Vec2 viewPlace, viewSize;  // the part of the picture to show
@@ -55,7 +55,7 @@ struct CtlTextMlWalk {
     CtlTextMlStyle style;
     FrRect rect;
     float lineHeight;                     // the height of a line in the frame's font
-    std::span<const HGrMaterial> images;  // the images for <img=0> and so on
+    std::span<const HGrMaterial> images;  // for <img=0> and so on
     CtlTextMlRunFn onRun;
     CtlTextMlImageFn onImage;  // may be empty: images are then left out
 };

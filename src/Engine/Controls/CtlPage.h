@@ -8,8 +8,8 @@ FrameProcedure CtlPageProc;
 
 enum CtlPageStyle : uint32_t {
     kCtlPageHidesSingleTab = 0x800,
-    kCtlPageFitsHeight = 0x2000,  // the control is as high as the current page, instead of the highest one
-    kCtlPageFitsWidth = 0x4000,   // the control is as wide as the current page, instead of the widest one
+    kCtlPageFitsHeight = 0x2000,  // as high as the current page, instead of the highest one
+    kCtlPageFitsWidth = 0x4000,   // as wide as the current page, instead of the widest one
     kCtlPageWrapsTabs = 0x8000,   // uses another row for tabs that don't fit, instead of shrinking them
 };
 struct CtlPageNotice {
@@ -43,9 +43,9 @@ constexpr CtlMessage<void(int32_t)> CtlPageShow{71};
 struct CtlPageMetrics {
     FrameProc pageSkin = nullptr;
     FrameProc tabSkin = nullptr;
-    float left = 0;     // the space to the left of the first tab
-    float spacing = 1;  // the space between two tabs
-    float gap = 0;      // the space between the tabs and the page
+    float left = 0;     // to the left of the first tab
+    float spacing = 1;  // between two tabs
+    float gap = 0;      // between the tabs and the page
     float tabHeight = 20;
     float minTabWidth = 0;
 };

@@ -30,4 +30,4 @@ struct CtlProgressBar {
 constexpr CtlMessage<void(FrText)> CtlProgressDrawText{71};
 constexpr CtlMessage<void(CtlProgressBar)> CtlProgressDraw{72};
 enum CtlProgressPart : uint32_t { kCtlProgressBarChanged = 1 | 2, kCtlProgressTextChanged = 4 };
-constexpr CtlMessage<void(uint32_t)> CtlProgressRedraw{73};  // the parts to redraw, as bits of CtlProgressPart
+constexpr CtlMessage<void(uint32_t)> CtlProgressRedraw{73};  // CtlProgressPart bits

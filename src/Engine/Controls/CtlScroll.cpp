@@ -19,7 +19,7 @@ constexpr float kUsualThickness = 12, kUsualLength = 24;
 
 // Lengths along the bar, measured from the top if it is vertical, and from the left if it is horizontal.
 struct Geometry {
-    float start, end;  // the ends of the track, which lies between the arrows
+    float start, end;  // of the track, between the arrows
     float thumb;       // the thumb's length
     float unit;        // how far the thumb moves for one position
     float thumbStart;
@@ -83,7 +83,7 @@ private:
     bool m_isHorizontal, m_isReversed, m_hasTrack;
     Vec2 m_size{};
     float m_pointer = 0;
-    float m_grabOffset = 0;  // the distance from the thumb's start to the pointer
+    float m_grabOffset = 0;  // from the thumb's start to the pointer
     std::optional<SmoothScroll> m_smooth;
 };
 

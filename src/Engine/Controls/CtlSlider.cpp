@@ -30,7 +30,7 @@ public:
     void Draw(const FrBuildContent& build);
     Vec2 Measure() const;
 
-    void Step(int direction);  // moves the thumb by one value
+    void Step(int direction);  // by one value
     void Press(const FrameMouseMsg& mouse);
     void Move(const FrameMouseMsg& mouse);
     void Release(const FrameMouseMsg& mouse);
@@ -61,7 +61,7 @@ private:
     float m_position = 0;
     float m_target = 0;  // where the track is pressed; the thumb moves there step by step
     bool m_isDragging = false;
-    float m_grabOffset = 0;  // the distance from the thumb's middle to the pointer
+    float m_grabOffset = 0;  // from the thumb's middle to the pointer
     CtlSliderSize m_size{};
     Vec2 m_client{};
     float m_trackLength = 0;  // how far the thumb can move

@@ -23,7 +23,7 @@ enum CtlTextSelectableNotify : uint32_t {
 constexpr CtlMessage<void()> CtlTextSelectableDeselect{64};  // only for a selected text
 constexpr CtlMessage<void()> CtlTextSelectableSelect{65};    // only for a selectable text that isn't selected yet
 struct CtlSelectableNumber {
-    int32_t number = -1;  // -1: none
+    int32_t number = -1;  // none
     float width = 0;      // the width of the number's column
     bool operator==(const CtlSelectableNumber&) const = default;
 };
@@ -41,6 +41,6 @@ constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawText{74};
 constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawNumber{75};
 constexpr CtlMessage<void(FrBuildContent)> CtlTextSelectableDrawSelection{76};
 
-// These functions return whether `a` comes after `b`. Digits are compared as numbers: "Item 9" comes before "item 10".
+// These return whether `a` comes after `b`. Digits are compared as numbers: "Item 9" comes before "item 10".
 bool CtlTextSelectableCompare(HFrame a, HFrame b);
 bool CtlTextSelectableCompareNumeric(const char16_t* a, const char16_t* b);

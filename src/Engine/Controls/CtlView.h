@@ -25,7 +25,7 @@ enum CtlViewStyle : uint32_t {       // a view scrolls only in directions for wh
     kCtlViewHasBarLeft = 0x4000,
     kCtlViewHasBarRight = 0x8000,
     kCtlViewHasBarAbove = 0x10000,
-    kCtlViewKeepsBars = 0x20000,  // the bars stay even if all of the content can be seen
+    kCtlViewKeepsBars = 0x20000,  // even if all of the content can be seen
 };
 
 struct CtlViewScroll {  // all 0: there is no bar
@@ -47,7 +47,7 @@ constexpr CtlMessage<void(CtlViewChild)> CtlViewSetContent{0x7FFFFFF5};
 constexpr CtlMessage<void(int32_t)> CtlViewSetStep{0x7FFFFFF6};  // how far an arrow or a notch of the wheel scrolls
 constexpr CtlMessage<void(int32_t)> CtlViewSetHorzPos{0x7FFFFFF7};
 constexpr CtlMessage<void(CtlViewChild)> CtlViewSetHeader{0x7FFFFFF8};
-constexpr CtlMessage<void(FrRect)> CtlViewEnsureVisible{0x7FFFFFF9};  // the rectangle is in the content's coordinates
+constexpr CtlMessage<void(FrRect)> CtlViewEnsureVisible{0x7FFFFFF9};  // in the content's coordinates
 constexpr CtlMessage<void(bool)> CtlViewShowScrollBars{0x7FFFFFFA};   // hidden bars keep their space
 constexpr CtlMessage<CtlViewScroll()> CtlViewGetVertScrollState{0x7FFFFFFB};
 constexpr CtlMessage<HFrame()> CtlViewGetContent{0x7FFFFFFC};

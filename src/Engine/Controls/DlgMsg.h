@@ -40,7 +40,7 @@ constexpr CtlMessage<void(CodedString)> DlgMsgSetNoText{70};
 constexpr CtlMessage<void(CodedString)> DlgMsgSetOkText{71};
 constexpr CtlMessage<void(CodedString)> DlgMsgSetYesText{72};
 constexpr CtlMessage<void(CtlImgPicture)> DlgMsgSetIcon{73};
-void DlgMsgSetIconImageList(HFrameImageList icons);  // the icons of all message boxes
+void DlgMsgSetIconImageList(HFrameImageList icons);  // for all boxes
 
 // A skin can answer with procedures to put on top of those of the buttons and the text.
 struct DlgMsgSkins {

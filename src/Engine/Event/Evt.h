@@ -10,15 +10,16 @@
 struct EvtContext;
 struct HandleRec;
 
+// Names such as EvtNumber are the types of the events' data.
 enum class EvtType : uint32_t {
-    kActivate = 0,  // data: EvtNumber; 1: the program has got the focus, 0: it has lost the focus
-    kElapsed = 1,   // once per step; data: EvtNumber, the ms since the last step
-    kFrame = 2,     // once per step, after the queued events; data: EvtNumber, the same as in kElapsed
+    kActivate = 0,  // EvtNumber: 1 when the program gets the focus, 0 when it loses it
+    kElapsed = 1,   // EvtNumber: ms since the last step; once per step
+    kFrame = 2,     // EvtNumber: the same ms; once per step, after the queued events
     kCharacter = 3,
-    kStart = 4,    // a context's first event; data: EvtStart
-    kCapture = 5,  // data: EvtNumber; 0: a button has started mouse look, 1: mouse look has ended
+    kStart = 4,    // EvtStart; a context's first event
+    kCapture = 5,  // EvtNumber: 0 when mouse look starts, 1 when it ends
     kQuit = 6,
-    kFrameMismatch = 7,  // a frame of a replay differs from the recorded one; data: EvtFrameMismatch
+    kFrameMismatch = 7,  // EvtFrameMismatch; a frame of a replay differs from the recorded one
     kDeviceFailed = 8,   // the graphics device must be reset
     kDeviceReset = 9,    // the graphics device was reset
     kCandidatesChanged = 10,
@@ -40,10 +41,10 @@ enum class EvtType : uint32_t {
     kMouseUp = 27,
     kMouseWheel = 28,
     kWindowMoved = 29,
-    kMessage = 30,  // data: EvtMessage
+    kMessage = 30,  // EvtMessage
     kFocusGained = 31,
     kWindowSize = 32,
-    kTimer = 34,        // only for timer procedures; data: EvtTimerData
+    kTimer = 34,        // EvtTimerData; only timer procedures see it
     kRequestDone = 35,  // kRequestDone and kFrameCheck are for recordings only, and never reach handlers
     kFrameCheck = 36,
 };
@@ -112,7 +113,7 @@ void EvtQuitContext();
 void EvtSetFrameRate(uint32_t framesPerSecond);  // 0: no limit
 void EvtGrAttach(HandleRec* device);             // keeps the graphics device open until the game's context ends
 
-// These functions act on the calling thread's context.
+// These act on the calling thread's context.
 EvtContext* EvtGetContext();  // null: the thread's context handles no events
 bool EvtIsPlayback();
 void EvtSetMapId(uint32_t id);                                               // crash reports name this map

@@ -13,7 +13,7 @@ struct EvtCharacter {
     uint32_t flags;      // OsInputFlags
     uint32_t modifiers;
 };
-struct EvtKey {  // the data of kKeyDown and kKeyUp
+struct EvtKey {  // kKeyDown, kKeyUp
     OsKeyCode key;
     uint32_t flags;
     uint32_t modifiers;
@@ -22,7 +22,7 @@ struct EvtKey {  // the data of kKeyDown and kKeyUp
 // Positions range from 0 to 1, starting at the window's lower left corner.
 constexpr int32_t kEvtNoButton = 5;
 constexpr int32_t kEvtButtons = 5;  // left, middle, right and two extra ones
-struct EvtMouse {                   // the data of kMouseMove, kMouseDown, kMouseUp, kMouseWheel and kMouseLook
+struct EvtMouse {                   // kMouseMove, kMouseDown, kMouseUp, kMouseWheel, kMouseLook
     int32_t button;                 // kMouseWheel: 120 for each notch, positive away from the player
     uint32_t flags;
     float x, y;  // kMouseLook: the motion. kMouseDown during mouse look: x is infinite
@@ -30,23 +30,23 @@ struct EvtMouse {                   // the data of kMouseMove, kMouseDown, kMous
     uint32_t modifiers;
 };
 
-struct EvtWindowPlace {  // the data of kWindowMoved
+struct EvtWindowPlace {  // kWindowMoved
     int32_t x, y;
 };
-struct EvtWindowSize {  // the data of kWindowSize; 0 while the window is minimized
+struct EvtWindowSize {  // kWindowSize; 0 while the window is minimized
     uint32_t width, height;
 };
 
 // Text from input methods, for the edit box that has the focus. Records with a `size` are followed by that many bytes.
-struct EvtImeState {  // the data of kImeState
+struct EvtImeState {  // kImeState
     uint32_t source;  // 1: the input method reports whether it is on
     uint32_t value;   // 1: the input method is on
-    uint32_t flags;   // an ImeLanguage
+    uint32_t flags;   // ImeLanguage
 };
-struct EvtImeSelection {  // the data of kImeSelection
+struct EvtImeSelection {  // kImeSelection
     uint32_t activeEnd, start, end;
 };
-struct EvtComposition {  // the data of kComposition: the box's whole text, including the part that is being composed
+struct EvtComposition {  // kComposition: the box's whole text, including the part that is being composed
     const char16_t* Text() const { return reinterpret_cast<const char16_t*>(this + 1); }
     const ImeRun* Runs() const {
         return reinterpret_cast<const ImeRun*>(reinterpret_cast<const char*>(this + 1) + textSize);
@@ -54,13 +54,12 @@ struct EvtComposition {  // the data of kComposition: the box's whole text, incl
 
     uint32_t start, end, caret;
     uint32_t isComposing;
-    uint32_t isSingleCharacter;  // 1: the composed text is a syllable that is still growing
+    uint32_t isSingleCharacter;  // a syllable that is still growing
     uint32_t runCount;
-    uint32_t textSize, runSize;  // in bytes; the text ends with one or two zeros
+    uint32_t textSize, runSize;  // bytes; the text ends with one or two zeros
     uint32_t size;               // textSize + runSize
 };
-// The data of kCandidatesOpened and kCandidatesChanged: one page of candidates, each text ending with a 0.
-struct EvtCandidates {
+struct EvtCandidates {  // kCandidatesOpened, kCandidatesChanged: one page of candidates, each text ending with a 0
     uint32_t isVertical;
     uint32_t total;
     uint32_t firstLabel;
@@ -69,7 +68,7 @@ struct EvtCandidates {
     uint32_t count;
     uint32_t size;
 };
-struct EvtReading {  // the data of kReadingChanged; the characters follow, each with a 0 after it
+struct EvtReading {  // kReadingChanged: the characters follow, each with a 0 after it
     uint32_t isHorizontal;
     uint32_t count;
     int32_t firstError;  // -1: none

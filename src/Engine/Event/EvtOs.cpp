@@ -11,7 +11,7 @@ namespace {
 
 using Keys = std::bitset<kKeyCount>;
 
-// The latest input from the windows. Events are made from this state.
+// The latest input from the windows, from which events are made.
 struct {
     Keys keys;
     uint32_t modifiers;

@@ -13,7 +13,7 @@
 namespace {
 
 constinit OsCriticalSection s_lock;
-Array<EvtContext*> s_contexts;  // only contexts that have started
+Array<EvtContext*> s_contexts;  // only those that have started
 uint32_t s_order;
 uint32_t s_living;               // how many contexts exist, whether they have started or not
 std::atomic<bool> s_isQuitting;  // never reset

@@ -32,8 +32,8 @@ uint32_t FrameGetStyle(HFrame frame, uint32_t mask);
 void FrameSetUserData(HFrame frame, UserWord data);
 UserWord FrameGetUserData(HFrame frame);
 void FrameSetRenderEnabled(HFrame frame, bool on);  // false: a kFrView frame gets no kFrCustomDraw
-void FrameSetCached(HFrame frame, bool on);  // false: the frame stays when FrameRenderCacheEnable hides the interface
-void FrameSetAlphaNotify(HFrame frame, bool on);  // true: the frame gets kFrAlphaChanged, and fades its contents itself
+void FrameSetCached(HFrame frame, bool on);  // false: stays visible when FrameRenderCacheEnable hides the interface
+void FrameSetAlphaNotify(HFrame frame, bool on);  // true: gets kFrAlphaChanged, and has to fade its contents itself
 
 // Messages.
 UserWord FrameSend(HFrame frame, uint32_t code, void* data = nullptr, void* result = nullptr);
@@ -67,7 +67,7 @@ HFrame FrameGetParent(HFrame frame);
 int32_t FrameGetId(HFrame frame);
 HFrame FrameGetChild(HFrame parent, int32_t id);  // 0: there is none
 enum class FrEnum : uint32_t {
-    kFirst,  // the first child in the order of creation, which FrameReorder changes
+    kFirst,  // in the order of creation, which FrameReorder changes
     kLast,
     kNext,
     kFirstBySortKey,
@@ -119,8 +119,8 @@ FramePlace FrameGetPlacement(HFrame frame);
 Vec2 FrameMeasure(HFrame frame, Vec2 available);  // returns the frame's preferred size
 FrInsets FrameGetInsets(HFrame frame);
 FrRect FrameGetClipRect(HFrame frame);
-void FrameInvalidate(HFrame frame);        // call this when the frame's preferred size may have changed
-void FrameInvalidateLayout(HFrame frame);  // call this when the frame's children have to be arranged again
+void FrameInvalidate(HFrame frame);        // when its preferred size may have changed
+void FrameInvalidateLayout(HFrame frame);  // when its children have to be arranged again
 
 Vec2 FrameMapPoint(HFrame from, Vec2 point, HFrame to);
 Vec2 FrameMapNormalized(HFrame frame, Vec2 point);  // `point` is from -1 to 1; returns client coordinates

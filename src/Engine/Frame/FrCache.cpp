@@ -19,9 +19,9 @@ int32_t s_counter = 0;  // below 0: the interface is hidden, and only frames wit
 // changes.
 struct Command {
     enum class Kind { kModels, kCustom, kViewport } kind;
-    uint32_t first = 0, count = 0;  // for kModels
-    HFrame frame = 0;               // for kCustom
-    GrRect viewport{};              // for kViewport
+    uint32_t first = 0, count = 0;  // kModels
+    HFrame frame = 0;               // kCustom
+    GrRect viewport{};              // kViewport
 };
 std::vector<Command> s_commands;
 // How each command's models were drawn, which makes it fast to draw them again. This list outlives the commands,

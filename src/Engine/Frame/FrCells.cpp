@@ -17,7 +17,7 @@ struct Entry {
     uint32_t flags;
     int32_t otherId;
 };
-std::map<HFrame, std::vector<Entry>> s_entries;  // the entries of each parent
+std::map<HFrame, std::vector<Entry>> s_entries;  // by parent
 
 // The rules are the same in both directions. So a rectangle is treated as two spans: from left to right, and from
 // bottom to top.
@@ -233,7 +233,7 @@ private:
     // The current entry.
     uint32_t m_flags = 0;
     std::optional<Placed> m_other;
-    bool m_isBeside = false;  // the child is next to the other one, not in a cell of its own
+    bool m_isBeside = false;  // next to the other child, not in a cell of its own
 };
 
 // Returns a copy, because measuring the children may change the list.

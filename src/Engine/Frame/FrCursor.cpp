@@ -24,7 +24,7 @@ HFrame s_frame = 0;  // the frame under the cursor
 uint32_t s_default = kFrCursorArrow;
 int32_t s_counter = 0;  // below 0: the cursor is hidden
 bool s_isDirty = true;  // the device still shows the old picture
-Vec2 s_place{};         // the pointer's place, in fractions of the window
+Vec2 s_place{};         // in fractions of the window
 Vec2 s_followerHotSpot{};
 
 // Draws the default arrow: white with a black outline, its tip at the upper left.

@@ -11,7 +11,7 @@ namespace {
 
 using Fades = List<FrameRecord, &FrameRecord::fades>;
 Fades s_fades;
-Fades s_doomed;  // frames that have faded out; the next step destroys them
+Fades s_doomed;  // faded out, and will be destroyed in the next step
 
 uint8_t ToByte(float fraction) { return uint8_t(std::lrint(255 * fraction)); }
 

@@ -19,12 +19,12 @@ struct Definition {
     FrFont font{};  // height 0: no such font
     std::vector<Range> ranges;
 };
-using Fonts = std::vector<Definition>;   // indexed by font id
-std::vector<std::vector<Fonts>> s_sets;  // indexed by set and text size
+using Fonts = std::vector<Definition>;   // by id
+std::vector<std::vector<Fonts>> s_sets;  // by set and size
 uint32_t s_set = 0;
 int32_t s_size = 0;  // below 0: the fonts of size 0, on a smaller scale
 
-std::vector<FrOpenFont> s_open;  // indexed by font id
+std::vector<FrOpenFont> s_open;  // by id
 std::vector<FrTextStyle> s_styles;
 
 template <class T>

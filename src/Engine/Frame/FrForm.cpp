@@ -25,14 +25,14 @@ struct Form {
     bool hasIds;
     std::vector<Entry> entries;
 };
-std::map<uint32_t, Form> s_forms;  // the forms, by the hashes of their names; never removed
+std::map<uint32_t, Form> s_forms;  // by the hash of their names; never removed
 
 struct FramePart {
     const Form* bound = nullptr;   // the form that places its children
     const Form* parent = nullptr;  // the form that places the frame itself
     const Entry* entry = nullptr;  // the frame's entry in `parent`
 };
-std::vector<FramePart> s_parts;  // indexed by frame
+std::vector<FramePart> s_parts;  // by frame
 
 FramePart& PartOf(HFrame frame) {
     if (frame >= s_parts.size()) s_parts.resize(frame + 1);

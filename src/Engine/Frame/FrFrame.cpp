@@ -5,8 +5,8 @@
 
 namespace {
 
-// The frames, indexed by handle. The handle of a destroyed frame isn't used again before the next step, so that no code
-// takes a new frame for the old one.
+// By handle. The handle of a destroyed frame isn't used again before the next step, so that no code takes a new frame
+// for the old one.
 std::vector<FrameRecord*> s_frames = {nullptr};
 std::vector<uint32_t> s_uses = {0};  // how many frames have had each handle
 std::vector<HFrame> s_free, s_gone;

@@ -123,7 +123,7 @@ private:
 
     ImgSize m_cell, m_page;
     std::vector<Stage> m_stages;
-    std::vector<HGrMaterial> m_materials;  // the material of each page
+    std::vector<HGrMaterial> m_materials;  // by page
     uint32_t m_materialFlags = kFrMaterialFlags;
     uint32_t m_sortOrder = 0;
     uint32_t m_next = 0;

@@ -114,7 +114,7 @@ struct FrameRecord {
     // when its parent moves. Callers that don't know whether the frame is visible use IRectGetOuter and IRectGetClient.
     FramePlacement placement{kFrPlacedByForm};
     FrRect outer{}, client{};
-    FrRect clip{};                        // clips the frame's contents and its children
+    FrRect clip{};                        // clips its contents and its children
     Vec2 parentCorner{};                  // the parent's lower left client corner when the rectangles were computed
     std::vector<FrChildSpan> childSpans;  // in client coordinates, sorted by their bottoms; empty: a child has changed
     Vec2 minSize{}, maxSize{};
@@ -231,7 +231,7 @@ void IFrameCacheDraw(float seconds);
 std::span<const FrEventHandler> IFrameMouseGetHandlers();
 void IFrameMouseSettleStyle(FrameRecord& frame);
 void IFrameMouseStateChanged(FrameRecord& frame, uint32_t before);
-void IFrameMouseInvalidate();  // call this when the frame under the pointer may have changed
+void IFrameMouseInvalidate();  // when the frame under the pointer may have changed
 void IFrameMouseRefresh();
 void IFrameMouseEndDragWithin(FrameRecord& frame);
 void IFrameMouseRelease(FrameRecord& frame);

@@ -14,7 +14,7 @@ constexpr uint32_t kHookCode = 0xFFFFFFFF;
 
 using KeyNodes = List<FrKeyNode, &FrKeyNode::ofCode>;
 Pool<FrKeyNode> s_pool;
-std::unordered_map<uint32_t, KeyNodes> s_registrations;  // the registrations for each code
+std::unordered_map<uint32_t, KeyNodes> s_registrations;  // by code
 KeyNodes s_hooks;
 
 struct HeldKey {

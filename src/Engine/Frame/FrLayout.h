@@ -53,10 +53,10 @@ enum FrCellFlags : uint32_t {
     kFrCellLeft = 0x100,
     kFrCellRight = 0x200,
     kFrCellTop = 0x400,
-    kFrCellInParent = 0x800,  // the child is in a cell of the parent, even if there is another child
+    kFrCellInParent = 0x800,  // in a cell of the parent, even if there is another child
     kFrCellFullWidth = 0x10000,
     kFrCellFullHeight = 0x20000,
-    // With these flags, the child counts as 0 high or wide when the parent's size is measured.
+    // With these, the child counts as 0 high or wide when the parent's size is measured.
     kFrCellNoHeight = 0x40000,
     kFrCellNoWidth = 0x80000,
     // Size rules that refer to the other child: for the height if the two are side by side, for the width if one is

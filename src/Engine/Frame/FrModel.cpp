@@ -15,7 +15,7 @@
 
 namespace {
 
-std::unordered_map<std::u16string, HGrTexture> s_textures;  // the textures kept for FrPicture, by name
+std::unordered_map<std::u16string, HGrTexture> s_textures;  // by name
 
 struct Vertex {
     Vec3 place;

@@ -8,7 +8,7 @@ namespace {
 
 using Subscription = NoticeListener::Subscription;
 using Subscriptions = List<Subscription, &Subscription::ofCode>;
-std::unordered_map<uint32_t, Subscriptions> s_subscriptions;  // the subscriptions to each code
+std::unordered_map<uint32_t, Subscriptions> s_subscriptions;  // by code
 
 }  // namespace
 

@@ -13,7 +13,7 @@ List<FrameRecord, &FrameRecord::layoutQueue> s_queue;
 // The rules are the same in both directions: a frame that is anchored to a side of its parent keeps its distance to
 // that side.
 struct Axis {
-    bool isNear, isFar;  // whether the frame is anchored to the left or bottom, and to the right or top
+    bool isNear, isFar;  // anchored to the left or bottom, to the right or top
     float& near;
     float& far;
 };

@@ -9,7 +9,7 @@
 
 namespace {
 
-std::vector<uint32_t> s_styles;  // the text style of each frame
+std::vector<uint32_t> s_styles;  // by frame
 
 // A coded string that is being decoded for a frame.
 struct Request {

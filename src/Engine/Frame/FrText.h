@@ -33,15 +33,15 @@ struct FrText {
     std::u16string_view text;
     FrRect rect;
     uint32_t flags = 0;
-    int32_t style = -1;       // -1: the frame's own style
-    uint32_t glyphFlags = 0;  // GrTextFlags, in addition to the style's flags
-    GrArgb color = 0;         // alpha 0: the style's colour
+    int32_t style = -1;       // -1: the frame's own
+    uint32_t glyphFlags = 0;  // GrTextFlags, besides the style's
+    GrArgb color = 0;         // alpha 0: the style's
 };
 
 struct FrTextLine {
     const char16_t* text;
     uint32_t count;      // how many characters the line shows
-    uint32_t fullCount;  // how many characters there are up to the start of the next line
+    uint32_t fullCount;  // how many there are up to the start of the next line
     FrRect rect;
 };
 // Results that a caller can ask for; null: not needed.

@@ -15,7 +15,7 @@ struct Tooltip {
     uint32_t tipSides = kFrTipLeft | kFrTipBottom;
     Vec2 offset{};
 };
-std::unordered_map<HFrame, Tooltip> s_tooltips;  // the tooltip of each owner
+std::unordered_map<HFrame, Tooltip> s_tooltips;  // by owner
 HFrame s_owner = 0;                              // the frame under the pointer; its tooltip shows, if it has one
 bool s_areSuspended = false;
 

@@ -87,25 +87,25 @@ enum FrameState : uint32_t {
     kFrUnseen = kFrIsClippedOut | kFrIsHidden | kFrIsTransparent,
 };
 
-// The framework's messages. "data" names the record that `data` points to, "value" means that `data` is itself a
-// number, and "result" names what `result` points to. Codes from 64 on belong to controls and windows, those from
-// 0x10000001 on to the game's notices (FrNotice.h).
+// The framework's messages. Their comments say which record `data` points to, or "value" if `data` is itself a number,
+// and what `result` points to. Codes from 64 on belong to controls and windows, those from 0x10000001 on to the game's
+// notices (FrNotice.h).
 enum FrameCode : uint32_t {
-    kFrPaintPart = 1,  // draws a part of a control, such as its background; data: FrPaintPart
+    kFrPaintPart = 1,  // FrPaintPart: draw a part of a control, such as its background
     kFrActivated = 2,  // value: 1 or 0
     kFrChar = 3,
-    kFrQueryBase = 4,     // asks which procedure to build on, without a frame; data: FrBaseQuery
+    kFrQueryBase = 4,     // FrBaseQuery, without a frame: which procedure to build on
     kFrClassFirst = 5,    // without a frame: the procedure is used for the first time
     kFrClassLast = 6,     // without a frame: all frames are gone
     kFrQueryClose = 7,    // result: uint32_t, not 0 to refuse
-    kFrBuildContent = 8,  // data: FrBuildContent
-    kFrAttached = 9,      // data: UserWord, the create parameter
+    kFrBuildContent = 8,  // FrBuildContent
+    kFrAttached = 9,      // UserWord, the create parameter
     kFrCreated = 10,
     kFrDetached = 11,
     kFrEnabledChanged = 12,  // value: 1 or 0
     kFrQueryInsets = 13,     // result: FrInsets
-    kFrHitTest = 14,         // data: FrHitTest, in the client rectangle
-    kFrHitTestOuter = 15,    // data: FrHitTest, in the outer rectangle
+    kFrHitTest = 14,         // FrHitTest, in the client rectangle
+    kFrHitTestOuter = 15,    // FrHitTest, in the outer rectangle
     // Input methods, for the frame that has the focus: const records of EvtInput.h.
     kFrCandidatesChanged = 16,
     kFrCandidatesClosed = 17,
@@ -116,32 +116,32 @@ enum FrameCode : uint32_t {
     kFrImeSelection = 22,
     kFrComposition = 23,
     // Keys and mouse: see FrKey.h and FrMouse.h.
-    kFrKeyDown = 24,       // data: FrameKeyMsg
+    kFrKeyDown = 24,       // FrameKeyMsg
     kFrFocusChanged = 25,  // value: 1 or 0
-    kFrKeyUp = 26,         // data: FrameKeyMsg
-    kFrAlphaChanged = 27,  // only for frames that asked for it; data: float
-    kFrMouseDown = 28,     // data: FrameMouseMsg
+    kFrKeyUp = 26,         // FrameKeyMsg
+    kFrAlphaChanged = 27,  // float, for frames that asked for it
+    kFrMouseDown = 28,     // FrameMouseMsg
     kFrMouseOver = 29,     // value: 1 or 0
-    kFrDragEnd = 30,       // sent to the frame on which the drag began; data: FrameDragMsg
-    kFrDragMove = 31,      // sent to the frame on which the drag began; data: FrameDragMsg
-    kFrDrop = 32,          // data: FrameDragMsg
+    kFrDragEnd = 30,       // FrameDragMsg, to the frame on which the drag began
+    kFrDragMove = 31,      // FrameDragMsg, to the frame on which the drag began
+    kFrDrop = 32,          // FrameDragMsg
     kFrDropOver = 33,      // value: 1 or 0
-    kFrQueryDrop = 34,     // data: FrameDragMsg; to accept the drop, set its result to a value other than 0
-    kFrPartChanged = 35,   // a part of the frame is pressed or pointed at; data: FrPartChanged
-    kFrMouseMove = 36,     // data: FrameMouseMsg
-    kFrMouseLook = 37,     // data: FrameMouseMsg; x and y are the motion
-    kFrMouseUp = 38,       // data: FrameMouseMsg
-    kFrMouseWheel = 39,    // data: FrameMouseMsg
-    kFrNotify = 40,        // data: FrNotify, from a child
-    kFrNotifySelf = 41,    // sent before the parent gets kFrNotify; data: FrNotify; result: uint32_t, not 0 to stop it
-    kFrPlaced = 42,        // data: FrPlaced
-    kFrCustomDraw = 43,    // data: FrCustomDraw
+    kFrQueryDrop = 34,     // FrameDragMsg; to accept the drop, set its result to a value other than 0
+    kFrPartChanged = 35,   // FrPartChanged: a part of the frame is pressed or pointed at
+    kFrMouseMove = 36,     // FrameMouseMsg
+    kFrMouseLook = 37,     // FrameMouseMsg; x and y are the motion
+    kFrMouseUp = 38,       // FrameMouseMsg
+    kFrMouseWheel = 39,    // FrameMouseMsg
+    kFrNotify = 40,        // FrNotify, from a child
+    kFrNotifySelf = 41,    // FrNotify, before the parent sees it; result: uint32_t, not 0 to stop it
+    kFrPlaced = 42,        // FrPlaced
+    kFrCustomDraw = 43,    // FrCustomDraw
     kFrShownChanged = 44,  // value: 1 or 0
-    kFrArrange = 45,       // asks the frame to place its children; data: FrArrange
-    kFrMeasure = 46,       // data: FrMeasure
+    kFrArrange = 45,       // FrArrange: place the children
+    kFrMeasure = 46,       // FrMeasure
     kFrFontChanged = 47,
     kFrTextReady = 48,  // see FrText.h
-    kFrTimer = 49,      // data: FrTimer
+    kFrTimer = 49,      // FrTimer
     // The player begins or stops moving or resizing the frame with the mouse.
     kFrMoveStart = 50,
     kFrMoveEnd = 51,
@@ -149,13 +149,13 @@ enum FrameCode : uint32_t {
     kFrSizeEnd = 53,
     // Messages from here on go to all frames that subscribed to them.
     kFrUpdate = 54,
-    kFrFrameTime = 55,         // data: FrUpdate
-    kFrImeChanged = 56,        // data: FrChange, with the input method's language (an ImeLanguage)
+    kFrFrameTime = 55,         // FrUpdate
+    kFrImeChanged = 56,        // FrChange: the input method's language, an ImeLanguage
     kFrKeysChanged = 57,       // the keys give other commands now
-    kFrLanguageChanged = 58,   // data: FrLanguage
-    kFrMouseOverChanged = 59,  // data: FrChange, with the frame under the mouse
-    kFrPosted = 60,            // a message from another thread; data: FrPosted
-    kFrDraw = 61,              // data: float, in seconds
+    kFrLanguageChanged = 58,   // FrLanguage
+    kFrMouseOverChanged = 59,  // FrChange: the frame under the mouse
+    kFrPosted = 60,            // FrPosted: a message from another thread
+    kFrDraw = 61,              // float: seconds
     kFrAfterDraw = 62,
     kFrScreenChanged = 63,
     kFrFirstOwnCode = 64,
@@ -184,12 +184,12 @@ struct FrBuildContent {
     uint32_t layers;
     float width, height;
     FrRect drawing;
-    uint32_t pressedPart, hoveredPart;  // each an FrPart
+    uint32_t pressedPart, hoveredPart;  // FrPart
 };
 struct FrHitTest {
     float x, y;
     float width, height;
-    uint32_t* hit;  // an FrPart
+    uint32_t* hit;  // FrPart
 };
 // The part of a frame that is under the mouse. Frames can define further parts, which kFrPartChanged reports.
 enum FrPart : uint32_t {

@@ -66,7 +66,7 @@ inline CodedString TextEncodeNumber(uint32_t number) { return TextEncodeFormat(k
 inline CodedString TextEncodePlain(const char16_t* text) { return TextEncodeFormat(kTextPlain, {{kStr1, text}}); }
 uint32_t TextBufferRelease();
 
-// These functions write to the caller's array, which holds a coded string or is empty.
+// These write to the caller's array, which holds a coded string or is empty.
 void TextEncodeIdTo(Array<char16_t>& to, TextId id, TextParams params = {});
 void TextAppendIdTo(Array<char16_t>& to, TextId id, TextParams params = {});
 void TextAppendCoded(Array<char16_t>& to, CodedString text);
@@ -86,7 +86,7 @@ void TextDecodeCancel(TextDecodeCallback callback, UserWord user);
 // The languages of texts: those of OsLanguage, and kLanguageLast.
 constexpr uint32_t kLanguageCount = 18;  // 11 to 16 aren't used
 constexpr uint32_t kLanguageLast = 17;
-void TextSetLanguage(uint32_t language);  // the language of texts decoded from now on
+void TextSetLanguage(uint32_t language);  // for texts decoded from now on
 uint32_t TextGetLanguage();
 void TextSetGender(uint32_t gender);  // the player character's: 0 male, 1 female
 

@@ -54,8 +54,7 @@ void AddParams(Words& to, TextParams params) {
     to.Add(kTextEnd);
 }
 
-// Removes the end mark of a coded string, or replaces it by a separator, so that words can follow. `next` is the first
-// of these words.
+// Removes the end mark of a coded string, or replaces it by a separator, so that words can follow. `next` is the first.
 void Continue(Words& to, char16_t next) {
     if (to.IsEmpty()) return;
     EdCheck(to.Last() == kTextEnd);

@@ -9,7 +9,7 @@ enum TextWord : char16_t {
     kTextEnd = 0,
     kTextClose = 1,    // ends a text, or a coded string in a parameter
     kTextAnother = 2,  // separates a reference from the parameters of the one before it
-    kTextLiteral = 3,  // comes before characters that are shown as they are
+    kTextLiteral = 3,  // before characters that are shown as they are
     kTextFirstChar = 10,
     kTextDigit = 0x100,  // added to each digit, and to a parameter's kind
     kTextMore = 0x8000,  // set in every digit but the last one
@@ -38,14 +38,13 @@ public:
     Piece Next();  // at the end, returns kEnd again; not to be called after kBroken
     bool IsParam() const { return piece >= kNumber; }
     std::u16string_view Words() const { return {start, size_t(m_at - start)}; }
-    // The characters of a kLiteral or kPlain.
-    std::u16string_view Characters() const { return {m_text, size_t(m_at - m_text - 1)}; }
+    std::u16string_view Characters() const { return {m_text, size_t(m_at - m_text - 1)}; }  // for kLiteral and kPlain
 
     Piece piece = kBroken;
     const char16_t* start = nullptr;
     uint32_t kind = 0;    // a parameter's kind
     uint64_t number = 0;  // a parameter's value, or a reference's id
-    uint64_t key = 0;     // the key of a reference to a secret string; 0: none
+    uint64_t key = 0;     // of a reference to a secret string; 0: none
 
 private:
     Piece Read();
@@ -60,5 +59,5 @@ private:
     bool m_isInParams = false;
 };
 
-bool TextIsWhole(const char16_t* text);  // whether all of the coded string is valid
+bool TextIsWhole(const char16_t* text);  // whether all of it is valid
 void TextLogWords(const char* what, std::u16string_view words);

@@ -25,7 +25,7 @@ struct TextTag {
         kPluralForm,
         kEnding,
         kSpeaker,
-        kNumber,  // follows a number, and says whether it is singular or plural
+        kNumber,  // after a number: singular or plural
         kNoun,
         kDefinite,  // the noun always takes the definite article or, in English, none
         kBare,      // the noun never takes an article
@@ -45,7 +45,7 @@ struct TextTag {
     const char16_t* replaces = u"";
     Gender gender = kNoGender;
     Count count = kNoCount;
-    bool isDefinite = false;  // whether an article is definite
+    bool isDefinite = false;  // for articles
     uint8_t germanCase = 0;   // 0 to 3: nominative, accusative, dative, genitive
 };
 const TextTag* TextFindTag(std::u16string_view name, uint32_t language, TextTag::Place place);  // null: there is none

@@ -1,5 +1,5 @@
-// Unpacks arbitrary bytes. The first two bytes are the unpacked size. The third byte says how much of the rest is an
-// earlier version of the file, from which the packed data may copy.
+// Unpacks arbitrary bytes. The first two give the unpacked size. The third says how much of the rest is an earlier
+// version of the file, from which the packed data may copy.
 
 #include <vector>
 

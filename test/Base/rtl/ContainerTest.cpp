@@ -1,4 +1,4 @@
-// Tests of the containers Array, List, Hash and PriQ.
+// Array, List, Hash and PriQ.
 #include <gtest/gtest.h>
 
 #include <deque>
@@ -106,7 +106,7 @@ TEST(Hash, FindsElementsWhileItGrows) {
         elements[i].id = i;
         hash.Insert(&elements[i]);
     }
-    EXPECT_EQ(hash.BucketCount(), 1024u);  // the largest possible number
+    EXPECT_EQ(hash.BucketCount(), 1024u);  // the limit
     for (int i = 0; i < 3000; ++i) EXPECT_EQ(hash.Find(i), &elements[i]);
     hash.Remove(&elements[7]);
     EXPECT_EQ(hash.Find(7), nullptr);

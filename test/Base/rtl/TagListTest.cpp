@@ -9,8 +9,7 @@ namespace {
 std::vector<int> Values(const TagList<int>& list) {
     std::vector<int> values;
     for (auto* node = list.First(); node; node = node->next) values.push_back(*node->value);
-    // Adds the values again, backwards.
-    for (auto* node = list.Last(); node; node = node->prev) values.push_back(*node->value);
+    for (auto* node = list.Last(); node; node = node->prev) values.push_back(*node->value);  // then backwards
     return values;
 }
 

@@ -10,7 +10,7 @@ namespace {
 
 class Skills : public ::testing::Test, public InMap {
 protected:
-    static constexpr uint32_t kAttribute = 20;  // an attribute of profession 1
+    static constexpr uint32_t kAttribute = 20;  // of profession 1
 
     static std::pair<int32_t, int32_t> RankAndPoints() {
         return {ChCliAttribGet(kOwn, kAttribute).rank, ChCliAttribGetPoints(kOwn)};

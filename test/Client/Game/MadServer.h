@@ -26,7 +26,7 @@ public:
     uint32_t Below(uint32_t end) { return (end > 256 ? Byte() << 8 | Byte() : Byte()) % end; }
     float Coordinate() { return float(int8_t(Byte())) * 8; }
 
-    // Returns mostly small numbers, so that many messages concern the same agents and items.
+    // Mostly small numbers, so that many messages concern the same agents and items.
     uint32_t Word() {
         constexpr uint32_t kEdges[] = {0xFF,       0xFFFF,     0xFFFFF,       0x7FFFFFFF,
                                        0x80000000, 0xFFFFFFFF, kOwnerNpc + 3, InMap::kOwnSide};

@@ -15,7 +15,7 @@ using namespace GameMessages;
 class SampleItems : public ::testing::Test {
 protected:
     enum Slot { kBow = 1, kIron = 4, kBlueDye = 6, kYellowDye, kFirstFree = 16 };
-    static constexpr uint32_t kSlots = 25;  // the slots of the backpack and the pouch together
+    static constexpr uint32_t kSlots = 25;  // in the backpack and the pouch together
     SampleItems() { m_game.Tick(); }
     static uint32_t Carried(uint32_t slot) { return ItCliInventoryBagQuery(0)[slot]; }
     static uint32_t Worn(uint32_t slot) { return ItCliInventoryBagQuery(kBagEquipment)[slot]; }

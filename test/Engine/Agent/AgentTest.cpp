@@ -151,7 +151,7 @@ TEST_F(Agents, AnAgentThatTouchesAnotherStepsAside) {
 }
 
 // The first leg of the detour takes 480 ms instead of 480.6. So the agent turns slightly before the corner, and has to
-// continue from that place.
+// continue from there.
 TEST_F(Agents, AfterADetourItContinuesFromTheServersPosition) {
     Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
     Add({.id = 2, .at = {90, 10}, .side = 2, .flags = kAgSolid});
@@ -174,7 +174,7 @@ TEST_F(Agents, ContactIsForeseenAndEndsAMoveToThatAgent) {
 TEST_F(Agents, AWalkerAvoidsAnAgentThatAppearsInItsWay) {
     Add({.id = 1, .at = {1900, 0}, .flags = kAgSolid, .speed = 200});
     Say(42, {1, 3000.f, 0.f});
-    Live(1500);  // long enough to reach the next cell
+    Live(1500);  // until the agent is in the next cell
     Add({.id = 2, .at = {2600, 0}, .flags = kAgSolid});
     for (int step = 0; step < 120; ++step) {
         Live(50);

@@ -85,7 +85,7 @@ struct Session {
     RandomPm random;
     MemoryDisk disk;
     Stored now;
-    std::map<uint32_t, Stored> commits;  // what each commit holds, by its generation
+    std::map<uint32_t, Stored> commits;  // by generation
     uint32_t safe = 0;                   // the generation of the last finished commit
     std::vector<uint32_t> safeAfter;     // the value of `safe` for each length of the journal
 };

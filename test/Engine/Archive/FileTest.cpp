@@ -263,7 +263,7 @@ TEST_F(FileTest, StopsTheProgramWhenTheArchiveCannotBeWritten) {
     Close(archive);
 }
 
-std::string s_steps;  // what the archive has asked kRecorder to do
+std::string s_steps;  // what kRecorder had to do
 
 TEST_F(FileTest, KeepsTheOldContentsUntilTheNewOnesFit) {
     static const ExeIoDisk kRecorder = {
@@ -293,7 +293,7 @@ TEST_F(FileTest, KeepsTheOldContentsUntilTheNewOnesFit) {
         {kFileSafe, 10, "write 10 at 0, cut at 10, flush, "},
         {kFileSafe, 100, "write 100 at 0, "},
         {0, 300, "write 300 at 0, "},
-        {0, 10, "write 10 at 0, cut at 10, "},  // the file is cut when it closes
+        {0, 10, "write 10 at 0, cut at 10, "},  // cut when the file closes
     };
     for (const auto& [flags, size, steps] : cases) {
         Put("a.txt", std::string(100, 'x'));

@@ -76,7 +76,7 @@ TEST_F(MultiLineEdits, TakeTheCaretToThePointer) {
     }
     CtlEditSetText(box, u"m\nmmm");
     Key(kKeyEnd);
-    Click(box, {m, 200 - line / 2});  // clicks where the caret is already
+    Click(box, {m, 200 - line / 2});  // where the caret is already
     Key(kKeyDown);
     EXPECT_EQ(CaretOf(box), 3u);
 }
@@ -111,7 +111,7 @@ TEST_F(MultiLineEdits, ScrollByLines) {
 }
 
 TEST_F(MultiLineEdits, HaveALineForTheNextLetter) {
-    HFrame box = MakeBox(200, 5, u"");  // the box is lower than a line
+    HFrame box = MakeBox(200, 5, u"");  // lower than any line
     EXPECT_EQ(CtlScrollGetRange(FrameGetChild(box, 0)).last, 0);
     TakeNotices();
     Type(u"a");

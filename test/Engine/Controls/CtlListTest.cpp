@@ -130,7 +130,7 @@ TEST_F(RowLists, FollowKeysMouseAndBar) {
     EXPECT_EQ(CtlListGetSelectedRow(list), 1);
     Key(kKeyUp);
     EXPECT_EQ(CtlListGetSelectedRow(list), 1);
-    for (int i = 0; i < 5; ++i) Key(kKeyDown);  // the keys arrive before anything is drawn
+    for (int i = 0; i < 5; ++i) Key(kKeyDown);  // before anything is drawn
     EXPECT_EQ(CtlListGetSelectedRow(list), 6);
     EXPECT_EQ(CtlListGetFirstRow(list), 2u);
     CtlListSetFirstRow(list, 10);

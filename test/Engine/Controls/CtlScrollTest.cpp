@@ -15,7 +15,7 @@ protected:
         Step();
         return bar;
     }
-    // Makes a bar that moves wherever it asks to go. Usually, the parent decides where a bar goes.
+    // Makes a bar that moves wherever it asks to go. Usually, the parent decides that.
     HFrame MakeFreeBar() {
         HFrame bar = MakeBar(0, 10, {0, 1000}, 100);
         FrameHandlerPush(

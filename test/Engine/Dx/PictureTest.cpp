@@ -76,7 +76,7 @@ TEST_P(Picture, PointLightsFallOffWithTheDistance) {
     GrTransScaleUniform(kGrStackWorld, 2);
     GrModelSetTransform(model, 0);
     GrModelBindView(model);
-    // Each light adds 2/32 of the full brightness. A shader of version 9 has no room for the eighth light.
+    // Each light adds 2/32 of the full brightness. A shader of version 9 has no room for the eighth.
     const uint32_t most = GetParam() == GrBackEndKind::kDx9 ? 7 : 8;
     for (uint32_t lights = 1; lights <= 8; ++lights) {
         HGrLight light = Keep(GrLightCreate(GrLightKind::kPoint, {255, 255, 255}, 1));
@@ -111,7 +111,7 @@ TEST_P(Picture, HazeHidesWhatIsFar) {
 }
 
 // Each bone moves a square of its own into place. Depending on the version, a shader has room for 67 bones or for 7.
-// With more bones, the vertices are moved before they go to the device.
+// With more, the vertices are moved before they go to the device.
 class BonesPicture : public Picture {
 protected:
     void ExpectEachInItsPlace(uint32_t bones);

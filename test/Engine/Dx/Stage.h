@@ -27,7 +27,7 @@ private:
     IDirect3D* (*m_before)();
 };
 
-// Only a back-end's device, to test what can't be seen in the stream of commands.
+// A back-end's device alone, to test what can't be seen in the stream of commands.
 template <class Device>
 class BenchOf : public testing::Test {
     FakeLibrary m_library;
@@ -55,7 +55,7 @@ protected:
         GrTransLoadIdentity(kGrStackWorld);
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1.5f, 1000);
-        GrTransLoadIdentity(kGrStackView);  // the camera is at the origin, and looks along z
+        GrTransLoadIdentity(kGrStackView);  // at the origin, looking along z
     }
     ~StageBase() override {
         for (HandleRec* handle : handles) HandleClose(handle);

@@ -33,11 +33,11 @@ TEST_F(Textures, FarTexturesLoseDetailFirstAndGetItBackLater) {
         return sum;
     };
     useAll();
-    device.textures.frameBytes += 77u << 20;  // other textures need this memory
+    device.textures.frameBytes += 77u << 20;  // for other textures
     EndFrame(nearlyAll);
     EXPECT_EQ(Detail(6), 1u);
     EXPECT_EQ(Detail(1), 0u);
-    EXPECT_EQ(reductions(), 4u);  // at most four reductions per frame
+    EXPECT_EQ(reductions(), 4u);  // at most four per frame
 
     for (int frame = 0; frame < 600; ++frame) EndFrame();
     for (uint32_t left : {3u, 2u}) {

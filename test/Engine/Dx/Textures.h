@@ -2,8 +2,8 @@
 
 #include "test/Engine/Dx/Stage.h"
 
-// Textures of 256 x 256 with all mip levels. The graphics layer isn't there, so the test itself describes the textures
-// to the device.
+// Textures of 256 x 256 with all mip levels. The graphics layer isn't there, so the test itself describes them to the
+// device.
 template <class Bench>
 class TexturesOn : public Bench {
 protected:

@@ -35,7 +35,7 @@ TEST_F(Stage8, VerticesGoThroughAShaderOnlyWhenTheyMust) {
 }
 
 TEST_F(Stage8, LightsAreSwitchedForWhatTheyShineOn) {
-    Keep(GrLightCreate(GrLightKind::kDirectional, {255, 255, 255}, 1));  // this light has no direction
+    Keep(GrLightCreate(GrLightKind::kDirectional, {255, 255, 255}, 1));  // without a direction
     HGrLight lamp = Keep(GrLightCreate(GrLightKind::kPoint, {255, 255, 255}, 1));
     HGrModel model = Model(Triangle(), Plain());
     Render({model, model});
@@ -117,7 +117,7 @@ TEST_F(Stage8, SlowFramesWaitForTheGraphicsCard) {
     drawFrame(45);
     EXPECT_EQ(drawFrame(45), waiting);
     int frames = 0;
-    while (drawFrame(0) != Calls{} && frames < 1000) ++frames;  // draws until frames are fast again
+    while (drawFrame(0) != Calls{} && frames < 1000) ++frames;  // until frames are fast again
     EXPECT_LT(frames, 1000);
 }
 

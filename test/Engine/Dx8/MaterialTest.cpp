@@ -6,7 +6,7 @@
 namespace {
 
 // A material with the stages in s_stages and the blend code in s_blend. The graphics layer isn't there, so the test
-// itself splits the stages into passes when the device asks for the passes.
+// itself splits the stages into passes when the device asks for them.
 class Materials8 : public Bench8 {
 protected:
     Materials8() {

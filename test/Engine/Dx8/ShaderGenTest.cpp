@@ -37,8 +37,7 @@ TEST(Dx8ShaderGen, ReadsOnlyWhatItNeeds) {
     code = Dx8ShaderGenerate({.format = D3DFVF_XYZ, .isFarthest = true});
     EXPECT_EQ(TokensOf(code), WordsOf({Dot(1, kPosition, 0), Dot(2, kPosition, 1), Dot(12, kPosition, 2)}));
 
-    // The first texture has no coordinates. Its output is written all the same, because the second texture has
-    // coordinates.
+    // The first texture has no coordinates. Its output is written all the same, because the second texture has some.
     Dx8VsKey key{.format = D3DFVF_XYZ};
     key.stages[1].source = D3DTSS_TCI_CAMERASPACEPOSITION;
     const Words tokens = TokensOf(Dx8ShaderGenerate(key));
@@ -182,7 +181,7 @@ std::vector<uint32_t> Twins::Draw(Dx8VsKey key, bool hasShader, bool isSkinned) 
         device->SetRenderState(D3DRS_FOGEND, std::bit_cast<uint32_t>(kHazeEnd));
         device->SetTextureStageState(0, D3DTSS_TEXCOORDINDEX, source);
     }
-    constexpr uint32_t kBone = 6;  // the bone's index, in the last byte of the colour
+    constexpr uint32_t kBone = 6;  // in the colour's last byte
     constexpr Corner kCorners[] = {{-1, -1, 0, kBone, -0.3f, -0.3f, -0.9f, 0, 0},
                                    {1, -1, 0, kBone, 0.3f, -0.3f, -0.9f, 1, 0},
                                    {0, 1, 0.5f, kBone, 0, 0.5f, -0.8f, 0, 1}};

@@ -344,7 +344,7 @@ TEST_F(FrFrame, HaveTitlesInThePlayersLanguage) {
     EXPECT_EQ(wait(u"Inventar"), u"Inventar");
     EXPECT_EQ(std::u16string(FrameGetShortcutText(window)), u"Key I");
     FrameSetTitle(window, TextEncodeId(2000));
-    FrameDestroy(window);  // the title is still being loaded
+    FrameDestroy(window);  // while its title is being loaded
 }
 
 }  // namespace

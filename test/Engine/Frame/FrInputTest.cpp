@@ -64,7 +64,7 @@ TEST_F(FrInput, HoversOverTheTopmostFrameThatTakesTheMouse) {
     Step();
     EXPECT_EQ(TakeLog(), "2:29=0 1:29=1 1:36");
     FrameSetMouseFlags(above, kFrTakesHover, 0);
-    On(2, kFrHitTest, [](void* data, void*) {  // only the frame's right half is solid
+    On(2, kFrHitTest, [](void* data, void*) {  // only its right half is solid
         auto& test = FrameData<FrHitTest>(data);
         if (test.x < test.width / 2) *test.hit = kFrPartNone;
     });
@@ -149,11 +149,11 @@ TEST_F(FrInput, AClickBesideAPopupClosesIt) {
     auto open = [&](HFrame parent) { return MakeAt(2, {100, 100, 200, 200}, parent, kFrPopup | kFrTopLevel); };
     HFrame popup = open(window), inner = open(popup);
     Step();
-    EXPECT_TRUE(FrameIsValid(popup));  // the popup stays open, because the second popup belongs to it
+    EXPECT_TRUE(FrameIsValid(popup));  // it stays open, because the second popup belongs to it
     FrameDestroy(inner);
     Click(150, 150);
     Click(50, 50);
-    EXPECT_TRUE(FrameIsValid(popup));  // the click was on the popup's parent
+    EXPECT_TRUE(FrameIsValid(popup));  // the click was on its parent
     Click(800, 600);
     EXPECT_FALSE(FrameIsValid(popup));
     popup = open(window);
@@ -282,7 +282,7 @@ TEST_F(FrInput, BordersMoveSizeAndCloseAFrame) {
         FrameDestroy(frame);
     }
 
-    // A frame that measures its own width keeps this width, whatever the minimum.
+    // A frame that measures its own width keeps it, whatever the minimum.
     On(1, kFrMeasure, [](void* data, void*) { *FrameData<FrMeasure>(data).wanted = {200, 100}; });
     HFrame frame = Make(1, 0, kFrTopLevel);
     FrameSetMinSize(frame, 100, 20);

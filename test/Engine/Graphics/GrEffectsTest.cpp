@@ -101,8 +101,7 @@ TEST_F(GrEffects, PlanesBounceSlideStopOrKillParticles) {
     const struct {
         GrPlaneResponse response;
         size_t count;
-        // A particle's place one second after it left (0, 0, 10) with speed (10, 0, -20), without friction.
-        Vec3 after;
+        Vec3 after;  // one second after the particle left (0, 0, 10) with speed (10, 0, -20), without friction
     } cases[] = {{GrPlaneResponse::kBounce, 1, {10, 0, 10}},
                  {GrPlaneResponse::kSlide, 1, {10, 0, 0}},
                  {GrPlaneResponse::kStop, 1, {5, 0, 0}},
@@ -213,7 +212,7 @@ TEST_F(GrEffects, StreaksFadeBehindTheirEdge) {
         GrStreakAddRibbon(streak, {.flags = flags, .life = 1, .interval = 0.1f});
         float x = 0;
         for (int i = 0; i < 100; ++i) {
-            x += 0.03f;  // the streak moves by one unit per second
+            x += 0.03f;  // one unit per second
             GrStreakUpdate(streak, 0, 0.03f, {{x, 0, 0}}, {{x, 5, 0}});
         }
         GrStreakEndFrame(streak);

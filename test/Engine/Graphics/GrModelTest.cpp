@@ -55,7 +55,7 @@ protected:
         GrTransLoadIdentity(kGrStackWorld);
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1.5f, 1000);
-        GrTransLoadIdentity(kGrStackView);  // the camera is at the origin, and looks along z
+        GrTransLoadIdentity(kGrStackView);  // at the origin, looking along z
         const GrMaterialState state = {nullptr, kGrInputLightColor, 0, 16};
         const GrMaterialPass pass = {0, {&state, 1}};
         material = GrMaterialCreateWithStates({&pass, 1});
@@ -131,8 +131,7 @@ TEST_F(GrModels, AreHitWhereTheRayMeetsTheirFront) {
     float depth = kInfinite;
     EXPECT_TRUE(GrModelIntersectRay(model, {0, 0, 0}, {0, 0, 1}, 0, depth));
     EXPECT_NEAR(depth, 100, 0.5f);
-    // The ray comes from behind.
-    EXPECT_FALSE(GrModelIntersectRay(model, {0, 0, 200}, {0, 0, -1}, 0, depth = kInfinite));
+    EXPECT_FALSE(GrModelIntersectRay(model, {0, 0, 200}, {0, 0, -1}, 0, depth = kInfinite));  // from behind
     EXPECT_FALSE(GrModelIntersectRay(model, {12, 0, 0}, {0, 0, 1}, 0, depth = kInfinite));
     EXPECT_TRUE(GrModelIntersectRay(model, {12, 0, 0}, {0, 0, 1}, 0.1f, depth = kInfinite));
 }
@@ -229,7 +228,7 @@ TEST_F(GrModels, AreMergedAsFarAsIndicesReach) {
 }
 
 TEST_F(GrModels, TellShadersWhereMergedGeosetsAre) {
-    const Vec3 corners[] = {{-1, 0, 0}, {1, 0, 0}, {0, 0, -3}};  // the last corner is the top
+    const Vec3 corners[] = {{-1, 0, 0}, {1, 0, 0}, {0, 0, -3}};  // the last one is the top
     const uint16_t indices[] = {0, 1, 2};
     HGrGeoset leaf = Keep(GrGeosetCreate(kGrFvfPosition, 3, corners, indices));
     const GrModelMergedPart parts[] = {{leaf, {{1, 0, 0, 5}, {0, 1, 0, 6}, {0, 0, 1, 7}}, {{1, 0, 0}, {0, 1, 0}}},

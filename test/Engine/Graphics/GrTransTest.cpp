@@ -125,7 +125,7 @@ TEST(GrBounds, ContainWhatTheyAreMadeOf) {
     EXPECT_EQ(bounds.sphere.center, (Vec3{2, 1, -3}));
     EXPECT_EQ(bounds.half, (Vec3{2, 1, 3}));
     EXPECT_NEAR(bounds.sphere.radius, 3.75f, 0.02f);
-    EXPECT_FALSE(GrBoundsOverlapsBox(bounds, {4, 0, -6}, {5, 2, 0}));  // the boxes only touch
+    EXPECT_FALSE(GrBoundsOverlapsBox(bounds, {4, 0, -6}, {5, 2, 0}));  // they only touch
     EXPECT_TRUE(GrBoundsOverlapsBox(bounds, {3, 1, -4}, {5, 2, 0}));
     const GrBounds floor = {{{0, 0, 0}, 9}, {5, 5, 0}};
     EXPECT_TRUE(GrBoundsOverlapsBox(floor, {-1, -1, -1}, {1, 1, 1}));

@@ -1,4 +1,4 @@
-// Tests of mip levels, scaling, colour changes and flips.
+// Mip levels, scaling, colour changes and flips.
 
 #include <gtest/gtest.h>
 

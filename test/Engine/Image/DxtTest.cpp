@@ -59,7 +59,7 @@ TEST(ImgDxt, DecodesBlocks) {
 
 TEST(ImgDxt, EncodesAlphas) {
     struct {
-        std::array<uint32_t, 4> alphas;  // the alpha of each column
+        std::array<uint32_t, 4> alphas;  // one for each column
         uint64_t ends;
     } cases[] = {
         {{255, 255, 255, 255}, 254 | 255 << 8}, {{0, 0, 0, 0}, 254 | 255 << 8},

@@ -66,7 +66,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     if (data[1]) file.resize(file.size() * data[1] / 256);
     for (size_t i = 2; i + 2 < size && !file.empty(); i += 3)
         file[(data[i] | data[i + 1] << 8) % file.size()] = data[i + 2];
-    file.shrink_to_fit();  // frees the spare memory, so that reading past the end is detected
+    file.shrink_to_fit();  // so that reading past the end is detected
     Read(file);
     return 0;
 }

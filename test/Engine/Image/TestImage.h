@@ -16,7 +16,7 @@ public:
     }
 
     size_t Bytes(uint32_t level) const { return ImgCalcLevelBytes(format, size, level); }
-    uint32_t& At(uint32_t x, uint32_t y, uint32_t level = 0) const {  // only works for kImgArgb8888
+    uint32_t& At(uint32_t x, uint32_t y, uint32_t level = 0) const {  // for kImgArgb8888 only
         return reinterpret_cast<uint32_t*>(levels[level])[y * ImgCalcLevelSize(size, level).width + x];
     }
     bool HasSameBytes(const TestImage& other) const {

@@ -245,7 +245,7 @@ protected:
     }
     ~ModelImpostors() override { ModelImpostorsShutdown(); }
 
-    // Makes a tower that is red from the front of the stage, and blue from behind.
+    // Red from the front of the stage, and blue from behind.
     HModel MakeTower(uint32_t id, const char* front = "red") {
         HModel tower = Make(
             id, std::string("impostor\nbounds 50 100 0\nmaterial late 999 unlit\nuse blue\nbox 0 2 0 60 4 100\nuse ") +

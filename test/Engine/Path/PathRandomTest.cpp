@@ -74,8 +74,7 @@ private:
 
     Vec4 m_bridge;
     std::vector<bool> m_isSeeded = std::vector<bool>(kSide * kSide), m_isReached = m_isSeeded;
-    // Whether the steps to the east and to the north are blocked.
-    std::vector<bool> m_isBlocked[2] = {m_isSeeded, m_isSeeded};
+    std::vector<bool> m_isBlocked[2] = {m_isSeeded, m_isSeeded};  // steps to the east, and to the north
 };
 
 testing::AssertionResult StaysOnGround(PathLayer& paths, std::span<const PathSegment> walls, MapPoint from,

@@ -30,7 +30,7 @@ TEST(MsChunk, LengthsAndCountsAreComparedWithTheRest) {
     EXPECT_EQ(cursor.size(), 3u);
 
     MsReader in(bytes);
-    EXPECT_TRUE(in.Many<Vec2>(1ull << 61).empty());  // the array's size in bytes would wrap around to 0
+    EXPECT_TRUE(in.Many<Vec2>(1ull << 61).empty());  // its size in bytes would wrap around to 0
     EXPECT_EQ(in.U8(), 0);
     EXPECT_FALSE(in.Ok());
 

@@ -175,7 +175,7 @@ TEST(TerrainCompiler, TheGameReadsWhatWasWritten) {
     EXPECT_EQ(TrnCopyHeights(*terrain, size), layer.altitudes);
     EXPECT_EQ(layer.Altitude({500, 500}), -160);
     EXPECT_LT(layer.Altitude({4500, 2300}), -15000);
-    EXPECT_EQ(TrnGetSampleSurface(*terrain, {2, 2}), 16);  // a sample in the north-west
+    EXPECT_EQ(TrnGetSampleSurface(*terrain, {2, 2}), 16);  // in the north-west
     EXPECT_EQ(TrnGetSampleSurface(*terrain, {2, 30}), 4);
 
     TrnUpdateFrame(*terrain, {3000, 0, -500}, {});

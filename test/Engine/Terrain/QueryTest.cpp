@@ -11,7 +11,7 @@ namespace {
 
 using Corners = std::array<Vec3, 3>;
 
-// Returns where a line meets a triangle, as a multiple of `way`. The line may come from either side.
+// Returns where a line meets a triangle, from either side, as a multiple of `way`.
 std::optional<double> Meet(const Corners& corners, const Vec3& start, const Vec3& way) {
     auto volume = [](const Vec3& a, const Vec3& b, const Vec3& c) {
         return double(a.x) * (double(b.y) * c.z - double(b.z) * c.y) +

@@ -110,7 +110,7 @@ TEST(Output, ThatTakesNoMoreSamplesDoesNotHangTheProgram) {
         const std::string pipe = testing::TempDir() + "output-" + std::to_string(getpid());
         mkfifo(pipe.c_str(), 0600);
         const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
-        fcntl(reader, F_SETPIPE_SZ, 4096);  // the pipe is so small that SDL blocks in the middle of its samples
+        fcntl(reader, F_SETPIPE_SZ, 4096);  // so small that SDL blocks in the middle of its samples
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
         setenv("SDL_DISKAUDIODELAY", "0", 1);

@@ -190,7 +190,7 @@ TEST(D3DFixed, FadesIntoTheFog) {
     const struct {
         D3DFogMode mode;
         float start, end;
-        D3DColor seen;  // the colour at depth 0.5
+        D3DColor seen;  // at depth 0.5
     } kCases[] = {{D3DFOG_LINEAR, 0, 1, 0xFF8080FF},
                   {D3DFOG_LINEAR, 1000, 1000, kWhite},
                   {D3DFOG_LINEAR, -1, -1, kBlue},

@@ -35,7 +35,7 @@ protected:
     }
     ~GcClient() override { Stop(); }
 
-    // `server` null: the client has to find a server first.
+    // `server` null: the client has to find one first.
     void Start(const SocketAddress* server, uint32_t port = ProductPort(), const GcOptions& options = {}) {
         Step();  // receives the last events of the previous test
         s_posted.clear();

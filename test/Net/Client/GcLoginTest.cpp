@@ -57,7 +57,7 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         GcCharacterInfo info;
         ASSERT_TRUE(GcGetCharacterInfo(0, info));
         EXPECT_EQ(std::u16string(info.name), u"Ana Lys");
-        EXPECT_EQ(info.summarySize, 37u + 4 * 5);  // the character wears four pieces of armour
+        EXPECT_EQ(info.summarySize, 37u + 4 * 5);  // with four pieces of armour
         EXPECT_TRUE(GcGetCharacterInfo(1, info));
         EXPECT_FALSE(GcGetCharacterInfo(2, info));
 
@@ -75,7 +75,7 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         GcGameServerTicket({.kind = 5, .mapId = 7, .character = u"Cara Lys", .characterId = selected.id});
         ASSERT_EQ(Enter(), 0u);
         waitFor(408);
-        CommCliSendText(u"/give bow", 0);  // the character has no bags yet
+        CommCliSendText(u"/give bow", 0);  // before the character has any bags
         MsMsgSend<kMsSendReady>(0u, 0u);
         MsMsgSend<kMsSendFilesArrived>();
         waitFor(404);
@@ -106,7 +106,7 @@ TEST_F(GcLogin, ReportsEachKindOfFailure) {
              Case{"Login.fault=", u"ABC", 11}, Case{"Listen.piece=1", u"abc", 0},
              Case{"Login.fault=cut", u"abc", kGcConnectionLost},
              Case{"Login.fault=refuse", u"abc", kGcLoginServerUnreachable},
-             Case{"Login.fault=silent", u"abc", kGcCancelled},  // the player cancels
+             Case{"Login.fault=silent", u"abc", kGcCancelled},  // by the player
          }) {
         QmServers servers({WriteAccounts(), setting});
         Start(servers);

@@ -66,7 +66,7 @@ TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
     EXPECT_EQ(progress.totalBytes, 0u);
 }
 
-// In the world, a map isn't stored before the next loading screen. This map is larger than the memory for waiting
+// In the world, a map isn't stored before the next loading screen. This one is larger than the memory for waiting
 // files.
 TEST_F(FcClient, AMapThatWaitsDoesntHoldUpOthers) {
     const std::vector<uint32_t> mapId = {14000};
@@ -119,7 +119,7 @@ TEST_F(FcClient, TheServersCantTouchThePlayersFiles) {
         ASSERT_TRUE(game.Fetch({13290, 13291, 13292, 2}));
         EXPECT_EQ(m_player.Read(2), "the login server");
         EXPECT_EQ(m_player.Read(13290), isFirst ? "none" : "hello, file\n");
-        EXPECT_EQ(m_player.Read(13291), isFirst ? "needed" : "none");  // the second list has dropped the file
+        EXPECT_EQ(m_player.Read(13291), isFirst ? "needed" : "none");  // the second list has dropped it
     }
 }
 

@@ -76,7 +76,7 @@ TEST_F(MsgConnTest, TurnsDownAnythingButAKeyReply) {
         const char* answer;
         std::vector<uint32_t> told;
     } cases[] = {
-        {"0006 01000000", {}},  // a message that only clients send
+        {"0006 01000000", {}},  // what only clients send
         {"0306 01000000", {}},
         {"0115 404142434445464748494a4b4c4d4e4f505152", {}},
         {"0117 404142434445464748494a4b4c4d4e4f5051525354", {}},

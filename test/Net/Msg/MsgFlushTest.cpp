@@ -38,7 +38,7 @@ TEST(MsgFlush, ListSendsWhatWaitsButNotTooOften) {
         MsgSend<Sends, 1>(peer.conn);
         MsgFlushListRun(list);
         EXPECT_EQ(peer.packets.size(), 13u);
-        MsgFlushListRun(list, true);  // the program does this when it ends
+        MsgFlushListRun(list, true);  // as at the end of the program
         EXPECT_EQ(peer.packets.size(), 14u);
         MsgSend<Sends, 1>(peer.conn);
     }

@@ -64,7 +64,7 @@ TEST_F(DialogTest, TakesACommandWhereTheButtonIsPressedAndReleased) {
     dialog.Point(OsInputKind::kMouseUp, 100, 29);
     dialog.Point(OsInputKind::kMouseUp, 99, 29);
     dialog.Point(OsInputKind::kMouseDown, 99, 29);
-    dialog.Use(OsInputKind::kCaptureLost, 0);  // another program takes the mouse
+    dialog.Use(OsInputKind::kCaptureLost, 0);  // to another program
     dialog.Point(OsInputKind::kMouseUp, 99, 29);
     EXPECT_TRUE(dialog.commands.empty());
     dialog.Point(OsInputKind::kMouseDown, 5, 45);

@@ -63,7 +63,7 @@ protected:
 
     InMap world;
     HFrame window;
-    // Receives the notifications that aren't common to all frames.
+    // gets the notifications that the controls define themselves
     static inline std::function<void(const FrNotify&)> onNotify;
 
 private:

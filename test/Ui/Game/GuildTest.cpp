@@ -203,7 +203,7 @@ TEST_F(GuildWindow, AlliesBeginBelowTheInvitationsWhateverTheHeight) {
     FrameNotifyParent(At({kGmGuild, 0, 3}), kCtlPagePicked, FrameFromValue(kAlliance));
     Say(292, {8, 0, 0, 0, u"Allies", u"A", u"Ida", 0, 0, 0});
     for (const float height : {500.0f, 600.0f, 450.0f}) {
-        FrameSetRect(At({kGmGuild}), {100, 700 - height}, {450, height});  // the player drags the lower edge
+        FrameSetRect(At({kGmGuild}), {100, 700 - height}, {450, height});  // as if the player dragged the lower edge
         Live(40);
         const FramePlace allies = FrameGetPlacement(At(PageOf(kAlliance), {0}));
         EXPECT_EQ(allies.position.y + allies.size.y, FrameGetPlacement(At(PageOf(kAlliance), {2})).position.y - 8);

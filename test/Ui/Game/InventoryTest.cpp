@@ -367,7 +367,7 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
 // A book's item only says which of the first 18 pages are filled. All later pages count as filled.
 TEST_F(Inventory, ALongBookIsThereFromThe19thPageOn) {
     std::string pages;
-    // Makes pages of the kind that can be removed from the book.
+    // pages that can be taken out
     for (int page = 0; page < 30; ++page) pages += "-1 " + std::to_string(page) + " 4 0  ";
     ConstLoadTable(ConstFile::kBooks, "book\tpageKind\tpages\n0\t0\t" + pages + "\n");
     Put({.id = 200, .type = kItemTypeBook, .modifiers = {Line(647, 0, 0), Line(648, 0, 1)}}, 10);
@@ -464,7 +464,7 @@ TEST_F(Flags, AKeyArmsAFlagAndASecondPressClearsIt) {
     EXPECT_EQ(SentIds(), "30");
     EXPECT_FALSE(CompassIsArmed(compass) || CompassIsPlaced(compass, 1));
 
-    constexpr Vec2 kButton = {117.0f / 256, 31.0f / 256};  // the button's place on the compass's disc
+    constexpr Vec2 kButton = {117.0f / 256, 31.0f / 256};  // on the compass's disc
     PointAt({(place.position.x + kButton.x * place.size.x) / place.parentSize.x,
              (place.position.y + kButton.y * place.size.x) / place.parentSize.y});
     const auto tip = [&] {

@@ -229,7 +229,7 @@ TEST_F(Options, ShowAFullScreenOfASizeThatTheScreenDoesNotList) {
     GrDeviceSetMode(device, GrDevMode::kFullScreen);
     Event(EvtType::kWindowSize, EvtWindowSize{960, 540});
     Live(40);
-    EXPECT_EQ(CtlDropListGetSelection(Get(5)), 3);  // the list has the size between 800 x 600 and 1280 x 720
+    EXPECT_EQ(CtlDropListGetSelection(Get(5)), 3);  // between 800 x 600 and 1280 x 720
     FrameDestroy(page);
     Open(DlgOptGrProc);
     EXPECT_EQ(CtlDropListGetSelection(Get(5)), 3);
@@ -300,8 +300,8 @@ TEST_F(Options, TheSelectorOfDistrictsSendsThePlayerOff) {
     UiDistrictSetChoice(drop, {55, 0, 0, 1});
     Choose(0, int32_t(CtlDropListGetCount(Get(0))) - 1);
     page = Get(1);
-    Choose(4, 2);  // the region Asia
-    Choose(3, 2);  // the language Japanese
+    Choose(4, 2);  // Asia
+    Choose(3, 2);  // Japanese
     CtlBtnActivate(Get(0));
     page = drop;
     EXPECT_EQ(std::tuple(wanted.map, wanted.region, wanted.language, wanted.number), std::tuple(55u, 4, 0u, 0u));

@@ -80,11 +80,11 @@ TEST_F(RealMouse, DragsItemsAndTheServerDecides) {
         HFrame target;
         std::string request;
     } cases[] = {
-        {Slot(7), "117 60 2 7"},                                          // another slot of the same bag
-        {At({kGmInventory, kBagBar, 1}), "117 60 3 255"},                 // another bag
-        {At({kGmInventory, kEquipment, kDoll}), "52 60"},                 // the doll
-        {At({kGmAccountStorage, 0, 0, kFirstSlot + 12}), "117 60 4 12"},  // the storage
-        {At({kGmInventory, kBagBar, kTrash}), ""},                        // the trash, which asks first
+        {Slot(7), "117 60 2 7"},                                          // in the same bag
+        {At({kGmInventory, kBagBar, 1}), "117 60 3 255"},                 // into another
+        {At({kGmInventory, kEquipment, kDoll}), "52 60"},                 // onto the doll
+        {At({kGmAccountStorage, 0, 0, kFirstSlot + 12}), "117 60 4 12"},  // into the storage
+        {At({kGmInventory, kBagBar, kTrash}), ""},                        // the trash asks first
     };
     for (const auto& [target, request] : cases) {
         EXPECT_EQ(Drag(blade, target), request);

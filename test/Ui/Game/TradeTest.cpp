@@ -130,7 +130,7 @@ TEST_F(Trade, TextsAboutThePartnerDontWidenTheWindow) {
 TEST_F(Trade, KeepsItsPlaceBesideTheBagsWhenAnotherWindowOpens) {
     for (const bool partnerAsks : {false, true}) {
         Open(partnerAsks);
-        Event(EvtType::kWindowSize, EvtWindowSize{800, 600});  // the interface has a layout of its own for this size
+        Event(EvtType::kWindowSize, EvtWindowSize{800, 600});  // this size has a layout of its own
         Live(2 * kFrameMs);
         auto placeOf = [](GmChild window) { return FrameGetPlacement(GmViewGet(window)).position; };
         const Vec2 trade = placeOf(kGmTrade), bags = placeOf(kGmInventory);

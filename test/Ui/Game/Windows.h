@@ -69,7 +69,7 @@ protected:
     std::string Requests() {
         std::string all;
         for (const ClientMessage& message : Sent()) {
-            if (message.id == 70 || message.id == 72) continue;  // these messages only say that the target has changed
+            if (message.id == 70 || message.id == 72) continue;  // these only say that the target has changed
             all += (all.empty() ? "" : ", ") + std::to_string(message.id);
             for (const ClientMessage::Field& field : message.fields)
                 all += " " +

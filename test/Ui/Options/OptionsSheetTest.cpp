@@ -136,7 +136,7 @@ TEST_F(OptionsSheet, WindowsAreListedInTheLanguageOfTheOthers) {
         return FrameMeasure(FrameGetChild(CtlViewGetContent(FrameGetChild(page, kList)), kRecord), {}).x;
     };
     const float english = widthIn(kEnglish);
-    EXPECT_GT(widthIn(kGerman), english + 20);  // the German text is "Fertigkeitenleiste"
+    EXPECT_GT(widthIn(kGerman), english + 20);  // "Fertigkeitenleiste"
     EXPECT_EQ(widthIn(kEnglish), english);
 }
 

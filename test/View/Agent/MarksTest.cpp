@@ -61,7 +61,7 @@ TEST_F(Shadows, TheNearestGetShapesAfterFadingOut) {
     Run(0.5f);
     EXPECT_EQ(Looks(), "#########ooo");
     Run(0.1f, PlaceOf(11));
-    shadows[0].Reset();  // this shadow is changing from a shape to a blob
+    shadows[0].Reset();  // while it changes from a shape to a blob
     Run(0.6f, PlaceOf(11));
     EXPECT_EQ(Looks(), ".oo#########");
 
@@ -256,7 +256,7 @@ TEST_F(GroundItems, LootAppearsOnceItsHolderHasFallen) {
     EXPECT_GT(FramesUntil([&] { return IsDrawn(); }), 0);
     EXPECT_EQ(AvEnumAgents(kAvItems), std::vector{kLoot});
     EXPECT_EQ(shown.records.size(), 1u);
-    AvLookup<AvItemView>(kLoot)->RebuildModel();  // the item is still in mid-air
+    AvLookup<AvItemView>(kLoot)->RebuildModel();  // in mid-air
     Watch(1);
     EXPECT_TRUE(IsDrawn());
 }

@@ -37,7 +37,7 @@ TEST(Sequences, AreBorrowedFromOtherStancesAndFamilies) {
     constexpr uint32_t kAttackFamily = 0x337C96C1, kFollowUpFamily = 0x34D2901F;
     const uint32_t attack = NameKeyBehind('u', kAttackFamily), followUp = NameKeyBehind('b', kFollowUpFamily);
     std::vector<uint32_t> ids = {attack, followUp, 0x8985FC38};
-    for (uint32_t id = 1; id < 255; ++id) ids.push_back(id);  // these ids put the idle sequence at index 255
+    for (uint32_t id = 1; id < 255; ++id) ids.push_back(id);  // these put the idle sequence at index 255
     std::ranges::sort(ids);
     CharAnimSet set(ids, {}, false);
     EXPECT_EQ(set.Find(CharStance::kSpear, kIdle)->index, 255);

@@ -18,7 +18,7 @@ protected:
     Sounds() {
         SndSetDeviceType(SndDeviceType::kMute);
         SndStartup(1);
-        Say(464, {1});  // makes the player's party
+        Say(464, {1});  // the player's party
         Say(457, {1, kOwnPlayer, 1});
         Say(465, {1});
         Say(432, {1, 1});

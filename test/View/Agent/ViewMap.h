@@ -59,7 +59,7 @@ public:
     void Watch(float seconds) {
         for (long frames = std::lround(seconds / kFrame); frames; --frames) Frame();
     }
-    // Counts the frames until `test` holds. -1: `test` doesn't hold within ten seconds.
+    // Counts the frames until `test` holds. -1: it doesn't within ten seconds.
     template <class Test>
     int FramesUntil(Test test) {
         for (int frames = 1; frames <= 200; ++frames)

@@ -14,7 +14,7 @@ namespace {
 
 using namespace std::literals;
 using enum CiOpcode;
-constexpr uint32_t kGuard = 40;  // the agent that plays the script's character 1
+constexpr uint32_t kGuard = 40;  // character 1 of the script
 
 // The beginning of a command, for a script with groups.
 Bytes At(int32_t ms, CiOpcode opcode, uint32_t track = 1, uint32_t group = 0) {

@@ -10,7 +10,7 @@ namespace {
 using Files = std::vector<uint32_t>;
 constexpr size_t kSkeletonIdAt = 45, kRecordsAt = 1335, kBreastplateAt = 1411;
 
-// A file with one man of profession 1, and a breastplate.
+// One man of profession 1, and a breastplate.
 std::vector<uint8_t> SmallestFile() {
     Bytes file;
     file.U8(3).Zeros(40);

@@ -63,7 +63,7 @@ protected:
                         {0, {kSkeleton}},
                         {0, {kFace, 0, 0, kSkin}},
                         {0, {kOtherFace, 0, 0, kSkin}},
-                        {},  // a bald head
+                        {},  // bald
                         {0, {kChest, 0, 0, kSkin}},
                         {0, {kLimb}},
                         {item(0), {kPlate, kCloth, kClothMask}},
@@ -109,7 +109,7 @@ protected:
         ImgDdsWrite(blocks, bytes);
         files.Put(file, {bytes.Data(), bytes.Count()});
     }
-    // The texture is green, so that tests recognise it.
+    // green, so that tests recognise the small texture
     void PutHalf(uint32_t file) { PutTexture(file + 1, 0x00FC00, UINT32_MAX, 8); }
 
     void TellItem(uint32_t item, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0,
@@ -135,7 +135,7 @@ protected:
         CIGrTextureData& data = GrTextureFromHandle(texture)->Data();
         data.EnsureLoaded();
         const ImgSize size = data.Describe().size;
-        if (x >= size.width) return 'k';  // nothing has been painted on the texture yet
+        if (x >= size.width) return 'k';  // nothing has been painted on it yet
         std::vector<uint32_t> pixels(size.width * size.height);
         data.Blt(0, 0, {pixels.data(), kImgArgb8888, size, size.width * 4});
         const uint32_t pixel = pixels[y * size.width + x];

@@ -230,7 +230,7 @@ TEST_F(Composite, LooksChangeInPlaceButTheSexDoesNot) {
     float scale = 0;
     const AppearanceWord other = kMan | CharDataPackField(kAppearanceFace, 1) |
                                  CharDataPackField(kAppearanceSkinColor, 1) |
-                                 CharDataPackField(kAppearanceBodyScale, 8);  // the smallest body
+                                 CharDataPackField(kAppearanceBodyScale, 8);  // the smallest
     EXPECT_FALSE(CpsUpdateAppearance(man.composite, other | 1, &scale));
     EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kChest, kLimb}));
     EXPECT_TRUE(CpsUpdateAppearance(man.composite, other, &scale));
@@ -261,7 +261,7 @@ TEST_F(Composite, AMissingLookIsReplacedByAnotherOrByAPillar) {
 
 TEST_F(Composite, WhatIsHeldFitsItsHolderAndKeepsItsHand) {
     TellItem(1, kWeapon, kItemTypeBow);
-    TellItem(2, kWeapon, 12);  // an item for the same hand
+    TellItem(2, kWeapon, 12);  // for the same hand
     for (auto [holder, held] : {std::pair{150.0f / 72, 1.2f}, {60.0f / 72, 1.0f}, {40.0f / 72, 0.8f}}) {
         const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
         ModelSetScale(man.model, holder);
@@ -277,7 +277,7 @@ TEST_F(Composite, WhatIsHeldFitsItsHolderAndKeepsItsHand) {
 
 TEST_F(Composite, MonstersOfAClassShareTheSkinOfTheFirst) {
     constexpr OwnerCode kClass = kOwnerNpc + 7;
-    // The monster has half the size, and its hue is turned by two thirds.
+    // half size, and the hue turned by two thirds
     world.Say(86, {7, kChest, kCloth, 0x32000043, 0, 0, 1, 5, u"\x0200"});
     for (AgentId agent : {7, 8})
         world.Tell(Spawn{agent, {0, 0}, kClass, AgKind::kCharacter, InMap::kFoes, 0x5}.ToMessage());

@@ -68,7 +68,7 @@ TEST(Env, AreasAreBlendedByWhereTheViewerStands) {
 TEST(Env, ColoursAreRoundedAndTheStrongestAreaSetsWhatCannotBeBlended) {
     Weather weather(std::string(kWeathers) + "region far 0 0 1000 2000");
     EXPECT_EQ(weather.At(1500, 0).haze.color.red, 202);
-    const EnvWaterSettings& water = weather.At(2000, 0).water;  // on the area's rim, the area's weight is 0
+    const EnvWaterSettings& water = weather.At(2000, 0).water;  // on the area's rim, where its weight is 0
     EXPECT_EQ(std::tuple(water.level, water.kind, water.textures[1]), std::tuple(40, 3u, FileIdToName(9).text));
     EXPECT_EQ(weather.At(2100, 0).water.kind, 1u);
 }

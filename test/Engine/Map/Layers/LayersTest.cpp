@@ -147,7 +147,7 @@ TEST(MapSound, ZonesAndTheMapShareTheWeight) {
         {150, {{-1, 83}, {0, 917}}, {{0, 583}}},
         {300, {{-1, 533}, {0, 467}}, {{-1, 417}}},
         {900, {{-1, 1000}}, {{-1, 1000}}},
-        {1900, {{1, 1000}}, {{1, 1000}}},            // the listener is on the rim of a zone without a transition
+        {1900, {{1, 1000}}, {{1, 1000}}},            // on the rim of a zone without a transition
         {2100, {{1, 1000}, {2, 940}}, {{1, 1000}}},  // the listener is in the inner ring of the farther zone
     };
     for (const auto& [x, blended, exclusive] : kCases) {

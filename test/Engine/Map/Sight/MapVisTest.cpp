@@ -26,7 +26,7 @@ protected:
     bool Sees(int32_t column, int32_t row, uint32_t set = 0, uint32_t level = 0) const {
         return vis.IsVisible(set, level, {column - vis.Origin().column / 2, row - vis.Origin().row / 2});
     }
-    void RaiseRidge(float z) {  // raises a ridge from north to south, east of the middle
+    void RaiseRidge(float z) {  // from north to south, east of the middle
         GridRect{70, 0, 77, 2 * kCells + 1}.ForEach([&](uint32_t x, uint32_t y) { heights.At(x, y) = z; });
     }
 

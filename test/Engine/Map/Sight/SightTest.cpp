@@ -33,7 +33,7 @@ TEST(Sight, HullsBlockByKindStateAndRadius) {
         {kSightSolid | kSightOnlyInState2, 1, 0, 0, -100, -1},
         {kSightSolid | kSightOnlyInState2, 2, 0, 0, -100, 0.45f},
         {kSightSolid, 0, 0, 10, -100, 0.4f},
-        {kSightSolid, 0, 0, 0, 5, -1},  // the line begins inside the block
+        {kSightSolid, 0, 0, 0, 5, -1},  // from inside
         {kSightSolid, 0, 0, 1, 5, 0},
     };
     for (const auto& c : cases) {

@@ -173,7 +173,7 @@ TEST_F(MdlExpansion, GivesClothACoarseMeshThatTheRestFollowsFrom) {
         EXPECT_LT(Vec3LengthSquared(miss), 0.01f) << i;
     }
     // A cloth of two triangles keeps the lengths of its five edges and of the bend between them. Only the edge between
-    // the pinned corners needs no length.
+    // the pinned corners needs none.
     EXPECT_EQ(
         Load(5001, "material a 1\ncloth a root 0 0 80 40 80 1 1").geometry->cloth.at(0).constraints.lengths.size(), 5u);
 }

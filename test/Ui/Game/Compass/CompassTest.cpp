@@ -67,7 +67,7 @@ TEST_F(Terrain, IsRenewedOnlyWhenThePlayerLeavesItsWindow) {
     EXPECT_TRUE(terrain.Update({-9000, 9000}));
     EXPECT_EQ(terrain.GetWindow(), (CompassTerrain::Window{-64, -64, 64, 64}));
     EXPECT_EQ(At(4, 4), kBlocks + 1);
-    EXPECT_EQ(At(60, 4), kBlocks + 15);  // this block was in the picture before
+    EXPECT_EQ(At(60, 4), kBlocks + 15);  // this block was there before
     EXPECT_EQ(At(-4, 4), kPattern);
     EXPECT_EQ(At(4, -64), kPattern);
 }
@@ -99,7 +99,7 @@ TEST_F(Strokes, ADoubleClickCountsAsOneClick) {
     }
     strokes.Update(250);
     ASSERT_EQ(sent, (decltype(sent){{7, {{1, 1}}}}));
-    EXPECT_TRUE(strokes.AddRemote({3, 7, sent[0].second}));  // the other players' clients get the stroke like this
+    EXPECT_TRUE(strokes.AddRemote({3, 7, sent[0].second}));  // as the other players get it
     EXPECT_EQ(strokes.Count(), 0u);
 }
 

@@ -28,7 +28,7 @@ TEST(OverheadRules, AFloatStepsPastAllThatAreInItsWay) {
 TEST(OverheadRules, FloatsFollowTheirCurves) {
     EXPECT_NEAR(AtFloatPoseAt(AtFloatStyle::kGain, 0.3f).alpha, 0.66736, 1e-4);
     EXPECT_NEAR(AtFloatPoseAt(AtFloatStyle::kLoss, 0.1f).scale, 1.22372, 1e-4);
-    EXPECT_GT(AtFloatPoseAt(AtFloatStyle::kGain, 0).alpha, 0);  // with alpha 0, the number would be removed
+    EXPECT_GT(AtFloatPoseAt(AtFloatStyle::kGain, 0).alpha, 0);  // at 0, the number would be removed
     EXPECT_EQ(AtFloatPoseAt(AtFloatStyle::kLoss, 0.5f).alpha, 1);
     EXPECT_EQ(AtFloatPoseAt(AtFloatStyle::kText, 2).alpha, 0);
 }

@@ -21,12 +21,12 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr float kFullHealth = 290;  // a player's health at level 20
+constexpr float kFullHealth = 290;  // at level 20
 constexpr float kWolfsHealth = 120;
 
 TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + 6;  // the wolf that takes kWolf's place
-    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // the slots of these skills
+    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // slots
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     auto health = [](AgentId agent) { return ChCliAgentGetPools(agent).health; };
@@ -62,12 +62,12 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
 
 TEST(Fight, DoesntStopAPlayerWhoHasSetOutOnASlowConnection) {
     constexpr AgentId kOwn = 1;
-    constexpr uint32_t kSecondWind = 0;  // the skill's slot
+    constexpr uint32_t kSecondWind = 0;  // a slot
     enum { kStands, kHasStopped, kRuns };
     for (const auto before : {kStands, kHasStopped, kRuns}) {
         LocalGame game(2);
         game.Settle();
-        const auto run = [] { ChCliMoveDirection({-1, 0}, 1, 500, 0, true); };  // runs away from the foes
+        const auto run = [] { ChCliMoveDirection({-1, 0}, 1, 500, 0, true); };  // away from the foes
         if (before != kStands) {
             run();
             game.Play(1);
@@ -144,7 +144,7 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
     auto health = [] { return ChCliAgentGetPools(1).health; };
     auto help = [&](uint32_t skill) {
-        hers.PutAt({own.PlaceOf(1)->x + 600, own.PlaceOf(1)->y, 0});  // Mira stays out of the wolf's reach
+        hers.PutAt({own.PlaceOf(1)->x + 600, own.PlaceOf(1)->y, 0});  // out of the wolf's reach
         mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(skill == kMend ? 1 : 0).U8(0));
     };
     game.Settle();

@@ -45,7 +45,7 @@ struct Somebody final : Player {
     void Say(const std::u16string& line) { Hear({103, {{.text = line}}}); }
 
     GameWorld* client;
-    std::string heard;  // the news from the login server
+    std::string heard;  // from the login server
     Visitor visitor;
 };
 
@@ -166,7 +166,7 @@ TEST_F(Social, APlayerWhoFindsAnotherPartyOnTheWayStaysThere) {
 TEST_F(Social, APlayerWhoLosesTheConnectionComesBackToTheParty) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
     mira.Say(u"/invite Ada Lovelock");
-    world->tickets[ada.ticket.key] = ada.ticket;  // keeps the ticket with which Ada can reconnect
+    world->tickets[ada.ticket.key] = ada.ticket;  // so that she can reconnect
     ada.Get<Party>().OnLeave();
     ada.hasEntered = false;
     EXPECT_EQ(mira.Get<Party>().Members(), std::vector<Player*>{&mira});
@@ -279,7 +279,7 @@ TEST(GuildOfAll, InvitesFormerMembersAndOtherGuilds) {
     game.Own().Ask(Message(kLeaveGuild).U32(1));
     EXPECT_EQ(invite(u"Ada Lovelock", kAsGuest), kDone);
     ASSERT_TRUE(find());
-    GuCliDeclineInvitation(find()->slot, 1);  // Ada could return with this invitation
+    GuCliDeclineInvitation(find()->slot, 1);  // the invitation with which she could return
     game.Settle();
     EXPECT_EQ(invite(u"Ada Lovelock", kAsGuest), kIsGuest);
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
@@ -291,7 +291,7 @@ TEST(GuildOfAll, InvitesFormerMembersAndOtherGuilds) {
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
     const Bytes takeBack = Message(kCancelInvitation).U32(2).U8(kAsMember).CountedText(u"Ada Lovelock");
     mira.Ask(takeBack);
-    GuCliAcceptInvitation(find()->slot, 1);  // Ada's client doesn't know yet that the invitation is gone
+    GuCliAcceptInvitation(find()->slot, 1);  // her client doesn't know yet that the invitation is gone
     game.Settle();
     EXPECT_FALSE(GuCliGetOwnGuildIndex());
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
