@@ -394,8 +394,8 @@ void DxTextureRecreate(DxDevice& device) {
     Array<DxTexture*> missing;
     for (DxTexture* texture : device.textures.byUse)
         if (!texture->texture) missing.Add(texture);
-    // Render targets come first, because they can only be in video memory. The others follow by size, the largest
-    // first.
+    // Creates the render targets first, because they can only be in video memory. The other textures follow, the
+    // largest first.
     std::ranges::stable_sort(missing, [](const DxTexture* a, const DxTexture* b) {
         auto key = [](const DxTexture& texture) {
             return std::tuple(!IsTarget(texture), !(texture.flags & kGrTextureHasDepth), ~texture.bytes);

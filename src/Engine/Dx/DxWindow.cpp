@@ -57,7 +57,7 @@ std::array<std::pair<GrDevSetting, int32_t&>, 4> PlaceSettings(HostRect& place) 
     return {{{kLeft, place.x}, {kTop, place.y}, {kWidth, place.width}, {kHeight, place.height}}};
 }
 
-// Updates the wish if the settings have changed. `stored` is the place that the device last wrote to the settings. If
+// Updates the window's DxWish from the settings. `stored` is the place that the device last wrote to the settings. If
 // the settings differ from `stored`, the game or the player has asked for another place.
 void ReadWish(DxDevice& device) {
     DxWindow& window = device.window;
@@ -140,7 +140,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
 }  // namespace
 
 bool DxWindowCreate(DxDevice& device) {
-    // Without a window manager, the window keeps this size, even in full screen.
+    // Covers the work area: without a window manager, the window keeps its first size, even in full screen.
     const HostRect place = HostScreensGet(nullptr).front().workArea;
     char title[256];
     StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);

@@ -41,7 +41,7 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
         const uint32_t stage = uint32_t(pass.coords.size());
         pass.coords.push_back(CoordsOf(record, stage));
         pass.transforms.push_back(DxTransformOf(record));
-        // Only the first stages have registers for a texture transform.
+        // Refuses a texture transform in later stages, because only the first ones have registers for it.
         if (pass.coords.back().transform && stage >= kDx8MostTransforms) return {};
     }
     pass.endFlags = end.flags;

@@ -11,7 +11,7 @@ namespace {
 constexpr struct {
     std::string_view name;
     uint32_t id;
-    uint32_t count = 1;  // if there are several, their names end in a number
+    uint32_t count = 1;  // if above 1, there are several constants, whose names end in a number
 } kBuiltIns[] = {
     {"grProjection", kDx9Projection},
     {"grView", kDx9View},

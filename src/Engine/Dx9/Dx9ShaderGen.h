@@ -52,7 +52,7 @@ enum Dx9VsKey : uint32_t {
     kDx9VsWrapped = 0x800,      // light reaches around edges
     kDx9VsHalfColors = 0x1000,
 };
-constexpr uint32_t kDx9MostLights = 7;  // of each kind
+constexpr uint32_t kDx9MostLights = 7;  // directional lights, and as many point lights
 constexpr uint32_t kDx9VsLightingShift = 8;
 
 // The source of an output's coordinates, and how they are changed.

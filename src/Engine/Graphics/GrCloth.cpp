@@ -323,7 +323,7 @@ void CIGrCloth::UpdateNormals() {
         for (Vec3& normal : m_normals) normal = Vec3Normalize(normal);
 }
 
-// The particles were simulated for an earlier position of the model. `toNow` moves them along with the anchor.
+// The particles were simulated for an earlier position of the model. `toNow` moves them to the current one.
 bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
     EdCheck(out.format == GetFormat() && out.vertexCount == GetVertexCount() && out.indexCount == GetIndexCount());
     if (!out.vertexCount) return true;

@@ -173,7 +173,7 @@ void GrDeviceSetRenderTarget(HGrDevice handle, HGrTexture texture, bool hasDepth
     command.texture = IdOf(device.renderTarget);
     command.hasDepth = hasDepth;
     device.BeginScene();
-    if (!texture) device.EndScene();  // submits the return to the back buffer at once
+    if (!texture) device.EndScene();  // submits the command at once, so that the back buffer is the target again
 }
 
 bool GrDeviceCopyBackBuffer(HGrDevice handle, HGrTexture texture) {

@@ -25,7 +25,7 @@ public:
     virtual GrFvf GetFormat() const = 0;
     virtual uint32_t GetVertexCount() const = 0;
     virtual uint32_t GetIndexCount() const { return 0; }
-    // Writes the vertices. Returns whether it has already transformed them by the palette.
+    // Writes the vertices. Returns whether they are already transformed by `out.palette`.
     virtual bool OutputVertices(const GrDynOutput& out) = 0;
 
     void ClearBounds() { bounds = {}; }

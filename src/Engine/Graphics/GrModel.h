@@ -37,7 +37,7 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
 uint32_t GrModelGetSlotCount(HGrModel model);
 void GrModelSetTransform(HGrModel model, uint32_t slot);
 void GrModelLoadTransform(HGrModel model, uint32_t slot);      // copies the slot onto the world stack
-void GrModelCaptureTransform(HGrModel model, uint32_t slot);   // from the texture stack
+void GrModelCaptureTransform(HGrModel model, uint32_t slot);   // a texture transform, from the texture stack
 void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot);  // from the bump stack
 void GrModelBindView(HGrModel model);
 void GrModelBindViewList(std::span<const HGrModel> models);

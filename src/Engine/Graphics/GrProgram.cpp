@@ -135,7 +135,7 @@ struct Assembler {
         const Name* instruction = Find(kInstructions, name);
         EdCheck(instruction);
         words.push_back(instruction->bits | together);
-        // There is no mask of temporaries: the back-end finds out which ones are used.
+        // The mask of temporaries stays 0: the back-end finds out which ones are used.
         if (instruction->bits >= kFirstPiece) words.push_back(0);
         words.push_back(parts >> operand ? Target(operand) | result : 0);
         while (parts >> operand) words.push_back(Source(operand));

@@ -24,6 +24,6 @@ enum GrCaps : uint32_t {
     kGrCapsTargetsWithAlpha = 0x100000,
     kGrCapsVertexShaders = 0x800000,
 };
-bool GrDeviceHasCaps(uint32_t caps);  // whether the current device has all of them
+bool GrDeviceHasCaps(uint32_t caps);  // whether the current device has all these capabilities
 
 HGrMaterialProgram GrProgramAssemble(GrProgramKind kind, std::string_view text);  // a mistake in it is fatal

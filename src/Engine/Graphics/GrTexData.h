@@ -51,7 +51,7 @@ public:
 
     // For files.
     void Load(const char16_t* name);
-    void ShareWith(uint32_t flags);  // the same file is loaded again, with these flags
+    void ShareWith(uint32_t flags);  // called when the same file is loaded again, with these flags
     void ReadFile(bool wait, uint32_t* bytes = nullptr);
     void FinishFile();                    // waits for the file if it is being read
     void RestorePixels(bool wait);        // reads discarded pixels again

@@ -22,7 +22,7 @@ struct Start {
         blocks = pixels / blockSide;
     }
     uint32_t Aligned() const { return blocks + (part != 0); }
-    // The distance from the start to the next whole block, in units of 1 / `whole`.
+    // The distance from the start to the next whole block, in the same unit as `part`.
     uint64_t ToAligned() const { return part ? whole - part : 0; }
     void Halve() {
         if (blocks & 1) part += whole;

@@ -10,7 +10,7 @@ constexpr uint32_t kWidestToHigh = 8;  // every device supports textures up to 8
 
 uint32_t TextureSide(uint32_t pixels) { return std::max(std::bit_ceil(pixels), kLeastSide); }
 
-// Returns the size of the visible part with its margin.
+// Returns the size of the text's visible part, with its margin.
 ImgSize WithMargin(const FntBandLayout& layout) {
     return {layout.seen.right - layout.seen.left + 2, layout.seen.bottom - layout.seen.top + 1};
 }

@@ -30,7 +30,7 @@ struct FntBandLayout {
 FntBandLayout FntBandLayoutInit(const FntTextPlace& place);
 
 struct FntBand {
-    ImgSize buffer;  // the last band may be narrower
+    ImgSize buffer;  // the band's size; the last band may be narrower
     int32_t left;    // the band's first column in the text; -1: the column before the text
     int32_t right;   // the column after the band's last one
 };

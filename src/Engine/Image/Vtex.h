@@ -27,7 +27,7 @@ enum VtexPasses : uint32_t {
     kVtexPasses = 0x1F,
 };
 
-// Says which halves of a block are settled.
+// The halves of a block that are settled, because a pass has stored them.
 enum VtexDone : uint8_t { kVtexAlphaDone = 1, kVtexColorDone = 2, kVtexAllDone = 3 };
 
 constexpr uint64_t kVtexClearBlock = 0xFFFFFFFFFFFFFFFE;  // a transparent block in DXT1
@@ -44,7 +44,7 @@ constexpr bool VtexHasPass(ImgFormat format, VtexPasses pass) {
     }
 }
 
-// The border is two blocks wide on every side of every tile.
+// Each tile of a terrain texture has a border of two blocks on every side.
 constexpr uint32_t kVtexTileBlocks = 32;
 constexpr ImgSize kVtexTiledSize = {256, 256};
 constexpr bool VtexIsBorder(uint32_t columnOrRow) { return (columnOrRow + 2) % kVtexTileBlocks < 4; }

@@ -44,7 +44,7 @@ public:
     Pass(VtexLevel& level, uint8_t settled, bool hasThreeClasses)
         : m_level(level), m_settled(settled), m_hasThreeClasses(hasThreeClasses), m_classes(level.done.size()) {}
 
-    // classOf(block) gives the class.
+    // Gives each block that isn't settled yet the class that classOf(block) returns.
     template <class ClassOf>
     void Classify(ClassOf classOf) {
         for (size_t i = 0; i < m_classes.size(); ++i)
@@ -162,7 +162,7 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
         return IsUniform(half) && ColorOf(half) == common;
     });
 
-    // The reader encodes a block from the stored colour. So this has to be a colour that survives the encoding
+    // The reader makes the blocks by encoding the stored colour. So this finds a colour that survives the encoding
     // unchanged.
     uint32_t stored = common;
     for (;;) {

@@ -89,7 +89,7 @@ ISndDevice& ChooseDevice(bool isAgain) {
     return s_devices.directSound;
 }
 
-// Returns false if sound is now off. `verb` is for the log.
+// If the device fails, turns sound off and returns false. `verb` is for the log.
 bool StartDevice(const char* verb) {
     s_context.wantsAsio = SndGetGlobalValue(kSndKeyAsio);
     s_context.wantsWinMm = SndGetGlobalValue(kSndKeyWinMm);

@@ -100,7 +100,8 @@ void AvShutdown() {
 void AvSetCamera(const Vec3& eye, const Vec3& target) { AvCameraSet(eye, target); }
 
 void AvUpdate(float seconds) {
-    // Shorter frames are added up: the agents' clock counts whole ms, and moving agents would stand still with it.
+    // Frames shorter than this are added up. Otherwise the agents' clock, which counts whole ms, would stand still, and
+    // all agents with it.
     constexpr float kLeastSeconds = 0.002f;
     static float s_waiting;
     if (!AvIsStarted()) return;

@@ -285,7 +285,7 @@ uint32_t CharDeeds::RandomHitMaterial() const {
 }
 
 void CharDeeds::Strike(AgentId victimId, const CharBlow& blow) {
-    constexpr float kHeardFromAfar = 2000;  // so that players hear their own shots land
+    constexpr float kHeardFromAfar = 2000;  // a distance scale with which players hear their own shots land far away
     AvCharView* victim = AvCharLookup(victimId);
     if (!victim) return;
     if (!blow.isSilent) {

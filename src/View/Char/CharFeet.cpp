@@ -32,7 +32,8 @@ uint32_t DustOf(uint32_t surface) {
 
 }  // namespace
 
-// Plans steps only for characters that the player cares about: the party in the field, the player's own in towns.
+// Plans steps only for characters that the player cares about: the party in the field, the player's own character in
+// towns.
 void CharFeet::PlanSteps(int32_t sequenceIndex) {
     m_view.triggers.Cancel(CharTrigger::kStep);
     if (!(AvMapGetInstanceType() == kAvInField ? m_view.IsInParty() : m_view.IsOwn())) return;

@@ -9,7 +9,7 @@
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Text/Text.h"
 
-void CiCliRegister();  // call it next to GameStateRegister
+void CiCliRegister();  // call this once, when the program starts
 void CiCliReset();     // ends the cinematic without a notice
 
 bool CiCliIsRunning();  // also true while a cinematic is loaded, but hasn't begun

@@ -75,8 +75,8 @@ struct CiCommand {
     CiOpcode opcode;
     std::array<CiOperand, 4> operands;  // in the order of the script
 
-    // Returns whether the operands come after the group (a byte, in scripts that have groups), the track (a byte) and
-    // the time (four bytes, in ms).
+    // Timed commands have more bytes before the operands: the group (a byte, in scripts that have groups), the track (a
+    // byte) and the time (four bytes, in ms).
     bool IsTimed() const { return opcode != CiOpcode::kDefinePosition && opcode != CiOpcode::kDefineGroundPosition; }
 };
 

@@ -136,7 +136,7 @@ enum CpsList : uint32_t {
     kCpsBodyFeet,
     kCpsBodyHands,
     kCpsEmblems = 9,
-    kCpsWomenFaces,  // women are sex 1
+    kCpsWomenFaces,  // for sex 1; the men's lists are for sex 0
     kCpsMenFaces,
     kCpsWomenHair,
     kCpsMenHair,

@@ -37,7 +37,7 @@ struct CompositeRecord {
 };
 
 struct CpsData {
-    // Returns the race's own list, even if it is empty.
+    // Unlike CpsGetCompositeList, returns the race's own list even if it is empty.
     std::span<const uint16_t> List(uint32_t list, uint32_t race, uint32_t profession) const;
     uint32_t RaceCount() const;
 

@@ -8,7 +8,7 @@ namespace {
 CpsList FacesOf(uint32_t sex) { return sex ? kCpsWomenFaces : kCpsMenFaces; }
 CpsList HairOf(uint32_t sex) { return sex ? kCpsWomenHair : kCpsMenHair; }
 
-// `choicesOf` returns the choices of a race. If the chosen race has none, those of the body's own race are used.
+// Picks from the choices that `choicesOf` returns for the chosen race or, if there are none, for the body's own race.
 template <class ChoicesOf>
 auto Pick(const CpsBuild& build, LooksChoice choice, ChoicesOf choicesOf) {
     auto choices = choicesOf(choice.set);
@@ -25,7 +25,7 @@ GrColorChange PickColor(const CpsBuild& build, uint32_t number, decltype(ConstCh
         Pick(build, choice, [&](uint32_t race) { return palette(race, build.sex, build.profession); }).color);
 }
 
-// Returns which of its assets the build lacks, or null.
+// Returns what is missing for this build, or null.
 const char* CpsPlayerValidateAssets(const CpsBuild& build, CpsList skeletons) {
     if (!build.Skeleton(skeletons)) return "Missing skeleton";
     if (!build.First(FacesOf(build.sex))) return "Missing face";
@@ -90,7 +90,7 @@ float CpsBuild::Scale(AppearanceWord word) const {
     return lowest + float(CharDataBodyScale(word) + 8) * kRange / 15;
 }
 
-// Tries other races first, then the other sex, and other professions last.
+// If something is missing, tries other races first, then the other sex, and other professions last.
 std::optional<CpsBuild> CpsPlayerFindAssets(AppearanceWord word, CpsList skeletons) {
     for (uint32_t step = 0; step < kCpsRaces * kCpsSexes * kConstProfessions; ++step) {
         const CpsBuild build = {

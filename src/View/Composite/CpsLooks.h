@@ -21,5 +21,5 @@ struct CpsBuild {
     uint32_t race = 0, sex = 0, profession = 0;
 };
 
-// Returns the build that the word describes or, if the composite file lacks parts of it, the next complete one.
+// Returns the build that `word` describes or, if the composite file lacks parts of it, the next complete one.
 std::optional<CpsBuild> CpsPlayerFindAssets(AppearanceWord word, CpsList skeletons);

@@ -11,7 +11,8 @@ constexpr uint32_t kCpsBltColors = kImgBltBlend | kImgBltKeepAlpha;  // blends t
 // Files are loaded once, and kept until the last composite is destroyed.
 enum CpsTexFlags : uint32_t {
     kCpsTexHalfSize = 0x1,
-    // Uses the file of the other size: for a texture at half size always, and at full size until its own file arrives.
+    // Makes a texture at half size from the full-size file. At full size, enlarges the half-size file until the
+    // texture's own file arrives.
     kCpsTexFromTwin = 0x2,
     // CpsTexCacheGet returns null until the file arrives. Without this flag, it returns a texture that is still being
     // loaded, and edits that use it delay all later ones.

@@ -6,8 +6,8 @@
 #include "Engine/Graphics/GrTypes.h"
 #include "Engine/Services/MapPoint.h"
 
-void AvFootprintStartup();  // with a map loaded; both functions also handle the trail (AvTrail.h)
-void AvFootprintShutdown();
+void AvFootprintStartup();   // call this after a map has been loaded; also begins the trail (AvTrail.h)
+void AvFootprintShutdown();  // also ends the trail
 
 struct AvFoot {
     Vec2 facing;

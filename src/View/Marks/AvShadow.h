@@ -11,7 +11,7 @@ using HShadow = HShadowRec*;
 
 constexpr float kAvShadowDistance = 1500;  // the distance from the camera at which shadows have faded out
 
-void AvShadowStartup();   // with a map loaded
+void AvShadowStartup();   // call this after a map has been loaded
 void AvShadowShutdown();  // after all shadows have been closed
 
 // `comesFirst` is for the player's character: its shadow gets a silhouette before all others.

@@ -17,6 +17,7 @@ enum AvStreakFlags : uint32_t { kAvStreakNoHandle = 0x1 };
 HStreak AvStreakCreate(uint32_t kind, HModel source, float seconds, uint32_t flags = kAvStreakNoHandle);
 size_t AvStreakCount();
 
-// Returns whether `models` has grown. The new models are bound to the view.
+// Updates all streaks, and appends their models to `models`, bound to the current view. Returns whether it has appended
+// any.
 bool AvStreakUpdateAll(std::vector<HGrModel>& models, float seconds);
 void AvStreakDestroyAll();

@@ -27,7 +27,8 @@ bool AvMapShowsTeamColors();
 bool AvMapAppears();
 Vec3 AvMapGroundPoint(const MapPoint& point);
 
-// Returns null if the file is missing or can't be shown: it is better to leave out an effect than to show a pillar.
+// Returns null if the file is missing or can't be shown: it is better to leave out an effect than to show a pillar in
+// its place.
 HModel AvCreateEffectModel(uint32_t file, const Vec3& position, uint32_t flags = kModelNoImpostor);
 bool AvPreloadModelFile(uint32_t file);  // returns false if it is still being read
 

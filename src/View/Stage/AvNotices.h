@@ -14,7 +14,7 @@ constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // sent when the ch
 constexpr UiEventCode<> kAvControlledAgentRose{0x1000008B};
 
 struct AvStatusChange {
-    static constexpr uint32_t kTold =  // the bits that windows show
+    static constexpr uint32_t kTold =  // the statuses that windows show
         kStatusAiling | kStatusDead | kStatusBlessed | kStatusCursed | kStatusWeaponSpell;
     AgentId agent;
     uint32_t status, changed;

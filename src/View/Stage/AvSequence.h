@@ -15,7 +15,7 @@ constexpr float kAvNever = std::numeric_limits<float>::infinity();  // in place 
 // stand in for this one (`n` 1 or 2), or kAvNoFamily if there is none. `n` 0 gives the family itself.
 uint32_t AvSeqAlias(uint32_t family, uint32_t n);
 std::vector<ModelSequenceAlias> AvSeqListAliases();
-void AvSeqRegisterNames();  // registers AvSeqListAliases with the models, once
+void AvSeqRegisterNames();  // passes AvSeqListAliases to ModelSetSequenceAliases; later calls do nothing
 
 // Moments that a model's file marks in its sequences.
 enum AvSeqKey : uint32_t {

@@ -25,7 +25,7 @@ constexpr uint32_t kHitSounds[][kAvMaterials] = {
 constexpr uint32_t kSpellHitSounds[] = {111858, 107746, 111859, 107738, 111861, 107742, 111860};  // classes 8 to 14
 constexpr uint32_t kBattleNoise[kFirstSpellClass] = {0, 0, 78952, 78953, 175227, 205545, 0, 35027};
 
-// Counts the hits of the last six seconds, in four steps.
+// Counts the hits of about the last six seconds.
 class HitCounter {
 public:
     uint32_t Count() {

@@ -5,7 +5,7 @@
 
 struct AvSoundPlace {
     Vec3 position;
-    bool isLoud;  // it concerns the player, and takes precedence over other sounds
+    bool isLoud;  // the sound concerns the player, and takes precedence over others
 };
 
 void AvSoundStartup();

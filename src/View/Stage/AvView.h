@@ -59,7 +59,7 @@ public:
     virtual void Flush() {}  // completes everything that is pending
     virtual bool IntersectRay(const AvRay& ray, float& distance) const;
     virtual void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) = 0;
-    // Returns nothing if the mask excludes the agent. Otherwise 0, or 1 if it ranks after the others.
+    // Returns nothing if the mask excludes the agent. Otherwise 0, or 1 if the mask prefers other agents.
     virtual std::optional<float> Filter(uint32_t mask) const;
     virtual void OnControlledAgentChanged() {}
     virtual void RebuildModel() {}  // called when the model's missing files have arrived

@@ -96,7 +96,7 @@ struct Tables {
             for (uint32_t tap = 0; tap < kTaps; ++tap) {
                 const uint32_t i = kMp3Subbands * tap + j;
                 const double sign = (i / 64 % 2 ? -1 : 1) * (tap % 2 || j > 16 ? -1 : j == 16 ? 0 : 1);
-                taps[j][tap] = Splat(sign * kLowPass[std::min(i, 512 - i)] / 2);  // full scale is 32768
+                taps[j][tap] = Splat(sign * kLowPass[std::min(i, 512 - i)] / 2);  // halved, so that full scale is 32768
             }
     }
 
