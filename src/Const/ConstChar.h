@@ -3,7 +3,7 @@
 
 #include "Engine/Text/Text.h"
 
-constexpr TextId kTextUnknown = 3;  // stands for the name of anything that a table lacks
+constexpr TextId kTextUnknown = 3;  // shown in place of a name that isn't known
 
 constexpr uint32_t kConstProfessions = 11;  // 0: none; kConstProfessions: all, or no particular one
 TextId ConstCharGetProfessionName(uint32_t profession);

@@ -62,7 +62,7 @@ ColorBytes ToRgb(const ConstColorRecord& dye) {
     return {ToByte(rgb.x * 255), ToByte(rgb.y * 255), ToByte(rgb.z * 255)};
 }
 
-// Mixes the colours that the dyes produce. The average of their hues can be quite another colour.
+// Mixes the colours that the dyes produce, not their hues: the average of two hues can be quite another colour.
 ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
     std::vector<ColorBytes> colors;
     size_t brightness = 0, contrast = 0;

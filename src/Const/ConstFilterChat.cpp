@@ -78,7 +78,7 @@ const ChatWordFilter::Transition* ChatWordFilter::Find(Node node, char16_t lette
     return found != transitions.end() && found->letter == letter ? &*found : nullptr;
 }
 
-// Masks the longest word that begins at each letter.
+// At each letter, masks the longest listed word that begins there.
 void ChatWordFilter::Apply(std::u16string& text, uint32_t level) const {
     if (level == 0 || level > kChatFilterLevels) return;
     const std::u16string normal = ConstFilterChatNormalize(text);

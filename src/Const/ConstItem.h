@@ -22,7 +22,7 @@ enum EquipSlot : uint32_t {
 };
 
 enum ItemType : uint32_t {
-    kItemTypeSalvage = 0,  // armour that nobody can wear; in ConstItemTypeMatches, `wanted` 0 is any armour
+    kItemTypeSalvage = 0,  // armour that nobody can wear; for ConstItemTypeMatches, 0 stands for any armour
     kItemTypeAxe = 2,
     kItemTypeBag = 3,
     kItemTypeFeet = 4,

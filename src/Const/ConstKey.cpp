@@ -75,7 +75,7 @@ constexpr Binding kBindings[] = {
 constexpr ConstKeyBindings kDefaults = [] {
     ConstKeyBindings commands = {};
     std::iota(commands.begin(), commands.end(), 0u);  // a key without a command stands for itself
-    // No key has a code between F12 and 0, or between 9 and A.
+    // The codes between F12 and 0, and between 9 and A, aren't keys.
     std::fill(commands.begin() + kKeyF1 + 12, commands.begin() + '0', kKeyUnknown);
     std::fill(commands.begin() + '9' + 1, commands.begin() + 'A', kKeyUnknown);
     for (const auto& [key, command, count] : kBindings)

@@ -104,7 +104,7 @@ public:
                      {"color", &ConstPaletteEntry::color},
                      {"flags", &ConstPaletteEntry::flags}}) {}
 
-    // Relies on the table: the entries of a palette are adjacent rows.
+    // The result is a span, so the entries of a palette must be adjacent rows of the table.
     ConstPalette Get(uint32_t campaign, uint32_t sex, uint32_t profession) const {
         EdCheck(campaign < kPaletteCampaigns && profession < kConstProfessions);
         auto belongs = [&](const ConstPaletteEntry& entry) {

@@ -35,7 +35,7 @@ enum MapFlags : uint32_t {
     kMapMirrorsFigures = 0x20000,  // the water reflects characters; only hostile targets show the colour of their side
     kMapIsPvp = 0x40000,           // players fight each other
     kMapHasNoPartySearch = 0x80000,
-    kMapShowsParent = 0x8000000,  // the world map describes its parent instead
+    kMapShowsParent = 0x8000000,  // the world map describes the parent map instead
     kMapCanBeCleared = 0x10000000,
     kMapAllowsCostumes = 0x40000000,  // players can wear costumes, although the map is for PvP
 };
@@ -100,7 +100,7 @@ struct ConstWorld {
     uint32_t tileSize = 512;
 };
 const ConstWorld& ConstWorldGetRegion(uint32_t world);
-// These return the name of the tile's texture. Null: there is none.
+// These return the name of a tile's texture. Null: there is no tile in this cell.
 const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Pair cell);
 const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Pair cell);
 const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Pair cell);

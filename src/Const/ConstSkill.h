@@ -77,7 +77,7 @@ struct SkillRecord {
     uint32_t weapons = 0;     // weapons that the attack can be made with, as bits
     uint8_t profession = 0;
     uint8_t attribute = kAttributeNone;
-    uint8_t title = kTitleNone;         // the title whose rank scales it, instead of an attribute's
+    uint8_t title = kTitleNone;         // the title whose rank scales the skill, instead of an attribute's rank
     uint32_t alternative = kSkillNone;  // its PvP version or, with kSkillKeepsVersion, its usual one
     uint8_t comboState = 0;
     uint8_t targetKind = kSkillOnSelf;

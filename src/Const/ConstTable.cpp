@@ -52,7 +52,7 @@ void ConstTableBase::Clear() {
 }
 
 std::string ConstTableBase::ReadHeading(std::string_view line, std::vector<size_t>& columns) const {
-    TakeUntil(line, '\t');  // skips the heading of the index
+    TakeUntil(line, '\t');  // skips the first heading: that column is the row's index
     while (!line.empty()) {
         const std::string_view name = TakeUntil(line, '\t');
         if (columns.emplace_back(FindColumn(name)) == kNoColumn) return "there is no column " + Quoted(name);

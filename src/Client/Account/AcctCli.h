@@ -18,8 +18,8 @@ uint32_t AcctCliFeatureGetAmount(uint32_t feature);
 uint32_t AcctCliFeatureGetFree(uint32_t feature);
 constexpr UiEventCode<AcctFeature> kAccountFeatureChanged{0x10000001};
 
-// What the account has unlocked: a bit for each row of the table. Ignore bits past the table's end: the server may set
-// those, too.
+// What the account has unlocked: a bit for each hero, skill or PvP upgrade. Ignore bits past the end of its table: the
+// server may set those, too.
 const BitArray& AcctCliHeroUnlockBits();
 const BitArray& AcctCliSkillUnlockBits();
 const BitArray& AcctCliUpgradeUnlockBits();

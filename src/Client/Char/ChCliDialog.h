@@ -112,7 +112,7 @@ struct ChCliStorageOpening {
     bool hasMaterials, hasExtraPane;
 };
 struct ChCliVote {
-    uint32_t kind;  // 0: the final choice in the window is disabled
+    uint32_t kind;  // 0: the last choice is disabled
     const char16_t* name;
 };
 struct ChCliSkillToPlace {
@@ -145,7 +145,7 @@ constexpr UiEventCode<ChCliVote> kChCliOpenVote{0x1000006D};
 constexpr UiEventCode<ChCliSkillToPlace> kChCliOpenSkillPlace{0x100000A2};
 constexpr UiEventCode<ChCliSummary> kChCliOpenSummary{0x10000156};
 
-// Vendors. Each kind has its own window, which knows what the values mean.
+// Vendors. Each kind has a window of its own, which knows what the numbers and lists mean.
 struct ChCliVendorChoice {
     uint32_t id;
     bool isMarked;

@@ -79,7 +79,7 @@ enum class Amount : uint32_t {
     kKnockDown = 63,
 };
 
-constexpr uint32_t kViewsOff = 0x2;  // a flag in message 91
+constexpr uint32_t kViewsOff = 0x2;  // in message 91: events aren't passed on to the agents' views
 constexpr uint32_t kAnimationLoops = 0x10;
 constexpr uint32_t kSpecialIdles = 6;
 constexpr float kStumbleSeconds = 0.4f;

@@ -147,8 +147,8 @@ CodedString ChCliGetTitleLabel(uint32_t title, uint32_t gender, bool withRank);
 CodedString ChCliTitleRankText(uint32_t flags, uint32_t value);
 constexpr UiEventCode<uint32_t> kChCliTitleTrackChanged{0x10000065};
 
-// One bit for each map: whether the map's goal or bonus was reached, in normal or in hard mode, and whether the map is
-// unlocked or cleared.
+// The maps whose goal or bonus was reached, in normal or in hard mode, and those that are unlocked or cleared. Each
+// function returns one bit for each map.
 const BitArray& ChCliGetMapGoalBits();
 const BitArray& ChCliGetMapBonusBits();
 const BitArray& ChCliGetMapHardGoalBits();

@@ -11,7 +11,7 @@ using namespace MsgTable;
 constexpr uint32_t kMostRows = 0xFFFF;
 constexpr size_t kMostValues = 1 << 20;
 
-// Moves the received values into the table. If the values don't fit these rows, drops them and returns false.
+// Moves the received values into the given rows and columns. If they don't fit there, drops them and returns false.
 bool Fill(uint32_t firstRow, uint32_t rows, uint32_t columnBits, bool isNewTable) {
     ChCliMapState& map = ChCliMap();
     const std::vector<uint32_t> values = std::exchange(map.scoreValues, {});

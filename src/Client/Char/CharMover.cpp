@@ -26,9 +26,8 @@ bool IsAStepAway(const AgLocation& from, const AgLocation& to) {
     return AgGetGround().Distance(from, to, kShortestStep) > kShortestStep;
 }
 
-// Called if the character can't go even one step. The character then stays in place: the server is still behind, so the
-// character would leap back if the server led it now. Only a character that is off the paths is put where the server
-// has it.
+// Called if the character can't go even one step. It then stays where it is: the server's position is still behind, and
+// taking it over would make the character leap back. Only off the paths does the server's position apply.
 void OnNoWay(CharAgent& own) {
     own.mover.Stop();
     const AgLocation here = AgGetAgentLocation(own.id);

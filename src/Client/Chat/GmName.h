@@ -45,7 +45,7 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript script, std::u16string_v
 enum GmChatTextFault : uint32_t {
     kGmChatTextCut = 0x1,
     kGmChatTextUnknownScript = 0x2,
-    kGmChatTextForeignScript = 0x8,  // the script isn't used in this region
+    kGmChatTextForeignScript = 0x8,  // contains a script that isn't used in this region
 };
 struct GmChatTextVerdict {
     std::u16string marked;

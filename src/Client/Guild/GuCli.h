@@ -99,7 +99,7 @@ const GuildCape* GuCliGuildGetCape(uint32_t guild);  // also null if the guild h
 GuildStanding GuCliGuildGetFaction(uint32_t guild);
 uint32_t GuCliGuildGetRegion(uint32_t guild);
 bool GuCliGuildIsAllied(uint32_t guild);
-uint32_t GuCliGetFlaggedGuild();  // the guild that was flagged last; in a guild hall, the hall's owner
+uint32_t GuCliGetFlaggedGuild();  // the one that the server flagged last; in a guild hall, the hall's owner
 
 constexpr UiEventCode<GuildClient::Guild> kGuildTold{0x100000CD}, kGuildToldInShort{0x100000CE};
 struct GuildStatusChanged {
@@ -161,7 +161,7 @@ const GuildClient::AllianceRecord* GuCliAllianceGetRecordInfo(uint32_t guild);
 AllianceKind GuCliAllianceGetKind(uint32_t guild);
 uint32_t GuCliGetAllianceLeader();
 bool GuCliIsAllianceLeader();             // the player leads the guild that leads the alliance
-GuildStanding GuCliAllianceGetFaction();  // the leader's faction, with the points of all guilds that share it
+GuildStanding GuCliAllianceGetFaction();  // the leader's faction, with the points of all allies in that faction
 
 constexpr UiEventCode<GuildClient::AllianceRecord> kAllianceGuildAdded{0x100000C5};
 constexpr UiEventCode<uint32_t> kAllianceGuildRemoved{0x100000C6};

@@ -19,7 +19,7 @@ struct GuCliContext {
         std::u16string announcement, author;
         std::deque<GuildClient::Event> history;
         SlotTable<GuildClient::Member> members;
-        // the player's guild, which stands for the alliance while `alliance` is empty
+        // The player's guild, as an alliance of its own. Used while `alliance` is empty.
         std::optional<GuildClient::AllianceRecord> alone;
         std::list<GuildClient::AllianceRecord> alliance;  // the leader first; the player's guild may be in it
     };

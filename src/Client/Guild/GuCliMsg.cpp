@@ -271,7 +271,7 @@ void OnAllyGone(const GuildKey& key) {
     AnnounceAlone();
 }
 
-// The holders of towns.
+// Which guilds hold towns.
 
 void OnLocationHolder(uint32_t map, uint32_t value, uint32_t kind, uint32_t value2, const char16_t* guildName,
                       const char16_t* tag, const GuildCape& cape) {

@@ -24,18 +24,18 @@ enum Request : uint16_t {
 };
 
 // Each request begins with the caller's cookie.
-using Sends = SendTable<S<kDemote, U32, Str<20>>,                 //
-                        S<kTransferLeadership, U32, Str<20>>,     //
+using Sends = SendTable<S<kDemote, U32, Str<20>>,                 // player
+                        S<kTransferLeadership, U32, Str<20>>,     // player
                         S<kInvite, U32, Str<32>, U8>,             // player or guild, GuildInvitationKind
                         S<kAccept, U32, Blob<16>, U8>,            // the guild's key, GuildInvitationKind
-                        S<kDecline, U32, Blob<16>, U8>,           //
-                        S<kKickGuest, U32, Str<20>>,              //
-                        S<kKickGuild, U32, U16>,                  //
-                        S<kKickMember, U32, Str<20>>,             //
+                        S<kDecline, U32, Blob<16>, U8>,           // the guild's key, GuildInvitationKind
+                        S<kKickGuest, U32, Str<20>>,              // player
+                        S<kKickGuild, U32, U16>,                  // guild
+                        S<kKickMember, U32, Str<20>>,             // player
                         S<kLeaveGuild, U32>,                      //
                         S<kLeaveAlliance, U32>,                   //
-                        S<kPromote, U32, Str<20>>,                //
-                        S<kAnnounce, U32, Str<256>>,              //
+                        S<kPromote, U32, Str<20>>,                // player
+                        S<kAnnounce, U32, Str<256>>,              // text
                         S<kCancelInvitation, U32, U8, Str<32>>>;  // GuildInvitationKind, player or guild
 
 constexpr uint32_t kAsAlly = uint32_t(GuildInvitationKind::kAlliance), kAsGuest = uint32_t(GuildInvitationKind::kGuest),

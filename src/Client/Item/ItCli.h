@@ -131,7 +131,8 @@ uint32_t ItCliInventoryGetBagItemId(uint32_t position);
 uint32_t ItCliInventoryGetBagUsed(uint32_t position);
 uint32_t ItCliInventoryGetBagSlots(uint32_t position);
 std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position);  // the item of each slot, or 0
-uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);    // in the carried bags, after the item `after`
+// Returns the next item with this key in the carried bags, after the item `after`.
+uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);
 
 // Anybody's inventory.
 bool ItCliOwnerExists(uint32_t owner);

@@ -1,5 +1,5 @@
 // The state of the item client, and the functions that its files share. Items, bags and inventories point to each
-// other. Each kind has one function that frees it, and that removes all pointers to it first.
+// other. For each of the three, there is one function that frees it, after removing all pointers to it.
 #pragma once
 
 #include <map>
@@ -130,7 +130,7 @@ inline ItemClient::CItem* ItCliFindItem(uint32_t id) { return ServiceFind(ItCliS
 inline ItemClient::CBag* ItCliFindBag(uint32_t id) { return ServiceFind(ItCliState::Get().bags, id); }
 inline ItCliInventory* ItCliFindInventory(uint32_t owner) { return ServiceFind(ItCliState::Get().inventories, owner); }
 inline const ItemClient::CBag* ItCliFindOwnBag(uint32_t position) {
-    // Null without an inventory: windows open before it arrives, and stay open after its removal.
+    // There may be no inventory: windows open before it arrives, and stay open after its removal.
     const ItCliInventory* own = ItCliState::Get().own;
     return own && position < own->bags.size() ? own->bags[position] : nullptr;
 }

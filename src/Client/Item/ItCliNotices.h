@@ -15,7 +15,7 @@ constexpr UiEventCode<uint32_t> kItemCame{0x100000F5};
 constexpr UiEventCode<uint32_t> kItemStayed{0x100000F8};
 constexpr UiEventCode<uint32_t> kItemRenewed{0x100000F4};
 
-// Bags. The notices about attached, detached and compacted bags are only posted for carried ones.
+// Bags. Only carried bags are reported as attached, detached or compacted.
 struct ItBagAttached {
     uint32_t owner, position, item;
 };

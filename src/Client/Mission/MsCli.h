@@ -121,7 +121,7 @@ struct MsTravelEnded {
 constexpr UiEventCode<MsTravelEnded> kMsTravelEnded{0x1000010F};
 constexpr UiEventCode<uint32_t> kMsGameLost{0x1000010D};  // the reason; the services still know the map
 
-// Answer false if the map can't be loaded. Its file is then deleted, and has to be downloaded again.
+// Asks the listener to load the map. If it answers false, the map's file is deleted, and has to be downloaded again.
 struct MsMapLoad {
     const char16_t* fileName;
     uint32_t map;

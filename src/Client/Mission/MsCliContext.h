@@ -107,7 +107,7 @@ struct MsMember {
 };
 struct MsSides {
     std::map<uint32_t, MsMember> members;                   // by index
-    std::vector<uint32_t> order;                            // their indexes, in the order of arrival
+    std::vector<uint32_t> order;                            // the members' indexes, in the order of arrival
     std::map<uint32_t, std::optional<MsStopwatch>> scores;  // by index
 };
 

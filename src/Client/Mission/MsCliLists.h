@@ -77,7 +77,7 @@ uint32_t MsCliTournamentGetScheduleKind(uint32_t id);       // the list that the
 bool MsCliTournRequestRows(uint32_t id, uint32_t list);     // false: there is no such tournament
 uint32_t MsCliTournamentGetRowCount(uint32_t id, uint32_t list);
 const MsTournamentRow* MsCliTournamentGetRow(uint32_t id, uint32_t list, uint32_t index);  // may be null
-void MsCliTournRemind();  // updates the reminder after a change
+void MsCliTournRemind();  // updates the reminder of the next round
 
 constexpr UiEventCode<> kMsScheduleChanged{0x10000113};
 constexpr UiEventCode<> kMsTournamentsChanged{0x10000159};

@@ -101,7 +101,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
                 manifests.skillImagesFound.push_back(file);
 
     manifests.phase.reset();
-    // The end of the running fetch may have to be reported, so a fetch without a report doesn't replace its record.
+    // A fetch whose end isn't reported keeps the record of the running fetch, whose end may have to be reported.
     if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
     if (kind == kToEnter) GcGameAwait(false);  // the server may be silent while it waits for the files
     DnRequestFiles(*files, rule.flags);

@@ -80,7 +80,7 @@ SocketAddress MsCliGetReconnectAddress() {
 bool MsCliReconnect() {
     const auto record = MsCliReadReconnectRecord();
     if (!record) return false;
-    MsCliSetCharacterKey(record->second);  // after a restart, only the record has it
+    MsCliSetCharacterKey(record->second);  // after a restart, only the record has this key
     g_msCliAbove.GuCliReset();
     MsCliConnect(record->first, false);
     return true;

@@ -15,7 +15,7 @@ constexpr uint32_t kLastState = 5;
 
 MsTournaments& Store() { return MsCliVisit().tournaments; }
 
-// List 0 means any list.
+// Finds the tournament among those of the player's party. `list` 0: any list.
 Date* FindDate(uint32_t tournament, uint32_t list = 0) {
     for (Date& date : Store().schedule)
         if (date.tournament == tournament && (!list || date.list == list)) return &date;

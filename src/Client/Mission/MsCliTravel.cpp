@@ -161,7 +161,7 @@ void MsCliRetryRequest() {
 }
 
 void MsCliConnect(const MsConnection& connection, bool notifies) {
-    PrefsSavePending(PrefScope::kCharacter);  // the old server only stores them until the character leaves it
+    PrefsSavePending(PrefScope::kCharacter);  // while the old server still accepts the preferences
     const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
                            uint32_t(MapGetMissionId()) == connection.map;
     FrameBroadcast(kMsConnecting, {connection.map, isSameMap, notifies});

@@ -39,8 +39,8 @@ using MissionSends = SendTable<S<kMsSendFilesArrived>,                //
                                S<kMsSendReady, U8, U8>,               // the languages of texts and speech
                                S<kMsSendCurrentMaps, Bytes<112>>,     // a bit for each map whose files are up to date
                                S<kMsSendListFiles, U16>,              // map
-                               S<kMsSendTextLanguage, U8>,            //
-                               S<kMsSendSpeechLanguage, U8>,          //
+                               S<kMsSendTextLanguage, U8>,            // language
+                               S<kMsSendSpeechLanguage, U8>,          // language
                                S<kMsSendListParties, U32, U16, U8>>;  // tournament, list, known version
 
 }  // namespace MsgTable

@@ -90,8 +90,8 @@ constexpr UiEventCode<PartyEntry<uint32_t>> kPartyPlayerLeft{0x10000125};  // th
 constexpr UiEventCode<PartyEntry<PartyClient::Hero>> kPartyHeroJoined{0x1000011B};
 constexpr UiEventCode<PartyHeroLeft> kPartyHeroLeft{0x1000011C};
 constexpr UiEventCode<PartyEntry<PartyClient::Henchman>> kPartyHenchmanJoined{0x10000118};
-constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // the entry is the agent, as for minions
-constexpr UiEventCode<PartyEntry<uint32_t>> kPartyMinionJoined{0x10000138}, kPartyMinionLeft{0x10000139};
+constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // the henchman's agent
+constexpr UiEventCode<PartyEntry<uint32_t>> kPartyMinionJoined{0x10000138}, kPartyMinionLeft{0x10000139};  // the agent
 constexpr UiEventCode<uint32_t> kPartyHenchmenLeft{0x1000011A};
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyExtraCountChanged{0x1000012F};
 
@@ -133,7 +133,7 @@ void PyCliTravelByKey(const GuildKey& hall, uint32_t option);
 void PyCliTravelToMap(uint32_t map, uint32_t region, uint32_t district, uint32_t language, uint32_t option);
 void PyCliTravelDefault(uint32_t option);
 
-// For the character service, which reports what it learns about parties, and says how to find a player's agent.
+// For the character service, which reports called targets and minions, and knows how to find a player's agent.
 void PyCliSetPlayerAgents(uint32_t (*agentOf)(uint32_t player));
 void PyCliSetMarkedAgent(uint32_t player, uint32_t agent);  // `agent` 0: none
 void PyCliPartyAddMinion(uint32_t party, uint32_t agent);

@@ -69,7 +69,8 @@ void Lock() {
     if (State().locks++ == 0) FrameBroadcast(kPartyLockChanged, true);
 }
 
-// The callers notify windows first. If a window then ends the game, that resets the locks, and this does nothing.
+// Does nothing if there is no lock: the callers notify windows first, and a window that then ends the game resets the
+// locks.
 void Unlock() {
     if (State().locks > 0 && --State().locks == 0) FrameBroadcast(kPartyLockChanged, false);
 }

@@ -19,7 +19,7 @@ bool PyCliIsToChooseAMap();
 struct PartyStatusLine {
     CodedString text;  // empty: hide the line
     bool canCancel;
-    uint32_t time;  // to count down, in seconds
+    uint32_t time;  // the countdown in seconds
 };
 constexpr UiEventCode<PartyStatusLine> kPartyStatusLine{0x1000012A};
 std::optional<PartyStatusLine> PyCliGetStatusLine();  // the latest status line, with the time that remains
@@ -39,7 +39,7 @@ struct PartyEntryError {
 constexpr UiEventCode<PartyError> kPartyGuideModeFailed{0x10000114}, kPartyRequestFailed{0x10000116},
     kPartyCancelFailed{0x10000129};
 constexpr UiEventCode<PartyEntryError> kPartyEntryFailed{0x10000137};
-constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // `code` is one of the battles' own codes
+constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // `code`: battles have codes of their own
 
 // Missions. If there are several ways to enter a mission, the server sends a list.
 struct PartyMissionChoices {
@@ -59,7 +59,7 @@ void PyCliCancelEntry();
 constexpr UiEventCode<> kPartyRedirectOffered{0x1000012C};  // the server offers another mission
 void PyCliAcceptRedirect();
 
-// Battles. In guide mode, the leader chooses one, and the server keeps the list up to date.
+// Battles. While the leader chooses one, the party is in guide mode, and the server keeps the list up to date.
 namespace PartyClient {
 struct BattleGuideEntry {
     uint32_t index;

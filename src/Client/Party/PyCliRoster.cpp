@@ -172,7 +172,7 @@ void OnHeroLeft(uint32_t id, uint32_t owner, uint32_t agent) {
 void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t value) {
     PartyRecord* party = FindToJoin(id);
     if (!party || !GameMsgRequire(agent && !std::ranges::count(party->heroes, agent, &Hero::agent))) return;
-    // A hero who comes back has a new agent, and may still be listed with the old one.
+    // Removes the old entry of a hero who comes back as another agent.
     const auto old = std::ranges::find_if(
         party->heroes, [&](const Hero& other) { return hero && other.owner == owner && other.hero == hero; });
     if (old != party->heroes.end()) RemoveHero(*party, owner, old->agent);
