@@ -190,7 +190,8 @@ std::optional<ContentFile> ContentParseName(const fs::path& path) {
     if (digits == 0 || (digits != name.npos && name[digits] != '-')) return {};
     size_t streamAt = name.rfind(kStream);
     std::string stream = streamAt == name.npos ? "0" : name.substr(streamAt + kStream.size());
-    if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";  // the title itself contains "-stream"
+    // A "-stream" without a number behind it belongs to the title.
+    if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";
 
     ContentFile file = {ParseNumber(path, name.substr(0, digits), 0x7FFFFFFF), 0, path};
     if (file.id == 0) Refuse(path, "the numbers begin with 1");

@@ -24,7 +24,7 @@ struct Lattice {
     }
     float Share(int32_t x, int32_t y, uint32_t which) const { return At(x, y, which) / 2 + 0.5f; }
     float Smooth(Vec2 place) const {
-        // Large stains on the border would repeat in every cell, and form a visible grid in the distance.
+        // Large stains fade on the border: repeated in every cell, they would form a visible grid in the distance.
         const float onBorder = NoiseEase(4, 30, float(count));
         return NoiseBetween(place * float(count),
                             [&](int32_t x, int32_t y) { return At(x, y) * (IsShared(x, y) ? onBorder : 1); });
@@ -43,7 +43,7 @@ struct Lattice {
         for (int32_t y = std::max(top + 1 - reach, 0); y <= std::min(top + reach, count); ++y)
             for (int32_t x = std::max(left + 1 - reach, 0); x <= std::min(left + reach, count); ++x) {
                 float aside = scatter;
-                if (IsShared(x, y)) {  // a feature on the border: its other half may be turned by 180°
+                if (IsShared(x, y)) {  // a feature on the border has to fit its other half, which may be turned by 180°
                     const int32_t along = x % count + y % count;
                     aside *= along == 0 || 2 * along == count ? 0.0f : 2 * along < count ? 1.0f : -1.0f;
                 }

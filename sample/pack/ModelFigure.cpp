@@ -8,7 +8,7 @@
 namespace {
 
 constexpr float kFramesPerSecond = 40;
-constexpr uint32_t kFootCues[] = {2, 6};  // for the right foot and the left
+constexpr uint32_t kFootCues[] = {2, 6};  // cues for the steps of the right foot and the left
 constexpr float kStepsHeard = 500;
 
 // Returns the id of a kind of sequence, such as walking, in the stance with this letter.

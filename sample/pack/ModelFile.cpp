@@ -103,7 +103,7 @@ void WriteStages(const std::vector<MdlStage>& stages, bool isFull, ModelBytes& o
 }
 
 void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header, ModelBytes& out) {
-    // The sort orders of the game, and their codes in files.
+    // The game's sort orders for materials, and their codes in files.
     static constexpr uint8_t kSortOrders[] = {0, 1, 2, 3, 4, 5, 11, 15};
     static constexpr uint8_t kWrittenOrders[] = {0, 1, 2, 3, 4, 5, 8, 10};
     const std::vector<MdlStage> stages = StagesOf(geometry.materials), shared = StagesOf(geometry.shaderMaterials);

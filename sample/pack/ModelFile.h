@@ -7,7 +7,7 @@ struct ModelRecords {
     ModelFileAnim anim;
     ModelFileGeometry geometry;
 
-    // Only the compact form has these.
+    // Only the compact form of a file has these fields.
     float reduction[2] = {};
     std::vector<std::u16string> mergedNames;
     std::vector<MdlSoundKey> soundKeysById;  // `sequence` is the sequence's id, because it may be in a merged file

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr float kSmooth = 0.707f;  // the cosine of the sharpest smooth corner
+constexpr float kSmooth = 0.707f;  // the cosine of 45°: edges with a smaller angle are smooth
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
 Vec3 Normal(const Vec3& a, const Vec3& b, const Vec3& c) {
@@ -232,7 +232,7 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
             particles.push_back({Down({edge.x + (u - 0.5f) * width, edge.y, edge.z - v * height}), {u, v}});
         }
     auto tie = [&](uint32_t a, uint32_t b) {
-        if (b <= columns) return;  // both are in the upper row, which doesn't move
+        if (b <= columns) return;  // both ends are in the upper row, which doesn't move
         const Vec3 way = particles[a].position - particles[b].position;
         pairs.insert(pairs.end(), {uint16_t(a), uint16_t(b)});
         lengths.push_back(Vec3Length(way));

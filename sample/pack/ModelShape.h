@@ -69,7 +69,7 @@ private:
     void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
 
     std::vector<Group> m_groups;
-    // The corners of the triangles from AddNet, three each: a group, and the index of a vertex in it.
+    // The corners of the triangles from AddNet, three for each. A corner is a group, and the index of a vertex in it.
     std::vector<std::pair<size_t, size_t>> m_netCorners;
     size_t m_group = 0;
 };

@@ -100,7 +100,7 @@ void PackExtract(const fs::path& archive, const std::string& number, const fs::p
 }
 
 bool PackCheck(const fs::path& archive, std::ostream& out) {
-    // The archive code finds the damage, and reports it in the log.
+    // The archive code only reports damage in the log, so this collects the log's lines.
     static std::string s_found;
     s_found.clear();
     LogCallback note = [](int level, const char16_t* text) {

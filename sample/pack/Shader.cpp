@@ -19,7 +19,7 @@ constexpr uint32_t kAllComponents = 0xE4 << 16, kAllWritten = 0xF << 16;
 constexpr struct {
     const char* name;
     D3DOpcode opcode;
-    uint8_t rows = 1;  // how many registers its last source takes up
+    uint8_t rows = 1;  // how many registers its last operand takes up
 } kInstructions[] = {
     {"mov", kD3DOpMov},      {"add", kD3DOpAdd},           {"sub", kD3DOpSub},         {"mad", kD3DOpMad},
     {"mul", kD3DOpMul},      {"rcp", kD3DOpRcp},           {"rsq", kD3DOpRsq},         {"dp3", kD3DOpDp3},

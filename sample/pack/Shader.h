@@ -24,7 +24,7 @@ struct Shader {
     uint32_t Version() const { return words[0] & 0xFFFF; }
 };
 
-// Throws if a line is wrong.
+// Assembles a shader line by line. Throws if a line is wrong.
 class ShaderAssembler {
 public:
     ShaderAssembler(bool isPixel, const std::string& version);

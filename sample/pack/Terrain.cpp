@@ -168,7 +168,7 @@ private:
     void AddCoast() {
         const float width = ReadLength(), depth = Read();
         const Curve waterline = ReadCurve();
-        // The bed begins with a shelf: where it is steep, people would wade on until the water closes over their heads.
+        // The seabed begins with a shelf: on a steep slope, people would wade on until the water closes over them.
         constexpr float kChest = 52;
         const float shelf = std::max(350.0f, 0.4f * width), shelfDepth = std::min(depth, kChest);
         Shape([&](Vec2 place, float height) {
@@ -233,7 +233,7 @@ private:
             const Vec4 box = {Read(), Read(), Read(), Read()};
             return [box](Vec2 at) { return at.x >= box.x && at.x <= box.z && at.y >= box.y && at.y <= box.w; };
         }
-        if (word == "patches")  // the noise is spread fairly evenly between -0.65 and 0.65
+        if (word == "patches")  // converts percent for the noise, which is spread fairly evenly between -0.65 and 0.65
             return [this, limit = Read() / 100 * 1.3f - 0.65f](Vec2 place) { return Waves(place, 900, 3) < limit; };
         Refuse("no such condition: " + word);
     }
@@ -252,7 +252,7 @@ private:
     uint32_t m_seed = 0;
 };
 
-// Returns the position in cells from the north-west corner, limited to the area with samples.
+// Returns the place in cells from the north-west corner, limited to the area with samples.
 Vec2 CellsTo(const TerrainLayer& layer, Vec2 place) {
     return {std::clamp((place.x - layer.rect.x) / kTrnCellSize, 0.0f, float(layer.columns - 1)),
             std::clamp((layer.rect.w - place.y) / kTrnCellSize, 0.0f, float(layer.rows - 1))};

@@ -46,7 +46,7 @@ struct TerrainLayer {
     std::vector<uint32_t> textures;  // the numbers of the files that the layer refers to
 
     // The ground as the game will see it.
-    float Altitude(Vec2 place) const;             // a z: negative above the sea
+    float Altitude(Vec2 place) const;             // the ground's z: negative above the sea
     const std::string& Ground(Vec2 place) const;  // the ground's name
 
     Vec4 rect;
@@ -56,5 +56,5 @@ struct TerrainLayer {
     std::vector<std::string> grounds;
 };
 
-// `rect` is x0, y0, x1, y1, with sides that are multiples of 3072. Throws if a line is wrong.
+// Compiles the landscape in `rect`: x0, y0, x1, y1, with sides that are multiples of 3072. Throws if a line is wrong.
 TerrainLayer TerrainCompile(const std::string& source, const Vec4& rect, std::span<const TerrainCaster> casters = {});

@@ -101,7 +101,7 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case kChangePassword: return ChangePassword(message);
         case kKeepPreferences:
         case kPreferencesSize: return TakePreferences(message);
-        case kReadAddress: return SendAnswer(Message(kPostalAddress).U32(sequence).Zeros(14));  // an empty one
+        case kReadAddress: return SendAnswer(Message(kPostalAddress).U32(sequence).Zeros(14));  // an empty address
         case kGetTicketToPlayer:
         case kGetTicket: return GiveTicket(message);
         default: return SendResult(sequence, 0);

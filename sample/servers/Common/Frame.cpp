@@ -120,7 +120,7 @@ private:
         if (size >= 0)
             m_out.erase(m_out.begin(), m_out.begin() + size);
         else if (errno != EAGAIN && errno != EINTR)
-            m_out.clear();  // the client has gone, but its last messages still have to be read
+            m_out.clear();  // the client has gone; the connection only stays open until its last messages are read
     }
 
     Socket m_socket;

@@ -26,7 +26,7 @@ struct Visitor {
     uint32_t map = 0;
 };
 
-// Returns 0 if the friend is offline, or appears so.
+// Returns the character's status: 0 if the player is offline, or appears so.
 uint32_t StatusOf(const World& world, const std::u16string& character);
 bool Ignores(const Player& player, const Player& other);
 void FriendsOnEnter(World& world, const Player& player);

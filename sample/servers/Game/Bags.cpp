@@ -268,7 +268,7 @@ Item* Bags::StackFor(const Item& item) const {
     return nullptr;
 }
 
-// Simulates on a copy of the bags that the items in `leaving` are taken, and the others given.
+// Tests on a copy of the bags: takes the items in `leaving` out, and puts the others in.
 bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) const {
     std::vector<Item> slots;
     for (const auto& [bag, its] : m_has->bags)

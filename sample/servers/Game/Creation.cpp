@@ -24,7 +24,7 @@ void Creation::OnEarlyMessage(const ClientMessage& message) {
 }
 
 void Creation::Begin(uint32_t profession) {
-    constexpr uint32_t kCreated = 64;  // a kind of kEvent
+    constexpr uint32_t kCreated = 64;  // the kEvent that names the new character's agent
     Send(Message(kEvent).U32(kCreated).U32(1).U32(0));
     if (!std::exchange(m_hasAttributes, true)) Send(Message(kAttributeSheet).U32(1).U8(0).U8(0));
     Send(Message(kProfessionChange).U32(1).U8(profession).U8(0).U8(0));

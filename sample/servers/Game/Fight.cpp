@@ -25,7 +25,7 @@ namespace {
 
 using namespace GameMessages;
 
-// Kinds of kEvent and kAmount.
+// What the messages kEvent and kAmount can report.
 constexpr uint32_t kNextSkill = 10, kBlocks = 38;
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 
@@ -155,7 +155,7 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     const float rate = loss > 0 ? -loss : isAtPeace && fighter.health < fighter.maxHealth ? 6.f : 0.f;
     if (std::exchange(fighter.healthRate, rate) == rate) return;
     TellAmount(kHealthRate, fighter, 0, rate / fighter.maxHealth);
-    // Corrects the clients, whose own result may be a little off.
+    // Corrects the clients, which compute the health by themselves and may be a little off.
     if (fighter.health == fighter.maxHealth) TellAmount(kHealth, fighter, 0, 1);
 }
 
@@ -177,7 +177,7 @@ void Fight::Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill
 
 void Fight::Die(Fighter& fighter) {
     constexpr int32_t kReturnMs = 30'000;
-    const int32_t revivalMs = Neighbours().empty() ? 6000 : 15'000;  // friends have time to help
+    const int32_t revivalMs = Neighbours().empty() ? 6000 : 15'000;  // longer if others are there to help
     const bool isOwn = &fighter == &m_own;
     if (isOwn) {
         BreakOff();
@@ -188,7 +188,7 @@ void Fight::Die(Fighter& fighter) {
     }
     // The client drops the item as the foe falls, so the client has to know the item before it learns of the death.
     if (!isOwn) Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
-    // Corrects the clients, which compute both values by themselves and may be a little off.
+    // Corrects the clients, which compute the health and its rate by themselves and may be a little off.
     for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);
     SendToMap(Message(kAgentStatusChange).U32(fighter.agent).U32(kDead));
     fighter.health = fighter.healthRate = 0;

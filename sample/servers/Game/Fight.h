@@ -85,7 +85,7 @@ private:
     void Act(Foe& foe, uint32_t ms);
     void SufferBite(const Foe& foe);
 
-    // The player.
+    // The player's blows and health.
     void Act(uint32_t ms);
     void FitMaxHealth();
     void Begin();

@@ -13,7 +13,7 @@ namespace {
 
 using namespace GameMessages;
 
-// Kinds of kEvent and kAmount.
+// What the messages kEvent and kAmount can report.
 constexpr uint32_t kEffect = 20, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 
@@ -78,7 +78,7 @@ void Fight::BeginToUse() {
     if (energy > 0) TellAmount(kEnergySpent, m_own, 0, -energy / kPlayersEnergy);
     if (isCast) TellAmount(kCastTime, m_own, 0, skill.activationSeconds);
     Tell(skill.type == kSkillTypeAttack ? kUsesSkill : isCast ? kCasts : kAtOnce, m_own, m_using->target, skill.id);
-    // Fallen players come back at the map's start after a while. The target waits until the skill has been used.
+    // Fallen players come back at the map's start after a while, but not before the skill has been used on them.
     if (skill.targetKind == kSkillOnDeadMember) {
         int32_t& restMs = Find(m_using->target)->restMs;
         restMs = std::max(restMs, m_own.restMs);

@@ -61,7 +61,7 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
     const bool isCoins = item.ware->type == kWareCoins;
     if (!isCoins && !bags.HasRoomFor(item)) return Notify(m_player, EncodeText(kBagsAreFull));
     LogPrintfW(kLogNotice, u"game: %s has picked up agent %u", m_player.character.name.c_str(), agent);
-    m_player.Get<Moving>().Halt();  // otherwise the clients would walk on to where the item lay
+    m_player.Get<Moving>().Halt();  // otherwise clients would show the player walking on to where the item lay
     SendToMap(Message(kItemPickedUp).U32(item.id).U16(m_player.number));
     SendToMap(Message(kEvent).U32(kPicksUp).U32(m_player.number).U32(agent));
     m_player.Get<Moving>().Remove(agent);

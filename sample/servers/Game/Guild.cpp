@@ -68,7 +68,7 @@ Guild::Records::Records() : allies{{kPlayersGuild, kLeads}, {kAllies, kAllied}} 
     announcement = Announcement(u"We meet at the fountain when the lanterns are lit.", u"Dora Wren");
 }
 
-// Returns at least 1, even if the computer's clock has been set back.
+// Members who are offline get at least 1, even if the computer's clock has been set back.
 uint32_t Guild::Member::MinutesOffline() const {
     return status ? 0 : uint32_t(std::max(int32_t(TimeGetMinutes() - lastSeen), 1));
 }
@@ -128,7 +128,7 @@ void Guild::OnEnter() {
 }
 
 void Guild::ShowTo(Player& viewer) const {
-    // A kind of kEvent: the character gets its guild's cape, and the guild's tag beside its name.
+    // The kEvent that gives a character its guild's cape, and the guild's tag beside its name.
     constexpr uint32_t kGuild = 30;
     if (m_player.HasAgent())
         viewer.Tell(Message(kEvent).U32(kGuild).U32(m_player.number).U32(IsMember() ? kPlayersGuild : 0));
@@ -251,7 +251,7 @@ uint32_t Guild::Pay(uint32_t price) const {
     return kDone;
 }
 
-// Other guilds always accept.
+// Other guilds always accept an alliance.
 uint32_t Guild::InviteGuild(std::u16string_view name) {
     constexpr uint32_t kPrice = 1000;
     const auto* guild = std::ranges::find(kGuilds, name, &Known::name);
@@ -273,7 +273,7 @@ uint32_t Guild::RemoveAlly(uint32_t guild) {
 // Characters who haven't played yet count as members, because they will join when they arrive.
 uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     constexpr uint32_t kPrice = 100;
-    // The result for each rank that the other player may have already.
+    // The results for players who already have a rank, by rank.
     constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};
     // Uses the capitals with which the account spells the name.
     if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;

@@ -23,7 +23,7 @@ private:
         std::u16string inviter;
         uint32_t since, lastSeen;  // minutes since 2001
         uint32_t status;           // 0: offline
-        bool isPlayer = false;     // a character of an account; the others are invented
+        bool isPlayer = false;     // false: an invented member, without an account
         Bytes Describe(std::u16string_view name) const;
         uint32_t MinutesOffline() const;
     };

@@ -121,8 +121,8 @@ void Moving::GoOn() {
     const Place from = m_leg.Reached(), goal = m_corners.front();
     m_corners.pop_front();
     const uint32_t target = m_corners.empty() ? m_target : 0;
-    // The clients stop the player on touching the target. A player who touches the target already goes on looking and
-    // dancing as before.
+    // The clients stop the player on touching the target. A player who already touches it doesn't turn, and may keep
+    // dancing.
     const auto other = m_agents.find(target);
     const bool touches = target && (other == m_agents.end() || other->second.isSolid);
     const float part = touches ? std::max(1 - kReach / Distance(from, goal), 0.0f) : 1;
@@ -133,7 +133,7 @@ void Moving::GoOn() {
     m_leg.Begin({std::lerp(from.x, goal.x, part), std::lerp(from.y, goal.y, part), goal.plane}, speed, m_facingMode);
     if (target) m_leg.behindTarget = goal;
     if (!m_leg.IsOver()) m_player.Get<People>().StopDancing();
-    // Sent together, so that clients never get the style without a goal.
+    // Sends both messages at once, so that clients never get the new speed without the new goal.
     TellAll({Style(), Move(m_player.number, goal, target)});
 }
 
@@ -189,7 +189,7 @@ void Moving::Halt(uint32_t agent) {
     Send(Message(kAgentStops).U32(agent));
 }
 
-// Clients turn attackers themselves, so this sends nothing.
+// Clients turn attackers to their targets by themselves, so this sends nothing.
 void Moving::Face(uint32_t agent, uint32_t other) {
     const auto found = m_agents.find(agent);
     Leg* leg = agent == m_player.number ? &m_leg : found != m_agents.end() ? &found->second : nullptr;
@@ -216,7 +216,7 @@ Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
     Place free = place;
     for (uint32_t ring = 1; ring <= 2; ++ring) {
         for (uint32_t i = 0; i < 6 * ring && isTaken(free); ++i) {
-            // Begins at the side, so that friends don't hide each other.
+            // Tries the place at the side first, so that friends don't hide each other.
             const float angle = place.facing + kPi * (0.5f - 2 * float(i) / float(6 * ring)),
                         radius = kStep * float(ring);
             const Ways::Corners way = GetWays().Trace(place, radius * std::cos(angle), radius * std::sin(angle));
@@ -364,7 +364,7 @@ void Moving::Look(uint32_t agent, float heading) {
 }
 
 void Moving::Listen(uint32_t agent, Place speaker) {
-    // Agents can't turn while they move. After this time, the clients have stopped the agent, too.
+    // Agents can't turn while they move, and the clients may take this long to stop the agent.
     constexpr uint32_t kHaltMs = 400;
     Agent& listener = m_agents.at(agent);
     if (!listener.plan) {

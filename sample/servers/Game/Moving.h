@@ -16,17 +16,17 @@ public:
     // Whether the message makes the player give up their previous plan.
     static bool IsNewPlan(const ClientMessage& message);
 
-    // The player.
+    // The player's movements.
     void Halt();
-    void ComeToRest();  // stops a moment later, so that the player can run on
+    void ComeToRest();  // stops a little further on, because the client is ahead
     void Approach(uint32_t agent);
-    bool StepAside();  // makes room for a friend in the same place; returns false if there is none
+    bool StepAside();  // makes way if a friend stands in the same place; otherwise returns false
     void PutAt(Place place);
     bool IsOnItsWay() const;
     // Whether the player has passed this place on the current leg of the way, even if that was between two ticks.
     bool HasComeBy(float x, float y, float radius) const;
 
-    // `agent` is the player, or an agent that was added with the functions below.
+    // For the player, or for an agent that was added with the functions below.
     void Halt(uint32_t agent);
     // Finds other players, too. Returns nothing if there is no such agent.
     std::optional<Place> PlaceOf(uint32_t agent) const;
@@ -44,8 +44,8 @@ public:
     void Remove(uint32_t agent);
     void Walk(uint32_t agent, Place goal);
     bool IsOnItsWay(uint32_t agent) const;
-    void Listen(uint32_t agent, Place speaker);                      // stops the agent, and turns it to the speaker
-    void StopListening(uint32_t agent);                              // lets it go on, or do what it was told meanwhile
+    void Listen(uint32_t agent, Place speaker);  // stops the agent, and turns it to the speaker
+    void StopListening(uint32_t agent);          // lets the agent go on, or do what it was told meanwhile
     void Chase(uint32_t agent, Place goal, float speed, float gap);  // goes as far as the first corner of the way
     void WalkAs(const Moving& other, uint32_t agent);  // copies the walk of an agent that both players see
 

@@ -61,7 +61,7 @@ void Party::OnEnter() {
     }
 }
 
-// Players who have only lost the connection can find their leader again.
+// Players who have only lost the connection keep their leader, so that they can rejoin the party.
 void Party::OnLeave() {
     Part();
     const auto wayBack = m_world.tickets.find(m_player.ticket.key);

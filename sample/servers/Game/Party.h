@@ -24,5 +24,5 @@ private:
     void Invite(Player* guest);  // `guest` is null if there is no such player
     void Invite(const std::u16string& name);
 
-    Player* m_leader = &m_player;  // whose number identifies the party
+    Player* m_leader = &m_player;  // the leader's number identifies the party
 };

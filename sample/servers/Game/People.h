@@ -33,7 +33,7 @@ private:
     std::optional<uint32_t> m_silentUntil;
 };
 
-enum AgentValue : uint32_t { kLevel = 36, kMaxEnergy = 41, kMaxHealth = 42 };  // events that set a value
+enum AgentValue : uint32_t { kLevel = 36, kMaxEnergy = 41, kMaxHealth = 42 };  // values that kEvent can set
 
 constexpr uint32_t SideTag(std::string_view letters) {
     uint32_t tag = 0;

@@ -71,7 +71,7 @@ private:
     };
     struct Barrier {
         Place place;
-        uint32_t player;                                        // the player whose scene closed it last
+        uint32_t player;                                        // the player whose scene closed this prop last
         std::optional<std::array<uint32_t, 2>> sequences = {};  // the prop's sequences for opening and closing
     };
     using Closed = std::map<uint32_t, Barrier>;  // props that nobody can walk over
@@ -96,5 +96,5 @@ private:
         Place place;  // where the agent was when the player set out
     };
     std::optional<Meeting> m_meeting;
-    uint32_t m_partner = 0;  // the agent whom the player has come to, and is still with
+    uint32_t m_partner = 0;  // the agent with whom the player is talking; 0: none
 };

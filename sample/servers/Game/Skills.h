@@ -19,7 +19,7 @@ public:
     void Refuse(uint32_t skill, uint32_t copy);
     bool IsRecharging(uint32_t skill, uint32_t copy) const;
     const std::vector<uint32_t>& Bar() const { return m_bar; }
-    uint32_t Rank(uint32_t attribute) const;  // 0 for unknown attributes, too
+    uint32_t Rank(uint32_t attribute) const;  // 0 if there is no such attribute
     void GainExperience(uint32_t amount);
 
 private:

@@ -10,6 +10,6 @@ public:
     void OnEnter() override {
         Send(Message(kHeroesUnlocked).U16(1).U32(0b10));
         Send(Message(kSkillsUnlocked).U16(1).U32(0b1111111110));
-        Send(Message(kUpgradesComplete));  // windows wait for the list, even an empty one
+        Send(Message(kUpgradesComplete));  // windows wait for the end of the list, even if it is empty
     }
 };

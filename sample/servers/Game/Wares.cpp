@@ -77,7 +77,7 @@ const std::vector<Ware>& Wares() {
         {"white-dye", 98738, kWareDye, 15, kIdentified, {Word(589, 12 << 8), Word(590, 12)}, 12},
         {"lens", 98739, kWareKit, 50, kIdentified, {Line(606, 1)}},
         {"tools", 98740, kWareKit, 50, kIdentified, {Line(606, 2)}},
-        // The last modifier of an upgrade says what it fits. The weapon gets the others.
+        // An upgrade's last modifier says which weapons it fits. The weapon only gets the modifiers before it.
         {"hilt",
          98741,
          kWareUpgrade,
@@ -192,7 +192,7 @@ Bytes Item::Describe() const {
         .U8(ware->type)
         .U8(isArmour ? kArmourTint : 0)
         .U16(dyes)
-        .U16(ware->Slot() != kNotWorn)  // the recipe: items that can be worn have number 1, and can be salvaged
+        .U16(ware->Slot() != kNotWorn)  // the recipe for salvage: 1 for items that can be worn, otherwise none
         .U8(0);
     message.U32(FlagsOf(*this) | kDyed | (isArmour ? uint32_t(kComposite) : 0))
         .U32(isCoins ? quantity : ware->value)

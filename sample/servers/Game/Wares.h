@@ -56,7 +56,7 @@ enum ItemLine : uint32_t {
     kLineHealth = 564,
     kLineDamage = 584,
     kLineSkill = 600,
-    kLineRequires = 633,  // an attribute, and the lowest rank that is enough
+    kLineRequires = 633,  // the attribute that the item requires, and its lowest rank
     kLineDamageByRank = 634,
 };
 
