@@ -15,7 +15,7 @@ namespace {
 class Town : public InHarbour {
 public:
     Town() {
-        AgSetGround(nullptr);  // the harbour has a ground of its own
+        AgSetGround(nullptr);  // the harbour's own ground, instead of the open plane of InGame
         CpsStartup();
         Arrive(kTown, false, {0, -500});
         ShowView();
@@ -24,7 +24,7 @@ public:
                                    (u"Visitor " + std::u16string(1, char16_t(0x100 + visitor))).c_str());
             PassFrame();
         }
-        GrTextureSetBudget(false);  // a frame has no time limit for painting until all textures are ready
+        GrTextureSetBudget(false);  // until all textures are ready, a frame may take any time to paint them
         for (int frame = 0; frame < 1000; ++frame) PassFrame();
         GrTextureSetBudget(true);
     }

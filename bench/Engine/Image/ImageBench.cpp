@@ -91,7 +91,7 @@ void ConvertPixels(benchmark::State& state, ImgFormat to, ImgFormat from, YuvCon
         [&] { convert(source.levels[0], fromPitch, theirs.levels[0], toPitch, kSide, kSide); });
 }
 
-// Transparent pixels mustn't tint visible ones. For that, the library needs premultiplied alpha.
+// Transparent pixels mustn't tint visible ones, so the other library gets premultiplied alpha.
 void MipLevel(benchmark::State& state, bool hasAlpha) {
     const TestImage& picture = Picture(hasAlpha);
     TestImage multiplied(kImgArgb8888, kSize), theirs(kImgArgb8888, kSize);

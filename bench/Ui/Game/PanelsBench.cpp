@@ -9,7 +9,7 @@ namespace {
 class Panels : public InHarbour {
 public:
     Panels() {
-        AgSetGround(nullptr);  // the harbour has a ground of its own
+        AgSetGround(nullptr);  // the harbour's own ground, instead of the open plane of InGame
         CpsStartup();
         Arrive(kTown, false, {0, -500});
         for (uint32_t i = 0; i < 12; ++i)

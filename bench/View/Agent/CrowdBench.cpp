@@ -35,7 +35,7 @@ public:
     }
     void GrowTo(uint32_t count) {
         while (m_count < count) Arrive();
-        GrTextureSetBudget(false);  // a frame has no time limit for painting until all textures are ready
+        GrTextureSetBudget(false);  // until all textures are ready, a frame may take any time to paint them
         for (int frame = 0; frame < 1000; ++frame) TimeFrame();
         GrTextureSetBudget(true);
     }

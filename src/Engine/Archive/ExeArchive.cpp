@@ -8,7 +8,7 @@
 
 namespace {
 
-// Writes the second half of the header. The first half never changes after the archive was made.
+// Writes the second half of the header. The first half never changes once the archive exists.
 void WriteHeader(ExeArchive& archive) {
     if (archive.hasFailed) return;
     constexpr uint32_t kChanging = offsetof(ArchiveHeader, tableOffset);

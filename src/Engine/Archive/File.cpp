@@ -29,7 +29,7 @@ struct FileObject final : HandleObject {
     ExeFileOs* file = nullptr;  // either this or `stream` is set
     ExeFileStream* stream = nullptr;
     uint32_t flags = 0;
-    uint32_t reads = 0;  // how many results of FileGetData weren't released yet
+    uint32_t reads = 0;  // how many results of FileGetData haven't been released yet
 };
 
 struct ArchiveObject final : HandleObject {

@@ -20,8 +20,8 @@ enum CtlBtnStyle : uint32_t {
     kCtlBtnIsRadio = 0x10000,  // one of a group of buttons, which reaches from one kCtlBtnStartsGroup to the next
     kCtlBtnStartsGroup = 0x20000,
     kCtlBtnIsWide = 0x40000,      // at least 3 times as wide as high
-    kCtlBtnIsWider = 0x80000,     // at least 4.5 times
-    kCtlBtnIsWidest = 0xC0000,    // at least 6 times
+    kCtlBtnIsWider = 0x80000,     // at least 4.5 times as wide as high
+    kCtlBtnIsWidest = 0xC0000,    // at least 6 times as wide as high
     kCtlBtnTakesKeys = 0x100000,  // Enter and Space press the button if the frame with the focus doesn't use them
 };
 enum CtlBtnNotify : uint32_t { kCtlBtnActivated = 6, kCtlBtnChecked = 7, kCtlBtnUnchecked = 8 };

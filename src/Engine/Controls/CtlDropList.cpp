@@ -200,7 +200,7 @@ void DropList::Arrange(const FrRect& drawing) const {
     FrameSetRect(popup, place, {drawing.Width() - look.x + look.width, height});
 }
 
-// The closed control.
+// The control without its list.
 
 Vec2 DropList::Measure(Vec2 available) const {
     const float line = FrameGetFontHeight(m_frame);

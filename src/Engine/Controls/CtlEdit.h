@@ -23,7 +23,7 @@ enum CtlEditStyle : uint32_t {
     kCtlEditRefusesLineFeeds = 0x80000,
     kCtlEditRefusesBlanks = 0x100000,
     kCtlEditIsPassword = 0x400000,
-    kCtlEditKeepsSelection = 0x800000,  // when the box gets or loses the focus
+    kCtlEditKeepsSelection = 0x800000,  // the selection stays when the box gets or loses the focus
 };
 enum CtlEditNotify : uint32_t {
     kCtlEditChanged = 6,  // the player has changed the text

@@ -23,8 +23,8 @@ enum CtlFrameListNotify : uint32_t {
     kCtlListSelected = 8,      // data: the item's id
 };
 
-// Functions that a list can use instead of its own. `items` are the visible items or, with kCtlListKeepsHidden, all of
-// them.
+// The caller's functions to arrange, measure and compare the items of a list. `items` are the visible items or, with
+// kCtlListKeepsHidden, all of them.
 using CtlFrameListArrangeFn = void (*)(std::span<const HFrame> items, Vec2 size);
 using CtlFrameListMeasureFn = Vec2 (*)(std::span<const HFrame> items, Vec2 available);
 using CtlFrameListCompareFn = bool (*)(HFrame a, HFrame b);  // whether `a` comes after `b`

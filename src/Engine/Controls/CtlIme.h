@@ -6,7 +6,7 @@
 #include "Engine/Event/EvtInput.h"
 #include "Engine/Frame/FrText.h"
 
-// Updates either window. The data is an EvtReading or EvtCandidates, followed by its texts.
+// Updates the reading or the candidates. The data is an EvtReading or EvtCandidates, followed by its texts.
 constexpr uint32_t kCtlImeUpdate = 64;
 
 FrameProcedure CtlImeReadingProc;
@@ -29,6 +29,6 @@ struct CtlImeCandParts {
     FrameProc nextPage, previousPage, row, scrollBar, counter;
     float previousPageGap, scrollBarGap, counterGap;  // the space on the left of these parts
     float numberWidth;                  // the width of a candidate's number, if the candidates are side by side
-    float leastWidth, listNumberWidth;  // the widths of a vertical list, and of its numbers
+    float leastWidth, listNumberWidth;  // the least width of a vertical list, and the width of its numbers
 };
 constexpr CtlMessage<CtlImeCandParts()> CtlImeCandGetParts{65};

@@ -44,7 +44,7 @@ void Draw(HFrame frame, const Reading& reading, const FrBuildContent& build) {
     }
 }
 
-// A column is a few lines high from the start, so that it doesn't grow with each letter.
+// A vertical reading has room for a few lines from the start, so that the window doesn't grow with each letter.
 Vec2 Measure(HFrame frame, const Reading& reading) {
     const float line = FrameGetFontHeight(frame);
     const size_t count = reading.texts.size();

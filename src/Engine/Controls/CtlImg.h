@@ -42,7 +42,7 @@ struct CtlImageListPicture {
 };
 FrameProcedure CtlImageListProc;  // create parameter: a CtlImageListPicture*, or nothing
 
-constexpr CtlMessage<CtlImageListPicture()> CtlImageListGetImage{64};  // the caller closes the list
+constexpr CtlMessage<CtlImageListPicture()> CtlImageListGetImage{64};  // the caller closes the returned image list
 constexpr CtlMessage<uint32_t()> CtlImageListGetIndex{65};
 constexpr CtlMessage<void(uint32_t)> CtlImageListSetIndex{66};
 constexpr CtlMessage<void(CtlImageListPicture)> CtlImageListSetImage{67};

@@ -24,7 +24,7 @@ enum CtlListStyle : uint32_t {
     kCtlListSelectsNothing = 0x2000,
     kCtlListIsReversed = 0x4000,     // the first row is at the bottom; not with a header
     kCtlListDrawnByParent = 0x8000,  // see kCtlListDrawsCell
-    kCtlListKeepsBar = 0x10000,      // even if all rows can be seen
+    kCtlListKeepsBar = 0x10000,      // shows the scroll bar even if all rows can be seen
 };
 enum CtlListCellFlags : uint32_t {  // the caller can use the other bits
     kCtlListCellDisabled = 1,       // in a row's first cell: the row can't be selected
@@ -130,7 +130,7 @@ struct CtlListEvent {
     CtlListSpot spot;
     UserWord data;   // CtlListCellInfo::data of this cell or, for drag events, of the row's first cell
     Vec2 place;      // in the parent's coordinates
-    Vec2 cellPlace;  // the same place, measured from the cell's lower left corner
+    Vec2 cellPlace;  // `place`, measured from the cell's lower left corner
     Vec2 cellSize;
     uint32_t heldButtons, modifiers;
     const FrameDragMsg* drag;

@@ -90,7 +90,7 @@ uint32_t ReadHex(const char16_t*& text, uint32_t most, uint32_t& count) {
 }
 
 Number ReadNamed(TokenTable names, const std::u16string& name) {
-    for (const auto& [text, value] : names)  // unlike TokenTableFind, tells white from a missing name
+    for (const auto& [text, value] : names)  // TokenTableFind couldn't tell white from a missing name
         if (StrCmpIW(text, name.c_str()) == 0) return value;
     return {};
 }

@@ -163,7 +163,7 @@ void ScrollBar::ScrollBy(int32_t amount) {
     FrameSubscribe(m_frame, kFrFrameTime);
 }
 
-// The steps always add up to exactly the whole amount.
+// Scrolls smoothly, a step in each frame. The steps always add up to exactly the whole amount.
 void ScrollBar::OnFrameTime(float seconds) {
     if (!m_smooth) return FrameUnsubscribe(m_frame, kFrFrameTime);
     const int64_t before = m_smooth->Left();
@@ -256,7 +256,7 @@ Vec2 ScrollBar::Measure(Vec2 available) const {
 }
 
 bool PaintPart(const FrameMsg& msg, const FrPaintPart& part) {
-    static constexpr uint32_t kLevels[] = {0, 96, 96, 200, 128};  // arrows, track, thumb
+    static constexpr uint32_t kLevels[] = {0, 96, 96, 200, 128};  // none, two arrows, track, thumb
     if (!part.kind || part.kind >= std::size(kLevels)) return false;
     CtlPaintSolid(msg.frame, part, CtlGrey(kLevels[part.kind]));
     return true;

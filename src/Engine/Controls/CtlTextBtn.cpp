@@ -113,7 +113,7 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case CtlTextBtnSetTint: self().tinted.SetTint(CtlTextBtnSetTint.Read(data)); break;
         case CtlTextBtnSetText: self().text.Set(msg.frame, CtlTextBtnSetText.Read(data)); break;
-        case CtlTextBtnSetBaseText:  // the size isn't measured again: code that uses this places the buttons itself
+        case CtlTextBtnSetBaseText:  // the size isn't measured again: CtlTextMl places these buttons itself
             self().text.SetBase(CtlTextBtnSetBaseText.Read(data));
             FrameContentClear(msg.frame);
             break;

@@ -208,7 +208,7 @@ void View::OnNotify(const FrNotify& notify) const {
     if (notify.childId == kViewport) return FrameNotifyParent(m_frame, notify.code, notify.data, notify.answer);
     if (notify.childId != kHorz.bar && notify.childId != kVert.bar) return;
     const Direction& direction = notify.childId == kHorzBar ? kHorz : kVert;
-    // Leaves one step of the old page in view.
+    // Scrolling by a page leaves one step of the old page in view.
     const int32_t page = GetScroll(direction).page, pageStep = page > step ? page - step : page;
     switch (notify.code) {
         case kCtlScrollStepForward: return CtlScrollBy(notify.child, step);

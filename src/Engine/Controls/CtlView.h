@@ -25,7 +25,7 @@ enum CtlViewStyle : uint32_t {       // a view scrolls only in directions for wh
     kCtlViewHasBarLeft = 0x4000,
     kCtlViewHasBarRight = 0x8000,
     kCtlViewHasBarAbove = 0x10000,
-    kCtlViewKeepsBars = 0x20000,  // even if all of the content can be seen
+    kCtlViewKeepsBars = 0x20000,  // shows the bars even if all of the content can be seen
 };
 
 struct CtlViewScroll {  // all 0: there is no bar

@@ -14,7 +14,7 @@ struct HandleRec;
 enum class EvtType : uint32_t {
     kActivate = 0,  // EvtNumber: 1 when the program gets the focus, 0 when it loses it
     kElapsed = 1,   // EvtNumber: ms since the last step; once per step
-    kFrame = 2,     // EvtNumber: the same ms; once per step, after the queued events
+    kFrame = 2,     // EvtNumber: ms since the last step; once per step, after the queued events
     kCharacter = 3,
     kStart = 4,    // EvtStart; a context's first event
     kCapture = 5,  // EvtNumber: 0 when mouse look starts, 1 when it ends

@@ -54,7 +54,7 @@ struct EvtComposition {  // kComposition: the box's whole text, including the pa
 
     uint32_t start, end, caret;
     uint32_t isComposing;
-    uint32_t isSingleCharacter;  // a syllable that is still growing
+    uint32_t isSingleCharacter;  // a syllable that is still being composed
     uint32_t runCount;
     uint32_t textSize, runSize;  // bytes; the text ends with one or two zeros
     uint32_t size;               // textSize + runSize

@@ -29,7 +29,7 @@ std::vector<Command> s_commands;
 // process ends refer to it.
 std::deque<GrKeptDrawing>& s_drawings = *new std::deque<GrKeptDrawing>;
 std::vector<HGrModel> s_models;
-uint32_t s_list = 0;  // grows each time s_models is filled again
+uint32_t s_list = 0;  // the number of the list in s_models; grows each time the list is built
 bool s_areCommandsValid = false;
 // Code that draws a kFrView frame may change other frames. The picture is then finished with the old commands, without
 // the models that were closed.

@@ -144,7 +144,7 @@ void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code)
         if (FrameIsValid(handle)) IFrameMsgSend(IFrameGetRecord(handle), code, FrameFromValue(on));
     };
     if (HFrame old = std::exchange(marked, 0); FrameIsValid(old)) mark(old, false);
-    // The old frame may have given the mark to another one while it handled the message.
+    // While the old frame handled its message, the state may already have moved to another frame.
     if (marked || !FrameIsValid(frame) || FrameIsDestroying(frame)) return;
     marked = frame;
     mark(frame, true);

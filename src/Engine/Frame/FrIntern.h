@@ -174,7 +174,7 @@ constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the roo
 
 // Rectangles.
 void IRectQueue(FrameRecord& frame);
-// Updates the parent after a child with this style was added, changed or removed.
+// Updates `parent` after a child with the style `style` was added, changed or removed.
 void IRectAffectParent(HFrame parent, uint32_t style);
 void IRectLayoutRun();
 void IRectResetAll();
@@ -231,7 +231,7 @@ void IFrameCacheDraw(float seconds);
 std::span<const FrEventHandler> IFrameMouseGetHandlers();
 void IFrameMouseSettleStyle(FrameRecord& frame);
 void IFrameMouseStateChanged(FrameRecord& frame, uint32_t before);
-void IFrameMouseInvalidate();  // when the frame under the pointer may have changed
+void IFrameMouseInvalidate();  // call this when the frame under the pointer may have changed
 void IFrameMouseRefresh();
 void IFrameMouseEndDragWithin(FrameRecord& frame);
 void IFrameMouseRelease(FrameRecord& frame);

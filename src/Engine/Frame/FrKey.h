@@ -33,7 +33,7 @@ enum FrKeyFlags : uint32_t {
     kFrKeyRepeats = 0x10,  // also gets the key's repeats while it is held
 };
 void FrameKeyRegister(HFrame frame, uint32_t code, uint32_t flags = 0);
-void FrameKeyUnregister(HFrame frame, uint32_t code, uint32_t flags = 0);  // with the same flags
+void FrameKeyUnregister(HFrame frame, uint32_t code, uint32_t flags = 0);  // with the flags of the registration
 void FrameKeyUnregisterAll(HFrame frame);
 
 // Sends all typed characters to this frame, wherever the focus is.

@@ -45,7 +45,7 @@ enum FrCellFlags : uint32_t {
     kFrCellRightOf = 0x2,
     kFrCellLeftOf = 0x4,
     kFrCellBelow = 0x8,
-    kFrCellWholeBand = 0x10,  // next to all that is in the other child's column or row of cells
+    kFrCellWholeBand = 0x10,  // next to everything in the other child's row or column, not just to that child
     kFrCellGap = 0x20,        // leaves a gap, as high as a line of text
     // Alignment: in the parent, or with an edge of the other child.
     kFrCellBottom = 0x40,

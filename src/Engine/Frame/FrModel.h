@@ -7,7 +7,7 @@
 
 constexpr uint32_t kFrMaterialFlags = kGrMaterialOnScreen;
 constexpr uint32_t kFrStageClamps = kGrStageClampU | kGrStageClampV;  // the texture doesn't repeat
-// The texture fades with the model's alpha.
+// For textures that fade with the model's alpha.
 constexpr uint32_t kFrStageFades = kGrStageModulates | kGrStageAlphaFromTint;
 
 // Texture coordinates run from 0 to 1, from the upper left.

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr float kNowhere = std::numeric_limits<float>::infinity();
-constexpr int32_t kFrameButtons = 3;  // the extra ones count as keys
+constexpr int32_t kFrameButtons = 3;  // a mouse's two extra buttons count as keys
 
 EvtMouse s_last = {kEvtNoButton, 0, kNowhere, kNowhere};  // the latest move, with the buttons that are held now
 bool s_isOutside = false;

@@ -54,7 +54,7 @@ bool FrameHasTooltip(HFrame frame);
 enum FrTipSides : uint32_t { kFrTipBottom = 1, kFrTipLeft = 2, kFrTipRight = 4, kFrTipTop = 8 };
 void FrameSetTooltipPlacement(HFrame frame, uint32_t ownerSides = kFrTipRight | kFrTipTop,
                               uint32_t tipSides = kFrTipLeft | kFrTipBottom, Vec2 offset = {});
-void FrameSuspendTooltips(bool areSuspended);  // use this while a frame that doesn't take the mouse covers the owners
+void FrameSuspendTooltips(bool areSuspended);  // use this while a frame that lets the mouse through covers all others
 
 // Each frame can have its own cursor, which shows while the pointer is on the frame. Cursor pictures have 32 x 32
 // pixels. Hot spots are measured from their upper left.

@@ -14,7 +14,7 @@ struct {
     Vec2 press{};       // where the button was pressed, in fractions of the screen
     Vec2 corner{};      // the frame's upper left corner, measured from its parent's
     Vec2 size{};        // 0: the frame determines this size itself
-    bool isOn = false;  // the mouse has moved far enough to begin
+    bool isOn = false;  // the mouse has moved far enough for the drag to begin
 } s_drag;
 
 // Which edges of the frame move when a part is dragged.

@@ -47,8 +47,8 @@ public:
     NoticeListener(const NoticeListener&) = delete;
     ~NoticeListener() { ForgetAll(); }
 
-    // `function` gets the notice's record and a reference to its result, as far as the notice has them. It can also do
-    // without parameters. Listening to the same notice again replaces the function.
+    // `function` gets the notice's record and a reference to its result, if the notice has them. It may also have no
+    // parameters. Listening to the same notice again replaces the function.
     template <class Record, class Result, class Function>
     void Listen(UiEventCode<Record, Result> notice, Function function) {
         ListenToCode(notice.code, [function]([[maybe_unused]] const void* data, [[maybe_unused]] void* result) {

@@ -7,7 +7,7 @@
 HFrame FrFindChildByName(HFrame parent, uint32_t nameHash);  // `nameHash` is from StrHashIW; 0: there is none
 void FrQueueLayout(HFrame frame);                            // its place will be computed again
 
-// In each module: called when a frame is created or destroyed. The modules keep their own records of frames.
+// Tell the modules that a frame is created or destroyed, because they keep their own records of frames.
 void FrTextBegin(HFrame frame, HFrame parent);
 void FrTextEnd(HFrame frame);
 void FrFormBegin(HFrame frame);

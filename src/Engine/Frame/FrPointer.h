@@ -19,4 +19,4 @@ bool IFrameDragIsOn();
 void IFrameDragMove(const EvtMouse& event);
 bool IFrameDragTestEnd(const EvtMouse& event, bool isPress);  // true: the event ended the drag
 void IFrameDragEndOf(HFrame frame);                           // cancels a drag that began on this frame
-void IFrameDragForget(HFrame frame);                          // this frame is no drop target any more
+void IFrameDragForget(HFrame frame);                          // this frame is no longer a drop target

@@ -6,7 +6,7 @@
 
 namespace {
 
-Hash<FrameRecord, &FrameRecord::idNode, &FrameRecord::idKey> s_byId{8, 65536};  // the root is first
+Hash<FrameRecord, &FrameRecord::idNode, &FrameRecord::idKey> s_byId{8, 65536};  // oldest first, so the root is first
 Hash<FrameRecord, &FrameRecord::nameNode, &FrameRecord::nameKey> s_byName{8, 65536};
 List<FrameRecord, &FrameRecord::topLevels> s_topLevels;  // the active one is last
 

@@ -84,7 +84,7 @@ void Draw(float seconds) {
     if (std::exchange(s_needsClear, false)) GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0);
     IFrameCacheDraw(seconds);
     if (s_capture) s_capture->Save();
-    GrDeviceFlush(nullptr);  // nothing is pending now: frames may change again
+    GrDeviceFlush(nullptr);  // draws what is pending, so that frames may change again
     FrameBroadcastCode(kFrAfterDraw);
     GrDeviceEndFrame(nullptr);
 }

@@ -34,7 +34,7 @@ struct FrText {
     FrRect rect;
     uint32_t flags = 0;
     int32_t style = -1;       // -1: the frame's own
-    uint32_t glyphFlags = 0;  // GrTextFlags, besides the style's
+    uint32_t glyphFlags = 0;  // GrTextFlags, added to the style's
     GrArgb color = 0;         // alpha 0: the style's
 };
 
@@ -47,7 +47,7 @@ struct FrTextLine {
 // Results that a caller can ask for; null: not needed.
 struct FrTextOutput {
     FrRect* bounds = nullptr;
-    uint32_t* count = nullptr;  // the characters in all lines
+    uint32_t* count = nullptr;  // how many characters of the text the lines take up
     Array<FrTextLine>* lines = nullptr;
     // For text that continues where another one ended. In: the first line's indent, and what to add to the rectangle's
     // top. Out: the same for the next text.
@@ -71,6 +71,6 @@ struct FrFont {
     uint32_t maxGlyphWidth;
     uint32_t height;  // in pixels
 };
-// Without `ranges`, the font has the built-in letters.
+// Without `ranges`, the font has the letters of GrFontCreateBuiltin.
 void FrameFontDefine(uint32_t set, uint32_t size, uint32_t id, const FrFont& font, std::span<const FrFontRange> ranges);
 void FrameTextStyleDefine(uint32_t style, uint32_t fontId, uint32_t glyphFlags, GrArgb color, const char16_t* name);

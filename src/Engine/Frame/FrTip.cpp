@@ -47,7 +47,8 @@ void Show() {
     FrameMove(tip, anchor - SideOf(tipSides) * size + offset);
 }
 
-// The visible tooltip uses the old data. So it is destroyed before the change, and created again afterwards.
+// Changes a frame's tooltip. A visible tooltip uses the old data, so it is destroyed before the change, and created
+// again afterwards.
 template <class Change>
 void ChangeTooltip(HFrame frame, Change change) {
     EdCheck(FrameIsValid(frame));

@@ -57,7 +57,7 @@ enum FrameStyle : uint32_t {
     kFrFirstOwnStyle = 0x400,     // from here on, each procedure defines styles of its own
 };
 
-// Combines these styles with those of the frame's procedures.
+// Combines flags of different types, such as these styles with those of a frame's procedure.
 template <class A, class B>
 requires(!std::is_same_v<A, B> && std::is_enum_v<A> && std::is_enum_v<B> && std::is_convertible_v<A, uint32_t> &&
          std::is_convertible_v<B, uint32_t>) constexpr uint32_t
@@ -127,7 +127,7 @@ enum FrameCode : uint32_t {
     kFrDrop = 32,          // FrameDragMsg
     kFrDropOver = 33,      // value: 1 or 0
     kFrQueryDrop = 34,     // FrameDragMsg; to accept the drop, set its result to a value other than 0
-    kFrPartChanged = 35,   // FrPartChanged: a part of the frame is pressed or pointed at
+    kFrPartChanged = 35,   // FrPartChanged: a part of the frame is pressed or pointed at, or no longer
     kFrMouseMove = 36,     // FrameMouseMsg
     kFrMouseLook = 37,     // FrameMouseMsg; x and y are the motion
     kFrMouseUp = 38,       // FrameMouseMsg
@@ -210,7 +210,7 @@ enum FrPart : uint32_t {
 constexpr uint32_t FrPartBit(uint32_t part) { return 1u << (part & 31); }
 struct FrPartChanged {
     bool isDoubleClick;
-    uint32_t changed;  // an FrPartBit for each part that is pressed or under the mouse now, or was before
+    uint32_t changed;  // FrPartBits of the parts whose state has changed
     uint32_t pressed, hovered;
 };
 struct FrNotify {

@@ -37,8 +37,9 @@ struct MarginsSize {
 
 // Places the frame and returns its rectangle. All rectangles are in the client coordinates of the frame's parent.
 FrRect MarginsPlaceFrame(HFrame frame, uint32_t flags, FrRect& rect, const MarginsSize& size = {});
-// Doesn't move the frame, but enlarges `extent` so that the frame fits in. With kMarginsUseWidth, its width is added to
-// the others; otherwise, only the greatest width counts. The same goes for heights.
+// Like MarginsPlaceFrame, but doesn't move the frame. Enlarges `extent` so that the frame fits in. With
+// kMarginsUseWidth, the frame's width is added to that of `extent`; otherwise, `extent` gets the greater of the two.
+// The same goes for heights.
 FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {});
 // Gives a frame the rectangle that was measured. If the frame should fill the remaining space and there is none, the
 // frame becomes too small to be seen. With a size of 0, it would get its preferred size, and cover other frames.

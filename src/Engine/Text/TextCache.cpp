@@ -55,7 +55,7 @@ void Load(TextContext& context, TextFile& file, uint32_t elapsedMs) {
     if (isWhole)
         context.loadedFiles.InsertLast(&file);
     else
-        file.link.Unlink();  // tried again when one of its strings is needed
+        file.link.Unlink();  // a damaged file is loaded again when one of its strings is needed
 }
 
 void ForgetFiles(TextContext& context) {

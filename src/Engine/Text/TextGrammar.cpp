@@ -88,8 +88,8 @@ TextNoun TextFindNoun(std::span<const TextRun> runs, uint32_t language) {
             break;
         }
 
-    // If several tags give the number, the first one counts in French and German, and the last one in Italian and
-    // Spanish.
+    // If several tags say whether the noun is singular or plural, the first one counts in French and German, and the
+    // last one in Italian and Spanish.
     bool isFirstCount = language == kFrench || language == kGerman;
     bool isCounted = false, isAfterWord = false, hasGender = false;
     for (const TextRun& run : runs) {
@@ -137,7 +137,7 @@ Text TextChooseParticle(const TextTag& particle, char16_t last) {
 
     const Row* row = kRows;
     while (row->afterConsonant != particle.text) ++row;
-    bool isTowards = row == &kRows[4];  // the particle for "towards", which takes the short form after an L, too
+    bool isTowards = row == &kRows[4];  // the particle for "towards" has the same form after an L as after a vowel
     bool endsInVowel;
     if (last >= kFirstSyllable && last <= kLastSyllable) {
         uint32_t final = (last - kFirstSyllable) % kFinals;

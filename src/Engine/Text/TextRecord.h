@@ -18,6 +18,6 @@ static_assert(sizeof(TextRecordHeader) == 6);
 
 constexpr char16_t kTextSymbols[] = u" \n!\"#%&'()+,-./0123456789:;<=>?";
 constexpr uint32_t kTextFirstBaseSymbol = 32;
-static_assert(std::size(kTextSymbols) == kTextFirstBaseSymbol);  // the 0 at the end is counted in place of symbol 0
+static_assert(std::size(kTextSymbols) == kTextFirstBaseSymbol);  // symbols 1 to 31, and the 0 at the end
 
 std::u16string TextRecordDecode(std::span<const uint8_t> record, uint64_t key);

@@ -28,7 +28,7 @@ constexpr TextTag kTags[] = {
     {u"(", kWrite, kAnywhere, kTextAnyLanguage, u"["},
     {u")", kWrite, kAnywhere, kTextAnyLanguage, u"]"},
 
-    // Each number is followed by "plur" or "sing", and has "sep" between its digits.
+    // TextExpand puts "plur" or "sing" after each number, and "sep" between its digits.
     {u"sep", kSeparator},
     {.name = u"plur", .role = kNumber, .count = kPlural},
     {.name = u"sing", .role = kNumber, .count = kSingular},
@@ -87,7 +87,7 @@ constexpr TextTag kTags[] = {
     Article(kSpanish, u"un", false),
     Article(kSpanish, u"el", true),
 
-    // Particles, named by the form that follows a consonant.
+    // Korean particles, named by the form that follows a consonant.
     {u"이", kParticle, kAnywhere, kKorean, u"이"},
     {u"은", kParticle, kAnywhere, kKorean, u"은"},
     {u"을", kParticle, kAnywhere, kKorean, u"을"},

@@ -41,7 +41,7 @@ struct TextTag {
     Place place = kAnywhere;
     uint32_t language = kTextAnyLanguage;
     const char16_t* text = u"";  // what the tag writes
-    // An ending replaces one of these letters. After any other letter, it isn't written.
+    // An ending is only written after one of these letters, and replaces it. Empty: it is always written.
     const char16_t* replaces = u"";
     Gender gender = kNoGender;
     Count count = kNoCount;
