@@ -128,5 +128,5 @@ private:
     AgMapCellRect m_obstacleCells = {}, m_cells = {};
     bool m_isRemoved = false;
     bool m_isOnDetour;
-    bool m_awaitsMove = false;  // it has a style for its next move, but no goal yet
+    bool m_awaitsMove = false;  // the next move has a style, but no goal yet
 };

@@ -74,7 +74,7 @@ bool AgAgent::CheckObstacles(const AgLocation& here) {
         else if (TakeDetour(here, hit.obstacle.center, reachSquared))
             UpdateCells(here);
         else
-            break;  // there is no way round, so it walks through the obstacle
+            break;  // there is no way round, so the agent walks through the obstacle
     }
     return hasTouched;
 }

@@ -14,8 +14,8 @@ using Sends = SendTable<S<kTicksStayAway>, S<kTicksAreBack>>;
 constexpr float kSlowestTurn = 0.001f;          // radians per second
 constexpr uint32_t kLongestTickMs = 3'600'000;  // a limit, because repeating events fire many times in a long tick
 
-// The agent that a message is about, in both views. Both pointers are null if the message isn't valid. The destructor
-// tells the owners of agents what has changed.
+// The agent that a message is about, in the server view and in the client view. Both pointers are null if the message
+// isn't valid. The destructor tells the owners of agents what has changed.
 class Twins {
 public:
     explicit Twins(AgentId id, bool holds = true, const char* handler = __builtin_FUNCTION())

@@ -56,7 +56,7 @@ void AgTimerScheduleEarliest(AgTimerEntry& entry, uint32_t mask, std::span<const
     for (uint32_t i = 0; i < times.size(); ++i)
         if (mask >> i & 1 && (!earliest || TimeBefore()(times[i], *earliest))) earliest = times[i];
     if (!earliest) return entry.Cancel();
-    // The deadline may have passed already, because the server can set its clock forward.
+    // If the server has set its clock forward, the deadline may have passed. Then the entry is due at once.
     uint32_t now = AgGetServerTime();
     AgTimerScheduleServer(entry, TimeBefore()(*earliest, now) ? now : *earliest);
 }

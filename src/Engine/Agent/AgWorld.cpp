@@ -6,7 +6,7 @@
 namespace {
 
 constexpr uint32_t kStallMs = 1250;     // the client view slows down after this time without a tick
-constexpr uint32_t kSlowDownMs = 2000;  // how long the client view then takes to stop
+constexpr uint32_t kSlowDownMs = 2000;  // how long the slowing client view takes to stop
 constexpr uint32_t kEvenPace = 32;
 
 // How far the client view may be behind the server view before it speeds up, slows down or jumps.

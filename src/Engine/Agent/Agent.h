@@ -56,7 +56,7 @@ enum AgFacingMode : uint32_t {
     kAgFaceBackwardRight = 6,
     kAgFaceLeft = 7,
     kAgFaceRight = 8,
-    kAgFaceCarried = 9,  // the server moves it against the player's will, which doesn't count as a wrong prediction
+    kAgFaceCarried = 9,  // the server moves the agent against the player's will; this isn't a wrong prediction
     kAgFacingModes = 16,
 };
 
@@ -71,7 +71,8 @@ void AgAgentRelease(AgentId id);  // the agent follows the server again
 void AgResyncAll();               // moves all agents to where the server has them
 void AgRequestResync();           // from now on, positions that differ from the server's aren't logged
 
-// Kinds. Each kind has an owner, which keeps a record for each of its agents, and is notified of what happens to them.
+// Kinds of agents. Each kind has an owner, which keeps a record for each of its agents, and is notified of what happens
+// to them.
 enum class AgKind : uint32_t { kNone, kCharacter, kGadget, kPlainGadget, kItem, kActor, kLast = 8 };
 
 enum class AgNotifyCode : uint32_t {
@@ -79,7 +80,7 @@ enum class AgNotifyCode : uint32_t {
     kRemoved,     // free the record; the agent is deleted when the handler returns
     kAnnounced,   // the parameter's flags say whether this is the player's own agent, and whether the game begins
     kAllegiance,  // the parameter is the new tag
-    kMoveEnded,   // before it reached the goal
+    kMoveEnded,   // before the agent reached the goal
     kArrived,     // `other`: the agent that the move was aimed at, if touching it ended the move
     kTurnStopped,
     kTurnCompleted,

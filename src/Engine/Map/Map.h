@@ -108,7 +108,7 @@ struct MapFireworks {
     std::u16string textures[4];  // flashes and rings, stars, trails; the fourth is unused
     std::u16string skyTexture;
     std::u16string sound;  // may be empty
-    uint32_t kind = 0;     // selects one of two palettes: 0, or anything else
+    uint32_t kind = 0;     // 0: the first of two palettes; anything else: the second
 };
 void MapEnvStartFireworks(const MapFireworks& show);
 void MapEnvStopFireworks();

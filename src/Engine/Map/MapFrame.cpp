@@ -232,7 +232,7 @@ void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTextu
         GrDeviceSetRenderTarget(nullptr, nullptr, true);
     } else {
         PostProcManagerRender(models, {}, map.seesWater, HazeColor(map));
-        GrDeviceFlush(nullptr);  // draws them now, because the next update changes them
+        GrDeviceFlush(nullptr);  // draws the models now, because the next update changes them
     }
     map.followsView = false;
     MapUpdate(before.eye, before.target, 0, before.up);

@@ -61,7 +61,7 @@ struct MapObject {
     OccludersLayer occluders;
     MapSlot<PeAdapter, PeDestroy> pathEngine;
 
-    bool isStandIn = false;  // it replaces a map that couldn't be loaded
+    bool isStandIn = false;  // replaces a map that couldn't be loaded
     int32_t missionId = 0;
     bool isCinematic = false;
 

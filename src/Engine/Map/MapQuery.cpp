@@ -159,8 +159,9 @@ uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::
 }
 
 float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight) {
-    // A search in the other direction can find a way of a different length. So it always begins at the higher plane, or
-    // on the same plane at the greater y. The order of the arguments only matters if both are equal.
+    // A search in the other direction can find a way of a different length. So every search begins at the point with
+    // the higher plane number, or if both are on one plane, at the point with the greater y. The order of the arguments
+    // only matters if these are equal, too.
     const bool isSwapped = std::pair(b.plane, b.y) > std::pair(a.plane, a.y);
     const MapPathPoint &first = isSwapped ? b : a, &second = isSwapped ? a : b;
     float distance = Distance(first, second);

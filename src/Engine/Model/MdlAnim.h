@@ -37,7 +37,7 @@ void MdlMoveSounds(CIModel& model);
 struct MdlView {
     Vec3 eye = {};
     GrMatrixRows facing = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};   // turns a bone fully towards the camera
-    GrMatrixRows upright = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};  // turns it only about the vertical axis
+    GrMatrixRows upright = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};  // turns a bone only about the vertical axis
 };
 const MdlView& MdlGetView();
 Vec3 MdlGetWind();

@@ -16,7 +16,7 @@ struct MdlParts {  // index of the first part of each kind; the meshes begin at 
 };
 MdlParts MdlGetParts(const ModelFileGeometry& geometry);
 std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model);            // with the finest meshes
-uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part);  // its index in the file
+uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part);  // index of the part's material
 const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint32_t part);
 
 // Returns the model's slot for a transform slot of the file. Effects without a bone share an extra slot, whose
@@ -32,6 +32,6 @@ std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometr
 
 void MdlShowLod(CIModel& model, uint32_t lod);  // 0, the finest, to 2
 void MdlShowMeshes(CIModel& model);
-void MdlShowMesh(CIModel& model, uint32_t mesh);  // shows the mesh, unless there is a reason to hide it
+void MdlShowMesh(CIModel& model, uint32_t mesh);  // shows the mesh, unless it is switched off or too far away
 // Lets clouds emit particles from the surface of `parent`, if they are made for it. Null: there is no parent any more.
 void MdlBindEmitters(CIModel& model, const CIModel* parent);

@@ -44,7 +44,7 @@ namespace {
 constexpr uint32_t kMagic = 0x54454D56;  // "VMET"
 constexpr uint32_t kVersion = 1;
 
-// Indices of the header's words.
+// Where the header has its values, counted in 32-bit words.
 enum : size_t {
     kVersionWord = 1,
     kBound = 2,  // the file has to be larger than this
@@ -54,7 +54,7 @@ enum : size_t {
     kEffects = 7,
     kFileCount = 8,
     kFiles = 9,       // material files that effects replace, in ascending order
-    kMaterials = 10,  // for each effect, a replacement for each of these files
+    kMaterials = 10,  // for each effect, its replacements for kFiles
     kConstantNames = 12,
     kTextureCount = 13,
     kTextures = 14,

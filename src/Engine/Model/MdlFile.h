@@ -20,7 +20,8 @@ struct ModelFiles {
     std::shared_ptr<ModelFileGeometry> geometry;
 };
 
-// Returns the records of the given `sides`. If a side can't be read, its record stays empty, and the log says why.
+// Returns the records for the given `sides` of a model file. If a side can't be read, its record stays empty, and the
+// log says why.
 ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides = kModelAnim | kModelGeometry);
 bool ModelFileIsCached(ModelFileSides side, const char16_t* name);
 

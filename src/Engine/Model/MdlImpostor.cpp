@@ -35,7 +35,7 @@ ImpostorManager& Manager() {
     return s_manager;
 }
 
-// Views.
+// The pictures in the sheets.
 
 struct Picture {
     ImpostorView& View() const { return image->views[view]; }
@@ -101,7 +101,7 @@ void Refresh() {
         if (picture.View().region) picture.image->Render(picture.view);
 }
 
-// Instances.
+// The impostors of single models.
 
 Vec2 FacingOf(const Vec3& forward) {
     Vec2 facing = {forward.x, forward.y};
@@ -250,7 +250,7 @@ std::optional<uint8_t> ModelImpostorUpdateFade(ImpostorInstance& instance, uint8
     return uint8_t(alpha - ofQuad);
 }
 
-// All impostors.
+// Functions for all impostors at once.
 
 void ModelImpostorsInitialize() {
     ImpostorManager& manager = Manager();

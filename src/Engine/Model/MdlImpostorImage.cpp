@@ -34,7 +34,7 @@ ImgSize SizeFor(const ModelBounds& bounds) {
 class Studio {
 public:
     explicit Studio(const ImpostorView& view) : m_debugView(GrDeviceGetDebugView(nullptr)) {
-        GrDeviceFlush(nullptr);  // the target can't change in the middle of a scene
+        GrDeviceFlush(nullptr);  // ends the scene, because the target can't change in the middle of one
         GrDeviceSetRenderTarget(nullptr, view.region, true);
         GrDevicePushHaze(nullptr);
         GrDeviceSetHaze(nullptr, 0, 0, 0);

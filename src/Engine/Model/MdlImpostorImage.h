@@ -18,7 +18,7 @@ struct ImpostorView {
     Owned<HGrMaterial> material;
     std::unordered_set<ImpostorInstance*> shownBy;
     uint32_t lastUse = 0;
-    uint32_t users = 0;  // how many models wanted it at `lastUse`
+    uint32_t users = 0;  // how many models wanted the picture at `lastUse`
 };
 
 struct ImpostorImage {

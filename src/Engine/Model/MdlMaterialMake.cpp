@@ -111,7 +111,7 @@ private:
         return MakePlain(std::move(stages), flags, 0);
     }
 
-    // An effect may replace the material file.
+    // Makes a material from its file, or from what an effect puts in the file's place.
     MdlMaterialSet::Item Make(const MdlShaderMaterial& material) {
         const std::u16string file = MdlPathFrom(m_geometry.name, m_geometry.materialNames[material.file]);
         if (Key() == kMdlLookFlat) return {.material = MdlMakeBuiltIn(MdlBuiltIn::kFlat)};

@@ -46,7 +46,7 @@ struct MdlMaterialSet {
 
 void MdlMakeMaterials(const CIModel& model, MdlMaterialSet& set);
 
-// The textures of stages.
+// Textures for the stages of materials.
 void MdlLoadTextures(CIModel& model);
 HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage);
 // Textures of a single colour, for stages that have no other.

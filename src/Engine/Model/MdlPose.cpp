@@ -152,7 +152,7 @@ private:
 }  // namespace
 
 void MdlScale(GrMatrix& matrix, const Vec3& scale) {
-    constexpr float kLeast = 0.0001f;  // also replaces NaN
+    constexpr float kLeast = 0.0001f;  // replaces smaller scales, and NaN
     const float s[] = {std::fmax(scale.x, kLeast), std::fmax(scale.y, kLeast), std::fmax(scale.z, kLeast)};
     for (auto& row : matrix.m)
         for (int axis = 0; axis < 3; ++axis) row[axis] *= s[axis];

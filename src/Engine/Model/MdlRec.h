@@ -51,7 +51,7 @@ struct ModelCloud {
     bool isActive = true;
 };
 
-struct ModelRibbon {  // CIModel::ribbons lists those of all streaks, one streak after the other
+struct ModelRibbon {  // CIModel::ribbons has the ribbons of all streaks, one streak after the other
     uint32_t colorTrack = 0;
     Vec3 drift[2] = {};  // the velocities at which the two ends of the trail drift, in world coordinates
 };
@@ -65,7 +65,7 @@ struct ModelSound {
 // family.
 struct ModelDescent {
     uint32_t depth = 0;
-    std::shared_ptr<void> family;  // shared by all models that descend from one; its use count is their number
+    std::shared_ptr<void> family;  // shared by a model and all its descendants; its use count is their number
 };
 
 // If a model is first drawn before its textures are there, it waits unseen, and then fades in.
@@ -114,7 +114,7 @@ public:
     uint8_t requestedAlpha = 255;
     uint8_t alpha = 255;
     bool needsColors = false;     // the colours of its parts have to be set again
-    bool isOpaqueAlways = false;  // an effect gives it ModelParam::kEffectColor, and its alpha is ignored
+    bool isOpaqueAlways = false;  // ModelParam::kEffectColor colours the model, and its alpha is ignored
     uint32_t visibility = ~0u;    // a bit for each visibility track that is on
     uint32_t lod = 0;             // 0, the finest, to 2
     uint32_t clothDetail = 0;
@@ -122,7 +122,7 @@ public:
     bool hidesClouds = false;
     bool hidesMeshes = false;
     ModelPresence presence = ModelPresence::kNew;
-    uint32_t readyTime = 0;  // when it began to fade in
+    uint32_t readyTime = 0;  // when the model began to fade in
 
     // Movement.
     ModelPlayer player;
@@ -144,7 +144,7 @@ public:
     std::vector<ModelSound> sounds, ambientSounds;
     std::map<uint32_t, int32_t> soundValues;
 
-    // Whether it accepts alpha and effects. Combined models do so even before they have pieces.
+    // Whether the model accepts alpha and effects. Combined models do so even before they have pieces.
     bool TakesLooks() const { return isBuilt || skeleton; }
 
     // The debug model, if it has the same parts as the model and follows its bones.

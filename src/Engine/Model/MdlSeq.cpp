@@ -62,7 +62,7 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
     if (flags & kModelPlayAtOnce) {
         model.fade = {};
     } else if (blendWeight < 0.5f) {
-        // The old sequence fades out, unless a blended one covers most of it anyway.
+        // The old sequence fades out, unless another one is blended in and covers most of it anyway.
         const float strength = model.fade.isRequested ? 1 - blendWeight : 1;
         const auto duration = int32_t(strength * float(kTransition));
         model.blended = model.player;

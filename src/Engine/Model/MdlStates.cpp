@@ -67,7 +67,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     if (!GrDeviceHasCaps(kGrCapsPixelShaders)) return nullptr;
     if (GrDeviceHasCaps(kGrCapsNeedsPrograms))
         return stages.size() == 2 ? MakeFromProgram(stages, flags, sortOrder) : nullptr;
-    if (flags & kGrMaterialOnlyAlpha) return nullptr;  // material files can't do this
+    if (flags & kGrMaterialOnlyAlpha) return nullptr;  // material files can't draw only alpha
     const bool isSolid = sortOrder == kGrSortOpaque;
     const bool isBright = MdlGetMaterialVariant();
     uint32_t file;

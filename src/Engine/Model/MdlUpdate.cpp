@@ -58,7 +58,7 @@ void ForEachCarried(const CIModel& model, Action action) {
 
 bool GoesWhenDone(const CIModel& model) { return model.linkFlags & kModelLinkUntilDone; }
 
-// Whether the model looks different from when it was last drawn, or may have ended.
+// Whether the model may look different from when it was last drawn, or may have to be detached.
 bool HasChanged(const CIModel& model) {
     return model.isDirty || model.isAnimated || model.hasParticles || model.needsColors || GoesWhenDone(model);
 }

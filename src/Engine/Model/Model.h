@@ -141,7 +141,7 @@ struct ModelTextures {
     HGrTexture own, mask;  // new handles, or null; the mask marks what can be dyed
 };
 ModelTextures ModelGetTexture(HModel model, uint32_t slot);
-void ModelResetTexture(HModel model, uint32_t slot);  // undoes what was painted on it
+void ModelResetTexture(HModel model, uint32_t slot);  // removes what was painted on the slot's texture
 // Effects are numbered 1 to 255 in the effects file. A model shows the four highest of those added.
 void ModelAddEffect(HModel model, uint32_t id);
 void ModelRemoveEffect(HModel model, uint32_t id);
@@ -189,8 +189,8 @@ enum class ModelDebugKind : uint32_t {
 bool ModelSetDebugModel(HModel model, ModelDebugKind kind);  // false: kNone, or an unknown kind
 
 // Queries.
-bool ModelIsBuilt(HModel model);  // false: it shows the pillar
-bool ModelHasPose(HModel model);  // it has been drawn
+bool ModelIsBuilt(HModel model);  // false: the model appears as a white pillar
+bool ModelHasPose(HModel model);  // the model has been drawn
 std::u16string ModelCopyFileName(HModel model);
 enum ModelFileFlags : uint32_t {  // the other bits tell what the object is made of
     kModelFileCastsNoShadow = 0x20,
@@ -202,7 +202,7 @@ enum ModelInfoFlags : uint32_t {
     kModelInfoStaysOn = 0x4,            // updated even while its link point is switched off
     kModelInfoPitchesWithGround = 0x8,  // for models with four legs
     kModelInfoFollows = 0x10,           // follows the agent at which it appears
-    kModelInfoFacesOther = 0x20,        // looks at the other agent of the effect
+    kModelInfoFacesOther = 0x20,        // looks at the other agent, if the effect has one
     kModelInfoUpright = 0x40,           // attached upright at the parent's position
     kModelInfoAsParent = 0x80,          // attached at the parent's position, and turned like it
     kModelInfoEffect = 0xF2,            // any of these: the model is hidden along with the parent's clouds

@@ -9,7 +9,7 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum ModelClusterFlags : uint32_t {
-    kModelClusterIsMarked = 0x1,        // it sways in the wind
+    kModelClusterIsMarked = 0x1,        // the piece sways in the wind
     kModelClusterHasCoordinates = 0x2,  // has texture coordinates
 };
 struct ModelClusterPiece {

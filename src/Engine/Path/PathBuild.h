@@ -16,7 +16,7 @@ namespace IPath {
 
 struct PathPortalInput {
     int16_t plane, otherPlane, portalId;
-    uint8_t sides;  // PortalSides: the sides from which it can be entered
+    uint8_t sides;  // PortalSides: the sides from which the portal can be entered
 };
 enum PortalSides : uint8_t { kOpenFromLeft = 1, kOpenFromRight = 2 };
 
@@ -100,7 +100,7 @@ struct CBuilder {
     std::vector<Trapezoid*> portalList;
 };
 
-// The four steps, in order.
+// The four steps of a build, in order.
 void PathBuildDecompose(CBuilder& builder, std::span<const PathSegment> segments, MsProgress& progress);
 void PathBuildPrune(CBuilder& builder);
 void PathBuildPortals(CBuilder& builder, std::span<const PathPortalInput> inputs, PathPortalTable& links);

@@ -31,8 +31,8 @@ struct PathEdge : Stretch {
 
 struct PathPortal {
     uint32_t plane = 0;
-    bool isClosed = false;                             // searches can't cross it, but traces can
-    const PathPortal* partner = nullptr;               // where it leads; null: it is a wall
+    bool isClosed = false;                             // searches can't cross the portal, but traces can
+    const PathPortal* partner = nullptr;               // where the portal leads; null: it is a wall
     std::span<const PathTrapezoid* const> trapezoids;  // those beside the portal, from the top
 };
 

@@ -10,7 +10,7 @@ using namespace IPath;
 
 namespace {
 
-constexpr float kReach = 100;  // above and below the ground
+constexpr float kReach = 100;  // how far the shapes reach above and below the ground
 constexpr size_t kEnoughIndices = 60000;
 constexpr uint32_t kObstacleSides = 16;
 

@@ -185,7 +185,7 @@ private:
         m_remaining = arrives ? m_remaining - distance : 0;
     }
 
-    // Enters the next trapezoid. Returns false if a wall is in the way, which is then m_wall.
+    // Enters the next trapezoid. If a wall is in the way, stores it in m_wall and returns false.
     bool Cross(Border border) {
         if (IsLevel(border)) {
             Beyond beyond = LookThrough(*m_here, EndOf(border));

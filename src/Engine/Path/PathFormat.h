@@ -19,7 +19,7 @@ enum Tag : uint8_t {
     kTagCounts = 0,
     kTagVertices = 1,
     kTagTrapezoids = 2,
-    kTagRoot = 3,  // the kind of the root node, which is the first of its kind
+    kTagRoot = 3,  // the kind of the root, which is the first node of this kind
     kTagSegmentNodes = 4,
     kTagPointNodes = 5,
     kTagLeaves = 6,

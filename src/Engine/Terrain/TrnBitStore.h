@@ -23,7 +23,7 @@ public:
     void Align() { m_bit = (m_bit + 7) / 8 * 8; }
 
     bool IsExhausted() const { return m_bit >= m_bytes.size() * 8; }
-    // Greater than the size of the data if bits beyond the end were read.
+    // Returns more than the size of the data if bits beyond the end were read.
     size_t BytesUsed() const { return (m_bit + 7) / 8; }
 
 private:

@@ -41,7 +41,7 @@ struct TrnChunk {
     std::array<std::vector<uint16_t>, 4> requests;
     std::array<bool, 4> isRequestQueued{};
 
-    // Whether the chunk is in each of the work lists.
+    // In which of the work lists the chunk is.
     bool isBuildQueued = false, isPredecimateQueued = false, isTextureQueued = false;
     bool isDecimationQueued = false, isEmissionQueued = false, isCommitQueued = false;
 
@@ -60,7 +60,7 @@ class TrnChunkTable {
 public:
     explicit TrnChunkTable(TrnSize size) : m_size(size), m_slots(size.columns * size.rows) {}
 
-    // Returns null for places outside the table, too.
+    // Returns null if there is no such chunk, or if the place is outside the table.
     TrnChunk* Find(TrnChunkPlace place) const { return Has(place) ? m_slots[Index(place)].get() : nullptr; }
     TrnChunk* FindBuilt(TrnChunkPlace place) const {
         TrnChunk* chunk = Find(place);

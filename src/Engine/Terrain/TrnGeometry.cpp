@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t kRenderLayer = 5;
 constexpr GridRect kChunkCells = {0, 0, kTrnChunkCells, kTrnChunkCells};
 
-// Points upward. It isn't normalized: its length is 2 on level ground, and larger on slopes.
+// Returns an upward vector at a right angle to the ground. Its length is 2 on level ground, and larger on slopes.
 Vec3 TrnVertexNormal(const TrnMap& map, uint32_t column, uint32_t row) {
     const TrnSlopes z(map.heights, column, row);
     return {(z.east - z.west) / kTrnCellSize, (z.north - z.south) / kTrnCellSize, -2};

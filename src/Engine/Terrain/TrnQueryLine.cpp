@@ -63,7 +63,7 @@ public:
     Tracer(Vec2 from, Vec2 to) : m_from(from), m_way(to - from) {}
 
     void Trace(const TrnMap& map, const TrnChunk& chunk, std::vector<Vec3>& points) const {
-        // Reused, because the camera calls this in every frame.
+        // The memory is reused, because the camera calls this in every frame.
         static std::vector<std::pair<double, Vec3>> s_crossings;
         s_crossings.clear();
         auto enterBox = [&](uint32_t, const Vec4& rect) {

@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t kNoticeableGain = 6;  // a box is split if that lowers the error by more than this
 constexpr uint32_t kWorstError = 40;     // a box with a larger error is split at any distance
-// Larger measures of the distance count as this one, at which a whole chunk can be one box already.
+// Chunks don't get coarser beyond this measure of the distance, because a whole chunk can then be one box.
 constexpr float kFarthestMeasure = 48;
 constexpr uint32_t kCoarsestTextures = 3;
 

@@ -78,7 +78,7 @@ void TrnTablesBuildBoxes(TrnTables& tables) {
     }
 
     for (uint16_t n = 0; n < kTrnNodes; ++n) {
-        if (LevelOf(n) % 2 == 0) continue;  // the hypotenuse of such a triangle isn't the diagonal of a box
+        if (LevelOf(n) % 2 == 0) continue;  // on even levels, the hypotenuse isn't the diagonal of a box
         const auto [apex, left, right] = tables.nodes[n].corners;
         const uint32_t x = std::min(left.x, right.x), y = std::min(left.y, right.y);
         tables.boxes[FindBox(x, y, kSide >> LevelOf(n) / 2)].roots[apex.x != x] = n;

@@ -35,7 +35,7 @@ void EncodeLightStep(TrnTexWork& work, uint16_t shadowColor, const TrnChunk& chu
     work.cellLevel = chunk.textureLevel;
 }
 
-// Paints the largest levels, each from the cells' pictures of the right size.
+// Paints the largest levels of the chunk's texture, each from the cells' pictures of the right size.
 void TrnTexBlendLoStep(TrnTexWork& work, TrnTextureList textures, const TrnMap& map, const TrnChunk& chunk) {
     const uint32_t level = work.cellLevel - chunk.textureLevel, side = 1024 >> chunk.textureLevel;
     if (work.row == 0) work.variants = TrnTexVariantSeed(chunk.place);

@@ -11,8 +11,8 @@ struct TrnCellLayers {
     struct Layer {
         uint8_t type, corners;
     };
-    // The lowest layer first; a fourth one is left out. The first covers the whole cell: its `corners` only select a
-    // picture.
+    // The lowest layer comes first; a fourth one is left out. The first layer covers the whole cell, so its `corners`
+    // only select a picture.
     std::array<Layer, 3> layers;
     uint32_t count;
 };

@@ -16,7 +16,7 @@ inline bool TrnRectsOverlap(const Vec4& a, const Vec4& b) {
 }
 inline Vec3 TrnUpwardNormal(Vec2 slope) { return MathVec3Normalize({slope.x, slope.y, -1}); }
 
-// Clockwise on a map with north at the top.
+// A triangle of the ground. Its corners run clockwise on a map with north at the top.
 struct TrnTriangle {
     Vec2 Start(uint32_t edge) const { return TrnFlat(corners[edge]); }
     Vec3 Edge(uint32_t edge) const { return corners[(edge + 1) % 3] - corners[edge]; }

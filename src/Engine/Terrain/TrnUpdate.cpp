@@ -7,7 +7,7 @@ constexpr float kHalfChunk = kTrnChunkSize / 2;
 
 uint32_t s_radiusMultiplier = 1;
 
-// Queuing.
+// Queuing tasks.
 
 void QueueOnce(TrnUpdate& update, TrnTaskKind kind, const TrnTask& task, bool& isQueued) {
     if (!std::exchange(isQueued, true)) update.tasks.Queue(kind, task);
@@ -164,7 +164,7 @@ void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
     }
 }
 
-// The window.
+// Moving the window of chunks.
 
 void ReleaseOutside(TrnTerrain& terrain, const GridRect& kept) {
     TrnUpdate& update = terrain.update;
@@ -208,10 +208,10 @@ void TrnUpdateWindow(TrnTerrain& terrain, int32_t column, int32_t row) {
     BuildWindow(terrain, std::exchange(update.window, window));
 }
 
-// The viewer.
+// Following the viewer.
 
 int32_t HalfChunkOf(float distance) {
-    constexpr float kFarAway = 1'000'000;  // a NaN ends up here, too
+    constexpr float kFarAway = 1'000'000;  // also replaces a NaN
     return MathFloorInt(std::min(kFarAway, std::max(distance / kHalfChunk, -kFarAway)));
 }
 

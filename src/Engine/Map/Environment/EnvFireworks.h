@@ -16,7 +16,7 @@ struct FireworkParticle {
     Vec3 position = {}, velocity = {};
     float lifetime = 2;
     float birthSize = 0, deathSize = 0;
-    float fadeIn = 0.1f, hold = 0;  // fractions of its life; then it fades out
+    float fadeIn = 0.1f, hold = 0;  // fractions of the particle's life; then it fades out
     GrColorBytes color = {255, 255, 255};
     uint8_t alpha = 255;
     float age = 0;

@@ -11,7 +11,7 @@ struct LightRecord {
     Vec3 position;
     float near, far;
     GrColorBytes color;
-    float intensity;  // negative: it darkens
+    float intensity;  // negative: the lamp darkens
 };
 
 struct MapLight {

@@ -11,8 +11,8 @@ constexpr int32_t kDefault = MapSoundMixer::kDefaultKey;
 float Falloff(float reach, float near, float far) { return reach <= near ? 1 : (far - reach) / (far - near); }
 
 struct Heard {
-    // The zone with the lowest value plays its exclusive sound. The ring of the zone that the listener is in counts
-    // first, and then the distance.
+    // The zone with the lowest value plays its exclusive sound. What counts first is in which of the zone's rings the
+    // listener is, and then the distance from its centre.
     std::pair<int, float> Remoteness() const { return {(reach > zone->inner) + (reach > zone->middle), reach}; }
 
     const MapSoundZone* zone = nullptr;

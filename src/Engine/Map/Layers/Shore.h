@@ -25,7 +25,7 @@ struct ShoreChain {
 };
 
 struct ShoreCell {
-    std::vector<float> frequencies;  // of the waves, for each part of the models
+    std::vector<float> frequencies;  // waves per second, for each part of the models
     Owned<HGrModel> waves[2];        // null: no foam here
 };
 
@@ -67,4 +67,4 @@ struct ShoreStrip {
     std::vector<ShoreVertex> vertices;
     std::vector<uint16_t> indices;
 };
-ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell);  // the segments that begin in `cell`
+ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell);  // from the segments that begin in `cell`

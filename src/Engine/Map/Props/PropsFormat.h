@@ -39,7 +39,7 @@ static_assert(sizeof(PropOutlineRecord) == 24);
 struct PropsPathTables {
     std::vector<PropOutlineRecord> outlines;  // those on the ground come first
     std::vector<uint16_t> planeOwners;        // the prop that each plane belongs to; entry 0 is the ground
-    std::vector<Vec2> linkEnds;               // in pairs
+    std::vector<Vec2> linkEnds;               // two for each link
 };
 
 // Builds the path tables, and sets the props' radii. The server numbers planes and links in the same way. Returns false

@@ -50,7 +50,7 @@ struct WaterLight {
     Vec3 direction;
     GrArgb color;
 };
-// Call this once per frame, under the camera's view. Returns whether the water needs a reflection.
+// Call this once per frame, with the camera on the transform stacks. Returns whether the water needs a reflection.
 bool WaterUpdate(WaterLayer& water, float seconds, const Vec3& position, const WaterLight& light,
                  const WaterParams& params);
 float WaterGetSurface(const WaterLayer& water);  // the z of the surface

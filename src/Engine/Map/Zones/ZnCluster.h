@@ -17,7 +17,7 @@ constexpr uint32_t kPlantLayer = 8;
 struct ModelSlot {
     std::u16string name;
     uint32_t sizeClass;   // of its texture in the atlas
-    bool isUsed = false;  // some zone has it
+    bool isUsed = false;  // a zone uses the model
 };
 
 struct ClusterPlant {
@@ -26,7 +26,7 @@ struct ClusterPlant {
 };
 
 struct Cluster {
-    void Draw(uint8_t alphaNow, std::vector<HGrModel>& drawn);  // call this under the camera's view
+    void Draw(uint8_t alphaNow, std::vector<HGrModel>& drawn);  // call this with the camera on the transform stacks
 
     Owned<HGrModel> model;  // null: nothing grows there
     bool sways = false;

@@ -33,7 +33,7 @@ struct ModelInfo {
     std::u16string name;
     uint32_t slot = 0;  // in the atlas, counted from 1; 0: clusters leave the model out
     bool isRead = false;
-    float extent = 0;  // the radius in which it blocks the way
+    float extent = 0;  // the radius in which the plant blocks the way
     float height = 0;
     float impostorDistance = 3000;
     bool neverFades = false;  // even if it hides the camera's target
@@ -49,7 +49,7 @@ struct Entry {
 struct Group {
     uint32_t fadeClass;  // 0 to 2: the plants fade over 500, 1000 or 2000 units
     float size;          // the plants' radius
-    float clearance;     // how far smaller plants stay away from them
+    float clearance;     // the distance that smaller plants keep
     float density;
     float scaleVariation;
     Distribution distribution;
@@ -83,7 +83,7 @@ struct Instance {
     Owned<HModel> model;  // null at level 0, whose plants are drawn in clusters
     float alpha = 1;
     float fadeTimer = kFadeDelaySeconds;
-    std::optional<uint32_t> drawnIn;  // the last frame that drew it
+    std::optional<uint32_t> drawnIn;  // the last frame that drew the plant
 };
 
 // A cell has five slots, with one plant each.
@@ -153,7 +153,7 @@ struct ZnLayer {
     IZones::Reach reach;
     TrnTerrain* terrain = nullptr;
 
-    // The contents of the file.
+    // What the map's file says about the zones.
     std::map<std::u16string, IZones::ModelInfo> models;
     std::vector<IZones::ModelSlot> slots;
     std::map<uint32_t, IZones::Definition> definitions;  // by id

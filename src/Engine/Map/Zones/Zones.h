@@ -28,7 +28,7 @@ ZnLayer* ZnImport(const MapParams& params, ByteCursor expanded, MapFileList file
 ZnLayer* ZnCreate(const MapParams& params);                                          // a layer where nothing grows
 void ZnDestroy(ZnLayer* layer);
 
-void ZnSetTerrain(ZnLayer* layer, TrnTerrain* terrain);  // without one, nothing is placed
+void ZnSetTerrain(ZnLayer* layer, TrnTerrain* terrain);  // without a terrain, no plants are placed
 void ZnSetDetailLevel(uint32_t level);  // 2: plants are visible from farther away, in layers made from now on
 
 // The visible cells, from levels 0 to 3 of the map's visibility cache.
@@ -51,7 +51,7 @@ void ZnSetUpdateMode(ZnLayer* layer, ZnUpdateMode mode);
 struct ZnPlacement {
     const char16_t* modelName;  // owned by the layer
     Vec3 position, forward, up;
-    float size;  // the radius in which it blocks the way
+    float size;  // the radius in which the plant blocks the way
     float scale;
 };
 // Returns all plants of the map from `minLevel` (1 to 4) upwards, to work out paths and sight. The detail level doesn't

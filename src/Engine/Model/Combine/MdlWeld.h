@@ -22,7 +22,7 @@ private:
     using Bones = std::vector<uint32_t>;  // in ascending order
     struct CopyVertex {
         const uint8_t* source;
-        const uint8_t* place;  // the vertex whose position and normal it takes
+        const uint8_t* place;  // the vertex whose position and normal are used
         uint32_t boneGroup;
     };
     struct Part {

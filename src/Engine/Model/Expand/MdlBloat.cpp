@@ -153,7 +153,7 @@ bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor bytes) {
 }
 
 bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
-    // A job only has to remember whether the first step succeeded, so it is a pointer to one of these results.
+    // `job` only has to remember whether the first step succeeded, so it points to one of these results.
     static bool s_results[] = {false, true};
     const bool isBegun = job && *job;
     const bool isWhole = isBegun ? *static_cast<bool*>(std::exchange(*job, nullptr)) : MdlBloatFor({}, id, bytes);

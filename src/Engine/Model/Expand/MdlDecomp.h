@@ -11,7 +11,7 @@
 
 void MdlExpandGeometry(MsReader& in, Array<uint8_t>& out);
 void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out);
-void MdlExpandCloth(MsReader& in, MsWriter& out);  // the whole section
+void MdlExpandCloth(MsReader& in, MsWriter& out);  // all pieces of cloth
 
 // Checks a coarse mesh of cloth, whose pinned vertices come first. The mesh must use all of these, and each edge must
 // be connected to a pinned vertex, directly or through other edges.

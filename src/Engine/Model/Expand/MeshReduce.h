@@ -12,7 +12,7 @@
 
 struct MeshTriangles {
     std::span<const Vec3> positions;    // all finite
-    std::span<const Vec2> texture;      // of each vertex; may be empty
+    std::span<const Vec2> texture;      // coordinates of each vertex; may be empty
     std::span<const uint16_t> indices;  // three valid vertices for each triangle
 };
 

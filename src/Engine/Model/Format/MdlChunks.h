@@ -1,4 +1,5 @@
-// The chunks of a model file, which stay readable as long as the MdlChunks object exists. Other files have no chunks.
+// The chunks of a model file, which stay readable as long as the MdlChunks object exists. There are none if the file is
+// of another kind.
 #pragma once
 
 #include <vector>

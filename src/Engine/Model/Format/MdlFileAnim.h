@@ -48,7 +48,7 @@ struct MdlLinkPoint {
     Vec3 position;  // relative to the pivot of its bone
     // For models that are combined from several files:
     uint32_t bone;
-    uint32_t elementList;  // the list that switches it on and off, counted from 1; 0: none
+    uint32_t elementList;  // the list that switches the link point on and off, counted from 1; 0: none
 };
 
 struct MdlSequence {

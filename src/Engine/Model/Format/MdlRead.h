@@ -57,7 +57,8 @@ public:
     bool Take(T& record) {
         return ByteCursorTake(m_rest, record);
     }
-    // These two read lists: into the record's memory, or into a vector if they will be converted.
+    // These two read a list: the first into the record's memory, the second into a vector, for lists that are converted
+    // afterwards.
     template <class T>
     bool Take(uint64_t count, std::span<const T>& list) {
         if (count > m_rest.size() / sizeof(T)) return false;

@@ -82,7 +82,7 @@ void AnimReader::ReadHeader() {
     constexpr float kLargest = 10000;  // the largest that ModelSetScale accepts
     m_anim.scale = m_header.scale > 0 && m_header.scale < kLargest ? m_header.scale : 0;
 
-    // The default is the distance at which a model of this size looks no better than its picture.
+    // By default, the impostor appears at the distance at which a model of this size looks no better than its picture.
     const ModelBounds& bounds = m_anim.bounds[0];
     m_anim.impostorDistance = m_header.impostorDistance;
     if (!(m_anim.impostorDistance > 0)) {

@@ -23,5 +23,5 @@ std::vector<uint8_t> MdlVertexInterleave(const MdlVertexFields& fields);
 // Whether two vertices have the same texture coordinates, or nearly.
 bool MdlVertexHasSameTexture(GrFvf format, const void* a, const void* b);
 
-// Whether these are whole triangles, and all their vertices exist.
+// Whether the indices form whole triangles, whose vertices all exist.
 bool MdlAreTriangles(std::span<const uint16_t> indices, uint32_t vertices);
