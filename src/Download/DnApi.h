@@ -15,8 +15,8 @@
 enum DnFetchFlags : uint32_t {
     kDnFetchHeld = 0x00001,           // DnCancelAll withdraws the request, and cinematics interrupt it
     kDnFetchShowsProgress = 0x00002,  // shows the progress from now on, if kDnTrackHeld has stopped it
-    kDnFetchAlone = 0x00004,          // without the files that the requested ones depend on
-    kDnFetchLast = 0x00008,           // after all others; only together with one of the "held" flags
+    kDnFetchAlone = 0x00004,          // fetches only these files, not those that they depend on
+    kDnFetchLast = 0x00008,  // fetches these files after all others; only together with one of the "held" flags
     kDnFetchFirst = 0x00010,
     kDnFetchEverything = 0x00020,        // everything that the servers have; the ids don't matter
     kDnFetchHeldInBackground = 0x10000,  // like kDnFetchHeld, but for files that the game isn't waiting for

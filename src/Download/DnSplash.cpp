@@ -44,7 +44,7 @@ Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder)
     if (!program.empty() && clientId >= ProductFileId(OsPatchGetBuild()) &&
         (isInstalled ? OsPatchApply(program, build, path) : InInstallExe(program, build, path)))
         return Applied::kStarted;
-    // Removes the program, so that it is fetched again.
+    // Removes the program from the archive, so that it is fetched again.
     for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);
     if (!program.empty()) return Applied::kRefused;
     LogPrintf(kLogProblem, "The new program is damaged");

@@ -223,7 +223,7 @@ private:
         AddMessage(*this, text);
     }
 
-    // Returns true when there is a connection, and the player has had time to see it.
+    // Returns true once the window has shown for a moment that there is a connection.
     bool FollowConnection(bool isConnected) {
         constexpr uint32_t kLeastMs = 750, kShineMs = 500;
         const uint32_t now = ExeTimeMs();

@@ -20,7 +20,7 @@
 namespace {
 
 constexpr size_t kStackSize = 256 * 1024;
-constexpr int kStopSignal = SIGURG;  // ignored by default, and used for nothing else here
+constexpr int kStopSignal = SIGURG;  // a signal that is ignored by default, and used for nothing else here
 
 constexpr struct {
     int signal;
@@ -113,7 +113,7 @@ void Catch(int signal, void (*handler)(int, siginfo_t*, void*), int flags) {
 void HostCrashCatch(void (*handler)(const HostCrash& crash)) {
     s_handler = handler;
     for (const auto& row : kFaults) Catch(row.signal, Handle, SA_NODEFER);
-    signal(SIGPIPE, SIG_IGN);  // by default, it silently ends a process whose output nobody reads any more
+    signal(SIGPIPE, SIG_IGN);  // by default, this signal silently ends a process whose output nobody reads any more
 }
 
 HostCrashStack::HostCrashStack()

@@ -49,7 +49,7 @@ private:
 };
 
 bool HostMemoryRead(uint64_t address, void* to, size_t size);  // false: not all of it can be read
-HostRegisters HostRegistersHere();                             // those of the calling function
+HostRegisters HostRegistersHere();                             // the registers of the calling function
 bool HostRegistersUnwind(HostRegisters& registers);  // moves on to the caller's registers; false: there is no caller
 
 // Stops another thread, and gets its registers. Returns false if the thread doesn't respond.

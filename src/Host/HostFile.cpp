@@ -54,7 +54,7 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     if (fstat(descriptor, &status) != 0) return HostErrorFromSystem(errno);
     if (S_ISDIR(status.st_mode)) return kHostDenied;
     if (!S_ISREG(status.st_mode)) return kHostNotFound;
-    // Some network disks don't support locks, but their files can be opened anyway.
+    // Fails only if another program holds the lock, because some network disks don't support locks.
     int lock = access == HostFileAccess::kRead ? LOCK_SH : LOCK_EX;
     if (flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kHostInUse;
     file = {descriptor, uint64_t(status.st_size), HostFileTime(status.st_mtim)};

@@ -62,7 +62,7 @@ struct Ime {
     Shown<std::u16string> hint;
     std::u16string language;
     bool isClosed = false;     // the input method passes letters on unchanged
-    bool isMethodDue = false;  // the bus hasn't answered yet which input method is in use
+    bool isMethodDue = false;  // the bus hasn't said yet which input method is in use
     bool hasChosen = false;    // the player has chosen a candidate since HostImeCloseCandidates was last called
     bool gaveKeyBack = false;  // the input method has returned the key that we sent
 };

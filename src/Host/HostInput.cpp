@@ -40,7 +40,7 @@ constexpr uint16_t kFirstKeys[] = {
     0x31,  0x18,  0x19, 0x10,  0x13,  0x1F,  0x14,  0x16,  0x2F,  0x11,  0x2D,  0x15,  0x2C,   // N to Z
     0x02,  0x03,  0x04, 0x05,  0x06,  0x07,  0x08,  0x09,  0x0A,  0x0B,                        // 1 to 0
     0x1C,  0x01,  0x0E, 0x0F,  0x39,                                                           // Enter to Space
-    0x0C,  0x0D,  0x1A, 0x1B,  0x2B,  0x2B,  0x27,  0x28,  0x29,  0x33,  0x34,  0x35,  0x3A,   // - to Caps Lock
+    0x0C,  0x0D,  0x1A, 0x1B,  0x2B,  0x2B,  0x27,  0x28,  0x29,  0x33,  0x34,  0x35,  0x3A,   // minus to Caps Lock
     0x3B,  0x3C,  0x3D, 0x3E,  0x3F,  0x40,  0x41,  0x42,  0x43,  0x44,  0x57,  0x58,          // F1 to F12
     0x137, 0x46,  0x45, 0x152, 0x147, 0x149, 0x153, 0x14F, 0x151, 0x14D, 0x14B, 0x150, 0x148,  // Print to Up
     0x145, 0x135, 0x37, 0x4A,  0x4E,  0x11C,                                                   // Num Lock to Enter
@@ -65,7 +65,7 @@ std::atomic<bool> s_keysDown[2 * kHostKeyExtended];
 std::deque<Record> s_records;
 Record s_taken;
 bool s_isRepeat;       // the latest key event comes from a key that is held
-bool s_isKeyTaken;     // an input method has taken the latest key, and so its text
+bool s_isKeyTaken;     // an input method has taken the latest key, so SDL's text for this key is ignored
 uint32_t s_modifiers;  // at the latest key event; SDL_GetModState may be ahead
 uint32_t s_takenModifiers;
 
@@ -308,7 +308,8 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 
 bool HostInputStart() {
     const HostImeStart ime;
-    HostForgiveLateRequests();  // SDL restores this handler before it closes its connections
+    // Set before SDL starts, because SDL restores this handler before it closes its connections.
+    HostForgiveLateRequests();
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     // Without a screen, SDL uses the driver "offscreen". That is only wanted if the driver was chosen by name.

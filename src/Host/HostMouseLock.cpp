@@ -15,7 +15,7 @@ namespace {
 
 struct Lock {
     HostWindow* window;
-    SDL_Point place;              // where the cursor was on the screen, and appears again at the end
+    SDL_Point place;              // where the cursor was on the screen, and appears again after the lock
     SDL_Point placeInWindow;      // the same place in the window; clicks are reported there while the cursor is locked
     SDL_Rect room;                // the part of the window that the cursor can reach
     SDL_Point leap{};             // all leaps are multiples of this; 0: there was none yet
@@ -54,7 +54,7 @@ void Begin(HostWindow* window) {
     HostMouseGetPlace(lock.place.x, lock.place.y);
     SDL_GetMouseState(&lock.placeInWindow.x, &lock.placeInWindow.y);
     ShowCursor(false);
-    HostMousePutBack();  // the cursor may be at the screen's edge
+    HostMousePutBack();  // the cursor may be at the screen's edge, where it can't move on
 }
 
 void End() {
@@ -110,7 +110,8 @@ void HostMousePutBack() {
 void HostMouseLock(HostWindow* window) {
     if (!window == !s_lock) return;
     window ? Begin(window) : End();
-    HostInputDropMoves();  // they are positions, and the program now expects distances, or the other way round
+    // The waiting moves are positions, and the program now expects distances, or the other way round.
+    HostInputDropMoves();
 }
 
 void HostMouseForget(HostWindow* window) {

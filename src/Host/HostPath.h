@@ -56,8 +56,8 @@ uint64_t HostFileTime(const timespec& time);                                    
 HostFileInfo HostFileGetInfo(const std::string& path);                                  // kNone: doesn't exist
 HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& entries);  // sorted by name
 
-HostError HostFolderCreate(const std::string& path);  // its parent must exist
-HostError HostFolderRemove(const std::string& path);  // it must be empty
+HostError HostFolderCreate(const std::string& path);  // the parent folder must exist
+HostError HostFolderRemove(const std::string& path);  // the folder must be empty
 HostError HostFileDelete(const std::string& path);
 // HostFileMove replaces an existing file only if `replace` is true. HostFileAddName never does.
 HostError HostFileMove(const std::string& from, const std::string& to, bool replace = false);

@@ -14,7 +14,7 @@ uint32_t HostCpuCount();
 uint32_t HostCpuMhz();      // takes 20 ms
 uint64_t HostMemorySize();  // in bytes
 
-std::string HostSystemName();    // with its version
+std::string HostSystemName();    // the operating system, with its version
 std::string HostUserName();      // empty if unknown
 std::string HostComputerName();  // empty if unknown
 

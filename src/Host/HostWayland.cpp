@@ -58,7 +58,7 @@ private:
 };
 std::optional<Watch> s_watch;
 
-// Version 1 of the keyboard's protocol has only these events.
+// We use version 1 of the keyboard's protocol, which has only these events.
 constexpr wl_keyboard_listener kKeyboardListener = {
     .keymap =
         [](void*, wl_keyboard*, uint32_t format, int32_t file, uint32_t size) {

@@ -53,7 +53,7 @@ bool StartVideo() {
             {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"},
             {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
             {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
-            {SDL_HINT_APP_NAME, "Quellmark"},  // in the desktop's volume mixer
+            {SDL_HINT_APP_NAME, "Quellmark"},  // the name in the desktop's volume mixer
         };
         for (const auto& [name, value] : hints) SDL_SetHint(name, value);
         // The desktop recognises the program's windows by this name.
@@ -190,8 +190,8 @@ void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) 
     const uint32_t full = otherRate ? SDL_WINDOW_FULLSCREEN : SDL_WINDOW_FULLSCREEN_DESKTOP;
     const bool wasFull = HostWindowIsFullScreen(window);
     SDL_SetWindowFullscreen(window->sdl, isFull ? full : 0);
-    // SDL 2.26 uses the old size of the screen until X sends the new one. X doesn't send it if the window was already
-    // full, so this does.
+    // SDL 2.26 uses the old size of the screen until X sends the new one. If the window filled the screen already, X
+    // doesn't send it, so this does.
     if (isFull && wasFull) HostCorrectSize(window);
     window->place = HostWindowGetPlace(window);
 }

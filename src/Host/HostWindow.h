@@ -32,7 +32,7 @@ HostBorder HostWindowGetBorder(HostWindow* window);
 // Switches full screen on or off. The screen keeps its resolution. If `refresh` is 0 or an unsupported rate, the screen
 // also keeps its refresh rate.
 void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh);
-bool HostWindowIsFullScreen(HostWindow* window);  // the desktop can also switch it
+bool HostWindowIsFullScreen(HostWindow* window);  // the desktop can also turn full screen on or off
 // Sets the size of the picture that the program draws. It is stretched over the whole window, and positions of the
 // mouse and the caret are given in the picture's pixels.
 void HostWindowSetPicture(HostWindow* window, int32_t width, int32_t height);

@@ -157,7 +157,7 @@ void EdReportStart() {
     SetLogPath(folder);
     char address[20];
     StrPrintfA(address, sizeof address, "%p", __executable_start);
-    EdLogLine("Program loaded at", address);  // this address differs from run to run
+    EdLogLine("Program loaded at", address);  // needed to find a report's functions, as it differs from run to run
     EdSetReporter(EdReportAssertion);
     HostCrashCatch(EdReportException);
 }

@@ -68,7 +68,7 @@ void PrintTrace(EdReport& report, HostRegisters at) {
         uint64_t arguments[4] = {};
         bool hasCaller = HostRegistersUnwind(caller);
         if (hasCaller) HostMemoryRead(caller.sp, arguments, sizeof arguments);
-        // Calculated from the caller's stack pointer, as the frame pointer in bp is unreliable.
+        // Calculates the frame from the caller's stack pointer, as the frame pointer in bp is unreliable.
         const uint64_t frame = hasCaller ? caller.sp - 2 * sizeof caller.sp : at.bp;
         EdReportPrintf(report, "Pc:%08x Fr:%08x Rt:%08x Arg:%08x %08x %08x %08x \r\n", at.ip, frame,
                        hasCaller ? caller.ip : 0, arguments[0], arguments[1], arguments[2], arguments[3]);

@@ -46,7 +46,7 @@ uint32_t Send(const ExeSocket& socket, const uint8_t* data, uint32_t size) {
     uint32_t sent = 0;
     while (sent < size) {
         int64_t count = HostSocketSend(socket.descriptor, data + sent, size - sent);
-        if (count <= 0) break;  // busy, or closed, which the thread is about to notice
+        if (count <= 0) break;  // the connection is busy, or it has ended, which the socket thread will notice
         sent += uint32_t(count);
     }
     return sent;

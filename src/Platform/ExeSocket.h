@@ -50,7 +50,7 @@ void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallba
 // Gives up an attempt to connect: it fails, unless it has just succeeded. 0: all attempts with this callback.
 void SocketKick(SocketOwnerCallback callback, uint32_t id);
 bool SocketSend(ExeSocket* socket, const void* data, uint32_t size);  // returns false if the connection is closed
-void SocketShutdown(ExeSocket* socket);                               // kClosed follows
+void SocketShutdown(ExeSocket* socket);                               // the callback then gets kClosed
 void SocketDestroy(ExeSocket* socket);
 void SocketSetNagle(ExeSocket* socket, bool on);  // on: small amounts of data may be delayed and sent together
 

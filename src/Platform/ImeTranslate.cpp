@@ -67,8 +67,7 @@ bool ShowCandidates(const HostCandidates* all, OsInputRecord& record) {
     return isOpen || wasOpen;
 }
 
-// Only Chinese input methods send the reading as this text. Others send the number of their candidates, which isn't
-// shown.
+// Only Chinese input methods send a reading. Others send the number of their candidates here, which isn't shown.
 bool ShowReading(std::u16string_view text, OsInputRecord& record) {
     const bool isShown = ImeGetComposition() && IsChinese() && !text.empty();
     const bool wasShown = !s_reading.empty();

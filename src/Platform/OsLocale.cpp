@@ -29,7 +29,7 @@ constexpr Locale kLocales[] = {
     {"ja", OsLanguage::kJapanese, OsCodePage::kJapanese},
     {"pl", OsLanguage::kPolish, OsCodePage::kCentralEuropean},
     {"ru", OsLanguage::kRussian, OsCodePage::kCyrillic},
-    // Languages without texts of their own.
+    // Languages without texts of their own: their players get the English ones.
     {"cs", OsLanguage::kEnglish, OsCodePage::kCentralEuropean},
     {"hr", OsLanguage::kEnglish, OsCodePage::kCentralEuropean},
     {"hu", OsLanguage::kEnglish, OsCodePage::kCentralEuropean},

@@ -12,7 +12,7 @@ struct OsRegKey {
 
 bool OsRegCreateKey(const OsRegKey& key);  // returns true even if the key already exists
 bool OsRegHasKey(const OsRegKey& key);
-HostError OsRegDeleteKey(const OsRegKey& key);  // with its values; fails if there are keys below it
+HostError OsRegDeleteKey(const OsRegKey& key);  // also deletes the key's values; fails if there are keys below the key
 
 // Without a value of this name and type, `out` is empty or 0, and OsRegGetDword returns false. A text that doesn't fit
 // counts as missing.

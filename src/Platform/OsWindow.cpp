@@ -13,7 +13,7 @@
 struct Font {
     HostFontFamily family;
     HostFontWeight weight;
-    float size;  // in units
+    float size;  // in units of 1/96 inch
     HostFont* host;
 };
 
@@ -21,7 +21,7 @@ struct OsWindow {
     OsWindowOwner& owner;
     HostWindow* host;  // null once it is closed
     bool isClosable;
-    int32_t width, height;  // in units
+    int32_t width, height;  // in units of 1/96 inch
     float scale;
     std::vector<Font> fonts;
     HostSurface surface{};  // only valid while the window is painted

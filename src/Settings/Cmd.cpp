@@ -14,7 +14,7 @@
 namespace {
 
 constexpr uint32_t kKey = HandleKey("cmd ");
-constexpr int kMaxFileDepth = 8;  // response files can name one another
+constexpr int kMaxFileDepth = 8;  // response files can name one another, even in a circle
 constexpr std::u16string_view kWordBreaks = u" \t\r\n\x1A\"";
 constexpr std::u16string_view kPartBreaks = u" \"\t\r\n\x1A-/=:+";
 
@@ -46,7 +46,7 @@ public:
     }
 
     ~CmdParser() override {
-        for (Entry& entry : entries) SecretErase(entry.text);  // one may be the password
+        for (Entry& entry : entries) SecretErase(entry.text);  // one of the texts may be the password
     }
 
     std::vector<Entry> entries;

@@ -12,7 +12,7 @@ enum ParamFlag : uint32_t {
     kParamNoFqdn = 8,  // looks the login servers up by names without a dot at the end
     kParamFqdn = 9,    // looks the file servers up by names with a dot at the end
     kParamMute = 12,
-    kParamNoDownload = 14,  // for tests; not on the command line
+    kParamNoDownload = 14,  // only tests can set it
     kParamNoShaders = 15,
     kParamNoSound = 16,
     kParamNoUi = 17,
@@ -37,10 +37,10 @@ enum ParamString : uint32_t {
     kParamEmail = 37,
     kParamMap = 38,
     kParamPassword = 40,
-    kParamPlayback = 41,  // not on the command line
+    kParamPlayback = 41,  // only tests set it
     kParamPortalDll = 43,
     kParamPortal = 44,
-    kParamRecord = 45,  // not on the command line
+    kParamRecord = 45,  // only tests set it
 };
 enum ParamInt : uint32_t { kParamPort = 46, kParamFps = 47, kParamStartMap = 48 /* not on the command line */ };
 

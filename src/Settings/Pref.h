@@ -193,7 +193,7 @@ void PrefLoadAccount(std::span<const uint8_t> blob);
 void PrefLoadCharacter(std::span<const uint8_t> blob);
 void PrefsResetRemote();                 // restores the defaults, before another account's preferences are loaded
 void PrefsSavePending();                 // at the end of the game: saves now what would be saved later
-void PrefsSavePending(PrefScope scope);  // before the player logs out or travels
+void PrefsSavePending(PrefScope scope);  // call this before the player logs out or travels
 
 struct PrefChange {
     uint32_t index;

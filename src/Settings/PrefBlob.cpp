@@ -91,8 +91,8 @@ bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
             uint8_t key, command;
         } entry;
         if (!ByteCursorTake(cursor, entry) || entry.key >= kKeyCount) return false;
-        // Only the low byte of a command is stored, so the commands from 256 on are read as 0 to 5. Such a number can
-        // also be the code of the key itself, but never that of another key.
+        // Only the low byte of a command is stored, so 0 to 5 stand for the commands from 256 on. Only if such a number
+        // is the key's own code does it stand for itself.
         const bool isHigh = entry.command < kConstKeyCodes - 256 && entry.command != entry.key;
         bindings[entry.key] = isHigh ? entry.command + 256u : entry.command;
     }

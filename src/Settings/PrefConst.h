@@ -29,7 +29,8 @@ struct PrefValueDef {
     std::span<const PrefMapping> mapping = {};
 };
 const PrefValueDef& PrefValueGetDef(uint32_t index);
-uint32_t PrefValueCheck(uint32_t index, uint32_t value);  // returns `value`, or the value that replaces it
+// Returns `value` or, if it isn't allowed, the value to use instead.
+uint32_t PrefValueCheck(uint32_t index, uint32_t value);
 uint32_t PrefValueToStored(uint32_t index, uint32_t value);
 uint32_t PrefValueFromStored(uint32_t index, uint32_t stored);
 

@@ -10,14 +10,14 @@
 
 namespace {
 
-constexpr uint32_t kDelayMs[] = {3000, 120'000};  // by PrefUrgency
+constexpr uint32_t kDelayMs[] = {3000, 120'000};  // indexed by PrefUrgency
 constexpr uint32_t kLocalFile = 3;
 constexpr char16_t kSection[] = u"Prefs";
 constexpr size_t kMaxAccountBlob = 1024;  // in bytes; the login server accepts no more
 
 struct SaveState {
     bool isPending;
-    // Times in ms, as TimeGetMs.
+    // Times in ms, from TimeGetMs.
     uint32_t firstChange;
     uint32_t due;
 };

@@ -57,13 +57,13 @@ bool RaiseVersion(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     return true;
 }
 
-// Steps for the account's blob.
+// Steps that upgrade the account's blob.
 
 bool Account1(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     if (letter == 'k') return CopyList(cursor, 2, out);
     uint16_t flags;
     if (letter != 'f' || !ByteCursorTake(cursor, flags)) return false;
-    Add(out, uint16_t(0x78));  // ids 3 to 6
+    Add(out, uint16_t(0x78));  // the mask: the blob has the ids 3 to 6
     Add(out, uint16_t((flags & 0x38) | (~flags & 0x40)));
     return true;
 }
@@ -96,7 +96,7 @@ bool Account3(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     return true;
 }
 
-// Steps for the character's blob.
+// Steps that upgrade the character's blob.
 
 // Version 2 had no sections: only flags, followed by the keys.
 bool Character2(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
@@ -123,7 +123,7 @@ bool Character3(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     return true;
 }
 
-// From version 5 on, keys and windows belong to the account.
+// Drops the keys and the windows, which belong to the account from version 5 on.
 bool Character4(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     Array<uint8_t> dropped;
     uint8_t count;

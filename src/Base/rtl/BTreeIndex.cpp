@@ -112,7 +112,7 @@ void Refill(BTreeNode* parent, uint32_t at) {
 void* RemoveBelow(BTreeNode* node, const void* key, BTreeIndex::Compare compare) {
     auto [position, isFound] = Search(*node, key, compare);
     if (node->IsLeaf()) return isFound ? node->Take(position - 1).item : nullptr;
-    if (isFound) {  // swap it with the next item, which is in a leaf, and remove it there
+    if (isFound) {  // swap the found item with the next one, which is in a leaf, and remove it there
         BTreeNode* leaf = node->children[position];
         while (!leaf->IsLeaf()) leaf = leaf->children[0];
         std::swap(node->items[position - 1], leaf->items[0]);

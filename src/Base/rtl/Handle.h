@@ -17,7 +17,7 @@ public:
     HandleObject(const HandleObject&) = delete;
     virtual ~HandleObject() { EdCheck(references == 0); }
 
-    uint32_t references = 0;  // its open handles
+    uint32_t references = 0;  // the object's open handles
 };
 
 struct HandleRec {

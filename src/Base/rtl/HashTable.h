@@ -1,4 +1,4 @@
-// The 256 random words behind HashComputeBytes. The encoder of the compression makes its own hashes from them.
+// The 256 random words behind HashComputeBytes. The compressor's searches use them for their own hashes.
 #pragma once
 
 #include "Base/rtl/Types.h"

@@ -10,8 +10,8 @@ public:
     uint32_t Count() const { return m_count; }
     uint32_t SlotCount() const { return m_slots.Count(); }
 
-    void Reserve(uint32_t count);                    // before the first Insert; does nothing once the set holds ids
-    bool Insert(uint32_t id);                        // false: the set had it already
+    void Reserve(uint32_t count);  // call this before the first Insert; does nothing once the set holds ids
+    bool Insert(uint32_t id);      // false: the set had it already
     void InsertMany(std::span<const uint32_t> ids);  // makes room for all of them first
     void Assign(std::span<const uint32_t> ids);
     bool Contains(uint32_t id) const;

@@ -29,6 +29,6 @@ template <class T, class... Args>
 T MemMake(Args&&... args) {
     if constexpr (std::is_constructible_v<T, Args...>)
         return T(std::forward<Args>(args)...);
-    else  // some compilers can't make a plain struct with parentheses
+    else  // for compilers that can't make a plain struct with parentheses
         return T{std::forward<Args>(args)...};
 }

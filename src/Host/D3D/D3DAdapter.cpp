@@ -63,9 +63,8 @@ public:
 
     uint32_t GetAdapterCount() override { return 1; }
 
-    // Identifies the real card, so that the game's rules for graphics chips apply. With Intel's chips, for example,
-    // Direct3D 8 doesn't wait for the device. The game also has rules for old, faulty drivers. OpenGL's driver isn't
-    // one of these, so it gets a higher version than any of them.
+    // Identifies the real card, so that the game's rules for graphics chips apply. The game also has rules for old,
+    // faulty drivers. OpenGL's driver isn't one of these, so it gets a higher version than any of them.
     D3DResult GetAdapterIdentifier(uint32_t, D3DAdapterIdentifier& identifier) override {
         identifier = {.driverVersion = 10ull << 48, .videoMemory = GetVideoMemory()};
         FindCard(identifier);

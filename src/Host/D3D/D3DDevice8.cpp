@@ -180,7 +180,7 @@ private:
     D3DFixedVertices m_fixed;
     uint32_t m_format = 0;  // the D3DFvf of the vertices; 0: a vertex shader is in use
     uint32_t m_baseVertex = 0;
-    uint32_t m_nextShader = 1;  // always odd, because vertex formats are even
+    uint32_t m_nextShader = 1;  // always odd, to differ from vertex formats, which are even
     std::unordered_map<uint32_t, VertexShader> m_vertexShaders;
     std::unordered_map<uint32_t, const D3DPixelStage*> m_pixelShaders;
 };

@@ -72,8 +72,8 @@ private:
         auto sample = [&](const std::string& coordinates) {
             return D3DWriteSample(m_key, stage, coordinates, "vec4(0.0, 0.0, 0.0, 1.0)");
         };
-        // Returns an earlier row of a matrix product. Previous instructions have put these into the registers before
-        // this one.
+        // Returns a row of a matrix product, which an earlier instruction has put into the register `before` places
+        // below this one's.
         auto row = [&](uint32_t before) { return WriteEarlier(instruction.destination, before) + ".x"; };
         std::string dot = D3DFill("dot(texture$0.xyz, $1.xyz)", {number, source});
 

@@ -102,8 +102,8 @@ private:
     GLuint Compile(GLenum kind, const std::string& text);  // 0: refused
 
     std::map<std::string, GLuint> m_shaders;               // by source text
-    std::map<std::string, D3DVertexStage> m_vertexStages;  // by their tokens
-    std::map<std::string, D3DPixelStage> m_pixelStages;    // by their tokens
+    std::map<std::string, D3DVertexStage> m_vertexStages;  // by the shader's tokens
+    std::map<std::string, D3DPixelStage> m_pixelStages;    // by the shader's tokens
     std::unordered_map<Key, std::unique_ptr<D3DProgram>, KeyHash> m_programs;
     std::map<D3DFixedKey, D3DVertexStage> m_fixedVertices;
     D3DVertexStage m_pixelVertices;

@@ -53,7 +53,7 @@ constexpr GLenum kCulls[] = {GL_BACK, 0, GL_FRONT, GL_BACK};
 
 template <size_t kCount>
 GLenum Find(const GLenum (&table)[kCount], uint32_t value, GLenum otherwise) {
-    return value != 0 && value < kCount ? table[value] : otherwise;  // Direct3D counts from 1
+    return value != 0 && value < kCount ? table[value] : otherwise;  // the values of Direct3D's constants begin at 1
 }
 
 template <size_t kCount>

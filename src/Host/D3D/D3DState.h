@@ -13,7 +13,7 @@ struct D3DSamplerKey {  // all settings of a sampler
 
 class D3DState {
 public:
-    D3DState();  // the defaults
+    D3DState();  // sets all states to Direct3D's defaults
 
     void SetRender(uint32_t state, uint32_t value);
     void SetSampler(uint32_t sampler, uint32_t state, uint32_t value);

@@ -41,7 +41,7 @@ bool D3DTexture::Allocate() {
     glTexParameteriv(GetTarget(), GL_TEXTURE_SWIZZLE_RGBA, m_format.swizzle);
     std::vector<uint8_t> black;  // the first content of render targets; other textures get theirs later
     if (IsTarget()) black.resize(size_t(m_format.GetPitch(m_desc.width)) * m_desc.height);
-    if (m_desc.format == D3DFMT_X8R8G8B8)  // its alpha counts as 1, and is never written
+    if (m_desc.format == D3DFMT_X8R8G8B8)  // this format's alpha counts as 1, and is never written
         for (size_t alpha = 3; alpha < black.size(); alpha += 4) black[alpha] = 0xFF;
     for (uint32_t i = 0; i < m_images.size(); ++i) {
         uint32_t level = i % m_desc.levels;

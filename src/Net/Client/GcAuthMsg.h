@@ -39,21 +39,21 @@ using LoginSends =
               S<26, U32, U32, Str<20>, Str<20>>,  // add a friend: kind, character, account
               S<29, U32, U32>,                    // ask the store for a value
               S<31, U32, Times<5, U32>, Str<64>, Str<16>, Str<256>, Str<32>, Str<28>, Str<28>, Str<32>, Str<32>,
-                Str<28>, Str<4>, Str<32>, Str<4>, Str<28>, Str<12>, Str<20>, Str<64>>,  // a form for the store
+                Str<28>, Str<4>, Str<32>, Str<4>, Str<28>, Str<12>, Str<20>, Str<64>>,  // submit a form to the store
               S<32, U32, Bytes<512>>,                                                   // a piece of the preferences
               S<33, U32, U32>,                           // the preferences follow: their size
               S<34, U32>,                                // read the account's address
               S<35, U32>,                                // the checksum of the stored message of the day
-              S<36, U32, Str<64>, Str<16>>,              // a short form for the store
+              S<36, U32, Str<64>, Str<16>>,              // submit two texts to the store
               S<37, U32, U32, U32, U32, U32, Blob<16>>,  // a ticket to someone: kind, map, value, region, target
               S<38, U8>,                                 // the accepted licence
-              S<39, U32>,                                // ask for the store's list
+              S<39, U32>,                                // ask for the store's list A
               S<40, U32, Str<28>, Str<28>, Str<32>, Str<32>, Str<12>, Str<28>, Str<28>>,  // the account's new address
               S<41, U32, U32, U32, U32, U32, U32>,  // a ticket: kind, map, value, region, second value
               S<42, U32, Str<20>, Str<20>>,         // rename a character: old name, new name
               S<43, U32, U32s<128>, U32s<128>>,     // check out in the store
               S<45, U32>,                           // ask for the store's state
-              S<48, U32>,                           // ask for the store's other list
+              S<48, U32>,                           // ask for the store's list B
               S<50, U32, Str<10>>,                  // the answer of a matrix card
               S<51, U32, U32, U32, U32, Str<18>>,   // pay by phone
               S<52, U32, U32, U32>,                 // ask for a phone number

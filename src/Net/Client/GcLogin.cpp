@@ -64,7 +64,7 @@ void LoginTransaction::Send() {
 
 void LoginTransaction::Complete() {
     record.result = result;
-    if (result == kGcCancelled) GcAuthDrop();  // the server may be about to accept the login
+    if (result == kGcCancelled) GcAuthDrop();  // otherwise, the server might still accept the login
     if (result == 0) TakeOver();
     GcPost(GcPosted::kLogin, record);
 }

@@ -61,7 +61,7 @@ int32_t GcGetMotdState() { return s_state; }
 
 void GcMotd::Add(std::span<const uint8_t> piece) {
     if (!piece.empty()) {
-        // Packed data is never larger than unpacked data, so the same limit applies.
+        // The limit for unpacked data applies here, too, because packed data is never larger.
         m_isTooLong |= m_packed.Count() + piece.size() > sizeof(Header) + kMaxSize;
         if (!m_isTooLong) m_packed.Append(piece);
         return;

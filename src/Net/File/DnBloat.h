@@ -15,11 +15,11 @@ enum class DnBloatKind : uint32_t {
 };
 using DnBloatBytes = std::span<const uint8_t>;
 
-// Expands a file into `out`. A procedure that stores the expanded file itself leaves `out` empty. With a job, each call
-// does one step, and the job is null again after the last one. Returns false if the data is corrupt.
+// Expands a file into `out`. A procedure that stores the expanded file itself leaves `out` empty. If the caller passes
+// a `job`, each call does one step, and `*job` is null again after the last one. Returns false if the data is corrupt.
 using DnBloatJob = void*;
 using DnBloatProc = bool (*)(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job);
-void DnBloatSetProc(DnBloatKind kind, DnBloatProc procedure);  // before the first download
+void DnBloatSetProc(DnBloatKind kind, DnBloatProc procedure);  // call this before the first download
 
 enum DnBloatNeeds : uint32_t { kDnBloatMainThread = 1, kDnBloatHeavy = 2 };
 uint32_t DnBloatNeedsMainThread(DnBloatBytes data);  // returns DnBloatNeeds

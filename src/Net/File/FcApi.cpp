@@ -36,7 +36,7 @@ struct Item : FcVersion, std::enable_shared_from_this<Item> {
     HashNode<Item> node;
     uint32_t olderId = 0;  // the older version that the request named
     bool isFinished = false;
-    bool isRepeated = false;  // it has arrived damaged: request the whole file
+    bool isRepeated = false;  // the file has arrived damaged: request all of it
 };
 using ItemRef = std::shared_ptr<Item>;
 
@@ -252,7 +252,7 @@ int32_t OnListTimer(UserWord) {
     constexpr int32_t kPauseMs = 5000;
     const uint32_t fileId = s_client.dependencyListId;
     OsLockGuard hold(s_client.lock);
-    if (s_client.items.Find(fileId)) return kPauseMs;  // it has been requested already
+    if (s_client.items.Find(fileId)) return kPauseMs;  // the list has been requested already
     hold.Leave();
     const bool isLoaded = s_client.isListLoaded || LoadStoredList(fileId);
     hold.Enter();
@@ -287,7 +287,7 @@ void FcServerChanged() {
     if (!s_client.inFlight.IsEmpty()) RemoveInFlight(0, s_client.inFlight.Count());
     Rescan();
     if (current.connection == 0) return;
-    // These ids stay the same for the whole run, even if a later server announces others.
+    // The first ids that a server names count for the whole run, even if a later server names others.
     if (!s_client.clientProgramId) s_client.clientProgramId = current.clientProgramId;
     if (!s_client.dependencyListId) s_client.dependencyListId = current.dependencyListId;
     LoadList();
@@ -318,7 +318,7 @@ void FcCancelReply(uint32_t connection, uint32_t fileId) {
     if (!FindInFlight(fileId, first) || first > marker)
         first = 0;
     else
-        ++first;  // the server still sends this one
+        ++first;  // keeps this file, which the server still sends
     uint32_t end = std::min(marker + 1, s_client.inFlight.Count());
     RemoveInFlight(first, end - first);
     Rescan();

@@ -13,8 +13,8 @@ void FcArchiveStop();  // files that aren't stored yet are kept for the next run
 
 enum class FcFileState {
     kStored,   // the archive has this version, or the game has to go on without it
-    kMissing,  // it must be fetched; the store expects it from now on
-    kPending,  // it has arrived, but isn't stored yet
+    kMissing,  // the file must be fetched; the store expects it from now on
+    kPending,  // the file has arrived, but isn't stored yet
 };
 // `olderId` gets the file id of an older version in the archive, or 0.
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId);

@@ -45,7 +45,7 @@ public:
     bool isClosing = false;
     uint32_t clientProgramId = 0;
     uint32_t dependencyListId = 0;
-    // Times in ms, as ExeTimeMs.
+    // Times in ms, from ExeTimeMs.
     uint32_t lastReceived;
     uint32_t lastActive;
 

@@ -174,7 +174,7 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
     bool inSteps = terms.sparesComputer || job.expansion;
     if (!job.expansion) {
         job.isParked = false;
-        ExeFileArchiveRemove(archive, job.fileId);  // before the expansion, which may store parts under this id
+        ExeFileArchiveRemove(archive, job.fileId);  // comes before the expansion, which may store parts under this id
     }
     Array<uint8_t> expanded(256);
     bool isGood = DnBloatFile(job.fileId, data, expanded, inSteps ? &job.expansion : nullptr);

@@ -18,7 +18,7 @@ struct FcJob : FcVersion {
     uint32_t heldBytes = 0;   // received bytes that wait in memory
     bool hasArrived = false;  // from now on, the members below belong to the thread that stores files
 
-    // How far the file has got. It can be parked, unpacked, or both.
+    // How far the file has got. Both flags can be set.
     bool isParked = false;  // its bytes have been put into the archive, to be stored properly later
     bool isUnpacked = false;
     FcDownload download;
@@ -38,8 +38,8 @@ enum class FcJobResult {
     kWaits,       // the disk is busy, or there is more to expand: go on soon
     kMainThread,  // the main thread has to do the next step
     kTooHeavy,    // go on when the computer isn't busy
-    kDamaged,     // fetch it again
-    kUnusable,    // it is intact, but can't be expanded
+    kDamaged,     // fetch the file again
+    kUnusable,    // the file is intact, but can't be expanded
 };
 struct FcJobTerms {
     bool isMainThread;

@@ -190,7 +190,7 @@ void LookUpHosts() {
     Array<uint32_t> missing;
     for (uint32_t i = 0; i < std::size(s_line->hosts); ++i)
         if (!s_line->hosts[i].isFound) missing.Add(i);
-    // Looks them up in random order, so that not every player begins with the same server.
+    // Looks the hosts up in random order, so that not every player begins with the same server.
     RandomPm random;
     RandomSeed(random, ExeTimeMs());
     for (uint32_t i = 2 * missing.Count(); i--;)

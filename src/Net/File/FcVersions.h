@@ -7,7 +7,7 @@
 #include "Net/File/FcDep.h"
 
 bool FcVersionIsInUse(ExeFileArchive* archive, FcVersion version);
-// Makes way for a new version. Returns the file id of an older one that is kept, or 0.
+// Makes way for a new version. An older version is set aside, and its file id returned. Returns 0 if there is none.
 uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version);
 // Names a version that has just been stored, and removes the older one.
 void FcVersionUse(ExeFileArchive* archive, FcVersion version);

@@ -54,8 +54,8 @@ void MsgConnSend(MsgConn* conn, std::span<const uint8_t> record);
 void MsgConnFlushPending(MsgConn* conn);
 void MsgConnSetDelay(MsgConn* conn, bool on);  // whether the system may hold back small packets (Nagle's algorithm)
 
-// A flush list collects the connections that have messages to send. Run it when its time is up. It skips connections
-// that were flushed too often lately, unless `all` is true.
+// A flush list collects the connections that have messages to send. Run it when MsgFlushListTimeLeft reaches 0. It
+// skips connections that were flushed too often lately, unless `all` is true.
 MsgFlushList* MsgFlushListCreate(uint32_t delayMs);
 void MsgFlushListDestroy(MsgFlushList* list);
 float MsgFlushListTimeLeft(const MsgFlushList* list);  // in seconds; infinity: there is nothing to flush

@@ -6,7 +6,7 @@
 
 struct MsgFlushList {
     List<MsgConn, &MsgConn::flushLink> conns;  // in the order of their latest message
-    uint32_t lastRun;                          // in ms, as TimeGetMs
+    uint32_t lastRun;                          // in ms, from TimeGetMs
     uint32_t delay;                            // in ms
 };
 

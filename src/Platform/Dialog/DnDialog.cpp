@@ -78,7 +78,7 @@ void Activate(DnDialog& dialog, DnControl* control) {
     if (isCommand && control->kind == DnKind::kCheckBox) control->value = !control->value;
     for (DnControl& other : dialog.controls) other.flags &= ~kDnIsPressed;
     dialog.isDirty = true;
-    if (id) dialog.Command(id);  // may change the controls
+    if (id) dialog.Command(id);  // comes last, because it may change the controls
 }
 
 void PressKey(DnDialog& dialog, const OsInputRecord& record) {

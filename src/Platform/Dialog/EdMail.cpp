@@ -138,7 +138,7 @@ bool SendMail(const EdMail& mail) {
     if (session.Await("354") != Reply::kGood || !session.Send(MessageOf(mail))) return false;
     Reply reply = session.Await("2");
     if (reply == Reply::kGood) session.Send("quit\r\n");
-    return reply != Reply::kRefused;  // some servers just close the connection when they have the message
+    return reply != Reply::kRefused;  // kClosed is fine: some servers close the connection when they have the message
 }
 
 uint32_t EdMailThread(void* argument) {

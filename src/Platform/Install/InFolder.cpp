@@ -106,7 +106,7 @@ void FolderDialog::Toggle(uint32_t, int32_t row) {
 }
 
 void FolderDialog::Command(uint32_t id) {
-    if (m_isBusy) return;  // a message is shown
+    if (m_isBusy) return;  // a message is shown, and has to be closed first
     switch (id) {
         case kTree: {
             int32_t row = DnDialogFindId(*this, kTree)->value;

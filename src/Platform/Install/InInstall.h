@@ -9,7 +9,7 @@
 
 // Texts of the installation, in the player's language.
 enum class InText : uint32_t {
-    kProductName,  // also the name of its folders, and of its entry in the desktop's menu
+    kProductName,  // the game's name, also for its folders and for its entry in the desktop's menu
     kLocation,
     kFolders,
     kSelectFolder,
