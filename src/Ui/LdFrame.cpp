@@ -48,7 +48,7 @@ void ShowArt(HFrame picture, uint32_t file) {
 
 // Draws the current map as its preview camera sees it, without any agents.
 ImgPicture Photograph(ImgSize size) {
-    constexpr float kHalfDiagonal = 0.65449846f, kDepth = 48000;  // the angle is half of 75 degrees
+    constexpr float kHalfDiagonal = 0.65449846f, kDepth = 48000;  // kHalfDiagonal is 37.5 degrees
     const float shape = float(size.width) / float(size.height);
     const float up = std::tan(kHalfDiagonal) * kDepth / std::hypot(shape, 1.0f);
     const MapCamera camera = MapGetPreviewCamera();

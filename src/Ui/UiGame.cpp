@@ -150,7 +150,7 @@ class Game : public UiGameScreens {
                       m_connectFlags);
         UiContextSetCharacter(MsCliGetCharacterKey());
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
-        // Repeats the notice that the new view has missed.
+        // Tells the view about a running cinematic, since it has missed the notice.
         if (AvInCinematic()) FrameBroadcast(kCinematicBegan, m_cinematicHasScript);
         if (!BeginsInCinematic()) FinishLoading();
         DnStatSetTrackingEnabled(true);

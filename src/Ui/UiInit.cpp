@@ -43,7 +43,7 @@ void ApplyGraphicsOptions(const StartupOptionsBlock& options) {
     MapSetPref(MapPref::kHighDetail, options.noLod != 0);
     UiQualityStart();
     if (!EvtIsPlayback()) return;
-    // A recording is played back with the settings with which it was made.
+    // While a recording is played back, uses the settings with which it was made.
     if (options.postProcess)
         PostProcInitialize();
     else

@@ -157,7 +157,7 @@ class Root : public UiWindow {
         FrameSetForm(Frame(), u"SCREEN");
     }
 
-    // Shows the buttons of the window only when the game fills the screen: otherwise the window has its own.
+    // Shows the buttons that close, restore and minimise the game only in full screen: a window has its own.
     void OnArrange(const FrArrange&) override {
         for (UiRootChild button : {kExit, kRestore, kMinimize})
             FrameShow(FrameGetChild(Frame(), button), GrDeviceFillsScreen(nullptr));

@@ -8,7 +8,7 @@
 
 std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
     constexpr size_t kOnlyLooks = 8;
-    constexpr uint32_t kNewcomer = 0x6E657762;  // the server value of characters that were never played
+    constexpr uint32_t kNewcomer = 0x6E657762;  // `serverValue` for characters that were never played
     UiChSummary summary;
     if (bytes.size() == kOnlyLooks || (bytes.size() == 1 && bytes[0] == 0)) {
         if (bytes.size() == kOnlyLooks) std::memcpy(&summary.appearance, bytes.data(), sizeof summary.appearance);

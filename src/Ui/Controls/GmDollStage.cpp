@@ -215,7 +215,7 @@ void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
     const Vec2 slopes = GrTransGetProjectionSlopes();
     if (!(std::exchange(m_slopes, slopes) == slopes)) {
         GrTransLoadIdentity(kGrStackWorld);
-        // Puts the band around the camera, so that its far side fills the view.
+        // Puts the glow's band around the camera, so that its far side fills the view.
         GrTransTranslate(kGrStackWorld, {0, 110, 0});
         GrModelSetTransform(m_model, 0);
         GrTransLoadIdentity(kGrStackView);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Each stance has a letter. Returns those that suit a type of item, the best first.
+// Returns the letters of the stances that suit a type of item, the best first.
 std::string_view StancesFor(uint32_t itemType) {
     switch (itemType) {
         case kItemTypeShield: return "stuhbcr";

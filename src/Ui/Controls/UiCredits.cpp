@@ -121,7 +121,7 @@ class Credits : public UiWindow {
     }
     void OnTick(const FrUpdate& update) override {
         constexpr float kUnitsPerSecond = 16;
-        if (!m_end) return;  // not arranged yet
+        if (!m_end) return;  // the names haven't been arranged yet
         m_offset += update.stepTime * kUnitsPerSecond;
         m_offset > *m_end ? FrameDestroy(Frame()) : FrameSetScrollOffset(Frame(), {0, m_offset});
     }

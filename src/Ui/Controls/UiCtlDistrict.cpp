@@ -180,7 +180,7 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kNumbers && notify.code == kCtlDropListOpened)
             return IsFresh(Selection()) ? OpenNumbers() : AskForCounts();
-        if (notify.code != kCtlBtnActivated) return;  // the same number as kCtlDropListChosen
+        if (notify.code != kCtlBtnActivated) return;  // also lets kCtlDropListChosen through, which has the same number
         if (notify.childId == kGroups) FillLanguages(SelectedValue(Get(kLanguages)).value_or(0));
         if (notify.childId >= kLanguages) FillNumbers(Selection().number, false);
         const Choice choice = Selection();

@@ -52,7 +52,8 @@ private:
 };
 
 struct Icons {
-    // Icons is created before the windows that show icons. So it drops an outdated icon before they draw it again.
+    // Icons is created before the windows that show icons. So it gets these notices first, and drops an outdated icon
+    // before they draw it again.
     Icons() {
         for (const auto notice : {kItemChanged, kItemFilesArrived})
             changes.Listen(notice, [](uint32_t item) {

@@ -63,7 +63,7 @@ private:
 };
 UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code != kFrPaintPart) return UiWindowProc<HeightSlider>(msg, data, result);
-    // Skips the base slider, which would draw its own parts.
+    // Leaves out the base slider, which would draw its own parts.
     return UiWindowDispatch(CtlInstance<HeightSlider>(msg), msg.code, data, result);
 }
 
@@ -127,7 +127,7 @@ class Height : public CrWindow {
 };
 
 constexpr uint32_t kMage = 6, kCaptain = 9;
-// Mages and captains wear headgear that can't be dyed.
+// Returns true for the professions whose headgear can't be dyed.
 bool WearsPlainHead(uint32_t profession) { return profession == kMage || profession == kCaptain; }
 
 // Shows an item that the character wears, and the dyes for it. The frame's id is the slot.

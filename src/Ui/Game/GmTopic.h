@@ -147,7 +147,7 @@ void GmViewCloseNpcWindows();
 void GmViewSetNpcTarget(AgentId agent);
 void GmViewChooseEntry(GmStartMenuEntry entry);
 
-// A part of the HUD that the player can move in the current mode.
+// A part of the HUD that the player can move. `preference` differs between playing and observing.
 struct GmHudElement {
     GmChild id;
     uint32_t preference;

@@ -152,7 +152,7 @@ void GmViewSetWindowsAlpha(float alpha) {
         switch (FrameGetId(child)) {
             case kGmErrorText:  // the error text and the world map fade by themselves
             case kGmWorldMap: break;
-            case kGmLevelProgress:  // its button is a top-level frame of its own
+            case kGmLevelProgress:  // its button is a top-level frame, so it doesn't fade with its parent
                 std::ranges::for_each(UiGetChildren(child), set);
                 break;
             default: set(child);

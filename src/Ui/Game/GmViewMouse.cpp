@@ -17,7 +17,7 @@ constexpr uint32_t kFramesPerPick = 4;
 struct Pointer {
     std::optional<Vec2> place;
     bool isOverWorld = false;
-    bool hasMoved = false;  // since the target last changed
+    bool hasMoved = false;  // whether the pointer has moved since the target last changed
     bool carriesItem = false;
     bool isHighlightForced = false;
     AgentId hovered = 0;

@@ -45,8 +45,8 @@ std::optional<Vec2> GmViewGetPointer();
 
 // GmViewTargets.cpp
 bool GmViewIsOwnDead();
-// Returns a mask for AvManager.h with the agents in `groups`, which are bits of GmNameGroup. `isCycling`: for choosing
-// a target rather than showing names.
+// Turns `groups`, which are bits of GmNameGroup, into a mask for AvManager.h. If `isCycling` is true, the mask is for
+// choosing a target, otherwise for showing names.
 uint32_t GmViewNameMask(uint32_t groups, bool isCycling);
 enum GmNameGroup : uint32_t { kGmNamesOfThings = 0x2000, kGmNamesOfOthers = 0x4000, kGmNamesOfFoes = 0x8000 };
 

@@ -166,7 +166,7 @@ void OnRevival() {
     if (PostProcIsInitialized()) PostProcReleaseIntensity(1);
 }
 
-// The player's character may have died or been revived while the camera followed another agent.
+// Checks whether the player's character died or was revived while the camera followed another agent.
 void OnControlledAgent(AgentId agent) {
     GmCamFollowAgent(agent);
     if (agent != ChCliGetOwnAgentId() || !AvAgentIsValid(agent)) return;
@@ -176,7 +176,7 @@ void OnControlledAgent(AgentId agent) {
         OnRevival();
 }
 
-// For a revival while the camera follows a friend: kAvControlledAgentRose doesn't report that.
+// Notices a revival while the camera follows a friend: kAvControlledAgentRose doesn't report that.
 void OnStatus(const AvStatusChange& change) {
     if (change.agent == ChCliGetOwnAgentId() && GmCamGetModeRequest(kGmCamDead)) OnRevival();
 }

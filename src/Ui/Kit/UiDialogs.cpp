@@ -64,7 +64,7 @@ public:
 private:
     void OnCreate(UserWord) override {
         constexpr TextId kTextWaiting = 342;
-        constexpr float kPatienceSeconds = 3;  // a quick answer needs no window
+        constexpr float kPatienceSeconds = 3;  // the box only appears if the answer takes longer than this
         UiDialogDress(Frame());
         DlgMsgSetText(Frame(), TextEncodeId(kTextWaiting));
         FrameSetTimer(Frame(), 0, kPatienceSeconds);

@@ -27,7 +27,7 @@ HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t styl
 // Gives other message boxes that are based on UiMsgBoxProc the same look, and the usual captions on their buttons.
 void UiDialogDress(HFrame box);
 
-// Represents a running request. It appears if the request takes long, and lets the player cancel: kDlgMsgCancel. The
+// A box for a running request. It appears if the request takes long, and lets the player cancel: kDlgMsgCancel. The
 // caller destroys it when the request ends.
 FrameProcedure DlgNetCancel;
 

@@ -12,7 +12,7 @@
 #include "Engine/Frame/Margins.h"
 #include "Ui/Kit/UiWindow.h"
 
-// The usual placements. Each uses up the room that it takes.
+// The usual placements. Each leaves the rest of the room to the next children.
 constexpr uint32_t kUiRow = kMarginsTop | kMarginsFillWidth | kMarginsUseHeight;
 constexpr uint32_t kUiLine = kMarginsTop | kMarginsLeft | kMarginsUseHeight;
 constexpr uint32_t kUiCenteredLine = kMarginsTop | kMarginsCenter | kMarginsUseHeight;
@@ -33,8 +33,8 @@ public:
     explicit UiStack(const FrArrange& area)
         : UiStack({std::max(area.width, 0.0f), std::max(area.height, 0.0f)}, false) {}
     explicit UiStack(const FrMeasure& room) : UiStack(room.Size(), true) {}
-    // Measures a window that is just large enough for its children, however high that is. Width 0: as wide as they
-    // need.
+    // Measures a window that is just large enough for its children, at any height. If `width` is 0, the window is as
+    // wide as they need.
     static UiStack Fitting(float width) {
         constexpr float kEndless = 10000;
         UiStack stack({width > 0 ? width : kEndless, kEndless}, true);
@@ -93,7 +93,7 @@ private:
     void Need(Vec2 size) { extent = {std::max(extent.x, size.x), std::max(extent.y, size.y)}; }
 
     bool m_isMeasuring;
-    std::optional<FrRect> m_fitted;  // the room before the first child was placed; empty unless the stack is Fitting
+    std::optional<FrRect> m_fitted;  // all the room that there was at first; only Fitting sets it
 };
 
 enum class UiStackSize { kFills, kFits };  // whether a window fills its room, or fits its children

@@ -73,7 +73,7 @@ class Validation : public UiStackForm {
         else
             UiErrorDialogCreate(Frame(), kError, {GcPosted::kValidation, m_result});
     }
-    // If the player was logged out, and hasn't logged in again, this step has to be cancelled.
+    // Cancels this step if the player was logged out, and hasn't logged in again.
     void OnErrorRead() const {
         if (m_result == kUiErrorLoggedOut)
             CtlNotify(Frame(), kUiLoginStepCancelled);

@@ -156,7 +156,7 @@ class Keys : public UiOptionsPage {
         }
     }
 
-    // Scrolls to the selected action after `delay` seconds, when its row has found its place.
+    // Scrolls to the selected action after `delay` seconds, when the list has been laid out.
     void BringIntoSight(float delay) const {
         FrameKillAllTimers(Frame());
         FrameSetTimer(Frame(), 0, delay);

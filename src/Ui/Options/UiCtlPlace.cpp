@@ -80,7 +80,7 @@ private:
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
     void OnMoved(bool hasEnded) override {
         if (!hasEnded) return;
-        Lead(FrameGetTarget(Frame()));  // the new place, even before the next layout
+        Lead(FrameGetTarget(Frame()));  // where the handle will be after the next layout
         Follow();
         Save();
     }

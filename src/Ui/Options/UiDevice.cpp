@@ -128,8 +128,8 @@ void UiDeviceSaveScreen() {
     PrefSetValue(kPrefWindowSizeY, GrDeviceGetSetting(nullptr, kHeight));
 }
 
-// Only a full screen that the player has tried and kept is saved. One that merely stood in for the player's choice
-// isn't.
+// Begins or ends the trial of a full-screen mode. At the end, saves the mode if the player has kept a new one. The old
+// one may only have stood in for the player's choice, so it isn't saved.
 void UiDeviceSetOnTrial(bool isOnTrial) {
     if (isOnTrial == UiDeviceIsOnTrial()) return;
     const FullScreen now = GetFullScreen();

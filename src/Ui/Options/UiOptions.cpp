@@ -89,7 +89,7 @@ class Options : public UiWindow {
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
     void OnMoved(bool hasEnded) override {
         if (!hasEnded) return;
-        const FrRect place = FrameGetTarget(Frame());  // the new place, even before the next layout
+        const FrRect place = FrameGetTarget(Frame());  // where the window will be after the next layout
         const float top = FrameGetPlacement(Frame()).parentSize.y;
         PrefSetWindow(Preference(), {kOwnPlace | PrefGetWindowOpen(Preference()), place.x0, top - place.y1, place.x1,
                                      top - place.y0});

@@ -11,7 +11,7 @@ GrArgb UiCtlProgressBlendColor(float weight, GrArgb from, GrArgb to);
 struct UiFade {
     void Start() { left = length; }
     bool IsRunning() const { return left > 0; }
-    // Returns whether the fade was still running.
+    // Returns true if the fade was still running before this call.
     bool Advance(float seconds) { return std::exchange(left, std::max(left - seconds, 0.0f)) > 0; }
     float Weight() const { return UiCtlProgressFade(left, length); }
 

@@ -305,8 +305,8 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
         }
         case kFrFrameTime:
             self().Tick(FrameData<FrUpdate>(data).frameTime);
-            // Subscribes again, because the skin may still be fading when CtlProgressProc has stopped its bar and
-            // unsubscribed.
+            // Subscribes to this message again: CtlProgressProc unsubscribes when its bar stops, but the skin may still
+            // be fading.
             FrameDefaultProc(msg, data, result);
             if (FrameIsValid(msg.frame)) FrameSubscribe(msg.frame, kFrFrameTime);
             break;

@@ -83,7 +83,7 @@ HFrame Add(HFrame queue, const UiNewChild& wanted) {
     if (UiGetChildren(queue).size() == kMost) return 0;
     const HFrame child = UiPlacementContainerCreateChild(queue, wanted);
     FrameShow(child, false);
-    // The child may have left the queue while it was created, because it has nothing to show yet.
+    // A child that has nothing to show may have left the queue while it was being created.
     if (!IsQueued(child)) return child;
     FrameSetUserData(child, ++s_lastTurn);
     if (!s_shown)

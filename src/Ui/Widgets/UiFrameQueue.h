@@ -40,5 +40,5 @@ enum UiQueuedNotify : uint32_t {
 };
 // Messages from the queue to a child.
 constexpr CtlMessage<void()> UiQueuedShow{64};
-constexpr uint32_t kUiQueuedRemove = 65;  // a child that fades out by itself sets the result, a uint32_t, to 0
+constexpr uint32_t kUiQueuedRemove = 65;  // the child sets the result, a uint32_t, to 0 if it fades out by itself
 constexpr CtlMessage<void()> UiQueuedHasFollower{66};

@@ -25,7 +25,7 @@ UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
     return FrameDefaultProc(msg, data, result);
 }
 
-// In the field, the colour behind the target shows which side the target is on.
+// Outside towns, the colour behind the target shows which side the target is on.
 GrArgb GetTint(AgentId target) {
     if (MsCliGetInstanceType() == kInstanceTown || AvGetAgentKind(target) != kAvKindCharacter) return 0;
     if (MsCliGetMapFlags() & kMapMirrorsFigures && AvGetAllegiance(target) != kAllegianceHostile) return 0;

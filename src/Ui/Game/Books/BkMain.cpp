@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t kFillablePages = 18;  // an item has a bit for each of these; later pages can only be read
+constexpr uint32_t kFillablePages = 18;  // the book's item has a bit for each; later pages can only be read
 BkContext s_book;
 
 void PlayAtPlayer(uint32_t sound) {

@@ -40,7 +40,7 @@ class BkGridSlot : public UiWindow {
     std::optional<Vec2> m_pressed;
 };
 
-// A slot's id is its page.
+// A book with a grid of slots, one for each page. A slot's id is the number of its page.
 class BkGridBook : public BkWindow {
     static constexpr uint32_t kColumns = 3;
 

@@ -44,7 +44,7 @@ void GmCamSetFreeLook(bool isOn);  // the camera turns without the character
 bool GmCamIsFreeLook();
 void GmCamSetInvertY(bool isOn);
 void GmCamSetReverseView(bool isOn);
-// Call these when the player begins to turn by keys, gives an order with the mouse, or selects an agent with it.
+// Call these when the player begins to turn by keys, or uses the mouse to give an order or to select an agent.
 void GmCamResetTurnTimer();
 void GmCamResetOrderTimer();
 void GmCamResetInteractTimer();

@@ -19,7 +19,7 @@ struct GmCamPointSmoother {
     bool IsSet() const { return current.x != kGmUnset; }
     void Jump(const Vec3& point) { current = goal = point; }
     void Approach(const Vec3& point, float seconds, float rate, float mostSpeed = kAgInfinity);
-    // Moves to `point` smoothly but fast, or at once if `point` has leapt.
+    // Moves to `point` smoothly but fast. If `point` is far from the last one, jumps there.
     void Follow(const Vec3& point, float seconds);
     // Like Follow, but on an arc around `center`.
     void FollowAround(const Vec3& center, const Vec3& point, float seconds);
@@ -42,7 +42,7 @@ struct GmCamState {
     struct Limits {
         float least = 25, most = 750;
     };
-    // Seconds since each event.
+    // Seconds since the last turn, input, order and so on.
     struct Timers {
         float turn = kGmUnset, input = kGmUnset, order = kGmUnset, interaction = kGmUnset, zoom = kGmUnset;
         float reset = 0;

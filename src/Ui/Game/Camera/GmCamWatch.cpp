@@ -70,7 +70,7 @@ protected:
         : GmCamMode(state) {
         state.ignoresSight = state.staysHigh = true;
         if (state.remembersView) state.Borrow(curve, distance);
-        state.curve = curve;  // needed if another of the observers' modes has already borrowed the orbit
+        state.curve = curve;  // Borrow isn't called if another mode for observers has already borrowed the orbit
         state.limits = {curve.near, curve.far};
 
         Vec3 focus = AvGetAgentPosition(subject);

@@ -130,7 +130,7 @@ class AttribBtn : public UiWindow {
         const HFrame button = FrameCreate(Frame(), kCtlBtnHasNoIndicator | kFrFillsParent, 0, CtlBtnProc);
         FrameSetUserData(button, kRaises);
         FrameHandlerPush(button, RankButtonLook, 0);
-        // A disabled button lets the mouse through to this frame, whose tooltip then says why.
+        // The frame needs the tooltip, too, because a disabled button lets the mouse through to it.
         for (HFrame owner : {Frame(), button})
             GmTipCharAttrib::Set(owner, m_subject, kRaises ? GmTipCharAttrib::kRaising : GmTipCharAttrib::kLowering);
         Listen(kChCliAttribPointsChanged, [this](const ChCliAgentValue& points) {

@@ -214,7 +214,7 @@ class AttribTitles : public BarPage {
 // Standings.
 
 struct Standing {
-    uint32_t Total() const { return balance + 1; }  // the balance that counts everything ever earned
+    uint32_t Total() const { return balance + 1; }  // the number of the balance that counts everything ever earned
 
     uint32_t balance;
     uint32_t (*getMaximum)();

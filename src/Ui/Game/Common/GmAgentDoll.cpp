@@ -41,7 +41,7 @@ private:
 };
 
 // What the player's character hides, as GmDollDisplay. ChCliGetOwnFlags has two bits for each of cape, headgear and the
-// costume's two parts: whether it is shown in the field, and whether in towns.
+// costume's two parts: whether it is shown outside towns, and whether in towns.
 uint32_t OwnDisplay() {
     const InstanceType instance = MsCliGetInstanceType();
     if (instance != kInstanceTown && instance != kInstanceField) return 0;

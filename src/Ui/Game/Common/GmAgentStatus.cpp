@@ -271,7 +271,7 @@ class Status : public GmWindow {
     AgentId m_agent = 0;
     PlayerNumber m_player = 0;
     bool m_isActive = true, m_isDead = false, m_isAbsent = false, m_isSelected = false;
-    std::optional<Bar> m_bars[2];  // as shown now
+    std::optional<Bar> m_bars[2];  // what the bars show now
 };
 
 }  // namespace

@@ -16,6 +16,6 @@ AgentId GmItemGetItemsAgent(uint32_t owner);
 // Requests to the server. `position` is that of a bag, or kBagAny.
 void GmItemUse(uint32_t item, AgentId agent);  // puts it on the player's character or a hero in the party
 void GmItemUnequip(AgentId agent, uint32_t equipSlot, uint32_t position, uint32_t slot);
-// Moves a stack or part of one, a worn item, or a bag. Returns 0, unless it is a bag that holds items: that stays where
-// it is, and the result is the number of its items.
+// Moves a stack or part of one, a worn item, or a bag. A bag that holds items stays where it is, and the result is the
+// number of its items. Otherwise the result is 0.
 uint32_t GmItemMove(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot);

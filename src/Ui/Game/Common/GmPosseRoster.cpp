@@ -49,7 +49,7 @@ class Roster : public GmWindow {
         GmAgentDollSetGlow(doll, glow);
         return doll;
     }
-    // Keeps the dolls of agents that are still there.
+    // Keeps the dolls of agents that are still in the party.
     void Rebuild() {
         std::vector<int32_t> ids = {kFirstDoll + int32_t(ChCliGetOwnAgentId())};
         for (const PartyClient::Hero& hero : PyCliGetParty(0).heroes)

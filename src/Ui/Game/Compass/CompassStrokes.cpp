@@ -118,7 +118,7 @@ void CompassStrokes::Update(uint32_t elapsedMs) {
 void CompassStrokes::Draw(const CompassView& view, CompassMesh& mesh) const {
     constexpr GrArgb kYellow = 0xFFFFFF20;
     constexpr float kHalfWidth = 1.92f;
-    constexpr size_t kSteps = 4;  // from one point to the next
+    constexpr size_t kSteps = 4;  // how many straight pieces make up the curve between two points
     for (const auto& stroke : m_strokes) {
         const std::deque<Point>& points = stroke.second;
         if (points.size() < 2) continue;

@@ -204,7 +204,7 @@ class GuildInviteEdit : public GmWindow {
     }
 
     const InviteMode* m_mode = nullptr;
-    std::u16string m_asked;  // the name in the question, whatever is typed meanwhile
+    std::u16string m_asked;  // whom the question is about, even if the player types another name meanwhile
 };
 
 }  // namespace

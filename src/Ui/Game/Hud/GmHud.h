@@ -48,7 +48,7 @@ struct GmUnlock {
     uint32_t id = 0;
     // `file` is a hero's model or an item's picture, `secondFile` the hero's geometry
     uint32_t file = 0, secondFile = 0;
-    CodedString name = nullptr, description = nullptr;  // only for kItem; the other kinds have their own
+    CodedString name = nullptr, description = nullptr;  // only for kItem; for other kinds, `id` decides the texts
 };
 FrameProcedure GmUnlockBlurbProc;
 FrameProcedure GmHintProc;

@@ -86,7 +86,8 @@ private:
 
 // Lists the sides, the best rank first and sides without a rank last.
 std::vector<uint32_t> ListMembers() {
-    std::map<uint32_t, uint32_t> seen;  // how many sides with each key are in the list already
+    // Several sides may have the same key. Counts how many of them are listed already.
+    std::map<uint32_t, uint32_t> seen;
     std::vector<uint32_t> members;
     for (uint32_t key : MsCliMemberListKeys()) members.push_back(MsCliMemberFind(key, seen[key]++));
     std::ranges::stable_sort(members, {}, [](uint32_t member) { return MsCliMemberGetRank(member) - 1; });

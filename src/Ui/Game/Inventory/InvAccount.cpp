@@ -161,7 +161,7 @@ class InvAccount : public UiStackWindow {
 
 }  // namespace
 
-// The extra pane follows those that the account owns. Its picture is the same wherever it is.
+// The extra pane comes after those that the account owns, and always has the same picture.
 InvPaneLook InvAccountGetPaneLook(uint32_t pane, uint32_t panesBought, bool hasExtraPane) {
     constexpr uint32_t kFreePanes = 4, kMostBought = 4, kExtraPicture = 8;
     const uint32_t owned = kFreePanes + std::min(panesBought, kMostBought);

@@ -23,7 +23,7 @@ constexpr uint32_t kInvBagIsBare = 0x400;               // a style: without a ti
 constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // puts the item wherever there is room
 enum InvBagNotify : uint32_t { kInvBagDragEnded = 6, kInvBagResized = 7 };
 
-// Cells in rows, from the upper left.
+// A grid of cells, row by row from the upper left.
 struct InvGrid {
     uint32_t Rows(size_t count) const { return uint32_t(count + columns - 1) / columns; }
     Vec2 Place(uint32_t index, float height) const {

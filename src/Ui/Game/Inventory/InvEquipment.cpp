@@ -37,7 +37,7 @@ struct Visibility {
 constexpr Visibility kStates[] = {{812, 0}, {89054, 0}, {813, 1}, {816, 3}, {814, 2}, {815, 2}, {817, 3}};
 struct Piece {
     TextId name;
-    uint32_t states[4];  // indices into kStates, by the piece's two bits
+    uint32_t states[4];  // indices into kStates, one for each value of the piece's two bits
 };
 constexpr Piece kPieces[kInvPieces] = {
     {810, {6, 2, 5, 0}}, {811, {3, 2, 4, 0}}, {89052, {3, 2, 4, 1}}, {89053, {3, 2, 4, 1}}};

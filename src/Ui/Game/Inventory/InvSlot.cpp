@@ -25,7 +25,7 @@ void ApplyUpgrade(uint32_t target, uint32_t upgrade) {
     FrameBroadcast(kGmUpgradeItem, {kind, target, upgrade});
 }
 
-// Items that can be worn are dyed in a window that shows the result first.
+// Dyes an item. If it can be worn, opens a window that shows the result first.
 void ApplyDye(uint32_t target, uint32_t dye) {
     if (ItCliItemTypeGetClass(ItCliItemGetInfo(target).type) != kEquipNone)
         return FrameBroadcast(kGmDyeItem, {.item = target, .tool = dye});

@@ -39,7 +39,7 @@ struct Part {
     TextId text;
     GmDollPreset view;
 };
-// In the order in which the random button chooses them.
+// The parts of the look, in the order in which the random button chooses them.
 constexpr Part kParts[] = {
     {kAppearanceFace, 16, 9, u"FacePicker", u"FaceLabel", 84436, kGmDollFace},
     {kAppearanceHairColor, 15, 5, u"HairColorPicker", u"ColorLabel", 84435, kGmDollHair},
@@ -61,7 +61,7 @@ uint32_t CountChoices(AppearanceField field, AppearanceWord word) {
     return std::max(count, 1u);
 }
 
-// Replaces hairstyles that have too little hair to show a colour.
+// For the figures that show hair colours: replaces hairstyles with too little hair to see the colour.
 AppearanceWord WithEnoughHair(AppearanceWord word) {
     const struct {
         uint32_t profession, sex;

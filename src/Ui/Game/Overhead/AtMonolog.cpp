@@ -84,7 +84,8 @@ class AtMonolog : public AtFrame {
     bool Place() override {
         if (m_said.empty() || !AtFrame::Place()) return false;
         const float tail = std::clamp(m_anchorPoint.x - m_position.x, 0.0f, Rect().Width());
-        if (std::abs(tail - m_tail) >= 1) {  // the speaker moves on while the view's edge holds the bubble back
+        // Moves the tail if the speaker walks on while the edge of the view stops the bubble.
+        if (std::abs(tail - m_tail) >= 1) {
             m_tail = tail;
             FrameContentClearLayers(Frame(), FrLayerBit(kBubbleLayer));
         }

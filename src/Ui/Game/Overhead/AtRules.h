@@ -17,7 +17,7 @@ FrRect AtCenterInView(Vec2 center, Vec2 size, float viewWidth);  // kept between
 // later one rises.
 std::vector<float> AtStack(std::span<const FrRect> rects);
 // Returns how far `rect` moves to one side, -1 (left) or 1, to be clear of the others. This may be farther than
-// necessary. Unless it is 0, it includes `gap`.
+// necessary. A result other than 0 includes `gap`.
 float AtStepAside(const FrRect& rect, std::span<const FrRect> others, float side, float gap);
 
 enum class AtFloatStyle { kGain, kLoss, kText };

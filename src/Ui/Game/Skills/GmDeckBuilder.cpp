@@ -70,7 +70,7 @@ class DeckBuilder : public UiWindow {
 
     void OnCreate(UserWord agent) override {
         constexpr TextId kTextProfession = 44161;
-        // Hides the choices if the map gives the skills.
+        // Hides the attributes, the profession and the templates on maps that provide the skills.
         const uint32_t style = kUiStacked | (MsCliMapGivesSkills() ? kFrHidden : 0u);
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameCreate(Frame(), style, kAttributes, UiWindowProc<AttributePanel>);

@@ -121,7 +121,7 @@ class DeckPanel : public UiWindow {
         };
         Listen(kChCliSkillGained, [this](const SkillCopy& gained) {
             const uint32_t skill = InFormOfMap(gained.skill);
-            // The server may repeat a message. The list then has this copy of the skill already, and doesn't change.
+            // If the server repeats a message, the list has this copy of the skill already, and doesn't change.
             const uint32_t listed = SkListMsgCountSkill(Get(kPool), skill);
             for (uint32_t copy = listed; IsOwn() && copy <= gained.copy; ++copy) SkListMsgAddSkill(Get(kPool), {skill});
             ShowView();
@@ -162,7 +162,7 @@ class DeckPanel : public UiWindow {
     }
     void Refill() const {
         const uint32_t* remembered = FindChosenSkill(m_agent);
-        // A copy, because the list changes the remembered skill while it is filled.
+        // Copies the remembered skill, because filling the list changes it.
         const uint32_t chosen = remembered ? *remembered : 0;
         SkListMsgClear(Get(kPool));
         for (const uint32_t skill : GmDeckGetPool(m_agent, m_deck)) SkListMsgAddSkill(Get(kPool), {skill});

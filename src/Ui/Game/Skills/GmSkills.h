@@ -10,7 +10,7 @@ FrameProcedure GmSkBarProc;
 enum GmSkBarStyle : uint32_t {
     kSkBarAlwaysHasTips = 0x400,
     kSkBarOpensDeck = 0x800,  // in towns: a click opens the deck builder, and the bar is dim while that is open
-    kSkBarIsActive = 0x1000,  // in the field, a click uses the skill
+    kSkBarIsActive = 0x1000,  // outside towns, a click uses the skill
     kSkBarHasBackground = 0x2000,
     kSkBarIsOneRow = 0x4000,
 };

@@ -48,8 +48,8 @@ void GmTradeRules::Modify(uint32_t gold) {
 
 void GmTradeRules::Accept() {
     if (!CanAccept()) return;
-    // The offer on the screen may be out of date: the partner's items arrive without a notice, which only comes with
-    // the gold after them.
+    // The offer on the screen may be out of date: there is no notice when the partner's items arrive, only when the
+    // gold follows.
     if (m_shown->items != TrdCliGetPartnerOffer().items) return OnPartnerOffer(true);
     Begin(kAccept, TrdCliAccept());
 }
@@ -110,8 +110,8 @@ void GmTradeRules::Advance(Request request) {
 void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
     m_hasChanged |= m_shown || !isSubmitted;
     m_shown = isSubmitted ? std::optional(TrdCliGetPartnerOffer()) : std::nullopt;
-    // An acceptance that is on its way, or that the server already has, would now apply to goods that the player hasn't
-    // seen.
+    // Withdraws the offer if the player's acceptance is on its way, or has reached the server: it would now apply to
+    // goods that the player hasn't seen.
     if (m_request == kAccept || (m_state == kAccepted && isSubmitted))
         Remove(kWithdrawal);
     else if (m_state == kAccepted)
