@@ -165,7 +165,7 @@ class Loading : public UiWindow {
         if (!connecting.isSameMap || connecting.map == kNeverPhotographed || !ShowSnapshot(picture))
             m_awaitedArt = ArtOf(ConstMissionGet(connecting.map).region);
     }
-    // Shows the picture. Its file may not have arrived yet when the first map is loaded.
+    // Shows the loading picture if its file has arrived. It may be missing when the first map is loaded.
     void ShowAwaitedArt() {
         if (FileExists(m_awaitedArt)) ShowArt(Get(kPicture), std::exchange(m_awaitedArt, 0));
     }

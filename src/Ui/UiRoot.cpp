@@ -39,7 +39,7 @@ void SaveWindowPlace(const EvtInfo&, const void*) {
     PrefSetValue(kPrefWindowPosY, GrDeviceGetSetting(nullptr, GrDevSetting::kTop));
 }
 
-// Small screens only have room for small letters.
+// Uses small letters on small screens, and otherwise the size that the player chose.
 void ChooseTextSize() {
     constexpr uint32_t kLeastWidth = 801, kLeastHeight = 601;
     const bool isSmall = GrDeviceGetSetting(nullptr, GrDevSetting::kWidth) < kLeastWidth ||

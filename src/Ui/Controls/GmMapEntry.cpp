@@ -5,7 +5,7 @@
 
 namespace {
 
-// This map opens when the three missions before it are done.
+// kLastMission opens when the three missions before it are done.
 constexpr uint32_t kLastMission = 38, kMissionsBefore[] = {116, 117, 118};
 
 bool HasDone(uint32_t map) { return ChCliGetMapGoalBits().Get(map) || ChCliGetMapHardGoalBits().Get(map); }

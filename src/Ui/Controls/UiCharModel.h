@@ -30,7 +30,7 @@ struct UiCharLight {
     float intensity;
     GrColorBytes secondColor;
     Vec3 direction;    // for a character that faces the viewer along the y axis
-    float yaw, pitch;  // the same direction relative to the camera's, in radians
+    float yaw, pitch;  // the same direction, as angles from the camera's, in radians
 };
 constexpr UiCharLight kUiCharLights[] = {
     {{134, 164, 209}, 0.347f, {112, 98, 98}, {0.219465f, -0.845841f, 0.484308f}, 0.25386599f, 0.50773197f},

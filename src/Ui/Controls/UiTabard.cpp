@@ -80,7 +80,7 @@ class Tabard : public UiWindow {
         FrameContentClear(Frame());
     }
 
-    // The cape lies on its side in the texture.
+    // Turns the picture upright, because the cape lies on its side in the texture.
     void OnPaint(const FrBuildContent& build) override {
         if (!m_picture || !build.Wants(kFrLayerImage)) return;
         const float width = std::min(build.width, build.height / 2);

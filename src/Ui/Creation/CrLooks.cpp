@@ -18,7 +18,8 @@ struct Kind {
         return field == kAppearanceSkinColor ? ConstColorSkinGetPalette(campaign, sex, profession) : ConstPalette();
     }
 
-    // Returns the number that the appearance word has for a choice. The choices of all campaigns are numbered together.
+    // Returns the number that stands for a choice in the appearance word. The choices of all campaigns are numbered
+    // together.
     uint32_t Value(AppearanceField field, uint32_t index) const {
         if (!campaign || index >= ConstCharAppearanceRule(field, campaign, profession, sex)) return index;
         switch (field) {

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr uint32_t kCommanderFlags = kGmFixed | kUiDlgKeepsEscape | kUiDlgIsNarrow;
-// Heroes in two groups, because their key commands aren't consecutive.
+// The heroes' slots are in two groups, because their key commands aren't consecutive.
 constexpr uint32_t kEarlySlots = 3, kLateSlots = kPartyMostHeroes - kEarlySlots;
 
 GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {

@@ -44,7 +44,7 @@ GmWindowDesc Remembered(GmChild id, const char16_t* name, TextId title, uint32_t
     return {id, UiWindowProc<Notice>, name, kGmSizable, kGmRemembered, title, command, entry, preference};
 }
 
-// The world map covers everything else.
+// Whether the world map is open, and covers everything else.
 enum class Overlay { kClosed, kOpening, kCovering };
 Overlay s_overlay = Overlay::kClosed;
 

@@ -11,7 +11,7 @@ namespace {
 
 FrameProc s_reauthProc;
 
-// Long texts need more room around them than buttons do.
+// Widens the margins of a message box, because long texts need more room around them than buttons do.
 UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
     constexpr float kMargin = 12;
     const UserWord answer = FrameDefaultProc(msg, data, result);

@@ -122,8 +122,8 @@ constexpr ErrorText kErrors[] = {
     {kAnyRequest, 241, 1262},
 };
 
-// The texts for closed accounts. For each reason, there is one for accounts that are closed for some hours, and one for
-// those that are closed for good.
+// The texts for closed accounts, by reason: one if the account is closed for some hours, and one if it is closed for
+// good.
 constexpr struct ClosedText {
     uint32_t reason;
     TextId forHours, forGood;

@@ -17,8 +17,8 @@ struct FullScreen {
     bool operator==(const FullScreen&) const = default;
 };
 constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the default in the preferences
-// The refresh rate that is saved if the player really chooses the mode kNotChosen. No screen has this rate, so the
-// screen uses its own.
+// Saved as the refresh rate if the player really chooses kNotChosen. No screen has this rate, so the screen uses its
+// own.
 constexpr uint32_t kOwnRate = 1;
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
@@ -128,8 +128,8 @@ void UiDeviceSaveScreen() {
     PrefSetValue(kPrefWindowSizeY, GrDeviceGetSetting(nullptr, kHeight));
 }
 
-// Begins or ends the trial of a full-screen mode. At the end, saves the mode if the player has kept a new one. The old
-// one may only have stood in for the player's choice, so it isn't saved.
+// Begins or ends the trial of a full-screen mode. At the end, saves the mode only if it is a new one: the old one may
+// have replaced a choice that the screen doesn't have.
 void UiDeviceSetOnTrial(bool isOnTrial) {
     if (isOnTrial == UiDeviceIsOnTrial()) return;
     const FullScreen now = GetFullScreen();

@@ -17,7 +17,7 @@ namespace {
 struct Page {
     TextId tab;
     FrameProc proc;
-    // Pages that need the game contain lists that scroll. The other pages scroll as a whole.
+    // Pages that need the game have lists that scroll by themselves. The other pages scroll as a whole.
     bool needsGame;
 };
 constexpr Page kPages[] = {{38697, DlgOptGeneralProc, false},

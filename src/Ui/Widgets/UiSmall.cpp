@@ -67,7 +67,7 @@ class Separator : public UiWindow {
             (Is(kUiSeparatorIsThick) ? 12 : 1) * FrameGetPixelSize();
     }
 
-    // Draws the line horizontally, and mirrors it if it should be upright.
+    // Draws the separator horizontally, and then turns it if it should be vertical.
     void OnPaint(const FrBuildContent& build) override {
         if (!build.Wants(kFrLayerFace)) return;
         const FrRect rect = Is(kUiSeparatorIsVertical) ? FrRect{0, 0, build.height, build.width} : build.Client();

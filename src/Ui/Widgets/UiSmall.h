@@ -25,8 +25,8 @@ enum UiSeparatorStyle : uint32_t {
     kUiSeparatorIsVertical = 0x1000,
 };
 
-// A button that stays down, for example while its menu is open. A procedure on top of it draws the parts below. The
-// create parameter is passed on with the two picture parts, and says which picture to draw.
+// A button that stays down, for example while its menu is open. A procedure on top of it draws the parts below. For the
+// two picture parts, that procedure also gets the button's create parameter, which says what to draw.
 FrameProcedure UiCtlToggleProc;
 constexpr uint32_t kUiToggleIsPicture = 0x400;  // a style: only a picture, which ignores the mouse
 enum UiTogglePart : uint32_t {

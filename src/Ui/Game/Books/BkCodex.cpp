@@ -193,8 +193,8 @@ class BkCodex : public BkWindow {
     }
     void OnDrop(const FrameDragMsg& drag) override { Choose(GmDragGetItem(drag)); }
 
-    // Opens the codex again when the server's answer matches the page that is shown. The cover unfolds last, and folds
-    // in first.
+    // Unfolds or folds the codex. The cover is the last part to unfold, and the first to fold. A folded codex unfolds
+    // again when the server's answer matches the page that is shown.
     void OnUpdate(const FrUpdate& update) override {
         constexpr float kShut = 0.1f, kQuarter = kSize.x / 4, kBottom = 20, kHeight = kSize.y - 2 * kBottom;
         MathSmoothDampUpdate(m_opening, update.frameTime);

@@ -17,7 +17,7 @@ namespace {
 // A move ends kStride ahead of the character. It is renewed when its end is nearer than kStrideRenewed.
 constexpr float kStride = 768, kStrideRenewed = 256;
 constexpr float kTurnSpeed = 2 * kGmPi / 3;                  // radians per second
-constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // as squared distances between two unit vectors
+constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // each is the squared distance between two unit vectors
 constexpr uint32_t kDoubleTapMs = 200, kAboutFaceMs = 500;
 constexpr uint32_t kDriveBeginsMs = 750, kDriveRepeatsMs = 250;
 constexpr uint32_t kCameraButtons = kGmMiddleButton | kGmRightButton;

@@ -145,7 +145,7 @@ class GeneralPage : public UiStackWindow {
         });
         AskForNotice();
     }
-    // Not all languages have a text for the notice: an empty one is hidden.
+    // OnTextReady hides the notice in languages that have no text for it.
     void AskForNotice() const { FrameRequestText(Frame(), TextEncodeId(kTextNotice)); }
     void OnTextReady(const FrTextReady& notice) override {
         FrameShow(Get(kNotice), *notice.text);

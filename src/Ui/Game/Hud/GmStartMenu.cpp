@@ -18,7 +18,7 @@
 namespace {
 
 constexpr float kIconSize = 24;
-// Both lists have four images for each picture: plain, highlighted, pressed, and both highlighted and pressed.
+// These files have four images for each picture: plain, highlighted, pressed, and both highlighted and pressed.
 UiImages s_icons(143781, {24, 24}, {256, 256}, 72);
 UiImages s_button(143780, {128, 27}, {128, 128}, 4);
 

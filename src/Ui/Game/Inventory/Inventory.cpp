@@ -185,7 +185,7 @@ class Inventory : public UiStackWindow {
     void Restore() {
         if (const uint32_t remembered = PrefGetValue(kPrefInventoryBag)) Open(remembered - 1);
     }
-    // Opens the equipment pack instead of the player's choice, which stays saved.
+    // Opens the equipment pack instead of the bag that the player chose. The player's choice stays saved.
     void Yield() {
         const uint32_t remembered = PrefGetValue(kPrefInventoryBag);
         Open(kInvEquipmentPack);

@@ -25,7 +25,7 @@ constexpr TextId kChatters[] = {93735, 93751, 93767, 93783, 93799, 93815, 93831,
                                 93847, 93863, 93879, 93927, 93943, 93895, 93911};
 constexpr uint32_t kSlotFeatures[] = {119, 120, 121};
 
-// Returns null if the slot is free.
+// Returns the mercenary in a slot, or null if the slot is free.
 const HeroData* FindMercenary(uint32_t slot) {
     const HeroData* data = ChCliHeroDataFind(ConstCharGetMercenaryHero(slot));
     return data && data->appearance ? data : nullptr;

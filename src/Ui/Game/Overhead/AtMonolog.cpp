@@ -16,7 +16,7 @@ constexpr float kRim = 4, kTailWidth = 8, kTailHeight = 10;
 constexpr float kWidest = 256, kHighest = 4096;
 constexpr uint32_t kBubbleLayer = 1;
 
-// Stretches the picture between its corners and its tail.
+// Makes the bubble. Its picture is stretched between the corners and the tail.
 Owned<HGrModel> CreateBubble(const FrRect& rect, float tailLeft) {
     struct Line {
         float place, texture;

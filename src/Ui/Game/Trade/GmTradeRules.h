@@ -21,7 +21,7 @@ public:
     class Display {
     public:
         virtual void ShowState() = 0;
-        // The partner has made or withdrawn an offer. Questions about the old one are void.
+        // The partner has made or withdrawn an offer. Removes any question about the old one.
         virtual void ShowPartnerOffer() = 0;
         virtual void ShowOwnOffer() = 0;                   // makes the cart match the trade client's record
         virtual void SettleAddition(bool isAccepted) = 0;  // the result of Add()
