@@ -101,7 +101,7 @@ protected:
         kill(player.Process(), SIGTERM);
         int status;
         waitpid(player.Process(), &status, 0);
-        // Right after its start, the game doesn't handle SIGTERM yet.
+        // A game that has just started doesn't handle SIGTERM yet, and may be killed by it.
         if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGTERM) ExpectHealth(player, status);
     }
 

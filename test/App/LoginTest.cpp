@@ -58,8 +58,8 @@ TEST_F(Login, PlaysItsMusic) {
     pid_t process = Launch();
     unsetenv("SDL_AUDIODRIVER");
 
-    // The music has to play for seven seconds without a click or a gap of 10 ms. This is longer than the chime, and
-    // longer than a stream's buffer.
+    // The music has to play for seven seconds without a click or a gap of 10 ms. This is longer than the welcome sound,
+    // and longer than a stream's buffer.
     constexpr size_t kSecond = 2 * 44100, kWanted = 7 * kSecond;
     size_t unbroken = 0;
     for (int tries = 0; tries < 120 && unbroken < kWanted; ++tries) {

@@ -174,7 +174,7 @@ TEST_F(Start, HasStandardStreamsHoweverItIsStarted) {
     EXPECT_EQ(Wait(process), 0);
 }
 
-// The game sends its mail to a fixed port, which another program may be using.
+// The game sends its mail to a fixed port. If another program is using this port, the test is skipped.
 TEST_F(Start, OffersToMailACrashReport) {
     const sockaddr_in address = {AF_INET, htons(6112), {inet_addr("127.0.0.9")}, {}};
     const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), isOn = 1;

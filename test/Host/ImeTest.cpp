@@ -95,8 +95,8 @@ private:
     std::thread m_thread;
 };
 
-// The input method is ready after this many answers: to the greeting, with the program's input context, and with the
-// method's name.
+// The input method is ready after three answers: one to the greeting, one with the program's input context, and one
+// with the method's name.
 constexpr int kKnown = 3;
 
 HostWindow* OpenWindow() {
@@ -137,7 +137,7 @@ TEST(InputMethod, ThatAnswersLateStillGetsLaterKeys) {
         const int answered = daemon.answered;
         screen.Use("key b");
         Await(HostInputKind::kKeyUp);
-        EXPECT_EQ(daemon.answered, answered + (isNamedInTime ? 2 : 3));  // the method's name is asked for again
+        EXPECT_EQ(daemon.answered, answered + (isNamedInTime ? 2 : 3));  // the program asks for the method's name again
         HostWindowClose(window);
     }
 }

@@ -2,7 +2,7 @@
 
 #include "Host/HostWindow.h"
 #include "test/Host/Screen.h"
-// Last, because this header defines very common names.
+// Included last, because this header defines very common names.
 #define Screen XScreen
 #include <X11/extensions/Xrandr.h>
 #undef Screen

@@ -24,7 +24,7 @@ public:
         Choose();
         setenv("SDL_VIDEODRIVER", "x11", 1);
         unsetenv("WAYLAND_DISPLAY");  // otherwise, programs could open their windows on the developer's desktop
-        // Where there is no session bus, D-Bus forks to start one. With the sanitizers' allocator this fork can hang.
+        // Keeps D-Bus from forking to start a session bus. With the sanitizers' allocator, this fork can hang.
         setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     }
     ~Screen() {
@@ -63,7 +63,7 @@ private:
         arguments.push_back(nullptr);
         pid_t process = fork();
         if (process != 0) return process;
-        prctl(PR_SET_PDEATHSIG, SIGKILL);  // a failed test must not leave it behind
+        prctl(PR_SET_PDEATHSIG, SIGKILL);  // a failed test must not leave the process behind
         freopen("/dev/null", "w", stderr);
         execvp(arguments[0], arguments.data());
         _exit(127);

@@ -98,8 +98,8 @@ TEST(Window, ReportsItsPlaceOnlyWhenTheUserChangesIt) {
     HostWindowClose(window);
 }
 
-// When a desktop adds a frame, it puts the frame's corner where the window's content was. Later, it puts the corner
-// where the program wants it.
+// When a desktop adds a frame, the window's content moves down and to the right, so the program moves the window back.
+// The place that it asks for is that of the frame's corner.
 TEST(Window, StaysInPlaceWhenItGetsAFrameButMovesWhenItIsTiled) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
@@ -117,7 +117,7 @@ TEST(Window, StaysInPlaceWhenItGetsAFrameButMovesWhenItIsTiled) {
     HostWindowClose(window);
 }
 
-// SDL assumes that the screen still has its first size.
+// SDL alone would still use the screen's first size.
 TEST(Window, FillsItsScreenEvenAfterTheScreensSizeHasChanged) {
     Screen screen("1280x720x24");
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);

@@ -205,7 +205,7 @@ TEST_F(ExeIoFilesDeathTest, ACompletionMustNotWaitForATimer) {
     EXPECT_EXIT(run(), testing::ExitedWithCode(1), "AssertCanWait");
 }
 
-// Some libraries call exit when the display disappears.
+// Some libraries call exit when the display disappears. Then the program still has to end, without reporting an error.
 TEST_F(ExeIoFilesDeathTest, ALibraryMayEndTheProgramFromTheGameThread) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     auto run = [&] {

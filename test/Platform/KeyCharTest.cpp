@@ -2,7 +2,7 @@
 
 #include "Platform/OsInput.h"
 #include "test/Host/Screen.h"
-// Last, because this header defines very common names.
+// Included last, because this header defines very common names.
 #define Screen XScreen
 #include <X11/XKBlib.h>
 #undef Screen

@@ -57,7 +57,7 @@ TEST(OsInput, NamesKeysByTheirPlaceOnAUsKeyboard) {
     std::set<int32_t> keys;
     for (int32_t scanCode = 0; scanCode < 0x200; ++scanCode)
         keys.insert(Translate(Key(HostInputKind::kKeyUp, scanCode))->value);
-    EXPECT_EQ(keys.size(), 0x2Cu + 10 + 26 + 16 + 4 + 1);  // each key has its scan code
+    EXPECT_EQ(keys.size(), 0x2Cu + 10 + 26 + 16 + 4 + 1);  // each key has a scan code
 }
 
 TEST(OsInput, IgnoresKeysThatAreMeantForTheWindow) {
@@ -178,7 +178,7 @@ TEST_F(ImeInput, IgnoresTextThatIsSettledAlready) {
     EXPECT_TRUE(ImeGetComposition()->isSingleCharacter);
     ImeCompleteComposition();
     Compose(u"");
-    EXPECT_FALSE(Translate(Character(0xAE40)));  // the input method sends it once more
+    EXPECT_FALSE(Translate(Character(0xAE40)));  // ignored: the input method sends the letter once more
     EXPECT_EQ(Text(), u"\uAE40");
     EXPECT_TRUE(Translate(Character(0xAE40)));
     EXPECT_EQ(Text(), u"\uAE40\uAE40");

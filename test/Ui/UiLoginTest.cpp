@@ -65,7 +65,7 @@ struct Computer {
 
 class UiLogin : Computer, public ControlTest {
 protected:
-    // The children of the login frame, and in its dialogs the buttons that this test presses.
+    // The ids of the login frame's dialogs, and of the controls in them that this test uses.
     enum Dialog : int32_t {
         kMailSent = 6,
         kEula = 10,

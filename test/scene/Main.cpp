@@ -70,7 +70,7 @@ constexpr uint32_t kHarbour = 300001, kMeadows = 300002;
 struct View {
     const char16_t* name;
     uint32_t map;
-    Vec2 place;  // the player's
+    Vec2 place;  // where the player stands
     float bearing;
     bool hasFireworks = false;
 };

@@ -20,7 +20,7 @@ private:
     void PutLife();
     void PutCombined();
     void PutUrns();
-    void PutImpostors();  // each beside its model
+    void PutImpostors();  // puts each impostor beside its model
 
     const Exhibit m_exhibit;
     std::vector<HandleRec*> m_handles;

@@ -45,7 +45,7 @@ TEST(BigNum, Divides) {
         {"6", "7", "0", "6"},
         {"10000000000000000", "ffffffff", "100000001", "1"},
         {"ffffffffffffffffffffffff", "ffffffffffffffff", "100000000", "ffffffff"},
-        // The first estimate of a digit is too large here.
+        // Here, the division's first estimate of a digit is too large.
         {"7fffffff800000010000000000000000", "800000008000000200000005", "fffffffd", "80000000800000010000000f"},
     };
     for (const auto& [dividend, divisor, quotient, remainder] : cases) {
@@ -82,7 +82,7 @@ TEST(BigNum, RaisesToAPower) {
         EXPECT_EQ(ToHex(BigNumModExp(FromHex(base), FromHex(exponent), FromHex(modulus))), expected);
 }
 
-// Both ends of a connection begin with the same state, and must draw the same numbers from it.
+// Both ends of a connection begin with the same random state, and must draw the same numbers from it.
 TEST(BigNum, DrawsTheSameNumbersAsPeers) {
     Array<uint32_t> state{1, 2, 3};
     EXPECT_EQ(ToHex(BigNumRandom(33, state)), "540dc13");

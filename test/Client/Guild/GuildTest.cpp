@@ -152,7 +152,7 @@ TEST_F(Guilds, MembersComeChangeAndGo) {
 TEST_F(Guilds, EachResetClearsOnlyItsPart) {
     const struct {
         std::function<void()> reset;
-        Codes kept;  // whether the guild is known, the invitations, the hall's value, GuCliIsAvailable
+        Codes kept;  // whether the guild is known, how many invitations there are, GuCliGetHallValue, GuCliIsAvailable
     } cases[] = {
         {[&] { world.Tell(Bytes().U16(282)); }, {true, 1, 7, true}},
         {[&] { world.Tell(Bytes().U16(306)); }, {true, 0, 0, true}},

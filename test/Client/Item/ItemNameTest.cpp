@@ -150,7 +150,7 @@ TEST_F(ItemName, OnlyRequirementsShowAsUnmet) {
               "2370{2470} 2369{2472{2473{2084 #9}}} | 2370{2436{2372 #1}} 2366{2472{2477}}");
 }
 
-// Reading past the end of a table would abort the test.
+// Composes texts for all kinds of modifiers. Reading past the end of a table would abort the test.
 TEST_F(ItemName, NoModifierReadsPastATable) {
     std::mt19937 random(1);
     const uint32_t kContext[] = {Word(7, 0, 1), Word(7, 0, 0), Word(8, 1) | 1 << 18, Word(579, 60, 200),

@@ -75,7 +75,7 @@ protected:
 
 TEST_F(MsCli, IsReadyWhenItIsConnectedAndInTheMap) {
     EXPECT_EQ(MsCliGetMapType(), kMapTypeNone);
-    Post(GcPosted::kGameConnected, GcGameConnection{.result = kGcUnreachable});  // the next attempt succeeds
+    Post(GcPosted::kGameConnected, GcGameConnection{.result = kGcUnreachable});  // the first attempt fails
     EXPECT_EQ(Answer(Entry(kTown, 0)), "");
     Post(GcPosted::kGameConnected, GcGameConnection{});
     EXPECT_EQ(m_world.Sent(), "95000000");
@@ -218,7 +218,7 @@ TEST_F(MsCli, FetchesGiveWayToMoreUrgentOnes) {
 }
 
 TEST(MsManifests, AFetchForEnteringAMapIsNotReplacedByOthers) {
-    // Runs in a process of its own, because no download ends without a server.
+    // Runs in a process of its own. Without a server, the download would still be waiting in later tests.
     auto fetchBoth = [] {
         GameWorld world;
         world.Tell(Entry(kTown, 0));

@@ -210,7 +210,7 @@ TEST_F(FileTest, CopiesWholeFilesThatTheOtherArchiveLacks) {
     ExeFileArchive* from = FileGetArchiveObject(disc);
     ExeFileArchive* to = FileGetArchiveObject(local);
 
-    // The first attempt is cancelled after one stream, and leaves no trace.
+    // The first copy is cancelled after one stream, and leaves no trace.
     auto cancel = [](void*, uint64_t, uint64_t) { return false; };
     EXPECT_FALSE(ExeFileArchiveCopy(from, to, cancel, nullptr));
     EXPECT_EQ(ReadStream(local, 1), "(missing)");

@@ -96,7 +96,7 @@ void OtherProgram::Start(const std::function<void(int output)>& work) {
     if (pipe(ends) != 0) std::abort();
     m_process = fork();
     if (m_process == 0) {
-        prctl(PR_SET_PDEATHSIG, SIGKILL);  // a failed test must not leave it behind
+        prctl(PR_SET_PDEATHSIG, SIGKILL);  // a failed test must not leave the process behind
         work(ends[1]);
         _exit(0);
     }

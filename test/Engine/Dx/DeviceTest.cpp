@@ -36,7 +36,7 @@ TEST(Adapter, TheHostsAdapterCanDoEverything) {
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));
-    constexpr uint32_t kFlatAngles = 0xE;  // levels of anisotropic filtering, which only graphics cards have
+    constexpr uint32_t kFlatAngles = 0xE;  // anisotropic filtering, which only graphics cards have
     EXPECT_EQ(info.caps | kFlatAngles, 0x02C3FDFFu);
     EXPECT_NE(info.description[0], 0);
     EXPECT_FALSE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 1, info));

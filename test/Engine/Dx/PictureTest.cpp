@@ -76,7 +76,7 @@ TEST_P(Picture, PointLightsFallOffWithTheDistance) {
     GrTransScaleUniform(kGrStackWorld, 2);
     GrModelSetTransform(model, 0);
     GrModelBindView(model);
-    // Each light adds 2/32 of the full brightness. A shader of version 9 has no room for the eighth.
+    // Each light adds 2/32 of the full brightness. With Direct3D 9, a shader has room for only seven lights.
     const uint32_t most = GetParam() == GrBackEndKind::kDx9 ? 7 : 8;
     for (uint32_t lights = 1; lights <= 8; ++lights) {
         HGrLight light = Keep(GrLightCreate(GrLightKind::kPoint, {255, 255, 255}, 1));

@@ -14,7 +14,7 @@ TEST(Adapter8, HasOldShadersAndNoScreenEffects) {
     GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx8, 0, info));
-    constexpr uint32_t kFlatAngles = 0xE;  // levels of anisotropic filtering, which only graphics cards have
+    constexpr uint32_t kFlatAngles = 0xE;  // anisotropic filtering, which only graphics cards have
     EXPECT_EQ(info.caps | kFlatAngles, 0x02C0FFFFu);
 }
 

@@ -181,7 +181,7 @@ std::vector<uint32_t> Twins::Draw(Dx8VsKey key, bool hasShader, bool isSkinned) 
         device->SetRenderState(D3DRS_FOGEND, std::bit_cast<uint32_t>(kHazeEnd));
         device->SetTextureStageState(0, D3DTSS_TEXCOORDINDEX, source);
     }
-    constexpr uint32_t kBone = 6;  // in the colour's last byte
+    constexpr uint32_t kBone = 6;  // the bone's index, in the colour's last byte
     constexpr Corner kCorners[] = {{-1, -1, 0, kBone, -0.3f, -0.3f, -0.9f, 0, 0},
                                    {1, -1, 0, kBone, 0.3f, -0.3f, -0.9f, 1, 0},
                                    {0, 1, 0.5f, kBone, 0, 0.5f, -0.8f, 0, 1}};

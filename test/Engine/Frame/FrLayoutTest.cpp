@@ -67,7 +67,7 @@ TEST_F(FrLayout, CellsPlaceAndMeasureTheirChildren) {
     for (const auto& child : children) EXPECT_EQ(Place(FrameGetChild(window, child.id)), child.place) << child.id;
     EXPECT_EQ(FrameMeasure(window, {300, 200}), (Vec2{116, 30}));
 
-    // A list with a bar at its side.
+    // A list with a scroll bar at its side.
     HFrame list = Make(5);
     FrameSetRect(list, {0, 0}, {100, 80});
     On(6, kFrMeasure, [](void* data, void*) { *FrameData<FrMeasure>(data).wanted = {16, 10}; });

@@ -20,7 +20,7 @@ TEST_F(GrDeviceStream, WritesAFrameInOrder) {
 TEST_F(GrDeviceStream, SendsASettingOnceAndOnlyWhenItChanged) {
     GrDeviceApplySettings(device);
     Forget();
-    // This setting is for the full screen, but the device has a window.
+    // A setting for the full screen isn't sent while the device has a window.
     GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kGamma, 0x10000);
     GrDeviceApplySettings(device);
     EXPECT_TRUE(Ops().empty());

@@ -14,7 +14,7 @@ namespace {
 
 class GrMaterials : public RecorderTest {
 protected:
-    // One pass for each blend code, with a stage that takes the part's colour.
+    // Makes a material with a pass for each blend code. Each pass has a single stage, which takes the light's colour.
     HGrMaterial Make(std::initializer_list<uint32_t> blends, uint32_t sortOrder = 0, uint32_t flags = 0) {
         static const GrMaterialState kState = {nullptr, kGrInputLightColor, 0, 0};
         std::vector<GrMaterialPass> passes;

@@ -279,7 +279,7 @@ TEST_F(GrModels, LightIsSentWhenItIsFirstNeededAndAfterAChange) {
 
     HandleClose(light);
     handles.pop_back();
-    // This light may get the address of the closed one.
+    // The new light may get the address of the closed one, but must be sent all the same.
     HGrLight next = Keep(GrLightCreate(GrLightKind::kPoint, {0, 255, 0}, 1));
     static_cast<void>(next);
     EXPECT_EQ(sends(near), 1u);

@@ -82,8 +82,8 @@ TEST(ImgMip, KeepsPlacesInEveryFormat) {
     }
 }
 
-// Scaling to half the size has faster code of its own. It must give the same result as the curve for all other sizes,
-// which is computed here as plainly as possible.
+// Scaling to half the size has faster code of its own. It must weight the pixels by the same curve as the code for all
+// other sizes. The test computes this curve as plainly as possible.
 TEST(ImgScale, HalvesLikeTheGeneralCurve) {
     TestImage from(kImgArgb8888, {32, 16}, 1), to(kImgArgb8888, {16, 8}, 1);
     std::mt19937 random(1);

@@ -63,7 +63,7 @@ TEST(ImgFile, BringsPicturesBackAsTheyWere) {
         for (ImgFormat format : kind.formats)
             for (ImgSize size : {ImgSize{64, 64}, ImgSize{5, 3}, ImgSize{300, 7}, ImgSize{2, 64}, ImgSize{1, 1}})
                 for (int pattern = 0; pattern < 4; ++pattern) {
-                    if (kind.write == ImgVtexWrite && pattern != 0) continue;  // may shift uniform colours
+                    if (kind.write == ImgVtexWrite && pattern != 0) continue;  // this format may shift uniform colours
                     SCOPED_TRACE(std::string(kind.name) + " format " + std::to_string(format) + " width " +
                                  std::to_string(size.width) + " pattern " + std::to_string(pattern));
                     TestImage image(format, size,

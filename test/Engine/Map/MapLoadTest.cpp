@@ -102,7 +102,7 @@ TEST_F(MapLoad, ADamagedExpandedCopyIsReplaced) {
         {0x20000000, "24 11 87 39 2 0 0 0", "Map incorrect header version (found 2, expected 3)"},
         {0x20000000, "", "Map '0x001234' missing chunk 'Header Bloated Data'"},
         {0x2000000C, "", "Map '0x001234' missing chunk 'Map Parameters Bloated Data'"},
-        // Only the layer is missing, not the list of its files.
+        // The layer of props is missing, but the list of its files is there.
         {0x20000004, "", "Map '0x001234' corrupt chunk 'Props Bloated Data'"},
         {0x21000004, "30 98 93 29 1 0 0", "Map '0x001234' corrupt chunk 'Props Bloated Dependencies'"},
         {0x20000008, "1 2 3", "Map '0x001234' corrupt chunk 'Path Bloated Data'"},

@@ -116,7 +116,7 @@ TEST_F(Models, HoldOthersAtTheirLinkPoints) {
     EXPECT_EQ(Look(sign), kNothing);
 }
 
-// Nothing notifies the post that the model on it has changed.
+// The post isn't notified when the model on it changes, but still has to show the change.
 TEST_F(Models, ChangeEvenOnAModelThatStandsStill) {
     HModel post = Make(5000, kPost);
     HModel held = MakeBox(5001);
@@ -320,7 +320,7 @@ TEST_F(Models, ThatCannotBeShownArePillars) {
     HModel missing = Keep(ModelCreate(FileIdToName(6000), {}));
     EXPECT_FALSE(ModelIsBuilt(missing));
     EXPECT_EQ(Look(missing), 0xFFFFFFu);
-    // All functions can still be called with the missing model.
+    // All functions accept the missing model.
     HModel box = MakeBox();
     ModelPlaySequence(missing, 3);
     ModelAttach(missing, 77, box);

@@ -245,7 +245,7 @@ protected:
     }
     ~ModelImpostors() override { ModelImpostorsShutdown(); }
 
-    // Red from the front of the stage, and blue from behind.
+    // Makes a tower that shows the colour `front` to the camera, and is blue at the back.
     HModel MakeTower(uint32_t id, const char* front = "red") {
         HModel tower = Make(
             id, std::string("impostor\nbounds 50 100 0\nmaterial late 999 unlit\nuse blue\nbox 0 2 0 60 4 100\nuse ") +

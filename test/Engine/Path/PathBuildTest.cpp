@@ -49,7 +49,7 @@ TEST(PathBuild, SlopeAndDepthDecideWhatIsWalkable) {
         uint32_t flags;
         bool isWalkable;
     } cases[] = {
-        // The slope of 33° begins abruptly. Steep ground needs a gentler slope before it.
+        // Ground of 33° is only walkable after a gentler slope, but here it begins abruptly.
         {-28, 1 << kMapVersionShift, true}, {-33, 1 << kMapVersionShift, false},
         {-36, 2 << kMapVersionShift, true}, {-47, 2 << kMapVersionShift, false},
         {10, 2 << kMapVersionShift, false}, {60, 2 << kMapVersionShift | kPathOutlineFlag, true},

@@ -182,7 +182,7 @@ TEST(PathQuery, TheCoverageGridShowsTheGround) {
     for (uint32_t i = 0; i < grid.cells.size(); ++i) {
         float fromBlock =
             std::max(std::abs(float(i % 32) * 96 + 48 - 1500), std::abs(3072 - float(i / 32) * 96 - 48 - 1500));
-        if (std::abs(fromBlock - 500) < 96 || fromBlock > 1404) continue;  // the cell is on a rim
+        if (std::abs(fromBlock - 500) < 96 || fromBlock > 1404) continue;  // a cell on a rim may count either way
         EXPECT_EQ(grid.cells[i], fromBlock < 500) << i;
     }
 }

@@ -77,7 +77,8 @@ TEST_F(TextureFiles, AreExpandedOnceAndKeepTheirBeginning) {
     ASSERT_EQ(s_log.size(), 1u);
     EXPECT_TRUE(s_log[0].starts_with(u"Bloating terrain texture: '"));
     const Bytes stored = FileLoad(FileIdToName(7));
-    // The stored file begins with the delivered one, because the server may send an update as changes to that.
+    // The stored file begins with the delivered one, because the server may send an update as changes to the delivered
+    // file.
     EXPECT_TRUE(std::string(stored.begin(), stored.end()).starts_with(file));
 }
 

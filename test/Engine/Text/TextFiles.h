@@ -52,7 +52,7 @@ public:
     static constexpr uint32_t kFirstFile = 5000;
 
 private:
-    // Only a thread without a context may set the default archive.
+    // Leaves the context for a moment, because only a thread without one may set the default archive.
     static void SetDefault(HArchive archive) {
         PropContext* context = PropContextCurrent();
         PropContextSetCurrent(nullptr);

@@ -93,7 +93,7 @@ TEST_F(TextTest, ShowsEverythingInACodedString) {
     files->Put(1, {{1500, u"Sir %str1%"}});
     EXPECT_EQ(Decode(TextEncodeFormat(9, {{10, TextEncodeFormat(1500, {{7, u"a[b]\\"}})}, {1, 1000}, {8, u"<3"}})),
               u"Sir a[b]\\ has 1,000 %, <3.");
-    // All strings are in memory now.
+    // All strings are in memory now, so the text comes at once.
     shown.clear();
     Ask(TextAppendId(TextEncodeFormat(8, {{7, u"one"}, {7, u"two"}}), 1500));
     EXPECT_EQ(shown, (std::vector<Words>{u"oneSir "}));

@@ -197,7 +197,7 @@ TEST(D3DDevice, DrawsVerticesThatAreInPixels) {
     EXPECT_EQ(std::count(pixels.begin(), pixels.end(), 0xFF0000FF), 7);
 }
 
-// The player's brightness applies only to the full screen, over which a small picture is stretched.
+// The player's brightness applies only to the full screen, even if a smaller picture is stretched over it.
 TEST(D3DDevice, BrightensTheFullScreen) {
     Studio studio(8, 8);
     D3DGammaRamp ramp;

@@ -123,7 +123,7 @@ TEST_F(FcClient, TheServersCantTouchThePlayersFiles) {
     }
 }
 
-// Without the list, nothing can be requested. So the client keeps asking for it, but with pauses.
+// Without the dependency list, no file can be requested. So the client keeps asking for the list, but with pauses.
 TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
     m_player.Write(30001, "torn");
     std::vector<std::string> settings = {Content(), "Files.list=30001", "Listen.address=127.0.0.1,127.0.0.2,127.0.0.3",

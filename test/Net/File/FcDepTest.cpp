@@ -24,7 +24,7 @@ Words Expand(Words baseIds, bool withoutDependencies = false) {
 
 TEST(FcDep, ListsEachFileOnceBehindWhatItNeeds) {
     // File 1 needs 2 and 3, 4 needs 3, 5 and 6 need each other. File 7 is listed twice, and needs 99, which isn't
-    // there. The numbers of 8 and 106 already belong to other files.
+    // there. Files 8 and 106 are skipped, because another file already has one of their ids.
     Words list = {0, 101, 1, 2, 3, 0,   102, 2,  0, 103, 3, 0, 104, 4, 3, 0,   105, 5, 6,
                   0, 106, 6, 5, 0, 107, 7,   99, 0, 108, 7, 0, 107, 8, 0, 109, 106, 0};
     ASSERT_EQ(FcDepLoad(Bytes(list)), FcDepError::kNone);

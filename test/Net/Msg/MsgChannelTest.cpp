@@ -33,10 +33,10 @@ TEST(MsgChannel, ListThatBreaksARuleIsFatal) {
         {7, 0x102b, 0x404},  //
         {7, 0x6},            // a list without its count
         {7, 0x812b, 0x6},    // a list above the limit
-        {7, 0x1517},         // an odd text
+        {7, 0x1517},         // a text with an odd limit
         {7, 0x10217},        // a text above the limit
         {7, 0x1407},         // characters of one byte
-        {7, 0x400c},         // a repetition of nothing
+        {7, 0x400c},         // a repetition without fields to repeat
         {7, 0xc, 0x404},     // zero repetitions
         {7, 0x810c, 0x404},  // too many repetitions
         {7, 0x40c, 0x404, 0x40c, 0x404},

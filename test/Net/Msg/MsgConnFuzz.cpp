@@ -8,7 +8,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const bool s_isRegistered = (RegisterEchoChannel(kChannel), true);
     if (!s_isRegistered || size < 1) return 0;
 
-    // The first byte tells the size of the chunks, and whether the key is agreed on already.
+    // The first byte says how large the chunks are, and whether both sides have already agreed on a key.
     size_t chunk = data[0] / 2 + 1;
     MsgConn conn(nullptr, MsgChannelOpen(kChannel), [](UserWord, uint32_t) { return true; });
     std::vector<uint8_t> stream(data + 1, data + size);

@@ -83,7 +83,7 @@ TEST_F(MsgConnTest, TurnsDownAnythingButAKeyReply) {
         {"0205 070000", {}},
         {"0206 07000000", {7}},
         {"0208 07000000 ffff", {7}},
-        {"0206 00000000", {}},  // the result 0 would mean success
+        {"0206 00000000", {}},  // a refusal can't have the result 0, which means success
     };
     for (const auto& [answer, told] : cases) {
         MsgPeer refused;
@@ -107,8 +107,8 @@ TEST_F(MsgConnTest, SendsNothingWithoutAKeyToTrust) {
 
 TEST_F(MsgConnTest, BrokenMessageEndsReceiving) {
     const char* const cases[] = {
-        "0200",                // not defined
-        "6000",                // beyond the table
+        "0200",                // there is no such message
+        "6000",                // an id beyond the table
         "0700 05000000 1400",  // 20 characters and no room for the terminator
         "0900 1100",           // more elements than the list holds
         "0a00 01 41",          // more repeats than allowed
@@ -172,7 +172,7 @@ TEST_F(MsgConnTest, RecordOfAnotherSizeIsFatal) {
     peer.Connect();
     alignas(4) uint8_t record[4 + 4 + 40 + 4] = {7};
     EXPECT_EXIT(MsgConnSend(peer.conn, record), ::testing::ExitedWithCode(1), "MsgDefErr: 7");
-    record[0] = 2;  // not defined
+    record[0] = 2;  // there is no such message
     EXPECT_EXIT(MsgConnSend(peer.conn, record), ::testing::ExitedWithCode(1), "");
 }
 

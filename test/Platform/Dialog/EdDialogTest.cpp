@@ -122,7 +122,7 @@ TEST(EdDialog, OpensBesideACrashAndMailsTheReport) {
 
 }  // namespace
 
-// The program that crashes is this one.
+// When a test crashes, this program is started again to show the dialog.
 int main(int argc, char** argv) {
     EdCrashDialog(argc, argv);
     ::testing::InitGoogleTest(&argc, argv);

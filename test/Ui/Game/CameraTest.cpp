@@ -258,7 +258,7 @@ TEST_F(Camera, ComesBackFromACinematic) {
     Enter(kTown);
     Settle();
     const auto command = [](uint32_t opcode, uint32_t ms) { return Bytes().U8(opcode).U8(0).U8(1).U32(ms); };
-    for (const Bytes& piece : {Bytes().U8(1), command(33, 0).U8(1),          // look at the player
+    for (const Bytes& piece : {Bytes().U8(1), command(33, 0).U8(1),          // the camera looks at the player
                                command(23, 0).U16(900).U16(0).U8(35).U8(0),  // from far above
                                command(23, 2000).U16(900).U16(90).U8(35).U8(0), Bytes()})
         world.Tell(Bytes().U16(261).CountedBytes(piece));

@@ -73,7 +73,7 @@ TEST_F(Options, AKeyMovesToAnotherActionAndBack) {
     EXPECT_EQ(PrefGetKeyBindings()[kF12], kCmdHero4);
     EXPECT_FALSE(FrameIsEnabled(Get(kBind)));
 
-    // Only the command's low byte is stored.
+    // The preferences only store the low byte of a key's command.
     Array<uint8_t> blob;
     PrefWriteBlob(PrefScope::kAccount, blob);
     CtlListSelectRow(Get(kKeys), 0);
@@ -129,7 +129,7 @@ TEST_F(Options, AHandleMovesItsWindowForGood) {
     EXPECT_NEAR(moved(), 65, 0.5f);
 }
 
-// The mouse's last movement and its release may come in the same step.
+// When a window is dragged quickly, the mouse's last movement and the release of the button may come in the same step.
 TEST_F(Options, ADraggedWindowStaysWhereItWasLastSeen) {
     Enter(kTown);
     auto flick = [&](Vec2 from) {

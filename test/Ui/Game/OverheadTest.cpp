@@ -41,7 +41,7 @@ TEST_F(Overhead, NamesInOnePlaceStackUpAndHideBehindTheCamera) {
     Say(42, {kGuard, home.x - 2400, home.y + 100, 0, 0});
     Live(9000);
     EXPECT_FALSE(FrameIsVisible(Over(kGmNamePlates, kGuard)));
-    EXPECT_NEAR(FrameGetAlpha(Over(kGmNamePlates, kGuard)), 0.83, 0.02);  // it is 2000 away from the eye
+    EXPECT_NEAR(FrameGetAlpha(Over(kGmNamePlates, kGuard)), 0.83, 0.02);  // the guard is 2000 away from the eye
     PrefSetFlag(kPrefKeepFarNameTags, true);
     EXPECT_EQ(FrameGetAlpha(Over(kGmNamePlates, kGuard)), 1);
     PrefSetFlag(kPrefKeepFarNameTags, false);

@@ -81,7 +81,7 @@ TEST_F(RealMouse, DragsItemsAndTheServerDecides) {
         std::string request;
     } cases[] = {
         {Slot(7), "117 60 2 7"},                                          // in the same bag
-        {At({kGmInventory, kBagBar, 1}), "117 60 3 255"},                 // into another
+        {At({kGmInventory, kBagBar, 1}), "117 60 3 255"},                 // into another bag
         {At({kGmInventory, kEquipment, kDoll}), "52 60"},                 // onto the doll
         {At({kGmAccountStorage, 0, 0, kFirstSlot + 12}), "117 60 4 12"},  // into the storage
         {At({kGmInventory, kBagBar, kTrash}), ""},                        // the trash asks first

@@ -95,7 +95,8 @@ TEST_F(OptionsSheet, EveryTextHasRoom) {
     UiLanguageSet(kGerman, UiLanguageKind::kText);  // German texts are longer, and some inputs adapt their size to them
     Live(2000);
     PutInputs(5);
-    // Only controls in view are laid out. So on a small screen, the pages lie on top of each other.
+    // Only controls in view are laid out. So all pages have to be in view, and on a small screen they lie on top of
+    // each other.
     float x = 390;
     for (const FrameProc page : {DlgOptGeneralProc, DlgOptGrProc, DlgOptAudioProc, DlgKeyProc}) {
         Put(page, {x, 10}, {500, 620});
@@ -136,7 +137,7 @@ TEST_F(OptionsSheet, WindowsAreListedInTheLanguageOfTheOthers) {
         return FrameMeasure(FrameGetChild(CtlViewGetContent(FrameGetChild(page, kList)), kRecord), {}).x;
     };
     const float english = widthIn(kEnglish);
-    EXPECT_GT(widthIn(kGerman), english + 20);  // "Fertigkeitenleiste"
+    EXPECT_GT(widthIn(kGerman), english + 20);  // the German "Fertigkeitenleiste" needs more room
     EXPECT_EQ(widthIn(kEnglish), english);
 }
 

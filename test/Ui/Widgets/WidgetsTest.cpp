@@ -131,7 +131,7 @@ TEST_F(KitGallery, ShowsBarsAndSmallControls) {
     const ImgPicture& sheet = Draw([&](const ImgPicture&) { return ++steps > 40; });
     if (const char* path = getenv("GALLERY")) Save(sheet, path);
     EXPECT_EQ(at(sheet, 40, 31), at(sheet, 310, 31));  // a value above the maximum fills the bar
-    EXPECT_EQ(at(sheet, 330, 31), at(sheet, 10, 31));  // but nothing beyond the bar
+    EXPECT_EQ(at(sheet, 330, 31), at(sheet, 10, 31));  // nothing is drawn beyond the bar
     EXPECT_GT(at(sheet, 361, 200) & 255, 150u);        // an upright bar fills from below
     EXPECT_LT(at(sheet, 361, 100) & 255, 60u);
 }

@@ -61,7 +61,7 @@ TEST_F(Shadows, TheNearestGetShapesAfterFadingOut) {
     Run(0.5f);
     EXPECT_EQ(Looks(), "#########ooo");
     Run(0.1f, PlaceOf(11));
-    shadows[0].Reset();  // while it changes from a shape to a blob
+    shadows[0].Reset();  // while the shadow changes from a shape to a blob
     Run(0.6f, PlaceOf(11));
     EXPECT_EQ(Looks(), ".oo#########");
 

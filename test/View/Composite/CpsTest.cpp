@@ -230,7 +230,7 @@ TEST_F(Composite, LooksChangeInPlaceButTheSexDoesNot) {
     float scale = 0;
     const AppearanceWord other = kMan | CharDataPackField(kAppearanceFace, 1) |
                                  CharDataPackField(kAppearanceSkinColor, 1) |
-                                 CharDataPackField(kAppearanceBodyScale, 8);  // the smallest
+                                 CharDataPackField(kAppearanceBodyScale, 8);  // the smallest body
     EXPECT_FALSE(CpsUpdateAppearance(man.composite, other | 1, &scale));
     EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kChest, kLimb}));
     EXPECT_TRUE(CpsUpdateAppearance(man.composite, other, &scale));

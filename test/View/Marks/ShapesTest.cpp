@@ -23,7 +23,7 @@ TEST(ShadowShape, TheSunCastsTheShadowAlongX) {
     EXPECT_NEAR(camera.window.right, 63.64, 0.01);
     EXPECT_NEAR(camera.eye.x, -8738.83, 0.01);
     EXPECT_NEAR(camera.eye.z, -8908.83, 0.01);
-    EXPECT_NEAR(AvShadowSun(0.01f).GroundRect(extent).z, 50 + 80 / std::tan(0.69813), 0.01);  // not endless at dusk
+    EXPECT_NEAR(AvShadowSun(0.01f).GroundRect(extent).z, 50 + 80 / std::tan(0.69813), 0.01);  // finite even at dusk
 }
 
 TEST(ShadowShape, KeepsTheAmbientLightAndFadesWithDistance) {

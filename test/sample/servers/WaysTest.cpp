@@ -39,7 +39,8 @@ TEST_F(WaysOnMap, EndAtTheEdgeOfTheMapsFloor) {
     }
 }
 
-// The clients go straight, too. A search would lead round the end of the wall, although that isn't in the way.
+// The way has to be straight, because the clients go straight, too. A search would lead round the end of the wall,
+// although the wall isn't in the way.
 TEST_F(WaysOnMap, AreStraightIfNothingIsInTheWay) {
     const Ways::Corners way = Build("wall 1300 2400 1900 2300").Find({2300, 1000, 0}, {800, 2500, 0});
     ASSERT_EQ(way.size(), 1u);

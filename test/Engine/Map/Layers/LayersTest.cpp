@@ -124,7 +124,7 @@ TEST(Shore, AStripLiesOnTheLeftAndIsCutIntoCells) {
     EXPECT_EQ(first.vertices[1].position, (Vec3{2900, 100, -10}));
     EXPECT_NEAR(first.vertices[3].coords.x, 1, 0.005);
     EXPECT_EQ(first.vertices[5].position, second.vertices[1].position);
-    // The strip fades out at both ends of the shore, but not where two cells meet.
+    // The strip of waves fades out at both ends of the shore, but not where two cells meet.
     EXPECT_EQ(std::tuple(first.vertices[1].color >> 24, first.vertices[5].color >> 24, second.vertices[3].color >> 24),
               std::tuple(0u, 127u, 0u));
 }

@@ -73,7 +73,7 @@ TEST_F(Zones, PlantsKeepToTheirZoneAndAwayFromLargerOnes) {
     for (const Instance* grass : zones.Plants(0)) {
         auto [x, y, z] = grass->position;
         EXPECT_TRUE(x > 104 && y > 104 && x < 2896 && y < 2896 && (x < 1520 || y < 1520)) << x << " " << y;
-        // Near the border of two cells, the plant may belong to either.
+        // Skips grass near the border of two cells, because it may belong to either.
         if (int(x / 1536) != int((x - 20) / 1536) || int(y / 1536) != int((y - 20) / 1536)) continue;
         for (const Instance& tree : zones.layer->grids[4].Find(int(x / 1536), int(y / 1536))->instances)
             crowded += std::hypot(x - tree.position.x, y - tree.position.y) < 255;

@@ -65,8 +65,8 @@ TEST_F(MdlCombining, WeldsSeamsSoThatTheyMoveAsOne) {
         const char* upper;
         size_t meshes, onSeam;
     } cases[] = {
-        {"use skin chest\nface 0 9 50 9 9 50 9 0 40 0 0 40", 1, 2},   // the textures meet, too
-        {"use skin chest\nface 0 0 40 9 0 40 9 9 50 0 9 50", 1, 4},   // the textures don't meet
+        {"use skin chest\nface 0 9 50 9 9 50 9 0 40 0 0 40", 1, 2},   // the faces meet in the texture, too
+        {"use skin chest\nface 0 0 40 9 0 40 9 9 50 0 9 50", 1, 4},   // the faces don't meet in the texture
         {"use cloth chest\nface 0 9 50 9 9 50 9 0 40 0 0 40", 2, 4},  // another material
     };
     const ModelFileAnim whole = skeleton;

@@ -172,8 +172,8 @@ TEST_F(MdlExpansion, GivesClothACoarseMeshThatTheRestFollowsFrom) {
         for (size_t k = 3 * i; k < 3 * i + 3; ++k) miss -= position(cloth.blendTriangles[k]) * cloth.blendWeights[k];
         EXPECT_LT(Vec3LengthSquared(miss), 0.01f) << i;
     }
-    // A cloth of two triangles keeps the lengths of its five edges and of the bend between them. Only the edge between
-    // the pinned corners needs none.
+    // A cloth of two triangles has five edges and a bend between the triangles. It keeps the length of each, except for
+    // the edge between the pinned corners, which can't change.
     EXPECT_EQ(
         Load(5001, "material a 1\ncloth a root 0 0 80 40 80 1 1").geometry->cloth.at(0).constraints.lengths.size(), 5u);
 }

@@ -67,7 +67,7 @@ TEST_F(Terrain, IsRenewedOnlyWhenThePlayerLeavesItsWindow) {
     EXPECT_TRUE(terrain.Update({-9000, 9000}));
     EXPECT_EQ(terrain.GetWindow(), (CompassTerrain::Window{-64, -64, 64, 64}));
     EXPECT_EQ(At(4, 4), kBlocks + 1);
-    EXPECT_EQ(At(60, 4), kBlocks + 15);  // this block was there before
+    EXPECT_EQ(At(60, 4), kBlocks + 15);  // this block is kept from the old window
     EXPECT_EQ(At(-4, 4), kPattern);
     EXPECT_EQ(At(4, -64), kPattern);
 }

@@ -26,7 +26,7 @@ constexpr float kWolfsHealth = 120;
 
 TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + 6;  // the wolf that takes kWolf's place
-    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // slots
+    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // their slots in the skill bar
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     auto health = [](AgentId agent) { return ChCliAgentGetPools(agent).health; };
@@ -62,7 +62,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
 
 TEST(Fight, DoesntStopAPlayerWhoHasSetOutOnASlowConnection) {
     constexpr AgentId kOwn = 1;
-    constexpr uint32_t kSecondWind = 0;  // a slot
+    constexpr uint32_t kSecondWind = 0;  // its slot in the skill bar
     enum { kStands, kHasStopped, kRuns };
     for (const auto before : {kStands, kHasStopped, kRuns}) {
         LocalGame game(2);
@@ -215,7 +215,7 @@ TEST(Fight, FriendsAndTheirHoundsStandBesideEachOther) {
 
 TEST(Companions, HoundsOfTwoPlayersBothGetToBite) {
     constexpr uint32_t kTarget = 24, kWolf = Fight::kFirstFoe, kHounds[] = {603, 605};
-    for (int start = 0; start < 3; ++start) {  // the hounds could chase each other from side to side
+    for (int start = 0; start < 3; ++start) {  // from some places, the hounds could just chase each other
         LocalServer server(2);
         LocalServer::Guest* const guests[] = {&server.Join(u"Ada Lovelock"), &server.Join(u"Mira Thorn")};
         const Place wolf = guests[0]->Get<Moving>().PlaceOf(kWolf).value();
