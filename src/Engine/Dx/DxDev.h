@@ -148,7 +148,7 @@ uint32_t DxMaxAnisotropy(const DxDevice& device);  // 1: none
 GrDdiResult DxClearCaps(DxDevice& device, const GrCmdClearCaps& command);
 void DxGetDescription(const DxDevice& device, const GrCmdGetDescription& command);
 
-// The window.
+// The game's window.
 bool DxWindowCreate(DxDevice& device);
 void DxWindowDestroy(DxDevice& device);
 void DxWindowFindPlace(DxDevice& device);  // chooses the window's place from the settings, and stores the result there

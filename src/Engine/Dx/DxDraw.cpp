@@ -11,8 +11,8 @@ namespace {
 Array<DxDrawItem> s_items(256);
 Array<const DxDrawItem*> s_order(256);
 
-// Within a state group, items may be drawn in any order. So this puts items with the same vertex format together: first
-// those of the first three formats that occur, then all others.
+// Within a state group, items may be drawn in any order. So this puts items with the same vertex format together. It
+// tells the first three formats apart; items with any other format come last, in their old order.
 class Group {
 public:
     uint32_t Find(DxFvf format) {

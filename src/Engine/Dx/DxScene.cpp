@@ -89,7 +89,7 @@ void DrawHud(DxDevice& device) {
 uint64_t CountMemory(DxDevice& device) {
     const uint64_t pixels = uint64_t{device.backBuffer.width} * device.backBuffer.height;
     const ImgSize depth = device.target.textureDepthSize;
-    // Four bytes for each pixel of the front, back and depth buffers, and of the depth buffer for textures.
+    // Each pixel takes four bytes, in the front, back and depth buffers and in the depth buffer for textures.
     const uint64_t bytes = 4 * (3 * pixels + uint64_t{depth.width} * depth.height);
     device.layer.perfAddCount(kGrPerfTextureBytes, device.textures.frameBytes);
     device.layer.perfAddCount(kGrPerfVideoBytes, uint32_t(device.textures.frameBytes + bytes));

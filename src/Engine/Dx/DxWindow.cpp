@@ -140,7 +140,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
 }  // namespace
 
 bool DxWindowCreate(DxDevice& device) {
-    // Covers the work area: without a window manager, the window keeps its first size, even in full screen.
+    // The window first covers the work area. Without a window manager, it keeps this size, even in full screen.
     const HostRect place = HostScreensGet(nullptr).front().workArea;
     char title[256];
     StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);

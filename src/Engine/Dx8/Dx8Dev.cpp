@@ -4,7 +4,7 @@
 
 namespace {
 
-// In Direct3D 8, sampler states belong to the texture stages, and have different numbers.
+// Returns Direct3D 8's number for a sampler state, which belongs to the texture stages there.
 uint32_t StageStateOf(uint32_t samplerState) {
     switch (samplerState) {
         case D3DSAMP_ADDRESSU: return D3DTSS_ADDRESSU;

@@ -254,7 +254,7 @@ private:
         return m_viewNormal = normal;
     }
 
-    // Outputs.
+    // The shader's outputs.
 
     void WritePosition() {
         Source from = m_isSkinned ? WorldPosition() : Source(kPosition);

@@ -253,7 +253,7 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
                                                                         : D3DCULL_NONE;
     DxStateListSet(pass.states, D3DRS_CULLMODE, cull);
 
-    // The file numbers its transforms. The material says which of the model's transforms each number means.
+    // Replaces the file's own numbers for transforms with the indices of the model's transforms.
     for (int32_t& transform : pass.transforms) {
         if (transform == -1) continue;
         uint32_t index = transform & 0xFF, bump = transform & kDxTransformBump;

@@ -188,7 +188,7 @@ private:
         return r;
     }
 
-    // Outputs.
+    // The shader's outputs.
 
     void WritePosition() {
         bool isRead = std::ranges::find(m_coords, uint32_t(kDx9CoordDepth)) != m_coords.end();

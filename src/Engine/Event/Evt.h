@@ -114,7 +114,7 @@ void EvtSetFrameRate(uint32_t framesPerSecond);  // 0: no limit
 void EvtGrAttach(HandleRec* device);             // keeps the graphics device open until the game's context ends
 
 // These act on the calling thread's context.
-EvtContext* EvtGetContext();  // null: the thread's context handles no events
+EvtContext* EvtGetContext();  // null: the thread's PropContext has no event context
 bool EvtIsPlayback();
 void EvtSetMapId(uint32_t id);                                               // crash reports name this map
 void EvtHandlerAdd(EvtType type, EvtHandler handler, int32_t priority = 0);  // the highest priority runs first

@@ -147,7 +147,7 @@ void AddComposition(EvtQueue& events) {
                 {{text.data(), textSize}, {composition->runs.data(), runSize}});
 }
 
-// The candidates' texts follow the head, each ending with a 0.
+// Queues the input method's candidates: the head, then their texts, each ending with a 0.
 void AddCandidates(EvtQueue& events, EvtType type) {
     const ImeCandidates& candidates = ImeGetCandidates();
     std::u16string texts;

@@ -1,4 +1,5 @@
-// Bounding spheres and boxes, and whether the camera sees them. Lengths come from the fast, approximate square root.
+// Bounding spheres and boxes, and whether the camera sees them. Lengths are approximate, because they come from the
+// fast square root.
 #pragma once
 
 #include <span>

@@ -55,8 +55,8 @@ void GrCombiner::Build(std::span<const Part> parts) {
 }
 
 void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
-    // A slot shares the matrix of one group that it moves, the slot's home: the group that is moved by the fewest
-    // slots. On a tie, the group with the highest index is chosen.
+    // A slot can share the matrix of a group that it moves. This finds the best group for each slot, its home: the one
+    // that the fewest slots move or, on a tie, the one with the highest index.
     struct Home {
         uint32_t influences = 5;
         uint32_t group = kNone;

@@ -108,8 +108,8 @@ void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness
     ImgView colors = ImgGetLevel(picture, first - 1, count + 1);
     ImgPicture converted;
     if (picture.format != kImgArgb8888) {
-        // `converted` has as many levels as the picture, even if not all are needed. A new picture that starts with
-        // level `first - 1` might have too few: if a side isn't a power of two, the last two levels can both be 1 x 1.
+        // `converted` gets all levels of the picture, even those that aren't needed. If it began with the first level
+        // that is needed, it might have too few: if a side isn't a power of two, the last two levels can both be 1 x 1.
         converted = ImgPicture(kImgArgb8888, picture.size, picture.levelCount);
         ImgBltConvert(ImgGetLevel(converted, first - 1), ImgGetLevel(colors, 0));
         colors = ImgGetLevel(converted, first - 1, count + 1);

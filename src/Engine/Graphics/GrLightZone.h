@@ -6,7 +6,7 @@
 class GrLightZone;
 using GrLightZoneRef = GrRef<GrLightZone>;
 
-GrLightZoneRef GrLightZoneFromHandle(HGrLightZone zone);  // null for null
+GrLightZoneRef GrLightZoneFromHandle(HGrLightZone zone);  // a null handle gives null
 GrLightZoneRef GrLightZoneGetCurrent();
 GrLightZoneRef GrLightZoneClone(const GrLightZoneRef& zone);  // with its own copies of all lights
 

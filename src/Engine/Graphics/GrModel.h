@@ -36,7 +36,7 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
 // Placement. A model copies what is current on the transform stacks (GrTrans.h).
 uint32_t GrModelGetSlotCount(HGrModel model);
 void GrModelSetTransform(HGrModel model, uint32_t slot);
-void GrModelLoadTransform(HGrModel model, uint32_t slot);      // copies the slot onto the world stack
+void GrModelLoadTransform(HGrModel model, uint32_t slot);      // replaces the current world matrix with the slot's
 void GrModelCaptureTransform(HGrModel model, uint32_t slot);   // a texture transform, from the texture stack
 void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot);  // from the bump stack
 void GrModelBindView(HGrModel model);
@@ -70,7 +70,7 @@ enum GrModelRayFlags : uint32_t { kGrRayOpaqueOnly = 1 };
 bool GrModelIntersectRay(HGrModel model, const Vec3& origin, const Vec3& unitDirection, float spread, float& depth,
                          uint32_t flags = 0);
 struct GrModelsExtent {
-    float radius;  // the greatest horizontal distance from the point
+    float radius;  // the greatest horizontal distance from the given point
     float low, high;
 };
 GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 point);

@@ -39,4 +39,4 @@ struct GrPerfSeries {
 };
 HGrPerfGraph GrPerfGraphCreate(const char16_t* title, std::span<const GrPerfSeries> series, float min, float max,
                                std::span<const char16_t* const> toggles = {});
-void GrPerfGraphAddSample(HGrPerfGraph graph, std::span<const float> values);  // one for each series
+void GrPerfGraphAddSample(HGrPerfGraph graph, std::span<const float> values);  // one value for each series

@@ -1,5 +1,5 @@
-// The planner, which decides which layers of a material go into which pass. It plans the earlier passes again each
-// time, so it keeps no state between calls.
+// The planner, which decides which layers of a material go into which pass. Each call plans the earlier passes again,
+// so that nothing has to be kept between calls.
 #include "Engine/Graphics/GrStage.h"
 
 #include <bit>
@@ -10,8 +10,8 @@ constexpr uint32_t kMaxLayers = 32;
 constexpr uint32_t kNoKind = 24;
 
 // Several layers in a row with the same operation form a run. kLeads has the operations that can begin a run, and
-// kFollows those that can continue it. `kPaired` has the operation that gives the same result when two layers are
-// swapped, because a tinted or lit layer has to come first.
+// kFollows those that can continue it. A tinted or lit layer has to come first, so two layers may have to be swapped:
+// `kPaired` has the operation that then gives the same result.
 constexpr uint32_t kLeads = 1u << 3 | 1u << 13;
 constexpr uint32_t kFollows = 1u << 3 | 1u << 4 | 1u << 6 | 1u << 13;
 constexpr uint8_t kPaired[23] = {0,  18, 17, 3,  20, 19, 6,  22, 21, 10, 9, 12,

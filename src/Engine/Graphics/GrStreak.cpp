@@ -131,7 +131,7 @@ public:
     }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }
-    // Without indices, there are no vertices either: the back-end would draw them as separate triangles.
+    // Without indices, no vertices are written either: the back-end would draw them as separate triangles.
     uint32_t GetVertexCount() const override {
         if (!GetIndexCount()) return 0;
         uint32_t sections = 0;

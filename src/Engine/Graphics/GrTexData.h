@@ -44,12 +44,12 @@ public:
     void AttachHandle(CIGrTexture* texture, bool isPrimary);
     void DetachHandle(CIGrTexture* texture);
     bool HasHandles() const { return m_handles > 0; }
-    // The object that all loads of the file share, except those that can be edited; null: none.
+    // The object that every load of the file returns, unless it asks for a writable texture; null: none.
     CIGrTexture* Primary() const { return m_primary; }
     bool PrepareUnique();  // true: the data isn't shared, so it can be edited
     GrRef<CIGrTextureData> Clone();
 
-    // For files.
+    // Loading from files.
     void Load(const char16_t* name);
     void ShareWith(uint32_t flags);  // called when the same file is loaded again, with these flags
     void ReadFile(bool wait, uint32_t* bytes = nullptr);

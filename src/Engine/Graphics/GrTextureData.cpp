@@ -141,7 +141,7 @@ void CIGrTextureData::SetPictures(std::vector<ImgPicture> faces) {
 void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount) {
     if (!(m_flags & kGrTextureHasOwnLevels) || !levelCount)
         levelCount = m_flags & kGrTextureHasOneLevel ? 1 : ImgCalcLevelCount(size);
-    // Reading discarded pixels again isn't a change: the back-end has just asked for them.
+    // Reading discarded pixels again doesn't count as a change, because the back-end has just asked for them.
     bool isNew = format != m_format || size != m_size || levelCount != m_levelCount;
     m_format = format;
     m_size = size;

@@ -53,7 +53,7 @@ bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
         const std::u16string& name = std::get<0>(m_key);
         m_file = FileOpen(name.c_str(), kFileRead);
         if (!m_file) {
-            if (FileNameGetId(name.c_str())) return true;  // the archive may still receive the file
+            if (FileNameGetId(name.c_str())) return true;  // still pending: the archive may receive the file later
             Report("file not found");
             return false;
         }

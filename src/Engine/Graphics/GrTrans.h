@@ -17,7 +17,7 @@ enum GrStack : uint32_t { kGrStackProjection, kGrStackView, kGrStackWorld, kGrSt
 // Saving and restoring a stack. A pop undoes everything since the matching push.
 void GrTransPush(GrStack stack);
 void GrTransPop(GrStack stack, uint32_t levels = 1);
-// Returns to the state right after an earlier push; 1: after the last one.
+// Undoes everything since an earlier push, but not the push itself. `levels` 1 stands for the last push.
 void GrTransRestore(GrStack stack, uint32_t levels);
 void GrTransPopInverse(GrStack stack);  // pops, then applies the inverse of the matrix that was current
 void GrTransLoadIdentity(GrStack stack);

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr uint32_t kFileHeaderBytes = 14;
-constexpr uint32_t kInfoHeaderBytes = 40;  // in written files; others may have a smaller or larger one
+constexpr uint32_t kInfoHeaderBytes = 40;  // in files written here; others may have a smaller or larger header
 constexpr uint32_t kMasks = kFileHeaderBytes + kInfoHeaderBytes;
 constexpr uint32_t kMasksBytes = 12;
 constexpr uint32_t kPaletteEntries = 256;

@@ -59,7 +59,7 @@ bool CopyOpaque(uint8_t* to, const uint8_t* from) {
     static constexpr DxtLayout kToLayout = ImgDxtLayout(kTo);
     static constexpr DxtLayout kFromLayout = ImgDxtLayout(kFrom);
     if (kToLayout.alpha == DxtAlpha::kBit) {
-        // The target's colour half also holds its alpha, which may have to stay.
+        // Copying the colour half also replaces the target's alpha, which may have to stay.
         bool keepsAlpha = kFlags & kImgBltKeepAlpha;
         if (keepsAlpha && (kFrom == kImgDxt1 || !IsOpaque(to, kToLayout))) return false;
         auto color = ImgLoad<uint64_t>(from + kFromLayout.ColorOffset());

@@ -234,8 +234,8 @@ IMG_FAST uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold)
 }
 
 uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
-    // Each channel is between two values that its 5 or 6 bits can store. The block's two colours get one of these
-    // values each. The distance to the lower value, in twelfths, says which of the mixed colours is nearest.
+    // Each channel lies between two values that its 5 or 6 bits can store, and each of the block's two colours gets one
+    // of these. The distance to the lower value, in twelfths, decides which one, and which mixed colour is nearest.
     uint32_t first = 0, second = 0;
     uint32_t sum = 0, count = 0;
     auto place = [&](uint32_t channel, uint32_t width, uint32_t shift) {

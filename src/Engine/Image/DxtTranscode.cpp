@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint64_t kAllOpaque = ~uint64_t(0);  // as an alpha half of either kind
+constexpr uint64_t kAllOpaque = ~uint64_t(0);  // an opaque alpha half, of either kind
 
 uint64_t Half(const uint8_t* from) { return ImgLoad<uint64_t>(from); }
 

@@ -141,7 +141,7 @@ void ReduceBlock(const DxtPixels& source, uint32_t* to) {
 template <ImgFormat kFormat, bool kWide, bool kTall>
 void ReduceBlocks(const ImgBltArea& area) {
     static constexpr DxtLayout kLayout = ImgDxtLayout(kFormat);
-    // The brightness of DXTL is reduced like one more channel.
+    // DXTL's colour and brightness are averaged separately, like colour and alpha.
     static constexpr DxtLayout kStored = {kLayout.alpha, kLayout.HasColorHalf() ? DxtColor::kPlain : DxtColor::kNone};
     static constexpr DxtLayout kResult = kFormat == kImgDxtL ? kStored : kLayout;
     constexpr uint32_t kPartWidth = kWide ? 2 : 4;

@@ -56,7 +56,7 @@ bool Parse(ImgBytes file, Psd& psd) {
     psd.info = {FindFormat(ReadU16(file, 24), psd.channels), {ReadU32(file, 18), ReadU32(file, 14)}, 1};
     if (psd.info.format == kImgNoFormat || !ImgFileAcceptsSize(psd.info.size)) return false;
 
-    // Three sections come before the pixels: colours, resources and layers.
+    // Skips the three sections before the pixels: colours, resources and layers. Only the colours are used.
     uint64_t offset = kHeaderBytes;
     for (int section = 0; section < 3; ++section) {
         uint32_t size = ReadU32(file, offset);

@@ -69,7 +69,8 @@ void ScaleCubic(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSi
     }
 }
 
-// The cubic curve for halving, times 8. After both directions, the sums are 64 times too large.
+// Weighs four pixels by the cubic curve for halving. The weights add up to 8, so after both directions, the sums are 64
+// times too large.
 int32_t Curve(int32_t a, int32_t b, int32_t c, int32_t d) { return 5 * (b + c) - a - d; }
 
 uint32_t RoundSum(int32_t sum) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Colours.
+// Text colours and their tables.
 
 struct Key {
     ImgFormat format;

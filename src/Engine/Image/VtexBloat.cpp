@@ -24,7 +24,7 @@ ImgVtexBloatState* Load(ImgBytes file) {
     return ImgVtexRead(file, loaded) ? state.release() : nullptr;
 }
 
-// Does one step. Returns false once all levels are there.
+// Does one step of the expansion. Returns false once all levels are there.
 bool Step(ImgVtexBloatState& state) {
     const ImgPicture& blocks = state.blocks;
     if (!state.colors && state.scaled < blocks.levelCount) {

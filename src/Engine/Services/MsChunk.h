@@ -24,7 +24,7 @@ bool MsChunkReadTag(MsForm form, ByteCursor& cursor, uint8_t tag, uint32_t* leng
 bool MsChunkReadAnyTag(MsForm form, ByteCursor& cursor, uint8_t& tag, uint32_t* length = nullptr);
 bool MsChunkSkip(MsForm form, ByteCursor& cursor);  // skips the whole record, which must have a length
 
-// Returns the offset of the length, for MsChunkWriteEnd.
+// Returns where the record's length is, for MsChunkWriteEnd.
 uint32_t MsChunkWriteBegin(MsForm form, uint8_t tag, uint32_t length, Array<uint8_t>& out);
 void MsChunkWriteEnd(MsForm form, uint32_t lengthAt, Array<uint8_t>& out);
 
@@ -50,7 +50,7 @@ public:
     uint32_t U32() { return Get<uint32_t>(); }
     int16_t I16() { return Get<int16_t>(); }
     int32_t I32() { return Get<int32_t>(); }
-    // These fail for values that aren't finite.
+    // Numbers that aren't finite count as a failure.
     float F32();
     Vec2 Point2() { return {F32(), F32()}; }
     Vec3 Point3() { return {F32(), F32(), F32()}; }

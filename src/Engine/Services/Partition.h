@@ -77,8 +77,7 @@ public:
         PartitionCells now = ClipRect(rect);
         PartitionCells before = std::exchange((object->*Record).cells, now);
         if (now == before) return;
-        // If the object keeps all its cells and gets more, it is removed from all of them and added again. So it comes
-        // last in each cell.
+        // An object that keeps all its cells and gets more moves to the end of each cell, as if it were new.
         if (now.Contains(before.left, before.top) && now.Contains(before.right - 1u, before.bottom - 1u))
             Leave(object, std::exchange(before, {}), {});
         Leave(object, before, now);

@@ -22,7 +22,7 @@ struct Entries {
     decltype(&ArtistryGetVolume) getVolume;
 };
 
-// These change only while the decode thread isn't running.
+// These need no lock: they change only while the decode thread isn't running.
 HostLibrary* s_library;
 Entries s_entries;
 

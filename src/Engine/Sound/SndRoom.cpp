@@ -147,7 +147,7 @@ const SndVoiceEnvironment& SndOcclusion::Update(const Vec3& position, int32_t ro
 
     const bool isFirst = !m_nextLook;
     if (isFirst || int32_t(SndNow() - *m_nextLook) > 0) m_target = Look(position);
-    // After silence, the change begins at the faintest audible level.
+    // A silenced voice fades in from the faintest audible level.
     const float current = std::max(SndMbToVolume(m_environment.occlusion), 0.01f),
                 most = 0.5f * float(SndStep()) / 1000;
     const float level = isFirst ? m_target : std::clamp(m_target, current - most, current + most);

@@ -30,7 +30,7 @@ enum class SndOp : uint8_t {
     k3dMode,
     kPriority,     // 0 to 4 --   ignored
     kLoop,         // ms --   0: endless
-    kVolumePoint,  // ms mB --
+    kVolumePoint,  // ms mB --   adds a point to the volume's envelope
     kPanPoint,
     kPitchPoint,
     kVolumeMb,

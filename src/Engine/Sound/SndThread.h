@@ -38,7 +38,7 @@ void SndDecodeTaskSetCallback(HDecodeTask task, std::function<void()> onGone);
 struct SndTrim {
     uint32_t start = 0, end = 0;
 };
-// Removes the header from `file`. Without one, both counts are 0.
+// Removes the header from `file`, and returns its counts. If there is no header, both are 0.
 SndTrim SndTakeTrimHeader(ByteCursor& file);
 
 // The base class of all tasks.

@@ -51,7 +51,7 @@ void SndDetach(HSound sound);  // the sound plays on, even when the handle is cl
 bool SndIsActive(HSound sound);
 bool SndSetSoundPosition(HSound sound, const Vec3& position);  // needs kSndMoving. Returns false if the sound has ended
 void SndSetSoundVolume(HSound sound, float volume);            // 0 to 1
-float SndGetSoundLevel(HSound sound);                          // needs kSndMetered. How loud the sound is now, 0 to 0.4
+float SndGetSoundLevel(HSound sound);                          // how loud the sound is now, 0 to 0.4; needs kSndMetered
 void SndSetScriptValue(HSound sound, uint32_t key, int32_t value);
 
 // The listener, distances and walls.

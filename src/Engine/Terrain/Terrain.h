@@ -75,7 +75,7 @@ TiledGridIter<uint8_t> TrnMapByteCursorInit(const TrnTerrain& terrain, const Gri
 // Copies the heights row by row, without the last column and row, which only repeat their neighbours.
 std::vector<float> TrnCopyHeights(const TrnTerrain& terrain, TrnSize& size);
 
-// Properties of the types. Both lists have an entry for every type that occurs in the samples.
+// Properties of the types of ground. Both lists have an entry for every type that occurs in the samples.
 constexpr uint32_t kTrnSurfaceCodeMask = 0x3C;  // the sound of footsteps; the other bits concern plants
 std::span<const int32_t> TrnGetTypeSurfaces(const TrnTerrain& terrain);
 std::span<const uint16_t> TrnGetAverageColors(const TrnTerrain& terrain);  // RGB 565
@@ -137,7 +137,7 @@ void TrnSetCubeMapSource(TrnTerrain& terrain, TrnCubeMapSource source);
 
 // Preferences apply to all terrains. Call TrnApplyPrefs for a terrain that exists already.
 enum class TrnPref : uint32_t {
-    kReflections = 1,  // 0 to 3; only stored here
+    kReflections = 1,  // 0 to 3; stored, but without effect on terrains
     kDetail = 2,       // 0 to 4
 };
 int32_t TrnGetPref(TrnPref pref);
@@ -151,7 +151,7 @@ enum class TrnTextureMode : uint32_t {
     kNormal,
     kOverview,   // the texture from TrnSetOverviewTexture, stretched over the whole terrain
     kShowShine,  // like kSolid, but only on ground that would shine
-    kSolid,      // also shows the edges of the triangles
+    kSolid,      // draws the edges of the triangles over the ground
     kPlain,      // never shines
 };
 void TrnSetTextureMode(TrnTerrain& terrain, TrnTextureMode mode);

@@ -36,8 +36,8 @@ struct TrnChunk {
     std::optional<TrnChunkBox> previous;  // drawn while the new selection has no triangles yet
     bool wasDecimated = false;
     bool needsIndices = false;  // the vertices are new, so new indices are needed even for the same selection
-    // For each side, some boxes of the neighbour there. The neighbour has to cut its triangles at least as small as
-    // these boxes, or there would be a crack at the common edge.
+    // What the neighbour on each side is asked for, as numbers of its boxes: triangles that are cut at least as small
+    // as these boxes. Otherwise there would be a crack at the common edge.
     std::array<std::vector<uint16_t>, 4> requests;
     std::array<bool, 4> isRequestQueued{};
 

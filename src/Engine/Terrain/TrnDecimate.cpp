@@ -23,7 +23,7 @@ public:
             MatchSide(g_trnTables.boxes[number], side == kTrnEast || side == kTrnSouth, number, side);
     }
 
-    // Splits the triangles of the leaf that contains `box`, until those on this side of `box` are no longer than `box`.
+    // Splits the triangles of the leaf that contains `box`, until those along `side` of `box` are no longer than `box`.
     void ForceSplit(uint32_t box, TrnSide side) {
         const uint32_t leafNumber = m_set.FindLeaf(box);
         if (leafNumber == box) return;

@@ -72,7 +72,7 @@ void TrnChunkSetTextureTransform(const TrnChunk& chunk, const TrnMap& map) {
     GrModelCaptureTransform(chunk.model, 0);
 }
 
-// Outlines of chunks: pairs of fences that lean apart like a V.
+// Shows developers where chunks end, with pairs of fences that lean apart like a V.
 class Fences {
 public:
     Fences(const TrnMap& map, TrnChunkPlace place) : m_map(map), m_place(place) {}

@@ -1,4 +1,4 @@
-// The samples of a terrain: everything that its file says about single places. They don't change during the game.
+// The samples of a terrain: what its file says about each place. They don't change during the game.
 #pragma once
 
 #include "Engine/Terrain/Terrain.h"

@@ -108,8 +108,8 @@ float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
             summit = std::min({summit, start.z, end.z});
             continue;
         }
-        // Solved from the point of the edge that is nearest to the centre. In the usual quadratic formula, the squares
-        // of a long edge would leave no precision for a small disc.
+        // Finds where the edge crosses the circle, starting from the edge's nearest point to the centre. In the usual
+        // quadratic formula, the squares of a long edge would leave no precision for a small disc.
         const Vec2 along = TrnFlat(edge), toCenter = disc.center - TrnFlat(start);
         const float square = Vec2Dot(along, along), aside = Vec2Cross(along, toCenter);
         const float within = disc.radius * disc.radius * square - aside * aside;

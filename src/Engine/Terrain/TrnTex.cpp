@@ -113,7 +113,7 @@ void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes 
 void TrnTexBegin(TrnTexState& state) { state.work.stage = Stage::kShadows; }
 
 int64_t TrnTexStepCost(const TrnTexState& state, const TrnChunk& chunk) {
-    // The costs by stage and texture level.
+    // What a step costs, by stage and texture level.
     constexpr int64_t kCosts[][4] = {{300, 300, 300, 300},     {1000, 1000, 210, 125}, {1000, 601, 151, 38},
                                      {1000, 1000, 1000, 1000}, {265, 265, 265, 265},   {1300, 900, 90, 50}};
     if (state.work.stage == Stage::kMaterial && chunk.detail == TrnDetail::kHigh) return 500;

@@ -9,7 +9,7 @@ constexpr uint32_t kDxt1Bytes = 8;
 constexpr uint64_t kOpaque = UINT64_MAX;
 constexpr uint64_t kLowIndexBits = 0x55555555;
 
-// A DXT1 block only has four colours if the first is the larger number.
+// Swaps the colours if necessary: a DXT1 block only has four colours if the first is the larger number.
 uint64_t PackColors(uint64_t first, uint64_t second, uint64_t indices) {
     if (first < second) return second | first << 16 | (indices ^ kLowIndexBits) << 32;
     return first | second << 16 | (first == second ? 0 : indices << 32);
@@ -202,7 +202,7 @@ TrnCellCoords TrnTexBlendHiCell(const TrnAtlas& atlas, const TrnCellLayers& cell
                  float(slot.y) + float(number / 2) * kQuadrant + kRim},
                 kExtent, isTurned);
     }
-    // Unused pictures show the middle of the blank slot.
+    // A cell always has three pictures. If it needs fewer, the others show the middle of the blank slot.
     while (draws < coords[0].size()) add({kQuadrant, kQuadrant}, 1, false);
     return coords;
 }

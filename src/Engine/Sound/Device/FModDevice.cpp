@@ -160,7 +160,7 @@ void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndD
     const KitChannel channel = Of(voice).channel = kit->PlaySound(Of(voice).shared->sound, true);
     if (channel == KitChannel::kNone) return;
     kit->ChannelSetVolume(channel, SndMbToVolume(CheckedVolume(params.volume)));
-    // Without this, every play would loop, or not, as the sound's first play did.
+    // Without this, a play would loop only if the sound's first play did.
     kit->ChannelSetLoopCount(channel, params.flags & kSndDeviceLoops ? -1 : 0);
     if (params.flags & kSndHasPan) kit->ChannelSetPan(channel, params.pan);
     if (params.flags & kSndHasPitch) kit->ChannelSetFrequency(channel, float(format.rate) * params.pitch);

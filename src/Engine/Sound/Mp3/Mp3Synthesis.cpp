@@ -166,7 +166,7 @@ void ToSubbands(const Mp3Spectrum& spectrum, Grid& overlap, const Tables& tables
         for (uint32_t slot = 0; slot < kMp3Slots; ++slot) {
             const Four sum = samples[slot] + Load(&overlap[slot][subband]);
             Store(&overlap[slot][subband], samples[kMp3Slots + slot]);
-            // The frequencies of odd subbands are reversed.
+            // The filter bank reverses the frequencies of odd subbands. Negating every second sample makes up for that.
             put(slot, subband, slot % 2 ? sum * Four{1, -1, 1, -1} : sum);
         }
     }
