@@ -34,7 +34,7 @@ public:
         }
         close(ends[1]);
         m_log = fdopen(ends[0], "r");
-        setvbuf(m_log, nullptr, _IONBF, 0);  // poll doesn't see what is already in a buffer
+        setvbuf(m_log, nullptr, _IONBF, 0);  // no buffer, because poll doesn't see what is in it
         // Long enough for a busy machine, which has to compile the content first.
         constexpr int kLongestStartMs = 300'000;
         std::string line = WaitFor("listening on ", kLongestStartMs);
@@ -47,7 +47,7 @@ public:
         fclose(m_log);
     }
 
-    void Hang() { kill(m_process, SIGSTOP); }  // with all connections open
+    void Hang() { kill(m_process, SIGSTOP); }  // leaves all connections open
     void GoOn() { kill(m_process, SIGCONT); }
 
     // Waits for the next line of the log that contains `text`, and gives up after `longestSilenceMs` without any line.

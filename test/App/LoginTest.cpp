@@ -9,7 +9,7 @@ class Login : public Start {
 protected:
     Login() {
         Install();
-        // The servers write to this file, so they get a copy.
+        // The servers write to accounts.ini, so they get a copy.
         fs::copy_file(m_sample / "accounts.ini", m_folder / "accounts.ini");
     }
 

@@ -22,7 +22,7 @@ public:
         more.insert(more.begin(), {"-email", m_account + "@example.com"});
         m_process = LaunchWith(more);
     }
-    void StartAsKnown() { m_process = Launch(); }  // the game has saved the account's name
+    void StartAsKnown() { m_process = Launch(); }  // for when the game has already saved the account's name
 
     // The problems that the game has logged.
     std::string Problems() const { return Read(ProblemsPath()); }
@@ -104,7 +104,7 @@ public:
         EXPECT_EQ(Quit(), 0);
         causes.insert(causes.end(), {"OnAccountLogin err=",  // a second Return cancels the first login
                                      "Portal forced off",    // the sample world has no portal
-                                     // These come from delays on a busy machine.
+                                     // The other problems come from delays on a busy machine.
                                      "queue congestion", "silent for too long", "Retrying auth server connection"});
         std::istringstream problems(Problems());
         for (std::string line; std::getline(problems, line);)

@@ -156,7 +156,7 @@ TEST_F(Start, EndsAtOnceWhenItIsToldTo) {
     EXPECT_EQ(Wait(process), 0);
 }
 
-// If standard output were closed, the archive would get its descriptor, and libraries would write into the archive.
+// The archive must not get the descriptor of a closed standard output, because libraries would write into it.
 TEST_F(Start, HasStandardStreamsHoweverItIsStarted) {
     Install();
     const std::string program = m_folder / "Qm.exe";
@@ -201,14 +201,16 @@ TEST_F(Start, OffersToMailACrashReport) {
 
 }  // namespace
 
-// Writes the problems that the game logs into the file QM_PROBLEMS, for tests that check them.
+// Writes the problems that the game logs into a file, for tests that check them. The environment variable QM_PROBLEMS
+// holds the file's path.
 static void WriteProblem(int level, const char16_t* text) {
     if (level < kLogProblem) return;
     static std::ofstream s_file(getenv("QM_PROBLEMS"), std::ios::app);
     s_file << fs::path(text).string() << std::endl;
 }
 
-// Replaces SDL's function, and adds a byte to the file QM_PICTURES for each frame, so that tests can count frames.
+// Replaces SDL's function, and adds a byte to a file for each frame, so that tests can count frames. The environment
+// variable QM_PICTURES holds the file's path.
 struct SDL_Window;
 extern "C" void SDL_GL_SwapWindow(SDL_Window* window) {
     static const auto s_show = reinterpret_cast<decltype(&SDL_GL_SwapWindow)>(dlsym(RTLD_NEXT, "SDL_GL_SwapWindow"));

@@ -50,8 +50,8 @@ public:
     bool Tell(std::span<const uint8_t> message) {
         return server->Deliver(server->Encipher({message.begin(), message.end()}));
     }
-    std::string Sent() { return ToHex(server->Read()); }  // since the last call
-    void Pass(uint32_t ms) {                              // in one step
+    std::string Sent() { return ToHex(server->Read()); }  // returns what the client has sent since the last call
+    void Pass(uint32_t ms) {                              // in a single step
         EvtContextStep(*m_context, m_now += ms);
     }
 

@@ -14,7 +14,7 @@ public:
         for (uint32_t code = 1; code < 0x170; ++code)
             m_listener.ListenToCode(0x10000000 + code, [this, code](const void*, void*) { m_codes.push_back(code); });
     }
-    Codes Take() { return std::exchange(m_codes, {}); }  // since the last call
+    Codes Take() { return std::exchange(m_codes, {}); }  // returns the notices since the last call
 
 private:
     Codes m_codes;

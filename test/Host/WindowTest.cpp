@@ -117,7 +117,7 @@ TEST(Window, StaysInPlaceWhenItGetsAFrameButMovesWhenItIsTiled) {
     HostWindowClose(window);
 }
 
-// SDL alone would still use the screen's first size.
+// SDL alone would still give the window the size that the screen had at first.
 TEST(Window, FillsItsScreenEvenAfterTheScreensSizeHasChanged) {
     Screen screen("1280x720x24");
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
@@ -158,7 +158,8 @@ TEST(Window, ReportsOnlyTheMotionWhileTheMouseIsLocked) {
     Await(Kind::kExposed);
     std::string steps;
     for (int i = 0; i < 10; ++i) steps += "mousemove_relative 4 3 ";  // several moves within a millisecond
-    for (bool tellsPlaces : {false, true}) {  // true: the mouse tells its place, like the pointer of a remote desktop
+    // true: the mouse reports places instead of movements, as on a remote desktop
+    for (bool tellsPlaces : {false, true}) {
         screen.Use("mousemove 200 100 click 1");
         Await(Kind::kMouseUp);
         HostMouseCapture(window);
@@ -203,7 +204,7 @@ TEST(Window, ReportsTheMotionFromTheScreensEdgeAndWhileTheDesktopMovesIt) {
         for (const std::string& move : {std::string(), newPlace, std::string()}) {
             screen.Use((move.empty() ? "" : "search --name Test windowmove --sync " + move + " ") + steps + "click 1");
             const HostInput way = AwaitWay();
-            EXPECT_NEAR(way.x, 40, 1) << place.x << move;  // moving the window hides one of the mouse's steps
+            EXPECT_NEAR(way.x, 40, 1) << place.x << move;  // while the window moves, one of the 40 steps may get lost
             EXPECT_NEAR(way.y, 40, 1) << place.x << move;
         }
         HostWindowClose(window);

@@ -187,7 +187,7 @@ TEST_F(ExeIoFilesDeathTest, AFullDiskEndsTheProgram) {
     EXPECT_EXIT(write(), testing::ExitedWithCode(1), "Disk full!");
 }
 
-// The timer's procedure may itself be waiting for a file.
+// If a completion waited for a timer whose procedure waits for a file, neither would ever end.
 TEST_F(ExeIoFilesDeathTest, ACompletionMustNotWaitForATimer) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     auto destroyTimer = [](ExeIoFile*, ExeIoKind, const ExeIoCompletion&, UserWord&) {

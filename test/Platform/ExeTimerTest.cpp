@@ -8,7 +8,7 @@
 
 namespace {
 
-// What a timer's procedure does and sees. Each test makes its own.
+// What a timer's procedure does, and how often it has run. Each test makes a Runs of its own.
 struct Runs {
     std::atomic<int> count = 0;
     std::atomic<int32_t> next = kExeTimerNever;

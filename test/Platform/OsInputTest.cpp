@@ -57,7 +57,7 @@ TEST(OsInput, NamesKeysByTheirPlaceOnAUsKeyboard) {
     std::set<int32_t> keys;
     for (int32_t scanCode = 0; scanCode < 0x200; ++scanCode)
         keys.insert(Translate(Key(HostInputKind::kKeyUp, scanCode))->value);
-    EXPECT_EQ(keys.size(), 0x2Cu + 10 + 26 + 16 + 4 + 1);  // each key has a scan code
+    EXPECT_EQ(keys.size(), 0x2Cu + 10 + 26 + 16 + 4 + 1);  // each of the game's keys has a scan code
 }
 
 TEST(OsInput, IgnoresKeysThatAreMeantForTheWindow) {

@@ -149,7 +149,7 @@ TEST_F(PathOnDisk, MakesAndRemovesFolders) {
     for (const auto& [path, flags, expected] : cases)
         EXPECT_EQ(PathCreateDirectory(path, flags), expected) << PathToHost(path) << ' ' << flags;
 
-    OsPathRemoveDirectory(u"Data/Sub/Deep", kPathParents);  // not empty
+    OsPathRemoveDirectory(u"Data/Sub/Deep", kPathParents);  // does nothing, because the folder isn't empty
     EXPECT_TRUE(std::filesystem::exists("Data/Sub/Deep"));
     OsPathRemoveDirectory(u"New/Er/Est/file.txt", kPathParents | kPathNamesFile);
     EXPECT_FALSE(std::filesystem::exists("New"));

@@ -106,7 +106,7 @@ TEST_F(Pref, KeepsWhatIsAllowed) {
     EXPECT_EXIT(PrefGetFlag(kPrefFlagCount), ::testing::ExitedWithCode(1), "");
 }
 
-// The preferences are loaded before the graphics card is known.
+// The preferences are loaded before the graphics card is known, and adapted to the card later.
 TEST_F(Pref, SuitTheGraphicsCard) {
     EXPECT_EQ(PrefGetEnum(kPrefTerrainQuality), 3);
     GrBackEndSet(GrBackEndKind::kDx8, [](GrDeviceId, std::span<const uint8_t> bytes) {
@@ -200,7 +200,7 @@ TEST_F(Pref, ComeBackFromTheAccount) {
 TEST_F(Pref, ReadWhatEarlierVersionsWrote) {
     struct {
         const char* blob;
-        bool isRead;  // whether the blob clears flag 23, which it calls 3
+        bool isRead;  // whether the blob clears flag 23, which has the number 3 there
     } accounts[] = {
         {"0100 66 3000", true},
         {"0100 6b 01 0da0 66 3000", true},

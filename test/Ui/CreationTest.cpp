@@ -85,7 +85,7 @@ TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
     EXPECT_NE(log.find("3000 99:1"), log.npos) << log;
 }
 
-// The mark doesn't wait for the server's answer.
+// The card is marked at once, before the server answers.
 TEST_F(Creation, MarksTheCardOfTheProfessionThatWasAskedForLast) {
     At(1000, [&] { context->SetChapter(1); });
     Say(184, {kOwn, 1, 0, 0});

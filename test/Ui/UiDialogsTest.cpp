@@ -117,7 +117,7 @@ TEST_F(UiDialogs, AskBeforeTheBrowserOpensUntilTheyAreToldNotTo) {
     EXPECT_NE(FrameGetChild(window, kQuestion), 0u);
 }
 
-// Markup could hide where a link leads.
+// Markup in an address isn't applied, because it could hide where a link leads.
 TEST_F(UiDialogs, ShowAddressesAsTheyAre) {
     constexpr int32_t kQuestion = 8, kText = 1;
     LoadPreferences();

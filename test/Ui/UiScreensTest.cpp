@@ -24,7 +24,7 @@ protected:
         Say(160, {64, kOwn, 0});
     }
 
-    // Counts the children that no form places. They are in the lower left corner.
+    // Counts the children that no form has placed, and which are therefore in the lower left corner.
     static int CountUnplaced(HFrame screen) {
         int count = 0;
         for (const HFrame child : UiGetChildren(screen)) {

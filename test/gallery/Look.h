@@ -17,7 +17,7 @@ struct Plate {
     auto operator<=>(const Plate&) const = default;
 };
 constexpr Plate kCard = {0xFF1A212B, 0xFF252E3A, 10}, kField = {0xFF10151D, 0xFF303A48, 5};
-// Returns null for an empty plate.
+// Returns null if there is nothing to draw.
 HGrModel AddPlate(HFrame frame, const FrRect& rect, const Plate& plate, uint32_t layer);
 
 // Each is the skin of the control that it is named after.

@@ -14,7 +14,7 @@ class Scene : Keeper {
 public:
     explicit Scene(HGrDevice device);
 
-    void Step();  // by 1/30 of a second
+    void Step();  // advances the scene by 1/30 of a second
     // Draws the shadows, and returns the models that are drawn with them.
     std::vector<HGrModel> Models();
 

@@ -12,7 +12,7 @@ public:
     explicit Yard(Exhibit exhibit);
     ~Yard();
 
-    std::vector<HGrModel> Step();  // by 1/30 of a second; returns the models to draw
+    std::vector<HGrModel> Step();  // advances the yard by 1/30 of a second, and returns the models to draw
 
 private:
     HModel Put(HModel model, const Vec3& place, float turn);

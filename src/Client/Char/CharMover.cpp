@@ -13,7 +13,7 @@ namespace {
 constexpr uint32_t kMostCorners = 9;
 constexpr float kSearchLimit = 10'000;
 constexpr float kShortestStep = 1;
-// The smallest change of direction that turns the character, as a squared length.
+// A smaller change of direction doesn't turn the character. This is the squared distance between the two unit vectors.
 constexpr float kNewDirection = 0.0003f;
 
 constexpr uint32_t kTurnCheckMs = 250, kMoveCheckMs = 100;

@@ -16,7 +16,8 @@ constexpr auto OfOwner = [](uint32_t owner, std::convertible_to<uint32_t> auto..
         Handler(*inventory, fields...);
 };
 
-// Weapon sets. The chosen set always has the same items as the hands.
+// Weapon sets. Each change of the items in the hands is copied to the chosen set. After another set is chosen, it may
+// differ from the hands until their next change.
 
 void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items) {
     if (inventory.isOthers) return;

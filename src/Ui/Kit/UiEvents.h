@@ -30,12 +30,12 @@ inline UiState UiGetState() {
 }
 
 constexpr UiEventCode<> kUiCharactersShown{0x10000140}, kUiLoginShown{0x10000141};
-// A character enters the world (true), or has left it (false). Either clears the chat.
+// True: a character enters the world. False: it has left. Both clear the chat.
 constexpr UiEventCode<bool> kUiPlaying{0x10000050};
 
 // Ways out of the game. kUiAskLogOut and kUiAskLeave only ask the player. kUiLeave disconnects from the game server.
 constexpr UiEventCode<> kUiAskLogOut{0x1000016A};
-constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};         // false: only resets the answer to kUiQueryLeft
+constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};  // false: asks nothing, and makes kUiQueryLeft return false again
 constexpr UiEventCode<void, bool> kUiQueryLeft{0x1000017E};  // whether kUiAskLeave has asked the player
 struct UiLeave {
     bool isWanted = false;      // the player wants to leave; false: only ends the connection, or the attempt to connect

@@ -27,7 +27,7 @@ constexpr FrRect UiGrow(const FrRect& r, const FrInsets& by) {
 }
 constexpr FrRect UiGrow(const FrRect& r, float by) { return UiGrow(r, {by, by, by, by}); }
 
-// Returns the message's data if it asks for this layer, otherwise null.
+// Returns the message's data if the message asks the frame to draw this layer, otherwise null.
 inline const FrBuildContent* UiBuilds(const FrameMsg& msg, void* data, uint32_t layer) {
     return msg.code == kFrBuildContent && FrameData<FrBuildContent>(data).Wants(layer)
                ? &FrameData<FrBuildContent>(data)

@@ -17,8 +17,8 @@ struct FullScreen {
     bool operator==(const FullScreen&) const = default;
 };
 constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the default in the preferences
-// Saved as the refresh rate if the player really chooses kNotChosen. No screen has this rate, so the screen uses its
-// own.
+// Saved instead of the refresh rate 0 if the player really chooses the values of kNotChosen. No screen has this rate,
+// so the screen uses its own.
 constexpr uint32_t kOwnRate = 1;
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }

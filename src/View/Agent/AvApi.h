@@ -47,7 +47,7 @@ void AvEndCinematic();
 AgentId AvPickAgent(uint32_t mask, Vec2 screenPoint);
 
 // Agents of any kind.
-bool AvAgentIsValid(AgentId agent);  // it exists, and has a view
+bool AvAgentIsValid(AgentId agent);  // whether the agent exists and has a view
 AvKind AvGetAgentKind(AgentId agent);
 Vec3 AvGetAgentPosition(AgentId agent);
 Vec2 AvGetAgentFacing(AgentId agent);
@@ -97,5 +97,5 @@ void AvSelectPlaceMarker(const MapPoint& point);
 void AvFlagPlace(uint32_t flag, const MapPoint& point);
 void AvFlagRemove(uint32_t flag);
 
-uint32_t AvGetShadowQuality();  // 0 to 3; also without a map
+uint32_t AvGetShadowQuality();  // 0 to 3; works without a map, too
 void AvSetShadowQuality(uint32_t quality);

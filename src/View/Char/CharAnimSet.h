@@ -16,7 +16,7 @@ class CharAnimSet {
 public:
     CharAnimSet(std::vector<uint32_t> sequenceIds, std::vector<uint32_t> linkKeys, bool hasIdleVariants);
 
-    std::optional<CharSequence> Find(CharStance stance, CharState state);  // a random variant
+    std::optional<CharSequence> Find(CharStance stance, CharState state);  // returns a random variant
     CharSequence Fallback() const;                                         // for states without a sequence
     std::optional<CharSequence> FindSkillSequence(CharStance stance, uint32_t family) const;
     std::optional<uint32_t> RandomIdleVariant() const;

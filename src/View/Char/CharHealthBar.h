@@ -21,7 +21,7 @@ public:
 private:
     void Fill();
 
-    // Most characters are never hurt or chosen, so these are made when they are first shown.
+    // The models are made when the bar or the arrow is first shown, because most characters never need them.
     Owned<HGrDynaset> m_vertices;
     Owned<HGrModel> m_bar, m_arrow;
     float m_fraction = -1;

@@ -10,7 +10,7 @@ class CharLook {
 public:
     explicit CharLook(AvCharView& view) : m_view(view) {}
 
-    void Build();   // from the character client's current data; keeps the equipment
+    void Build();   // makes the body from the character client's current data; keeps the equipment
     void Arrive();  // called when missing files have arrived; keeps the linked objects
     void BeginTransformation(OwnerCode into);
     void EndTransformation();

@@ -32,7 +32,7 @@ public:
     // Returns false if the model has no such sequence.
     bool PlayById(CharState state, uint32_t id, uint32_t variant = 0);
     void PlayIdle();
-    void PlayDefault();  // the state for its movement, or an idle one
+    void PlayDefault();  // plays the state for the character's movement, or an idle one
     void ForgetModel();  // called when the character has another model
     // Called when the model's missing files have arrived. Continues a loop that should be playing, or plays the
     // default.

@@ -95,7 +95,7 @@ private:
 
     AvCharView& m_view;
     Actions m_queue;
-    Actions m_retained;  // begun already, but still waiting for a moment such as the blow
+    Actions m_retained;  // actions that have begun, but still wait for a moment such as the blow
 };
 
 // For all characters.

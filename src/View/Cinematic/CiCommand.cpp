@@ -39,7 +39,7 @@ constexpr CiCommand kCommands[] = {
     {kCharacterFade, {kWord, kByte, kShort}},       // character, opacity in percent, ms
     {kCharacterSay, {kWord, kText}},                // character, text
     {kCharacterSayWithCue, {kWord, kText, kText}},  // character, text, cue
-    {kCharacterHideHeldItems, {kWord, kByte}},      // character, hide
+    {kCharacterHideHeldItems, {kWord, kByte}},      // character, whether to hide them
     {kCharacterAnimate, {kWord, kWord}},            // character, animation
     {kCharacterAnimateLoopBegin, {kWord, kWord}},
     {kCharacterAnimateOffset, {kWord, kWord, kWord}},  // character, animation, offset

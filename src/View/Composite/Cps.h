@@ -126,7 +126,7 @@ constexpr uint32_t kCpsFirstItemClass = 14, kCpsNoClass = 20;
 uint32_t CpsGetClass(CompositeId id);
 bool CpsIsItemComposite(CompositeId id);
 bool CpsMatchesClass(CompositeId id, uint32_t profession, uint32_t compositeClass);
-void CpsCollectAllFiles(std::vector<uint32_t>& files);  // of all composites, with textures at half size
+void CpsCollectAllFiles(std::vector<uint32_t>& files);  // adds the files of all composites, with textures at half size
 void CpsCollectManifestFiles(std::span<const CompositeId> ids, std::vector<uint32_t>& files);
 enum CpsList : uint32_t {
     kCpsSkeletons = 1,
@@ -136,7 +136,7 @@ enum CpsList : uint32_t {
     kCpsBodyFeet,
     kCpsBodyHands,
     kCpsEmblems = 9,
-    kCpsWomenFaces,  // for sex 1; the men's lists are for sex 0
+    kCpsWomenFaces,  // women have sex 1, men have sex 0
     kCpsMenFaces,
     kCpsWomenHair,
     kCpsMenHair,

@@ -238,10 +238,10 @@ bool CIComposite::Update() {
 
 // For all composites.
 
-// Updates the composites that have changed. Those of a crowd share one step of work per call, which takes about as long
-// as animating fifty figures.
+// Updates the composites that have changed. Those of a crowd share a few steps of work per call. A step takes about as
+// long as animating fifty figures.
 void CpsUpdate(bool isHurried) {
-    // Adds a step for every fifty composites, so that a large crowd doesn't take forever.
+    // A crowd gets one more step for every fifty composites, so that even a large one is finished soon.
     constexpr size_t kForAnother = 50;
     size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsGradual)) / kForAnother;
     std::erase_if(s_dirty, [&](CIComposite* composite) {

@@ -30,7 +30,7 @@ public:
     virtual bool Update();  // returns false if some files are still missing
 
     virtual bool IsWhole() const { return true; }
-    // The work for one of a crowd is split: CpsUpdate calls Step until it returns false, and then Update.
+    // A composite of a crowd is updated in steps: CpsUpdate calls Step until it returns false, and then Update.
     virtual bool IsGradual() const { return false; }
     virtual bool Step() { return false; }
 

@@ -90,7 +90,7 @@ float CpsBuild::Scale(AppearanceWord word) const {
     return lowest + float(CharDataBodyScale(word) + 8) * kRange / 15;
 }
 
-// If something is missing, tries other races first, then the other sex, and other professions last.
+// If this body lacks a part, tries other races first, then the other sex, and other professions last.
 std::optional<CpsBuild> CpsPlayerFindAssets(AppearanceWord word, CpsList skeletons) {
     for (uint32_t step = 0; step < kCpsRaces * kCpsSexes * kConstProfessions; ++step) {
         const CpsBuild build = {

@@ -9,8 +9,8 @@
 // Identifies a kind of body. If it doesn't come from CpsPlayerFindAssets, some parts may be missing: only call Skeleton
 // and First then.
 struct CpsBuild {
-    uint32_t Skeleton(CpsList list = kCpsSkeletons) const;  // its file, or 0
-    CompositeId First(CpsList list) const;                  // or 0
+    uint32_t Skeleton(CpsList list = kCpsSkeletons) const;  // the skeleton's file, or 0
+    CompositeId First(CpsList list) const;                  // the first composite of the list, or 0
     CompositeId Face(AppearanceWord word) const;
     CompositeId Hair(AppearanceWord word) const;
     GrColorChange SkinColor(AppearanceWord word) const;

@@ -1,4 +1,4 @@
-// Composites with a single model file: monsters, townspeople, and figures in windows.
+// Composites of monsters, townspeople, and figures in windows. Most consist of one model file, some of several.
 #include <map>
 #include <tuple>
 

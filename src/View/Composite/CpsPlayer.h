@@ -59,7 +59,7 @@ private:
     const uint32_t m_flags;
     const CpsSizeClass m_size;
     AppearanceWord m_appearance;
-    CpsAtlases m_atlases;  // the model's own; with `m_paintsAhead`, those for its next shape
+    CpsAtlases m_atlases;  // the model's own textures; with `m_paintsAhead`, copies for its next shape
     bool m_paintsAhead = false;
     ModelAhead m_ahead;
     std::array<CompositeComponent, kConstComponents> m_body, m_items;

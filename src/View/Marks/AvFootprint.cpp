@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr uint32_t kReliefFile = 191423, kPlainFile = 87548;  // 4 x 2 pictures each
+constexpr uint32_t kReliefFile = 191423, kPlainFile = 87548;  // each texture has 4 x 2 pictures
 constexpr float kCellSize = 3072;
 constexpr size_t kMostCells = 256;
 constexpr float kHalfLength = 7, kHalfWidth = 3.5f;

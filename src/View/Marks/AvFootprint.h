@@ -11,7 +11,7 @@ void AvFootprintShutdown();  // also ends the trail
 
 struct AvFoot {
     Vec2 facing;
-    float size;     // the scale of its model
+    float size;     // the scale of the character's model
     uint32_t kind;  // 0 and 1 for one body type, 2 and 3 for the other; odd ones are mirrored
 };
 // `ground` is where the character stands, `position` where its foot is. Hard ground and props take no prints.

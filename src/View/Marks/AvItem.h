@@ -44,7 +44,7 @@ private:
 
     const uint32_t m_item;
     uint32_t m_type = 0, m_itemFlags = 0;  // kept here, because the item may disappear before its view
-    AgentId m_owner = 0;                   // whom it is reserved for
+    AgentId m_owner = 0;                   // for whom the item is reserved
     AgentId m_picker = 0;
     bool m_isBuilt = false;
     Owned<HModel> m_fall, m_marker;

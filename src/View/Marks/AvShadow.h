@@ -41,4 +41,4 @@ void AvShadowCommitSwaps();
 
 constexpr uint32_t kAvBestShadows = 3;  // quality 0 and 1: only blobs; 2: one silhouette; 3: nine
 uint32_t AvShadowGetQuality();
-void AvShadowSetQuality(uint32_t quality);  // also without a map
+void AvShadowSetQuality(uint32_t quality);  // works without a map, too

@@ -50,7 +50,8 @@ uint32_t AvMapGetMapType() { return s_mapType; }
 uint32_t AvMapGetMapFlags() { return s_mapFlags; }
 bool AvMapShowsTeamColors() { return AvMapGetMapFlags() & kMapIsPvp; }
 void AvMapAdvance(float seconds) {
-    // A slow frame at the start only counts this much. Otherwise it would use up the time of AvMapAppears.
+    // A slow frame counts as no longer than this. Otherwise, the slow frames at the start would end AvMapAppears too
+    // soon.
     constexpr float kMostSeconds = 0.1f;
     s_mapAge += std::min(seconds, kMostSeconds);
 }

@@ -119,7 +119,7 @@ void AvDestroyView(AvAgentView& view) {
     AvCycleForget(view.Id());
     AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
     view.Flush();
-    // Once more, because Flush sends notices, and a listener may have selected the agent again.
+    // Forgets the agent once more, because Flush sends notices, and a listener may have selected the agent again.
     AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
     const std::unique_ptr<AvAgentView> gone = std::move(s_stage.views[view.Id()]);
     while (!s_stage.views.empty() && !s_stage.views.back()) s_stage.views.pop_back();

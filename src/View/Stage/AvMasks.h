@@ -35,7 +35,7 @@ enum AvMask : uint32_t {
     kAvNoLivingMinions = 0x400000,
     kAvNoLivingBystanders = 0x800000,
     kAvNoLiving = 0xFC0000,
-    kAvNoReservedItems = 0x1000000,  // reserved for somebody else
+    kAvNoReservedItems = 0x1000000,  // items that are reserved for somebody else
     kAvNotControlled = 0x2000000,
 
     // These agents are included, but others are preferred.

@@ -15,8 +15,8 @@ AgentId AvSelectGetHighlight();
 void AvSelectSetTarget(AgentId agent);
 void AvSelectSetHighlight(AgentId agent);
 
-// Each switches one way to choose the automatic target: the best foe in front of the camera or, if there is none, the
-// nearest bystander, gadget or item within reach.
+// These switch the two ways to choose an automatic target on or off: the best foe in front of the camera or, if there
+// is none, the nearest bystander, gadget or item within reach.
 void AvSelectSetAutoInView(bool isOn);
 void AvSelectSetAutoNearest(bool isOn);
 

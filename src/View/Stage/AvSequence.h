@@ -8,8 +8,8 @@
 #include "Engine/Model/Model.h"
 
 constexpr uint32_t kAvNoFamily = 0xFFFFFFFF;
-constexpr int32_t kAvNoSequence = -1;                               // in place of an index
-constexpr float kAvNever = std::numeric_limits<float>::infinity();  // in place of a time
+constexpr int32_t kAvNoSequence = -1;                               // the index of a sequence that the model lacks
+constexpr float kAvNever = std::numeric_limits<float>::infinity();  // a time that never comes
 
 // Some models lack a family of sequences, and play those of another one. Returns the first or second family that can
 // stand in for this one (`n` 1 or 2), or kAvNoFamily if there is none. `n` 0 gives the family itself.

@@ -23,8 +23,8 @@ enum AvViewFlags : uint32_t {
     kAvIsAlwaysNamed = 0x400,
     kAvIsGreyed = 0x800,
     kAvIsNamedWhenNear = 0x1000,
-    kAvTurnsUp = 0x2000,    // its facing angle grows
-    kAvTurnsDown = 0x4000,  // its facing angle shrinks
+    kAvTurnsUp = 0x2000,    // the agent's facing angle grows
+    kAvTurnsDown = 0x4000,  // the agent's facing angle shrinks
     kAvIsSingledOut = kAvIsHighlighted | kAvIsTarget | kAvIsSecondTarget,
 };
 
@@ -68,7 +68,7 @@ public:
 
     AgentId Id() const { return m_id; }
     AvKind Kind() const { return m_kind; }
-    bool Has(uint32_t flags) const { return m_flags & flags; }  // whether any of them is set
+    bool Has(uint32_t flags) const { return m_flags & flags; }  // whether any of `flags` is set
     HModel Model() const { return m_model; }
     const Vec3& Position() const { return m_position; }
     Vec3 Middle() const { return {m_position.x, m_position.y, m_position.z - Height() / 2}; }
@@ -79,7 +79,7 @@ public:
     float Radius() const { return m_bounds.radius * m_scale; }
     float Height() const { return m_bounds.top * m_scale; }
     uint8_t Alpha() const { return m_alpha; }
-    Vec3 GetAnchorPoint(uint32_t linkKey) const;  // or the agent's middle, if there is no such link point
+    Vec3 GetAnchorPoint(uint32_t linkKey) const;  // returns the agent's middle if there is no such link point
     float QueryGround();                          // the z of the ground under the agent
 
     void SetModel(HModel model);  // the caller still owns `model`

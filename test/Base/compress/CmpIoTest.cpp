@@ -59,7 +59,7 @@ TEST(Cmp, UnpacksWhatItHasPacked) {
         const char* name;
         Bytes data;
         Bytes reference;
-        size_t packedSize;  // at most
+        size_t packedSize;  // the upper limit
     } cases[] = {
         {"nothing", {}, {}, 0},
         {"too short to shrink", Bytes(7, 'a'), {}, 7},

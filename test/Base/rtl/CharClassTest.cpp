@@ -21,7 +21,7 @@ TEST(CharClass, FindsTheBlockOfACharacter) {
 }
 
 TEST(CharClass, KnowsWhichCharacterSetsHaveAnIdeograph) {
-    EXPECT_EQ(CjkIdeographFlags(0x4E00), 0x55);  // "one", in every set
+    EXPECT_EQ(CjkIdeographFlags(0x4E00), 0x55);  // "one", which is in every set
     EXPECT_EQ(CjkIdeographFlags(0x4E02), 0x80);
     EXPECT_EQ(CjkIdeographFlags(0x56FD), kCjkSimplified | kCjkJapaneseCommon);  // "country", simplified
     EXPECT_EQ(CjkIdeographFlags(0x570B) & kCjkTraditional, kCjkTraditional);    // "country", traditional

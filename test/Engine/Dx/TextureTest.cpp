@@ -33,7 +33,7 @@ TEST_F(Textures, FarTexturesLoseDetailFirstAndGetItBackLater) {
         return sum;
     };
     useAll();
-    device.textures.frameBytes += 77u << 20;  // for other textures
+    device.textures.frameBytes += 77u << 20;  // the memory that other textures take
     EndFrame(nearlyAll);
     EXPECT_EQ(Detail(6), 1u);
     EXPECT_EQ(Detail(1), 0u);

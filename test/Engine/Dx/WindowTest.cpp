@@ -136,7 +136,7 @@ TEST_F(GameWindow, KeysChangeThePerformanceDisplay) {
     EXPECT_NE(withToggles, frameTimes);
     Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'2'});
     while (OsInputPump()) continue;
-    EXPECT_NE(lines(), withToggles);                                                  // there is one more check mark
+    EXPECT_NE(lines(), withToggles);  // the display shows one more check mark
     Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'z'});  // no such switch
     while (OsInputPump()) continue;
 

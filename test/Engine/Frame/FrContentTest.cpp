@@ -87,7 +87,7 @@ TEST_F(FrContents, AreDrawnWhereTheFrameIs) {
         ExpectNear(PixelsOf(frame, 0), {100 + x, 50, 300 + x, 200});
         ExpectNear(PixelsOf(frame, 4), {104 + x, 54, 296 + x, 196});
         FrameMove(parent, {60, 25});
-        if (time == 1) {  // the frame stays in its place when its parent cuts it off
+        if (time == 1) {  // the frame stays in its place even if its parent clips it
             FrameSetScrollOffset(parent, {0, 0});
             FrameSetSize(parent, {150, 80});
         }
@@ -104,7 +104,7 @@ TEST_F(FrContents, ShowPicturesTheRightWayUp) {
     HandleClose(quad);
     const FrPicture picture = {u"picture", {32, 16}};
     HGrModel textured = FrModelMakeTextured({0, 0, 8, 8}, picture, {8, 4, 16, 12});
-    EXPECT_EQ(VerticesOf(textured)[0].texture, (Vec2{8.5f / 32, 11.5f / 16}));  // the lower left
+    EXPECT_EQ(VerticesOf(textured)[0].texture, (Vec2{8.5f / 32, 11.5f / 16}));  // the lower left corner
     EXPECT_EQ(VerticesOf(textured)[3].texture, (Vec2{15.5f / 32, 4.5f / 16}));
     HandleClose(textured);
 

@@ -150,7 +150,7 @@ TEST_F(FrFrame, AreBuiltOnTheProceduresBelow) {
     EXPECT_EQ(FrameSend(frame, 64, nullptr, &seen), 3u);
     EXPECT_EQ(seen, 506172u);  // each procedure's word and flags, from the top down
 
-    // If a procedure is pushed during a message, the others keep their words.
+    // If a procedure is pushed during a message, the others keep their user words.
     for (int i = 0; i < 100; ++i) FrameHandlerPush(frame, Proc, 0);
     EXPECT_TRUE(FrameHasHandler(frame, Layer<3>));
     s_chain.clear();

@@ -43,7 +43,7 @@ protected:
         EvtOsTrack(event);
         EvtDispatchEvent(*m_context, event, false);
     }
-    void TakeInput() {  // from a real window
+    void TakeInput() {  // handles the input of a real window
         EvtPumpWindowMessages(m_context->events);
         EvtDrain(*m_context);
     }

@@ -26,7 +26,7 @@ inline TestBytes GetChunk(ByteCursor file, uint32_t id) {
     return {chunk.begin(), chunk.end()};
 }
 
-inline TestBytes WithChunk(ByteCursor file, uint32_t id, ByteCursor chunk) {  // an empty chunk is removed
+inline TestBytes WithChunk(ByteCursor file, uint32_t id, ByteCursor chunk) {  // if `chunk` is empty, removes the chunk
     Owned riff(RiffOpen(kRiffWritable, file));
     Array<uint8_t>& bytes = RiffBeginChunk(riff, id);
     bytes.Clear();

@@ -74,7 +74,7 @@ TEST_F(MdlEffectFiles, ReplaceTheMaterialFilesOfAModel) {
     EXPECT_EQ(Look(model), 0xFF0000u);
     ModelAddEffect(model, 7);
     EXPECT_EQ(Look(model), 0xFF00FFu);
-    // Effect 1 is used for fading.
+    // The log names effect 1, which is used for fading.
     EXPECT_EQ(files.log, std::vector<std::string>{"binary material 0xf4242 lacks effect entry for for 0x1"});
     files.log.clear();
     ModelAddEffect(model, 8);
@@ -165,7 +165,7 @@ TEST_F(MdlEffectFiles, SurviveAnyDamage) {
         }
 }
 
-// Artists try out their models before the archive has them.
+// Artists try out files that the archive doesn't have yet, so these files refer to others by their paths.
 TEST_F(MdlEffectFiles, OfLocalArtNameFilesByPaths) {
     const std::filesystem::path art = std::filesystem::temp_directory_path() / ("art-" + std::to_string(getpid()));
     std::filesystem::create_directories(art);

@@ -1,4 +1,4 @@
-// Models as their owners use them. The real device draws them, and the tests look at the middle of the screen.
+// What the functions of Model.h do. The real device draws the models, and the tests look at the middle of the screen.
 #include <gmock/gmock.h>
 
 #include <set>

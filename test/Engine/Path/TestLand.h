@@ -59,7 +59,7 @@ struct TestLand {
         PathSources sources = Sources();
         return samples ? IPath::PathDataGather(sources, seeds, input) : IPath::PathDataAddRecords(records, input);
     }
-    Array<uint8_t> Expand() {  // empty: it failed
+    Array<uint8_t> Expand() {  // returns an empty array if this fails
         IPath::PathBuildInput input;
         MsProgress progress;
         Array<uint8_t> bytes;

@@ -155,7 +155,7 @@ TEST(D3DFixed, FindsTextureCoordinates) {
     const struct {
         const char* what;
         std::vector<std::pair<uint32_t, uint32_t>> states;
-        uint32_t x, y;  // the texel
+        uint32_t x, y;  // the position of the texel that is drawn
     } kCases[] = {
         {"first set", {}, 0, 0},
         {"second set", {{D3DTSS_TEXCOORDINDEX, 1}}, 1, 0},
@@ -190,7 +190,7 @@ TEST(D3DFixed, FadesIntoTheFog) {
     const struct {
         D3DFogMode mode;
         float start, end;
-        D3DColor seen;  // at depth 0.5
+        D3DColor seen;  // the colour at depth 0.5
     } kCases[] = {{D3DFOG_LINEAR, 0, 1, 0xFF8080FF},
                   {D3DFOG_LINEAR, 1000, 1000, kWhite},
                   {D3DFOG_LINEAR, -1, -1, kBlue},

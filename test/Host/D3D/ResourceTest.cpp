@@ -60,7 +60,7 @@ TEST(D3DTexture, ChangesInPartsOnEveryLevel) {
     EXPECT_EQ(gallery.Show(*texture)[4 * 8 + 4], 0xFF00FF00);
 }
 
-// Without a graphics card, the driver's copy of a texture takes main memory, too.
+// Without a graphics card, the driver keeps textures in main memory. A copy of our own would double this.
 TEST(D3DTexture, IsNotKeptASecondTime) {
     constexpr uint32_t kSide = 2048;
     constexpr size_t kSize = size_t(kSide) * kSide * 4;
@@ -216,7 +216,7 @@ TEST(D3DDevice, BrightensTheFullScreen) {
     }
 }
 
-// Anisotropic filtering in software could take a minute for a single frame with a view along a road.
+// With anisotropic filtering in software, a single frame with a view along a road could take a minute.
 TEST(D3DDevice, IsAskedForNoFilteringAtFlatAnglesInSoftware) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);

@@ -106,7 +106,7 @@ TEST_F(GcLogin, ReportsEachKindOfFailure) {
              Case{"Login.fault=", u"ABC", 11}, Case{"Listen.piece=1", u"abc", 0},
              Case{"Login.fault=cut", u"abc", kGcConnectionLost},
              Case{"Login.fault=refuse", u"abc", kGcLoginServerUnreachable},
-             Case{"Login.fault=silent", u"abc", kGcCancelled},  // by the player
+             Case{"Login.fault=silent", u"abc", kGcCancelled},  // the player cancels the login
          }) {
         QmServers servers({WriteAccounts(), setting});
         Start(servers);

@@ -33,7 +33,7 @@ TEST_F(GcStore, ListEndsBeforeItOverflows) {
     GcStoreListA();
     for (uint32_t i = 0; i < 129; ++i) {
         std::vector<uint32_t> item(1 + 12 + 8);
-        item[0] = i;             // its value
+        item[0] = i;             // the item's value
         item[12] = 1000 + i;     // the last word of its last block
         item[13] = 'a' + i % 8;  // its text
         Receive(35, item);

@@ -66,7 +66,7 @@ TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
     EXPECT_EQ(progress.totalBytes, 0u);
 }
 
-// In the world, a map isn't stored before the next loading screen. This one is larger than the memory for waiting
+// In the world, a map isn't stored before the next loading screen. The test's map is larger than the memory for waiting
 // files.
 TEST_F(FcClient, AMapThatWaitsDoesntHoldUpOthers) {
     const std::vector<uint32_t> mapId = {14000};

@@ -5,7 +5,7 @@
 TEST(FcConnection, TheWindowFollowsFourAnswersInARow) {
     struct Case {
         uint32_t size;
-        std::vector<uint32_t> answers;  // how many ms each answer takes; the window aims at 100
+        std::vector<uint32_t> answers;  // how many ms each answer takes; up to 100 is quick, from 200 on it is slow
         uint32_t expected;
     };
     for (const Case& c : {

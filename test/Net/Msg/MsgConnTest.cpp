@@ -83,7 +83,7 @@ TEST_F(MsgConnTest, TurnsDownAnythingButAKeyReply) {
         {"0205 070000", {}},
         {"0206 07000000", {7}},
         {"0208 07000000 ffff", {7}},
-        {"0206 00000000", {}},  // a refusal can't have the result 0, which means success
+        {"0206 00000000", {}},  // invalid: the result 0 means success, not a refusal
     };
     for (const auto& [answer, told] : cases) {
         MsgPeer refused;
@@ -112,7 +112,7 @@ TEST_F(MsgConnTest, BrokenMessageEndsReceiving) {
         "0700 05000000 1400",  // 20 characters and no room for the terminator
         "0900 1100",           // more elements than the list holds
         "0a00 01 41",          // more repeats than allowed
-        "1400",                // the handler wants no more
+        "1400",                // the handler returns false
     };
     for (const char* message : cases) {
         MsgPeer another;

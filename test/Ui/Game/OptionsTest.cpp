@@ -73,7 +73,7 @@ TEST_F(Options, AKeyMovesToAnotherActionAndBack) {
     EXPECT_EQ(PrefGetKeyBindings()[kF12], kCmdHero4);
     EXPECT_FALSE(FrameIsEnabled(Get(kBind)));
 
-    // The preferences only store the low byte of a key's command.
+    // The preferences only store the low byte of a key's command, but loading them restores the whole command.
     Array<uint8_t> blob;
     PrefWriteBlob(PrefScope::kAccount, blob);
     CtlListSelectRow(Get(kKeys), 0);

@@ -241,7 +241,8 @@ TEST_F(Skills, ALateEndOfAnActivationAffectsNoOther) {
     Enter(kField);
     FrameBroadcast(kAvSkillStarted, {kOwn, kMend, 2});
     Live(5000);
-    // The skill's bar has closed by itself, and new frames may have got its handles. The late end mustn't close them.
+    // The skill's bar has closed by itself, and new frames may have got its handles. The late notice mustn't close
+    // them.
     std::vector<HFrame> others;
     for (int32_t id = 1000; id < 1100; ++id) others.push_back(FrameCreate(view, 0, id, FrameDefaultProc));
     FrameBroadcast(kAvSkillFinished, {kOwn, kMend});

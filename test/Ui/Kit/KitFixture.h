@@ -1,5 +1,5 @@
-// The interface's pictures and a window to put controls in; the gallery draws them on the real device.
-// GALLERY=sheet.tga writes what is on the screen, to be looked at after any change of how things are drawn.
+// The interface's pictures, and a window for controls. The gallery draws the controls on the real device.
+// GALLERY=sheet.tga saves the screen: look at it after changing how something is drawn.
 #pragma once
 
 #include <filesystem>

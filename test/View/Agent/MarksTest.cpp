@@ -256,7 +256,7 @@ TEST_F(GroundItems, LootAppearsOnceItsHolderHasFallen) {
     EXPECT_GT(FramesUntil([&] { return IsDrawn(); }), 0);
     EXPECT_EQ(AvEnumAgents(kAvItems), std::vector{kLoot});
     EXPECT_EQ(shown.records.size(), 1u);
-    AvLookup<AvItemView>(kLoot)->RebuildModel();  // in mid-air
+    AvLookup<AvItemView>(kLoot)->RebuildModel();  // while the item is still falling
     Watch(1);
     EXPECT_TRUE(IsDrawn());
 }

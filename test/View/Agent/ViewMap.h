@@ -1,4 +1,5 @@
-// The game state with the real views, frame by frame. The archive and a device have to exist first.
+// The game state on a real map, with the real views. Tests draw it frame by frame. Create the archive and a device
+// before a ViewMap.
 #pragma once
 
 #include <cmath>
@@ -67,7 +68,7 @@ public:
         return -1;
     }
 
-    MapCamera camera = {{-300, 0, -200}, {0, 0, -140}};  // the plain lies 100 high
+    MapCamera camera = {{-300, 0, -200}, {0, 0, -140}};  // the plain is at z = -100
     std::function<void(std::vector<HGrModel>& figures)> render = [](std::vector<HGrModel>& figures) {
         GrModelBindViewList(figures);
         GrDeviceRenderModels(nullptr, figures);

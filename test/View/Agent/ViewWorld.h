@@ -1,4 +1,4 @@
-// The game state with the real views, on a plain and a device that draws nothing. Players are pillars here; all others
+// The game state on a plain, with the real views and a device that draws nothing. Players are pillars here; all others
 // are fighters with just the sequences that a character needs.
 #pragma once
 

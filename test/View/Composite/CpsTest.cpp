@@ -203,8 +203,8 @@ TEST_F(Composite, ArmourThatCannotBeWornIsRefusedWithALine) {
 
 TEST_F(Composite, ACostumeCoversTheArmourInItsOwnColourAtTheFirstTry) {
     constexpr uint32_t kKey = 77;
-    // The table's cells are for the feet of each profession, then for legs, hands and chests. The first number
-    // identifies the costume.
+    // The table's cells are for the feet of each profession, then for legs, hands and chests. The first cell identifies
+    // the costume.
     std::string variants;
     for (uint32_t cell = 0; cell < 4 * kConstProfessions; ++cell)
         variants += std::to_string(cell == 0 ? kKey : cell == 3 * kConstProfessions ? uint32_t(kIdRobe) : 0) + ' ';

@@ -37,7 +37,7 @@ TEST(PackMap, ACoastHasTheSeaOnItsLeft) {
     for (size_t i = 1; i < coasts[0].size(); ++i) EXPECT_LE(Vec2Cross(coasts[0][i - 1], coasts[0][i]), 0);
 }
 
-// Characters are 72 high. They can walk on a triangle if one of its corners is less than 40 deep.
+// Characters are 72 high. They can walk on a triangle if one of its corners is less than 40 under water.
 TEST(PackMap, NobodyWadesIntoTheSeaOverTheirHead) {
     constexpr float kClosed = 40, kMouth = 64;
     for (const char* shore : {"100 500", "450 200", "2200 260"}) {

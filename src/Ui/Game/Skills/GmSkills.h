@@ -17,7 +17,7 @@ enum GmSkBarStyle : uint32_t {
 constexpr CtlMessage<Vec2()> SkBarGetCellSize{64};
 constexpr CtlMessage<void(AgentId)> SkBarSetAgent{65};
 
-// Returns a GmDropAnswer, for places where a skill can be dropped to take it off its bar.
+// Answers a drag over a place where players can drop a skill to take it off its bar. Returns a GmDropAnswer.
 uint32_t GmSkAcceptTakingOff(const FrameDragMsg& drag);
 
 // Uses a skill of the player's character: on the selected target, on the character itself or on the automatic target,

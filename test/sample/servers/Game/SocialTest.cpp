@@ -45,7 +45,7 @@ struct Somebody final : Player {
     void Say(const std::u16string& line) { Hear({103, {{.text = line}}}); }
 
     GameWorld* client;
-    std::string heard;  // from the login server
+    std::string heard;  // the messages that the login server has sent
     Visitor visitor;
 };
 
