@@ -48,7 +48,7 @@ struct DxTarget {
     bool hasDepth = true;
     GrRect viewport = {0, 0, 1, 1};                    // fractions of the target's size; y counts upward
     D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // the window's own
-    D3DPtr<IDirect3DSurface> textureDepth;             // for textures that can't use the window's
+    D3DPtr<IDirect3DSurface> textureDepth;             // the depth buffer for textures that can't use the window's
     ImgSize textureDepthSize;
 };
 

@@ -22,7 +22,7 @@ struct PassRecord {
     Dx9Pass pass;
     uint32_t samplers[kDx9MostCoords];
     uint32_t samplerCount;
-    // Indices in Chunk::shaders; if there is no such vertex shader, one is generated.
+    // Indices in Chunk::shaders. If `vertexShader` is beyond the end, a vertex shader is generated.
     uint32_t pixelShader, vertexShader;
     uint32_t flags;
 };

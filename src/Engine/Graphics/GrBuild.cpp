@@ -48,8 +48,8 @@ std::vector<Vec2> MakeCircle(uint32_t segments) {
 
 }  // namespace
 
-// The middle half of the texture's height goes around the sides. The quarters above and below it cover the top and
-// bottom.
+// The texture is cut into three strips: the middle half of its height goes around the box's sides, and the quarters
+// above and below cover its top and bottom.
 HGrGeoset GrGeosetCreateBox(const Vec3& low, const Vec3& high) {
     EdCheck(high.x >= low.x && high.y >= low.y && high.z >= low.z);
     const Vec2 corners[] = {{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}};

@@ -54,8 +54,8 @@ std::span<const GrMatrix4x4> GetTransforms4x4(GrModelId id, uint32_t part) {
     return s_matrices;
 }
 
-// For each stage, converts the captured matrix whose index is in the low byte of its entry in `transforms`. -1: the
-// stage has none.
+// Converts a captured matrix for each stage. The low byte of the stage's entry in `transforms` is the matrix's index;
+// -1: the stage has none.
 template <class T, class Convert>
 std::span<const T> GetOfStages(std::vector<T>& out, const Array<GrMatrix>& captures,
                                std::span<const int32_t> transforms, Convert convert) {

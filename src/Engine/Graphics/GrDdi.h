@@ -118,8 +118,8 @@ struct GrDdiCallbacks {
     std::span<const GrPlane> (*modelGetDepthRows)(GrViewId view, GrModelId model, uint32_t part);
     std::span<const GrMatrix> (*modelGetTransforms)(GrModelId model, uint32_t part);
     std::span<const GrMatrix4x4> (*modelGetTransforms4x4)(GrModelId model, uint32_t part);
-    // modelGetBumpMatrices and modelGetTextureTransforms return a matrix for each stage. The low byte of its entry in
-    // `transforms` is the transform's index on the model; -1: the stage has none.
+    // modelGetBumpMatrices and modelGetTextureTransforms return a matrix for each stage. The low byte of the stage's
+    // entry in `transforms` is the transform's index on the model; -1: the stage has none.
     std::span<const Vec4> (*modelGetBumpMatrices)(GrModelId model, std::span<const int32_t> transforms);
     std::span<const GrMatrix4x4> (*modelGetTextureTransforms)(GrModelId model, std::span<const int32_t> transforms,
                                                               std::span<const uint32_t> isProjected);

@@ -47,7 +47,7 @@ Vec3 GrSpread::DrawVector() const {
         v.x = GrRandomSigned();
         lengthSq = Vec3LengthSquared(v);
     } while (lengthSq > 1 || (m_min != 0 && lengthSq == 0));
-    // If the range begins at 0, the points fill the whole ball evenly.
+    // If the range begins at 0, `v` is only scaled, so that the points fill the whole ball evenly.
     return v * (m_min == 0 ? m_span : Draw() / MathFastSqrt(lengthSq));
 }
 

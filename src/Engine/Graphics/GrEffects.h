@@ -106,7 +106,8 @@ void GrLightningAddTarget(HGrLightning lightning, const GrLightningTarget& targe
 void GrLightningSetSource(HGrLightning lightning, uint32_t index, const GrLightningSource& source);
 void GrLightningSetTarget(HGrLightning lightning, uint32_t index, const GrLightningTarget& target);
 void GrLightningSetColorKeys(HGrLightning lightning, std::span<const GrKey<GrArgb>> keys);
-// The masks have a bit for each source and target that takes part. Returns false if there are no bolts.
+// Ends old bolts and throws new ones. The masks have a bit for each source and target of new bolts. Returns false if
+// there are no bolts.
 bool GrLightningStep(HGrLightning lightning, uint32_t sourceMask, float seconds, uint32_t targetMask);
 
 // Streaks. Each ribbon is the trail of a moving edge, such as that of a blade.

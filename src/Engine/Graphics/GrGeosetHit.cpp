@@ -42,12 +42,12 @@ float RayDepth(const Vec3& a, const Vec3& b, const Vec3& c) {
     if (CrossZ(a, b) > 0 || CrossZ(b, c) > 0 || CrossZ(c, a) > 0) return kInfinite;
     Vec3 normal = GrTransTriangleNormal(a, b, c);
     float low = Smallest(a, b, c), high = std::max({a.z, b.z, c.z});
-    // Clamped, because rounding could put the depth slightly outside the triangle.
+    // Clamped to the depths of the corners, because rounding could put the result slightly outside.
     return normal.z == 0 ? low : std::clamp(Vec3Dot(normal, a) / normal.z, low, high);
 }
 
 // Finds the point where the triangle's plane first touches the volume. Returns false if the plane is parallel to the
-// axis.
+// volume's axis.
 bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& contact) {
     if (normal.z == 0) return false;
     float slope = std::sqrt(normal.x * normal.x + normal.y * normal.y);

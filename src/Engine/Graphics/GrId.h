@@ -71,8 +71,8 @@ void GrIdMark(GrDeviceId device, GrIdType type, uint32_t id);
 void GrIdInvalidate(GrIdType type, uint32_t id);  // every device that holds a copy drops it
 void GrIdFreeDevice(GrDeviceId device);
 
-// Marks textures that the device's next frame needs: those whose bits are set in `mask`, or all if there are more than
-// 31.
+// Marks textures that the device's next frame needs. `mask` has a bit for each entry of `textures`; if there are more
+// than 31, all are marked.
 void GrIdMarkTextures(GrDeviceId device, std::span<const GrTextureId> textures, uint32_t mask);
 void GrIdSendTextureMarks(GrDeviceId device);
 void GrIdClearTextureMarks(GrDeviceId device);

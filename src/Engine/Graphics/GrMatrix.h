@@ -27,7 +27,7 @@ float GrMatrixMaxScale(const GrMatrix& matrix);
 
 Vec3 GrTransForwardPoint(const GrMatrix& matrix, const Vec3& point);
 Vec3 GrMatrixTransformVector(const GrMatrix& matrix, const Vec3& vector);  // without the translation
-// Apply the inverse. The matrix must not scale unevenly.
+// These apply the inverse of the matrix, which must not scale unevenly.
 Vec3 GrTransInversePoint(const GrMatrix& matrix, const Vec3& point);
 Vec3 GrMatrixInverseVector(const GrMatrix& matrix, const Vec3& vector);
 

@@ -23,9 +23,11 @@ HGrModel GrModelCreate(std::span<const GrModelPartDesc> parts);
 HGrModel GrModelClone(HGrModel model);
 
 // Merges geosets, each with a single group, into one part. `rows` places a geoset, and `textureRows` transforms its
-// first texture coordinates. `textureSetCodes` has four bits for each set of texture coordinates. If a geoset lacks the
-// set, code 1 fills it with x and y of the geoset's position, and code 2 with how far each vertex lies below that
-// position. With both, a shader can bend each geoset from its root.
+// first texture coordinates.
+//
+// With `textureSetCodes`, a shader can bend each geoset from its root, such as a plant in the wind. The codes have
+// four bits for each set of texture coordinates, and say what to write there if a geoset lacks the set. 1: x and y of
+// the geoset's position; 2: how far each vertex is above that position (z points down).
 struct GrModelMergedPart {
     HGrGeoset geoset;
     float rows[3][4];

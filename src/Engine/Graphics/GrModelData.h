@@ -39,7 +39,7 @@ public:
     uint64_t version = NextVersion();
     GrKeptDrawing* drawing = nullptr;  // shows the model as it is now; null: none
     uint32_t queued = 0;               // how often it is in devices' queues, not counting `drawing`
-    uint32_t cached = 0;               // how many lists protect it (GrModelListCache)
+    uint32_t cached = 0;               // how many lists keep the model for later (GrModelListCache)
     bool IsQueued() const { return queued || (drawing && drawing->isQueued); }
     static uint64_t NextVersion() {
         static uint64_t s_last = 0;

@@ -180,7 +180,7 @@ private:
     uint32_t m_passOp = 0, m_pairOp = 0;
     uint32_t m_marks = 0;
 
-    // The current run of layers, and a bit for each layer that still has to be placed.
+    // The run of layers that is being turned into stages, and masks of its layers that don't have one yet.
     uint32_t m_start = 0, m_length = 0;
     uint32_t m_main = 0, m_second = 0, m_kinds = 0, m_paired = 0;
     bool m_isColorLed = false, m_isBroken = false;

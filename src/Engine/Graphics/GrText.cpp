@@ -48,7 +48,7 @@ public:
         GrTextLine::Step step;
         for (bool isInNext = false; line.Next(step) && int32_t(step.x) < band.right; before = line) {
             int32_t end = int32_t(step.x + m_font.metrics.maxGlyphWidth);
-            if (end >= band.right && !isInNext) {  // the next band begins with this letter
+            if (end >= band.right && !isInNext) {  // this letter may reach into the next band
                 m_next = before;
                 isInNext = true;
             }
@@ -156,7 +156,7 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
     }
     picture.quads = FntGeoBuild(layout, place);
     picture.used = picture.pages[0].size;
-    if (picture.quads.size() == 1)  // a single band needs only the text's rows, and room for text effects below
+    if (picture.quads.size() == 1)  // leaves out the empty rows below the text and its effects
         picture.used.height = std::min((layout.seen.bottom - layout.seen.top + 4) & ~3u, picture.used.height);
     return picture;
 }

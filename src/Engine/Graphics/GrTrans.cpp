@@ -39,7 +39,7 @@ struct SnapshotMemory {
 Pool<SnapshotMemory> s_pool;
 GrRef<GrViewSnapshot> s_snapshot;  // lives in `s_pool`
 
-// A stack that is about to change. If it is the projection, its inverse has to change, too.
+// The stacks that an operation changes: the given one and, for the projection, also that of its inverse.
 struct Change {
     explicit Change(GrStack stack) : current((EdCheck(stack < std::size(s_stacks)), s_stacks[stack])) {
         if (stack <= kGrStackView) s_snapshot = {};

@@ -44,7 +44,7 @@ void GrTransOrtho(GrStack stack, const GrRect& window, float far);
 // Conversions between spaces.
 void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> points);
 void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vectors);
-// Takes each (a, b, c, d) as a homogeneous point, and multiplies it by the projection that back-ends use.
+// Multiplies the numbers (a, b, c, d) of each plane, like a homogeneous point, by the projection that back-ends use.
 void GrTransTransformPlanes(std::span<GrPlane> planes);
 Vec3 GrTransUnprojectPoint(bool isFar, float x, float y);  // `x` and `y` run from -1 to 1 across the screen
 Vec3 GrTransUnprojectDirection(float x, float y);

@@ -9,8 +9,8 @@
 
 namespace {
 
-// Where the rectangle starts in one direction of one image: in whole blocks, plus the fraction `part` / `whole` of a
-// block. The fraction comes up in smaller levels, where the start may be inside a block.
+// Where the rectangle's left or upper edge is in one of the images: in whole blocks, plus the fraction `part` / `whole`
+// of a block, because in smaller levels the edge may be inside a block.
 struct Start {
     uint32_t blocks;
     uint32_t sideLog;  // the side of a block is 2 to the power of this, in pixels

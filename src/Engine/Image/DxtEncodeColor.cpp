@@ -118,7 +118,7 @@ Endpoints FirstEndpoints(const Block& block) {
         end = high;
     }
 
-    // Rounds both ends outwards, so that the pixels' colours are between them.
+    // Rounds the colours at both ends of the line outwards, so that the pixels' colours are between them.
     auto narrow = [](uint32_t color, uint32_t up) {
         auto channel = [up](uint32_t value, uint32_t top) { return (value * top + up) / 255; };
         return uint16_t(channel(ImgRedOf(color), 31) << 11 | channel(ImgGreenOf(color), 63) << 5 |
@@ -140,7 +140,7 @@ struct Fit {
     uint32_t error = 0xFFFFFFFF;
     Endpoints ends = {};
     int32_t indices[kPixels];
-    int32_t residuals[3];  // by how much blue, green and red the pixels exceed the colours chosen for them
+    int32_t residuals[3];  // sums over all pixels: blue, green and red minus those of the chosen colours
 };
 
 // Finds the nearest colour for each pixel, the first one on a tie. Returns the total error.
@@ -234,8 +234,8 @@ IMG_FAST uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold)
 }
 
 uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
-    // Each channel lies between two values that its 5 or 6 bits can store, and each of the block's two colours gets one
-    // of these. The distance to the lower value, in twelfths, decides which one, and which mixed colour is nearest.
+    // Each channel is between two values that its 5 or 6 bits can store, and `twelfths` says how far it is above the
+    // lower one. This decides which of the two values `first` and `second` get, and which mixture of both is nearest.
     uint32_t first = 0, second = 0;
     uint32_t sum = 0, count = 0;
     auto place = [&](uint32_t channel, uint32_t width, uint32_t shift) {

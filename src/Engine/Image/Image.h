@@ -48,7 +48,7 @@ enum ImgFmtFlags : uint32_t {
     kImgFmtColor = 0x010,
     kImgFmtAlpha = 0x020,
     kImgFmtAlphaBit = 0x040,   // a single bit: transparent or opaque
-    kImgFmtAlphaBits = 0x080,  // several bits
+    kImgFmtAlphaBits = 0x080,  // an alpha of several bits
     kImgFmtOneChannel = 0x100,
     kImgFmtRedAsAlpha = 0x200,
     kImgFmtSigned = 0x400,
@@ -95,7 +95,7 @@ ImgImage ImgMemAlloc(ImgFormat format, ImgSize size, uint32_t levelLimit = 0, ui
 // Adds larger levels, which the caller has to fill, or removes the largest ones. Returns the image, which may have
 // moved.
 ImgImage ImgMemResize(ImgImage image, ImgFormat format, ImgSize newSize, uint32_t levelLimit = 0);
-// Whether a heap block is exactly what ImgMemAlloc makes for these arguments, and so may be taken over.
+// Whether a heap block is exactly what ImgMemAlloc makes for these arguments, and so can be used as an image.
 bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t levelLimit = 0, bool hasPalette = false);
 
 // An image, or a part of one. Without `pitches`, there are no gaps between rows.

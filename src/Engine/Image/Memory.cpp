@@ -113,8 +113,8 @@ bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t lev
     size_t blockSize = MemSize(image);
     if (blockSize < (levelCount + 2) * sizeof(uint8_t*)) return false;
 
-    // A resized image keeps its original table, whose size can't be computed from `size`. It follows from where the
-    // smallest level begins.
+    // A resized image keeps its original table of levels, so the table's size can't be computed from `size`. It follows
+    // from where the smallest level begins.
     auto offset = size_t(image[levelCount - 1] - reinterpret_cast<uint8_t*>(image));
     size_t paletteBytes = hasPalette && ImgFmtGetFlags(format) & kImgFmtPalette ? kPaletteBytes : 0;
     size_t tableBytes = offset - paletteBytes;

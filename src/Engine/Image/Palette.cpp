@@ -8,7 +8,7 @@
 namespace {
 
 constexpr uint32_t kEntries = 256;
-constexpr uint32_t kCells = 15;  // a side of the grid; cell n covers the channel values 16 n to 16 n + 31
+constexpr uint32_t kCells = 15;  // cells per side of the grid; cell n covers the channel values 16 n to 16 n + 31
 
 bool IsOpaque(uint32_t color) { return color >> 31; }
 

@@ -77,7 +77,7 @@ IMG_FAST void DrawOpaque(const ImgBltArea& area) {
     });
 }
 
-// Converts four pixels at a time, which are three words, and the rest of a row one by one.
+// Converts four pixels at a time, because they fill exactly three words, and the rest of a row one by one.
 IMG_FAST void Rgb888ToArgb(const ImgBltArea& area) {
     EachRow<4, 3>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
         for (size_t i = 0; i < count / 4; ++i) {

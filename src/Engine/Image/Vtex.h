@@ -23,7 +23,7 @@ enum VtexPasses : uint32_t {
     kVtexAlpha4 = 0x02,  // 4-bit alpha halves that are transparent, or have the level's most common alpha
     kVtexAlpha8 = 0x04,  // 8-bit alpha halves, coded like those of kVtexAlpha4
     kVtexColor = 0x08,   // colour halves that have the level's most common colour
-    kVtexBorder = 0x10,  // terrain: the level has four tiles, whose borders mirror their insides
+    kVtexBorder = 0x10,  // terrain: the level has four tiles, and the border of each mirrors the blocks next to it
     kVtexPasses = 0x1F,
 };
 

@@ -41,8 +41,9 @@ private:
     uint64_t m_word = 0;
 };
 
-// Decodes the runs of a pass over a level. A run gives the same class to several blocks; those that are already marked
-// with `settled` are skipped. If the class isn't 0, calls settle(block, class) and marks the block.
+// Decodes a pass over a level: runs of blocks that have the same class. Blocks of class 0 stay as they are; for the
+// others, this calls settle(block, class) and marks the block. The runs leave out blocks that are already marked with
+// `settled`.
 template <class Settle>
 void ReadRuns(Words& words, VtexLevel& level, uint8_t settled, bool hasThreeClasses, Settle settle) {
     uint32_t left = 0;
@@ -97,7 +98,7 @@ Word MirrorRows(Word values) {
     return result;
 }
 
-// Fills the borders of terrain tiles with the mirror image of their insides.
+// Fills the border of each terrain tile with a mirror image of the blocks next to it.
 void RebuildBorder(VtexLevel& level) {
     for (uint32_t i = 0; i < level.done.size(); ++i) {
         uint32_t column = i % level.columns;

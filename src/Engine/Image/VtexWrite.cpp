@@ -37,8 +37,8 @@ Code RunCode(uint32_t length) {
     return length == kVtexLongestRun ? Code{1, 2} : Code{kVtexLongestRun - 1 - length, 6};
 }
 
-// A pass (see Vtex.h), tried on one level. Each block that isn't settled yet gets a class; blocks of class 0 are left
-// alone.
+// A pass (see Vtex.h), tried on one level. Each block that isn't settled yet gets a class, which says what the pass
+// stores for it; 0: nothing.
 class Pass {
 public:
     Pass(VtexLevel& level, uint8_t settled, bool hasThreeClasses)

@@ -139,7 +139,7 @@ HMusic SndMusicOpen(const char16_t* fileName, const SndPlayParams& params) {
     if (!SndIsOff()) {
         if (SndMusicStream* current = s_streams.First(); current && current->MayBeInterrupted()) current->Stop();
         for (SndMusicStream* stream : s_streams)
-            // Deletes ended streams here, so that they can't pile up.
+            // Waiting streams that have ended are deleted, so that they can't pile up.
             if (stream != s_streams.First() && stream->HasEnded()) delete stream;
         s_streams.InsertLast(new SndMusicStream(*handle, fileName, params));
     }

@@ -8,7 +8,7 @@
 
 #include "Engine/Sound/Device/SndDevice.h"
 
-// The situation for which the plug-in composes.
+// What the plug-in is told about the game, so that its music fits.
 struct SndMusicState {
     int32_t version = 1;
     int32_t mode = 0;

@@ -66,8 +66,8 @@ SndEnvironment ReadPreset(HProfile profile, const char16_t* section) {
     return preset;
 }
 
-// Blends the presets of all sources. Each preset raises the field above its minimum, in proportion to the source's
-// weight.
+// Blends one field of the sources' presets. Each preset raises the result above the field's minimum, in proportion to
+// the source's weight.
 template <class T>
 T Blend(const Field<T>& field, std::span<const SndEnvironmentSource> sources) {
     double sum = field.min;

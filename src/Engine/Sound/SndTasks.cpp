@@ -84,7 +84,7 @@ private:
     }
     ByteCursor Trimmed() const {
         if (m_samples.empty()) return {};
-        // Only whole frames are cut off. Otherwise left and right could be swapped.
+        // Cuts off equally many values of each channel. Otherwise left and right could be swapped.
         auto bytesOf = [&](uint32_t values) { return size_t(values / m_format->channels) * m_format->blockAlign; };
         const size_t start = bytesOf(m_source.trim.start), both = start + bytesOf(m_source.trim.end);
         if (both <= m_samples.size()) return ByteCursor(m_samples).subspan(start, m_samples.size() - both);
@@ -106,9 +106,8 @@ private:
     std::vector<uint8_t> m_samples;
 };
 
-// Streams into a voice that loops over a ring buffer: the part behind the play position is filled again. Once the
-// source has ended, the buffer is filled with silence, and the voice stops after the round that holds the end of the
-// sound.
+// Streams into a voice that loops over a ring buffer: the part that has been played is filled again. Once the source
+// has ended, the buffer is filled with silence, and the voice stops after the round that holds the end of the sound.
 class SndStreamTask : public SndTask {
 public:
     SndStreamTask(uint32_t flags, std::shared_ptr<SndLevelFilter> filter)

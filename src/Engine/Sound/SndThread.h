@@ -28,7 +28,7 @@ struct SndDecoded {
     uint32_t bytes = 0;
     SndFormat format = {};
 };
-// Returns nothing until the task has a result. Then the handle is closed, unless the task is a stream, which goes on.
+// Returns nothing until the task has a result. Then also closes the handle, unless the task is a stream that goes on.
 std::optional<SndDecoded> SndDecodeTaskPoll(Owned<HDecodeTask>& task);
 // Cancels the task, and calls `onGone` on the game thread when the task is destroyed. Closing the handle before that
 // prevents the call.
@@ -38,7 +38,7 @@ void SndDecodeTaskSetCallback(HDecodeTask task, std::function<void()> onGone);
 struct SndTrim {
     uint32_t start = 0, end = 0;
 };
-// Removes the header from `file`, and returns its counts. If there is no header, both are 0.
+// Removes the header from `file`, and returns the two numbers in it. Without a header, both are 0.
 SndTrim SndTakeTrimHeader(ByteCursor& file);
 
 // The base class of all tasks.

@@ -41,7 +41,7 @@ void SndSetFocus(bool isActive);  // whether the program's window has the focus
 struct HSoundRec : HandleRec {};
 using HSound = HSoundRec*;
 HSound SndPlay(const char16_t* fileName, uint32_t flags);
-// The sound has its full volume up to 0.3 times `distanceScale`. 0: the scale of the distance model.
+// The sound has its full volume up to a distance of 0.3 times `distanceScale`. 0: the scale of the distance model.
 HSound SndPlay3d(const char16_t* fileName, uint32_t flags, const Vec3& position, float distanceScale = 0);
 HSound SndCreate(const char16_t* fileName, const SndPlayParams& params);
 void SndStop(HSound sound, uint32_t fadeMs);  // the caller still has to close the handle
@@ -99,8 +99,8 @@ void SndSetMusicState(int32_t mode, int32_t bits);
 int32_t SndGetMusicMode();
 void SndSetMapMusic(int32_t value);
 
-// Scripts call functions of the game by a key. If several watchers have the same key, only the oldest is called, and
-// the oldest is removed first.
+// Watchers are functions of the game, which scripts call by a key. If several have the same key, only the oldest is
+// called, and the oldest is removed first.
 using SndWatcherProc = void (*)(UserWord user);
 void SndAddGlobalWatcher(SndWatcherProc callback, uint32_t key, UserWord user);
 void SndRemoveGlobalWatcher(uint32_t key);

@@ -45,7 +45,7 @@ public:
     void SetPosition(SndDeviceVoice voice, const Vec3& position) override;
 
 private:
-    // Access to the kit. The lock is held for as long as this object lives.
+    // Gives access to the kit, and holds the device's lock for as long as it lives.
     struct LockedKit {
         SoundKit* operator->() const { return kit; }
         std::unique_lock<std::mutex> hold;

@@ -46,7 +46,7 @@ class ISndDevice {
 public:
     virtual ~ISndDevice() = default;
 
-    // These take effect with the next Init.
+    // Settings that take effect with the next Init.
     virtual void SetEaxLevelLimit(int32_t) {}
     virtual void SetMaxHardwareVoices(int32_t) {}
     virtual void SetForceStereo(bool) {}

@@ -108,7 +108,7 @@ ScaleGroups GroupsOfMpeg2(Mp3Granule& granule, bool holdsPositions) {
         {{6, 5, 5, 5}, {9, 9, 9, 9}, {6, 9, 9, 9}},       {{6, 5, 7, 3}, {9, 9, 12, 6}, {6, 9, 12, 6}},
         {{11, 10, 0, 0}, {18, 18, 0, 0}, {15, 18, 0, 0}}, {{7, 7, 7, 0}, {12, 12, 12, 0}, {6, 15, 12, 0}},
         {{6, 6, 6, 3}, {12, 9, 9, 6}, {6, 12, 9, 6}},     {{8, 8, 5, 0}, {15, 12, 9, 0}, {6, 18, 9, 0}}};
-    // The number encodes the four bit counts as its digits, whose radixes depend on the number's range.
+    // The digits of `number` are the four bit counts. The radix of each digit depends on the range of `number`.
     struct Range {
         uint32_t first, radixes[4];
     };
