@@ -178,7 +178,7 @@ public:
     virtual void AvResetCharacterData(AgentId) {}
 
     // Appearance.
-    virtual void AvRebuildModel(AgentId) {}  // uses the getters of the character client
+    virtual void AvRebuildModel(AgentId) {}  // reads the new looks with the getters of the character client
     virtual void AvReloadAppearance(AgentId) {}
     virtual void AvBeginTransformation(AgentId, uint32_t /*ownerCode*/) {}
     virtual void AvEndTransformation(AgentId) {}

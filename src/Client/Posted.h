@@ -12,7 +12,8 @@ public:
     explicit Posted(const void* eventData) : m_message(*static_cast<const EvtMessage*>(eventData)) {}
 
     GcPosted Id() const { return m_message.tag == 0 ? GcPosted(m_message.id) : GcPosted{}; }
-    // If a record ends with a text, the message is cut off after that text. The rest of the record is filled with 0.
+    // Copies the message into a record. If the record ends with a text, the message ends where that text does, and the
+    // rest of the record is 0.
     template <class Record>
     Record As() const {
         Record record = {};

@@ -23,7 +23,7 @@ public:
     }
     void Erase(uint32_t slot) { m_slots[slot].reset(); }
 
-    // Whether Add may take another record. It reuses freed slots.
+    // Whether Add may take another record: in a freed slot, or because the table isn't longer than `most`.
     bool HasRoom(uint32_t most = 0x10000) const { return !m_freed.empty() || End() <= most; }
     // Stores the record in a free slot, and the slot's index in `number`. The slot that was freed last is reused first.
     // Slot 0 is never used.

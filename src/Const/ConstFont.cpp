@@ -19,7 +19,7 @@ constexpr ConstTxtStyle kStyles[] = {
     {u"Text", 1, 0, kPale},
     {u"Button", 2, kShadow, kPale},
     {u"Detail", 0, 0, kGold},
-    // The three small styles have the same size, so that nothing moves under the mouse.
+    // The three small styles have the same size, so that a text doesn't move when the mouse is over it.
     {u"Small", 0, 0, kPale},
     {u"SmallOff", 0, 0, kGrey},
     {u"SmallHovered", 0, 0, kWhite},

@@ -112,7 +112,7 @@ struct ConstItemType {
     uint32_t traits = 0;
 };
 ConstItemType ConstItemGetType(uint32_t type);              // accepts any number
-bool ConstItemTypeMatches(uint32_t wanted, uint32_t type);  // some numbers stand for all types with a trait
+bool ConstItemTypeMatches(uint32_t wanted, uint32_t type);  // `wanted` may also stand for all types with a trait
 
 // The kinds of materials.
 constexpr uint32_t kConstItemKinds = 41;
@@ -190,7 +190,7 @@ struct ConstStoreRow {
     uint32_t kind = 0;
     uint32_t variant = 0;
     TextId name = kTextNone, description = kTextNone, remark = kTextNone;
-    std::array<uint32_t, 4> images = {};  // the first shows the row itself
+    std::array<uint32_t, 4> images = {};  // the first is the picture of the row itself
 };
 const ConstStoreRow& ConstStoreGet(uint32_t row);
 // Returns the rows of one category. `group` is the category's index among those that have rows.

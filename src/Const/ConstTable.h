@@ -98,7 +98,7 @@ template <class Row>
 class ConstTable final : public ConstTableBase {
 public:
     struct Column {
-        // The number must be below `end`. For an index into another table, pass that table's size.
+        // The column's numbers must be below `end`. If they are indexes into another table, pass that table's size.
         template <class T, class Owner>
         Column(std::string_view itsName, T Owner::*field, int64_t end = ConstCell::kNoEnd)
             : name(itsName), read([=](Row& row, std::string_view text) {

@@ -15,6 +15,6 @@ CodedString ConstTimeFormatDuration(uint32_t seconds);  // like a clock: 01:05:0
 CodedString ConstTimeFormatHoursMinutes(uint32_t seconds);
 CodedString ConstTimeGetPart(uint32_t seconds);  // only the largest unit: 3 hours
 
-// The weekly events of the game's servers, each with a number. They are the same for all players.
-uint32_t ConstWeekRotationA(uint32_t minutes);  // TimeGetMinutes
+// These return the numbers of this week's events, which are the same for all players.
+uint32_t ConstWeekRotationA(uint32_t minutes);  // `minutes`: TimeGetMinutes
 uint32_t ConstWeekRotationB(uint32_t minutes);

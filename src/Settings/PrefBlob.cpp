@@ -91,8 +91,8 @@ bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
             uint8_t key, command;
         } entry;
         if (!ByteCursorTake(cursor, entry) || entry.key >= kKeyCount) return false;
-        // Only the low byte of a command is stored, so 0 to 5 stand for the commands from 256 on. Only if such a number
-        // is the key's own code does it stand for itself.
+        // Only the low byte of a command is stored, so 0 to 5 mean the commands from 256 on. The exception is a key
+        // without a command, which is stored with its own code.
         const bool isHigh = entry.command < kConstKeyCodes - 256 && entry.command != entry.key;
         bindings[entry.key] = isHigh ? entry.command + 256u : entry.command;
     }
@@ -173,7 +173,8 @@ struct Pair {
     int32_t extent;
 };
 
-// `isNear` and `isFar` say which edge the window keeps its distance to.
+// The window keeps its distance to the left or top edge of the screen (`isNear`), to the right or bottom edge
+// (`isFar`), or to neither.
 Pair ToPair(float start, float end, bool isNear, bool isFar) {
     int32_t from = MathRoundInt(start), to = MathRoundInt(end);
     Pair pair = isNear ? Pair{from, to - from} : isFar ? Pair{to, from - to} : Pair{from, from + to};

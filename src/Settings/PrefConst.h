@@ -12,7 +12,7 @@ struct PrefFlagDef {
 };
 const PrefFlagDef& PrefFlagGetDef(uint32_t flag);
 
-// Some values are stored as numbers that differ from those in the game.
+// A value that is stored as a different number than the game uses.
 struct PrefMapping {
     uint32_t value;
     uint32_t stored;

@@ -6,7 +6,7 @@
 #include "Client/Item/ItCli.h"
 
 void AcctCliRegister();
-void AcctCliGameEnd();  // keeps the unlocks; the server sends the features again for each map
+void AcctCliGameEnd();  // forgets the features, which the server sends again for each map; keeps the unlocks
 
 constexpr UiEventCode<CodedString> kAccountNotice{0x100000C3};
 

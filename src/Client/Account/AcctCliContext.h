@@ -17,7 +17,7 @@ struct TemplateFolder {
 struct StoredTemplate {
     TemplateKind kind;
     std::u16string path;  // the name with its folders, without forbidden characters
-    std::u16string file;  // relative to the kind's folder; users may put files there, under any name
+    std::u16string file;  // relative to the folder for `kind`; users may put files there, under any name
     std::variant<std::monostate, SkillTemplate, EquipmentTemplate> cache;
     uint32_t id = 0;
 };

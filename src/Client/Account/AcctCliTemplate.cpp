@@ -70,7 +70,7 @@ std::u16string PathOf(TemplateKind kind, const std::u16string& file) {
     return AcctCliTemplateGetKindPath(kind) + u'/' + file;
 }
 
-// Finds files or folders at any depth. The paths are relative to the kind's folder.
+// Finds files or folders at any depth. The paths are relative to the folder for `kind`.
 std::vector<std::u16string> Scan(TemplateKind kind, const char16_t* pattern, uint32_t what) {
     Array<PathFound> found;
     PathFindFiles(found, PathOf(kind, pattern).c_str(), what | kPathSubfolders);

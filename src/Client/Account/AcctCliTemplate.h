@@ -22,8 +22,8 @@ bool AcctCliTemplateIsLoaded(TemplateKind kind);
 void AcctCliTemplateUnloadKind(TemplateKind kind);
 std::u16string AcctCliTemplateGetKindPath(TemplateKind kind);
 
-// Finds the next template or folder after `id`. An empty `text` finds only what is directly in the kind's own folder,
-// and "Arena\" only what is directly in the folder "Arena". A text without a backslash is searched for in the names.
+// Finds the next template or folder after `id`. An empty `text` finds only what is directly in the folder for `kind`,
+// and "Arena\" only what is directly in its subfolder "Arena". A text without a backslash is searched for in the names.
 // `id` begins at 0, and is 0 again at the end.
 bool AcctCliTemplateFindNext(TemplateKind kind, std::u16string_view text, uint32_t& id);
 bool AcctCliTemplateFolderFindNext(TemplateKind kind, std::u16string_view text, uint32_t& id);
@@ -37,5 +37,5 @@ TemplateError AcctCliTemplateGetEquipment(uint32_t id, EquipmentTemplate& build)
 // Saving replaces a template of the same name; renaming never does. If either fails, the old file stays.
 TemplateError AcctCliTemplateSaveSkills(std::u16string_view name, const SkillTemplate& build);
 TemplateError AcctCliTemplateSaveEquipment(std::u16string_view name, const EquipmentTemplate& build);
-TemplateError AcctCliTemplateRename(uint32_t id, std::u16string_view name);  // gives it a new number
+TemplateError AcctCliTemplateRename(uint32_t id, std::u16string_view name);  // the template gets a new number
 TemplateError AcctCliTemplateDelete(uint32_t id);

@@ -41,7 +41,7 @@ void ChCliReset() {
     ChCliContext& context = ChCli();
     for (HSound sound : context.map->sounds) SndStop(sound, kSoundFadeMs);
     context.map = std::make_unique<ChCliMapState>();
-    std::fill_n(context.standingMax.begin(), 3, 0);  // the fourth is the same on all maps, so it stays
+    std::fill_n(context.standingMax.begin(), 3, 0);  // the fourth maximum is the same on all maps, so it stays
 }
 
 bool ChCliIsInTown() { return MsCliGetInstanceType() == kInstanceTown; }

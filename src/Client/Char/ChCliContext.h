@@ -140,7 +140,7 @@ struct ChCliMapState {
     std::u16string ownNameText;
     AgLocation reportedLocation = kAgNowhere;
 
-    // For the agents' views. Some messages only set a value here, and the next message uses it.
+    // Values for the agents' views. Some messages only set a value here, and the next message uses it.
     bool isWithoutViews = false;
     struct {
         uint32_t flags, variant, emote, rankEmote, titleEmote;

@@ -14,7 +14,7 @@ using Six = std::span<const uint32_t, 6>;
 
 constexpr TextId kTextTenths = 33145, kTextTitleWithRank = 33146, kTextLevelReached = 84410;
 
-// In the order of AvEffect::Standing::kind.
+// The standings, by AvEffect::Standing::kind.
 constexpr ChCliBalance kStandings[] = {kBalanceStanding1, kBalanceStanding2, kBalanceStanding3, kBalanceStanding4};
 
 void OnStats(const char16_t* name, Six values) {

@@ -62,7 +62,7 @@ void ChCliHeroDeactivate(uint32_t hero);          // leaves the hero behind; in 
 // Reports to the party, which the player makes with the report key.
 void ChCliCallOutBuff(AgentId agent, uint32_t buff);     // an effect that the agent maintains
 void ChCliCallOutEffect(AgentId agent, uint32_t skill);  // an effect on the agent, by its skill
-void ChCliCallOut(uint32_t what, AgentId agent);         // such as the agent's health, or that it is the target
+void ChCliCallOut(uint32_t what, AgentId agent);         // `what`: for example the agent's health
 void ChCliCallOutSkill(AgentId agent, uint32_t skill);   // the skill that the agent is using
 void ChCliCallOutWeapons(AgentId agent, uint32_t mainHand, uint32_t offHand);
 void ChCliDrawOnCompass(uint32_t stroke, std::span<const ChCliCompassPoint> points);  // up to 16 points

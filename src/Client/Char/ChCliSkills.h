@@ -26,8 +26,8 @@ struct AttribEntry {
     uint32_t attribute;
     int32_t baseRank;  // bought with points
     int32_t rank;      // including bonuses
-    int32_t refund;    // the points regained by lowering it
-    int32_t cost;      // the points needed to raise it; -1: it can't be raised
+    int32_t refund;    // the points regained by lowering the rank
+    int32_t cost;      // the points needed to raise the rank; -1: it can't be raised
 };
 const AttribEntry& ChCliAttribGet(AgentId agent, uint32_t attribute);  // all 0 if the agent doesn't have the attribute
 const AttribEntry* ChCliAttribEnumNext(AgentId agent, uint32_t& cursor);

@@ -13,7 +13,8 @@ namespace {
 constexpr uint32_t kMostCorners = 9;
 constexpr float kSearchLimit = 10'000;
 constexpr float kShortestStep = 1;
-// A smaller change of direction doesn't turn the character. This is the squared distance between the two unit vectors.
+// The smallest change of direction that turns the character, as the squared distance between the old and the new unit
+// vector.
 constexpr float kNewDirection = 0.0003f;
 
 constexpr uint32_t kTurnCheckMs = 250, kMoveCheckMs = 100;
@@ -26,8 +27,8 @@ bool IsAStepAway(const AgLocation& from, const AgLocation& to) {
     return AgGetGround().Distance(from, to, kShortestStep) > kShortestStep;
 }
 
-// Called if the character can't go even one step. It then stays where it is: the server's position is still behind, and
-// taking it over would make the character leap back. Only off the paths does the server's position apply.
+// Called if the character can't go even one step. On a path, it stays where it is: the server's position is still
+// behind, and taking it over would make the character leap back. Off the paths, the server's position applies.
 void OnNoWay(CharAgent& own) {
     own.mover.Stop();
     const AgLocation here = AgGetAgentLocation(own.id);
@@ -86,7 +87,7 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
         AgLocation room[kMostCorners];
         const AgGround::Way way = AgGetGround().FindPath(from, point, kSearchLimit, room);
         if (way.empty() && AgGetGround().IsNearPath(from)) {
-            Stop();  // there is no path, but the server may still lead the character up to a wall
+            Stop();  // no failure: even without a path, the server may lead the character up to a wall
         } else {
             if (!SetWay(from, way)) return false;
             m_keyDirection = {};

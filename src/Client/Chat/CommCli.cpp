@@ -9,8 +9,8 @@ namespace {
 
 using namespace MsgTable;
 
-// The latest lines that were sent. If a line was meant for the login server, the game server sends back the line's
-// index in `lines`.
+// The latest lines that were sent. If one was meant for the login server, the game server sends back its index in
+// `lines`, and the client passes the line on.
 struct SentLines {
     std::array<std::u16string, 16> lines;
     size_t next = 0;

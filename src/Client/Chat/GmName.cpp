@@ -23,7 +23,7 @@ enum : uint32_t {
     kLongVowel = 0x200,
 
     kAny = 0x3FF,
-    // A tag is checked as if it followed a character of this class, and a name as if it followed a space.
+    // The class that is assumed before the first letter of a tag. Before the first letter of a name, it is kSpace.
     kTagStart = kOther,
     kWide = kIdeograph | kKana | kMiddleDot | kLongVowel,
 };

@@ -100,7 +100,7 @@ CodedString ItCliItemGetDescription(uint32_t item, uint32_t flags, uint32_t leve
 CodedString ItCliItemKindGetName(uint32_t kind);
 CodedString ItCliFormatGold(uint32_t amount, bool isShort);
 
-// Equipment for PvP, by the rows of its tables (ConstItem.h).
+// Equipment for PvP. `pvpItem` and `upgrade` are rows of the tables in ConstItem.h.
 ItTexts ItCliPvpItemGetTexts(uint32_t pvpItem, uint32_t flags);
 ItTexts ItCliPvpUpgradeGetTexts(uint32_t upgrade, uint32_t flags, std::span<const uint32_t> modifiers);
 struct ItRequirement {

@@ -130,7 +130,7 @@ inline ItemClient::CItem* ItCliFindItem(uint32_t id) { return ServiceFind(ItCliS
 inline ItemClient::CBag* ItCliFindBag(uint32_t id) { return ServiceFind(ItCliState::Get().bags, id); }
 inline ItCliInventory* ItCliFindInventory(uint32_t owner) { return ServiceFind(ItCliState::Get().inventories, owner); }
 inline const ItemClient::CBag* ItCliFindOwnBag(uint32_t position) {
-    // There may be no inventory: windows open before it arrives, and stay open after its removal.
+    // Without an inventory, the result is null: windows open before it arrives, and stay open after its removal.
     const ItCliInventory* own = ItCliState::Get().own;
     return own && position < own->bags.size() ? own->bags[position] : nullptr;
 }
@@ -146,7 +146,7 @@ void ItCliWorldJoin();
 void ItCliMarketJoin();
 void ItCliWindowsJoin();
 
-void ItCliTakeFromAll(ItemClient::CItem& item);  // from bags, hands and weapon sets; notifies the windows
+void ItCliTakeFromAll(ItemClient::CItem& item);  // removes it from bags, hands and weapon sets; notifies the windows
 void ItCliLeaveSlot(ItemClient::CItem& item);    // removes it only from its slot, and notifies nobody
 
 void ItCliWorldRegisterKind();

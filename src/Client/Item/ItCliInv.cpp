@@ -16,8 +16,8 @@ constexpr auto OfOwner = [](uint32_t owner, std::convertible_to<uint32_t> auto..
         Handler(*inventory, fields...);
 };
 
-// Weapon sets. Each change of the items in the hands is copied to the chosen set. After another set is chosen, it may
-// differ from the hands until their next change.
+// Weapon sets. When the items in the hands change, the chosen set changes, too. Until then, a newly chosen set may
+// differ from the hands.
 
 void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items) {
     if (inventory.isOthers) return;

@@ -39,7 +39,8 @@ void ItCliMarketRemove(uint32_t item) {
         if (found == offers.end()) continue;
         *found = offers.back();
         offers.pop_back();
-        FrameBroadcast(kMarketListChanged, {index, uint32_t(offers.size() + 1)});  // the count before the removal
+        // Windows get the count before the removal.
+        FrameBroadcast(kMarketListChanged, {index, uint32_t(offers.size() + 1)});
     }
 }
 

@@ -10,7 +10,8 @@ using namespace MsgTable;
 
 namespace {
 
-// Notifications are queued: by now, the item may be gone, or its number may belong to another item.
+// Creates or destroys the view of an item on the ground. Notifications are queued, so the item may be gone by now, or
+// its number may belong to another item.
 void OnAgent(const AgNotifyRecord& notification) {
     CItem* item = ItCliFindItem(uint32_t(UserWord(notification.record)));
     if (notification.code == AgNotifyCode::kCreated && item) {

@@ -92,8 +92,8 @@ void KeepAttribute(Reader& r) {
     r.keptAttribute = Arg(r);
 }
 
-// Whether the item is named after the creatures that the damage bonus harms. The two modifiers before the bonus are
-// then the kind of creature, and a name part without a text.
+// Whether the item is named after the creatures that the damage bonus harms. If so, two modifiers come before the
+// bonus: the kind of creature, and a name part without a text.
 bool IsNamedForCreatures(const Reader& r) {
     return r.namePart == NamePart::kSuffix && r.at >= r.groupStart + 2 &&
            ItemModifier{r.all[r.at - 2]}.Id() == kModifierAgainstCreatures;

@@ -238,7 +238,7 @@ inline TextId SkillTypeName(uint32_t type) {
     return type < std::size(kNames) ? kNames[type] : kNo;
 }
 
-// The numbers from 45 to 50 each stand for several attributes, of which a character needs only one.
+// The attribute numbers from 45 to 50 each stand for several attributes, of which a character needs only one.
 constexpr uint32_t kAnyPrimary = 45, kAnyOfMage = 48;
 inline std::vector<TextId> AttributeNames(uint32_t attribute) {
     switch (attribute) {

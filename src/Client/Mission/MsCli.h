@@ -146,10 +146,10 @@ struct MsCharacterCreated {
 constexpr UiEventCode<MsCharacterCreated> kMsCharacterCreated{0x10000093};
 constexpr UiEventCode<uint32_t> kMsCreationRefused{0x10000094};  // the reason
 
-// Messages that are only passed on.
+// The server's messages that this service only passes on to the windows.
 constexpr UiEventCode<> kMsAccountChanged{0x10000006};
 constexpr UiEventCode<uint32_t> kMsShowCredits{0x10000096};  // the chapter whose credits are shown
-// Whether the server has chosen mode 2. Nothing depends on it yet.
+// Whether the server has chosen mode 2. No window uses this yet.
 constexpr UiEventCode<bool> kMsModeChanged{0x10000097};
 struct MsSummaryDue {
     uint32_t map, unused, value;

@@ -54,7 +54,7 @@ constexpr UiEventCode<CodedString> kMsMessageBox{0x100000A7};
 bool MsCliMemberExists(uint32_t key);
 bool MsCliMemberIsSide(uint32_t key);  // true: the side exists, and the functions below may be called
 uint32_t MsCliGetMemberCount();
-uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // the index of the side after `skip` others; 0: none
+uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // 0: none; skips the first `skip` sides with this key
 std::vector<uint32_t> MsCliMemberListKeys();
 CodedString MsCliMemberGetNameText(uint32_t index);
 uint32_t MsCliMemberGetTeamValue(uint32_t index);  // 0: none

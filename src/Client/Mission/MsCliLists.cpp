@@ -41,7 +41,8 @@ void OnFeat(uint32_t category, uint32_t value, uint32_t board, uint32_t index, u
 void OnFeatsComplete(uint32_t category, uint32_t board) {
     MsFeats* feats = FindFeats({category, board});
     if (!feats) return;
-    if (std::exchange(feats->isComplete, true)) feats->entries.clear();  // old feats: the server sent none this time
+    // No feats have arrived since the last time, so the board is empty now.
+    if (std::exchange(feats->isComplete, true)) feats->entries.clear();
     feats->completed.Touch();
     FrameBroadcast(kMsFeatBoardReady, {category, board});
 }

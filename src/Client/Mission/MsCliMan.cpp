@@ -58,8 +58,7 @@ void MsCliManCancel() {
     Manifests().fetch.reset();
 }
 
-// Cancels the running fetch if it is less important. Returns false if it is more important, or if downloads are
-// restricted.
+// Returns whether a fetch may start now. If a less important one is running, it is cancelled first.
 bool MakeRoomFor(const FetchRule& rule) {
     if (rule.flags & kDnFetchLast && DnIsRestricted()) return false;
     const auto& running = Manifests().fetch;
@@ -101,7 +100,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
                 manifests.skillImagesFound.push_back(file);
 
     manifests.phase.reset();
-    // A fetch whose end isn't reported keeps the record of the running fetch, whose end may have to be reported.
+    // If the end of the new fetch isn't reported, `fetch` keeps the running one, whose end may have to be reported.
     if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
     if (kind == kToEnter) GcGameAwait(false);  // the server may be silent while it waits for the files
     DnRequestFiles(*files, rule.flags);

@@ -63,7 +63,7 @@ bool From3(ByteCursor bytes, void* isOutdated, Array<uint8_t>& out) {
                        .serverValue = old.serverValue,
                        .appearance = old.appearance,
                        .guild = old.guild,
-                       // The old version had no campaign, but professions 7 and 8 only exist since the second one.
+                       // The old version had no campaign, so the profession decides: 7 and 8 belong to the second one.
                        .campaign = profession == 7 || profession == 8 ? 2u : 1u,
                        .itemCount = old.itemCount});
     out.Append(items);

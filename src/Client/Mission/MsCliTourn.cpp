@@ -178,7 +178,7 @@ bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
     return tournament.kind != MsTournament::kForLobbies || mapType == kMapTypeTournamentLobby;
 }
 
-// Returns the reminder's text after a round was called, and the button that it has besides kView.
+// Returns the text of the reminder that a round has been called, and the button that the reminder has besides kView.
 std::pair<TextId, uint32_t> CallToRound(const Date& date) {
     if (date.state == kDateSitsOut) return {kTextSitsOut, 0};
     if (!g_msCliAbove.PyCliIsEntryPending()) return {kTextMustEnter, MsReminder::kEnter};

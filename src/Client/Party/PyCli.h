@@ -19,7 +19,7 @@ namespace PartyClient {
 
 struct Player {
     uint32_t number;
-    uint32_t markedAgent;  // the target that the player has called; only known in the user's party
+    uint32_t markedAgent;  // the target that this player has called; only known for members of the user's own party
     bool isPresent;
     bool isReady;
     bool isFlagged;  // set and cleared by the server; no window uses it yet
@@ -109,7 +109,8 @@ std::span<const PartyClient::Party* const> PyCliGetInvitingParties();
 std::span<const PartyClient::Party* const> PyCliGetInvitedParties();
 bool PyCliIsPlayerInvited(uint32_t player);
 
-// How an invitation ended. The server has two messages for each case, and nothing depends yet on which message came.
+// Which invitation ended: one that was received, or one that was sent. The server has two messages for each, and
+// nothing depends yet on which of the two came.
 enum class PartyInvitationEnd : uint32_t { kReceived, kSent, kReceivedOtherwise, kSentOtherwise };
 constexpr UiEventCode<uint32_t> kPartyInvitationReceived{0x1000011D}, kPartyInvitationSent{0x1000011E};
 constexpr UiEventCode<PartyEntry<PartyInvitationEnd>> kPartyInvitationEnded{0x1000012E};

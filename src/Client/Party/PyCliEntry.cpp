@@ -69,8 +69,8 @@ void Lock() {
     if (State().locks++ == 0) FrameBroadcast(kPartyLockChanged, true);
 }
 
-// Does nothing if there is no lock: the callers notify windows first, and a window that then ends the game resets the
-// locks.
+// Releases a lock, if there still is one: the callers notify windows first, and a window may end the game, which resets
+// the locks.
 void Unlock() {
     if (State().locks > 0 && --State().locks == 0) FrameBroadcast(kPartyLockChanged, false);
 }

@@ -27,7 +27,7 @@ std::optional<PartyStatusLine> PyCliGetStatusLine();  // the latest status line,
 // Errors of the server, or of requests that weren't sent. The chat already shows the texts, except those of
 // kPartyEntryFailed and kPartyBattleFailed.
 enum PartyErrorCode : uint32_t { kPartyBusy = 2, kPartyNotNow = 42, kPartyNotLeader = 55, kPartyNoError = 80 };
-constexpr uint32_t kPartyNoBattleError = 8;  // no error; battles have codes of their own
+constexpr uint32_t kPartyNoBattleError = 8;  // the code for "no error" in battles, which don't use PartyErrorCode
 struct PartyError {
     uint32_t code;
     CodedString text;
@@ -39,7 +39,7 @@ struct PartyEntryError {
 constexpr UiEventCode<PartyError> kPartyGuideModeFailed{0x10000114}, kPartyRequestFailed{0x10000116},
     kPartyCancelFailed{0x10000129};
 constexpr UiEventCode<PartyEntryError> kPartyEntryFailed{0x10000137};
-constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // `code`: battles have codes of their own
+constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // `code` isn't a PartyErrorCode
 
 // Missions. If there are several ways to enter a mission, the server sends a list.
 struct PartyMissionChoices {

@@ -31,7 +31,7 @@ PartyRecord* FindToJoin(uint32_t id) {
 
 bool IsStaged(const PartyRecord& party) { return Roster().staged && &party == &*Roster().staged; }
 
-// Returns false, without a notice, if the party isn't complete yet.
+// Adds a member, and notifies the windows. Returns false, without a notice, if the party isn't complete yet.
 template <class Entry>
 bool Join(PartyRecord& party, std::vector<Entry>& list, const Entry& entry, UiEventCode<PartyEntry<Entry>> notice) {
     list.push_back(entry);
