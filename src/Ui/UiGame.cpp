@@ -340,7 +340,7 @@ class Game : public UiGameScreens {
             ShowOverScene(kAccount, ActEditProc);
             Tell(kAccountMessage, kTextAccountLacksGame);
         } else {
-            m_intent.creates = wasCreating;  // the player may try again
+            m_intent.creates = wasCreating;  // keeps the player's intention for another attempt
             TellError(kTravelError, {.request = GcPosted::kTicket,
                                      .code = end.result,
                                      .server = end.address,

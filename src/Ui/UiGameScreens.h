@@ -38,7 +38,7 @@ protected:
     // What the player is about to do. Opening a new screen resets it.
     struct Intent {
         bool creates = false;     // is creating a character, or connecting to a game server for it
-        bool isForArena = false;  // the new character
+        bool isForArena = false;  // whether the new character is for the arenas
         bool leaves = false;
         bool logsOut = false;  // returns to the login, not to the characters
     };

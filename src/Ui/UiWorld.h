@@ -9,6 +9,6 @@
 bool UiWorldLoad(const MsMapLoad& load);
 void UiWorldUnload();  // works without a map, too
 
-// Updates the summary from the player's character, and sends it if it has changed. `map` is the character's next map;
-// kMapNone: it stays where it is.
+// Updates the character's summary, and sends it to the login server if it has changed. `map` is the character's next
+// map; kMapNone: the character stays where it is.
 void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue);

@@ -21,6 +21,6 @@ struct UiChChange {
     std::u16string_view before, after;  // the names; `before` is empty for a new character, `after` for a deleted one
     uint32_t card = 0;                  // for a new character
 };
-// Updates the saved order; the other characters keep their cards. `characters` may be the list from before or after the
-// change.
+// Updates the saved order after a change. All other characters keep their cards. `characters` may be the list from
+// before or after the change.
 void UiChOrderChange(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChChange& change);

@@ -12,7 +12,7 @@ class GmDollCamera {
 public:
     void Request(const GmDollView& view);
     void AllowZoomTo(GmDollPreset preset);
-    void Restart();  // for a new figure
+    void Restart();  // call this for a new figure
     void TurnBy(float radians);
     void ZoomBy(float share);
     void Advance(HModel figure, float seconds);

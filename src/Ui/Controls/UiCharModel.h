@@ -17,7 +17,7 @@ void UiCharModelSetItem(HComposite composite, HModel model, std::span<const uint
 // Plays the stance for holding this item. 0: with empty hands.
 void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce);
 
-// Two lights that all windows with a character share. They exist as long as any window has acquired them.
+// Two lights that all windows with a character share. They exist while any window uses them.
 void UiCharModelLightsAcquire();
 void UiCharModelLightsRelease();
 void UiCharModelSetLightZone(std::span<const HGrModel> models);

@@ -176,7 +176,7 @@ private:
         UiErrorDialogCreate(Frame(), kRefusal, {GcPosted::kCharacterRenamed, code, m_name.c_str()});
     }
 
-    // The character exists now. The login server has to select it before it can be played.
+    // The server has created the character. It can't be played until the login server has selected it.
     void OnMade(const MsCharacterCreated& made) {
         if (m_context->IsCreated()) return;
         m_context->SetCreated();

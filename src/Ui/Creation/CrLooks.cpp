@@ -34,7 +34,7 @@ struct Kind {
     uint32_t campaign, sex, profession;
 };
 
-// Chooses at random. Some colours are left out: characters only have them if the player picks them.
+// Returns a random choice. Some colours are left out: characters only have them if the player picks them.
 uint32_t RandomChoice(AppearanceWord word, AppearanceField field) {
     const ConstPalette palette = Kind(word).Palette(field);
     std::vector<uint32_t> choices;

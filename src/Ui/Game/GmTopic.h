@@ -147,7 +147,7 @@ void GmViewCloseNpcWindows();
 void GmViewSetNpcTarget(AgentId agent);
 void GmViewChooseEntry(GmStartMenuEntry entry);
 
-// A part of the HUD that the player can move. `preference` differs between playing and observing.
+// A part of the HUD that the player can move. Its place has one preference for playing, and another for observing.
 struct GmHudElement {
     GmChild id;
     uint32_t preference;
@@ -158,8 +158,8 @@ std::vector<GmHudElement> GmHudElementTable();
 
 // Agents.
 bool GmViewIsSelectOnly();  // true while the player holds the key for selecting without acting
-// Performs the default action on the agent. If `isForced` is true, the player's character only goes to the agent.
-// `clickFlags` are GmClickFlags, or 0 if there was no click.
+// Performs the default action on the agent. If `isForced` is true, the player's character only goes to the agent,
+// unless the action is a trade. `clickFlags` are GmClickFlags, or 0 if there was no click.
 void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags);
 
 // These make rows for `notices`. `function` gets the notice's record, or has no parameter if it doesn't need that.

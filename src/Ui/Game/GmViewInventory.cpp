@@ -17,7 +17,8 @@
 
 namespace {
 
-// The salvage and the upgrade that the player has begun. The server's answers name only some of the items.
+// The salvage and the upgrade that the player has begun. They are kept here, because the server's answers name only
+// some of the items.
 GmItemPair s_salvage;
 GmItemUpgrade s_upgrade;
 uint32_t s_replacedUpgrade;

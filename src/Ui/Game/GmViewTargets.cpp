@@ -21,7 +21,7 @@ Targeting s_targeting;
 
 bool IsDead(AgentId agent) { return AvGetAgentFlags(agent) & kStatusDead; }
 
-// Observers can watch anybody, and dead players can watch their party. The server has to know whom they watch.
+// Observers can watch anybody. Others can watch themselves and, while they are dead, their party.
 bool CanWatchPlayer(PlayerNumber player) {
     return player && (MsCliIsObserving() || player == MsCliGetPlayerNumber() ||
                       (GmViewIsOwnDead() && PyCliPartyFindPlayer(0, player)));
@@ -132,8 +132,8 @@ void OnPreference(const PrefChange& change) {
     }
 }
 
-// Applies the preferences. This may select a target, whose name only appears if the view already listens to notices.
-// That's why `prepare` would be too early.
+// Applies the preferences. This may select a target, whose name only appears if the view already listens to notices, so
+// `prepare` would be too early.
 void Begin() {
     s_targeting = {};
     AvSetAlwaysNameMask(0);

@@ -66,7 +66,7 @@ void CloseAllWindows(GmKey) {
 
 void OnOwnMoveCancelled() {
     if (AvSelectGetTarget() != s_npcTarget) GmViewCloseNpcWindows();
-    GmWalkStopAutoRun();  // stopping completely would interrupt the skill for which the character has stopped
+    GmWalkStopAutoRun();  // the character may have stopped to use a skill, which a complete stop would interrupt
 }
 
 }  // namespace
@@ -150,7 +150,7 @@ std::vector<GmHudElement> GmHudElementTable() {
     std::vector<GmHudElement> elements;
     GmViewForEach(&GmTopic::hud, [&](const GmHudDesc& part) {
         const uint32_t preference = mode == kGmObserving ? part.options.observerPreference : part.preference;
-        // Observers may hide the mission status.
+        // Players always see the mission status, but observers may hide it.
         const bool isAlwaysShown = part.options.isAlwaysShown && (mode == kGmPlaying || part.id != kGmMissionStatus);
         if (preference != kGmNoPreference) elements.push_back({part.id, preference, isAlwaysShown, part.title});
     });

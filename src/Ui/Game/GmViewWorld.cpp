@@ -30,7 +30,7 @@ struct World {
     GmCamView camera;
     std::vector<HGrModel> models, overlay;
     std::optional<GrArgb> background;
-    bool isDark = false;  // the view has begun in a cinematic that hasn't started yet
+    bool isDark = false;  // the world isn't drawn yet, because the view begins in a cinematic
     // The map's name is shown when both of these are false.
     bool labelAwaitsCinematic = false, labelAwaitsGuild = false;
 };

@@ -13,7 +13,7 @@ enum Layer : uint32_t { kLayerBody = 0, kLayerPanel = 1, kLayerBand = 2 };
 
 // A small panel, which may have a button in its upper right corner that closes it.
 struct Panel {
-    FrInsets insets;  // if there is no close button
+    FrInsets insets;  // if there is a close button, `topWithClose` replaces the upper one
     float topWithClose;
     float closeMargin, closeTop;  // how far the close button is from the right edge and from the top
 
@@ -22,8 +22,8 @@ struct Panel {
         const float right = r.x1 - closeMargin, top = r.y1 - closeTop;
         return {right - kSide, top - kSide, right, top};
     }
-    // Handles the messages that tips and hints answer in the same way. Returns true if the procedures below mustn't get
-    // the message.
+    // Handles the messages that tips and hints answer in the same way. Returns true if the frame's lower procedures
+    // mustn't get the message.
     bool Answer(const FrameMsg& msg, bool hasClose, void* data, void* result) const {
         switch (msg.code) {
             case kFrQueryInsets: {

@@ -44,7 +44,7 @@ Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // 
 Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags);
 void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // in the coordinates of the model's frame
 Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material);
-// Stretches a model of the unit square over the whole frame, if the layer is wanted.
+// Stretches a model of the unit square over the whole frame, if `build` asks for this layer.
 void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare, uint32_t layer);
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // highlights what the mouse is over
 // Draws a caption, vertically centred. `effect` is one of GrTextFlags.

@@ -5,7 +5,7 @@
 //     };
 //     FrameCreate(parent, 0, 7, UiWindowProc<Greeting>);
 //
-// After the window, the procedures below it get the message, too. The object is created with its frame. It gets no
+// After the window, the frame's lower procedures get the message, too. The object is created with its frame. It gets no
 // messages after OnDestroy, but lives until the outermost message has returned. So a function may destroy its own frame
 // and continue, as long as it checks IsAlive before it uses the frame again.
 #pragma once
@@ -60,7 +60,8 @@ public:
     virtual void OnCreate(UserWord /*createParam*/) {}
     virtual void OnCreated() {}  // all procedures are in place, and the parent has been notified
     virtual void OnDestroy() {}
-    // The window's own messages, from kFrFirstOwnCode on. Return true to keep a message from the procedures below.
+    // The window's own messages, from kFrFirstOwnCode on. Return true to keep a message from the frame's lower
+    // procedures.
     virtual bool OnMessage(uint32_t /*code*/, void* /*data*/, void* /*result*/) { return false; }
 
     virtual void OnUpdate(const FrUpdate&) {}
@@ -105,7 +106,7 @@ public:
     virtual void OnMouseOver(bool /*isOver*/) {}
     virtual void OnMouseOverChanged(const FrChange&) {}
     virtual void OnPartChanged(const FrPartChanged&) {}
-    // If OnHitTest, OnHitTestOuter or OnQueryDrop return true, the procedures below aren't asked.
+    // If OnHitTest, OnHitTestOuter or OnQueryDrop return true, the frame's lower procedures aren't asked.
     virtual bool OnHitTest(const FrHitTest&) { return false; }
     virtual bool OnHitTestOuter(const FrHitTest&) { return false; }
     virtual bool OnQueryDrop(const FrameDragMsg&) { return false; }  // accepts by setting `result`
@@ -128,7 +129,7 @@ std::vector<HFrame> UiGetChildren(HFrame parent);  // all children, in the order
 // For OnLayout: returns the position of the frame's centre, in fractions of the screen from its lower left.
 Vec2 UiGetMiddleOnScreen(HFrame frame, const FrPlaced& placed);
 
-// Calls the window's function for a message. Returns true if the procedures below mustn't get the message.
+// Calls the window's function for a message. Returns true if the frame's lower procedures mustn't get the message.
 bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result);
 
 template <class Window>

@@ -22,7 +22,7 @@ UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags) {
     const bool isTooLong = name.size() >= kUiAccountNameSize;
     name = name.substr(0, kUiAccountNameSize - 1);
 
-    // The separators that the name still has to contain. It mustn't begin with one.
+    // The separators that the rest of the name has to contain. The name mustn't begin with one.
     std::u16string_view missing = flags & kUiAccountNameIsShort ? u"@" : u"@.";
     char16_t before = 0;
     for (size_t i = 0; i < name.size(); ++i) {

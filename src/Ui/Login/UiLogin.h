@@ -107,5 +107,5 @@ enum UiEulaNotify : uint32_t { kUiEulaAccepted = 6 };  // data: the licence's ve
 // The panel with the news. It appears by itself as soon as there is any news.
 FrameProcedure UiMotdProc;
 
-// A check box that hides the interface and the cursor while the player does nothing. A new one replaces the old.
+// A check box that hides the interface and the cursor while the player does nothing. A new one destroys the old.
 FrameProcedure UiHideButtonProc;

@@ -150,7 +150,8 @@ class LoginDialog : public UiForm {
             CtlNotify(Frame(), kUiLoginDialogChooseAccount);
             return;
         }
-        // If the portal refuses a login, tries the login server, which may know accounts that the portal doesn't.
+        // If the portal refuses a login, tries the login server, which may know accounts that the portal doesn't. This
+        // is pointless if the servers are full.
         if (result.result > kGcCancelled && result.isFromPortal && result.result != kFull) {
             LogPrintf(kLogProblem, "Portal login failure; trying Qm1 Auth err=%u", result.result);
             GcLogout();
@@ -190,7 +191,8 @@ class LoginDialog : public UiForm {
         FrameEnable(Get(kLogin), FrameIsEnabled(Frame()) && UiCredentialsAreComplete(m_credentials));
     }
 
-    // Only players in China can choose a service. If the game is in Chinese, the first one is preselected.
+    // Shows the choice of services only to players in China, or if the game is in Chinese. In Chinese, the first
+    // service is preselected.
     void ChooseTerritory() const {
         const bool isInChinese = TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
         int32_t region;

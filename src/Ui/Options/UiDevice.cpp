@@ -17,13 +17,14 @@ struct FullScreen {
     bool operator==(const FullScreen&) const = default;
 };
 constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the default in the preferences
-// Saved instead of the refresh rate 0 if the player really chooses the values of kNotChosen. No screen has this rate,
-// so the screen uses its own.
+// If the player really chooses the values of kNotChosen, this is saved instead of the refresh rate 0. No screen has
+// this rate, so the screen uses its own.
 constexpr uint32_t kOwnRate = 1;
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
 
-// Returns the player's choice if the screen has it, otherwise a safe size.
+// Returns the mode that the player chose, or the screen's own. If the screen lacks the chosen size, returns a safe
+// mode.
 FullScreen ChooseFullScreen(bool isSafeMode) {
     constexpr FullScreen kSafe = {{800, 600}, 0};
     if (isSafeMode) return kSafe;
@@ -128,8 +129,8 @@ void UiDeviceSaveScreen() {
     PrefSetValue(kPrefWindowSizeY, GrDeviceGetSetting(nullptr, kHeight));
 }
 
-// Begins or ends the trial of a full-screen mode. At the end, saves the mode only if it is a new one: the old one may
-// have replaced a choice that the screen doesn't have.
+// Begins or ends the trial of a full-screen mode. At the end, saves the mode only if it differs from the former one,
+// which may just be a substitute for a choice that the screen doesn't have.
 void UiDeviceSetOnTrial(bool isOnTrial) {
     if (isOnTrial == UiDeviceIsOnTrial()) return;
     const FullScreen now = GetFullScreen();

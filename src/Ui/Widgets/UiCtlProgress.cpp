@@ -160,7 +160,7 @@ public:
     FrInsets Insets() const { return {}; }
     float Height() const { return 3 * FrameGetPixelSize(); }
 
-    // Draws in whole pixels.
+    // Rounds everything to whole pixels, because the bar is only three pixels high.
     void Paint(UiBarPainter& bar) const {
         const float pixel = FrameGetPixelSize();
         const float width = std::round(bar.rect.Width() / pixel), height = std::round(bar.rect.Height() / pixel);

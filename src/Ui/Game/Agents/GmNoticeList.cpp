@@ -34,7 +34,7 @@ private:
     }
 };
 
-// The list always stays in its queue, and asks for a turn whenever there is a new line.
+// The list always stays in its UiFrameQueue, and asks for a turn whenever there is a new line.
 class NoticeList : public GmWindow {
     enum Timer : uint32_t { kRead, kFaded };
 

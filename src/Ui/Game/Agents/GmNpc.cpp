@@ -99,8 +99,8 @@ private:
 constexpr CtlMessage<void(uint32_t)> BodyAnswer{64};
 enum BodyNotify : uint32_t { kBodyIsDone = 6, kBodyWantsButton = 7 };  // kBodyWantsButton has a ChCliAnswer as data
 
-// What the character says, then the answers that the text contains as links, then the answers that the server sends one
-// by one.
+// What the character says, and the answers below it: first those that the text contains as links, then those that the
+// server sends one by one.
 class Body : public GmStackedWindow {
     enum Child : int32_t { kText, kSentAnswer, kLinkAnswer };
 

@@ -140,8 +140,8 @@ bool IsFramingSkill(uint32_t skill) {
 }  // namespace
 
 void GmCamUpdate(float seconds, GmCamView& view) {
-    // Observers, and players without a character, don't see the cinematic. Without updates, the cinematic would never
-    // end.
+    // Updates a cinematic even if it isn't shown, as for observers and for players without a character. Otherwise it
+    // would never end.
     if (GmCamGetModeRequest(kGmCamCinematic) && !s_camera.showsCinematic) CiCliUpdate(seconds);
     if (s_camera.shakeSeconds) {
         s_camera.shakeSeconds = std::max(s_camera.shakeSeconds - seconds, 0.0f);

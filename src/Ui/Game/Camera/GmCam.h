@@ -25,11 +25,11 @@ enum GmCamRequest : uint32_t {
     kGmCamDead,
     kGmCamFree,
     kGmCamWalkingByKeys,
-    kGmCamMouseLook,  // has no effect on the mode
+    kGmCamMouseLook,  // set by the game view, but nothing reads it
     kGmCamWalkingByMouse,
     kGmCamObserving,
     kGmCamOverview,
-    kGmCamInTown,  // has no effect on the mode
+    kGmCamInTown,  // set by the game view, but nothing reads it
     kGmCamDuel,
     kGmCamRequests,
 };

@@ -16,7 +16,8 @@ float FlatDistance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, 
 class Cinematic : public GmCamMode {
     using GmCamMode::GmCamMode;
 
-    bool Update(float seconds, AgentId) override {  // the script continues even if it has removed the subject
+    // Ignores the subject, because the script may remove it and still continue.
+    bool Update(float seconds, AgentId) override {
         const CinematicView view = CiCliUpdate(seconds);
         const float fov = view.fieldOfView > 0 ? view.fieldOfView : kGmCamFov;
         m_state.SetView({view.eye, view.lookAt, fov}, seconds, view.isLookAtMoving);
@@ -70,7 +71,8 @@ protected:
         : GmCamMode(state) {
         state.ignoresSight = state.staysHigh = true;
         if (state.remembersView) state.Borrow(curve, distance);
-        state.curve = curve;  // Borrow isn't called if another mode for observers has already borrowed the orbit
+        // Needed if another mode for observers has borrowed the orbit already, because Borrow isn't called then.
+        state.curve = curve;
         state.limits = {curve.near, curve.far};
 
         Vec3 focus = AvGetAgentPosition(subject);

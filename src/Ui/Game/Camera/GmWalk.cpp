@@ -35,7 +35,7 @@ struct Axes {
 
 // The player's input.
 struct Hands {
-    int32_t forward = 0, lateral = 0, turn = 0;  // if both keys of a pair are held, the later one counts
+    int32_t forward = 0, lateral = 0, turn = 0;  // from pairs of opposite keys; if both are held, the later one counts
     bool runsOn = false;
     Moment forwardTap, backTap;
     bool wantsAboutFace = false;

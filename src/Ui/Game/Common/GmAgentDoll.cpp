@@ -147,7 +147,7 @@ HFrame AgentDoll::GetOverlay() const {
     return Get(kOverlay);
 }
 
-// Heroes take weapons, but no armour.
+// Says what happens if the player drops something on the doll. Heroes take weapons, but no armour.
 GmDropAnswer AgentDoll::Answer(const FrameDragMsg& drag) const {
     if (GmDragAs<GmStoredGoldDrag>(drag))
         return IsOwn() && GmGoldGetLimit(kGmGoldWithdraw) ? kGmDropTakeOut : kGmDropRefused;

@@ -41,7 +41,8 @@ class Entry : public GmWindow {
     bool m_isHovered = false;
 };
 
-// The player picks an entry with a second click, or by dragging to it and letting go.
+// Pressing the button opens the menu. The player picks an entry with a second click, or by dragging to it and letting
+// go.
 class Picker : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {

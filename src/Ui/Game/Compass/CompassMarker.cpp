@@ -146,7 +146,7 @@ void CompassMarker::Paint(const FrBuildContent& build) const {
 template <class Distance>
 const MapMarker* CompassMarker::FindNearest(Distance distance) const {
     const MapMarker* nearest = nullptr;
-    float least = 3.0f / 64;  // ignores markers that are farther away than this on the disc
+    float least = 3.0f / 64;  // on the disc; markers that are farther away than this don't count
     for (const auto& [id, entry] : m_entries) {
         const MapMarker* marker = entry.isVisible ? ChCliGetMapMarker(id) : nullptr;
         if (!marker || distance(marker->location.Place()) >= least) continue;

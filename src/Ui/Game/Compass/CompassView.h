@@ -74,7 +74,7 @@ public:
     CompassMesh(HGrTexture texture, GrBlend op, uint32_t sortOrder, bool repeats = false);
     void SetTexture(HGrTexture texture);
 
-    // Whether this many vertices still fit. The functions below skip what doesn't.
+    // Whether there is room for this many more vertices. If there isn't, Add and AddRibbonEdge do nothing.
     bool HasRoom(size_t vertices) const { return m_vertices.size() + vertices <= UINT16_MAX; }
     void Add(const Sprite& sprite);
     void AddRibbonEdge(const Vertex& left, const Vertex& right, bool isFirst);

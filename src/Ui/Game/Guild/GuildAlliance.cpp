@@ -124,7 +124,7 @@ class GuildAlliance : public GmWindow {
     void Put(const AllianceRecord& ally) {
         if (!ally.guild || ally.kind > AllianceKind::kLeads) return;
         m_list.Put(uint32_t(ally.kind), ally.guild);
-        if (ally.guild == m_selected) CtlListItemSelect(m_list.Find(m_selected));  // a new row isn't selected yet
+        if (ally.guild == m_selected) CtlListItemSelect(m_list.Find(m_selected));  // the row may be new
     }
     void Select(uint32_t guild) {
         if (guild == m_selected) return;

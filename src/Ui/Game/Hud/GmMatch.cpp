@@ -86,7 +86,7 @@ private:
 
 // Lists the sides, the best rank first and sides without a rank last.
 std::vector<uint32_t> ListMembers() {
-    // Several sides may have the same key. Counts how many of them are listed already.
+    // How many sides with each key are listed already, because several sides may have the same key.
     std::map<uint32_t, uint32_t> seen;
     std::vector<uint32_t> members;
     for (uint32_t key : MsCliMemberListKeys()) members.push_back(MsCliMemberFind(key, seen[key]++));

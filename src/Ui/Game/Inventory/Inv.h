@@ -14,7 +14,7 @@ constexpr CtlMessage<void()> InventoryRestoreBag{65};
 constexpr CtlMessage<void(uint32_t)> InventoryOpenBag{66}, InventoryToggleBag{67};
 enum InventoryNotify : uint32_t {
     kInventoryBagOpened = 6,    // data: the bag's position
-    kInventoryWantsBags = 7,    // the player opens a bag here: close the window with all bags
+    kInventoryWantsBags = 7,    // the player opens a bag here, so the window with all bags has to close
     kInventoryAsksForBags = 8,  // data: a uint32_t*, to be set to 1 if another window shows the bags
     kInventoryWantsEquipSets = 9,
     kInventoryWantsItemCreation = 10,

@@ -183,8 +183,8 @@ class InvAggregate : public UiStackWindow {
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameSubscribe(Frame(), kFrUpdate);
-        // The bags' own frames get these notices as well, and may destroy themselves. So new frames are created in the
-        // next update.
+        // Creates new frames only in the next update, because the old ones get these notices as well, and may destroy
+        // themselves.
         const auto outdate = [this] { FrameSubscribe(Frame(), kFrUpdate); };
         Listen(kBagAttached, outdate);
         Listen(kBagsSwapped, outdate);

@@ -107,7 +107,7 @@ class Roster : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kPicker && notify.code == kGmLookPicked) Select(uint32_t(FrameValue(notify.data)));
         if (notify.childId == kChatterSpinner && notify.code == kCtlScrollStepBack) StepChatter(1);
-        // The buttons, the spinner's other arrow and the question's "Yes" all send this code.
+        // The buttons, the spinner's forward arrow and the question's "Yes" all notify with this number.
         if (notify.code != kCtlBtnActivated) return;
         const uint32_t hero = ConstCharGetMercenaryHero(m_slot);
         switch (notify.childId) {

@@ -23,7 +23,8 @@ void AtScaleModel(HGrModel model, float scale);
 
 class AtFrame : public UiWindow {
 public:
-    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrHidden; }  // until it is first placed
+    // Hides the frame until it is first placed.
+    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrHidden; }
 
     virtual bool Place();     // finds the frame's position. False: the agent is out of sight, and the frame is hidden
     void Move(Vec2 by = {});  // moves the frame to its position, plus `by`

@@ -37,7 +37,7 @@ protected:
         FrameSetSortKey(text, 1);
         FrameSetFont(text, FrameGetStyle(FrameGetParent(Frame()), kEffectsFillRoom) ? kStyleText : kStyleLabel);
     }
-    // Shows one of the agent's numbers. When it becomes 0, the icon is removed.
+    // Shows one of the agent's values, and updates it after each `notice`. At 0, the icon is removed.
     template <class Get, class Show>
     void Follow(UiEventCode<ChCliAgentValue> notice, Get get, Show show) {
         show(get(m_of.agent));

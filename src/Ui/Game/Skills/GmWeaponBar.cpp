@@ -166,7 +166,7 @@ class WeaponBar : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kSetClicked) Select(uint32_t(notify.childId));
     }
-    // Changes to a weapon set. If the set is in use already, the character drops the bundle that it carries.
+    // Switches to a weapon set. If the set is in use already, the character drops the bundle that it carries.
     void Select(uint32_t set) {
         EdCheck(set < kWeaponSets);
         if (m_pending || !IsEnabled(set)) return;

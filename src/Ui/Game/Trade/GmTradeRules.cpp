@@ -48,8 +48,8 @@ void GmTradeRules::Modify(uint32_t gold) {
 
 void GmTradeRules::Accept() {
     if (!CanAccept()) return;
-    // The offer on the screen may be out of date: there is no notice when the partner's items arrive, only when the
-    // gold follows.
+    // If the partner's items have changed, shows them instead of accepting. There is no notice when they arrive, only
+    // when the gold follows.
     if (m_shown->items != TrdCliGetPartnerOffer().items) return OnPartnerOffer(true);
     Begin(kAccept, TrdCliAccept());
 }
