@@ -69,7 +69,7 @@ public:
             }
             if (!s_splash) {
                 s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
-                continue;  // the window only shows the progress since it opened, so m_progress is out of date
+                continue;  // the window's progress begins now, but m_progress is older: gets it again first
             }
             if (!s_splash->window) AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
             s_splash->isLacking = m_state == State::kFetchContent && m_lackedMs;

@@ -17,7 +17,7 @@ struct Estimate {
     uint32_t destroyed;  // FcProgress::destroyed at the latest estimate
     uint32_t ms;         // the time of the latest estimate
     uint32_t skipped;    // files that didn't have to be fetched
-    uint64_t bytes;      // the received bytes that `position` accounts for
+    uint64_t bytes;      // how many received bytes `position` stands for
     uint32_t position;
 };
 

@@ -55,7 +55,7 @@ void AddTargets(const HostRegisters& r) {
 
 // Adds the dynamic linker's list of libraries. Debuggers need it to follow calls through libraries.
 void AddLibraries() {
-    // Adds the page of every entry, as the table may continue on a second one.
+    // Adds the page of every entry, as the table can span two pages.
     for (const ElfW(Dyn)* entry = _DYNAMIC;; ++entry)
         if (!s_pages.Add(reinterpret_cast<uint64_t>(entry)) || entry->d_tag == DT_NULL) break;
     for (const r_debug* end : {&_r_debug, &_r_debug + 1}) s_pages.Add(reinterpret_cast<uint64_t>(end));

@@ -18,7 +18,7 @@ enum class HostFontStems {
 HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,  // the em size, in pixels
                        HostFontStems stems = HostFontStems::kTrue);
 void HostFontClose(HostFont* font);
-// Returns the name of a font file that isn't installed, or an empty string if all of them are.
+// Returns the name of a file that the font needs, but that isn't installed. Empty: all are installed.
 std::string HostFontFindMissingFile(const HostFont* font);
 bool HostFontHas(HostFont* font, char32_t character);  // false: it is drawn as a box
 

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr uint64_t kRestMs = 100;  // a window that has rested this long has reached its new place
-constexpr uint64_t kNewMs = 3000;  // for this long after a window was shown, the desktop may arrange it
+constexpr uint64_t kNewMs = 3000;  // only the desktop maximizes a window this soon after it was shown
 
 struct Record {
     HostInput input;
@@ -136,8 +136,8 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
         case SDLK_ESCAPE: PutCharacter(window, char16_t(event.keysym.sym)); break;
         case SDLK_KP_ENTER: PutCharacter(window, u'\r'); break;
         default:
-            // While SDL's text input is off, SDL sends no text, so this adds the key's own. The text may be for an edit
-            // box that the previous key opens, although the program hasn't seen that key yet.
+            // While SDL's text input is off, SDL sends no text, so this adds the key's own. An edit box may need it:
+            // the previous key can open one, although the program hasn't handled that key yet.
             if (!SDL_IsTextInputActive()) PutText(window, HostKeyboardText(place, s_modifiers).c_str());
     }
 }
@@ -198,7 +198,7 @@ void NoteNewScreens() {
 }
 
 void PutEvent(const SDL_Event& event) {
-    if (event.type == SDL_QUIT) std::_Exit(1);  // Wayland is gone; for X, HostEndWithScreen does this
+    if (event.type == SDL_QUIT) std::_Exit(1);  // the desktop has ended; on X, HostEndWithScreen ends the program
     if (event.type == SDL_DISPLAYEVENT) return NoteNewScreens();
     if (event.type == SDL_KEYMAPCHANGED) return Put(HostInputKind::kLayoutChanged, nullptr);
     if (event.type == SDL_TEXTEDITING_EXT) {
@@ -206,7 +206,7 @@ void PutEvent(const SDL_Event& event) {
             PutComposition(window, event.editExt.text, event.editExt.start, event.editExt.length);
         return SDL_free(event.editExt.text);
     }
-    // All events below have the window's id at the same offset.
+    // All events below have the window's id at the same offset, so one look-up serves them all.
     HostWindow* window = HostVideoFindWindow(event.window.windowID);
     if (!window) return;
     switch (event.type) {
@@ -308,7 +308,7 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 
 bool HostInputStart() {
     const HostImeStart ime;
-    // Set before SDL starts, because SDL restores this handler before it closes its connections.
+    // Also called before SDL starts: SDL goes back to this error handler before it closes its connections to X.
     HostForgiveLateRequests();
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const std::string_view driver = SDL_GetCurrentVideoDriver();

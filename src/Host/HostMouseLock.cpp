@@ -16,7 +16,7 @@ namespace {
 struct Lock {
     HostWindow* window;
     SDL_Point place;              // where the cursor was on the screen, and appears again after the lock
-    SDL_Point placeInWindow;      // the same place in the window; clicks are reported there while the cursor is locked
+    SDL_Point placeInWindow;      // `place` within the window; clicks are reported there while the cursor is locked
     SDL_Rect room;                // the part of the window that the cursor can reach
     SDL_Point leap{};             // all leaps are multiples of this; 0: there was none yet
     SDL_Point rest{};             // motion of less than a pixel, which is added to the next one
@@ -34,9 +34,9 @@ SDL_Rect FindRoom(HostWindow* window) {
     return SDL_IntersectRect(&inside, &screen, &room) ? room : inside;
 }
 
-// Removes leaps from a motion, so that only the hand's part is left. This is right if the hand has moved by less than
-// half of `leap`, a sixth of the room. Mice report at least 125 times per second, and no hand gets that far in between.
-// Where a remote desktop reports only 60 times, a fast hand can.
+// Removes the leaps of HostMousePutBack from a motion, so that only the hand's part is left. This is right if the hand
+// has moved by less than half of `leap`, a sixth of the room. Mice report at least 125 times per second, and no hand
+// gets that far in between. Where a remote desktop reports only 60 times, a fast hand can.
 //
 // Remote desktops report positions instead of motion. So after each leap, the cursor leaps back with the next report.
 // This removes that leap, too.
@@ -110,7 +110,8 @@ void HostMousePutBack() {
 void HostMouseLock(HostWindow* window) {
     if (!window == !s_lock) return;
     window ? Begin(window) : End();
-    // The waiting moves are positions, and the program now expects distances, or the other way round.
+    // Drops the moves that still wait: they are positions, and the program now expects distances, or the other way
+    // round.
     HostInputDropMoves();
 }
 

@@ -24,7 +24,7 @@ std::optional<unsigned long> GetNumber(Display* display, Window window, const ch
     return *reinterpret_cast<unsigned long*>(data);
 }
 
-// Minimized windows count as shown, too. They have a WM_STATE.
+// Minimized windows count as shown, too: they aren't viewable, but have a WM_STATE.
 bool IsShown(Display* display, Window window) {
     XWindowAttributes attributes;
     return XGetWindowAttributes(display, window, &attributes) &&

@@ -17,7 +17,8 @@
 
 namespace {
 
-constexpr int kConnectTries = 4;  // gives up on a silent server after half a minute
+// how often a request to connect is repeated; with ever longer pauses, this takes half a minute
+constexpr int kConnectTries = 4;
 // A connection can also die silently, such as when a cable is pulled. We give it up after half a minute, too. By
 // default, the system would keep trying for a quarter of an hour, or for ever if there is nothing to send.
 constexpr int kDeadLineMs = 30'000, kProbeSeconds = 10;

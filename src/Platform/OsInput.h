@@ -63,11 +63,11 @@ enum class OsInputKind : uint32_t {
     kImeCharacter,      // like kCharacter, but from an input method: there is no kKeyDown for it
     kImeState,          // x: whether the method reports its state itself; value: whether it is open; flags: ImeLanguage
     kImeSelection,      // the method has selected text. x: the caret; value: the start; flags: the end
-    kComposition,       // ImeGetComposition has changed
-    kCandidatesOpened,  // ImeGetCandidates has changed
-    kCandidatesChanged,  // ImeGetCandidates has changed
+    kComposition,       // get it from ImeGetComposition
+    kCandidatesOpened,  // get them from ImeGetCandidates
+    kCandidatesChanged,  // get them from ImeGetCandidates
     kCandidatesClosed,
-    kReading,  // ImeGetReading has changed
+    kReading,  // get it from ImeGetReading
     kReadingClosed,
     kKeyDown,    // value: OsKeyCode; flags: OsInputFlags
     kKeyUp,      // like kKeyDown

@@ -64,8 +64,8 @@ private:
     void Add(Symbol symbol) {
         m_symbols.push_back(symbol);
         if (m_symbols.size() % kCmpSymbolsPerUnit) return;
-        // A block ends when it is full, or when it has many matches, of which the newest ones count double. The next
-        // symbols get a code of their own.
+        // A block ends when it is full or has many matches; those since the last check count double. The next block
+        // gets codes of its own.
         if (m_symbols.size() == kCmpMaxUnits * kCmpSymbolsPerUnit || 2 * m_matchCount - m_lastMatchCount >= 5120)
             Write();
         else

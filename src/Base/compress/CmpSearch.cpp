@@ -103,8 +103,8 @@ void CmpWindow::Enter() {
         uint32_t& latestOfGroup = tables.latestOfGroup[group * kGoldenRatio / (0x100000000 / kGroupHashes)];
         const uint32_t distance = std::min(m_start + at - latest, kTooFar);
         uint32_t groupDistance = std::min(m_start + at - latestOfGroup, kTooFar);
-        // Two groups can have the same hash. If the latest position belongs to the other group, the previous position
-        // of our group isn't known.
+        // Two groups can have the same hash. If the latest position has a different group, the previous position with
+        // this group isn't known, and `distance` is used instead.
         if (groupDistance != kTooFar && GroupAt(data - groupDistance) != group) groupDistance = distance;
 
         tables.back[at % kPlaces] = uint16_t(distance);

@@ -16,7 +16,7 @@ struct LogCursor {
 
     Link<LogCursor> link;
     int level;
-    bool hasReadNext = false;  // for a cursor: it has returned the message that follows it
+    bool hasReadNext = false;  // for a cursor: the message after its position has been returned
     std::unique_ptr<char16_t, void (*)(void*)> text{nullptr, MemFree};
 };
 

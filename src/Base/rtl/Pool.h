@@ -48,7 +48,7 @@ private:
         constexpr uint32_t kMost = std::max<uint32_t>(512, 32768 / sizeof(Block));
         m_chunkBlocks = std::clamp(2 * m_chunkBlocks, kFewest, kMost);
         auto* chunk = static_cast<Chunk*>(
-            // given as the file's name, because it includes the type
+            // passes the function's name instead of the file's, because it includes the type
             MemAlloc(sizeof(Chunk) + m_chunkBlocks * sizeof(Block), 0, __PRETTY_FUNCTION__, 0));
         m_chunks = new (chunk) Chunk{m_chunks};
         auto* blocks = reinterpret_cast<Block*>(chunk + 1);

@@ -43,7 +43,7 @@ private:
     struct Image {  // one level of one face
         std::vector<uint8_t> bytes;
         bool isFilled;   // OpenGL has the level's content
-        bool isPartial;  // the lock was only for reading, or the changes wait for AddDirtyRect
+        bool isPartial;  // UnlockRect uploads nothing: the lock was only for reading, or AddDirtyRect will do it
     };
 
     D3DTexture(const D3DTextureDesc& desc, const D3DFormatInfo& format);

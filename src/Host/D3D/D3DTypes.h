@@ -99,7 +99,7 @@ enum D3DBlend : uint32_t {
     D3DBLEND_DESTCOLOR,
     D3DBLEND_INVDESTCOLOR,
     D3DBLEND_SRCALPHASAT,
-    // As the source's factor, these two also set the destination's.
+    // If one of these is the source's factor, it also sets the destination's factor.
     D3DBLEND_BOTHSRCALPHA,
     D3DBLEND_BOTHINVSRCALPHA,
 };

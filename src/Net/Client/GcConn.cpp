@@ -29,7 +29,7 @@ struct Conn {
     uint32_t attempt = 0;         // its id for SocketKick
     ExeSocket* socket = nullptr;  // null until the connection is made
     bool isOpen = true;           // the socket thread still needs this object
-    bool isAnnounced = false;     // the game thread needs this object, or is about to hear of it
+    bool isAnnounced = false;     // kConnected was posted, and the game thread hasn't released this object yet
 };
 
 // The first bytes that the client sends to a login server.

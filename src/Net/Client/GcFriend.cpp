@@ -14,7 +14,7 @@ void OnText(uint32_t sequence, const char16_t* text) {
     if (request && *text) request->record.account = text;
 }
 
-// The friend list arrives with the login, so this accepts answers to any request.
+// The friend list is sent in answer to the login, so this accepts answers to any request.
 void OnFriend(uint32_t sequence, uint32_t kind, const char16_t* account) {
     if (GcTransactionFind(sequence)) GcPost(GcPosted::kFriend, GcFriendResult{.kind = kind, .account = account});
 }

@@ -9,7 +9,7 @@ void GcFriendRequestPair(uint32_t kind, const char16_t* character, const char16_
 
 // These get no answer. They return GcLoginStatus, and do nothing if that isn't 0.
 int32_t GcSetPlayerStatus(uint32_t status);      // 0 to 3
-int32_t GcSendFilterText(const char16_t* text);  // passes on a line of chat that was meant for the login server
+int32_t GcSendFilterText(const char16_t* text);  // sends a line of chat that is meant for the login server
 
 // The comment on each record names the GcPosted event that carries it.
 struct GcFriendResult {  // kFriend

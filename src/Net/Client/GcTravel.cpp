@@ -10,7 +10,7 @@ namespace {
 bool HasTarget(int32_t kind) { return kind >= 0 && (kind & 31) == 2; }
 
 void RequestTicket(int32_t kind, GcTicket ticket) {
-    ticket.connectionValue = uint32_t(kind);  // replaced by the answer
+    ticket.connectionValue = uint32_t(kind);  // stays in the result if the request fails
     GcQueueRequest(
         GcRequest::kTicket, GcPosted::kTicket, ticket,
         [kind](auto& request) {

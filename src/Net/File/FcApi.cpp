@@ -287,7 +287,7 @@ void FcServerChanged() {
     if (!s_client.inFlight.IsEmpty()) RemoveInFlight(0, s_client.inFlight.Count());
     Rescan();
     if (current.connection == 0) return;
-    // The first ids that a server names count for the whole run, even if a later server names others.
+    // The first server chooses the versions of the program and of the dependency list for the whole run.
     if (!s_client.clientProgramId) s_client.clientProgramId = current.clientProgramId;
     if (!s_client.dependencyListId) s_client.dependencyListId = current.dependencyListId;
     LoadList();
@@ -318,7 +318,7 @@ void FcCancelReply(uint32_t connection, uint32_t fileId) {
     if (!FindInFlight(fileId, first) || first > marker)
         first = 0;
     else
-        ++first;  // keeps this file, which the server still sends
+        ++first;  // keeps the file itself, which the server is still sending
     uint32_t end = std::min(marker + 1, s_client.inFlight.Count());
     RemoveInFlight(first, end - first);
     Rescan();

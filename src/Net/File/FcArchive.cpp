@@ -240,8 +240,8 @@ bool FcArchiveIsFull() {
     if (ExeFileGetIoBytes() > kMaxWriting) return true;
     OsLockGuard hold(s_store.lock);
     FcJob* first = s_store.timerQueue.First();
-    // Many bytes in memory are only a reason to wait if the first file can be stored now. If it hasn't arrived, the
-    // others wait for it, and without new requests they would wait for ever.
+    // Many bytes in memory are only a reason to wait if the first file can be stored now. If it hasn't arrived, it may
+    // still have to be requested, and the others can't be stored before it.
     return s_store.heldBytes > kMaxHeld && first && first->hasArrived && first->group >= s_store.storeFrom;
 }
 

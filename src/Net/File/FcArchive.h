@@ -19,7 +19,7 @@ enum class FcFileState {
 // `olderId` gets the file id of an older version in the archive, or 0.
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId);
 bool FcArchiveLacks(FcVersion version);  // the file kept arriving damaged, but may still arrive intact
-// The file is no longer wanted. If it has already arrived, it is stored all the same.
+// Call this when the file is no longer wanted. If it has already arrived, it is stored all the same.
 void FcArchiveForget(uint32_t fileId);
 void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId);
 bool FcArchiveIsFull();  // files that have arrived should be stored before more are requested

@@ -56,7 +56,8 @@ private:
     uint8_t m_sequence = kFcFirstSequence;  // the sequence number of our messages
     uint32_t m_sequenceTime = 0;
     uint32_t m_unconfirmed = 0;
-    // The normal window, and a small one that leaves most of the line to the game.
+    // How much the server may send before we confirm it: the normal window, and a small one that leaves most of the
+    // line to the game.
     FcWindow m_windows[2] = {{16384, 10000}, {512, 500}};
     uint32_t m_mode = 0;  // the index of the window in use
     uint32_t m_announcedWindow = 16384;

@@ -16,7 +16,7 @@ struct FcJob : FcVersion {
     uint32_t group;
     uint32_t olderId;         // an older version, so that the server may send only the difference; 0: none
     uint32_t heldBytes = 0;   // received bytes that wait in memory
-    bool hasArrived = false;  // from now on, the members below belong to the thread that stores files
+    bool hasArrived = false;  // once set, the members below belong to the thread that stores files
 
     // How far the file has got. Both flags can be set.
     bool isParked = false;  // its bytes have been put into the archive, to be stored properly later
@@ -58,7 +58,8 @@ public:
     // Returns true if the file counts as missing now. Further failures lengthen the pause.
     bool Fail(const FcLimit& limit, uint32_t now);
     bool IsOver(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }  // whether the file counts as missing
-    bool MayEnd() const { return m_pauseMs != UINT32_MAX; }  // false: it counts as missing for the rest of the run
+    // false: the file counts as missing for the rest of the run
+    bool MayEnd() const { return m_pauseMs != UINT32_MAX; }
 
 private:
     uint32_t m_failures = 0;

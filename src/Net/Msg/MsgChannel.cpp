@@ -56,7 +56,7 @@ std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit) {
                 fields.push_back({MsgField::kText, limit, 2, 2 * limit});
                 break;
             case 11:
-                ++i;  // skips the list's own code: this one already describes the list
+                ++i;  // the next code is the list's own, and says nothing new
                 EdCheck(i < list.size() && ((list[i] & 15) == 6 || (list[i] & 15) == 10));
                 fields.push_back({MsgField::kCount, limit, 2, 4});
                 fields.push_back({MsgField::kList, limit, elementSize, limit * elementSize});

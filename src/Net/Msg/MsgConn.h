@@ -21,7 +21,7 @@ private:
     void Prune(uint32_t now);
 
     uint32_t m_window = 0;         // in ms; 0: no limit
-    uint32_t m_most = 0;           // flushes per window
+    uint32_t m_most = 0;           // how many flushes are allowed within m_window
     std::deque<uint32_t> m_times;  // of the latest flushes
 };
 

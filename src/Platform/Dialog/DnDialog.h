@@ -61,7 +61,7 @@ struct DnControl {
     std::string text = {};
     uint32_t textFlags = 0;   // OsTextFlags, DnTextFlags
     uint32_t flags = 0;       // added to the flags that every control of this kind has
-    uint32_t color = 0;       // 0: the default of its kind
+    uint32_t color = 0;       // 0: the default for this kind of control
     uint32_t otherColor = 0;  // for the text on a button or a bar, a highlighted link, or every second stripe
     int32_t value = 0;
     DnPicture picture = nullptr;

@@ -10,7 +10,7 @@ constexpr uint32_t kStepMs = 250;
 // How long to wait for another copy, which may be starting or ending.
 constexpr uint32_t kLimitMs = 60'000;
 constexpr uint32_t kUnseenLimitMs = 4000;  // if it can't be seen whether the copy has a window, as on Wayland
-constexpr uint32_t kEndingMs = 1000;       // if the copy has a window: an ending game keeps its window for a moment
+constexpr uint32_t kEndingMs = 1000;       // if the copy has a window, which an ending game keeps for a moment
 
 HostLock* s_place;
 

@@ -130,7 +130,8 @@ bool OsPatchStartup() {
     GetModuleName(path.text, kPathSize);
     const PatchPath program = WithExtension(path, u".exe");
     if (IsUpdateCopy(path)) {
-        // This file can be empty: the old program empties it if it was started again and got the lock first.
+        // This program's file may be empty: if the old program was started again and got the lock first, it has emptied
+        // the file.
         const std::vector<uint8_t> own = ReadFile(path);
         if (HostIsProgram(own) && !OsPatchWrite(program, own) && OsPatchLaunch(program)) return false;
     } else if (StrCmpIW(path, program) == 0) {
@@ -153,7 +154,7 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
     HostError error;
     for (uint32_t i = 0; (error = OsPatchWrite(copy, program)) != kHostOk; ++i) {
         if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
-        // Tries a different name only if something else has this one, such as a folder.
+        // A different name only helps if something else has this one, such as a folder.
         bool isInTheWay = HostFileGetInfo(PathToHost(copy.text)).kind != HostFileKind::kNone;
         if (!isInTheWay || i == 1000) FailPatch("Unable to write patch file '%S'", copy);
         copy = WithNumber(path, i);
