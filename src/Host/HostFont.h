@@ -20,7 +20,7 @@ HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,
 void HostFontClose(HostFont* font);
 // Returns the name of a file that the font needs, but that isn't installed. Empty: all are installed.
 std::string HostFontFindMissingFile(const HostFont* font);
-bool HostFontHas(HostFont* font, char32_t character);  // false: it is drawn as a box
+bool HostFontHas(HostFont* font, char32_t character);  // false: the character is drawn as a box
 
 int32_t HostFontAscent(const HostFont* font);  // from the top of a line down to the baseline
 int32_t HostFontHeight(const HostFont* font);  // of a line

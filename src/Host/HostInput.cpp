@@ -403,7 +403,7 @@ bool HostKeyIsDown(uint16_t key) {
 
 uint32_t HostKeyModifiers() { return s_takenModifiers; }
 
-// SDL only knows the keyboard layout from the program's start, so it is only asked if the display gives no answer.
+// SDL only knows the keyboard layout from the program's start, so its answer only counts if the display gives none.
 char16_t HostKeyCharacter(uint16_t key) {
     const auto sdlCode = uint32_t(SDL_GetKeyFromScancode(SdlKeyOf(key)));
     const uint32_t character = HostKeyboardCharacter(key).value_or(sdlCode);

@@ -32,7 +32,7 @@ bool HostProcessIsEnding(int process);
 enum class HostRaise {
     kDone,
     kNoWindow,  // the process has no window
-    kUnseen,    // on Wayland, only the desktop knows whether it has a window
+    kUnseen,    // on Wayland, only the desktop knows whether the process has a window
     kNoScreen,  // there is no display to ask
 };
 HostRaise HostProcessRaiseWindow(int process);  // brings its window to the front

@@ -12,4 +12,4 @@ bool HostSignatureIsValid(std::span<const uint8_t> data, const HostSignature& si
 HostSignature HostSign(std::span<const uint8_t> data, const HostKeyBytes& secretKey);
 HostKeyBytes HostPublicKey(const HostKeyBytes& secretKey);  // any 32 random bytes can be a secret key
 
-bool HostIsProgram(std::span<const uint8_t> data);  // whether it is a program or a library for this kind of machine
+bool HostIsProgram(std::span<const uint8_t> data);  // whether `data` is a program or a library for this machine

@@ -123,7 +123,7 @@ enum Instruction : uint8_t {
 struct Place {
     bool isKnown = false;
     int64_t offset = 0;
-    Reader formula = {};  // if there is one, it is used instead of the offset
+    Reader formula = {};  // if not empty, used instead of the offset
 };
 struct Rules {
     uint64_t frameRegister = 0;
@@ -208,8 +208,8 @@ bool GoToCaller(const Function& function, const Rules& rules, HostRegisters& reg
 }  // namespace
 
 bool HostRegistersUnwind(HostRegisters& registers) {
-    // If a function ends with a call, the return address is already behind the function. The byte before it is still
-    // inside.
+    // Looks up the byte before a return address. If the function ends with the call, the address itself is already
+    // behind the function.
     const uint64_t address = registers.ip - registers.hasCalled;
     Function function;
     Rules rules;

@@ -115,7 +115,7 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
     if (std::unique_lock hold(s_extra.lock, std::try_to_lock); hold && !s_extra.text.IsEmpty())
         EdReportPrintf(s_crash, "%s", s_extra.text.Data());
     HostLogAppend(s_logPath, s_crash.Text());
-    size_t written = s_crash.length;  // this part is in the log now, even if reporting the other threads fails
+    size_t written = s_crash.length;  // the log has this part already, in case reporting the other threads fails
     ReportOtherThreads(s_crash, &registers);
     HostLogAppend(s_logPath, s_crash.Text().substr(written));
 

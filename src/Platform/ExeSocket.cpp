@@ -28,7 +28,7 @@ struct ExeSocket {
 
 namespace {
 
-constexpr int kReceivesInARow = 32;  // then it is the other connections' turn
+constexpr int kReceivesInARow = 32;  // after this many, it is the other connections' turn
 
 // Never destroyed: the thread may outlive the static objects.
 struct State {

@@ -174,8 +174,8 @@ GLuint D3DCore::GetSampler(uint32_t stage) {
     GLuint& bound = m_boundSamplers[stage];
     if (bound) return bound;
     D3DSamplerKey key = m_state.GetSampler(stage);
-    // With an anisotropic filter, software rendering would blur textures with a single level, such as letters. They
-    // don't need it, because they are seen from the front.
+    // With an anisotropic filter, software rendering would blur textures with a single level, such as letters. Such
+    // textures don't need the filter, because they are seen from the front.
     if (!HasLevels(m_textures[stage].Get()) && key.minFilter == D3DTEXF_ANISOTROPIC) key.minFilter = D3DTEXF_LINEAR;
     auto [place, isNew] = m_samplers.try_emplace(key);
     if (isNew) place->second = D3DMakeSampler(key);

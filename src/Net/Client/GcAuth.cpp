@@ -34,7 +34,7 @@ public:
     GcMotd motd;
 };
 
-AuthSession* s_session = nullptr;  // null if there is none, or if it is lost
+AuthSession* s_session = nullptr;  // null: there is no connection, or it is lost
 
 // From the server's latest hello.
 int32_t s_region = -1;

@@ -11,7 +11,7 @@ struct GcCharacterInfo {
     GcId id;
     GcText<20> name;
     std::array<uint8_t, 64> summary;
-    uint32_t pending;  // what must be done before it can be played; 107: it needs a new name
+    uint32_t pending;  // what must be done before the character can be played; 107: it needs a new name
 };
 static_assert(sizeof(GcCharacterInfo) == 132);
 

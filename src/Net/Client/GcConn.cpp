@@ -26,7 +26,7 @@ struct Conn {
     SocketAddress address;
     std::vector<uint8_t> preamble;
     uint32_t retries;
-    uint32_t attempt = 0;         // its id for SocketKick
+    uint32_t attempt = 0;         // the attempt's id for SocketKick
     ExeSocket* socket = nullptr;  // null until the connection is made
     bool isOpen = true;           // the socket thread still needs this object
     bool isAnnounced = false;     // kConnected was posted, and the game thread hasn't released this object yet

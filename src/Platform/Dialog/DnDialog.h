@@ -49,7 +49,7 @@ using DnPicture = void (*)(const DnPainter& painter, const OsRect& place);
 
 struct DnListRow {
     std::string text;
-    int32_t level;  // how far it is indented
+    int32_t level;  // how far the row is indented
     bool hasMore;   // contains further rows, shown or not
     bool isOpen;
 };
