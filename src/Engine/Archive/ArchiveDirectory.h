@@ -28,7 +28,7 @@ void ArchiveDirInsert(ArchiveDirectory& directory, uint32_t fileId, uint32_t bas
 bool ArchiveDirRemove(ArchiveDirectory& directory, uint32_t fileId, uint32_t& freedBase);
 void ArchiveDirRemoveAllFor(ArchiveDirectory& directory, uint32_t base);
 
-// The lowest and the highest id that name a file; both are 0 if there is none.
+// The lowest and the highest id of a file; both are 0 if it has none.
 struct ArchiveIdRange {
     uint32_t lowest;
     uint32_t highest;

@@ -74,7 +74,7 @@ struct ArchiveListRecord {
     uint32_t size;  // the size of the stored bytes, which may be packed
     uint8_t stream;
     uint32_t lowestId;   // the lowest id that names the file
-    uint32_t highestId;  // the highest id that names it
+    uint32_t highestId;  // the highest id that names the file
 };
 
 static_assert(sizeof(ArchiveHeader) == 32 && sizeof(MftEntry) == 24 && sizeof(MftHead) == sizeof(MftEntry));

@@ -44,7 +44,7 @@ std::vector<uint8_t> FileLoad(const char16_t* name);
 // its old contents, even if the program is ended while it saves.
 bool FileSave(const char16_t* name, const void* data, uint32_t size);
 bool FileDelete(const char16_t* name, int* error = nullptr);
-bool FileExists(uint32_t id);  // whether the default archive has it; nothing is downloaded
+bool FileExists(uint32_t id);  // whether the default archive has the file; downloads nothing
 
 // Archives. Null stands for the default archive.
 using FileArchiveProgress = void (*)(uint32_t done, uint32_t total);  // called during a repair

@@ -48,7 +48,7 @@ public:
 
 protected:
     struct Hit {
-        uint32_t character;  // the one under the pointer
+        uint32_t character;  // the character under the pointer
         uint32_t caret;      // the nearest position for the caret
     };
     virtual Hit HitTest(Vec2 point) const;

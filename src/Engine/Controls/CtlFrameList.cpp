@@ -7,7 +7,7 @@
 
 namespace {
 
-// The list has no order of its own: its items are the frame's children, in their order.
+// The order of the items is that of the frame's children.
 HFrame Next(HFrame item) { return FrameEnumChild(FrameGetParent(item), FrEnum::kNext, item); }
 HFrame Previous(HFrame item) { return FrameEnumChild(FrameGetParent(item), FrEnum::kPrevious, item); }
 

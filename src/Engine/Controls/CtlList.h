@@ -22,7 +22,7 @@ enum CtlListStyle : uint32_t {
     kCtlListHasHeader = 0x800,
     kCtlListHasBarLeft = 0x1000,
     kCtlListSelectsNothing = 0x2000,
-    kCtlListIsReversed = 0x4000,     // the first row is at the bottom; not with a header
+    kCtlListIsReversed = 0x4000,     // the first row is at the bottom; can't be combined with a header
     kCtlListDrawnByParent = 0x8000,  // see kCtlListDrawsCell
     kCtlListKeepsBar = 0x10000,      // shows the scroll bar even if all rows can be seen
 };
@@ -122,7 +122,7 @@ enum CtlListNotify : uint32_t {
     kCtlListDrop = 14,
     kCtlListQueryDrop = 15,
     kCtlListRightReleased = 16,
-    kCtlListRowSelected = 17,  // data: the row, or -1; also if the player selects the same row again
+    kCtlListRowSelected = 17,  // data: the row, or -1; also sent if the player selects the same row again
     kCtlListCellEntered = 18,
     kCtlListCellLeft = 19,
 };

@@ -44,7 +44,7 @@ using CtlTextMlRunFn = std::function<uint32_t(const CtlTextMlRun& run)>;
 struct CtlTextMlImage {
     const CtlTextMlStyle& style;
     HGrMaterial material;
-    Vec2 place;  // its lower left corner
+    Vec2 place;  // the image's lower left corner
     Vec2 size;
     Vec2 artSize;              // the size of the whole picture
     Vec2 viewPlace, viewSize;  // the part of the picture to show

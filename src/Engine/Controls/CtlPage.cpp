@@ -182,7 +182,7 @@ Vec2 Pages::Measure(Vec2 available) const {
     if (m_style & kCtlPageFitsWidth) wanted.x = current.x;
     if (HidesTabs()) return wanted;
 
-    // Add the height of the tabs. If the control is narrower than the space on offer, the tabs may need more rows.
+    // Add the tabs' height at the control's own width, if it is known: a narrow control may need more rows of tabs.
     const float width = m_width > 0 ? m_width : available.x > 0 ? available.x : wanted.x;
     wanted.y += StackTabs(GetMetrics(), width, [](HFrame, float, float, float) {});
     return wanted;

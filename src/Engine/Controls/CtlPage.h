@@ -39,7 +39,7 @@ constexpr CtlMessage<int32_t(int32_t)> CtlPageGetPageOfTab{69};
 constexpr CtlMessage<bool(int32_t)> CtlPageIsPageEnabled{70};
 constexpr CtlMessage<void(int32_t)> CtlPageShow{71};
 
-// A skin can answer with its procedures for pages and tabs, and with the sizes that go with them.
+// A skin can answer CtlPageGetMetrics with its procedures for pages and tabs, and with the sizes that go with them.
 struct CtlPageMetrics {
     FrameProc pageSkin = nullptr;
     FrameProc tabSkin = nullptr;

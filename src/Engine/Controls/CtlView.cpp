@@ -17,7 +17,7 @@ constexpr float kBarGap = 4;
 struct Direction {
     ChildId bar;
     uint32_t barStyle;
-    uint32_t usualStyle, otherStyle;  // the view's styles for a bar on the usual side, and on the other one
+    uint32_t usualStyle, otherStyle;  // the view's styles for a bar on the usual side, and on the other side
     uint32_t usualSide, otherSide;
     uint32_t place;
 };

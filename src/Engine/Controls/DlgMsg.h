@@ -42,7 +42,7 @@ constexpr CtlMessage<void(CodedString)> DlgMsgSetYesText{72};
 constexpr CtlMessage<void(CtlImgPicture)> DlgMsgSetIcon{73};
 void DlgMsgSetIconImageList(HFrameImageList icons);  // for all boxes
 
-// A skin can answer with its procedures for the buttons and the text. They are put on top of the usual ones.
+// A skin can answer DlgMsgGetSkins with procedures for the buttons and the text, to put on top of the usual ones.
 struct DlgMsgSkins {
     FrameProc button, text;
 };

@@ -13,7 +13,7 @@ struct HandleRec;
 // Names such as EvtNumber are the types of the events' data.
 enum class EvtType : uint32_t {
     kActivate = 0,  // EvtNumber: 1 when the program gets the focus, 0 when it loses it
-    kElapsed = 1,   // EvtNumber: ms since the last step; once per step
+    kElapsed = 1,   // EvtNumber: ms since the last step; once per step, before the queued events
     kFrame = 2,     // EvtNumber: ms since the last step; once per step, after the queued events
     kCharacter = 3,
     kStart = 4,    // EvtStart; a context's first event

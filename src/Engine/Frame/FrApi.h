@@ -119,8 +119,8 @@ FramePlace FrameGetPlacement(HFrame frame);
 Vec2 FrameMeasure(HFrame frame, Vec2 available);  // returns the frame's preferred size
 FrInsets FrameGetInsets(HFrame frame);
 FrRect FrameGetClipRect(HFrame frame);
-void FrameInvalidate(HFrame frame);        // call this when its preferred size may have changed
-void FrameInvalidateLayout(HFrame frame);  // call this when its children have to be arranged again
+void FrameInvalidate(HFrame frame);        // call this when the frame's preferred size may have changed
+void FrameInvalidateLayout(HFrame frame);  // call this when the frame's children have to be arranged again
 
 Vec2 FrameMapPoint(HFrame from, Vec2 point, HFrame to);
 Vec2 FrameMapNormalized(HFrame frame, Vec2 point);  // `point` is from -1 to 1; returns client coordinates

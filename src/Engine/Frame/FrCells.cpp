@@ -22,7 +22,7 @@ std::map<HFrame, std::vector<Entry>> s_entries;  // by parent
 // The rules are the same in both directions. So a rectangle is treated as two spans: from left to right, and from
 // bottom to top.
 struct Direction {           // the FrCellFlags for one direction
-    uint32_t after, before;  // these place the child next to the other one
+    uint32_t after, before;  // these place the child next to another child
     uint32_t start, end;
     uint32_t full, none;
 };

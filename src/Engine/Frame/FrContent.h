@@ -78,7 +78,7 @@ Vec2 FrameImageListGetCellSize(HFrameImageList list);
 uint32_t FrameImageListAllocIndex(HFrameImageList list);
 void FrameImageListFreeIndex(HFrameImageList list, uint32_t index);
 
-// kFrImageBlend draws over the old image instead of replacing it. kFrImageSecondStage changes the image's second stage.
+// kFrImageBlend draws over the old image instead of replacing it. kFrImageSecondStage changes the second texture stage.
 enum FrImageMode : uint32_t { kFrImageBlend = 1, kFrImageSecondStage = 2 };
 void FrameImageListSetImage(HFrameImageList list, uint32_t index, HGrTexture source, ImgPoint place, uint32_t mode = 0,
                             uint32_t level = 0);

@@ -10,7 +10,7 @@ struct FrOpenFont {
     uint32_t glyphFlags = 0;
     uint32_t height = 0;  // line height in pixels
 };
-FrOpenFont FrFontGet(uint32_t id);  // from the selected set and size; stays open until another is selected
+FrOpenFont FrFontGet(uint32_t id);  // from the selected set and size; stays open until these change
 
 struct FrTextStyle {
     uint32_t fontId = 0;

@@ -16,7 +16,7 @@
 namespace {
 
 struct Entry {
-    uint32_t child;  // its id, or the hash of its name
+    uint32_t child;  // the child's id, or the hash of its name
     uint32_t edges;
     FrPoint place, size, minSize;
 };
@@ -28,7 +28,7 @@ struct Form {
 std::map<uint32_t, Form> s_forms;  // by the hash of their names; never removed
 
 struct FramePart {
-    const Form* bound = nullptr;   // the form that places its children
+    const Form* bound = nullptr;   // the form that places the frame's children
     const Form* parent = nullptr;  // the form that places the frame itself
     const Entry* entry = nullptr;  // the frame's entry in `parent`
 };

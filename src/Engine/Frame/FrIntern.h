@@ -69,7 +69,7 @@ struct FrIsBelow {
 using FrStack = std::set<FrameRecord*, FrIsBelow>;
 struct FrChildSpan {
     float bottom;
-    float top;  // the highest top of this child and of all children before it
+    float top;  // the highest top edge of this child and all children before it
     FrameRecord* child;
 };
 
@@ -114,7 +114,7 @@ struct FrameRecord {
     // when its parent moves. Callers that don't know whether the frame is visible use IRectGetOuter and IRectGetClient.
     FramePlacement placement{kFrPlacedByForm};
     FrRect outer{}, client{};
-    FrRect clip{};                        // clips its contents and its children
+    FrRect clip{};                        // clips the frame's contents and children
     Vec2 parentCorner{};                  // the parent's lower left client corner when the rectangles were computed
     std::vector<FrChildSpan> childSpans;  // in client coordinates, sorted by their bottoms; empty: a child has changed
     Vec2 minSize{}, maxSize{};
@@ -206,7 +206,7 @@ void IFrameContentStateChanged(FrameRecord& frame, uint32_t before);
 void IFrameContentTick(float seconds);
 void IFrameContentRelease(FrameRecord& frame);
 
-uint8_t IFrameFadeGetAlpha(const FrameRecord& frame);  // includes the alpha of its ancestors
+uint8_t IFrameFadeGetAlpha(const FrameRecord& frame);  // includes the alpha of the frame's ancestors
 void IFrameFadeTick(float seconds);
 
 // The veil that darkens everything below a modal frame.

@@ -131,7 +131,7 @@ void OnCharacter(const EvtInfo&, const void* data) {
     if (hook.frame) {
         if (!msg.isRepeat || hook.flags & kFrKeyRepeats) Send(IFrameGetRecord(hook.frame), kFrChar, msg);
     } else if (s_focus && !IFrameGetRecord(s_focus).heldKeys.IsEmpty()) {
-        SendToFocus(kFrChar, &msg);  // a frame that didn't get the key press doesn't get its character either
+        SendToFocus(kFrChar, &msg);  // only a frame that got a key press gets its character
     }
 }
 

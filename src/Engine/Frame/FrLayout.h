@@ -34,13 +34,13 @@ struct FrFormControl {
     uint32_t edges;
     uint32_t minWidth = 0, minHeight = 0;
 };
-// Creates the form, unless one with this name exists, and sets it.
+// Creates the form, unless one with this name exists, and sets it for the frame.
 void FrameFormDefine(HFrame frame, const char16_t* form, uint32_t width, uint32_t height,
                      std::span<const FrFormControl> controls);
 
 // Cells: a child is in one of nine cells of its parent, or next to another child.
 enum FrCellFlags : uint32_t {
-    // Next to the other child. Only one of these four can be used.
+    // Next to another child (`otherId`). Only one of these four can be used.
     kFrCellAbove = 0x1,
     kFrCellRightOf = 0x2,
     kFrCellLeftOf = 0x4,
@@ -53,7 +53,7 @@ enum FrCellFlags : uint32_t {
     kFrCellLeft = 0x100,
     kFrCellRight = 0x200,
     kFrCellTop = 0x400,
-    kFrCellInParent = 0x800,  // in a cell of the parent, even if there is another child
+    kFrCellInParent = 0x800,  // in a cell of the parent, even if the child `otherId` exists
     kFrCellFullWidth = 0x10000,
     kFrCellFullHeight = 0x20000,
     // With these, the child counts as 0 high or wide when the parent's size is measured.

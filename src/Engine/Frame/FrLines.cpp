@@ -31,7 +31,7 @@ bool CanBreakBefore(std::u16string_view text, size_t at) {
 
 struct Line {
     uint32_t count;      // how many characters the line shows
-    uint32_t fullCount;  // how many there are up to the start of the next line
+    uint32_t fullCount;  // how many characters there are up to the start of the next line
     float width;
 };
 

@@ -34,7 +34,7 @@ struct FrameDragMsg {
     float x, y;  // as in FrameMouseMsg
     uint32_t value;
     const void* payload;
-    uint32_t* result;  // set by the frame under the pointer; not 0: it accepts the drop
+    uint32_t* result;  // nonzero: the frame under the pointer accepts the drop
     uint32_t modifiers;
     bool isDoubleClick;
 };

@@ -5,7 +5,7 @@
 
 // Functions of the frame core.
 HFrame FrFindChildByName(HFrame parent, uint32_t nameHash);  // `nameHash` is from StrHashIW; 0: there is none
-void FrQueueLayout(HFrame frame);                            // its place will be computed again
+void FrQueueLayout(HFrame frame);                            // the frame's place will be computed again
 
 // Tell the modules that a frame is created or destroyed, because they keep their own records of frames.
 void FrTextBegin(HFrame frame, HFrame parent);

@@ -12,7 +12,7 @@ List<FrameRecord, &FrameRecord::layoutQueue> s_queue;
 
 // The rules are the same for x and y: a frame that is anchored to a side of its parent keeps its distance to that side.
 struct Axis {
-    bool isNear, isFar;  // anchored to the left or bottom, to the right or top
+    bool isNear, isFar;  // anchored to the left or bottom edge; to the right or top edge
     float& near;
     float& far;
 };

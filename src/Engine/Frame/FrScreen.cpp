@@ -65,7 +65,7 @@ FrRect IRectGetFrameClip(const FrameRecord& frame) {
 }
 FrRect IRectGetClientClip(const FrameRecord& frame) { return Widen(frame.clip); }
 
-// The clip rectangle fills the viewport, and everything in it is on the near plane.
+// Makes the clip rectangle fill the viewport, with everything in it on the near plane.
 void IRectSetDrawTransforms(const FrRect& clip, Vec2 origin) {
     GrTransLoadIdentity(kGrStackProjection);
     GrTransLoadIdentity(kGrStackView);

@@ -20,7 +20,7 @@ void FrameRequestText(HFrame frame, CodedString text, uint32_t item = 0);
 void FrameSetFont(HFrame frame, uint32_t style);
 float FrameGetFontHeight(HFrame frame);  // the height of a line
 float FrameFontGetHeight(uint32_t style);
-int32_t FrameTextStyleFind(const char16_t* name);  // -1: none has this name
+int32_t FrameTextStyleFind(const char16_t* name);  // -1: no style has this name
 
 enum FrTextFlags : uint32_t {
     kFrTextCenter = 0x1,
@@ -41,7 +41,7 @@ struct FrText {
 struct FrTextLine {
     const char16_t* text;
     uint32_t count;      // how many characters the line shows
-    uint32_t fullCount;  // how many there are up to the start of the next line
+    uint32_t fullCount;  // how many characters there are up to the start of the next line
     FrRect rect;
 };
 // Results that a caller can ask for; null: not needed.

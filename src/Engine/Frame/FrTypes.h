@@ -97,7 +97,7 @@ enum FrameCode : uint32_t {
     kFrQueryBase = 4,     // FrBaseQuery, without a frame: which procedure to build on
     kFrClassFirst = 5,    // without a frame: the procedure is used for the first time
     kFrClassLast = 6,     // without a frame: all frames are gone
-    kFrQueryClose = 7,    // result: uint32_t, not 0 to refuse
+    kFrQueryClose = 7,    // result: uint32_t, nonzero refuses
     kFrBuildContent = 8,  // FrBuildContent
     kFrAttached = 9,      // UserWord, the create parameter
     kFrCreated = 10,
@@ -126,14 +126,14 @@ enum FrameCode : uint32_t {
     kFrDragMove = 31,      // FrameDragMsg, to the frame on which the drag began
     kFrDrop = 32,          // FrameDragMsg
     kFrDropOver = 33,      // value: 1 or 0
-    kFrQueryDrop = 34,     // FrameDragMsg; to accept the drop, set its result to a value other than 0
+    kFrQueryDrop = 34,     // FrameDragMsg; a nonzero result accepts the drop
     kFrPartChanged = 35,   // FrPartChanged: a part of the frame is pressed or pointed at, or no longer
     kFrMouseMove = 36,     // FrameMouseMsg
     kFrMouseLook = 37,     // FrameMouseMsg; x and y are the motion
     kFrMouseUp = 38,       // FrameMouseMsg
     kFrMouseWheel = 39,    // FrameMouseMsg
     kFrNotify = 40,        // FrNotify, from a child
-    kFrNotifySelf = 41,    // FrNotify, before the parent sees it; result: uint32_t, not 0 to stop it
+    kFrNotifySelf = 41,    // FrNotify, before the parent sees it; result: uint32_t, nonzero stops it
     kFrPlaced = 42,        // FrPlaced
     kFrCustomDraw = 43,    // FrCustomDraw
     kFrShownChanged = 44,  // value: 1 or 0
@@ -151,7 +151,7 @@ enum FrameCode : uint32_t {
     kFrUpdate = 54,
     kFrFrameTime = 55,         // FrUpdate
     kFrImeChanged = 56,        // FrChange: the input method's language, an ImeLanguage
-    kFrKeysChanged = 57,       // the keys give other commands now
+    kFrKeysChanged = 57,       // the commands of the keys have changed
     kFrLanguageChanged = 58,   // FrLanguage
     kFrMouseOverChanged = 59,  // FrChange: the frame under the mouse
     kFrPosted = 60,            // FrPosted: a message from another thread
@@ -221,7 +221,7 @@ struct FrNotify {
     void* answer;
 };
 enum FrNotifyCode : uint32_t {
-    kFrNotifyClose = 1,  // answer: uint32_t, not 0 to refuse
+    kFrNotifyClose = 1,  // answer: uint32_t, nonzero refuses
     kFrNotifyCreated = 2,
     kFrNotifyDestroyed = 3,
     kFrNotifySize = 4,

@@ -14,5 +14,5 @@ struct MapPoint {
 
 // A point that also says in which trapezoid the path layer found it.
 struct MapPathPoint : MapPoint {
-    uint32_t hint = 0;  // the id of its trapezoid + 1; 0: none
+    uint32_t hint = 0;  // the trapezoid's id + 1; 0: none
 };

@@ -77,7 +77,7 @@ public:
         PartitionCells now = ClipRect(rect);
         PartitionCells before = std::exchange((object->*Record).cells, now);
         if (now == before) return;
-        // An object that keeps all its cells and gets more moves to the end of each cell, as if it were new.
+        // If an object gains cells and loses none, it moves to the end of each cell, as if it were new.
         if (now.Contains(before.left, before.top) && now.Contains(before.right - 1u, before.bottom - 1u))
             Leave(object, std::exchange(before, {}), {});
         Leave(object, before, now);

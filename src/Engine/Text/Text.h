@@ -37,7 +37,7 @@ enum TextSlot : uint32_t {
     kCoded1,  // a coded string, for %str1% to %str3%
     kCoded2,
     kCoded3,
-    kPlayer1,  // the number of a player; TextReplaceParams puts in the name
+    kPlayer1,  // the number of a player; TextReplaceParams replaces it by the name
     kPlayer2,
     kPlayer3,
 };
@@ -56,7 +56,7 @@ using TextParams = std::initializer_list<TextParam>;
 // The results live until the next TextBufferRelease.
 CodedString TextEncodeId(TextId id);
 CodedString TextEncodeFormat(TextId id, TextParams params);
-// Returns the first string of `head` with other parameters. A secret string keeps its key.
+// Returns the string with which `head` begins, but with these parameters. A secret string keeps its key.
 CodedString TextEncodeCodedFormat(CodedString head, TextParams params);
 CodedString TextAppendId(CodedString text, TextId id);  // `text` may be empty
 CodedString TextAppendFormat(CodedString text, TextId id, TextParams params);
@@ -91,7 +91,7 @@ uint32_t TextGetLanguage();
 void TextSetGender(uint32_t gender);  // the player character's: 0 male, 1 female
 
 uint32_t LangGetCount();
-uint32_t LangGetPreferred(uint32_t place);  // the language at this place of a list that begins with the system's
+uint32_t LangGetPreferred(uint32_t place);  // the language at `place` in a list that begins with the system's language
 bool LangIsValid(uint32_t language);        // the game has speech in this language
 uint32_t LangPickValid(uint32_t language);  // `language` if it is valid, or else the system's, or else English
 TextId LangGetNameId(uint32_t language);

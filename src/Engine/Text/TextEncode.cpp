@@ -54,7 +54,7 @@ void AddParams(Words& to, TextParams params) {
     to.Add(kTextEnd);
 }
 
-// Removes the end mark of a coded string, or replaces it by a separator, so that words can follow. `next` is the first.
+// Removes the end mark of a coded string or replaces it by a separator, so that `next` and further words can follow.
 void Continue(Words& to, char16_t next) {
     if (to.IsEmpty()) return;
     EdCheck(to.Last() == kTextEnd);

@@ -18,6 +18,6 @@ static_assert(sizeof(TextRecordHeader) == 6);
 
 constexpr char16_t kTextSymbols[] = u" \n!\"#%&'()+,-./0123456789:;<=>?";
 constexpr uint32_t kTextFirstBaseSymbol = 32;
-static_assert(std::size(kTextSymbols) == kTextFirstBaseSymbol);  // symbols 1 to 31, and the 0 at the end
+static_assert(std::size(kTextSymbols) == kTextFirstBaseSymbol);  // 31 symbols, and the 0 that ends the string
 
 std::u16string TextRecordDecode(std::span<const uint8_t> record, uint64_t key);

@@ -8,7 +8,7 @@
 enum TextWord : char16_t {
     kTextEnd = 0,
     kTextClose = 1,    // ends a text, or a coded string in a parameter
-    kTextAnother = 2,  // separates a reference from the parameters of the one before it
+    kTextAnother = 2,  // separates a reference from the parameters of the previous reference
     kTextLiteral = 3,  // before characters that are shown as they are
     kTextFirstChar = 10,
     kTextDigit = 0x100,  // added to each digit, and to a parameter's kind
@@ -59,5 +59,5 @@ private:
     bool m_isInParams = false;
 };
 
-bool TextIsWhole(const char16_t* text);  // whether all of it is valid
+bool TextIsWhole(const char16_t* text);  // whether the whole coded string is valid
 void TextLogWords(const char* what, std::u16string_view words);

@@ -26,7 +26,7 @@ uint32_t PlayFlags(uint32_t stateFlags, bool isShown) {
     return (stateFlags & kLoops ? 0 : uint32_t(kModelPlayOnce)) | (isShown ? 0 : kModelPlayFromEnd | kModelPlayAtOnce);
 }
 
-// Returns the model's own texture, without earlier paint, or null if the model has no such slot.
+// Returns the model's own texture for this slot, without earlier paint, or null if the model lacks the slot.
 Owned<HGrTexture> FreshTexture(HModel model, uint32_t slot) {
     const ModelTextures textures = ModelGetTexture(model, slot);
     HandleCloseSafe(textures.mask);

@@ -22,7 +22,7 @@ class AvCharView final : public AvAgentView {
 public:
     static constexpr AvKind kKind = kAvKindCharacter;
 
-    AvCharView();  // the placeholder: see AvCharGetPlaceholder
+    AvCharView();  // creates the placeholder (AvCharGetPlaceholder)
     AvCharView(AgentId id, OwnerCode owner, PlayerNumber player);
     ~AvCharView() override;
 
@@ -123,7 +123,7 @@ void AvForEachChar(Visitor visitor) {
 }
 
 void AvCharStartup();
-void AvCharShutdown();                // after all views have been destroyed
+void AvCharShutdown();                // call this after all views have been destroyed
 void AvCharUpdateAll(float seconds);  // call it before AvManagerUpdate
 // A view without a body, which no lookup finds. It takes the reports that belong to no character: the impacts of
 // gadgets' projectiles, and effects at a place.

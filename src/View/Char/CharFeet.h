@@ -13,7 +13,7 @@ public:
     void UpdateWater();
     uint32_t WakeSequence() const;
 
-    bool DrawShadow(float seconds);  // returns whether the model's time has also advanced
+    bool DrawShadow(float seconds);  // returns whether this has also advanced the model's time
     void DropShadow() { m_shadow.Reset(); }
     void FadeShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 seconds: brings the shadow back
 

@@ -6,7 +6,7 @@
 #include "View/Char/CharState.h"
 #include "View/Char/CharTriggers.h"
 
-uint32_t CharKnownItem(uint32_t item);  // 0 if the item client doesn't know it
+uint32_t CharKnownItem(uint32_t item);  // returns 0 if the item client doesn't know the item
 
 class CharGear {
 public:

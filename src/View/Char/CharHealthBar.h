@@ -15,7 +15,7 @@ public:
         GrArgb color;
         bool isHighlighted, hasArrow;
     };
-    static float Height(bool hasArrow) { return hasArrow ? 40 : 20; }  // how far it reaches above the head
+    static float Height(bool hasArrow) { return hasArrow ? 40 : 20; }  // how far the bar reaches above the head
     void Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn);
 
 private:

@@ -140,7 +140,7 @@ void CharSparks::Play(uint32_t file, AgentId other) {
     Submit({.file = file, .ghostFlags = m_view.IsControlled() ? uint32_t(kAvGhostIsOwn) : 0, .other = other});
 }
 
-// If an effect's file is missing, a lasting effect waits until it has been downloaded. Others would come too late.
+// Lasting effects wait until a missing file is downloaded. Others are left out, because they would come too late.
 void CharSparks::Submit(const CharEffectModel& effect) {
     const bool lasts = effect.role != CharEffectModel::Role::kPassing;
     const bool isFetched = !lasts || !effect.file || FileExists(effect.file);

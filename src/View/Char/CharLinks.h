@@ -21,7 +21,7 @@ enum class CharLink {
 
 enum CharLinkFlags : uint32_t {
     kCharLinkFits = 0x1,     // scaled to the character's width
-    kCharLinkIsBrief = 0x2,  // left out if its file isn't loaded yet; others appear later
+    kCharLinkIsBrief = 0x2,  // left out instead of delayed if its file isn't loaded yet
 };
 
 // Objects linked to a character. After Remove, they stay until their particles are gone.

@@ -16,7 +16,7 @@ public:
     bool HasJustAttacked() const { return m_hasJustAttacked; }
     uint32_t SequenceId() const { return m_sequence.id; }
     float Speed() const { return m_speed; }
-    float KeyDelay(AvSeqKey key) const;  // from the start of the sequence to this key, or 0 if it has none
+    float KeyDelay(AvSeqKey key) const;  // from the start of the sequence to this key, or 0 if the sequence lacks it
     void SetWaiting(bool waits) { m_flags = waits ? m_flags | kCharWaits : m_flags & ~kCharWaits; }
 
     // These functions look for a sequence of the current model. Find and FindOrFirst prefer one for the current stance.

@@ -30,7 +30,7 @@ struct CharEffect {
     AvCharView* view = nullptr;
     float applied = 0;  // how much the meter has actually changed
     bool spareFlinch = false, hasReacted = false;
-    CharAction* action = nullptr;  // the action that it waits for; null: none
+    CharAction* action = nullptr;  // the action that the effect waits for; null: none
     Link<CharEffect> ofAction;
 };
 
@@ -40,9 +40,9 @@ struct CharAction {
     AvCharAction what;
     AgentId agent = 0;
     bool isAlternate = false;  // an attack with two blows
-    uint64_t number = 0;       // its position among all reports
+    uint64_t number = 0;       // the action's position among all reports
     double time = 0;
-    uint64_t trigger = 0;  // the number of the AvTrigger that it waits for
+    uint64_t trigger = 0;  // the number of the AvTrigger that the action waits for
     List<CharEffect, &CharEffect::ofAction> effects;
     Link<CharAction> inOrder;
 };

@@ -40,7 +40,7 @@ bool CharVitals::ShowsBar() const {
     return distance >= kNearest && distance <= kFarthest;
 }
 
-// Works without a call of DrawBar, because names are placed before the bars are drawn.
+// Doesn't depend on DrawBar, because names are placed before the bars are drawn.
 float CharVitals::BarHeight() const { return ShowsBar() ? CharHealthBar::Height(m_view.Has(kAvIsTarget)) : 0; }
 
 void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {

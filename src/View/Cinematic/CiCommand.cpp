@@ -54,7 +54,7 @@ constexpr CiCommand kCommands[] = {
     {kPostProcValue, {kByte}},                     // percent
     {kPostProcOffset, {kByte, kByte}},             // share and growth of the last picture, in percent
     {kPostProcOff, {kShort}},                      // ms
-    {kPostProcFocusColor, {kByte, kByte, kByte}},  // how much of the colour, and of the picture, in percent; colour
+    {kPostProcFocusColor, {kByte, kByte, kByte}},  // percent of the colour, percent of the picture, colour
     {kTerrainUpdate, {kByte}},
     {kRepeatGroup, {kByte}},  // the number of repetitions
 };

@@ -15,7 +15,7 @@ using enum CiOpcode;
 // cinematic runs.
 constexpr uint32_t kSoundCueKey = NameKey("caption"), kSoundInCinematicKey = NameKey("cinem");
 
-// How many events kRepeatGroup may add. A group with two commands that repeat it would double in each round.
+// The most events that kRepeatGroup may add: a group with two commands that repeat it would double in each round.
 constexpr uint32_t kMostRepeatedEvents = 30000;
 
 bool IsRepeated(CiOpcode opcode) {

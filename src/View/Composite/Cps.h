@@ -55,7 +55,7 @@ CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, 
 CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, uint32_t ownerCode, const Vec3& position = {});
 CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile = 0, const Vec3& position = {});
 HModel CpsGetModel(HComposite composite);
-bool CpsIsWhole(HComposite composite);  // returns false if it can't be drawn yet
+bool CpsIsWhole(HComposite composite);  // returns false if the composite can't be drawn yet
 // The player's character, or null. It is used wherever `playerOrNull` is null.
 void CpsSetDefault(HCompositePlayer player);
 
@@ -72,7 +72,7 @@ HModel CpsGetSlotModel(HComposite composite, uint32_t slot);  // the model of a 
 // Returns the ModelGetFileFlags of the model that shows the item.
 uint32_t CpsGetItemClassFlags(HComposite composite, uint32_t slot);
 void CpsItemChanged(uint32_t item);                            // updates all composites that wear the item
-void CpsLinkAgentGeometry(HComposite monster, AgentId agent);  // call it when the NPC's pieces have changed
+void CpsLinkAgentGeometry(HComposite monster, AgentId agent);  // call it when the pieces of an NPC's model change
 
 // The parts of a player. Each has a body part, and may have an item over it or instead of it.
 enum CpsComponent : uint32_t {
@@ -100,7 +100,7 @@ struct CpsEquipmentInfo {  // the armour on head, chest, hands, legs and feet; e
     std::array<CompositeId, 5> ids = {};
     std::array<uint32_t, 5> dyes = {}, tints = {};
 };
-// Returns false if there is no composite.
+// Returns false if `playerOrNull` is null and there is no default composite.
 bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info);
 
 // Capes. Teams are numbered from 1. The colours of a team replace those of the guild.

@@ -238,8 +238,8 @@ bool CIComposite::Update() {
 
 // For all composites.
 
-// Updates the composites that have changed. Those of a crowd share a few steps of work per call. A step takes about as
-// long as animating fifty figures.
+// Updates the composites that have changed. Those of a crowd share a few steps of work per call, because a single step
+// takes about as long as animating fifty figures.
 void CpsUpdate(bool isHurried) {
     // A crowd gets one more step for every fifty composites, so that even a large one is finished soon.
     constexpr size_t kForAnother = 50;

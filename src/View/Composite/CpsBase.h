@@ -38,7 +38,7 @@ protected:
     void MarkDirty();
     virtual void OnSlotAdded(uint32_t slot);
     virtual void OnSlotRefreshed(uint32_t slot);
-    virtual void OnSlotRemoved(uint32_t slot);  // called before its record is replaced
+    virtual void OnSlotRemoved(uint32_t slot);  // called before the slot's record is replaced
     virtual bool AcceptsHeld(HModel) const { return true; }
     virtual uint32_t Profession() const { return kConstProfessions; }
 

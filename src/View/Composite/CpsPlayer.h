@@ -47,7 +47,7 @@ private:
     void Paint(uint32_t component);
     struct Pieces {
         std::vector<uint32_t> files;
-        // For each item that has a shape, its index in `files`.
+        // For each item that has a shape, the index of the shape's file in `files`.
         std::array<std::optional<size_t>, kConstComponents> ofItems;
     };
     Pieces ChoosePieces() const;

@@ -15,7 +15,7 @@ enum CpsTexFlags : uint32_t {
     // texture's own file arrives.
     kCpsTexFromTwin = 0x2,
     // CpsTexCacheGet returns null until the file arrives. Without this flag, it returns a texture that is still being
-    // loaded, and edits that use it delay all later ones.
+    // loaded, and texture edits that use it delay all later ones.
     kCpsTexMayLack = 0x4,
 };
 struct CpsTexture {

@@ -37,7 +37,7 @@ AvGhost AvGhostCreateOnAgent(HModel model, uint32_t sequence, float seconds, Age
 
 // The ghost follows the agent, at the link point that the ghost's model asks for.
 void AvGhostBind(AvGhost ghost, AgentId agent);
-// The beam begins at the agent to which the ghost is bound.
+// Makes the ghost a beam, from the agent that it follows to `agent`.
 void AvGhostSetBeamTarget(AvGhost ghost, AgentId agent);
 void AvGhostFaceAgent(AvGhost ghost, AgentId agent);
 void AvGhostSetFacing(AvGhost ghost, Vec2 facing);
@@ -49,7 +49,7 @@ void AvGhostPlayTimed(AvGhost ghost, uint32_t sequence, float seconds);  // the 
 // A ghost that ends stays until its last particles are gone.
 void AvGhostSetOnEnd(AvGhost ghost, std::function<void()> onEnd);  // AvGhostRelease doesn't call `onEnd`
 void AvGhostExpire(AvGhost ghost, float delay);
-void AvGhostRelease(AvGhost ghost);  // removes it at once
+void AvGhostRelease(AvGhost ghost);  // removes the ghost at once
 
 bool AvGhostExists(AvGhost ghost);
 AvGhost AvGhostFind(AgentId agent);

@@ -12,7 +12,7 @@ using HShadow = HShadowRec*;
 constexpr float kAvShadowDistance = 1500;  // the distance from the camera at which shadows have faded out
 
 void AvShadowStartup();   // call this after a map has been loaded
-void AvShadowShutdown();  // after all shadows have been closed
+void AvShadowShutdown();  // call this after all shadows have been closed
 
 // `comesFirst` is for the player's character: its shadow gets a silhouette before all others.
 HShadow AvShadowCreate(HModel model, const Vec3& position, bool comesFirst);
@@ -30,7 +30,7 @@ bool AvShadowUpdate(HShadow shadow, HModel model, const AvShadowFrame& frame);
 // Lets the shadow fade out. A call with 0 seconds makes it visible again. `shadow` may be null.
 void AvShadowFadeOut(HShadow shadow, float seconds);
 bool AvShadowIsShaped(HShadow shadow);
-GrArgb AvShadowGetColor(HShadow shadow);  // how much it darkens each channel of the ground's colour
+GrArgb AvShadowGetColor(HShadow shadow);  // how much the shadow darkens each channel of the ground's colour
 
 // Call one of the first two functions, and AvShadowCommitSwaps, once per frame. The first two choose the shadows that
 // get a silhouette: those nearest to an agent or a point. A shadow whose kind has to change fades out first, and then

@@ -30,7 +30,7 @@ Vec3 AvMapGroundPoint(const MapPoint& point);
 // Returns null if the file is missing or can't be shown: it is better to leave out an effect than to show a pillar in
 // its place.
 HModel AvCreateEffectModel(uint32_t file, const Vec3& position, uint32_t flags = kModelNoImpostor);
-bool AvPreloadModelFile(uint32_t file);  // returns false if it is still being read
+bool AvPreloadModelFile(uint32_t file);  // returns false if the file is still being read
 
 // The positions at which a model's link points were last drawn.
 std::optional<Vec3> AvGetLinkPoint(HModel model, uint32_t key);

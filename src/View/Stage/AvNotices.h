@@ -7,7 +7,7 @@
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Text/Text.h"
 
-// Characters. When a new one appears, kChCliAgentDressed is sent instead of a notice from here.
+// Characters. For a new one, kChCliAgentDressed is sent.
 constexpr UiEventCode<AgentId> kAvCharacterRemoved{0x10000008};
 constexpr UiEventCode<AgentId> kAvControlledAgentChanged{0x10000022};
 constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // sent when the character lies still

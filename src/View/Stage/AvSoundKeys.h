@@ -3,7 +3,7 @@
 
 #include "Base/rtl/NameKey.h"
 
-// The keys of AvModelSound: a projectile lands; a sound that isn't used; three degrees of pain; a weapon is swung.
+// In the order of AvModelSound. The game never plays the second sound.
 constexpr auto kAvModelSoundKeys = NameKeys({"mland", "vacquir", "vdmgmin", "vdmgmod", "vdmgmaj", "gswing"});
 
 // The keys of steps come from names such as "flmdirt", the name for foot 0, profession 1 and surface 1. In these names,
