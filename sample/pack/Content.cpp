@@ -110,7 +110,7 @@ private:
     Owned<HArchive> m_archive{FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite)};
 };
 
-// The compiler needs the models that stand on the map. They are in other subfolders of the content.
+// Compiles a map. The compiler needs the models that stand on it, from other subfolders of the content.
 std::string CompileMap(const fs::path& path) {
     const ScratchArchive models;
     auto include = [&](const std::string& name) { return ContentRead(path.parent_path() / (name + ".txt")); };
@@ -124,7 +124,7 @@ std::string CompileMap(const fs::path& path) {
     return MapCompile(ContentRead(path), {include, provide});
 }
 
-// The source of a minimap holds the path of its map.
+// Compiles a minimap, whose source holds the path of its map.
 std::string CompileMinimap(const fs::path& path) {
     const std::string line = ContentRead(path);
     const fs::path map = path.parent_path() / line.substr(0, line.find('\n'));
@@ -190,7 +190,7 @@ std::optional<ContentFile> ContentParseName(const fs::path& path) {
     if (digits == 0 || (digits != name.npos && name[digits] != '-')) return {};
     size_t streamAt = name.rfind(kStream);
     std::string stream = streamAt == name.npos ? "0" : name.substr(streamAt + kStream.size());
-    // A "-stream" without a number behind it belongs to the title.
+    // If no number follows "-stream", it belongs to the file's title.
     if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";
 
     ContentFile file = {ParseNumber(path, name.substr(0, digits), 0x7FFFFFFF), 0, path};

@@ -19,7 +19,7 @@ namespace {
 // nearly full ones full: that makes letters crisper, and runs longer.
 constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
 constexpr uint8_t kClear = 0, kBrightest = 15;
-// The game draws a highlight on all pixels that are brighter than a font's most common level.
+// A font's most common level. The game draws a highlight on all brighter pixels.
 constexpr uint8_t kFull = 14;
 
 uint8_t LevelOf(uint8_t coverage) {

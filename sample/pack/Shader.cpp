@@ -75,7 +75,7 @@ uint32_t ComponentOf(char letter) {
     return uint32_t(place % 4);
 }
 
-// Removes the components after the dot, and returns them.
+// Cuts the components off an operand such as "corner.xxzz", and returns them.
 std::string TakeComponents(std::string& text) {
     const size_t dot = text.rfind('.');
     if (dot == text.npos) return {};

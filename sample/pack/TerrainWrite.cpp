@@ -192,7 +192,7 @@ public:
                                BitOf(m_layer.rect.w - caster.place.y - reach),
                                BitOf(caster.place.x + reach + length - m_layer.rect.x) + 1,
                                BitOf(m_layer.rect.w - caster.place.y + reach) + 1};
-        // Converts to a space in which the caster extends from -1 to 1.
+        // Converts vectors to a space in which the caster extends from -1 to 1.
         const float cosine = std::cos(caster.angle), sine = std::sin(caster.angle);
         auto toCaster = [&](Vec2 way, float up) {
             return Vec3{(cosine * way.x + sine * way.y) / caster.half.x,

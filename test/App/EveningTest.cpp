@@ -101,7 +101,7 @@ protected:
         kill(player.Process(), SIGTERM);
         int status;
         waitpid(player.Process(), &status, 0);
-        // A game that has just started doesn't handle SIGTERM yet, and may be killed by it.
+        // SIGTERM may kill a game that has just started, because it doesn't handle the signal yet.
         if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGTERM) ExpectHealth(player, status);
     }
 
@@ -132,7 +132,7 @@ TEST_F(Evening, SurvivesRandomInput) {
     End(ada);
 }
 
-// The game runs without the files that it can't get. If it needs one of them, it says so and exits.
+// The game runs on when files are missing or damaged. If it can't do without one of them, it says so and exits.
 TEST_F(Evening, SurvivesBrokenFiles) {
     constexpr int kWalks = 5;
     constexpr std::chrono::seconds kLongest(150);

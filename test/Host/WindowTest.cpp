@@ -117,7 +117,7 @@ TEST(Window, StaysInPlaceWhenItGetsAFrameButMovesWhenItIsTiled) {
     HostWindowClose(window);
 }
 
-// SDL alone would still give the window the size that the screen had at first.
+// SDL alone isn't enough: it would give the window the size that the screen had at first.
 TEST(Window, FillsItsScreenEvenAfterTheScreensSizeHasChanged) {
     Screen screen("1280x720x24");
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
@@ -158,7 +158,7 @@ TEST(Window, ReportsOnlyTheMotionWhileTheMouseIsLocked) {
     Await(Kind::kExposed);
     std::string steps;
     for (int i = 0; i < 10; ++i) steps += "mousemove_relative 4 3 ";  // several moves within a millisecond
-    // true: the mouse reports places instead of movements, as on a remote desktop
+    // If `tellsPlaces`, the mouse reports places instead of movements, as on a remote desktop.
     for (bool tellsPlaces : {false, true}) {
         screen.Use("mousemove 200 100 click 1");
         Await(Kind::kMouseUp);

@@ -69,7 +69,8 @@ TEST(ExeTimer, FollowsTheLatestDelay) {
             const uint32_t start = ExeTimeMs();
             ExeTimer* timer = Create(run, first);
             ExeTimerSetDelay(timer, second, flags);
-            isInTime = runs || ExeTimeMs() - start < uint32_t(first);  // on a busy machine, it may have run by now
+            // On a busy machine, the timer may have run by now.
+            isInTime = runs || ExeTimeMs() - start < uint32_t(first);
             if (runs)
                 run.Await(1);
             else

@@ -14,7 +14,7 @@ TEST(OsSystemInfo, FillsTheRecordForTheServer) {
     EXPECT_GT(record.cpuCount, 0);
     EXPECT_GT(record.cpuMhz, 100);
     EXPECT_GT(record.memoryMiB, 100);
-    // every 64-bit processor has these
+    // Every 64-bit processor has these features.
     constexpr uint16_t kAlways = kCpuCmov | kCpuMmx | kCpuSse | kCpuSse2 | kCpuTimeStamp;
     EXPECT_EQ(record.cpuFeatures & kAlways, kAlways);
     EXPECT_STREQ(record.soundName, "A device with a very lo");

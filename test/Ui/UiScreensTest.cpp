@@ -132,8 +132,8 @@ protected:
     ~Lake() override { PostProcShutdown(); }
 };
 
-// Sky and mist both surround the camera, so their distance can't decide which is drawn first. After a game, the mist's
-// model may be the older one.
+// Sky and mist both surround the camera, so their distance can't decide which is drawn first. Nor can their age: after
+// a game, the mist's model may be the older one.
 TEST_F(Lake, TheSkyIsDrawnBeforeTheMist) {
     constexpr uint32_t kMist = 301026;
     const Owned earlier(ModelCreate(FileIdToName(kMist), {}));

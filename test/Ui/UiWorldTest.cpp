@@ -25,7 +25,7 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
                          GmViewOpenWindow(kGmHelpGuide)};
     LdFrameFinish(loading);
     Live(kPicturesMs);
-    // opens late, like the window of a hero who arrives a moment after the player
+    // This window opens late, like that of a hero who arrives a moment after the player.
     above.push_back(GmViewOpenWindow(kGmAttributes));
     Live(kFadeMs / 2);
     for (HFrame frame : above) EXPECT_NEAR(FrameGetAlpha(frame), 0.5f, 0.05f);

@@ -48,7 +48,7 @@ CodedString Coded(Text text) {
     return TextEncodeFormat(kTextItself, {{kStr1, text}});
 }
 
-// Shows the control in this state. Many controls need the mouse or the focus, but there is only one of each.
+// Makes the control look as if it were in this state. Really, only one control can have the mouse or the focus.
 HFrame Feign(HFrame control, FrameState state) {
     IFrameSetState(IFrameGetRecord(control), state, true);
     FrameContentClear(control);

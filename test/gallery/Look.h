@@ -6,7 +6,7 @@
 
 constexpr GrArgb kAccent = 0xFFE2B866;
 
-// The colours of texts. Letters are drawn up to twice as bright.
+// The colours of texts. On the screen, letters become up to twice as bright.
 constexpr GrArgb kInk = 0xFFE8E4DA, kQuietInk = 0xFF8CA0C2, kFaintInk = 0xFF586678;
 enum Font : uint32_t { kFontText, kFontSmall, kFontHeading, kFontTitle };
 

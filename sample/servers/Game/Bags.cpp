@@ -340,7 +340,7 @@ void Bags::StoreGold(uint32_t carried, uint32_t stored) {
     Send(Message(withdrawn < 0 ? kStoredGoldGained : kStoredGoldSpent).U16(Owner()).U32(uint32_t(std::abs(withdrawn))));
 }
 
-// Swaps the item with the one that is there, or adds it to a stack.
+// Moves the item. If another one is already there, they form a stack or change places.
 void Bags::Move(uint32_t id, Spot to) {
     if (!Find(id) || !Exists(to)) return;
     const Spot from = *SpotOf(id);

@@ -219,7 +219,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (m_player.Get<Moving>().IsOnItsWay(AgentOf(kind)))
         for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
     else
-        Go(kind, PlaceOf(kind));  // brings it back in clients that have stopped it in front of another foe
+        Go(kind, PlaceOf(kind));  // brings the companion back in clients that have stopped it in front of another foe
     Tell(Fight::kAttacks, kind, foe);
     own.blowMs = kBlowMs;
     own.restMs = kSwingMs;

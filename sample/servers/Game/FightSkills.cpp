@@ -1,5 +1,5 @@
-// The part of Fight.h that uses the player's skills. The client describes skills from the same table, so the numbers
-// match.
+// The part of Fight.h that uses the player's skills. Their effects are computed from the table from which the client
+// describes skills, so the numbers match.
 #include <algorithm>
 
 #include "Const/ConstSkill.h"

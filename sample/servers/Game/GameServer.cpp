@@ -109,7 +109,7 @@ uint32_t GameSession::OnPreamble(ByteCursor preamble) {
     auto chosen = std::ranges::find(account->characters, ticket.character.value_or(wanted.character), &Character::Id);
     if (chosen == account->characters.end()) return kNoTicket;
     character = *chosen;
-    // The character selection will begin with this character after the next login.
+    // Makes the character selection begin with this character after the next login.
     std::rotate(account->characters.begin(), chosen, chosen + 1);
     ticket.character = character.Id();
     return 0;

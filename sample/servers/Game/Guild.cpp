@@ -68,7 +68,7 @@ Guild::Records::Records() : allies{{kPlayersGuild, kLeads}, {kAllies, kAllied}} 
     announcement = Announcement(u"We meet at the fountain when the lanterns are lit.", u"Dora Wren");
 }
 
-// Members who are offline get at least 1, even if the computer's clock has been set back.
+// Returns 0 for members who are online, and at least 1 for others, even if the computer's clock has been set back.
 uint32_t Guild::Member::MinutesOffline() const {
     return status ? 0 : uint32_t(std::max(int32_t(TimeGetMinutes() - lastSeen), 1));
 }
@@ -273,7 +273,7 @@ uint32_t Guild::RemoveAlly(uint32_t guild) {
 // Characters who haven't played yet count as members, because they will join when they arrive.
 uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     constexpr uint32_t kPrice = 100;
-    // The results for players who already have a rank, by rank.
+    // What the client is told if the invited player already has a rank, by rank.
     constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};
     // Uses the capitals with which the account spells the name.
     if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;

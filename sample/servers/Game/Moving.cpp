@@ -121,8 +121,8 @@ void Moving::GoOn() {
     const Place from = m_leg.Reached(), goal = m_corners.front();
     m_corners.pop_front();
     const uint32_t target = m_corners.empty() ? m_target : 0;
-    // The clients stop the player on touching the target. A player who already touches it doesn't turn, and may keep
-    // dancing.
+    // Like the clients, stops the player on touching the target. A player who touches it already doesn't turn, and may
+    // keep dancing.
     const auto other = m_agents.find(target);
     const bool touches = target && (other == m_agents.end() || other->second.isSolid);
     const float part = touches ? std::max(1 - kReach / Distance(from, goal), 0.0f) : 1;
@@ -364,7 +364,7 @@ void Moving::Look(uint32_t agent, float heading) {
 }
 
 void Moving::Listen(uint32_t agent, Place speaker) {
-    // Agents can't turn while they move, and the clients may take this long to stop the agent.
+    // The clients may take this long to stop the agent, which can't turn while it moves.
     constexpr uint32_t kHaltMs = 400;
     Agent& listener = m_agents.at(agent);
     if (!listener.plan) {

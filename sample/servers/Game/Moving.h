@@ -26,7 +26,7 @@ public:
     // Whether the player has passed this place on the current leg of the way, even if that was between two ticks.
     bool HasComeBy(float x, float y, float radius) const;
 
-    // For the player, or for an agent that was added with the functions below.
+    // `agent` is the player, or was added with the functions below.
     void Halt(uint32_t agent);
     // Finds other players, too. Returns nothing if there is no such agent.
     std::optional<Place> PlaceOf(uint32_t agent) const;

@@ -54,7 +54,7 @@ bool People::OnCommand(std::u16string_view line) {
     constexpr uint32_t kOnce = 22;
     constexpr std::pair<std::u16string_view, uint32_t> kEmotes[] = {{u"wave", 0x10}, {u"bow", 0x11}, {u"cheer", 0x12}};
     if (line == u"dance") {
-        // Clients can't show a dance while the character moves.
+        // Stops the player first, because clients can't show a dance while the character moves.
         if (Moving& moving = m_player.Get<Moving>(); moving.IsOnItsWay()) moving.Halt();
         m_isDancing = true;
         for (Player* viewer : Everybody()) ShowDanceTo(*viewer);

@@ -56,7 +56,7 @@ public:
         Points points;
         Corners way = ToCorners(points, PeFindPath(m_floor.get(), ToPoint(from), ToPoint(to), points));
         if (way.empty()) return Trace(from, {to.x - from.x, to.y - from.y}, PathTraceMode::kStraight);
-        way.pop_front();  // the start
+        way.pop_front();  // leaves out the start
         return way;
     }
     Corners Trace(Place from, float dx, float dy) const override {

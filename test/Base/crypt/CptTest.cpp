@@ -51,7 +51,7 @@ TEST(Cpt, DerivesTheSameKeysAsEver) {
     } cases[] = {
         {"12345678", {0x40E1C33E, 0xEC078B10, 0xD11BA80D, 0xC4346950, 0x813FFEBD}},
         {"12345678123456781234",
-         // the same key, because a short text is repeated until it has 20 bytes
+         // The key is the same, because a short text is repeated until it has 20 bytes.
          {0x40E1C33E, 0xEC078B10, 0xD11BA80D, 0xC4346950, 0x813FFEBD}},
         {"1234567812345678123456789", {0x278E6B11, 0x14ABB86C, 0xEFFB0871, 0x82BAF7E7, 0x37343332}},
     };

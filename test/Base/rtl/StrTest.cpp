@@ -157,7 +157,7 @@ TEST(Str, WritesUtf8AsPeersExpectIt) {
 
 TEST(Str, ConvertsBetweenNarrowAndWideText) {
     char16_t wide[16];
-    // whatever isn't UTF-8 counts as Windows-1252
+    // Whatever isn't UTF-8 counts as Windows-1252.
     OsStrAnsiToWide(wide, "\xE2\x82\xAC \xF0\x9F\x98\x80 \x93\xE9\xC0\x80", 16);
     EXPECT_EQ(std::u16string(wide), u"\u20AC \U0001F600 \u201C\u00E9\u00C0\u20AC");
     char narrow[16];

@@ -77,8 +77,8 @@ protected:
         EXPECT_EQ(std::string(s_problems.begin(), s_problems.end()), "");
     }
 
-    // Delivers the client's messages, and lets the scenes run for `seconds` without waiting. The server's clock is the
-    // real one.
+    // Delivers the client's messages, and takes the scenes `seconds` further at once. The server's clock doesn't jump
+    // with them.
     void Exchange(uint32_t seconds = 0) {
         me->Hear(Sent());
         for (uint32_t tick = 0; tick <= 10 * seconds; ++tick)

@@ -235,7 +235,7 @@ TEST_F(ItCli, EachNewFileIsReportedOnceTheMapIsLoaded) {
 }
 
 TEST_F(ItCli, ItemsThatShareAFileAllWaitForItFromTheStart) {
-    // Runs in a process of its own. Without a server, the download would still be waiting in later tests.
+    // Runs in a process of its own: without a server, the download would still be waiting in later tests.
     auto countWaiting = [this] {
         DnSetEnabled(true);
         for (uint32_t item : {2, 3}) Tell({ItemSpec{.id = item, .file = 71 | 0x80000000}.Whole()});

@@ -218,7 +218,7 @@ TEST_F(MsCli, FetchesGiveWayToMoreUrgentOnes) {
 }
 
 TEST(MsManifests, AFetchForEnteringAMapIsNotReplacedByOthers) {
-    // Runs in a process of its own. Without a server, the download would still be waiting in later tests.
+    // Runs in a process of its own: without a server, the download would still be waiting in later tests.
     auto fetchBoth = [] {
         GameWorld world;
         world.Tell(Entry(kTown, 0));

@@ -263,7 +263,7 @@ TEST_F(FileTest, StopsTheProgramWhenTheArchiveCannotBeWritten) {
     Close(archive);
 }
 
-std::string s_steps;  // what kRecorder had to do
+std::string s_steps;  // what kRecorder has done to the file
 
 TEST_F(FileTest, KeepsTheOldContentsUntilTheNewOnesFit) {
     static const ExeIoDisk kRecorder = {

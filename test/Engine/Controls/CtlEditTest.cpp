@@ -96,7 +96,7 @@ TEST_F(CtlEdits, MoveAndEraseByKey) {
     }
 }
 
-// An emoji takes two units of UTF-16.
+// An emoji takes two units of UTF-16, which have to stay together.
 TEST_F(CtlEdits, NeverKeepHalfAnEmoji) {
     HFrame box = MakeBox(0, u"a\U0001F600b\U0001F600");
     FrameSetFocus(box);

@@ -125,7 +125,7 @@ TEST_F(Stage, HazeWithoutDepthStaysFinite) {
     GrDeviceClear(device, kGrClearColor, 0);
     GrDeviceSetHaze(device, 0x808080, 1000, 1000);
     Render({Model(Triangle(), Plain())});
-    // The first constants are the matrix, and the next ones belong to the haze.
+    // These are the constants of the matrix and of the haze.
     for (const auto& row : g_fake.device->constants)
         for (float value : row) EXPECT_TRUE(std::isfinite(value));
     EXPECT_EQ(g_fake.Find("SetRenderState 34").back(), "SetRenderState 34 " + std::to_string(0x808080));

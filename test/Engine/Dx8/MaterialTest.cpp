@@ -33,7 +33,7 @@ protected:
     static inline uint32_t s_blend, s_descFlags;
 };
 
-// The haze uses the registers that the transform of a fifth texture would need.
+// A fifth texture can't have a transform in the same pass, because the haze uses the registers for it.
 TEST_F(Materials8, APassMovesAtMostFourTextures) {
     s_stages.assign(5, kTexture);
     EXPECT_EQ(Compile().size(), 1u);

@@ -33,7 +33,7 @@ TEST(Dx8ShaderGen, ReadsOnlyWhatItNeeds) {
     EXPECT_EQ(Words({code.constants.Count(), code.uses}), Words({4, kDx8UsesWorldViewProj}));
     for (uint32_t i = 0; i < code.constants.Count(); ++i) EXPECT_EQ(code.constants[i], (Dx8Constant{i, i}));
 
-    // The sky lies on the far plane, where depth and w are one.
+    // The sky lies on the far plane, where z equals w.
     code = Dx8ShaderGenerate({.format = D3DFVF_XYZ, .isFarthest = true});
     EXPECT_EQ(TokensOf(code), WordsOf({Dot(1, kPosition, 0), Dot(2, kPosition, 1), Dot(12, kPosition, 2)}));
 
@@ -262,7 +262,7 @@ TEST(Dx8ShaderGen, HazeFollowsDepthDistanceOrHeight) {
     }
 }
 
-// The shader programs of materials name their constants, and leave some parts to the back-end.
+// Linking gives the constants in a material's shader their registers, and replaces placeholders by generated code.
 TEST(Dx8ShaderGen, LinksThePrograms) {
     constexpr uint32_t kHaze = 0xF000, kCoords = 0xF001, kWorldPosition = 0xF002;
     const char* const kNames[] = {"grWorldViewProjT2", "mine", "yours", "grCamera"};

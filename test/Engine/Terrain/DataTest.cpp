@@ -96,7 +96,7 @@ TEST(TerrainData, HeightsDecodeWithLongCodesAndEscapes) {
         "0000001111101000"
         "0000"  // the means begin at -10, and the escaped differences at 1000
         "00000000"
-        "110000001000000000"  // codes 0, 10 and 110000000
+        "110000001000000000"  // one code each of 1, 2 and 9 bits: 0, 10 and 110000000
         "1000000000"
         "1111111111"
         "1000000011"  // the codes are for 0, the escape and 3

@@ -156,7 +156,7 @@ TEST_F(Looks, LowGroundShines) {
             TrnUpdateFlush(*flight.terrain);
             EXPECT_GT(Difference(flight.Draw(kShore), shining.back()), 10);
         }
-        // One device tells wet from dry ground by vertices, the other by pixels.
+        // The pictures may differ a little: one device tells wet from dry ground by vertices, the other by pixels.
         EXPECT_LT(Difference(shining[0], shining[1]), 4);
     }
 }
@@ -165,7 +165,7 @@ TEST_F(Looks, TheDevelopersDisplaysCanBeSwitchedOnAndOff) {
     Flight flight(GrBackEndKind::kDx9, 2);
     constexpr View kHigh = {{-1500, -8000, -3000}, {0, 0, 0}};
     const Picture usual = flight.Draw(kHigh, "land");
-    // The terrain keeps its light even after the device has received it.
+    // The terrain keeps its light textures even after the device has received them.
     EXPECT_TRUE(TrnIsPointLit(*flight.terrain, {-50, -500}));
     EXPECT_FALSE(TrnIsPointLit(*flight.terrain, {-50, -900}));
     TrnSetOverviewTexture(*flight.terrain, Owned(GrTextureCreateSolid(0xFF600000)));

@@ -146,7 +146,8 @@ TEST(D3DDraw, FollowsTheStates) {
     }
 }
 
-// Later passes over a model use other shaders than the first one, and are drawn only where the depth is equal.
+// Later passes over a model are drawn only where the depth is equal, so their shaders have to give the same depth as
+// the first one.
 TEST(D3DDraw, FindsTheSameDepthWithAnotherShader) {
     // clang-format off
     constexpr uint32_t kFirstPass[] = {

@@ -50,7 +50,7 @@ TEST(Vlm, OnlyTheStoreCanReadTheCard) {
         "\1"
         "1234567812345678:12\xC3\xA9";
     EXPECT_EQ(block[0], 0);
-    // the SHA-1 of nothing
+    // The hash of the label, which is empty.
     EXPECT_EQ(ToHex(std::span(block).subspan(21, 20)), "da39a3ee5e6b4b0d3255bfef95601890afd80709");
     EXPECT_EQ(std::string(block.end() - ptrdiff_t(text.size()), block.end()), text);
 

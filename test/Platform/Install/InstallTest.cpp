@@ -107,7 +107,7 @@ TEST_F(Install, TrustsNothingButSignedPrograms) {
     const Bytes good = OsPatchSign(self, kBuild, kSecretKey);
     Bytes changed = good, passedOff = good;
     changed[5000] ^= 1;
-    // The build number is stored before the signature, which doesn't fit a changed number.
+    // Changes the build number, which is stored before the signature. The signature doesn't fit the new number.
     passedOff[passedOff.size() - sizeof(HostSignature) - sizeof kBuild] = kBuild + 1;
     const struct {
         const char* what;
@@ -346,7 +346,7 @@ TEST_F(Install, LetsOneGameRunAtATime) {
     EXPECT_EQ(OsSingleInstance(u"Test"), OsInstance::kOnly);
 }
 
-// After a kill, the system takes some time to remove the process and its window.
+// The next game has to wait while the system removes the killed one and its window.
 TEST_F(Install, AGameThatWasJustKilledDoesntBlockTheNext) {
     Screen screen;
     const pid_t first = fork();
@@ -354,7 +354,7 @@ TEST_F(Install, AGameThatWasJustKilledDoesntBlockTheNext) {
         prctl(PR_SET_PDEATHSIG, SIGKILL);
         OsSingleInstance(u"Test");
         char16_t path[kPathSize] = u"/nowhere";
-        InFolderBrowse(path);  // any window will do
+        InFolderBrowse(path);  // opens a window, no matter which
         _exit(0);
     }
     screen.Use("search --sync --onlyvisible --name Select");

@@ -63,7 +63,7 @@ protected:
 
     InMap world;
     HFrame window;
-    // gets the notifications that the controls define themselves
+    // Gets the notifications that the controls define themselves.
     static inline std::function<void(const FrNotify&)> onNotify;
 
 private:

@@ -12,7 +12,7 @@ namespace {
 
 class SkillSheet : public Sheet {
 protected:
-    // Returns all folders for a sheet that is saved. Others don't need all letters and items.
+    // Returns the content folders to pack. Only a sheet that is saved needs all letters and items.
     static std::vector<std::string> GetFolders() {
         if (!s_path) return {"forms", "interface", "skills"};
         return {"forms", "interface", "skills", "fonts", "texts", "items", "figures", "materials", "capes"};

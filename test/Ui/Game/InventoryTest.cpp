@@ -367,7 +367,7 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
 // A book's item only says which of the first 18 pages are filled. All later pages count as filled.
 TEST_F(Inventory, ALongBookIsThereFromThe19thPageOn) {
     std::string pages;
-    // pages that can be taken out
+    // All pages are of the kind that can be taken out.
     for (int page = 0; page < 30; ++page) pages += "-1 " + std::to_string(page) + " 4 0  ";
     ConstLoadTable(ConstFile::kBooks, "book\tpageKind\tpages\n0\t0\t" + pages + "\n");
     Put({.id = 200, .type = kItemTypeBook, .modifiers = {Line(647, 0, 0), Line(648, 0, 1)}}, 10);

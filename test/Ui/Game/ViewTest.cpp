@@ -137,7 +137,7 @@ TEST_F(View, AWindowThatOpensDuringACinematicAppearsAfterIt) {
     EXPECT_TRUE(AvAgentsShown());
 }
 
-// On the same map, the loading screen shows a photograph of the town.
+// If the player stays on the same map, the loading screen shows a photograph of the town.
 TEST_F(View, OnlyAFieldThatSharesTheTownsMapIsTheSameMap) {
     constexpr uint32_t kTownsMap = 55, kOther = 2;
     for (uint32_t map : {kTownsMap, kOther}) {

@@ -139,7 +139,7 @@ TEST_F(Walk, TheCharacterLooksAheadAgainAfterABlowAtSomebodyBehind) {
     }
 }
 
-// Walking has ended the turn, both in the client and on the server, so it has to begin again.
+// Walking has ended the turn, both in the client and on the server, so the client has to begin it again.
 TEST_F(Walk, AHeldTurningKeyTurnsAgainWhenTheWalkEnds) {
     for (std::string_view keys : {"WA", "AW", "AW"}) {
         SCOPED_TRACE(keys);

@@ -60,8 +60,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     s_player.Sit(dice.Below(2));
     while (!dice.IsUsedUp()) dice.Below(4) ? DoAnything(s_player.world, dice) : s_player.Act(dice);
     TextBufferRelease();
-    // The game view stays open until the program ends, and needs the effects of the screen. The effects have to be
-    // freed then, but before the pool of models is destroyed.
+    // Frees the effects of the screen when the program ends, because the game view needs them until then. The pool of
+    // models has to be destroyed later.
     [[maybe_unused]] static const int s_isRegistered = std::atexit(PostProcShutdown);
     return 0;
 }

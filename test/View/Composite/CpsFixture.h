@@ -109,7 +109,7 @@ protected:
         ImgDdsWrite(blocks, bytes);
         files.Put(file, {bytes.Data(), bytes.Count()});
     }
-    // green, so that tests recognise the small texture
+    // The texture of half the size is green, so that tests recognise it.
     void PutHalf(uint32_t file) { PutTexture(file + 1, 0x00FC00, UINT32_MAX, 8); }
 
     void TellItem(uint32_t item, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0,

@@ -9,7 +9,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// The bones come after the root, in this order.
+// The root is bone 0, so these are the bones 1 to 4.
 const std::string kBones = R"(
     skeleton 4
     bone tail 0 -5 20

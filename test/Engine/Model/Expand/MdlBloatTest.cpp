@@ -91,7 +91,7 @@ TEST_F(MdlExpansion, CarriesEverySectionOver) {
     const Vec4 turn = again.anim.bones[2].rotation.values.back(), wanted = direct.anim.bones[2].rotation.values.back();
     EXPECT_NEAR(turn.z, wanted.z, 1e-4);
     EXPECT_EQ(again.geometry.meshes[0].vertexCount, direct.geometry.meshes[0].vertexCount);
-    // Values that are packed or computed again can't be identical to the last bit.
+    // Doesn't compare values that are packed or computed again, because their last bits may differ.
     again.anim.bones[2].rotation = direct.anim.bones[2].rotation;
     again.geometry.meshes[0].vertices = direct.geometry.meshes[0].vertices;
     again.geometry.cloth = direct.geometry.cloth;

@@ -215,7 +215,7 @@ TEST(Fight, FriendsAndTheirHoundsStandBesideEachOther) {
 
 TEST(Companions, HoundsOfTwoPlayersBothGetToBite) {
     constexpr uint32_t kTarget = 24, kWolf = Fight::kFirstFoe, kHounds[] = {603, 605};
-    for (int start = 0; start < 3; ++start) {  // from some places, the hounds could just chase each other
+    for (int start = 0; start < 3; ++start) {  // from some places, the hounds could chase each other, not the wolf
         LocalServer server(2);
         LocalServer::Guest* const guests[] = {&server.Join(u"Ada Lovelock"), &server.Join(u"Mira Thorn")};
         const Place wolf = guests[0]->Get<Moving>().PlaceOf(kWolf).value();
@@ -256,7 +256,7 @@ TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     EXPECT_FALSE(g_hadProblem);  // the client could show everything that the companions did
 }
 
-// The client opens the hero's window again when it receives the party that the hero is in.
+// When the client receives the party, it opens the hero's window again if the hero is in it.
 TEST(Companions, AreInThePartyFromItsFirstMessageOn) {
     LocalGame game(2);
     size_t heroes = 0;

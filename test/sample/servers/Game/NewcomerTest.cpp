@@ -33,7 +33,7 @@ public:
     Sights() { SetViews(this); }
     ~Sights() override { SetViews(nullptr); }
 
-    // Walking ends a dance.
+    // Advances the agents, and ends the dances of those who walk.
     void Advance(uint32_t ms) {
         AgWorldAdvance(ms);
         for (auto& [agent, sight] : all)
@@ -208,7 +208,7 @@ constexpr struct {
     {"falls while turning",
      [](Story& story) {
          Turn(story.bram, INFINITY);
-         // Bram's companions may keep him alive for good, so there is a limit.
+         // There is a limit, because Bram's companions may keep him alive for good.
          for (int second = 0; second < 1000 && !story.bram.Get<Fight>().HasFallen(); ++second) {
              ApproachWolf(story);
              story.Pass(1000);
@@ -220,7 +220,8 @@ constexpr struct {
 // Foes stop where they touch somebody, but the server only notices this when they set out again. So a wolf's place is
 // only compared if `isWolfFree`.
 void ExpectTheSame(const Guest& one, const Guest& other, bool isWolfFree, const std::string& story) {
-    constexpr float kStep = 50;  // clients are a little ahead of the server, or behind it
+    // Places may differ by this much, because clients are a little ahead of the server, or behind it.
+    constexpr float kStep = 50;
     const std::map<AgentId, Knowledge> before = KnownTo(one), now = KnownTo(other);
     EXPECT_EQ(before.size(), now.size()) << story;
     for (const auto& [agent, known] : before) {
