@@ -9,7 +9,7 @@
 
 namespace {
 
-// Checks are delayed to the end of the current 64 ms, so that many agents wake together.
+// Checks are put off to the end of the 64 ms in which they are due, so that many agents wake together.
 constexpr uint32_t kSlotEnd = 63;
 
 float Wrap(float angle) { return angle > kAgPi ? angle - 2 * kAgPi : angle < -kAgPi ? angle + 2 * kAgPi : angle; }
@@ -208,8 +208,8 @@ void AgAgent::SetSpeed(float newSpeed) {
 
 void AgAgent::SetFlags(uint32_t newFlags) {
     if (!((std::exchange(flags, newFlags) ^ newFlags) & kAgNoObstacle)) return;
-    // Only an agent in the client view can still be moving here: it is a little behind the server view, where
-    // kAgNoObstacle never changes during a move.
+    // An agent that is still moving is in the client view, which is a little behind: in the server view, kAgNoObstacle
+    // never changes during a move.
     if (IsMoving())
         MoveToGoal(goal, target);
     else

@@ -135,8 +135,8 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
     }
 }
 
-// Starts a detour with a step to the side. The step is just long enough for the agent to walk straight to the goal
-// afterwards, past the circle. Returns false if the agent can't go there.
+// Starts a detour round a circle, with a step to the side. The step is just long enough for the agent to walk straight
+// to the goal afterwards. Returns false if the agent can't go there.
 bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared) {
     if (detours++ >= kMostDetours || LengthSquared(goal.Place() - center) <= reachSquared) return false;
     Vec2 across = Vec2Normalize({goal.y - here.y, here.x - goal.x});

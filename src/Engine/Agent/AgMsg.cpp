@@ -155,7 +155,8 @@ void OnStop(AgentId id) {
     Twins(id).ForBoth([](AgAgent& agent) { agent.StopMove(); });
 }
 
-// Items and gadgets are spawned without a style. The server has to send one before it moves them.
+// Refuses agents without a style. Items and gadgets are spawned without one, so the server has to send it before it
+// moves them.
 void OnMoveToAgent(AgentId id, Vec2 goal, uint32_t plane, uint32_t parameter, AgentId target) {
     const AgAgent* known = AgGetWorld().server.Find(id);
     bool canMove = known && known->State().style.IsValid();

@@ -13,7 +13,7 @@ constexpr float kLeeway = 25;
 constexpr int32_t kLeewayMs = 250;
 
 // A prediction holds if the server's agent is within kNearTrack of the predicted track, or within kNearAgent of the
-// predicted agent and able to walk there.
+// predicted agent and able to walk there. It always holds while the server carries the agent (kAgFaceCarried).
 constexpr float kNearTrack = 100;
 constexpr float kNearAgent = 300;
 

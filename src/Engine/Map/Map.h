@@ -71,7 +71,7 @@ bool MapIntersectTerrain(const Vec3& start, const Vec3& direction, float& distan
 std::optional<uint32_t> MapIntersectProps(const Vec3& start, const Vec3& direction, float& distance);
 
 enum MapSightOptions : uint32_t {
-    kMapSightCamera = 0x4,  // what hides the view of the camera
+    kMapSightCamera = 0x4,  // what blocks the camera's view
     kMapSightSolid = 0x8,   // what characters can't see through; 0 means the same
     kMapSightTerrain = 0x10,
 };
@@ -141,7 +141,7 @@ std::optional<GrArgb> MapDraw(std::vector<HGrModel>& models, std::vector<HGrMode
 // Renders one picture from another place, with the camera on the transform stacks. `renderTarget` null: the screen.
 void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTexture renderTarget);
 
-// The cells of the ground that were visible in the last update, for a partition of this level.
+// The cells of the ground that were visible in the last update. Each level has cells twice as wide as the one before.
 PartitionVisibleBits MapVisGetBitArray(uint32_t level);
 
 // During a cinematic, props don't fade, and the map's music is silent. MapEndCinematic needs no map.

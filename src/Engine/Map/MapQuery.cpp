@@ -159,9 +159,9 @@ uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::
 }
 
 float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight) {
-    // A search in the other direction can find a way of a different length. So every search begins at the point with
-    // the higher plane number, or if both are on one plane, at the point with the greater y. The order of the arguments
-    // only matters if these are equal, too.
+    // Every search begins at the point with the higher plane number, or if both are on one plane, at the point with the
+    // greater y, because a search in the other direction can find a way of a different length. The order of the
+    // arguments only matters if these are equal, too.
     const bool isSwapped = std::pair(b.plane, b.y) > std::pair(a.plane, a.y);
     const MapPathPoint &first = isSwapped ? b : a, &second = isSwapped ? a : b;
     float distance = Distance(first, second);
@@ -187,7 +187,7 @@ float MapQueryObstacleHit(Vec2 from, Vec2 move, float radius, const Vec4& clip, 
 
 void MapSetPropPathPlane(uint32_t propId, uint32_t subPlane, bool isWalkable) {
     ChangeProp(__func__, propId, [&](MapObject& map, uint32_t prop) {
-        // PathFindPropPlane returns 0 if the prop has no such plane. Plane 0 is the ground, which is never closed.
+        // 0 means that the prop has no such plane: plane 0 is the ground, which is never closed.
         if (uint32_t plane = PathFindPropPlane(map.path.get(), prop, subPlane))
             (isWalkable ? PathEnablePlane : PathDisablePlane)(map.path.get(), plane);
     });

@@ -31,7 +31,7 @@ uint32_t FindConstantTrack(const ModelFileAnim& anim, const MdlConstant& constan
     return 0;
 }
 
-// After the texture transforms of the animations, there may be two more that never change.
+// The slots of the texture transforms that never change. They come after those of the animations.
 uint32_t IdentitySlot(const ModelFileAnim& anim) { return uint32_t(anim.textureAnims.size()); }
 uint32_t CenteredSlot(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     return IdentitySlot(anim) + (geometry.flags & kMdlNeedsIdentity ? 1 : 0);

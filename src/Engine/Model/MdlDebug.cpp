@@ -207,7 +207,7 @@ private:
         Add(spots.Make(), MdlMakeBuiltIn(MdlBuiltIn::kWhite));
     }
 
-    // Adds the model's own parts, but with different meshes.
+    // Adds the model's own parts, but with meshes from `makeMesh`.
     void AddParts(HGrGeoset (*makeMesh)(const MdlMesh&), MdlBuiltIn material) {
         if (!m_model.isBuilt) return;
         for (const MdlMesh& mesh : m_model.geometry->meshes) Add(makeMesh(mesh), MdlMakeBuiltIn(material));

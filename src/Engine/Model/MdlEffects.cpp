@@ -54,7 +54,7 @@ enum : size_t {
     kEffects = 7,
     kFileCount = 8,
     kFiles = 9,       // material files that effects replace, in ascending order
-    kMaterials = 10,  // for each effect, its replacements for kFiles
+    kMaterials = 10,  // for each effect, the materials that replace kFiles
     kConstantNames = 12,
     kTextureCount = 13,
     kTextures = 14,
@@ -65,7 +65,7 @@ enum : size_t {
 enum : uint32_t { kHasNumbers = 1 };                          // file names are numbers, not paths
 enum : uint32_t { kBlends = 1, kProjects = 2 };               // flags of an effect
 enum : uint32_t { kColorSource, kTextureSource, kNoSource };  // where an effect's stage gets its texture
-enum : uint32_t { kEffectTexture = 1, kOwnTexture = 2 };      // where a replacement gets a texture
+enum : uint32_t { kEffectTexture = 1, kOwnTexture = 2 };      // where the replacement of a material file gets a texture
 enum : uint32_t { kFixed = 3, kAnimated = 4 };                // kinds of constants
 
 // Binary search. Returns the index of the value, or none.

@@ -43,7 +43,7 @@ public:
     bool IsEmpty() const { return m_file.empty(); }
 
     std::optional<MdlEffect> FindEffect(uint32_t id, uint32_t transform) const;
-    // If the effect has no material for this file, the log says why.
+    // Returns nothing, and logs why, if the effect has no material for this file.
     std::optional<MdlEffectMaterial> FindMaterial(uint32_t id, const std::u16string& replacedFile,
                                                   const std::u16string& modelFile = {}) const;
 

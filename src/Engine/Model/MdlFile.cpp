@@ -51,8 +51,7 @@ std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const Mode
     return files;
 }
 
-// If a file has too many cues, the cues of merged sequences are left in the other files. This function takes them from
-// there.
+// Adds the cues of merged sequences that were left in the other files, because one file can't hold so many.
 void FetchCues(ModelFileAnim& anim) {
     for (MdlSequence& sequence : anim.sequences) {
         if (!sequence.file || !sequence.cues.empty()) continue;

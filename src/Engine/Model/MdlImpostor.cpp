@@ -175,7 +175,7 @@ void StepFade(ImpostorInstance& instance, bool isUsable, bool isHeld) {
 
 }  // namespace
 
-// A material keeps its texture, so the quads have to release the material first.
+// Quads that show the picture get a blank material first, because their old one would keep the texture.
 void ImpostorView::Release() {
     if (!shownBy.empty()) {
         const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlSpare::kWhite),

@@ -81,7 +81,7 @@ GrArgb ColorOfCount(uint32_t parts) {
     return 0xFF000000 | (255 - beyond(0) + beyond(5)) << 16 | (255 - beyond(10)) << 8 | (255 - beyond(0));
 }
 
-// Call this after the textures or effects have changed.
+// Updates the model's materials after its textures or effects have changed.
 void Renew(CIModel& model) {
     MdlMaterialsBuild(model);
     MdlApplyEffects(model);

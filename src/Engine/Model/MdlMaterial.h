@@ -20,5 +20,6 @@ void MdlMaterialsShutdown();  // frees all unused sets
 // With `isOn`, models are lit twice as brightly, as the latest version of map files expects.
 void MdlSetMaterialVariant(bool isOn);
 bool MdlGetMaterialVariant();
-// Models don't wait for their textures until each call with true is matched by one with false.
+// Calls are counted. Until each call with true is matched by one with false, models appear without waiting for their
+// textures.
 void MdlSuspendReadiness(bool isOn);

@@ -84,7 +84,7 @@ public:
         for (uint32_t i = 0; i < bone.linkPoints; ++i) MoveLinkPoint(atPivot);
         GrMatrix matrix;
         GrMatrixTranslateLocal(matrix, atPivot, -bone.pivot);
-        // Only the bones that the model uses have a slot. Its skeleton can have more.
+        // Skips bones without a slot: a skeleton can have more bones than the model uses.
         if (!(bone.flags & kMdlBoneHasNoSlot) && m_slot < m_slots) {
             if (m_twin) MdlSetTransform(m_twin, m_slot, matrix);
             MdlSetTransform(m_model.model, m_slot++, matrix);
@@ -92,8 +92,7 @@ public:
         return matrix;
     }
 
-    // Particles live in the space of a bone. This tells emitters where they are in that space, after all bones have
-    // moved.
+    // Places the emitters in the space of the bone that carries their particles, after all bones have moved.
     void PlaceEmitters() {
         const ModelFileGeometry& geometry = *m_model.geometry;
         for (const MdlEmitter& emitter : geometry.emitters) {

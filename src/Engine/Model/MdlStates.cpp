@@ -39,7 +39,7 @@ HGrMaterial MakeFromStates(const std::vector<Pass>& passes, uint32_t flags, uint
         for (const GrMaterialState& state : pass.states)
             if (state.coordSet >= 0) coordSets |= 1u << state.coordSet;
     }
-    // A file may leave gaps between the sets of texture coordinates that it uses, but the device can't.
+    // The device can't draw a material with gaps between its sets of texture coordinates.
     if (coordSets & (coordSets + 1)) return nullptr;
     return IfDrawable(GrMaterialCreateWithStates(shown, flags, sortOrder));
 }

@@ -58,7 +58,7 @@ void ColorLevel(const ImgPicture& picture, uint32_t level) {
     }
 }
 
-// Returns null if the texture isn't compressed.
+// Returns null if the file can't be used, or if the texture isn't compressed.
 HGrTexture LoadWithColoredLevels(const std::u16string& path) {
     ImgPicture picture;
     if (!GrImageLoadFile(path.c_str(), picture)) {

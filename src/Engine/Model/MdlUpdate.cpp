@@ -153,7 +153,7 @@ GrMatrix BaseOfChild(const CIModel& parent, const ModelLinkState& link, const CI
 enum class Rest { kStill, kChanging, kDone };
 Rest Update(CIModel& model, const Step& step);
 
-// Called after the pose has moved the link points.
+// Updates the attached models, after the pose has moved their link points. Returns true if one of them is changing.
 bool UpdateChildren(CIModel& model, const Step& step) {
     bool hasChanged = false;
     for (ModelLinkState& link : model.links)

@@ -34,7 +34,7 @@ void ModelAdvanceTime(float seconds) {
 }
 
 void ModelViewChanged(const Vec3& eye, const Vec3& direction) {
-    // Looking straight up or down leaves no side to turn to, so the previous view stays.
+    // If the camera looks straight up or down, the previous view stays, because `side` would have no direction.
     if (direction.x == 0 && direction.y == 0) return;
     const Vec3 n = MathVec3Normalize(-direction);
     const Vec2 side = MathVec2Normalize({n.y, -n.x});

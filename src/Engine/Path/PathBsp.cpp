@@ -52,8 +52,8 @@ bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
     if (!(t > 0 && t < 1)) return false;
     // Uses the exact corner of the earlier segment: a point computed from t could be slightly off.
     if (isAtItsEnd) m_cuts.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
-    // Uses the exact height of a level wall, too. If the cut were slightly beside the wall, characters could slip
-    // through the gap.
+    // A cut by a level wall gets the exact height of that wall. If it were slightly beside the wall, characters could
+    // slip through the gap.
     Point crossing = {segment.At(t).x, earlier.Dy() == 0 ? earlier.upper.y : segment.At(t).y};
     if (onEarlier > 0 && onEarlier < 1) m_cuts.push_back({t, crossing, true});
     return true;

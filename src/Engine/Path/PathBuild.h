@@ -25,8 +25,8 @@ struct PathSeed {
     int16_t plane;
 };
 
-// The stretch of a portal where the ground is walkable. PathPortalTable has the links of all planes built so far, by
-// plane and portal id.
+// The stretch of a portal where the ground is walkable. PathPortalTable has these stretches for all planes built so
+// far, by plane and portal id.
 struct PathPortalLink {
     Point ends[2];  // by End
 };
@@ -76,7 +76,7 @@ struct Node {
 struct Portal {
     PathPortalInput input;
     std::vector<Trapezoid*> beside[2];  // the trapezoids on the left and on the right of the portal
-    size_t first = 0, count = 0;        // its trapezoids in the file's portal list
+    size_t first = 0, count = 0;        // where the file's portal list has its trapezoids
 };
 
 // The data of one build. Nothing is deleted before the end, so that even a failed build leaves no dangling pointers.

@@ -14,7 +14,7 @@ namespace IPath {
 
 struct PathTrapezoid;
 
-// A stretch of a level line.
+// A stretch of a line that runs from west to east.
 struct Stretch {
     float left, right;
 };

@@ -202,8 +202,8 @@ private:
         m_wall = WholeWall(*m_here, border);
         return false;
     }
-    // Returns what a walk finds beyond an edge that it crosses: a neighbour or a wall. Where the two meet, the walk can
-    // pass.
+    // Returns what a walk finds beyond an edge that it crosses: a neighbour or a wall. At the point where the two meet,
+    // the walk can pass.
     Beyond LookThrough(const PathTrapezoid& trapezoid, End end) const {
         const PathEdge& edge = trapezoid.edges[end];
         auto [first, second] = edge.neighbors;
@@ -218,8 +218,8 @@ private:
         if (x <= one.right) return {first};
         return x >= two.left ? Beyond{second} : Beyond{nullptr, {one.right, two.left}};
     }
-    // Returns what a slide finds beyond an edge that it follows: a neighbour or a wall. Where the two meet, the one
-    // ahead counts.
+    // Returns what a slide finds beyond an edge that it follows: a neighbour or a wall. At the point where the two
+    // meet, it is the one that lies ahead.
     Beyond LookAlong(const PathTrapezoid& trapezoid, End end, bool goesRight) const {
         const PathEdge& edge = trapezoid.edges[end];
         auto [first, second] = edge.neighbors;

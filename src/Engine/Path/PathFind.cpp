@@ -5,8 +5,8 @@
 namespace IPath {
 namespace {
 
-// If the line to the goal doesn't lead to an edge, the search crosses the edge at a weighted mean of two points: the
-// point of the edge nearest to the previous entry, and the point nearest to the goal.
+// If the goal lies in another direction than an edge, the search crosses the edge at a weighted mean of two of its
+// points: the one nearest to the previous entry, and the one nearest to the goal.
 constexpr float kEntryWeight = 0.9f, kGoalWeight = 1 - kEntryWeight;
 
 float FastDistance(Vec2 a, Vec2 b) { return MathFastSqrt(Vec2Dot(a - b, a - b)); }

@@ -193,7 +193,7 @@ Outline PathFloodGrid::TraceFrom(size_t triangle, uint32_t type, std::vector<uin
         column += edge.columns;
         row += edge.rows;
         append();
-        // This loop ends at the triangle across the edge at the latest, because that one isn't reached.
+        // The triangle across the edge isn't reached, so this loop always ends.
         size_t turn = 0;
         while (IsReached(Moved(triangle, edge.around[turn + 1], m_columns))) ++turn;
         triangle = Moved(triangle, edge.around[turn], m_columns);

@@ -19,7 +19,7 @@ enum Tag : uint8_t {
     kTagCounts = 0,
     kTagVertices = 1,
     kTagTrapezoids = 2,
-    kTagRoot = 3,  // the kind of the root, which is the first node of this kind
+    kTagRoot = 3,  // the kind of the root, which is the first node in the list of its kind
     kTagSegmentNodes = 4,
     kTagPointNodes = 5,
     kTagLeaves = 6,
@@ -65,7 +65,7 @@ struct StoredTrapezoid {
     float x[2][2];             // by End and Side
 };
 struct [[gnu::packed]] StoredPortal {
-    uint16_t count, first;  // its trapezoids in the portal list
+    uint16_t count, first;  // where the portal list has its trapezoids
     uint16_t otherPlane;
     uint16_t pairId;
     uint8_t sides;

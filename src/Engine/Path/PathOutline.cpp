@@ -92,7 +92,7 @@ bool PathFloodOutline(const PathSources& sources, std::span<const Vec2> seeds, s
         grid.Flood(seed);
         for (const Outline& outline : grid.Trace()) AppendSimplified(outline, grid, segments);
     }
-    // The random order keeps the graph that finds points shallow.
+    // Shuffles the segments, so that the graph that finds points stays shallow.
     RandomPm random;
     RandomSeed(random, 0);
     for (size_t i = segments.size(); i-- > 0;) std::swap(segments[i], segments[RandomNext(random) % segments.size()]);

@@ -28,7 +28,7 @@ struct TrnChunk {
 
     // Computed from the heights, for each box that can be split.
     bool isMeasured = false;
-    std::array<uint8_t, kTrnSplittableBoxes> errors{};  // how badly two triangles would fit the box
+    std::array<uint8_t, kTrnSplittableBoxes> errors{};  // how badly two triangles would fit the ground in the box
     std::array<float, kTrnSplittableBoxes> summits{};   // the highest ground in the box: its smallest z
 
     // Level of detail.
@@ -36,8 +36,8 @@ struct TrnChunk {
     std::optional<TrnChunkBox> previous;  // drawn while the new selection has no triangles yet
     bool wasDecimated = false;
     bool needsIndices = false;  // the vertices are new, so new indices are needed even for the same selection
-    // What the neighbour on each side is asked for, as numbers of its boxes: triangles that are cut at least as small
-    // as these boxes. Otherwise there would be a crack at the common edge.
+    // Boxes of the neighbour on each side. The neighbour has to cut its triangles there at least as small as these
+    // boxes, or there would be a crack at the common edge.
     std::array<std::vector<uint16_t>, 4> requests;
     std::array<bool, 4> isRequestQueued{};
 

@@ -13,7 +13,8 @@ struct TrnChunkBox {
         while (box > 0 && !boxes[TrnBoxParent(box)]) box = TrnBoxParent(box);
         return box;
     }
-    // Each leaf touches the one before it, so that the device can reuse its cached vertices.
+    // Visits the leaves in such an order that each touches the one before it. Then the device can reuse its cached
+    // vertices.
     template <class Visit>
     void ForEachLeaf(Visit&& visit, uint32_t box = 0) const {
         if (!IsSplit(box)) return visit(box);

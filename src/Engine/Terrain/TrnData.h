@@ -17,7 +17,8 @@ enum TrnDataTag : uint8_t {
     kTrnTagTypeSurfaces = 5,
     kTrnTagBlendSelectors = 3,
     kTrnTagIntensity = 9,
-    // For each chunk: the size of its runs, the runs, the cells in full shadow. Delivered layers may lack this record.
+    // For each chunk: the size of its runs, the runs (TrnCodecShadow.h), the cells in full shadow. Delivered layers may
+    // lack this record.
     kTrnTagShadows = 7,
     kTrnTagShine = 3,  // optional; a spare byte, then a TrnShine
 };

@@ -29,8 +29,8 @@ public:
         if (leafNumber == box) return;
         const TrnBox& leaf = g_trnTables.boxes[leafNumber];
         const uint32_t parent = TrnBoxParent(box), inLeaf = RelativeTo(leafNumber, parent);
-        // The diagonal between the two triangles rises to the east in the leaf itself, and in the second and third
-        // quarter of a box. In the other two it falls.
+        // The diagonal between the two triangles of `parent` runs from south-west to north-east if `parent` is the leaf
+        // itself, or the north-east or south-west quarter of a box. Otherwise it runs from north-west to south-east.
         const bool rises = inLeaf == 0 || TrnBoxPosition(parent) == 1 || TrnBoxPosition(parent) == 2;
         const bool isWestern = side == kTrnWest || side == (rises ? kTrnNorth : kTrnSouth);
         const uint32_t node = g_trnTables.boxes[inLeaf].roots[!isWestern];

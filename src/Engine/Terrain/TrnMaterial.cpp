@@ -112,7 +112,7 @@ public:
         if (GrDeviceHasCaps(kGrCapsPixelShaders | kCapsUsesVertexShaders))
             material =
                 Try(m_isHigh ? m_state.takesHighProgram : m_state.takesLowProgram, [&] { return FromPrograms(); });
-        // The fallbacks ignore the light texture, so the ground has no shadows there.
+        // The materials below ignore the light texture, so they show no shadows on the ground.
         if (!material && m_isHigh) material = Try(m_state.takesHighStates, [&] { return FromStates(); });
         return material ? material : GrMaterialCreate(GroundStages(kLitByVertices));
     }

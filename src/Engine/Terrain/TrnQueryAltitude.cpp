@@ -26,8 +26,8 @@ struct Facet {
         const Vec2 offset = map.Offset(point);
         const uint32_t column = limit(offset.x, map.size.columns), row = limit(offset.y, map.size.rows);
         const Vec2 inside = {offset.x - float(column) * kTrnCellSize, offset.y - float(row) * kTrnCellSize};
-        // Seen from its right angle, the second triangle is the first one rotated by 180°. The choice between them is
-        // computed as a factor, because a branch would often be mispredicted.
+        // The second triangle is the first one rotated by 180°, so one formula is enough for both. Factors choose
+        // between them, because a branch would often be mispredicted.
         const uint32_t isSecond = inside.x + inside.y > kTrnCellSize, isFirst = 1 - isSecond;
         const float turn = float(isFirst) - float(isSecond), start = kTrnCellSize * float(isSecond);
         const Vec2 way = {start + turn * inside.x, start + turn * inside.y};
@@ -62,7 +62,7 @@ struct Summit {
 
     void AddCells(const TrnMap& map, const GridRect& cells) {
         cells.ForEach([&](uint32_t column, uint32_t row) {
-            // Leaves out a triangle if the disc doesn't reach across the diagonal.
+            // If the disc lies entirely on one side of the diagonal, the triangle on the other side is left out.
             const Vec2 way = disc.center - map.Place(column + 1, row);
             const float beyond = way.x - way.y, reach = 1.42f * disc.radius;
             const auto [first, second] = TrnCellTriangles(map, column, row);

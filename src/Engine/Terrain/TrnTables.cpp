@@ -29,8 +29,8 @@ void TrnTablesBuildTree(TrnTables& tables) {
     tables.nodes[0].corners = {northWest, northEast, southWest};
     tables.nodes[1].corners = {southEast, southWest, northEast};
 
-    // Two nodes share each hypotenuse, if opposite borders of the chunk count as one. They find each other by its
-    // midpoint.
+    // Finds the node across each hypotenuse: both have the same midpoint there. Opposite borders of the chunk count as
+    // one.
     std::vector<uint16_t> firstAt(4 * kSide * kSide, kNone);
     for (uint16_t n = 0; n < kTrnNodes; ++n) {
         TrnNode& node = tables.nodes[n];

@@ -105,8 +105,8 @@ bool TrnTexFileLoad(const std::u16string& name, TrnTexFileEntry& entry) {
     LogPrintf(kLogNotice, "Bloating terrain texture: '%s'", FileNameForLog(name.c_str()).c_str());
     Array<uint8_t> expanded;
     if (!TrnTexFileBloat(file, expanded)) return false;
-    // File names come from a server, so the expanded texture only replaces files in the archive. If it can't be saved,
-    // the texture is expanded again each time.
+    // The expanded texture only replaces files in the archive, because file names come from a server. If it can't be
+    // saved, the texture is expanded again each time.
     if (FileNameGetId(name.c_str())) FileSave(name.c_str(), expanded.Data(), expanded.Count());
     return TrnTexFileRead(expanded, entry);
 }

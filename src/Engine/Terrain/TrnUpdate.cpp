@@ -168,7 +168,7 @@ void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
 
 void ReleaseOutside(TrnTerrain& terrain, const GridRect& kept) {
     TrnUpdate& update = terrain.update;
-    // A request concerns two chunks, so requests have to be finished before either chunk is released.
+    // Finishes all requests before any chunk is released, because each request concerns two chunks.
     for (TrnAllowance all = {INT64_MAX}; update.running && !update.tasks.IsEmpty();) {
         const TrnTaskKind kind = update.tasks.Current();
         if (kind != TrnTaskKind::kDecimate || update.tasks.Head(kind).generation != update.running) break;
@@ -211,7 +211,7 @@ void TrnUpdateWindow(TrnTerrain& terrain, int32_t column, int32_t row) {
 // Following the viewer.
 
 int32_t HalfChunkOf(float distance) {
-    constexpr float kFarAway = 1'000'000;  // also replaces a NaN
+    constexpr float kFarAway = 1'000'000;  // limits the result, and replaces a NaN
     return MathFloorInt(std::min(kFarAway, std::max(distance / kHalfChunk, -kFarAway)));
 }
 
@@ -275,7 +275,7 @@ void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight) {
         const TrnTask task = {update.generation, chunk.place};
         if (hasNewLight) {
             update.tasks.Queue(TrnTaskKind::kLight, task);
-            // Queues the texture again, because an earlier task would run before the light is ready.
+            // Queues the texture again, even if it is queued already: that task would run before the light is ready.
             chunk.isTextureQueued = false;
         }
         QueueOnce(update, TrnTaskKind::kTexture, task, chunk.isTextureQueued);

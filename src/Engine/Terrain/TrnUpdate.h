@@ -24,7 +24,7 @@ struct TrnUpdate {
     std::vector<TrnChunkPlace> commits;  // the chunks that have something new to show
 
     int64_t speed = kTrnUsualSpeed;  // the budget that the viewer's last move calls for
-    int64_t mode = kTrnUsualSpeed;   // the budget that the game grants in any case
+    int64_t mode = kTrnUsualSpeed;   // the least budget, which the game chooses
     bool keepsSpeed = false;         // no frame has used `speed` yet, so it mustn't be lowered
     bool isPaused = false;
 };

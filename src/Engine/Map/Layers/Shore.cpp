@@ -132,7 +132,7 @@ void Animate(const ShoreLayer& layer, const ShoreCell& cell, bool isSecond) {
 
 bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileList files) {
     layer.rect = rect;
-    MsReader in(data, MsForm::kBloated);  // also for delivered maps: the end record always has a length
+    MsReader in(data, MsForm::kBloated);  // fits delivered maps, too: their end record has a length
     in.Require(in.U32() == kShoreMagic && in.U32() == kShoreVersion);
     for (uint32_t count = in.U32(); count-- && in.Ok();) {
         ShoreChain chain = {bool(in.U32() & 1), in.F32(), in.F32(), in.F32(), in.Many<Vec2>(in.U32())};

@@ -42,7 +42,7 @@ void ApplyHook(const PropsLayer& layer, const Prop& prop) {
 void ApplyDebugMode(const Prop& prop, PropsDebugMode mode, PropsDebugMode before) {
     constexpr struct {
         ModelDebugKind kind;
-        uint32_t unless = 0;  // not for props with one of these PropFlags
+        uint32_t unless = 0;  // props with one of these PropFlags are left out
     } kShown[] = {
         {ModelDebugKind::kCollision, kPropHasNoOutline},
         {ModelDebugKind::kObstacles, kPropHasNoObstacles},

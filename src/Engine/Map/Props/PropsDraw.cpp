@@ -4,7 +4,7 @@
 
 namespace {
 
-// Different speeds, so that neighbours with the same model don't move in step.
+// How fast the props' animations run. The speeds differ, so that neighbours with the same model don't move in step.
 constexpr float kSpeeds[] = {1.00f, 1.04f, 1.01f, 1.05f, 1.02f, 1.06f, 1.03f};
 constexpr float kTooLowToHide = 36;
 

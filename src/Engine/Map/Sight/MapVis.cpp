@@ -76,7 +76,7 @@ const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place
         tile.cells[i] = {cell.top - m_margin, cell.bottom};
     }
     if (m_raise && m_usesVisData) m_raise(uint32_t(place.column), uint32_t(place.row), tile.cells);
-    // Comes after `m_raise`, which can raise the highest top. Rays aren't followed above it.
+    // Only now is the highest top known, because `m_raise` can raise it. Rays aren't followed above it.
     tile.top = std::ranges::min(tile.cells, {}, &Cell::top).top;
     return tile;
 }

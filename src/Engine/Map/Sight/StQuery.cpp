@@ -11,8 +11,8 @@ Vec3 Apply(const Vec4 (&rows)[3], const Vec3& point) {
     return {PlaneAt(rows[0], point), PlaneAt(rows[1], point), PlaneAt(rows[2], point)};
 }
 
-// Returns the fraction at which the segment enters the hull, which is grown by `radius`. With a radius, it doesn't
-// matter where the segment leaves the hull again.
+// Returns the fraction at which the segment enters the hull, which is grown by `radius`. With a radius, it isn't tested
+// where the segment leaves the hull again, so a near miss can count as a hit.
 std::optional<float> Enter(const SightHull& hull, const Vec3& from, const Vec3& to, float radius) {
     constexpr float kEdge = 1e-8f;
     float enters = -1, leaves = 1;
@@ -44,7 +44,7 @@ struct Query {
     }
 
     // Tests the blockers near the part of the segment from `p` to `q`. Blockers up to `reach` beside this part count as
-    // near. Below a node whose split cuts the segment, `reach` is 0.
+    // near. Once the part isn't clearly on one side of a node's split, `reach` is 0 in both halves.
     void Walk(const SightLayer::Node& node, Vec2 p, Vec2 q, bool splitsX, float reach) {
         for (uint32_t blocker : node.blockers) Test(layer.blockers[blocker]);
         auto descend = [&](int side, Vec2 start, Vec2 end, float stillReach) {

@@ -49,7 +49,7 @@ struct Entry {
 struct Group {
     uint32_t fadeClass;  // 0 to 2: the plants fade over 500, 1000 or 2000 units
     float size;          // the plants' radius
-    float clearance;     // the distance that smaller plants keep
+    float clearance;     // the distance that smaller plants keep from these
     float density;
     float scaleVariation;
     Distribution distribution;

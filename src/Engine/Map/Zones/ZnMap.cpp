@@ -166,7 +166,8 @@ bool ZnIsJump(const ZnLayer* layer, const Vec3& eye) {
     return std::abs(now.x - before.x) > kLongestStep || std::abs(now.y - before.y) > kLongestStep;
 }
 
-// Makes the lists again each time, because the visible cells also change when the camera only turns or zooms.
+// Makes the lists of visible plants again each time, because the visible cells also change when the camera only turns
+// or zooms.
 void ZnUpdate(ZnLayer* layer, const Vec3& eye, const Vec3& target, const ZnVisibility& visibility) {
     ClearVisible(*layer);
     if (layer->zones.empty() || !IsSomewhere(eye)) return;

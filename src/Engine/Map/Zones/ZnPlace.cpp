@@ -215,7 +215,7 @@ void Report(const Cell& cell, bool skipSizeless, std::vector<ZnPlacement>& place
 Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t x, int32_t y) {
     Cell cell;
     if (!layer.terrain) return cell;
-    // Finds the partition's cell that contains this one. It is as large as a cell of the highest level.
+    // The partition lists the zones by cells of the highest level. This finds the one that contains our cell.
     CellRect map = layer.MapCells(level);
     uint32_t shift = kLevels - 1 - level;
     auto column = uint8_t((x - map.x0) >> shift), row = uint8_t((map.y1 - 1 - y) >> shift);
@@ -230,8 +230,8 @@ Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t 
 
 }  // namespace IZones
 
-// Goes window by window. The windows always have the size for detail level 1, because the order of the result depends
-// on it.
+// Places the plants window by window. The windows always have the size for detail level 1, because the order of the
+// result depends on it.
 std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipSizeless) {
     using namespace IZones;
     EdCheck(minLevel < kLevels);

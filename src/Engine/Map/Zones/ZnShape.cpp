@@ -17,7 +17,7 @@ ZoneShape::ZoneShape(std::span<const Vec2> corners) {
     for (size_t i = 0; i < corners.size(); ++i)
         edges.push_back({corners[i], corners[(i + 1) % corners.size()] - corners[i]});
 
-    // Random order keeps the tree shallow. Only the closing edge stays last.
+    // Shuffles the edges, so that the tree stays shallow. Only the closing edge stays last.
     RandomPm random;
     RandomSeed(random, 0);
     size_t shuffled = edges.size() - 1;

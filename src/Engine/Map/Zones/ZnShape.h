@@ -29,7 +29,7 @@ public:
 
     bool ContainsPoint(Vec2 point) const;
     bool ContainsCircle(const Circle& circle) const { return ContainsCircle(0, circle); }
-    Coverage Classify(Vec2 southWest, float side) const;  // tests a square
+    Coverage Classify(Vec2 southWest, float side) const;  // how much of a square is inside
 
 private:
     struct Segment {

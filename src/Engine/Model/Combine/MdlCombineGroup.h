@@ -9,7 +9,8 @@
 // Elements that have the same material and are switched by the same visibility track. Their meshes become one.
 struct MdlCombineGroup {
     struct Look {
-        std::variant<MdlMaterial, MdlShaderMaterial> material;  // its files are indices in the combined lists of names
+        // names its files by their indices in the combined lists
+        std::variant<MdlMaterial, MdlShaderMaterial> material;
         std::vector<MdlConstant> constants;
         uint32_t elementList;  // counted from 1; 0: none
         bool operator==(const Look&) const = default;

@@ -174,7 +174,8 @@ private:
         m_keyedSounds = m_in.Take(m_header.keyedSounds * sizeof(MdlKeyedSoundRecord));
     }
 
-    // Sound keys name their sequences by id. The indices are known only after other files have been merged.
+    // Sound keys name their sequences by id. This replaces the ids with indices, which are known only after other files
+    // have been merged.
     Array<uint8_t> PlaceSoundKeys() {
         const std::vector<MdlSequenceRecord>& sequences = m_table.sequences;
         std::vector<std::pair<uint32_t, MdlSoundKeyRecord>> keys;

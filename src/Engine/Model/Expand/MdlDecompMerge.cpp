@@ -131,8 +131,8 @@ private:
     std::vector<uint32_t> m_chain;  // the files in MdlMerge::chain, then those whose lists are being read
 };
 
-// Sorts all sequences by id. If several files have a sequence with the same id, the first file wins. Returns nothing if
-// a sequence isn't valid.
+// Collects the sequences that the files don't take from others, sorted by id. If several files have a sequence with the
+// same id, the first file wins. Sequences beyond kMostSequences are dropped. Returns nothing if a sequence isn't valid.
 std::vector<MdlSequenceRecord> ChooseSequences(std::span<const MdlSequenceTable> files) {
     std::vector<MdlSequenceRecord> chosen;
     std::map<uint32_t, size_t> owners;

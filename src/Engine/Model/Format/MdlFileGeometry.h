@@ -145,7 +145,7 @@ struct MdlLightning : GrLightningDesc {
 struct MdlRibbon : GrRibbonDesc {
     uint32_t colorTrackId;
     bool followsSequence;    // its colour follows the sequence, not the models' clock
-    uint32_t linkPoints[2];  // at the two ends of the moving edge
+    uint32_t linkPoints[2];  // at the two ends of the edge that leaves the trail
     Vec3 drift[2];           // velocities at which the trail drifts, in the space of the first link point's bone
 };
 struct MdlStreak {
@@ -182,7 +182,7 @@ enum MdlGeometryFlags : uint32_t {
     kMdlNeedsCentered = 0x8,     // needs an extra texture transform that maps -1 to 1 onto the texture
     kMdlOnlyOwnTextures = 0x10,  // for combined models: parts whose slot is empty aren't drawn
     kMdlIsCluster = 0x20,
-    kMdlIsLocal = 0x40,  // its name is a path
+    kMdlIsLocal = 0x40,  // the file is named by a path, not by a number
 };
 struct MdlGraphics;
 struct ModelFileGeometry {

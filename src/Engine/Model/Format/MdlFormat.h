@@ -16,19 +16,19 @@ enum MdlStream : uint8_t {
 enum MdlChunk : uint32_t {
     kMdlGeometryChunk = 4000,
     kMdlAnimChunk = 4001,
-    // Lists of names: their count, then terminated texts.
+    // Lists of names: their count, then the names, each with a zero at its end.
     kMdlTextureNamesChunk = 4005,
     kMdlSoundNamesChunk = 4006,
     kMdlMergedNamesChunk = 4008,  // of the files from which it takes sequences
     kMdlMaterialNamesChunk = 4013,
     kMdlModelNamesChunk = 4014,
     kMdlBlockChunk = 4009,  // nothing reads it
-    // In the collision stream. Each begins with its version.
+    // Chunks of the collision stream. Each begins with its version.
     kMdlOutlineChunk = 4004,
     kMdlBoundsChunk = 4007,
     kMdlObstaclesChunk = 4011,
     kMdlFlagsChunk = 4012,
-    // In the compact form (MdlSource.h). Lists of names begin with a version here.
+    // Chunks of the compact form (MdlSource.h). Lists of names begin with a version there.
     kMdlSourceGeometryChunk = 3000,
     kMdlSourceAnimChunk = 3001,
     kMdlSourceOutlineChunk = 3002,
@@ -103,7 +103,7 @@ struct MdlLinkRecord {
     uint32_t bone;
     uint32_t elementList;
 };
-struct MdlBoneRecord {  // the keys follow after the records of all bones
+struct MdlBoneRecord {  // the keys come after the records of all bones
     Vec3 pivot;
     uint32_t flags;  // MdlBoneFlags; bits 0 to 7 place the bone in the skeleton, 8 to 12 count its link points
 };
@@ -140,7 +140,7 @@ struct MdlKeyedSoundRecord {
     uint32_t reserved;
     uint32_t key;
 };
-struct MdlTextureAnimRecord {  // the keys follow after all of these records
+struct MdlTextureAnimRecord {  // the keys come after all of these records
     Vec3 pivot;
     uint32_t flags;
     uint32_t id;
@@ -379,7 +379,7 @@ struct MdlEmitterRecord {
     GrRange random;
     GrRange mass;
 };
-struct MdlPlaneRecord {  // a GrPlaneResponse for each plane follows after all of these
+struct MdlPlaneRecord {  // after all of these records comes a GrPlaneResponse for each plane
     GrPlane plane;
     float friction;
 };
