@@ -42,7 +42,7 @@ std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std
 
 Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, const std::vector<uint32_t>& twins) {
     const std::vector<float> along = PlacesAlong(loft);
-    // If a loft leads backwards, its rings are flipped to keep their front at the top.
+    // In a loft that leads backwards, the rings are flipped. Otherwise they would be upside down.
     const bool runsBack = loft.axis == ModelLoft::Axis::kBent && AxisAt(loft, 0).y > 0;
     Net net;
     Vec3 axis = AxisAt(loft, 0);

@@ -19,7 +19,7 @@ void ConstFilterChatApply(std::u16string& text, uint32_t level);
 // for each punctuation mark.
 std::u16string ConstFilterChatNormalize(std::u16string_view text);
 
-// A filter for any list of words.
+// Where a word of the filter is found.
 enum class ChatWordMatch : uint8_t {
     kNever,
     kUnbroken,   // anywhere, if nothing separates its letters
@@ -31,6 +31,7 @@ struct ChatWord {
     std::u16string_view letters;                           // normalized, 16 at most
     std::array<ChatWordMatch, kChatFilterLevels> matches;  // one for each level
 };
+// A filter for any list of words.
 class ChatWordFilter {
 public:
     explicit ChatWordFilter(std::span<const ChatWord> words);

@@ -187,8 +187,8 @@ HostError HostFileMove(const std::string& from, const std::string& to, bool repl
     if (replace) return Result(rename(source.c_str(), target.c_str()));
     int result = renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE);
     if (result == 0 || errno != EINVAL) return Result(result);
-    // This disk doesn't support RENAME_NOREPLACE. So this adds the new name, which never replaces a file either, and
-    // then removes the old one.
+    // This disk doesn't support RENAME_NOREPLACE. Adding the new name and then removing the old one doesn't replace a
+    // file either.
     HostError error = HostFileAddName(source, target);
     return error ? error : HostFileDelete(source);
 }

@@ -19,7 +19,7 @@ struct Place {
     float facing = 0;  // in radians, counter-clockwise from the east
 };
 
-// Admits one connection to the game server.
+// A ticket admits one connection to the game server.
 struct Ticket {
     Id16 account;
     std::u16string accountName;

@@ -18,7 +18,7 @@ public:
     bool MoveToPoint(const AgLocation& point);
     void Stop();  // from now on, the server moves the character
     void Turn(float rate);
-    void Hold();  // stops turning by keys, for example after a knock-down
+    void Hold();  // ends a turn by keys, for example after a knock-down
     void SetFacing(Vec2 direction);
     void SetAutoFace(bool isOn);
     void ArmTurnCheck();

@@ -1,5 +1,5 @@
-// The open data archive. It finds, stores, removes and renames the streams of its files, and commits its tables in such
-// a way that the file on disk is always valid. The file layer calls these functions under its lock, and does the
+// The open data archive. It finds, stores and removes the streams of its files, and commits its tables in such a way
+// that the file on disk is always valid. The file layer calls these functions under its lock, and does the
 // reading and writing.
 #pragma once
 

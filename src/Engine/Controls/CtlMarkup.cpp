@@ -153,7 +153,7 @@ private:
         std::u16string_view text = m_text;
         text = text.substr(0, m_quoted ? m_quoted : text.find(u'<'));
 
-        // Rounds the height up to whole lines, so the last line may extend below the area.
+        // Extends the height to the next whole number of lines, so the last line may extend below the area.
         FrRect rect = m_area;
         const float lines = rect.Height() / pitch;
         rect.y0 -= pitch * (1 - (lines - std::floor(lines)));

@@ -4,8 +4,8 @@
 
 namespace {
 
-// Direct3D's names for the graphics layer's operations. With D3DTOP_DISABLE, the device can't do the operation in a
-// stage, and the material has to be drawn differently.
+// Direct3D's names for the graphics layer's operations. D3DTOP_DISABLE marks those that no stage can do: materials that
+// need them have to be drawn differently.
 constexpr struct {
     D3DTextureOp op;
     bool isSwapped = false;     // the arguments are swapped

@@ -150,7 +150,8 @@ void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on);
 // frame that has it now, to `frame`. `state` is its bit in FrameState. Both frames get the message `code`.
 void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code);
 bool IFrameIsShownInTree(const FrameRecord& frame);
-// Whether the frame itself has appeared or disappeared; its ancestors don't matter.
+// Whether the frame itself has appeared or disappeared between the states `before` and `now`. Its ancestors don't
+// matter.
 inline bool IFrameShownChanged(uint32_t before, uint32_t now) { return !(before & kFrUnseen) != !(now & kFrUnseen); }
 
 // Messages. Data that is only read may be const.

@@ -23,7 +23,7 @@ struct UiEventCode {
 };
 
 // Calls all listeners, in the order in which they subscribed. Those that subscribe meanwhile are left out. If a
-// listener broadcasts the same code again, only those that were called already hear of the second notice.
+// listener broadcasts the same code itself, the second notice reaches only the listeners that have had the first one.
 void FrameBroadcastCode(uint32_t code, const void* data = nullptr, void* result = nullptr);
 
 inline void FrameBroadcast(UiEventCode<> notice) { FrameBroadcastCode(notice.code); }

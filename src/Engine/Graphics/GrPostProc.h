@@ -20,8 +20,8 @@ bool PostProcIsInitialized();
 constexpr uint32_t kGrSceneTarget = 3;
 HGrTexture GrGetRenderTarget(uint32_t target);
 
-// The intensity of all effects. `time` is roughly how long a change takes, in seconds.
-void PostProcSetIntensity(float time);
+// `time` is roughly how long a change takes, in seconds.
+void PostProcSetIntensity(float time);      // fades all effects in to their full intensity
 void PostProcReleaseIntensity(float time);  // fades all effects out; 0: at once
 void PostProcReset();                       // removes all effects at once
 

@@ -108,8 +108,8 @@ struct Crossed {
     Trapezoid* parts[2];  // by Side
 };
 
-// Links the parts of a trapezoid to those of the next one, into which the piece of wall continues. Returns false if the
-// two trapezoids aren't neighbours.
+// Links the parts of two trapezoids that a piece of wall crosses one after the other. Returns false if the trapezoids
+// aren't neighbours.
 bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
     auto [first, second] = crossed.whole->edges[end].neighbors;
     auto [left, right] = crossed.parts;

@@ -279,8 +279,8 @@ private:
         }
         return false;
     }
-    // Finds the wall that follows m_wall at the corner where the trace stands, by going round through all trapezoids
-    // that meet there.
+    // Finds the wall that follows m_wall at the corner that the trace has reached, by going round through all
+    // trapezoids that meet there.
     bool NextWall() {
         const PathTrapezoid* trapezoid = m_wall.trapezoid;
         Border border = Turned(m_wall.border, m_clockwise);

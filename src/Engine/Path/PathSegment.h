@@ -33,8 +33,8 @@ struct PathSegment {
     int32_t portal = kWall;  // index among the portals of its plane
 };
 
-// Appends the outline of the ground that can be reached from the seeds, and shuffles the list. Returns false on errors,
-// which are logged.
+// Adds the outline of the ground that can be reached from the seeds to `segments`, and shuffles `segments`. Returns
+// false on errors, which are logged.
 bool PathFloodOutline(const PathSources& sources, std::span<const Vec2> seeds, std::vector<PathSegment>& segments);
 
 }  // namespace IPath

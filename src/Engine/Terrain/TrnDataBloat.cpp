@@ -1,4 +1,4 @@
-// Expands a delivered terrain layer into the form that loads.
+// Expands a terrain layer, as the file server delivers it, into the form that the game loads.
 
 #include "Engine/Services/MsChunk.h"
 #include "Engine/Terrain/TrnBitStore.h"

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr float kLongestRay = 40000;
-constexpr float kSeam = 0.02f;  // how far triangles overlap, so that rounding doesn't let a line slip between them
+constexpr float kSeam = 0.02f;  // how far triangles overlap, in cells, so that no line slips between them
 constexpr float kSamePoint = 0.1f;
 
 bool BeginChunks(GridWalker& walker, const TrnMap& map, Vec2 from, Vec2 to) {

@@ -119,7 +119,7 @@ void AddFile(Request& request, FcVersion version) {
     } else {
         item = std::make_shared<Item>(version);
         s_client.items.Insert(item.get());
-        if (state == FcFileState::kPending) item->Finish(false);  // an earlier run has fetched it
+        if (state == FcFileState::kPending) item->Finish(false);  // the file has arrived, but isn't stored yet
     }
     request.items.Add(std::move(item));
 }

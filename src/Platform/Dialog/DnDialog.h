@@ -94,7 +94,6 @@ void DnDialogAdd(DnDialog& dialog, std::initializer_list<DnControl> controls);
 void DnDialogClear(DnDialog& dialog);
 void DnDialogFocus(DnDialog& dialog, uint32_t id);
 
-// Returns the height of the text when it is wrapped at `width`.
 int32_t DnTextHeight(const DnDialog& dialog, std::string_view text, uint32_t textFlags, int32_t width);
 
 DnControl* DnDialogFindId(DnDialog& dialog, uint32_t id);                       // null: none

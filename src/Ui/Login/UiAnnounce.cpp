@@ -12,7 +12,8 @@
 
 namespace {
 
-// A player has two traits: the language, and the login server's region. Each trait is a bit.
+// The traits that an announcement can ask for: the player's language, and the login server's region. Each language and
+// each region has a bit of its own.
 constexpr uint32_t kRegionShift = 16, kLanguages = 11, kRegions = 7;
 constexpr Token kTraits[] = {
     {u"LangEnglish", 0},  {u"LangKorean", 1},  {u"LangFrench", 2}, {u"LangGerman", 3}, {u"LangItalian", 4},

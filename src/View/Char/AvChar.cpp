@@ -223,7 +223,7 @@ void AvCharView::SetDead(bool isDead) {
     SetGroundAligned(isDead);
 }
 
-// The character only falls with its own next update, because another character's action may be in progress now.
+// The character doesn't fall before its own next update, because another character's action may be in progress now.
 void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
     if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);

@@ -86,7 +86,7 @@ AvTrigger* AvTriggers::Find(uint32_t type) const {
 
 bool AvTriggers::IsEmpty() const { return m_triggers.IsEmpty(); }
 
-// The last pending trigger is remembered by its number, because an earlier one may cancel it.
+// Fires or cancels all triggers that are pending now, but none that are added meanwhile.
 void AvTriggers::Settle(const std::function<bool(const AvTrigger&)>& fires) {
     const uint64_t last = TheSchedule().lastNumber;
     for (AvTrigger* trigger; (trigger = m_triggers.First()) && trigger->number <= last;)

@@ -28,7 +28,7 @@ struct GroupRow {
     uint32_t actions;
     GrArgb color;
     TextId hint = kTextNone;  // shown in the box for new names
-    uint32_t most = 0;        // the largest number of names; 0: there is no box
+    uint32_t most = 0;        // the largest number of names; 0: names can't be added
 
     bool CanWhisper() const { return actions >> kGmCharWhisper & 1; }
 };
