@@ -143,7 +143,7 @@ TEST_F(Const, TheSampleHasWhatCharactersAreMadeOf) {
                 EXPECT_EQ(ConstColorHairGetPalette(set, sex, profession).size(),
                           ConstCharAppearanceRule(kLooksHairColor, set, profession, sex));
             }
-    const auto rects = ConstCompositeGetRegions(3, 1, 1, ConstCompositeGetComponent(17));
+    const auto rects = ConstCompositeGetRegions(3, 1, 1, ConstCompositeGetComponent(14));
     ASSERT_EQ(rects.size(), 1u);
     EXPECT_EQ(std::tuple(rects[0].x0, rects[0].y0, rects[0].x1, rects[0].y1), std::tuple(128u, 256u, 256u, 512u));
     EXPECT_EQ(ConstCompositeGetFormat(2), kImgDxt5);
