@@ -11,7 +11,7 @@
 #include <variant>
 #include <vector>
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Graphics/GrTypes.h"
 
 // The actions of a character, which are shown one after another.

@@ -5,7 +5,7 @@
 #include <list>
 
 #include "Base/rtl/Owned.h"
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "sample/servers/Game/GameServer.h"
 #include "test/Client/GameWorld.h"
 #include "test/Const/SampleTables.h"

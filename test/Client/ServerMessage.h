@@ -4,7 +4,7 @@
 //     world.Tell(Message(42, {agent, 1600.f, 1000.f, plane, 0}));
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Net/Client/GameMsg.h"
 #include "Net/Msg/MsgChannel.h"
 #include "sample/servers/Common/Bytes.h"

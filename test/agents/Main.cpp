@@ -8,8 +8,8 @@
 #include <fstream>
 #include <random>
 
+#include "Client/Agent/AgWorld.h"
 #include "Client/Char/ChCliRequests.h"
-#include "Engine/Agent/AgWorld.h"
 #include "Host/HostWindow.h"
 #include "test/Client/InMap.h"
 

@@ -18,8 +18,8 @@
 #include <string>
 #include <vector>
 
+#include "Client/Agent/Agent.h"
 #include "Client/CharData.h"
-#include "Engine/Agent/Agent.h"
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Text/Text.h"
 

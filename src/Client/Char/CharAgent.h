@@ -1,10 +1,10 @@
 // The record of an agent that is a character. For the player's character, it also does the walking and turning.
 #pragma once
 
+#include "Client/Agent/AgTimer.h"
 #include "Client/Char/ChCli.h"
 #include "Const/ConstEffect.h"
 #include "Const/ConstItem.h"
-#include "Engine/Agent/AgTimer.h"
 
 constexpr float kCharTurnRate = 2.0943952f;  // radians per second, at most: 120°
 

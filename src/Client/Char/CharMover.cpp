@@ -4,9 +4,9 @@
 #include <numbers>
 #include <utility>
 
+#include "Client/Agent/AgGround.h"
 #include "Client/Char/ChCliContext.h"
 #include "Client/Char/ChCliRequests.h"
-#include "Engine/Agent/AgGround.h"
 
 namespace {
 

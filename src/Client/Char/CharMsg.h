@@ -2,10 +2,10 @@
 // names its fields.
 #pragma once
 
+#include "Client/Agent/Agent.h"
 #include "Client/CharLooks.h"
 #include "Const/ConstMission.h"
 #include "Const/ConstSkill.h"
-#include "Engine/Agent/Agent.h"
 #include "Net/Client/GameMsg.h"
 
 namespace MsgTable {

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Text/Text.h"
 

@@ -1,6 +1,7 @@
 #include "Client/Game/GameState.h"
 
 #include "Client/Account/AcctCli.h"
+#include "Client/Agent/Agent.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Chat/Chat.h"
 #include "Client/Gadget/GdCli.h"
@@ -9,7 +10,6 @@
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
 #include "Client/Trade/TrdCli.h"
-#include "Engine/Agent/Agent.h"
 
 void GameStateRegister() {
     // Agents, and what is known about them.

@@ -7,11 +7,11 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "Client/Agent/AgTimer.h"
+#include "Client/Agent/Agent.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Item/ItMsg.h"
 #include "Client/Service.h"
-#include "Engine/Agent/AgTimer.h"
-#include "Engine/Agent/Agent.h"
 
 struct ItCliInventory;
 

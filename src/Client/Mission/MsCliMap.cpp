@@ -1,12 +1,12 @@
 // Entering a map, or creating a character instead, and what the server later says about the map.
 
 #include "Base/rtl/Log.h"
+#include "Client/Agent/Agent.h"
 #include "Client/AgentViews.h"
 #include "Client/Mission/MsCliContext.h"
 #include "Const/ConstEffect.h"
 #include "Const/ConstManifest.h"
 #include "Download/DnApi.h"
-#include "Engine/Agent/Agent.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Map/Map.h"
 #include "Net/Client/GcCharacter.h"

@@ -15,10 +15,10 @@
 #include <vector>
 
 #include "Base/rtl/Owned.h"
+#include "Client/Agent/Agent.h"
 #include "Client/CharData.h"
 #include "Client/Guild/GuCli.h"
 #include "Const/ConstItem.h"
-#include "Engine/Agent/Agent.h"
 #include "Engine/Model/Model.h"
 
 struct HCompositeRec : HandleRec {};

@@ -10,7 +10,7 @@
 #include <functional>
 #include <vector>
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Model/Model.h"
 
 struct AvGhost {

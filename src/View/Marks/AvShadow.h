@@ -3,7 +3,7 @@
 // again.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Model/Model.h"
 
 struct HShadowRec : HandleRec {};

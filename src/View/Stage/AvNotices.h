@@ -2,8 +2,8 @@
 // valid until the frame ends.
 #pragma once
 
+#include "Client/Agent/Agent.h"
 #include "Client/Char/ChCli.h"
-#include "Engine/Agent/Agent.h"
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Text/Text.h"
 

@@ -6,7 +6,7 @@
 // selection can't be changed.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 
 AgentId AvSelectGetTarget();  // the explicit target or, without one, the automatic one
 AgentId AvSelectGetExplicitTarget();

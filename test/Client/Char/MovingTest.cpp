@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "Client/Agent/AgGround.h"
 #include "Client/Char/ChCliRequests.h"
-#include "Engine/Agent/AgGround.h"
 #include "test/Client/InMap.h"
 
 namespace {

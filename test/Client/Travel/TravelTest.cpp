@@ -1,9 +1,9 @@
 // Travels with the real client between the stand-in servers' maps, over the network.
 
+#include "Client/Agent/Agent.h"
 #include "Client/Char/CharAgent.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCliContext.h"
-#include "Engine/Agent/Agent.h"
 #include "Net/Client/GcAccount.h"
 #include "Net/Client/GcCharacter.h"
 #include "test/Client/Heard.h"

@@ -9,7 +9,7 @@
 
 #include <fstream>
 
-#include "Engine/Agent/AgGround.h"
+#include "Client/Agent/AgGround.h"
 #include "Engine/Event/EvtOs.h"
 #include "Engine/Map/Map.h"
 #include "Platform/OsUrl.h"

@@ -1,7 +1,7 @@
 // Small controls for one skill: its card, the bar that runs while the skill is activated, and its costs.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 

@@ -7,8 +7,8 @@
 #include <optional>
 
 #include "Base/rtl/Owned.h"
+#include "Client/Agent/Agent.h"
 #include "Const/ConstSkill.h"
-#include "Engine/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Platform/OsInput.h"
 

@@ -1,8 +1,8 @@
 // What windows ask about a skill: whether it can be used here, how good somebody is at it, and how it is described.
 #pragma once
 
+#include "Client/Agent/Agent.h"
 #include "Const/ConstSkill.h"
-#include "Engine/Agent/Agent.h"
 #include "Engine/Frame/FrNotice.h"
 
 uint32_t UiSkillGetImageFile(uint32_t skill);  // China has its own pictures for some skills

@@ -1,7 +1,7 @@
 // The tooltip of a skill: its name, what it costs, and its description.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Frame/FrTypes.h"
 
 struct GmTipSkill {

@@ -1,7 +1,7 @@
 // Windows about other agents: conversations, the target, and the skills that have hurt the player.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 

@@ -2,7 +2,7 @@
 // which decide the mode. Height grows towards negative z, and a positive pitch looks down.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Frame/FrTypes.h"
 
 struct GmCamView {

@@ -2,7 +2,7 @@
 // an update, and tells the camera how the character is steered. Points on the screen range from -1 to 1.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Frame/FrTypes.h"
 
 void GmWalkSetPlayer(uint32_t player);  // 0: the player has no character to move

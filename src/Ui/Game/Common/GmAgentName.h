@@ -1,7 +1,7 @@
 // Agents' names as windows show them, with professions and level: "W/Mo20 Ana Lys".
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 

@@ -10,7 +10,7 @@
 //     void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Frame/FrMouse.h"
 #include "Ui/Controls/Skill/GmCtlSkImage.h"
 

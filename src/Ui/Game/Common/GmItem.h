@@ -2,7 +2,7 @@
 // agent's items by an owner number.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 
 // A mask of slots has a bit for each EquipSlot.
 bool GmItemSlotMaskHasHeld(uint32_t mask);  // whether the mask has a slot for a hand

@@ -2,7 +2,7 @@
 // rosters on the screen follow.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure GmPosseRosterProc;

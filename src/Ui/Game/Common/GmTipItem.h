@@ -1,8 +1,8 @@
 // Tooltips that describe items. A tooltip changes when its item does.
 #pragma once
 
+#include "Client/Agent/Agent.h"
 #include "Client/Item/ItemName.h"
-#include "Engine/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrMouse.h"
 

@@ -1,7 +1,7 @@
 // The flags, pings and strokes with which the party communicates on the compass.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Ui/Game/Compass/Compass.h"
 #include "Ui/Game/Compass/CompassMarker.h"
 #include "Ui/Game/Compass/CompassStrokes.h"

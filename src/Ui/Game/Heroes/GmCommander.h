@@ -2,7 +2,7 @@
 // change when the server has answered.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Ui/Game/Common/GmContext.h"
 

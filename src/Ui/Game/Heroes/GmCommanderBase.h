@@ -1,7 +1,7 @@
 // The common base of the commanders for heroes and pets.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Ui/Game/Common/GmParts.h"
 
 class GmCommanderBase : public GmWindow {

@@ -2,7 +2,7 @@
 // on others.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure GmEffectProc;

@@ -1,7 +1,7 @@
 // The windows in which skills are chosen, used and watched, and the bar of weapon sets. Effects: GmEffect.h.
 #pragma once
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrMouse.h"
 

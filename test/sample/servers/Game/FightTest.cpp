@@ -1,6 +1,7 @@
 // Fights in the meadows, as the client's game state shows them.
 #include <gtest/gtest.h>
 
+#include "Client/Agent/AgGround.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliProgress.h"
@@ -8,7 +9,6 @@
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Party/PyCli.h"
-#include "Engine/Agent/AgGround.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"

@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "Base/rtl/Prop.h"
-#include "Engine/Agent/AgNotify.h"
-#include "Engine/Agent/AgTrack.h"
+#include "Client/Agent/AgNotify.h"
+#include "Client/Agent/AgTrack.h"
 
 struct AgView {
     AgWorld& world;

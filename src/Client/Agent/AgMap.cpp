@@ -1,4 +1,4 @@
-#include "Engine/Agent/AgMap.h"
+#include "Client/Agent/AgMap.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgWorld.h"
 
 namespace {
 

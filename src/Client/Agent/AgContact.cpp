@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Engine/Agent/AgGround.h"
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgGround.h"
+#include "Client/Agent/AgWorld.h"
 
 namespace {
 

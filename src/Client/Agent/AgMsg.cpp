@@ -1,7 +1,7 @@
 // The server's messages about agents. Moves only change the server view. The client view follows it later, along the
 // tracks (AgTrack.h).
 #include "Base/rtl/Log.h"
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgWorld.h"
 #include "Net/Client/GameMsg.h"
 
 namespace {

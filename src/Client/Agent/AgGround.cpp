@@ -1,9 +1,9 @@
-#include "Engine/Agent/AgGround.h"
+#include "Client/Agent/AgGround.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgWorld.h"
 #include "Engine/Map/Map.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include <deque>
 #include <random>
 
-#include "Engine/Agent/AgGround.h"
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgGround.h"
+#include "Client/Agent/AgWorld.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/ServerMessage.h"
 

@@ -7,8 +7,8 @@
 #include <numbers>
 #include <optional>
 
-#include "Engine/Agent/AgMap.h"
-#include "Engine/Agent/AgTimer.h"
+#include "Client/Agent/AgMap.h"
+#include "Client/Agent/AgTimer.h"
 
 struct AgView;
 

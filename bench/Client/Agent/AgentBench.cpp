@@ -2,7 +2,7 @@
 #include <cmath>
 #include <random>
 
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgWorld.h"
 #include "bench/Compare.h"
 
 namespace {

@@ -1,10 +1,10 @@
-#include "Engine/Agent/AgTrack.h"
+#include "Client/Agent/AgTrack.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Engine/Agent/AgGround.h"
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgGround.h"
+#include "Client/Agent/AgWorld.h"
 
 namespace {
 

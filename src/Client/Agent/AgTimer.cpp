@@ -1,8 +1,8 @@
-#include "Engine/Agent/AgTimer.h"
+#include "Client/Agent/AgTimer.h"
 
 #include <optional>
 
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgWorld.h"
 
 namespace {
 

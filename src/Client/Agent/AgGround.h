@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 
 struct AgObstacleHit {
     float seconds = kAgInfinity;  // until the agent touches the obstacle; 0: it does already

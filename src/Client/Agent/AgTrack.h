@@ -5,7 +5,7 @@
 
 #include <vector>
 
-#include "Engine/Agent/AgAgent.h"
+#include "Client/Agent/AgAgent.h"
 
 struct AgWorld;
 

@@ -1,4 +1,4 @@
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgWorld.h"
 
 #include <algorithm>
 #include <utility>

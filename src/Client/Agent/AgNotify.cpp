@@ -1,8 +1,8 @@
-#include "Engine/Agent/AgNotify.h"
+#include "Client/Agent/AgNotify.h"
 
 #include <utility>
 
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgWorld.h"
 
 void AgNotify::Register(AgentId id, AgKindEntry entry) {
     EdCheck(id && entry.handler);

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 
 constexpr float kAgCellSize = 2048;
 

@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "Engine/Agent/Agent.h"
+#include "Client/Agent/Agent.h"
 
 class AgAgent;
 struct AgWorld;

@@ -1,11 +1,11 @@
-#include "Engine/Agent/AgAgent.h"
+#include "Client/Agent/AgAgent.h"
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "Base/rtl/Log.h"
-#include "Engine/Agent/AgWorld.h"
+#include "Client/Agent/AgWorld.h"
 
 namespace {
 
