@@ -12,12 +12,12 @@ using Words = std::span<const uint32_t>;
 constexpr uint32_t kLongestGridSide = 8192, kMostGridBytes = 1 << 20;
 constexpr uint32_t kStripRows = 16;
 
-void Assign(BitArray& set, Words words) { set.AssignBytes(words.data(), uint32_t(words.size_bytes())); }
+void AssignWords(BitArray& set, Words words) { set.AssignBytes(words.data(), uint32_t(words.size_bytes())); }
 
 void OnMapBits(Words first, Words second, Words third, Words fourth, Words unlocked) {
     BitArray* set = ChCliOwnDeeds().mapBits.data();
-    for (Words words : {first, second, third, fourth}) Assign(*set++, words);
-    Assign(ChCliOwnDeeds().mapsUnlocked, unlocked);
+    for (Words words : {first, second, third, fourth}) AssignWords(*set++, words);
+    AssignWords(ChCliOwnDeeds().mapsUnlocked, unlocked);
     FrameBroadcast(kChCliMapBitsChanged);
 }
 
@@ -33,7 +33,7 @@ void OnMapUnlocked(uint32_t map, uint32_t isAnnounced) {
     FrameBroadcast(kChCliMapUnlocked, {map, isAnnounced != 0});
 }
 
-void OnMapsCleared(Words words) { Assign(ChCliOwnDeeds().mapsCleared, words); }
+void OnMapsCleared(Words words) { AssignWords(ChCliOwnDeeds().mapsCleared, words); }
 
 void OnMapCleared(uint32_t map, uint32_t a, uint32_t b) {
     ChCliOwnDeeds().mapsCleared.Set(map);

@@ -72,7 +72,7 @@ void Button::Redraw() const {
 }
 
 void Button::SetChecked(bool checked, bool notifies) {
-    if (!CtlAssign(isChecked, checked)) return;
+    if (!Assign(isChecked, checked)) return;
     const HFrame frame = m_frame;
     Redraw();
     if (notifies) CtlNotify(frame, checked ? kCtlBtnChecked : kCtlBtnUnchecked);
@@ -80,7 +80,7 @@ void Button::SetChecked(bool checked, bool notifies) {
 
 void Button::SetPressed(bool pressed) {
     if (pressed && !FrameIsEnabled(m_frame)) return;
-    if (CtlAssign(isPressed, pressed)) Redraw();
+    if (Assign(isPressed, pressed)) Redraw();
 }
 
 void Button::UncheckGroup(FrEnum direction) const {

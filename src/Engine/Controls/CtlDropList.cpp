@@ -101,7 +101,7 @@ void DropList::Clear() {
 void DropList::Select(int32_t index) {
     if (index == -1) index = int32_t(Count()) - 1;
     EdCheck(index < int32_t(Count()));
-    if (!CtlAssign(m_selected, index)) return;
+    if (!Assign(m_selected, index)) return;
     FrameContentClear(m_frame);
     if (const HFrame popup = GetPopup()) CtlListSelectRow(popup, index);
 }
@@ -113,7 +113,7 @@ void DropList::Choose(int32_t index, bool evenTheSame) {
 }
 
 void DropList::SetCompare(CtlDropListCompareFn compare) {
-    if (CtlAssign(m_compare, compare) && compare) Sort();
+    if (Assign(m_compare, compare) && compare) Sort();
 }
 
 // Sorts the items. Those without a text come last. The selected item stays selected.

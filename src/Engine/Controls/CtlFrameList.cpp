@@ -109,7 +109,7 @@ void ItemList::Sort() const {
 }
 
 void ItemList::SetCompare(CtlFrameListCompareFn function) {
-    if (CtlAssign(m_compare, function)) Sort();
+    if (Assign(m_compare, function)) Sort();
 }
 
 void ItemList::Move(const CtlListMove& move) const {
@@ -254,10 +254,10 @@ UserWord CtlFrameListProc(const FrameMsg& msg, void* data, void* result) {
         case CtlFrameListSort: self().Sort(); break;
         case CtlFrameListSortItem: self().SortItem(item(CtlFrameListSortItem)); break;
         case CtlFrameListSetArrange:
-            if (CtlAssign(self().arrange, CtlFrameListSetArrange.Read(data))) FrameInvalidateLayout(msg.frame);
+            if (Assign(self().arrange, CtlFrameListSetArrange.Read(data))) FrameInvalidateLayout(msg.frame);
             break;
         case CtlFrameListSetMeasure:
-            if (CtlAssign(self().measure, CtlFrameListSetMeasure.Read(data))) FrameInvalidate(msg.frame);
+            if (Assign(self().measure, CtlFrameListSetMeasure.Read(data))) FrameInvalidate(msg.frame);
             break;
         case CtlFrameListSetCompare: self().SetCompare(CtlFrameListSetCompare.Read(data)); break;
         case CtlFrameListShowItem: self().Show(CtlFrameListShowItem.Read(data)); break;

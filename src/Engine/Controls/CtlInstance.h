@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Str.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrText.h"
@@ -46,12 +47,6 @@ template <class Control>
 void CtlMeasure(void* data, const Control& control) {
     const auto& offered = FrameData<FrMeasure>(data);
     *offered.wanted = control.Measure(offered.Size());
-}
-
-// Sets `to`, and returns whether the value has changed.
-template <class T>
-bool CtlAssign(T& to, const T& value) {
-    return std::exchange(to, value) != value;
 }
 
 // Notifies the parent. Returns false if the frame is gone afterwards.

@@ -123,18 +123,18 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
         case CtlProgressGetValue: CtlProgressGetValue.Answer(result) = self().value; break;
         case CtlProgressGetMaximum: CtlProgressGetMaximum.Answer(result) = self().maximum; break;
         case CtlProgressSetValue:
-            if (CtlAssign(self().value, CtlProgressSetValue.Read(data))) ValueChanged(msg);
+            if (Assign(self().value, CtlProgressSetValue.Read(data))) ValueChanged(msg);
             break;
         case CtlProgressSetSpeed:
-            if (!CtlAssign(self().speed, CtlProgressSetSpeed.Read(data))) break;
+            if (!Assign(self().speed, CtlProgressSetSpeed.Read(data))) break;
             self().elapsed = 0;
             FrameSubscribe(msg.frame, kFrFrameTime);
             break;
         case CtlProgressSetMaximum:
-            if (CtlAssign(self().maximum, CtlProgressSetMaximum.Read(data))) ValueChanged(msg);
+            if (Assign(self().maximum, CtlProgressSetMaximum.Read(data))) ValueChanged(msg);
             break;
         case CtlProgressSetPercent:
-            if (CtlAssign(self().value, self().PercentOf(CtlProgressSetPercent.Read(data)))) ValueChanged(msg);
+            if (Assign(self().value, self().PercentOf(CtlProgressSetPercent.Read(data)))) ValueChanged(msg);
             break;
         case CtlProgressSetText: SetText(msg, self(), CtlProgressSetText.Read(data)); break;
         case CtlProgressDrawText: FrameContentAddText(msg.frame, CtlProgressDrawText.Read(data)); break;

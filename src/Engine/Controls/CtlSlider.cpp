@@ -123,7 +123,7 @@ Vec2 Slider::Measure() const {
 void Slider::SetPosition(float position, bool notifies) {
     position = std::clamp(position, 0.0f, 1.0f);
     const int32_t before = Value();
-    if (!CtlAssign(m_position, position)) return;
+    if (!Assign(m_position, position)) return;
     if (m_thumb)
         PlaceThumb();
     else

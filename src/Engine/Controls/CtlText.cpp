@@ -73,11 +73,11 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
             self().tinted.SetTint(CtlTextSetTint.Read(data));
             break;
         case CtlTextSetColor:
-            if (CtlAssign(self().color, CtlTextSetColor.Read(data)))
+            if (Assign(self().color, CtlTextSetColor.Read(data)))
                 FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerText));
             break;
         case CtlTextSetGlyphFlags:
-            if (CtlAssign(self().glyphFlags, CtlTextSetGlyphFlags.Read(data))) CtlChanged(msg.frame);
+            if (Assign(self().glyphFlags, CtlTextSetGlyphFlags.Read(data))) CtlChanged(msg.frame);
             break;
         case CtlTextSetText:
             EdCheck(data);

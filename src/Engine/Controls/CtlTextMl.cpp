@@ -27,7 +27,7 @@ public:
 
     template <class T>
     void SetLook(T CtlTextMlStyle::*member, const T& value) {
-        if (CtlAssign(look.*member, value)) Changed();
+        if (Assign(look.*member, value)) Changed();
     }
     void Changed() const;
 

@@ -62,7 +62,7 @@ void OnMouseDown(const FrameMsg& msg, const Item& item, const FrameMouseMsg& mou
 }
 
 void SetSelectable(HFrame frame, Item& item, bool isSelectable) {
-    if (!CtlAssign(item.isSelectable, isSelectable)) return;
+    if (!Assign(item.isSelectable, isSelectable)) return;
     FrameContentClear(frame);
     if (!isSelectable && item.isSelected) CtlNotify(frame, kCtlSelectableMustDeselect);
 }
@@ -129,7 +129,7 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
         case CtlTextSelectableIsSelected: CtlTextSelectableIsSelected.Answer(result) = self().isSelected; break;
         case CtlTextSelectableGetText: CtlTextSelectableGetText.Answer(result) = self().text.Shown(); break;
         case CtlTextSelectableSetNumber:
-            if (CtlAssign(self().number, CtlTextSelectableSetNumber.Read(data))) CtlChanged(msg.frame);
+            if (Assign(self().number, CtlTextSelectableSetNumber.Read(data))) CtlChanged(msg.frame);
             break;
         case CtlTextSelectableSetSelectable:
             SetSelectable(msg.frame, self(), CtlTextSelectableSetSelectable.Read(data));

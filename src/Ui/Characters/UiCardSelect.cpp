@@ -209,7 +209,7 @@ private:
             MathSmoothDampUpdate(card.size, seconds);
             card.glowShift = std::fmod(card.glowShift + seconds / 2, 1.0f);
             Place(card, m_deck->PlaceAt(m_deck->Position(i)));
-            if (!CtlAssign(card.isHovered, (isPointed && IsUnder(card, m_pointer)) || i == m_selected)) continue;
+            if (!Assign(card.isHovered, (isPointed && IsUnder(card, m_pointer)) || i == m_selected)) continue;
             if (i != m_selected) UiPlaySound(kUiSoundHover);
             CardEvent event = {card.isHovered, i};
             FrameNotifyParent(Frame(), kCardHovered, &event);

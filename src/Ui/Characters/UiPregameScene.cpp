@@ -112,7 +112,7 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
     for (Piece piece : {kMain, kShores, kMist, HasFineWater() ? kFineWater : kPlainWater}) Add(piece, models, seconds);
     if (character) AddCharacter(*character, models, seconds);
     if (const HGrTexture picture = GrGetRenderTarget(kGrSceneTarget); picture && m_pieces[kMirror]) {
-        if (CtlAssign(m_mirrored, picture)) ModelSetTexture(m_pieces[kMirror], kMirrorSlot, picture);
+        if (Assign(m_mirrored, picture)) ModelSetTexture(m_pieces[kMirror], kMirrorSlot, picture);
         Add(kMirror, overlay, seconds);
     }
     GrModelBindViewList(models);

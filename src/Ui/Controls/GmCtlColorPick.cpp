@@ -53,7 +53,7 @@ private:
     void OnTick(const FrUpdate& update) override {
         constexpr float kThere = 0.001f;
         FrameShow(Get(kBand), IsOn());
-        if (CtlAssign(m_scale.target, IsLit() ? 1 : kAtRest)) FrameSetSortKey(Frame(), IsLit());
+        if (Assign(m_scale.target, IsLit() ? 1 : kAtRest)) FrameSetSortKey(Frame(), IsLit());
         if (std::abs(m_scale.current - m_scale.target) < kThere) return;
         MathSmoothDampUpdate(m_scale, update.frameTime);
         FrameContentClear(Frame());

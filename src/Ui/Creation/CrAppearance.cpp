@@ -46,7 +46,7 @@ private:
 
     void OnTick(const FrUpdate& update) override {
         const bool isRaised = m_isChosen || FrameIsMouseOver(Frame());
-        if (CtlAssign(m_raise.target, isRaised ? 5.1f : 0)) FrameSetSortKey(Frame(), isRaised ? 2 : 1);
+        if (Assign(m_raise.target, isRaised ? 5.1f : 0)) FrameSetSortKey(Frame(), isRaised ? 2 : 1);
         if (std::abs(m_raise.current - m_raise.target) < 0.01f) return;
         MathSmoothDampUpdate(m_raise, update.stepTime);
         Place();
@@ -97,7 +97,7 @@ private:
     }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code != SetOpen || !CtlAssign(m_isOpen, SetOpen.Read(data))) return true;
+        if (code != SetOpen || !Assign(m_isOpen, SetOpen.Read(data))) return true;
         FrameFade(Get(kBackground), 0, m_isOpen ? kDim : 1, m_isOpen ? 1 : kDim, kFadeSeconds);
         FrameFade(Get(kSelection), 0, !m_isOpen, m_isOpen, kFadeSeconds);
         for (uint32_t i = 0; CellAt(i); ++i) FrameFade(CellAt(i), 0, !m_isOpen, m_isOpen, kFadeSeconds);

@@ -109,8 +109,8 @@ class Height : public CrWindow {
         if (!FrameIsVisible(Frame())) return;
         const Vec2 extent = UiPregameGetNewExtent(m_context->Pregame());
         const bool isSeen = (extent.x || extent.y) && extent.x >= -1 && extent.y <= 1;
-        if (CtlAssign(m_isSeen, isSeen)) FrameFade(Frame(), 0, !isSeen, isSeen, 1);
-        if (!isSeen || !CtlAssign(m_extent, extent)) return;
+        if (Assign(m_isSeen, isSeen)) FrameFade(Frame(), 0, !isSeen, isSeen, 1);
+        if (!isSeen || !Assign(m_extent, extent)) return;
         constexpr float kWidth = HeightSlider::kWidth, kReach = 40;
         const Vec2 size = FrameGetPlacement(Frame()).size;
         const float low = (extent.x + 1) / 2 * size.y, high = (extent.y + 1) / 2 * size.y,

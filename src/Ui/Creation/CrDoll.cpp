@@ -97,7 +97,7 @@ class Doll : public CrWindow {
     void ShowLooks() {
         const std::array kind = {m_context->GetCampaign(), m_context->GetSex(), m_context->GetProfession()};
         UiPregameSetNewLooks(m_context->Pregame(), m_context->GetAppearanceWord());
-        if (CtlAssign(m_kind, kind)) DressAll();
+        if (Assign(m_kind, kind)) DressAll();
     }
 
     void DressAll() {

@@ -131,7 +131,7 @@ UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result) {
             if (!(msg.flags & kUiDlgIsQuiet)) FrameBroadcast(kUiDlgPlaced, msg.frame);
             break;
         case UiCtlSetBodyColor:
-            if (CtlAssign(*msg.user, UserWord(UiCtlSetBodyColor.Read(data)))) FrameContentClear(msg.frame);
+            if (Assign(*msg.user, UserWord(UiCtlSetBodyColor.Read(data)))) FrameContentClear(msg.frame);
             break;
     }
     return FrameDefaultProc(msg, data, result);

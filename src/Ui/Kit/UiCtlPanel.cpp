@@ -99,7 +99,7 @@ UserWord UiCtlTipProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_tipClose);
     if (kTip.Answer(msg, msg.flags & kUiTipHasClose, data, result)) return 0;
     if (msg.code == kFrBuildContent) DrawTip(msg, FrameData<FrBuildContent>(data));
-    if (msg.code == UiCtlSetBodyColor && CtlAssign(*msg.user, UserWord(UiCtlSetBodyColor.Read(data))))
+    if (msg.code == UiCtlSetBodyColor && Assign(*msg.user, UserWord(UiCtlSetBodyColor.Read(data))))
         FrameContentClear(msg.frame);
     return FrameDefaultProc(msg, data, result);
 }

@@ -40,7 +40,7 @@ private:
     }
 
     void Switch(bool isOn) {
-        if (!CtlAssign(m_isOn, isOn)) return;
+        if (!Assign(m_isOn, isOn)) return;
         for (EvtType input : kInputs) isOn ? EvtHandlerAdd(input, OnInput, 1) : EvtHandlerRemove(input, OnInput);
         Rest();
     }
@@ -80,7 +80,7 @@ private:
     }
 
     void ShowInterface(bool isShown) {
-        if (!CtlAssign(m_isShown, isShown)) return;
+        if (!Assign(m_isShown, isShown)) return;
         FrameRenderCacheEnable(isShown);
         FrameCursorShow(isShown);
     }

@@ -46,7 +46,7 @@ private:
     HFrame Target() const { return FrameGetChild(FrameGetParent(Frame()), m_window.childId); }
 
     void SetWaiting(bool isWaiting) {
-        if (CtlAssign(m_isWaiting, isWaiting)) (isWaiting ? FrameSubscribe : FrameUnsubscribe)(Frame(), kFrFrameTime);
+        if (Assign(m_isWaiting, isWaiting)) (isWaiting ? FrameSubscribe : FrameUnsubscribe)(Frame(), kFrFrameTime);
     }
     void OnTick(const FrUpdate&) override { Follow(); }
     void Follow() {

@@ -13,7 +13,7 @@ class RowHighlight : public UiWindow {
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != SelectionSetHovered && code != SelectionSetSelected) return false;
-        if (CtlAssign(code == SelectionSetHovered ? m_isHovered : m_isSelected, data != nullptr))
+        if (Assign(code == SelectionSetHovered ? m_isHovered : m_isSelected, data != nullptr))
             FrameContentClear(Frame());
         return false;
     }

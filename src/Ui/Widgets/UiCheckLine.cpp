@@ -35,7 +35,7 @@ private:
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == UiCheckLineSetText) CtlTextSetText(Get(kText), UiCheckLineSetText.Read(data));
-        if (code == UiCheckLineSetPassed && CtlAssign(m_hasPassed, UiCheckLineSetPassed.Read(data)))
+        if (code == UiCheckLineSetPassed && Assign(m_hasPassed, UiCheckLineSetPassed.Read(data)))
             FrameContentClear(Frame());
         return true;
     }

@@ -31,7 +31,7 @@ protected:
     }
     template <class T>
     bool Change(T& value, const T& to, uint32_t layers) {
-        if (CtlAssign(value, to)) FrameContentClearLayers(m_frame, layers);
+        if (Assign(value, to)) FrameContentClearLayers(m_frame, layers);
         return true;
     }
 
@@ -289,7 +289,7 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
             *FrameData<FrMeasure>(data).wanted = {FrameData<FrMeasure>(data).width, self().Height()};
             break;
         case kFrAlphaChanged:
-            if (CtlAssign(self().alpha, FrameData<float>(data))) FrameContentClear(msg.frame);
+            if (Assign(self().alpha, FrameData<float>(data))) FrameContentClear(msg.frame);
             break;
         case CtlProgressDraw: {
             UiBarPainter painter(msg.frame, CtlProgressDraw.Read(data), self().alpha);

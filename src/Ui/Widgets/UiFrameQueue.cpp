@@ -134,7 +134,7 @@ UserWord UiPlacementContainerProc(const FrameMsg& msg, void* data, void* result)
             const auto& at = FrameData<FrPlaced>(data);
             const UserWord sides =
                 NearestSide(at.x, at.width, at.parentWidth) | NearestSide(at.y, at.height, at.parentHeight) << 2;
-            if (CtlAssign(*msg.user, sides)) FrameInvalidateLayout(msg.frame);
+            if (Assign(*msg.user, sides)) FrameInvalidateLayout(msg.frame);
             break;
         }
         case kFrArrange: Arrange(msg.frame, FrameData<FrArrange>(data).Size(), *msg.user); break;

@@ -117,7 +117,7 @@ class Toggle : public UiWindow {
     }
     template <class T>
     void Set(T& member, T value) {
-        if (CtlAssign(member, value)) FrameContentClear(Frame());
+        if (Assign(member, value)) FrameContentClear(Frame());
     }
 
     UserWord m_value = 0;
@@ -140,7 +140,7 @@ private:
     void Follow(HFrame underMouse) {
         constexpr float kFaint = 0.2f;
         const HFrame watched = FrameGetChild(FrameGetParent(Frame()), m_watched);
-        if (!CtlAssign(m_isShy, watched && FrameIsValid(underMouse) && FrameContains(watched, underMouse))) return;
+        if (!Assign(m_isShy, watched && FrameIsValid(underMouse) && FrameContains(watched, underMouse))) return;
         m_isShy ? FrameFade(Frame(), 0, 1, kFaint, 0.2f) : FrameFade(Frame(), 0, kFaint, 1, 0.6f);
     }
 

@@ -34,15 +34,15 @@ class Card : public UiWindow {
     bool OnMessage(uint32_t code, void* data, void*) override {
         switch (code) {
             case SkCardMsgSetAgent:
-                if (CtlAssign(m_agent, SkCardMsgSetAgent.Read(data))) Describe();
+                if (Assign(m_agent, SkCardMsgSetAgent.Read(data))) Describe();
                 break;
             case SkCardMsgSetFlags:
-                if (!CtlAssign(m_flags, SkCardMsgSetFlags.Read(data))) break;
+                if (!Assign(m_flags, SkCardMsgSetFlags.Read(data))) break;
                 SkImageMsgSetDimmed(Get(kImage), m_flags & kSkIsDimmed);
                 Describe();
                 break;
             case SkCardMsgSetSkill:
-                if (CtlAssign(m_skill, SkCardMsgSetSkill.Read(data))) ShowSkill();
+                if (Assign(m_skill, SkCardMsgSetSkill.Read(data))) ShowSkill();
                 break;
             default: return false;
         }

@@ -121,7 +121,7 @@ private:
                 break;
             case SkImageMsgGetModel: SkImageMsgGetModel.Answer(result) = MakeModel(); break;
             case SkImageMsgSetOwner:
-                if (CtlAssign(m_owner, SkImageMsgSetOwner.Read(data))) ShowNeeds();
+                if (Assign(m_owner, SkImageMsgSetOwner.Read(data))) ShowNeeds();
                 break;
             case SkImageMsgSetAdrenaline: {
                 const auto [value, total] = SkImageMsgSetAdrenaline.Read(data);
@@ -134,7 +134,7 @@ private:
                     SkAdrenalineSetCountdown(flames, SkImageMsgSetAdrenalineTimer.Read(data));
                 break;
             case SkImageMsgSetDimmed:
-                if (CtlAssign(m_isDimmed, data != nullptr)) FrameContentClear(Frame());
+                if (Assign(m_isDimmed, data != nullptr)) FrameContentClear(Frame());
                 break;
             case SkImageMsgSetProgress: {
                 const SkSeconds seconds = SkImageMsgSetProgress.Read(data);
@@ -201,7 +201,7 @@ private:
 
     void SetSkill(uint32_t skill) {
         EdCheck(skill < kConstSkills);
-        if (!CtlAssign(m_skill, skill)) return;
+        if (!Assign(m_skill, skill)) return;
         FrameContentClear(Frame());
         DestroyChild(kSkOverlayWait);
         HoldPicture(skill ? UiSkillGetImageFile(skill) : 0);

@@ -143,7 +143,7 @@ class Progress : public UiWindow {
 
 class KeyLabel : public Showing<s_keys> {
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == SkKeyLabelSet && CtlAssign(m_glyph, GmKeyGetGlyph(SkKeyLabelSet.Read(data))))
+        if (code == SkKeyLabelSet && Assign(m_glyph, GmKeyGetGlyph(SkKeyLabelSet.Read(data))))
             FrameContentClear(Frame());
         return true;
     }
@@ -191,7 +191,7 @@ class Recharge : public UiWindow {
 
 class Needs : public Showing<s_unmet, s_kinds, s_targets, s_weapons> {
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == SkNeedsSet && CtlAssign(m_needs, SkNeedsSet.Read(data))) FrameContentClear(Frame());
+        if (code == SkNeedsSet && Assign(m_needs, SkNeedsSet.Read(data))) FrameContentClear(Frame());
         return true;
     }
     void OnPaint(const FrBuildContent& build) override {

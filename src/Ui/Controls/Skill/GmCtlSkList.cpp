@@ -44,11 +44,11 @@ class SkillList : public UiWindow {
         SkOptionShow(FrameCreate(Frame(), kFrArrangedByParent, id, GmCtlSkListOptionProc, kind), value);
     }
     void OnPreference(const PrefChange& change) {
-        if (change.index == kPrefSkillListSortMethod && CtlAssign(m_mode, SkListMode(PrefGetValue(change.index)))) {
+        if (change.index == kPrefSkillListSortMethod && Assign(m_mode, SkListMode(PrefGetValue(change.index)))) {
             SkOptionShow(Get(kMode), m_mode);
             Regroup();
         }
-        if (change.index == kPrefSkillListViewMode && CtlAssign(m_entryKind, SkEntryKind(PrefGetValue(change.index)))) {
+        if (change.index == kPrefSkillListViewMode && Assign(m_entryKind, SkEntryKind(PrefGetValue(change.index)))) {
             SkOptionShow(Get(kEntryKind), m_entryKind);
             for (const HFrame group : Groups()) SkPartSetEntryKind(group, m_entryKind);
         }
@@ -79,7 +79,7 @@ class SkillList : public UiWindow {
             case SkListMsgSelectSkill: Select(SkListMsgSelectSkill.Read(data)); break;
             case SkListMsgSetAgent: SetAgent(SkListMsgSetAgent.Read(data)); break;
             case SkListMsgSetListKind:
-                if (CtlAssign(m_kind, SkListMsgSetListKind.Read(data))) OpenAsRemembered();
+                if (Assign(m_kind, SkListMsgSetListKind.Read(data))) OpenAsRemembered();
                 break;
             case SkListMsgSetCaption: CtlTextSetText(Get(kCaption), SkListMsgSetCaption.Read(data)); break;
             default: return false;
@@ -122,7 +122,7 @@ class SkillList : public UiWindow {
         Select(selection.skill);
     }
     void SetAgent(AgentId agent) {
-        if (!CtlAssign(m_agent, agent)) return;
+        if (!Assign(m_agent, agent)) return;
         if (Get(kCard)) SkCardMsgSetAgent(Get(kCard), agent);
         for (const HFrame group : Groups()) SkPartSetAgent(group, agent);
         if (m_mode == kSkListByProfession) Regroup();

@@ -43,10 +43,10 @@ class Entry : public UiWindow {
             case SkEntryGetName: SkEntryGetName.Answer(result) = m_name; break;
             case SkEntryGetSkill: SkEntryGetSkill.Answer(result) = m_entry; break;
             case SkPartSetAgent:
-                if (CtlAssign(m_agent, SkPartSetAgent.Read(data))) GmTipSkillSet(Frame(), m_entry.skill, m_agent);
+                if (Assign(m_agent, SkPartSetAgent.Read(data))) GmTipSkillSet(Frame(), m_entry.skill, m_agent);
                 break;
             case SkPartSetEntryKind:
-                if (CtlAssign(m_kind, std::optional(SkPartSetEntryKind.Read(data)))) Build();
+                if (Assign(m_kind, std::optional(SkPartSetEntryKind.Read(data)))) Build();
                 break;
             default: return false;
         }

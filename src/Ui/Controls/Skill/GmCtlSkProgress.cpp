@@ -79,7 +79,7 @@ class Progress : public UiWindow {
     }
 
     void SetSkill(uint32_t skill) {
-        if (!CtlAssign(m_skill, skill)) return;
+        if (!Assign(m_skill, skill)) return;
         CtlProgressSetText(Get(kBar), GmSkGetName(skill));
         if (!Get(kImage)) return;
         SkImageMsgSetSkill(Get(kImage), skill);
@@ -105,7 +105,7 @@ class Progress : public UiWindow {
         if (notify.childId == kBar && notify.code == kCtlProgressDone) FrameNotifyParent(Frame(), kSkProgressDone);
     }
     void OnLayout(const FrPlaced& placed) override {
-        if (CtlAssign(m_isLow, UiGetMiddleOnScreen(Frame(), placed).y < 0.5f)) FrameInvalidateLayout(Frame());
+        if (Assign(m_isLow, UiGetMiddleOnScreen(Frame(), placed).y < 0.5f)) FrameInvalidateLayout(Frame());
     }
 
     // If there is no room beside the picture, the bar is above or below it, towards the middle of the screen.

@@ -154,7 +154,7 @@ class BkRightPage : public BkPage {
         AddLine(kNumber, kStyleBookHeading);
     }
     bool OnMessage(uint32_t, void* data, void*) override {
-        if (CtlAssign(m_page, BkShowPage.Read(data))) CtlViewSetVertPos(Get(kBody), 0);
+        if (Assign(m_page, BkShowPage.Read(data))) CtlViewSetVertPos(Get(kBody), 0);
         const BkPageInfo info = BkContextGet().GetPage(m_page);
         SetPaper(kRight, m_page + 1 < BkContextGet().PageCount());
         CtlTextSetText(Get(kNumber), TextEncodeNumber(m_page));

@@ -225,7 +225,7 @@ class AttribList : public UiWindow {
         });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == AttribListSetAgent && CtlAssign(m_agent, AttribListSetAgent.Read(data))) Fill();
+        if (code == AttribListSetAgent && Assign(m_agent, AttribListSetAgent.Read(data))) Fill();
         return false;
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Size()); }

@@ -111,7 +111,7 @@ UserWord GmChatBtnProc(const FrameMsg& msg, void* data, void* result) {
                 s_button.Draw(msg.frame, build->Client(), uint32_t(*msg.user), kFrLayerImage);
             return 0;
         case GmChatBtnSetOpen:
-            if (CtlAssign(*msg.user, UserWord(GmChatBtnSetOpen.Read(data)))) FrameContentClear(msg.frame);
+            if (Assign(*msg.user, UserWord(GmChatBtnSetOpen.Read(data)))) FrameContentClear(msg.frame);
             return 0;
     }
     return FrameDefaultProc(msg, data, result);

@@ -269,7 +269,7 @@ class Chat : public GmWindow {
         CtlEditSetMaxCount(Get(kMessage), GmChatGetRoom(GetDraft()) + 1);
         const GmChatVerdict verdict = GmChatValidate(GetDraft());
         CtlEditSetCharMarks(Get(kMessage), verdict.marks);
-        if (!CtlAssign(m_faults, verdict.faults)) return;
+        if (!Assign(m_faults, verdict.faults)) return;
         GmChatEditSetWarning(Get(kMessage), m_faults & kGmChatTextUnknownScript   ? kTextUnknownScript
                                             : m_faults & kGmChatTextForeignScript ? kTextForeignScript
                                                                                   : kTextNone);

@@ -65,7 +65,7 @@ class Status : public GmWindow {
         Listen(kChCliAgentDressed, [this](AgentId appeared) { SetAbsent(appeared, false); });
         Listen(kAvCharacterRemoved, [this](AgentId gone) { SetAbsent(gone, true); });
         Listen(kAvStatusChanged, [this](const AvStatusChange& change) {
-            if (change.agent == m_agent && CtlAssign(m_isDead, bool(change.status & kStatusDead))) ColorName();
+            if (change.agent == m_agent && Assign(m_isDead, bool(change.status & kStatusDead))) ColorName();
         });
         Listen(kAvTargetChanged, [this](const AvTargetChange& change) { FollowTarget(change.chosen); });
         Listen(kPartyPlayerReadyChanged, [this](const PartyEntry<PartyClient::Player>& player) {
@@ -113,7 +113,7 @@ class Status : public GmWindow {
 
     void Show(AgentId agent, PlayerNumber player) {
         // Bars fade from one look to the next, but not from one agent's to another's.
-        if (CtlAssign(m_agent, agent)) {
+        if (Assign(m_agent, agent)) {
             SetBar(kHealth, {});
             SetBar(kEnergy, {});
         }
@@ -146,7 +146,7 @@ class Status : public GmWindow {
         FrameSetMouseFlags(Frame(), takes ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
     }
     void SetActive(bool isActive) {
-        if (!CtlAssign(m_isActive, isActive)) return;
+        if (!Assign(m_isActive, isActive)) return;
         Tell(kDot, FrameShow, isActive);
         Tell(kName, GmAgentNameSetActive, isActive);
         TakeMouse(isActive || IsTown());
@@ -154,10 +154,10 @@ class Status : public GmWindow {
         ColorName();
     }
     void SetAbsent(AgentId agent, bool isAbsent) {
-        if (agent == m_agent && HasStyle(kGmStatusShowsAbsence) && CtlAssign(m_isAbsent, isAbsent)) ColorName();
+        if (agent == m_agent && HasStyle(kGmStatusShowsAbsence) && Assign(m_isAbsent, isAbsent)) ColorName();
     }
     void SetSelected(bool isSelected) {
-        if (CtlAssign(m_isSelected, isSelected)) {
+        if (Assign(m_isSelected, isSelected)) {
             MarkBars();
             ColorName();
         }

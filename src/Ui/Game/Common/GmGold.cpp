@@ -219,7 +219,7 @@ private:
     }
     uint32_t Clamp(uint64_t value) const { return std::max(m_minimum, uint32_t(std::min<uint64_t>(m_maximum, value))); }
     bool Set(uint64_t value) {
-        const bool isChanged = CtlAssign(m_value, Clamp(value));
+        const bool isChanged = Assign(m_value, Clamp(value));
         Show(false);
         return isChanged;
     }
@@ -245,7 +245,7 @@ private:
         FollowGold();
     }
     void FollowGold() {
-        if (!CtlAssign(m_maximum, GmGoldGetLimit(GmGoldMode(FrameGetStyle(Frame(), kModes))))) return;
+        if (!Assign(m_maximum, GmGoldGetLimit(GmGoldMode(FrameGetStyle(Frame(), kModes))))) return;
         Change(m_value);
         if (IsAlive() && Notify(kGmGoldMaximumChanged, m_maximum) && m_maximum < m_minimum) Notify(kGmGoldIsShort);
     }

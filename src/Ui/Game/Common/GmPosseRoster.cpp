@@ -77,7 +77,7 @@ class Roster : public GmWindow {
         Mark(before, false);
         Mark(agent, true);
         if (before) Notify(kGmRosterPicked, agent);
-        if (CtlAssign(s_picked, agent)) FrameBroadcast(kPickChanged);
+        if (Assign(s_picked, agent)) FrameBroadcast(kPickChanged);
     }
 
     Vec2 GetDollSize(float width) const {

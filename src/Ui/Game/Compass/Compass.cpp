@@ -124,7 +124,7 @@ class Compass : public UiWindow {
 
     void Arm(uint32_t flag, bool needsDrag) {
         m_wantsDrag |= needsDrag;
-        if (CtlAssign(m_armed, flag)) FrameContentClear(Frame());
+        if (Assign(m_armed, flag)) FrameContentClear(Frame());
     }
     void Arm(uint32_t flag) { Arm(flag, m_armed == kCompassNoFlag); }
     void Disarm() { Arm(kCompassNoFlag, false); }

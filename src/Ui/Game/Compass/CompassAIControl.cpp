@@ -64,7 +64,7 @@ uint32_t CompassAIControl::FindButton(Vec2 point, float side) { return FindButto
 bool CompassAIControl::IsDisabled(uint32_t button) { return button < kCompassFlags && !CompassFlagIsAvailable(button); }
 
 void CompassAIControl::Hover(uint32_t button, float side) {
-    if (!CtlAssign(m_hovered, IsDisabled(button) ? kCompassNoFlag : button)) return;
+    if (!Assign(m_hovered, IsDisabled(button) ? kCompassNoFlag : button)) return;
     FrameContentClear(m_frame);
     UiSetTip(m_frame, GetTip());
     if (FrameGetPlacement(m_frame).position.x <= GmViewGetSize().x / 4)

@@ -59,7 +59,7 @@ private:
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != GmAgentCommanderSetAgent) return false;
-        if (!CtlAssign(m_agent, GmAgentCommanderSetAgent.Read(data))) return true;
+        if (!Assign(m_agent, GmAgentCommanderSetAgent.Read(data))) return true;
         ShowAgent();
         GmAgentStatusSetAgent(Get(kEnergy), m_agent);
         SkBarSetAgent(Get(kSkills), m_agent);

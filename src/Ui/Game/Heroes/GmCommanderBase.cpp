@@ -18,7 +18,7 @@ constexpr CtlMessage<void(ButtonFace)> ButtonSetFace{64};
 class OrderButton : public GmWindow {
     void OnCreate(UserWord notifyCode) override { m_notifyCode = uint32_t(notifyCode); }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == ButtonSetFace && CtlAssign(m_face, ButtonSetFace.Read(data))) FrameContentClear(Frame());
+        if (code == ButtonSetFace && Assign(m_face, ButtonSetFace.Read(data))) FrameContentClear(Frame());
         return true;
     }
     void OnMouseOver(bool) override { FrameContentClear(Frame()); }

@@ -79,8 +79,8 @@ class Line : public UiStackWindow {
         m_left = std::max(m_left - timer.seconds, 0.0);
         const bool countsDown = m_def.timer == LineDef::kCountsDown;
         const auto seconds = uint32_t(std::lround(countsDown ? m_left : MsCliGetClockTime().value_or(0) / 1000.0));
-        if (CtlAssign(m_shown, seconds)) CtlTextSetText(Get(kTime), ConstTimeFormatDuration(seconds));
-        if (Get(kEnter) && countsDown && CtlAssign(m_flashes, seconds <= kHurrySeconds))
+        if (Assign(m_shown, seconds)) CtlTextSetText(Get(kTime), ConstTimeFormatDuration(seconds));
+        if (Get(kEnter) && countsDown && Assign(m_flashes, seconds <= kHurrySeconds))
             CtlBtnSetBlinking(Get(kEnter), 0.5f);
         FrameSetTimer(Frame(), 0, 0.25f);
     }

@@ -72,7 +72,7 @@ private:
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == Renew) Refresh();
-        if (code == SetUpright && CtlAssign(m_isUpright, data != nullptr)) {
+        if (code == SetUpright && Assign(m_isUpright, data != nullptr)) {
             FrameShow(Get(kName), m_hasName && !m_isUpright);
             Rearrange();
         }
@@ -124,7 +124,7 @@ class MissionProgress : public UiWindow {
 
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Size(); }
     void OnLayout(const FrPlaced& placed) override {
-        if (CtlAssign(m_quarter, GmQuarter::Of(placed))) FrameInvalidateLayout(Frame());
+        if (Assign(m_quarter, GmQuarter::Of(placed))) FrameInvalidateLayout(Frame());
     }
     void OnArrange(const FrArrange& area) override {
         const bool isUpright = area.height >= area.width;
@@ -194,7 +194,7 @@ class LevelProgress : public UiWindow {
                                                          : Vec2{offered.width, across(offered.width, offered.height)};
     }
     void OnLayout(const FrPlaced& placed) override {
-        if (CtlAssign(m_quarter, GmQuarter::Of(placed))) FrameInvalidateLayout(Frame());
+        if (Assign(m_quarter, GmQuarter::Of(placed))) FrameInvalidateLayout(Frame());
     }
     void OnArrange(const FrArrange& area) override {
         if (!Get(kPoints)) return;

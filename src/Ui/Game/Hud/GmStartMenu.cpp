@@ -61,7 +61,7 @@ private:
             s_icons.Draw(Frame(), build.Client(), m_image + m_isLit + 2 * m_isHeld, kFrLayerImage);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (CtlAssign(code == SetLit ? m_isLit : m_isHeld, data != nullptr)) FrameContentClear(Frame());
+        if (Assign(code == SetLit ? m_isLit : m_isHeld, data != nullptr)) FrameContentClear(Frame());
         return true;
     }
 
@@ -288,7 +288,7 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {84, 21}; }
     void OnLayout(const FrPlaced& placed) override {
-        if (!CtlAssign(m_quarter, GmQuarter::Of(placed))) return;
+        if (!Assign(m_quarter, GmQuarter::Of(placed))) return;
         FrameContentClear(Frame());
         FrameInvalidateLayout(Frame());
     }

@@ -174,7 +174,7 @@ private:
     }
     void OnAppear() override { FrameBroadcast(kGmHintAppeared, m_kind); }
     void OnLayout(const FrPlaced&) override {
-        if (CtlAssign(m_isLeft, GmQuarter::OnScreen(Frame()).isLeft)) FrameInvalidateLayout(Frame());
+        if (Assign(m_isLeft, GmQuarter::OnScreen(Frame()).isLeft)) FrameInvalidateLayout(Frame());
     }
     void Stack(UiStack& stack) const override {
         const uint32_t side = m_isLeft ? kMarginsLeft : kMarginsRight;

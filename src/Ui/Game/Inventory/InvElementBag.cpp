@@ -49,7 +49,7 @@ private:
         constexpr GrArgb kColors[kLooks] = {kUiCaption, kUiLabelText, kUiCaptionOff};
         if (code == CellSetLit) m_isLit = CellSetLit.Read(data);
         if (code == CellSetItem) {
-            if (CtlAssign(m_item, CellSetItem.Read(data)) && m_isDragged) FrameDragCancel();
+            if (Assign(m_item, CellSetItem.Read(data)) && m_isDragged) FrameDragCancel();
             CtlTextSetText(Get(kCount), TextEncodeNumber(m_item ? ItCliItemGetQuantity(m_item) : 0));
             GmSetItemTip(Frame(), {m_item ? m_item : m_kind}, m_item ? GmTipItemProc : GmTipItemKindProc);
             InvShowHand(Frame(), m_item);

@@ -162,7 +162,7 @@ class InvEquipment : public UiWindow {
         });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == InvEquipmentSetAgent && CtlAssign(m_agent, InvEquipmentSetAgent.Read(data))) ShowAgent();
+        if (code == InvEquipmentSetAgent && Assign(m_agent, InvEquipmentSetAgent.Read(data))) ShowAgent();
         return false;
     }
 

@@ -176,7 +176,7 @@ private:
         return InvSlotAnswer(m_facts, drag.value, GmDragGetItem(drag));
     }
     void SetWouldAccept(bool wouldAccept) {
-        if (CtlAssign(m_wouldAccept, wouldAccept)) UpdateLook();
+        if (Assign(m_wouldAccept, wouldAccept)) UpdateLook();
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         *drag.result = Answer(drag);

@@ -95,7 +95,7 @@ class InvBags : public UiWindow {
         }
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == InvBagsMark && CtlAssign(m_open, InvBagsMark.Read(data))) Refresh();
+        if (code == InvBagsMark && Assign(m_open, InvBagsMark.Read(data))) Refresh();
         return false;
     }
 

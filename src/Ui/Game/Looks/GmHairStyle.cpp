@@ -175,7 +175,7 @@ class Makeover : public GmWindow {
         Show();
     }
     void Change(AppearanceWord word) {
-        if (CtlAssign(m_word, word)) Show();
+        if (Assign(m_word, word)) Show();
     }
     void Show() {
         for (const Part& part : kParts) GmLookPickerSelect(Get(part.picker), CharDataUnpackField(part.field, m_word));

@@ -95,7 +95,7 @@ class DeckBuilder : public UiWindow {
 
     void SetAgent(AgentId agent) {
         constexpr TextId kTextSkills = 78942, kTextSkillsAndAttributes = 35886, kTextTitleAndName = 51772;
-        if (!Get(kRoster) || !CtlAssign(m_agent, agent)) return;
+        if (!Get(kRoster) || !Assign(m_agent, agent)) return;
         DeckSetAgent(Get(kAttributes), agent);
         DeckSetAgent(Get(kPanel), agent);
         ListProfessions();

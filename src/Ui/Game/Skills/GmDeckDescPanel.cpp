@@ -39,7 +39,7 @@ class DescriptionPanel : public UiStackWindow {
         });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == DeckSetAgent && CtlAssign(m_agent, DeckSetAgent.Read(data))) Refresh();
+        if (code == DeckSetAgent && Assign(m_agent, DeckSetAgent.Read(data))) Refresh();
         return false;
     }
     void Refresh() const {

@@ -47,7 +47,7 @@ class Strip : public UiWindow {
             m_agent = EffectsWatch.Read(data);
             Rebuild();
         }
-        if (code == EffectsSetCellSize && CtlAssign(m_cell, EffectsSetCellSize.Read(data))) Rearrange();
+        if (code == EffectsSetCellSize && Assign(m_cell, EffectsSetCellSize.Read(data))) Rearrange();
         return false;
     }
 
@@ -113,7 +113,7 @@ class Strip : public UiWindow {
     // The icons begin in the corner that is nearest to a corner of the screen.
     void OnLayout(const FrPlaced& placed) override {
         const Vec2 middle = UiGetMiddleOnScreen(Frame(), placed);
-        if (!CtlAssign(m_corner, {middle.x >= 0.5f, middle.y<0.5f, placed.height> placed.width})) return;
+        if (!Assign(m_corner, {middle.x >= 0.5f, middle.y<0.5f, placed.height> placed.width})) return;
         for (const HFrame icon : UiGetChildren(Frame())) PlaceTip(icon);
         FrameInvalidateLayout(Frame());
     }

@@ -52,7 +52,7 @@ class SkillBar : public UiWindow {
         const Edge edge = placed.height > placed.width
                               ? (2 * placed.x + placed.width <= placed.parentWidth ? kLeft : kRight)
                               : (2 * placed.y + placed.height <= placed.parentHeight ? kLow : kHigh);
-        if (CtlAssign(m_edge, edge)) FaceEdge();
+        if (Assign(m_edge, edge)) FaceEdge();
     }
     void FaceEdge() const {
         const auto& edge = kEdges[m_edge];

@@ -83,7 +83,7 @@ class Slot : public UiWindow {
     }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code != SkSlotSetAgent || !CtlAssign(m_agent, SkSlotSetAgent.Read(data))) return false;
+        if (code != SkSlotSetAgent || !Assign(m_agent, SkSlotSetAgent.Read(data))) return false;
         SkImageMsgSetOwner(Image(), m_agent);
         Refresh();
         OnKeyBindingsChanged();
