@@ -80,8 +80,8 @@ bool ShowSnapshot(HFrame picture) {
 
 class Band : public UiWindow {
     void OnCreate(UserWord) override { FrameSetMouseFlags(Frame(), 0, kFrTakesAll); }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) UiArtBandModel(Frame(), {build.width, build.height}, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) UiArtBandModel(Frame(), {paint.width, paint.height}, kFrLayerFace);
     }
 };
 
@@ -114,7 +114,7 @@ class Loading : public UiWindow {
         AddPicture(connecting);
         AddParts(ConstMissionGet(connecting.map).name);
         FrameSetForm(Frame(), u"Loading");
-        for (FrameCode code : {kFrFrameTime, kFrUpdate}) FrameSubscribe(Frame(), code);
+        for (FrameCode code : {kFrTick, kFrUpdate}) FrameSubscribe(Frame(), code);
         DnCancelAll();
         ShowAwaitedArt();
         if (m_awaitedArt) DnRequestFiles({&m_awaitedArt, 1}, kDnFetchFirst);
@@ -142,7 +142,7 @@ class Loading : public UiWindow {
 
     void FadeOut() {
         constexpr float kFadeSeconds = 3;
-        FrameUnsubscribe(Frame(), kFrFrameTime);
+        FrameUnsubscribe(Frame(), kFrTick);
         FrameContentClear(Frame());
         FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
     }
@@ -153,8 +153,8 @@ class Loading : public UiWindow {
 
     // Paints a background until the picture has loaded. FadeOut removes it, because it would hide the map that appears
     // behind the picture.
-    void OnPaint(const FrBuildContent& build) override {
-        if (m_hidden && build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.Client(), 0xFF080B13, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (m_hidden && paint.Wants(kFrLayerFace)) CtlAddSolid(Frame(), paint.Client(), 0xFF080B13, kFrLayerFace);
     }
 
     void AddPicture(const MsConnecting& connecting) {

@@ -122,7 +122,7 @@ class Game : public UiGameScreens {
     void OnMapLoad(const MsMapLoad& load, bool& isLoaded) {
         DestroyChild(kView);  // still open if the server loads a second map
         UiWorldUnload();
-        FrameUnsubscribe(Frame(), kFrFrameTime);
+        FrameUnsubscribe(Frame(), kFrTick);
         m_connectFlags = load.flags;
         isLoaded = Get(kLoading) && UiWorldLoad(load);
     }

@@ -41,11 +41,11 @@ void UiGameScreens::BeginScreen(DnMode mode) {
 void UiGameScreens::SetDownloadMode(DnMode mode) {
     m_downloadMode = mode;
     m_ticks = 0;
-    FrameSubscribe(Frame(), kFrFrameTime);
+    FrameSubscribe(Frame(), kFrTick);
 }
 void UiGameScreens::OnTick(const FrUpdate&) {
     if (m_ticks++ == 0) return;
-    FrameUnsubscribe(Frame(), kFrFrameTime);
+    FrameUnsubscribe(Frame(), kFrTick);
     DnSetMode(m_downloadMode);
     if (m_downloadMode == DnMode::kPreGame) DnStartBackground();
 }

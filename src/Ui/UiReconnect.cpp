@@ -40,7 +40,7 @@ private:
             FrameEnable(Get(kYes), false);
             FrameCreate(Frame(), kCtlTextIsRight | kCtlTextIsMiddle, kTimer, CtlTextProc, UserWord(m_countdown.Text()),
                         u"TxtTimer");
-            FrameSubscribe(Frame(), kFrFrameTime);
+            FrameSubscribe(Frame(), kFrTick);
         }
         FrameSetForm(Frame(), u"DlgReconnect");
     }
@@ -50,7 +50,7 @@ private:
         if (m_countdown.GetSeconds() < 0) return CtlTextSetText(Get(kTimer), m_countdown.Text());
         DestroyChild(kTimer);
         FrameEnable(Get(kYes), true);
-        FrameUnsubscribe(Frame(), kFrFrameTime);
+        FrameUnsubscribe(Frame(), kFrTick);
     }
 
     void OnChildNotify(const FrNotify& notify) override {

@@ -111,8 +111,8 @@ class RatingNotice : public UiWindow {
         FrameSetTimer(Frame(), 0, kShownSeconds);
     }
     void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds); }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerImage)) UiDrawPicture(Frame(), build.Client(), {106033, {256, 128}}, kFrLayerImage);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerImage)) UiDrawPicture(Frame(), paint.Client(), {106033, {256, 128}}, kFrLayerImage);
     }
 };
 

@@ -26,13 +26,13 @@ enum UiRootTimer : uint32_t { kUiRootRatingTimer, kUiRootPlayTimer };
 
 FrameProcedure UiGameProc;  // decides which screen is shown
 
-// The loading screen. Create parameter: const MsConnecting*.
+// The loading screen. Creation parameter: const MsConnecting*.
 FrameProcedure LdFrameProc;
 constexpr CtlMessage<void()> LdFrameFinish{64};     // fades the loading screen out, and destroys it
 void LdFrameShowArt(HFrame picture, uint32_t map);  // shows the loading picture of `map` on a CtlImg
 
 // Asks whether to reconnect to a lost game. The parent destroys the dialog.
-struct UiReconnectOffer {  // the create parameter points to it
+struct UiReconnectOffer {  // the creation parameter points to it
     TextId text;
     bool waits = false;  // the player can't agree for the first few seconds
 };

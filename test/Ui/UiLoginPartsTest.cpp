@@ -90,7 +90,7 @@ TEST_F(UiLoginParts, AccountsToChooseFromAreSortedAndTheOneInPlayIsRefused) {
     const char16_t* const names[] = {u"second", u"first"};
     const std::span<const char16_t* const> accounts = names;
     HFrame parent = Make([](const FrameMsg& msg, void* data, void* result) {
-        if (msg.code == kFrNotify && FrameData<FrNotify>(data).code == kUiChooseAccountDone)
+        if (msg.code == kFrChildNotify && FrameData<FrNotify>(data).code == kUiChooseAccountDone)
             s_chosen = static_cast<const char16_t*>(FrameData<FrNotify>(data).data);
         return FrameDefaultProc(msg, data, result);
     });

@@ -452,9 +452,9 @@ void Fill(HFrame gallery) {
     }
 }
 
-void Draw(HFrame frame, const FrBuildContent& build) {
-    if (!build.Wants(kFrLayerFace)) return;
-    CtlAddSolid(frame, build.drawing, 0xFF11161E, kFrLayerFace);
+void Draw(HFrame frame, const FrPaint& paint) {
+    if (!paint.Wants(kFrLayerFace)) return;
+    CtlAddSolid(frame, paint.drawing, 0xFF11161E, kFrLayerFace);
     for (uint32_t column = 0; column < std::size(kColumns); ++column) {
         const float x = kMargin + float(column) * (kCardWidth + kGutter);
         AddPlate(frame, {x, kMargin - 12, x + kCardWidth, kGalleryHeight - kTop}, kCard, kFrLayerFace);
@@ -464,8 +464,8 @@ void Draw(HFrame frame, const FrBuildContent& build) {
 UserWord GalleryProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDefGroupProc); break;
-        case kFrAttached: FrameSubscribe(msg.frame, kFrUpdate); break;
-        case kFrBuildContent: Draw(msg.frame, FrameData<FrBuildContent>(data)); break;
+        case kFrCreate: FrameSubscribe(msg.frame, kFrUpdate); break;
+        case kFrPaint: Draw(msg.frame, FrameData<FrPaint>(data)); break;
         case kFrUpdate:
             ModelAdvanceTime(FrameData<FrUpdate>(data).stepTime);
             TextCacheUpdate(uint32_t(std::lrint(FrameData<FrUpdate>(data).stepTime * 1000)));

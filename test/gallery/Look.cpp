@@ -73,7 +73,7 @@ HGrMaterial MakeShape(const Shape& shape) {
     return material;
 }
 
-void Paint(HFrame frame, const FrPaintPart& part, const Plate& plate) {
+void Paint(HFrame frame, const FrDrawElement& part, const Plate& plate) {
     HGrModel model = AddPlate(frame, part.rect, plate, part.layer);
     if (part.model) *part.model = model;
 }
@@ -90,7 +90,7 @@ Plate ButtonPlate(HFrame button, bool standsOut) {
     return {isPressed ? 0xFF151B24 : isOver ? 0xFF364355 : 0xFF28313F, isOver ? 0xFF5B6B82 : 0xFF3C4859, kRadius};
 }
 
-void PaintIndicator(HFrame button, const FrPaintPart& part, bool isRadio) {
+void PaintIndicator(HFrame button, const FrDrawElement& part, bool isRadio) {
     const bool isEnabled = FrameIsEnabled(button);
     const GrArgb mark = !CtlBtnIsChecked(button) ? 0 : isEnabled ? kAccent : 0xFF4A4538;
     Paint(button, part, {kField.fill, isEnabled ? 0xFF4A576A : 0xFF29323F, isRadio ? 8u : 4u, mark});
@@ -104,7 +104,7 @@ void DrawCaption(HFrame button, const CtlCaption& caption) {
 }
 
 // An arrow is a stack of bars that get shorter.
-void PaintArrow(HFrame bar, const FrPaintPart& part, bool isHorizontal, bool isForward) {
+void PaintArrow(HFrame bar, const FrDrawElement& part, bool isHorizontal, bool isForward) {
     constexpr int kRows = 3;
     constexpr GrArgb kColor = 0xFF5B6B82;
     const float x = std::floor((part.rect.x0 + part.rect.x1) / 2), y = std::floor((part.rect.y0 + part.rect.y1) / 2);
@@ -136,8 +136,8 @@ UserWord LookBtn(const FrameMsg& msg, void* data, void* result) {
     const bool hasIndicator = msg.style & (kCtlBtnIsCheckBox | kCtlBtnIsRadio);
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlBtnProc); break;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind == kCtlBtnIndicator)
                 PaintIndicator(msg.frame, part, msg.style & kCtlBtnIsRadio);
             else if (!hasIndicator)
@@ -167,16 +167,16 @@ UserWord LookPopup(const FrameMsg& msg, void* data, void* result) {
 UserWord LookDropList(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDropListProc); break;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind) break;
             Paint(msg.frame, part, kField);
             return 0;
         }
-        case kFrBuildContent: {
-            const auto& build = FrameData<FrBuildContent>(data);
-            const FrRect& r = build.drawing;
-            if (build.Wants(kFrLayerTop))
+        case kFrPaint: {
+            const auto& paint = FrameData<FrPaint>(data);
+            const FrRect& r = paint.drawing;
+            if (paint.Wants(kFrLayerTop))
                 PaintArrow(msg.frame, {0, 0, {r.x1 - 20, r.y0, r.x1 - 8, r.y1}, kFrLayerTop, nullptr}, false, true);
             break;
         }
@@ -196,16 +196,15 @@ UserWord LookDropList(const FrameMsg& msg, void* data, void* result) {
 UserWord LookEdit(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlEditProc); break;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind == kCtlEditBackground)
                 Paint(msg.frame, part, {kField.fill, FrameHasFocus(msg.frame) ? kAccent : kField.edge, kField.radius});
             else if (part.kind == kCtlEditCaret || part.kind == kCtlEditSelection)
-                CtlPaintSolid(msg.frame, part, part.kind == kCtlEditCaret ? kAccent : 0x50E2B866);
+                CtlDrawSolid(msg.frame, part, part.kind == kCtlEditCaret ? kAccent : 0x50E2B866);
             else if (part.kind == kCtlEditRun)  // a line under the text that is being composed
-                CtlPaintSolid(msg.frame,
-                              {0, 0, {part.rect.x0, part.rect.y0, part.rect.x1, part.rect.y0 + 2}, part.layer},
-                              kAccent);
+                CtlDrawSolid(msg.frame,
+                             {0, 0, {part.rect.x0, part.rect.y0, part.rect.x1, part.rect.y0 + 2}, part.layer}, kAccent);
             else if (part.kind == kCtlEditIndicator)
                 Paint(msg.frame, part, {0xFF28313F, 0xFF3C4859, 4, kAccent});
             else
@@ -230,11 +229,11 @@ UserWord LookItem(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlTextSelectableProc); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {8, 1, 8, 2}; return 0;
         case CtlTextSelectableDrawSelection: {
-            const auto& build = CtlTextSelectableDrawSelection.Read(data);
+            const auto& paint = CtlTextSelectableDrawSelection.Read(data);
             const bool isSelected = CtlTextSelectableIsSelected(msg.frame), isOver = FrameIsMouseOver(msg.frame);
-            if (!build.Wants(kFrLayerFace) || (!isSelected && !isOver)) return 0;
+            if (!paint.Wants(kFrLayerFace) || (!isSelected && !isOver)) return 0;
             const GrArgb color = isSelected ? 0xFF4A4230 : 0xFF28313F;
-            AddPlate(msg.frame, build.drawing, {color, color, 4}, kFrLayerFace);
+            AddPlate(msg.frame, paint.drawing, {color, color, 4}, kFrLayerFace);
             return 0;
         }
         case CtlTextSelectableDrawText:
@@ -276,8 +275,8 @@ UserWord LookCandidates(const FrameMsg& msg, void* data, void* result) {
 UserWord LookList(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlListProc); break;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind)
                 AddPlate(msg.frame, {part.rect.x0 - 5, part.rect.y0 - 1, part.rect.x1 + 5, part.rect.y1 + 1},
                          {0xFF4A4230, 0xFF4A4230, 4}, part.layer);
@@ -302,8 +301,8 @@ namespace {
 
 UserWord LookTab(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind) break;
             if (CtlBtnIsChecked(msg.frame))
                 CtlAddSolid(msg.frame, {part.rect.x0, part.rect.y0, part.rect.x1, part.rect.y0 + 2}, kAccent,
@@ -334,8 +333,8 @@ UserWord LookPage(const FrameMsg& msg, void* data, void* result) {
 UserWord LookProgress(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlProgressProc); break;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             Paint(msg.frame, part, part.kind ? Plate{0xFF65552F, 0xFF65552F, kField.radius} : kField);
             return 0;
         }
@@ -352,8 +351,8 @@ UserWord LookProgress(const FrameMsg& msg, void* data, void* result) {
 
 UserWord LookScroll(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             const bool isHeld = CtlScrollGetPressedPart(msg.frame) == kCtlScrollThumb;
             const GrArgb thumb = isHeld ? kAccent : 0xFF455166;
             if (part.kind == kCtlScrollPaintThumb)
@@ -374,8 +373,8 @@ UserWord LookScroll(const FrameMsg& msg, void* data, void* result) {
 UserWord LookSlider(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlSliderProc); break;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             const GrArgb thumb = FrameIsEnabled(msg.frame) ? kAccent : 0xFF39434F;
             if (part.kind) Paint(msg.frame, part, part.kind == kCtlSliderThumb ? Plate{thumb, thumb, 7} : kField);
             return 0;
@@ -388,7 +387,7 @@ UserWord LookSlider(const FrameMsg& msg, void* data, void* result) {
 UserWord LookView(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlViewProc); break;
-        case kFrPaintPart: Paint(msg.frame, FrameData<FrPaintPart>(data), kField); return 0;
+        case kFrDrawElement: Paint(msg.frame, FrameData<FrDrawElement>(data), kField); return 0;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; return 0;
         case CtlViewGetBarSkin: CtlViewGetBarSkin.Answer(result) = LookScroll; return 0;
     }

@@ -12,10 +12,10 @@ namespace {
 HGrMaterial s_material;
 
 UserWord Proc(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code != kFrBuildContent) return FrameDefaultProc(msg, data, result);
-    const auto& build = FrameData<FrBuildContent>(data);
-    if (build.Wants(kFrLayerImage))
-        FrameContentAddQuad(msg.frame, build.Client(), s_material, {1, 1}, {0, 0}, kFrLayerImage);
+    if (msg.code != kFrPaint) return FrameDefaultProc(msg, data, result);
+    const auto& paint = FrameData<FrPaint>(data);
+    if (paint.Wants(kFrLayerImage))
+        FrameContentAddQuad(msg.frame, paint.Client(), s_material, {1, 1}, {0, 0}, kFrLayerImage);
     return 0;
 }
 

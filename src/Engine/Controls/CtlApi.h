@@ -4,9 +4,9 @@
 //     HFrame box = FrameCreate(parent, kCtlBtnIsCheckBox, 7, CtlBtnProc, UserWord(TextEncodeId(23)));
 //     CtlBtnSetChecked(box, true);
 //     ...
-//     case kFrNotify:  // in the parent's procedure: child 7 and kCtlBtnActivated
+//     case kFrChildNotify:  // in the parent's procedure: child 7 and kCtlBtnActivated
 //
-// A skin is a procedure on top of the control's own. It answers kFrPaintPart for the parts that it draws, and the
+// A skin is a procedure on top of the control's own. It answers kFrDrawElement for the parts that it draws, and the
 // messages that a control sends to itself. CtlInstance.h has helpers for writing controls.
 #pragma once
 

@@ -27,8 +27,8 @@ public:
     void OnText(const FrTextReady& ready);
     void OnLanguage(uint32_t item);
 
-    void DrawFace(const FrPaintPart& part) const;
-    void Draw(const FrBuildContent& build) const;
+    void DrawFace(const FrDrawElement& part) const;
+    void Draw(const FrPaint& paint) const;
     void DrawCaption(const CtlCaption& caption) const;
     Vec2 Measure(Vec2 available) const;
 
@@ -177,30 +177,30 @@ void Button::OnBlink() {
     ClearText();
 }
 
-void Button::DrawFace(const FrPaintPart& part) const {
+void Button::DrawFace(const FrDrawElement& part) const {
     const GrArgb color = isChecked || isPressed ? 0xFFFF8080 : FrameIsMouseOver(m_frame) ? CtlGrey(128) : CtlGrey(64);
     const FrRect& r = part.rect;
-    CtlPaintSolid(m_frame, {part.kind, part.value, {r.x0 + 1, r.y0 + 1, r.x1 - 1, r.y1 - 1}, part.layer, part.model},
-                  color);
+    CtlDrawSolid(m_frame, {part.kind, part.value, {r.x0 + 1, r.y0 + 1, r.x1 - 1, r.y1 - 1}, part.layer, part.model},
+                 color);
 }
 
-void Button::Draw(const FrBuildContent& build) const {
+void Button::Draw(const FrPaint& paint) const {
     const CtlBtnIndicatorSize indicator = CtlBtnGetIndicatorSize(m_frame);
     Vec2 left{};
     if (m_images)
         left = FrameImageListGetCellSize(m_images);
     else if (HasIndicator())
         left = {indicator.width, indicator.height};
-    const FrRect leftRect = {0, (build.height - left.y) / 2, left.x, (build.height + left.y) / 2};
-    if (build.Wants(kFrLayerFill)) {
+    const FrRect leftRect = {0, (paint.height - left.y) / 2, left.x, (paint.height + left.y) / 2};
+    if (paint.Wants(kFrLayerFill)) {
         if (m_images)
             FrameContentAddImage(m_frame, leftRect, m_images, image, kFrLayerFill);
         else if (HasIndicator())
             FrameSendPaint(m_frame, kCtlBtnIndicator, 0, leftRect, kFrLayerFill);
     }
-    if (!build.Wants(kFrLayerText) || !m_text.IsShown()) return;
+    if (!paint.Wants(kFrLayerText) || !m_text.IsShown()) return;
     CtlCaption caption = {{.text = m_text.Shown()}};
-    caption.text.rect = {left.x + (HasIndicator() ? indicator.spacing : 0), 0, build.width, build.height};
+    caption.text.rect = {left.x + (HasIndicator() ? indicator.spacing : 0), 0, paint.width, paint.height};
     caption.text.flags = HasIndicator() ? kFrTextMiddle : kFrTextMiddle | kFrTextCenter;
     caption.text.glyphFlags = kGrTextMarks;
     caption.isHidden = m_isBlinkedOut;
@@ -239,14 +239,14 @@ Vec2 Button::Measure(Vec2 available) const {
 UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> Button& { return CtlInstance<Button>(msg); };
     switch (msg.code) {
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind != kCtlBtnFace) break;
             self().DrawFace(part);
             return 0;
         }
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached: {
+        case kFrCreate: {
             auto& button = CtlInstanceCreate<Button>(msg, msg.frame, msg.style);
             FrameSubscribe(msg.frame, kFrLanguageChanged);
             if (auto text = CtlCreateParam<CodedString>(data)) button.SetText(text);
@@ -257,7 +257,7 @@ UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrFocusChanged:
         case kFrMouseOver:
         case kFrShownChanged: FrameContentClear(msg.frame); break;
-        case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; return 0;
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrKeyDown: self().Activate(); break;

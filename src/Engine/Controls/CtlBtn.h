@@ -8,7 +8,7 @@
 #include "Engine/Frame/FrText.h"
 
 // CtlBtn. An underscore in the text marks the next letter as the button's key.
-FrameProcedure CtlBtnProc;  // create parameter: a CodedString, or nothing
+FrameProcedure CtlBtnProc;  // creation parameter: a CodedString, or nothing
 
 enum CtlBtnStyle : uint32_t {
     kCtlBtnTakesEscape = 0x800,
@@ -25,7 +25,7 @@ enum CtlBtnStyle : uint32_t {
     kCtlBtnTakesKeys = 0x100000,  // Enter and Space press the button if the frame with the focus doesn't use them
 };
 enum CtlBtnNotify : uint32_t { kCtlBtnActivated = 6, kCtlBtnChecked = 7, kCtlBtnUnchecked = 8 };
-enum CtlBtnPart : uint32_t { kCtlBtnFace = 0, kCtlBtnIndicator = 1 };  // values of FrPaintPart::kind
+enum CtlBtnPart : uint32_t { kCtlBtnFace = 0, kCtlBtnIndicator = 1 };  // values of FrDrawElement::kind
 
 constexpr CtlMessage<void()> CtlBtnActivate{64};
 constexpr CtlMessage<void(bool)> CtlBtnSetChecked{65};  // doesn't notify the parent
@@ -50,7 +50,7 @@ constexpr CtlMessage<void(CtlCaption)> CtlBtnDrawCaption{73};
 constexpr CtlMessage<CtlBtnIndicatorSize()> CtlBtnGetIndicatorSize{74};
 
 // CtlTextBtn.
-FrameProcedure CtlTextBtnProc;  // create parameter: a CodedString, or nothing
+FrameProcedure CtlTextBtnProc;  // creation parameter: a CodedString, or nothing
 
 enum CtlTextBtnStyle : uint32_t { kCtlTextBtnActsOnPress = 0x800, kCtlTextBtnHasTint = 0x1000 };
 enum CtlTextBtnNotify : uint32_t {

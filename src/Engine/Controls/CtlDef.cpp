@@ -79,8 +79,8 @@ bool CtlDefTakeFocus(HFrame control, UserWord) {
 
 UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
-        case kFrPaintPart:
-            if (!FrameData<FrPaintPart>(data).kind) return 0;  // draws nothing: most controls have no background
+        case kFrDrawElement:
+            if (!FrameData<FrDrawElement>(data).kind) return 0;  // draws nothing: most controls have no background
             break;
         case kFrQueryBase: CtlSetBase(data, FrameDecorationProc); break;
         case kFrKeyDown: {

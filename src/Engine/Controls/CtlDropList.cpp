@@ -36,8 +36,8 @@ public:
     void SetMaxHeight(float height);
     void Arrange(const FrRect& drawing) const;
     Vec2 Measure(Vec2 available) const;
-    void Draw(const FrBuildContent& build) const;
-    void PaintPart(const FrPaintPart& part) const;
+    void Draw(const FrPaint& paint) const;
+    void DrawElement(const FrDrawElement& part) const;
 
     bool OnKey(uint32_t key);  // false: the list has no use for this key
     void OnMouseDown();
@@ -213,17 +213,17 @@ Vec2 DropList::Measure(Vec2 available) const {
     return {width, line};
 }
 
-void DropList::Draw(const FrBuildContent& build) const {
-    if (m_selected == -1 || !build.Wants(kFrLayerText)) return;
+void DropList::Draw(const FrPaint& paint) const {
+    if (m_selected == -1 || !paint.Wants(kFrLayerText)) return;
     const std::u16string& text = At(m_selected).text.Shown();
-    if (!text.empty()) CtlDropListDrawText(m_frame, {.text = text, .rect = build.Client()});
+    if (!text.empty()) CtlDropListDrawText(m_frame, {.text = text, .rect = paint.Client()});
 }
 
-void DropList::PaintPart(const FrPaintPart& part) const {
-    FrPaintPart field = part, arrow = part;
+void DropList::DrawElement(const FrDrawElement& part) const {
+    FrDrawElement field = part, arrow = part;
     arrow.rect.x0 = field.rect.x1 = std::max(part.rect.x0, part.rect.x1 - part.rect.Height());
-    CtlPaintSolid(m_frame, field, CtlGrey(0x20));
-    CtlPaintSolid(m_frame, arrow, GetPopup() ? 0xFFFF8080 : CtlGrey(0x40));
+    CtlDrawSolid(m_frame, field, CtlGrey(0x20));
+    CtlDrawSolid(m_frame, arrow, GetPopup() ? 0xFFFF8080 : CtlGrey(0x40));
 }
 
 // Input.
@@ -334,8 +334,8 @@ bool CtlDropListFindValue(HFrame list, uint32_t value) {
 
 UserWord CtlDropListPopupProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlListProc);
-    if (msg.code == kFrPaintPart && !FrameData<FrPaintPart>(data).kind) {
-        CtlPaintSolid(msg.frame, FrameData<FrPaintPart>(data), CtlGrey(0));
+    if (msg.code == kFrDrawElement && !FrameData<FrDrawElement>(data).kind) {
+        CtlDrawSolid(msg.frame, FrameData<FrDrawElement>(data), CtlGrey(0));
         return 0;
     }
     return FrameDefaultProc(msg, data, result);
@@ -344,24 +344,24 @@ UserWord CtlDropListPopupProc(const FrameMsg& msg, void* data, void* result) {
 UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> DropList& { return CtlInstance<DropList>(msg); };
     switch (msg.code) {
-        case kFrPaintPart:
-            if (FrameData<FrPaintPart>(data).kind) break;
-            self().PaintPart(FrameData<FrPaintPart>(data));
+        case kFrDrawElement:
+            if (FrameData<FrDrawElement>(data).kind) break;
+            self().DrawElement(FrameData<FrDrawElement>(data));
             return 0;
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached:
+        case kFrCreate:
             CtlInstanceCreate<DropList>(msg, msg.frame, msg.style);
             self().Begin(CtlCreateParam<CodedString>(data));
             break;
         case kFrDetached: CtlInstanceDelete<DropList>(msg); break;
-        case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {0, 0, kArrowWidth, 0}; return 0;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).drawing); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged: CtlChanged(msg.frame); break;
         case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;
         case kFrLanguageChanged: self().OnLanguage(); break;
-        case kFrNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
+        case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
         case kFrTimer: self().ForgetSearch(); break;
 
         case kFrKeyDown:

@@ -10,7 +10,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrText.h"
 
-// Create parameter: coded strings, one after the other, with an empty one at the end; or null. The first one is
+// Creation parameter: coded strings, one after the other, with an empty one at the end; or null. The first one is
 // selected.
 FrameProcedure CtlDropListProc;
 FrameProcedure CtlDropListPopupProc;  // the list that opens, see CtlList.h

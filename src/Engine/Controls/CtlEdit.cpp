@@ -17,7 +17,7 @@ void CheckStyle(uint32_t style) {
 UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> CtlEditBox& { return CtlInstance<CtlEditBox>(msg); };
     switch (msg.code) {
-        case kFrPaintPart: self().PaintPart(FrameData<FrPaintPart>(data)); return 0;
+        case kFrDrawElement: self().DrawElement(FrameData<FrDrawElement>(data)); return 0;
         case kFrQueryBase: {
             uint32_t& style = *FrameData<FrBaseQuery>(data).style;
             CheckStyle(style);
@@ -25,7 +25,7 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
             CtlSetBase(data, CtlDefProc);
             break;
         }
-        case kFrAttached:
+        case kFrCreate:
             if (msg.style & kCtlEditHasLines)
                 CtlInstanceCreate<CtlEditMultiLine>(msg, msg.frame, msg.style);
             else
@@ -33,16 +33,16 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case kFrCreated: self().OnCreated(); break;
         case kFrDetached: CtlInstanceDelete<CtlEditBox>(msg); break;
-        case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; break;
         case kFrArrange: self().OnArrange(FrameData<FrArrange>(data)); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged:
         case kFrTextReady:
         case kFrLanguageChanged: self().OnTextMessage(msg, data); break;
-        case kFrNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
+        case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
 
-        case kFrChar: self().OnChar(char16_t(FrameData<FrameKeyMsg>(data).code)); break;
+        case kFrHotkey: self().OnChar(char16_t(FrameData<FrameKeyMsg>(data).code)); break;
         case kFrKeyDown: self().OnKey(FrameData<FrameKeyMsg>(data)); break;
         case kFrFocusChanged: self().OnFocus(data); break;
         case kFrMouseDown: self().OnMouseDown(FrameData<FrameMouseMsg>(data)); break;

@@ -33,12 +33,12 @@ enum CtlEditNotify : uint32_t {
     kCtlEditEscape = 10,
     kCtlEditTab = 11,
 };
-enum CtlEditPart : uint32_t {  // values of FrPaintPart::kind
+enum CtlEditPart : uint32_t {  // values of FrDrawElement::kind
     kCtlEditBackground = 0,
     kCtlEditCaret = 1,
     kCtlEditMark = 2,  // behind marked characters (CtlEditSetCharMarks); the kind is this plus the mark: 1, 2 or 9
     kCtlEditRun = 5,   // behind text that is being composed; the kind is this plus the run's ImeStyle
-    kCtlEditIndicator = 12,  // FrPaintPart::value is a CtlEditIndicatorState*
+    kCtlEditIndicator = 12,  // FrDrawElement::value is a CtlEditIndicatorState*
     kCtlEditSelection = 13,
 };
 struct CtlEditIndicatorState {

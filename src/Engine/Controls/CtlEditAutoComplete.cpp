@@ -178,7 +178,7 @@ UserWord CtlEditAutoCompleteProc(const FrameMsg& msg, void* data, void* result) 
     auto self = [&]() -> Completion& { return CtlInstance<Completion>(msg); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlEditProc); break;
-        case kFrAttached: CtlInstanceCreate<Completion>(msg, msg.frame, msg.style); break;
+        case kFrCreate: CtlInstanceCreate<Completion>(msg, msg.frame, msg.style); break;
         case kFrDetached: CtlInstanceDelete<Completion>(msg); break;
         case kFrKeyDown: {
             const uint32_t key = FrameData<FrameKeyMsg>(data).code;
@@ -187,13 +187,13 @@ UserWord CtlEditAutoCompleteProc(const FrameMsg& msg, void* data, void* result) 
             return 0;
         }
         case kFrFocusChanged: self().OnFocus(data); break;
-        case kFrNotify: {
+        case kFrChildNotify: {
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.childId == kList && notify.code == kCtlListItemNotified)
                 self().OnItem(FrameData<FrNotify>(notify.data));
             break;
         }
-        case kFrNotifySelf:
+        case kFrNotify:
             if (FrameData<FrNotify>(data).code == kCtlEditChanged) self().OnTyped();
             break;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).drawing); break;

@@ -18,7 +18,7 @@ public:
 
     // Virtual, because these depend on how the text is divided into lines.
     virtual void OnCreated();
-    virtual void Draw(const FrBuildContent& build);
+    virtual void Draw(const FrPaint& paint);
     virtual void SetText(const char16_t* text);
     virtual void OnKey(const FrameKeyMsg& key);
     virtual void OnMouseDown(const FrameMouseMsg& mouse);
@@ -31,7 +31,7 @@ public:
     void OnArrange(const FrArrange& arrange);
     void OnTextMessage(const FrameMsg& msg, void* data) { m_hint.OnMessage(msg, data); }
     Vec2 Measure(Vec2 available) const;
-    void PaintPart(const FrPaintPart& part) const;
+    void DrawElement(const FrDrawElement& part) const;
 
     const CtlEditText& Text() const { return m_text; }
     bool IsReadOnly() const { return m_isReadOnly; }
@@ -76,10 +76,9 @@ protected:
     bool IsHintShown() const;
     float IndicatorWidth() const;
     float IndicatorSize() const;
-    void DrawIndicator(const FrBuildContent& build, float top) const;
-    void Paint(const FrBuildContent& build, uint32_t kind, const FrRect& rect, uint32_t layer,
-               UserWord value = 0) const;
-    void PaintCaret(const FrBuildContent& build, float x, float bottom, float top) const;
+    void DrawIndicator(const FrPaint& paint, float top) const;
+    void Paint(const FrPaint& paint, uint32_t kind, const FrRect& rect, uint32_t layer, UserWord value = 0) const;
+    void PaintCaret(const FrPaint& paint, float x, float bottom, float top) const;
 
     void TextChanged();  // call this after changes by the player; the frame may be gone afterwards
     void SelectionChanged() const;

@@ -93,66 +93,65 @@ void CtlEditBox::ScrollTo(const Ranges& ranges, const std::u16string& shown, flo
     m_scroll = std::min(std::max(m_scroll, m_size.x - width), margin);
 }
 
-void CtlEditBox::Paint(const FrBuildContent& build, uint32_t kind, const FrRect& rect, uint32_t layer,
-                       UserWord value) const {
-    if (build.Wants(layer) && rect.Width() > 0 && rect.Height() > 0) FrameSendPaint(m_frame, kind, value, rect, layer);
+void CtlEditBox::Paint(const FrPaint& paint, uint32_t kind, const FrRect& rect, uint32_t layer, UserWord value) const {
+    if (paint.Wants(layer) && rect.Width() > 0 && rect.Height() > 0) FrameSendPaint(m_frame, kind, value, rect, layer);
 }
 
-void CtlEditBox::Draw(const FrBuildContent& build) {
-    m_size = {build.width, build.height};
+void CtlEditBox::Draw(const FrPaint& paint) {
+    m_size = {paint.width, paint.height};
     const std::u16string shown = Shown();
     const Ranges ranges = GetRanges();
     const float width = WidthOf(shown, uint32_t(shown.size()));
     ScrollTo(ranges, shown, width);
-    if (build.Wants(kFrLayerText) && !shown.empty())
+    if (paint.Wants(kFrLayerText) && !shown.empty())
         CtlEditDrawText(m_frame, {.text = shown,
-                                  .rect = {m_scroll, 0, m_scroll + width + kScrollStep, build.height},
+                                  .rect = {m_scroll, 0, m_scroll + width + kScrollStep, paint.height},
                                   .flags = kFrTextMiddle | kFrTextOneLine});
 
     auto across = [&](uint32_t start, uint32_t end) {
         return FrRect{std::max(0.0f, m_scroll + WidthOf(shown, start)), 0,
-                      std::min(build.width, m_scroll + WidthOf(shown, end)), build.height};
+                      std::min(paint.width, m_scroll + WidthOf(shown, end)), paint.height};
     };
     if (ranges.start != ranges.end)
-        Paint(build, kCtlEditSelection, across(ranges.start, ranges.end),
+        Paint(paint, kCtlEditSelection, across(ranges.start, ranges.end),
               ranges.isConverted ? uint32_t(kFrLayerCaret) : kLayerSelection);
     const float caret = m_scroll + WidthOf(shown, IsHintShown() ? 0 : m_text.Caret());
-    if (ranges.hasCaret) PaintCaret(build, caret, 0, build.height);
-    DrawIndicator(build, (build.height + IndicatorSize()) / 2);
+    if (ranges.hasCaret) PaintCaret(paint, caret, 0, paint.height);
+    DrawIndicator(paint, (paint.height + IndicatorSize()) / 2);
     for (const Underlay& underlay : GetUnderlays())
-        Paint(build, underlay.kind, across(underlay.start, underlay.end), kFrLayerFill);
+        Paint(paint, underlay.kind, across(underlay.start, underlay.end), kFrLayerFill);
     SetImeAnchor({caret, 0});
 }
 
-void CtlEditBox::PaintCaret(const FrBuildContent& build, float x, float bottom, float top) const {
+void CtlEditBox::PaintCaret(const FrPaint& paint, float x, float bottom, float top) const {
     const float pixel = FrameGetPixelSize();
     if (x - pixel < 0)
         x += pixel;
-    else if (x + pixel > build.width)
+    else if (x + pixel > paint.width)
         x -= pixel;
-    Paint(build, kCtlEditCaret, {x - pixel, bottom, x + pixel, top}, kFrLayerCaret);
+    Paint(paint, kCtlEditCaret, {x - pixel, bottom, x + pixel, top}, kFrLayerCaret);
 }
 
 float CtlEditBox::IndicatorWidth() const { return m_ime.language ? 1.2f * FrameGetFontHeight(m_frame) : 0; }
 float CtlEditBox::IndicatorSize() const { return std::max(FrameGetFontHeight(m_frame), 16 * FrameGetPixelSize()); }
-void CtlEditBox::DrawIndicator(const FrBuildContent& build, float top) const {
+void CtlEditBox::DrawIndicator(const FrPaint& paint, float top) const {
     if (!m_ime.language) return;
     const float size = IndicatorSize();
-    Paint(build, kCtlEditIndicator, {1, top - size, 1 + size, top}, kFrLayerTop, UserWord(&m_ime));
+    Paint(paint, kCtlEditIndicator, {1, top - size, 1 + size, top}, kFrLayerTop, UserWord(&m_ime));
 }
 
-void CtlEditBox::PaintPart(const FrPaintPart& part) const {
+void CtlEditBox::DrawElement(const FrDrawElement& part) const {
     if (part.kind == kCtlEditBackground) {
         const FrRect& r = part.rect;
         const bool isActive = FrameHasFocus(m_frame) && !m_isReadOnly;
-        return CtlPaintSolid(m_frame, {0, 0, {r.x0 + 1, r.y0 + 1, r.x1 - 1, r.y1 - 1}, part.layer, part.model},
-                             CtlGrey(isActive ? 0x55 : 0x46));
+        return CtlDrawSolid(m_frame, {0, 0, {r.x0 + 1, r.y0 + 1, r.x1 - 1, r.y1 - 1}, part.layer, part.model},
+                            CtlGrey(isActive ? 0x55 : 0x46));
     }
     static constexpr GrArgb kColors[] = {0,          0xFFF0F0F0, 0,          0x80FA3232, 0,
                                          0x80C8C832, 0xFF64C864, 0x8064C864, 0xFF32C8C8, 0x80FA3232,
                                          0x4032C8C8, 0x40C8C832, 0,          0x60A096DC};
     EdCheck(part.kind != kCtlEditMark);
-    if (part.kind < std::size(kColors) && kColors[part.kind]) CtlPaintSolid(m_frame, part, kColors[part.kind]);
+    if (part.kind < std::size(kColors) && kColors[part.kind]) CtlDrawSolid(m_frame, part, kColors[part.kind]);
 }
 
 Vec2 CtlEditBox::Measure(Vec2 available) const {

@@ -171,33 +171,35 @@ CtlEditBox::Hit CtlEditMultiLine::HitTest(Vec2 point) const {
     return {m_text.Caret(), m_text.Caret()};
 }
 
-void CtlEditMultiLine::Draw(const FrBuildContent& build) {
-    m_size = {build.width, build.height};
+void CtlEditMultiLine::Draw(const FrPaint& paint) {
+    m_size = {paint.width, paint.height};
     const Layout layout = Lay();
     const CtlEditLines& lines = layout.lines;
     UpdateBar(layout);
     const uint32_t seenEnd = lines.SeenEnd(layout.first), start = lines.Start(layout.first);
     const std::u16string seen = layout.shown.substr(start, lines.Next(seenEnd - 1) - start);
-    if (build.Wants(kFrLayerText) && !seen.empty()) CtlEditDrawText(m_frame, {.text = seen, .rect = layout.area});
+    if (paint.Wants(kFrLayerText) && !seen.empty()) CtlEditDrawText(m_frame, {.text = seen, .rect = layout.area});
 
     auto xOf = [&](uint32_t line, uint32_t place) {
         return std::min(layout.area.x0 + WidthOf(layout.Line(line), place - lines.Start(line)), layout.area.x1);
     };
-    auto paint = [&](uint32_t kind, uint32_t from, uint32_t to, uint32_t layer) {
+    auto paintRange = [&](uint32_t kind, uint32_t from, uint32_t to, uint32_t layer) {
         for (uint32_t line = layout.first; line < seenEnd; ++line) {
             const uint32_t lineFrom = std::max(from, lines.Start(line)), lineTo = std::min(to, lines.Next(line));
             if (lineFrom >= lineTo) continue;
             const FrRect place = layout.Place(line);
-            Paint(build, kind, {xOf(line, lineFrom), place.y0, xOf(line, lineTo), place.y1}, layer);
+            Paint(paint, kind, {xOf(line, lineFrom), place.y0, xOf(line, lineTo), place.y1}, layer);
         }
     };
     const Ranges ranges = GetRanges();
-    paint(kCtlEditSelection, ranges.start, ranges.end, ranges.isConverted ? uint32_t(kFrLayerCaret) : kLayerSelection);
+    paintRange(kCtlEditSelection, ranges.start, ranges.end,
+               ranges.isConverted ? uint32_t(kFrLayerCaret) : kLayerSelection);
     const uint32_t caret = IsHintShown() ? 0 : m_text.Caret(), line = lines.LineOf(caret);
     const bool isSeen = line >= layout.first && line < seenEnd;
     const FrRect place = layout.Place(line);
-    if (ranges.hasCaret && isSeen) PaintCaret(build, xOf(line, caret), place.y0, place.y1);
-    DrawIndicator(build, build.drawing.y1);
-    for (const Underlay& underlay : GetUnderlays()) paint(underlay.kind, underlay.start, underlay.end, kFrLayerFill);
+    if (ranges.hasCaret && isSeen) PaintCaret(paint, xOf(line, caret), place.y0, place.y1);
+    DrawIndicator(paint, paint.drawing.y1);
+    for (const Underlay& underlay : GetUnderlays())
+        paintRange(underlay.kind, underlay.start, underlay.end, kFrLayerFill);
     SetImeAnchor({xOf(line, caret), isSeen ? place.y0 : 0});
 }

@@ -8,7 +8,7 @@ class CtlEditMultiLine : public CtlEditBox {
 public:
     using CtlEditBox::CtlEditBox;
     void OnCreated() override;
-    void Draw(const FrBuildContent& build) override;
+    void Draw(const FrPaint& paint) override;
     void SetText(const char16_t* text) override;
     void OnKey(const FrameKeyMsg& key) override;
     void OnMouseDown(const FrameMouseMsg& mouse) override;

@@ -216,9 +216,9 @@ UserWord CtlFrameListProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> ItemList& { return CtlInstance<ItemList>(msg); };
     auto item = [&](auto message) { return GetItem(msg.frame, message.Read(data)); };
     switch (msg.code) {
-        case kFrAttached: CtlInstanceCreate<ItemList>(msg, msg.frame, msg.style); break;
+        case kFrCreate: CtlInstanceCreate<ItemList>(msg, msg.frame, msg.style); break;
         case kFrDetached: CtlInstanceDelete<ItemList>(msg); break;
-        case kFrNotify: {
+        case kFrChildNotify: {
             FrNotify notify = FrameData<FrNotify>(data);
             if (notify.code >= kFrFirstOwnNotify) FrameNotifyParent(msg.frame, kCtlListItemNotified, &notify);
             break;
@@ -269,9 +269,9 @@ UserWord CtlFrameListSelectProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> Selection& { return CtlInstance<Selection>(msg); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlFrameListProc); break;
-        case kFrAttached: CtlInstanceCreate<Selection>(msg, msg.frame, msg.style); break;
+        case kFrCreate: CtlInstanceCreate<Selection>(msg, msg.frame, msg.style); break;
         case kFrDetached: CtlInstanceDelete<Selection>(msg); break;
-        case kFrNotify: {
+        case kFrChildNotify: {
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.code != kCtlListItemMustDeselect && notify.code != kCtlListItemWantsSelect) break;
             // Ignore hidden items. An item that is hidden while it is pressed still gets mouse messages, and may ask to

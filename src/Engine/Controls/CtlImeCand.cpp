@@ -200,15 +200,15 @@ UserWord CtlImeRowProc(const FrameMsg& msg, void* data, void* result) {
 UserWord CtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> Candidates& { return CtlInstance<Candidates>(msg); };
     switch (msg.code) {
-        case kFrAttached: CtlInstanceCreate<Candidates>(msg, msg.frame); break;
+        case kFrCreate: CtlInstanceCreate<Candidates>(msg, msg.frame); break;
         case kFrCreated: self().Begin(); break;
         case kFrDetached: CtlInstanceDelete<Candidates>(msg); break;
-        case kFrBuildContent: {
-            const auto& build = FrameData<FrBuildContent>(data);
-            if (build.Wants(kFrLayerFace)) CtlAddSolid(msg.frame, build.drawing, 0x80000000, kFrLayerFace);
+        case kFrPaint: {
+            const auto& paint = FrameData<FrPaint>(data);
+            if (paint.Wants(kFrLayerFace)) CtlAddSolid(msg.frame, paint.drawing, 0x80000000, kFrLayerFace);
             break;
         }
-        case kFrNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
+        case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kCtlImeUpdate: self().Update(FrameData<EvtCandidates>(data)); break;

@@ -9,7 +9,7 @@ namespace {
 constexpr uint32_t kMaxCount = 20;
 constexpr size_t kLeastLines = 4;
 constexpr float kColumnGap = 3, kLineGap = 2, kNoLimit = 1e6f;
-constexpr uint32_t kError = 1;  // a value of FrPaintPart::kind
+constexpr uint32_t kError = 1;  // a value of FrDrawElement::kind
 
 struct Reading {
     bool isHorizontal = false;
@@ -21,8 +21,8 @@ Vec2 MeasureText(HFrame frame, const std::u16string& text) {
     return FrameMeasureText(frame, {.text = text, .rect = {0, 0, kNoLimit, kNoLimit}, .flags = kFrTextOneLine});
 }
 
-void Draw(HFrame frame, const Reading& reading, const FrBuildContent& build) {
-    FrRect rect = build.Client();
+void Draw(HFrame frame, const Reading& reading, const FrPaint& paint) {
+    FrRect rect = paint.Client();
     for (size_t i = 0; i < reading.texts.size(); ++i) {
         const std::u16string& text = reading.texts[i];
         const Vec2 size = MeasureText(frame, text);
@@ -30,9 +30,9 @@ void Draw(HFrame frame, const Reading& reading, const FrBuildContent& build) {
             rect.x1 = rect.x0 + size.x;
         else
             rect.y0 = rect.y1 - size.y;
-        if (int32_t(i) == reading.firstError && build.Wants(kFrLayerFill))
+        if (int32_t(i) == reading.firstError && paint.Wants(kFrLayerFill))
             FrameSendPaint(frame, kError, 0, rect, kFrLayerFill);
-        if (build.Wants(kFrLayerText) && !text.empty())
+        if (paint.Wants(kFrLayerText) && !text.empty())
             CtlImeReadingDrawText(
                 frame, {.text = text,
                         .rect = rect,
@@ -64,15 +64,15 @@ Vec2 Measure(HFrame frame, const Reading& reading) {
 UserWord CtlImeReadingProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> Reading& { return CtlInstance<Reading>(msg); };
     switch (msg.code) {
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
-            if (part.kind <= kError) CtlPaintSolid(msg.frame, part, part.kind == kError ? 0xC8C83232 : 0x80000000);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
+            if (part.kind <= kError) CtlDrawSolid(msg.frame, part, part.kind == kError ? 0xC8C83232 : 0x80000000);
             return 0;
         }
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached: CtlInstanceCreate<Reading>(msg); break;
+        case kFrCreate: CtlInstanceCreate<Reading>(msg); break;
         case kFrDetached: CtlInstanceDelete<Reading>(msg); break;
-        case kFrBuildContent: Draw(msg.frame, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: Draw(msg.frame, self(), FrameData<FrPaint>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {3, 2, 3, 2}; break;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = Measure(msg.frame, self()); break;
         case kCtlImeUpdate: {

@@ -52,9 +52,9 @@ Fit FitInto(Image& image, Vec2 frame, uint32_t style) {
     return fit;
 }
 
-void Draw(const FrameMsg& msg, Image& image, const FrBuildContent& build) {
-    if (!build.Wants(kFrLayerImage) || !image.picture.material) return;
-    const Fit fit = FitInto(image, {build.width, build.height}, msg.style);
+void Draw(const FrameMsg& msg, Image& image, const FrPaint& paint) {
+    if (!paint.Wants(kFrLayerImage) || !image.picture.material) return;
+    const Fit fit = FitInto(image, {paint.width, paint.height}, msg.style);
     HGrModel model = FrameContentAddQuad(msg.frame, fit.quad, image.picture.material, fit.textureSize,
                                          fit.textureOrigin, kFrLayerImage);
     if (!model) return;
@@ -98,14 +98,14 @@ struct ListImage {
 UserWord CtlImgProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> Image& { return CtlInstance<Image>(msg); };
     switch (msg.code) {
-        case kFrAttached: {
+        case kFrCreate: {
             auto& image = CtlInstanceCreate<Image>(msg);
             FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
             if (auto* picture = CtlCreateParam<const CtlImgPicture*>(data)) image.Set(*picture);
             break;
         }
         case kFrDetached: CtlInstanceDelete<Image>(msg); break;
-        case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: Draw(msg, self(), FrameData<FrPaint>(data)); break;
         case kFrMeasure: {
             auto& measure = FrameData<FrMeasure>(data);
             *measure.wanted = ShrinkInto(self().picture.size, measure);
@@ -142,18 +142,18 @@ UserWord CtlImgProc(const FrameMsg& msg, void* data, void* result) {
 UserWord CtlImageListProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> ListImage& { return CtlInstance<ListImage>(msg); };
     switch (msg.code) {
-        case kFrAttached: {
+        case kFrCreate: {
             auto& image = CtlInstanceCreate<ListImage>(msg);
             FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
             if (auto* picture = CtlCreateParam<const CtlImageListPicture*>(data)) image.Set(*picture);
             break;
         }
         case kFrDetached: CtlInstanceDelete<ListImage>(msg); break;
-        case kFrBuildContent: {
-            const auto& build = FrameData<FrBuildContent>(data);
+        case kFrPaint: {
+            const auto& paint = FrameData<FrPaint>(data);
             const CtlImageListPicture& picture = self().picture;
-            if (build.Wants(kFrLayerImage) && self().IsShown())
-                FrameContentAddImage(msg.frame, build.Client(), picture.list, picture.index, kFrLayerImage);
+            if (paint.Wants(kFrLayerImage) && self().IsShown())
+                FrameContentAddImage(msg.frame, paint.Client(), picture.list, picture.index, kFrLayerImage);
             break;
         }
         case kFrMeasure:

@@ -18,7 +18,7 @@ struct CtlImgPicture {
     Vec2 textureSize{1, 1};          // the part of the texture to show, in fractions from its upper left corner
     Vec2 textureOrigin{};
 };
-FrameProcedure CtlImgProc;  // create parameter: a CtlImgPicture*, or nothing
+FrameProcedure CtlImgProc;  // creation parameter: a CtlImgPicture*, or nothing
 
 enum CtlImgStyle : uint32_t {          // without any of these, the picture is stretched
     kCtlImgCovers = 0x800,             // fills the frame; the excess is cut off equally on both sides
@@ -40,7 +40,7 @@ struct CtlImageListPicture {
     HFrameImageList list = nullptr;
     uint32_t index = 0xFFFFFFFF;  // none
 };
-FrameProcedure CtlImageListProc;  // create parameter: a CtlImageListPicture*, or nothing
+FrameProcedure CtlImageListProc;  // creation parameter: a CtlImageListPicture*, or nothing
 
 constexpr CtlMessage<CtlImageListPicture()> CtlImageListGetImage{64};  // the caller closes the returned image list
 constexpr CtlMessage<uint32_t()> CtlImageListGetIndex{65};

@@ -9,7 +9,7 @@
 
 void CtlTextStore::OnMessage(const FrameMsg& msg, void* data, uint32_t arrived) {
     switch (msg.code) {
-        case kFrAttached:
+        case kFrCreate:
             FrameSubscribe(msg.frame, kFrLanguageChanged);
             if (auto text = CtlCreateParam<CodedString>(data)) Set(msg.frame, text);
             break;
@@ -95,7 +95,7 @@ HGrModel CtlAddSolid(HFrame frame, const FrRect& rect, GrArgb color, uint32_t la
     return model;
 }
 
-void CtlPaintSolid(HFrame frame, const FrPaintPart& part, GrArgb color) {
+void CtlDrawSolid(HFrame frame, const FrDrawElement& part, GrArgb color) {
     HGrModel model = CtlAddSolid(frame, part.rect, color, part.layer);
     if (part.model) *part.model = model;
 }

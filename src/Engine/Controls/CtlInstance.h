@@ -12,7 +12,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrText.h"
 
-// An instance is created in kFrAttached and deleted in kFrDetached. After a notification to the parent, the frame may
+// An instance is created in kFrCreate and deleted in kFrDetached. After a notification to the parent, the frame may
 // be gone. The instance then lives until the outermost message has returned, so clean-up that needs the frame belongs
 // in OnDetached, not in the destructor.
 template <class T>
@@ -59,7 +59,7 @@ void CtlChanged(HFrame frame);
 // shown as it is.
 class CtlTextStore {
 public:
-    // For controls with a single text. Their procedures pass on these messages: kFrAttached, whose create parameter is
+    // For controls with a single text. Their procedures pass on these messages: kFrCreate, whose creation parameter is
     // the text, kFrFontChanged, kFrTextReady and kFrLanguageChanged. Once the text is decoded, this notifies the parent
     // with the code `arrived`, unless it is 0.
     void OnMessage(const FrameMsg& msg, void* data, uint32_t arrived = 0);
@@ -119,7 +119,7 @@ private:
     std::vector<HGrModel> m_models;
 };
 
-// CtlAddSolid adds a surface of one colour. CtlPaintSolid answers kFrPaintPart with one.
+// CtlAddSolid adds a surface of one colour. CtlDrawSolid answers kFrDrawElement with one.
 HGrModel CtlAddSolid(HFrame frame, const FrRect& rect, GrArgb color, uint32_t layer);
-void CtlPaintSolid(HFrame frame, const FrPaintPart& part, GrArgb color);
+void CtlDrawSolid(HFrame frame, const FrDrawElement& part, GrArgb color);
 constexpr GrArgb CtlGrey(uint32_t level) { return 0xFF000000 | level * 0x010101; }

@@ -7,19 +7,19 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> CtlListBox& { return CtlInstance<CtlListBox>(msg); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached:
+        case kFrCreate:
             CtlInstanceCreate<CtlListBox>(msg, msg.frame, msg.style);
             self().Begin(CtlCreateParam<const CtlListColumns*>(data));
             break;
         case kFrCreated: self().OnCreated(); break;
         case kFrDetached: CtlInstanceDelete<CtlListBox>(msg); break;
-        case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged: self().Changed(); break;
         case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;
         case kFrLanguageChanged: self().OnLanguage(); break;
-        case kFrNotify: {
+        case kFrChildNotify: {
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.childId == 0 && notify.code >= kFrFirstOwnNotify) self().OnBar(notify);
             break;

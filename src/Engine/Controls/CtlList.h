@@ -44,7 +44,7 @@ struct CtlListCellInfo {  // each member can be left out
     std::optional<CtlListColors> colors;
     std::optional<std::span<const uint8_t>> blob;  // data of the caller, which is copied
 };
-// The create parameter, a CtlListColumns*. Without it there is one column.
+// The creation parameter, a CtlListColumns*. Without it there is one column.
 struct CtlListColumns {
     uint32_t count;
     const float* widths;  // fractions of the list's width; the last column gets the rest
@@ -147,7 +147,7 @@ struct CtlListCellMeasure {
 };
 
 // Messages that a skin can answer.
-constexpr uint32_t kCtlListPaintSelection = 1;  // a value of FrPaintPart::kind
+constexpr uint32_t kCtlListPaintSelection = 1;  // a value of FrDrawElement::kind
 struct CtlListMetrics {
     FrameProc barSkin;
     float left, bottom, right, top;  // margins

@@ -37,7 +37,7 @@ public:
     void Changed();
     void Arrange(Vec2 size);
     Vec2 Measure(Vec2 available) const;
-    void Draw(const FrBuildContent& build) const;
+    void Draw(const FrPaint& paint) const;
     void DrawText(const CtlListText& text, GrArgb color) const;
     CtlListSpot HitTest(Vec2 place) const;
 

@@ -119,18 +119,18 @@ Vec2 CtlListBox::MeasureCell(const CtlListSpot& spot, Vec2 available) const {
     return {wanted.x, std::max(wanted.y, line)};
 }
 
-void CtlListBox::Draw(const FrBuildContent& build) const {
+void CtlListBox::Draw(const FrPaint& paint) const {
     if (m_rows.empty()) return;
     const uint32_t header = HeaderCount(), end = GetWindow().End(m_first);
     for (uint32_t row = 0; row < end; ++row) {
         if (row >= header && row < m_first + header) continue;
         const CtlListSpot start = {int32_t(row), 0};
-        if (start.row == m_selected && build.Wants(kFrLayerFill)) {
+        if (start.row == m_selected && paint.Wants(kFrLayerFill)) {
             FrRect rect = GetRect(start);
             rect.x1 = GetRect({start.row, int32_t(m_columns.size()) - 1}).x1;
             FrameSendPaint(m_frame, kCtlListPaintSelection, 0, rect, kFrLayerFill);
         }
-        if (!build.Wants(kFrLayerText)) continue;
+        if (!paint.Wants(kFrLayerText)) continue;
         for (int32_t column = 0; column < int32_t(m_columns.size()); ++column) {
             const CtlListSpot spot = {int32_t(row), column};
             DrawCell(spot, GetRect(spot));

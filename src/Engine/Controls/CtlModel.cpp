@@ -104,12 +104,12 @@ struct DraggedModel {
 UserWord Ctl3dModelProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> ModelView& { return CtlInstance<ModelView>(msg); };
     switch (msg.code) {
-        case kFrAttached:
+        case kFrCreate:
             EdCheck(msg.style & kFrView);
             CtlInstanceCreate<ModelView>(msg);
             break;
         case kFrDetached: CtlInstanceDelete<ModelView>(msg); break;
-        case kFrCustomDraw: self().Draw(msg.frame, FrameData<FrCustomDraw>(data).seconds); break;
+        case kFrRender: self().Draw(msg.frame, FrameData<FrRender>(data).seconds); break;
         case Ctl3dModelSetFieldOfView: self().fieldOfView = Ctl3dModelSetFieldOfView.Read(data); break;
         case Ctl3dModelSetEye: self().eye = Ctl3dModelSetEye.Read(data); break;
         case Ctl3dModelSetLight: self().SetLight(Ctl3dModelSetLight.Read(data)); break;
@@ -123,13 +123,13 @@ UserWord Ctl3dModelProc(const FrameMsg& msg, void* data, void* result) {
 UserWord CtlDragModelProc(const FrameMsg& msg, void* data, void*) {
     auto self = [&]() -> DraggedModel& { return CtlInstance<DraggedModel>(msg); };
     switch (msg.code) {
-        case kFrAttached:
+        case kFrCreate:
             CtlInstanceCreate<DraggedModel>(msg).Set(msg.frame, CtlCreateParam<HGrModel>(data));
             FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
             break;
         case kFrDetached: CtlInstanceDelete<DraggedModel>(msg); break;
-        case kFrBuildContent:
-            if (self().model && FrameData<FrBuildContent>(data).Wants(kFrLayerFill))
+        case kFrPaint:
+            if (self().model && FrameData<FrPaint>(data).Wants(kFrLayerFill))
                 FrameContentAddModels(msg.frame, {&self().model, 1}, kFrLayerFill);
             break;
         case CtlDragModelSetModel: self().Set(msg.frame, CtlDragModelSetModel.Read(data)); break;

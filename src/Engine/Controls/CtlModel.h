@@ -33,6 +33,6 @@ constexpr CtlMessage<void(Ctl3dModelSequence)> Ctl3dModelPlaySequence{68};
 constexpr CtlMessage<void(Vec3)> Ctl3dModelSetTarget{69};        // the point that the eye looks at
 constexpr CtlMessage<void(float)> Ctl3dModelSetFieldOfView{70};  // radians; 30 degrees by default
 
-FrameProcedure CtlDragModelProc;  // create parameter: an HGrModel, or nothing
+FrameProcedure CtlDragModelProc;  // creation parameter: an HGrModel, or nothing
 
 constexpr CtlMessage<void(HGrModel)> CtlDragModelSetModel{64};  // null: none

@@ -197,9 +197,9 @@ UserWord CtlPageProc(const FrameMsg& msg, void* data, void* result) {
     };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached: CtlInstanceCreate<Pages>(msg, msg.frame, msg.style); break;
+        case kFrCreate: CtlInstanceCreate<Pages>(msg, msg.frame, msg.style); break;
         case kFrDetached: CtlInstanceDelete<Pages>(msg); break;
-        case kFrNotify: {
+        case kFrChildNotify: {
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.code < kFrFirstOwnNotify) break;
             if (notify.childId >= 0) {

@@ -29,7 +29,7 @@ void ValueChanged(const FrameMsg& msg) {
 }
 
 void Run(const FrameMsg& msg, Progress& progress, float seconds) {
-    if (!progress.speed) return FrameUnsubscribe(msg.frame, kFrFrameTime);
+    if (!progress.speed) return FrameUnsubscribe(msg.frame, kFrTick);
     if (progress.value <= progress.maximum) {
         progress.elapsed += seconds;
         const float speed = std::abs(progress.speed);
@@ -46,13 +46,13 @@ void Run(const FrameMsg& msg, Progress& progress, float seconds) {
     CtlNotify(msg.frame, kCtlProgressDone);
 }
 
-void Build(const FrameMsg& msg, const Progress& progress, const FrBuildContent& build) {
+void Build(const FrameMsg& msg, const Progress& progress, const FrPaint& paint) {
     std::u16string text = progress.text.Shown();
     if (msg.style & kCtlProgressShowsPercent)
         text = CtlFormat(u"%u%%", progress.Percent());
     else if (msg.style & kCtlProgressShowsValue)
         text = CtlFormat(u"%u / %u", progress.value, progress.maximum);
-    CtlProgressDraw(msg.frame, {build, progress.value, progress.maximum, text});
+    CtlProgressDraw(msg.frame, {paint, progress.value, progress.maximum, text});
 }
 
 // Draws a vertical bar horizontally and then turns it, so that a skin needs only one picture.
@@ -72,10 +72,10 @@ void DrawBar(HFrame frame, const CtlProgressBar& bar, const FrRect& rect, bool i
 }
 
 void Draw(HFrame frame, const CtlProgressBar& bar) {
-    const FrRect rect = bar.build.Client();
+    const FrRect rect = bar.paint.Client();
     const bool isVertical = rect.Height() > rect.Width();
-    if (bar.build.Wants(kFrLayerFill)) DrawBar(frame, bar, rect, isVertical);
-    if (!bar.build.Wants(kFrLayerText) || bar.text.empty() || isVertical) return;
+    if (bar.paint.Wants(kFrLayerFill)) DrawBar(frame, bar, rect, isVertical);
+    if (!bar.paint.Wants(kFrLayerText) || bar.text.empty() || isVertical) return;
     if (0.85f * FrameGetFontHeight(frame) > rect.Height()) return;
     CtlProgressDrawText(frame, {.text = bar.text,
                                 .rect = rect,
@@ -97,13 +97,13 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> Progress& { return CtlInstance<Progress>(msg); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached:
+        case kFrCreate:
             CtlInstanceCreate<Progress>(msg);
             FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
             FrameSubscribe(msg.frame, kFrLanguageChanged);
             break;
         case kFrDetached: CtlInstanceDelete<Progress>(msg); break;
-        case kFrBuildContent: Build(msg, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: Build(msg, self(), FrameData<FrPaint>(data)); break;
         case kFrMeasure: {
             auto& measure = FrameData<FrMeasure>(data);
             *measure.wanted = {measure.width, 1.5f * FrameGetFontHeight(msg.frame)};
@@ -118,7 +118,7 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
                 CtlProgressRedraw(msg.frame, kCtlProgressTextChanged);
             break;
         case kFrLanguageChanged: self().text.OnLanguage(msg.frame, 0); break;
-        case kFrFrameTime: Run(msg, self(), FrameData<FrUpdate>(data).frameTime); break;
+        case kFrTick: Run(msg, self(), FrameData<FrUpdate>(data).frameTime); break;
 
         case CtlProgressGetValue: CtlProgressGetValue.Answer(result) = self().value; break;
         case CtlProgressGetMaximum: CtlProgressGetMaximum.Answer(result) = self().maximum; break;
@@ -128,7 +128,7 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
         case CtlProgressSetSpeed:
             if (!Assign(self().speed, CtlProgressSetSpeed.Read(data))) break;
             self().elapsed = 0;
-            FrameSubscribe(msg.frame, kFrFrameTime);
+            FrameSubscribe(msg.frame, kFrTick);
             break;
         case CtlProgressSetMaximum:
             if (Assign(self().maximum, CtlProgressSetMaximum.Read(data))) ValueChanged(msg);

@@ -11,7 +11,7 @@ FrameProcedure CtlProgressProc;
 
 enum CtlProgressStyle : uint32_t { kCtlProgressShowsPercent = 0x800, kCtlProgressShowsValue = 0x1000 };
 enum CtlProgressNotify : uint32_t { kCtlProgressDone = 6 };  // a bar with a speed has reached its end
-constexpr uint32_t kCtlProgressFill = 1;                     // a value of FrPaintPart::kind
+constexpr uint32_t kCtlProgressFill = 1;                     // a value of FrDrawElement::kind
 
 constexpr CtlMessage<uint32_t()> CtlProgressGetValue{64};
 constexpr CtlMessage<uint32_t()> CtlProgressGetMaximum{65};  // 100 by default
@@ -23,7 +23,7 @@ constexpr CtlMessage<void(CodedString)> CtlProgressSetText{70};  // null: none
 
 // Messages that a skin can answer instead of the bar.
 struct CtlProgressBar {
-    const FrBuildContent& build;
+    const FrPaint& paint;
     uint32_t value, maximum;
     std::u16string_view text;
 };

@@ -42,7 +42,7 @@ public:
     void Show(CtlScrollSpan span) const;
     void ScrollBy(int32_t amount);
 
-    void Draw(const FrBuildContent& build);
+    void Draw(const FrPaint& paint);
     Vec2 Measure(Vec2 available) const;
 
     void OnKey(uint32_t key) const;
@@ -50,7 +50,7 @@ public:
     void OnMouseMove(const FrameMouseMsg& mouse);
     void OnMouseUp();
     void OnRepeat();
-    void OnFrameTime(float seconds);
+    void OnTick(float seconds);
 
     uint32_t pressedPart = kCtlScrollNone;
     uint32_t page = 1;
@@ -160,12 +160,12 @@ void ScrollBar::Show(CtlScrollSpan span) const {
 void ScrollBar::ScrollBy(int32_t amount) {
     const int32_t left = m_smooth ? m_smooth->Left() : 0;
     m_smooth = {(left > 0) == (amount > 0) ? left + amount : amount, 0};
-    FrameSubscribe(m_frame, kFrFrameTime);
+    FrameSubscribe(m_frame, kFrTick);
 }
 
 // Scrolls smoothly, a step in each frame. The steps always add up to exactly the whole amount.
-void ScrollBar::OnFrameTime(float seconds) {
-    if (!m_smooth) return FrameUnsubscribe(m_frame, kFrFrameTime);
+void ScrollBar::OnTick(float seconds) {
+    if (!m_smooth) return FrameUnsubscribe(m_frame, kFrTick);
     const int64_t before = m_smooth->Left();
     m_smooth->elapsed = std::min(m_smooth->elapsed + seconds, kSmoothSeconds);
     const int64_t step = before - m_smooth->Left();
@@ -232,19 +232,19 @@ void ScrollBar::OnMouseUp() {
     FrameKillTimer(m_frame, kRepeatTimer);
 }
 
-void ScrollBar::Draw(const FrBuildContent& build) {
-    m_size = {build.width, build.height};
+void ScrollBar::Draw(const FrPaint& paint) {
+    m_size = {paint.width, paint.height};
     const Geometry g = Measure();
-    auto paint = [&](uint32_t kind, float start, float end, uint32_t layer) {
+    auto paintBand = [&](uint32_t kind, float start, float end, uint32_t layer) {
         const FrRect rect = Band(start, end);
-        if (build.Wants(layer) && rect.Width() > 0 && rect.Height() > 0) FrameSendPaint(m_frame, kind, 0, rect, layer);
+        if (paint.Wants(layer) && rect.Width() > 0 && rect.Height() > 0) FrameSendPaint(m_frame, kind, 0, rect, layer);
     };
     if (m_hasTrack) {
-        paint(kCtlScrollPaintThumb, g.thumbStart, g.thumbStart + g.thumb, kFrLayerImage);
-        paint(kCtlScrollPaintTrack, g.start, g.end, kFrLayerFill);
+        paintBand(kCtlScrollPaintThumb, g.thumbStart, g.thumbStart + g.thumb, kFrLayerImage);
+        paintBand(kCtlScrollPaintTrack, g.start, g.end, kFrLayerFill);
     }
-    paint(kCtlScrollPaintBackArrow, 0, g.start, kFrLayerFill);
-    paint(kCtlScrollPaintForwardArrow, g.end, Length(), kFrLayerFill);
+    paintBand(kCtlScrollPaintBackArrow, 0, g.start, kFrLayerFill);
+    paintBand(kCtlScrollPaintForwardArrow, g.end, Length(), kFrLayerFill);
 }
 
 Vec2 ScrollBar::Measure(Vec2 available) const {
@@ -255,10 +255,10 @@ Vec2 ScrollBar::Measure(Vec2 available) const {
     return m_isHorizontal ? Vec2{length, thickness} : Vec2{thickness, length};
 }
 
-bool PaintPart(const FrameMsg& msg, const FrPaintPart& part) {
+bool DrawElement(const FrameMsg& msg, const FrDrawElement& part) {
     static constexpr uint32_t kLevels[] = {0, 96, 96, 200, 128};  // none, two arrows, track, thumb
     if (!part.kind || part.kind >= std::size(kLevels)) return false;
-    CtlPaintSolid(msg.frame, part, CtlGrey(kLevels[part.kind]));
+    CtlDrawSolid(msg.frame, part, CtlGrey(kLevels[part.kind]));
     return true;
 }
 
@@ -267,13 +267,13 @@ bool PaintPart(const FrameMsg& msg, const FrPaintPart& part) {
 UserWord CtlScrollProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> ScrollBar& { return CtlInstance<ScrollBar>(msg); };
     switch (msg.code) {
-        case kFrPaintPart:
-            if (PaintPart(msg, FrameData<FrPaintPart>(data))) return 0;
+        case kFrDrawElement:
+            if (DrawElement(msg, FrameData<FrDrawElement>(data))) return 0;
             break;
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached: CtlInstanceCreate<ScrollBar>(msg, msg.frame, msg.style); break;
+        case kFrCreate: CtlInstanceCreate<ScrollBar>(msg, msg.frame, msg.style); break;
         case kFrDetached: CtlInstanceDelete<ScrollBar>(msg); break;
-        case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrKeyDown: self().OnKey(FrameData<FrameKeyMsg>(data).code); break;
         case kFrMouseDown: self().OnMouseDown(FrameData<FrameMouseMsg>(data)); break;
@@ -284,7 +284,7 @@ UserWord CtlScrollProc(const FrameMsg& msg, void* data, void* result) {
         case kFrTimer:
             if (FrameData<FrTimer>(data).id == kRepeatTimer) self().OnRepeat();
             break;
-        case kFrFrameTime: self().OnFrameTime(FrameData<FrUpdate>(data).frameTime); break;
+        case kFrTick: self().OnTick(FrameData<FrUpdate>(data).frameTime); break;
 
         case CtlScrollGetPressedPart: CtlScrollGetPressedPart.Answer(result) = self().pressedPart; break;
         case CtlScrollGetPage: CtlScrollGetPage.Answer(result) = self().page; break;

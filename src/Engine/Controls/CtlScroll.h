@@ -26,7 +26,7 @@ enum CtlScrollPart : uint32_t {  // forward means down, or to the right
     kCtlScrollBackTrack = 4,
     kCtlScrollThumb = 5,
 };
-enum CtlScrollPaint : uint32_t {  // values of FrPaintPart::kind
+enum CtlScrollPaint : uint32_t {  // values of FrDrawElement::kind
     kCtlScrollPaintForwardArrow = 1,
     kCtlScrollPaintBackArrow = 2,
     kCtlScrollPaintTrack = 3,

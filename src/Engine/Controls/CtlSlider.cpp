@@ -27,7 +27,7 @@ public:
     void SetValue(int32_t value);
     void SetRange(CtlSliderRange range);
 
-    void Draw(const FrBuildContent& build);
+    void Draw(const FrPaint& paint);
     Vec2 Measure() const;
 
     void Step(int direction);  // by one value
@@ -85,12 +85,12 @@ FrRect Slider::Band(float start, float end, float thickness) const {
     return m_isVertical ? FrRect{low, start, high, end} : FrRect{start, low, end, high};
 }
 
-void Slider::Draw(const FrBuildContent& build) {
+void Slider::Draw(const FrPaint& paint) {
     m_size = CtlSliderGetSize(m_frame);
-    m_client = {build.width, build.height};
-    const float length = Along(build.width, build.height);
+    m_client = {paint.width, paint.height};
+    const float length = Along(paint.width, paint.height);
     m_trackLength = length - ThumbLength();
-    if (build.Wants(kFrLayerImage)) {
+    if (paint.Wants(kFrLayerImage)) {
         HGrModel model = nullptr;
         FrameSendPaint(m_frame, kCtlSliderThumb, 0,
                        Band(0, ThumbLength(), m_isVertical ? m_size.thumbWidth : m_size.thumbHeight), kFrLayerImage,
@@ -98,7 +98,7 @@ void Slider::Draw(const FrBuildContent& build) {
         HandleCloseSafe(std::exchange(m_thumb, HandleDuplicate(model)));
         PlaceThumb();
     }
-    if (build.Wants(kFrLayerFill))
+    if (paint.Wants(kFrLayerFill))
         FrameSendPaint(m_frame, kCtlSliderTrack, 0, Band(0, length, m_size.trackThickness), kFrLayerFill);
 }
 
@@ -186,21 +186,21 @@ void Slider::OnTimer() {
 UserWord CtlSliderProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> Slider& { return CtlInstance<Slider>(msg); };
     switch (msg.code) {
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind != kCtlSliderTrack && part.kind != kCtlSliderThumb) break;
-            CtlPaintSolid(msg.frame, part,
-                          CtlGrey(part.kind == kCtlSliderThumb && FrameIsEnabled(msg.frame) ? 128 : 200));
+            CtlDrawSolid(msg.frame, part,
+                         CtlGrey(part.kind == kCtlSliderThumb && FrameIsEnabled(msg.frame) ? 128 : 200));
             return 0;
         }
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached: {
+        case kFrCreate: {
             auto* range = CtlCreateParam<const CtlSliderRange*>(data);
             CtlInstanceCreate<Slider>(msg, msg.frame, msg.style, range ? *range : CtlSliderRange{});
             break;
         }
         case kFrDetached: CtlInstanceDelete<Slider>(msg); break;
-        case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = self().Measure(); break;
         case kFrKeyDown:
             switch (FrameData<FrameKeyMsg>(data).code) {

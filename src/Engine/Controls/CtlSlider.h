@@ -6,7 +6,7 @@
 struct CtlSliderRange {
     int32_t minimum, maximum;
 };
-FrameProcedure CtlSliderProc;  // create parameter: a CtlSliderRange*, or nothing
+FrameProcedure CtlSliderProc;  // creation parameter: a CtlSliderRange*, or nothing
 
 enum CtlSliderStyle : uint32_t { kCtlSliderIsVertical = 0x800 };
 enum CtlSliderNotify : uint32_t {
@@ -14,7 +14,7 @@ enum CtlSliderNotify : uint32_t {
     kCtlSliderChanged = 7,   // the player has moved the thumb; data: the value
     kCtlSliderReleased = 8,  // data: the value
 };
-enum CtlSliderPart : uint32_t { kCtlSliderTrack = 1, kCtlSliderThumb = 2 };  // values of FrPaintPart::kind
+enum CtlSliderPart : uint32_t { kCtlSliderTrack = 1, kCtlSliderThumb = 2 };  // values of FrDrawElement::kind
 
 // Setting the range doesn't move the thumb, so the value may change.
 constexpr CtlMessage<void(CtlSliderRange)> CtlSliderSetRange{64};

@@ -29,9 +29,9 @@ FrText Layout(const FrameMsg& msg, const TextControl& control, const FrRect& rec
     return text;
 }
 
-void Draw(const FrameMsg& msg, TextControl& control, const FrBuildContent& build) {
-    if (!build.Wants(kFrLayerText)) return;
-    const FrText text = Layout(msg, control, build.Client());
+void Draw(const FrameMsg& msg, TextControl& control, const FrPaint& paint) {
+    if (!paint.Wants(kFrLayerText)) return;
+    const FrText text = Layout(msg, control, paint.Client());
     if (msg.style & kCtlTextHasTint)
         control.tinted.Draw(msg.frame, text);
     else
@@ -50,7 +50,7 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> TextControl& { return CtlInstance<TextControl>(msg); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached:
+        case kFrCreate:
             CtlInstanceCreate<TextControl>(msg);
             FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
             [[fallthrough]];
@@ -58,7 +58,7 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
         case kFrTextReady:
         case kFrLanguageChanged: self().text.OnMessage(msg, data, kCtlTextArrived); break;
         case kFrDetached: CtlInstanceDelete<TextControl>(msg); break;
-        case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: Draw(msg, self(), FrameData<FrPaint>(data)); break;
         case kFrMeasure: {
             auto& measure = FrameData<FrMeasure>(data);
             *measure.wanted = Measure(msg, self(), measure);

@@ -6,7 +6,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-FrameProcedure CtlTextProc;  // create parameter: a CodedString, or nothing
+FrameProcedure CtlTextProc;  // creation parameter: a CodedString, or nothing
 
 enum CtlTextStyle : uint32_t {
     kCtlTextIsCentered = 0x1000,

@@ -17,10 +17,10 @@ struct TextButton {
     bool isPressed = false;
 };
 
-void Draw(const FrameMsg& msg, TextButton& button, const FrBuildContent& build) {
-    if (!build.Wants(kFrLayerText)) return;
+void Draw(const FrameMsg& msg, TextButton& button, const FrPaint& paint) {
+    if (!paint.Wants(kFrLayerText)) return;
     const FrText text = {.text = button.text.Shown(),
-                         .rect = build.Client(),
+                         .rect = paint.Client(),
                          .flags = kFrTextMiddle,
                          .glyphFlags = button.glyphFlags,
                          .color = FrameIsMouseOver(msg.frame) ? button.hoverColor : button.color};
@@ -51,7 +51,7 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> TextButton& { return CtlInstance<TextButton>(msg); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached:
+        case kFrCreate:
             CtlInstanceCreate<TextButton>(msg);
             FrameSetCursor(msg.frame, kFrCursorLink);
             [[fallthrough]];
@@ -59,7 +59,7 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrTextReady:
         case kFrLanguageChanged: self().text.OnMessage(msg, data, kCtlTextBtnArrived); break;
         case kFrDetached: CtlInstanceDelete<TextButton>(msg); break;
-        case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: Draw(msg, self(), FrameData<FrPaint>(data)); break;
         case kFrMeasure: {
             auto& measure = FrameData<FrMeasure>(data);
             *measure.wanted = FrameMeasureText(msg.frame, {.text = self().text.Shown(),

@@ -31,7 +31,7 @@ public:
     }
     void Changed() const;
 
-    void Draw(const FrBuildContent& build) const;
+    void Draw(const FrPaint& paint) const;
     void MakeChildren(Vec2 size) const;
     Vec2 Measure(Vec2 available) const;
 
@@ -120,11 +120,11 @@ uint32_t MarkedText::PlaceRun(const CtlTextMlRun& run, bool isDrawn, Array<FrTex
     return count;
 }
 
-void MarkedText::Draw(const FrBuildContent& build) const {
-    if (!build.Wants(kFrLayerText)) return;
+void MarkedText::Draw(const FrPaint& paint) const {
+    if (!paint.Wants(kFrLayerText)) return;
     // Links are left out, because their buttons draw them.
     Walk(
-        {build.width, build.height}, [&](const CtlTextMlRun& run) { return PlaceRun(run, !run.style.isInLink); },
+        {paint.width, paint.height}, [&](const CtlTextMlRun& run) { return PlaceRun(run, !run.style.isInLink); },
         LeaveRoom);
 }
 
@@ -200,15 +200,15 @@ UserWord CtlTextMlProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> MarkedText& { return CtlInstance<MarkedText>(msg); };
     using Look = CtlTextMlStyle;
     switch (msg.code) {
-        case kFrAttached: {
+        case kFrCreate: {
             auto& text = CtlInstanceCreate<MarkedText>(msg, msg.frame, msg.style);
             FrameSubscribe(msg.frame, kFrLanguageChanged);
             if (auto coded = CtlCreateParam<CodedString>(data)) text.SetText({coded, {}});
             break;
         }
         case kFrDetached: CtlInstanceDelete<MarkedText>(msg); break;
-        case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
-        case kFrNotify: OnNotify(msg.frame, FrameData<FrNotify>(data)); break;
+        case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
+        case kFrChildNotify: OnNotify(msg.frame, FrameData<FrNotify>(data)); break;
         case kFrArrange: self().MakeChildren(FrameData<FrArrange>(data).Size()); break;
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged: self().Changed(); break;

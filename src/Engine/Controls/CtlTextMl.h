@@ -7,7 +7,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-FrameProcedure CtlTextMlProc;  // create parameter: a CodedString, or nothing
+FrameProcedure CtlTextMlProc;  // creation parameter: a CodedString, or nothing
 
 enum CtlTextMlControlStyle : uint32_t {
     kCtlTextMlIsOneLine = 0x800,

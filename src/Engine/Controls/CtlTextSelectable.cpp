@@ -17,9 +17,9 @@ struct Item {
 
 uint32_t TextFlags(const FrameMsg& msg) { return msg.style & kCtlSelectableIsOneLine ? uint32_t(kFrTextOneLine) : 0; }
 
-void Draw(const FrameMsg& msg, const Item& item, const FrBuildContent& build) {
-    if (build.Wants(kFrLayerText)) {
-        FrRect rect = build.Client();
+void Draw(const FrameMsg& msg, const Item& item, const FrPaint& paint) {
+    if (paint.Wants(kFrLayerText)) {
+        FrRect rect = paint.Client();
         if (item.HasNumber()) {
             const std::u16string number = CtlFormat(u"%i", item.number.number);
             FrRect column = rect;
@@ -29,7 +29,7 @@ void Draw(const FrameMsg& msg, const Item& item, const FrBuildContent& build) {
         if (!item.text.Shown().empty())
             CtlTextSelectableDrawText(msg.frame, {{item.text.Shown(), rect, TextFlags(msg)}});
     }
-    CtlTextSelectableDrawSelection(msg.frame, build);
+    CtlTextSelectableDrawSelection(msg.frame, paint);
 }
 
 void DrawText(HFrame frame, const CtlCaption& caption) {
@@ -38,10 +38,10 @@ void DrawText(HFrame frame, const CtlCaption& caption) {
     FrameContentAddText(frame, text, {}, caption.models);
 }
 
-void DrawSelection(HFrame frame, const Item& item, const FrBuildContent& build) {
+void DrawSelection(HFrame frame, const Item& item, const FrPaint& paint) {
     const bool isOver = FrameIsMouseOver(frame);
-    if (!build.Wants(kFrLayerFace) || !item.isSelectable || (!item.isSelected && !isOver)) return;
-    CtlAddSolid(frame, build.drawing, CtlGrey(!item.isSelected ? 0x40 : isOver ? 0x96 : 0x80), kFrLayerFace);
+    if (!paint.Wants(kFrLayerFace) || !item.isSelectable || (!item.isSelected && !isOver)) return;
+    CtlAddSolid(frame, paint.drawing, CtlGrey(!item.isSelected ? 0x40 : isOver ? 0x96 : 0x80), kFrLayerFace);
 }
 
 Vec2 Measure(const FrameMsg& msg, const Item& item, const FrMeasure& offered) {
@@ -83,12 +83,12 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> Item& { return CtlInstance<Item>(msg); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached: CtlInstanceCreate<Item>(msg); [[fallthrough]];
+        case kFrCreate: CtlInstanceCreate<Item>(msg); [[fallthrough]];
         case kFrFontChanged:
         case kFrTextReady:
         case kFrLanguageChanged: self().text.OnMessage(msg, data, kCtlSelectableArrived); break;
         case kFrDetached: CtlInstanceDelete<Item>(msg); break;
-        case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: Draw(msg, self(), FrameData<FrPaint>(data)); break;
         case kFrEnabledChanged:
             FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerText));
             if (!data && self().isSelected) CtlNotify(msg.frame, kCtlSelectableMustDeselect);

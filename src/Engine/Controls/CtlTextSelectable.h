@@ -6,7 +6,7 @@
 
 #include "Engine/Controls/CtlBtn.h"
 
-FrameProcedure CtlTextSelectableProc;  // create parameter: a CodedString, or nothing
+FrameProcedure CtlTextSelectableProc;  // creation parameter: a CodedString, or nothing
 
 enum CtlTextSelectableStyle : uint32_t {
     kCtlSelectableActsOnRelease = 0x800,
@@ -39,7 +39,7 @@ constexpr CtlMessage<void(const char16_t*)> CtlTextSelectableSetBaseText{73};  /
 // Messages that a skin can answer instead of the control.
 constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawText{74};
 constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawNumber{75};
-constexpr CtlMessage<void(FrBuildContent)> CtlTextSelectableDrawSelection{76};
+constexpr CtlMessage<void(FrPaint)> CtlTextSelectableDrawSelection{76};
 
 // These return whether `a` comes after `b`. Digits are compared as numbers: "Item 9" comes before "item 10".
 bool CtlTextSelectableCompare(HFrame a, HFrame b);

@@ -37,7 +37,7 @@ constexpr Direction kVert = {kVertBar,
                              kMarginsFillHeight | kMarginsUseWidth};
 
 UserWord CtlViewClipProc(const FrameMsg& msg, void* data, void*) {
-    if (msg.code != kFrNotify) return 0;
+    if (msg.code != kFrChildNotify) return 0;
     const auto& notify = FrameData<FrNotify>(data);
     if (notify.code >= kFrFirstOwnNotify) FrameNotifyParent(msg.frame, notify.code, notify.data, notify.answer);
     return 0;
@@ -229,7 +229,7 @@ void View::OnWheel(int32_t amount) const {
 UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> View& { return CtlInstance<View>(msg); };
     switch (msg.code) {
-        case kFrAttached: {
+        case kFrCreate: {
             auto& view = CtlInstanceCreate<View>(msg, msg.frame, msg.style);
             view.Begin();
             if (auto* content = CtlCreateParam<const CtlViewChild*>(data)) view.SetContent(*content);
@@ -237,7 +237,7 @@ UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result) {
         }
         case kFrDetached: CtlInstanceDelete<View>(msg); break;
         case kFrMouseWheel: self().OnWheel(FrameData<FrameMouseMsg>(data).button); break;
-        case kFrNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
+        case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
         case kFrMeasure: {
             const auto& offered = FrameData<FrMeasure>(data);

@@ -16,7 +16,7 @@ struct CtlViewChild {
     FrameProc proc;
     UserWord createParam = 0;
 };
-FrameProcedure CtlViewProc;  // create parameter: a CtlViewChild*, or nothing
+FrameProcedure CtlViewProc;  // creation parameter: a CtlViewChild*, or nothing
 
 enum CtlViewStyle : uint32_t {       // a view scrolls only in directions for which it has a bar
     kCtlViewAlignsToBottom = 0x800,  // content that is smaller than the view is at the bottom, not at the top

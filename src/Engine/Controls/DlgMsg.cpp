@@ -141,9 +141,9 @@ UserWord DlgMsgProc(const FrameMsg& msg, void* data, void* result) {
             CtlSetBase(data, CtlDefGroupProc);
             *FrameData<FrBaseQuery>(data).style |= kFrModal | kFrTopLevel;
             break;
-        case kFrAttached: MakeChildren(box, msg.style, CtlCreateParam<CodedString>(data)); break;
+        case kFrCreate: MakeChildren(box, msg.style, CtlCreateParam<CodedString>(data)); break;
         case kFrCreated: PushSkins(box); break;
-        case kFrNotify: OnNotify(box, msg.style, FrameData<FrNotify>(data)); break;
+        case kFrChildNotify: OnNotify(box, msg.style, FrameData<FrNotify>(data)); break;
         case kFrArrange: {
             const auto& arrange = FrameData<FrArrange>(data);
             LayOut(box, {0, 0, arrange.width, arrange.height}, true);

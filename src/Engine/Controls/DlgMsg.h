@@ -9,7 +9,7 @@
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Text/Text.h"
 
-FrameProcedure DlgMsgProc;  // create parameter: a CodedString, or nothing
+FrameProcedure DlgMsgProc;  // creation parameter: a CodedString, or nothing
 
 enum DlgMsgStyle : uint32_t {
     kDlgMsgHasCancel = 0x400,  // a box without other buttons always has this one

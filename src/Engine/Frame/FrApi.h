@@ -31,7 +31,7 @@ bool FrameIsMouseOver(HFrame frame);
 uint32_t FrameGetStyle(HFrame frame, uint32_t mask);
 void FrameSetUserData(HFrame frame, UserWord data);
 UserWord FrameGetUserData(HFrame frame);
-void FrameSetRenderEnabled(HFrame frame, bool on);  // false: a kFrView frame gets no kFrCustomDraw
+void FrameSetRenderEnabled(HFrame frame, bool on);  // false: a kFrView frame gets no kFrRender
 void FrameSetCached(HFrame frame, bool on);  // false: stays visible when FrameRenderCacheEnable hides the interface
 void FrameSetAlphaNotify(HFrame frame, bool on);  // true: gets kFrAlphaChanged, and has to fade its contents itself
 

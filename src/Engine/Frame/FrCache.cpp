@@ -162,9 +162,9 @@ void DrawModels(std::span<const HGrModel> models, GrKeptDrawing& drawing) {
     GrDeviceRenderModels(nullptr, left);
 }
 
-void DrawCustom(HFrame frame, const FrCustomDraw& draw) {
+void DrawCustom(HFrame frame, const FrRender& draw) {
     FrameRecord* record = IFrameFind(frame);
-    if (record && !(record->state & kFrNoCustomDraw)) IFrameMsgSend(*record, kFrCustomDraw, &draw);
+    if (record && !(record->state & kFrNoRender)) IFrameMsgSend(*record, kFrRender, &draw);
 }
 
 }  // namespace

@@ -72,9 +72,9 @@ void Paint(FrameRecord& frame) {
     }
     if (FrameIsValid(handle)) {
         const FrPressedParts parts = IFrameNonclientGetState(frame);
-        const FrBuildContent build = {layers,  frame.client.Width(), frame.client.Height(),
-                                      drawing, parts.pressed,        parts.hovered};
-        IFrameMsgSend(frame, kFrBuildContent, &build);
+        const FrPaint paint = {layers,  frame.client.Width(), frame.client.Height(),
+                               drawing, parts.pressed,        parts.hovered};
+        IFrameMsgSend(frame, kFrPaint, &paint);
     }
     s_paintedLayers = 0;
     if (!FrameIsValid(handle)) return;

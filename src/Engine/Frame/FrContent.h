@@ -1,9 +1,9 @@
-// What frames show: models in ten layers. A procedure draws when it gets kFrBuildContent, and only in the layers that
+// What frames show: models in ten layers. A procedure draws when it gets kFrPaint, and only in the layers that
 // this message asks for. What was in these layers before has been removed by then. FrText.h has the functions for text.
 //
-//     case kFrBuildContent: {
-//         auto& build = FrameData<FrBuildContent>(data);
-//         if (build.Wants(kFrLayerImage)) FrameContentAddImage(msg.frame, build.Client(), icons, 3, kFrLayerImage);
+//     case kFrPaint: {
+//         auto& paint = FrameData<FrPaint>(data);
+//         if (paint.Wants(kFrLayerImage)) FrameContentAddImage(msg.frame, paint.Client(), icons, 3, kFrLayerImage);
 #pragma once
 
 #include <span>

@@ -80,8 +80,8 @@ HGrModel FrameContentAddImage(HFrame frame, const FrRect& rect, HFrameImageList 
 UserWord FrameDecorationProc(const FrameMsg& msg, void* data, void* result) {
     static constexpr GrArgb kColors[kFrLayerCount] = {0xFF000000, 0xFF202020, 0xFF808080, 0xFFFFFFFF, 0xFF808080,
                                                       0xFF808080, 0xFFFFFFFF, 0xFFFFFFFF, 0x20000000, 0x20000000};
-    if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
-    const auto& part = FrameData<FrPaintPart>(data);
+    if (msg.code != kFrDrawElement) return FrameDefaultProc(msg, data, result);
+    const auto& part = FrameData<FrDrawElement>(data);
     EdCheck(part.layer < kFrLayerCount);
     HGrMaterial material = GrMaterialCreateFromColor(kColors[part.layer], kFrMaterialFlags);
     HGrModel model = FrameContentAddQuad(msg.frame, part.rect, material, {1, 1}, {0, 0}, part.layer);

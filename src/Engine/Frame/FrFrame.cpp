@@ -236,6 +236,6 @@ bool FrameIsMouseOver(HFrame frame) { return HasState(frame, kFrIsMouseOver); }
 uint32_t FrameGetStyle(HFrame frame, uint32_t mask) { return IFrameGetRecord(frame).style & mask; }
 void FrameSetUserData(HFrame frame, UserWord data) { IFrameGetRecord(frame).userData = data; }
 UserWord FrameGetUserData(HFrame frame) { return IFrameGetRecord(frame).userData; }
-void FrameSetRenderEnabled(HFrame frame, bool on) { IFrameSetState(IFrameGetRecord(frame), kFrNoCustomDraw, !on); }
+void FrameSetRenderEnabled(HFrame frame, bool on) { IFrameSetState(IFrameGetRecord(frame), kFrNoRender, !on); }
 void FrameSetCached(HFrame frame, bool on) { IFrameSetState(IFrameGetRecord(frame), kFrIsCached, on); }
 void FrameSetAlphaNotify(HFrame frame, bool on) { IFrameSetState(IFrameGetRecord(frame), kFrAlphaNotify, on); }

@@ -129,15 +129,15 @@ void OnCharacter(const EvtInfo&, const void* data) {
         if (IsPreferred(candidate, hook, kHookCode)) hook = candidate;
     }
     if (hook.frame) {
-        if (!msg.isRepeat || hook.flags & kFrKeyRepeats) Send(IFrameGetRecord(hook.frame), kFrChar, msg);
+        if (!msg.isRepeat || hook.flags & kFrKeyRepeats) Send(IFrameGetRecord(hook.frame), kFrHotkey, msg);
     } else if (s_focus && !IFrameGetRecord(s_focus).heldKeys.IsEmpty()) {
-        SendToFocus(kFrChar, &msg);  // only a frame that got a key press gets its character
+        SendToFocus(kFrHotkey, &msg);  // only a frame that got a key press gets its character
     }
 }
 
 void OnImeCharacter(const EvtInfo&, const void* data) {
     const FrameKeyMsg msg = CharacterOf(data);
-    SendToFocus(kFrChar, &msg);
+    SendToFocus(kFrHotkey, &msg);
 }
 
 void OnImeState(const EvtInfo&, const void* data) {

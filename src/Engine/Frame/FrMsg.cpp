@@ -27,7 +27,7 @@ UserWord Call(FrameRecord& frame, uint32_t index, uint32_t code, void* data, voi
 
 void Attach(FrameRecord& frame, uint32_t index, UserWord createParam) {
     frame.handlers[index]->flags |= FrHandler::kActive;
-    Call(frame, index, kFrAttached, &createParam, nullptr);
+    Call(frame, index, kFrCreate, &createParam, nullptr);
 }
 
 }  // namespace
@@ -75,7 +75,7 @@ void IFrameMsgReleaseProcs() {
 }
 
 UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data, void* result) {
-    EdCheck(code != kFrAttached && code != kFrDetached);
+    EdCheck(code != kFrCreate && code != kFrDetached);
     for (uint32_t i = uint32_t(frame.handlers.size()); i--;) {
         const FrHandler& handler = *frame.handlers[i];
         if (handler.proc && handler.flags & FrHandler::kActive)
@@ -89,8 +89,8 @@ void IFrameNotify(FrameRecord& frame, uint32_t code, void* data, void* answer) {
     const HFrame handle = frame.handle;
     FrNotify notify = {handle, frame.childId, code, data, answer};
     uint32_t isHandled = 0;
-    IFrameMsgSend(frame, kFrNotifySelf, &notify, &isHandled);
-    if (FrameIsValid(handle) && !isHandled) IFrameMsgSend(*frame.parent, kFrNotify, &notify);
+    IFrameMsgSend(frame, kFrNotify, &notify, &isHandled);
+    if (FrameIsValid(handle) && !isHandled) IFrameMsgSend(*frame.parent, kFrChildNotify, &notify);
 }
 
 UserWord FrameSend(HFrame frame, uint32_t code, void* data, void* result) {
@@ -100,7 +100,7 @@ UserWord FrameSend(HFrame frame, uint32_t code, void* data, void* result) {
 
 UserWord FrameDefaultProc(const FrameMsg& msg, void* data, void* result) {
     FrameRecord* frame = IFrameFind(msg.frame);
-    if (!frame || msg.code == kFrAttached || msg.code == kFrDetached) return 0;
+    if (!frame || msg.code == kFrCreate || msg.code == kFrDetached) return 0;
     EdCheck(msg.index < frame->handlers.size());
     for (uint32_t i = msg.index; i--;) {
         FrHandler& handler = *frame->handlers[i];
@@ -120,8 +120,8 @@ void FrameNotifyParent(HFrame frame, uint32_t code, void* data, void* answer) {
 }
 
 void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& rect, uint32_t layer, HGrModel* model) {
-    const FrPaintPart part = {kind, value, rect, layer, model};
-    IFrameMsgSend(IFrameGetRecord(frame), kFrPaintPart, &part);
+    const FrDrawElement part = {kind, value, rect, layer, model};
+    IFrameMsgSend(IFrameGetRecord(frame), kFrDrawElement, &part);
 }
 
 void FrameSubscribe(HFrame frame, uint32_t code) {

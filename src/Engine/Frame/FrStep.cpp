@@ -71,14 +71,14 @@ void OnElapsed(const EvtInfo&, const void* data) {
     if (s_frameTime <= 0) return;
     IFrameRecycleHandles();
     const FrUpdate update = {s_frameTime, s_stepTime};
-    FrameBroadcastCode(kFrFrameTime, &update);
+    FrameBroadcastCode(kFrTick, &update);
 }
 
 void Draw(float seconds) {
     IRectLayoutRun();
     IFrameMouseRefresh();
     GrDeviceApplySettings(nullptr);
-    FrameBroadcastCode(kFrDraw, &seconds);
+    FrameBroadcastCode(kFrPreDraw, &seconds);
     IFrameContentTick(seconds);
     IFrameCursorApply();
     if (std::exchange(s_needsClear, false)) GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0);

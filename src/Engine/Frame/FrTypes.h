@@ -50,7 +50,7 @@ enum FrameStyle : uint32_t {
     kFrPopup = 0x8,      // closes when the player clicks elsewhere
     kFrModal = 0x10,     // frames below it get no input
     kFrTopLevel = 0x20,  // can be activated, and is drawn in front of all frames without this style
-    kFrView = 0x40,      // clips its children, gets kFrCustomDraw, and mouse positions from -1 to 1
+    kFrView = 0x40,      // clips its children, gets kFrRender, and mouse positions from -1 to 1
     kFrFillsParent = 0x80,
     kFrArrangedByParent = 0x100,  // the parent gets kFrArrange when this frame changes
     kFrSizesParent = 0x200,       // the parent's size depends on this frame
@@ -78,7 +78,7 @@ enum FrameState : uint32_t {
     kFrIsHidden = 0x200,
     kFrAlphaNotify = 0x400,
     kFrIsPlaced = 0x800,
-    kFrNoCustomDraw = 0x1000,
+    kFrNoRender = 0x1000,
     kFrNeedsArranging = 0x2000,
     kFrIsCached = 0x4000,
     kFrIsMoving = 0x8000,
@@ -91,15 +91,15 @@ enum FrameState : uint32_t {
 // and what `result` points to. Codes from 64 on belong to controls and windows, those from 0x10000001 on to the game's
 // notices (FrNotice.h).
 enum FrameCode : uint32_t {
-    kFrPaintPart = 1,  // FrPaintPart: draw a part of a control, such as its background
-    kFrActivated = 2,  // value: 1 or 0
-    kFrChar = 3,
-    kFrQueryBase = 4,     // FrBaseQuery, without a frame: which procedure to build on
-    kFrClassFirst = 5,    // without a frame: the procedure is used for the first time
-    kFrClassLast = 6,     // without a frame: all frames are gone
-    kFrQueryClose = 7,    // result: uint32_t, nonzero refuses
-    kFrBuildContent = 8,  // FrBuildContent
-    kFrAttached = 9,      // UserWord, the create parameter
+    kFrDrawElement = 1,  // FrDrawElement: draw a part of a control, such as its background
+    kFrActivated = 2,    // value: 1 or 0
+    kFrHotkey = 3,
+    kFrQueryBase = 4,   // FrBaseQuery, without a frame: which procedure to build on
+    kFrClassFirst = 5,  // without a frame: the procedure is used for the first time
+    kFrClassLast = 6,   // without a frame: all frames are gone
+    kFrQueryClose = 7,  // result: uint32_t, nonzero refuses
+    kFrPaint = 8,       // FrPaint
+    kFrCreate = 9,      // UserWord, the creation parameter
     kFrCreated = 10,
     kFrDetached = 11,
     kFrEnabledChanged = 12,  // value: 1 or 0
@@ -132,10 +132,10 @@ enum FrameCode : uint32_t {
     kFrMouseLook = 37,     // FrameMouseMsg; x and y are the motion
     kFrMouseUp = 38,       // FrameMouseMsg
     kFrMouseWheel = 39,    // FrameMouseMsg
-    kFrNotify = 40,        // FrNotify, from a child
-    kFrNotifySelf = 41,    // FrNotify, before the parent sees it; result: uint32_t, nonzero stops it
+    kFrChildNotify = 40,   // FrNotify, from a child
+    kFrNotify = 41,        // FrNotify, before the parent sees it; result: uint32_t, nonzero stops it
     kFrPlaced = 42,        // FrPlaced
-    kFrCustomDraw = 43,    // FrCustomDraw
+    kFrRender = 43,        // FrRender
     kFrShownChanged = 44,  // value: 1 or 0
     kFrArrange = 45,       // FrArrange: place the children
     kFrMeasure = 46,       // FrMeasure
@@ -149,19 +149,19 @@ enum FrameCode : uint32_t {
     kFrSizeEnd = 53,
     // Messages from here on go to all frames that subscribed to them.
     kFrUpdate = 54,
-    kFrFrameTime = 55,         // FrUpdate
+    kFrTick = 55,              // FrUpdate
     kFrImeChanged = 56,        // FrChange: the input method's language, an ImeLanguage
     kFrKeysChanged = 57,       // the commands of the keys have changed
     kFrLanguageChanged = 58,   // FrLanguage
     kFrMouseOverChanged = 59,  // FrChange: the frame under the mouse
     kFrPosted = 60,            // FrPosted: a message from another thread
-    kFrDraw = 61,              // float: seconds
+    kFrPreDraw = 61,           // float: seconds
     kFrAfterDraw = 62,
     kFrScreenChanged = 63,
     kFrFirstOwnCode = 64,
 };
 
-struct FrPaintPart {
+struct FrDrawElement {
     uint32_t kind;
     UserWord value;
     FrRect rect;
@@ -174,10 +174,10 @@ struct FrBaseQuery {
     UserWord createParam;
     FrameProc* base;
     uint32_t* baseFlags;
-    UserWord* baseParam;  // the create parameter for the base procedure; the same as createParam unless it is changed
+    UserWord* baseParam;  // the creation parameter for the base procedure; the same as createParam unless it is changed
 };
 // The client rectangle is {0, 0, width, height}; `drawing` is the whole frame around it, in the same coordinates.
-struct FrBuildContent {
+struct FrPaint {
     bool Wants(uint32_t layer) const { return layers >> layer & 1; }  // whether to draw in this layer now
     FrRect Client() const { return {0, 0, width, height}; }
 
@@ -242,7 +242,7 @@ struct FrMeasure {
     float width, height;  // the available space
     Vec2* wanted;
 };
-struct FrCustomDraw {
+struct FrRender {
     float seconds;
     GrRect viewport;  // in fractions of the screen
 };

@@ -42,7 +42,7 @@ private:
         m_deck.emplace(m_shape);
         m_half = Vec2{m_shape.cardWidth, m_shape.cardHeight} * (0.875f / 2);
         m_frameModel = UiCardMakeFrame();
-        for (uint32_t code : {kFrLanguageChanged, kFrDraw}) FrameSubscribe(Frame(), code);
+        for (uint32_t code : {kFrLanguageChanged, kFrPreDraw}) FrameSubscribe(Frame(), code);
         for (uint32_t key : {kKeyDown, kKeyLeft, kKeyRight, kKeyUp}) FrameKeyRegister(Frame(), key, kFrKeyAnyModifiers);
     }
     void OnDestroy() override {
@@ -245,7 +245,7 @@ private:
         GrTransPop(kGrStackTexture);
     }
 
-    void OnRender(const FrCustomDraw&) override {
+    void OnRender(const FrRender&) override {
         constexpr float kDepth = 100;
         std::vector<HGrModel> cards, captions;
         for (int32_t i = 0; i < Count(); ++i) {

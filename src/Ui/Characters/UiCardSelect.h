@@ -6,7 +6,7 @@
 #include "Engine/Text/Text.h"
 #include "Ui/Characters/UiCardDeck.h"
 
-FrameProcedure UiCardSelectProc;  // create parameter: a CardSelectCreate*
+FrameProcedure UiCardSelectProc;  // creation parameter: a CardSelectCreate*
 
 enum CardSelectNotify : uint32_t {
     kCardHovered = 6,  // data: CardEvent*; flag: true when hovering begins, false when it ends

@@ -46,10 +46,10 @@ class ChInfo : public UiWindow {
         for (Child child : {kNothing, kKind, kChapter, kLevel, kPlace}) CtlTextSetColor(Get(child), kUiQuietText);
     }
 
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kPanel = {296984, {128, 128}};
         constexpr uint32_t kLayer = 1;
-        if (build.Wants(kLayer)) UiDrawPicture(Frame(), UiGrow(build.drawing, {0, 0, 0, 36}), kPanel, kLayer);
+        if (paint.Wants(kLayer)) UiDrawPicture(Frame(), UiGrow(paint.drawing, {0, 0, 0, 36}), kPanel, kLayer);
     }
 
     // Returns the gap between the texts. It shrinks if there is little room.

@@ -96,8 +96,8 @@ private:
     }
     uint32_t Chosen(Child list) const { return CtlDropListGetItemValue(Get(list), CtlDropListGetSelection(Get(list))); }
 
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) UiArtBanner(Frame(), build.width, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) UiArtBanner(Frame(), paint.width, kFrLayerFace);
     }
     void OnEnable(bool) override { UpdateButtons(); }
 

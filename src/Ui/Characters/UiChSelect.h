@@ -43,7 +43,7 @@ FrameProcedure UiChInfoProc;
 constexpr CtlMessage<std::optional<UiChSummary>()> UiChInfoGetSummary{68};
 constexpr CtlMessage<void(GcCharacterInfo)> UiChInfoShow{69};
 
-// Dialogs about a character. Their create parameter is the character's name. They notify their parent, and close.
+// Dialogs about a character. Their creation parameter is the character's name. They notify their parent, and close.
 FrameProcedure UiChDeleteProc;      // only asks; the parent deletes the character
 FrameProcedure UiChRenameProc;      // when the server demands a new name
 FrameProcedure UiChPaidRenameProc;  // when the player has bought a new name

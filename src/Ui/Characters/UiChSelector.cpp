@@ -41,19 +41,19 @@ class ChSelector : public UiWindow {
         if (m_portraits.size() < kSlots) m_portraits.clear();
         UiCardSelectCreate(Frame(), kCards, {0.4f, 0.4f, 0, 1, 1, kSlots});
         FrameSetFont(Get(kCards), kStyleSmall);
-        FrameSubscribe(Frame(), kFrDraw);
+        FrameSubscribe(Frame(), kFrPreDraw);
     }
     void OnDestroy() override { m_entries.clear(); }
 
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kBand = 200570;
         constexpr float kHeight = 256, kEnd = 502, kTextureWidth = 512;
-        if (!build.Wants(kFrLayerFace)) return;
+        if (!paint.Wants(kFrLayerFace)) return;
         const Owned material = UiLoadMaterial(kBand, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps);
-        const float end = std::min(kEnd, build.width / 2), u = end / kTextureWidth;
-        const Vec2 columns[] = {{0, 0}, {end, u}, {build.width - end, u}, {build.width, 0}};  // x, and the texture's u
+        const float end = std::min(kEnd, paint.width / 2), u = end / kTextureWidth;
+        const Vec2 columns[] = {{0, 0}, {end, u}, {paint.width - end, u}, {paint.width, 0}};  // x, and the texture's u
         for (size_t i = 0; i + 1 < std::size(columns); ++i)
-            FrameContentAddQuad(Frame(), {columns[i].x, build.height - kHeight, columns[i + 1].x, build.height},
+            FrameContentAddQuad(Frame(), {columns[i].x, paint.height - kHeight, columns[i + 1].x, paint.height},
                                 material, {columns[i + 1].y - columns[i].y, 1}, {columns[i].y, 0}, kFrLayerFace);
     }
 

@@ -25,8 +25,8 @@ class PlayMode : public UiForm {
         FrameSetForm(Frame(), u"CharCreate-PvpPvm");
     }
 
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) UiArtBanner(Frame(), build.width, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) UiArtBanner(Frame(), paint.width, kFrLayerFace);
     }
     void OnShow(bool isShown) override {
         if (isShown) CardSelectRestartIntro(Get(kCards));

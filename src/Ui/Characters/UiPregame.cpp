@@ -24,7 +24,7 @@ private:
     void OnCreate(UserWord page) override {
         FrameSetCached(Frame(), false);  // keeps the scene visible when the interface is hidden
         FrameSetMouseFlags(Frame(), kFrTakesMiddle | kFrTakesRight | kFrTakesWheel, 0);
-        FrameSubscribe(Frame(), kFrDraw);
+        FrameSubscribe(Frame(), kFrPreDraw);
         m_scene.emplace();
         m_lineUp.Place(m_scene->Stage());
         UiPregamePage(page) == UiPregamePage::kLogin ? Show(kLogin, UiLoginFrameProc, 0) : ShowCharacters();
@@ -238,9 +238,7 @@ private:
         m_camera.Advance(seconds);
     }
 
-    void OnRender(const FrCustomDraw& draw) override {
-        m_scene->Draw(m_camera.GetView(), m_aspect, Shown(), draw.seconds);
-    }
+    void OnRender(const FrRender& draw) override { m_scene->Draw(m_camera.GetView(), m_aspect, Shown(), draw.seconds); }
 
     static constexpr int32_t kLeftButton = 0, kMiddleButton = 1, kRightButton = 2;
 

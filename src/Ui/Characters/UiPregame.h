@@ -8,7 +8,7 @@
 #include "Ui/Login/UiLogin.h"
 
 enum class UiPregamePage : uint32_t { kLogin, kCharacters };
-FrameProcedure UiPregameProc;  // create parameter: the UiPregamePage to show first
+FrameProcedure UiPregameProc;  // creation parameter: the UiPregamePage to show first
 
 struct UiPlayRecord {
     GcCharacterInfo character;

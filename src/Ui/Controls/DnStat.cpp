@@ -30,20 +30,20 @@ public:
 private:
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), kFrTakesHover, kFrTakesDrops | kFrTakesWheel);
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
         FrameSetTimer(Frame(), 0, 1);
         UpdateTip();
     }
 
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {16, 16}; }
 
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kFairMs = 250, kPoorMs = 750, kArrow = 8976;
-        if (build.Wants(kFrLayerFill) && HasLatency())
-            s_lights.Draw(Frame(), build.Client(), (m_latency.newest >= kFairMs) + (m_latency.newest >= kPoorMs),
+        if (paint.Wants(kFrLayerFill) && HasLatency())
+            s_lights.Draw(Frame(), paint.Client(), (m_latency.newest >= kFairMs) + (m_latency.newest >= kPoorMs),
                           kFrLayerFill);
-        if (build.Wants(kFrLayerImage) && m_isFetching)
-            UiDrawPicture(Frame(), build.Client(), {kArrow, {16, 16}}, kFrLayerImage);
+        if (paint.Wants(kFrLayerImage) && m_isFetching)
+            UiDrawPicture(Frame(), paint.Client(), {kArrow, {16, 16}}, kFrLayerImage);
     }
 
     void OnTimer(const FrTimer&) override {

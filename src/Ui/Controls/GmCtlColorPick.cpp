@@ -24,7 +24,7 @@ UserWord GmCtlColorSwatchBaseProc(const FrameMsg& msg, void* data, void* result)
         *FrameData<FrBaseQuery>(data).style |= kCtlBtnIsRadio | kCtlBtnHasNoIndicator | kCtlBtnActsOnPress;
         CtlSetBase(data, CtlBtnProc);
     }
-    return msg.code == kFrPaintPart || msg.code == kFrQueryInsets ? 0 : FrameDefaultProc(msg, data, result);
+    return msg.code == kFrDrawElement || msg.code == kFrQueryInsets ? 0 : FrameDefaultProc(msg, data, result);
 }
 
 class Swatch : public UiWindow {
@@ -39,7 +39,7 @@ private:
         const HFrame band = FrameCreate(Frame(), kFrFillsParent | kFrHidden, kBand, UiCtlAnimSelectionProc);
         FrameSetSortKey(band, 2);
         UiIgnoreMouse(band);
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != SwatchSetColor) return false;
@@ -58,12 +58,12 @@ private:
         MathSmoothDampUpdate(m_scale, update.frameTime);
         FrameContentClear(Frame());
     }
-    void OnPaint(const FrBuildContent& build) override {
-        const Vec2 less = Vec2{build.width, build.height} * ((m_scale.current - 1) / 2);
-        const FrRect rect = UiGrow(build.Client(), {less.x, less.y, less.x, less.y});
-        if (m_color && build.Wants(0))
+    void OnPaint(const FrPaint& paint) override {
+        const Vec2 less = Vec2{paint.width, paint.height} * ((m_scale.current - 1) / 2);
+        const FrRect rect = UiGrow(paint.Client(), {less.x, less.y, less.x, less.y});
+        if (m_color && paint.Wants(0))
             FrameContentAddQuad(Frame(), rect, m_color, {1.0f / kCells, 1}, {float(kBlank) / kCells, 0}, 0);
-        if (build.Wants(1)) s_cells.Draw(Frame(), rect, IsLit() ? kFrameLit : kFrame, 1);
+        if (paint.Wants(1)) s_cells.Draw(Frame(), rect, IsLit() ? kFrameLit : kFrame, 1);
     }
 
     Owned<HGrMaterial> m_color;

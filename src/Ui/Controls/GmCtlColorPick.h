@@ -9,7 +9,7 @@ struct ColorPickColors {
     std::span<const uint32_t> colors;  // the number of colours can't change later
     int32_t selected = -1;
 };
-struct ColorPickCreate {  // the create parameter points to it
+struct ColorPickCreate {  // the creation parameter points to it
     ColorPickColors colors;
     uint32_t rows = 1;
     bool areCapeColors = false;  // true: packed by ConstColorPack; false: the dyes of items

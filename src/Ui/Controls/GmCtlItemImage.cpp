@@ -72,8 +72,8 @@ private:
         FrameFade(Frame(), kFrFadeDestroys, 1, 0, 0.75f);
         FrameNotifyParent(Frame(), kArrived);
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) s_wait.Draw(Frame(), build.drawing, 0, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) s_wait.Draw(Frame(), paint.drawing, 0, kFrLayerFace);
     }
 
     uint32_t m_file = 0;
@@ -149,11 +149,11 @@ private:
     }
 
     // A picture is a ninth taller than the frame. The rectangles below are in fractions of the picture's height.
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr FrRect kSlot = {0, 0, 0.734375f, 1};
         constexpr uint32_t kMarkCell = 11;
         auto draw = [&](const UiImages& images, uint32_t cell, const FrRect& place, Layer layer) {
-            if (build.Wants(layer)) images.Draw(Frame(), Scale(place, build), cell, layer);
+            if (paint.Wants(layer)) images.Draw(Frame(), Scale(place, paint), cell, layer);
         };
         if (!Has(kItemImageHasNoBackground | kItemImageFloats))
             draw(s_backgrounds,
@@ -168,7 +168,7 @@ private:
              kSlot, kLayerBorder);
         if (!Exists(m_shown)) return;
 
-        if (build.Wants(kLayerPicture)) DrawPicture(build);
+        if (paint.Wants(kLayerPicture)) DrawPicture(paint);
         if (Has(kItemImageHasLargeMark))
             draw(s_largeMark, 0, {0.3125f, 0, 0.8125f, 0.5f}, kLayerMarks);
         else if (Has(kItemImageHasMark))
@@ -182,18 +182,18 @@ private:
             left += 0.1875f;
         }
     }
-    static FrRect Scale(const FrRect& place, const FrBuildContent& build) {
-        const float unit = build.height * 10 / 9;
+    static FrRect Scale(const FrRect& place, const FrPaint& paint) {
+        const float unit = paint.height * 10 / 9;
         return {place.x0 * unit, place.y0 * unit, place.x1 * unit, place.y1 * unit};
     }
-    void DrawPicture(const FrBuildContent& build) const {
+    void DrawPicture(const FrPaint& paint) const {
         constexpr uint32_t kUnknownFile = 197730;
         constexpr float kWidth = 0.8125f;
         const Owned material = Has(kItemImageIsUnknown)
                                    ? UiLoadMaterial(kUnknownFile, kGrTextureHasFullDetail, kUiStageTinted)
                                    : UiMakeMaterial(GetPicture(m_shown), kUiStageTinted);
         const HGrModel model =
-            FrameContentAddQuad(Frame(), Scale({0, 0, kWidth, 1}, build), material, {kWidth, 1}, {0, 0}, kLayerPicture);
+            FrameContentAddQuad(Frame(), Scale({0, 0, kWidth, 1}, paint), material, {kWidth, 1}, {0, 0}, kLayerPicture);
         if (model && Has(kItemImageIsDragged)) GrModelSetAlpha(model, 192);
         const uint32_t file = GetPictureFile(m_shown);
         if (file && !Get(kWait) && !FileExists(file))

@@ -31,7 +31,7 @@ struct ItemImageCreate {
     uint32_t flags = 0;
     ItemImageItem item = {};
 };
-FrameProcedure GmCtlItemImageProc;  // create parameter: an ItemImageCreate*, or nothing
+FrameProcedure GmCtlItemImageProc;  // creation parameter: an ItemImageCreate*, or nothing
 
 constexpr int32_t kItemImageOwnQuantity = -1;
 constexpr CtlMessage<uint32_t()> ItemImageMsgGetItem{64};

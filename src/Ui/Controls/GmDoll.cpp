@@ -25,7 +25,7 @@ private:
         SetInteraction({});
     }
     bool OnMessage(uint32_t code, void* data, void*) override;
-    void OnRender(const FrCustomDraw& draw) override;
+    void OnRender(const FrRender& draw) override;
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         FrameMouseMsg told = mouse;
@@ -237,7 +237,7 @@ std::vector<HGrModel> Doll::Animate(float seconds) {
     return drawn;
 }
 
-void Doll::OnRender(const FrCustomDraw& draw) {
+void Doll::OnRender(const FrRender& draw) {
     constexpr float kDepth = 250;
     const std::vector<HGrModel> drawn = Animate(draw.seconds);
     for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPush(stack);

@@ -83,7 +83,7 @@ class Credits : public UiWindow {
             for (HFrame frame :
                  {Frame(), FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kList, CtlFrameListProc)})
                 FrameSetMouseFlags(frame, 0, kFrTakesAll);
-            return FrameSubscribe(Frame(), kFrFrameTime);
+            return FrameSubscribe(Frame(), kFrTick);
         }
         const CtlViewChild list = {0, CtlFrameListProc};
         FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&list));

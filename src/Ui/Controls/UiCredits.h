@@ -8,5 +8,5 @@ constexpr uint32_t kCreditsAreBrowsed = 0x400;  // a style: the player browses t
 constexpr CtlMessage<void(uint32_t)> CreditsShowChapter{64};
 constexpr UiEventCode<> kUiBrowseCredits{0x10000169};  // the game view opens the window
 
-// One category of the credits: a heading, a title, and names in one or two columns. Create parameter: a ConstCredit*.
+// One category of the credits: a heading, a title, and names in one or two columns. Creation parameter: a ConstCredit*.
 FrameProcedure CreditsCategoryProc;

@@ -27,7 +27,7 @@ enum UiIconFlags : uint32_t {
 void UiIconSetSkillImage(HFrameImageList list, uint32_t cell, uint32_t skill, uint32_t flags = 0);  // skill 0: empty
 void UiIconSetImageFile(HFrameImageList list, uint32_t cell, const char16_t* fileName);
 
-// A square picture of a map. Create parameter: the map, or kMapNone.
+// A square picture of a map. Creation parameter: the map, or kMapNone.
 FrameProcedure UiMissionImageProc;
 enum UiMissionImageStyle : uint32_t { kUiMissionImageHasNoBorder = 0x400, kUiMissionImageHasNoCaption = 0x800 };
 constexpr CtlMessage<void(uint32_t)> UiMissionImageSetMap{64};

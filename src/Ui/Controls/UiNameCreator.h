@@ -6,7 +6,7 @@
 #include "Client/Chat/GmName.h"
 #include "Engine/Controls/CtlApi.h"
 
-FrameProcedure UiNameCreatorProc;       // create parameter: a GmNameKind
+FrameProcedure UiNameCreatorProc;       // creation parameter: a GmNameKind
 constexpr uint32_t kUiNameChanged = 6;  // a notification
 constexpr CtlMessage<std::u16string()> UiNameCreatorGetName{64};
 constexpr CtlMessage<uint32_t()> UiNameCreatorGetLength{65};

@@ -81,10 +81,10 @@ class Tabard : public UiWindow {
     }
 
     // Turns the picture upright, because the cape lies on its side in the texture.
-    void OnPaint(const FrBuildContent& build) override {
-        if (!m_picture || !build.Wants(kFrLayerImage)) return;
-        const float width = std::min(build.width, build.height / 2);
-        const Vec2 corner = {(build.width - width) / 2, build.height / 2 - width};
+    void OnPaint(const FrPaint& paint) override {
+        if (!m_picture || !paint.Wants(kFrLayerImage)) return;
+        const float width = std::min(paint.width, paint.height / 2);
+        const Vec2 corner = {(paint.width - width) / 2, paint.height / 2 - width};
         const HGrModel model =
             FrameContentAddQuad(Frame(), {corner.x, corner.y, corner.x + width, corner.y + 2 * width},
                                 m_picture->GetMaterial(), {1, 1}, {0, 0}, kFrLayerImage);

@@ -8,7 +8,7 @@ struct UiTabard {
     uint32_t team = 0;                // 0: none; otherwise its colours replace those of the guild
     const GuildCape* cape = nullptr;  // without a cape and a team, nothing is shown
 };
-FrameProcedure UiTabardProc;  // create parameter: a UiTabard*, or nothing
+FrameProcedure UiTabardProc;  // creation parameter: a UiTabard*, or nothing
 enum UiTabardStyle : uint32_t {
     kUiTabardIsOwn = 0x400,  // always shows the cape of the player's guild
     kUiTabardIsFine = 0x800,

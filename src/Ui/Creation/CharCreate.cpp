@@ -44,10 +44,10 @@ class CameraHelp : public CrWindow {
         AddText(0, u"TxtHelp", TextEncodeId(kTextHelp));
         FrameSetForm(Frame(), u"CharCreate-CameraHelp");
     }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kMouse = {1080039, {128, 128}};
-        const float middle = build.height / 2;
-        if (build.Wants(kFrLayerImage))
+        const float middle = paint.height / 2;
+        if (paint.Wants(kFrLayerImage))
             UiDrawPicture(Frame(), {-32, middle - 64, 96, middle + 64}, kMouse, kFrLayerImage);
     }
 };

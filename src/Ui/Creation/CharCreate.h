@@ -10,7 +10,7 @@ struct CharCreateParam {
     bool isForArena;
     HFrame pregame;
 };
-FrameProcedure CharCreateProc;  // create parameter: a CharCreateParam*
+FrameProcedure CharCreateProc;  // creation parameter: a CharCreateParam*
 
 struct CharCreated {
     GcCharacterInfo character;

@@ -35,13 +35,13 @@ public:
 private:
     void OnCreate(UserWord) override {
         FrameSetAlphaNotify(Frame(), true);
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     void OnAlphaChanged(float alpha) override { GmDollSetAlpha(Frame(), alpha); }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kWell = {1080032, {64, 64}}, kBorder = {1080033, {64, 64}};
-        if (build.Wants(kFrLayerFace)) UiDrawPicture(Frame(), UiGrow(build.Client(), 2.5f), kWell, kFrLayerFace);
-        if (build.Wants(kFrLayerTop)) UiDrawPicture(Frame(), UiGrow(build.Client(), 2.5f), kBorder, kFrLayerTop);
+        if (paint.Wants(kFrLayerFace)) UiDrawPicture(Frame(), UiGrow(paint.Client(), 2.5f), kWell, kFrLayerFace);
+        if (paint.Wants(kFrLayerTop)) UiDrawPicture(Frame(), UiGrow(paint.Client(), 2.5f), kBorder, kFrLayerTop);
     }
 
     void OnTick(const FrUpdate& update) override {
@@ -153,10 +153,10 @@ private:
         return {8 + kPitch * float(cell % kCrColumns), height - 23 - kPitch * float(cell / kCrColumns + 1)};
     }
     // Outlines the cells, so that a closed picker doesn't look empty. In an open one the figures cover the outlines.
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kOutline = {1080041, {64, 64}};
-        for (uint32_t i = 0; build.Wants(kFrLayerFace) && i < Count(); ++i) {
-            const Vec2 corner = CornerOf(i, build.height);
+        for (uint32_t i = 0; paint.Wants(kFrLayerFace) && i < Count(); ++i) {
+            const Vec2 corner = CornerOf(i, paint.height);
             UiDrawPicture(Frame(), {corner.x, corner.y, corner.x + kCellSize, corner.y + kCellSize}, kOutline,
                           kFrLayerFace);
         }

@@ -30,10 +30,10 @@ public:
     }
 
 private:
-    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrDraw); }
+    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrPreDraw); }
     void OnDestroy() override { m_beam.Reset(); }
 
-    void OnDrawElement(const FrPaintPart& part) override {
+    void OnDrawElement(const FrDrawElement& part) override {
         constexpr uint32_t kBeam = 1080035;
         if (part.kind != kCtlSliderThumb) return;
         const Owned material =
@@ -62,7 +62,7 @@ private:
     float m_clock = 0;
 };
 UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code != kFrPaintPart) return UiWindowProc<HeightSlider>(msg, data, result);
+    if (msg.code != kFrDrawElement) return UiWindowProc<HeightSlider>(msg, data, result);
     // Leaves out the base slider, which would draw its own parts.
     return UiWindowDispatch(CtlInstance<HeightSlider>(msg), msg.code, data, result);
 }
@@ -70,9 +70,9 @@ UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
 // Draws the ruler behind the slider.
 UserWord HeightRuleProc(const FrameMsg& msg, void* data, void* result) {
     constexpr UiPatch kPanel = {1080040}, kRule = {1080034};
-    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace)) {
-        UiDrawPatch(msg.frame, UiGrow(build->Client(), {12, 40, 68, 4}), kPanel, kFrLayerFace);
-        UiDrawPatch(msg.frame, build->Client(), kRule, kFrLayerFace);
+    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace)) {
+        UiDrawPatch(msg.frame, UiGrow(paint->Client(), {12, 40, 68, 4}), kPanel, kFrLayerFace);
+        UiDrawPatch(msg.frame, paint->Client(), kRule, kFrLayerFace);
     }
     return FrameDefaultProc(msg, data, result);
 }
@@ -88,7 +88,7 @@ class Height : public CrWindow {
         UiIgnoreMouse(FrameCreate(Frame(), 0, kRule, HeightRuleProc, 0, u"SliderMarker"));
         FrameCreate(Frame(), 0, kSlider, HeightSliderProc, UserWord(&kRange), u"ScaleSlider");
         FrameSetAlpha(Frame(), 0);
-        FrameSubscribe(Frame(), kFrDraw);
+        FrameSubscribe(Frame(), kFrPreDraw);
         Listen(kCrLooksChanged, &Height::ShowValue);
         Listen(kCrSexChanged, &Height::ShowValue);
         ShowValue();

@@ -135,7 +135,7 @@ class Sex : public CardPage {
         }
         CardSelectSetSelection(cards, int32_t(m_context->GetSex()));
         Dress();
-        FrameSubscribe(Frame(), kFrDraw);
+        FrameSubscribe(Frame(), kFrPreDraw);
         Listen(kCrChapterSet, &Sex::Dress);
         Listen(kCrProfessionChanged, &Sex::Dress);
     }
@@ -202,8 +202,8 @@ class Name : public UiStacked<CrWindow> {
 };
 
 UserWord StripProc(const FrameMsg& msg, void* data, void* result) {
-    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace))
-        UiDrawPicture(msg.frame, {-5, build->height / 2 - 32, 251, build->height / 2 + 32}, {kHeadingStrip, {256, 64}},
+    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace))
+        UiDrawPicture(msg.frame, {-5, paint->height / 2 - 32, 251, paint->height / 2 + 32}, {kHeadingStrip, {256, 64}},
                       kFrLayerFace);
     return FrameDefaultProc(msg, data, result);
 }

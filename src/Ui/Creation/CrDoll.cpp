@@ -35,7 +35,7 @@ private:
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         FrameSetAlpha(FrameCreate(Frame(), kCtlTextIsMiddle, kLabel, CtlTextProc, UserWord(TextEncodeId(kTextLoading))),
                       0);
-        FrameSubscribe(Frame(), kFrDraw);
+        FrameSubscribe(Frame(), kFrPreDraw);
     }
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(Get(kLabel), {}, {FrameMeasure(Get(kLabel), arrange.Size()).x, kIconSize});
@@ -82,7 +82,7 @@ class Doll : public CrWindow {
         LetMouseThrough();
         FrameCreate(Frame(), 0, kDownload, UiWindowProc<Download>, 0, u"Download");
         FrameSetForm(Frame(), u"CharCreate-Doll");
-        FrameSubscribe(Frame(), kFrDraw);
+        FrameSubscribe(Frame(), kFrPreDraw);
         Listen(kCrLooksChanged, &Doll::ShowLooks);
         Listen(kCrSexChanged, &Doll::ShowLooks);
         Listen(kCrItemChanged, [this](uint32_t slot) { Dress(slot); });

@@ -1,4 +1,4 @@
-// The parts of the character creation screen. Their create parameter is the CrContext.
+// The parts of the character creation screen. Their creation parameter is the CrContext.
 #pragma once
 
 #include "Ui/Creation/CrContext.h"

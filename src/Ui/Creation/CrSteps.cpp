@@ -41,12 +41,12 @@ private:
     void OnMeasure(const FrMeasure& measure) override {
         *measure.wanted = {kIconSize + (IsCurrent() ? FrameMeasure(Get(kLabel), measure.Size()).x : 0), kIconSize};
     }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kTick = 1, kDot = 2;
         constexpr UiPatch kBand = {1080038, {64, 32}};
-        if (!build.Wants(kFrLayerFace)) return;
-        if (IsCurrent()) return void(UiDrawPatch(Frame(), build.Client(), kBand, kFrLayerFace));
-        s_icons.Draw(Frame(), build.Client(), Page() < m_context->GetPage() ? kTick : kDot, kFrLayerFace);
+        if (!paint.Wants(kFrLayerFace)) return;
+        if (IsCurrent()) return void(UiDrawPatch(Frame(), paint.Client(), kBand, kFrLayerFace));
+        s_icons.Draw(Frame(), paint.Client(), Page() < m_context->GetPage() ? kTick : kDot, kFrLayerFace);
     }
     void OnMouseDown(const FrameMouseMsg&) override {
         UiPlaySound(kUiSoundClick);

@@ -138,7 +138,7 @@ void GmViewHideHud(GmHideReason reason, bool isHidden);
 bool GmViewChildShown(GmChild id);
 bool GmViewChildNotHiddenBy(GmChild id, GmHideReason reason);
 
-// Windows. `data` is the create parameter. Unless it is null, a window that is already open is created again.
+// Windows. `data` is the creation parameter. Unless it is null, a window that is already open is created again.
 HFrame GmViewOpenWindow(GmChild id, const void* data = nullptr);
 void GmViewCloseWindow(GmChild id);
 HFrame GmViewToggleWindow(GmChild id, const void* data = nullptr);  // returns 0 if it has closed the window
@@ -167,7 +167,7 @@ template <class Notice, class Function>
 GmNoticeHandler GmOn(Notice notice, Function function) {
     return [=](NoticeListener& listener) { listener.Listen(notice, function); };
 }
-// Opens a window when the notice arrives. The window's create parameter points to the notice's record.
+// Opens a window when the notice arrives. The window's creation parameter points to the notice's record.
 template <class Record>
 GmNoticeHandler GmOpensOn(UiEventCode<Record> notice, GmChild window) {
     if constexpr (std::is_void_v<Record>)

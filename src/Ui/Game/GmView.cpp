@@ -59,7 +59,7 @@ private:
 
         for (size_t i = 0; i < std::size(kTopics); ++i)
             for (const GmNoticeHandler& subscribe : kTopics[i]->notices) subscribe(m_listeners[i]);
-        for (FrameCode code : {kFrUpdate, kFrFrameTime, kFrKeysChanged, kFrDraw}) FrameSubscribe(Frame(), code);
+        for (FrameCode code : {kFrUpdate, kFrTick, kFrKeysChanged, kFrPreDraw}) FrameSubscribe(Frame(), code);
         if (flags & kGmViewBeginsInCinematic) GmViewBeginInCinematic();
         Tell(&GmTopic::begin);
     }
@@ -90,7 +90,7 @@ private:
         GmViewSetSize(area.Size());
     }
     void OnPreDraw(float seconds) override { GmViewDrawWorld(seconds); }
-    void OnRender(const FrCustomDraw&) override { GmViewRenderWorld(); }
+    void OnRender(const FrRender&) override { GmViewRenderWorld(); }
 
     void OnKeyDown(const FrameKeyMsg& key) override { GmViewOnKeyCommand(key); }
     void OnKeyUp(const FrameKeyMsg& key) override { GmViewOnKeyCommandUp(key); }

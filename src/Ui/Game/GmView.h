@@ -9,7 +9,7 @@
 #include "Engine/Frame/FrTypes.h"
 
 FrameProcedure GmViewProc;
-constexpr UserWord kGmViewBeginsInCinematic = 1;  // a create parameter
+constexpr UserWord kGmViewBeginsInCinematic = 1;  // a creation parameter
 
 // Sets the opacity of the start menu and the windows. The loading screen can't cover them, so they fade in while it
 // fades out.

@@ -63,7 +63,7 @@ private:
         FrameKeyRegister(Frame(), kKeyEscape, kFrKeyFirst);
         FrameSetAlpha(Frame(), 0);
     }
-    void OnPaint(const FrBuildContent& content) override {
+    void OnPaint(const FrPaint& content) override {
         constexpr UiPatch kHarbour = {134761, {512, 256}};
         if (content.Wants(kFrLayerFace)) UiDrawPicture(Frame(), content.drawing, kHarbour, kFrLayerFace);
     }

@@ -55,8 +55,8 @@ HGrGeoset UiArtTexturedQuad(Vec2 size, std::span<const Vec2> offsets, std::span<
 }
 
 UserWord UiArtMarker(const FrameMsg& msg, void* data, void* result) {
-    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFill)) {
-        const FrRect r = build->Client();
+    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFill)) {
+        const FrRect r = paint->Client();
         const float middle = r.y1 - FrameGetFontHeight(msg.frame) / 2;
         UiDrawPicture(msg.frame, {r.x0 - 16, middle - 8, r.x0, middle + 8}, {192402, {16, 16}}, kFrLayerFill);
     }
@@ -66,8 +66,8 @@ UserWord UiArtMarker(const FrameMsg& msg, void* data, void* result) {
 UserWord UiArtImageButton(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_imageButton);
     switch (msg.code) {
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind != kCtlBtnFace) break;
             const bool isLit = FrameIsMouseOver(msg.frame) || CtlBtnIsPressed(msg.frame) || CtlBtnIsChecked(msg.frame);
             s_imageButton.Draw(msg.frame, part.rect, FrameIsEnabled(msg.frame) ? isLit : 2, part.layer);
@@ -82,7 +82,7 @@ UserWord UiArtImageButton(const FrameMsg& msg, void* data, void* result) {
 UserWord UiArtPanel(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result) = {8, 14, 16, 10};
     if (msg.code == kFrQueryInsets || msg.code == kFrHitTestOuter) return 0;
-    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace))
-        UiDrawPatch(msg.frame, build->drawing, {164437, {128, 128}}, kFrLayerFace);
+    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace))
+        UiDrawPatch(msg.frame, paint->drawing, {164437, {128, 128}}, kFrLayerFace);
     return FrameDefaultProc(msg, data, result);
 }

@@ -29,7 +29,7 @@ struct Face {
 constexpr Face kFace = {{134705}, {134704}, {134703}}, kFirstFace = {{134702}, {195338}, {134703}},
                kCompactFace = {{134709}, {134708}, {134707}};
 
-void DrawFace(const FrameMsg& msg, const FrPaintPart& part) {
+void DrawFace(const FrameMsg& msg, const FrDrawElement& part) {
     constexpr uint32_t kTakesEnter = kCtlBtnTakesEnter | kCtlBtnTakesKeys;
     const State state(msg.frame);
     const Face& face = msg.flags & kUiBtnIsCompact ? kCompactFace : msg.style & kTakesEnter ? kFirstFace : kFace;
@@ -58,7 +58,7 @@ FrInsets RowInsets(HFrame button, float margin) {
     return {margin + moved, margin - moved, margin - moved, margin + moved};
 }
 
-void DrawRow(HFrame button, const FrPaintPart& part) {
+void DrawRow(HFrame button, const FrDrawElement& part) {
     constexpr UiPatch kHeld = {134698}, kHovered = {134696};
     const State state(button);
     if (part.kind == kCtlBtnFace) {
@@ -76,7 +76,7 @@ void DrawRow(HFrame button, const FrPaintPart& part) {
 UserWord DoRow(const FrameMsg& msg, void* data, void* result, float margin) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, UiCtlBtnProc); break;
-        case kFrPaintPart: DrawRow(msg.frame, FrameData<FrPaintPart>(data)); return 0;
+        case kFrDrawElement: DrawRow(msg.frame, FrameData<FrDrawElement>(data)); return 0;
         case kFrQueryInsets: FrameData<FrInsets>(result) = RowInsets(msg.frame, margin); return 0;
         case CtlBtnGetIndicatorSize: CtlBtnGetIndicatorSize.Answer(result) = {32, 32, 8}; return 0;
     }
@@ -86,7 +86,7 @@ UserWord DoRow(const FrameMsg& msg, void* data, void* result, float margin) {
 UserWord DoArrow(const FrameMsg& msg, void* data, void* result, const char16_t* text) {
     constexpr float kMargin = 4;
     const UserWord answer = DoRow(msg, data, result, kMargin);
-    if (msg.code == kFrAttached) CtlBtnSetBaseText(msg.frame, text);
+    if (msg.code == kFrCreate) CtlBtnSetBaseText(msg.frame, text);
     return answer;
 }
 
@@ -97,8 +97,8 @@ UserWord UiCtlBtnProc(const FrameMsg& msg, void* data, void* result) {
     const bool hasFace = msg.style & kUiBtnHasFace;
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlBtnProc); break;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind == kCtlBtnFace) {
                 if (hasFace) DrawFace(msg, part);
                 return 0;
@@ -135,8 +135,8 @@ UserWord UiCtlBtnExpandProc(const FrameMsg& msg, void* data, void* result) {
             *FrameData<FrBaseQuery>(data).style |= kCtlBtnIsCheckBox | kCtlBtnActsOnPress;
             CtlSetBase(data, UiCtlBtnProc);
             return 0;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             const State state(msg.frame);
             if (part.kind == kCtlBtnFace)
                 s_expanders.Draw(msg.frame, part.rect, state.isChecked * 2u + state.isOver, part.layer);
@@ -161,8 +161,8 @@ UserWord UiArtCaptionButton(const FrameMsg& msg, void* data, void* result) {
             *FrameData<FrBaseQuery>(data).style |= kCtlBtnHasNoIndicator;
             CtlSetBase(data, CtlBtnProc);
             return 0;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             const uint32_t image = msg.style & kUiCaptionMinimizes ? 4 : msg.style & kUiCaptionRestores ? 2 : 0;
             if (part.kind == kCtlBtnFace)
                 s_captionButtons.Draw(msg.frame, part.rect, image + CtlBtnIsPressed(msg.frame), part.layer);

@@ -47,26 +47,26 @@ public:
     }
 
     // The picture is larger than the frame: its shadow falls outside.
-    void Draw(const FrBuildContent& build) const {
-        const FrRect& r = build.drawing;
+    void Draw(const FrPaint& paint) const {
+        const FrRect& r = paint.drawing;
         const FrRect all = {r.x0 - 3, r.y0 - 5, r.x1 + 3, r.y1 + 12};
         if (m_hasTitle) {
             const float split = all.y1 - float(kTitleBar.size.height);
             const FrRect body = {all.x0, all.y0, all.x1, split};
-            if (build.Wants(kLayerFrame)) {
+            if (paint.Wants(kLayerFrame)) {
                 UiDrawPatch(m_frame, {all.x0, split, all.x1, all.y1}, kTitleBar, kLayerFrame);
                 UiDrawPatch(m_frame, body, BodyPicture(), kLayerFrame);
             }
-            if (build.Wants(kLayerBody) && m_color >> 24)
+            if (paint.Wants(kLayerBody) && m_color >> 24)
                 CtlAddSolid(m_frame, {body.x0 + 10, body.y0 + 14, body.x1 - 10, body.y1}, m_color, kLayerBody);
-            if (build.Wants(kLayerTitle)) DrawTitle(r);
-        } else if (build.Wants(kLayerFrame)) {
+            if (paint.Wants(kLayerTitle)) DrawTitle(r);
+        } else if (paint.Wants(kLayerFrame)) {
             constexpr uint8_t kTranslucent = 80;
             HGrModel model = UiDrawPatch(m_frame, all, kPlain, kLayerFrame);
             if (model && Has(kUiDlgIsTranslucent)) GrModelSetAlpha(model, kTranslucent);
         }
-        if (build.Wants(kUiLayerClose) && Has(kUiDlgHasClose))
-            s_close.Draw(m_frame, CloseRect(r), UiCloseImage(build, 0, 1, 2), kUiLayerClose);
+        if (paint.Wants(kUiLayerClose) && Has(kUiDlgHasClose))
+            s_close.Draw(m_frame, CloseRect(r), UiCloseImage(paint, 0, 1, 2), kUiLayerClose);
     }
 
     void RegisterEscape() const { UiCtlDlgEscapeUpdate(m_frame, Has(kUiDlgHasClose), !Has(kUiDlgKeepsEscape)); }
@@ -113,7 +113,7 @@ UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result) {
     const Dialog dialog(msg);
     UiKeepImages(msg.code, s_close);
     switch (msg.code) {
-        case kFrAttached:
+        case kFrCreate:
             dialog.RegisterEscape();
             FrameGetListener(msg.frame).Listen(kPrefFlagChanged, [msg](const PrefChange& change) {
                 if (change.index == kPrefEscapeKeepsWindows) Dialog(msg).RegisterEscape();
@@ -121,7 +121,7 @@ UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = dialog.Insets(); return 0;
         case kFrHitTestOuter: dialog.HitTest(FrameData<FrHitTest>(data)); return 0;
-        case kFrBuildContent: dialog.Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrPaint: dialog.Draw(FrameData<FrPaint>(data)); break;
         case kFrKeyDown:
             if (FrameData<FrameKeyMsg>(data).code == kKeyEscape && FrameClose(msg.frame)) return 0;
             break;

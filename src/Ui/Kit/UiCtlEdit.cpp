@@ -11,7 +11,7 @@ namespace {
 UiImages s_inputModes(8959, {17, 17}, {128, 128}, 24);
 
 // Shows which language the player types in, and the mode of its input method.
-void DrawInputMode(HFrame box, const FrPaintPart& part) {
+void DrawInputMode(HFrame box, const FrDrawElement& part) {
     constexpr uint32_t kNone = 0, kLast = 5, kFirstWithDetails = 2, kDetails[] = {4, 15};
     const auto& state = *reinterpret_cast<const CtlEditIndicatorState*>(part.value);
     if (!FrameHasFocus(box) || state.language == kNone || state.language >= kLast) return;
@@ -25,14 +25,14 @@ void DrawInputMode(HFrame box, const FrPaintPart& part) {
 }
 
 // The caret and the selection are as tall as the letters, not as the box.
-void PaintOnLine(HFrame box, FrPaintPart part, GrArgb color) {
+void PaintOnLine(HFrame box, FrDrawElement part, GrArgb color) {
     constexpr float kMargin = 2;
     const float rest = (part.rect.Height() - FrameGetFontHeight(box)) / 2 - kMargin;
     if (rest > 0) part.rect = {part.rect.x0, part.rect.y0 + rest, part.rect.x1, part.rect.y1 - rest};
-    CtlPaintSolid(box, part, color);
+    CtlDrawSolid(box, part, color);
 }
 
-bool PaintBox(HFrame box, const FrPaintPart& part) {
+bool PaintBox(HFrame box, const FrDrawElement& part) {
     constexpr UiPatch kPlain = {134716, {32, 16}}, kFocused = {134717, {32, 16}};
     constexpr GrArgb kCaret = 0xFFF0F0F0, kSelection = 0x60DC96A0;
     switch (part.kind) {
@@ -53,7 +53,7 @@ UiImages s_arrows[] = {{134723, {16, 16}, {64, 16}, 4}, {134724, {16, 16}, {64, 
 constexpr UiPatch kTracks[] = {{134725, {16, 16}}, {134726, {16, 16}}},
                   kThumbs[] = {{134727, {16, 16}}, {134728, {16, 16}}};
 
-bool PaintBar(HFrame bar, uint32_t direction, const FrPaintPart& part) {
+bool PaintBar(HFrame bar, uint32_t direction, const FrDrawElement& part) {
     const uint32_t pressed = CtlScrollGetPressedPart(bar);
     switch (part.kind) {
         case kCtlScrollPaintForwardArrow:
@@ -78,7 +78,7 @@ bool PaintBar(HFrame bar, uint32_t direction, const FrPaintPart& part) {
 
 UserWord UiCtlEditFieldProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlEditProc);
-    if (msg.code == kFrAttached) FrameHandlerPush(msg.frame, UiCtlEditBoxProc, 0);
+    if (msg.code == kFrCreate) FrameHandlerPush(msg.frame, UiCtlEditBoxProc, 0);
     return FrameDefaultProc(msg, data, result);
 }
 
@@ -86,8 +86,8 @@ UserWord UiCtlEditBoxProc(const FrameMsg& msg, void* data, void* result) {
     constexpr TextId kTextCapsLock = 42;
     UiKeepImages(msg.code, s_inputModes);
     switch (msg.code) {
-        case kFrPaintPart:
-            if (PaintBox(msg.frame, FrameData<FrPaintPart>(data))) return 0;
+        case kFrDrawElement:
+            if (PaintBox(msg.frame, FrameData<FrDrawElement>(data))) return 0;
             break;
         case kFrEnabledChanged: FrameContentClear(msg.frame); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {6, 3, 6, 3}; return 0;
@@ -112,8 +112,9 @@ UserWord UiCtlScrollProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_arrows[0], s_arrows[1]);
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlScrollProc); break;
-        case kFrPaintPart:
-            if (PaintBar(msg.frame, msg.style & kCtlScrollIsHorizontal ? 1 : 0, FrameData<FrPaintPart>(data))) return 0;
+        case kFrDrawElement:
+            if (PaintBar(msg.frame, msg.style & kCtlScrollIsHorizontal ? 1 : 0, FrameData<FrDrawElement>(data)))
+                return 0;
             break;
         case CtlScrollGetSize: CtlScrollGetSize.Answer(result) = {16, 16}; return 0;
     }

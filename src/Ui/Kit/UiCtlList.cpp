@@ -11,7 +11,7 @@
 
 namespace {
 
-void DrawDropList(HFrame list, const FrPaintPart& part) {
+void DrawDropList(HFrame list, const FrDrawElement& part) {
     constexpr UiPatch kClosed = {134713, {128, 32}}, kOpen = {134715, {128, 32}}, kDisabled = {300838, {128, 32}};
     const bool isOpen = FrameEnumChild(list, FrEnum::kFirst) != 0;
     UiDrawPatch(list, part.rect, isOpen ? kOpen : FrameIsEnabled(list) ? kClosed : kDisabled, part.layer);
@@ -34,9 +34,9 @@ void DrawListText(HFrame list, const CtlListText& item, GrArgb color) {
 UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDropListProc); break;
-        case kFrPaintPart:
-            if (FrameData<FrPaintPart>(data).kind) break;
-            DrawDropList(msg.frame, FrameData<FrPaintPart>(data));
+        case kFrDrawElement:
+            if (FrameData<FrDrawElement>(data).kind) break;
+            DrawDropList(msg.frame, FrameData<FrDrawElement>(data));
             return 0;
         case kFrEnabledChanged:
         case kFrMouseOver: FrameContentClear(msg.frame); break;
@@ -57,8 +57,8 @@ UserWord UiCtlListBoxProc(const FrameMsg& msg, void* data, void* result) {
     constexpr UiPatch kBox = {134714};
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, UiCtlListProc); break;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind) break;
             UiDrawPatch(msg.frame, part.rect, kBox, part.layer);
             return 0;
@@ -71,8 +71,8 @@ UserWord UiCtlListBoxProc(const FrameMsg& msg, void* data, void* result) {
 UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlListProc); break;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind != kCtlListPaintSelection) break;
             const FrRect& r = part.rect;
             HGrModel model = UiArtDrawFrame(msg.frame, UiGrow(r, {3, 1, 5, 1}), kFrLayerFill, true, false);
@@ -99,8 +99,8 @@ UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result) {
 UserWord UiCtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlImeCandProc); break;
-        case kFrAttached: FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsBright); break;
-        case kFrBuildContent: return 0;  // the border draws everything
+        case kFrCreate: FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsBright); break;
+        case kFrPaint: return 0;  // the border draws everything
         case CtlImeCandGetParts:
             CtlImeCandGetParts.Answer(result) = {UiCtlNextBtnProc,
                                                  UiCtlPrevBtnProc,
@@ -120,8 +120,8 @@ UserWord UiCtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
 
 UserWord UiCtlImeItemProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlImeReadingProc);
-    if (msg.code == kFrAttached) FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsBright);
-    if (msg.code == kFrPaintPart && !FrameData<FrPaintPart>(data).kind) return 0;
+    if (msg.code == kFrCreate) FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsBright);
+    if (msg.code == kFrDrawElement && !FrameData<FrDrawElement>(data).kind) return 0;
     return FrameDefaultProc(msg, data, result);
 }
 
@@ -142,9 +142,9 @@ UserWord UiCtlImeRowProc(const FrameMsg& msg, void* data, void* result) {
             return 0;
         }
         case CtlTextSelectableDrawSelection: {
-            const FrBuildContent build = CtlTextSelectableDrawSelection.Read(data);
-            if (!build.Wants(kFrLayerImage)) return 0;
-            UiArtDrawFrame(row, build.drawing, kFrLayerImage, CtlTextSelectableIsSelected(row),
+            const FrPaint paint = CtlTextSelectableDrawSelection.Read(data);
+            if (!paint.Wants(kFrLayerImage)) return 0;
+            UiArtDrawFrame(row, paint.drawing, kFrLayerImage, CtlTextSelectableIsSelected(row),
                            CtlTextSelectableIsSelectable(row) && FrameIsMouseOver(row));
             return 0;
         }
@@ -157,6 +157,6 @@ UserWord UiCtlImeTextProc(const FrameMsg& msg, void* data, void* result) {
         *FrameData<FrBaseQuery>(data).style |= kCtlTextIsCentered | kCtlTextIsOneLine;
         CtlSetBase(data, CtlTextProc);
     }
-    if (msg.code == kFrAttached) CtlTextSetGlyphFlags(msg.frame, kGrTextBold);
+    if (msg.code == kFrCreate) CtlTextSetGlyphFlags(msg.frame, kGrTextBold);
     return FrameDefaultProc(msg, data, result);
 }

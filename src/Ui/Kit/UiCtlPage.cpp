@@ -9,8 +9,8 @@
 namespace {
 
 void DrawIn(const FrameMsg& msg, void* data, const UiPatch& patch) {
-    const auto& build = FrameData<FrBuildContent>(data);
-    if (build.Wants(kFrLayerFace)) UiDrawPatch(msg.frame, build.drawing, patch, kFrLayerFace);
+    const auto& paint = FrameData<FrPaint>(data);
+    if (paint.Wants(kFrLayerFace)) UiDrawPatch(msg.frame, paint.drawing, patch, kFrLayerFace);
 }
 
 }  // namespace
@@ -45,15 +45,15 @@ UserWord UiCtlPagePanelProc(const FrameMsg& msg, void* data, void* result) {
         FrameData<FrInsets>(result) = {8, 8, 8, 12};
         return 0;
     }
-    if (msg.code == kFrBuildContent) DrawIn(msg, data, kPanel);
+    if (msg.code == kFrPaint) DrawIn(msg, data, kPanel);
     return FrameDefaultProc(msg, data, result);
 }
 
 UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
     constexpr UiPatch kCurrent = {134721}, kOther = {134722};
     switch (msg.code) {
-        case kFrPaintPart: return 0;
-        case kFrBuildContent: DrawIn(msg, data, CtlBtnIsChecked(msg.frame) ? kCurrent : kOther); break;
+        case kFrDrawElement: return 0;
+        case kFrPaint: DrawIn(msg, data, CtlBtnIsChecked(msg.frame) ? kCurrent : kOther); break;
         case kFrQueryInsets:
             FrameData<FrInsets>(result) =
                 CtlBtnIsChecked(msg.frame) ? FrInsets{16, 4, 16, 12} : FrInsets{16, 2, 16, 14};

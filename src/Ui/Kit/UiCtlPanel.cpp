@@ -47,39 +47,39 @@ constexpr Panel kTip = {{7, 9, 7, 9}, 20, 4, 4}, kHint = {{10, 12, 10, 12}, 26, 
 UiImages s_tipClose(134733, {16, 16}, {64, 16}, 3);
 UiImages s_hintClose(151818, {16, 16}, {32, 16}, 2), s_otherHintClose(151820, {16, 16}, {32, 16}, 2);
 
-void DrawTip(const FrameMsg& msg, const FrBuildContent& build) {
+void DrawTip(const FrameMsg& msg, const FrPaint& paint) {
     constexpr UiPatch kPlain = {143005}, kColored = {284000};
     const auto color = GrArgb(*msg.user);
-    const FrRect& r = build.drawing;
-    if (build.Wants(kLayerBody) && color >> 24)
+    const FrRect& r = paint.drawing;
+    if (paint.Wants(kLayerBody) && color >> 24)
         CtlAddSolid(msg.frame, {r.x0 + 2, r.y0 + 2, r.x1 - 2, r.y1 - 2}, color, kLayerBody);
-    if (build.Wants(kLayerPanel)) UiDrawPatch(msg.frame, r, color >> 24 ? kColored : kPlain, kLayerPanel);
-    if (build.Wants(kUiLayerClose) && msg.flags & kUiTipHasClose)
-        s_tipClose.Draw(msg.frame, kTip.CloseRect(r), UiCloseImage(build, 0, 1, 2), kUiLayerClose);
+    if (paint.Wants(kLayerPanel)) UiDrawPatch(msg.frame, r, color >> 24 ? kColored : kPlain, kLayerPanel);
+    if (paint.Wants(kUiLayerClose) && msg.flags & kUiTipHasClose)
+        s_tipClose.Draw(msg.frame, kTip.CloseRect(r), UiCloseImage(paint, 0, 1, 2), kUiLayerClose);
 }
 
-void DrawHint(const FrameMsg& msg, const FrBuildContent& build) {
+void DrawHint(const FrameMsg& msg, const FrPaint& paint) {
     constexpr UiPatch kPlain = {151817}, kUrgent = {151819}, kCalm = {344369};
     const bool isPlain = !(msg.flags & (kUiHintIsUrgent | kUiHintIsCalm));
-    if (build.Wants(kLayerPanel))
-        UiDrawPatch(msg.frame, build.drawing,
+    if (paint.Wants(kLayerPanel))
+        UiDrawPatch(msg.frame, paint.drawing,
                     isPlain                       ? kPlain
                     : msg.flags & kUiHintIsUrgent ? kUrgent
                                                   : kCalm,
                     kLayerPanel);
-    if (build.Wants(kUiLayerClose) && msg.flags & kUiHintHasClose) {
-        const bool isActive = build.hoveredPart == kFrPartClose || build.pressedPart == kFrPartClose;
+    if (paint.Wants(kUiLayerClose) && msg.flags & kUiHintHasClose) {
+        const bool isActive = paint.hoveredPart == kFrPartClose || paint.pressedPart == kFrPartClose;
         (isPlain ? s_hintClose : s_otherHintClose)
-            .Draw(msg.frame, kHint.CloseRect(build.drawing), isActive, kUiLayerClose);
+            .Draw(msg.frame, kHint.CloseRect(paint.drawing), isActive, kUiLayerClose);
     }
 }
 
-void DrawBorder(const FrameMsg& msg, const FrBuildContent& build) {
+void DrawBorder(const FrameMsg& msg, const FrPaint& paint) {
     constexpr UiPatch kAbove = {144524}, kGlow = {156340}, kHover = {134696}, kBright = {134697}, kPlain = {191395},
                       kUsual = {134698};
     const uint32_t flags = msg.flags;
     const uint32_t layer = flags & kUiBorderLiesAbove ? kFrLayerTop : kFrLayerFace;
-    if (!build.Wants(layer)) return;
+    if (!paint.Wants(layer)) return;
     const UiPatch& border = flags & kUiBorderLiesAbove  ? kAbove
                             : flags & kUiBorderGlows    ? kGlow
                             : flags & kUiBorderIsHover  ? kHover
@@ -89,7 +89,7 @@ void DrawBorder(const FrameMsg& msg, const FrBuildContent& build) {
     constexpr uint8_t kFaint = 128;
     const FileName name = FileIdToName(border.file);
     HGrModel model = FrameContentAddNinePatch(
-        msg.frame, build.drawing, {name, border.size, &border == &kGlow ? kGrBlendAddByAlpha : kGrBlendByAlpha}, layer);
+        msg.frame, paint.drawing, {name, border.size, &border == &kGlow ? kGrBlendAddByAlpha : kGrBlendByAlpha}, layer);
     if (model && flags & kUiBorderIsFaint) GrModelSetAlpha(model, kFaint);
 }
 
@@ -98,7 +98,7 @@ void DrawBorder(const FrameMsg& msg, const FrBuildContent& build) {
 UserWord UiCtlTipProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_tipClose);
     if (kTip.Answer(msg, msg.flags & kUiTipHasClose, data, result)) return 0;
-    if (msg.code == kFrBuildContent) DrawTip(msg, FrameData<FrBuildContent>(data));
+    if (msg.code == kFrPaint) DrawTip(msg, FrameData<FrPaint>(data));
     if (msg.code == UiCtlSetBodyColor && Assign(*msg.user, UserWord(UiCtlSetBodyColor.Read(data))))
         FrameContentClear(msg.frame);
     return FrameDefaultProc(msg, data, result);
@@ -107,12 +107,12 @@ UserWord UiCtlTipProc(const FrameMsg& msg, void* data, void* result) {
 UserWord UiCtlHintProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_hintClose, s_otherHintClose);
     if (kHint.Answer(msg, msg.flags & kUiHintHasClose, data, result)) return 0;
-    if (msg.code == kFrBuildContent) DrawHint(msg, FrameData<FrBuildContent>(data));
+    if (msg.code == kFrPaint) DrawHint(msg, FrameData<FrPaint>(data));
     return FrameDefaultProc(msg, data, result);
 }
 
 UserWord UiCtlImageBorderProc(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code == kFrBuildContent) DrawBorder(msg, FrameData<FrBuildContent>(data));
+    if (msg.code == kFrPaint) DrawBorder(msg, FrameData<FrPaint>(data));
     if (msg.code == kFrQueryInsets && !(msg.flags & kUiBorderLiesAbove)) {
         FrameData<FrInsets>(result) = msg.flags & kUiBorderGlows ? FrInsets{4, 9, 4, 10} : FrInsets{6, 4, 6, 4};
         return 0;
@@ -127,14 +127,14 @@ UserWord UiCtlTitleTextProc(const FrameMsg& msg, void* data, void* result) {
             *FrameData<FrBaseQuery>(data).style |= kCtlTextIsCentered;
             CtlSetBase(data, CtlTextProc);
             break;
-        case kFrAttached:
+        case kFrCreate:
             CtlTextSetColor(msg.frame, kUiCaption);
             CtlTextSetGlyphFlags(msg.frame, kGrTextShadow);
             FrameSetFont(msg.frame, kStyleLabel);
             break;
-        case kFrBuildContent: {
-            const auto& build = FrameData<FrBuildContent>(data);
-            if (build.Wants(kLayerBand)) UiDrawPatch(msg.frame, build.drawing, kBand, kLayerBand);
+        case kFrPaint: {
+            const auto& paint = FrameData<FrPaint>(data);
+            if (paint.Wants(kLayerBand)) UiDrawPatch(msg.frame, paint.drawing, kBand, kLayerBand);
             break;
         }
         case kFrQueryInsets: FrameData<FrInsets>(result) = {12, 8, 12, 8}; break;
@@ -144,7 +144,7 @@ UserWord UiCtlTitleTextProc(const FrameMsg& msg, void* data, void* result) {
 
 UserWord UiCtlHoverFrameProc(const FrameMsg& msg, void* data, void* result) {
     constexpr float kDim = 0.7f, kSeconds = 0.2f;
-    if (msg.code == kFrAttached) {
+    if (msg.code == kFrCreate) {
         FrameSetAlpha(msg.frame, kDim);
         FrameSubscribe(msg.frame, kFrMouseOverChanged);
     } else if (msg.code == kFrMouseOverChanged) {

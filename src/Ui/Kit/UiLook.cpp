@@ -7,11 +7,11 @@
 #include "Engine/Frame/FrText.h"
 
 UserWord UiPanelProc(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code == kFrBuildContent) {
-        const auto& build = FrameData<FrBuildContent>(data);
+    if (msg.code == kFrPaint) {
+        const auto& paint = FrameData<FrPaint>(data);
         const FileName name = FileIdToName(192406);
-        if (build.Wants(kFrLayerFace))
-            FrameContentAddNinePatch(msg.frame, build.drawing, {name, {128, 128}}, kFrLayerFace);
+        if (paint.Wants(kFrLayerFace))
+            FrameContentAddNinePatch(msg.frame, paint.drawing, {name, {128, 128}}, kFrLayerFace);
     }
     if (msg.code == kFrQueryInsets) {
         FrameData<FrInsets>(result) = {16, 16, 16, 16};

@@ -50,9 +50,9 @@ Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material) {
     return model;
 }
 
-void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare, uint32_t layer) {
-    const Vec2 size = FrameSnapSizeToPixel({build.width, build.height});
-    if (!build.Wants(layer) || size.x <= 0 || size.y <= 0) return;
+void UiDrawStretched(HFrame frame, const FrPaint& paint, HGrModel unitSquare, uint32_t layer) {
+    const Vec2 size = FrameSnapSizeToPixel({paint.width, paint.height});
+    if (!paint.Wants(layer) || size.x <= 0 || size.y <= 0) return;
     UiTransformModel(unitSquare, {{size.x, 0, 0, 0}, {0, size.y, 0, 0}, {0, 0, 1, 0}});
     FrameContentAddModels(frame, {&unitSquare, 1}, layer);
 }

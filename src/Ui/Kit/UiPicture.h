@@ -28,10 +28,8 @@ constexpr FrRect UiGrow(const FrRect& r, const FrInsets& by) {
 constexpr FrRect UiGrow(const FrRect& r, float by) { return UiGrow(r, {by, by, by, by}); }
 
 // Returns the message's data if the message asks the frame to draw this layer, otherwise null.
-inline const FrBuildContent* UiBuilds(const FrameMsg& msg, void* data, uint32_t layer) {
-    return msg.code == kFrBuildContent && FrameData<FrBuildContent>(data).Wants(layer)
-               ? &FrameData<FrBuildContent>(data)
-               : nullptr;
+inline const FrPaint* UiBuilds(const FrameMsg& msg, void* data, uint32_t layer) {
+    return msg.code == kFrPaint && FrameData<FrPaint>(data).Wants(layer) ? &FrameData<FrPaint>(data) : nullptr;
 }
 
 struct UiPatch {  // a nine-patch, or a picture that is drawn whole
@@ -45,7 +43,7 @@ Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t
 void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // in the coordinates of the model's frame
 Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material);
 // Stretches a model of the unit square over the whole frame, if `build` asks for this layer.
-void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare, uint32_t layer);
+void UiDrawStretched(HFrame frame, const FrPaint& paint, HGrModel unitSquare, uint32_t layer);
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // highlights what the mouse is over
 // Draws a caption, vertically centred. `effect` is one of GrTextFlags.
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr,
@@ -80,9 +78,9 @@ void UiKeepImages(uint32_t code, Images&... images) {
 }
 
 // The square button in a frame's corner that closes it.
-inline uint32_t UiCloseImage(const FrBuildContent& build, uint32_t normal, uint32_t hovered, uint32_t held) {
-    if (build.hoveredPart != kFrPartClose) return normal;
-    return build.pressedPart == kFrPartClose ? held : hovered;
+inline uint32_t UiCloseImage(const FrPaint& paint, uint32_t normal, uint32_t hovered, uint32_t held) {
+    if (paint.hoveredPart != kFrPartClose) return normal;
+    return paint.pressedPart == kFrPartClose ? held : hovered;
 }
 constexpr uint32_t kUiLayerClose = 2;
 void UiRedrawClose(HFrame frame, const FrPartChanged& change);

@@ -88,8 +88,8 @@ UserWord UiCtlUrlProc(const FrameMsg& msg, void* data, void* result) {
             *query.baseParam = UserWord(TextEncodeId(GetLink(query.createParam).text));
             return 0;
         }
-        case kFrAttached: *msg.user = CtlCreateParam<UserWord>(data); break;
-        case kFrNotifySelf:
+        case kFrCreate: *msg.user = CtlCreateParam<UserWord>(data); break;
+        case kFrNotify:
             if (FrameData<FrNotify>(data).code == kCtlTextBtnActivated) UiOpenWebLink(GetLink(*msg.user).page);
             break;
         case UiCtlUrlSetLink:

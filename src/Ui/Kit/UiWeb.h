@@ -9,7 +9,7 @@ void UiOpenWebLink(uint32_t page);  // one of the game's own pages, by its numbe
 void UiOpenUrl(const std::string& address);
 void UiOpenUrlW(const char16_t* address);
 
-// A text that opens one of 26 web pages when it is clicked, based on CtlTextBtnProc. Create parameter: the link's
+// A text that opens one of 26 web pages when it is clicked, based on CtlTextBtnProc. Creation parameter: the link's
 // index.
 FrameProcedure UiCtlUrlProc;
 constexpr CtlMessage<void(uint32_t)> UiCtlUrlSetLink{75};

@@ -2,11 +2,11 @@
 
 bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result) {
     switch (code) {
-        case kFrPaintPart: window.OnDrawElement(FrameData<FrPaintPart>(data)); break;
-        case kFrChar: window.OnHotkey(FrameData<FrameKeyMsg>(data)); break;
+        case kFrDrawElement: window.OnDrawElement(FrameData<FrDrawElement>(data)); break;
+        case kFrHotkey: window.OnHotkey(FrameData<FrameKeyMsg>(data)); break;
         case kFrQueryClose: window.OnCloseRequest(FrameData<uint32_t>(result)); break;
-        case kFrBuildContent: window.OnPaint(FrameData<FrBuildContent>(data)); break;
-        case kFrAttached: window.OnCreate(FrameData<UserWord>(data)); break;
+        case kFrPaint: window.OnPaint(FrameData<FrPaint>(data)); break;
+        case kFrCreate: window.OnCreate(FrameData<UserWord>(data)); break;
         case kFrCreated: window.OnCreated(); break;
         case kFrDetached:
             window.m_listener.ForgetAll();
@@ -40,21 +40,21 @@ bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result)
         case kFrDrop: window.OnDrop(FrameData<FrameDragMsg>(data)); break;
         case kFrDragMove: window.OnDragMove(FrameData<FrameDragMsg>(data)); break;
         case kFrDragEnd: window.OnDragEnd(FrameData<FrameDragMsg>(data)); break;
-        case kFrNotify: window.OnChildNotify(FrameData<FrNotify>(data)); break;
-        case kFrNotifySelf: window.OnNotify(FrameData<FrNotify>(data), FrameData<uint32_t>(result)); break;
+        case kFrChildNotify: window.OnChildNotify(FrameData<FrNotify>(data)); break;
+        case kFrNotify: window.OnNotify(FrameData<FrNotify>(data), FrameData<uint32_t>(result)); break;
         case kFrPlaced: window.OnLayout(FrameData<FrPlaced>(data)); break;
-        case kFrCustomDraw: window.OnRender(FrameData<FrCustomDraw>(data)); break;
+        case kFrRender: window.OnRender(FrameData<FrRender>(data)); break;
         case kFrShownChanged: window.OnShow(data); break;
         case kFrArrange: window.OnArrange(FrameData<FrArrange>(data)); break;
         case kFrMeasure: window.OnMeasure(FrameData<FrMeasure>(data)); break;
         case kFrTextReady: window.OnTextReady(FrameData<FrTextReady>(data)); break;
         case kFrTimer: window.OnTimer(FrameData<FrTimer>(data)); break;
         case kFrUpdate: window.OnUpdate(FrameData<FrUpdate>(data)); break;
-        case kFrFrameTime: window.OnTick(FrameData<FrUpdate>(data)); break;
+        case kFrTick: window.OnTick(FrameData<FrUpdate>(data)); break;
         case kFrKeysChanged: window.OnKeyBindingsChanged(); break;
         case kFrLanguageChanged: window.OnLanguageChanged(FrameData<FrLanguage>(data)); break;
         case kFrPosted: window.OnPostedMessage(FrameData<FrPosted>(data)); break;
-        case kFrDraw: window.OnPreDraw(FrameData<float>(data)); break;
+        case kFrPreDraw: window.OnPreDraw(FrameData<float>(data)); break;
         case kFrAfterDraw: window.OnAfterDraw(); break;
         case kFrScreenChanged: window.OnScreenChanged(); break;
         default: return code >= kFrFirstOwnCode && window.OnMessage(code, data, result);

@@ -67,11 +67,11 @@ public:
     virtual void OnUpdate(const FrUpdate&) {}
     virtual void OnTick(const FrUpdate&) {}
     virtual void OnPreDraw(float /*seconds*/) {}
-    virtual void OnRender(const FrCustomDraw&) {}
+    virtual void OnRender(const FrRender&) {}
     virtual void OnAfterDraw() {}
     virtual void OnScreenChanged() {}
-    virtual void OnPaint(const FrBuildContent&) {}
-    virtual void OnDrawElement(const FrPaintPart&) {}
+    virtual void OnPaint(const FrPaint&) {}
+    virtual void OnDrawElement(const FrDrawElement&) {}
 
     virtual void OnShow(bool /*isShown*/) {}
     virtual void OnEnable(bool /*isEnabled*/) {}
@@ -141,7 +141,7 @@ UserWord UiWindowProc(const FrameMsg& msg, void* data, void* result) {
     } else if (msg.code == kFrClassLast) {
         Window::OnLastUse();
     } else if (msg.user) {
-        if (msg.code == kFrAttached) CtlInstanceCreate<Window>(msg).m_frame = msg.frame;
+        if (msg.code == kFrCreate) CtlInstanceCreate<Window>(msg).m_frame = msg.frame;
         if (*msg.user && UiWindowDispatch(CtlInstance<Window>(msg), msg.code, data, result)) return 0;
         if (msg.code == kFrDetached) CtlInstanceDelete<Window>(msg);
     }

@@ -23,16 +23,16 @@ private:
     }
 
     // Behind the typed name, draws the service that will be appended to it, such as "@korea".
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr GrArgb kColor = 0x60FFFFFF;
         constexpr float kGap = 4;
-        if (!build.Wants(kFrLayerText)) return;
+        if (!paint.Wants(kFrLayerText)) return;
         const std::u16string typed = CtlEditGetText(Frame());
         const std::u16string_view service = UiAccountNameService(typed, m_territory);
-        const float x = kGap + FrameMeasureText(Frame(), {.text = typed, .rect = build.Client()}).x;
-        if (!service.empty() && x < build.width)
+        const float x = kGap + FrameMeasureText(Frame(), {.text = typed, .rect = paint.Client()}).x;
+        if (!service.empty() && x < paint.width)
             FrameContentAddText(Frame(), {.text = service,
-                                          .rect = {x, 0, build.width, build.height},
+                                          .rect = {x, 0, paint.width, paint.height},
                                           .flags = kFrTextMiddle | kFrTextOneLine,
                                           .color = kColor});
     }

@@ -166,13 +166,13 @@ UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
     constexpr uint32_t kPictures[] = {191398, 191400};
     constexpr float kHeight = 380;
     const UserWord answer = UiArtPanel(msg, data, result);
-    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace)) {
+    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace)) {
         const bool isSecond = msg.flags & kActPanelSecond;
         const Owned picture(GrTextureLoad(FileIdToName(kPictures[isSecond]), kGrTextureIsWritable));
         if (msg.flags & kActPanelCool) GrTextureAdjustColor(picture, {.hue = -3});
         if (msg.flags & kActPanelPale)
             GrTextureAdjustColor(picture, {.hue = isSecond ? -2.5f : -1.6f, .saturation = isSecond ? 1 : 0.46f});
-        const FrRect& r = build->drawing;
+        const FrRect& r = paint->drawing;
         FrameContentAddQuad(msg.frame, {r.x0, std::max(r.y1 - kHeight, r.y0), r.x1 - 8, r.y1},
                             UiMakeMaterial(picture, kFrStageFades | kFrStageClamps), {1, 1}, {}, kFrLayerFace);
     }

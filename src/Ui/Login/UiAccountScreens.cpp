@@ -89,11 +89,11 @@ class Welcome : public UiForm {
         AddButton(1, u"BtnCreate", kTextNewAccount, kCtlBtnIsRadio);
         FrameSetForm(Frame(), u"ActCreate-CreateLogin");
     }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kLogo = {134737, {512, 128}};
-        const float middle = build.width / 2;
-        if (build.Wants(kFrLayerImage))
-            UiDrawPicture(Frame(), {middle - 192, build.height - 155, middle + 192, build.height - 59}, kLogo,
+        const float middle = paint.width / 2;
+        if (paint.Wants(kFrLayerImage))
+            UiDrawPicture(Frame(), {middle - 192, paint.height - 155, middle + 192, paint.height - 59}, kLogo,
                           kFrLayerImage);
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -175,7 +175,7 @@ private:
 
 UserWord NoteProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextProc);
-    if (msg.code == kFrAttached) FrameSetFont(msg.frame, kStyleLabel);
+    if (msg.code == kFrCreate) FrameSetFont(msg.frame, kStyleLabel);
     if (msg.code == kFrCreated) FrameHandlerPush(msg.frame, ActPanelProc, kActPanelPale);
     if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result) = {};
     return FrameDefaultProc(msg, data, result);

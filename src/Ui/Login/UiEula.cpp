@@ -16,11 +16,11 @@ namespace {
 // A line of the licence. Licences are long; as each line is a frame of its own, only the visible ones are drawn.
 class Line : public UiWindow {
     void OnCreate(UserWord line) override { m_line = *reinterpret_cast<const FrTextLine*>(line); }
-    void OnPaint(const FrBuildContent& build) override {
-        if (!build.Wants(kFrLayerText)) return;
+    void OnPaint(const FrPaint& paint) override {
+        if (!paint.Wants(kFrLayerText)) return;
         FrameContentAddText(
             Frame(),
-            {.text = {m_line.text, m_line.count}, .rect = build.Client(), .flags = kFrTextOneLine, .color = kUiText});
+            {.text = {m_line.text, m_line.count}, .rect = paint.Client(), .flags = kFrTextOneLine, .color = kUiText});
     }
     void OnMeasure(const FrMeasure& measure) override {
         constexpr float kGap = 2;

@@ -59,7 +59,7 @@ private:
         if (timer.id != kTimer) return;  // the base check box has timers of its own
         m_countdown.emplace().SetSeconds(-kSeconds);
         ShowSeconds();
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
         if (!m_countdown || !m_countdown->Advance(update.stepTime)) return;
@@ -70,7 +70,7 @@ private:
     void StopCounting() {
         if (!m_countdown) return;
         m_countdown.reset();
-        FrameUnsubscribe(Frame(), kFrFrameTime);
+        FrameUnsubscribe(Frame(), kFrTick);
         CtlBtnSetText(Frame(), TextEncodeId(kTextHide));
     }
 

@@ -25,7 +25,7 @@ enum UiLoginFrameNotify : uint32_t {
 constexpr CtlMessage<void(const UiCredentials*)> UiLoginFrameLogIn{64};
 
 // The boxes for the account and the password, and for a character's name if the servers ask for it.
-FrameProcedure UiCredentialsProc;  // create parameter: UiKnownCredentials*
+FrameProcedure UiCredentialsProc;  // creation parameter: UiKnownCredentials*
 enum UiCredentialsStyle : uint32_t {
     kUiAccountIsFixed = 0x400,
     kUiCharacterIsFixed = 0x800,
@@ -76,11 +76,11 @@ FrameProcedure UiReauthScreenProc;  // see UiReauthDialogCreate
 // The steps of a login are separate dialogs. Each notifies its parent with this code if the player cancels.
 constexpr uint32_t kUiLoginStepCancelled = 7;
 
-// Lets the player choose one of several accounts. Create parameter: std::span<const char16_t* const>*.
+// Lets the player choose one of several accounts. Creation parameter: std::span<const char16_t* const>*.
 FrameProcedure UiChooseAccountProc;
 enum UiChooseAccountNotify : uint32_t { kUiChooseAccountDone = 6 };  // data: const char16_t*
 
-// Asks for three numbers from the player's security card. Create parameter: const uint32_t*, the indices of their
+// Asks for three numbers from the player's security card. Creation parameter: const uint32_t*, the indices of their
 // cells.
 FrameProcedure UiMatrixCardProc;
 enum UiMatrixCardNotify : uint32_t { kUiMatrixCardDone = 6 };
@@ -88,7 +88,7 @@ enum UiMatrixCardNotify : uint32_t { kUiMatrixCardDone = 6 };
 // Asks the player to confirm the login on another device. Counts as cancelled if that is refused or takes too long.
 FrameProcedure UiSecondDeviceProc;
 
-// Says that the account's e-mail address isn't confirmed yet. Create parameter: const char16_t*, the address.
+// Says that the account's e-mail address isn't confirmed yet. Creation parameter: const char16_t*, the address.
 FrameProcedure UiValidationProc;
 enum UiValidationNotify : uint32_t {
     kUiValidationChangeEmail = 6,
@@ -100,7 +100,7 @@ enum UiValidationNotify : uint32_t {
 FrameProcedure UiChangeEmailProc;
 enum UiChangeEmailNotify : uint32_t { kUiChangeEmailDone = 6 };  // data: GcAccountNameResult*
 
-// Shows the licence for an account's region, which has to be accepted before the game. Create parameter: the region.
+// Shows the licence for an account's region, which has to be accepted before the game. Creation parameter: the region.
 FrameProcedure UiEulaProc;
 enum UiEulaNotify : uint32_t { kUiEulaAccepted = 6 };  // data: the licence's version
 

@@ -65,8 +65,8 @@ void Draw(HFrame frame, const FrRect& rect, const Picture& picture) {
 
 class PictureBox : public UiWindow {
     void OnCreate(UserWord picture) override { m_picture = reinterpret_cast<const Picture*>(picture); }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerImage)) Draw(Frame(), build.Client(), *m_picture);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerImage)) Draw(Frame(), paint.Client(), *m_picture);
     }
     const Picture* m_picture = nullptr;
 };
@@ -109,10 +109,10 @@ private:
         ShowRating(region);
     }
 
-    void OnPaint(const FrBuildContent& build) override {
-        if (!build.Wants(kFrLayerImage)) return;
+    void OnPaint(const FrPaint& paint) override {
+        if (!paint.Wants(kFrLayerImage)) return;
         const auto& [picture, rise] = ChooseLogo();
-        const float left = (build.width - float(picture.size.width)) / 2, top = build.height + rise;
+        const float left = (paint.width - float(picture.size.width)) / 2, top = paint.height + rise;
         Draw(Frame(), {left, top - float(picture.size.height), left + float(picture.size.width), top}, picture);
     }
     void OnLanguageChanged(const FrLanguage&) override { FrameContentClear(Frame()); }

@@ -24,7 +24,7 @@ class Card : public UiWindow {
         std::copy_n(reinterpret_cast<const uint32_t*>(cells), kAsked, m_cells.begin());
     }
 
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr GrArgb kHeader = 0xFF232C3A, kField = 0xFF0E131A, kMarked = 0xFF9C7A3C;
         for (uint32_t row = 0; row <= kSide; ++row)
             for (uint32_t column = 0; column <= kSide; ++column) {
@@ -34,7 +34,7 @@ class Card : public UiWindow {
                                        : row         ? char16_t(u'0' + row)
                                        : column      ? char16_t(u'A' + column - 1)
                                                      : char16_t(0);
-                DrawCell(build, row, column,
+                DrawCell(paint, row, column,
                          isHeader ? kHeader
                          : number ? kMarked
                                   : kField,
@@ -47,13 +47,13 @@ class Card : public UiWindow {
         return found == m_cells.end() ? char16_t(0) : char16_t(u'1' + (found - m_cells.begin()));
     }
 
-    void DrawCell(const FrBuildContent& build, uint32_t row, uint32_t column, GrArgb color, const char16_t& label,
+    void DrawCell(const FrPaint& paint, uint32_t row, uint32_t column, GrArgb color, const char16_t& label,
                   GrArgb textColor) const {
-        const float width = build.width / (kSide + 1), height = build.height / (kSide + 1);
-        const float x = width * float(column), top = build.height - height * float(row), line = FrameGetPixelSize();
-        if (build.Wants(kFrLayerFill))
+        const float width = paint.width / (kSide + 1), height = paint.height / (kSide + 1);
+        const float x = width * float(column), top = paint.height - height * float(row), line = FrameGetPixelSize();
+        if (paint.Wants(kFrLayerFill))
             CtlAddSolid(Frame(), {x + line, top - height + line, x + width, top}, color, kFrLayerFill);
-        if (build.Wants(kFrLayerText) && label)
+        if (paint.Wants(kFrLayerText) && label)
             FrameContentAddText(Frame(), {.text = {&label, 1},
                                           .rect = {x, top - height, x + width, top},
                                           .flags = kFrTextCenter | kFrTextMiddle,

@@ -46,7 +46,7 @@ private:
     HFrame Target() const { return FrameGetChild(FrameGetParent(Frame()), m_window.childId); }
 
     void SetWaiting(bool isWaiting) {
-        if (Assign(m_isWaiting, isWaiting)) (isWaiting ? FrameSubscribe : FrameUnsubscribe)(Frame(), kFrFrameTime);
+        if (Assign(m_isWaiting, isWaiting)) (isWaiting ? FrameSubscribe : FrameUnsubscribe)(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate&) override { Follow(); }
     void Follow() {
@@ -120,36 +120,36 @@ private:
     }
 
     // Some windows are smaller than their titles. Such a title reaches beyond its window, but not beyond the screen.
-    FrRect TitlePlace(const FrBuildContent& build) const {
+    FrRect TitlePlace(const FrPaint& paint) const {
         constexpr float kMargin = 3;
-        FrRect place = UiGrow(build.drawing, {-kMargin, -1, -1, -1});
+        FrRect place = UiGrow(paint.drawing, {-kMargin, -1, -1, -1});
         const float width = FrameMeasureText(Frame(), {FrameGetTitle(Frame()), {0, 0, 1000, 100}, kFrTextOneLine}).x;
         const float room = FrameMapPoint(0, FrameGetPlacement(0).size, Frame()).x - kMargin - place.x0;
         if (width > room) place.x0 += room - width;
         place.x1 = std::max(place.x1, place.x0 + width);
         return place;
     }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kSolid = 0xFFFFFFFF, kDashed = 0x0F0F0F0F, kLayerTitle = 3;
         constexpr GrArgb kYellow = 0xFFFFFF00, kShade = 0x500E131A;
         if (!Target()) return;
-        if (build.Wants(kLayerTitle)) {
-            FrText title = {FrameGetTitle(Frame()), TitlePlace(build), kFrTextOneLine, -1, kGrTextGlow, kYellow};
+        if (paint.Wants(kLayerTitle)) {
+            FrText title = {FrameGetTitle(Frame()), TitlePlace(paint), kFrTextOneLine, -1, kGrTextGlow, kYellow};
             FrameContentAddText(Frame(), title, {}, nullptr, kLayerTitle);
         }
-        if (!build.Wants(kFrLayerFace)) return;
+        if (!paint.Wants(kFrLayerFace)) return;
         const bool hasFocus = FrameHasFocus(Frame());
-        const GrArgb color = hasFocus ? kYellow : CtlGrey(build.hoveredPart ? 0xFF : 0xC8);
+        const GrArgb color = hasFocus ? kYellow : CtlGrey(paint.hoveredPart ? 0xFF : 0xC8);
         auto outline = [&](const FrRect& rect, uint32_t pattern) {
             FrameContentAddModel(Frame(), rect, color, pattern, kFrLayerFace);
         };
         const FramePlace target = FrameGetPlacement(Target());
         const Vec2 corner = FrameMapPoint(FrameGetParent(Frame()), target.position, Frame());
-        CtlAddSolid(Frame(), build.drawing, kShade, kFrLayerFace);
+        CtlAddSolid(Frame(), paint.drawing, kShade, kFrLayerFace);
         outline({corner.x, corner.y, corner.x + target.size.x, corner.y + target.size.y}, kSolid);
-        if (std::hypot(target.size.x - build.width, target.size.y - build.height) > 8) outline(build.drawing, kDashed);
+        if (std::hypot(target.size.x - paint.width, target.size.y - paint.height) > 8) outline(paint.drawing, kDashed);
         if (!hasFocus) return;
-        for (const Grip& grip : kGrips) outline(grip.Rect(build.width, build.height), kSolid);
+        for (const Grip& grip : kGrips) outline(grip.Rect(paint.width, paint.height), kSolid);
     }
 
     UiPlaceableWindow m_window = {};

@@ -9,13 +9,13 @@
 #include "Ui/Kit/UiStack.h"
 #include "Ui/Options/UiOptions.h"
 
-FrameProcedure DlgOptGeneralProc;  // create parameter: whether the chat filter is locked
+FrameProcedure DlgOptGeneralProc;  // creation parameter: whether the chat filter is locked
 FrameProcedure DlgOptGrProc;
 FrameProcedure DlgOptAudioProc;
 FrameProcedure DlgKeyProc;
 FrameProcedure DlgCustomizeProc;
 
-// A handle for moving one of the game's windows. It is a sibling of the window, and covers it. Create parameter: a
+// A handle for moving one of the game's windows. It is a sibling of the window, and covers it. Creation parameter: a
 // UiPlaceCreate*.
 struct UiPlaceCreate {
     const UiPlaceableWindow& window;

@@ -53,13 +53,13 @@ void UiCtlProgressMarksRelease() {
 }
 
 UiBarPainter::UiBarPainter(HFrame frame, const CtlProgressBar& bar, float frameAlpha)
-    : rect(bar.build.Client()),
+    : rect(bar.paint.Client()),
       value(bar.value),
       maximum(bar.maximum),
       text(bar.text),
       alpha(frameAlpha),
       m_frame(frame),
-      m_build(bar.build),
+      m_paint(bar.paint),
       m_isUpright(rect.Height() > rect.Width()) {
     if (m_isUpright) rect = {rect.y0, -rect.x1, rect.y1, -rect.x0};
 }
@@ -78,7 +78,7 @@ void UiBarPainter::Finish(HGrModel model, float opacity, GrArgb color) const {
 }
 
 void UiBarPainter::Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo, float opacity, GrArgb color) {
-    if (!m_build.Wants(layer)) return;
+    if (!m_paint.Wants(layer)) return;
     if (image) {
         const Vec2 range = UiFillImageRange(*image, rect.Width(), Fraction(upTo));
         return Finish(FrameContentAddQuad(m_frame, rect, image->material, {range.y - range.x, 1}, {range.x, 0}, layer),
@@ -91,7 +91,7 @@ void UiBarPainter::Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo,
 
 void UiBarPainter::Patch(uint32_t layer, const FrRect& around, const UiPatch& patch, float border, float opacity,
                          uint32_t op, GrArgb color) {
-    if (!m_build.Wants(layer)) return;
+    if (!m_paint.Wants(layer)) return;
     const FileName name = FileIdToName(patch.file);
     Finish(FrameContentAddNinePatchEx(m_frame, around, {name, patch.size, op, kTinted},
                                       {border, border, border, border}, layer),
@@ -99,11 +99,11 @@ void UiBarPainter::Patch(uint32_t layer, const FrRect& around, const UiPatch& pa
 }
 
 void UiBarPainter::Solid(uint32_t layer, const FrRect& area, GrArgb color, float opacity) {
-    if (m_build.Wants(layer) && area.Width() > 0) Finish(CtlAddSolid(m_frame, area, color, layer), opacity);
+    if (m_paint.Wants(layer) && area.Width() > 0) Finish(CtlAddSolid(m_frame, area, color, layer), opacity);
 }
 
 float UiBarPainter::Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags) {
-    if (!m_build.Wants(layer) || text.empty()) return 0;
+    if (!m_paint.Wants(layer) || text.empty()) return 0;
     FrRect bounds = {};
     Array<HGrModel> models;
     FrameContentAddText(m_frame,
@@ -118,7 +118,7 @@ float UiBarPainter::Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags
 }
 
 void UiBarPainter::Marks(uint32_t layer, int32_t count, float gap) {
-    if (!m_build.Wants(layer) || count == 0) return;
+    if (!m_paint.Wants(layer) || count == 0) return;
     const float height = FrameGetFontHeight(m_frame), width = height * 10 / 16, many = std::abs(float(count));
     const float reach = rect.Width() / 2, middle = rect.x0 + reach, y = (rect.y0 + rect.y1 - height) / 2;
     const float first = std::min((gap > 0 ? 2 * width + gap : 3 * width) / 2, reach - (many + 1) * width);

@@ -61,6 +61,6 @@ private:
     void Finish(HGrModel model, float opacity = 1, GrArgb color = kWhite) const;
 
     HFrame m_frame;
-    const FrBuildContent& m_build;
+    const FrPaint& m_paint;
     bool m_isUpright;
 };

@@ -20,9 +20,9 @@ private:
     void OnCreate(UserWord text) override {
         FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kCtlTextIsMiddle, kText, CtlTextProc, text);
     }
-    void OnPaint(const FrBuildContent& build) override {
-        const float low = (build.height - kMarkSize) / 2;
-        if (build.Wants(kFrLayerImage))
+    void OnPaint(const FrPaint& paint) override {
+        const float low = (paint.height - kMarkSize) / 2;
+        if (paint.Wants(kFrLayerImage))
             s_marks.Draw(Frame(), {0, low, kMarkSize, low + kMarkSize}, m_hasPassed ? kUiMarkPassed : kUiMarkFailed,
                          kFrLayerImage);
     }

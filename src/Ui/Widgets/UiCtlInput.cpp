@@ -56,8 +56,8 @@ UserWord WordListProc(const FrameMsg& msg, void* data, void* result) {
         FrameData<FrInsets>(result) = isAbove() ? FrInsets{4, 2, 4, 4} : FrInsets{4, 4, 4, 2};
         return 0;
     }
-    if (msg.code == kFrPaintPart && FrameData<FrPaintPart>(data).kind == 0) {
-        const auto& part = FrameData<FrPaintPart>(data);
+    if (msg.code == kFrDrawElement && FrameData<FrDrawElement>(data).kind == 0) {
+        const auto& part = FrameData<FrDrawElement>(data);
         FrRect rect = part.rect;
         if (isAbove()) std::swap(rect.y0, rect.y1);
         FrameContentAddNinePatch(msg.frame, rect, {FileIdToName(142998), {32, 32}}, part.layer);
@@ -87,7 +87,7 @@ UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result) {
 
 UserWord UiCtlEditLoseFocusProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlEditFieldProc);
-    if (msg.code == kFrNotifySelf) {
+    if (msg.code == kFrNotify) {
         const uint32_t code = FrameData<FrNotify>(data).code;
         if (code >= kCtlEditEnter && code <= kCtlEditTab && !(msg.flags >> (code - kCtlEditEnter) & 1))
             FrameSetFocus(0);
@@ -112,7 +112,7 @@ UserWord UiCtlTipButtonProc(const FrameMsg& msg, void* data, void* result) {
     auto button = [&] { return FrameGetChild(msg.frame, 0); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, UiCtlTipProc); break;
-        case kFrAttached: {
+        case kFrCreate: {
             const uint32_t style = (msg.style & ~(kFrFirstOwnStyle - 1)) | kFrFillsParent | kFrSizesParent;
             FrameHandlerSetFlags(FrameCreate(msg.frame, style, 0, UiCtlBtnProc, FrameData<UserWord>(data)),
                                  UiCtlBtnProc, kUiBtnIsCompact, 0);
@@ -129,7 +129,7 @@ UserWord UiCtlTipButtonProc(const FrameMsg& msg, void* data, void* result) {
             for (float* side : {&insets.left, &insets.bottom, &insets.right, &insets.top}) *side -= 2;
             return 0;
         }
-        case kFrNotify:
+        case kFrChildNotify:
             if (const auto& notify = FrameData<FrNotify>(data); notify.code >= kFrFirstOwnNotify) {
                 FrameNotifyParent(msg.frame, notify.code, notify.data, notify.answer);
                 return 0;

@@ -5,7 +5,7 @@
 #include "Engine/Text/Text.h"
 
 // An edit box with a label in front. It accepts the messages of the edit box, and passes on its notifications.
-struct UiLabelledEdit {  // the create parameter points to it
+struct UiLabelledEdit {  // the creation parameter points to it
     uint32_t editStyle;
     CodedString label;
 };
@@ -22,6 +22,6 @@ enum UiEditKeepsFocus : uint32_t { kUiEditKeepsAfterEnter = 1, kUiEditKeepsAfter
 
 FrameProcedure UiCtlPlusButtonProc;
 
-// A button on a tooltip's panel. The panel passes on the button's messages and notifications. Create parameter: the
+// A button on a tooltip's panel. The panel passes on the button's messages and notifications. Creation parameter: the
 // caption, a CodedString.
 FrameProcedure UiCtlTipButtonProc;

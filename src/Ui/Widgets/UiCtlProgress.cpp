@@ -23,7 +23,7 @@ public:
 protected:
     void Start(UiFade& fade, uint32_t layers) {
         fade.Start();
-        FrameSubscribe(m_frame, kFrFrameTime);
+        FrameSubscribe(m_frame, kFrTick);
         FrameContentClearLayers(m_frame, layers);
     }
     void Run(UiFade& fade, float seconds, uint32_t layers) {
@@ -182,7 +182,7 @@ public:
     bool OnMessage(uint32_t code, void* data) {
         if (code == UiProgressThinSetColor) return Change(m_color, UiProgressThinSetColor.Read(data), kFillLayers);
         if (code != UiProgressThinFlash) return false;
-        FrameSubscribe(m_frame, kFrFrameTime);
+        FrameSubscribe(m_frame, kFrTick);
         return Change(m_flash.current, 1.0f, kFillLayers);
     }
 
@@ -282,7 +282,7 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlProgressProc); break;
         case kFrClassFirst: Look::Load(); break;
         case kFrClassLast: Look::Release(); break;
-        case kFrAttached: CtlInstanceCreate<Look>(msg, msg); break;
+        case kFrCreate: CtlInstanceCreate<Look>(msg, msg); break;
         case kFrDetached: CtlInstanceDelete<Look>(msg); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = *msg.user ? self().Insets() : FrInsets{}; break;
         case kFrMeasure:
@@ -303,12 +303,12 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
                                         (parts & kCtlProgressTextChanged ? FrLayerBit(Look::kLayerText) : 0));
             break;
         }
-        case kFrFrameTime:
+        case kFrTick:
             self().Tick(FrameData<FrUpdate>(data).frameTime);
             // Subscribes to this message again: CtlProgressProc unsubscribes when its bar stops, but the skin may still
             // be fading.
             FrameDefaultProc(msg, data, result);
-            if (FrameIsValid(msg.frame)) FrameSubscribe(msg.frame, kFrFrameTime);
+            if (FrameIsValid(msg.frame)) FrameSubscribe(msg.frame, kFrTick);
             break;
         default:
             if (msg.code < kFrFirstOwnCode || !self().OnMessage(msg.code, data))

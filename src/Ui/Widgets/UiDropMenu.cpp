@@ -37,9 +37,9 @@ class Entry : public UiWindow {
         FrameContentClear(Frame());
     }
 
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace))
-            UiArtDrawFrame(Frame(), build.Client(), kFrLayerFace, false, FrameIsMouseOver(Frame()));
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace))
+            UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, false, FrameIsMouseOver(Frame()));
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
         if (mouse.button == 0 && mouse.isInside) FrameNotifyParent(Frame(), kUiMenuEntryClicked);

@@ -6,7 +6,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-struct UiMenuButton {  // the create parameter points to it
+struct UiMenuButton {  // the creation parameter points to it
     FrameProc proc;    // based on UiCtlToggleProc
     UserWord createParam = 0;
 };
@@ -18,7 +18,7 @@ enum UiDropMenuNotify : uint32_t {
 
 struct UiMenuEntry {
     UserWord value = 0;
-    FrameProc proc = nullptr;      // null: UiCtlDropMenuEntryProc. Its create parameter is this record
+    FrameProc proc = nullptr;      // null: UiCtlDropMenuEntryProc. Its creation parameter is this record
     FrameProc iconProc = nullptr;  // gets the message UiToggleSetHighlight
     UserWord iconParam = 0;
     CodedString text = nullptr;

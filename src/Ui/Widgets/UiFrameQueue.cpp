@@ -126,7 +126,7 @@ void OnChild(HFrame queue, const FrNotify& notify) {
 
 UserWord UiPlacementContainerProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
-        case kFrAttached:
+        case kFrCreate:
             FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
             *msg.user = 1 | 1 << 2;
             break;
@@ -162,7 +162,7 @@ UserWord UiPlacementContainerProc(const FrameMsg& msg, void* data, void* result)
 UserWord UiFrameQueueProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, UiPlacementContainerProc); break;
-        case kFrAttached: {
+        case kFrCreate: {
             const auto priority = FrameData<UserWord>(data);
             s_queues.insert(
                 std::ranges::find_if(s_queues, [&](const Queue& other) { return other.priority <= priority; }),
@@ -170,7 +170,7 @@ UserWord UiFrameQueueProc(const FrameMsg& msg, void* data, void* result) {
             break;
         }
         case kFrDetached: std::erase_if(s_queues, [&](const Queue& queue) { return queue.frame == msg.frame; }); break;
-        case kFrNotify: OnChild(msg.frame, FrameData<FrNotify>(data)); break;
+        case kFrChildNotify: OnChild(msg.frame, FrameData<FrNotify>(data)); break;
         case UiFrameQueueClear: FrameDestroyChildren(msg.frame); break;
         case UiFrameQueueRemove:
             if (const HFrame child = FrameGetChild(msg.frame, UiFrameQueueRemove.Read(data))) Remove(child);

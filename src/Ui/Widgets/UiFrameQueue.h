@@ -19,7 +19,7 @@ constexpr CtlMessage<void(int32_t)> UiPlacementContainerDestroyChild{65};
 constexpr CtlMessage<HFrame(int32_t)> UiPlacementContainerGetChild{66};
 
 // A UiPlacementContainerProc whose children wait in line. Of all the queues' children, only one is shown at a time: the
-// oldest one in the queues with the highest priority. Create parameter: the queue's priority.
+// oldest one in the queues with the highest priority. Creation parameter: the queue's priority.
 FrameProcedure UiFrameQueueProc;
 constexpr uint32_t kUiQueueEndsWhenEmpty = 0x400;  // a style: the queue is destroyed with its last child
 constexpr CtlMessage<void()> UiFrameQueueClear{67};

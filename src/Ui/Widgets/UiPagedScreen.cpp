@@ -28,8 +28,8 @@ void UiPagedScreen::EnableChildren(bool isEnabled) const {
         if (Get(child.id)) FrameEnable(Get(child.id), isEnabled);
 }
 
-void UiPagedScreen::OnPaint(const FrBuildContent& build) {
-    if (build.Wants(kFrLayerFace)) UiArtBanner(Frame(), build.width, kFrLayerFace);
+void UiPagedScreen::OnPaint(const FrPaint& paint) {
+    if (paint.Wants(kFrLayerFace)) UiArtBanner(Frame(), paint.width, kFrLayerFace);
 }
 
 void UiAddBanner(HFrame parent, int32_t id, const char16_t* name, TextId text) {

@@ -20,7 +20,7 @@ struct UiPageChild {
     const char16_t* name;
     uint32_t pages;           // a bit for each page: UiPages, UiPageRange
     FrameProc proc;           // null: a button
-    TextId text = kTextNone;  // the create parameter; kTextNone: the one that ShowPage gets
+    TextId text = kTextNone;  // the creation parameter; kTextNone: the one that ShowPage gets
     uint32_t style = 0;
     int32_t sortKey = 0;
     bool takesFocus = false;
@@ -34,7 +34,7 @@ protected:
     static constexpr int32_t kTitle = 100;
     void ShowPage(uint32_t page, const char16_t* form, TextId title, UserWord createParam = 0) const;
     void EnableChildren(bool isEnabled) const;
-    void OnPaint(const FrBuildContent& build) override;  // draws a bar behind the buttons
+    void OnPaint(const FrPaint& paint) override;  // draws a bar behind the buttons
 
 private:
     std::span<const UiPageChild> m_children;

@@ -60,9 +60,9 @@ class Selection : public UiWindow {
         GrModelCaptureTransform(m_model, 0);
     }
 
-    void OnPaint(const FrBuildContent& build) override {
-        if (!build.Wants(kFrLayerTop) || build.width <= 0 || build.height <= 0) return;
-        const GrMatrixRows toSize = {{build.width, 0, 0, 0}, {0, build.height, 0, 0}, {0, 0, 1, 0}};
+    void OnPaint(const FrPaint& paint) override {
+        if (!paint.Wants(kFrLayerTop) || paint.width <= 0 || paint.height <= 0) return;
+        const GrMatrixRows toSize = {{paint.width, 0, 0, 0}, {0, paint.height, 0, 0}, {0, 0, 1, 0}};
         FrameContentAddModels(Frame(), std::array{m_model.Get()}, kFrLayerTop);
         UiTransformModel(m_model, toSize);
     }

@@ -68,9 +68,9 @@ class Separator : public UiWindow {
     }
 
     // Draws the separator horizontally, and then turns it if it should be vertical.
-    void OnPaint(const FrBuildContent& build) override {
-        if (!build.Wants(kFrLayerFace)) return;
-        const FrRect rect = Is(kUiSeparatorIsVertical) ? FrRect{0, 0, build.height, build.width} : build.Client();
+    void OnPaint(const FrPaint& paint) override {
+        if (!paint.Wants(kFrLayerFace)) return;
+        const FrRect rect = Is(kUiSeparatorIsVertical) ? FrRect{0, 0, paint.height, paint.width} : paint.Client();
         const FileName name = FileIdToName(Is(kUiSeparatorIsThick)   ? 294789
                                            : Is(kUiSeparatorIsFaint) ? 329728
                                                                      : 143760);
@@ -89,9 +89,9 @@ class Toggle : public UiWindow {
         m_value = value;
         if (FrameGetStyle(Frame(), kUiToggleIsPicture)) UiIgnoreMouse(Frame());
     }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         auto draw = [&](uint32_t layer, UiTogglePart part, UserWord value = 0) {
-            if (build.Wants(layer)) FrameSendPaint(Frame(), part, value, build.Client(), layer);
+            if (paint.Wants(layer)) FrameSendPaint(Frame(), part, value, paint.Client(), layer);
         };
         if (!FrameGetStyle(Frame(), kUiToggleIsPicture)) draw(0, m_isOpen ? kUiToggleFaceOpen : kUiToggleFace);
         draw(1, m_isOpen ? kUiTogglePictureOpen : kUiTogglePicture, m_value);
@@ -207,12 +207,12 @@ class TitledPanel : public UiWindow {
     static constexpr float kStrip = 20;
 
     void OnGetInsets(FrInsets& insets) override { insets = {0, 0, 0, kStrip}; }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kLayerTitle = 3;
-        const FrRect& r = build.drawing;
-        if (build.Wants(kFrLayerFace))
+        const FrRect& r = paint.drawing;
+        if (paint.Wants(kFrLayerFace))
             UiDrawPatch(Frame(), {r.x0 + 5, r.y1 - kStrip, r.x1 - 5, r.y1 + 12}, {134732, {128, 32}}, kFrLayerFace);
-        if (const char16_t* title = FrameGetTitle(Frame()); title && build.Wants(kLayerTitle))
+        if (const char16_t* title = FrameGetTitle(Frame()); title && paint.Wants(kLayerTitle))
             FrameContentAddText(Frame(),
                                 {title,
                                  {r.x0 + 32, r.y1 - kStrip, r.x1 - 32, r.y1},
@@ -250,7 +250,7 @@ class Reauth : public UiWindow {
 
 UserWord TextInFont(TxtStyle font, const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextProc);
-    if (msg.code == kFrAttached) FrameSetFont(msg.frame, font);
+    if (msg.code == kFrCreate) FrameSetFont(msg.frame, font);
     return FrameDefaultProc(msg, data, result);
 }
 
@@ -301,8 +301,8 @@ UserWord UiCtlSliderSkinProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlSliderProc); break;
         case kFrEnabledChanged: FrameContentClear(msg.frame); break;
         case CtlSliderGetSize: CtlSliderGetSize.Answer(result) = {16, 32, 32}; return 0;
-        case kFrPaintPart: {
-            const auto& part = FrameData<FrPaintPart>(data);
+        case kFrDrawElement: {
+            const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind != kCtlSliderTrack && part.kind != kCtlSliderThumb) break;
             const bool isOn = FrameIsEnabled(msg.frame);
             const HGrModel model =

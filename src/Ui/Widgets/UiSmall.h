@@ -6,7 +6,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-// A title with a button that opens and closes its group. Create parameter: the title, a CodedString.
+// A title with a button that opens and closes its group. Creation parameter: the title, a CodedString.
 FrameProcedure UiCtlGroupHeaderProc;
 enum UiGroupHeaderStyle : uint32_t { kUiHeaderStaysOpen = 0x400, kUiHeaderTitleIgnoresMouse = 0x800 };
 enum UiGroupHeaderNotify : uint32_t {
@@ -26,7 +26,7 @@ enum UiSeparatorStyle : uint32_t {
 };
 
 // A button that stays down, for example while its menu is open. A procedure on top of it draws the parts below. For the
-// two picture parts, that procedure also gets the button's create parameter, which says what to draw.
+// two picture parts, that procedure also gets the button's creation parameter, which says what to draw.
 FrameProcedure UiCtlToggleProc;
 constexpr uint32_t kUiToggleIsPicture = 0x400;  // a style: only a picture, which ignores the mouse
 enum UiTogglePart : uint32_t {

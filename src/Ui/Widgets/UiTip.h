@@ -11,7 +11,7 @@
 
 enum UiTipStyle : uint32_t { kUiTipIsNarrow = 0x400, kUiTipIsWide = 0x800 };  // at most 200 or 600 wide, instead of 400
 
-FrameProcedure UiTipTextProc;                                       // create parameter: a CodedString
+FrameProcedure UiTipTextProc;                                       // creation parameter: a CodedString
 void UiSetTip(HFrame owner, CodedString text, uint32_t style = 0);  // copies the text; null: no tooltip
 
 // Provides the text of a tooltip that is updated while it is shown.
@@ -22,7 +22,7 @@ public:
     // Listens to the notices that may change the text, and calls `refresh` after each.
     virtual void ListNotifications(NoticeListener& listener, std::function<void()> refresh) = 0;
 };
-// The create parameter of UiTipProviderProc points to a record that begins with this, followed by the provider's own
+// The creation parameter of UiTipProviderProc points to a record that begins with this, followed by the provider's own
 // data.
 struct UiTipFactory {
     std::unique_ptr<UiTipProvider> (*make)(const UiTipFactory& record);

@@ -81,7 +81,7 @@ protected:
 
 private:
     static UserWord Window(const FrameMsg& msg, void* data, void* result) {
-        if (msg.code == kFrNotify) {
+        if (msg.code == kFrChildNotify) {
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.code >= kFrFirstOwnNotify) {
                 s_notices += std::to_string(notify.childId) + ':' + std::to_string(notify.code);

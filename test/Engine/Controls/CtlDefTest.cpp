@@ -90,7 +90,7 @@ TEST_F(Ctl, AClickGivesTheFocusToAWindowAboveAModalFrame) {
 // The parent destroys a control on the control's first notification.
 TEST_F(Ctl, ControlsSurviveBeingDestroyedByTheirNotification) {
     const FrameProc destroyer = [](const FrameMsg& msg, void* data, void* result) {
-        if (msg.code != kFrNotify || FrameData<FrNotify>(data).code < kFrFirstOwnNotify)
+        if (msg.code != kFrChildNotify || FrameData<FrNotify>(data).code < kFrFirstOwnNotify)
             return FrameDefaultProc(msg, data, result);
         FrameDestroy(FrameData<FrNotify>(data).child);
         return UserWord(0);

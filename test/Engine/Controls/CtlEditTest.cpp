@@ -194,8 +194,8 @@ TEST_F(CtlEdits, KeepTheCaretInSight) {
     FrameHandlerPush(
         box,
         [](const FrameMsg& msg, void* data, void* result) {
-            if (msg.frame && msg.code == kFrPaintPart && FrameData<FrPaintPart>(data).kind == kCtlEditCaret)
-                s_caret = FrameData<FrPaintPart>(data).rect;
+            if (msg.frame && msg.code == kFrDrawElement && FrameData<FrDrawElement>(data).kind == kCtlEditCaret)
+                s_caret = FrameData<FrDrawElement>(data).rect;
             return FrameDefaultProc(msg, data, result);
         },
         0);

@@ -24,7 +24,7 @@ protected:
 
 private:
     static UserWord Item(const FrameMsg& msg, void* data, void* result) {
-        if (msg.code == kFrAttached) FrameSetUserData(msg.frame, FrameData<UserWord>(data));
+        if (msg.code == kFrCreate) FrameSetUserData(msg.frame, FrameData<UserWord>(data));
         if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {10, float(FrameGetUserData(msg.frame))};
         return FrameDefaultProc(msg, data, result);
     }

@@ -21,7 +21,7 @@ protected:
         FrameHandlerPush(
             bar,
             [](const FrameMsg& msg, void* data, void* result) {
-                if (msg.frame && msg.code == kFrNotifySelf && FrameData<FrNotify>(data).code == kCtlScrollMoved)
+                if (msg.frame && msg.code == kFrNotify && FrameData<FrNotify>(data).code == kCtlScrollMoved)
                     CtlScrollSetPosition(msg.frame, int32_t(FrameValue(FrameData<FrNotify>(data).data)));
                 return FrameDefaultProc(msg, data, result);
             },
@@ -30,7 +30,7 @@ protected:
     }
     void Pass(HFrame bar, float seconds, float frame) {
         const FrUpdate update = {frame, frame};
-        for (float time = 0; time < seconds; time += frame) IFrameMsgSend(IFrameGetRecord(bar), kFrFrameTime, &update);
+        for (float time = 0; time < seconds; time += frame) IFrameMsgSend(IFrameGetRecord(bar), kFrTick, &update);
     }
 };
 
@@ -165,7 +165,7 @@ TEST_F(CtlBars, ShowProgressUpToTheirEnd) {
     HFrame bar = Make(CtlProgressProc);
     auto run = [&](float seconds) {
         const FrUpdate update = {0.1f, 0.1f};
-        for (float time = 0; time < seconds; time += 0.1f) IFrameMsgSend(IFrameGetRecord(bar), kFrFrameTime, &update);
+        for (float time = 0; time < seconds; time += 0.1f) IFrameMsgSend(IFrameGetRecord(bar), kFrTick, &update);
     };
     CtlProgressSetSpeed(bar, 50);
     run(1);

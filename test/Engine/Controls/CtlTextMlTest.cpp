@@ -62,7 +62,7 @@ TEST_F(CtlMarkedTexts, NotifyTheirParentWhenTextArrives) {
     FrameHandlerPush(
         window,
         [](const FrameMsg& msg, void* data, void* result) {
-            if (msg.code != kFrNotify) return FrameDefaultProc(msg, data, result);
+            if (msg.code != kFrChildNotify) return FrameDefaultProc(msg, data, result);
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.code == kCtlTextMlArriving) {
                 if (std::exchange(s_setsAnother, false)) CtlTextMlSetText(notify.child, TextEncodeId(6));

@@ -26,12 +26,12 @@ protected:
                      uint32_t style = 0) {
         HFrame frame = Make(id, parent, style);
         FrameSetRect(frame, {rect.x0, rect.y0}, {rect.Width(), rect.Height()});
-        On(id, kFrBuildContent, [=, this](void* data, void*) {
-            const auto& build = FrameData<FrBuildContent>(data);
-            painted += std::to_string(id) + ':' + std::to_string(build.layers & layers) + ' ';
+        On(id, kFrPaint, [=, this](void* data, void*) {
+            const auto& paint = FrameData<FrPaint>(data);
+            painted += std::to_string(id) + ':' + std::to_string(paint.layers & layers) + ' ';
             for (uint32_t layer = 0; layer < kFrLayerCount; ++layer)
-                if (build.Wants(layer) && layers & FrLayerBit(layer))
-                    FrameContentAddQuad(frame, layer ? build.Client() : build.drawing, material, {1, 1}, {0, 0}, layer);
+                if (paint.Wants(layer) && layers & FrLayerBit(layer))
+                    FrameContentAddQuad(frame, layer ? paint.Client() : paint.drawing, material, {1, 1}, {0, 0}, layer);
         });
         return frame;
     }
@@ -227,11 +227,11 @@ TEST_F(FrContents, AreDrawnTogetherWherePossible) {
     EXPECT_EQ(Recorded<GrCmdBatchDrawGeoset>().size(), 2u);
     FrameRenderCacheEnable(true);
 
-    Log({kFrCustomDraw});
+    Log({kFrRender});
     HFrame view = MakeDrawn(20, kRect, 0x20, 0, kFrView);
     // The view may destroy frames while it draws.
-    On(20, kFrCustomDraw, [&](void* data, void*) {
-        EXPECT_EQ(FrameData<FrCustomDraw>(data).viewport, (GrRect{0, 0, 100.0f / 1024, 100.0f / 768}));
+    On(20, kFrRender, [&](void* data, void*) {
+        EXPECT_EQ(FrameData<FrRender>(data).viewport, (GrRect{0, 0, 100.0f / 1024, 100.0f / 768}));
         if (FrameIsValid(frames[2])) FrameDestroy(frames[2]);
     });
     Step();

@@ -9,7 +9,7 @@ namespace {
 using FrFrame = FrameTest;
 
 TEST_F(FrFrame, GetTheMessagesOfTheirLifeInOrder) {
-    Log({kFrAttached, kFrCreated, kFrDetached, kFrNotify, kFrNotifySelf});
+    Log({kFrCreate, kFrCreated, kFrDetached, kFrChildNotify, kFrNotify});
     HFrame parent = Make(1);
     Make(2, parent);
     Make(3, parent);
@@ -32,9 +32,9 @@ TEST_F(FrFrame, CloseUnlessSomebodyRefuses) {
         Answer answer;
         bool closes;
     } cases[] = {{2, kFrQueryClose, refuse, false},
-                 {2, kFrNotifySelf, refuseAsParent, false},
-                 {1, kFrNotify, refuseAsParent, false},
-                 {2, kFrNotifySelf, refuse, true}};  // the parent isn't asked
+                 {2, kFrNotify, refuseAsParent, false},
+                 {1, kFrChildNotify, refuseAsParent, false},
+                 {2, kFrNotify, refuse, true}};  // the parent isn't asked
     for (const auto& c : cases) {
         HFrame parent = Make(1), child = Make(2, parent);
         On(c.who, c.code, c.answer);
@@ -65,8 +65,8 @@ TEST_F(FrFrame, CanBeDestroyedDuringAnyMessage) {
         {"step", [] {}},
     };
     for (const auto& act : acts)
-        for (uint32_t code : {kFrPaintPart, kFrActivated, kFrQueryClose, kFrBuildContent, kFrCreated, kFrEnabledChanged,
-                              kFrQueryInsets, kFrFocusChanged, kFrNotify, kFrNotifySelf, kFrPlaced, kFrShownChanged,
+        for (uint32_t code : {kFrDrawElement, kFrActivated, kFrQueryClose, kFrPaint, kFrCreated, kFrEnabledChanged,
+                              kFrQueryInsets, kFrFocusChanged, kFrChildNotify, kFrNotify, kFrPlaced, kFrShownChanged,
                               kFrArrange, kFrMeasure, FrameCode(100)}) {
             for (int32_t who = 1; who <= 4; ++who)
                 for (int victim = 0; victim < 4; ++victim) {
@@ -131,7 +131,7 @@ UserWord Layer(const FrameMsg& msg, void* data, void* result) {
             *query.style |= kFrFirstOwnStyle << N;
         }
     }
-    if (msg.code == kFrAttached) {
+    if (msg.code == kFrCreate) {
         *msg.user = FrameData<UserWord>(data);
         EXPECT_EQ(msg.style, kFrFirstOwnStyle << 1 | kFrFirstOwnStyle << 2);
     }
@@ -282,9 +282,9 @@ TEST_F(FrFrame, HaveTimersThatRunOutOnce) {
 
 TEST_F(FrFrame, GetSmoothedFrameTimes) {
     Make(1);
-    FrameSubscribe(FrameGetChild(0, 1), kFrFrameTime);
+    FrameSubscribe(FrameGetChild(0, 1), kFrTick);
     float time = 0;
-    On(1, kFrFrameTime, [&](void* data, void*) { time = FrameData<FrUpdate>(data).frameTime; });
+    On(1, kFrTick, [&](void* data, void*) { time = FrameData<FrUpdate>(data).frameTime; });
     const struct {
         uint32_t ms;
         float expected;
@@ -297,10 +297,10 @@ TEST_F(FrFrame, GetSmoothedFrameTimes) {
 
 TEST_F(FrFrame, KnowHowLongNothingWasDrawn) {
     HFrame frame = Make(1);
-    FrameSubscribe(frame, kFrDraw);
+    FrameSubscribe(frame, kFrPreDraw);
     float seconds = 0;
     int draws = 0;
-    On(1, kFrDraw, [&](void* data, void*) {
+    On(1, kFrPreDraw, [&](void* data, void*) {
         seconds = FrameData<float>(data);
         ++draws;
     });
@@ -327,8 +327,8 @@ TEST_F(FrFrame, HaveTitlesInThePlayersLanguage) {
     HFrame window = Make(1);
     FrameSetRect(window, {0, 0}, {100, 100});
     std::u16string drawn;
-    On(1, kFrBuildContent, [&](void* data, void*) {
-        if (FrameData<FrBuildContent>(data).Wants(kTitleLayer)) drawn = FrameGetTitle(window);
+    On(1, kFrPaint, [&](void* data, void*) {
+        if (FrameData<FrPaint>(data).Wants(kTitleLayer)) drawn = FrameGetTitle(window);
     });
     auto wait = [&](const char16_t* title) {
         files.Wait([&] { return !StrCmpW(FrameGetTitle(window), title); });

@@ -110,7 +110,7 @@ TEST_F(FrInput, AMouseButtonBelongsToTheFrameWhereItWentDown) {
             seen += text;
         });
     Step();
-    Log({kFrNotify, kFrMouseMove, kFrMouseUp});
+    Log({kFrChildNotify, kFrMouseMove, kFrMouseUp});
     Move(110, 120);
     Press(110, 120);
     Press(110, 120, 2);
@@ -317,7 +317,7 @@ TEST_F(FrInput, TooltipsAppearBesideTheirOwner) {
     // The old tooltip can read its data until it is destroyed.
     static int s_last = 0;
     const FrameProc proc = [](const FrameMsg& msg, void* data, void* result) -> UserWord {
-        if (msg.code == kFrAttached) *msg.user = FrameData<UserWord>(data);
+        if (msg.code == kFrCreate) *msg.user = FrameData<UserWord>(data);
         if (msg.code == kFrDetached) s_last = *reinterpret_cast<const int*>(*msg.user);
         return Proc(msg, data, result);
     };
@@ -452,7 +452,7 @@ TEST_F(FrInput, CharactersGoToTheFocusThatSawTheirKey) {
     HFrame edit = MakeAt(1, kRect), hook = MakeAt(2, kRect);
     FrameSetFocus(edit);
     Step();
-    Log({kFrChar});
+    Log({kFrHotkey});
     auto type = [&](EvtType event) {
         Event(event, EvtCharacter{0xABCD0000u | 'a', 0, 0});
         return TakeLog();
@@ -461,7 +461,7 @@ TEST_F(FrInput, CharactersGoToTheFocusThatSawTheirKey) {
     EXPECT_EQ(type(EvtType::kCharacter), "");
     EXPECT_EQ(type(EvtType::kImeCharacter), "1:3");
     Key('A');
-    On(1, kFrChar, [&](void* data, void*) { seen += char(FrameData<FrameKeyMsg>(data).code); });
+    On(1, kFrHotkey, [&](void* data, void*) { seen += char(FrameData<FrameKeyMsg>(data).code); });
     EXPECT_EQ(type(EvtType::kCharacter), "1:3");
     EXPECT_EQ(seen, "a");
     FrameKeyHookSet(hook);

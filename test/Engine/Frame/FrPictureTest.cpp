@@ -55,10 +55,10 @@ TEST_F(FrPictures, ShowTheFrameInItsPlace) {
     On(1, kFrQueryInsets, [](void*, void* result) { FrameData<FrInsets>(result) = {4, 4, 4, 4}; });
     HFrame frame = Make(1);
     FrameSetRect(frame, {100, 50}, {200, 150});
-    On(1, kFrBuildContent, [&](void* data, void*) {
-        const auto& build = FrameData<FrBuildContent>(data);
-        FrameContentAddQuad(frame, build.drawing, red, {1, 1}, {0, 0}, 0);
-        FrameContentAddQuad(frame, build.Client(), picture, {1, 1}, {0, 0}, 4);
+    On(1, kFrPaint, [&](void* data, void*) {
+        const auto& paint = FrameData<FrPaint>(data);
+        FrameContentAddQuad(frame, paint.drawing, red, {1, 1}, {0, 0}, 0);
+        FrameContentAddQuad(frame, paint.Client(), picture, {1, 1}, {0, 0}, 4);
     });
     Draw();
     EXPECT_EQ(Find(0xFF0000), Rect(100, 568, 299, 717, 192 * 142));
@@ -74,11 +74,11 @@ TEST_F(FrPictures, ShowTheVeilAndOutlines) {
     HGrMaterial white = GrMaterialCreateFromColor(0xFFFFFFFF, kFrMaterialFlags);
     HFrame screen = Make(1, 0, kFrFillsParent), box = Make(2, 0, kFrModal | kFrTopLevel);
     FrameSetRect(box, {0, 0}, {100, 64});
-    On(1, kFrBuildContent, [&](void* data, void*) {
-        FrameContentAddQuad(screen, FrameData<FrBuildContent>(data).Client(), white, {1, 1}, {0, 0}, 0);
+    On(1, kFrPaint, [&](void* data, void*) {
+        FrameContentAddQuad(screen, FrameData<FrPaint>(data).Client(), white, {1, 1}, {0, 0}, 0);
     });
-    On(2, kFrBuildContent, [&](void* data, void*) {
-        const FrRect client = FrameData<FrBuildContent>(data).Client();
+    On(2, kFrPaint, [&](void* data, void*) {
+        const FrRect client = FrameData<FrPaint>(data).Client();
         FrameContentAddQuad(box, client, white, {1, 1}, {0, 0}, 4);
         FrameContentAddModel(box, client, 0xFF00FF00, 0xFFFFFFFF, 5);
     });
@@ -94,11 +94,11 @@ TEST_F(FrPictures, AreFinishedWhenAViewChangesFramesWhileItDraws) {
     HGrMaterial red = GrMaterialCreateFromColor(0xFFFF0000, kFrMaterialFlags);
     HFrame view = Make(1, 0, kFrFillsParent | kFrView), above = Make(2, 0, kFrTopLevel), child = Make(3, view);
     FrameSetRect(above, {100, 50}, {200, 100});
-    On(2, kFrBuildContent, [&](void* data, void*) {
-        FrameContentAddQuad(above, FrameData<FrBuildContent>(data).drawing, red, {1, 1}, {0, 0}, 0);
+    On(2, kFrPaint, [&](void* data, void*) {
+        FrameContentAddQuad(above, FrameData<FrPaint>(data).drawing, red, {1, 1}, {0, 0}, 0);
     });
     bool isShown = true;
-    On(1, kFrCustomDraw, [&](void*, void*) { FrameShow(child, isShown = !isShown); });
+    On(1, kFrRender, [&](void*, void*) { FrameShow(child, isShown = !isShown); });
     Draw();
     EXPECT_EQ(Find(0xFF0000).count, 20000u);
     HandleClose(red);

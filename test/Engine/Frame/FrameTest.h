@@ -61,7 +61,7 @@ protected:
         const int32_t id = FrameGetId(msg.frame);
         if (std::ranges::count(s_logged, msg.code)) {
             s_log += std::to_string(id) + ':' + std::to_string(msg.code);
-            if (msg.code == kFrNotify || msg.code == kFrNotifySelf)
+            if (msg.code == kFrChildNotify || msg.code == kFrNotify)
                 s_log += '=' + std::to_string(FrameData<FrNotify>(data).code);
             else if (FrameValue(data) <= 1)
                 s_log += '=' + std::to_string(FrameValue(data));

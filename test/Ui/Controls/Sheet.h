@@ -53,8 +53,8 @@ protected:
 
 private:
     class Backdrop : public UiWindow {
-        void OnPaint(const FrBuildContent& build) override {
-            if (build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.drawing, 0xFF1C232E, kFrLayerFace);
+        void OnPaint(const FrPaint& paint) override {
+            if (paint.Wants(kFrLayerFace)) CtlAddSolid(Frame(), paint.drawing, 0xFF1C232E, kFrLayerFace);
         }
         void OnAfterDraw() override { GrDeviceReadBackBuffer(nullptr, kImgArgb8888, s_screen, s_sheet.levels[0]); }
     };

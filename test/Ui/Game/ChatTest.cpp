@@ -96,7 +96,7 @@ TEST_F(Chat, LinesFadeOnlyWhileItIsClosed) {
     EXPECT_NEAR(FrameGetAlpha(line), 0.6f, 0.1f);
     static bool s_isSwitchDrawn;
     const auto note = [](const FrameMsg& msg, void* data, void* result) {
-        s_isSwitchDrawn |= msg.code == kFrBuildContent;
+        s_isSwitchDrawn |= msg.code == kFrPaint;
         return FrameDefaultProc(msg, data, result);
     };
     FrameHandlerPush(Part(kSwitch), note, 0);

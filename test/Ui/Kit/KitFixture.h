@@ -72,8 +72,8 @@ protected:
             [](const FrameMsg& msg, void* data, void* result) {
                 if (msg.code == kFrAfterDraw)
                     GrDeviceReadBackBuffer(s_device, kImgArgb8888, kScreen, s_sheet.levels[0]);
-                else if (msg.code == kFrBuildContent && FrameData<FrBuildContent>(data).Wants(kFrLayerFace))
-                    CtlAddSolid(msg.frame, FrameData<FrBuildContent>(data).drawing, 0xFF3A4A50, kFrLayerFace);
+                else if (msg.code == kFrPaint && FrameData<FrPaint>(data).Wants(kFrLayerFace))
+                    CtlAddSolid(msg.frame, FrameData<FrPaint>(data).drawing, 0xFF3A4A50, kFrLayerFace);
                 return FrameDefaultProc(msg, data, result);
             },
             0);

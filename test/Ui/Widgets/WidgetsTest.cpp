@@ -11,9 +11,9 @@
 
 namespace {
 
-// A notice with a create parameter reports at once that it is done, so it is never shown.
+// A notice with a creation parameter reports at once that it is done, so it is never shown.
 UserWord Notice(const FrameMsg& msg, void* data, void*) {
-    if (msg.code == kFrAttached && FrameData<UserWord>(data)) FrameNotifyParent(msg.frame, kUiQueuedIsDone);
+    if (msg.code == kFrCreate && FrameData<UserWord>(data)) FrameNotifyParent(msg.frame, kUiQueuedIsDone);
     if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {40, 20};
     return 0;
 }
@@ -61,7 +61,7 @@ TEST_F(Kit, AMenusButtonIsDrawnAgainWhenTheMenuIsSwitchedOnOrOff) {
     static int s_draws;
     const UiMenuButton button = {[](const FrameMsg& msg, void* data, void* result) {
         if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
-        s_draws += msg.code == kFrPaintPart;
+        s_draws += msg.code == kFrDrawElement;
         return FrameDefaultProc(msg, data, result);
     }};
     const HFrame menu = Make(UiCtlDropMenuProc, 0, {100, 400, 124, 424}, 7, UserWord(&button));

@@ -41,7 +41,7 @@ constexpr CtlMessage<uint32_t()> SkProgressMsgGetSkill{67};
 constexpr CtlMessage<void(uint32_t)> SkProgressMsgSetSkill{68};
 constexpr CtlMessage<void(float)> SkProgressMsgStart{69};  // the activation time in seconds
 
-// A cost or a time of a skill: a number with its symbol. The create parameter points to an SkStat.
+// A cost or a time of a skill: a number with its symbol. The creation parameter points to an SkStat.
 enum SkStatKind : uint32_t {
     kSkStatNone = 0,
     kSkStatAdrenaline = 1,

@@ -218,9 +218,9 @@ private:
         const bool isElite = ConstSkillGet(m_skill).flags & kSkillElite;
         return s_atelier->MakeModel(m_file, GetLook().cell + isElite, m_isDimmed);
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (!build.Wants(kFrLayerImage)) return;
-        UiDrawStretched(Frame(), build, MakeModel(), kFrLayerImage);
+    void OnPaint(const FrPaint& paint) override {
+        if (!paint.Wants(kFrLayerImage)) return;
+        UiDrawStretched(Frame(), paint, MakeModel(), kFrLayerImage);
         if (m_file && !Get(kSkOverlayWait) && !FileExists(m_file)) SkOverlayCreate(Frame(), kSkOverlayWait, m_file);
     }
     void OnArrange(const FrArrange& arrange) override {

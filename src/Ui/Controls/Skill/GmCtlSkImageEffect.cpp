@@ -41,9 +41,9 @@ public:
 
 template <UiImages& Images, uint32_t Cell = 0, uint8_t Alpha = 255>
 class Still : public Showing<Images> {
-    void OnPaint(const FrBuildContent& build) override {
-        if (!build.Wants(kFrLayerFace)) return;
-        if (const HGrModel model = Images.Draw(this->Frame(), build.drawing, Cell, kFrLayerFace))
+    void OnPaint(const FrPaint& paint) override {
+        if (!paint.Wants(kFrLayerFace)) return;
+        if (const HGrModel model = Images.Draw(this->Frame(), paint.drawing, Cell, kFrLayerFace))
             GrModelSetAlpha(model, Alpha);
     }
 };
@@ -67,12 +67,12 @@ private:
 };
 
 class Pending : public Showing<s_pending> {
-    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrFrameTime); }
+    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrTick); }
     void OnTick(const FrUpdate& update) override {
         if (m_film.Advance(update.frameTime)) FrameContentClear(Frame());
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) s_pending.Draw(Frame(), build.drawing, m_film.Cell(), kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) s_pending.Draw(Frame(), paint.drawing, m_film.Cell(), kFrLayerFace);
     }
 
     Film m_film;
@@ -80,7 +80,7 @@ class Pending : public Showing<s_pending> {
 
 // Flames that rise as adrenaline builds up. The area above them shows the first row of their picture, which is dark.
 class Adrenaline : public Showing<s_adrenaline> {
-    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrFrameTime); }
+    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrTick); }
     bool OnMessage(uint32_t code, void* data, void*) override {
         constexpr float kWarningSeconds = 4;
         if (code == SkAdrenalineSetFill) m_fill = std::clamp(SkAdrenalineSetFill.Read(data), 0.0f, 1.0f);
@@ -99,11 +99,11 @@ class Adrenaline : public Showing<s_adrenaline> {
         m_nextBlink = std::max(m_countdown - SkBlinkGap(m_countdown), 0.0f);
         FrameContentClear(Frame());
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (!build.Wants(kFrLayerFace)) return;
+    void OnPaint(const FrPaint& paint) override {
+        if (!paint.Wants(kFrLayerFace)) return;
         FrImagePlace cell;
         const Owned material(FrameImageListGetImage(s_adrenaline.List(), m_film.Cell(), cell));
-        const FrRect& r = build.drawing;
+        const FrRect& r = paint.drawing;
         const float split = r.y0 + (m_isOut ? 0 : r.Height() * m_fill);
         FrameContentAddQuad(Frame(), {r.x0, split, r.x1, r.y1}, material, {cell.size.x, 0}, cell.origin, kFrLayerFace);
         FrameContentAddQuad(Frame(), {r.x0, r.y0, r.x1, split}, material, {cell.size.x, cell.size.y * m_fill},
@@ -150,8 +150,8 @@ class KeyLabel : public Showing<s_keys> {
     void OnMeasure(const FrMeasure& measure) override {
         *measure.wanted = {std::min(measure.width, 24.0f), std::min(measure.height, 24.0f)};
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (m_glyph && build.Wants(kFrLayerFace)) s_keys.Draw(Frame(), build.drawing, *m_glyph, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (m_glyph && paint.Wants(kFrLayerFace)) s_keys.Draw(Frame(), paint.drawing, *m_glyph, kFrLayerFace);
     }
 
     std::optional<uint32_t> m_glyph;
@@ -174,17 +174,15 @@ class Recharge : public UiWindow {
         if (code != SkRechargeStart) return false;
         const auto [left, total] = SkRechargeStart.Read(data);
         m_clock.Start(left < total && std::isfinite(total) ? total - left : 0, total);
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
         return true;
     }
     void OnTick(const FrUpdate& update) override {
         if (m_clock.Advance(update.frameTime)) return;
-        FrameUnsubscribe(Frame(), kFrFrameTime);
+        FrameUnsubscribe(Frame(), kFrTick);
         FrameNotifyParent(Frame(), kSkRechargeEnded);
     }
-    void OnPaint(const FrBuildContent& build) override {
-        UiDrawStretched(Frame(), build, m_clock.Model(), kFrLayerFace);
-    }
+    void OnPaint(const FrPaint& paint) override { UiDrawStretched(Frame(), paint, m_clock.Model(), kFrLayerFace); }
 
     GmClock m_clock{{0, 0, 1, 1}};
 };
@@ -194,11 +192,11 @@ class Needs : public Showing<s_unmet, s_kinds, s_targets, s_weapons> {
         if (code == SkNeedsSet && Assign(m_needs, SkNeedsSet.Read(data))) FrameContentClear(Frame());
         return true;
     }
-    void OnPaint(const FrBuildContent& build) override {
-        const FrRect& r = build.drawing;
+    void OnPaint(const FrPaint& paint) override {
+        const FrRect& r = paint.drawing;
         const Vec2 mark = {r.Width() * 4 / 7, r.Height() * 4 / 7};
-        if (m_needs.isUnmet && build.Wants(kFrLayerFace)) s_unmet.Draw(Frame(), r, 0, kFrLayerFace);
-        if (!build.Wants(kFrLayerImage)) return;
+        if (m_needs.isUnmet && paint.Wants(kFrLayerFace)) s_unmet.Draw(Frame(), r, 0, kFrLayerFace);
+        if (!paint.Wants(kFrLayerImage)) return;
         if (m_needs.kind != SkNeeds::kNoKind)
             s_kinds.Draw(Frame(), {r.x1 - mark.x, r.y1 - mark.y, r.x1, r.y1}, m_needs.kind, kFrLayerImage);
         if (m_needs.weapon != SkNeeds::kAnyWeapon)
@@ -231,12 +229,12 @@ class Capture : public UiWindow {
         for (size_t i = 0; i < m_models.size(); ++i)
             m_models[i] = GmCtlSkBuildQuad({-1, -1, 1, 1}, material, kLights[i].textureOrigin,
                                            {kLights[i].textureSide, kLights[i].textureSide});
-        FrameSubscribe(Frame(), kFrDraw);
+        FrameSubscribe(Frame(), kFrPreDraw);
         OnPreDraw(0);
     }
-    void OnPaint(const FrBuildContent& build) override {
-        m_size = {build.width, build.height};
-        if (!build.Wants(kFrLayerFill)) return;
+    void OnPaint(const FrPaint& paint) override {
+        m_size = {paint.width, paint.height};
+        if (!paint.Wants(kFrLayerFill)) return;
         for (const HGrModel model : m_models) FrameContentAddModels(Frame(), {&model, 1}, kFrLayerFill);
     }
     void OnPreDraw(float seconds) override {

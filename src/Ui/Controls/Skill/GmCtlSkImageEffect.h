@@ -13,7 +13,7 @@ enum SkOverlay : int32_t {  // the ids of the overlays
     kSkOverlayUnusable,
     kSkOverlayReplaced,
     kSkOverlayKey,
-    kSkOverlayWait,  // create parameter: the missing file
+    kSkOverlayWait,  // creation parameter: the missing file
     kSkOverlayHover,
     kSkOverlayPending,
     kSkOverlayActivating,

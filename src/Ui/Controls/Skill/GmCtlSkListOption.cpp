@@ -28,7 +28,7 @@ UiImages s_faces(293022, {24, 24}, {64, 64}, 3, kUiTintedLook);
 UiImages s_symbols(277156, {24, 24}, {256, 128}, 36, kUiTintedLook);
 UiImages s_highlight(152636, {32, 32}, {32, 32}, 1, kUiTintedLook);
 
-void DrawPart(HFrame frame, const FrPaintPart& part) {
+void DrawPart(HFrame frame, const FrDrawElement& part) {
     constexpr uint32_t kSymbolOff = 11;
     const bool isOn = FrameIsEnabled(frame);
     auto draw = [&](const UiImages& images, UserWord cell) {
@@ -49,7 +49,7 @@ UserWord SkListOptionImageProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, UiCtlToggleProc); break;
         case kFrEnabledChanged: FrameContentClear(msg.frame); break;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {23, 23}; return 0;
-        case kFrPaintPart: DrawPart(msg.frame, FrameData<FrPaintPart>(data)); return 0;
+        case kFrDrawElement: DrawPart(msg.frame, FrameData<FrDrawElement>(data)); return 0;
     }
     return FrameDefaultProc(msg, data, result);
 }

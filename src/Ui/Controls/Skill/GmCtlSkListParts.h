@@ -28,7 +28,7 @@ enum SkListPartNotify : uint32_t {
 constexpr CtlMessage<void(AgentId)> SkPartSetAgent{75};
 constexpr CtlMessage<void(SkEntryKind)> SkPartSetEntryKind{76};
 
-FrameProcedure GmCtlSkListGroupProc;  // create parameter: an SkGrouping*
+FrameProcedure GmCtlSkListGroupProc;  // creation parameter: an SkGrouping*
 bool SkListCompareGroups(HFrame a, HFrame b);
 constexpr CtlMessage<void(SkListSkill)> SkGroupAdd{66};
 constexpr CtlMessage<void(uint32_t)> SkGroupRemove{67};  // removes the skill's latest entry
@@ -39,11 +39,11 @@ constexpr CtlMessage<std::vector<SkListSkill>()> SkGroupGetSkills{72};
 constexpr CtlMessage<void(uint32_t)> SkGroupSelectSkill{74};
 constexpr CtlMessage<void(bool)> SkGroupSetOpen{77};
 
-FrameProcedure GmCtlSkListEntryProc;  // create parameter: an SkListSkill*
+FrameProcedure GmCtlSkListEntryProc;  // creation parameter: an SkListSkill*
 constexpr CtlMessage<std::u16string_view()> SkEntryGetName{66};
 constexpr CtlMessage<SkListSkill()> SkEntryGetSkill{67};
 
-// A button that shows the selected option, with a menu of all options. Create parameter: the SkOptionKind.
+// A button that shows the selected option, with a menu of all options. Creation parameter: the SkOptionKind.
 enum SkOptionKind : uint32_t { kSkOptionMode, kSkOptionEntryKind, kSkOptionSealedDeck };
 FrameProcedure GmCtlSkListOptionProc;
 constexpr CtlMessage<void(uint32_t)> SkOptionShow{66};

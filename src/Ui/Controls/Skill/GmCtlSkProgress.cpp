@@ -33,10 +33,10 @@ class Glow : public UiWindow {
         FrameSetTimer(Frame(), 0, m_desc->secondsIn);
     }
     void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, m_desc->peak, 0, m_desc->secondsOut); }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         const FileName name = FileIdToName(m_desc->file);
-        if (build.Wants(kFrLayerImage))
-            FrameContentAddNinePatchEx(Frame(), build.drawing, {name, {16, 16}}, {8, 4, 8, 4}, kFrLayerImage);
+        if (paint.Wants(kFrLayerImage))
+            FrameContentAddNinePatchEx(Frame(), paint.drawing, {name, {16, 16}}, {8, 4, 8, 4}, kFrLayerImage);
     }
 
     const GlowDesc* m_desc = nullptr;

@@ -15,7 +15,7 @@ struct GmTipSkill {
     AgentId agent = 0;
     uint32_t rank = 0;
 };
-FrameProcedure GmTipSkillProc;  // the create parameter points to a GmTipSkill
+FrameProcedure GmTipSkillProc;  // the creation parameter points to a GmTipSkill
 
 void GmTipSkillSet(HFrame owner, const GmTipSkill& tip);  // skill 0: no tooltip
 void GmTipSkillSet(HFrame owner, uint32_t skill, AgentId agent = 0);

@@ -61,7 +61,7 @@ class Speech : public GmPassing<> {
         GmDollSetComposite(doll, static_cast<HComposite>(look.composite.Get()));
         GmDollSetPreset(doll, {kGmDollPortrait, true});
         GmDollSetAlpha(UiIgnoreMouse(doll), 0);
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
         Rearrange();
     }
     void Stack(UiStack& stack) const override {

@@ -16,7 +16,7 @@ UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, UiCtlBtnProc); break;
         case kFrQueryInsets: return 0;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {16, 16}; return 0;
-        case kFrBuildContent:
+        case kFrPaint:
             if (auto* build = UiBuilds(msg, data, kFrLayerFace))
                 s_cross.Draw(msg.frame, build->Client(), CtlBtnIsPressed(msg.frame) ? 2 : FrameIsMouseOver(msg.frame),
                              kFrLayerFace);

@@ -5,7 +5,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-// A conversation with a character or an object. The player picks one answer. The create parameter points to a
+// A conversation with a character or an object. The player picks one answer. The creation parameter points to a
 // ChCliSpeech.
 FrameProcedure GmNpcProc;
 
@@ -14,7 +14,7 @@ FrameProcedure GmDmgMonitorProc;      // the skills that have just hurt the play
 
 // GmNoticeListProc and GmAgentDialogueProc are children of a UiFrameQueue.
 FrameProcedure GmNoticeListProc;  // the server's notices
-// A line that somebody speaks, with a portrait. The create parameter points to a ChCliBlurb.
+// A line that somebody speaks, with a portrait. The creation parameter points to a ChCliBlurb.
 FrameProcedure GmAgentDialogueProc;
 constexpr uint32_t kGmDialogueFacesLeft = 0x400;  // a style: the portrait is on the right
 

@@ -14,7 +14,7 @@ struct Column {
 constexpr Column kColumns[] = {
     {u"Agent", 0, 0.085f}, {u"Name", 0.1f, 0.335f}, {u"Sequence", 0.45f, 0.16f}, {u"Animation", 0.625f, 0.39f}};
 
-// One agent, or the table's header. Create parameter: whether it is the header.
+// One agent, or the table's header. Creation parameter: whether it is the header.
 class Row : public GmWindow {
     void OnCreate(UserWord isHeader) override {
         int32_t id = 0;

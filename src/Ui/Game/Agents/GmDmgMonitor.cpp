@@ -35,7 +35,7 @@ class Row : public GmWindow {
             CtlTextSetColor(text, 0xFFFF8080);
             CtlTextSetGlyphFlags(text, kGrTextShadow);
         }
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code == RowGetHits) RowGetHits.Answer(result) = m_hits;

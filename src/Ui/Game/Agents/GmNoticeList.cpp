@@ -8,7 +8,7 @@
 
 namespace {
 
-// The create parameter points to a ChCliNotice.
+// The creation parameter points to a ChCliNotice.
 class Line : public GmStackedWindow {
 public:
     static constexpr uint32_t kHasBullet = 0x400;

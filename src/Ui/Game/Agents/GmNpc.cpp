@@ -32,7 +32,7 @@ constexpr Icon kIcons[] = {
 
 constexpr uint32_t kAnswerChosen = 6;  // a notification; data: ChCliAnswer
 
-// The create parameter points to a ChCliAnswer.
+// The creation parameter points to a ChCliAnswer.
 class AnswerButton : public GmStackedWindow {
 public:
     static void OnFirstUse() {
@@ -79,10 +79,10 @@ private:
         FrameContentClear(Frame());
     }
     void OnGetInsets(FrInsets& insets) override { insets = m_isPressed ? FrInsets{5, 3, 3, 5} : FrInsets{4, 4, 4, 4}; }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kUsual = {31110}, kHovered = {31111};
-        if (build.Wants(kFrLayerFace))
-            UiDrawPatch(Frame(), build.drawing, FrameIsMouseOver(Frame()) ? kHovered : kUsual, kFrLayerFace);
+        if (paint.Wants(kFrLayerFace))
+            UiDrawPatch(Frame(), paint.drawing, FrameIsMouseOver(Frame()) ? kHovered : kUsual, kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
         stack.Place(Get(kIcon), kUiFromLeft);

@@ -22,15 +22,15 @@ UserWord ButtonProc(const FrameMsg& msg, void* data, void* result, Vec2 size, Dr
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlBtnProc); break;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = size; return 0;
-        case kFrPaintPart: return 0;  // suppresses the usual face
+        case kFrDrawElement: return 0;  // suppresses the usual face
         case kFrEnabledChanged:
         case kFrMouseOver: FrameContentClear(msg.frame); break;
-        case kFrBuildContent:
-            if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace))
+        case kFrPaint:
+            if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace))
                 draw(!FrameIsEnabled(msg.frame) || CtlBtnIsPressed(msg.frame) ? kDown
                      : FrameIsMouseOver(msg.frame)                            ? kHovered
                                                                               : kAtRest,
-                     build->drawing);
+                     paint->drawing);
             return 0;
     }
     return FrameDefaultProc(msg, data, result);
@@ -52,9 +52,9 @@ UserWord BkScrollBarProc(const FrameMsg& msg, void* data, void* result) {
         CtlScrollGetSize.Answer(result) = {16, 16};
         return 0;
     }
-    if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
+    if (msg.code != kFrDrawElement) return FrameDefaultProc(msg, data, result);
 
-    const auto& part = FrameData<FrPaintPart>(data);
+    const auto& part = FrameData<FrDrawElement>(data);
     const uint32_t pressed = CtlScrollGetPressedPart(msg.frame);
     switch (part.kind) {
         case kCtlScrollPaintForwardArrow:
@@ -202,12 +202,12 @@ void BkPage::OnGetInsets(FrInsets& insets) {
                                  : FrInsets{20, 12, 8, 24};
 }
 
-void BkPage::OnPaint(const FrBuildContent& build) {
+void BkPage::OnPaint(const FrPaint& paint) {
     constexpr uint32_t kPapers[] = {329742, 329744, 329746, 332762}, kLayerCurl = 1;
-    const FrRect& page = build.drawing;
+    const FrRect& page = paint.drawing;
     const bool isLeft = m_paper < kRight;
     const float x = isLeft ? page.x0 - 4 : page.x1 - 64;
-    if (build.Wants(kFrLayerFace)) BkArtDraw(Frame(), page, {kPapers[m_paper], kBkPagePart}, kFrLayerFace);
-    if (build.Wants(kLayerCurl) && m_hasCurl && m_paper != kCodex)
+    if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), page, {kPapers[m_paper], kBkPagePart}, kFrLayerFace);
+    if (paint.Wants(kLayerCurl) && m_hasCurl && m_paper != kCodex)
         BkArtDraw(Frame(), {x, page.y0 + 2, x + 64, page.y0 + 66}, {332770}, kLayerCurl, isLeft);
 }

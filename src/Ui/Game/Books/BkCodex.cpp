@@ -50,8 +50,8 @@ class BkCodexSlot : public UiWindow {
         if (info.entry) BkSetImage(Get(0), BkImageOf(*info.entry, info.isFilled || m_item));
         return true;
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) BkArtDraw(Frame(), build.Client(), {335309}, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), paint.Client(), {335309}, kFrLayerFace);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override { m_grip.Press(mouse); }
     void OnMouseMove(const FrameMouseMsg& mouse) override { m_grip.Pull(Frame(), mouse, m_item); }

@@ -85,8 +85,8 @@ HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createPar
 constexpr CtlMessage<void(uint32_t)> BkShowPage{66};
 FrameProcedure BkLeftPageProc;
 FrameProcedure BkRightPageProc;
-FrameProcedure BkTocProc;     // create parameter: true for the right-hand page
-FrameProcedure BkTocRowProc;  // create parameter: the page
+FrameProcedure BkTocProc;     // creation parameter: true for the right-hand page
+FrameProcedure BkTocRowProc;  // creation parameter: the page
 
 // Paper with a title and a line below it.
 class BkPage : public BkWindow {
@@ -99,7 +99,7 @@ protected:
     void StackHead(UiStack& stack) const;
 
 private:
-    void OnPaint(const FrBuildContent& build) override;
+    void OnPaint(const FrPaint& paint) override;
     void OnGetInsets(FrInsets& insets) override;
 
     Paper m_paper = kLeft;

@@ -20,8 +20,8 @@ class BkGridSlot : public UiWindow {
         const CodedString name = ItCliItemComposeText(info.carriedItem, 0);
         name ? UiSetTip(Frame(), name) : GmSetItemTip(Frame(), {info.carriedItem});
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) BkArtDraw(Frame(), build.Client(), {332775}, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), paint.Client(), {332775}, kFrLayerFace);
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override { m_pressed = Vec2{mouse.x, mouse.y}; }
@@ -71,8 +71,8 @@ class BkGridBook : public BkWindow {
     }
     void OnDrop(const FrameDragMsg& drag) override { BkContextGet().Put(FindEmptyPage(drag)); }
 
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFill)) BkArtDraw(Frame(), build.Client(), {332773, {1, 0.5f}}, kFrLayerFill);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFill)) BkArtDraw(Frame(), paint.Client(), {332773, {1, 0.5f}}, kFrLayerFill);
     }
     void Stack(UiStack& stack) const override {
         const uint32_t count = BkContextGet().PageCount() - 1, rows = (count + kColumns - 1) / kColumns;
@@ -100,8 +100,8 @@ class BkSheetBook : public BkWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kClose && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kBkWantsClose);
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) BkArtDraw(Frame(), build.Client(), {329768, kSize * (1.0f / 512)}, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), paint.Client(), {329768, kSize * (1.0f / 512)}, kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
         stack.Gap(kMarginsTop | kMarginsBottom, 80);

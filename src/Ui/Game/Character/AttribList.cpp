@@ -95,7 +95,7 @@ UserWord RankButtonLook(const FrameMsg& msg, void* data, void* result) {
     enum State : uint32_t { kAtRest, kLit, kPressed, kOff, kStates };
     static UiImages s_faces(109042, {32, 32}, {128, 64}, 2 * kStates);
     UiKeepImages(msg.code, s_faces);
-    if (msg.code != kFrPaintPart && msg.code != CtlBtnDrawCaption) return FrameDefaultProc(msg, data, result);
+    if (msg.code != kFrDrawElement && msg.code != CtlBtnDrawCaption) return FrameDefaultProc(msg, data, result);
 
     const bool raises = FrameGetUserData(msg.frame), isOver = FrameIsMouseOver(msg.frame);
     const bool isLit = isOver || FrameHasFocus(msg.frame);
@@ -103,8 +103,8 @@ UserWord RankButtonLook(const FrameMsg& msg, void* data, void* result) {
                         : CtlBtnIsPressed(msg.frame)     ? kPressed
                         : isLit                          ? kLit
                                                          : kAtRest;
-    if (msg.code == kFrPaintPart) {
-        const auto& part = FrameData<FrPaintPart>(data);
+    if (msg.code == kFrDrawElement) {
+        const auto& part = FrameData<FrDrawElement>(data);
         const float x = (part.rect.x0 + part.rect.x1) / 2, y = (part.rect.y0 + part.rect.y1) / 2;
         if (part.kind == kCtlBtnFace)
             s_faces.Draw(msg.frame, {x - 16, y - 16, x + 16, y + 16}, state + raises * kStates, part.layer);

@@ -32,7 +32,7 @@ UserWord GmNotifyTextProc(const FrameMsg& msg, void* data, void* result) {
 
 UserWord GmAnnouncementProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlDefGroupProc);
-    if (msg.code == kFrAttached) {
+    if (msg.code == kFrCreate) {
         const CtlViewChild text = {0, CtlTextMlProc, FrameData<UserWord>(data)};
         EdCheck(text.createParam);
         FrameCreate(msg.frame, kFrFillsParent | kCtlViewHasBarRight, 0, UiViewProc, UserWord(&text));

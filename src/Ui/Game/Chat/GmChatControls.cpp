@@ -89,7 +89,7 @@ UserWord GmChatFilterBar(const FrameMsg& msg, void* data, void* result) {
 
 UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlPageProc);
-    if (msg.code == kFrAttached) FrameSetFont(UiIgnoreMouse(msg.frame), kStyleSmall);
+    if (msg.code == kFrCreate) FrameSetFont(UiIgnoreMouse(msg.frame), kStyleSmall);
     const UserWord answer = FrameDefaultProc(msg, data, result);
     if (msg.code == CtlPageGetMetrics) {
         CtlPageGetMetrics.Answer(result).pageSkin = PagePanelProc;
@@ -104,9 +104,9 @@ UserWord GmChatBtnProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_button);
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, UiCtlBtnProc); break;
-        case kFrPaintPart:
+        case kFrDrawElement:
         case kFrQueryInsets: return 0;
-        case kFrBuildContent:
+        case kFrPaint:
             if (auto* build = UiBuilds(msg, data, kFrLayerImage))
                 s_button.Draw(msg.frame, build->Client(), uint32_t(*msg.user), kFrLayerImage);
             return 0;

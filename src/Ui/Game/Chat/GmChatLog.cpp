@@ -21,7 +21,7 @@ constexpr CtlMessage<void()> LineRewrite{64};
 constexpr CtlMessage<void(ChatLine)> LineSet{67};
 constexpr uint32_t kLineNameClicked = 41;
 
-// Create parameter: the log's GmChatLinkLabels.
+// Creation parameter: the log's GmChatLinkLabels.
 class Line : public GmWindow {
     void OnCreate(UserWord labels) override {
         m_labels = reinterpret_cast<const GmChatLinkLabels*>(labels);

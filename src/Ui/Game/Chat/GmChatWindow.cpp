@@ -51,7 +51,7 @@ UserWord BareProc(const FrameMsg& msg, void* data, void* result) {
         *FrameData<FrHitTest>(data).hit = kFrPartNone;
         return 0;
     }
-    return msg.code == kFrBuildContent ? 0 : FrameDefaultProc(msg, data, result);
+    return msg.code == kFrPaint ? 0 : FrameDefaultProc(msg, data, result);
 }
 
 UserWord EmptyPageProc(const FrameMsg&, void*, void*) { return 0; }

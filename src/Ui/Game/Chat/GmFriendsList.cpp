@@ -112,7 +112,7 @@ bool ComesAfter(HFrame a, HFrame b) {
     return StrCmpIW(account(a), account(b)) > 0;
 }
 
-// Create parameter: the group's index in kGroups.
+// Creation parameter: the group's index in kGroups.
 class Group : public GmStackedWindow {
     enum Child : int32_t { kBox = 1, kRows = 3, kHeader = 4 };
 

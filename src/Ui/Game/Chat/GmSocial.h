@@ -6,10 +6,10 @@
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure GmFriendsListProc;
-FrameProcedure GmVoteProc;  // reports a player; the create parameter points to a ChCliVote
+FrameProcedure GmVoteProc;  // reports a player; the creation parameter points to a ChCliVote
 
-// The server's messages to the player. The create parameter is a CodedString. GmNotifyTextProc waits in a UiFrameQueue,
-// and fades in and out.
+// The server's messages to the player. The creation parameter is a CodedString. GmNotifyTextProc waits in a
+// UiFrameQueue, and fades in and out.
 FrameProcedure GmAnnouncementProc;
 FrameProcedure GmNotifyTextProc;
 

@@ -29,10 +29,10 @@ private:
         FrameContentClear(Frame());
         return true;
     }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kSelected = {257163}, kHighlighted = {265544};
-        if (!build.Wants(kFrLayerImage)) return;
-        const FrRect around = UiGrow(build.Client(), 4);
+        if (!paint.Wants(kFrLayerImage)) return;
+        const FrRect around = UiGrow(paint.Client(), 4);
         if (m_isSelected) UiDrawPatch(Frame(), around, kSelected, kFrLayerImage);
         if (m_isHighlighted) UiDrawPatch(Frame(), around, kHighlighted, kFrLayerImage);
     }

@@ -78,7 +78,7 @@ class Status : public GmWindow {
         const HFrame bar = UiIgnoreMouse(FrameCreate(Frame(), style, id, UiCtlProgressStatusProc));
         CtlProgressSetMaximum(bar, GmBarReading::kFull);
         FrameSetSortKey(bar, -1);
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     void AddName() const {
         if (!HasStyle(kGmStatusIsBrief)) FrameCreate(Frame(), kFrArrangedByParent, kDot, GmAgentStatusDotProc);

@@ -8,7 +8,7 @@
 #include "Ui/Game/Common/GmAgentName.h"
 #include "View/Agent/AvApi.h"
 
-FrameProcedure GmAgentStatusProc;  // create parameter: the agent, or 0
+FrameProcedure GmAgentStatusProc;  // creation parameter: the agent, or 0
 enum GmAgentStatusStyle : uint32_t {
     kGmStatusIsBrief = 0x400,  // leaves out the level and the icons for conditions
     kGmStatusIsThin = 0x800,   // a slim bar of the HUD, horizontal or vertical
@@ -32,7 +32,7 @@ constexpr CtlMessage<void(bool)> GmAgentStatusSetSelected{67};
 constexpr CtlMessage<void(CodedString)> GmAgentStatusSetName{68};
 constexpr CtlMessage<void(GmProfessions)> GmAgentStatusSetProfessions{69};
 
-// Only the icons for the agent's conditions and combo state. Create parameter: the agent, or 0.
+// Only the icons for the agent's conditions and combo state. Creation parameter: the agent, or 0.
 FrameProcedure GmAgentStatusDotProc;
 constexpr CtlMessage<void(AgentId)> GmAgentStatusDotSetAgent{64};
 

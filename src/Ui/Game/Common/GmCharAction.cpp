@@ -13,7 +13,7 @@ static_assert(std::size(kTexts) == kGmCharActions);
 constexpr CtlMessage<void(bool)> EntrySetHovered{64};
 constexpr uint32_t kEntryClicked = 6;
 
-// Create parameter: the entry's text.
+// Creation parameter: the entry's text.
 class Entry : public GmWindow {
     void OnCreate(UserWord text) override {
         const HFrame label = AddText(0, kFrFillsParent | kFrSizesParent | kCtlTextIsMiddle, CodedString(text));
@@ -32,8 +32,8 @@ class Entry : public GmWindow {
     void OnMouseUp(const FrameMouseMsg& mouse) override {
         if (!mouse.button && mouse.isInside) Notify(kEntryClicked);
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerImage)) UiArtDrawFrame(Frame(), build.drawing, kFrLayerImage, false, m_isHovered);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerImage)) UiArtDrawFrame(Frame(), paint.drawing, kFrLayerImage, false, m_isHovered);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {1, 0, 1, 2}; }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Size()); }

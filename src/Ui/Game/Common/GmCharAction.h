@@ -11,7 +11,7 @@ enum GmCharAction : uint32_t {
     kGmCharStopIgnoring,
     kGmCharActions,
 };
-struct GmCharActions {  // the create parameter points to this
+struct GmCharActions {  // the creation parameter points to this
     uint32_t mask;      // a bit for each GmCharAction on offer
     const char16_t* name;
 };

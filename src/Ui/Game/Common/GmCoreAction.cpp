@@ -28,9 +28,9 @@ bool CanAttack() {
 UserWord ButtonProc(const FrameMsg& msg, void* data, void* result) {
     constexpr GrArgb kColors[] = {0xFF404040, 0xFF808080, 0x80FFFFFF, 0x808080FF, 0x8080FF80};  // by UiTogglePart
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
-    if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
-    const auto& part = FrameData<FrPaintPart>(data);
-    if (part.kind - 1 < std::size(kColors)) CtlPaintSolid(msg.frame, part, kColors[part.kind - 1]);
+    if (msg.code != kFrDrawElement) return FrameDefaultProc(msg, data, result);
+    const auto& part = FrameData<FrDrawElement>(data);
+    if (part.kind - 1 < std::size(kColors)) CtlDrawSolid(msg.frame, part, kColors[part.kind - 1]);
     return 0;
 }
 

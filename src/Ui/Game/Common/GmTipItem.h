@@ -11,7 +11,7 @@ struct GmTipItem {
     uint32_t flags = kItTextsAll;  // ItTextFlags
     uint32_t value = 0;            // its meaning depends on the procedure
 };
-// The create parameter of these procedures points to a GmTipItem.
+// The creation parameter of these procedures points to a GmTipItem.
 FrameProcedure GmTipItemProc;
 // A style of GmTipItemProc: describes the item as it is at the level of its owner.
 constexpr uint32_t kGmTipAtOwnersLevel = 0x400;

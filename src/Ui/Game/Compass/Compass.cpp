@@ -29,7 +29,7 @@ class Compass : public UiWindow {
         m_target.emplace(Frame());
         m_canvas.emplace(Frame());
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
-        FrameSubscribe(Frame(), kFrDraw);
+        FrameSubscribe(Frame(), kFrPreDraw);
         ListenToParty();
         ListenToQuests();
         Listen(kChCliExplored, [this] { m_markers->RefreshAll(); });
@@ -82,15 +82,15 @@ class Compass : public UiWindow {
         const float width = std::min(measure.width, measure.height / kCompassShape);
         *measure.wanted = {width, width * kCompassShape};
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.width <= 0 || build.height <= 0) return;
-        m_view.SetFrameSize({build.width, build.height});
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.width <= 0 || paint.height <= 0) return;
+        m_view.SetFrameSize({paint.width, paint.height});
         if (!m_buttons && CompassFlagIsAvailable(0)) m_buttons.emplace(Frame());
-        if (m_buttons) m_buttons->Paint(build, m_view.side, m_armed);
-        m_map->Paint(Frame(), build);
-        m_canvas->Paint(build);
-        m_target->Paint(build);
-        m_markers->Paint(build);
+        if (m_buttons) m_buttons->Paint(paint, m_view.side, m_armed);
+        m_map->Paint(Frame(), paint);
+        m_canvas->Paint(paint);
+        m_target->Paint(paint);
+        m_markers->Paint(paint);
     }
     void OnPreDraw(float seconds) override {
         if (std::exchange(m_wantsDrag, false) && m_armed != kCompassNoFlag) {

@@ -25,6 +25,6 @@ constexpr CtlMessage<void(std::span<const ChCliCompassPoint>)> CompassShowWay{67
 
 bool CompassAIControlIsOn();  // true: the compass also shows markers in unexplored places
 
-// A burst of light that lasts for a second, and then destroys its frame. The create parameter points to its size, a
+// A burst of light that lasts for a second, and then destroys its frame. The creation parameter points to its size, a
 // float.
 FrameProcedure CompassQuestEffectProc;

@@ -93,11 +93,11 @@ uint32_t CompassAIControl::ChooseImage(uint32_t flag, uint32_t armed) const {
     return flag == armed ? kArmed : CompassFlagIsPlaced(flag) ? kPlaced : kAtRest;
 }
 
-void CompassAIControl::Paint(const FrBuildContent& build, float side, uint32_t armed) const {
+void CompassAIControl::Paint(const FrPaint& paint, float side, uint32_t armed) const {
     constexpr uint32_t kLayerBehind = 2;
     const auto draw = [&](float left, float bottom, uint32_t image, uint32_t layer) {
         const float unit = side / 256;
-        if (build.Wants(layer))
+        if (paint.Wants(layer))
             m_images.Draw(m_frame, {left * unit, bottom * unit, (left + 64) * unit, (bottom + 64) * unit}, image,
                           layer);
     };
@@ -106,7 +106,7 @@ void CompassAIControl::Paint(const FrBuildContent& build, float side, uint32_t a
          : m_hovered == kClearAll ? kClearHovered
                                   : kClear,
          kLayerBehind);
-    if (build.Wants(kLayerBehind + 1))
+    if (paint.Wants(kLayerBehind + 1))
         UiDrawPicture(m_frame, {0, 0, side, side}, {kArtCompassButtonRing, {256, 256}}, kLayerBehind + 1);
     for (uint32_t flag = 0; flag < kCompassFlags; ++flag)
         draw(53 + 32 * float(flag), -1, ChooseImage(flag, armed) + flag, kFrLayerImage);

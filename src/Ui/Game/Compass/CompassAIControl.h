@@ -20,7 +20,7 @@ public:
 
     void Hover(uint32_t button, float side);
     void RenewTip();  // call this when flags or the party change, because the tooltip depends on them
-    void Paint(const FrBuildContent& build, float side, uint32_t armed) const;
+    void Paint(const FrPaint& paint, float side, uint32_t armed) const;
 
 private:
     uint32_t ChooseImage(uint32_t flag, uint32_t armed) const;

@@ -125,7 +125,7 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
     }
 }
 
-void CompassCanvas::Paint(const FrBuildContent& build) const {
-    m_lines.Paint(m_frame, build, kFrLayerFill);
-    for (const CompassMesh* mesh : {&m_rings, &m_dots, &m_flagMesh}) mesh->Paint(m_frame, build, kCompassLayerSigns);
+void CompassCanvas::Paint(const FrPaint& paint) const {
+    m_lines.Paint(m_frame, paint, kFrLayerFill);
+    for (const CompassMesh* mesh : {&m_rings, &m_dots, &m_flagMesh}) mesh->Paint(m_frame, paint, kCompassLayerSigns);
 }

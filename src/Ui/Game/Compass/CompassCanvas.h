@@ -22,7 +22,7 @@ public:
     void Ping(Vec2 place, GrArgb color = kRed);
     void Ping(AgentId agent);
     void Update(const CompassView& view, const CompassMarker& markers);
-    void Paint(const FrBuildContent& build) const;
+    void Paint(const FrPaint& paint) const;
 
     CompassStrokes strokes;
 

@@ -138,7 +138,7 @@ void CompassMap::Update(const CompassView& view) {
     for (CompassMesh* mesh : {&m_disc, &m_rose, &m_rim, &m_gloss}) mesh->Show();
 }
 
-void CompassMap::Paint(HFrame frame, const FrBuildContent& build) const {
-    m_disc.Paint(frame, build, kFrLayerFill);
-    for (const CompassMesh* mesh : {&m_rim, &m_rose, &m_gloss}) mesh->Paint(frame, build, kFrLayerImage);
+void CompassMap::Paint(HFrame frame, const FrPaint& paint) const {
+    m_disc.Paint(frame, paint, kFrLayerFill);
+    for (const CompassMesh* mesh : {&m_rim, &m_rose, &m_gloss}) mesh->Paint(frame, paint, kFrLayerImage);
 }

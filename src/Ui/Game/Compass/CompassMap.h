@@ -55,7 +55,7 @@ class CompassMap {
 public:
     CompassMap();
     void Update(const CompassView& view);
-    void Paint(HFrame frame, const FrBuildContent& build) const;
+    void Paint(HFrame frame, const FrPaint& paint) const;
 
 private:
     CompassTerrain m_terrain;

@@ -49,10 +49,10 @@ ImgPoint GetSlotCorner(uint32_t slot) {
 class CompassQuestEffect : public UiWindow {
     void OnCreate(UserWord size) override {
         m_size = *reinterpret_cast<const float*>(size);
-        FrameSubscribe(Frame(), kFrDraw);
+        FrameSubscribe(Frame(), kFrPreDraw);
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
     }
-    void OnPaint(const FrBuildContent& build) override { m_mesh.Paint(Frame(), build, kFrLayerFill); }
+    void OnPaint(const FrPaint& paint) override { m_mesh.Paint(Frame(), paint, kFrLayerFill); }
     void OnPreDraw(float seconds) override {
         constexpr GrArgb kOrange = 0xFFFF8019;
         m_age += seconds;
@@ -139,8 +139,8 @@ void CompassMarker::Update(const CompassView& view) {
     for (Page& page : m_pages) page.mesh.Show();
 }
 
-void CompassMarker::Paint(const FrBuildContent& build) const {
-    for (const Page& page : m_pages) page.mesh.Paint(m_frame, build, kFrLayerTop);
+void CompassMarker::Paint(const FrPaint& paint) const {
+    for (const Page& page : m_pages) page.mesh.Paint(m_frame, paint, kFrLayerTop);
 }
 
 template <class Distance>
@@ -246,8 +246,8 @@ void CompassTarget::AddQuest(const CompassView& view, Vec2 goal) {
         FrameMove(burst, place - Vec2{kBurstSize / 2, kBurstSize / 2});
 }
 
-void CompassTarget::Paint(const FrBuildContent& build) const {
-    m_dots.Paint(m_frame, build, kFrLayerFill);
-    m_ring.Paint(m_frame, build, kFrLayerFill);
-    m_questMark.Paint(m_frame, build, kCompassLayerSigns);
+void CompassTarget::Paint(const FrPaint& paint) const {
+    m_dots.Paint(m_frame, paint, kFrLayerFill);
+    m_ring.Paint(m_frame, paint, kFrLayerFill);
+    m_questMark.Paint(m_frame, paint, kCompassLayerSigns);
 }

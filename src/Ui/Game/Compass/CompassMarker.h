@@ -13,7 +13,7 @@ public:
     void Refresh(uint32_t id);
     void RefreshAll();
     void Update(const CompassView& view);
-    void Paint(const FrBuildContent& build) const;
+    void Paint(const FrPaint& paint) const;
 
     // These return the nearest visible marker, or null. `point` is in the frame's coordinates.
     const MapMarker* FindAtPoint(const CompassView& view, Vec2 point) const;
@@ -50,7 +50,7 @@ public:
     uint32_t GetQuest() const { return m_quest; }
 
     void Update(const CompassView& view, float seconds);
-    void Paint(const FrBuildContent& build) const;
+    void Paint(const FrPaint& paint) const;
 
 private:
     void AddAgents(const CompassView& view);

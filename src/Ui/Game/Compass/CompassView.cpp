@@ -80,7 +80,7 @@ void CompassMesh::Show() {
     m_indices.clear();
 }
 
-void CompassMesh::Paint(HFrame frame, const FrBuildContent& build, uint32_t layer) const {
+void CompassMesh::Paint(HFrame frame, const FrPaint& paint, uint32_t layer) const {
     const HGrModel model = m_model;
-    if (build.Wants(layer)) FrameContentAddModels(frame, {&model, 1}, layer);
+    if (paint.Wants(layer)) FrameContentAddModels(frame, {&model, 1}, layer);
 }

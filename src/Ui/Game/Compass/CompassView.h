@@ -82,7 +82,7 @@ public:
     void AddDisc(const CompassView& view, GrArgb color, const std::function<Vec2(Vec2)>& texture);
     void Show();  // shows only what was added since the last call
 
-    void Paint(HFrame frame, const FrBuildContent& build, uint32_t layer) const;
+    void Paint(HFrame frame, const FrPaint& paint, uint32_t layer) const;
 
 private:
     Owned<HGrMaterial> MakeMaterial(HGrTexture texture) const;

@@ -14,7 +14,7 @@ constexpr CtlMessage<void()> GroupRefresh{69};
 
 HFrame RowsOf(HFrame group) { return FrameGetChild(group, kRows); }
 
-// A group. The frame's id is the group's number. The create parameter points to the GuildGrouping.
+// A group. The frame's id is the group's number. The creation parameter points to the GuildGrouping.
 class Group : public GmStackedWindow {
     void OnCreate(UserWord grouping) override {
         m_grouping = reinterpret_cast<const GuildGrouping*>(grouping);

@@ -15,7 +15,7 @@ FrameProcedure GuildStatusProc;
 FrameProcedure GuildInvitationsProc;
 FrameProcedure GuildAllianceProc;
 
-// The list of invitations that have arrived, and the box that sends one. The create parameter of both is a
+// The list of invitations that have arrived, and the box that sends one. The creation parameter of both is a
 // GuildInvitationKind.
 FrameProcedure GuildInvitationListProc;
 FrameProcedure GuildInviteEditProc;
@@ -46,7 +46,7 @@ struct GuildOffer {
 };
 struct GuildGrouping {
     uint32_t GuildContext::*collapsed;
-    FrameProc rowProc;  // create parameter: the row's id
+    FrameProc rowProc;  // creation parameter: the row's id
     bool (*rowComesAfter)(HFrame a, HFrame b);
     bool (*groupComesAfter)(HFrame a, HFrame b);
     CodedString (*getTitle)(uint32_t group, std::span<const HFrame> rows);

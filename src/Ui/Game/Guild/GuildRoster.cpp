@@ -46,7 +46,7 @@ bool ComesAfter(HFrame a, HFrame b) {
     return key(MemberOf(a)) > key(MemberOf(b));
 }
 
-// A member's tooltip. Create parameter: the member's slot.
+// A member's tooltip. Creation parameter: the member's slot.
 class MemberTip : public GmStackedWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
@@ -115,7 +115,7 @@ public:
     static void OnLastUse() { s_menuFaces.Release(); }
 
 private:
-    void OnDrawElement(const FrPaintPart& part) override {
+    void OnDrawElement(const FrDrawElement& part) override {
         if (part.kind != kUiToggleFace && part.kind != kUiToggleFaceOpen) return;
         const uint32_t face = !FrameIsEnabledInTree(Frame()) ? 2 : part.kind == kUiToggleFaceOpen;
         s_menuFaces.Draw(Frame(), part.rect, face, part.layer);

@@ -18,7 +18,7 @@ constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};
 FrameProcedure GmAgentCommanderProc;
 constexpr CtlMessage<void(AgentId)> GmAgentCommanderSetAgent{64};
 
-FrameProcedure GmPetCommanderProc;  // the create parameter points to the agent
+FrameProcedure GmPetCommanderProc;  // the creation parameter points to the agent
 constexpr CtlMessage<AgentId()> GmPetCommanderGetAgent{64};
 
 // Notices for code that keeps track of the open commanders.

@@ -25,12 +25,12 @@ class OrderButton : public GmWindow {
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (!mouse.button) Notify(m_notifyCode);
     }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kHighlight = {31103};
-        const float x = build.width / 2, y = build.height / 2;
+        const float x = paint.width / 2, y = paint.height / 2;
         const FrRect square = UiGrow({x, y, x, y}, std::min(16.0f, x));
-        if (build.Wants(kFrLayerFace) && m_face.images) m_face.images->Draw(Frame(), square, m_face.cell, kFrLayerFace);
-        if (build.Wants(kFrLayerImage) && FrameIsMouseOver(Frame()) && FrameIsEnabled(Frame()))
+        if (paint.Wants(kFrLayerFace) && m_face.images) m_face.images->Draw(Frame(), square, m_face.cell, kFrLayerFace);
+        if (paint.Wants(kFrLayerImage) && FrameIsMouseOver(Frame()) && FrameIsEnabled(Frame()))
             UiDrawPicture(Frame(), square, kHighlight, kFrLayerImage);
     }
 

@@ -33,7 +33,7 @@ constexpr uint32_t kGmLevelPointsWanted = 6;  // notification: the player wants 
 
 FrameProcedure GmHelpGuideProc;
 
-// Lets the player choose a mission, notifies the parent of the choice, and closes. Create parameter: a
+// Lets the player choose a mission, notifies the parent of the choice, and closes. Creation parameter: a
 // PartyMissionChoices*.
 FrameProcedure GmSelectMissionProc;
 constexpr uint32_t kGmMissionPicked = 6;  // data: GmMissionPick
@@ -68,5 +68,5 @@ constexpr UiEventCode<bool> kGmShowCinematicBars{0x10000078};  // works outside 
 float GmCinematicBarHeight(Vec2 screen);
 
 void GmMatchCreate(HFrame view, int32_t childId);  // introduces the sides, if this map is a match
-FrameProcedure GmOverlayProc;                      // fills its rectangle with one colour, the create parameter
+FrameProcedure GmOverlayProc;                      // fills its rectangle with one colour, the creation parameter
 FrameProcedure GmPerfProc;                         // a developer's display of triangles, frames, bytes and sounds

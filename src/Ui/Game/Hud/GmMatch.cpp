@@ -47,7 +47,7 @@ private:
                               {kNum1, rating ? rating : kFirstRating}}));
         AddCape(member);
         FrameSetAlpha(Frame(), 0);
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     void AddCape(uint32_t member) const {
         constexpr uint32_t kCapePart = 0x80;

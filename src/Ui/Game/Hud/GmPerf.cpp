@@ -23,7 +23,7 @@ public:
 private:
     void OnCreate(UserWord) override {
         CtlTextSetGlyphFlags(Frame(), kGrTextShadow);
-        FrameSubscribe(Frame(), kFrDraw);
+        FrameSubscribe(Frame(), kFrPreDraw);
         FrameSetTimer(Frame(), 0, 0);
     }
     void OnTimer(const FrTimer&) override {

@@ -40,7 +40,7 @@ private:
         UiIgnoreMouse(bar);
         CtlProgressSetMaximum(bar, uint32_t(kSteps));
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, CtlTextProc);
-        if (Glides()) FrameSubscribe(Frame(), kFrFrameTime);
+        if (Glides()) FrameSubscribe(Frame(), kFrTick);
         Listen(kMsProgressChanged, [this](const MsProgressChanged& changed) {
             if (changed.index == uint32_t(FrameGetId(Frame()))) Refresh();
         });
@@ -85,8 +85,8 @@ private:
                                  kFrTipTop | (isLeft ? kFrTipLeft : kFrTipRight));
     }
     void OnGetInsets(FrInsets& insets) override { insets = {7, 7, 7, 5}; }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) UiDrawPatch(Frame(), build.drawing, {143779}, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) UiDrawPatch(Frame(), paint.drawing, {143779}, kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
         stack.Place(Get(kName), kUiRow);

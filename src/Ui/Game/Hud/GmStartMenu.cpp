@@ -56,9 +56,9 @@ private:
         m_image = 4 * GmStartMenuEntryGet(GmStartMenuEntry(entry)).imageGroup;
         UiIgnoreMouse(Frame());
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerImage))
-            s_icons.Draw(Frame(), build.Client(), m_image + m_isLit + 2 * m_isHeld, kFrLayerImage);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerImage))
+            s_icons.Draw(Frame(), paint.Client(), m_image + m_isLit + 2 * m_isHeld, kFrLayerImage);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (Assign(code == SetLit ? m_isLit : m_isHeld, data != nullptr)) FrameContentClear(Frame());
@@ -235,8 +235,8 @@ private:
     }
     void OnKeyDown(const FrameKeyMsg&) override { FrameClose(Frame()); }
     void OnGetInsets(FrInsets& insets) override { insets = {8, 9, 8, 8}; }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) UiDrawPatch(Frame(), build.drawing, {143778, {64, 64}}, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) UiDrawPatch(Frame(), paint.drawing, {143778, {64, 64}}, kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
         for (HFrame row : UiGetChildren(Frame())) stack.Place(row, kUiRow);
@@ -301,9 +301,9 @@ private:
     }
 
     // The button's sign is on the side that is closer to the screen's edge.
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr float kSign = 22, kMargin = 6;
-        if (build.Wants(kFrLayerFace)) {
+        if (paint.Wants(kFrLayerFace)) {
             FrImagePlace place;
             const Owned material(
                 FrameImageListGetImage(s_button.List(), FrameIsMouseOver(Frame()) + 2 * bool(Get(kMenu)), place));
@@ -311,11 +311,11 @@ private:
                 place.origin.x += place.size.x;
                 place.size.x = -place.size.x;
             }
-            FrameContentAddQuad(Frame(), build.Client(), material, place.size, place.origin, kFrLayerFace);
+            FrameContentAddQuad(Frame(), paint.Client(), material, place.size, place.origin, kFrLayerFace);
         }
-        const FrRect rest = {m_quarter.isLeft ? kSign : kMargin, 0, build.width - (m_quarter.isLeft ? kMargin : kSign),
-                             build.height};
-        if (build.Wants(kFrLayerText))
+        const FrRect rest = {m_quarter.isLeft ? kSign : kMargin, 0, paint.width - (m_quarter.isLeft ? kMargin : kSign),
+                             paint.height};
+        if (paint.Wants(kFrLayerText))
             FrameContentAddText(
                 Frame(), {m_label, rest, kFrTextCenter | kFrTextMiddle | kFrTextOneLine, kStyleList, 0, kUiPlainText});
     }

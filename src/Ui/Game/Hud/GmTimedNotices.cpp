@@ -121,7 +121,7 @@ private:
         GmDollSetAlpha(doll, 0);
         GmDollSetGlow(doll, {0xFFFFFFFF});
         GmDollSetPreset(doll, {kGmDollPortrait, true});
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kPicture), FrameGetAlpha(Frame())); }
     void OnAppear() override {

@@ -24,7 +24,7 @@ FrameProcedure InvAggregateProc;  // the first four bags together
 FrameProcedure InvAuxiliaryProc;  // items that the player has yet to accept
 FrameProcedure InvEquipSetProc;   // chooses which weapon sets the HUD shows
 
-// The account's storage, which must have at least one bag. The create parameter points to a ChCliStorageOpening.
+// The account's storage, which must have at least one bag. The creation parameter points to a ChCliStorageOpening.
 FrameProcedure InvAccountProc;
 struct InvPaneLook {
     uint32_t picture;  // an image of the pane's tab; also decides the pane's name

@@ -30,9 +30,9 @@ UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = kTabSize; return 0;
         case CtlBtnDrawCaption: return 0;
-        case kFrBuildContent:
-            if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerImage)) {
-                const float side = std::min(build->width, build->height), left = (build->width - side) / 2;
+        case kFrPaint:
+            if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerImage)) {
+                const float side = std::min(paint->width, paint->height), left = (paint->width - side) / 2;
                 s_pictures.Draw(msg.frame, {left, 0, left + side, side}, uint8_t(msg.flags), kFrLayerImage);
             }
             break;

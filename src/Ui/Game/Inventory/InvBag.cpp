@@ -166,7 +166,7 @@ class InvBag : public UiWindow {
         }
     }
 
-    void OnPaint(const FrBuildContent& build) override { InvDrawBagBorder(Frame(), build); }
+    void OnPaint(const FrPaint& paint) override { InvDrawBagBorder(Frame(), paint); }
     void OnArrange(const FrArrange& arrange) override {
         for (uint32_t slot = 0; slot < m_items.size(); ++slot)
             FrameSetRect(Slot(slot), kGrid.Place(slot, arrange.height), kGrid.cell);
@@ -247,8 +247,8 @@ class InvAux : public UiWindow {
 
 }  // namespace
 
-void InvDrawBagBorder(HFrame bag, const FrBuildContent& build) {
-    if (build.Wants(kFrLayerImage)) UiDrawPatch(bag, build.Client(), {kArtBagBorder}, kFrLayerImage);
+void InvDrawBagBorder(HFrame bag, const FrPaint& paint) {
+    if (paint.Wants(kFrLayerImage)) UiDrawPatch(bag, paint.Client(), {kArtBagBorder}, kFrLayerImage);
 }
 
 UserWord InvBagProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<InvBag>(msg, data, result); }

@@ -15,8 +15,8 @@ enum InvKit : uint32_t {  // values of ItCliItemGetKitKind
     kInvKitNone = 8,
 };
 
-// A bag's slots. InvElementBagProc is the storage for materials, with a cell for each kind. Create parameter: the bag's
-// position.
+// A bag's slots. InvElementBagProc is the storage for materials, with a cell for each kind. Creation parameter: the
+// bag's position.
 FrameProcedure InvBagProc;
 FrameProcedure InvElementBagProc;
 constexpr uint32_t kInvBagIsBare = 0x400;               // a style: without a title
@@ -33,7 +33,7 @@ struct InvGrid {
     Vec2 cell, step;
     float margin;
 };
-void InvDrawBagBorder(HFrame bag, const FrBuildContent& build);
+void InvDrawBagBorder(HFrame bag, const FrPaint& paint);
 
 // The carried bags side by side, and the trash.
 FrameProcedure InvBagsProc;
@@ -47,7 +47,7 @@ constexpr UiEventCode<void, AgentId> kInvQueryShownAgent{0x1000019A};
 enum InvEquipmentNotify : uint32_t { kInvEquipSetsClicked = 6, kInvItemCreationClicked = 7 };
 
 // A button with a menu that chooses where a cape, a helmet or a costume is shown: in towns, outside, both or neither.
-// Create parameter: an InvPiece.
+// Creation parameter: an InvPiece.
 enum InvPiece : uint32_t { kInvCape, kInvHelm, kInvCostume, kInvCostumeHead, kInvPieces };
 FrameProcedure InvVisibilityStatusProc;
 uint32_t InvVisibilityGetState(InvPiece piece, uint32_t ownFlags);

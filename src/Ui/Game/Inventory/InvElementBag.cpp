@@ -60,12 +60,12 @@ private:
     }
     Look GetLook() const { return m_isLit ? kLit : m_item ? kStocked : kEmpty; }
 
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kLayer = 8, kColumns = 8;
         constexpr float kIcon = 1.0f / kColumns;
         const uint32_t icon = ConstItemGetKindEntry(m_kind).position;
-        if (build.Wants(kLayer))
-            FrameContentAddQuad(Frame(), {build.width - build.height, 0, build.width, build.height}, s_icons[GetLook()],
+        if (paint.Wants(kLayer))
+            FrameContentAddQuad(Frame(), {paint.width - paint.height, 0, paint.width, paint.height}, s_icons[GetLook()],
                                 {kIcon, kIcon}, {kIcon * float(icon % kColumns), kIcon * float(icon / kColumns)},
                                 kLayer);
     }
@@ -151,7 +151,7 @@ class InvElementBag : public UiWindow {
         if (notify.code == kCellDragEnded) FrameNotifyParent(Frame(), kInvBagDragEnded);
     }
 
-    void OnPaint(const FrBuildContent& build) override { InvDrawBagBorder(Frame(), build); }
+    void OnPaint(const FrPaint& paint) override { InvDrawBagBorder(Frame(), paint); }
     void OnArrange(const FrArrange& arrange) override {
         for (uint32_t kind : m_kinds)
             FrameSetRect(Cell(kind), kGrid.Place(ConstItemGetKindEntry(kind).position, arrange.height), kGrid.cell);

@@ -49,9 +49,9 @@ UserWord VisibilityIconProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_icons, s_faces);
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
     if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {24, 24};
-    if (msg.code != kFrPaintPart) return msg.code == kFrMeasure ? 0 : FrameDefaultProc(msg, data, result);
+    if (msg.code != kFrDrawElement) return msg.code == kFrMeasure ? 0 : FrameDefaultProc(msg, data, result);
 
-    const auto& part = FrameData<FrPaintPart>(data);
+    const auto& part = FrameData<FrDrawElement>(data);
     if (part.kind == kUiToggleHighlight)
         UiDrawPicture(msg.frame, part.rect, {kArtVisibilityGlow}, part.layer);
     else if (part.kind == kUiToggleFace || part.kind == kUiToggleFaceOpen)

@@ -56,7 +56,7 @@ protected:
     }
 };
 
-// One thing that salvage can yield: a component, or materials. Create parameter: the item to show, or 0.
+// One thing that salvage can yield: a component, or materials. Creation parameter: the item to show, or 0.
 class SalvageRow : public ItemPanel {
 public:
     static void OnFirstUse() { s_empty.Load(); }
@@ -93,10 +93,10 @@ private:
     }
     void OnMouseDown(const FrameMouseMsg&) override { FrameNotifyParent(Frame(), kCtlListItemWantsSelect); }
     void OnMouseOver(bool) override { FrameContentClear(Frame()); }
-    void OnPaint(const FrBuildContent& build) override {
-        if (!build.Wants(kFrLayerFace)) return;
-        const float top = build.height - Half();
-        UiArtDrawFrame(Frame(), build.Client(), kFrLayerFace, m_isChosen, FrameIsMouseOver(Frame()));
+    void OnPaint(const FrPaint& paint) override {
+        if (!paint.Wants(kFrLayerFace)) return;
+        const float top = paint.height - Half();
+        UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, m_isChosen, FrameIsMouseOver(Frame()));
         if (m_isChosen)
             m_slotPictures.Draw(Frame(), {0, top - kInvSlotSize.y, kInvSlotSize.x, top}, kInvPictureSelected,
                                 kFrLayerFace);

@@ -115,10 +115,10 @@ private:
         ItemImageMsgSetFlags(Frame(), flags);
         FrameContentClear(Frame());
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (!build.Wants(kFrLayerFace) || IsAway() || m_facts.state & kInvIsUnusable) return;
+    void OnPaint(const FrPaint& paint) override {
+        if (!paint.Wants(kFrLayerFace) || IsAway() || m_facts.state & kInvIsUnusable) return;
         if (HasOwnBackground() || m_picture == kInvPictureNone || !m_facts.item)
-            s_pictures->Draw(Frame(), build.Client(), m_picture, kFrLayerFace);
+            s_pictures->Draw(Frame(), paint.Client(), m_picture, kFrLayerFace);
     }
 
     // Dragging the cell's item.

@@ -21,8 +21,8 @@ class InvTrash : public UiWindow {
     static constexpr uint32_t kAccepted = 4;
 
     void OnCreate(UserWord) override { FrameSetMouseFlags(Frame(), kFrTakesDrops, 0); }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) UiDrawPicture(Frame(), build.Client(), {kArtTrash}, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) UiDrawPicture(Frame(), paint.Client(), {kArtTrash}, kFrLayerFace);
     }
 
     // A bag can be destroyed only when it is empty. The first bag can't be destroyed at all.

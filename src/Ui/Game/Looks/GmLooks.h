@@ -9,7 +9,7 @@
 
 FrameProcedure GmHairStyleProc;
 FrameProcedure GmMercenaryRosterProc;
-FrameProcedure GmDyeProc;  // create parameter: a GmItemPair*, or nothing
+FrameProcedure GmDyeProc;  // creation parameter: a GmItemPair*, or nothing
 
 // A dye's colour is a 4-bit digit. If the dye is a mix, the colour has up to four digits.
 uint32_t GmDyeMix(std::span<const uint32_t> colors);

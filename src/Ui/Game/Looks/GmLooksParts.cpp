@@ -23,7 +23,7 @@ public:
 protected:
     void OnCreate(UserWord preset) override {
         GmDollSetPreset(Frame(), {GmDollPreset(preset), true});
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == GmPreviewShow) Show(GmPreviewShow.Read(data));
@@ -32,9 +32,9 @@ protected:
     void OnTick(const FrUpdate& update) override {
         if (m_alpha < 1) GmDollSetAlpha(Frame(), m_alpha = std::min(m_alpha + update.stepTime, 1.0f));
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerTop))
-            UiDrawPatch(Frame(), UiGrow(build.drawing, m_isChosen ? kTileMargin : 0),
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerTop))
+            UiDrawPatch(Frame(), UiGrow(paint.drawing, m_isChosen ? kTileMargin : 0),
                         m_isChosen ? kChosenBorder : kBorder, kFrLayerTop);
     }
 

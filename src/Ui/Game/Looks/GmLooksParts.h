@@ -13,12 +13,12 @@ AppearanceWord GmGetOwnAppearance();
 GmLook GmGetOwnLook(bool showsCostume, bool showsCostumeHead);
 GmLook GmGetOwnTownLook();  // as the player is seen in towns
 
-// A framed doll that the player can turn, based on GmDollProc. Create parameter: a GmDollPreset.
+// A framed doll that the player can turn, based on GmDollProc. Creation parameter: a GmDollPreset.
 FrameProcedure GmPreviewProc;
 constexpr CtlMessage<void(GmLook)> GmPreviewShow{kGmDollFirstFreeCode};  // fades in the new look
 constexpr GrArgb kGmPreviewGlow = 0xFF808080;
 
-FrameProcedure GmLookPickerProc;       // create parameter: a GmDollPreset
+FrameProcedure GmLookPickerProc;       // creation parameter: a GmDollPreset
 constexpr uint32_t kGmLookPicked = 8;  // notification; data: the index of the look
 constexpr CtlMessage<void(uint32_t)> GmLookPickerSelect{79};
 constexpr CtlMessage<void(std::span<const GmLook>)> GmLookPickerSetLooks{80};

@@ -41,7 +41,7 @@ GmLook GetLook(const HeroData* mercenary) {
     return look;
 }
 
-// Asks the player to type the name of a mercenary who is about to be deleted. Create parameter: the name.
+// Asks the player to type the name of a mercenary who is about to be deleted. Creation parameter: the name.
 class ConfirmName : public GmStackedWindow {
 public:
     enum Notification : uint32_t { kConfirmed = 6, kCancelled = 7 };

@@ -15,7 +15,7 @@ void AtStartup();
 void AtShutdown();  // destroys the remaining overhead frames
 void AtUpdate();    // call this once per rendered frame, with the camera on the transform stacks
 
-// The create parameter points to the record that is named behind each procedure, or declared above it.
+// The creation parameter points to the record that is named behind each procedure, or declared above it.
 FrameProcedure AtCreateName;  // AvNamePlate
 constexpr CtlMessage<void(AvNamePlate)> AtNameChange{0x1000001C};
 

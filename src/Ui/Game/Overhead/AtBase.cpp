@@ -169,9 +169,9 @@ float AtFrame::SquaredDistanceToEye() const {
     return Vec3LengthSquared(AvGetAgentPosition(m_agent) - GmCamGetCurrentView().eye);
 }
 
-void AtFrame::OnPaint(const FrBuildContent& build) {
-    if (!m_hasBackground || !build.Wants(kFrLayerFace)) return;
-    FrameContentAddQuad(Frame(), build.Client(), m_isDark ? AtGetArt().darkBackground : AtGetArt().background, {1, 1},
+void AtFrame::OnPaint(const FrPaint& paint) {
+    if (!m_hasBackground || !paint.Wants(kFrLayerFace)) return;
+    FrameContentAddQuad(Frame(), paint.Client(), m_isDark ? AtGetArt().darkBackground : AtGetArt().background, {1, 1},
                         {0, 0}, kFrLayerFace);
 }
 

@@ -31,7 +31,7 @@ public:
     const FrRect& Rect() const { return m_rect; }
 
     void OnDestroy() override;
-    void OnPaint(const FrBuildContent& build) override;
+    void OnPaint(const FrPaint& paint) override;
     bool OnHitTest(const FrHitTest& test) override;
     void OnMouseDown(const FrameMouseMsg& mouse) override;
     void OnMouseOver(bool isOver) override;

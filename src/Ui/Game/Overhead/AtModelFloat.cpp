@@ -48,9 +48,9 @@ private:
 
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = Size(); }
 
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kLayer = 8;
-        if (!build.Wants(kLayer)) return;
+        if (!paint.Wants(kLayer)) return;
         for (HGrModel model : m_models) FrameContentAddModels(Frame(), {&model, 1}, kLayer);
     }
 

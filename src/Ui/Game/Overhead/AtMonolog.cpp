@@ -96,16 +96,16 @@ class AtMonolog : public AtFrame {
     void OnGetInsets(FrInsets& insets) override { insets = {kRim, kTailHeight, kRim, kRim}; }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = m_textSize + Vec2{2, 2}; }
 
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kBubbleLayer)) {
-            const FrRect& rect = build.drawing;
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kBubbleLayer)) {
+            const FrRect& rect = paint.drawing;
             const float tail = std::max(std::min(m_tail - kTailWidth / 2, rect.Width() - kRim - kTailWidth), kRim);
             const Owned bubble = CreateBubble(rect, rect.x0 + tail);
             const HGrModel model = bubble;
             FrameContentAddModels(Frame(), {&model, 1}, kBubbleLayer);
         }
-        if (build.Wants(kFrLayerText) && !m_shown.empty())
-            FrameContentAddText(Frame(), {.text = m_shown, .rect = build.Client(), .color = 0xFFFFFFFF});
+        if (paint.Wants(kFrLayerText) && !m_shown.empty())
+            FrameContentAddText(Frame(), {.text = m_shown, .rect = paint.Client(), .color = 0xFFFFFFFF});
     }
 
     std::u16string m_said, m_shown;

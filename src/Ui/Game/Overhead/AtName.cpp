@@ -56,8 +56,8 @@ class AtName : public AtFrame {
     }
 
     void ChooseFading() {
-        if (!PrefGetFlag(kPrefKeepFarNameTags)) return FrameSubscribe(Frame(), kFrFrameTime);
-        FrameUnsubscribe(Frame(), kFrFrameTime);
+        if (!PrefGetFlag(kPrefKeepFarNameTags)) return FrameSubscribe(Frame(), kFrTick);
+        FrameUnsubscribe(Frame(), kFrTick);
         FrameSetAlpha(Frame(), 1);
     }
 
@@ -82,10 +82,10 @@ class AtName : public AtFrame {
         if (HasSecondLine()) FrameSetRect(Get(kSecondLine), {1, 1}, {room.width - 2, std::max(below - kLineGap, 0.0f)});
     }
 
-    void OnPaint(const FrBuildContent& build) override {
-        if (!HasSecondLine()) return AtFrame::OnPaint(build);
-        if (!m_hasBackground || !build.Wants(kFrLayerFace)) return;
-        const FrRect& inner = build.drawing;
+    void OnPaint(const FrPaint& paint) override {
+        if (!HasSecondLine()) return AtFrame::OnPaint(paint);
+        if (!m_hasBackground || !paint.Wants(kFrLayerFace)) return;
+        const FrRect& inner = paint.drawing;
         FrameContentAddNinePatch(Frame(), {inner.x0 - 7, inner.y0 - 9, inner.x1 + 7, inner.y1 + 9},
                                  {FileIdToName(kBorderFile), {32, 32}}, kFrLayerFace);
     }

@@ -72,8 +72,8 @@ UserWord GmDeckToggleProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {64, 12}; return 0;
-        case kFrPaintPart:
-            if (const auto& part = FrameData<FrPaintPart>(data); part.kind == kCtlBtnFace)
+        case kFrDrawElement:
+            if (const auto& part = FrameData<FrDrawElement>(data); part.kind == kCtlBtnFace)
                 s_toggles.Draw(msg.frame, UiGrow(part.rect, {0, 4, 0, 0}),
                                2u * CtlBtnIsChecked(msg.frame) + FrameIsMouseOver(msg.frame), part.layer);
             return 0;

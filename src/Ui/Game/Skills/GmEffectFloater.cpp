@@ -54,18 +54,18 @@ class Floater : public UiWindow {
         m_position.Set(def.positions);
         m_scale.Set(def.scales);
         UiIgnoreMouse(Frame());
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
         m_elapsed += update.frameTime;
         FrameContentClear(Frame());
         if (m_elapsed < std::max({m_opacity.Seconds(), m_position.Seconds(), m_scale.Seconds()})) return;
-        FrameUnsubscribe(Frame(), kFrFrameTime);
+        FrameUnsubscribe(Frame(), kFrTick);
         FrameNotifyParent(Frame(), kFloaterEnded);
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (!build.Wants(kFrLayerImage)) return;
-        const Vec2 unit = FrameGetStyle(Frame(), kFloaterIsRelative) ? Vec2{build.width, build.height} : Vec2{1, 1};
+    void OnPaint(const FrPaint& paint) override {
+        if (!paint.Wants(kFrLayerImage)) return;
+        const Vec2 unit = FrameGetStyle(Frame(), kFloaterIsRelative) ? Vec2{paint.width, paint.height} : Vec2{1, 1};
         const Vec2 size = m_factors * unit * m_scale.At(m_elapsed);
         if (size.x <= 0 || size.y <= 0) return;
         const Vec2 scale = {size.x / m_rect.Width(), size.y / m_rect.Height()};

@@ -14,7 +14,7 @@ struct FloaterKey {
     FloaterCurve curve;
     Value value;
 };
-struct GmEffectFloaterDef {  // the create parameter points to this; the floater keeps copies
+struct GmEffectFloaterDef {  // the creation parameter points to this; the floater keeps copies
     HGrModel model;
     FrRect rect = {0, 0, 1, 1};  // the area that the model covers
     Vec2 scale = {1, 1};

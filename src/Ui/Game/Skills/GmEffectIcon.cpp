@@ -105,13 +105,13 @@ class SkillIcon : public IconWithSkill {
         m_nextBlink = std::min(seconds, std::clamp(seconds / 5, 2.0f, 4.0f));
         FrameSetAlpha(Get(kPicture), 1);
         SkImageMsgSetProgress(Get(kPicture), {seconds, m_longest});
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
         if ((m_secondsLeft -= update.frameTime) < 0) {
             m_secondsLeft = 0;
             FrameSetAlpha(Get(kPicture), kFaint);
-            FrameUnsubscribe(Frame(), kFrFrameTime);
+            FrameUnsubscribe(Frame(), kFrTick);
         } else if (m_secondsLeft < m_nextBlink) {
             FrameSetAlpha(Get(kPicture), FrameGetAlpha(Get(kPicture)) > 0.5f ? kFaint : 1);
             m_nextBlink -= SkBlinkGap(m_nextBlink);

@@ -1,4 +1,4 @@
-// The icons of an effects strip. Their create parameter points to an EffectIconOf.
+// The icons of an effects strip. Their creation parameter points to an EffectIconOf.
 #pragma once
 
 #include "Base/rtl/Owned.h"

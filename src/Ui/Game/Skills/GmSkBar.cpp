@@ -60,11 +60,11 @@ class SkillBar : public UiWindow {
             FrameSetTooltipPlacement(Get(int32_t(slot)), edge.ownerSides, edge.tipSides, edge.tipOffset);
         FrameContentClear(Frame());
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (!FrameGetStyle(Frame(), kSkBarHasBackground) || !build.Wants(kFrLayerFace)) return;
+    void OnPaint(const FrPaint& paint) override {
+        if (!FrameGetStyle(Frame(), kSkBarHasBackground) || !paint.Wants(kFrLayerFace)) return;
         const auto& edge = kEdges[m_edge];
-        const Vec2 size = GetGrid({build.width, build.height}).Size();
-        FrRect rect = UiGrow({0, build.height - size.y, size.x, build.height}, edge.margins);
+        const Vec2 size = GetGrid({paint.width, paint.height}).Size();
+        FrRect rect = UiGrow({0, paint.height - size.y, size.x, paint.height}, edge.margins);
         if (m_edge == kRight) std::swap(rect.x0, rect.x1);
         if (m_edge == kHigh) std::swap(rect.y0, rect.y1);
         UiDrawPatch(Frame(), rect, {m_isLocked ? edge.lockedFile : edge.openFile, {64, 64}}, kFrLayerFace);

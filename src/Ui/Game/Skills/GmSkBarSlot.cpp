@@ -27,8 +27,8 @@ class Shade : public UiWindow {
         UiIgnoreMouse(Frame());
         FrameSetSortKey(Frame(), 2);
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.drawing, 0xA0000000, kFrLayerFace);
+    void OnPaint(const FrPaint& paint) override {
+        if (paint.Wants(kFrLayerFace)) CtlAddSolid(Frame(), paint.drawing, 0xA0000000, kFrLayerFace);
     }
 };
 

@@ -171,11 +171,11 @@ UserWord GmSkIconProc(const FrameMsg& msg, void* data, void* result) {
             FrameSetSortKey(msg.frame, data != nullptr);
             FrameContentClear(msg.frame);
             break;
-        case kFrBuildContent: {
-            const auto& build = FrameData<FrBuildContent>(data);
-            if (!FrameIsMouseOver(msg.frame) || !build.Wants(kFrLayerImage)) break;
+        case kFrPaint: {
+            const auto& paint = FrameData<FrPaint>(data);
+            if (!FrameIsMouseOver(msg.frame) || !paint.Wants(kFrLayerImage)) break;
             const Owned picture = SkImageMsgGetModel(msg.frame);
-            const float width = build.width, height = build.height;
+            const float width = paint.width, height = paint.height;
             UiTransformModel(
                 picture, {{1.2f * width, 0, 0, -0.1f * width}, {0, 1.2f * height, 0, -0.1f * height}, {0, 0, 1, 0}});
             FrameContentAddModels(msg.frame, std::array{picture.Get()}, kFrLayerImage);

@@ -31,12 +31,12 @@ FrameProcedure GmWeaponBarProc;
 constexpr CtlMessage<void(uint32_t)> WeaponBarSelect{64};
 constexpr CtlMessage<void(bool)> WeaponBarCycle{65};  // true: forward
 
-// Create parameter: null, or an AgentId* with the agent to begin with.
+// Creation parameter: null, or an AgentId* with the agent to begin with.
 FrameProcedure GmDeckBuilderProc;
 constexpr UiEventCode<AgentId> kGmDeckBuilderShows{0x10000189};  // 0: it has closed
 constexpr UiEventCode<void, AgentId> kGmQueryDeckBuilder{0x1000018A};
 
-// Dialogs that the server opens. The create parameter points to the record of the notice that asks for the dialog.
+// Dialogs that the server opens. The creation parameter points to the record of the notice that asks for the dialog.
 FrameProcedure GmSkTomeProc;
 FrameProcedure GmSkPlaceProc;
 FrameProcedure GmSkCaptureProc;

@@ -27,7 +27,7 @@ std::array<uint32_t, 2> GetItems(uint32_t set) {
 UiImages s_faces(144758, {64, 64}, {128, 64}, 2, kUiTintedLook);
 UiImages s_keys(143032, {24, 24}, {128, 128}, 22, kUiTintedLook);
 
-// One weapon set. The frame's id is the index of the set. Create parameter: whether the set is in use.
+// One weapon set. The frame's id is the index of the set. Creation parameter: whether the set is in use.
 class WeaponSet : public UiWindow {
 public:
     static void OnFirstUse() { UiKeepImages(kFrClassFirst, s_faces, s_keys); }
@@ -68,11 +68,11 @@ private:
     void ShowChosen(bool isChosen) {
         m_isChosen = isChosen;
         FrameSetSortKey(Frame(), isChosen);
-        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
         m_size = std::clamp(m_size + (m_isChosen ? 2.0f : -2.0f) * update.frameTime, kUnchosenSize, 1.0f);
-        if (m_size == (m_isChosen ? 1 : kUnchosenSize)) FrameUnsubscribe(Frame(), kFrFrameTime);
+        if (m_size == (m_isChosen ? 1 : kUnchosenSize)) FrameUnsubscribe(Frame(), kFrTick);
         FrameContentClear(Frame());
     }
 
@@ -80,21 +80,21 @@ private:
         const float half = m_size * std::min(width, height) / 2;
         return {width / 2 - half, height / 2 - half, width / 2 + half, height / 2 + half};
     }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         enum Layer : uint32_t { kFace, kChosenFace, kOffHand, kMainHand, kKey };
         // The visible part of an item's picture.
         constexpr Vec2 kIconOrigin = {-0.05f, 0.125f}, kIconSize = {0.85f, 0.85f};
-        const FrRect face = GetFace(build.width, build.height);
-        if (build.Wants(kFace)) s_faces.Draw(Frame(), face, 0, kFace);
-        if (const HGrModel lit = build.Wants(kChosenFace) ? s_faces.Draw(Frame(), face, 1, kChosenFace) : nullptr)
+        const FrRect face = GetFace(paint.width, paint.height);
+        if (paint.Wants(kFace)) s_faces.Draw(Frame(), face, 0, kFace);
+        if (const HGrModel lit = paint.Wants(kChosenFace) ? s_faces.Draw(Frame(), face, 1, kChosenFace) : nullptr)
             GrModelSetAlpha(lit, uint8_t(255 * (m_size - kUnchosenSize) / (1 - kUnchosenSize)));
         for (const Layer layer : {kOffHand, kMainHand})
-            if (const uint32_t item = GetItems(Set())[layer == kOffHand]; item && build.Wants(layer))
+            if (const uint32_t item = GetItems(Set())[layer == kOffHand]; item && paint.Wants(layer))
                 FrameContentAddQuad(Frame(), face, UiMakeMaterial(UiIconGetItemTexture(item), kUiStageTinted),
                                     kIconSize, kIconOrigin, layer);
         const float side = face.Width() * 24 / 52;
-        const float right = face.x1 - build.width / 8;  // the chosen set covers the edges of the others
-        if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kCmdWeaponSet + Set())); glyph && build.Wants(kKey))
+        const float right = face.x1 - paint.width / 8;  // the chosen set covers the edges of the others
+        if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kCmdWeaponSet + Set())); glyph && paint.Wants(kKey))
             s_keys.Draw(Frame(), {right - side, face.y0, right, face.y0 + side}, *glyph, kKey);
     }
     bool OnHitTest(const FrHitTest& test) override {

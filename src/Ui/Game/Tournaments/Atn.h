@@ -3,5 +3,5 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-FrameProcedure AtnMainProc;                                  // create parameter: an AgentId*, or nothing
+FrameProcedure AtnMainProc;                                  // creation parameter: an AgentId*, or nothing
 constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};  // shows its parties, without a button back to the list

@@ -123,13 +123,13 @@ class PartyRow : public GmWindow {
         PlaceColumns(*this, stack);
     }
     // The first row of a pair draws the band and the bracket for both rows.
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;  // a layer that is visible even without the focus
         if (m_slot != 0 && m_slot != 2) return;
-        if (build.Wants(kFrLayerFace))
-            GmPaintShade(Frame(), {4, -build.height, build.width - 4, build.height}, m_slot ? 0x20FFFFFF : 0x40FFFFFF);
-        const float top = build.height - 3;
-        if (build.Wants(kLayerBracket))
+        if (paint.Wants(kFrLayerFace))
+            GmPaintShade(Frame(), {4, -paint.height, paint.width - 4, paint.height}, m_slot ? 0x20FFFFFF : 0x40FFFFFF);
+        const float top = paint.height - 3;
+        if (paint.Wants(kLayerBracket))
             FrameContentAddTexture(Frame(), {0, -top, 48, top}, {FileIdToName(kFileBracket), {64, 64}}, {16, 0, 48, 64},
                                    kLayerBracket);
     }

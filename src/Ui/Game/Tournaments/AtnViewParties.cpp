@@ -25,8 +25,8 @@ UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
         *FrameData<FrMeasure>(data).wanted = {24, 24};
         return 0;
     }
-    if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
-    const auto& part = FrameData<FrPaintPart>(data);
+    if (msg.code != kFrDrawElement) return FrameDefaultProc(msg, data, result);
+    const auto& part = FrameData<FrDrawElement>(data);
     const auto draw = [&](const UiImages& images, uint32_t image) {
         images.Draw(msg.frame, part.rect, image, part.layer);
     };

@@ -36,7 +36,7 @@ void AddImage(HFrame parent, int32_t id, const UiImages& images, uint32_t index)
 
 UiImages s_smallMedals(193161, {32, 32}, {128, 32}, kMedals), s_largeMedals(193163, {64, 96}, {256, 128}, kMedals + 1);
 
-// The tooltip of an entry. Create parameter: a FeatPlace*.
+// The tooltip of an entry. Creation parameter: a FeatPlace*.
 class Detail : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
@@ -102,7 +102,7 @@ private:
     }
 };
 
-// A line of the board. Create parameter: a FeatPlace*.
+// A line of the board. Creation parameter: a FeatPlace*.
 class Entry : public GmWindow {
 public:
     static void OnFirstUse() { s_smallMedals.Load(); }
@@ -128,8 +128,8 @@ private:
         const bool hasDetail = feat.value;
         if (hasDetail) FrameSetTooltip(Frame(), 0, UiWindowProc<Detail>, &place, sizeof place);
     }
-    void OnPaint(const FrBuildContent& build) override {
-        if (m_position % 2 == 0 && build.Wants(kFrLayerFace)) GmPaintShade(Frame(), build.drawing, 0x20FFFFFF);
+    void OnPaint(const FrPaint& paint) override {
+        if (m_position % 2 == 0 && paint.Wants(kFrLayerFace)) GmPaintShade(Frame(), paint.drawing, 0x20FFFFFF);
     }
     void OnLayout(const FrPlaced& placed) override {
         const bool isRight = UiGetMiddleOnScreen(Frame(), placed).x > 0.5f;
@@ -155,7 +155,7 @@ private:
 
 constexpr CtlMessage<void(MsFeatBoard)> PageFill{64};
 
-// The feats of one period. Create parameter: the page's number.
+// The feats of one period. Creation parameter: the page's number.
 class Page : public GmWindow {
     enum Child : int32_t { kHeader, kEntries };
 

@@ -3,5 +3,5 @@
 
 #include "Engine/Frame/FrTypes.h"
 
-// Create parameter: the record of kChCliOpenFeatBoard. An open board follows later notices by itself.
+// Creation parameter: the record of kChCliOpenFeatBoard. An open board follows later notices by itself.
 FrameProcedure FeatBoardProc;

@@ -6,7 +6,7 @@
 #include "Client/Trade/TrdCli.h"
 #include "Engine/Controls/CtlApi.h"
 
-// The trade window. If the partner asked for the trade, it begins as a small prompt. The create parameter points to a
+// The trade window. If the partner asked for the trade, it begins as a small prompt. The creation parameter points to a
 // TrdOpened.
 FrameProcedure GmTradeProc;
 enum GmTradeNotify : uint32_t {

@@ -122,11 +122,11 @@ private:
             stack.Place(Get(kFirstSlot + i), kMarginsLeft | kMarginsTop | kMarginsUseWidth,
                         UiFixed(kSlotSize.x, kSlotSize.y));
     }
-    void OnPaint(const FrBuildContent& build) override {
+    void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kLayer = 8;
         const float margin = LineHeight() / 2;
-        if (m_isLocked && build.Wants(kLayer))
-            CtlAddSolid(Frame(), {margin, margin, build.width - margin, margin + kSlotSize.y}, 0x80FFFFFF, kLayer);
+        if (m_isLocked && paint.Wants(kLayer))
+            CtlAddSolid(Frame(), {margin, margin, paint.width - margin, margin + kSlotSize.y}, 0x80FFFFFF, kLayer);
     }
 
     std::vector<TrdOffer::Item> m_items;
@@ -134,7 +134,7 @@ private:
     bool m_isLocked = false, m_isFrozen = false;
 };
 
-// One slot of a cart. Create parameter: the Cart.
+// One slot of a cart. Creation parameter: the Cart.
 class Slot : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {
