@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "Base/rtl/Assign.h"
 #include "Client/Mission/MsCli.h"
 #include "Download/DnApi.h"
 #include "Engine/Graphics/GrPerf.h"
@@ -68,7 +69,7 @@ private:
         }
         const bool isFetching = s_isTracking && (m_quietSeconds <= kLingerSeconds || DnHasActivity());
         if (!isFetching) StopTracking();
-        if (IsAlive() && std::exchange(m_isFetching, isFetching) != isFetching) FrameContentClear(Frame());
+        if (IsAlive() && Assign(m_isFetching, isFetching)) FrameContentClear(Frame());
     }
 
     bool HasLatency() const { return m_latency.newest || m_latency.average; }

@@ -103,7 +103,8 @@ private:
     void Select(int32_t index) {
         EdCheck(index < m_count);
         if (m_selected >= 0) CtlBtnSetChecked(Get(m_selected), false);
-        if ((m_selected = index) >= 0) CtlBtnSetChecked(Get(index), true);
+        m_selected = index;
+        if (index >= 0) CtlBtnSetChecked(Get(index), true);
     }
     void Tint(const ColorPickColors& given) {
         EdCheck(std::ssize(given.colors) == m_count);

@@ -144,7 +144,8 @@ void Doll::Build() {
     CpsCreated<HCompositePlayer> made =
         CpsPlayerCreate(flags, Has(kGmDollIsSmall) ? kCpsHalfSize : kCpsFullSize,
                         m_appearance ? m_appearance : CharDataPackField(kAppearanceProfession, 1));
-    m_composite.Reset(m_built = made.composite.Release());
+    m_built = made.composite.Release();
+    m_composite.Reset(m_built);
     m_model = std::move(made.model);
     DressAll();
 }
@@ -215,7 +216,10 @@ void Doll::ApplyParts() const {
 void Doll::ApplyCape() const {
     if (!m_built) return;
     if (m_display & kGmDollHidesCape || (!m_cape && !m_team)) return CpsClearEmblem(m_built);
-    m_cape ? CpsSetEmblem(m_built, *m_cape, m_team) : CpsSetTeamEmblem(m_built, m_team);
+    if (m_cape)
+        CpsSetEmblem(m_built, *m_cape, m_team);
+    else
+        CpsSetTeamEmblem(m_built, m_team);
 }
 
 // Drawing.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrGeoset.h"
@@ -126,7 +127,12 @@ void GmDollCamera::Advance(HModel figure, float seconds) {
         m_angle.target = m_angle.current + std::remainder(wanted - m_angle.current, kTurn);
     }
     const bool jumps = std::exchange(m_jumps, false);
-    auto follow = [&](MathSmoothDamp& spring) { jumps ? Jump(spring) : MathSmoothDampUpdate(spring, seconds); };
+    auto follow = [&](MathSmoothDamp& spring) {
+        if (jumps)
+            Jump(spring);
+        else
+            MathSmoothDampUpdate(spring, seconds);
+    };
     follow(m_angle);
     follow(m_zoom);
     auto between = [&](MathSmoothDamp& spring, float far, float near) {
@@ -203,7 +209,7 @@ void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
         shift += 8;
     }
     if (!(color & 0xFFFFFF)) return;
-    if (std::exchange(m_drawnColor, color) != color) GrModelSetColor(m_model, color);
+    if (Assign(m_drawnColor, color)) GrModelSetColor(m_model, color);
     for (uint32_t slot = 0; const auto& veil : kVeils) {
         GrTransLoadIdentity(kGrStackTexture);
         GrTransTranslate(kGrStackTexture, {veil.speed * m_phase, 0, 0});
@@ -213,7 +219,7 @@ void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
 
     FrameSetFieldOfView(frame, kWideAngle, 48000);
     const Vec2 slopes = GrTransGetProjectionSlopes();
-    if (!(std::exchange(m_slopes, slopes) == slopes)) {
+    if (Assign(m_slopes, slopes)) {
         GrTransLoadIdentity(kGrStackWorld);
         // Puts the glow's band around the camera, so that its far side fills the view.
         GrTransTranslate(kGrStackWorld, {0, 110, 0});

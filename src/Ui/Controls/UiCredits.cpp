@@ -123,7 +123,10 @@ class Credits : public UiWindow {
         constexpr float kUnitsPerSecond = 16;
         if (!m_end) return;  // the names haven't been arranged yet
         m_offset += update.stepTime * kUnitsPerSecond;
-        m_offset > *m_end ? FrameDestroy(Frame()) : FrameSetScrollOffset(Frame(), {0, m_offset});
+        if (m_offset > *m_end)
+            FrameDestroy(Frame());
+        else
+            FrameSetScrollOffset(Frame(), {0, m_offset});
     }
 
     float m_offset = 0;

@@ -178,8 +178,10 @@ private:
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kNumbers && notify.code == kCtlDropListOpened)
-            return IsFresh(Selection()) ? OpenNumbers() : AskForCounts();
+        if (notify.childId == kNumbers && notify.code == kCtlDropListOpened) {
+            if (IsFresh(Selection())) return OpenNumbers();
+            return AskForCounts();
+        }
         if (notify.code != kCtlBtnActivated) return;  // also lets kCtlDropListChosen through, which has the same number
         if (notify.childId == kGroups) FillLanguages(SelectedValue(Get(kLanguages)).value_or(0));
         if (notify.childId >= kLanguages) FillNumbers(Selection().number, false);
@@ -196,7 +198,8 @@ private:
         Vec2 lists = {0, 0};
         for (Child id : {kNumbers, kLanguages, kGroups}) {
             const Vec2 size = FrameMeasure(Get(id), measure.Size());
-            lists = {lists.x + (m_widths[id] = std::max(m_widths[id], size.x)), std::max(lists.y, size.y)};
+            m_widths[id] = std::max(m_widths[id], size.x);
+            lists = {lists.x + m_widths[id], std::max(lists.y, size.y)};
         }
         const Vec2 accept = FrameMeasure(Get(kAccept), {}), cancel = FrameMeasure(Get(kCancel), {});
         *measure.wanted = {std::max(lists.x, accept.x + cancel.x), lists.y + std::max(accept.y, cancel.y)};
@@ -205,14 +208,16 @@ private:
         float right = arrange.width, strip = 0;
         for (Child id : {kCancel, kAccept}) {
             const Vec2 size = FrameMeasure(Get(id), {});
-            FrameSetRect(Get(id), {right -= size.x, 0}, size);
+            right -= size.x;
+            FrameSetRect(Get(id), {right, 0}, size);
             strip = std::max(strip, size.y);
         }
         right = arrange.width;
         for (Child id : {kNumbers, kLanguages, kGroups}) {
             if (!FrameIsVisible(Get(id))) continue;
             const float width = id == kGroups ? std::max(right, 0.0f) : m_widths[id];
-            FrameSetRect(Get(id), {right -= width, strip}, {width, std::max(arrange.height - strip, 0.0f)});
+            right -= width;
+            FrameSetRect(Get(id), {right, strip}, {width, std::max(arrange.height - strip, 0.0f)});
         }
     }
 
@@ -290,7 +295,8 @@ class Drop : public UiWindow {
         return true;
     }
     void Remember(const Choice& choice) {
-        if (IsSame(std::exchange(m_remembered, choice), choice)) return;
+        if (IsSame(m_remembered, choice)) return;
+        m_remembered = choice;
         Fill();
         CtlDropListFindValue(m_list, Entry::Of(choice).Code());
     }

@@ -71,7 +71,10 @@ struct Icons {
 };
 Icons* s_icons;  // not destroyed when the program ends, since the graphics device no longer exists then
 
-Icons& GetIcons() { return s_icons ? *s_icons : *(s_icons = new Icons); }
+Icons& GetIcons() {
+    if (!s_icons) s_icons = new Icons;
+    return *s_icons;
+}
 
 enum Overlay : uint32_t { kFrame, kEmptySlot, kEliteFrame, kCross, kGlow, kOverlays };
 

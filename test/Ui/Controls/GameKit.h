@@ -47,7 +47,8 @@ protected:
     void Say(uint32_t id, const std::vector<MessageValue>& values = {}) { world.Say(id, values); }
     void Live(uint32_t ms) {
         for (uint32_t step; ms; ms -= step) {
-            world.Pass(step = std::min(ms, 50u));
+            step = std::min(ms, 50u);
+            world.Pass(step);
             TextCacheUpdate(step);
         }
     }

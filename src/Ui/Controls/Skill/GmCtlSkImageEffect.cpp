@@ -53,7 +53,8 @@ class Film {
 public:
     uint32_t Cell() const { return m_cell; }
     bool Advance(float seconds) {
-        if ((m_phase += seconds) < kCellSeconds) return false;
+        m_phase += seconds;
+        if (m_phase < kCellSeconds) return false;
         m_phase = 0;
         m_cell = (m_cell + 1) % kCells;
         return true;
@@ -94,7 +95,9 @@ class Adrenaline : public Showing<s_adrenaline> {
     }
     void OnTick(const FrUpdate& update) override {
         if (m_film.Advance(update.frameTime)) FrameContentClear(Frame());
-        if (m_countdown <= 0 || (m_countdown -= update.frameTime) > m_nextBlink) return;
+        if (m_countdown <= 0) return;
+        m_countdown -= update.frameTime;
+        if (m_countdown > m_nextBlink) return;
         m_isOut = !m_isOut || m_countdown <= 0;
         m_nextBlink = std::max(m_countdown - SkBlinkGap(m_countdown), 0.0f);
         FrameContentClear(Frame());
@@ -163,7 +166,10 @@ class Wait : public Still<s_wait> {
         FrameSetTimer(Frame(), 0, 1);
     }
     void OnTimer(const FrTimer&) override {
-        FileExists(m_file) ? FrameFade(Frame(), kFrFadeDestroys, 1, 0, 1.5f) : FrameSetTimer(Frame(), 0, 1);
+        if (FileExists(m_file))
+            FrameFade(Frame(), kFrFadeDestroys, 1, 0, 1.5f);
+        else
+            FrameSetTimer(Frame(), 0, 1);
     }
 
     uint32_t m_file = 0;
@@ -238,7 +244,8 @@ class Capture : public UiWindow {
         for (const HGrModel model : m_models) FrameContentAddModels(Frame(), {&model, 1}, kFrLayerFill);
     }
     void OnPreDraw(float seconds) override {
-        if ((m_elapsed += seconds) > kSeconds) return FrameDestroy(Frame());
+        m_elapsed += seconds;
+        if (m_elapsed > kSeconds) return FrameDestroy(Frame());
         const float done = m_elapsed / kSeconds;
         const float brightness = std::clamp(10 * std::min(done, 1 - done), 0.0f, 1.0f);
         for (size_t i = 0; i < m_models.size(); ++i) {

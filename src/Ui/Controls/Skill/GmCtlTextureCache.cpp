@@ -15,7 +15,9 @@ GmCtlTextureCache::Entry& GmCtlTextureCache::Load(uint32_t file) {
         GrTextureBltAll(converted, {0, 0}, texture);
         texture = std::move(converted);
     }
-    return *(m_byFile[file] = m_entries.insert(m_entries.end(), {file, std::move(texture)}));
+    m_entries.push_back({file, std::move(texture)});
+    m_byFile[file] = std::prev(m_entries.end());
+    return m_entries.back();
 }
 
 GmCtlTextureCache::Entries::iterator GmCtlTextureCache::InUse(uint32_t file) {

@@ -98,7 +98,10 @@ UserWord GmTipSkillProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 void GmTipSkillSet(HFrame owner, const GmTipSkill& tip) {
-    tip.skill ? FrameSetTooltip(owner, 0, GmTipSkillProc, &tip, sizeof tip) : FrameClearTooltip(owner);
+    if (tip.skill)
+        FrameSetTooltip(owner, 0, GmTipSkillProc, &tip, sizeof tip);
+    else
+        FrameClearTooltip(owner);
 }
 
 void GmTipSkillSet(HFrame owner, uint32_t skill, AgentId agent) {
