@@ -12,7 +12,11 @@ struct UiFade {
     void Start() { left = length; }
     bool IsRunning() const { return left > 0; }
     // Returns true if the fade was still running before this call.
-    bool Advance(float seconds) { return std::exchange(left, std::max(left - seconds, 0.0f)) > 0; }
+    bool Advance(float seconds) {
+        const bool wasRunning = IsRunning();
+        left = std::max(left - seconds, 0.0f);
+        return wasRunning;
+    }
     float Weight() const { return UiCtlProgressFade(left, length); }
 
     float length;

@@ -63,8 +63,11 @@ class Separator : public UiWindow {
             Is(kUiSeparatorIsVertical) ? FrInsets{3 * pixel, 0, 3 * pixel, 0} : FrInsets{0, 3 * pixel, 0, 4 * pixel};
     }
     void OnMeasure(const FrMeasure& measure) override {
-        (Is(kUiSeparatorIsVertical) ? measure.wanted->x : measure.wanted->y) =
-            (Is(kUiSeparatorIsThick) ? 12 : 1) * FrameGetPixelSize();
+        const float thickness = (Is(kUiSeparatorIsThick) ? 12 : 1) * FrameGetPixelSize();
+        if (Is(kUiSeparatorIsVertical))
+            measure.wanted->x = thickness;
+        else
+            measure.wanted->y = thickness;
     }
 
     // Draws the separator horizontally, and then turns it if it should be vertical.
@@ -141,7 +144,10 @@ private:
         constexpr float kFaint = 0.2f;
         const HFrame watched = FrameGetChild(FrameGetParent(Frame()), m_watched);
         if (!Assign(m_isShy, watched && FrameIsValid(underMouse) && FrameContains(watched, underMouse))) return;
-        m_isShy ? FrameFade(Frame(), 0, 1, kFaint, 0.2f) : FrameFade(Frame(), 0, kFaint, 1, 0.6f);
+        if (m_isShy)
+            FrameFade(Frame(), 0, 1, kFaint, 0.2f);
+        else
+            FrameFade(Frame(), 0, kFaint, 1, 0.6f);
     }
 
     int32_t m_watched = 0;
@@ -279,8 +285,10 @@ UserWord UiCtlSmallTextProc(const FrameMsg& msg, void* data, void* result) {
 
 UserWord UiCtlHeadingTextProc(const FrameMsg& msg, void* data, void* result) {
     const UserWord answer = TextInFont(kStyleLabel, msg, data, result);
-    if (msg.code == kFrQueryInsets && msg.style & kCtlTextIsMiddle)
-        FrameData<FrInsets>(result).bottom = FrameData<FrInsets>(result).top = FrameGetFontHeight(msg.frame) / 2;
+    if (msg.code == kFrQueryInsets && msg.style & kCtlTextIsMiddle) {
+        auto& insets = FrameData<FrInsets>(result);
+        insets.top = insets.bottom = FrameGetFontHeight(msg.frame) / 2;
+    }
     return answer;
 }
 

@@ -31,7 +31,10 @@ TEST_F(Kit, QueuesShowOneChildAtATimeByPriorityAndAge) {
         for (HFrame child : added)
             EXPECT_EQ(FrameIsValid(child) && FrameIsVisible(child), child == added[turn]) << turn;
         EXPECT_EQ(FrameGetPlacement(added[turn]).position, place);
-        turn == 1 ? FrameDestroy(added[turn]) : FrameNotifyParent(added[turn], kUiQueuedIsDone);
+        if (turn == 1)
+            FrameDestroy(added[turn]);
+        else
+            FrameNotifyParent(added[turn], kUiQueuedIsDone);
     }
     EXPECT_FALSE(FrameIsValid(queues[0]));
     FrameNotifyParent(empty, kUiQueuedWaitsAgain);
