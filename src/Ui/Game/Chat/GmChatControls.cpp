@@ -24,7 +24,10 @@ constexpr Filter kFilters[] = {
 template <int Margin>
 UserWord NarrowProc(const FrameMsg& msg, void* data, void* result) {
     const UserWord answer = FrameDefaultProc(msg, data, result);
-    if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result).left = FrameData<FrInsets>(result).right = Margin;
+    if (msg.code == kFrQueryInsets) {
+        auto& insets = FrameData<FrInsets>(result);
+        insets.left = insets.right = Margin;
+    }
     return answer;
 }
 

@@ -62,7 +62,8 @@ private:
             if (kind == TemplateKind::kNone) continue;
             Quote(words.substr(0, open));
             WriteLink({kind, Filter(name), std::u16string(code)});
-            words.remove_prefix(std::exchange(from, 0));
+            words.remove_prefix(from);
+            from = 0;
         }
     }
     void WriteLink(GmChatTemplateLink link) {

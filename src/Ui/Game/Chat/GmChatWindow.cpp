@@ -152,8 +152,7 @@ class Chat : public GmWindow {
     void OnBoxNotify(Child box, const FrNotify& notify) {
         switch (notify.code) {
             case kFrNotifyDestroyed:
-                return (box == kName ? CtChatEditSaveUnsentName : CtChatEditSaveUnsentMessage)(
-                    {CtlEditGetText(notify.child), FrameHasFocus(notify.child)});
+                return SaveUnsent(box, {CtlEditGetText(notify.child), FrameHasFocus(notify.child)});
             case kCtlEditChanged: return Validate();
             case kGmChatEditWantsColor:
                 if (box == kMessage) FrameData<GrArgb>(notify.answer) = GetTypingColor();
@@ -161,9 +160,17 @@ class Chat : public GmWindow {
             case kGmChatEditKey: return OnBoxKey(box, FrameData<FrameKeyMsg>(notify.data));
         }
     }
+    static void SaveUnsent(Child box, const ChatUnsent& unsent) {
+        if (box == kName)
+            CtChatEditSaveUnsentName(unsent);
+        else
+            CtChatEditSaveUnsentMessage(unsent);
+    }
     void OnBoxKey(Child box, const FrameKeyMsg& key) {
         switch (key.code) {
-            case kKeyEscape: return box == kName ? Leave() : EndLine();
+            case kKeyEscape:
+                if (box == kName) return Leave();
+                return EndLine();
             case kKeyEnter:
             case kKeyPadEnter:
                 if (box == kMessage) return Send();
@@ -189,7 +196,8 @@ class Chat : public GmWindow {
     GrArgb GetTypingColor() const {
         const GmChatDraft draft = GetDraft();
         if (m_faults || draft.text.starts_with(u'/')) return GmChatChannelColor(kChatNearby);
-        return (m_tab == kNearby || m_tab == kWhisper ? GmChatChannelColor : GmChatChannelTextColor)(draft.channel);
+        if (m_tab == kNearby || m_tab == kWhisper) return GmChatChannelColor(draft.channel);
+        return GmChatChannelTextColor(draft.channel);
     }
 
     // Tabs and modes.
@@ -200,8 +208,13 @@ class Chat : public GmWindow {
         return kWhisper;
     }
     void SetInGuild(bool isInGuild) {
-        for (Tab tab : kTabOrder)
-            if (kTabRows[tab].needs == kAGuild) (isInGuild ? CtlPageEnable : CtlPageDisable)(Get(kTabStrip), tab);
+        for (Tab tab : kTabOrder) {
+            if (kTabRows[tab].needs != kAGuild) continue;
+            if (isInGuild)
+                CtlPageEnable(Get(kTabStrip), tab);
+            else
+                CtlPageDisable(Get(kTabStrip), tab);
+        }
         SetMode(m_mode, FirstEnabledTab(m_tab));
     }
     void Open(Mode ifClosed, Tab tab) { SetMode(m_mode == kClosed ? ifClosed : m_mode, tab); }

@@ -241,7 +241,10 @@ class Friends : public GmWindow {
     void Build(bool isLoggedIn) const {
         if (Get(isLoggedIn ? kList : kLogin)) return;
         FrameDestroyChildren(Frame());
-        if (!isLoggedIn) return void(FrameCreate(Frame(), kFrFillsParent, kLogin, UiReauthProc));
+        if (!isLoggedIn) {
+            FrameCreate(Frame(), kFrFillsParent, kLogin, UiReauthProc);
+            return;
+        }
         const CtlViewChild content = {0, CtlFrameListProc};
         const HFrame list =
             FrameCreate(Frame(), kFrFillsParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&content));

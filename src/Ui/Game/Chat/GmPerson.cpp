@@ -34,9 +34,10 @@ CodedString GetNames(const Notice& notice) {
     auto isOther = [&](const std::u16string& name) { return !name.empty() && name != notice.account; };
     const bool hasCharacter = isOther(notice.character),
                hasMember = isOther(notice.member) && notice.member != notice.character;
-    const TextId form = hasCharacter ? (hasMember ? kTextWithBoth : kTextWithCharacter)
-                        : hasMember  ? kTextWithMember
-                                     : kTextAccount;
+    const TextId form = hasCharacter && hasMember ? kTextWithBoth
+                        : hasCharacter            ? kTextWithCharacter
+                        : hasMember               ? kTextWithMember
+                                                  : kTextAccount;
     return TextEncodeFormat(form, {{kStr1, CtlTextMlQuote(notice.account).c_str()},
                                    {kStr2, CtlTextMlQuote(hasCharacter ? notice.character : notice.member).c_str()},
                                    {kStr3, CtlTextMlQuote(notice.member).c_str()}});
