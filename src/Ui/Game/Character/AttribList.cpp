@@ -149,8 +149,11 @@ class AttribBtn : public UiWindow {
         CtlBtnSetText(Get(0), TextEncodeNumber(kRaises ? entry.cost : entry.refund));
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kCtlBtnActivated)
-            (kRaises ? ChCliAttribIncrease : ChCliAttribDecrease)(m_subject.agent, m_subject.attribute);
+        if (notify.code != kCtlBtnActivated) return;
+        if (kRaises)
+            ChCliAttribIncrease(m_subject.agent, m_subject.attribute);
+        else
+            ChCliAttribDecrease(m_subject.agent, m_subject.attribute);
     }
 
     Subject m_subject;
