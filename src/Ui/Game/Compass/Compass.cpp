@@ -157,7 +157,10 @@ class Compass : public UiWindow {
     }
     void OnTimer(const FrTimer&) override {
         const uint32_t flag = std::exchange(m_pressedKey, kCompassNoFlag);
-        flag == m_armed ? Abandon() : Arm(flag);
+        if (flag == m_armed)
+            Abandon();
+        else
+            Arm(flag);
     }
 
     static std::optional<AgLocation> FindGround(Vec2 point) {
@@ -237,7 +240,10 @@ class Compass : public UiWindow {
         ForgetKey();
         const uint32_t button = FindButton(point);
         if (button == CompassAIControl::kClearAll) CompassFlagClear(kCompassNoFlag);
-        button < kCompassFlags && !CompassAIControl::IsDisabled(button) ? Arm(button) : Abandon();
+        if (button < kCompassFlags && !CompassAIControl::IsDisabled(button))
+            Arm(button);
+        else
+            Abandon();
         if (m_canvas->strokes.Finish(m_view.FrameToWorld(point))) m_canvas->Ping(m_view.FrameToWorld(point));
     }
 
@@ -265,14 +271,16 @@ class Compass : public UiWindow {
         const Vec2 point = {drag.x, drag.y};
         const uint32_t button = FindButton(point);
         if (CompassAIControl::IsDisabled(button)) return Disarm();
-        if (drag.isDoubleClick || button == CompassAIControl::kClearAll)
+        if (drag.isDoubleClick || button == CompassAIControl::kClearAll) {
             CompassFlagClear(std::min(button, kCompassNoFlag));
-        else if (button != kCompassNoFlag)
-            return button == m_armed ? Disarm() : Arm(button, true);
-        else if (const MapMarker* marker = m_markers->FindAtPoint(m_view, point))
+        } else if (button != kCompassNoFlag) {
+            if (button == m_armed) return Disarm();
+            return Arm(button, true);
+        } else if (const MapMarker* marker = m_markers->FindAtPoint(m_view, point)) {
             Place(AgLocationAt(marker->location.Place(), 0));
-        else if (m_view.IsOnDisc(point))
+        } else if (m_view.IsOnDisc(point)) {
             Place(AgLocationAt(m_view.FrameToWorld(point), 0));
+        }
         Disarm();
     }
 

@@ -2,6 +2,8 @@
 // it. The ring of buttons below it sends heroes to flags.
 #pragma once
 
+#include <span>
+
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure CompassProc;

@@ -74,7 +74,8 @@ void CompassCanvas::Add(const PingState& ping) {
 }
 
 void CompassCanvas::Update(const CompassView& view, const CompassMarker& markers) {
-    const uint32_t now = TimeGetMs(), elapsedMs = now - std::exchange(m_lastUpdateMs, now);
+    const uint32_t now = TimeGetMs(), elapsedMs = now - m_lastUpdateMs;
+    m_lastUpdateMs = now;
     AddPings(view, float(elapsedMs) / 1000);
     AddFlags(view, markers);
     strokes.Update(elapsedMs);

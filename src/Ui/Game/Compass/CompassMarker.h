@@ -3,6 +3,7 @@
 
 #include <map>
 
+#include "Base/rtl/Assign.h"
 #include "Client/Char/ChCliProgress.h"
 #include "Ui/Game/Compass/CompassView.h"
 
@@ -18,7 +19,7 @@ public:
     // These return the nearest visible marker, or null. `point` is in the frame's coordinates.
     const MapMarker* FindAtPoint(const CompassView& view, Vec2 point) const;
     const MapMarker* FindInWorld(Vec2 place) const;
-    bool SetHovered(uint32_t id) { return std::exchange(m_hovered, id) != id; }  // true: it has changed
+    bool SetHovered(uint32_t id) { return Assign(m_hovered, id); }  // true: it has changed
 
     static uint32_t GetAlpha(float distance);  // `distance` is measured on the disc
 

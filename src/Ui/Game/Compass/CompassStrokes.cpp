@@ -76,8 +76,10 @@ bool CompassStrokes::AddRemote(const ChCliCompassStroke& drawn) {
     if (key.owner == kOwn || drawn.points.empty()) return false;
     if (drawn.points.size() == 1 && !m_strokes.contains(key)) return true;
     uint32_t delay = 0;
-    for (ChCliCompassPoint point : drawn.points)
-        m_strokes[key].push_back({CompassGridToWorld(point), 0, delay += kPointMs});
+    for (ChCliCompassPoint point : drawn.points) {
+        delay += kPointMs;
+        m_strokes[key].push_back({CompassGridToWorld(point), 0, delay});
+    }
     return false;
 }
 
