@@ -3,6 +3,7 @@
 #include <map>
 #include <optional>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Random.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Mission/MsCli.h"
@@ -198,7 +199,7 @@ void GmCamSetModeRequest(GmCamRequest request, bool isSet) {
     s_camera.requests.at(request) = isSet;
     const auto first = std::ranges::find_if(kPrecedence, GmCamGetModeRequest);
     const GmCamRequest deciding = first == std::end(kPrecedence) ? kNoRequest : *first;
-    if (std::exchange(s_camera.deciding, deciding) != deciding) RebuildMode();
+    if (Assign(s_camera.deciding, deciding)) RebuildMode();
 }
 
 bool GmCamGetModeRequest(GmCamRequest request) { return s_camera.requests.at(request); }

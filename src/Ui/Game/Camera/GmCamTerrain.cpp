@@ -40,8 +40,9 @@ private:
     std::span<const Vec3> m_inward;
 };
 
-// Returns the slope at which the eye rests on the line through two points of the profile, or `slope` if the eye is
-// above that line anyway.
+// `from` and `to` are neighbouring points of the profile. The eye is `distance` away from the look-at point, and
+// `slope` is its relative z for each unit of horizontal distance. If the eye would be below the ground between the two
+// points, returns the slope that lifts it onto the ground. Otherwise returns `slope`.
 float RestOn(Vec2 from, Vec2 to, float slope, float distance) {
     if (to.x <= from.x || to.y >= slope * to.x) return slope;
     const float rise = (to.y - from.y) / (to.x - from.x), base = to.y - rise * to.x;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <optional>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Engine/Frame/FrKey.h"
@@ -103,7 +104,7 @@ void Stop() {
 }
 
 void SetTurnRate(float rate) {
-    if (std::exchange(s_walk.sentTurnRate, rate) != rate) ChCliTurn(rate);
+    if (Assign(s_walk.sentTurnRate, rate)) ChCliTurn(rate);
 }
 
 void EndDrive() {
