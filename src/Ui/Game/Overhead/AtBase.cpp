@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrGeoset.h"
@@ -160,7 +161,8 @@ bool AtFrame::Place() {
 
 void AtFrame::Move(Vec2 by) {
     m_rect = AtMoved(m_rect, by);
-    FrameMove(Frame(), m_position += by);
+    m_position += by;
+    FrameMove(Frame(), m_position);
 }
 
 bool AtFrame::HasSecondLine() const { return Get(kSecondLine) && FrameIsVisible(Get(kSecondLine)); }
@@ -195,6 +197,5 @@ void AtFrame::OnMouseOver(bool isOver) { ForceHighlight(isOver && m_isInteractiv
 
 // A frame that has forced the highlight always releases it, even if the agent no longer exists.
 void AtFrame::ForceHighlight(bool isForced) {
-    if (std::exchange(m_forcesHighlight, isForced) != isForced)
-        FrameBroadcast(kGmForceHighlight, isForced ? m_agent : 0);
+    if (Assign(m_forcesHighlight, isForced)) FrameBroadcast(kGmForceHighlight, isForced ? m_agent : 0);
 }

@@ -64,8 +64,8 @@ std::vector<float> AtStack(std::span<const FrRect> rects) {
     for (size_t index : order) {
         FrRect rect = rects[index];
         auto isInTheWay = [&](const FrRect& other) { return Overlap(rect, other); };
-        for (auto other = placed.rend();
-             (other = std::find_if(placed.rbegin(), placed.rend(), isInTheWay)) != placed.rend();)
+        auto findObstacle = [&] { return std::find_if(placed.rbegin(), placed.rend(), isInTheWay); };
+        for (auto other = findObstacle(); other != placed.rend(); other = findObstacle())
             rect = {rect.x0, other->y1, rect.x1, other->y1 + rect.Height()};
         rises[index] = rect.y0 - rects[index].y0;
         placed.push_back(rect);
@@ -109,9 +109,11 @@ void AtCleanSpeech(std::u16string& text) {
         open = text.find(u'[', payload);
     }
     constexpr std::u16string_view kParagraph = u"<p>";
-    for (size_t tag = 0;
-         (tag = text.find(u'<', tag)) != kNone && text.compare(tag, kParagraph.size(), kParagraph) == 0;)
+    size_t tag = text.find(u'<');
+    while (tag != kNone && text.compare(tag, kParagraph.size(), kParagraph) == 0) {
         text.erase(tag, kParagraph.size());
+        tag = text.find(u'<', tag);
+    }
 }
 
 void AtShortenSpeech(std::u16string& text) {
