@@ -110,8 +110,10 @@ class Effects : public UiWindow {
     void FadeOut(const CinematicFade& fade) {
         if (!Get(kVeil)) FrameSetAlpha(Add(kVeil, CtlImgProc, kFrFillsParent, -1), 0);
         Fill(Get(kVeil), fade.color, fade.blend);
-        fade.seconds > 0 ? FrameFade(Get(kVeil), 0, 0, 1, fade.seconds)
-                         : FrameFade(Get(kVeil), kFrFadeFromStart, 1, 1, 0);
+        if (fade.seconds > 0)
+            FrameFade(Get(kVeil), 0, 0, 1, fade.seconds);
+        else
+            FrameFade(Get(kVeil), kFrFadeFromStart, 1, 1, 0);
     }
     void FadeIn(float seconds) {
         if (Get(kVeil)) FrameFade(Get(kVeil), kFrFadeDestroys, 1, 0, seconds);

@@ -107,7 +107,9 @@ class Match : public UiWindow {
         }
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kFrNotifyDestroyed && !--m_left && !FrameIsDestroying(Frame())) FrameSetTimer(Frame(), 0, 0);
+        if (notify.code != kFrNotifyDestroyed) return;
+        --m_left;
+        if (!m_left && !FrameIsDestroying(Frame())) FrameSetTimer(Frame(), 0, 0);
     }
     void OnTimer(const FrTimer&) override { FrameDestroy(Frame()); }
     void OnArrange(const FrArrange& area) override {

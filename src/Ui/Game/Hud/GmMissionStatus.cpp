@@ -166,7 +166,10 @@ class Status : public UiStackWindow {
     }
     void ShowUnlessEmpty(Child id, LineDef line) const {
         if (line.seconds) line.timer = LineDef::kCountsDown;
-        line.text&&* line.text ? Show(id, line) : Remove(id);
+        if (line.text && *line.text)
+            Show(id, line);
+        else
+            Remove(id);
     }
     void Show(Child id, const LineDef& line) const {
         Remove(id);

@@ -136,7 +136,10 @@ class MissionProgress : public UiWindow {
                          {m_quarter.isLeft ? used.x : area.width - used.x - size.x,
                           m_quarter.isLow ? used.y : area.height - used.y - size.y},
                          size);
-            isUpright ? used.x += size.x + 2 : used.y += size.y + 3;
+            if (isUpright)
+                used.x += size.x + 2;
+            else
+                used.y += size.y + 3;
         }
     }
 
