@@ -43,7 +43,7 @@ class AtnMain : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         switch (notify.code) {
             case kAtnWantsList: return Open(0);
-            case kAtnWantsClose: return void(FrameClose(Frame()));
+            case kAtnWantsClose: FrameClose(Frame()); break;
             case kAtnWantsTournament: return Open(uint32_t(FrameValue(notify.data)));
             case kAtnWantsPartyList: return Open(m_shown.id, uint32_t(FrameValue(notify.data)));
         }

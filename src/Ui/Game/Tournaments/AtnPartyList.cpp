@@ -34,6 +34,13 @@ constexpr CtlMessage<void(bool)> HeaderSetForGuilds{64};
 
 class Header : public GmWindow {
     static constexpr int32_t kRule = kColumns;
+    struct Caption {
+        Column column;
+        TextId title, tip;
+    };
+    static constexpr Caption kCaptions[] = {
+        {kPosition, 59851, 61752}, {kPoints, 59853, 61751}, {kRecord, 59852, 61753}, {kState, 61754, 61755}};
+    static constexpr Caption kForGuilds = {kName, 59849, 61749}, kForParties = {kName, 59850, 61750};
 
     void OnCreate(UserWord) override {
         for (int32_t column = 0; column < kColumns; ++column) {
@@ -44,18 +51,15 @@ class Header : public GmWindow {
             FrameSetTooltipPlacement(title, kFrTipLeft | kFrTipTop, kFrTipLeft | kFrTipBottom);
         }
         FrameCreate(Frame(), 0, kRule, UiCtlSeparatorProc);
-        Set(kPosition, 59851, 61752);
-        Set(kPoints, 59853, 61751);
-        Set(kRecord, 59852, 61753);
-        Set(kState, 61754, 61755);
+        for (const Caption& caption : kCaptions) Set(caption);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == HeaderSetForGuilds) data ? Set(kName, 59849, 61749) : Set(kName, 59850, 61750);
+        if (code == HeaderSetForGuilds) Set(data ? kForGuilds : kForParties);
         return true;
     }
-    void Set(Column column, TextId title, TextId tip) const {
-        CtlTextSetText(Get(column), TextEncodeId(title));
-        UiSetTip(Get(column), TextEncodeId(tip), kUiTipIsNarrow);
+    void Set(const Caption& caption) const {
+        CtlTextSetText(Get(caption.column), TextEncodeId(caption.title));
+        UiSetTip(Get(caption.column), TextEncodeId(caption.tip), kUiTipIsNarrow);
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, LineHeight() + 10}; }
     void OnArrange(const FrArrange& arrange) override {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Base/rtl/Assign.h"
 #include "Const/ConstFont.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Settings/Pref.h"
@@ -73,7 +74,10 @@ class AtnViewParties : public GmWindow {
 
     void Refresh() {
         const MsTournament* tournament = MsCliTournamentGet(m_shown.id);
-        if (!tournament) return void(Notify(FrameIsVisible(Get(kBack)) ? kAtnWantsList : kAtnWantsClose));
+        if (!tournament) {
+            Notify(FrameIsVisible(Get(kBack)) ? kAtnWantsList : kAtnWantsClose);
+            return;
+        }
         AtnDetailShow(Get(kDetail), m_shown.id);
         CtlTextSetText(Get(kTitle), TitleText(*tournament));
         FillLists({AtnFigures(*tournament).listCount, MsCliTournamentGetScheduleKind(m_shown.id),
@@ -95,7 +99,7 @@ class AtnViewParties : public GmWindow {
     };
     // Refills the drop-down list only after a change, because the player may have it open.
     void FillLists(const Lists& lists) {
-        if (std::exchange(m_lists, lists) != lists) {
+        if (Assign(m_lists, lists)) {
             CtlDropListClear(Get(kLists));
             for (uint32_t list = 1; list <= lists.count; ++list) {
                 const TextId text = lists.areEntries ? kTextPage : list == lists.own ? kTextOwnList : kTextList;
