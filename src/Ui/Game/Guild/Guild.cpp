@@ -48,7 +48,8 @@ class GuildView : public GmWindow {
         const HFrame pages = FrameCreate(Frame(), 0, kPages, UiCtlPageProc, 0, u"Pages");
         for (int32_t id = 0; const auto& [caption, proc] : kContents)
             CtlPageAddPage(pages, {TextEncodeId(caption), 0, id++, proc});
-        CtlPageShow(pages, GuildContextGet().page = last);
+        GuildContextGet().page = last;
+        CtlPageShow(pages, last);
     }
 
     void Refresh() const {
@@ -76,7 +77,10 @@ class GuildView : public GmWindow {
             GuildContextGet().page = int32_t(FrameValue(notify.data));
         if (notify.childId != kTravel || notify.code != kCtlBtnActivated) return;
         FrameEnable(notify.child, false);
-        GuildIsInHall() ? FrameBroadcast(kUiTravelHome) : FrameBroadcast(kUiTravelToHall, GuCliGetOwnGuildRef().key);
+        if (GuildIsInHall())
+            FrameBroadcast(kUiTravelHome);
+        else
+            FrameBroadcast(kUiTravelToHall, GuCliGetOwnGuildRef().key);
     }
 };
 

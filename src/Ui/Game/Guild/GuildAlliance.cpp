@@ -83,16 +83,25 @@ constexpr GuildGrouping kByKind = {
 
 class GuildAlliance : public GmWindow {
     enum Child : int32_t { kList, kTabard, kInvitations, kExpel, kLeave, kLeaveHall, kWithdraw, kTravel, kQuestion };
-    enum : TextId { kTextAskLeave = 597, kTextAskExpel = 612, kTextAskWithdraw = 1850 };
+    enum : TextId {
+        kTextExpel = 507,
+        kTextVisitHall = 508,
+        kTextWithdraw = 509,
+        kTextLeaveHall = 512,
+        kTextLeaveAlliance = 565,
+        kTextAskLeave = 597,
+        kTextAskExpel = 612,
+        kTextAskWithdraw = 1850,
+    };
 
     void OnCreate(UserWord) override {
         m_list.Create(Frame(), kList, kByKind);
         FrameCreate(Frame(), kUiTabardIsFine | kUiTabardHasFolds, kTabard, UiTabardProc);
-        AddButton(kExpel, 0, 507);
-        AddButton(kLeave, 0, 565);
-        AddButton(kWithdraw, 0, 509);
-        if (GuildIsInHall()) AddButton(kLeaveHall, 0, 512);
-        if (GuildCanTravel()) AddButton(kTravel, 0, 508);
+        AddButton(kExpel, 0, kTextExpel);
+        AddButton(kLeave, 0, kTextLeaveAlliance);
+        AddButton(kWithdraw, 0, kTextWithdraw);
+        if (GuildIsInHall()) AddButton(kLeaveHall, 0, kTextLeaveHall);
+        if (GuildCanTravel()) AddButton(kTravel, 0, kTextVisitHall);
         for (auto* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally)) Put(*ally);
         if (const std::vector<HFrame> rows = m_list.GetRows(); !rows.empty()) Select(uint32_t(FrameGetId(rows[0])));
         Refresh();
@@ -130,7 +139,8 @@ class GuildAlliance : public GmWindow {
         if (guild == m_selected) return;
         DestroyChild(kQuestion);  // the question was about the guild that was selected before
         if (const HFrame row = m_list.Find(m_selected)) CtlListItemDeselect(row);
-        if (const HFrame row = m_list.Find(m_selected = guild)) CtlListItemSelect(row);
+        m_selected = guild;
+        if (const HFrame row = m_list.Find(guild)) CtlListItemSelect(row);
         UpdateButtons();
     }
 

@@ -113,9 +113,10 @@ class GuildInvitationList : public GmWindow {
         if (!invitation) return;
         if (IsForGuests()) return FrameBroadcast(kUiTravelToHall, GuildKey(invitation->key));
         const bool isToJoin = m_kind == GuildInvitationKind::kMember;
-        const GuildRequest request = accepts ? (isToJoin ? GuildRequest::kJoin : GuildRequest::kAccept)
-                                             : (isToJoin ? GuildRequest::kDeclineToJoin : GuildRequest::kDecline);
-        const uint32_t cookie = GuildTransactionStart(request, {.number = invitation->slot}, invitation->guildName);
+        const GuildRequest accept = isToJoin ? GuildRequest::kJoin : GuildRequest::kAccept;
+        const GuildRequest decline = isToJoin ? GuildRequest::kDeclineToJoin : GuildRequest::kDecline;
+        const uint32_t cookie =
+            GuildTransactionStart(accepts ? accept : decline, {.number = invitation->slot}, invitation->guildName);
         FrameSetUserData(row, cookie);
         if (accepts) m_accepting = cookie;
         UpdateButtons();
@@ -138,7 +139,10 @@ class Invitations : public GmWindow {
     void OnCreate(UserWord) override {
         FrameCreate(Frame(), 0, kAsGuest, GuildInvitationListProc, UserWord(GuildInvitationKind::kGuest),
                     u"InviteGuest");
-        if (GuCliGetOwnGuildIndex()) return void(FrameSetForm(Frame(), u"GuildInviteIncoming-Guilded"));
+        if (GuCliGetOwnGuildIndex()) {
+            FrameSetForm(Frame(), u"GuildInviteIncoming-Guilded");
+            return;
+        }
         FrameSetFont(AddText(kTitle, kCtlTextIsOneLine, TextEncodeId(kTextFound), u"TxtCreateTitle"), kStyleLabel);
         CtlTextSetColor(Get(kTitle), kUiLabelText);
         AddMarkup(kHowToFound, 0, TextEncodeId(kTextHowToFound), u"TxtCreate");

@@ -204,7 +204,10 @@ class MemberRow : public GmStackedWindow {
             section = action.section;
             const UiMenuEntry entry = {.value = UserWord(action.request),
                                        .text = TextEncodeFormat(action.text, {{kStr1, Subject().c_str()}})};
-            (action.isPossible ? UiDropMenuAdd : UiDropMenuAddDisabled)(menu, entry);
+            if (action.isPossible)
+                UiDropMenuAdd(menu, entry);
+            else
+                UiDropMenuAddDisabled(menu, entry);
         }
     }
     void Choose(GuildRequest request) {

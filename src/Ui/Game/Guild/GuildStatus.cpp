@@ -35,7 +35,12 @@ class GuildMotd : public Panel {
         ShowPublished();
 
         Listen(kGuildAnnouncementChanged, [this] { ShowPublished(); });
-        Listen(kGuildRankChanged, [this] { m_isEditing && !GuildIsOfficer() ? Cancel() : SetEditing(m_isEditing); });
+        Listen(kGuildRankChanged, [this] {
+            if (m_isEditing && !GuildIsOfficer())
+                Cancel();
+            else
+                SetEditing(m_isEditing);
+        });
         Listen(kGuildRequestAnswered, [this](const GuildAnswer& answer) {
             if (answer.cookie == m_submitted && answer.result) ShowPublished();
         });
@@ -67,7 +72,8 @@ class GuildMotd : public Panel {
         SetEditing(false);
         ShowAuthor(text.empty() ? nullptr : GuCliGetOwnCharacterName());
         FrameSetFocus(0);
-        GuCliSetAnnouncement(text.c_str(), m_submitted = GuildNewCookie());
+        m_submitted = GuildNewCookie();
+        GuCliSetAnnouncement(text.c_str(), m_submitted);
     }
 
     void SetEditing(bool isEditing) {
