@@ -1,5 +1,6 @@
 #include "Ui/Game/GmView.h"
 
+#include "Base/rtl/Assign.h"
 #include "Client/Mission/MsCli.h"
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Graphics/GrDevice.h"
@@ -86,7 +87,7 @@ private:
     }
     void OnArrange(const FrArrange& area) override {
         const Look look = {GrDeviceFillsScreen(nullptr), area.width < kFullWidth};
-        if (std::exchange(s_look, look) != look) GmViewApplyForms();
+        if (Assign(s_look, look)) GmViewApplyForms();
         GmViewSetSize(area.Size());
     }
     void OnPreDraw(float seconds) override { GmViewDrawWorld(seconds); }

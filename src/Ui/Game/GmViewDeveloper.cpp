@@ -1,4 +1,5 @@
 // The developers' keys: Ctrl + Shift + a key, if the server allows them.
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Chat/Chat.h"
@@ -34,7 +35,9 @@ constexpr uint32_t F(uint32_t n) { return kKeyF1 + n - 1; }
 
 void StepLocation(bool isForward) {
     const uint32_t count = MapGetMissionPointCount(1);
-    if (count) GmWalkToMapLocation(s_switches.location = (s_switches.location + (isForward ? 1 : count - 1)) % count);
+    if (!count) return;
+    s_switches.location = (s_switches.location + (isForward ? 1 : count - 1)) % count;
+    GmWalkToMapLocation(s_switches.location);
 }
 
 void NameProp() {
@@ -54,7 +57,7 @@ void NameProp() {
 }
 
 void SetConciseFlipped(bool isFlipped) {
-    if (std::exchange(s_switches.isConciseFlipped, isFlipped) == isFlipped) return;
+    if (!Assign(s_switches.isConciseFlipped, isFlipped)) return;
     LogPrintf(kLogNotice, isFlipped ? "Engaging quick-toggle of concise skill descriptions."
                                     : "Disengaging quick-toggle of concise skill descriptions.");
     PrefSetFlag(kPrefConciseText, !PrefGetFlag(kPrefConciseText));

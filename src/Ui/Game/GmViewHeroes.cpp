@@ -53,7 +53,12 @@ void OpenHero(uint32_t hero) {
 }
 void CloseHero(uint32_t hero) { WithCommander(hero, GmViewCloseWindow); }
 void ToggleHero(uint32_t hero) {
-    WithCommander(hero, [&](GmChild window) { GmViewGet(window) ? CloseHero(hero) : OpenHero(hero); });
+    WithCommander(hero, [&](GmChild window) {
+        if (GmViewGet(window))
+            CloseHero(hero);
+        else
+            OpenHero(hero);
+    });
 }
 template <uint32_t FirstSlot>
 void OnHeroKey(GmKey key) {
@@ -93,7 +98,10 @@ void OnHeroLeft(const PartyHeroLeft& left) {
 void OpenPet(AgentId agent) {
     const PetRecord* pet = ChCliPetGetInfo(agent);
     if (!pet) return;
-    if (pet->owner == ChCliGetOwnAgentId()) return void(GmViewOpenWindow(kGmPetCommander, &agent));
+    if (pet->owner == ChCliGetOwnAgentId()) {
+        GmViewOpenWindow(kGmPetCommander, &agent);
+        return;
+    }
     const HeroEntry* owner = ChCliHeroFindByAgent(pet->owner);
     if (const GmHeroSlot* entry = owner ? GmContextFindHero(owner->hero) : nullptr)
         GmViewOpenWindow(GmNth(kGmHeroPetCommander, entry->slot), &agent);
@@ -106,7 +114,10 @@ void ClosePet(AgentId agent) {
 void TogglePet(AgentId agent) {
     bool isOpen = false;
     FrameBroadcast(kGmQueryPetCommander, agent, isOpen);
-    isOpen ? ClosePet(agent) : OpenPet(agent);
+    if (isOpen)
+        ClosePet(agent);
+    else
+        OpenPet(agent);
 }
 void TogglePetOf(AgentId owner) {
     for (uint32_t cursor = 0; const PetRecord* pet = ChCliPetEnumNext(cursor);)

@@ -47,7 +47,10 @@ void OnSalvageOffered(const ItChoices& offer) {
         CommCliShowCodedText(kChatError, TextEncodeId(kTextNothingToWin));
         ItCliSalvageCancel();
     } else if (ItCliItemGetKitKind(s_salvage.tool) == kInvKitPlain) {
-        isPrecious ? AskAbout(offer.item, kGmSalvageQuestion, kTextIsPrecious) : ItCliSalvageMaterials();
+        if (isPrecious)
+            AskAbout(offer.item, kGmSalvageQuestion, kTextIsPrecious);
+        else
+            ItCliSalvageMaterials();
     } else if (flags & kItemUnidentified) {
         AskAbout(offer.item, kGmUnidentifiedQuestion, kTextIsUnidentified);
     } else if (isPrecious || hasUpgrades) {
@@ -154,7 +157,11 @@ extern const GmTopic kGmInventoryTopic = {
             GmOn(kUpgradeOpened, OnUpgradeOpened),
             GmClosesOn(kUpgradeClosed, kGmUpgrade),
         },
-    .prepare = [] { s_salvage = {}, s_upgrade = {}; },
+    .prepare =
+        [] {
+            s_salvage = {};
+            s_upgrade = {};
+        },
     .begin =
         [] {
             if (MsCliGetInstanceType() == kInstanceTown && ItCliInventoryExists() &&

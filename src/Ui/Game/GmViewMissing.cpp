@@ -15,7 +15,22 @@
 
 namespace {
 
-constexpr TextId kTextMissing = 100201, kTextParty = 855;
+enum : TextId {
+    kTextObserve = 827,
+    kTextAreaMap = 851,
+    kTextParty = 855,
+    kTextQuests = 1116,
+    kTextScores = 1151,
+    kTextItemCreation = 50515,
+    kTextEquipTemplate = 50525,
+    kTextSkillTemplate = 50526,
+    kTextSaveEquip = 50530,
+    kTextSaveSkill = 50531,
+    kTextPartySearch = 52266,
+    kTextTemplates = 54203,
+    kTextMinions = 88052,
+    kTextMissing = 100201,
+};
 
 HFrame AddApology(HFrame parent, int32_t id, uint32_t style) {
     const HFrame text = FrameCreate(parent, style | kCtlTextIsCentered | kCtlTextIsMiddle, id, CtlTextProc,
@@ -94,9 +109,18 @@ void CoverWorld() {
 }
 
 void CloseWorldMap() {
-    if (std::exchange(s_overlay, Overlay::kClosed) == Overlay::kCovering) GmViewHideHud(kGmHiddenByWorldMap, false);
+    const bool wasCovering = GmViewIsCovered();
+    s_overlay = Overlay::kClosed;
+    if (wasCovering) GmViewHideHud(kGmHiddenByWorldMap, false);
     FrameKillAllTimers(GmViewGet(kGmWorldMap));
     FrameFade(GmViewGet(kGmWorldMap), kFrFadeDestroys, 1, 0, WorldMap::kFadeSeconds);
+}
+
+void ToggleWorldMap(GmKey) {
+    if (s_overlay == Overlay::kClosed)
+        OpenWorldMap();
+    else
+        CloseWorldMap();
 }
 
 void ToggleParty(GmKey) {
@@ -160,29 +184,28 @@ extern const GmTopic kGmMissingTopic = {
         },
     .windows =
         {
-            Remembered(kGmMapWindow, u"MapWindow", 851, kCmdMapWindow, kGmEntryMapWindow, 65),
-            Remembered(kGmObserveSelect, u"ObserveSelect", 827, kCmdObserve, kGmEntryObserve, 67),
-            Remembered(kGmMinions, u"PartyMinions", 88052, kCmdMinions, kGmEntryNone, 92),
-            Remembered(kGmPartySearch, u"PartySearch", 52266, kCmdParty, kGmEntryPartySearch, 72),
-            Remembered(kGmQuestLog, u"Quest", 1116, kCmdQuestLog, kGmEntryQuestLog, 78),
-            Remembered(kGmScoreChart, u"ScoreChart", 1151, kCmdScoreChart, kGmEntryScoreChart, 80),
+            Remembered(kGmMapWindow, u"MapWindow", kTextAreaMap, kCmdMapWindow, kGmEntryMapWindow, 65),
+            Remembered(kGmObserveSelect, u"ObserveSelect", kTextObserve, kCmdObserve, kGmEntryObserve, 67),
+            Remembered(kGmMinions, u"PartyMinions", kTextMinions, kCmdMinions, kGmEntryNone, 92),
+            Remembered(kGmPartySearch, u"PartySearch", kTextPartySearch, kCmdParty, kGmEntryPartySearch, 72),
+            Remembered(kGmQuestLog, u"Quest", kTextQuests, kCmdQuestLog, kGmEntryQuestLog, 78),
+            Remembered(kGmScoreChart, u"ScoreChart", kTextScores, kCmdScoreChart, kGmEntryScoreChart, 80),
             Missing(kGmPartyWindow, u"Party", kGmFixed, kTextParty, kCmdParty, 71),
             Missing(kGmPartyBattle, u"PartyBattle", kGmSizable, kTextParty, kCmdNone, 70),
-            Missing(kGmItemCreation, u"PvpItemCreate", kGmSizable, 50515, kCmdItemCreation, 77),
-            Missing(kGmTemplateCodeEquip, u"TempltCodeEquip", kGmFixed, 50525, kCmdLoadEquipment),
-            Missing(kGmTemplateCodeSkill, u"TempltCodeSkill", kGmFixed, 50526, kCmdLoadSkills),
-            Missing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, 50525, kCmdLoadEquipment, 84),
-            Missing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, 50526, kCmdLoadSkills, 84),
-            Missing(kGmTemplateManage, u"TempltManage", kGmSizable, 54203, kCmdManageTemplates, 86),
-            Missing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, 50530, kCmdSaveEquipment, 87),
-            Missing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, 50531, kCmdSaveSkills, 88),
+            Missing(kGmItemCreation, u"PvpItemCreate", kGmSizable, kTextItemCreation, kCmdItemCreation, 77),
+            Missing(kGmTemplateCodeEquip, u"TempltCodeEquip", kGmFixed, kTextEquipTemplate, kCmdLoadEquipment),
+            Missing(kGmTemplateCodeSkill, u"TempltCodeSkill", kGmFixed, kTextSkillTemplate, kCmdLoadSkills),
+            Missing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, kTextEquipTemplate, kCmdLoadEquipment, 84),
+            Missing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, kTextSkillTemplate, kCmdLoadSkills, 84),
+            Missing(kGmTemplateManage, u"TempltManage", kGmSizable, kTextTemplates, kCmdManageTemplates, 86),
+            Missing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, kTextSaveEquip, kCmdSaveEquipment, 87),
+            Missing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, kTextSaveSkill, kCmdSaveSkills, 88),
             Missing(kGmVendor, u"Vendor", kGmSizable, kTextNone, kCmdNone, 91),
             Missing(kGmVendorDialogue, u"NPCInteract", kGmFixed, kTextNone),
         },
     .commands =
         {
-            {kCmdWorldMap, 1, kGmAlways,
-             [](GmKey) { s_overlay == Overlay::kClosed ? OpenWorldMap() : CloseWorldMap(); }},
+            {kCmdWorldMap, 1, kGmAlways, ToggleWorldMap},
             {kCmdParty, 1, kGmAlways, ToggleParty},
             {kCmdObserve, 1, kGmAlways, Observe},
             {kCmdMinions, 1, kGmPlaying, [](GmKey) { GmViewToggleWindow(kGmMinions); }},

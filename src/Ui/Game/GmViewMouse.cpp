@@ -1,4 +1,5 @@
 // The mouse in the world: what the pointer is over, and what the buttons do there.
+#include "Base/rtl/Assign.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Mission/MsCli.h"
 #include "Engine/Archive/File.h"
@@ -35,8 +36,11 @@ AgentId Pick(uint32_t mask) {
 AgentId PickAnything() { return Pick(kAvCharacters | kAvGadgets | kAvItems | kAvNoDeadHostiles | kAvDeadLast); }
 
 void SetCursor(uint32_t file) {
-    if (std::exchange(s_pointer.cursor, file) == file) return;
-    file == kNoCursor ? FrameClearCursor(GmViewFrame()) : FrameSetCursorImage(GmViewFrame(), FileIdToName(file), {});
+    if (!Assign(s_pointer.cursor, file)) return;
+    if (file == kNoCursor)
+        FrameClearCursor(GmViewFrame());
+    else
+        FrameSetCursorImage(GmViewFrame(), FileIdToName(file), {});
 }
 
 void Click(const FrameMouseMsg& mouse) {
@@ -102,13 +106,16 @@ void GmViewOnMouseDown(const FrameMouseMsg& mouse) {
 }
 
 void GmViewOnMouseUp(const FrameMouseMsg& mouse) {
-    mouse.button == kLeft ? GmWalkReleaseMouse() : GmCamSetModeRequest(kGmCamMouseLook, false);
+    if (mouse.button == kLeft)
+        GmWalkReleaseMouse();
+    else
+        GmCamSetModeRequest(kGmCamMouseLook, false);
     GmWalkSetMouseButtons(mouse.heldButtons, false);
 }
 
 void GmViewOnMouseMove(const FrameMouseMsg& mouse) {
     const Vec2 place = {mouse.x, mouse.y};
-    s_pointer.hasMoved |= std::exchange(s_pointer.place, place) != place;
+    if (Assign(s_pointer.place, place)) s_pointer.hasMoved = true;
     s_pointer.isOverWorld = mouse.isInside;
     s_pointer.carriesItem = false;
     GmWalkOnMouseMove(place);

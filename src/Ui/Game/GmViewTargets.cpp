@@ -97,7 +97,11 @@ void SelectNearest(GmKey) {
 
 template <GmNameGroup kGroup, bool kIsForward>
 void Cycle(GmKey key) {
-    (key.IsReversed() != kIsForward ? AvSelectCycleNext : AvSelectCyclePrevious)(GmViewNameMask(kGroup, true));
+    const uint32_t mask = GmViewNameMask(kGroup, true);
+    if (key.IsReversed() != kIsForward)
+        AvSelectCycleNext(mask);
+    else
+        AvSelectCyclePrevious(mask);
 }
 
 void SelectCalledTarget(GmKey) {

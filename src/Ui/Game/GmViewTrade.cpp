@@ -1,4 +1,4 @@
-// Items that change hands: traded, dropped, moved and dyed.
+// Trading, dropping, moving and dyeing items.
 #include "Base/rtl/Time.h"
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCli.h"
@@ -51,7 +51,10 @@ void ShowOffers() {
 
 void OpenTrade(const TrdOpened& opened) {
     constexpr uint32_t kSoundAsked = 134899;
-    if (!ChCliPlayerGetAgentId(opened.partner)) return void(TrdCliCancel());  // an open trade would block the next one
+    if (!ChCliPlayerGetAgentId(opened.partner)) {
+        TrdCliCancel();  // an open trade would block the next one
+        return;
+    }
     if (const char16_t* name = ChCliPlayerGetName(opened.partner)) {
         const std::u16string plain = CtApiCopyUntilBracket(name);
         FriendApiAdd(plain.c_str(), plain.c_str(), FriendType::kTradePartner);
@@ -89,7 +92,10 @@ void Drop(uint32_t item, uint32_t count) {
 
 void DropItem(const FrameDragMsg& drag) {
     const uint32_t item = GmDragGetItem(drag);
-    if (ItCliItemGetQuantity(item) > 1) return void(GmItemSplitCreate(GmViewFrame(), kGmDropCount, item, kDropItems));
+    if (ItCliItemGetQuantity(item) > 1) {
+        GmItemSplitCreate(GmViewFrame(), kGmDropCount, item, kDropItems);
+        return;
+    }
     const bool isTrading = GmViewSend(kGmTrade, GmTradeIsViewed);
     if (!isTrading && TimeGetMs() - s_lastTradeMs >= kWaryMs) return Drop(item, 1);
     const CodedString name = ItCliItemComposeText(item, kItTextsColored);

@@ -116,7 +116,10 @@ TEST_F(Camera, LeavesTheCorpseWhenTheCharacterComesBackAlive) {
         Say(241, {kOwn, isDead ? kStatusDead : 0u});
         world.AddPlayer(InMap::kOwnPlayer, kOwn, home, InMap::kOwnSide, u"Ada");
         Say(35, {kOwn, 1});
-        view ? Live(100) : ShowView();
+        if (view)
+            Live(100);
+        else
+            ShowView();
         EXPECT_EQ(GmCamGetModeRequest(kGmCamDead), isDead);
     }
 }

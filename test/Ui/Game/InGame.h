@@ -150,7 +150,10 @@ protected:
     }
 
     // Positions on the screen are 0 to 1, from the lower left corner.
-    void PointAt(Vec2 place) { Mouse(EvtType::kMouseMove, kEvtNoButton, m_pointer = place); }
+    void PointAt(Vec2 place) {
+        m_pointer = place;
+        Mouse(EvtType::kMouseMove, kEvtNoButton, place);
+    }
     void Hold(Button button, uint32_t flags = 0) {
         m_held |= 1 << button;
         Mouse(EvtType::kMouseDown, button, m_pointer, flags);

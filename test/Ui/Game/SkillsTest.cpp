@@ -143,7 +143,10 @@ TEST_F(Skills, ADragEndsWithTheDeckBuilder) {
         PointAt(Middle(Find(view, {kGmDeckBuilder, 5, 2, 1})));
         Hold(kLeft);
         Live(40);
-        leaves ? Leave() : Press('K');
+        if (leaves)
+            Leave();
+        else
+            Press('K');
         EXPECT_FALSE(view && GmViewGet(kGmDeckBuilder));
         Release(kLeft);
     }

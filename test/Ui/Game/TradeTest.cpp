@@ -269,7 +269,9 @@ TEST_F(Trade, InAnyOrderThePlayerAcceptsAndOffersOnlyWhatIsShown) {
             [&] { Push(Part(kModify)); },
             [&] { Push(Part(kAccept)); },
             [&] { Push(Part(kAccept)); },
-            [&] { Part(kQuestion) ? FrameNotifyParent(Part(kQuestion), kDlgMsgYes) : void(); },
+            [&] {
+                if (Part(kQuestion)) FrameNotifyParent(Part(kQuestion), kDlgMsgYes);
+            },
             [&] { Answer(kDone); },
             [&] { Answer(random() % 3 ? kDone : kRefused); },
             [&] {
@@ -277,9 +279,12 @@ TEST_F(Trade, InAnyOrderThePlayerAcceptsAndOffersOnlyWhatIsShown) {
             },
             [&] { Say(3, {uint32_t(random() % 50)}); },
             [&] {
-                random() % 2    ? Say(7 + random() % 2)
-                : random() % 30 ? Say(314, {uint32_t(100 + random() % 3), 1})
-                                : Answer(kLocked);
+                if (random() % 2)
+                    Say(7 + random() % 2);
+                else if (random() % 30)
+                    Say(314, {uint32_t(100 + random() % 3), 1});
+                else
+                    Answer(kLocked);
             },
         };
         for (int step = 0; step < 150; ++step) {

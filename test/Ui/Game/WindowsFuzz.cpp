@@ -58,7 +58,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static Player& s_player = *new Player;
     Dice dice({data, size});
     s_player.Sit(dice.Below(2));
-    while (!dice.IsUsedUp()) dice.Below(4) ? DoAnything(s_player.world, dice) : s_player.Act(dice);
+    while (!dice.IsUsedUp()) {
+        if (dice.Below(4))
+            DoAnything(s_player.world, dice);
+        else
+            s_player.Act(dice);
+    }
     TextBufferRelease();
     // Frees the effects of the screen when the program ends, because the game view needs them until then. The pool of
     // models has to be destroyed later.
