@@ -150,6 +150,26 @@ TEST_F(GuildWindow, RemembersPageAndCollapsedGroups) {
     EXPECT_FALSE(FrameIsVisible(At(Group(kLeader), {kRows})));
 }
 
+TEST_F(GuildWindow, AGroupsHintKeepsALineFromTheRowsIfThereIsNoBox) {
+    constexpr int32_t kHeader = 0, kHint = 3;
+    Join(kOfficer);
+    Add(u"Cy", kInvited);
+    const HFrame group = Group(kInvited);
+    const float line = FrameGetFontHeight(group), halfLine = std::floor(line / 2);
+    const auto gap = [&](int32_t upper, int32_t lower) {
+        const FramePlace below = FrameGetPlacement(At(group, {lower}));
+        return FrameGetPlacement(At(group, {upper})).position.y - below.position.y - below.size.y;
+    };
+    Live(40);
+    for (const auto& [upper, lower] : {std::pair(kHeader, kHint), {kHint, kBox}, {kBox, kRows}})
+        EXPECT_EQ(gap(upper, lower), halfLine) << lower;
+    Say(286, {kMember});
+    // The text of this hint is in a file that the tests don't have.
+    CtlTextMlSetText(At(group, {kHint}), TextEncodePlain(u"Only officers"));
+    Live(40);
+    EXPECT_EQ(gap(kHint, kRows), line);
+}
+
 TEST_F(GuildWindow, InvitesOnlyWithTheGoldForIt) {
     Join(kOfficer, 99);
     const HFrame box = At(Group(kInvited), {kBox});

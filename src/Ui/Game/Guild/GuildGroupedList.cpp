@@ -57,9 +57,12 @@ class Group : public GmStackedWindow {
     void Stack(UiStack& stack) const override {
         stack.Place(Get(kHeader), kUiRow);
         stack.Gap(kMarginsLeft, 16);
-        stack.Gap(kMarginsTop, std::floor(LineHeight() / 4));
-        for (GroupChild part : {kHint, kBox, kRows})
-            if (stack.Place(Get(part), kUiRow).Height() > 0) stack.Gap(kMarginsTop, std::floor(LineHeight() / 2));
+        const float line = LineHeight(), halfLine = std::floor(line / 2);
+        stack.Gap(kMarginsTop, halfLine);
+        for (GroupChild part : {kHint, kBox, kRows}) {
+            const bool isHintAlone = part == kHint && !Get(kBox);
+            if (stack.Place(Get(part), kUiRow).Height() > 0) stack.Gap(kMarginsTop, isHintAlone ? line : halfLine);
+        }
     }
 
     uint32_t Number() const { return uint32_t(FrameGetId(Frame())); }
