@@ -104,7 +104,7 @@ void CompassStrokes::Update(uint32_t elapsedMs) {
     if (m_untilSendMs > elapsedMs) {
         m_untilSendMs -= elapsedMs;
     } else {
-        m_untilSendMs = kSendMs - m_untilSendMs;
+        m_untilSendMs = kSendMs;
         Flush();
     }
     for (auto stroke = m_strokes.begin(); stroke != m_strokes.end();) {

@@ -103,6 +103,16 @@ TEST_F(Strokes, ADoubleClickCountsAsOneClick) {
     EXPECT_EQ(strokes.Count(), 0u);
 }
 
+TEST_F(Strokes, WaitTheWholeTimeEvenAfterALongFrame) {
+    strokes.Update(250);
+    strokes.Begin({0, 0}, 0);
+    strokes.Extend({96, 0}, 30);
+    strokes.Update(249);
+    EXPECT_TRUE(sent.empty());
+    strokes.Update(1);
+    EXPECT_EQ(sent.size(), 1u);
+}
+
 TEST_F(Strokes, SurviveAPauseAndALongFrame) {
     strokes.Begin({0, 0}, 0);
     strokes.Update(6000);
