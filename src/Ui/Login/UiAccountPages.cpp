@@ -89,6 +89,13 @@ class EmailPage : public Page {
     }
 };
 
+// The numbers of countries that the table holds for a second time: the Netherlands Antilles, El Salvador, Slovakia and
+// St Lucia.
+constexpr uint32_t kRepeatedCountries[] = {155, 167, 170, 174};
+bool IsRepeated(uint32_t country) {
+    return std::ranges::find(kRepeatedCountries, country) != std::end(kRepeatedCountries);
+}
+
 // Sorts the countries. The item that asks the player to choose one comes first, then the countries where most players
 // live.
 uint32_t CountryRank(uint32_t country) {
@@ -119,7 +126,7 @@ class AddressPage : public Page {
         CtlDropListSetCompare(countries, ComesAfter);
         CtlDropListAddItem(countries, {TextEncodeId(kTextChoose), 0});
         for (uint32_t i = 0; ConstCountryGetName(i); ++i)
-            CtlDropListAddItem(countries, {ConstCountryGetName(i), i + 1});
+            if (!IsRepeated(i)) CtlDropListAddItem(countries, {ConstCountryGetName(i), i + 1});
         CtlDropListFindValue(countries, 0);
         AddCheck(kFirstName, u"ErrorAddress", TextEncodeId(kTextComplete));
         FrameSetForm(Frame(), u"ActCrAddress");

@@ -99,7 +99,7 @@ UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
         CtlPageGetMetrics.Answer(result).left = 3;
     }
     if (msg.code == CtlPageAddPage)
-        FrameHandlerPush(FrameGetChild(msg.frame, ~CtlPageAddPage.Read(data).id), NarrowProc<5>, 0);
+        FrameHandlerPush(FrameGetChild(msg.frame, ~CtlPageAddPage.Read(data).id), NarrowProc<4>, 0);
     return answer;
 }
 

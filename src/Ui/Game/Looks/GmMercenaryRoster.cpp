@@ -14,7 +14,6 @@
 namespace {
 
 enum : TextId {
-    kTextDelete = 448,
     kTextTypeName = 93646,
     kTextEnlist = 93650,
     kTextDismiss = 93651,
@@ -54,7 +53,7 @@ private:
         m_name = reinterpret_cast<const char16_t*>(name);
         AddText(kText, kUiStacked, TextEncodeFormat(kTextTypeName, {{kStr1, m_name.c_str()}}));
         FrameCreate(Frame(), kUiStacked | kCtlEditComposes, kBox, UiCtlEditFieldProc);
-        FrameEnable(AddButton(kConfirm, kUiStacked | kCtlBtnTakesEnter, kTextDelete), false);
+        FrameEnable(AddButton(kConfirm, kUiStacked | kCtlBtnTakesEnter, kTextDismiss), false);
         AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, kTextCancel);
     }
     void OnChildNotify(const FrNotify& notify) override {
