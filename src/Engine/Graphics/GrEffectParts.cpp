@@ -52,7 +52,11 @@ Vec3 GrSpread::DrawVector() const {
 }
 
 uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most) {
-    if (time > life) time -= std::floor((time - life) / interval) * interval;
+    if (time > life) {
+        const float late = (time - life) / interval;
+        // Rounding up drops a particle that is still alive. With long intervals, that would be the only one.
+        time -= (interval > life ? std::floor(late) : std::nearbyint(late)) * interval;
+    }
     float count = std::floor(time / interval);
     if (count <= float(most)) return uint32_t(std::fmax(count, 0));
     time = std::fmod(time, interval) + float(most) * interval;

@@ -97,6 +97,23 @@ TEST_F(GrEffects, ParticlesTakeTheirEmittersSpeedAtAnyFrameRate) {
     }
 }
 
+// Both effects have 1.25 seconds to catch up with, because a new emitter has a particle due immediately. Of the three
+// particles or sections due, the oldest has nearly reached the end of its life.
+TEST_F(GrEffects, LeaveOutWhatIsNearlyGoneAfterALongFrame) {
+    HGrCloud cloud = GrCloudCreate({.life = {1, 1}, .flags = kGrCloudQuads});
+    GrCloudAddEmitter(cloud, {.interval = 0.4f});
+    GrCloudUpdate(cloud, 0.85f, kOn);
+    EXPECT_EQ(Particles(cloud).size(), 2u);
+    HandleClose(cloud);
+
+    HGrStreak streak = GrStreakCreate(0);
+    GrStreakAddRibbon(streak, {.life = 1, .interval = 0.4f});
+    GrStreakUpdate(streak, 0, 0, {{0, 0, 0}}, {{0, 5, 0}});
+    GrStreakUpdate(streak, 0, 1.25f, {{1, 0, 0}}, {{1, 5, 0}});
+    EXPECT_EQ(Draw(streak).vertices.size() / 2, 4u);  // with one where the streak began, and one at its edge
+    HandleClose(streak);
+}
+
 TEST_F(GrEffects, PlanesBounceSlideStopOrKillParticles) {
     const struct {
         GrPlaneResponse response;
