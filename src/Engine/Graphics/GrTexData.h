@@ -50,7 +50,7 @@ public:
     GrRef<CIGrTextureData> Clone();
 
     // Loading from files.
-    void Load(const char16_t* name);
+    void Load(std::unique_ptr<GrTextureFile> file);
     void ShareWith(uint32_t flags);  // called when the same file is loaded again, with these flags
     void ReadFile(bool wait, uint32_t* bytes = nullptr);
     void FinishFile();                    // waits for the file if it is being read

@@ -40,12 +40,13 @@ std::vector<ImgPicture> MoveAll(Faces& faces) {
 
 CIGrTexture* Load(GrTextureKind kind, const char16_t* name, uint32_t flags) {
     EdCheck(name && PropIsInteractive());
-    GrRef data(GrTextureFile::Find(GrTextureFile::MakeKey(name, flags, kind)));
+    const GrTextureFile::Key key = GrTextureFile::MakeKey(name, flags, kind);
+    GrRef data(GrTextureFile::Find(key));
     if (data) {
         data->ShareWith(flags);
     } else {
         data = GrRef(new CIGrTextureData(kind, flags));
-        data->Load(name);
+        data->Load(std::make_unique<GrTextureFile>(key, *data));
     }
     bool isOwn = flags & kGrTextureIsWritable;
     return !isOwn && data->Primary() ? data->Primary() : new CIGrTexture(data, !isOwn);

@@ -87,8 +87,8 @@ GrRef<CIGrTextureData> CIGrTextureData::Clone() {
 
 // Files.
 
-void CIGrTextureData::Load(const char16_t* name) {
-    m_file = std::make_unique<GrTextureFile>(GrTextureFile::MakeKey(name, m_flags, m_kind), *this);
+void CIGrTextureData::Load(std::unique_ptr<GrTextureFile> file) {
+    m_file = std::move(file);
     ReadFile(false);
 }
 

@@ -212,6 +212,13 @@ TEST_F(GrTextures, OfOneFileAreSharedUntilTheyAreEdited) {
     EXPECT_EQ(PixelOf(first, 0, 0), 0u);
 }
 
+TEST_F(GrTextures, OfOneFileAreSharedByCursors) {
+    const std::u16string name = Write("cursor.tga", TestImage(kImgArgb8888, {32, 32}, 1));
+    auto load = [&] { return Keep(GrTextureLoad(name.c_str(), kGrTextureIsCursor | kGrTextureIsWritable)); };
+    const HGrTexture first = load(), second = load();
+    EXPECT_EQ(DataOf(first).Id(), DataOf(second).Id());
+}
+
 TEST_F(GrTextures, CanBeAwaited) {
     const std::u16string name = Write("awaited.tga", TestImage(kImgArgb8888, {8, 8}, 1));
     HGrTexture texture = Keep(GrTextureLoad(name.c_str()));
