@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Dx/DxDev.h"
 #include "Engine/Graphics/GrPerf.h"
 
@@ -135,7 +136,7 @@ void DrawPass(DxDevice& device, std::span<const DxDrawItem* const> items, uint32
     GrTextureSetId bound;
     for (const DxDrawItem* item : items) {
         if (!item->geometry.vertices) continue;
-        if (std::exchange(bound, item->textures->set) != item->textures->set) {
+        if (Assign(bound, item->textures->set)) {
             BindTextures(device, *item, {places, stageCount});
             ++counts.textureSets;
             counts.firstTextureSets += pass == 0;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <string>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Str.h"
 #include "Engine/Dx/DxDev.h"
 #include "Host/HostFont.h"
@@ -121,7 +122,8 @@ public:
 
     uint32_t Toggle(uint32_t toggle) {
         m_isLaidOut = false;
-        return m_toggles ^= 1u << toggle;
+        m_toggles ^= 1u << toggle;
+        return m_toggles;
     }
 
     void Draw(DxDevice& owner) {
@@ -156,9 +158,9 @@ private:
     void LayOut(ImgSize size) {
         for (TextBlock* block : {&m_values, &m_titles, &m_names, &m_toggleNames}) block->Clear();
         m_lines.clear();
-        if (m_size != size)
+        const bool isNew = Assign(m_size, size);
+        if (isNew)
             for (std::vector<LineVertex>& points : m_series) points.clear();
-        const bool isNew = std::exchange(m_size, size) != size;
         m_isLaidOut = true;
         if (size.width < kSmallestWidth) return;
 

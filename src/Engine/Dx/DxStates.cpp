@@ -84,9 +84,12 @@ struct Bank {
 
 void Send(DxDevice& device, const Bank& bank, uint32_t state, uint32_t value) {
     IDirect3DDevice& direct3D = *device.direct3D;
-    DxCheck(bank.kind == kRender    ? direct3D.SetRenderState(state, value)
-            : bank.kind == kSampler ? device.SetSamplerState(bank.stage, state, value)
-                                    : direct3D.SetTextureStageState(bank.stage, state, value));
+    if (bank.kind == kRender)
+        DxCheck(direct3D.SetRenderState(state, value));
+    else if (bank.kind == kSampler)
+        DxCheck(device.SetSamplerState(bank.stage, state, value));
+    else
+        DxCheck(direct3D.SetTextureStageState(bank.stage, state, value));
     bank.cache.values[state] = value;
 }
 void Change(DxDevice& device, const Bank& bank, uint32_t state, uint32_t value) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Engine/Dx/DxDev.h"
 
@@ -138,7 +139,8 @@ bool ChangeDetail(DxDevice& device, DxTexture& texture, uint32_t detail) {
     if (!CanLoseDetail(texture) || detail == texture.detail) return false;
     DxTextureState& state = device.textures;
     state.reducedCount += (detail > state.detail) - (texture.detail > state.detail);
-    texture.texture->SetLOD(texture.detail = detail);
+    texture.detail = detail;
+    texture.texture->SetLOD(detail);
     texture.bytes = BytesAt(texture, detail);
     return true;
 }
@@ -324,7 +326,7 @@ GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack
 }
 
 void DxTextureSetDetail(DxDevice& device, uint32_t level) {
-    if (std::exchange(device.textures.detail, level) == level) return;
+    if (!Assign(device.textures.detail, level)) return;
     if (!device.isLost)
         for (DxTexture* texture : device.textures.byUse) ChangeDetail(device, *texture, UsualDetail(device, *texture));
     device.textures.reducedCount = 0;
