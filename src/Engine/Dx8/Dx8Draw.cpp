@@ -1,4 +1,5 @@
 // Sets up the items that Direct3D 8 draws: with a vertex shader, or with the device's own transformation and lighting.
+#include "Base/rtl/Assign.h"
 #include "Engine/Dx/DxView.h"
 #include "Engine/Dx8/Dx8Dev.h"
 
@@ -68,7 +69,7 @@ uint32_t Dx8Device::BeginPass(GrMaterialDescId material, uint32_t index, int32_t
 void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
     const Dx8Pass& pass = Dx8GetMaterial(*this, item.material->material)[index];
     const bool hasShader = NeedsShader(*this, item, pass);
-    if (std::exchange(passHasShader, hasShader) != hasShader) Dx8ApplyPass(*this, pass, hasShader);
+    if (Assign(passHasShader, hasShader)) Dx8ApplyPass(*this, pass, hasShader);
     DxSetItemStates(*this, item, index, PassFlagsOf(item.material->descFlags, pass));
     DxSetView(*this, item.draw->view);
     if (item.material->descFlags & kGrDescBump) DxSetBumpMatrices(*this, item, pass.transforms);

@@ -2,6 +2,7 @@
 
 #include <type_traits>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Engine/Dx8/Dx8Dev.h"
 
@@ -54,8 +55,7 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
 }
 
 void BindPixelShader(Dx8Device& device, uint32_t shader) {
-    if (std::exchange(device.shaders.pixelShader, shader) != shader)
-        DxCheck(device.GetDirect3D().SetPixelShader(shader));
+    if (Assign(device.shaders.pixelShader, shader)) DxCheck(device.GetDirect3D().SetPixelShader(shader));
 }
 
 // The fields of a vertex, in their order in memory.
@@ -139,7 +139,7 @@ void Dx8ApplyPass(Dx8Device& device, const Dx8Pass& pass, bool hasVertexShader) 
 }
 
 void Dx8BindVertices(Dx8Device& device, uint32_t shaderOrFormat) {
-    if (std::exchange(device.shaders.vertexShader, shaderOrFormat) != shaderOrFormat)
+    if (Assign(device.shaders.vertexShader, shaderOrFormat))
         DxCheck(device.GetDirect3D().SetVertexShader(shaderOrFormat));
 }
 

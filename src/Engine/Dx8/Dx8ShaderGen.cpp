@@ -265,10 +265,12 @@ private:
 
     // Adds a light to `sum`. The first light sets it.
     void Add(Source amount, Source color, Register& sum, bool isFirst) {
-        if (isFirst)
-            Emit(kMul, sum = Take(), {amount, color});
-        else
+        if (isFirst) {
+            sum = Take();
+            Emit(kMul, sum, {amount, color});
+        } else {
             Emit(kMad, sum, {amount, color, sum});
+        }
     }
 
     void AddDirectionalLight(uint32_t light, Register& sum) {

@@ -52,7 +52,8 @@ void Dx8SyncEndFrame(Dx8Device& device, bool wasInScene) {
     constexpr milliseconds kSlow{40}, kFast{28};
     Dx8Sync& sync = device.sync;
     const auto now = steady_clock::now();
-    const auto elapsed = duration_cast<milliseconds>(now - std::exchange(sync.lastFrame, now));
+    const auto elapsed = duration_cast<milliseconds>(now - sync.lastFrame);
+    sync.lastFrame = now;
     if (elapsed > kSlow) sync.isSlow = true;
     if (elapsed < kFast) sync.isSlow = false;
     if (wasInScene && IsActive(device))
