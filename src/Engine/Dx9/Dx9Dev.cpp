@@ -1,5 +1,6 @@
 #include "Engine/Dx9/Dx9Dev.h"
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 
 namespace {
@@ -53,7 +54,7 @@ void Dx9Device::SetPixelVertices(uint32_t format) { GetDirect3D().SetFVF(format)
 
 D3DResult Dx9Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                  uint32_t firstIndex, uint32_t triangles) {
-    if (std::exchange(boundIndices, indices) != indices) DxCheck(GetDirect3D().SetIndices(indices));
+    if (Assign(boundIndices, indices)) DxCheck(GetDirect3D().SetIndices(indices));
     return GetDirect3D().DrawIndexedPrimitive(D3DPT_TRIANGLELIST, baseVertex, vertexCount, firstIndex, triangles);
 }
 

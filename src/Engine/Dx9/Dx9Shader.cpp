@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <bit>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Dx/DxView.h"
 #include "Engine/Dx9/Dx9Dev.h"
 
 namespace {
 
 void BindPixelShader(Dx9Device& device, IDirect3DPixelShader9* shader) {
-    if (std::exchange(device.shaders.pixelShader, shader) != shader)
-        DxCheck(device.GetDirect3D().SetPixelShader(shader));
+    if (Assign(device.shaders.pixelShader, shader)) DxCheck(device.GetDirect3D().SetPixelShader(shader));
 }
 
 void UnbindShaders(Dx9Device& device) {
@@ -94,9 +94,8 @@ std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pas
     Dx9ShaderState& shaders = device.shaders;
     IDirect3DVertexShader9* shader = program->vertexShader.get();
     EdCheck(shader);
-    if (std::exchange(shaders.vertexShader, shader) != shader) DxCheck(device.GetDirect3D().SetVertexShader(shader));
-    if (std::exchange(shaders.format, format) != format)
-        Dx9FvfApply(device.GetDirect3D(), shaders.declarations, format);
+    if (Assign(shaders.vertexShader, shader)) DxCheck(device.GetDirect3D().SetVertexShader(shader));
+    if (Assign(shaders.format, format)) Dx9FvfApply(device.GetDirect3D(), shaders.declarations, format);
     return {program->constants.Data(), program->constants.Count()};
 }
 

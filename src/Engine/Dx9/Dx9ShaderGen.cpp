@@ -257,8 +257,14 @@ private:
         }
         uint32_t directional = m_key & 7, point = m_key >> 3 & 7;
         Register main, others;
-        if (hasMain) Emit(kMov, main = Take(), {hasOthers ? Literal(0) : Constant(kDx9LightAmbient)});
-        if (hasOthers) Emit(kMov, others = Take(), {Constant(kDx9LightAmbient)});
+        if (hasMain) {
+            main = Take();
+            Emit(kMov, main, {hasOthers ? Literal(0) : Constant(kDx9LightAmbient)});
+        }
+        if (hasOthers) {
+            others = Take();
+            Emit(kMov, others, {Constant(kDx9LightAmbient)});
+        }
         for (uint32_t i = hasMain ? 0 : 1; i < directional; ++i)
             AddDirectionalLight(i, i == 0 || !hasOthers ? main : others);
         for (uint32_t i = 0; i < point; ++i) AddPointLight(i, hasOthers ? others : main);
@@ -331,7 +337,11 @@ private:
         isThree &= value.literal < 0;
         Register scratch[4];  // registers for this output only
         uint32_t scratches = 0;
-        auto take = [&] { return scratch[scratches++] = Take(); };
+        auto take = [&] {
+            const Register taken = Take();
+            scratch[scratches++] = taken;
+            return taken;
+        };
         if (desc & kDx9CoordReflected) {
             Source normal = Vector(kDx9CoordNormal, space);
             Register r = take();
