@@ -57,8 +57,10 @@ private:
     }
     uint32_t RunLength() {
         uint32_t length = 1, more;
-        do length += more = Nibble();
-        while (more == 15 && length <= m_pixels);
+        do {
+            more = Nibble();
+            length += more;
+        } while (more == 15 && length <= m_pixels);
         return length;
     }
     void NextRun() {
