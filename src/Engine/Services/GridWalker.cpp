@@ -100,10 +100,16 @@ bool GridWalkerNext(GridWalker& walker) {
     walker.point += direction * t;
     if (toRow <= toColumn) {
         walker.point.y = corner.y;
-        direction.y > 0 ? --walker.row : ++walker.row;
+        if (direction.y > 0)
+            --walker.row;
+        else
+            ++walker.row;
     } else {
         walker.point.x = corner.x;
-        direction.x > 0 ? ++walker.column : --walker.column;
+        if (direction.x > 0)
+            ++walker.column;
+        else
+            --walker.column;
     }
     return IsOnAllowedCell(walker);
 }
