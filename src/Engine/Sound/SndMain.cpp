@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
@@ -254,7 +255,8 @@ void SndShutdown() {
 void SndUpdate() {
     if (SndIsOff()) return;
     const uint32_t before = std::exchange(s_now, SndClock());
-    s_context.frameStep = std::exchange(s_isFirstUpdate, false) ? 0 : std::min(s_now - before, kLongestStep);
+    s_context.frameStep = s_isFirstUpdate ? 0 : std::min(s_now - before, kLongestStep);
+    s_isFirstUpdate = false;
 
     SndThreadReclaim();
     SndCheckEndedVoices();
@@ -304,7 +306,7 @@ void SndSetDistanceModel(float rolloff, float minFactor, float maxFactor, float 
 
 void SndSetVolume(uint32_t channel, float volume) {
     const int32_t mb = SndVolumeToMb(std::fmin(std::fmax(volume, 0.f), 1.f));
-    if (std::exchange(ChannelOf(channel).base, mb) != mb) OnChannelChanged(channel);
+    if (Assign(ChannelOf(channel).base, mb)) OnChannelChanged(channel);
 }
 
 float SndGetVolume(uint32_t channel) { return SndMbToVolume(ChannelOf(channel).base); }
@@ -321,7 +323,7 @@ void SndSetVoiceLevel(int32_t level) {
 }
 
 bool SndSetHardware(bool isOn) {
-    const bool isChanged = std::exchange(s_wantsHardware, isOn) != isOn;
+    const bool isChanged = Assign(s_wantsHardware, isOn);
     SndUpdateHardwareMode();
     if (SndIsOff()) return true;
     if (isChanged) SndReinit();
@@ -329,14 +331,17 @@ bool SndSetHardware(bool isOn) {
 }
 
 void SndSetForceStereo(bool isOn) {
-    const bool isChanged = std::exchange(s_forcesStereo, isOn) != isOn;
+    const bool isChanged = Assign(s_forcesStereo, isOn);
     SndUpdateHardwareMode();
     if (isChanged && !SndIsOff()) SndReinit();
 }
 
 void SndSetEnvironmentEffects(bool isOn) {
     s_wantsEffects = isOn;
-    isOn ? SndSendEnvironment() : SndSetEnvironmentOff();
+    if (isOn)
+        SndSendEnvironment();
+    else
+        SndSetEnvironmentOff();
 }
 
 void SndSetPlayInBackground(bool isOn) {

@@ -99,7 +99,11 @@ private:
         return State::kPlaying;
     }
     void Play() {
-        if (SndNow() - m_lastStep >= kStepInterval) StepEnvelope(SndNow() - std::exchange(m_lastStep, SndNow()));
+        const uint32_t ms = SndNow() - m_lastStep;
+        if (ms >= kStepInterval) {
+            m_lastStep = SndNow();
+            StepEnvelope(ms);
+        }
         if (!SndDevice().IsPlaying(m_voice.get())) Stop();
     }
     void StepEnvelope(uint32_t ms) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Random.h"
 #include "Engine/Archive/Profile.h"
@@ -101,14 +102,17 @@ void SndBlendEnvironments(std::span<const SndEnvironmentSource> sources) {
     SndEnvironment blend;
     for (const auto& field : kLevels) blend.*field.member = Blend(field, sources);
     for (const auto& field : kNumbers) blend.*field.member = Blend(field, sources);
-    if (std::exchange(s_current, blend) != blend) SndSendEnvironment();
+    if (Assign(s_current, blend)) SndSendEnvironment();
 }
 
 void SndSendEnvironment() {
     if (SndGetEnvironmentEffects()) SndDevice().SetListenerEnvironment(s_current);
 }
 
-void SndSetEnvironmentOff() { SndDevice().SetListenerEnvironment(s_current = kNoRoom); }
+void SndSetEnvironmentOff() {
+    s_current = kNoRoom;
+    SndDevice().SetListenerEnvironment(s_current);
+}
 
 void SndEnvironmentsShutdown() {
     s_presets.clear();

@@ -167,7 +167,12 @@ uint32_t SndScriptContext::Run() {
 bool SndScriptContext::Compute(SndOp op, uint32_t operand) {
     switch (op) {
         case SndOp::kLoad: Push(Local(operand)); break;
-        case SndOp::kStore: Push(Local(operand) = Pop()); break;
+        case SndOp::kStore: {
+            const int32_t value = Pop();
+            Local(operand) = value;
+            Push(value);
+            break;
+        }
         case SndOp::kPush: Push(int32_t(operand)); break;
         case SndOp::kDrop: Pop(); break;
         case SndOp::kAdd: Combine(std::plus()); break;
@@ -262,8 +267,8 @@ void SndScriptContext::Act(SndOp op) {
             const float target = PopPercent(0, 100);
             const auto ms = uint32_t(Pop());
             if (IsStopped()) return;
-            return op == SndOp::kFadeChannel ? SndFadeChannelVolume(channel, ms, target)
-                                             : SndGlobalOcclusionFade(target, ms);
+            if (op == SndOp::kFadeChannel) return SndFadeChannelVolume(channel, ms, target);
+            return SndGlobalOcclusionFade(target, ms);
         }
         case SndOp::kSetValue:
         case SndOp::kSetGlobal: {

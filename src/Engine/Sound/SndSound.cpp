@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Engine/Sound/SndCache.h"
 
@@ -80,7 +81,9 @@ CSoundImp::~CSoundImp() {
 }
 
 void CSoundImp::DetachHandle() {
-    if (m_handle) std::exchange(m_handle, nullptr)->voice = nullptr;
+    if (!m_handle) return;
+    m_handle->voice = nullptr;
+    m_handle = nullptr;
 }
 
 bool CSoundImp::PollStream() {
@@ -107,7 +110,8 @@ bool CSoundImp::Start() {
     }
     if (!m_entry.IsStreamed() && !SquaredDistanceInRange()) return false;
     if (m_category.playing >= m_category.cap || !SndAdmitVoice(*this)) return false;
-    if (!m_voice && !(m_voice = m_entry.NewPlayableVoice())) return false;
+    if (!m_voice) m_voice = m_entry.NewPlayableVoice();
+    if (!m_voice) return false;
 
     m_params.flags |= kSndCounted;
     ++m_category.playing;
@@ -179,7 +183,7 @@ void CSoundImp::SetVolume(float volume) {
 
 void CSoundImp::RecomputeVolume() {
     const int32_t volume = m_isVirtual ? kSndSilence : SndComputeVolume(m_params);
-    if (std::exchange(m_params.volume, volume) != volume && m_voice) SndDevice().SetVolume(m_voice.get(), volume);
+    if (Assign(m_params.volume, volume) && m_voice) SndDevice().SetVolume(m_voice.get(), volume);
 }
 
 void CSoundImp::FadeOut(uint32_t ms) {
@@ -202,7 +206,8 @@ void CSoundImp::MakeAudible() {
     s_voices.Insert(this, StealingPriority(Flags()));
     if (m_streamBytes) ++s_streams;
     if (IsPlaying()) return RecomputeVolume();
-    if (m_voice || (m_voice = m_entry.NewPlayableVoice())) return Play();
+    if (!m_voice) m_voice = m_entry.NewPlayableVoice();
+    if (m_voice) return Play();
     MakeVirtual();  // the device has no room: the next update of the listener tries again
     m_entry.LoadSoon();
 }
@@ -223,11 +228,16 @@ void CSoundImp::AdvanceEnvelopes(uint32_t ms) {
 
 void CSoundImp::StepEnvelopes() {
     if (m_isWaiting) return;
-    if (m_voice && SndNow() - m_lastEnvelopeStep >= SndGetPreset().stepInterval)
-        AdvanceEnvelopes(SndNow() - std::exchange(m_lastEnvelopeStep, SndNow()));
+    const uint32_t envelopeMs = SndNow() - m_lastEnvelopeStep, meterMs = SndNow() - m_lastMeterStep;
+    if (m_voice && envelopeMs >= SndGetPreset().stepInterval) {
+        m_lastEnvelopeStep = SndNow();
+        AdvanceEnvelopes(envelopeMs);
+    }
     // SndUpdate may run twice within a millisecond. The meter then waits for the next update.
-    if (Flags() & kSndMetered && SndNow() != m_lastMeterStep && IsPlaying())
-        m_entry.StepMeter(SndNow() - std::exchange(m_lastMeterStep, SndNow()));
+    if (Flags() & kSndMetered && meterMs > 0 && IsPlaying()) {
+        m_lastMeterStep = SndNow();
+        m_entry.StepMeter(meterMs);
+    }
     if (!(Flags() & (kEnvelopes | kSndMetered))) envelopeLink.Unlink();
 }
 
@@ -290,8 +300,12 @@ void SndSortManagedVoices() {
     const SndCategory* category = nullptr;
     uint32_t rank = 0;
     for (const Candidate& candidate : s_candidates) {
-        if (std::exchange(category, candidate.category) != candidate.category) rank = 0;
-        rank++ < category->cap ? candidate.voice->MakeAudible() : candidate.voice->MakeVirtual();
+        if (Assign(category, candidate.category)) rank = 0;
+        if (rank < category->cap)
+            candidate.voice->MakeAudible();
+        else
+            candidate.voice->MakeVirtual();
+        ++rank;
     }
 }
 

@@ -119,14 +119,19 @@ EaxBuffer3 ToEax3(const SndVoiceEnvironment& e) {
 
 bool DsDevice::Init() {
     m_hardwareAlive = 0;
-    if (!m_context.window || !(m_directSound = m_make())) return false;
+    if (!m_context.window) return false;
+    m_directSound = m_make();
+    if (!m_directSound) return false;
     m_speakers = SpeakersOf(m_directSound->GetSpeakerConfig());
     if (m_forcesStereo) m_directSound->SetSpeakerConfig(DsSpeakers::kStereo);
     const bool hasPriority = m_directSound->SetCooperativeLevel(m_context.window, DsCooperation::kPriority) == kDsOk;
     if (!hasPriority) m_directSound->SetCooperativeLevel(m_context.window, DsCooperation::kNormal);
 
-    if (!(m_primary = CreatePrimary(kDsPrimary | kDs3d)) && !(m_primary = CreatePrimary(kDsPrimary))) return false;
-    if ((m_listener = m_primary->QueryListener())) {
+    m_primary = CreatePrimary(kDsPrimary | kDs3d);
+    if (!m_primary) m_primary = CreatePrimary(kDsPrimary);
+    if (!m_primary) return false;
+    m_listener = m_primary->QueryListener();
+    if (m_listener) {
         m_listener->SetDistanceFactor(kSndMetresPerUnit);
         m_listener->SetRolloffFactor(m_distances.rolloff, true);
     }
@@ -286,13 +291,14 @@ SndDeviceVoice DsDevice::CreateSound(uint32_t flags, const SndFormat& format, ui
     }
     if (data) {
         HostAudioRange range;
-        if ((result = LockRestoring(*buffer, 0, bytes, range)) != kDsOk) {
+        result = LockRestoring(*buffer, 0, bytes, range);
+        if (result != kDsOk) {
             LogPrintf(kLogProblem, "DsDev::CreateSound() lock failed %#x", result);
             return nullptr;
         }
         std::memcpy(range.first.data(), data, range.first.size());
-        if ((result = buffer->Unlock(range)) != kDsOk)
-            LogPrintf(kLogTrace, "DsDev::CreateSound() unlock failed %#x", result);
+        result = buffer->Unlock(range);
+        if (result != kDsOk) LogPrintf(kLogTrace, "DsDev::CreateSound() unlock failed %#x", result);
     }
     return HandOut(std::move(buffer));
 }
@@ -305,8 +311,9 @@ DsDevice::BufferPtr DsDevice::CopyToHardware(DsBuffer& master) {
     Watch(result);
     if (!copy) return nullptr;
     HostAudioRange from, to;
-    if ((result = LockRestoring(*copy, 0, caps.bytes, to)) != kDsOk ||
-        (result = LockRestoring(master, 0, caps.bytes, from)) != kDsOk) {
+    result = LockRestoring(*copy, 0, caps.bytes, to);
+    if (result == kDsOk) result = LockRestoring(master, 0, caps.bytes, from);
+    if (result != kDsOk) {
         LogPrintf(kLogTrace, "DsDev::DsLock() failed %#x", result);
         return nullptr;
     }

@@ -54,7 +54,9 @@ bool FModDevice::Init() {
 }
 
 bool FModDevice::StartKit() {
-    if (!m_context.window || !(m_kit = m_makeKit())) return false;
+    if (!m_context.window) return false;
+    m_kit = m_makeKit();
+    if (!m_kit) return false;
     FindDriver();
     KitDriverCaps driver;
     if (!m_kit->SetSoftwareChannels(kChannels) || !m_kit->GetDriverCaps(0, driver)) return false;
@@ -157,7 +159,8 @@ void FModDevice::UnlockVoice(SndDeviceVoice voice, const SndLockedRange& range) 
 
 void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndDeviceVoice voice) {
     LockedKit kit = Kit();
-    const KitChannel channel = Of(voice).channel = kit->PlaySound(Of(voice).shared->sound, true);
+    const KitChannel channel = kit->PlaySound(Of(voice).shared->sound, true);
+    Of(voice).channel = channel;
     if (channel == KitChannel::kNone) return;
     kit->ChannelSetVolume(channel, SndMbToVolume(CheckedVolume(params.volume)));
     // Without this, a play would loop only if the sound's first play did.

@@ -55,13 +55,22 @@ Mp3Granule ReadGranule(Mp3Bits& bits, bool isMpeg1) {
     return granule;
 }
 
+uint32_t SideInfoBytes(const Mp3Header& header) {
+    if (header.IsMpeg1()) return header.isMono ? 17 : 32;
+    return header.isMono ? 9 : 17;
+}
+uint32_t PrivateBits(const Mp3Header& header) {
+    if (header.IsMpeg1()) return header.isMono ? 5 : 3;
+    return header.isMono ? 1 : 2;
+}
+
 void ReadSideInfo(ByteCursor bytes, Mp3Frame& frame) {
     uint8_t copy[kLongestSideInfo + kMp3BitsOverrun] = {};
     std::ranges::copy(bytes, copy);
     Mp3Bits bits = {copy};
     const Mp3Header& header = frame.header;
     frame.mainDataBegin = bits.Read(header.IsMpeg1() ? 9 : 8);
-    bits.position += header.IsMpeg1() ? (header.isMono ? 5 : 3) : header.Channels();  // skips the private bits
+    bits.position += PrivateBits(header);
     for (uint32_t channel = 0; channel < header.Channels(); ++channel)
         frame.reusedScales[channel] = header.IsMpeg1() ? bits.Read(4) : 0;
     for (uint32_t granule = 0; granule < header.Granules(); ++granule)
@@ -78,7 +87,7 @@ bool Mp3FindFrame(ByteCursor& rest, const Mp3Header* like, Mp3Frame& frame) {
     for (size_t at = 0; at < kLongestSearch && at + kHeaderBytes <= rest.size(); ++at) {
         const std::optional<Lengths> lengths = ReadHeader(&rest[at], header);
         if (!lengths || (like && (header.rateIndex != like->rateIndex || header.isMono != like->isMono))) continue;
-        const uint32_t sideBytes = header.IsMpeg1() ? (header.isMono ? 17 : 32) : (header.isMono ? 9 : 17);
+        const uint32_t sideBytes = SideInfoBytes(header);
         const uint32_t before = lengths->header + sideBytes;
         if (at + before > rest.size()) return false;
         ReadSideInfo(rest.subspan(at + lengths->header, sideBytes), frame);

@@ -245,5 +245,8 @@ void Mp3Synthesis::Run(std::span<const Mp3Spectrum> spectra, uint8_t* out) {
         ToSubbands(spectra[channel], m_overlaps[channel], GetTables(), [&](uint32_t slot, uint32_t subband, Four four) {
             for (uint32_t i = 0; i < 4; ++i) m_rows[subband + i][(kTaps + slot) * channels + channel] = four[i];
         });
-    channels == 1 ? Polyphase<1>(out) : Polyphase<2>(out);
+    if (channels == 1)
+        Polyphase<1>(out);
+    else
+        Polyphase<2>(out);
 }
