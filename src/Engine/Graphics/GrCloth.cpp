@@ -52,7 +52,8 @@ public:
 
     GrFvf GetFormat() const override { return MakeFvf(true, m_textureSets, 1); }
     uint32_t GetVertexCount() const override {
-        return s_isEnabled ? Now().current.Count() * (m_isTwoSided ? 2 : 1) : 0;
+        if (!s_isEnabled) return 0;
+        return Now().current.Count() * (m_isTwoSided ? 2 : 1);
     }
     uint32_t GetIndexCount() const override { return s_isEnabled ? Now().indices.Count() : 0; }
     bool OutputVertices(const GrDynOutput& out) override;

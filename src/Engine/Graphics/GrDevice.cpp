@@ -1,5 +1,6 @@
 #include "Engine/Graphics/GrDevice.h"
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Prop.h"
 #include "Engine/Graphics/GrBackEnd.h"
 #include "Engine/Graphics/GrDeviceData.h"
@@ -254,7 +255,7 @@ void GrDeviceIndexSetSetting(GrDeviceId id, GrDevMode mode, GrDevSetting setting
 void GrDeviceIndexSetMode(GrDeviceId id, GrDevMode mode, bool isChange) {
     EdCheck(mode < GrDevMode::kNone);
     CIGrDevice& device = GrIdGet<CIGrDevice>(id);
-    if (std::exchange(device.mode, mode) != mode && isChange) device.dirty = kGrDirtyAll;
+    if (Assign(device.mode, mode) && isChange) device.dirty = kGrDirtyAll;
 }
 
 void GrDeviceIndexNotifyReset(GrDeviceId id) {

@@ -1,5 +1,6 @@
 #include "Engine/Graphics/GrFvf.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstring>
 #include <iterator>
@@ -35,7 +36,7 @@ Vec3 ReadVector(const uint8_t* from) {
 void Write(uint8_t* to, const Vec3& v) { std::memcpy(to, &v, sizeof v); }
 
 uint32_t PackComponent(float c) {
-    float clamped = c >= -1 ? (c <= 1 ? c : 1) : -1;
+    float clamped = c >= -1 ? std::min(c, 1.0f) : -1;  // NaN gives -1
     return std::bit_cast<uint32_t>(clamped * 0.49999952f + 1.5f) >> 15 & 0xFF;
 }
 

@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/List.h"
 #include "Base/rtl/Prop.h"
 #include "Engine/Graphics/GrBounds.h"
@@ -189,7 +190,7 @@ HGrLight Create(GrLightZoneRef zone, GrLightKind kind, GrColorBytes color, float
 }
 
 void SetEnabled(CIGrLight& light, bool isEnabled) {
-    if (std::exchange(light.isEnabled, isEnabled) == isEnabled) return;
+    if (!Assign(light.isEnabled, isEnabled)) return;
     Place(light);
     ReleaseSlot(light);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Prop.h"
 #include "Engine/Graphics/GrInt.h"
@@ -154,7 +155,7 @@ GrRef<GrTextureSet> GrTextureSet::Make(std::vector<GrRef<CIGrTexture>> textures)
 }
 
 std::span<const GrTextureId> GrTextureSet::Ids() {
-    if (std::exchange(m_generation, GrTextureGeneration()) != m_generation) {
+    if (Assign(m_generation, GrTextureGeneration())) {
         m_ids.clear();
         for (const GrRef<CIGrTexture>& texture : m_textures) m_ids.push_back(texture->Id());
     }

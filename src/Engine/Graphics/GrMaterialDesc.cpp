@@ -146,7 +146,10 @@ public:
                 if (record.inputs & kGrInputLight) flags |= kGrDescLit;
             }
         EdCheck(!programs.empty() || usedSets == (1u << coordSets) - 1);
-        programs.empty() ? FindBlending() : FindProgramBlending();
+        if (programs.empty())
+            FindBlending();
+        else
+            FindProgramBlending();
     }
     bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) override {
         EdCheck(pass < passes.size());

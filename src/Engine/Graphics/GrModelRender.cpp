@@ -5,6 +5,7 @@
 #include <limits>
 #include <vector>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrDebug.h"
 #include "Engine/Graphics/GrInt.h"
 #include "Engine/Graphics/GrMaterialFile.h"
@@ -184,17 +185,17 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
         GrMaterialInfo info = item->Info();
         const float textureDepth = s_textureDepths[info.textureSet.value];
         if (debug) debug->Select(info);
-        if (std::exchange(material, info.desc) != info.desc) {
+        if (Assign(material, info.desc)) {
             auto& command = buffer.Add<GrCmdBatchMaterial>();
             command.material = info.desc;
             command.descFlags = info.descFlags;
         }
-        if (std::exchange(textures, info.textureSet) != info.textureSet) {
+        if (Assign(textures, info.textureSet)) {
             auto& command = buffer.Add<GrCmdBatchTextureSet>();
             command.set = info.textureSet;
             command.depth = textureDepth;
         }
-        bool isNewBucket = std::exchange(bucket, info.sortOrder) != info.sortOrder;
+        bool isNewBucket = Assign(bucket, info.sortOrder);
         if (isNewBucket || OrderOf(bucket) == Order::kBackToFront) ++stateGroup;
         WriteDraw(buffer, *item, info.createFlags, stateGroup);
     }
@@ -242,7 +243,7 @@ bool IsUnchanged(std::span<CIGrModel* const> models, std::vector<uint64_t>& vers
     bool isUnchanged = versions.size() == models.size();
     versions.resize(models.size());
     for (size_t i = 0; i < models.size(); ++i)
-        isUnchanged &= std::exchange(versions[i], models[i]->version) == models[i]->version;
+        if (Assign(versions[i], models[i]->version)) isUnchanged = false;
     return isUnchanged;
 }
 
@@ -276,7 +277,7 @@ void Keep(GrKeptDrawing& drawing, GrDeviceId device, uint32_t shaderLevel, std::
 }
 
 void FindTextures(GrKeptDrawing& drawing) {
-    if (std::exchange(drawing.textureGeneration, GrTextureGeneration()) == GrTextureGeneration()) return;
+    if (!Assign(drawing.textureGeneration, GrTextureGeneration())) return;
     drawing.textures.clear();
     for (const CIGrMaterial* material : drawing.materials)
         for (GrTextureId texture : material->textures->Ids()) drawing.textures.push_back(texture);

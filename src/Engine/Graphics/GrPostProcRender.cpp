@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrDevice.h"
@@ -108,10 +109,8 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
         for (Pass pass : {kShrink, kBlurAcross, kBlurDown, kBlurAcross, kBlurDown}) DrawPass(pass);
         const bool isTinted = look.passes & kPostProcTint;
         EdCheck(look.isDistorted || !isTinted || !look.mode);
-        DrawPass(look.isDistorted  ? kGlowAndWaves
-                 : !isTinted       ? (look.mode ? kSoftGlow : kGlow)
-                 : look.tint.x > 0 ? kGlowAndTint
-                                   : kGlowAndGray);
+        const Pass glow = look.mode ? kSoftGlow : kGlow;
+        DrawPass(look.isDistorted ? kGlowAndWaves : !isTinted ? glow : look.tint.x > 0 ? kGlowAndTint : kGlowAndGray);
     } else if (!isCopied) {
         DrawPass(kCopy);
     }
@@ -191,7 +190,7 @@ bool PostProcPainter::PreparePasses() {
 }
 
 void PostProcPainter::Bind(Target target) {
-    if (std::exchange(m_bound, target) == target) return;
+    if (!Assign(m_bound, target)) return;
     GrDeviceFlush(nullptr);
     GrDeviceSetRenderTarget(nullptr, m_targets[target], true);
 }

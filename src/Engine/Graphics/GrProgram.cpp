@@ -100,7 +100,8 @@ uint32_t ComponentOf(char letter) {
 uint32_t FindRegister(std::string_view text) {  // 0: not a register
     bool isNumbered = text.back() >= '0' && text.back() <= '9';
     const Name* name = Find(kRegisters, text.substr(0, text.size() - isNumbered));
-    return name ? name->bits + (isNumbered ? uint32_t(text.back() - '0') : 0) : 0;
+    if (!name) return 0;
+    return name->bits + (isNumbered ? uint32_t(text.back() - '0') : 0);
 }
 
 struct Assembler {

@@ -105,7 +105,10 @@ private:
         ++m_stages;
         m_marks |= flags & (kGrStageLit | kGrStageSplit);
         uint32_t others = ~(1u << layer);
-        (isMain ? m_main : m_second) &= others;
+        if (isMain)
+            m_main &= others;
+        else
+            m_second &= others;
         if (isBoth) {
             m_kinds &= others;
             m_paired &= others;

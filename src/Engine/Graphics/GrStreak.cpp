@@ -98,8 +98,10 @@ void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
         ring.Add(section);
     }
 
-    lastA[1] = std::exchange(lastA[0], a.position);
-    lastB[1] = std::exchange(lastB[0], b.position);
+    lastA[1] = lastA[0];
+    lastA[0] = a.position;
+    lastB[1] = lastB[0];
+    lastB[0] = b.position;
     const Section edge = {a, b, 1, total + time};
     ring.Add(edge);
     grow(edge);

@@ -87,7 +87,8 @@ TEST_F(GrEffects, ParticlesTakeTheirEmittersSpeedAtAnyFrameRate) {
         GrCloudAddEmitter(cloud, {.interval = 0.1f, .inherited = {1, 1}});
         float x = 0;
         for (int i = 0; i < int(std::lround(1 / dt)); ++i) {
-            Place(cloud, {x += 10 * dt, 0, 0});
+            x += 10 * dt;
+            Place(cloud, {x, 0, 0});
             GrCloudUpdate(cloud, dt, kOn);
         }
         const std::vector<Vec3> before = Particles(cloud);
