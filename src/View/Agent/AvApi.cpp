@@ -175,7 +175,8 @@ void AvEndCinematic() {
     if (!AvInCinematic()) return;
     AvSetCinematicMode(false);
     AvShowAgents();
-    AvShadowSetQuality(*std::exchange(s_shadowsOutsideCinematic, {}));
+    AvShadowSetQuality(*s_shadowsOutsideCinematic);
+    s_shadowsOutsideCinematic.reset();
 }
 
 void AvSetMusicTheme(uint32_t theme) {

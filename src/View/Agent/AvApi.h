@@ -58,7 +58,8 @@ float AvGetAgentNameHeight(AgentId agent);
 uint32_t AvGadgetGetTypeFlags(AgentId gadget);
 uint32_t AvItemGetItem(AgentId item);
 
-// Characters with a view.
+// Characters that are near enough to have a view. For all others, AvGetAllegiance returns kAvNoAllegiance, and the
+// other functions return 0.
 constexpr uint32_t kAvNoAllegiance = 7;
 uint32_t AvGetAllegiance(AgentId agent);  // a ChCliAllegiance, or kAvNoAllegiance
 uint32_t AvGetAgentColor(AgentId agent, bool isForText = false);
@@ -75,7 +76,7 @@ struct AvLookCopy {
 };
 AvLookCopy AvBuildMannequin(AgentId agent);
 
-// Characters, including party members without a view.
+// Characters, including party members who are too far away to have a view.
 constexpr uint8_t kAvNoLevel = 255;
 struct AvMeter {
     float fraction;  // 0 to 1

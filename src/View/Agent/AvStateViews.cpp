@@ -1,5 +1,6 @@
 #include "View/Agent/AvStateViews.h"
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "View/Agent/AvApi.h"
 #include "View/Agent/AvGadget.h"
@@ -98,7 +99,7 @@ class StateViews : public IdleViews {
         WithChar(agent, [=](AvCharView& view) { view.look.SetGlow(row); });
     }
     void AvSetGuild(AgentId agent, uint32_t guild) override {
-        if (std::exchange(AvCharDataGet(agent).guild, guild) != guild) AvRefreshGuild(agent, guild);
+        if (Assign(AvCharDataGet(agent).guild, guild)) AvRefreshGuild(agent, guild);
     }
     void AvRefreshGuild(AgentId agent, uint32_t guild) override {
         WithChar(agent, [=](AvCharView& view) {
@@ -108,7 +109,7 @@ class StateViews : public IdleViews {
         });
     }
     void AvSetTeamColor(AgentId agent, uint32_t team) override {
-        if (std::exchange(AvCharDataGet(agent).teamColor, uint8_t(team)) == uint8_t(team)) return;
+        if (!Assign(AvCharDataGet(agent).teamColor, uint8_t(team))) return;
         WithChar(agent, [](AvCharView& view) {
             view.look.ApplyColors();
             view.RefreshOverhead();
@@ -119,8 +120,10 @@ class StateViews : public IdleViews {
         FrameBroadcast(kAvLevelChanged, {agent, uint8_t(level)});
     }
     void AvShowLevelUp(AgentId agent, uint32_t level) override {
-        AvCharView* view = AvCharLookup(agent);
-        view ? view->effects.QueueLevelUp(uint8_t(level)) : AvSetLevel(agent, level);
+        if (AvCharView* view = AvCharLookup(agent))
+            view->effects.QueueLevelUp(uint8_t(level));
+        else
+            AvSetLevel(agent, level);
     }
     void AvSetProfessions(AgentId agent, uint32_t primary, uint32_t secondary) override {
         ChangeData(agent, [=](CharData& data) {
@@ -264,7 +267,10 @@ class StateViews : public IdleViews {
     }
     void AvItemPickUp(AgentId agent, AgentId picker) override {
         WithItem(agent, [=](AvItemView& view) {
-            AvCharLookup(picker) ? view.BeginPickUp(picker) : view.RemoveUnlessPickedUp();
+            if (AvCharLookup(picker))
+                view.BeginPickUp(picker);
+            else
+                view.RemoveUnlessPickedUp();
         });
     }
     // If the holder is already dead or open, the item is shown on the ground at once.

@@ -1,5 +1,6 @@
 #include "View/Char/AvChar.h"
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
@@ -62,7 +63,10 @@ AvCharView::AvCharView(AgentId id, OwnerCode owner, PlayerNumber player)
       m_allegiance(ChCliAgentGetAllegiance(id)) {
     SetDead(HasStatus(kStatusDead));
     look.Build();
-    HasStatus(kStatusLurks) && !m_isDead ? motion.BeginSpecialIdle() : motion.PlayIdle();
+    if (HasStatus(kStatusLurks) && !m_isDead)
+        motion.BeginSpecialIdle();
+    else
+        motion.PlayIdle();
     motion.StartIdleTimer();
     UpdateAllyFlag();
 }
@@ -82,7 +86,10 @@ void AvCharView::Update(float seconds) {
     links.Poll();
     sparks.Poll();
     effects.ApplyFree();
-    std::exchange(m_mustFall, false) ? Fall() : actions.Step();
+    if (std::exchange(m_mustFall, false))
+        Fall();
+    else
+        actions.Step();
     motion.Update();
     feet.UpdateWater();
     if (m_isOwn && motion.Has(kCharMoves) && !AvIsSpectating()) AvTrailAddPoint(Location().Place());
@@ -136,7 +143,7 @@ void AvCharView::StepFade(float seconds) {
 // Allegiance and party.
 
 void AvCharView::OnControlledAgentChanged() {
-    if (std::exchange(m_isControlled, AvIsControlled(Id())) != AvIsControlled(Id())) feet.DropShadow();
+    if (Assign(m_isControlled, AvIsControlled(Id()))) feet.DropShadow();
     if (m_isControlled) AvSetFocusPoint(Position());
 }
 
@@ -171,7 +178,11 @@ void AvCharView::UpdateAllyFlag() {
 
 void AvCharView::RefreshBusy() {
     const bool isBusy = m_isInParty && motion.IsEngaged();
-    if (std::exchange(m_isBusy, isBusy) != isBusy) isBusy ? AvBeginBusy() : AvEndBusy();
+    if (!Assign(m_isBusy, isBusy)) return;
+    if (isBusy)
+        AvBeginBusy();
+    else
+        AvEndBusy();
 }
 
 // The body.
@@ -185,14 +196,19 @@ void AvCharView::RebuildModel() {
 void AvCharView::ReloadAppearance() {
     look.Build();
     gear.Refresh();
-    m_isDead ? motion.PlayIdle() : motion.Play(CharState::kFidget);
+    if (m_isDead)
+        motion.PlayIdle();
+    else
+        motion.Play(CharState::kFidget);
 }
 
 void AvCharView::BeginTransformation(OwnerCode into) {
     look.BeginTransformation(into);
     gear.Refresh();
-    const bool isShown = !m_isDead && motion.Find(CharState::kTransform);
-    isShown ? motion.Play(CharState::kTransform) : motion.PlayIdle();
+    if (!m_isDead && motion.Find(CharState::kTransform))
+        motion.Play(CharState::kTransform);
+    else
+        motion.PlayIdle();
 }
 
 void AvCharView::EndTransformation() {
@@ -205,10 +221,21 @@ void AvCharView::EndTransformation() {
 
 void AvCharView::SetStatus(uint32_t status) {
     constexpr uint32_t kTold = AvStatusChange::kTold;
-    const uint32_t changed = std::exchange(vitals.Shown().status, status) ^ status;
-    if (changed & kStatusDead) (status & kStatusDead) ? Die() : Rise();
+    const uint32_t changed = vitals.Shown().status ^ status;
+    vitals.Shown().status = status;
+    if (changed & kStatusDead) {
+        if (status & kStatusDead)
+            Die();
+        else
+            Rise();
+    }
     if (!m_isDead) {
-        if (changed & kStatusLurks) (status & kStatusLurks) ? motion.Play(CharState::kLurk) : motion.EndSpecialIdle();
+        if (changed & kStatusLurks) {
+            if (status & kStatusLurks)
+                motion.Play(CharState::kLurk);
+            else
+                motion.EndSpecialIdle();
+        }
         if (changed & kStatusSits) motion.Play(status & kStatusSits ? CharState::kSitDown : CharState::kSitEnd);
         if (changed & kStatusCrouches)
             motion.Play(status & kStatusCrouches ? CharState::kCrouch : CharState::kCrouchEnd);

@@ -27,7 +27,10 @@ void CharMeter::Tick(float seconds) {
 void CharMeter::SetMaximum(uint32_t points, bool isDead) {
     const auto before = float(std::exchange(maximum, points)), now = float(points);
     if (isDead) return;
-    if (!points) return void(*this = {});
+    if (!points) {
+        *this = {};
+        return;
+    }
     if (!before) return;
     for (float* value : {&shown, &reported}) *value = std::min((before * *value + now - before) / now, 1.f);
     for (float* rate : {&shownRate, &reportedRate}) *rate = std::clamp(*rate * before / now, -1e6f, 1e6f);

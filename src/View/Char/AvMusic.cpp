@@ -55,7 +55,8 @@ void AvMusicResetTimer() { s_battle.calmSeconds = 0; }
 void AvMusicUpdate(float seconds) {
     Battle& battle = s_battle;
     bool hasStrongFoe = false;
-    if ((battle.sinceLook += seconds) >= 1 && AvMapGetInstanceType() != kAvInTown) {
+    battle.sinceLook += seconds;
+    if (battle.sinceLook >= 1 && AvMapGetInstanceType() != kAvInTown) {
         battle.sinceLook = 0;
         hasStrongFoe = WeighSides();
     }

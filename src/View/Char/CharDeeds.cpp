@@ -137,7 +137,10 @@ CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
 // Plays `sequence` after a delay or, if the character has another body by then, that body's sequence for `state`.
 void CharDeeds::PlayLater(CharTrigger type, float delay, CharState state, CharSequence sequence, uint32_t streak) {
     m_view.triggers.Add(type, delay, [=, this, generation = m_view.look.Generation()] {
-        generation == m_view.look.Generation() ? m_view.motion.Set(state, sequence) : m_view.motion.Play(state);
+        if (generation == m_view.look.Generation())
+            m_view.motion.Set(state, sequence);
+        else
+            m_view.motion.Play(state);
         if (const AvTrigger* hit = m_view.triggers.Find(CharTrigger::kHit))
             DrawStreak(streak, float(hit->due - AvTriggerGetClock()));
     });

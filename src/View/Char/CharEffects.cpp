@@ -151,7 +151,8 @@ bool CharEffect::Fells() const {
 CharEffect& CharEffects::Add() {
     CharEffect& effect = m_queue.emplace_back();
     effect.view = &m_view;
-    if ((effect.action = AvCharGetOpenReport())) effect.action->effects.InsertLast(&effect);
+    effect.action = AvCharGetOpenReport();
+    if (effect.action) effect.action->effects.InsertLast(&effect);
     return effect;
 }
 

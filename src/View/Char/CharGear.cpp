@@ -1,5 +1,6 @@
 #include "View/Char/CharGear.h"
 
+#include "Base/rtl/Assign.h"
 #include "Client/Item/ItCli.h"
 #include "View/Char/AvChar.h"
 #include "View/Stage/AvSound.h"
@@ -119,7 +120,6 @@ void CharGear::Refresh() {
     }
 
     const CharState state = m_view.motion.State();
-    if (std::exchange(m_stance, shown.stance) != shown.stance &&
-        (state == CharState::kIdle || state == CharState::kReady))
-        m_view.motion.PlayIdle();
+    const bool isIdle = state == CharState::kIdle || state == CharState::kReady;
+    if (Assign(m_stance, shown.stance) && isIdle) m_view.motion.PlayIdle();
 }

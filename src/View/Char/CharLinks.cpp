@@ -1,5 +1,6 @@
 #include "View/Char/CharLinks.h"
 
+#include "Base/rtl/Assign.h"
 #include "Const/ConstEffect.h"
 #include "Engine/Archive/File.h"
 #include "View/Char/AvChar.h"
@@ -123,7 +124,8 @@ void CharLinks::HideMarkers() {
 
 void CharLinks::SetHitFlash(bool isOn) {
     constexpr float kSeconds = 0.15f;
-    if ((isOn && !AvAgentsShown()) || std::exchange(m_isFlashing, isOn) == isOn) return;
+    if (isOn && !AvAgentsShown()) return;
+    if (!Assign(m_isFlashing, isOn)) return;
     if (!isOn) return ModelRemoveEffect(m_view.Model(), kAvHitFlashLook);
     ModelAddEffect(m_view.Model(), kAvHitFlashLook);
     m_view.triggers.Add(CharTrigger::kFlashOver, kSeconds, [this] { SetHitFlash(false); });

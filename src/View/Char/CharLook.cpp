@@ -1,5 +1,6 @@
 #include "View/Char/CharLook.h"
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/NameKey.h"
 #include "Const/ConstColor.h"
 #include "Const/ConstEffect.h"
@@ -40,8 +41,9 @@ CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
     const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
     // Only newcomers appear gradually. The new body of a character that is already visible is complete at once.
     const bool isNewcomer = !m_body.made.composite && !AvMapAppears();
-    const uint32_t flags = m_view.IsOwn() ? kCpsFullDetail | kCpsShowsAtOnce
-                                          : kCpsChangesGradually | (isNewcomer ? uint32_t(kCpsComesGradually) : 0);
+    uint32_t flags = kCpsChangesGradually;
+    if (isNewcomer) flags |= kCpsComesGradually;
+    if (m_view.IsOwn()) flags = kCpsFullDetail | kCpsShowsAtOnce;
     CpsCreated<HCompositePlayer> made =
         CpsPlayerCreate(flags, isFine ? kCpsFullSize : kCpsHalfSize, appearance, m_view.Position());
     m_player = made.composite;
@@ -67,7 +69,10 @@ void CharLook::Build() {
 
 void CharLook::Arrive() {
     m_view.links.LetGo();
-    m_form ? BuildForm(m_form->owner) : BuildBody();
+    if (m_form)
+        BuildForm(m_form->owner);
+    else
+        BuildBody();
 }
 
 void CharLook::BuildBody() {
@@ -80,7 +85,10 @@ void CharLook::BuildBody() {
     if (told) PutOnPieces(made.model);
     if (m_body.made.composite) CopyEquipment(m_body.made.composite, made.composite);
     m_body = MakeBody(std::move(made), m_view.Owner());
-    m_form ? ApplyColors() : Show();
+    if (m_form)
+        ApplyColors();
+    else
+        Show();
 }
 
 void CharLook::BeginTransformation(OwnerCode into) {
@@ -111,10 +119,14 @@ void CharLook::Show() {
 void CharLook::AttachSigns() {
     const bool bearsSign = AvMapGetMapType() == kMapTypeArena || AvMapGetMapType() == kMapTypeInternational;
     if (m_view.IsPlayer() && bearsSign && !m_form) m_view.links.Attach(CharLink::kArenaSign, kArenaSignFile);
-    m_view.HasStatus(kStatusHasSign) ? m_view.links.Attach(CharLink::kStatusSign, kStatusSignFile)
-                                     : m_view.links.Remove(CharLink::kStatusSign);
-    m_view.HasStatus(kStatusCorpseUsed) ? ModelAddEffect(m_view.Model(), kAvUsedCorpseLook)
-                                        : ModelRemoveEffect(m_view.Model(), kAvUsedCorpseLook);
+    if (m_view.HasStatus(kStatusHasSign))
+        m_view.links.Attach(CharLink::kStatusSign, kStatusSignFile);
+    else
+        m_view.links.Remove(CharLink::kStatusSign);
+    if (m_view.HasStatus(kStatusCorpseUsed))
+        ModelAddEffect(m_view.Model(), kAvUsedCorpseLook);
+    else
+        ModelRemoveEffect(m_view.Model(), kAvUsedCorpseLook);
 }
 
 void CharLook::Relink() { CpsLinkAgentGeometry(m_body.made.composite, m_view.Id()); }
@@ -187,5 +199,5 @@ void CharLook::SetGlow(uint32_t row) {
 }
 
 void CharLook::SetCapeShown(bool isShown) {
-    if (std::exchange(m_showsCape, isShown) != isShown) ApplyColors();
+    if (Assign(m_showsCape, isShown)) ApplyColors();
 }

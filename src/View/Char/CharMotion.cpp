@@ -70,7 +70,10 @@ void CharMotion::PlayIdle() {
 
 void CharMotion::PlayDefault() {
     const CharState movement = MovementState();
-    m_view.IsDead() || movement == kNone ? PlayIdle() : Play(movement);
+    if (m_view.IsDead() || movement == kNone)
+        PlayIdle();
+    else
+        Play(movement);
 }
 
 void CharMotion::Update() {
@@ -152,7 +155,9 @@ void CharMotion::OnSequenceEnd() {
         case kSitFidget: return Play(kSitIdle);
         case kIdle:
         case kFidget: return Play(kIdle);
-        case kReady: return m_isEngaged ? Play(ChanceInEight(5) ? kReadyFidget : kReady) : PlayIdle();
+        case kReady:
+            if (!m_isEngaged) return PlayIdle();
+            return Play(ChanceInEight(5) ? kReadyFidget : kReady);
         case kReadyFidget: return Play(kReady);
         case kGesture:
         case kScripted:
@@ -205,7 +210,10 @@ void CharMotion::BeginSpecialIdle() {
     m_hasSpecialIdle = true;
     const size_t row = m_view.vitals.Shown().specialIdle - 1u;
     const std::optional<CharSequence> special = row < std::size(kSequences) ? FindById(kSequences[row]) : std::nullopt;
-    special ? Set(kEmerge, *special) : Play(kEmerge);
+    if (special)
+        Set(kEmerge, *special);
+    else
+        Play(kEmerge);
 }
 
 void CharMotion::EndSpecialIdle() {
@@ -249,8 +257,12 @@ void CharMotion::KnockDown(float seconds) {
     }
     if (m_state != kFall && m_state != kLieDown) Set(kFall, *falling, fall);
     m_view.triggers.Cancel(CharTrigger::kGetUp);
-    m_view.triggers.Add(CharTrigger::kGetUp, seconds - rise,
-                        [this, rise] { Has(kCharIsDown) && !Outranks(kGetUp) ? Play(kGetUp, rise) : PlayIdle(); });
+    m_view.triggers.Add(CharTrigger::kGetUp, seconds - rise, [this, rise] {
+        if (Has(kCharIsDown) && !Outranks(kGetUp))
+            Play(kGetUp, rise);
+        else
+            PlayIdle();
+    });
 }
 
 // Cinematics.

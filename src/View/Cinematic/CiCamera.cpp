@@ -140,7 +140,10 @@ void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
     const bool follows = current.kind == kLookAtFollowCharacter;
     if (!current.isResolved || follows) Resolve(current, tokens);
     m_isLookAtMoving = next != nullptr;
-    if (!next || follows) return void(m_lookAt = current.point);
+    if (!next || follows) {
+        m_lookAt = current.point;
+        return;
+    }
 
     if (!next->isResolved || next->kind == kLookAtCharacter) Resolve(*next, tokens);
     m_lookAt = current.point + (next->point - current.point) * next->Progress(current, clock);

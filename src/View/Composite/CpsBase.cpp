@@ -16,14 +16,17 @@ constexpr uint32_t kLayerLinks[] = {kCpsLinkLeftHand, kCpsLinkRightHand, kCpsLin
 enum LayerBits : uint32_t { kInLeftHand = 0x1, kInRightHand = 0x2, kOnHead = 0x4, kOnArm = 0x8 };
 
 uint32_t LayersOf(uint32_t itemType) {
+    constexpr uint8_t kUnnamedType = 1;  // held like kItemTypeBundle
     static constexpr struct {
         uint32_t layers;
         uint8_t types[9];
     } kHeld[] = {
-        {kInLeftHand, {5, 12, 15, 35}},
-        {kInRightHand, {1, 2, 6, 22, 26, 27, 28, 36, 42}},
+        {kInLeftHand, {kItemTypeBow, kItemTypeFocus, kItemTypeHammer, kItemTypeScythe}},
+        {kInRightHand,
+         {kUnnamedType, kItemTypeAxe, kItemTypeBundle, kItemTypeWand, kItemTypeStaff, kItemTypeSword, kItemTypeThrown,
+          kItemTypeSpear, kItemTypeOtherThrown}},
         {kOnHead, {kItemTypeHead}},
-        {kOnArm, {24}},
+        {kOnArm, {kItemTypeShield}},
         {kInLeftHand | kInRightHand, {kItemTypeDaggers}},
     };
     for (const auto& held : kHeld)
@@ -119,7 +122,9 @@ bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
                 ConstCostumeGetBody(row, uint32_t(std::ranges::find(kUnderCostume, slot) - kUnderCostume), column);
         }
     }
-    return std::exchange(m_slots[slot].costume, costume) || costume;
+    const CompositeId before = m_slots[slot].costume;
+    m_slots[slot].costume = costume;
+    return before || costume;
 }
 
 CpsSlotRecord CIComposite::MakeRecord(uint32_t slot, uint32_t item, uint32_t dye) const {

@@ -21,7 +21,9 @@ bool TakeLists(ByteCursor& file, CpsData& data) {
     size_t listed = 0;
     for (std::vector<uint16_t>& list : data.lists) {
         uint16_t count;
-        if (!ByteCursorTake(file, count) || (listed += count) > kMostListed) return false;
+        if (!ByteCursorTake(file, count)) return false;
+        listed += count;
+        if (listed > kMostListed) return false;
         list.resize(count);
         for (uint16_t& id : list)
             if (!ByteCursorTake(file, id)) return false;

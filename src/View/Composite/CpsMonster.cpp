@@ -40,8 +40,13 @@ std::vector<uint32_t> PiecesOf(AgentId agent) {
 HModel CpsModelCreate(uint32_t file, std::span<const uint32_t> pieces, const Vec3& position, uint32_t flags = 0,
                       std::span<const HGrTexture> textures = {}) {
     const FileName name = file ? FileIdToName(file) : FileName{};
-    const HModel model = (pieces.empty() ? ModelCreate : ModelCreateCombined)(name, position, flags, textures);
-    if (!pieces.empty()) ModelCombineFileIds(model, pieces);
+    HModel model;
+    if (pieces.empty()) {
+        model = ModelCreate(name, position, flags, textures);
+    } else {
+        model = ModelCreateCombined(name, position, flags, textures);
+        ModelCombineFileIds(model, pieces);
+    }
     ModelSetLayer(model, kCharacterLayer);
     return model;
 }

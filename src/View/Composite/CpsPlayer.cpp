@@ -182,8 +182,9 @@ void CICompositePlayer::ClearItems(uint32_t components) {
 
 void CICompositePlayer::ShowComponents(uint32_t showBody, uint32_t hideBody, uint32_t showItems, uint32_t hideItems) {
     auto change = [](uint32_t& shown, uint32_t show, uint32_t hide) {
-        const uint32_t now = ((shown & ~hide) | show) & kAll;
-        return std::exchange(shown, now) ^ now;
+        const uint32_t before = shown;
+        shown = ((before & ~hide) | show) & kAll;
+        return before ^ shown;
     };
     Rebuild(change(m_bodyShown, showBody, hideBody) | change(m_itemsShown, showItems, hideItems));
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "Base/rtl/Assign.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Item/ItCli.h"
 #include "Const/ConstColor.h"
@@ -112,7 +113,7 @@ void AvItemView::Land() {
 }
 
 void AvItemView::SetOwner(AgentId owner) {
-    if (std::exchange(m_owner, owner) == owner) return;
+    if (!Assign(m_owner, owner)) return;
     AvSelectRefresh(Id());
     if (m_isBuilt) RefreshReserved();
 }

@@ -41,8 +41,10 @@ bool Fly(Flight& flight, std::vector<HGrModel>& models, float seconds) {
     }
     Place(flight);
     ModelUpdate(flight.model, &models, seconds);
-    if (hasBeenDrawn && launch.streak)
-        AvStreakCreate(std::exchange(flight.launch.streak, 0), flight.model, launch.seconds - flight.time);
+    if (hasBeenDrawn && launch.streak) {
+        AvStreakCreate(launch.streak, flight.model, launch.seconds - flight.time);
+        flight.launch.streak = 0;
+    }
     return true;
 }
 

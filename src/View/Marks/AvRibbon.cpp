@@ -88,6 +88,7 @@ bool AvRibbon::Advance(float seconds, const std::optional<Edge>& edge) {
 
     const uint32_t count = due - m_added;
     for (uint32_t step = 1; step <= count; ++step) AddSegment(*edge, float(step) / float(count));
-    m_before = std::exchange(m_last, *edge);
+    m_before = m_last;
+    m_last = *edge;
     return true;
 }

@@ -1,5 +1,6 @@
 #include "View/Stage/AvManager.h"
 
+#include "Base/rtl/Assign.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Mission/MsCli.h"
 #include "Engine/Graphics/GrModel.h"
@@ -53,7 +54,7 @@ void FindVisible() {
 }
 
 void SetNameMask(uint32_t& kept, uint32_t mask) {
-    if (std::exchange(kept, mask) != mask) AvForEachView(AvRefreshNameFlags);
+    if (Assign(kept, mask)) AvForEachView(AvRefreshNameFlags);
 }
 
 }  // namespace

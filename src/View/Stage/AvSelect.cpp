@@ -1,5 +1,6 @@
 #include "View/Stage/AvSelect.h"
 
+#include "Base/rtl/Assign.h"
 #include "View/Stage/AvManager.h"
 
 namespace {
@@ -42,7 +43,8 @@ void SetTargets(AgentId chosen, AgentId automatic) {
     if (!AvAgentsShown() || now == old) return;
     s_selection.targets = now;
     MoveMark(&AvAgentView::SetTargetMark, old.Current(), now.Current());
-    MoveMark(&AvAgentView::SetSecondaryMark, std::exchange(s_selection.secondary, now.Secondary()), now.Secondary());
+    const AgentId oldSecondary = std::exchange(s_selection.secondary, now.Secondary());
+    MoveMark(&AvAgentView::SetSecondaryMark, oldSecondary, now.Secondary());
     FrameBroadcast(kAvTargetChanged, {now.Current(), now.Current() != old.Current(), now.automatic,
                                       now.automatic != old.automatic, now.chosen, now.chosen != old.chosen});
 }
@@ -119,15 +121,17 @@ void AvSelectSetTarget(AgentId agent) { SetTargets(agent, s_selection.targets.au
 
 void AvSelectSetHighlight(AgentId agent) {
     agent = IfInView(agent);
-    if (AvAgentsShown()) MoveMark(&AvAgentView::SetHighlighted, std::exchange(s_selection.highlight, agent), agent);
+    if (!AvAgentsShown()) return;
+    const AgentId old = std::exchange(s_selection.highlight, agent);
+    MoveMark(&AvAgentView::SetHighlighted, old, agent);
 }
 
 void AvSelectSetAutoInView(bool isOn) {
-    if (std::exchange(s_selection.picksInView, isOn) != isOn) UpdateAutomatic();
+    if (Assign(s_selection.picksInView, isOn)) UpdateAutomatic();
 }
 
 void AvSelectSetAutoNearest(bool isOn) {
-    if (std::exchange(s_selection.picksNearest, isOn) != isOn) UpdateAutomatic();
+    if (Assign(s_selection.picksNearest, isOn)) UpdateAutomatic();
 }
 
 void AvSelectInit() {

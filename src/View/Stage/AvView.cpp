@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "Base/rtl/Assign.h"
 #include "Const/ConstFont.h"
 #include "Const/ConstSkill.h"
 #include "Engine/Archive/File.h"
@@ -120,10 +121,12 @@ bool AvAgentView::TurnToHeading(float seconds) {
 
 bool AvAgentView::FollowLocation() {
     const AgLocation location = AgGetAgentLocation(m_id);
-    if (location.Place() != Location().Place())
+    if (location.Place() != Location().Place()) {
         m_velocity = (AgGetAgentVelocity(m_id) + m_velocity) * 0.5f;
-    else if (std::exchange(m_velocity, {}) == Vec2{} && !m_plane && !location.plane)
-        return false;
+    } else {
+        const bool hasStopped = Assign(m_velocity, {});
+        if (!hasStopped && !m_plane && !location.plane) return false;
+    }
     m_plane = location.plane;
     m_position = {location.x, location.y, m_position.z};
     m_position.z = QueryGround();
@@ -193,7 +196,7 @@ void AvAgentView::FadeByDistance() {
     const float faded =
         std::clamp((AvCameraDistance(m_position) - kFadeBegins) / (kAvViewDistance - kFadeBegins), 0.f, 1.f);
     const auto alpha = uint8_t(full - MathRound(full * faded));
-    if (std::exchange(m_alpha, alpha) != alpha) ModelSetAlpha(m_model, alpha);
+    if (Assign(m_alpha, alpha)) ModelSetAlpha(m_model, alpha);
 }
 
 Vec3 AvAgentView::GetAnchorPoint(uint32_t linkKey) const {
@@ -221,7 +224,10 @@ void AvAgentView::SetHighlighted(bool isOn) {
 void AvAgentView::RefreshHighlightLook() {
     if (!m_model) return;
     const bool isWanted = Has(kAvIsHighlighted) && !AvIsControlled(m_id);
-    isWanted ? ModelAddEffect(m_model, kAvHighlightLook) : ModelRemoveEffect(m_model, kAvHighlightLook);
+    if (isWanted)
+        ModelAddEffect(m_model, kAvHighlightLook);
+    else
+        ModelRemoveEffect(m_model, kAvHighlightLook);
 }
 
 void AvAgentView::SetTargetMark(bool isOn) {
@@ -242,7 +248,8 @@ void AvAgentView::RenewMark() {
 // The name over the agent's head.
 
 void AvAgentView::SetStateFlag(uint32_t flags, bool isOn) {
-    const uint32_t before = std::exchange(m_flags, isOn ? m_flags | flags : m_flags & ~flags);
+    const uint32_t before = m_flags;
+    m_flags = isOn ? before | flags : before & ~flags;
     if (before != m_flags) NotifyOverhead(before, false);
 }
 
