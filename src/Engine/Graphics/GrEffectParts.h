@@ -39,7 +39,7 @@ struct GrBox {
 };
 
 // Returns how many whole intervals fit into `time`, but at most `most`. If `time` is longer than `life`, it is
-// shortened first, by about as many intervals as there are particles that would already be gone.
+// shortened to about `life` first, because older particles would already be gone.
 uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most);
 
 // Tables of values over a particle's life. They have 60 samples per second, but at most `most` in all.

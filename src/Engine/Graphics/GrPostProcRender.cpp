@@ -109,8 +109,10 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
         for (Pass pass : {kShrink, kBlurAcross, kBlurDown, kBlurAcross, kBlurDown}) DrawPass(pass);
         const bool isTinted = look.passes & kPostProcTint;
         EdCheck(look.isDistorted || !isTinted || !look.mode);
-        const Pass glow = look.mode ? kSoftGlow : kGlow;
-        DrawPass(look.isDistorted ? kGlowAndWaves : !isTinted ? glow : look.tint.x > 0 ? kGlowAndTint : kGlowAndGray);
+        Pass glow = look.mode ? kSoftGlow : kGlow;
+        if (isTinted) glow = look.tint.x > 0 ? kGlowAndTint : kGlowAndGray;
+        if (look.isDistorted) glow = kGlowAndWaves;
+        DrawPass(glow);
     } else if (!isCopied) {
         DrawPass(kCopy);
     }
