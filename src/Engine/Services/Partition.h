@@ -14,6 +14,7 @@
 #include <utility>
 #include <vector>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/RtlMath.h"
 
 constexpr float kWorldUnit = 96;  // the width of a terrain cell, which comments call a world unit
@@ -134,7 +135,7 @@ private:
     template <class Visitor>
     void VisitCell(const Cell& cell, uint32_t set, Visitor&& visitor) {
         for (T* object : cell)
-            if (std::exchange((object->*Record).visits[set], m_visits) != m_visits) visitor(object);
+            if (Assign((object->*Record).visits[set], m_visits)) visitor(object);
     }
     void Leave(T* object, PartitionCells cells, PartitionCells kept) {
         ForCells(cells, [&](uint32_t column, uint32_t row, Cell& cell) {

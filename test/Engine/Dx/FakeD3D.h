@@ -111,7 +111,8 @@ struct FakeDevice : FakeObject<Interface>, FakeDeviceRecord {
     D3DResult TestCooperativeLevel() override { return D3D_OK; }
     D3DResult Reset(const D3DPresentParameters& p) override {
         parameters = p;
-        return g_fake.Add("Reset %ux%u", p.width, p.height), g_fake.createResult;
+        g_fake.Add("Reset %ux%u", p.width, p.height);
+        return g_fake.createResult;
     }
     D3DResult BeginScene() override { return D3D_OK; }
     D3DResult EndScene() override { return D3D_OK; }
@@ -170,7 +171,8 @@ struct FakeDevice : FakeObject<Interface>, FakeDeviceRecord {
         return g_fake.Add("SetStreamSource %u", stride);
     }
     D3DResult DrawPrimitive(D3DPrimitive kind, uint32_t first, uint32_t count) override {
-        return g_fake.Add("DrawPrimitive %u %u %u", kind, first, count), g_fake.drawResult;
+        g_fake.Add("DrawPrimitive %u %u %u", kind, first, count);
+        return g_fake.drawResult;
     }
     D3DResult DrawPrimitiveUP(D3DPrimitive kind, uint32_t count, const void*, uint32_t stride) override {
         return g_fake.Add("DrawPrimitiveUP %u %u %u", kind, count, stride);

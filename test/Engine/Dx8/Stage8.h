@@ -17,19 +17,22 @@ struct FakeDevice8 : FakeDevice<IDirect3DDevice8> {
         return D3D_OK;
     }
     D3DResult CopyRects(IDirect3DSurface*, IDirect3DSurface*) override {
-        return g_fake.Add("CopyRects"), g_fake.copyResult;
+        g_fake.Add("CopyRects");
+        return g_fake.copyResult;
     }
 
     D3DResult ValidateDevice(uint32_t& passes) override {
         passes = 1;
-        return g_fake.Add("ValidateDevice"), g_fake.validateResult;
+        g_fake.Add("ValidateDevice");
+        return g_fake.validateResult;
     }
 
     D3DResult CreateVertexShader(std::span<const D3DVertexInput> inputs, std::span<const uint32_t> tokens,
                                  uint32_t& shader) override {
         g_fake.Add("CreateVertexShader %zu %zu", inputs.size(), tokens.size());
         if (g_fake.refusedShaders && g_fake.refusedShaders--) return D3DERR_INVALIDCALL;
-        shader = m_nextHandle += 2;
+        m_nextHandle += 2;
+        shader = m_nextHandle;
         return D3D_OK;
     }
     D3DResult SetVertexShader(uint32_t shader) override { return g_fake.Add("SetVertexShader %x", shader); }
@@ -39,7 +42,8 @@ struct FakeDevice8 : FakeDevice<IDirect3DDevice8> {
         return g_fake.Add("SetVertexShaderConstant %u %zu", first, values.size() / 4);
     }
     D3DResult CreatePixelShader(std::span<const uint32_t> tokens, uint32_t& shader) override {
-        shader = m_nextHandle += 2;
+        m_nextHandle += 2;
+        shader = m_nextHandle;
         return g_fake.Add("CreatePixelShader %zu", tokens.size());
     }
     D3DResult SetPixelShader(uint32_t shader) override { return g_fake.Add("SetPixelShader %x", shader); }
@@ -59,7 +63,8 @@ struct FakeDevice8 : FakeDevice<IDirect3DDevice8> {
 
     D3DResult SetIndices(IDirect3DBuffer*, uint32_t base) override { return g_fake.Add("SetIndices %u", base); }
     D3DResult DrawIndexedPrimitive(D3DPrimitive, uint32_t vertices, uint32_t first, uint32_t count) override {
-        return g_fake.Add("DrawIndexedPrimitive %u %u %u", vertices, first, count), g_fake.drawResult;
+        g_fake.Add("DrawIndexedPrimitive %u %u %u", vertices, first, count);
+        return g_fake.drawResult;
     }
 
     D3DLight lights[kDxLights] = {};

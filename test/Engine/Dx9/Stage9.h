@@ -64,7 +64,8 @@ struct FakeDevice9 : FakeDevice<IDirect3DDevice9> {
     D3DResult SetIndices(IDirect3DBuffer*) override { return g_fake.Add("SetIndices"); }
     D3DResult DrawIndexedPrimitive(D3DPrimitive, uint32_t base, uint32_t vertices, uint32_t first,
                                    uint32_t count) override {
-        return g_fake.Add("DrawIndexedPrimitive %u %u %u %u", base, vertices, first, count), g_fake.drawResult;
+        g_fake.Add("DrawIndexedPrimitive %u %u %u %u", base, vertices, first, count);
+        return g_fake.drawResult;
     }
 };
 

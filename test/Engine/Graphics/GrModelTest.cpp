@@ -128,12 +128,16 @@ TEST_F(GrModels, AreDrawnByMaterialFromTheNearestAndTranslucentFromTheFarthest) 
 
 TEST_F(GrModels, AreHitWhereTheRayMeetsTheirFront) {
     HGrModel model = MakeTriangle(100);
-    float depth = kInfinite;
-    EXPECT_TRUE(GrModelIntersectRay(model, {0, 0, 0}, {0, 0, 1}, 0, depth));
-    EXPECT_NEAR(depth, 100, 0.5f);
-    EXPECT_FALSE(GrModelIntersectRay(model, {0, 0, 200}, {0, 0, -1}, 0, depth = kInfinite));  // from behind
-    EXPECT_FALSE(GrModelIntersectRay(model, {12, 0, 0}, {0, 0, 1}, 0, depth = kInfinite));
-    EXPECT_TRUE(GrModelIntersectRay(model, {12, 0, 0}, {0, 0, 1}, 0.1f, depth = kInfinite));
+    auto depthFrom = [&](const Vec3& origin, const Vec3& direction, float spread) {
+        float depth = kInfinite;
+        const bool isHit = GrModelIntersectRay(model, origin, direction, spread, depth);
+        EXPECT_EQ(isHit, depth < kInfinite);
+        return depth;
+    };
+    EXPECT_NEAR(depthFrom({0, 0, 0}, {0, 0, 1}, 0), 100, 0.5f);
+    EXPECT_EQ(depthFrom({0, 0, 200}, {0, 0, -1}, 0), kInfinite);  // from behind
+    EXPECT_EQ(depthFrom({12, 0, 0}, {0, 0, 1}, 0), kInfinite);
+    EXPECT_LT(depthFrom({12, 0, 0}, {0, 0, 1}, 0.1f), kInfinite);
 }
 
 TEST_F(GrModels, FindTheDepthOfASlopeInACone) {

@@ -38,7 +38,10 @@ void Point(Dice& dice) {
     AvSetNearNameMask(mask);
     AvSelectSetAutoInView(mask & kAvWithMarker);
     AvSelectSetHighlight(AvPickAgent(mask, {dice.Coordinate() / 1024, 0}));
-    dice.Below(2) ? AvSelectCycleNext(mask) : AvSelectCyclePrevious(mask);
+    if (dice.Below(2))
+        AvSelectCycleNext(mask);
+    else
+        AvSelectCyclePrevious(mask);
     for (AgentId agent = 0; agent < 8; ++agent) {
         EdCheck(std::isfinite(AvGetHealthMeter(agent).fraction + Vec3LengthSquared(AvGetAgentPosition(agent))));
         if (agent == mask % 64) AvBuildMannequin(agent);

@@ -37,7 +37,8 @@ TEST(CompositeFile, AnswersForItsListsAndRecords) {
     CpsCollectManifestFiles(Files{8, 9, 0, 1}, wanted);
     EXPECT_EQ(wanted, (Files{31006, 31012, 31007, 31001}));
     EXPECT_EQ(files.log.size(), 3u);
-    CpsCollectAllFiles(wanted = {});
+    wanted = {};
+    CpsCollectAllFiles(wanted);
     EXPECT_EQ(Files(wanted.end() - 5, wanted.end()), (Files{31005, 31011, 31006, 31013, 31007}));
     CpsDataRelease();
 }

@@ -72,7 +72,8 @@ struct CardDriver final : DirectSound {
     DsResult CreateSoundBuffer(const DsBufferDescriptor& descriptor, DsBuffer*& buffer) override {
         if (card.isOld && descriptor.size != kDsOldDescriptorSize) return kDsFailed;
         if (descriptor.flags & kDsInHardware && !card.freeHardware) return kDsFailed;
-        buffer = new CardBuffer(card, card.last = descriptor);
+        card.last = descriptor;
+        buffer = new CardBuffer(card, descriptor);
         return kDsOk;
     }
     DsResult DuplicateSoundBuffer(DsBuffer& original, DsBuffer*& buffer) override {
