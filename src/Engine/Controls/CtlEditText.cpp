@@ -100,25 +100,26 @@ uint32_t CtlEditText::Room() const {
     return kept < m_maxLength ? m_maxLength - kept : 0;
 }
 
+void CtlEditText::ReplaceSelection(std::u16string_view text) {
+    const uint32_t start = Start();
+    m_text.replace(start, End() - start, text);
+    MoveTo(start + uint32_t(text.size()), false);
+}
+
 bool CtlEditText::Type(char16_t typed) {
     const char16_t previous = Start() ? m_text[Start() - 1] : 0;
     const uint32_t needed = StrStartsPair(typed) ? 2 : 1;
     if (Room() < needed || (StrEndsPair(typed) && !StrStartsPair(previous))) return false;
     typed = Filter(typed, previous, End() < Length() ? m_text[End()] : 0);
     if (!typed) return false;
-    EraseSelection();
-    m_text.insert(m_caret, 1, typed);
-    MoveTo(m_caret + 1, false);
+    ReplaceSelection({&typed, 1});
     // Filter the whole text if a rule looks at a character's neighbours.
     if (m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks)) FilterAll();
     return true;
 }
 
 void CtlEditText::Paste(std::u16string_view pasted) {
-    pasted = Cut(pasted, Room());
-    EraseSelection();
-    m_text.insert(m_caret, pasted);
-    MoveTo(m_caret + uint32_t(pasted.size()), false);
+    ReplaceSelection(Cut(pasted, Room()));
     FilterAll();
 }
 

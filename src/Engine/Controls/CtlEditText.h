@@ -48,6 +48,8 @@ public:
 private:
     char16_t Filter(char16_t typed, char16_t previous, char16_t next) const;  // 0: refused
     void FilterAll();
+    // Doesn't filter, because a blank beside the selection may be allowed only together with the new text.
+    void ReplaceSelection(std::u16string_view text);
     void Limit();
     bool IsInPair(uint32_t place) const;  // inside a surrogate pair, where the caret can't be
 

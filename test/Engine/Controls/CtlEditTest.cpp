@@ -228,6 +228,18 @@ TEST(CtlEditText, KeepsNothingOfAPassword) {
     EXPECT_EQ(std::u16string(letters, 11), std::u16string(11, 0));
 }
 
+// The blank after the first word would be refused at the beginning of the text.
+TEST(CtlEditText, KeepsTheBlankBesideAReplacedWord) {
+    CtlEditText text(kName);
+    text.Set(u"Anna Smith");
+    text.Select(4, 0);
+    for (char16_t letter : {u'b', u'o'}) text.Type(letter);
+    EXPECT_EQ(text.Get(), u"Bo Smith");
+    text.Select(2, 0);
+    text.Paste(u"clara");
+    EXPECT_EQ(text.Get(), u"Clara Smith");
+}
+
 TEST_F(CtlEdits, CountCompositionsOnceTheyAreFinished) {
     HFrame box = MakeBox(kCtlEditComposes);
     CtlEditSetMaxCount(box, 5);
