@@ -79,6 +79,7 @@ protected:
     };
     enum Button : int32_t { kEulaAccept = 2, kEulaDecline = 3, kCardCancel = 1, kCardOk = 2, kCancelChange = 8 };
     enum CardChild : int32_t { kAnswer = 3, kCardWait = 7, kCardError = 8 };
+    static constexpr int32_t kAccount = 1, kPassword = 4;  // fields of the credentials
 
     UiLogin() {
         UiReauthDialogSetProc(UiReauthScreenProc);
@@ -121,8 +122,8 @@ protected:
     HFrame Box(Dialog dialog, int32_t id) const { return FrameGetChild(Get(dialog), id); }
 
     void LogIn(const char16_t* account, const char16_t* password = u"abc") {
-        CtlEditSetText(Field(Credentials(), 1), account);
-        CtlEditSetText(Field(Credentials(), 4), password);
+        CtlEditSetText(Field(Credentials(), kAccount), account);
+        CtlEditSetText(Field(Credentials(), kPassword), password);
         Press(kLogin, 2);
     }
     void Press(Dialog dialog, int32_t button) {
@@ -203,7 +204,7 @@ TEST_F(UiLogin, CanBeLeftAtEveryStep) {
     FollowLink(kValidation, 1);
     leave(kChangeEmail, kCancelChange);
 
-    CtlEditSetText(Field(Credentials(), 4), u"abc");
+    CtlEditSetText(Field(Credentials(), kPassword), u"abc");
     FrameShow(m_screen, false);  // as when another screen appears
     EXPECT_FALSE(UiCredentialsAreComplete(Credentials())) << "the password is still there";
 }
@@ -235,7 +236,10 @@ TEST_F(UiLogin, CanBeLeftWhileTheCardIsChecked) {
 }
 
 TEST_F(UiLogin, ChangesTheAddressOfAnAccount) {
-    constexpr int32_t kAddress = 1, kRepeated = 2, kPassword = 3, kSubmit = 7, kMessage = 10;
+    constexpr int32_t kAddress = 1, kRepeated = 2, kCurrentPassword = 3, kSubmit = 7, kMessage = 10;
+    // This test has no forms to place the fields. Without a size, they couldn't have the focus.
+    for (HFrame frame : {Get(kLogin), Credentials(), Field(Credentials(), kAccount), Field(Credentials(), kPassword)})
+        FrameSetRect(frame, {}, {300, 30});
     LogIn(u"all@example.com");
     ASSERT_TRUE(Sees(kValidation));
     FollowLink(kValidation, 1);
@@ -243,7 +247,7 @@ TEST_F(UiLogin, ChangesTheAddressOfAnAccount) {
     auto submit = [&](const char16_t* address, const char16_t* repeated, const char16_t* password) {
         CtlEditSetText(Box(kChangeEmail, kAddress), address);
         CtlEditSetText(Box(kChangeEmail, kRepeated), repeated);
-        CtlEditSetText(Box(kChangeEmail, kPassword), password);
+        CtlEditSetText(Box(kChangeEmail, kCurrentPassword), password);
         Press(kChangeEmail, kSubmit);
     };
     for (const auto& [address, repeated, password] : {std::tuple{u"new@example", u"new@example", u"abc"},
@@ -253,11 +257,12 @@ TEST_F(UiLogin, ChangesTheAddressOfAnAccount) {
         submit(address, repeated, password);
         ASSERT_TRUE(WaitFor([&] { return Box(kChangeEmail, kMessage) != 0; }));
         CtlNotify(FrameGetChild(Box(kChangeEmail, kMessage), 0), kDlgMsgOk);
-        EXPECT_EQ(CtlEditGetTextLength(Box(kChangeEmail, kPassword)), 0u);
+        EXPECT_EQ(CtlEditGetTextLength(Box(kChangeEmail, kCurrentPassword)), 0u);
     }
     submit(u"new@example.com", u"new@example.com", u"abc");
     ASSERT_TRUE(Sees(kEmailChanged));
     Close(kEmailChanged);
+    EXPECT_TRUE(FrameHasFocus(Field(Credentials(), kAccount))) << "the new address would be typed as a password";
     LogIn(u"new@example.com");
     EXPECT_TRUE(Sees(kValidation));
 }
@@ -277,7 +282,6 @@ TEST_F(UiLogin, SaysWhyItHasFailed) {
 }
 
 TEST_F(UiLogin, BeginsWithTheCommandLinesAccountAndComesBackToTheLast) {
-    constexpr int32_t kAccount = 1;
     auto firstSeen = [&] {
         FrameDestroy(m_screen);
         m_screen = FrameCreate(window, kFrFillsParent, 7, UiLoginFrameProc);
@@ -305,7 +309,7 @@ TEST_F(UiLogin, AsksWhichAccountOfThePortalIsMeant) {
 }
 
 TEST_F(UiLogin, LetsPlayersLogInAgainAfterTheyWereLoggedOut) {
-    constexpr int32_t kCredentials = 1, kPassword = 4, kAgain = 2;
+    constexpr int32_t kCredentials = 1, kAgain = 2;
     LogIn(u"ana@example.com");
     ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
     HFrame dialog = FrameGetChild(UiErrorDialogCreate(window, 8, {GcPosted::kCharacterSelected, 14}), 0);
@@ -317,7 +321,7 @@ TEST_F(UiLogin, LetsPlayersLogInAgainAfterTheyWereLoggedOut) {
 }
 
 TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
-    constexpr int32_t kError = 26, kCredentials = 1, kPassword = 4, kAgain = 2, kReauthError = 5;
+    constexpr int32_t kError = 26, kCredentials = 1, kAgain = 2, kReauthError = 5;
     LogIn(u"ana@example.com");
     ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
     HFrame characters = FrameCreate(window, kFrFillsParent, 8, FrameDefaultProc);

@@ -217,8 +217,8 @@ private:
             case kMatrixCard: DestroyChild(kMatrixCard); return Finish();
             case kChangeEmail: {
                 const auto change = FrameData<GcAccountNameResult>(notify.data);
-                Cancel(kChangeEmail);
                 UiLoginDialogClear(Get(kLogin));
+                Cancel(kChangeEmail);
                 UiMessageDialogCreate(
                     Frame(), kEmailChanged,
                     TextEncodeFormat(kTextEmailChanged, {{kStr1, change.oldName.text}, {kStr2, change.newName.text}}));
