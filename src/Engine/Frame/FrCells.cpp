@@ -154,7 +154,10 @@ private:
             if (!m_other || !(m_flags & (across.after | across.before))) continue;
             const float other = m_other->rect[d].Length();
             if (m_flags & kFrCellNotLarger) room[d] = std::min(room[d], other);
-            if (m_flags & kFrCellNotSmaller) room[d] = std::max(room[d], least[d] = other);
+            if (m_flags & kFrCellNotSmaller) {
+                least[d] = other;
+                room[d] = std::max(room[d], other);
+            }
             if (m_flags & kFrCellSameSize) size[d] = other;
         }
         if (!size[0] || !size[1]) {

@@ -84,7 +84,8 @@ FrOpenFont FrFontGet(uint32_t id) {
     } else {
         font = {GrFontCreateBuiltin(), 0, kHeightWithoutFonts};
     }
-    return At(s_open, id) = font;
+    At(s_open, id) = font;
+    return font;
 }
 
 void FrFontSelect(uint32_t set, int32_t size) {

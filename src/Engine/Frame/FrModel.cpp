@@ -134,9 +134,9 @@ HGrModel FrModelMakeOutline(const FrRect& rect, GrArgb color, uint32_t pattern) 
         const float length = (isUpright ? edge.Height() : edge.Width()) / kBits;
         const uint32_t first = uint32_t(mesh.vertices.size());
         for (uint32_t corner = 0; corner < 4; ++corner) {
-            const bool isRight = corner & 1, isUpper = corner & 2;
-            mesh.vertices.push_back({{isRight ? edge.x1 : edge.x0, isUpper ? edge.y1 : edge.y0, 0},
-                                     {(isUpright ? isUpper : isRight) ? length : 0, 0.5f}});
+            const bool isRight = corner & 1, isUpper = corner & 2, isAtEnd = isUpright ? isUpper : isRight;
+            mesh.vertices.push_back(
+                {{isRight ? edge.x1 : edge.x0, isUpper ? edge.y1 : edge.y0, 0}, {isAtEnd ? length : 0, 0.5f}});
         }
         mesh.AddQuad(first, first + 1, first + 2, first + 3);
     };

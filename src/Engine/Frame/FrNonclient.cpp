@@ -64,7 +64,8 @@ void SetDragging(bool on) {
     const bool isMove = s_parts.pressed == kFrPartCaption;
     IFrameSetState(*target, isMove ? kFrIsMoving : kFrIsSizing, on);
     if (!FrameIsValid(s_target)) return;
-    IFrameMsgSend(*target, isMove ? (on ? kFrMoveStart : kFrMoveEnd) : (on ? kFrSizeStart : kFrSizeEnd));
+    const uint32_t start = isMove ? kFrMoveStart : kFrSizeStart, end = isMove ? kFrMoveEnd : kFrSizeEnd;
+    IFrameMsgSend(*target, on ? start : end);
 }
 
 // Finds how far the mouse has moved since the press, with y upwards. Returns false as long as it hasn't moved more than

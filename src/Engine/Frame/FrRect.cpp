@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Engine/Frame/FrIntern.h"
 #include "Engine/Frame/FrLayout.h"
@@ -307,7 +308,7 @@ void SetPlacement(FrameRecord& frame, Vec2 position, Vec2 size, uint32_t anchors
 
 void SetLimit(HFrame frame, Vec2 FrameRecord::*limit, Vec2 size) {
     FrameRecord& record = IFrameGetRecord(frame);
-    if (std::exchange(record.*limit, size) != size) IRectQueue(record);
+    if (Assign(record.*limit, size)) IRectQueue(record);
 }
 
 }  // namespace

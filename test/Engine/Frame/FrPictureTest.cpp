@@ -98,7 +98,10 @@ TEST_F(FrPictures, AreFinishedWhenAViewChangesFramesWhileItDraws) {
         FrameContentAddQuad(above, FrameData<FrPaint>(data).drawing, red, {1, 1}, {0, 0}, 0);
     });
     bool isShown = true;
-    On(1, kFrRender, [&](void*, void*) { FrameShow(child, isShown = !isShown); });
+    On(1, kFrRender, [&](void*, void*) {
+        isShown = !isShown;
+        FrameShow(child, isShown);
+    });
     Draw();
     EXPECT_EQ(Find(0xFF0000).count, 20000u);
     HandleClose(red);
