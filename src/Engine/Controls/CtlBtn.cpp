@@ -129,7 +129,10 @@ void Button::RegisterMnemonic(bool isOn) const {
     const char16_t key = CharToUpper(text[mark + 1]);
     if (!(key >= u'0' && key <= u'9') && !(key >= u'A' && key <= u'Z')) return;
     for (uint32_t flags : {0u, uint32_t(kFrKeyFirst | kFrKeyAlt)})
-        (isOn ? FrameKeyRegister : FrameKeyUnregister)(m_frame, key, flags);
+        if (isOn)
+            FrameKeyRegister(m_frame, key, flags);
+        else
+            FrameKeyUnregister(m_frame, key, flags);
 }
 
 void Button::SetText(CodedString text) {

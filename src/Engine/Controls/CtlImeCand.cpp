@@ -173,7 +173,11 @@ void Candidates::OnNotify(const FrNotify& notify) const {
             case kCtlScrollMoved: return GoTo(int32_t(FrameValue(notify.data)));
         }
     } else if (id == kCtlImeNextPage || id == kCtlImePreviousPage) {
-        if (notify.code == kCtlBtnActivated) id == kCtlImeNextPage ? ImeCandidateNextPage() : ImeCandidatePrevPage();
+        if (notify.code != kCtlBtnActivated) return;
+        if (id == kCtlImeNextPage)
+            ImeCandidateNextPage();
+        else
+            ImeCandidatePrevPage();
     } else if (id != kCtlImeCounter && notify.code == kCtlSelectableActivated) {
         SendIme(kGrImeChoose, id - kCtlImeFirstRow + int32_t(m_start));
         SendIme(kGrImeCloseCandidates);

@@ -273,7 +273,10 @@ void CtlListBox::OnMouseLeft() {
 void CtlListBox::OnMouseUp(const FrameMouseMsg& mouse) const {
     if (m_selected == -1 || mouse.button == 1) return;
     const CtlListReleaseInfo release = {m_selected, {mouse.x, mouse.y}, &mouse};
-    mouse.button ? CtlListReleaseRight(m_frame, release) : CtlListRelease(m_frame, release);
+    if (mouse.button)
+        CtlListReleaseRight(m_frame, release);
+    else
+        CtlListRelease(m_frame, release);
 }
 
 void CtlListBox::Release(uint32_t code, const CtlListReleaseInfo& release) const {

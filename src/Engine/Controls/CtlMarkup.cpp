@@ -290,7 +290,10 @@ void Walk::PlaceImage(const Params& params, const char16_t* tag) {
 
         FrRect beside = m_area;
         beside.y0 = m_step.y0;
-        (align == kCtlMarkupLeft ? beside.x0 : beside.x1) = align == kCtlMarkupLeft ? m_step.x1 : m_step.x0;
+        if (align == kCtlMarkupLeft)
+            beside.x0 = m_step.x1;
+        else
+            beside.x1 = m_step.x0;
         if (align == kCtlMarkupCenter || params.Get(Params::kConsumesHeight, 0u) || IsEmpty(beside)) {
             m_area.y1 = m_step.y0;
         } else {
