@@ -15,7 +15,11 @@ public:
         m_out.clear();
         Split();
         FindTags();
-        for (size_t i = 0; i < m_runs.size(); ++i) m_runs[i].tag ? WriteTag(i) : Write(m_runs[i]);
+        for (size_t i = 0; i < m_runs.size(); ++i)
+            if (m_runs[i].tag)
+                WriteTag(i);
+            else
+                Write(m_runs[i]);
     }
 
 private:

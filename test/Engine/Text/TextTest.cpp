@@ -15,7 +15,8 @@ class TextTest : public ::testing::Test {
 public:
     TextTest() {
         TextRegister();
-        PropContextSetCurrent(m_context = PropContextCreate(0));
+        m_context = PropContextCreate(0);
+        PropContextSetCurrent(m_context);
         files.emplace();
     }
     ~TextTest() override {
