@@ -41,13 +41,15 @@ class Customize : public UiOptionsPage {
     };
 
     void OnCreate(UserWord) override {
+        constexpr TextId kTextHeader = 38704, kTextReset = 41930, kTextUndo = 41982, kTextHowToMove = 758,
+                         kTextHowToHide = 760;
         UiPlaceableWindows placeable;
         FrameBroadcast(kUiQueryPlaceableWindows, placeable);
-        AddButton(kReset, 41930);
-        AddButton(kUndo, 41982);
-        AddNote(kHowToMove, 758);
-        AddNote(kHowToHide, 760);
-        AddHeader(kHeader, 38704);
+        AddButton(kReset, kTextReset);
+        AddButton(kUndo, kTextUndo);
+        AddNote(kHowToMove, kTextHowToMove);
+        AddNote(kHowToHide, kTextHowToHide);
+        AddHeader(kHeader, kTextHeader);
         const CtlViewChild boxes = {0, UiWindowProc<CheckList>, UserWord(&placeable)};
         const HFrame list =
             FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&boxes));
@@ -73,7 +75,10 @@ class Customize : public UiOptionsPage {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kCtlBtnActivated || notify.childId > kUndo) return;
         for (const Window& window : m_windows)
-            notify.childId == kReset ? PrefResetWindow(window.record) : PrefSetWindow(window.record, window.atFirst);
+            if (notify.childId == kReset)
+                PrefResetWindow(window.record);
+            else
+                PrefSetWindow(window.record, window.atFirst);
     }
 
     void OnArrange(const FrArrange& arrange) override {

@@ -64,22 +64,24 @@ class Keys : public UiOptionsPage {
     };
 
     void OnCreate(UserWord) override {
-        AddHeader(kHeader, 38703);
-        CtlTextSetColor(AddLabel(kActionsLabel, 167), kUiLabelText);
+        constexpr TextId kTextHeader = 38703, kTextAction = 167, kTextKeys = 169, kTextCapture = 168;
+        constexpr TextId kTextBind = 20, kTextUnbind = 21, kTextReset = 41930, kTextUndo = 41982;
+        AddHeader(kHeader, kTextHeader);
+        CtlTextSetColor(AddLabel(kActionsLabel, kTextAction), kUiLabelText);
         const CtlViewChild list = {0, CtlFrameListSelectProc};
         const HFrame actions =
             FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kActions, UiViewProc, UserWord(&list));
         AddNote(kDescription, kTextNone);
-        CtlTextSetColor(AddLabel(kKeysLabel, 169), kUiLabelText);
+        CtlTextSetColor(AddLabel(kKeysLabel, kTextKeys), kUiLabelText);
         const HFrame keys = FrameCreate(Frame(), kFrArrangedByParent, kKeys, UiCtlListProc);
         for (HFrame box : {actions, keys}) FrameHandlerPush(box, UiCtlImageBorderProc, kUiBorderIsPlain);
-        CtlTextSetColor(AddLabel(kCaptureLabel, 168), kUiLabelText);
+        CtlTextSetColor(AddLabel(kCaptureLabel, kTextCapture), kUiLabelText);
         AddNote(kBoundTo, kTextNone);
         FrameCreate(Frame(), kFrArrangedByParent, kCapture, CaptureProc);
-        AddButton(kBind, 20, nullptr, kCtlBtnTakesEnter);
-        AddButton(kUnbind, 21);
-        AddButton(kDefaults, 41930);
-        AddButton(kUndo, 41982);
+        AddButton(kBind, kTextBind, nullptr, kCtlBtnTakesEnter);
+        AddButton(kUnbind, kTextUnbind);
+        AddButton(kDefaults, kTextReset);
+        AddButton(kUndo, kTextUndo);
 
         for (uint32_t action = kConstFirstCommand; action < kConstKeyCodes; ++action)
             CtlFrameListAddItem(actions, {kCtlSelectableIsOneLine, int32_t(action), UiCtlImeRowProc,
@@ -120,7 +122,8 @@ class Keys : public UiOptionsPage {
     void Press(int32_t button) {
         ConstKeyBindings bindings = PrefGetKeyBindings();
         if (button == kBind) {
-            bindings[std::exchange(m_captured, kKeyUnknown)] = m_action;
+            bindings[m_captured] = m_action;
+            m_captured = kKeyUnknown;
             CtlEditSetText(Get(kCapture), u"");
         } else if (button == kUnbind) {
             const auto key = uint32_t(CtlListGetCell(Get(kKeys), {}).data);

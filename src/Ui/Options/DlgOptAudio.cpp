@@ -65,19 +65,21 @@ class Audio : public UiOptionsPage {
     };
 
     void OnCreate(UserWord) override {
-        AddHeader(kHeader, 1410);
+        constexpr TextId kTextHeader = 1410, kTextMute = 50543, kTextHardware = 38707, kTextEffects = 38708;
+        constexpr TextId kTextQuality = 1414, kTextFastest = 50541, kTextBest = 50542, kTextDefaults = 22;
+        AddHeader(kHeader, kTextHeader);
         for (const Volume& volume : kVolumes) {
             AddLabel(volume.slider - 1, volume.label);
             AddSlider(volume.slider, 100);
         }
-        AddCheckBox(kMute, 50543);
-        AddLabel(kQualityLabel, 1414);
-        AddNote(kFastest, 50541);
-        AddNote(kBest, 50542);
+        AddCheckBox(kMute, kTextMute);
+        AddLabel(kQualityLabel, kTextQuality);
+        AddNote(kFastest, kTextFastest);
+        AddNote(kBest, kTextBest);
         AddSlider(kQuality, 4);
-        AddCheckBox(kHardware, 38707);
-        AddCheckBox(kEffects, 38708);
-        AddButton(kDefaults, 22);
+        AddCheckBox(kHardware, kTextHardware);
+        AddCheckBox(kEffects, kTextEffects);
+        AddButton(kDefaults, kTextDefaults);
         FrameSetSortKey(
             FrameCreate(Frame(), kFrArrangedByParent, kPlugin, UiWindowProc<PluginIcon>, 0, u"MusicPlugInStatus"), 1);
         Refresh();

@@ -50,12 +50,14 @@ class General : public UiOptionsPage {
     static constexpr uint32_t kLikeText = 0xFFFF;  // the audio list's first item: the same language as the texts
 
     void OnCreate(UserWord isFilterLocked) override {
-        AddHeader(kHeader, 38702, u"HeaderText");
-        AddLabel(kTextLabel, 1377, u"LanguagesText");
+        constexpr TextId kTextHeader = 38702, kTextTextLanguage = 1377, kTextAudioLanguage = 56290, kTextFilter = 1378,
+                         kTextFloaterScale = 31686;
+        AddHeader(kHeader, kTextHeader, u"HeaderText");
+        AddLabel(kTextLabel, kTextTextLanguage, u"LanguagesText");
         AddList(kTextList, u"LanguagesDropList");
-        AddLabel(kAudioLabel, 56290, u"LanguagesAudioText");
+        AddLabel(kAudioLabel, kTextAudioLanguage, u"LanguagesAudioText");
         AddList(kAudioList, u"LanguagesAudioDropList");
-        AddLabel(kFilterLabel, 1378, u"FilterText");
+        AddLabel(kFilterLabel, kTextFilter, u"FilterText");
         AddFilter(isFilterLocked);
         for (int32_t id = kFirstSwitch; const Switch& option : kSwitches) {
             if (option.flag != kPrefShowKoreanRatings || GcGetHomeRegion() == kGcRegionKorea)
@@ -63,7 +65,7 @@ class General : public UiOptionsPage {
                                  bool(PrefGetFlag(option.flag)) != option.isInverted);
             ++id;
         }
-        AddLabel(kScaleLabel, 31686, u"FloaterScaleLabel");
+        AddLabel(kScaleLabel, kTextFloaterScale, u"FloaterScaleLabel");
         CtlSliderSetValue(AddSlider(kScale, 100, u"FloaterScaleSlider"), int32_t(PrefGetValue(kPrefFloaterScale)));
         RequestOwnNames();
         FillLanguages();

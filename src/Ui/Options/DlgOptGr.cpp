@@ -56,8 +56,10 @@ private:
     };
 
     void OnCreate(UserWord) override {
+        constexpr TextId kTextHeader = 1366, kTextGamma = 1368, kTextFiltering = 73189, kTextPostProcess = 1365,
+                         kTextVsync = 1369, kTextFine = 94122, kTextNoLod = 94123, kTextDetect = 1367;
         constexpr TextId kTextDrawnWith = 1370, kTextDx8 = 1371, kTextDx9 = 1372;
-        AddHeader(kHeader, 1366, u"TxtHeader");
+        AddHeader(kHeader, kTextHeader, u"TxtHeader");
         for (const Choice& choice : kChoices) {
             CtlTextSetColor(AddLabel(choice.list - 1, choice.label, choice.labelName), kUiLabelText);
             const HFrame list = AddList(choice.list, choice.listName);
@@ -65,15 +67,15 @@ private:
                 CtlDropListAddItem(
                     list, {TextEncodeId(choice.label + 1 + uint32_t(i)), uint32_t(choice.first + i * choice.step)});
         }
-        CtlTextSetColor(AddLabel(kGammaLabel, 1368, u"TxtGamma"), kUiLabelText);
+        CtlTextSetColor(AddLabel(kGammaLabel, kTextGamma, u"TxtGamma"), kUiLabelText);
         AddSlider(kGammaSlider, 1000, u"SliderGamma");
         const GrBackEndKind backEnd = GrDeviceGetBackEnd(nullptr);
-        FrameEnable(AddCheckBox(kFiltering, 73189, u"ChkForceFiltering"), CanFilter());
-        FrameEnable(AddCheckBox(kPostProcess, 1365, u"ChkPostProcess"), CanPostProcess());
-        AddCheckBox(kVsync, 1369, u"ChkVsync");
-        AddCheckBox(kFine, 94122, u"ChkPlayerResolution");
-        AddCheckBox(kNoLod, 94123, u"ChkNoLod");
-        AddButton(kDetect, 1367, u"BtnAutoDetect");
+        FrameEnable(AddCheckBox(kFiltering, kTextFiltering, u"ChkForceFiltering"), CanFilter());
+        FrameEnable(AddCheckBox(kPostProcess, kTextPostProcess, u"ChkPostProcess"), CanPostProcess());
+        AddCheckBox(kVsync, kTextVsync, u"ChkVsync");
+        AddCheckBox(kFine, kTextFine, u"ChkPlayerResolution");
+        AddCheckBox(kNoLod, kTextNoLod, u"ChkNoLod");
+        AddButton(kDetect, kTextDetect, u"BtnAutoDetect");
         if (backEnd == GrBackEndKind::kDx8 || backEnd == GrBackEndKind::kDx9) {
             const CodedString name = TextEncodeId(backEnd == GrBackEndKind::kDx8 ? kTextDx8 : kTextDx9);
             FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsRight, kBackEnd, UiCtlSmallTextProc,
@@ -207,20 +209,23 @@ class Graphics : public UiOptionsPage {
     };
 
     void OnCreate(UserWord) override {
-        AddHeader(kHeader, 1349, u"TxtHeader");
-        AddLabel(kScreenLabel, 1350, u"TxtResolution");
+        constexpr TextId kTextHeader = 1349, kTextScreen = 1350, kTextRefreshRate = 1353, kTextSamples = 1364,
+                         kTextInterfaceSize = 1395, kInterfaceSizes[] = {1397, 1396, 1398, 1399};
+        constexpr TextId kTextLevel = 1357, kTextLowest = 1358, kTextHighest = 1359;
+        AddHeader(kHeader, kTextHeader, u"TxtHeader");
+        AddLabel(kScreenLabel, kTextScreen, u"TxtResolution");
         AddList(kScreens, u"DropResolution");
-        AddLabel(kRateLabel, 1353, u"TxtRefresh");
+        AddLabel(kRateLabel, kTextRefreshRate, u"TxtRefresh");
         AddList(kRates, u"DropRefresh");
-        AddLabel(kSamplesLabel, 1364, u"TxtMultiSample");
+        AddLabel(kSamplesLabel, kTextSamples, u"TxtMultiSample");
         FillSamples(AddList(kSamples, u"DropMultiSample"));
-        AddLabel(kTextSizeLabel, 1395, u"TxtScale");
+        AddLabel(kTextSizeLabel, kTextInterfaceSize, u"TxtScale");
         const HFrame sizes = AddList(kTextSizes, u"DropScale");
-        for (int32_t size = -1; TextId text : {1397, 1396, 1398, 1399})
+        for (int32_t size = -1; TextId text : kInterfaceSizes)
             CtlDropListAddItem(sizes, {TextEncodeId(text), uint32_t(size++)});
-        AddLabel(kLevelLabel, 1357, u"TxtQualityLabel");
-        AddNote(kLowest, 1358, u"TxtQualityLow");
-        AddNote(kHighest, 1359, u"TxtQualityHigh", kCtlTextIsRight);
+        AddLabel(kLevelLabel, kTextLevel, u"TxtQualityLabel");
+        AddNote(kLowest, kTextLowest, u"TxtQualityLow");
+        AddNote(kHighest, kTextHighest, u"TxtQualityHigh", kCtlTextIsRight);
         AddSlider(kLevel, kUiQualityLevels - 1, u"SliderQuality");
         FrameCreate(Frame(), 0, kAdvanced, UiWindowProc<Advanced>, 0, u"Advanced");
         FrameSetForm(Frame(), u"Options-Graphics");

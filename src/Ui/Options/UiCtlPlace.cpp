@@ -46,7 +46,11 @@ private:
     HFrame Target() const { return FrameGetChild(FrameGetParent(Frame()), m_window.childId); }
 
     void SetWaiting(bool isWaiting) {
-        if (Assign(m_isWaiting, isWaiting)) (isWaiting ? FrameSubscribe : FrameUnsubscribe)(Frame(), kFrTick);
+        if (!Assign(m_isWaiting, isWaiting)) return;
+        if (isWaiting)
+            FrameSubscribe(Frame(), kFrTick);
+        else
+            FrameUnsubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate&) override { Follow(); }
     void Follow() {
@@ -97,7 +101,8 @@ private:
 
     // A double click puts the window back to where it was before the player moved any handles.
     void OnPartChanged(const FrPartChanged& change) override {
-        if ((m_pressed = change.pressed)) {
+        m_pressed = change.pressed;
+        if (m_pressed) {
             FrameSetFocus(Frame());
             FrameActivate(m_page);  // the game's windows mustn't cover the page's buttons
         }

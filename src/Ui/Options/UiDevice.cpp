@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <utility>
 
 #include "Engine/Graphics/GrDevice.h"
 #include "Settings/Param.h"
@@ -138,7 +137,8 @@ void UiDeviceSetOnTrial(bool isOnTrial) {
         s_beforeTrial = now;
         return;
     }
-    const bool isOther = now != std::exchange(s_beforeTrial, {});
+    const bool isOther = now != s_beforeTrial;
+    s_beforeTrial.reset();
     UiDeviceSaveScreen();
     if (!isOther) return;
     PrefSetValue(kPrefScreenSizeX, now.size.width);
