@@ -87,7 +87,10 @@ void UiChModel::AttachModel(uint32_t file) {
 
 void UiChModel::SetHighlight(bool isOn) {
     constexpr uint32_t kHighlight = 4;
-    isOn ? ModelAddEffect(m_body.model, kHighlight) : ModelRemoveEffect(m_body.model, kHighlight);
+    if (isOn)
+        ModelAddEffect(m_body.model, kHighlight);
+    else
+        ModelRemoveEffect(m_body.model, kHighlight);
 }
 
 void UiChModel::SetAnimationGroup(uint32_t group, std::vector<uint32_t> sequences) {

@@ -199,7 +199,11 @@ private:
 
     void OnCard(const UiChChoice& choice) {
         Show(choice.name);
-        if (choice.isDoubleClick) m_name.empty() ? Create() : Play();
+        if (!choice.isDoubleClick) return;
+        if (m_name.empty())
+            Create();
+        else
+            Play();
     }
 
     void OnButton(int32_t button) {

@@ -12,7 +12,7 @@ struct UiChCard {
 FrameProcedure UiChSelectProc;
 enum UiChSelectNotify : uint32_t {
     kUiChSelectEditAccount = 6,
-    kUiChSelectAdded = 7,     // data: UiChCard*, which isn't empty
+    kUiChSelectAdded = 7,     // data: UiChCard*; empty cards aren't reported
     kUiChSelectCreate = 8,    // data: the index of the card for the new character
     kUiChSelectCleared = 9,   // all cards have been removed, and will be added again
     kUiChSelectDeleted = 10,  // data: the character's name

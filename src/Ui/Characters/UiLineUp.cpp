@@ -47,7 +47,10 @@ void UiLineUp::Add(const GcCharacterInfo& character, UiChModelRef model) {
     model->SetAppearance(summary.appearance);
     model->Restart();
     if (!CanDress(summary, true)) entry.waiting = summary;
-    entry.waiting || summary.items.empty() ? model->DressDefault(HomeCampaign(summary), 0) : model->Dress(summary);
+    if (entry.waiting || summary.items.empty())
+        model->DressDefault(HomeCampaign(summary), 0);
+    else
+        model->Dress(summary);
 }
 
 void UiLineUp::Remove(std::u16string_view name) {
@@ -70,7 +73,8 @@ void UiLineUp::Place(const ModelLinkPoint& stage) {
 }
 
 void UiLineUp::Update(float seconds, HGrLightZone lights) {
-    const bool looksAgain = (m_waitedSeconds += seconds) >= 1;
+    m_waitedSeconds += seconds;
+    const bool looksAgain = m_waitedSeconds >= 1;
     if (looksAgain) m_waitedSeconds = 0;
     for (Entry& entry : m_entries) {
         if (looksAgain && entry.waiting && CanDress(*entry.waiting, false))

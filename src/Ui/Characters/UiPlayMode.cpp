@@ -36,7 +36,10 @@ class PlayMode : public UiForm {
         if (notify.childId == kCards && notify.code == kCardChosen && FrameData<CardEvent>(notify.data).flag) Confirm();
         if (notify.code != kCtlBtnActivated || (notify.childId != kBack && notify.childId != kNext)) return;
         UiPlaySound(kUiSoundClick);
-        notify.childId == kNext ? Confirm() : FrameNotifyParent(Frame(), kUiPlayModeBack);
+        if (notify.childId == kNext)
+            Confirm();
+        else
+            FrameNotifyParent(Frame(), kUiPlayModeBack);
     }
     void Confirm() const { CtlNotify(Frame(), kUiPlayModeChosen, UserWord(CardSelectGetSelection(Get(kCards)))); }
 };

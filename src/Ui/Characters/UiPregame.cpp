@@ -27,7 +27,10 @@ private:
         FrameSubscribe(Frame(), kFrPreDraw);
         m_scene.emplace();
         m_lineUp.Place(m_scene->Stage());
-        UiPregamePage(page) == UiPregamePage::kLogin ? Show(kLogin, UiLoginFrameProc, 0) : ShowCharacters();
+        if (UiPregamePage(page) == UiPregamePage::kLogin)
+            Show(kLogin, UiLoginFrameProc, 0);
+        else
+            ShowCharacters();
         FrameSetSortKey(FrameCreate(Frame(), 0, kStatus, DnStatProc, 0, u"DnStat"), 1);
         FrameSetForm(Frame(), u"UiPregame");
 
@@ -218,7 +221,9 @@ private:
     void OnMouseWheel(const FrameMouseMsg& mouse) override { m_camera.Zoom(float(mouse.button) * -0.114583336f); }
 
     void OnArrange(const FrArrange& arrange) override {
-        if (arrange.height > 0) m_camera.SetAspect(m_aspect = arrange.width / arrange.height);
+        if (arrange.height <= 0) return;
+        m_aspect = arrange.width / arrange.height;
+        m_camera.SetAspect(m_aspect);
     }
 
     void OnPreDraw(float seconds) override {

@@ -31,7 +31,8 @@ float UiPregameCamera::ScreenY(float height) const {
 
 void UiPregameCamera::SetMode(UiCameraMode mode) {
     constexpr float kNarrow = 0.8726646f;  // 50 degrees
-    const bool wasScenery = std::exchange(m_mode, mode) == UiCameraMode::kScenery;
+    const bool wasScenery = m_mode == UiCameraMode::kScenery;
+    m_mode = mode;
     m_angle.target = mode == UiCameraMode::kFace ? kNarrow : kWide;
     if (mode != UiCameraMode::kFree || wasScenery) {
         m_pitch.target = mode == UiCameraMode::kScenery ? 0 : kLevelPitch;
