@@ -119,7 +119,8 @@ private:
         if (Get(kCreate)) FrameEnable(Get(kCreate), m_isEditable && m_context->CanCreate());
     }
     void SetEditable(bool isEditable) {
-        EnableChildren(m_isEditable = isEditable);
+        m_isEditable = isEditable;
+        EnableChildren(isEditable);
         UpdateButton();
     }
 

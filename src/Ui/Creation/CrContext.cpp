@@ -1,5 +1,6 @@
 #include "Ui/Creation/CrContext.h"
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliRequests.h"
@@ -56,12 +57,12 @@ void CrContext::Update() {
 }
 
 void CrContext::TellCanCreate() {
-    if (std::exchange(m_couldCreate, CanCreate()) != CanCreate()) FrameBroadcast(kCrCanCreateChanged);
+    if (Assign(m_couldCreate, CanCreate())) FrameBroadcast(kCrCanCreateChanged);
 }
 
 void CrContext::SetPage(CrPage page) {
     EdCheck(page < kCrPages);
-    if (std::exchange(m_page, page) == page) return;
+    if (!Assign(m_page, page)) return;
     FrameBroadcast(kCrPageChanged);
     PlayTheme();
 }
@@ -86,7 +87,7 @@ void CrContext::SetChapter(uint32_t chapter) {
 }
 
 void CrContext::SetSex(uint32_t sex) {
-    if (std::exchange(m_sex, sex) == sex) return;
+    if (!Assign(m_sex, sex)) return;
     TextSetGender(sex);
     FrameBroadcast(kCrSexChanged);
 }
@@ -128,7 +129,7 @@ void CrContext::SetAppearanceField(AppearanceField field, uint32_t index) {
     EdCheck(field != kAppearanceProfession && field != kAppearanceCampaign && field != kAppearanceBodyType);
     AppearanceWord& word = m_looks[GetCampaign()][m_sex][m_profession];
     const AppearanceWord chosen = CrWithChoice(word, field, index);
-    if (std::exchange(word, chosen) != chosen) FrameBroadcast(kCrLooksChanged, field);
+    if (Assign(word, chosen)) FrameBroadcast(kCrLooksChanged, field);
 }
 
 uint32_t CrContext::GetSlotItem(uint32_t slot) const {
@@ -136,7 +137,7 @@ uint32_t CrContext::GetSlotItem(uint32_t slot) const {
 }
 
 void CrContext::SetSlotColour(uint32_t slot, uint32_t dye) {
-    if (std::exchange(m_dyes[slot], dye) == dye) return;
+    if (!Assign(m_dyes[slot], dye)) return;
     if (m_isForArena && !m_items[slot]) {
         m_dyesPending.reset(slot);
     } else if (MayAsk() && HasRested(m_dyeTime, kDyeRestMs)) {
@@ -171,7 +172,7 @@ void CrContext::OnItem(uint32_t item, bool isThere) {
 }
 
 void CrContext::ShowHeadgear(bool isShown) {
-    if (std::exchange(m_showsHeadgear, isShown) != isShown) FrameBroadcast(kCrHeadgearToggled);
+    if (Assign(m_showsHeadgear, isShown)) FrameBroadcast(kCrHeadgearToggled);
 }
 
 void CrContext::SetNameAccepted(bool isAccepted) {

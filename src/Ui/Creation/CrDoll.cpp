@@ -114,8 +114,12 @@ class Doll : public CrWindow {
             LogPrintf(kLogProblem, "Invalid item id %u set on slot %u", item, place);
             item = 0;
         }
-        const bool waits = m_waiting[slot] = item && !IsReady(item);
-        waits ? Download::Add(Get(kDownload), place) : Download::Remove(Get(kDownload), place);
+        const bool waits = item && !IsReady(item);
+        m_waiting[slot] = waits;
+        if (waits)
+            Download::Add(Get(kDownload), place);
+        else
+            Download::Remove(Get(kDownload), place);
         const bool isBodyPage = m_context->GetPage() == kCrBody;
         const bool isSeen =
             place == kEquipHead ? isBodyPage && m_context->ShowsHeadgear() : place > kEquipOffHand || isBodyPage;

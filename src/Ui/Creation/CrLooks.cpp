@@ -48,8 +48,8 @@ uint32_t RandomChoice(AppearanceWord word, AppearanceField field) {
 uint32_t CrChoiceCount(AppearanceWord word, AppearanceField field) {
     const Kind kind(word);
     if (field != kAppearanceFace && field != kAppearanceHairStyle) return uint32_t(kind.Palette(field).size());
-    const CpsList list = field == kAppearanceFace ? (kind.sex ? kCpsWomenFaces : kCpsMenFaces)
-                                                  : (kind.sex ? kCpsWomenHair : kCpsMenHair);
+    const CpsList faces = kind.sex ? kCpsWomenFaces : kCpsMenFaces, hair = kind.sex ? kCpsWomenHair : kCpsMenHair;
+    const CpsList list = field == kAppearanceFace ? faces : hair;
     return uint32_t(CpsGetCompositeList(list, kind.campaign, kind.profession).size());
 }
 

@@ -45,8 +45,10 @@ private:
         constexpr uint32_t kTick = 1, kDot = 2;
         constexpr UiPatch kBand = {1080038, {64, 32}};
         if (!paint.Wants(kFrLayerFace)) return;
-        if (IsCurrent()) return void(UiDrawPatch(Frame(), paint.Client(), kBand, kFrLayerFace));
-        s_icons.Draw(Frame(), paint.Client(), Page() < m_context->GetPage() ? kTick : kDot, kFrLayerFace);
+        if (IsCurrent())
+            UiDrawPatch(Frame(), paint.Client(), kBand, kFrLayerFace);
+        else
+            s_icons.Draw(Frame(), paint.Client(), Page() < m_context->GetPage() ? kTick : kDot, kFrLayerFace);
     }
     void OnMouseDown(const FrameMouseMsg&) override {
         UiPlaySound(kUiSoundClick);
@@ -75,10 +77,14 @@ class Steps : public CrWindow {
     void OnArrange(const FrArrange& arrange) override {
         std::array<float, kCrPages> widths;
         float x = arrange.width / 2;
-        for (uint32_t page = 0; page < kCrPages; ++page)
-            x -= (widths[page] = FrameMeasure(Get(int32_t(page)), arrange.Size()).x) / 2;
-        for (uint32_t page = 0; page < kCrPages; x += widths[page++])
+        for (uint32_t page = 0; page < kCrPages; ++page) {
+            widths[page] = FrameMeasure(Get(int32_t(page)), arrange.Size()).x;
+            x -= widths[page] / 2;
+        }
+        for (uint32_t page = 0; page < kCrPages; ++page) {
             FrameSetRect(Get(int32_t(page)), {x, 0}, {widths[page], kIconSize});
+            x += widths[page];
+        }
     }
 
     bool m_hasSeenCharacter = false;
