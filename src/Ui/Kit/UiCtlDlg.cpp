@@ -139,5 +139,8 @@ UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result) {
 
 void UiCtlDlgEscapeUpdate(HFrame frame, bool hasClose, bool allowsEscape) {
     const bool closes = hasClose && allowsEscape && !PrefGetFlag(kPrefEscapeKeepsWindows);
-    (closes ? FrameKeyRegister : FrameKeyUnregister)(frame, kKeyEscape, 0);
+    if (closes)
+        FrameKeyRegister(frame, kKeyEscape);
+    else
+        FrameKeyUnregister(frame, kKeyEscape);
 }

@@ -106,13 +106,14 @@ private:
 }  // namespace
 
 void UiDialogDress(HFrame box) {
+    constexpr TextId kTextOk = 23, kTextYes = 25, kTextNo = 26;
     FrameHandlerPush(box, UiCtlDlgProc, 0);
     FrameHandlerPush(box, MarginProc, 0);
     // The box ignores captions for buttons that it doesn't have.
-    DlgMsgSetOkText(box, TextEncodeId(23));
+    DlgMsgSetOkText(box, TextEncodeId(kTextOk));
     DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
-    DlgMsgSetYesText(box, TextEncodeId(25));
-    DlgMsgSetNoText(box, TextEncodeId(26));
+    DlgMsgSetYesText(box, TextEncodeId(kTextYes));
+    DlgMsgSetNoText(box, TextEncodeId(kTextNo));
 }
 
 HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t style) {

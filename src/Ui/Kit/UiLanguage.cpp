@@ -90,8 +90,11 @@ void UiLanguageSet(uint32_t language, UiLanguageKind kind) {
     if (choice.current == language) return;
     choice = {.current = language};
     PrefSetValue(kind == kText ? kPrefLanguage : kPrefLanguageAudio, language);
-    if (language < kCount) (kind == kText ? s_game.setText : s_game.setAudio)(language);
-    if (kind == kAudio) return;
+    if (kind == kAudio) {
+        if (language < kCount) s_game.setAudio(language);
+        return;
+    }
+    if (language < kCount) s_game.setText(language);
     GcAuthSetLanguage(language);
     OsUrlSetLanguage(language);
     ShowTexts(language, 0);
