@@ -60,14 +60,15 @@ class EmailPage : public Page {
             {u"PasswordText", u"PasswordEdit", 172, kPasswordSize, kCtlEditIsPassword},
             {u"PasswordVerifyText", u"PasswordVerifyEdit", 57, kPasswordSize, kCtlEditIsPassword}};
         constexpr TextId kTextPolicy = 54, kTextExplanation = 31429;
+        constexpr TextId kTextIsEmail = 52, kTextEmailsMatch = 129, kTextIsLong = 297, kTextPasswordsMatch = 53;
         FrameHandlerPush(Frame(), ActPanelProc, kActPanelCool);
         AddTitle(kHeading, u"EmailPolicyText", kTextPolicy);
         AddText(kExplanation, u"EmailExplain", TextEncodeId(kTextExplanation));
         AddFields(kFields);
-        AddCheck(kEmail, u"ErrorEmail", TextEncodeId(52));
-        AddCheck(kEmailAgain, u"ErrorEmailVerify", TextEncodeId(129));
-        AddCheck(kPassword, u"ErrorPassword", TextEncodeFormat(297, {{kNum1, kShortestPassword}}));
-        AddCheck(kPasswordAgain, u"ErrorPasswordVerify", TextEncodeId(53));
+        AddCheck(kEmail, u"ErrorEmail", TextEncodeId(kTextIsEmail));
+        AddCheck(kEmailAgain, u"ErrorEmailVerify", TextEncodeId(kTextEmailsMatch));
+        AddCheck(kPassword, u"ErrorPassword", TextEncodeFormat(kTextIsLong, {{kNum1, kShortestPassword}}));
+        AddCheck(kPasswordAgain, u"ErrorPasswordVerify", TextEncodeId(kTextPasswordsMatch));
         FrameSetForm(Frame(), u"ActCrEmail");
     }
 

@@ -131,8 +131,12 @@ private:
         Show();
     }
     void Show() override {
+        constexpr TextId kTextWelcome = 78, kTextAddress = 75, kTextLogin = 76;
         const int32_t page = m_pages.GetCurrent();
-        ShowPage(uint32_t(page), u"ActCreate-Base", page == kWelcomePage ? 78 : page == kAddressPage ? 75 : 76);
+        ShowPage(uint32_t(page), u"ActCreate-Base",
+                 page == kWelcomePage   ? kTextWelcome
+                 : page == kAddressPage ? kTextAddress
+                                        : kTextLogin);
         UpdateButtons();
     }
 

@@ -85,7 +85,7 @@ class Eula : public UiForm {
 
     void Fetch(uint32_t id) {
         constexpr float kSeconds = 0.5f;
-        if (std::exchange(m_fetched, id) != id) DnRequestFiles({&id, 1}, kDnFetchFirst);
+        if (Assign(m_fetched, id)) DnRequestFiles({&id, 1}, kDnFetchFirst);
         FrameKillTimer(Frame(), 0);
         FrameSetTimer(Frame(), 0, kSeconds);
     }

@@ -41,7 +41,11 @@ private:
 
     void Switch(bool isOn) {
         if (!Assign(m_isOn, isOn)) return;
-        for (EvtType input : kInputs) isOn ? EvtHandlerAdd(input, OnInput, 1) : EvtHandlerRemove(input, OnInput);
+        for (EvtType input : kInputs)
+            if (isOn)
+                EvtHandlerAdd(input, OnInput, 1);
+            else
+                EvtHandlerRemove(input, OnInput);
         Rest();
     }
     static void OnInput(const EvtInfo&, const void*) { s_current->Rest(); }

@@ -185,7 +185,10 @@ class LoginDialog : public UiForm {
 
     void SetWaiting(bool isWaiting) const {
         CtlBtnSetText(Get(kLogin), TextEncodeId(isWaiting ? kTextWaiting : kTextLogin));
-        isWaiting ? BeginWaiting(kWait) : EndWaiting(kWait);
+        if (isWaiting)
+            BeginWaiting(kWait);
+        else
+            EndWaiting(kWait);
     }
     void UpdateButton() const {
         FrameEnable(Get(kLogin), FrameIsEnabled(Frame()) && UiCredentialsAreComplete(m_credentials));

@@ -121,7 +121,7 @@ private:
     void OnArrange(const FrArrange& area) override {
         constexpr float kLeastWidth = 960;
         const bool isNarrow = area.width < kLeastWidth;
-        if (std::exchange(m_isNarrow, isNarrow) != isNarrow) Place();
+        if (Assign(m_isNarrow, isNarrow)) Place();
     }
     void Place() const {
         FrameSetForm(Frame(), u"ActFrLogin");
@@ -245,7 +245,10 @@ private:
     void Cancel(int32_t step) {
         const bool isLoggedIn = step != kChooseAccount && step != kSecondDevice;
         DestroyChild(step);
-        isLoggedIn ? GcLogout() : GcCancelPending(GcRequest::kLogin);
+        if (isLoggedIn)
+            GcLogout();
+        else
+            GcCancelPending(GcRequest::kLogin);
         ShowLogin();
     }
 
