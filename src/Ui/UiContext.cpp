@@ -1,8 +1,8 @@
 #include "Ui/UiContext.h"
 
 #include <optional>
-#include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Time.h"
 #include "Ui/Controls/UiDistrictCounts.h"
@@ -43,5 +43,5 @@ void UiContextSetSession(const GcId& account) {
 }
 
 void UiContextSetCharacter(const GcId& character) {
-    if (std::exchange(UiContextGet().character, character) != character) GmContextReset();
+    if (Assign(UiContextGet().character, character)) GmContextReset();
 }

@@ -240,7 +240,10 @@ class Game : public UiGameScreens {
         m_intent.creates = m_intent.isForArena = false;
         MsCliCancelTravel();
         DestroyChild(child);
-        child == kWaitForCreation ? FrameBroadcast(kUiLeave, {}) : FrameBroadcast(kUiConnectCancelled);
+        if (child == kWaitForCreation)
+            FrameBroadcast(kUiLeave, {});
+        else
+            FrameBroadcast(kUiConnectCancelled);
         LeaveFinishedCreation();
     }
 
@@ -264,7 +267,12 @@ class Game : public UiGameScreens {
         if (isWanted) Tell(kLostMessage, kTextNoWayBack);
     }
 
-    void OnAccountClosed() { Get(kPregame) ? UiPregameShowPage(Get(kPregame), true) : LogOut(); }
+    void OnAccountClosed() {
+        if (Get(kPregame))
+            UiPregameShowPage(Get(kPregame), true);
+        else
+            LogOut();
+    }
 
     void OnLoggedIn(const GcLoginResult login) {
         m_intent = {};  // forgets that the previous player wanted to leave

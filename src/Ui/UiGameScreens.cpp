@@ -81,7 +81,10 @@ void UiGameScreens::ShowNewAccount() const {
     constexpr uint32_t kChinaPage = 26;
     const bool isChina = UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational &&
                          TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
-    isChina ? UiOpenWebLink(kChinaPage) : ShowOverScene(kNewAccount, ActCreateProc);
+    if (isChina)
+        UiOpenWebLink(kChinaPage);
+    else
+        ShowOverScene(kNewAccount, ActCreateProc);
 }
 void UiGameScreens::ShowOverScene(Child child, FrameProc proc) const {
     if (Get(kPregame)) UiPregameShowPage(Get(kPregame), false);

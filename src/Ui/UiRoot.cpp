@@ -181,7 +181,10 @@ class Root : public UiWindow {
                 FrameSubscribe(Frame(), kFrAfterDraw);
                 break;
             case kCmdEnglish: UiLanguagePreviewEnglish(); break;
-            case kHideKey: UiShowInterface(std::exchange(m_isHidden, !m_isHidden)); break;
+            case kHideKey:
+                m_isHidden = !m_isHidden;
+                UiShowInterface(!m_isHidden);
+                break;
             case kGraphsKey:
                 if (!m_graphs) m_graphs.emplace();
                 GrDeviceSetDebugView(nullptr, !GrDeviceGetDebugView(nullptr));

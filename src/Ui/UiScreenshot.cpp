@@ -52,7 +52,10 @@ uint32_t ChooseNumber(const char16_t* folder) {
 
 void UiShowInterface(bool isShown) {
     FrameRenderCacheEnable(isShown);
-    isShown ? AvShowAgents() : AvHideAgents();
+    if (isShown)
+        AvShowAgents();
+    else
+        AvHideAgents();
 }
 
 void UiScreenshotBegin(bool keepsInterface) {
