@@ -179,10 +179,13 @@ private:
         const bool isStacked = card.isVertical && TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
         card.isTurned = card.isVertical && !isStacked;
         std::u16string text;
-        for (char16_t letter : card.caption.Shown()) (text += letter) += isStacked ? u"\n" : u"";
+        for (char16_t letter : card.caption.Shown()) {
+            if (isStacked && !text.empty()) text += u'\n';
+            text += letter;
+        }
         Vec2 half = m_half * (kInside / UnitsPerPixel());
         if (card.isTurned) std::swap(half.x, half.y);
-        const uint32_t flags = isStacked ? 0 : kFrTextBottom | (card.isTurned ? 0 : uint32_t(kFrTextCenter));
+        const uint32_t flags = kFrTextBottom | (card.isTurned ? 0 : uint32_t(kFrTextCenter));
         Array<HGrModel> models;
         FrameLayoutText(
             Frame(),
