@@ -18,46 +18,55 @@ namespace {
 
 // Draws an empty card. The cells that the player has to look up are highlighted, and show their position in the answer.
 class Card : public UiWindow {
-    static constexpr uint32_t kAsked = 3, kSide = 9;  // kSide: the card's rows and columns, without the headers
+    static constexpr uint32_t kAsked = 3;
+    static constexpr uint32_t kSide = 9, kCells = kSide + 1;  // rows and columns, without the headers and with them
 
     void OnCreate(UserWord cells) override {
         std::copy_n(reinterpret_cast<const uint32_t*>(cells), kAsked, m_cells.begin());
     }
 
     void OnPaint(const FrPaint& paint) override {
-        constexpr GrArgb kHeader = 0xFF232C3A, kField = 0xFF0E131A, kMarked = 0xFF9C7A3C;
-        for (uint32_t row = 0; row <= kSide; ++row)
-            for (uint32_t column = 0; column <= kSide; ++column) {
-                const bool isHeader = !row || !column;
-                const char16_t number = isHeader ? 0 : NumberOf((row - 1) * kSide + column - 1);
-                const char16_t label = row && column ? number
-                                       : row         ? char16_t(u'0' + row)
-                                       : column      ? char16_t(u'A' + column - 1)
-                                                     : char16_t(0);
-                DrawCell(paint, row, column,
-                         isHeader ? kHeader
-                         : number ? kMarked
-                                  : kField,
-                         label, isHeader ? kUiQuietText : kUiText);
+        const float width = paint.width / kCells, height = paint.height / kCells;
+        for (uint32_t row = 0; row < kCells; ++row)
+            for (uint32_t column = 0; column < kCells; ++column) {
+                const float x = width * float(column), top = paint.height - height * float(row);
+                DrawCell(paint, {x, top - height, x + width, top}, GetCell(row, column));
             }
+        if (paint.Wants(kFrLayerFill)) DrawGrid(paint);
     }
 
-    char16_t NumberOf(uint32_t cell) const {  // 0: the cell isn't asked for
-        const auto found = std::ranges::find(m_cells, cell);
-        return found == m_cells.end() ? char16_t(0) : char16_t(u'1' + (found - m_cells.begin()));
+    struct Cell {
+        char16_t label;  // 0: none
+        GrArgb color;    // 0: not filled
+    };
+    Cell GetCell(uint32_t row, uint32_t column) const {
+        constexpr GrArgb kHeader = 0x7F0000FF, kMarked = 0x7F00FF00;
+        if (!row && !column) return {};
+        if (!column) return {char16_t(u'0' + row), kHeader};
+        if (!row) return {char16_t(u'A' + column - 1), kHeader};
+        const auto found = std::ranges::find(m_cells, (row - 1) * kSide + column - 1);
+        if (found == m_cells.end()) return {};
+        return {char16_t(u'1' + (found - m_cells.begin())), kMarked};
     }
 
-    void DrawCell(const FrPaint& paint, uint32_t row, uint32_t column, GrArgb color, const char16_t& label,
-                  GrArgb textColor) const {
-        const float width = paint.width / (kSide + 1), height = paint.height / (kSide + 1);
-        const float x = width * float(column), top = paint.height - height * float(row), line = FrameGetPixelSize();
-        if (paint.Wants(kFrLayerFill))
-            CtlAddSolid(Frame(), {x + line, top - height + line, x + width, top}, color, kFrLayerFill);
-        if (paint.Wants(kFrLayerText) && label)
-            FrameContentAddText(Frame(), {.text = {&label, 1},
-                                          .rect = {x, top - height, x + width, top},
-                                          .flags = kFrTextCenter | kFrTextMiddle,
-                                          .color = textColor});
+    void DrawCell(const FrPaint& paint, const FrRect& rect, const Cell& cell) const {
+        if (!cell.label) return;
+        if (paint.Wants(kFrLayerFill)) CtlAddSolid(Frame(), rect, cell.color, kFrLayerFill);
+        if (paint.Wants(kFrLayerText))
+            FrameContentAddText(
+                Frame(),
+                {.text = {&cell.label, 1}, .rect = rect, .flags = kFrTextCenter | kFrTextMiddle, .color = kUiText});
+    }
+
+    void DrawGrid(const FrPaint& paint) const {
+        constexpr GrArgb kLine = 0xFF4A5462;
+        const float thickness = FrameGetPixelSize();
+        for (uint32_t i = 0; i <= kCells; ++i) {
+            const float x = (paint.width - thickness) * float(i) / kCells;
+            const float y = (paint.height - thickness) * float(i) / kCells;
+            CtlAddSolid(Frame(), {x, 0, x + thickness, paint.height}, kLine, kFrLayerFill);
+            CtlAddSolid(Frame(), {0, y, paint.width, y + thickness}, kLine, kFrLayerFill);
+        }
     }
 
     std::array<uint32_t, kAsked> m_cells{};
@@ -134,7 +143,7 @@ private:
     static constexpr float kCardSide = 256, kGap = 24, kAnswerWidth = 120;
 
     void OnCreate(UserWord cells) override {
-        AddTitle(kTitle, u"TxtTitle", kTextTitle);
+        FrameSetFont(AddTitle(kTitle, u"TxtTitle", kTextTitle), kStyleList);
         AddText(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
         AddBox(kAnswer, u"EditAnswer", kAnswerSize, kCtlEditIsPassword);
         FrameCreate(Frame(), 0, kCard, UiWindowProc<Card>, cells, u"Card");
