@@ -139,6 +139,7 @@ class Root : public UiWindow {
         FrameCreate(Frame(), kUiCaptionMinimizes, kMinimize, UiArtCaptionButton, 0, u"BtnMin");
         for (FrameProc proc : {UiRootChatProc, UiRootMenuProc}) FrameHandlerPush(Frame(), proc, 0);
         FrameSetSortKey(FrameCreate(Frame(), 0, kUiRootGame, UiGameProc, 0, u"Game"), -1);
+        FrameSetForm(Frame(), u"UiRoot");
     }
     void OnDestroy() override {
         EvtHandlerRemove(EvtType::kWindowMoved, SaveWindowPlace);
@@ -154,7 +155,7 @@ class Root : public UiWindow {
         ShowRatingIn(3600);
         if (GcGetHomeRegion() != kGcRegionKorea || !PrefGetFlag(kPrefShowKoreanRatings) || Get(kUiRootRating)) return;
         FrameCreate(Frame(), kFrTopLevel, kUiRootRating, UiWindowProc<RatingNotice>, 0, u"RatingKorea");
-        FrameSetForm(Frame(), u"SCREEN");
+        FrameSetForm(Frame(), u"UiRoot");
     }
 
     // Shows the buttons that close, restore and minimise the game only in full screen: a window has its own.
