@@ -184,7 +184,7 @@ class Loading : public UiWindow {
         CtlTextSetColor(Get(kServer), 0xFF7F7F7F);
         FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kName, CtlTextProc, UserWord(TextEncodeId(name)),
                     u"Mission");
-        FrameSetFont(Get(kName), kStyleTitle);
+        FrameSetFont(Get(kName), kStyleLabel);
         CtlTextSetColor(Get(kName), kUiCaption);
         FrameCreate(Frame(), kCtlTextIsOneLine | kFrArrangedByParent, kStatus, CtlTextProc,
                     UserWord(TextEncodeId(kTextConnecting)));

@@ -7,6 +7,7 @@
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
+#include "Ui/Kit/UiLook.h"
 #include "Ui/Widgets/UiCheckLine.h"
 
 namespace {
@@ -76,6 +77,7 @@ protected:
 class Delete : public ChDialog {
     void OnCreate(UserWord name) override {
         constexpr TextId kTextExplanation = 469, kTextDelete = 448;
+        FrameSetFont(Frame(), kStyleLabel);
         Begin(name, kTextExplanation, {kTextDelete, kTextCancel});
         AddConfirmation();
     }

@@ -40,8 +40,7 @@ class ChInfo : public UiWindow {
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         for (Child child : kTexts) FrameCreate(Frame(), kFrSizesParent | kFrArrangedByParent, child, CtlTextProc);
-        FrameSetFont(Get(kName), kStyleTitle);
-        FrameSetFont(Get(kProfessions), kStyleLabel);
+        FrameSetFont(Get(kName), kStyleLabel);
         CtlTextSetColor(Get(kProfessions), kUiLabelText);
         for (Child child : {kNothing, kKind, kChapter, kLevel, kPlace}) CtlTextSetColor(Get(child), kUiQuietText);
     }

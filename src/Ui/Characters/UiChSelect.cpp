@@ -75,7 +75,7 @@ private:
         AddButton(kEditAccount, u"EditAcct", kTextEditAccount);
         AddButton(kRename, u"CharRename", kTextRename);
         AddChoices(kStatus, u"StatusOverride", kStatuses, uint32_t(FriendStatus::kOnline));
-        AddLabel(kSortLabel, u"SortLabel", kTextSort);
+        FrameSetFont(AddLabel(kSortLabel, u"SortLabel", kTextSort), kStyleLabel);
         AddChoices(kSort, u"Sort", kSorts, uint32_t(PrefGetEnum(kPrefCharSortOrder)));
         AddLabel(kSlotCount, u"SlotCount", kTextUnknown);
         FrameSetSortKey(FrameCreate(Frame(), 0, kSelector, UiChSelectorProc, 0, u"Selector"), -1);

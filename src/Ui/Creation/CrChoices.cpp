@@ -178,7 +178,7 @@ class Name : public UiStacked<CrWindow> {
     void Build() override {
         constexpr TextId kTextLabel = 359;
         FrameHandlerPush(Frame(), UiPanelProc, 0);
-        FrameSetFont(AddLabel(kLabel, u"Label", kTextLabel), kStyleLabel);
+        FrameSetFont(AddLabel(kLabel, u"Label", kTextLabel), kStyleList);
         CtlTextSetColor(Get(kLabel), kUiLabelText);
         FrameCreate(Frame(), kUiStacked, kEntry, UiNameCreatorProc, UserWord(GmNameKind::kCharacter));
     }

@@ -11,7 +11,7 @@
 HFrame UiForm::AddTitle(int32_t id, const char16_t* name, TextId text) const {
     HFrame title =
         FrameCreate(Frame(), m_partStyle | kCtlTextIsCentered, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
-    FrameSetFont(title, kStyleTitle);
+    FrameSetFont(title, kStyleLabel);
     return title;
 }
 

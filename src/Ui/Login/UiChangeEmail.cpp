@@ -1,6 +1,7 @@
 // Changes the account's e-mail address: UiChangeEmailProc of UiLogin.h.
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlText.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
@@ -26,6 +27,7 @@ constexpr TextId kTextTitle = 311, kTextAccount = 310, kTextAddress = 312, kText
                  kTextSubmit = 33;
 constexpr TextId kTextNoAddress = 1276, kTextDiffers = 316, kTextIsPresent = 317;
 constexpr uint32_t kPasswordSize = 101;  // includes the terminator
+constexpr GrArgb kLabelColor = 0xFFB8EAFF;
 
 class ChangeEmail : public UiForm {
     void OnCreate(UserWord) override {
@@ -40,6 +42,7 @@ class ChangeEmail : public UiForm {
         AddBox(kRepeated, u"EditEmail2", kUiAccountNameSize);
         AddLabel(kPasswordLabel, u"TxtPass", kTextPassword);
         AddBox(kPassword, u"EditPass", kPasswordSize, kCtlEditIsPassword);
+        for (Child label : {kAddressLabel, kRepeatedLabel, kPasswordLabel}) CtlTextSetColor(Get(label), kLabelColor);
         AddButton(kSubmit, u"BtnSubmit", kTextSubmit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
         FrameSetForm(Frame(), u"ActCtlChangeEmail");

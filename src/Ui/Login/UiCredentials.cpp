@@ -39,14 +39,14 @@ private:
     void OnCreate(UserWord param) override {
         const auto& known = *reinterpret_cast<const UiKnownCredentials*>(param);
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
-        AddLabel(kAccountLabel, u"TxtAccount", kTextAccount);
+        FrameSetFont(AddLabel(kAccountLabel, u"TxtAccount", kTextAccount), kStyleLabel);
         m_account = FrameCreate(Frame(), 0, kAccount, UiAccountBoxProc, 0, u"EditAccount");
-        AddLabel(kPasswordLabel, u"TxtPassword", kTextPassword);
+        FrameSetFont(AddLabel(kPasswordLabel, u"TxtPassword", kTextPassword), kStyleLabel);
         m_password = AddBox(kPassword, u"EditPassword", kPasswordSize, kCtlEditIsPassword);
-        AddLabel(kCharacterLabel, u"TxtSecurityTitle", kTextCharacter);
+        FrameSetFont(AddLabel(kCharacterLabel, u"TxtSecurityTitle", kTextCharacter), kStyleLabel);
         m_character = AddBox(kCharacter, u"EditSecurity", kCharacterSize, kCharacterStyle);
-        FrameSetFont(AddText(kCharacterHelp, u"TxtSecurityDesc", TextEncodeId(kTextCharacterHelp)), kStyleSmall);
-        CtlTextMlSetColor(Get(kCharacterHelp), kUiQuietText);
+        const HFrame help = AddText(kCharacterHelp, u"TxtSecurityDesc", TextEncodeId(kTextCharacterHelp));
+        CtlTextMlSetColor(help, kUiQuietText);
         if (!FrameGetStyle(Frame(), kUiCantRemember)) AddRemember();
 
         if (known.account) CtlEditSetText(m_account, known.account);

@@ -8,6 +8,7 @@
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {
@@ -274,7 +275,7 @@ private:
         AddPicture(kRating, kRatingPicture, u"RatingKorea");
         FrameHandlerPush(AddPicture(kRatingReason, kReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc,
                          kUiBorderLiesAbove);
-        AddText(kRatingText, u"RatingKoreaTxt", TextEncodeId(kTextRating));
+        FrameSetFont(AddText(kRatingText, u"RatingKoreaTxt", TextEncodeId(kTextRating)), kStyleList);
         Place();
     }
 

@@ -10,6 +10,7 @@
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Login/UiAnnounce.h"
@@ -36,8 +37,9 @@ private:
         const auto& [announcement, isOpen] = *reinterpret_cast<const Param*>(param);
         constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;
         m_header = FrameCreate(Frame(), kStyle, kHeader, CtlTextMlProc, UserWord(announcement.header.c_str()));
-        const bool isInSmallLetters = TextGetLanguage() != uint32_t(OsLanguage::kTraditionalChinese);
-        FrameSetFont(m_header, isInSmallLetters ? kStyleLabel : kStyleButton);
+        const bool isLarge = TextGetLanguage() == uint32_t(OsLanguage::kTraditionalChinese);
+        FrameSetFont(m_header, isLarge ? kStyleButton : kStyleList);
+        CtlTextMlSetColor(m_header, isLarge ? kUiCaption : kUiPlainText);
         m_text = FrameCreate(Frame(), kStyle, kText, CtlTextMlProc, UserWord(announcement.text.c_str()));
         CtlTextMlSetColor(m_text, kUiText);
         m_button = FrameCreate(Frame(), kFrArrangedByParent, kButton, UiCtlBtnExpandProc);
@@ -92,7 +94,7 @@ class Motd : public UiWindow {
     void OnCreate(UserWord) override {
         FrameHandlerPush(Frame(), UiPanelProc, 0);
         HFrame title = FrameCreate(Frame(), 0, kTitle, CtlTextProc, UserWord(TextEncodeId(kTextTitle)), u"Announce");
-        FrameSetFont(title, kStyleTitle);
+        FrameSetFont(title, kStyleLabel);
         m_list = FrameCreate(Frame(), kCtlViewHasBarRight, kList, UiViewProc, 0, u"List");
         FrameSetForm(Frame(), u"Motd");
         FrameSubscribe(Frame(), kFrLanguageChanged);

@@ -6,6 +6,7 @@
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {
@@ -26,7 +27,7 @@ private:
             account, MsCliHasJoinedGame() ? MsCliGetCharacterName() : PrefGetString(kPrefSecurityCharacterName)};
         const uint32_t style =
             kUiAccountIsFixed | kUiCantRemember | (*known.character ? uint32_t(kUiCharacterIsFixed) : 0);
-        AddTitle(kTitle, u"TxtTitle", kTextTitle);
+        FrameSetFont(AddTitle(kTitle, u"TxtTitle", kTextTitle), kStyleButton);
         m_credentials = FrameCreate(Frame(), style, kCredentials, UiCredentialsProc, UserWord(&known), u"CtlLogin");
         AddButton(kLogin, u"BtnLogin", kTextLogin, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
         AddButton(kCancel, u"BtnCancel", kTextCancelLogin, kCtlBtnTakesEscape);
