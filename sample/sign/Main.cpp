@@ -42,13 +42,13 @@ int main(int count, char** words) {
     if ((count != 2 && count != 4) || (count == 4 && !ReadNumber(words[3], build))) {
         std::cerr
             << "QmSign KEYFILE\n"
-               "    prints the public key for src/Platform/Install/OsPatchKey.cpp; makes KEYFILE if it is missing\n"
+               "    prints the public key for src/Base/rtl/Product.h; makes KEYFILE if it is missing\n"
                "QmSign KEYFILE PROGRAM NUMBER\n"
                "    signs the program as this build, and prints the file id that the file servers announce for it;\n"
                "    keep the KEYFILE secret\n"
                "\n"
                "Games only accept a program with a higher NUMBER than their own. So use the one that BuildNumber()\n"
-               "in src/Base/rtl/Product.h returns: it grows with each version. To go back to an old program, sign it\n"
+               "in the same header returns: it grows with each version. To go back to an old program, sign it\n"
                "with a new number. Libraries have the number 0.\n";
         return 2;
     }

@@ -190,7 +190,7 @@ void SetUpReports() {
     DnsNameBuild(0, u"Mail", 1, 1, host, std::size(host), 0);
     char server[kPathSize];
     StrPrintfA(server, sizeof server, "%S:%u", host, ProductPort());
-    EdSetMail(server, "crashes@quellmark.example");
+    EdSetMail(server, kCrashReportMail);
 
     char16_t folder[kPathSize];
     InGetUserFilesDir(folder, kPathSize);

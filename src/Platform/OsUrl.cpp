@@ -4,21 +4,13 @@
 #include <iterator>
 
 #include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Product.h"
 #include "Base/rtl/Str.h"
 #include "Host/HostProcess.h"
 #include "Host/HostText.h"
 #include "Platform/Path.h"
 
 namespace {
-
-// The websites that have the pages. Publishers of the game put their own here.
-constexpr char kGameSite[] = "https://www.quellmark.example";
-constexpr char kWikiSite[] = "https://wiki.quellmark.example";
-constexpr char kAccountSite[] = "https://account.quellmark.example";
-constexpr char kStoreSite[] = "https://store.quellmark.example";
-constexpr char kPublisherSite[] = "https://secure.tovrenic.example";
-constexpr char kHelpSite[] = "https://help.tovrenic.example";
-constexpr char kNextGameSite[] = "https://next.tovrenic.example";
 
 enum class Kind {
     kSupport,  // in the user's language

@@ -7,6 +7,7 @@
 #include <fstream>
 #include <future>
 
+#include "Base/rtl/Product.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/Profile.h"
 #include "Platform/Install/OsPatch.h"
@@ -40,8 +41,9 @@ public:
         fs::create_directories(m_folder / "quellmark");
         InstallProgram();
         for (const char* name : {"13290", "175191", "175192"}) std::ofstream(m_folder / "content" / name) << name;
-        std::ofstream(m_folder / "hosts") << "127.0.0.1 File1.quellmark.example Auth1.quellmark.example\n"
-                                             "127.0.0.9 Mail1.quellmark.example\n";
+        const std::string domain = std::string(".") + kServerDomain;
+        std::ofstream(m_folder / "hosts") << "127.0.0.1 File1" << domain << " Auth1" << domain << '\n'
+                                          << "127.0.0.9 Mail1" << domain << '\n';
         SitDown();
     }
     ~Computer() { fs::remove_all(m_folder); }

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "Base/rtl/Product.h"
 #include "Platform/OsUrl.h"
 
 namespace {
@@ -11,24 +12,24 @@ namespace {
 TEST(OsUrl, BuildsTheAddressOfEveryKindOfPage) {
     struct {
         uint32_t language, page;
-        const char* expected;
+        const char *site, *path;
     } cases[] = {
-        {0, 17, "https://www.quellmark.example/support/support.html"},
-        {3, 17, "https://www.quellmark.example/support/support-de.html"},
-        {8, 21, "https://www.quellmark.example/herald/default.php?id=2&lang=jpn"},
-        {12, 51, "https://www.quellmark.example/herald/default.php?id=23&lang=en"},
-        {3, 11, "https://account.quellmark.example/ResetPassword"},
-        {3, 18, "https://help.tovrenic.example/answer?p_faqid=2536"},
-        {10, 18, "https://help.tovrenic.example/answer?p_faqid=4401"},
-        {8, 18, "https://secure.tovrenic.example/account/forget_pw.aspx"},
-        {8, 20, "https://wiki.quellmark.example/wiki/Main_Page"},
+        {0, 17, kGameSite, "/support/support.html"},
+        {3, 17, kGameSite, "/support/support-de.html"},
+        {8, 21, kGameSite, "/herald/default.php?id=2&lang=jpn"},
+        {12, 51, kGameSite, "/herald/default.php?id=23&lang=en"},
+        {3, 11, kAccountSite, "/ResetPassword"},
+        {3, 18, kHelpSite, "/answer?p_faqid=2536"},
+        {10, 18, kHelpSite, "/answer?p_faqid=4401"},
+        {8, 18, kPublisherSite, "/account/forget_pw.aspx"},
+        {8, 20, kWikiSite, "/wiki/Main_Page"},
     };
-    for (const auto& [language, page, expected] : cases) {
+    for (const auto& [language, page, site, path] : cases) {
         OsUrlSetLanguage(language);
-        EXPECT_EQ(OsUrlBuild(page), expected);
+        EXPECT_EQ(OsUrlBuild(page), std::string(site) + path);
     }
-    EXPECT_EQ(OsUrlBuild(20, "Armor"), "https://wiki.quellmark.example/wiki/Armor");
-    EXPECT_EQ(OsUrlOpenSearch(u"a b-c \u00E9"), "https://wiki.quellmark.example/wiki/?search=a+b%2Dc+%C3%A9");
+    EXPECT_EQ(OsUrlBuild(20, "Armor"), std::string(kWikiSite) + "/wiki/Armor");
+    EXPECT_EQ(OsUrlOpenSearch(u"a b-c \u00E9"), std::string(kWikiSite) + "/wiki/?search=a+b%2Dc+%C3%A9");
     for (uint32_t page : {0, 52}) EXPECT_EXIT(OsUrlBuild(page), ::testing::ExitedWithCode(1), "");
     EXPECT_EXIT(OsUrlBuild(17, "x"), ::testing::ExitedWithCode(1), "");
 }

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "Base/rtl/Product.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Controls/CtlTextMl.h"
@@ -89,10 +90,10 @@ TEST_F(UiDialogs, HaveLinksToTheWeb) {
     desktop.Listen(kUiOpenUrl, [&](const std::string& address) { asked = address; });
     HFrame link = Make(UiCtlUrlProc, 0, {100, 100, 300, 140}, 7, 13);
     CtlTextBtnActivate(link);
-    EXPECT_EQ(asked, "https://www.quellmark.example/support/support.html");
+    EXPECT_EQ(asked, std::string(kGameSite) + "/support/support.html");
     UiCtlUrlSetLink(link, 25);
     CtlTextBtnActivate(link);
-    EXPECT_EQ(asked, "https://www.quellmark.example/herald/default.php?id=23&lang=en");
+    EXPECT_EQ(asked, std::string(kGameSite) + "/herald/default.php?id=23&lang=en");
     EXPECT_EXIT(UiCtlUrlSetLink(link, 26), ::testing::ExitedWithCode(1), "");
 }
 

@@ -1,11 +1,38 @@
-// What the program is called, and which build of it this is.
+// The program's name and version, and everything that a publisher changes: the servers, the websites, the addresses and
+// the key. The domains below are reserved for examples, so the game never contacts a stranger's computer.
 #pragma once
+
+#include <array>
 
 #include "Base/rtl/Types.h"
 
 constexpr const char16_t* GetProductName() { return u"Quellmark"; }  // in titles
 constexpr const char16_t* GetProductShortName() { return u"Qm"; }    // in file names
-constexpr uint32_t BuildNumber() { return 36692; }                   // servers and saved files refer to it
+
+// Raise this number for each new version. Servers and saved files refer to it.
+constexpr uint32_t BuildNumber() { return 36692; }
 // The id of the program's file on the file servers.
 constexpr uint32_t ProductFileId(uint32_t build) { return 0x1000000 + build; }
-constexpr uint32_t ProductPort() { return 6112; }  // the default port of the servers
+
+// The public key that QmSign prints. The game checks the signatures of new versions with it. All zeros mean that there
+// is no key: such a build takes no new versions from the file servers.
+constexpr std::array<uint8_t, 32> kPublisherKey = {};
+
+// The domain of the login server "Auth1", the file servers "File1" to "File12", and the mail server "Mail1".
+constexpr char kServerDomain[] = "quellmark.example";
+constexpr uint32_t ProductPort() { return 6112; }  // the default port of these servers
+
+// Crash reports go to this address, through the mail server above.
+constexpr char kCrashReportMail[] = "crashes@quellmark.example";
+
+// "Test my connection" asks this web server for /index.html, which shows the address from which it was called.
+constexpr char16_t kOwnAddressHost[] = u"address.quellmark.example";
+
+// The websites. `kPages` in Platform/OsUrl.cpp lists the pages that the game opens on them.
+constexpr char kGameSite[] = "https://www.quellmark.example";
+constexpr char kWikiSite[] = "https://wiki.quellmark.example";
+constexpr char kAccountSite[] = "https://account.quellmark.example";
+constexpr char kStoreSite[] = "https://store.quellmark.example";
+constexpr char kPublisherSite[] = "https://secure.tovrenic.example";
+constexpr char kHelpSite[] = "https://help.tovrenic.example";
+constexpr char kNextGameSite[] = "https://next.tovrenic.example";

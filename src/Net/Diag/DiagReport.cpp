@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <future>
 
+#include "Base/rtl/DnsName.h"
 #include "Base/rtl/Product.h"
 #include "Base/rtl/Str.h"
 #include "Base/rtl/Time.h"
@@ -20,6 +21,12 @@ constexpr const char* kLabels[kDiagSteps] = {
 };
 
 constexpr uint32_t kWebPort = 80;
+
+std::u16string ServerName(const char16_t* service, uint32_t number) {
+    char16_t name[128];
+    DnsNameBuild(0, service, number, 1, name, std::size(name), 0);
+    return name;
+}
 
 std::string ToText(const char16_t* text) {
     char narrow[512];
@@ -153,14 +160,12 @@ void Report::TracePath() {
 
 }  // namespace
 
-// Operators of real servers put their host names here. This domain is reserved, so that nobody else's hosts are ever
-// called.
 const DiagHosts& DiagBuildHosts() {
     static const DiagHosts s_hosts = {
-        .webPage = u"address.quellmark.example",
-        .servers = {u"Auth1.quellmark.example", u"File1.quellmark.example", u"File2.quellmark.example"},
+        .webPage = kOwnAddressHost,
+        .servers = {ServerName(u"Auth", 1), ServerName(u"File", 1), ServerName(u"File", 2)},
         .ports = {ProductPort(), kWebPort},
-        .traced = u"Auth1.quellmark.example",
+        .traced = ServerName(u"Auth", 1),
     };
     return s_hosts;
 }

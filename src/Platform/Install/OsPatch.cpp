@@ -26,7 +26,7 @@ struct Trailer {
     HostSignature signature;  // signs everything before it
 };
 
-HostKeyBytes s_key = OsPatchBuildKey();
+HostKeyBytes s_key = kPublisherKey;
 HostLock* s_lock;
 
 struct PatchPath {

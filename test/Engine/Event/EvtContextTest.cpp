@@ -90,19 +90,20 @@ TEST_F(EvtContexts, StepThroughTimeEventsAndFrame) {
     EXPECT_FALSE(m_goesOn);
 }
 
+std::string AsBytes(uint32_t value) { return {reinterpret_cast<const char*>(&value), sizeof value}; }
+
 // A recording of three steps. The context starts in the first one, handles a message after 7 ms in the second, and a
 // finished file request after 8 ms in the third.
-const std::string kRecording =
-    "rtve\x54\x8F\0\0"s
-    "\x84\x14\0tickticktime\4\0\0\0data"s
-    "\x81\7\0\0\0"s
-    "\x9E\xF\0\2\0\0\0\1\0\0\0\3\0\0\0abc"s
-    "\x82\7\0\0\0"s
-    "\xA4\0\0\0\0\0\0\0\0"s
-    "\x81\x8\0\0\0"s
-    "\xA3\5\0\0\0"s
-    "\x82\x8\0\0\0"s
-    "\xA4\0\0\0\0\0\0\0\0"s;
+const std::string kRecording = "rtve" + AsBytes(BuildNumber()) +
+                               "\x84\x14\0tickticktime\4\0\0\0data"s
+                               "\x81\7\0\0\0"s
+                               "\x9E\xF\0\2\0\0\0\1\0\0\0\3\0\0\0abc"s
+                               "\x82\7\0\0\0"s
+                               "\xA4\0\0\0\0\0\0\0\0"s
+                               "\x81\x8\0\0\0"s
+                               "\xA3\5\0\0\0"s
+                               "\x82\x8\0\0\0"s
+                               "\xA4\0\0\0\0\0\0\0\0"s;
 
 TEST_F(EvtContexts, RecordWhatTheyDispatch) {
     EvtContext* context = EvtContextCreate(Start, {"data", 4}, m_path.u16string().c_str());
@@ -164,7 +165,8 @@ TEST_F(EvtContexts, RefuseAFileThatIsNoRecording) {
     WriteFile("rtvf1234");
     EXPECT_EXIT(replay(), ::testing::ExitedWithCode(1), "Invalid playback file '/");
     WriteFile("rtve\1\0\0\0"s);
-    EXPECT_EXIT(replay(), ::testing::ExitedWithCode(1), "Incorrect build id .*: found 1, expected 36692");
+    EXPECT_EXIT(replay(), ::testing::ExitedWithCode(1),
+                "Incorrect build id .*: found 1, expected " + std::to_string(BuildNumber()));
 }
 
 TEST(EvtRecords, EndWhereTheyAreCutOrMakeNoSense) {

@@ -47,10 +47,13 @@ TEST_F(GcConn, FindsTheLoginServerByName) {
     EXPECT_EQ(LogIn(), kGcNoLoginServer);
     Stop();
     LoopbackServer server;
-    std::ofstream(s_player->folder / "hosts") << "127.0.0.1 Auth1.quellmark.example\n";
+    std::ofstream(s_player->folder / "hosts") << "127.0.0.1 Auth1." << kServerDomain << '\n';
     Start(nullptr, ExeAddrGetPort(server.Address()));
     LoopbackPeer peer(server.Accept());
-    EXPECT_EQ(peer.Receive(16), std::string("\0\4\x0c\0\x54\x8f\0\0\1\0\0\0\4\0\0\0", 16));
+    std::string hello("\0\4\x0c\0____\1\0\0\0\4\0\0\0", 16);
+    constexpr uint32_t kBuild = BuildNumber();
+    std::memcpy(&hello[4], &kBuild, sizeof kBuild);
+    EXPECT_EQ(peer.Receive(16), hello);
 }
 
 TEST_F(GcConn, GivesUpOnASilentServerAtOnce) {

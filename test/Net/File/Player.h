@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "Base/rtl/Product.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/Profile.h"
@@ -20,9 +21,8 @@ public:
         std::filesystem::create_directories(folder);
         archive = FileArchiveOpen((folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
         FileArchiveSetDefault(archive);
-        std::ofstream(folder / "hosts") << "127.0.0.1 File1.quellmark.example\n"
-                                           "127.0.0.2 File2.quellmark.example\n"
-                                           "127.0.0.3 File3.quellmark.example\n";
+        std::ofstream hosts(folder / "hosts");
+        for (int i = 1; i <= 3; ++i) hosts << "127.0.0." << i << " File" << i << '.' << kServerDomain << std::endl;
         setenv("QM_HOSTS", (folder / "hosts").c_str(), 1);
         EvtRegister();
         context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
