@@ -2,7 +2,8 @@
 // of the fields. Two versions of the program speak the same protocol if their output is the same. After an intended
 // change, keep the new output with
 //
-//     build/check/MsgTables > test/MsgTables.txt
+//     cmake --build build/release --target MsgTables
+//     build/release/MsgTables > test/MsgTables.txt
 #include <cstdio>
 
 #include "Client/Game/GameState.h"
