@@ -156,7 +156,7 @@ void EdReportStart() {
     PathGetModuleDir(folder, kPathSize);
     SetLogPath(folder);
     char address[20];
-    StrPrintfA(address, sizeof address, "%p", __executable_start);
+    StrPrintfA(address, sizeof address, "%p", static_cast<const void*>(__executable_start));
     EdLogLine("Program loaded at", address);  // needed to find a report's functions, as it differs from run to run
     EdSetReporter(EdReportAssertion);
     HostCrashCatch(EdReportException);

@@ -93,6 +93,16 @@ TEST_F(CrashReport, SaysWhatHappened) {
     }
 }
 
+// Whoever gets a report needs the program's address to find the functions in its traces.
+extern "C" const char __executable_start[];
+TEST_F(CrashReport, SaysWhereTheProgramWasLoaded) {
+    const std::string title = "*--> Program loaded at <--*\r\n", log = After([] { *s_nowhere = 1; });
+    const size_t at = log.find(title);
+    ASSERT_NE(at, log.npos) << log;
+    const std::string address = log.substr(at + title.size(), 16);
+    EXPECT_EQ(std::strtoull(address.c_str(), nullptr, 16), reinterpret_cast<uint64_t>(__executable_start)) << address;
+}
+
 // A trace has to lead to one of these functions. They have a section of their own, whose addresses are known.
 #define TRACED [[gnu::noinline, gnu::section("traced")]]
 extern "C" const char __start_traced[], __stop_traced[];
@@ -116,7 +126,11 @@ TRACED void WaitForMutex() {
 }
 void LetAThreadWait() {
     s_held.lock();
-    ThreadCreate([](ExeThreadRecord&) -> uint32_t { return WaitForMutex(), 0; }, 0, u"Waiting");
+    auto wait = [](ExeThreadRecord&) -> uint32_t {
+        WaitForMutex();
+        return 0;
+    };
+    ThreadCreate(wait, 0, u"Waiting");
     HostEventWait(s_isRunning, kHostNoLimit);
     ExeSleep(100);
 }
@@ -141,8 +155,12 @@ TRACED void CallWhatBreaksTheStack() {
 }
 
 TEST_F(CrashReport, TracesLeadThroughLibrariesAndPastBrokenFrames) {
-    void (*const kCases[])() = {[] { LetAThreadWait(), EdReportDeadlock(), std::_Exit(1); }, CallNowhere,
-                                CallWhatBreaksTheStack};
+    auto reportDeadlock = [] {
+        LetAThreadWait();
+        EdReportDeadlock();
+        std::_Exit(1);
+    };
+    void (*const kCases[])() = {reportDeadlock, CallNowhere, CallWhatBreaksTheStack};
     for (const auto& crash : kCases) {
         const std::string log = After(crash);
         EXPECT_TRUE(LeadsToTraced(log)) << log;

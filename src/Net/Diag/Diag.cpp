@@ -62,7 +62,6 @@ public:
 
     void Command(uint32_t) override {
         if (m_progress.step == kDiagSteps) {
-            wantsReport = true;
             OsWindowClose(*this);
         } else {
             m_progress.isCancelled = true;
@@ -75,8 +74,6 @@ public:
         if (record.kind == OsInputKind::kKeyDown && record.value == kKeyEscape) return Command(kButton);
         DnDialog::Input(record);
     }
-
-    bool wantsReport = false;
 
 private:
     void ShowProgress() {
@@ -101,14 +98,18 @@ void DiagRun(HostWindow* game) {
     if (game) HostWindowHide(game);
     Dialog dialog(run.progress);
     HostThread* thread = ThreadCreate(Collect, reinterpret_cast<UserWord>(&run), u"Diag");
+    bool wantsReport = false;
     if (dialog.window) {
         OsWindowRun(dialog);
+        // If the program is being ended, the dialog is still open.
+        const bool hasUserClosed = !OsWindowClose(dialog);
+        wantsReport = hasUserClosed && run.progress.step == kDiagSteps && !run.progress.isCancelled;
         run.progress.isCancelled = true;
     }
     HostThreadWait(thread, kHostNoLimit);
     HostThreadClose(thread);
     if (game) HostWindowShow(game);
-    if (!dialog.wantsReport) return;
+    if (!wantsReport) return;
     if (game) HostWindowMinimize(game);  // so that it doesn't cover the report
     OsUrlShellOpenW(reportPath);
 }

@@ -6,7 +6,6 @@
 #include "Host/HostFile.h"
 #include "Host/HostSystem.h"
 #include "Platform/Dialog/DnDialog.h"
-#include "Platform/Install/InInstall.h"
 
 namespace {
 
@@ -24,8 +23,8 @@ std::string Label(InText text) {
 
 class MessageDialog : public DnDialog {
 public:
-    explicit MessageDialog(const std::string& text) {
-        if (!DnDialogCreate(*this, InString(InText::kProductName).c_str(), 480, 220, true)) return;
+    MessageDialog(InText title, const std::string& text) {
+        if (!DnDialogCreate(*this, InString(title).c_str(), 480, 220, true)) return;
         DnDialogAdd(*this, {{.kind = DnKind::kText, .place = {24, 24, 456, 156}, .text = text, .textFlags = kTextWrap},
                             {.kind = DnKind::kButton,
                              .place = {368, 172, 456, 200},
@@ -169,11 +168,11 @@ bool InFolderValidate(char16_t (&path)[kPathSize]) {
     }
     std::string folder = PathToHost(path);
     while (folder.size() > existing.size() && HostFolderRemove(folder) == kHostOk) folder.resize(folder.rfind('/'));
-    if (*message) InTell(message);
+    if (*message) InTell(InText::kInvalidFolder, message);
     return !*message;
 }
 
-void InTell(const std::string& text) {
-    MessageDialog dialog(text);
+void InTell(InText title, const std::string& text) {
+    MessageDialog dialog(title, text);
     OsWindowRun(dialog);
 }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "Host/HostPath.h"
+#include "Platform/Install/InInstall.h"
 #include "Platform/Path.h"
 
 void InFolderDefault(char16_t* out, size_t size);  // the folder to suggest
@@ -15,4 +16,4 @@ bool InFolderBrowse(char16_t (&path)[kPathSize]);
 bool InFolderValidate(char16_t (&path)[kPathSize]);
 HostError InFolderTestPath(char16_t (&path)[kPathSize]);  // makes the folder, and leaves it there
 
-void InTell(const std::string& text);  // returns when the player has read the text
+void InTell(InText title, const std::string& text);  // returns when the player has read the text

@@ -153,7 +153,7 @@ void InUninstall() {
     }
     InPlan plan = BuildPlan(path, path, {}, {});
     InPlanUndo(plan);
-    InTell(InString(InText::kUninstalled));
+    InTell(InText::kProductName, InString(InText::kUninstalled));
 }
 
 void InGetUserFilesDir(char16_t* out, size_t size) {

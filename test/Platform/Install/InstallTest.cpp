@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -308,6 +309,23 @@ TEST_F(Install, TestsWhetherAFolderCanBeUsed) {
         EXPECT_EQ(InFolderTestPath(path), expected) << name;
     }
     EXPECT_TRUE(fs::is_empty(m_home + "/new/folder"));
+}
+
+TEST_F(Install, SaysThatAFolderIsInvalid) {
+    Screen screen;
+    std::atomic<bool> isClosed = false;
+    std::thread player([&] {
+        const char* find = "timeout 9 xdotool search --sync --onlyvisible --name 'Invalid folder name' >/dev/null";
+        // The first process may fail to start, because the environment changes while SDL starts.
+        bool isFound = false;
+        for (int i = 0; i < 3 && !isFound; ++i) isFound = std::system(find) == 0;
+        EXPECT_TRUE(isFound);
+        while (!isClosed) screen.Use("search --onlyvisible --name . windowfocus key Return sleep 0.2");
+    });
+    char16_t path[kPathSize] = u"";
+    EXPECT_FALSE(InFolderValidate(path));
+    isClosed = true;
+    player.join();
 }
 
 // The keyboard has a thread of its own, because the dialog doesn't return before the player closes it.
