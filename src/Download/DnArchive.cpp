@@ -163,7 +163,7 @@ private:
     }
 
     bool Follow(uint64_t done, uint64_t total) {
-        constexpr uint32_t kShowMs = 100;
+        constexpr uint32_t kShowMs = 500;
         if (uint32_t now = ExeTimeMs(); now - m_shownMs >= kShowMs) {
             m_shownMs = now;
             double part = total ? double(done) / double(total) : 1;
