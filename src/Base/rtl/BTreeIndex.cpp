@@ -63,7 +63,10 @@ Entry Split(BTreeNode* node, uint32_t position, Entry entry) {
     std::copy(node->children + keep + 1, node->children + kMost + 1, right->children + 1);
     right->count = kMost - keep;
     node->count = keep;
-    isLeft ? node->Put(position, entry) : right->Put(position - keep, entry);
+    if (isLeft)
+        node->Put(position, entry);
+    else
+        right->Put(position - keep, entry);
     Entry middle = node->Take(kFewest);
     right->children[0] = middle.right;
     return {middle.item, right};

@@ -85,8 +85,10 @@ template <class C>
 void Cat(C* to, const C* from, size_t size) {
     size_t length = 0;
     while (length < size && to[length]) ++length;
-    if (length < size) return void(Copy<C, Same<C>>(to + length, from, size - length));
-    if (size) to[size - 1] = 0;
+    if (length < size)
+        Copy<C, Same<C>>(to + length, from, size - length);
+    else if (size)
+        to[size - 1] = 0;
 }
 
 template <class C>

@@ -8,7 +8,10 @@ namespace {
 
 TEST(Prop, MakesSlotsInOrderAndDestroysThemInReverse) {
     static std::string s_events;
-    PropRegisterSlot(kPropTrade, [] { return s_events += "+trade", UserWord(22); });
+    PropRegisterSlot(kPropTrade, [] {
+        s_events += "+trade";
+        return UserWord(22);
+    });
     PropRegisterSlot(kPropAgents, [] {
         s_events += PropGet(kPropTime) && !PropGet(kPropTrade) ? "+agents" : "?";
         return UserWord(2);
