@@ -1,5 +1,6 @@
 #include "Host/HostGl.h"
 
+#include "Base/rtl/Assign.h"
 #include "Host/HostVideo.h"
 
 namespace {
@@ -30,7 +31,7 @@ void HostGlAttach(HostWindow* window) {
 }
 
 void HostGlSwap(bool waitsForScreen) {
-    if (s_interval != int(waitsForScreen)) SDL_GL_SetSwapInterval(s_interval = waitsForScreen);
+    if (Assign(s_interval, int(waitsForScreen))) SDL_GL_SetSwapInterval(s_interval);
     SDL_GL_SwapWindow(s_target->sdl);
 }
 

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/RunAside.h"
 #include "Base/rtl/StrUnicode.h"
 #include "Host/HostBus.h"
@@ -166,7 +167,7 @@ void ReadState(const HostBusValue& property) {
     const std::string& symbol = property[11][2].text.empty() ? property[4][2].text : property[11][2].text;
     const size_t sign = symbol.find_first_not_of('_');
     const bool isClosed = sign != symbol.npos && uint8_t(symbol[sign]) < 0x80;
-    if (std::exchange(s_ime.isClosed, isClosed) != isClosed) PutMethod();
+    if (Assign(s_ime.isClosed, isClosed)) PutMethod();
 }
 
 void ReadMethod() {
@@ -280,9 +281,14 @@ void Clear() {
 void UpdateFocus() {
     const bool isFocused = s_ime.isTextOn && s_ime.hasWindow && s_ime.mode != HostImeMode::kOff;
     if (isFocused && s_ime.isOurs && !s_ime.bus) Connect();
-    if (!s_ime.bus || std::exchange(s_ime.isFocused, isFocused) == isFocused) return;
-    Tell(isFocused ? "FocusIn" : "FocusOut");
-    isFocused ? ReadMethod() : Clear();
+    if (!s_ime.bus || !Assign(s_ime.isFocused, isFocused)) return;
+    if (isFocused) {
+        Tell("FocusIn");
+        ReadMethod();
+    } else {
+        Tell("FocusOut");
+        Clear();
+    }
 }
 
 bool Press(const HostSymbol& key, bool isDown) {
@@ -330,7 +336,10 @@ HostImeStart::HostImeStart() {
 }
 HostImeStart::~HostImeStart() {
     if (!s_ime.isOurs) return;
-    m_address ? setenv(kAddress, m_address->c_str(), 1) : unsetenv(kAddress);
+    if (m_address)
+        setenv(kAddress, m_address->c_str(), 1);
+    else
+        unsetenv(kAddress);
 }
 void HostImeStop() {
     s_ime.bus.reset();
@@ -387,7 +396,7 @@ void HostImeSetCaret(const HostRect& place) {
 }
 
 void HostImeSetMode(HostImeMode mode) {
-    if (std::exchange(s_ime.mode, mode) == mode) return;
+    if (!Assign(s_ime.mode, mode)) return;
     SetCapabilities();
     UpdateFocus();
 }

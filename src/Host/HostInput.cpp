@@ -428,7 +428,10 @@ void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
 }
 
 void HostInputEnableText(bool isOn) {
-    isOn ? SDL_StartTextInput() : SDL_StopTextInput();
+    if (isOn)
+        SDL_StartTextInput();
+    else
+        SDL_StopTextInput();
     HostImeEnableText(isOn);
 }
 

@@ -23,10 +23,12 @@ bool WriteAll(int file, std::span<const uint8_t> bytes) {
 HostLibrary* HostLibraryLoad(std::span<const uint8_t> bytes, std::string& error) {
     int file = memfd_create("library", MFD_CLOEXEC);
     void* library = nullptr;
-    if (file < 0 || !WriteAll(file, bytes))
+    if (file < 0 || !WriteAll(file, bytes)) {
         error = strerror(errno);
-    else if (!(library = dlopen(("/proc/self/fd/" + std::to_string(file)).c_str(), RTLD_NOW | RTLD_LOCAL)))
-        error = dlerror();
+    } else {
+        library = dlopen(("/proc/self/fd/" + std::to_string(file)).c_str(), RTLD_NOW | RTLD_LOCAL);
+        if (!library) error = dlerror();
+    }
     if (file >= 0) close(file);
     return static_cast<HostLibrary*>(library);
 }

@@ -109,7 +109,10 @@ void HostMousePutBack() {
 
 void HostMouseLock(HostWindow* window) {
     if (!window == !s_lock) return;
-    window ? Begin(window) : End();
+    if (window)
+        Begin(window);
+    else
+        End();
     // Drops the moves that still wait: they are positions, and the program now expects distances, or the other way
     // round.
     HostInputDropMoves();

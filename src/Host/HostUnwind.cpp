@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <utility>
 
 #include "Host/HostCrash.h"
 
@@ -44,7 +43,11 @@ struct Reader {
         const uint64_t value = Unsigned(), sign = uint64_t(at[-1] & 0x40) << 7 * (at - start - 1);
         return int64_t((value ^ sign) - sign);
     }
-    Reader Part(uint64_t size) { return {std::exchange(at, at + size), at}; }
+    Reader Part(uint64_t size) {
+        const uint8_t* start = at;
+        at += size;
+        return {start, at};
+    }
 
     const uint8_t* at;
     const uint8_t* end = nullptr;

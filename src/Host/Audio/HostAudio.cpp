@@ -121,7 +121,8 @@ bool HostAudioCapture(const char* path) {
     if (s_capture) {
         WriteWaveHeader();
         isWritten = !std::ferror(s_capture);
-        isWritten &= std::fclose(std::exchange(s_capture, nullptr)) == 0;
+        isWritten &= std::fclose(s_capture) == 0;
+        s_capture = nullptr;
     }
     if (!path) return isWritten;
     s_capturedBytes = 0;

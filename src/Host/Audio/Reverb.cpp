@@ -52,7 +52,8 @@ StereoFrame Reverb::Tail(float sample) {
     float heard[kLines], sum = 0;
     for (uint32_t i = 0; i < kLines; ++i) {
         Line& line = m_lines[i];
-        sum += heard[i] = line.tone.Shelve(line.delay.Ago(kLineLengths[i]), line.lowGain, line.highGain);
+        heard[i] = line.tone.Shelve(line.delay.Ago(kLineLengths[i]), line.lowGain, line.highGain);
+        sum += heard[i];
     }
     // The feedback is a Householder reflection: each line feeds all lines, and no energy is gained or lost.
     for (uint32_t i = 0; i < kLines; ++i) m_lines[i].delay.Push(sample + heard[(i + 3) % kLines] - sum * 2 / kLines);

@@ -84,7 +84,8 @@ public:
         uint16_t offset = 0;
         for (const D3DVertexInput& input : declaration) {
             D3DVertexElement& element = elements.emplace_back(Describe(input));
-            element.offset = std::exchange(offset, uint16_t(offset + D3DGetSize(input.type)));
+            element.offset = offset;
+            offset = uint16_t(offset + D3DGetSize(input.type));
             constexpr uint32_t kUsage = 0x80000000, kRegister = 0x900F0000;
             whole.insert(whole.end(), {kD3DOpDcl, kUsage | element.usage | uint32_t(element.usageIndex) << 16,
                                        kRegister | input.place});
@@ -92,7 +93,8 @@ public:
         whole.insert(whole.end(), tokens.begin() + 1, tokens.end());
         const D3DVertexStage* stage = m_core.GetPrograms().AddVertexShader(whole);
         if (!stage) return D3DERR_INVALIDCALL;
-        shader = m_nextShader += 2;
+        m_nextShader += 2;
+        shader = m_nextShader;
         m_vertexShaders.emplace(shader, VertexShader{stage, D3DMakeLayout(elements)});
         return D3D_OK;
     }
@@ -119,7 +121,9 @@ public:
     D3DResult CreatePixelShader(std::span<const uint32_t> tokens, uint32_t& shader) override {
         const D3DPixelStage* stage = m_core.GetPrograms().AddPixelShader(tokens);
         if (!stage) return D3DERR_INVALIDCALL;
-        m_pixelShaders.emplace(shader = m_nextShader += 2, stage);
+        m_nextShader += 2;
+        shader = m_nextShader;
+        m_pixelShaders.emplace(shader, stage);
         return D3D_OK;
     }
     D3DResult SetPixelShader(uint32_t shader) override {

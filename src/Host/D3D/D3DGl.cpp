@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Host/HostGl.h"
 
@@ -31,14 +32,12 @@ struct Bound {
 uint32_t s_users;
 Bound s_bound;
 
-template <class T>
-bool Change(T& now, const T& wanted) {
-    if (now == wanted) return false;
-    now = wanted;
-    return true;
+void Enable(GLenum what, bool isOn) {
+    if (isOn)
+        glEnable(what);
+    else
+        glDisable(what);
 }
-
-void Enable(GLenum what, bool isOn) { isOn ? glEnable(what) : glDisable(what); }
 
 void Attach(GLenum framebuffer, GLenum attachment, const D3DGlPicture& picture) {
     if (picture.renderbuffer || !picture.texture)
@@ -90,39 +89,39 @@ void D3DGlForgetErrors() {
 }
 
 void D3DGlUseProgram(GLuint program) {
-    if (Change(s_bound.program, program)) glUseProgram(program);
+    if (Assign(s_bound.program, program)) glUseProgram(program);
 }
 
 void D3DGlBindTexture(uint32_t unit, GLenum target, GLuint texture) {
     GLuint& bound = (target == GL_TEXTURE_2D ? s_bound.flatTextures : s_bound.cubeTextures)[unit];
-    if (!Change(bound, texture)) return;
-    if (Change(s_bound.unit, unit)) glActiveTexture(GL_TEXTURE0 + unit);
+    if (!Assign(bound, texture)) return;
+    if (Assign(s_bound.unit, unit)) glActiveTexture(GL_TEXTURE0 + unit);
     glBindTexture(target, texture);
 }
 
 void D3DGlEditTexture(GLenum target, GLuint texture) {
     D3DGlBindTexture(0, target, texture);
-    if (Change(s_bound.unit, 0u)) glActiveTexture(GL_TEXTURE0);
+    if (Assign(s_bound.unit, 0u)) glActiveTexture(GL_TEXTURE0);
 }
 
 void D3DGlBindSampler(uint32_t unit, GLuint sampler) {
-    if (Change(s_bound.samplers[unit], sampler)) glBindSampler(unit, sampler);
+    if (Assign(s_bound.samplers[unit], sampler)) glBindSampler(unit, sampler);
 }
 
 void D3DGlSetFramebuffer(GLenum framebuffer, const D3DGlPicture& color, GLuint depth) {
     bool isDrawn = framebuffer == GL_DRAW_FRAMEBUFFER;
     Framebuffer& bound = isDrawn ? s_bound.drawn : s_bound.read;
-    if (isDrawn && Change(s_bound.isWindow, false)) glBindFramebuffer(framebuffer, bound.name);
-    if (Change(bound.color, color)) Attach(framebuffer, GL_COLOR_ATTACHMENT0, color);
-    if (Change(bound.depth, depth)) Attach(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, {.renderbuffer = depth});
+    if (isDrawn && Assign(s_bound.isWindow, false)) glBindFramebuffer(framebuffer, bound.name);
+    if (Assign(bound.color, color)) Attach(framebuffer, GL_COLOR_ATTACHMENT0, color);
+    if (Assign(bound.depth, depth)) Attach(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, {.renderbuffer = depth});
 }
 
 void D3DGlSetWindowFramebuffer() {
-    if (Change(s_bound.isWindow, true)) glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    if (Assign(s_bound.isWindow, true)) glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
 }
 
 void D3DGlSetViewport(const D3DViewport& viewport) {
-    if (Change(s_bound.viewport, viewport))
+    if (Assign(s_bound.viewport, viewport))
         glViewport(GLint(viewport.x), GLint(viewport.y), GLsizei(viewport.width), GLsizei(viewport.height));
 }
 
@@ -158,8 +157,8 @@ void D3DGlSetVertices(const D3DVertexLayout& layout, GLuint buffer, uint32_t str
         const D3DVertexLayout::Attribute& attribute = layout.attributes[i];
         if (!attribute.isPresent) {
             glDisableVertexAttribArray(i);
-            bool isColor = i == kD3DColor0 || i == kD3DColor1;
-            isColor ? glVertexAttrib4f(i, 1, 1, 1, 1) : glVertexAttrib4f(i, 0, 0, 0, 1);
+            const GLfloat value = i == kD3DColor0 || i == kD3DColor1 ? 1 : 0;  // missing colours are white
+            glVertexAttrib4f(i, value, value, value, 1);
             continue;
         }
         auto* offset = reinterpret_cast<const void*>(uintptr_t(attribute.offset));
@@ -173,7 +172,7 @@ void D3DGlSetVertices(const D3DVertexLayout& layout, GLuint buffer, uint32_t str
 }
 
 void D3DGlSetIndices(GLuint buffer) {
-    if (Change(s_bound.indices, buffer)) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffer);
+    if (Assign(s_bound.indices, buffer)) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffer);
 }
 
 void D3DGlDeleteTexture(GLuint texture) {
