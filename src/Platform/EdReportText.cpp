@@ -31,7 +31,10 @@ struct Line {
         uint8_t bytes[16];
     };
 
-    bool Read(uint64_t from) { return HostMemoryRead(address = from, bytes, sizeof bytes); }
+    bool Read(uint64_t from) {
+        address = from;
+        return HostMemoryRead(from, bytes, sizeof bytes);
+    }
 };
 
 void PrintCharacters(EdReport& report, const Line& line) {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Host/HostIme.h"
 #include "Host/HostInput.h"
 #include "Platform/OsInput.h"
@@ -131,7 +132,7 @@ void ImeDisable() {
 }
 
 void ImeSetSystemUi(bool isProgram) {
-    if (std::exchange(s_isProgramUi, isProgram) == isProgram) return;
+    if (!Assign(s_isProgramUi, isProgram)) return;
     ImeCompleteComposition();
     UpdateMode();
 }

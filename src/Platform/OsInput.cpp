@@ -4,6 +4,7 @@
 #include <deque>
 #include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Host/HostWindow.h"
 
 namespace {
@@ -106,7 +107,10 @@ bool TranslateButton(const HostInput& input, OsInputRecord& record) {
     bool isDown = input.kind == HostInputKind::kMouseDown;
     uint32_t button = 1u << input.value;
     uint32_t held = isDown ? s_heldButtons | button : s_heldButtons & ~button;
-    if (!held != !s_heldButtons) HostMouseCapture(s_captor = held ? input.window : nullptr);
+    if (!held != !s_heldButtons) {
+        s_captor = held ? input.window : nullptr;
+        HostMouseCapture(s_captor);
+    }
     s_heldButtons = held;
     record = {.kind = isDown ? OsInputKind::kMouseDown : OsInputKind::kMouseUp,
               .x = input.x,
@@ -131,7 +135,7 @@ bool Translate(const HostInput& input, OsInputRecord& record) {
         case HostInputKind::kCaptureLost:
             record = {.kind = OsInputKind::kCaptureLost};
             s_captor = nullptr;
-            return std::exchange(s_heldButtons, 0) != 0;
+            return Assign(s_heldButtons, 0);
         case HostInputKind::kMinimized: record = {.kind = OsInputKind::kResized}; return true;
         case HostInputKind::kRestored: {
             HostRect place = HostWindowGetPlace(input.window);

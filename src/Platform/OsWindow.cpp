@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Time.h"
 #include "Host/HostThread.h"
@@ -52,8 +53,7 @@ HostFont* OpenFont(const OsWindow& window, const Font& font) {
 
 // Adapts the window to the scale of its screen, which changes when the window moves to a different one.
 void Rescale(OsWindow& window) {
-    const float scale = HostScreenGetScale(window.host);
-    if (std::exchange(window.scale, scale) == scale) return;
+    if (!Assign(window.scale, HostScreenGetScale(window.host))) return;
     for (Font& font : window.fonts) {
         HostFontClose(font.host);
         font.host = OpenFont(window, font);

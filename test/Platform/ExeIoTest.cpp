@@ -150,10 +150,14 @@ TEST_F(ExeIoFiles, GoesOnWhenTheDiskDoesLessThanAskedFor) {
     ExeIoFileClose(file);
 }
 
-int64_t FailToRead(int, void*, size_t, uint64_t) { return errno = EIO, -1; }
+int64_t FailToRead(int, void*, size_t, uint64_t) {
+    errno = EIO;
+    return -1;
+}
 template <int error>
 int64_t FailToWrite(int, const void*, size_t, uint64_t) {
-    return errno = error, -1;
+    errno = error;
+    return -1;
 }
 
 TEST_F(ExeIoFiles, ALostWriteShowsInTheNextFlush) {

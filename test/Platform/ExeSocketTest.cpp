@@ -65,7 +65,7 @@ private:
 
     void Take(SocketDataRecord& data) {
         data.consumed = data.size / m_manners.messageSize * m_manners.messageSize;
-        if (data.consumed) m_story.append(reinterpret_cast<const char*>(data.data), data.consumed) += ' ';
+        if (data.consumed) m_story += std::string(reinterpret_cast<const char*>(data.data), data.consumed) + ' ';
     }
 
     const Manners m_manners;

@@ -109,7 +109,10 @@ void MovePointer(DnDialog& dialog, DnControl* control) {
     if (hovered == control) return;
     if (hovered) hovered->flags &= ~kDnIsHovered;
     if (control) control->flags |= kDnIsHovered;
-    control && (control->flags & kDnHoverable) ? OsWindowSetTimer(dialog, kHoverMs) : OsWindowTimerKill(dialog);
+    if (control && (control->flags & kDnHoverable))
+        OsWindowSetTimer(dialog, kHoverMs);
+    else
+        OsWindowTimerKill(dialog);
     dialog.isDirty = true;
 }
 

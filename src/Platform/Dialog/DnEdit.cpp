@@ -77,7 +77,10 @@ void Insert(DnControl& edit, std::string_view text) {
     edit.caret = edit.anchor = start;
     auto beginsCharacter = [](char c) { return (c & 0xC0) != 0x80; };
     size_t room = 0, characters = size_t(std::ranges::count_if(edit.text, beginsCharacter));
-    while (room < text.size() && (!edit.limit || (characters += beginsCharacter(text[room])) <= edit.limit)) ++room;
+    for (; room < text.size(); ++room) {
+        characters += beginsCharacter(text[room]);
+        if (edit.limit && characters > edit.limit) break;
+    }
     text = text.substr(0, room);
     edit.text.insert(start, text);
     edit.caret = edit.anchor = start + text.size();

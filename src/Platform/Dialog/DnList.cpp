@@ -1,7 +1,7 @@
 // The lists of dialogs (DnControl.h). Rows can contain further rows, like folders.
 #include <algorithm>
-#include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Platform/Dialog/DnControl.h"
 
 namespace {
@@ -13,7 +13,7 @@ int32_t ShownRows(const DnControl& list) { return (list.place.bottom - list.plac
 void Select(DnDialog& dialog, DnControl& list, int32_t row) {
     row = std::clamp(row, 0, int32_t(list.rows.size()) - 1);
     list.scroll = std::clamp(list.scroll, std::max(row - ShownRows(list) + 1, 0), row);
-    if (std::exchange(list.value, row) != row) dialog.Command(list.id);
+    if (Assign(list.value, row)) dialog.Command(list.id);
 }
 
 int32_t ParentOf(const DnControl& list, int32_t row) {
@@ -32,7 +32,12 @@ bool HandleKey(DnDialog& dialog, DnControl& list, int32_t key) {
         case kKeyPageDown: Select(dialog, list, list.value + ShownRows(list)); return true;
         case kKeyHome: Select(dialog, list, 0); return true;
         case kKeyEnd: Select(dialog, list, int32_t(list.rows.size()) - 1); return true;
-        case kKeyLeft: row.isOpen ? dialog.Toggle(list.id, at) : Select(dialog, list, ParentOf(list, at)); return true;
+        case kKeyLeft:
+            if (row.isOpen)
+                dialog.Toggle(list.id, at);
+            else
+                Select(dialog, list, ParentOf(list, at));
+            return true;
         case kKeyRight:
             if (row.hasMore && !row.isOpen) dialog.Toggle(list.id, at);
             return true;

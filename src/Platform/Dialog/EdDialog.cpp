@@ -40,8 +40,10 @@ public:
         if (!DnDialogCreate(*this, "Quellmark", kWidth, 384, true)) return;
         if (!m_input.kind[0])
             ShowText(m_report);
+        else if (m_input.mailServer[0])
+            ShowMail();
         else
-            m_input.mailServer[0] ? ShowMail() : ShowReport();
+            ShowReport();
     }
 
     void Run() {
