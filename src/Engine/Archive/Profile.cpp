@@ -32,7 +32,10 @@ public:
     T* Find(const char16_t* name) const { return m_elements.Find(name); }
     T& Get(const char16_t* name) {  // adds the element if it is missing
         T* element = Find(name);
-        if (!element) m_elements.Insert(element = new T(name));
+        if (!element) {
+            element = new T(name);
+            m_elements.Insert(element);
+        }
         return *element;
     }
     T* First() const { return m_elements.First(); }
@@ -121,7 +124,10 @@ private:
             return;
         }
         BeginKey(Trimmed(m_item));
-        c == u'=' ? Go(&Reader::InValue) : End(c);
+        if (c == u'=')
+            Go(&Reader::InValue);
+        else
+            End(c);
     }
     void InValue(char16_t c) {
         if (c == u'"') {
@@ -229,7 +235,9 @@ struct Enum final : HandleObject {
 
     const char16_t* Next() {
         if (!next) return nullptr;
-        return std::exchange(next, names->Next(next))->name;
+        const T* found = next;
+        next = names->Next(next);
+        return found->name;
     }
 
     HProfile profile;
