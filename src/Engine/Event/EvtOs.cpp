@@ -30,6 +30,7 @@ struct {
 
 EvtImeState s_imeState;
 
+void Add(EvtQueue& events, EvtType type) { EvtQueueAdd(events, type); }
 template <class T>
 void Add(EvtQueue& events, EvtType type, const T& data) {
     EvtQueueAdd(events, type, {&data, sizeof data});
@@ -193,31 +194,31 @@ void EvtOsInputToEvents(const OsInputRecord& record, EvtQueue& events) {
         case OsInputKind::kComposition: return AddComposition(events);
         case OsInputKind::kCandidatesOpened: return AddCandidates(events, EvtType::kCandidatesOpened);
         case OsInputKind::kCandidatesChanged: return AddCandidates(events, EvtType::kCandidatesChanged);
-        case OsInputKind::kCandidatesClosed: return void(EvtQueueAdd(events, EvtType::kCandidatesClosed));
+        case OsInputKind::kCandidatesClosed: return Add(events, EvtType::kCandidatesClosed);
         case OsInputKind::kReading: return AddReading(events);
-        case OsInputKind::kReadingClosed: return void(EvtQueueAdd(events, EvtType::kReadingClosed));
+        case OsInputKind::kReadingClosed: return Add(events, EvtType::kReadingClosed);
         case OsInputKind::kKeyDown: return PressKey(events, OsKeyCode(record.value), record.flags);
         case OsInputKind::kKeyUp: return ReleaseKey(events, OsKeyCode(record.value), record.flags);
         case OsInputKind::kMouseDown: return PressButton(events, record);
         case OsInputKind::kMouseUp: return ReleaseButton(events, record);
         case OsInputKind::kMouseMove: return MoveMouse(events, record);
         case OsInputKind::kMouseWheel: return TurnWheel(events, record);
-        case OsInputKind::kMouseLeave: return void(EvtQueueAdd(events, EvtType::kMouseLeave));
+        case OsInputKind::kMouseLeave: return Add(events, EvtType::kMouseLeave);
         case OsInputKind::kCaptureLost: return ReleaseAllButtons(events);
         case OsInputKind::kFocusGained:
             Add(events, EvtType::kActivate, EvtNumber{1});
-            return void(EvtQueueAdd(events, EvtType::kFocusGained));
+            return Add(events, EvtType::kFocusGained);
         case OsInputKind::kFocusLost:
             ReleaseAllKeys(events);
             Add(events, EvtType::kActivate, EvtNumber{0});
-            return void(EvtQueueAdd(events, EvtType::kFocusLost));
+            return Add(events, EvtType::kFocusLost);
         case OsInputKind::kMoved: return Add(events, EvtType::kWindowMoved, EvtWindowPlace{record.x, record.y});
         case OsInputKind::kResized:
             s_input.window = {uint32_t(record.x), uint32_t(record.y)};
             return Add(events, EvtType::kWindowSize, s_input.window);
-        case OsInputKind::kClose: return void(EvtQueueAdd(events, EvtType::kQuit));
-        case OsInputKind::kDeviceFailed: return void(EvtQueueAdd(events, EvtType::kDeviceFailed));
-        case OsInputKind::kDeviceReset: return void(EvtQueueAdd(events, EvtType::kDeviceReset));
+        case OsInputKind::kClose: return Add(events, EvtType::kQuit);
+        case OsInputKind::kDeviceFailed: return Add(events, EvtType::kDeviceFailed);
+        case OsInputKind::kDeviceReset: return Add(events, EvtType::kDeviceReset);
         case OsInputKind::kTimer: return;
     }
 }

@@ -101,7 +101,8 @@ void EvtQueueIter::PutBack() {
 }
 
 void EvtQueueIter::RecycleFirst() {
-    m_chunks.front().read = m_chunks.front().written = 0;
+    EvtChunk& chunk = m_chunks.front();
+    chunk.read = chunk.written = 0;
     OsLockGuard hold(m_queue.lock);
     m_queue.spares.splice(m_queue.spares.end(), m_chunks, m_chunks.begin());
 }
