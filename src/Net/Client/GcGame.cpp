@@ -166,8 +166,9 @@ std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* s
 void GcGameAwait(bool isAwaited) {
     // Without a connection, no time limit may start: it would end the next connection.
     isAwaited = isAwaited && GcGetGameConn();
-    if (std::exchange(s_isAwaited, isAwaited))
+    if (s_isAwaited)
         for (EvtHandler timer : {OnSilence, GiveUp}) EvtTimerRemove(timer, 0);
+    s_isAwaited = isAwaited;
     if (isAwaited) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
 }
 

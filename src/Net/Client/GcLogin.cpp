@@ -142,7 +142,8 @@ void OnAddress(uint32_t sequence, uint32_t region, const SocketAddress& address,
 void OnAccountStatus(uint32_t sequence, uint32_t status) {
     LoginTransaction* login = FindLogin(sequence);
     if (!login) return;
-    login->record.accountStatus = GcGetAccount().status = status;
+    login->record.accountStatus = status;
+    GcGetAccount().status = status;
     GcPost(GcPosted::kAccountStatus, status);
 }
 

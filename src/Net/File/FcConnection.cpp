@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Time.h"
 
@@ -78,7 +79,8 @@ void FcConnection::Confirm(bool isLast) {
         if (m_unconfirmed < m_windows[m_mode].Size()) return;
         BeginSequence();
     }
-    Send(socket, m_sequence, kReceived, {std::exchange(m_unconfirmed, 0)});
+    const uint32_t received = std::exchange(m_unconfirmed, 0);
+    Send(socket, m_sequence, kReceived, {received});
 }
 
 // Begins a new sequence number, unless the server hasn't answered the latest one yet.
@@ -90,5 +92,5 @@ void FcConnection::BeginSequence() {
 
 void FcConnection::AnnounceWindow() {
     uint32_t size = m_windows[m_mode].Size();
-    if (std::exchange(m_announcedWindow, size) != size) Send(socket, m_sequence, kWindow, {kWindowSetting, size});
+    if (Assign(m_announcedWindow, size)) Send(socket, m_sequence, kWindow, {kWindowSetting, size});
 }
