@@ -175,8 +175,10 @@ public:
         } else if (m_page == Page::kConnecting) {
             if (FollowConnection(status >= FcStatus::kServing)) LeaveConnecting();
         } else if (m_page == Page::kChosen) {
-            InFolderValidate(m_folder) ? ShowProgress(Page::kDownloading, ConstTxtEmbGet(kTxtDownloading))
-                                       : ShowFolder();
+            if (InFolderValidate(m_folder))
+                ShowProgress(Page::kDownloading, ConstTxtEmbGet(kTxtDownloading));
+            else
+                ShowFolder();
         } else if (m_page == Page::kDownloading) {
             DnSetProgress(*this, int32_t(DnTrackQuery(status, progress).position));
         }

@@ -18,6 +18,13 @@ protected:
         return "Files.content=" + folder.string();
     }
     bool Has(uint32_t id) { return FileArchiveHasStream(nullptr, id, 0); }
+    template <class Condition>
+    bool PollUntil(Condition condition) {
+        return m_game.WaitUntil([&] {
+            DnPoll();
+            return condition();
+        });
+    }
     bool IsIdle() { return FcGetRequestStatus(0) == FcStatus::kDone; }
     static void Request(std::initializer_list<uint32_t> ids, uint32_t flags = 0) { DnRequestFiles(ids, flags); }
 
@@ -33,7 +40,7 @@ TEST_F(DnApi, GathersTheRequestsOfAFrame) {
     EXPECT_TRUE(IsIdle());
     Request({5004}, kDnFetchFirst);  // other flags, so the gathered requests are sent first
     EXPECT_FALSE(IsIdle());
-    ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5004) && !DnHasActivity(); }));
+    ASSERT_TRUE(PollUntil([&] { return Has(5004) && !DnHasActivity(); }));
 
     DnSetMode(DnMode::kStartup);  // at startup, downloads needn't leave any time for the game
     EXPECT_TRUE(m_game.WaitUntil([&] { return Has(5001) && Has(5002) && Has(5003); }));
@@ -53,7 +60,7 @@ TEST_F(DnApi, CallsBackOnceWhenEverythingIsHere) {
     DnAddIdleCallback(removed, DnWhen::kIdle);
     DnAddIdleCallback(arrived, DnWhen::kArrived);
     DnRemoveIdleCallback(removed);
-    ASSERT_TRUE(m_game.WaitUntil([] { return DnPoll(), s_called.ends_with("idle "); }));
+    ASSERT_TRUE(PollUntil([] { return s_called.ends_with("idle "); }));
     DnPoll();
     EXPECT_EQ(s_called, "at once arrived idle ");
     EXPECT_TRUE(Has(5002));
@@ -69,7 +76,7 @@ TEST_F(DnApi, CallbacksThatAskForMoreWaitForIt) {
         },
         DnWhen::kArrived);
     ASSERT_TRUE(m_game.WaitUntil([&] { return Has(5001) && IsIdle(); }));
-    ASSERT_TRUE(m_game.WaitUntil([] { return DnPoll(), !s_called.empty(); }));
+    ASSERT_TRUE(PollUntil([] { return !s_called.empty(); }));
     EXPECT_EQ(s_called, "here");
 }
 
@@ -83,10 +90,10 @@ TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
     EXPECT_TRUE(IsIdle());
     Request({5004});
     m_servers.GoOn();
-    ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5004); }));
+    ASSERT_TRUE(PollUntil([&] { return Has(5004); }));
     EXPECT_FALSE(Has(5003));
     DnResumeHeldRequests();
-    ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5001) && Has(5002) && Has(5003); }));
+    ASSERT_TRUE(PollUntil([&] { return Has(5001) && Has(5002) && Has(5003); }));
 
     m_servers.Hang();
     Request({5005}, kDnFetchHeld);

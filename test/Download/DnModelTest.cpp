@@ -25,7 +25,10 @@ TEST(DnModel, ArrivesExpandedAndAfterTheFilesThatItNames) {
     Game game{player, servers.port};
 
     DnRequestFiles(std::initializer_list<uint32_t>{5001}, 0);
-    ASSERT_TRUE(game.WaitUntil([] { return DnPoll(), FileArchiveHasStream(nullptr, 5001, kMdlStreamSource); }));
+    ASSERT_TRUE(game.WaitUntil([] {
+        DnPoll();
+        return FileArchiveHasStream(nullptr, 5001, kMdlStreamSource);
+    }));
     EXPECT_TRUE(FileArchiveHasStream(nullptr, 5003, 0));
     EXPECT_TRUE(FileArchiveHasStream(nullptr, 5001, kMdlStreamCollision));
     const std::vector<uint8_t> expanded = FileLoad(FileIdStreamToName(5001, kMdlStreamModel));

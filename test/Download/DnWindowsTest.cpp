@@ -39,8 +39,8 @@ TEST_F(DnWindows, ReturnThePlayersAnswer) {
     auto ask = [] { return AlertAsk("The card is not supported.", "Do you want to continue?", 2); };
     EXPECT_TRUE(Answer("Return", ask));
     EXPECT_FALSE(Answer("Tab space", ask));
-    EXPECT_TRUE(Answer("Return", [] { return AlertShow("No driver.", 1), true; }));
-    EXPECT_TRUE(Answer("Return", [] { return DnErrorShow("Unable To Connect\n\nTry again."), true; }));
+    Answer("Return", [] { AlertShow("No driver.", 1); });
+    Answer("Return", [] { DnErrorShow("Unable To Connect\n\nTry again."); });
     for (bool isUninstall : {false, true}) {
         auto choose = [=] { return DnStartupDialog(u"\\games\\Qm.exe", isUninstall); };
         EXPECT_EQ(Answer("Return", choose), isUninstall ? DnChoice::kReinstall : DnChoice::kRun);
@@ -119,10 +119,14 @@ TEST_F(DnWindows, MeasureOnlyWhatArrivesAfterTheyOpen) {
     FcProgress progress;
     std::function<void()> arrive = [&] {
         servers.GoOn();
-        game.WaitUntil([&] { return FcGetProgress(progress), progress.totalBytes > 0; });
+        game.WaitUntil([&] {
+            FcGetProgress(progress);
+            return progress.totalBytes > 0;
+        });
     };
     const SDL_EventFilter atOpening = [](void* then, SDL_Event*) {
-        return (*static_cast<std::function<void()>*>(then))(), 0;
+        (*static_cast<std::function<void()>*>(then))();
+        return 0;
     };
     SDL_AddEventWatch(atOpening, &arrive);
     DnSplashRun({.isInstalled = true, .wantsEverything = true});
