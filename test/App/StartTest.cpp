@@ -41,7 +41,10 @@ TEST_F(Start, AcceptsOnlyANewerProgramSignedWithTheAnnouncedNumber) {
         {"newer, under the number that was refused", kOwn + 2, kOwn + 2, true, true},
     };
     for (const auto& [what, announced, signedAs, isFetched, isTaken, hasKey] : cases) {
-        hasKey ? unsetenv("QM_KEYLESS") : setenv("QM_KEYLESS", "1", true);
+        if (hasKey)
+            unsetenv("QM_KEYLESS");
+        else
+            setenv("QM_KEYLESS", "1", true);
         const std::string program = NewProgram(signedAs);
         QmServers servers({Content(), "Files.client=" + std::to_string(ProductFileId(announced))});
         UsePort(servers.port);
@@ -222,7 +225,7 @@ extern "C" void SDL_GL_SwapWindow(SDL_Window* window) {
 
 int main(int argc, char** argv) {
     if (fs::path(argv[0]).filename() == "Qm.exe") {
-        if (!getenv("QM_KEYLESS")) OsPatchSetKey(HostPublicKey(kSecretKey));
+        OsPatchSetKey(getenv("QM_KEYLESS") ? HostKeyBytes() : HostPublicKey(kSecretKey));
         for (const auto& [id, variable] : {std::pair(kParamRecord, "QM_RECORD"), {kParamPlayback, "QM_PLAYBACK"}})
             if (const char* path = getenv(variable))  // the command line has no options for recordings
                 std::ranges::copy(fs::path(path).u16string(), const_cast<char16_t*>(ParamGetString(id)));
