@@ -180,7 +180,7 @@ void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
     Drift(water.waveOffset, params.wind * (-seconds * values.waveSpeed * 0.02f));
     CaptureOnGround(look.model, kWaterWaves, water.waveOffset, values.waveScale * 0.0005f);
     GrTransLoadIdentity(kGrStackBump);
-    GrTransScaleUniform(kGrStackBump, values.waveStrength * 0.04f);
+    GrTransScale(kGrStackBump, Vec3Splat(values.waveStrength * 0.04f));  // 0: a calm sea
     for (WaterTransform slot : {kWaterPattern, kWaterMirror, kWaterWaves, kWaterGlint})
         GrModelCaptureBumpMatrix(look.model, slot);
 }

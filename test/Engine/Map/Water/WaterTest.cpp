@@ -72,7 +72,7 @@ int Blue(GrArgb color) { return color & 255; }
 TEST_P(Sea, MirrorsTheSkyInEveryTechnique) {
     const struct {
         float waveStrength, fresnel, glint;
-    } cases[] = {{0, 0, 0}, {0.2f, 0, 0}, {0.2f, 1, 0}, {0.2f, 1, 1}};
+    } cases[] = {{0, 0, 0}, {0.2f, 0, 0}, {0, 1, 0}, {0.2f, 1, 0}, {0.2f, 1, 1}};
     for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
         WaterParams params = kBlue;
