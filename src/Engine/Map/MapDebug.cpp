@@ -52,6 +52,7 @@ void MapTogglePathDebugModel(GrArgb color) {
     MapObject& map = MapCurrent();
     map.showsPathModel = !map.showsPathModel;
     PathSetDebugView(map.path.get(), map.showsPathModel, color, [](Vec2 place) {
-        return MapGetAltitude({place.x, place.y}, 0);
+        constexpr float kRadius = 10;
+        return MapGetAltitude({place.x, place.y}, kRadius);
     });
 }
