@@ -67,8 +67,7 @@ GrBounds GrBoundsFromPoints(uint32_t count, const void* first, uint32_t stride) 
     for (uint32_t i = 0; i < count; ++i)
         farthest = std::max(farthest, Vec3LengthSquared(pointAt(i) - bounds.sphere.center));
     bounds.sphere.radius = farthest > 0 ? MathFastSqrt(farthest) : 0;
-    EdCheck(HoldsItsBox(bounds));
-    return bounds;
+    return HoldsItsBox(bounds) ? bounds : GrBounds{};  // a damaged file can have points that are too far apart
 }
 
 GrBounds GrBoundsFromSpheres(std::span<const GrSphere> spheres) {

@@ -129,6 +129,8 @@ TEST(GrBounds, ContainWhatTheyAreMadeOf) {
     EXPECT_TRUE(GrBoundsOverlapsBox(bounds, {3, 1, -4}, {5, 2, 0}));
     const GrBounds floor = {{{0, 0, 0}, 9}, {5, 5, 0}};
     EXPECT_TRUE(GrBoundsOverlapsBox(floor, {-1, -1, -1}, {1, 1, 1}));
+    const Vec3 farApart[] = {{0, 0, 0}, {1e20f, 1e20f, 1e20f}};
+    EXPECT_EQ(GrBoundsFromPoints(2, farApart, sizeof(Vec3)).half, (Vec3{})) << "their distance can't be calculated";
 }
 
 TEST_F(GrTrans, SurvivesBoundsThatAreNotNumbers) {
