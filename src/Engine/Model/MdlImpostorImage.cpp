@@ -92,6 +92,11 @@ ImpostorImage::~ImpostorImage() {
     for (ImpostorView& view : views) view.Release();
 }
 
+bool ImpostorImage::CanRender() const {
+    auto isUsable = [](float length) { return length > 0 && length < 1e9f; };
+    return isUsable(depth) && isUsable(bounds.right - bounds.left) && isUsable(bounds.bottom - bounds.top);
+}
+
 void ImpostorImage::Render(size_t view) const {
     const Owned model(
         MdlCreate(files, center, kModelNoImpostor | kModelIsSilent | kModelFullDetail | kModelShowsAtOnce | variant));

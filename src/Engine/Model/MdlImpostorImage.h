@@ -26,6 +26,8 @@ struct ImpostorImage {
     ImpostorImage(const ImpostorImage&) = delete;
     ~ImpostorImage();
 
+    // Returns false if the model's size and the distance of its impostor don't suit any camera.
+    bool CanRender() const;
     void Render(size_t view) const;  // draws the picture into its region
     HGrGeoset MakeQuad() const;
 

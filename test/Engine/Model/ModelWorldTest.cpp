@@ -280,6 +280,17 @@ TEST_F(ModelImpostors, ReplaceFarModelsAndFadeIntoThem) {
     EXPECT_TRUE(ModelHasPose(other) && !HasPicture(other));
 }
 
+TEST_F(ModelImpostors, AreNotUsedIfNoCameraCanSeeTheWholeModel) {
+    const char* const cases[] = {"impostor 1e-38\n", "impostor 1e30\n", "impostor\nbounds 1e30 1e30 0\n"};
+    uint32_t id = 5000;
+    for (const std::string impostor : cases) {
+        HModel tower = Make(id++, impostor + "use red\nbox 0 0 0 60 4 100");
+        ModelSetImpostorDistance(tower, 50);
+        EXPECT_EQ(Look(tower), kSeesRed) << impostor;
+        EXPECT_TRUE(ModelHasPose(tower) && !HasPicture(tower)) << impostor;
+    }
+}
+
 TEST_F(ModelImpostors, AreDrawnAgainWhenTheDeviceHasLostThem) {
     HModel tower = MakeTower(5000);
     Look(tower);
