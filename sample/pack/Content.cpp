@@ -193,7 +193,7 @@ std::optional<ContentFile> ContentParseName(const fs::path& path) {
     // If no number follows "-stream", it belongs to the file's title.
     if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";
 
-    ContentFile file = {ParseNumber(path, name.substr(0, digits), 0x7FFFFFFF), 0, path};
+    ContentFile file = {ParseNumber(path, name.substr(0, digits), kHighestFileId), 0, path};
     if (file.id == 0) Refuse(path, "the numbers begin with 1");
     file.stream = uint8_t(ParseNumber(path, stream, 255));
     return file;

@@ -9,12 +9,21 @@
 
 [[noreturn]] inline void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
 
+constexpr uint32_t kHighestFileId = 0x7FFFFFFF;
+inline uint32_t CheckFileId(uint32_t id) {
+    if (id == 0 || id > kHighestFileId) Refuse("no file can have the number " + std::to_string(id));
+    return id;
+}
+
 class LineReader {
 protected:
     ~LineReader() = default;
 
     // Calls ReadLine for each line that isn't empty. Error messages begin with the line's number.
     void ReadLines(const std::string& source) {
+        constexpr uint32_t kDeepest = 8;
+        if (m_depth == kDeepest) Refuse("this file includes itself");
+        ++m_depth;
         std::istringstream lines(source);
         uint32_t number = 0;
         for (std::string line; std::getline(lines, line);) try {
@@ -28,6 +37,7 @@ protected:
             } catch (const std::exception& error) {
                 Refuse("line " + std::to_string(number) + ": " + error.what());
             }
+        --m_depth;
     }
     virtual void ReadLine(const std::string& word, const std::string& line) = 0;
 
@@ -43,5 +53,6 @@ protected:
     }
 
     uint32_t m_lineNumber = 0;
+    uint32_t m_depth = 0;        // how many files are open, each included by the one before
     std::istringstream m_words;  // the rest of the line
 };

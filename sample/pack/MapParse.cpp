@@ -45,7 +45,7 @@ private:
         // numbers.
         if (word == "sun") m_map.sunAngle = Read() * kMathDegree;
         std::string& landscape = m_map.landscape;
-        if (size_t lines = std::ranges::count(landscape, '\n') + 1; !m_includes && lines < m_lineNumber)
+        if (size_t lines = std::ranges::count(landscape, '\n') + 1; m_depth == 1 && lines < m_lineNumber)
             landscape.append(m_lineNumber - lines, '\n');
         landscape += line + '\n';
         m_words = {};
@@ -54,11 +54,7 @@ private:
     // Values and options.
     Vec2 ReadVec2() { return {Read(), Read()}; }
     Vec3 ReadVec3() { return {Read(), Read(), Read()}; }
-    uint32_t ReadFile() {
-        const auto file = Read<uint32_t>();
-        if (!file) Refuse("files' numbers begin with 1");
-        return file;
-    }
+    uint32_t ReadFile() { return CheckFileId(Read<uint32_t>()); }
     EnvFileName ReadName() { return FileIdToName(ReadFile()).text; }
     float ReadWithin(float least, float most) {
         const float value = Read();
@@ -99,13 +95,12 @@ private:
     }
     void ReadInclude() {
         const auto name = Read<std::string>();
-        if (!m_folder.include || ++m_includes > 8) Refuse("can't include " + name);
+        if (!m_folder.include) Refuse("can't include " + name);
         try {
             ReadLines(m_folder.include(name));
         } catch (const std::exception& error) {
             Refuse(name + ", " + error.what());
         }
-        --m_includes;
         m_words = {};
     }
 
@@ -301,7 +296,6 @@ private:
     MapSource& m_map;
     const MapFolder& m_folder;
     std::map<std::string, Prop> m_models;
-    uint32_t m_includes = 0;  // how many included files are being read, one inside the other
 };
 
 }  // namespace

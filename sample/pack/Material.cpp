@@ -112,13 +112,19 @@ private:
         return bits;
     }
 
-    void ReadTextures() { m_material.textures = Read<uint32_t>(); }
+    uint32_t ReadNumber() {
+        constexpr uint32_t kHighest = 15;
+        const auto number = Read<uint32_t>();
+        if (number > kHighest) Refuse("the highest number here is 15");
+        return number;
+    }
+    void ReadTextures() { m_material.textures = ReadNumber(); }
     void ReadCubes() {
-        for (uint32_t texture; m_words >> texture;) m_material.cubes |= 1u << texture;
+        while (HasMore()) m_material.cubes |= 1u << ReadNumber();
         m_words.clear();
     }
-    void ReadSets() { m_material.coordinates = Read<uint32_t>(); }
-    void ReadTransforms() { m_material.transforms = Read<uint32_t>(); }
+    void ReadSets() { m_material.coordinates = ReadNumber(); }
+    void ReadTransforms() { m_material.transforms = ReadNumber(); }
     void ReadOrder() { m_material.order = Find(kOrders, Read<std::string>()); }
     void ReadFlags() { m_material.flags = ReadNames(kHeaderFlags); }
     void ReadStage() {

@@ -89,7 +89,7 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
 // Materials.
 void ModelParser::ReadMaterialLine() {
     const std::string name = Read<std::string>();
-    const uint32_t own = ReadId(), picture = m_wornPicture.value_or(0) ? std::exchange(*m_wornPicture, 0) : own;
+    const uint32_t own = ReadFileId(), picture = m_wornPicture.value_or(0) ? std::exchange(*m_wornPicture, 0) : own;
     if (std::ranges::count(m_materialNames, name)) Refuse("this material already exists");
     m_materialNames.push_back(name);
     m_regions.push_back({0, 0, 1, 1});
@@ -116,9 +116,9 @@ void ModelParser::ReadMaterialLine() {
             m_regions.back() = {Read(), Read(), Read(), Read()};
         else if (word == "mask") {
             stage.hasMask = true;
-            m_model.geometry.textureNames.emplace_back(FileIdToName(ReadId()));
+            m_model.geometry.textureNames.emplace_back(FileIdToName(ReadFileId()));
         } else if (word == "shader")
-            shader = ReadId();
+            shader = ReadFileId();
         else if (word == "mirrors")
             isMirror = true;
         else
@@ -287,10 +287,9 @@ void ModelParser::ReadParticles() {
     for (std::string word; m_words >> word;) {
         if (word == "size")
             cloud.size = Read();
-        else if (word == "life") {
-            cloud.life.min = Read();
-            cloud.life.max = Read();
-        } else if (word == "rise")
+        else if (word == "life")
+            cloud.life = ReadRange();
+        else if (word == "rise")
             cloud.acceleration.z = -Read();
         else if (word == "drag")
             cloud.drag = Read();
@@ -298,6 +297,7 @@ void ModelParser::ReadParticles() {
             Refuse("no such word here: " + word);
     }
     m_words.clear();
+    if (cloud.size <= 0 || cloud.life.min <= 0) Refuse("particles need a size and a life above 0");
 }
 
 void ModelParser::ReadEmitter() {
@@ -317,18 +317,17 @@ void ModelParser::ReadEmitter() {
     for (std::string word; m_words >> word;) {
         if (word == "every")
             emitter.interval = Read();
-        else if (word == "radius") {
-            emitter.radius.min = Read();
-            emitter.radius.max = Read();
-        } else if (word == "speed")
+        else if (word == "radius")
+            emitter.radius = ReadRange();
+        else if (word == "speed")
             emitter.velocity = Down(ReadVec3());
-        else if (word == "random") {
-            emitter.random.min = Read();
-            emitter.random.max = Read();
-        } else
+        else if (word == "random")
+            emitter.random = ReadRange();
+        else
             Refuse("no such word here: " + word);
     }
     m_words.clear();
+    if (emitter.interval <= 0) Refuse("an emitter needs a time above 0 between two particles");
 }
 
 // Putting everything together.
@@ -338,6 +337,9 @@ void ModelParser::Finish() {
     FinishMotions();
     FinishBones();
     FinishLinks();
+    for (uint32_t cloud = 0; cloud < m_model.geometry.clouds.size(); ++cloud)
+        if (!std::ranges::count(m_model.geometry.emitters, cloud, &MdlEmitter::cloud))
+            Refuse("a line with \"particles\" has no emitter");
     FinishMeshes();
     FinishFacts();
     std::ranges::stable_sort(m_model.anim.sequences, {}, &MdlSequence::id);

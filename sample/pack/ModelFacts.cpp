@@ -10,7 +10,7 @@ std::string ModelParser::ReadFile(const char* extension) {
 }
 
 uint32_t ModelParser::ReadName(std::vector<std::u16string>& names) {
-    const std::u16string name(FileIdToName(ReadId()));
+    const std::u16string name(FileIdToName(ReadFileId()));
     const auto place = uint32_t(std::ranges::find(names, name) - names.begin());
     if (place == names.size()) names.push_back(name);
     return place;

@@ -114,7 +114,7 @@ void ModelParser::FinishLofts() {
 
 void ModelParser::ReadWear() {
     const std::string piece = ReadFile(".piece");
-    m_wornPicture = HasMore() ? ReadId() : 0;
+    m_wornPicture = HasMore() ? ReadFileId() : 0;
     ReadLines(piece);
     m_wornPicture.reset();
 }

@@ -72,6 +72,7 @@ private:
         return uint32_t(number);
     }
     uint32_t ReadId() { return ReadNumber(0); }
+    uint32_t ReadFileId() { return CheckFileId(ReadId()); }
     // Reads a name of up to seven letters, or the number that stands for one (Base/rtl/NameKey.h).
     uint32_t ReadNameKey() {
         if (HasNumber()) return ReadId();
@@ -80,6 +81,11 @@ private:
         if (name.size() > kLongest || !std::ranges::all_of(name, [](char c) { return c >= 'a' && c <= 'z'; }))
             Refuse("a name has up to seven lower-case letters: " + name);
         return NameKey(name);
+    }
+    GrRange ReadRange() {
+        const float min = Read(), max = Read();
+        if (!(min <= max)) Refuse("the smaller number comes first");
+        return {min, max};
     }
     GrArgb ReadColor() { return ReadNumber(16) | 0xFF000000; }
 

@@ -219,6 +219,7 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
                         uint32_t rows) {
     if (!columns || !rows || columns > 100 || rows > 100)
         throw std::runtime_error("cloth has 1 to 100 squares in each direction");
+    if (!(width > 0 && height > 0)) throw std::runtime_error("cloth needs a width and a height");
     struct Particle {
         Vec3 position;
         Vec2 texture;

@@ -1,6 +1,7 @@
 #include "sample/pack/Picture.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <map>
 #include <numbers>
@@ -165,12 +166,14 @@ private:
         return {x, y, width, height, radius};
     }
     Color ReadColor() { return FindColor(Read<std::string>()); }
-    Color FindColor(const std::string& text) const {
+    Color FindColor(const std::string& text, uint32_t depth = 0) const {
+        constexpr uint32_t kDeepest = 20;
+        if (depth > kDeepest) Refuse("this colour's name stands for itself: " + text);
         const size_t slash = text.find('/');
         const std::string name = text.substr(0, slash);
         const float opacity = slash == text.npos ? 1 : std::stof(text.substr(slash + 1)) / 100;
         if (auto known = m_colors.find(name); known != m_colors.end()) {
-            Color color = FindColor(known->second);
+            Color color = FindColor(known->second, depth + 1);
             color.a *= opacity;
             return color;
         }
@@ -287,7 +290,7 @@ private:
         Add(box, width, [=, this](Vec2 p) {
             const Vec2 way = p - center;
             float angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi_v<float>;
-            while (angle < start) angle += 360;
+            if (angle < start) angle += 360 * std::ceil((start - angle) / 360);
             if (angle > end) return Color{color.r, color.g, color.b, 0};
             return Covered(color, std::abs(Length(way) - radius) - width / 2);
         });
@@ -326,6 +329,8 @@ private:
 
     void AddCourses() {
         const float columns = Read(), rows = Read(), joint = Read();
+        constexpr float kMostStones = 1000;
+        if (columns > kMostStones || rows > kMostStones) Refuse("a picture can't show that many stones");
         const Color one = ReadColor(), other = ReadColor();
         const float width = float(m_width) / kFineness / columns, height = float(m_height) / kFineness / rows;
         Random random;
@@ -360,6 +365,8 @@ private:
     void AddStars() {  // fewer and fainter towards the bottom
         const Color color = ReadColor();
         const auto count = Read<uint32_t>();
+        constexpr uint32_t kMostStars = 100000;
+        if (count > kMostStars) Refuse("a picture can't show that many stars");
         const auto x = Read(), y = Read(), width = Read(), height = Read();
         Random random;
         for (uint32_t i = 0; i < count; ++i) {
@@ -378,6 +385,8 @@ private:
         const float ground = Read(), roughness = Read(), firs = Read();
         const std::vector<Vec2> points = ReadPoints();
         const float left = points.front().x, right = points.back().x;
+        constexpr float kFarthest = 100000;
+        if (!(-kFarthest < left && left < right && right < kFarthest)) Refuse("a skyline goes from left to right");
         std::vector<float> heights;  // the skyline's height in each column of pixels
         for (float x = left; x <= right; x += 1.0f / kFineness)
             heights.push_back(Skyline(points, roughness, x) - (firs > 0 ? Firs(firs, x) : 0));
@@ -392,6 +401,8 @@ private:
 
     std::string Finish(uint32_t firstLevel = 0) const {
         if (m_pixels.empty()) Refuse("it has no size");
+        if (m_isPacked && (!std::has_single_bit(m_width) || !std::has_single_bit(m_height)))
+            Refuse("this picture's sides have to be powers of two, such as 64");
         ImgPicture picture(kImgArgb8888, {m_width, m_height}, m_isPacked ? 0 : 1);
         uint8_t* to = picture.levels[0];
         auto put = [&](float value) { *to++ = uint8_t(std::lrint(std::clamp(value, 0.0f, 255.0f))); };

@@ -74,9 +74,10 @@ private:
 
     bool ReadSetting(const std::string& word) {
         auto read = [&](auto&... values) { ((values = Read<std::remove_reference_t<decltype(values)>>()), ...); };
-        if (word == "format" && m_mix.empty())
+        if (word == "format" && m_mix.empty()) {
             read(m_encoding.rate, m_encoding.channels, m_encoding.kilobits);
-        else if (word == "length")
+            if (m_encoding.rate > 48000 || m_encoding.channels > 2) Refuse("MP3 has no such format");
+        } else if (word == "length")
             m_mix.resize(FramesOf(Read()) * m_encoding.channels);
         else if (word == "loop")
             m_isLoop = true;
@@ -92,9 +93,11 @@ private:
             read(m_next.time);
         else if (word == "beat")
             read(m_beat);
-        else if (word == "scatter")
+        else if (word == "scatter") {
+            constexpr uint32_t kMostStrokes = 10000;
             read(m_scatter);
-        else if (word == "tone")
+            if (m_scatter > kMostStrokes) Refuse("a sound can't be repeated that often");
+        } else if (word == "tone")
             for (m_partials.clear(); HasMore();) m_partials.push_back({Read(), Read()});
         else
             return false;
@@ -230,7 +233,11 @@ private:
     }
 
     double Between(double low, double high) { return low + (high - low) * RandomNextFloat(m_random); }
-    size_t FramesOf(double seconds) const { return size_t(std::lround(std::max(seconds, 0.0) * m_encoding.rate)); }
+    size_t FramesOf(double seconds) const {
+        constexpr double kLongestSeconds = 600;
+        if (!(seconds <= kLongestSeconds)) Refuse("no time may be longer than ten minutes");
+        return size_t(std::lround(std::max(seconds, 0.0) * m_encoding.rate));
+    }
     size_t Frames() const { return m_mix.size() / m_encoding.channels; }
 
     SoundEncoding m_encoding = {22050, 1, 48};

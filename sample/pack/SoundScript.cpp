@@ -124,7 +124,7 @@ private:
     void PushFile() {
         const uint32_t first = m_nameCount;
         do {
-            const std::u16string name(FileIdToName(Read<uint32_t>()).text);
+            const std::u16string name(FileIdToName(CheckFileId(Read<uint32_t>())).text);
             m_names.bytes.append(reinterpret_cast<const char*>(name.c_str()), (name.size() + 1) * sizeof(char16_t));
             ++m_nameCount;
         } while (HasMore());

@@ -41,6 +41,8 @@ TEST(Material, SaysWhichLineMakesNoSense) {
     } cases[] = {
         {"", "there is nothing to draw with"},
         {"textures", "line 1: something is missing on this line"},
+        {"textures 16", "line 1: the highest number here is 15"},
+        {"cubes 0 32", "line 1: the highest number here is 15"},
         {"# fine\nstage modulate\nstage melt", "line 3: no such word here: melt"},
         {"stage modulate texture 0 color 5", "line 1: no such word here: 5"},
         {"pass", "line 1: a pass belongs to a technique"},

@@ -25,9 +25,21 @@ TEST(Model, SaysWhichLineMakesNoSense) {
         {"material wood 12\nuse wood\nbox 0 0 0 1 1", "line 3: something is missing on this line"},
         {"material wood 12\nuse wood\nface 0 0 0 1 1 1", "line 3: a face has three corners, or four"},
         {"emitter sphere root 0 0 0", "line 1: a line with \"particles\" comes first"},
+        {"material wood 0", "line 1: no file can have the number 0"},
+        {"footfall 4000000000", "line 1: no file can have the number 4000000000"},
+        {"material spark 12\nparticles spark life 2 1", "line 2: the smaller number comes first"},
+        {"material spark 12\nparticles spark life 0 1", "line 2: particles need a size and a life above 0"},
+        {"material spark 12\nparticles spark size -1", "line 2: particles need a size and a life above 0"},
+        {"material spark 12\nparticles spark\nemitter ring root 0 0 0 every 0",
+         "line 3: an emitter needs a time above 0 between two particles"},
+        {"material spark 12\nparticles spark\nemitter ring root 0 0 0 radius 5 4",
+         "line 3: the smaller number comes first"},
+        {"material spark 12\nparticles spark", "a line with \"particles\" has no emitter"},
+        {"material wool 12\ncloth wool root 0 0 9 0 9 2 2", "line 2: cloth needs a width and a height"},
+        {"include again", "line 1: line 1: line 1: line 1: line 1: line 1: line 1: line 1: this file includes itself"},
     };
     for (const auto& [source, error] : cases) try {
-            ModelParse(source);
+            ModelParse(source, [](const std::string&) { return "include again"; });
             ADD_FAILURE() << source;
         } catch (const std::exception& found) {
             EXPECT_STREQ(found.what(), error);

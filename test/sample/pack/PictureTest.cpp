@@ -58,11 +58,32 @@ TEST_F(Picture, DrawsLandscapes) {
     Expect("size 8 8\nglow red 4 4 4 2\n", {{7, 3, 0}, {7, 7, 0xF1FF0000}, {3, 7, 0x63FF0000}, {0, 0, 0}});
 }
 
-TEST_F(Picture, RefusesWhatMakesNoSense) {
-    for (const char* source :
-         {"", "plate 0 0 1 1 0 red", "size 8 8\nplate 0 0 1 1 0 blue", "size 8 8\nline 1 red 0 0",
-          "size 8 8\nrim 0 0 4 4 1 red red", "size 8 8\ncircle 1", "size 8 8\nland red red 8 0 0 0 2", "size 99999 8"})
-        EXPECT_THROW(Compile(source), std::exception) << source;
+TEST_F(Picture, SaysWhichLineMakesNoSense) {
+    const struct {
+        const char* source;
+        const char* error;
+    } cases[] = {
+        {"", "it has no size"},
+        {"plate 0 0 1 1 0 red", "line 1: the size comes first, and once"},
+        {"size 99999 8", "line 1: no such size"},
+        {"size 8 8\nplate 0 0 1 1 0 blue", "line 2: no such colour: blue"},
+        {"color sky sky/50\nsize 8 8\nplate 0 0 1 1 0 sky", "line 3: this colour's name stands for itself: sky/50"},
+        {"size 8 8\nline 1 red 0 0", "line 2: a line needs two points"},
+        {"size 8 8\nrim 0 0 4 4 1 red red", "line 2: too much on this line: red"},
+        {"size 8 8\ncircle 1", "line 2: no such line: circle"},
+        {"size 8 8\ncourses 1e9 1 0 red red", "line 2: a picture can't show that many stones"},
+        {"size 8 8\nstars red 4000000000 0 0 8 8", "line 2: a picture can't show that many stars"},
+        {"size 8 8\nland red red 8 0 0 0 2", "line 2: a line needs two points"},
+        {"size 8 8\nland red red 8 0 0 8 2 0 2", "line 2: a skyline goes from left to right"},
+        {"size 8 8\nland red red 8 0 0 0 2 1e9 2", "line 2: a skyline goes from left to right"},
+        {"size 12 8\npacked", "this picture's sides have to be powers of two, such as 64"},
+    };
+    for (const auto& [source, error] : cases) try {
+            Compile(source);
+            ADD_FAILURE() << source;
+        } catch (const std::exception& found) {
+            EXPECT_STREQ(found.what(), error);
+        }
 }
 
 }  // namespace
