@@ -1,5 +1,6 @@
 // The functions of Map.h that are called in each frame. The layers follow the camera, and then hand over their models.
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrPostProc.h"
@@ -118,7 +119,7 @@ void Draw(MapObject& map, std::vector<HGrModel>& models, std::vector<HGrModel>* 
 }
 
 void SetHighDetail(bool isOn) {
-    if (std::exchange(s_hasHighDetail, isOn) == isOn) return;
+    if (!Assign(s_hasHighDetail, isOn)) return;
     const uint32_t level = isOn ? 2 : 1;
     EnvSetHazeScale(isOn ? 1.8f : 1);
     ZnSetDetailLevel(level);
@@ -169,7 +170,7 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
 
     SndSetListener(PlaceOfEar(map, view, direction), direction);
     SndUpdate();
-    if (std::exchange(map.view, view) != view) map.overlays.hasCameraMoved = true;
+    if (Assign(map.view, view)) map.overlays.hasCameraMoved = true;
     if (s_showsVisibility) map.visDebug.Build(map.vis, *map.terrain, waterZ);
     return direction;
 }
@@ -255,7 +256,10 @@ int32_t MapGetPref(MapPref pref) {
 void MapSetPref(MapPref pref, int32_t value) {
     switch (pref) {
         case MapPref::kShowVisibility: s_showsVisibility = value == 1; break;
-        case MapPref::kReflections: TrnSetPref(TrnPref::kReflections, s_reflections = value); break;
+        case MapPref::kReflections:
+            s_reflections = value;
+            TrnSetPref(TrnPref::kReflections, value);
+            break;
         case MapPref::kTerrainDetail: TrnSetPref(TrnPref::kDetail, value); break;
         case MapPref::kHighDetail: SetHighDetail(value != 0); break;
     }

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrStage.h"
@@ -123,7 +124,7 @@ bool MapOverlay::BuildOnProp(const MapObject& map) {
 void MapOverlay::BuildGeometry() {
     isStale = false;
     const bool isSomewhere = MapIsNear(place.Place());
-    if (std::exchange(m_builtOn, place.plane) != place.plane || !isSomewhere) {
+    if (Assign(m_builtOn, place.plane) || !isSomewhere) {
         m_triangles = {};
         m_model.Reset();
     }

@@ -188,8 +188,12 @@ float MapQueryObstacleHit(Vec2 from, Vec2 move, float radius, const Vec4& clip, 
 void MapSetPropPathPlane(uint32_t propId, uint32_t subPlane, bool isWalkable) {
     ChangeProp(__func__, propId, [&](MapObject& map, uint32_t prop) {
         // 0 means that the prop has no such plane: plane 0 is the ground, which is never closed.
-        if (uint32_t plane = PathFindPropPlane(map.path.get(), prop, subPlane))
-            (isWalkable ? PathEnablePlane : PathDisablePlane)(map.path.get(), plane);
+        const uint32_t plane = PathFindPropPlane(map.path.get(), prop, subPlane);
+        if (plane == 0) return;
+        if (isWalkable)
+            PathEnablePlane(map.path.get(), plane);
+        else
+            PathDisablePlane(map.path.get(), plane);
     });
 }
 
@@ -234,8 +238,8 @@ void MapEnvStopFireworks() {
 }
 
 MapEnvLight MapGetEnvLight(MapEnvLightOf which) {
-    const EnvSettings& settings =
-        (which == MapEnvLightOf::kBase ? EnvGetBase : EnvGetCurrent)(*MapCurrent().environment);
+    const EnvLayer& environment = *MapCurrent().environment;
+    const EnvSettings& settings = which == MapEnvLightOf::kBase ? EnvGetBase(environment) : EnvGetCurrent(environment);
     const EnvLightSettings& light = settings.light;
     return {light.ambientColor, light.ambientIntensity, light.mainColor, light.mainIntensity, settings.lightAngle};
 }

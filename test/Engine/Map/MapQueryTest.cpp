@@ -68,7 +68,8 @@ TEST_F(MapQuery, RaysMeetWhatIsNearest) {
     EXPECT_EQ(MapIntersectProps({600, 0, -200}, {0, 1, 0}, distance), 0u);
     EXPECT_NEAR(distance, 500, 2);
     EXPECT_EQ(MapGetPropModelName(0), FileIdToName(kTestHut).text);
-    EXPECT_FALSE(MapIntersectProps({600, 0, -320}, {0, 1, 0}, distance = 5000));
+    distance = 5000;
+    EXPECT_FALSE(MapIntersectProps({600, 0, -320}, {0, 1, 0}, distance));
 }
 
 TEST_F(MapQuery, HutsAndBanksBlockTheSight) {

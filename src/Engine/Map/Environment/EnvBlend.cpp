@@ -77,8 +77,10 @@ std::optional<float> EnvTaggedWeight(const EnvTaggedEnv& area, Vec2 point) {
     if (area.innerReach == 0) return 1;
     float nearest = area.innerReach;
     Vec2 last = area.polygon.back();
-    for (Vec2 corner : area.polygon)
-        nearest = std::fmin(nearest, MathDistSqPointSegment2d(point, std::exchange(last, corner), corner));
+    for (Vec2 corner : area.polygon) {
+        nearest = std::fmin(nearest, MathDistSqPointSegment2d(point, last, corner));
+        last = corner;
+    }
     return nearest / area.innerReach;
 }
 

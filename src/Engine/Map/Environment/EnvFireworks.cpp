@@ -93,7 +93,8 @@ void EnvFireworks::Update(float seconds, const Vec3& view) {
 void EnvFireworks::Spawn(float seconds) {
     constexpr struct { float from, to; } kPauses[] = {{5, 1}, {3, 0.25f}, {3, 0.5f}};
     for (size_t kind = 0; kind < std::size(kPauses); ++kind) {
-        if ((m_timers[kind] -= seconds) > 0) continue;
+        m_timers[kind] -= seconds;
+        if (m_timers[kind] > 0) continue;
         float longest = std::lerp(kPauses[kind].from, kPauses[kind].to, RandomGetFloat());
         m_timers[kind] = RandomGetFloat() * longest;
         if (m_shots.size() < kMostShots) m_shots.push_back({Kind(kind), RandomSkyPoint()});
@@ -104,7 +105,8 @@ void EnvFireworks::Advance(std::vector<FireworkParticle>& particles, float secon
     for (size_t i = particles.size(); i--;) {
         FireworkParticle& particle = particles[i];
         particle.position += particle.velocity * seconds;
-        if ((particle.age += seconds) <= particle.lifetime) continue;
+        particle.age += seconds;
+        if (particle.age <= particle.lifetime) continue;
         if (particle.carriesLight) {
             GrLightSetColor(m_light, {}, 0);
             m_isLightInUse = false;
@@ -126,7 +128,8 @@ bool EnvFireworks::Fly(Shot& shot, float seconds) {
         return false;
     }
     shot.flightTime += seconds;
-    if ((shot.sinceTrail += seconds) > kTrailSeconds) {
+    shot.sinceTrail += seconds;
+    if (shot.sinceTrail > kTrailSeconds) {
         shot.sinceTrail = 0;
         Vec3 position = {shot.end.x, shot.end.y, shot.end.z * std::min(shot.flightTime / kFlightSeconds, 1.0f)};
         Add(kTrails, {.position = position, .birthSize = 100, .deathSize = 2000, .hold = 0.4f, .alpha = 48});

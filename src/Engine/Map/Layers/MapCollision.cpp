@@ -27,7 +27,8 @@ void CollisionAppendObstacles(const MapCollision& walls, std::vector<PathingReco
     for (const std::vector<CollisionCorner>& wall : walls) {
         for (const auto& [place, flags] : wall) {
             PathingRecord& record = records.emplace_back(PathingRecord{place});
-            if (portalStart) portalEnds.insert(portalEnds.end(), {*std::exchange(portalStart, {}), place});
+            if (portalStart) portalEnds.insert(portalEnds.end(), {*portalStart, place});
+            portalStart.reset();
             if (flags & kCollisionOpenOnFirstSide) record.flags |= kPathingPortal | kPathingOpenOnFirstSide;
             if (flags & kCollisionOpenOnSecondSide) record.flags |= kPathingPortal | kPathingOpenOnSecondSide;
             if (!record.flags) continue;

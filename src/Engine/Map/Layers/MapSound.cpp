@@ -36,8 +36,10 @@ void MapSoundMixer::GiveWeight(int32_t key, const std::u16string& file, float we
     auto entry = std::ranges::find(m_entries, key, &Entry::key);
     if (entry == m_entries.end())
         m_entries.push_back({key, file, weight});
-    else
-        entry->weight = weight + (std::exchange(entry->isWanted, true) ? entry->weight : 0);
+    else {
+        entry->weight = entry->isWanted ? entry->weight + weight : weight;
+        entry->isWanted = true;
+    }
 }
 
 void MapSoundMixer::KeepFirst(size_t count, uint32_t fadeMs) {

@@ -35,7 +35,8 @@ bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
         in.Require(in.U8() == std::size(occluder.quad.corners));
         in.U32();  // the occluder's id in the editor
         for (Vec3& corner : occluder.quad.corners) {
-            in.Require(MapIsNear(corner = in.Point3()));
+            corner = in.Point3();
+            in.Require(MapIsNear(corner));
             occluder.center += corner * 0.25f;
         }
         Insert(layer, occluder);

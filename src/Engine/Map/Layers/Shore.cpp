@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Prop.h"
 #include "Engine/Archive/File.h"
@@ -101,7 +102,7 @@ void MoveWindow(ShoreLayer& layer, const Vec3& camera) {
     const float width = layer.rect.z - layer.rect.x, height = layer.rect.w - layer.rect.y;
     const ShoreLayer::Place at = {CellOf(std::fmin(std::fmax(camera.y - layer.rect.y, 0.0f), height)),
                                   CellOf(std::fmin(std::fmax(camera.x - layer.rect.x, 0.0f), width))};
-    if (std::exchange(layer.cameraAt, at) == at) return;
+    if (!Assign(layer.cameraAt, at)) return;
 
     const int32_t endRow = std::min(at.first + kCellsAround, CellOf(height));
     const int32_t endColumn = std::min(at.second + kCellsAround, CellOf(width));

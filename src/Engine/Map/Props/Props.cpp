@@ -1,5 +1,6 @@
 #include <limits>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Map/Props/PropsLayer.h"
 
@@ -147,7 +148,7 @@ void PropsResetTexture(PropsLayer& layer, uint32_t number, uint32_t slot) {
 
 void PropsSetTint(PropsLayer& layer, uint32_t number, const GrColorChange& tint) {
     Prop& prop = At(layer, number);
-    if (std::exchange(prop.tint, tint) != tint) ApplyTint(prop);
+    if (Assign(prop.tint, tint)) ApplyTint(prop);
 }
 
 void PropsSetTextureHook(PropsLayer& layer, uint32_t number, uint32_t value, PropTextureHook hook) {

@@ -1,4 +1,5 @@
 // The functions of Props.h that are called in each frame.
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Props/PropsLayer.h"
 
@@ -32,7 +33,8 @@ void UpdateOpacity(const PropsLayer& layer, Prop& prop, float seconds) {
 void Advance(PropsLayer& layer, Prop& prop, float seconds, uint32_t frame, uint32_t flags,
              std::vector<HGrModel>& drawn) {
     if (!prop.model) PropCreateModel(layer, prop);
-    ModelUpdate(prop.model, &drawn, std::exchange(prop.lastFrame, frame) == frame ? 0 : seconds, flags);
+    const bool isFirstPass = Assign(prop.lastFrame, frame);
+    ModelUpdate(prop.model, &drawn, isFirstPass ? seconds : 0, flags);
 }
 
 void DrawMainPass(PropsLayer& layer, float seconds, uint32_t frame, std::vector<HGrModel>& drawn,
@@ -62,8 +64,10 @@ void PropOpacity::Update(bool isOccluding, float seconds) {
         alpha = std::max(alpha - 2 * seconds, kFaintest);
     else if (delay < kShortDelaySeconds)
         delay = std::min(delay + seconds, kShortDelaySeconds);
-    else if ((alpha += 4 * seconds) >= 1)
-        *this = {};
+    else {
+        alpha += 4 * seconds;
+        if (alpha >= 1) *this = {};
+    }
 }
 
 void PropsUpdate(PropsLayer& layer, const Vec3& eye, const Vec3& target, float farDistance,

@@ -3,6 +3,8 @@
 #include <cfloat>
 #include <cmath>
 
+#include "Base/rtl/Assign.h"
+
 namespace {
 
 constexpr float kUsualMargin = 240;
@@ -64,7 +66,7 @@ void MapVis::ToggleVisData() {
 
 const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place) {
     Tile& tile = m_tiles[size_t(place.row % kCachedTiles * kCachedTiles + place.column % kCachedTiles)];
-    if (std::exchange(tile.place, place) == place) return tile;
+    if (!Assign(tile.place, place)) return tile;
     for (uint32_t i = 0; i < tile.cells.size(); ++i) {
         const uint32_t x = uint32_t(place.column) * kTileSide + i % kTileCells * 2;
         const uint32_t y = uint32_t(place.row) * kTileSide + i / kTileCells * 2;
@@ -142,14 +144,16 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
         return true;
     };
 
+    const Point along = isAlongX ? Point{sx, 0} : Point{0, sy}, aside = isAlongX ? Point{0, sy} : Point{sx, 0};
     for (int32_t error = 0;;) {
-        (isAlongX ? corner.column : corner.row) += isAlongX ? sx : sy;
+        corner = {corner.column + along.column, corner.row + along.row};
         line += slope;
         steps += 1;
         if (line <= cutoff || !goesOn(cells.along)) break;
-        if ((error += std::min(dx, dy)) < std::max(dx, dy)) continue;
+        error += std::min(dx, dy);
+        if (error < std::max(dx, dy)) continue;
         error -= std::max(dx, dy);
-        (isAlongX ? corner.row : corner.column) += isAlongX ? sy : sx;
+        corner = {corner.column + aside.column, corner.row + aside.row};
         if (!goesOn(cells.aside)) break;
     }
     return hidesNear;
@@ -168,8 +172,8 @@ void MapVis::CastRays() {
         const int32_t a = at.column > eye.column || (at.column == eye.column && at.row < eye.row);
         const int32_t b = at.row < eye.row || (at.row == eye.row && at.column < eye.column);
         const bool isNear = CastRay({eye.column + 1 - b, eye.row + 1 - a}, {at.column + b, at.row + a}, cutoff);
-        if (std::exchange(wasNear, isNear) || isNear)
-            CastRay({eye.column + b, eye.row + a}, {at.column + 1 - b, at.row + 1 - a}, cutoff);
+        if (wasNear || isNear) CastRay({eye.column + b, eye.row + a}, {at.column + 1 - b, at.row + 1 - a}, cutoff);
+        wasNear = isNear;
 
         if (at.column == kLast && at.row < kLast)
             ++at.row;
@@ -210,7 +214,7 @@ MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect,
     const Point origin = {originOf(sample.column), originOf(sample.row)};
     const Point cell = {(sample.column - origin.column) / 2, (sample.row - origin.row) / 2};
 
-    if (std::exchange(m_origin, origin) != origin || m_highest == INFINITY) {
+    if (Assign(m_origin, origin) || m_highest == INFINITY) {
         BuildWindow(heights);
         m_eye = INFINITY;
     }

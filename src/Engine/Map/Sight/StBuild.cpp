@@ -112,7 +112,10 @@ private:
 
     void Divide() {
         Vec4 lower = m_rect, upper = m_rect;
-        (m_depth % 2 ? lower.w : lower.z) = (m_depth % 2 ? upper.y : upper.x) = Split();
+        if (m_depth % 2)
+            lower.w = upper.y = Split();
+        else
+            lower.z = upper.x = Split();
         m_children = {Node(lower, m_depth + 1), Node(upper, m_depth + 1)};
         for (Instance* instance : std::exchange(instances, {})) Distribute(instance);
     }

@@ -15,7 +15,9 @@ public:
     bool Finish(uint32_t offset, const MsReader& reader) {
         if (!reader.Ok()) return false;
         const size_t size = m_bytes.size() - offset - reader.Rest().size();
-        return size <= std::exchange(m_unread, m_unread - size);
+        const bool fits = size <= m_unread;
+        m_unread -= size;
+        return fits;
     }
 
 private:

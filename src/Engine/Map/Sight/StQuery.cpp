@@ -1,6 +1,7 @@
 // Sight.h: the queries.
 #include <optional>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Map/Sight/Sight.h"
 
 namespace {
@@ -33,7 +34,7 @@ std::optional<float> Enter(const SightHull& hull, const Vec3& from, const Vec3& 
 
 struct Query {
     void Test(SightLayer::Blocker& blocker) {
-        if (std::exchange(blocker.lastQuery, layer.queries) == layer.queries) return;
+        if (!Assign(blocker.lastQuery, layer.queries)) return;
         const Vec3 a = Apply(blocker.toModel, from), b = Apply(blocker.toModel, to);
         for (const SightHull& hull : layer.models[blocker.model]) {
             if (!(hull.flags & categories)) continue;

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrDevice.h"
@@ -201,7 +202,7 @@ void Animate(WaterLayer& water, float seconds, const Vec3& position, const Water
     AnimateWaves(water, seconds, params);
     // Avoids an alpha of 0 or 255, which would make this a different kind of material.
     const GrArgb color = std::clamp(AlphaOf(params.color), 1u, 254u) << 24 | (params.color & 0xFFFFFF);
-    if (look.textures.color && std::exchange(water.color, color) != color)
+    if (look.textures.color && Assign(water.color, color))
         GrTextureBltAll(look.textures.color, {0, 0}, Owned(GrTextureCreateSolid(color)));
     if (look.technique < kShader) return;
 

@@ -1,5 +1,6 @@
 #include "Engine/Map/Zones/ZnCluster.h"
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTexture.h"
@@ -107,7 +108,7 @@ Cluster ClusterMaker::Make(std::span<const ClusterPlant> plants, HGrTexture grou
 }
 
 void Cluster::Draw(uint8_t alphaNow, std::vector<HGrModel>& drawn) {
-    if (std::exchange(alpha, alphaNow) != alphaNow) GrModelSetPartColor(model, 0, GrArgb(alpha) << 24 | 0xFFFFFF);
+    if (Assign(alpha, alphaNow)) GrModelSetPartColor(model, 0, GrArgb(alpha) << 24 | 0xFFFFFF);
     if (!alpha) return;
     if (hasGroundLight) {
         GrTransLoadIdentity(kGrStackTexture);

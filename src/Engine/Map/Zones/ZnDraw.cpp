@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Zones/ZnLayer.h"
@@ -59,10 +60,10 @@ void DrawInstances(ZnLayer& layer, ZnPass pass, float seconds, uint32_t frame, s
     for (Instance* plant : layer.visible[size_t(pass)].instances) {
         float far = layer.reach.FadedAt(plant->group->level);
         if (isMain && !(DistanceSq(layer, PlaceOf(*plant)) < far * far)) continue;
-        bool hasMoved = std::exchange(plant->drawnIn, frame) == frame;
+        float step = 0;  // stays 0 if another pass has moved the plant in this frame
+        if (Assign(plant->drawnIn, frame)) step = seconds * kSpeeds[++turn % std::size(kSpeeds)];
         size_t first = drawn.size();
-        ModelUpdate(plant->model, &drawn, hasMoved ? 0 : seconds * kSpeeds[++turn % std::size(kSpeeds)],
-                    isMain ? 0 : uint32_t(kModelKeepLod));
+        ModelUpdate(plant->model, &drawn, step, isMain ? 0 : uint32_t(kModelKeepLod));
         if (isMain) Fade(layer, *plant, seconds, std::span(drawn).subspan(first));
     }
 }
@@ -111,5 +112,5 @@ void ZnDraw(ZnLayer* layer, ZnPass pass, float seconds, float windStrength, uint
             std::vector<HGrModel>& drawn) {
     DrawInstances(*layer, pass, seconds, frame, drawn);
     DrawClusters(*layer, pass, drawn);
-    if (std::exchange(layer->swayedIn, frame) != frame) Sway(*layer, seconds * windStrength);
+    if (Assign(layer->swayedIn, frame)) Sway(*layer, seconds * windStrength);
 }

@@ -88,8 +88,9 @@ HGrMaterial ClusterMaterials::Make(HGrTexture atlas, HGrTexture groundLight, Clu
 HGrMaterial ClusterMaterials::MakeFromPrograms(HGrTexture atlas, HGrTexture groundLight, bool sways) {
     if (m_programs == Programs::kFail) return nullptr;
     if (m_programs == Programs::kUntried) {
-        m_pixelProgram.Reset(
-            GrProgramAssemble(GrProgramKind::kPixel, std::string(kPixel) += m_isBright ? kPixelBright : kPixelPlain));
+        std::string pixel(kPixel);
+        pixel += m_isBright ? kPixelBright : kPixelPlain;
+        m_pixelProgram.Reset(GrProgramAssemble(GrProgramKind::kPixel, pixel));
         m_swayProgram.Reset(GrProgramAssemble(GrProgramKind::kVertex, kSway));
     }
     const GrMaterialStage stages[] = {

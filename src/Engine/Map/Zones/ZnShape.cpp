@@ -69,8 +69,10 @@ void ZoneShape::TestSegment(int32_t index, Segment segment, Found& found) const 
     auto testBeside = [&](bool isInFront, Segment part) {
         if (int32_t child = node.children[isInFront]; child != BspNode::kLeaf)
             TestSegment(child, part, found);
+        else if (isInFront)
+            found.inside = true;
         else
-            (isInFront ? found.inside : found.outside) = true;
+            found.outside = true;
     };
     float start = node.SideOf(segment.start), end = node.SideOf(segment.start + segment.along);
     if (!(start < 0 && end > 0) && !(start > 0 && end < 0)) return testBeside(start > 0, segment);

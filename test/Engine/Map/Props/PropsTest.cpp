@@ -118,7 +118,8 @@ TEST_F(Props, OnlyPropsInSightGetModels) {
     float distance = 5000;
     EXPECT_TRUE(PropsIntersectModel(*layer, 0, {1536, 0, -50}, {0, 1, 0}, distance));
     Frame({6000, 6000, -500}, {5000, 5000, -500}, 1000);
-    EXPECT_FALSE(PropsIntersectModel(*layer, 0, {1536, 0, -50}, {0, 1, 0}, distance = 5000));
+    distance = 5000;
+    EXPECT_FALSE(PropsIntersectModel(*layer, 0, {1536, 0, -50}, {0, 1, 0}, distance));
 }
 
 TEST_F(Props, APropThatHidesThePlayerFades) {
