@@ -34,9 +34,8 @@ Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathS
     for (Edge& edge : made.edges) {
         for (Side side : {kLeft, kRight}) {
             const PathSegment* wall = made.sides[side];
-            edge.x[side] = !wall            ? (side == kLeft ? -kInfinity : kInfinity)
-                           : IsLevel(*wall) ? edge.vertex.x
-                                            : XAt(*wall, edge.Y());
+            const double farthest = side == kLeft ? -kInfinity : kInfinity;
+            edge.x[side] = !wall ? farthest : IsLevel(*wall) ? edge.vertex.x : XAt(*wall, edge.Y());
         }
     }
     made.leaf = &builder.nodes.emplace_back(Node{.trapezoid = &made});

@@ -2,6 +2,7 @@
 #include <array>
 #include <limits>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Path/PathData.h"
@@ -76,7 +77,9 @@ public:
     }
 
     uint32_t Trace(PathTraceMode mode) {
-        return m_here && (mode == PathTraceMode::kStraight ? Walk() : WalkAndSlide()) ? m_count : 0;
+        if (!m_here) return 0;
+        const bool isComplete = mode == PathTraceMode::kStraight ? Walk() : WalkAndSlide();
+        return isComplete ? m_count : 0;
     }
 
 private:
@@ -85,7 +88,7 @@ private:
         const PathTrapezoid* stoppedIn = nullptr;
         for (uint32_t round = 0;; ++round) {
             if (!Walk()) return false;
-            if (m_remaining == 0 || std::exchange(stoppedIn, m_here) == m_here) return true;
+            if (m_remaining == 0 || !Assign(stoppedIn, m_here)) return true;
             if (!Slide()) return false;
             if (m_remaining == 0) return true;
             if (!Guard(round, kMostSteps)) return false;

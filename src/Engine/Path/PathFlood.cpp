@@ -113,7 +113,8 @@ void PathFloodGrid::Anchor(uint32_t column, uint32_t row) {
     uint32_t endColumn = std::min(column + kProtectedCells + 1, m_columns);
     for (uint32_t near = row - std::min(row, kProtectedCells); near <= row + kProtectedCells && near < m_rows; ++near)
         for (size_t i = CellAt(firstColumn, near); i < CellAt(endColumn, near); ++i) m_triangles[i].flags |= kProtected;
-    m_triangles[CellAt(column, row)].flags = m_triangles[CellAt(column, row) + 1].flags = kAnchor | kProtected;
+    const size_t cell = CellAt(column, row);
+    for (size_t triangle : {cell, cell + 1}) m_triangles[triangle].flags = kAnchor | kProtected;
 }
 
 void PathFloodGrid::AnchorAt(Vec2 point) { Anchor(uint32_t(InCells(point).x), uint32_t(InCells(point).y)); }

@@ -1,5 +1,6 @@
 // Finds the trapezoid under a point, or near it.
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Engine/Path/PathData.h"
 
@@ -113,7 +114,7 @@ const PathTrapezoid* FindBufferTrapezoid(PathLayer& layer, const MapPoint& point
     float least = kBuffer * kBuffer;
     uint32_t descent = ++layer.descents;
     auto examine = [&](const LocationNode& node) {
-        if (std::exchange(node.visit, descent) == descent) return false;
+        if (!Assign(node.visit, descent)) return false;
         if (node.kind == kPointNode) {
             PushChildren(layer, node, point.y - node.point.y, kBuffer);
         } else if (node.kind == kSegmentNode) {

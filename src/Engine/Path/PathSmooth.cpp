@@ -62,14 +62,20 @@ private:
             if (edge.neighbors[0] != &next && edge.neighbors[1] != &next) continue;
             Stretch shared = edge.SharedWith(next.edges[Opposite(end)]);
             Vec2 west = {shared.left, edge.y}, east = {shared.right, edge.y};
-            end == kTop ? Step(west, east) : Step(east, west);
+            if (end == kTop)
+                Step(west, east);
+            else
+                Step(east, west);
             return true;
         }
         for (Side side : {kRight, kLeft}) {
             if (!std::ranges::count(m_layer.Behind(here.portals[side]), &next)) continue;
             PortalOverlap overlap = PathPortalOverlap(here, side, next);
             m_layer.crossings.push_back({overlap, &next});
-            side == kRight ? Step(overlap.top, overlap.bottom) : Step(overlap.bottom, overlap.top);
+            if (side == kRight)
+                Step(overlap.top, overlap.bottom);
+            else
+                Step(overlap.bottom, overlap.top);
             return true;
         }
         if (!EvtIsPlayback()) LogPrintf(kLogNotice, "Next pathing trapezoid not found");
