@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Terrain/TrnTerrain.h"
 
 namespace {
@@ -128,11 +129,14 @@ int32_t TrnGetPref(TrnPref pref) { return pref == TrnPref::kDetail ? s_detail : 
 
 void TrnSetPref(TrnPref pref, int32_t value) {
     EdCheck(value >= 0 && value <= (pref == TrnPref::kDetail ? 4 : 3));
-    (pref == TrnPref::kDetail ? s_detail : s_reflections) = value;
+    if (pref == TrnPref::kDetail)
+        s_detail = value;
+    else
+        s_reflections = value;
 }
 
 void TrnApplyPrefs(TrnTerrain& terrain) {
-    if (std::exchange(terrain.tex.detail, s_detail) == s_detail) return;
+    if (!Assign(terrain.tex.detail, s_detail)) return;
     TrnUpdateRebuild(terrain);
     TrnUpdateFlush(terrain);
 }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Terrain/TrnLod.h"
 #include "Engine/Terrain/TrnTerrain.h"
 
@@ -122,10 +123,11 @@ TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDeta
     const uint32_t level = MathCeilUInt(std::clamp((distance - near) / kTrnChunkSize, 0.0f, float(kCoarsestTextures)));
     const TrnDetail detail = level > 0 ? TrnDetail::kChosen : hasHighDetail ? TrnDetail::kHigh : TrnDetail::kFull;
 
-    const bool wasHigh = std::exchange(chunk.detail, detail) == TrnDetail::kHigh;
-    const uint32_t levelBefore = std::exchange(chunk.textureLevel, level);
+    const bool wasHigh = chunk.detail == TrnDetail::kHigh;
+    chunk.detail = detail;
+    const bool isNewLevel = Assign(chunk.textureLevel, level);
     if (wasHigh != (detail == TrnDetail::kHigh)) return TrnNeed::kRebuild;
-    return level != levelBefore ? TrnNeed::kTextures : TrnNeed::kNothing;
+    return isNewLevel ? TrnNeed::kTextures : TrnNeed::kNothing;
 }
 
 TrnBoxBits TrnChunkSelect(const TrnChunk& chunk, const TrnMap& map, const Vec3& viewer) {

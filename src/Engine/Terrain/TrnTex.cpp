@@ -23,7 +23,8 @@ void TrnTexShadowStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk
 }
 
 void TrnTexLightStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk) {
-    const uint32_t first = std::exchange(work.row, work.row + kLightRows[chunk.textureLevel]);
+    const uint32_t first = work.row;
+    work.row += kLightRows[chunk.textureLevel];
     TrnTexLightPass(work.texels, first, work.row, map, chunk.place, work.shadows);
     if (work.row == kTrnChunkCells) work.stage = Stage::kEncodeLight;
 }
@@ -40,7 +41,8 @@ void TrnTexBlendLoStep(TrnTexWork& work, TrnTextureList textures, const TrnMap& 
     const uint32_t level = work.cellLevel - chunk.textureLevel, side = 1024 >> chunk.textureLevel;
     if (work.row == 0) work.variants = TrnTexVariantSeed(chunk.place);
     if (work.row == 0 && level == 0) work.colors = ImgPicture(kImgDxt1, {side, side});
-    const uint32_t first = std::exchange(work.row, work.row + kBlendRows[work.cellLevel]);
+    const uint32_t first = work.row;
+    work.row += kBlendRows[work.cellLevel];
     TrnTexBlendLoRows(work.colors.levels[level], work.cellLevel, first, work.row, map, chunk.place, textures,
                       work.variants);
     if (work.row < kTrnChunkCells) return;

@@ -81,7 +81,8 @@ ImgPicture MakeCells(const ImgView& full) {
         for (const auto [number, isTurned] : TrnTexShapeOf(corners)) {
             const uint32_t left = number % 2 * kCellTexels, top = number / 2 * kCellTexels;
             GrImageBltRect(cell, {}, isTurned ? turned : plain, {left, top, left + kCellTexels, top + kCellTexels},
-                           std::exchange(flags, kImgBltBlend));
+                           flags);
+            flags = kImgBltBlend;
         }
         for (uint32_t level = 0; level < kTrnCellLevels; ++level) {
             const size_t bytes = ImgCalcLevelBytes(kImgDxt3, cell.size, level);

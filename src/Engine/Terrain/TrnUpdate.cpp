@@ -1,3 +1,4 @@
+#include "Base/rtl/Assign.h"
 #include "Engine/Terrain/TrnTerrain.h"
 
 namespace {
@@ -122,7 +123,8 @@ Step TrnStepLight(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
 
 Step TrnStepTexture(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
     TrnChunk& chunk = *terrain.chunks.Find(task.place);
-    if (std::exchange(task.stage, 1) == 0) {
+    if (task.stage == 0) {
+        task.stage = 1;
         chunk.isTextureQueued = false;
         TrnTexBegin(terrain.tex);
     }
@@ -235,7 +237,7 @@ void TrnUpdateViewer(TrnTerrain& terrain, const Vec3& eye, bool run) {
     update.speed = std::exchange(update.keepsSpeed, !run) ? std::max(update.speed, speed) : speed;
     update.viewer = eye;
 
-    if (std::exchange(update.viewerCell, cell) == cell) return;
+    if (!Assign(update.viewerCell, cell)) return;
     ++update.generation;
     update.needsEvaluation = true;
     TrnUpdateWindow(terrain, cell[0] >> 1, cell[1] >> 1);

@@ -75,7 +75,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         Bytes padded(input.begin(), input.end());
         padded.resize(padded.size() + 400);
         float tile[kTileSamples];
-        TrnHeightDecode(input = padded, tile);
+        input = padded;
+        TrnHeightDecode(input, tile);
     } else if (choice % 5 == 3) {
         Bytes runs(input.begin(), input.end());
         for (uint32_t row = 0; row < kTrnShadowSide; ++row) runs.insert(runs.end(), {255, 18});
