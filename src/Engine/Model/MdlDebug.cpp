@@ -183,7 +183,8 @@ private:
         Shape<Vec3> tall, low;
         ForEachLine(ModelFileReadExtras(Collision()).outline, [&](const Vec3& a, const Vec3& b, bool isLink) {
             const Vec3 up = {0, 0, isLink ? -25.0f : -100}, down = {0, 0, isLink ? 0.0f : 100};
-            (isLink ? low : tall).AddQuad({a + up, b + up, b + down, a + down});
+            Shape<Vec3>& shape = isLink ? low : tall;
+            shape.AddQuad({a + up, b + up, b + down, a + down});
         });
         Add(tall.Make(), MdlMakeBuiltIn(MdlBuiltIn::kClearRed));
         Add(low.Make(), MdlMakeBuiltIn(MdlBuiltIn::kClearGreen));

@@ -74,7 +74,10 @@ std::optional<uint32_t> FindSorted(uint32_t count, Less isLess, auto isEqual) {
     uint32_t place = 0;
     for (uint32_t end = count; place < end;) {
         const uint32_t middle = place + (end - place) / 2;
-        isLess(middle) ? place = middle + 1 : end = middle;
+        if (isLess(middle))
+            place = middle + 1;
+        else
+            end = middle;
     }
     if (place == count || !isEqual(place)) return {};
     return place;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrMaterialFiles.h"
 #include "Engine/Graphics/GrModel.h"
@@ -72,7 +73,8 @@ bool Take(const Picture& picture) {
     const uint32_t transform = 0;
     view.material.Reset(
         GrMaterialCreateFromFile(FileIdToName(kGrFileImpostor), {&texture, 1}, {&transform, 1}, kGrMaterialKeepsDepth));
-    return Manager().hasAllocated = true;
+    Manager().hasAllocated = true;
+    return true;
 }
 
 // Removes the least wanted pictures from the sheets, to make room for pictures that more models want. Each new picture
@@ -219,7 +221,7 @@ bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squa
     StepFade(instance, isFar && canShow, isHeld);
     if (flags & kModelOnlyImpostor && !isFar) return false;
     if (!isHeld && (isFar || instance.fade != 0)) {
-        if (std::exchange(view.lastUse, MdlClock()) != MdlClock()) view.users = 0;
+        if (Assign(view.lastUse, MdlClock())) view.users = 0;
         ++view.users;
     }
     if (!canShow || (!view.region && !Take({instance.image, octant}))) return false;
@@ -273,7 +275,14 @@ void ModelImpostorsShutdown() {
 }
 
 bool ModelImpostorsEnabled() { return !Manager().sheets.empty(); }
-uint32_t ModelSuppressImpostors(bool isOn) { return isOn ? ++Manager().suppressions : --Manager().suppressions; }
+uint32_t ModelSuppressImpostors(bool isOn) {
+    uint32_t& suppressions = Manager().suppressions;
+    if (isOn)
+        ++suppressions;
+    else
+        --suppressions;
+    return suppressions;
+}
 bool MdlImpostorsAreShown() { return ModelImpostorsEnabled() && !Manager().suppressions; }
 
 void ModelImpostorsTick() {
@@ -282,7 +291,7 @@ void ModelImpostorsTick() {
     ImpostorManager& manager = Manager();
     if (!ModelImpostorsEnabled()) return;
     const uint32_t generation = GrDeviceGetFrameCount(nullptr);
-    if (std::exchange(manager.targetGeneration, generation) != generation) Refresh();
+    if (Assign(manager.targetGeneration, generation)) Refresh();
     if (int32_t(MdlClock() - manager.lastPass) <= kInterval) return;
     manager.lastPass = MdlClock();
     if (manager.hasAllocated && !Fits(kSmallest)) Evict();

@@ -63,7 +63,8 @@ private:
 }  // namespace
 
 uint32_t ImpostorOctantOf(float x, float y) {
-    const uint32_t inHalf = std::abs(x) > std::abs(y) ? (x >= 0 ? 3 : 0) : (x >= 0 ? 2 : 1);
+    const uint32_t isFlat = std::abs(x) > std::abs(y);
+    const uint32_t inHalf = x >= 0 ? 2 + isFlat : 1 - isFlat;
     return y > 0 ? inHalf : 7 - inHalf;
 }
 

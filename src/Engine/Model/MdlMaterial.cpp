@@ -4,6 +4,7 @@
 #include <bit>
 #include <deque>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTexture.h"
@@ -146,11 +147,16 @@ void MdlMaterialsShutdown() {
 }
 
 void MdlSetMaterialVariant(bool isOn) {
-    if (std::exchange(s_isBright, isOn) != isOn) ReleasedSets().clear();
+    if (Assign(s_isBright, isOn)) ReleasedSets().clear();
 }
 bool MdlGetMaterialVariant() { return s_isBright; }
 
-void MdlSuspendReadiness(bool isOn) { isOn ? ++s_suspensions : --s_suspensions; }
+void MdlSuspendReadiness(bool isOn) {
+    if (isOn)
+        ++s_suspensions;
+    else
+        --s_suspensions;
+}
 
 void ModelSetTexture(HModel handle, uint32_t slot, HGrTexture texture) {
     EdCheck(slot < kModelTextureSlots);

@@ -144,8 +144,8 @@ private:
 
     CIModel& m_model;
     const HGrModel m_twin;
-    const uint32_t m_slots;  // the number of slots that bones move
-    uint32_t m_slot = 0, m_light = 0, m_linkPoint = 0;
+    const uint32_t m_slots;                             // how many of the graphics model's transforms follow bones
+    uint32_t m_slot = 0, m_light = 0, m_linkPoint = 0;  // the indices of what the next bone moves
 };
 
 }  // namespace

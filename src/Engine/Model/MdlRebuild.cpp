@@ -36,7 +36,10 @@ bool HasOnlyOwnTextures(const CIModel& model) { return model.createFlags & kMode
 std::u16string KeyOf(const CIModel& model, std::span<const std::u16string> names) {
     std::u16string key = {char16_t(FilledSlots(model).to_ulong()), char16_t(HasOnlyOwnTextures(model))};
     key += model.skeleton->name;
-    for (const std::u16string& name : names) (key += u'\0') += name;
+    for (const std::u16string& name : names) {
+        key += u'\0';
+        key += name;
+    }
     return key;
 }
 

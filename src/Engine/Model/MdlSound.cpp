@@ -1,6 +1,7 @@
 // The sounds of a model: those of its sequences, and ambient ones, which play as long as the model exists.
 #include <algorithm>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Model/MdlAnim.h"
 
 namespace {
@@ -45,7 +46,7 @@ void MdlMoveSounds(CIModel& model) {
 void ModelSetSoundValue(HModel handle, uint32_t key, int32_t value) {
     CIModel& model = ModelGet(handle);
     const auto [known, isNew] = model.soundValues.try_emplace(key, value);
-    if (!isNew && std::exchange(known->second, value) == value) return;
+    if (!isNew && !Assign(known->second, value)) return;
     for (const std::vector<ModelSound>* sounds : {&model.sounds, &model.ambientSounds})
         for (const ModelSound& sound : *sounds) SndSetScriptValue(sound.sound, key, value);
 }

@@ -1,8 +1,8 @@
 // Updates the effects of a model: clouds, cloth, lightning and streaks.
 #include <algorithm>
 #include <memory>
-#include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrCloth.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
@@ -40,7 +40,7 @@ bool MdlStepClouds(CIModel& model, int32_t ticks) {
 void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail) {
     constexpr float kGravity = 980;
     const uint32_t detail = keepsDetail ? model.clothDetail : std::min(model.lod, 1u);
-    const bool isChange = std::exchange(model.clothDetail, detail) != detail;
+    const bool isChange = Assign(model.clothDetail, detail);
     for (uint32_t i = 0; i < model.cloth.size(); ++i) {
         const MdlCloth& desc = model.geometry->cloth[i];
         if (isChange && desc.coarseCount) GrClothSetDetail(model.cloth[i], detail);

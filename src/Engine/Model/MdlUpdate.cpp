@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/MdlAnim.h"
@@ -34,8 +34,8 @@ void SelectDetail(CIModel& model, uint32_t flags) {
         model.isDirty = true;
         MdlShowLod(model, lod);
     }
-    if (std::exchange(model.hidesMeshes, hidesMeshes) != hidesMeshes) MdlShowMeshes(model);
-    if (std::exchange(model.hidesClouds, hidesClouds) != hidesClouds) {
+    if (Assign(model.hidesMeshes, hidesMeshes)) MdlShowMeshes(model);
+    if (Assign(model.hidesClouds, hidesClouds)) {
         const MdlParts parts = MdlGetParts(*model.geometry);
         for (uint32_t part = parts.clouds; part < parts.cloth; ++part)
             GrModelSetPartVisible(model.model, part, !hidesClouds);

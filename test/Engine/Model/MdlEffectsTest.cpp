@@ -91,7 +91,10 @@ TEST_F(MdlEffectFiles, FourEffectsAreKeptTheLargestFirst) {
                  {true, 7, {9, 7, 5}},    {true, 3, {9, 7, 5, 3}}, {true, 2, {9, 7, 5, 3}},
                  {true, 8, {9, 8, 7, 5}}, {false, 7, {9, 8, 5}},   {false, 4, {9, 8, 5}}};
     for (const auto& [isAdded, id, effects] : steps) {
-        isAdded ? ModelAddEffect(box, id) : ModelRemoveEffect(box, id);
+        if (isAdded)
+            ModelAddEffect(box, id);
+        else
+            ModelRemoveEffect(box, id);
         EXPECT_EQ(ModelGet(box).effects, effects) << id;
     }
 }

@@ -120,7 +120,8 @@ TEST_F(ModelWorld, CanBeWalkedOnAndHit) {
     EXPECT_FALSE(ModelQueryAltitude(bridge, {1000, 0, 0}, 3, 0));
     float distance = 80;
     EXPECT_EQ(ModelIntersectRay(bridge, {700, 0, -112}, {1, 0, 0}, 0, distance), 0u);
-    EXPECT_EQ(ModelIntersectRay(bridge, {700, 0, -118}, {1, 0, 0}, 0, distance = 500), 2u);
+    distance = 500;
+    EXPECT_EQ(ModelIntersectRay(bridge, {700, 0, -118}, {1, 0, 0}, 0, distance), 2u);
     EXPECT_NEAR(distance, 90, 0.01f);
 
     GrGeosetSlot shadow;
@@ -281,11 +282,13 @@ TEST_F(ModelImpostors, ReplaceFarModelsAndFadeIntoThem) {
 }
 
 TEST_F(ModelImpostors, AreNotUsedIfNoCameraCanSeeTheWholeModel) {
-    const char* const cases[] = {"impostor 1e-38\n", "impostor 1e30\n", "impostor\nbounds 1e30 1e30 0\n"};
+    const char* const cases[] = {"impostor 1e-38\n", "impostor 1e30\n", "impostor\nbounds 1e12 1e12 0\n"};
     uint32_t id = 5000;
     for (const std::string impostor : cases) {
-        HModel tower = Make(id++, impostor + "use red\nbox 0 0 0 60 4 100");
+        ++id;
+        HModel tower = Make(id, impostor + "use blue\nbox 0 2 0 60 4 100\nuse red\nbox 0 -2 0 60 4 100");
         ModelSetImpostorDistance(tower, 50);
+        ASSERT_TRUE(ModelGet(tower).impostor) << impostor;
         EXPECT_EQ(Look(tower), kSeesRed) << impostor;
         EXPECT_TRUE(ModelHasPose(tower) && !HasPicture(tower)) << impostor;
     }

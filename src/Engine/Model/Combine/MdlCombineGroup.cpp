@@ -97,8 +97,9 @@ MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElem
     NameTextures(piece, base);
     if (auto* shader = std::get_if<MdlShaderMaterial>(&look.material)) {
         shader->file = PlaceOfName(materialNames, MdlPathFrom(piece.name, piece.materialNames[shader->file]));
-        look.constants.assign(piece.constants.begin() + std::exchange(shader->firstConstant, 0),
-                              piece.constants.begin() + std::exchange(shader->endConstant, 0));
+        look.constants.assign(piece.constants.begin() + shader->firstConstant,
+                              piece.constants.begin() + shader->endConstant);
+        shader->firstConstant = shader->endConstant = 0;
         for (MdlConstant& constant : look.constants) constant.track = 0;
         for (MdlFileTransform& transform : shader->transforms) transform.transform = 0;
     }

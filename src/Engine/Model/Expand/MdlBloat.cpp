@@ -156,7 +156,8 @@ bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
     // `job` only has to remember whether the first step succeeded, so it points to one of these results.
     static bool s_results[] = {false, true};
     const bool isBegun = job && *job;
-    const bool isWhole = isBegun ? *static_cast<bool*>(std::exchange(*job, nullptr)) : MdlBloatFor({}, id, bytes);
+    const bool isWhole = isBegun ? *static_cast<bool*>(*job) : MdlBloatFor({}, id, bytes);
+    if (isBegun) *job = nullptr;
     if (RiffGetType(bytes) != kRiffModelWithImpostor) return isWhole;
     if (job && !isBegun)
         *job = &s_results[isWhole];

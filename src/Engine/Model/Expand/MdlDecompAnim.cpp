@@ -29,8 +29,10 @@ Vec4 ToRotation(const std::array<uint16_t, 3>& angles) {
 void ExpandTimes(MsReader& in, uint32_t keys, MsWriter& out) {
     uint32_t last = 0, beforeLast = 0;
     for (uint32_t i = 0; i < keys && in.Ok(); ++i) {
-        beforeLast = std::exchange(last, ExpandUnsignedDeltaDeltaVLEToDword(in, last, beforeLast));
-        out.U32(last);
+        const uint32_t time = ExpandUnsignedDeltaDeltaVLEToDword(in, last, beforeLast);
+        out.U32(time);
+        beforeLast = last;
+        last = time;
     }
 }
 

@@ -13,7 +13,10 @@ public:
         : m_in(in), m_out(out), m_header(MdlTakeHeader<MdlGeometryHeader>(in, kMdlSourceGeometryHeaderSize)) {}
 
     MdlGeometryHeader Expand() {
-        if (Has(kMdlLights)) Copy<MdlLightRecord>(m_header.lights = uint8_t(MdlTakeCount(m_in, 0, 4)));
+        if (Has(kMdlLights)) {
+            m_header.lights = uint8_t(MdlTakeCount(m_in, 0, 4));
+            Copy<MdlLightRecord>(m_header.lights);
+        }
         if (Has(kMdlLightAnims)) CopyLightAnims();
         CopyMaterials();
         CopyShaderMaterials();

@@ -284,7 +284,8 @@ bool Reducer::TryCollapse(Edge& edge) {
         m_moves.push_back(move);
     }
     if (dearest > edge.cost) {
-        m_queue.Insert(&edge, edge.cost = dearest);
+        edge.cost = dearest;
+        m_queue.Insert(&edge, edge.cost);
         return false;
     }
     // The faces around the edge may have changed since it was rated. If one of them would turn over now, the edge stays

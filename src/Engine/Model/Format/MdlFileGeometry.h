@@ -109,10 +109,12 @@ struct MdlCloth : GrClothDesc {
     std::span<const uint16_t> blendTriangles;
 };
 
-// Effects. They are placed at link points of the animation side, which they name by index. Files that will be combined
-// have no link points for them yet, so there `bone` and `position` say where they are.
+// Effects.
+
+// Where an effect is. In the files of a combined model's pieces, effects don't have link points yet. MdlCombine makes
+// these from `bone` and `position`.
 struct MdlPlace {
-    uint32_t linkPoint;
+    uint32_t linkPoint;  // index in ModelFileAnim::linkPoints
     uint32_t bone;
     Vec3 position;
 };

@@ -132,7 +132,8 @@ bool ReadShaderMaterials(MdlGeometrySource& source) {
         material.colorTrackId = record.colorTrack;
         material.file = record.file;
         material.firstConstant = nextConstant;
-        material.endConstant = nextConstant += record.constants;
+        nextConstant += record.constants;
+        material.endConstant = nextConstant;
         if (record.file >= geometry.materialNames.size() || !TakeStages(stages, record.stages, material.stages) ||
             record.transforms > flags.size() - nextTransform)
             return false;
