@@ -58,8 +58,12 @@ private:
         const auto id = Read<uint32_t>();
         if (id + isArmour < m_records.size() || id > kHighestId)
             Refuse("records are numbered in ascending order, from 1");
-        m_records.resize(m_first = id + isArmour);
-        if (!isArmour) return void(m_records.emplace_back());
+        m_first = id + isArmour;
+        m_records.resize(m_first);
+        if (!isArmour) {
+            m_records.emplace_back();
+            return;
+        }
         const auto itemClass = Read<uint32_t>();
         for (uint32_t profession = 1; profession < kProfessions; ++profession)
             m_records.push_back({itemClass << 22 | profession << 18, {}});
@@ -68,9 +72,11 @@ private:
         Set(base, Read<uint32_t>());
         uint32_t slot = 0, file = 0;
         for (std::string word; m_words >> word;) {
-            if (word == "skin" || word == "clothes")
-                Set(slot = base + (word == "skin" ? kSkin : kClothes), file = Read<uint32_t>());
-            else if (word == "dyed" && file)
+            if (word == "skin" || word == "clothes") {
+                slot = base + (word == "skin" ? kSkin : kClothes);
+                file = Read<uint32_t>();
+                Set(slot, file);
+            } else if (word == "dyed" && file)
                 Set(slot + 1, file + 2);
             else
                 Refuse("no such word here: " + word);

@@ -20,6 +20,7 @@
 #include "sample/pack/Effects.h"
 #include "sample/pack/Fonts.h"
 #include "sample/pack/Ground.h"
+#include "sample/pack/Lines.h"
 #include "sample/pack/Map.h"
 #include "sample/pack/Material.h"
 #include "sample/pack/Model.h"

@@ -118,7 +118,8 @@ private:
     void ReadReplacement() {
         const uint32_t file = Read<uint32_t>();
         ReadName({{"with", 0}});
-        m_replacement = &(m_effect->replacements[file] = {.file = Read<uint32_t>()});
+        m_replacement = &m_effect->replacements[file];
+        *m_replacement = {.file = Read<uint32_t>()};
     }
     void ReadTexture() {
         const uint32_t kind = ReadName({{"picture", 1}, {"own", 2}}), number = Read<uint32_t>();

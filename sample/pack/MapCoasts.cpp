@@ -29,14 +29,19 @@ std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float
                 if (above(corner(i)) > 0 || above(corner(i + 1)) <= 0) continue;
                 uint32_t last = i + 1;
                 while (above(corner(last + 1)) > 0) ++last;
-                reached.insert(next[{corner(i + 1), corner(i)}] = {corner(last), corner(last + 1)});
+                const Edge end = {corner(last), corner(last + 1)};
+                next[{corner(i + 1), corner(i)}] = end;
+                reached.insert(end);
             }
         }
 
     std::vector<std::vector<Vec2>> coasts;
     auto follow = [&](Edge edge) {
         std::vector<Vec2>& coast = coasts.emplace_back(1, crossing(edge));
-        while (auto step = next.extract(edge)) coast.push_back(crossing(edge = step.mapped()));
+        while (auto step = next.extract(edge)) {
+            edge = step.mapped();
+            coast.push_back(crossing(edge));
+        }
     };
     // First follows the coasts that begin at the map's border. The remaining pieces belong to islands and lakes.
     for (const auto& step : std::map(next))

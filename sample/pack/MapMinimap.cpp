@@ -30,8 +30,8 @@ std::optional<Vec3> PropColor(const MapSource::Prop& prop, Vec2 place) {
     const Vec2 ahead = {std::sin(prop.bearing), std::cos(prop.bearing)};
     for (const TerrainCaster& shape : prop.shadows) {
         const Vec2 part = {Vec2Cross(way, ahead) / shape.half.x, Vec2Dot(way, ahead) / shape.half.y};
-        if (shape.isRound ? Vec2Dot(part, part) < 1 : std::max(std::abs(part.x), std::abs(part.y)) < 1)
-            return shape.isRound ? shape.low > 0 ? kCrown : kStone : shape.high > 200 ? kRoof : kStone;
+        if (shape.isRound && Vec2Dot(part, part) < 1) return shape.low > 0 ? kCrown : kStone;
+        if (!shape.isRound && std::abs(part.x) < 1 && std::abs(part.y) < 1) return shape.high > 200 ? kRoof : kStone;
     }
     return {};
 }

@@ -223,7 +223,10 @@ private:
     }
     void EndShader() {
         if (!m_shader) return;
-        (m_isPixel ? Now().pixel : Now().vertex) = m_shader->Finish();
+        if (m_isPixel)
+            Now().pixel = m_shader->Finish();
+        else
+            Now().vertex = m_shader->Finish();
         m_shader.reset();
     }
 

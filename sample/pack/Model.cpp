@@ -89,7 +89,8 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
 // Materials.
 void ModelParser::ReadMaterialLine() {
     const std::string name = Read<std::string>();
-    const uint32_t own = ReadFileId(), picture = m_wornPicture.value_or(0) ? std::exchange(*m_wornPicture, 0) : own;
+    uint32_t picture = ReadFileId();
+    if (m_wornPicture.value_or(0)) picture = std::exchange(*m_wornPicture, 0);
     if (std::ranges::count(m_materialNames, name)) Refuse("this material already exists");
     m_materialNames.push_back(name);
     m_regions.push_back({0, 0, 1, 1});

@@ -346,10 +346,18 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
     WriteMaterials(geometry, header, out);
     if (!geometry.cloth.empty()) {
         header.sections |= kMdlClothPieces;
-        (isSource ? ModelWriteSourceCloth : WriteCloth)(geometry, out);
+        if (isSource)
+            ModelWriteSourceCloth(geometry, out);
+        else
+            WriteCloth(geometry, out);
     }
     if (begin(kMdlLightnings, geometry.lightning, sources, targets)) WriteLightning(geometry, out);
-    if (begin(kMdlMeshes, geometry.meshes)) (isSource ? ModelWriteSourceMeshes : WriteMeshes)(geometry, out);
+    if (begin(kMdlMeshes, geometry.meshes)) {
+        if (isSource)
+            ModelWriteSourceMeshes(geometry, out);
+        else
+            WriteMeshes(geometry, out);
+    }
     if (begin(kMdlCollisions, geometry.collisions)) WriteCollisions(geometry, out);
     if (begin(kMdlStreaks, geometry.streaks, ribbons)) WriteStreaks(geometry, header, out);
     if (begin(kMdlElementLists, geometry.elementLists)) WriteElementLists(geometry, out);

@@ -180,6 +180,7 @@ ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seco
         frame.turns[middle] = After(Back(upper), lower);
         frame.turns[limb.end] = After(Back(lower), end);
     }
-    frame.turns[0] = ModelTurnByAngles(Xyz(pose[rig.bones[0].name]));  // turns the whole body, together with its steps
+    // The root turns the whole figure, together with the places of its feet. So nothing above depends on this turn.
+    frame.turns[0] = ModelTurnByAngles(Xyz(pose[rig.bones[0].name]));
     return frame;
 }

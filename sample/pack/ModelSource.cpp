@@ -75,14 +75,19 @@ void WriteGroups(const MdlMesh& mesh, ModelBytes& out) {
 
 void WriteCode(uint32_t value, bool sign, ModelBytes& out) {
     auto byte = uint8_t((value & 0x3F) | (sign ? 0x40 : 0));
-    for (value >>= 6; value; value >>= 7) out.Add(uint8_t(std::exchange(byte, uint8_t(value & 0x7F)) | 0x80));
+    for (value >>= 6; value; value >>= 7) {
+        out.Add(uint8_t(byte | 0x80));
+        byte = uint8_t(value & 0x7F);
+    }
     out.Add(byte);
 }
 
 void WriteTimes(std::span<const int32_t> times, ModelBytes& out) {
     int64_t last = 0, lastStep = 0;
     for (int32_t time : times) {
-        const int64_t step = time - std::exchange(last, time), change = step - std::exchange(lastStep, step);
+        const int64_t step = time - last, change = step - lastStep;
+        last = time;
+        lastStep = step;
         WriteCode(uint32_t(std::abs(change)), change >= 0, out);
     }
 }
@@ -109,7 +114,8 @@ void WriteKeys(const MdlTrack<Vec4>& track, ModelBytes& out) {
     for (const Vec4& rotation : track.values)
         for (size_t axis = 0; double angle : ToAngles(rotation)) {
             const int32_t word = ToWord(float(angle / (2 * std::numbers::pi) + 0.5));
-            const int32_t step = word - std::exchange(last[axis++], word);
+            const int32_t step = word - last[axis];
+            last[axis++] = word;
             WriteCode(uint32_t(std::abs(step)), step < 0, out);
         }
 }

@@ -73,9 +73,11 @@ private:
     }
 
     bool ReadSetting(const std::string& word) {
-        auto read = [&](auto&... values) { ((values = Read<std::remove_reference_t<decltype(values)>>()), ...); };
+        auto read = [&](auto& value) { value = Read<std::remove_reference_t<decltype(value)>>(); };
         if (word == "format" && m_mix.empty()) {
-            read(m_encoding.rate, m_encoding.channels, m_encoding.kilobits);
+            read(m_encoding.rate);
+            read(m_encoding.channels);
+            read(m_encoding.kilobits);
             if (m_encoding.rate > 48000 || m_encoding.channels > 2) Refuse("MP3 has no such format");
         } else if (word == "length")
             m_mix.resize(FramesOf(Read()) * m_encoding.channels);
@@ -83,9 +85,10 @@ private:
             m_isLoop = true;
         else if (word == "stream")
             m_isLoop = m_isStream = true;
-        else if (word == "shape")
-            read(m_attack, m_decay);
-        else if (word == "level")
+        else if (word == "shape") {
+            read(m_attack);
+            read(m_decay);
+        } else if (word == "level")
             read(m_next.level);
         else if (word == "pan")
             read(m_next.pan);
@@ -190,8 +193,10 @@ private:
         const double kept = std::pow(kSixtyDecibels, 1.0 / double(FramesOf(decay) + 1));
         double level = 1;
         float* samples = wave.data();
-        for (size_t i = 0, count = wave.size(); i < count; ++i)
-            samples[i] *= float(i < rise ? Ease(double(i) / double(rise)) : level *= kept);
+        for (size_t i = 0, count = wave.size(); i < count; ++i) {
+            if (i >= rise) level *= kept;
+            samples[i] *= float(i < rise ? Ease(double(i) / double(rise)) : level);
+        }
         Add(stroke, wave);
     }
 

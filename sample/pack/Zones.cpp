@@ -165,7 +165,8 @@ private:
             for (const Plant& plant : group.plants) {
                 if (LevelOfSize(group.size) == 0) m_slots.push_back({m_models.size(), plant.pictureClass});
                 m_models.push_back(plant.model);
-                thresholds.push_back((soFar += plant.share) / all);
+                soFar += plant.share;
+                thresholds.push_back(soFar / all);
                 flags.push_back(plant.flags);
             }
             counts.push_back(uint32_t(group.plants.size()));
