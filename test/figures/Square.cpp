@@ -20,7 +20,10 @@ constexpr Vec2 At(float x, float y) { return {x, y - 600}; }
 std::function<void()> s_see;
 
 UserWord SeePicture(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code == kFrAfterDraw && s_see) std::exchange(s_see, nullptr)();
+    if (msg.code == kFrAfterDraw && s_see) {
+        const std::function<void()> see = std::exchange(s_see, nullptr);
+        see();
+    }
     return FrameDefaultProc(msg, data, result);
 }
 

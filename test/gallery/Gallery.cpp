@@ -272,8 +272,9 @@ HFrame Figure(HFrame parent) {
 
 HFrame s_open;  // the drop list that is opened when everything is in place
 
-// The columns of the screen, from the top down. A line has a caption, or takes the whole width. Its cells share the
-// room evenly, except those with a width of their own.
+// The gallery has four columns (kColumns). Each shows groups of controls, one below the other, and a group consists of
+// lines. The cells of a line stand side by side, to the right of the caption if there is one. Cells without a width of
+// their own share the rest of the line evenly.
 struct Cell {
     HFrame (*make)(HFrame parent);
     float width = 0;
@@ -343,7 +344,10 @@ const std::vector<Group> kColumns[] = {
             HFrame box = Put(p, CtlEditAutoCompleteProc, kCtlTakesFocus);
             FrameHandlerPush(box, LookEdit, 0);
             std::u16string words;
-            for (Text name : {u"Wren", u"Willow", u"Winter"}) (words += Coded(name)) += u'\0';
+            for (Text name : {u"Wren", u"Willow", u"Winter"}) {
+                words += Coded(name);
+                words += u'\0';
+            }
             CtlEditSetWords(box, words);
             CtlEditSetText(box, u"Wren");
             return box;

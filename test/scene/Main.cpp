@@ -10,6 +10,7 @@
 #include <cstdio>
 #include <vector>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Owned.h"
 #include "Base/rtl/Random.h"
 #include "Engine/Graphics/GrBuild.h"
@@ -172,7 +173,7 @@ void DrawLooks(HGrDevice device, Sheet& sheet) {
 void DrawMaps(HGrDevice device, Sheet& sheet) {
     uint32_t loaded = 0;
     for (const View& view : kViews) {
-        if (std::exchange(loaded, view.map) != view.map) MapLoadByName(FileIdToName(view.map));
+        if (Assign(loaded, view.map)) MapLoadByName(FileIdToName(view.map));
         MapSetTerrainBudgetMode(MapTerrainBudget::kAll);
         MapCamera camera = MapFrameBehind(view.place, view.bearing);
         if (view.hasFireworks) {
