@@ -38,7 +38,10 @@ void DrawParagraph(const TestImage& sheet, HGrFont font, uint32_t x, uint32_t y,
     constexpr std::u16string_view kLines[] = {u"\"Stay close!\" the old guide whispered. Beyond the gate",
                                               u"lay 1,684 steps, a frozen quay & two very wary yaks."};
     Write(sheet, font, x, y, name, 0xFFFFD070, flags);
-    for (std::u16string_view line : kLines) Write(sheet, font, x, y += kTextHeight + 2, line, 0xFFF0F0F0, flags);
+    for (std::u16string_view line : kLines) {
+        y += kTextHeight + 2;
+        Write(sheet, font, x, y, line, 0xFFF0F0F0, flags);
+    }
 }
 
 // Fills the palette with 6 x 7 x 6 evenly spaced colours. The last four entries are transparent.

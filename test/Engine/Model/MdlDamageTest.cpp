@@ -37,7 +37,8 @@ TEST(MdlDamage, OddFilesThatLoadAreShown) {
             m.anim.colorTracks[0] = {{}, 1};
         },
         [](ModelRecords& m) {
-            m.anim.sizeTracks[0] = {{}, m.geometry.clouds[0].sizeTrackId = 9};
+            m.geometry.clouds[0].sizeTrackId = 9;
+            m.anim.sizeTracks[0] = {{}, 9};
         },
         [](ModelRecords& m) {
             m.anim.bones[1].scale = {kTimes, kNoNumbers};
