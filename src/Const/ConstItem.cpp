@@ -11,53 +11,61 @@ static bool ConstRead(ConstCell& cell, ConstRecipe::Component& component) {
 
 namespace {
 
+constexpr uint32_t kWornArmor = kItemTraitArmor | kItemTraitPrefix | kItemTraitSuffix;
+constexpr uint32_t kWeaponInMainHand = kItemTraitWeapon | kItemTraitMainHand | kItemTraitInscription | kItemTraitSuffix;
+constexpr uint32_t kMartialWeapon = kWeaponInMainHand | kItemTraitMartial | kItemTraitPrefix;
+constexpr uint32_t kStaff = kWeaponInMainHand | kItemTraitCaster | kItemTraitPrefix;
+constexpr uint32_t kWand = kWeaponInMainHand | kItemTraitCaster | kItemTraitSuffixIfFlagged;
+constexpr uint32_t kOffHandItem =
+    kItemTraitWeapon | kItemTraitOffHand | kItemTraitInscription | kItemTraitSuffix | kItemTraitSuffixIfFlagged;
+
 constexpr ConstItemType kTypes[kItemTypes] = {
-    {kEquipChest, 37284, 0},             // 0
-    {kEquipMainHand, kTextNone, 0x400},  // 1
-    {kEquipMainHand, 37285, 0x1E9},      // 2
-    {kEquipNone, kTextNone, 0},          // 3
-    {kEquipFeet, 37287, 0x182},          // 4
-    {kEquipMainHand, 37288, 0x1E9},      // 5
-    {kEquipMainHand, kTextNone, 0x400},  // 6
-    {kEquipChest, 37289, 0x182},         // 7
-    {kEquipNone, 37290, 0},              // 8
-    {kEquipNone, 37291, 0},              // 9
-    {kEquipNone, 37292, 0},              // 10
-    {kEquipNone, 37293, 0},              // 11
-    {kEquipOffHand, 37294, 0x351},       // 12
-    {kEquipHands, 37295, 0x182},         // 13
-    {kEquipNone, kTextNone, 0},          // 14
-    {kEquipMainHand, 37297, 0x1E9},      // 15
-    {kEquipHead, 37308, 0x182},          // 16
-    {kEquipNone, 37309, 0},              // 17
-    {kEquipNone, 37310, 0},              // 18
-    {kEquipLegs, 37311, 0x182},          // 19
-    {kEquipNone, 37312, 0},              // 20
-    {kEquipNone, 37313, 0},              // 21
-    {kEquipMainHand, 37314, 0x365},      // 22
-    {kEquipNone, kTextNone, 0},          // 23
-    {kEquipOffHand, 37316, 0x351},       // 24
-    {kEquipChest, kTextNone, 0x400},     // 25
-    {kEquipMainHand, 37317, 0x1E5},      // 26
-    {kEquipMainHand, 37318, 0x1E9},      // 27
-    {kEquipMainHand, 37319, 0x400},      // 28
-    {kEquipNone, 37320, 0},              // 29
-    {kEquipNone, 37322, 0},              // 30
-    {kEquipNone, 37379, 0},              // 31
-    {kEquipMainHand, 37380, 0x1E9},      // 32
-    {kEquipNone, kTextNone, 0},          // 33
-    {kEquipNone, 37381, 0},              // 34
-    {kEquipMainHand, 37382, 0x1E9},      // 35
-    {kEquipMainHand, 37383, 0x1E9},      // 36
-    {kEquipNone, 37395, 0x400},          // 37
-    {kEquipNone, 37384, 0x400},          // 38
-    {kEquipNone, 37403, 0x400},          // 39
-    {kEquipNone, 37397, 0x400},          // 40
-    {kEquipNone, 56061, 0x400},          // 41
-    {kEquipMainHand, 57908, 0x400},      // 42
-    {kEquipNone, 69414, 0},              // 43
-    {kEquipCostume, 89031, 0x2},         // 44
-    {kEquipCostumeHead, 89032, 0x2},     // 45
+    {kEquipChest, 37284, 0},                       // 0
+    {kEquipMainHand, kTextNone, kItemTraitOther},  // 1
+    {kEquipMainHand, 37285, kMartialWeapon},       // 2
+    {kEquipNone, kTextNone, 0},                    // 3
+    {kEquipFeet, 37287, kWornArmor},               // 4
+    {kEquipMainHand, 37288, kMartialWeapon},       // 5
+    {kEquipMainHand, kTextNone, kItemTraitOther},  // 6
+    {kEquipChest, 37289, kWornArmor},              // 7
+    {kEquipNone, 37290, 0},                        // 8
+    {kEquipNone, 37291, 0},                        // 9
+    {kEquipNone, 37292, 0},                        // 10
+    {kEquipNone, 37293, 0},                        // 11
+    {kEquipOffHand, 37294, kOffHandItem},          // 12
+    {kEquipHands, 37295, kWornArmor},              // 13
+    {kEquipNone, kTextNone, 0},                    // 14
+    {kEquipMainHand, 37297, kMartialWeapon},       // 15
+    {kEquipHead, 37308, kWornArmor},               // 16
+    {kEquipNone, 37309, 0},                        // 17
+    {kEquipNone, 37310, 0},                        // 18
+    {kEquipLegs, 37311, kWornArmor},               // 19
+    {kEquipNone, 37312, 0},                        // 20
+    {kEquipNone, 37313, 0},                        // 21
+    {kEquipMainHand, 37314, kWand},                // 22
+    {kEquipNone, kTextNone, 0},                    // 23
+    {kEquipOffHand, 37316, kOffHandItem},          // 24
+    {kEquipChest, kTextNone, kItemTraitOther},     // 25
+    {kEquipMainHand, 37317, kStaff},               // 26
+    {kEquipMainHand, 37318, kMartialWeapon},       // 27
+    {kEquipMainHand, 37319, kItemTraitOther},      // 28
+    {kEquipNone, 37320, 0},                        // 29
+    {kEquipNone, 37322, 0},                        // 30
+    {kEquipNone, 37379, 0},                        // 31
+    {kEquipMainHand, 37380, kMartialWeapon},       // 32
+    {kEquipNone, kTextNone, 0},                    // 33
+    {kEquipNone, 37381, 0},                        // 34
+    {kEquipMainHand, 37382, kMartialWeapon},       // 35
+    {kEquipMainHand, 37383, kMartialWeapon},       // 36
+    {kEquipNone, 37395, kItemTraitOther},          // 37
+    {kEquipNone, 37384, kItemTraitOther},          // 38
+    {kEquipNone, 37403, kItemTraitOther},          // 39
+    {kEquipNone, 37397, kItemTraitOther},          // 40
+    {kEquipNone, 56061, kItemTraitOther},          // 41
+    {kEquipMainHand, 57908, kItemTraitOther},      // 42
+    {kEquipNone, 69414, 0},                        // 43
+    {kEquipCostume, 89031, kItemTraitArmor},       // 44
+    {kEquipCostumeHead, 89032, kItemTraitArmor},   // 45
 };
 
 constexpr ConstItemKind kKinds[kConstItemKinds] = {

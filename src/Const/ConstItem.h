@@ -105,6 +105,7 @@ enum ItemTraits : uint32_t {
     kItemTraitPrefix = 0x80,            // can have a prefix upgrade
     kItemTraitSuffix = 0x100,           // can have a suffix upgrade
     kItemTraitSuffixIfFlagged = 0x200,  // can have a suffix upgrade if it has the flag kItemTakesSuffix
+    kItemTraitOther = 0x400,            // no rule depends on it
 };
 struct ConstItemType {
     EquipSlot slot = kEquipNone;

@@ -66,15 +66,15 @@ bool ConstSkillTypeKeepsAction(uint32_t type) {
 
 uint32_t ConstSkillGetWeaponBit(uint32_t itemType) {
     switch (itemType) {
-        case kItemTypeAxe: return 0x01;
-        case kItemTypeBow: return 0x02;
+        case kItemTypeAxe: return kSkillWeaponAxe;
+        case kItemTypeBow: return kSkillWeaponBow;
         case kItemTypeWand:
-        case kItemTypeStaff: return 0x04;
-        case kItemTypeDaggers: return 0x08;
-        case kItemTypeHammer: return 0x10;
-        case kItemTypeScythe: return 0x20;
-        case kItemTypeSpear: return 0x40;
-        case kItemTypeSword: return 0x80;
+        case kItemTypeStaff: return kSkillWeaponStaff;
+        case kItemTypeDaggers: return kSkillWeaponDaggers;
+        case kItemTypeHammer: return kSkillWeaponHammer;
+        case kItemTypeScythe: return kSkillWeaponScythe;
+        case kItemTypeSpear: return kSkillWeaponSpear;
+        case kItemTypeSword: return kSkillWeaponSword;
         default: return 0;
     }
 }

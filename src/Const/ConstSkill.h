@@ -60,6 +60,21 @@ enum SkillFlags : uint32_t {
     kSkillKeepsAction = 0x800000,   // the character doesn't stop to use it
 };
 
+enum SkillWeapons : uint32_t {  // weapons that an attack can be made with
+    kSkillWeaponAxe = 0x01,
+    kSkillWeaponBow = 0x02,
+    kSkillWeaponStaff = 0x04,  // and wands
+    kSkillWeaponDaggers = 0x08,
+    kSkillWeaponHammer = 0x10,
+    kSkillWeaponScythe = 0x20,
+    kSkillWeaponSpear = 0x40,
+    kSkillWeaponSword = 0x80,
+    kSkillWeaponsRanged = kSkillWeaponBow | kSkillWeaponStaff | kSkillWeaponSpear,
+    kSkillWeaponsMelee =
+        kSkillWeaponAxe | kSkillWeaponDaggers | kSkillWeaponHammer | kSkillWeaponScythe | kSkillWeaponSword,
+    kSkillWeaponsAll = kSkillWeaponsRanged | kSkillWeaponsMelee,
+};
+
 struct SkillScale {
     int32_t atRank0 = 0, atRank15 = 0;
 };
@@ -74,7 +89,7 @@ struct SkillRecord {
     uint32_t type = 0;
     uint32_t flags = 0;
     uint32_t conditions = 0;  // conditions that the target must have, as bits; the skill's image shows them
-    uint32_t weapons = 0;     // weapons that the attack can be made with, as bits
+    uint32_t weapons = 0;     // SkillWeapons; 0: the skill needs none
     uint8_t profession = 0;
     uint8_t attribute = kAttributeNone;
     uint8_t title = kTitleNone;         // the title whose rank scales the skill, instead of an attribute's rank
@@ -108,7 +123,7 @@ constexpr uint32_t kConstEnergyCosts = 19;
 uint32_t ConstSkillGetEnergyCost(uint32_t index);
 uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15);  // never below 0
 bool ConstSkillTypeKeepsAction(uint32_t type);
-uint32_t ConstSkillGetWeaponBit(uint32_t itemType);  // its bit in SkillRecord::weapons; 0: no weapon
+uint32_t ConstSkillGetWeaponBit(uint32_t itemType);  // one of SkillWeapons; 0: no weapon
 
 // Returns which slots have to be emptied if `skill` is put into `slot`, as bits.
 uint32_t ConstSkillBarConflicts(uint32_t skill, uint32_t slot, std::span<const uint32_t, kSkillBarSlots> bar);

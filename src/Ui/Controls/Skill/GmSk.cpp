@@ -66,17 +66,16 @@ constexpr Captions kTypes[] = {
     {28, {18450, 18451}},
     {29, {51773, 51773}},
 };
-constexpr uint32_t kMelee = 0xB9, kDaggers = 0x8;
 constexpr Captions kAttacksByWeapons[] = {
-    {0xFF, {911, 912}},
-    {0x01, {913, 914}},
-    {0x02, {915, 916}, {64883, 71973}},
-    {0x10, {917, 918}},
-    {0x80, {921, 922}},
-    {kMelee, {919, 920}},
-    {0x20, {36630, 36631}},
-    {0x40, {36632, 36633}, {}, {71975, 71974}},
-    {0x46, {40705, 40706}},
+    {kSkillWeaponsAll, {911, 912}},
+    {kSkillWeaponAxe, {913, 914}},
+    {kSkillWeaponBow, {915, 916}, {64883, 71973}},
+    {kSkillWeaponHammer, {917, 918}},
+    {kSkillWeaponSword, {921, 922}},
+    {kSkillWeaponsMelee, {919, 920}},
+    {kSkillWeaponScythe, {36630, 36631}},
+    {kSkillWeaponSpear, {36632, 36633}, {}, {71975, 71974}},
+    {kSkillWeaponsRanged, {40705, 40706}},
 };
 constexpr Captions kAttacksByComboState[] = {{1, {927, 928}}, {2, {929, 930}}, {3, {925, 926}}};
 constexpr Captions kGlobalsByProfession[] = {{2, {932, 933}}, {8, {934, 935}}};
@@ -88,14 +87,15 @@ const Captions* Find(std::span<const Captions> table, uint32_t key) {
 }
 
 const Captions* FindAttackCaptions(const SkillRecord& skill) {
-    if (!skill.comboState || (skill.weapons == kMelee && skill.comboState <= 3)) {
+    if (!skill.comboState || (skill.weapons == kSkillWeaponsMelee && skill.comboState <= 3)) {
         if (const Captions* found = Find(kAttacksByWeapons, skill.weapons)) return found;
         LogPrintf(kLogProblem,
                   "There is no string to describe an attack skill with attackCompat flags of 0x%04x. (skill %u)",
                   skill.weapons, skill.id);
         return nullptr;
     }
-    if (const Captions* found = Find(kAttacksByComboState, skill.comboState); found && skill.weapons == kDaggers)
+    if (const Captions* found = Find(kAttacksByComboState, skill.comboState);
+        found && skill.weapons == kSkillWeaponDaggers)
         return found;
     LogPrintf(kLogProblem,
               "There is no string to describe an attack skill that provides combo state %u and has attackCompat flags "

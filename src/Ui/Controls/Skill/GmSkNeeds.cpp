@@ -18,11 +18,13 @@ constexpr struct {
                    {0x08, SkNeeds::kBlessed, 0, kStatusBlessed},
                    {0x10, SkNeeds::kCursed, 0, kStatusCursed}};
 
-// The marks for the bits of SkillRecord::weapons.
+// If a skill allows several weapons, the first row that it allows in full is shown.
 constexpr std::pair<uint32_t, SkNeeds::Weapon> kWeaponMarks[] = {
-    {0xB9, SkNeeds::kMelee},  {0x46, SkNeeds::kRanged},  {0x01, SkNeeds::kAxe},
-    {0x02, SkNeeds::kBow},    {0x08, SkNeeds::kDaggers}, {0x10, SkNeeds::kHammer},
-    {0x20, SkNeeds::kScythe}, {0x40, SkNeeds::kSpear},   {0x80, SkNeeds::kSword}};
+    {kSkillWeaponsMelee, SkNeeds::kMelee},    {kSkillWeaponsRanged, SkNeeds::kRanged},
+    {kSkillWeaponAxe, SkNeeds::kAxe},         {kSkillWeaponBow, SkNeeds::kBow},
+    {kSkillWeaponDaggers, SkNeeds::kDaggers}, {kSkillWeaponHammer, SkNeeds::kHammer},
+    {kSkillWeaponScythe, SkNeeds::kScythe},   {kSkillWeaponSpear, SkNeeds::kSpear},
+    {kSkillWeaponSword, SkNeeds::kSword}};
 
 SkNeeds::Kind GetKind(const SkillRecord& skill) {
     switch (skill.comboState) {
