@@ -264,13 +264,14 @@ void AgAgent::Fire() {
 }
 
 void AgAgent::Schedule() {
-    auto slotEnd = [](uint32_t time) { return time ? time | kSlotEnd : 0; };
-    std::optional<int32_t> delay;
-    for (uint32_t time :
-         {arrivalTime, turnEndTime, slotEnd(m_cellTime), slotEnd(m_obstacleTime), slotEnd(m_contactTime)})
-        if (time) delay = std::min(delay.value_or(kAgNever), std::max(int32_t(time - Now()), 0));
+    std::optional<uint32_t> delay;
+    auto add = [&](uint32_t time, uint32_t end) {
+        if (time) delay = std::min(delay.value_or(kAgNever), AgTimerDelay(Now(), time, end));
+    };
+    for (uint32_t time : {arrivalTime, turnEndTime}) add(time, time);
+    for (uint32_t time : {m_cellTime, m_obstacleTime, m_contactTime}) add(time, time | kSlotEnd);
     if (delay)
-        m_view.timer.Schedule(*this, Now() + uint32_t(*delay));
+        m_view.timer.Schedule(*this, Now() + *delay);
     else
         Cancel();
 }

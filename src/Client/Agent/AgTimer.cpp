@@ -1,5 +1,6 @@
 #include "Client/Agent/AgTimer.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "Client/Agent/AgWorld.h"
@@ -48,6 +49,11 @@ int32_t AgTimer::Advance(uint32_t ms, void (*between)()) {
     return m_queue.IsEmpty() ? -1 : int32_t(m_queue.First()->Due() - m_now);
 }
 
+uint32_t AgTimerDelay(uint32_t now, uint32_t time, uint32_t end) {
+    const int32_t shortest = TimeBefore()(now, time) ? 1 : 0;
+    return uint32_t(std::max(int32_t(end - now), shortest));
+}
+
 void AgTimerScheduleServer(AgTimerEntry& entry, uint32_t due) { AgGetWorld().server.timer.Schedule(entry, due); }
 void AgTimerScheduleClient(AgTimerEntry& entry, uint32_t due) { AgGetWorld().client.timer.Schedule(entry, due); }
 
@@ -57,6 +63,6 @@ void AgTimerScheduleEarliest(AgTimerEntry& entry, uint32_t mask, std::span<const
         if (mask >> i & 1 && (!earliest || TimeBefore()(times[i], *earliest))) earliest = times[i];
     if (!earliest) return entry.Cancel();
     // If the server has set its clock forward, the deadline may have passed. Then the entry is due at once.
-    uint32_t now = AgGetServerTime();
-    AgTimerScheduleServer(entry, TimeBefore()(*earliest, now) ? now : *earliest);
+    const uint32_t now = AgGetServerTime();
+    AgTimerScheduleServer(entry, now + AgTimerDelay(now, *earliest, *earliest));
 }

@@ -40,6 +40,11 @@ private:
     uint32_t m_orderKey;
 };
 
+// Returns how long to wait for an event that is due at `time` and may be put off until `end`. The delay is only 0 if
+// the event is due: otherwise its entry would fire without end, and never find anything to do. The difference of the
+// times alone doesn't show this if the server has set its clock by half of its range.
+uint32_t AgTimerDelay(uint32_t now, uint32_t time, uint32_t end);
+
 // `due` must not be in the past.
 void AgTimerScheduleServer(AgTimerEntry& entry, uint32_t due);
 void AgTimerScheduleClient(AgTimerEntry& entry, uint32_t due);

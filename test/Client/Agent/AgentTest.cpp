@@ -290,6 +290,33 @@ TEST_F(Agents, APredictionHoldsUntilTheServerGoesElsewhere) {
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{180, 600}));
 }
 
+// A time that is half of the clock's range away must not count as due for the timer alone: it would fire without end.
+TEST_F(Agents, TheServerCanSetItsClockByHalfOfItsRange) {
+    constexpr uint32_t kHalf = 0x80000000, kSlot = 64;
+    for (uint32_t start = 1; start < kSlot; ++start) {
+        Say(32, {start});
+        Add({1});
+        Say(32, {kHalf});
+        Live(100);
+        Say(34, {1});
+        Live(50);
+    }
+
+    struct Check : AgTimerEntry {
+        void Fire() override {
+            if (TimeBefore()(AgGetServerTime(), due))
+                AgTimerScheduleEarliest(*this, 1, {&due, 1});
+            else
+                Cancel();
+        }
+        uint32_t due = 1000;
+    } check;
+    Say(32, {check.due + kHalf});
+    check.Fire();
+    Live(50);
+    EXPECT_EQ(check.Due(), check.due);
+}
+
 TEST_F(Agents, TimersFireInOrderAndKeepTheirDelayWhenTheClockIsSet) {
     struct Timer : AgTimerEntry {
         Timer(uint32_t key, std::string& log) : AgTimerEntry(key), key(key), log(log) {}
