@@ -119,6 +119,7 @@ TEST_F(Skills, TheBarIsFilledInTownsAndFollowsAReplacedCopy) {
 
     Heard lost(kChCliSkillLost);
     Say(222, {8, 3});
+    Say(222, {8, 0x100});  // ignored: the windows would need a row for each copy
     Say(223, {8});
     EXPECT_EQ(lost.records, (std::vector<SkillCopy>{{8, 2}, {8, 1}, {8, 0}}));
 }
