@@ -58,7 +58,9 @@ void UiDistrictCountsPurge() {
 UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region) {
     const auto found = s_entries->find({map, region});
     if (found == s_entries->end()) return UiDistrictCountsState::kUnknown;
-    return found->second.IsOlderThan(kFreshSeconds) ? UiDistrictCountsState::kOld : UiDistrictCountsState::kFresh;
+    const Entry& entry = found->second;
+    const bool isFresh = entry.answeredAt && !entry.IsOlderThan(kFreshSeconds);
+    return isFresh ? UiDistrictCountsState::kFresh : UiDistrictCountsState::kOld;
 }
 
 void UiDistrictCountsRequest(uint32_t map, int32_t region) {

@@ -11,8 +11,8 @@ void UiDistrictCountsPurge();  // forgets counts that are older than five minute
 
 enum class UiDistrictCountsState : uint32_t {
     kUnknown,
-    kFresh,  // less than 30 seconds old, or requested for the first time and not answered yet
-    kOld,
+    kFresh,  // at most 30 seconds old
+    kOld,    // or requested, but not answered yet
 };
 UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region);
 void UiDistrictCountsRequest(uint32_t map, int32_t region);

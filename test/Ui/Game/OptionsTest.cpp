@@ -284,10 +284,12 @@ TEST_F(Options, TheDistrictListWaitsForCountsOnlyAsLongAsTheyMatter) {
 
     FrameNotifyParent(Get(0), kCtlDropListOpened);
     EXPECT_FALSE(FrameIsEnabled(Get(0)));
-    FrameBroadcast(kUiDistrictCountsArrived, {55, 2});
-    EXPECT_TRUE(FrameIsEnabled(Get(0)));
-    FrameNotifyParent(Get(0), kCtlDropListOpened);
     UiDistrictSetChoice(page, {1, 2, 2, 1});
+    EXPECT_TRUE(FrameIsEnabled(Get(0)));
+    UiDistrictSetChoice(page, {55, 2, 2, 1});
+    FrameNotifyParent(Get(0), kCtlDropListOpened);
+    EXPECT_FALSE(FrameIsEnabled(Get(0))) << "the first request still has no answer";
+    FrameBroadcast(kUiDistrictCountsArrived, {55, 2});
     EXPECT_TRUE(FrameIsEnabled(Get(0)));
     for (GcRequest unanswered : {GcRequest::kDistrictCounts, GcRequest::kLogin}) GcCancelPending(unanswered);
 }
