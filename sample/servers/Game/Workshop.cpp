@@ -4,7 +4,8 @@ using namespace GameMessages;
 
 // Tells the client which upgrade the item has. The player can take it off, or replace it.
 void Workshop::Offer(News news, uint32_t owner, uint32_t id) {
-    const Item* item = m_player.Get<Bags>().Find(m_item = id);
+    m_item = id;
+    const Item* item = m_player.Get<Bags>().Find(m_item);
     if (!item) return;
     Bytes offer = Message(news).U16(owner).U32(id);
     if (!item->upgrade) return Send(offer.U16(0));
@@ -52,10 +53,16 @@ void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
     if (!bags.Find(book) || page >= kSamples.size() || (bags.Find(book)->pages >> page & 1) == (item != 0)) return;
     const std::string_view ware = (bags.Find(book)->ware->key == "codex" ? kCodex : kSamples)[page];
     if (ware.empty()) return;
-    const Item loose = Item::Make(ware);
-    if (item ? !bags.Take(item, 1) : !bags.HasRoomFor(loose)) return;
-    if (!item) bags.Give(loose);
-    if (bags.Find(book)) bags.FillPage(book, page, item != 0);
+    if (item) {
+        const Item* offered = bags.Find(item);
+        if (!offered || offered->ware->key != ware) return;
+        bags.Take(item, 1);
+    } else {
+        const Item loose = Item::Make(ware);
+        if (!bags.HasRoomFor(loose)) return;
+        bags.Give(loose);
+    }
+    bags.FillPage(book, page, item != 0);
 }
 
 void Workshop::OnMessage(const ClientMessage& message) {

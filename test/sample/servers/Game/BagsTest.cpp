@@ -171,4 +171,20 @@ TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
     EXPECT_TRUE(is(kKeen));
 }
 
+TEST(Workshop, PutsOnlyTheRightItemIntoABook) {
+    constexpr uint32_t kIron = 4, kSamples = 13, kIronsPage = 0, kAmbersPage = 3;
+    LocalGame game(2);
+    game.Settle();
+    const std::vector<uint32_t> carried = ItCliInventoryBagQuery(0);
+    const Bags& bags = game.Own().Get<Bags>();
+    const auto put = [&](uint32_t slot, uint32_t page) {
+        game.Own().Ask(Message(kPutInBook).U32(carried[kSamples]).U32(carried[slot]).U8(page));
+        return bags.Find(carried[kSamples])->pages;
+    };
+    EXPECT_EQ(put(kIron, kAmbersPage), 0u);
+    EXPECT_EQ(put(kSamples, kAmbersPage), 0u);
+    EXPECT_EQ(put(kIron, kIronsPage), 1u << kIronsPage);
+    EXPECT_EQ(bags.Find(carried[kIron])->quantity, 24u);
+}
+
 }  // namespace
