@@ -175,10 +175,22 @@ void Fight::Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill
     TellAmount(kHealing, wounded, healer, amount / wounded.maxHealth);
 }
 
+// Tells the player, and the members of the party who can help, that the player has fallen. Returns how long the player
+// lies there without help, in ms.
+int32_t Fight::CallForHelp() const {
+    constexpr uint32_t kWakesSoon = 100349, kCanBeHelped = 100350, kNeedsHelp = 100351;  // the ids of texts
+    constexpr int32_t kAloneMs = 6000, kWithHelpersMs = 15'000;
+    std::vector<Player*> helpers = m_player.Get<Party>().Others();
+    std::erase_if(helpers, [](const Player* member) { return member->Get<Fight>().HasFallen(); });
+    Notify(m_player, EncodeText(helpers.empty() ? kWakesSoon : kCanBeHelped));
+    for (Player* helper : helpers) Notify(*helper, EncodeText(kNeedsHelp, m_player.character.name));
+    return helpers.empty() ? kAloneMs : kWithHelpersMs;
+}
+
 void Fight::Die(Fighter& fighter) {
     constexpr int32_t kReturnMs = 30'000;
-    const int32_t revivalMs = Neighbours().empty() ? 6000 : 15'000;  // longer if others are there to help
     const bool isOwn = &fighter == &m_own;
+    const int32_t restMs = isOwn ? CallForHelp() : kReturnMs;
     if (isOwn) {
         BreakOff();
         m_player.Get<Moving>().Halt();
@@ -194,7 +206,7 @@ void Fight::Die(Fighter& fighter) {
     fighter.health = fighter.healthRate = 0;
     fighter.target = 0;
     fighter.blowMs = 0;
-    fighter.restMs = isOwn ? revivalMs : kReturnMs;
+    fighter.restMs = restMs;
 }
 
 std::vector<Fight::Foe> Fight::ReadFoes() const {

@@ -75,6 +75,7 @@ private:
     void Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const;
     void Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const;
     void Die(Fighter& fighter);
+    int32_t CallForHelp() const;
 
     // Foes.
     std::vector<Foe> ReadFoes() const;

@@ -40,7 +40,8 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
     const SkillRecord* skill = FindSkill(id);
     if (!skill || m_own.health <= 0) return skills.Refuse(id, copy);
     if (skill->targetKind == kSkillOnDeadMember) {
-        std::vector<Player*> fallen = Neighbours();  // the target is the selected player, or else the nearest
+        // The target is the selected member of the party, or else the nearest.
+        std::vector<Player*> fallen = m_player.Get<Party>().Others();
         std::erase_if(fallen, [](const Player* other) { return !other->Get<Fight>().HasFallen(); });
         if (fallen.empty()) return skills.Refuse(id, copy);
         target = (*std::ranges::min_element(fallen, {}, [&](const Player* other) {

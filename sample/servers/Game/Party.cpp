@@ -36,11 +36,16 @@ std::vector<Player*> Party::Members() const {
     return members;
 }
 
+std::vector<Player*> Party::Others() const {
+    std::vector<Player*> others = Members();
+    std::erase(others, &m_player);
+    return others;
+}
+
 std::vector<Player*> Party::SetOut() {
     if (m_leader != &m_player) return {};
     m_player.ticket.leader.clear();
-    std::vector<Player*> followers = Members();
-    std::erase(followers, &m_player);
+    std::vector<Player*> followers = Others();
     for (Player* follower : followers) follower->ticket.leader = m_player.character.name;
     return followers;
 }
@@ -77,8 +82,7 @@ void Party::Found() {
 
 // Takes the player out of the party. Without its leader, the party breaks up.
 void Party::Part() {
-    for (Player* member : Members()) {
-        if (member == &m_player) continue;
+    for (Player* member : Others()) {
         const bool areTogether = !m_player.ticket.leader.empty() || !member->ticket.leader.empty();
         if (!areTogether) Notify(*member, EncodeText(kHasLeft, m_player.character.name));
         if (m_leader == &m_player) {
@@ -91,7 +95,7 @@ void Party::Part() {
 }
 
 void Party::Leave() {
-    if (Members().size() > 1) Notify(m_player, EncodeText(kYouHaveLeft));
+    if (!Others().empty()) Notify(m_player, EncodeText(kYouHaveLeft));
     Part();
     Found();
 }
@@ -112,18 +116,18 @@ void Party::Welcome(Player& guest) {
 
 void Party::Invite(Player* guest) {
     constexpr uint32_t kNotPossible = 42;
-    if (!guest || Ignores(*guest, m_player) || guest->Get<Party>().Members().size() > 1)
+    if (!guest || Ignores(*guest, m_player) || !guest->Get<Party>().Others().empty())
         return Send(Message(kPartyRequestFailed).U8(kNotPossible));
     Welcome(*guest);
 }
 
 // Players on other maps can't be invited, but the answer says whether they exist.
 void Party::Invite(const std::u16string& name) {
-    constexpr uint32_t kNobodyHasThisName = 502;
+    constexpr uint32_t kNobodyHasThisName = 502, kIsntHere = 100352;
     for (Player* other : Neighbours())
         if (IsSameName(other->character.name, name)) return Invite(other);
-    if (!m_world.accounts.HasCharacter(name)) return Notify(m_player, EncodeText(kNobodyHasThisName, name));
-    Invite(nullptr);
+    const bool exists = m_world.accounts.HasCharacter(name);
+    Notify(m_player, EncodeText(exists ? kIsntHere : kNobodyHasThisName, name));
 }
 
 void Party::OnMessage(const ClientMessage& message) {

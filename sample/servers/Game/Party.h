@@ -7,7 +7,8 @@
 class Party : public GameService {
 public:
     using GameService::GameService;
-    std::vector<Player*> Members() const;  // the leader first
+    std::vector<Player*> Members() const;  // those on this map, the leader first
+    std::vector<Player*> Others() const;   // the members without the player
     std::vector<Player*> SetOut();         // returns those who will follow the player to another map
 
     void OnEnter() override;

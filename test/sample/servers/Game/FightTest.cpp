@@ -53,6 +53,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     EXPECT_TRUE(game.Within(15, [&] { return health(kOwn) > kFullHealth - 1; }));
 
     ASSERT_TRUE(game.Within(30, [&] { return AgAgentExists(kNextWolf); }));
+    game.Join(u"Mira Thorn");  // isn't in the party, so she can't help
     stepUpTo(kNextWolf);
     ASSERT_TRUE(game.Within(100, [&] { return health(kOwn) == 0; }));
     ASSERT_TRUE(game.Within(7, [&] { return health(kOwn) > kFullHealth - 1; }));
@@ -147,6 +148,7 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
         hers.PutAt({own.PlaceOf(1)->x + 600, own.PlaceOf(1)->y, 0});  // out of the wolf's reach
         mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(skill == kMend ? 1 : 0).U8(0));
     };
+    mira.Command(u"invite Ada Lovelock");
     game.Settle();
     own.PutAt({own.PlaceOf(Fight::kFirstFoe)->x + 50, own.PlaceOf(Fight::kFirstFoe)->y, 0});
     ASSERT_TRUE(game.Within(40, [&] { return health() < kFullHealth - 40; }));
@@ -154,6 +156,8 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     help(kMend);
     EXPECT_TRUE(game.Within(3, [&] { return health() > wounded; }));
     ASSERT_TRUE(game.Within(100, [&] { return health() == 0; }));
+    constexpr uint32_t kNeedsHelp = 100351;
+    EXPECT_EQ(mira.CountTold(Message(kLinePiece).CountedText(EncodeText(kNeedsHelp, u"Ada Lovelock"))), 1);
     const Vec2 place = AgGetAgentPlace(1);
     game.Play(14);  // a second later the player would wake at the gate
     help(kHelpingHand);

@@ -184,7 +184,7 @@ TEST_F(Social, APlayerWhoIsStillOnTheWayCantFormAParty) {
     EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
 }
 
-TEST_F(Social, JoiningAPartyIsReportedInTheClientsLanguage) {
+TEST_F(Social, InvitationsAreAnsweredInTheClientsLanguage) {
     constexpr TextId kYouHaveJoined = 100296;
     Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn"));
     std::u16string told;
@@ -192,6 +192,13 @@ TEST_F(Social, JoiningAPartyIsReportedInTheClientsLanguage) {
     listener.Listen(kChatLine, [&](const ChatLine& line) { told += line.text; });
     mira.Say(u"/invite Ada Lovelock");
     EXPECT_TRUE(told.starts_with(TextEncodeFormat(kYouHaveJoined, {{kStr1, u"Mira Thorn"}})));
+
+    constexpr TextId kIsntHere = 100352, kNobodyHasThisName = 502;
+    for (const auto& [name, answer] : {std::pair(u"Bram Holt", kIsntHere), {u"Nobody At All", kNobodyHasThisName}}) {
+        told.clear();
+        ada.Say(u"/invite " + std::u16string(name));
+        EXPECT_EQ(told, TextEncodeFormat(answer, {{kStr1, name}}));
+    }
 }
 
 TEST_F(Social, ALongLineArrivesWholeAndAMistypedCommandIsntSent) {
