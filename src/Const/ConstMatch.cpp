@@ -152,6 +152,9 @@ bool ConstSealedDeckContains(uint32_t skill, uint32_t seed, uint32_t profession,
     if (!seed) return true;
     if (!profession) return std::ranges::count(kClosingSkills, skill) > 0;
     Skills deck;
-    (isElite ? DrawElite : DrawCommon)(deck, seed, kSealedDeckUsualSize, ShareOf(profession));
+    if (isElite)
+        DrawElite(deck, seed, kSealedDeckUsualSize, ShareOf(profession));
+    else
+        DrawCommon(deck, seed, kSealedDeckUsualSize, ShareOf(profession));
     return std::ranges::count(deck, skill) > 0;
 }

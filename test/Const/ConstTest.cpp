@@ -24,7 +24,8 @@ class Const : public ::testing::Test {
 protected:
     Const() {
         TextRegister();
-        PropContextSetCurrent(m_context = PropContextCreate(0));
+        m_context = PropContextCreate(0);
+        PropContextSetCurrent(m_context);
     }
     ~Const() override {
         PropContextSetCurrent(nullptr);
