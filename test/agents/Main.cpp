@@ -75,7 +75,10 @@ void Draw(const HostSurface& surface, bool onlyTraces) {
                 DrawRing(surface, place, 0, 1, colour);
                 continue;
             }
-            view->isClient ? DrawRing(surface, place, 0, 8, colour) : DrawRing(surface, place, 10, 11.5f, colour);
+            if (view->isClient)
+                DrawRing(surface, place, 0, 8, colour);
+            else
+                DrawRing(surface, place, 10, 11.5f, colour);
             DrawRing(surface, place + agent->FacingAt(agent->Now()) * 30, 0, 2.5f, colour);
         }
     }

@@ -16,7 +16,10 @@ constexpr std::u16string_view kAccount = u"Account ", kCharacter = u"Character "
 
 std::u16string ToHex(std::span<const uint8_t> bytes) {
     std::u16string text;
-    for (uint8_t byte : bytes) (text += char16_t(StrHexDigit(byte >> 4))) += char16_t(StrHexDigit(byte & 15));
+    for (uint8_t byte : bytes) {
+        text += char16_t(StrHexDigit(byte >> 4));
+        text += char16_t(StrHexDigit(byte & 15));
+    }
     return text;
 }
 std::vector<uint8_t> FromHex(std::u16string_view text) {

@@ -65,7 +65,12 @@ void Player::Enter(const World& world) {
 }
 
 void Player::Hear(const ClientMessage& message) {
-    for (const auto& service : services) hasEntered ? service->OnMessage(message) : service->OnEarlyMessage(message);
+    for (const auto& service : services) {
+        if (hasEntered)
+            service->OnMessage(message);
+        else
+            service->OnEarlyMessage(message);
+    }
 }
 
 void ServerStartTest() {
@@ -78,7 +83,12 @@ uint32_t ServerNow() {
         uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1)));
 }
 
-bool RunsOut(int32_t& left, uint32_t ms) { return left > 0 && (left = std::max(left - int32_t(ms), 0)) == 0; }
+bool RunsOut(int32_t& left, uint32_t ms) {
+    if (left <= 0) return false;
+    left = std::max(left - int32_t(ms), 0);
+    return left == 0;
+}
+
 float Distance(Place a, Place b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 std::u16string MapSection(uint32_t map) { return std::filesystem::path("Map " + std::to_string(map)).u16string(); }
@@ -93,7 +103,10 @@ std::u16string EncodeWords(std::u16string_view text) {
 std::u16string EncodeText(uint32_t id) {
     constexpr uint32_t kBase = 0x7F00, kZero = 0x100, kMore = 0x8000;
     std::u16string coded(1, char16_t(id % kBase + kZero));
-    while (id /= kBase) coded.insert(coded.begin(), char16_t((id % kBase + kZero) | kMore));
+    while (id >= kBase) {
+        id /= kBase;
+        coded.insert(coded.begin(), char16_t((id % kBase + kZero) | kMore));
+    }
     return coded;
 }
 

@@ -275,7 +275,9 @@ bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) co
         if (IsCarried(bag)) slots.insert(slots.end(), its.begin(), its.end());
     for (Item& item : slots) {
         const auto left = leaving.find(item.id);
-        if (left != leaving.end() && (item.quantity -= std::min(left->second, item.quantity)) == 0) item = {};
+        if (left == leaving.end()) continue;
+        item.quantity -= std::min(left->second, item.quantity);
+        if (!item.quantity) item = {};
     }
     return std::ranges::all_of(items, [&](const Item& item) {
         const auto stack = std::ranges::find_if(slots, [&](const Item& other) { return CanJoin(item, other); });
@@ -292,7 +294,8 @@ bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) co
 void Bags::Give(const Item& item) {
     Item* stack = StackFor(item);
     if (!stack) return Put(item, SpotOf(0).value());
-    Send(Message(kItemQuantity).U32(stack->id).U32(stack->quantity += item.quantity));
+    stack->quantity += item.quantity;
+    Send(Message(kItemQuantity).U32(stack->id).U32(stack->quantity));
 }
 
 Item Bags::Take(uint32_t id, uint32_t quantity) {
@@ -300,7 +303,8 @@ Item Bags::Take(uint32_t id, uint32_t quantity) {
     const Spot spot = *SpotOf(id);
     Item& item = At(spot);
     if (quantity < item.quantity) {
-        Send(Message(kItemQuantity).U32(id).U32(item.quantity -= quantity));
+        item.quantity -= quantity;
+        Send(Message(kItemQuantity).U32(id).U32(item.quantity));
         return Item::Make(item.ware->key, quantity);
     }
     const Item taken = std::exchange(item, {});
@@ -348,8 +352,10 @@ void Bags::Move(uint32_t id, Spot to) {
         return !item || spot.bag != kWorn || item.ware->Slot() == spot.slot;
     };
     if (from == to || !fits(At(from), to) || !fits(At(to), from)) return;
-    if (Item& stack = At(to); CanJoin(At(from), stack))
-        return Send(Message(kItemQuantity).U32(stack.id).U32(stack.quantity += Take(id, UINT32_MAX).quantity));
+    if (Item& stack = At(to); CanJoin(At(from), stack)) {
+        stack.quantity += Take(id, UINT32_MAX).quantity;
+        return Send(Message(kItemQuantity).U32(stack.id).U32(stack.quantity));
+    }
     if (const Item& other = At(to))
         Send(Message(kItemsSwapped).U16(Owner()).U32(id).U32(other.id));
     else
@@ -383,10 +389,15 @@ void Bags::ChooseWeaponSet(uint32_t set) {
     constexpr uint32_t kWeaponSet = 3;
     if (set >= m_has->weaponSets.size() || FreeSlots() < 2)
         return Send(Message(kItemRequestRefused).U8(kWeaponSet).U32(set));
-    const auto wanted = m_has->weaponSets[m_has->weaponSet = set];
+    m_has->weaponSet = set;
+    const auto wanted = m_has->weaponSets[set];
     Send(Message(kWeaponSetChosen).U16(Owner()).U8(set));
-    for (uint32_t hand : {kMainHand, kOffHand})
-        wanted[hand] ? Move(wanted[hand], {kWorn, hand}) : Move(At({kWorn, hand}).id, *SpotOf(0));
+    for (uint32_t hand : {kMainHand, kOffHand}) {
+        if (wanted[hand])
+            Move(wanted[hand], {kWorn, hand});
+        else
+            Move(At({kWorn, hand}).id, *SpotOf(0));
+    }
 }
 
 void Bags::Dye(uint32_t id, ByteCursor dyes) {

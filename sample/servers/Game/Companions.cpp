@@ -209,7 +209,10 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (kind == kHero && m_mendsAtWill && fight.IsWounded()) return BeginToMend();
 
     own.restMs = kLookMs;
-    if (own.target && !fight.IsFoe(own.target)) Send(Message(kHeroTarget).U32(AgentOf(kind)).U32(own.target = 0));
+    if (own.target && !fight.IsFoe(own.target)) {
+        own.target = 0;
+        Send(Message(kHeroTarget).U32(AgentOf(kind)).U32(own.target));
+    }
     const uint32_t foe = own.target ? own.target : ChooseFoe(kind);
     if (std::exchange(own.opponent, foe) && !foe) Tell(Fight::kStops, kind);
     if (!foe) return Follow(kind);

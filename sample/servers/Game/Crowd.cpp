@@ -34,8 +34,12 @@ uint32_t LooksOf(uint32_t visitor) {
 bool Crowd::OnCommand(std::u16string_view line) {
     if (line != u"crowd") return false;
     m_isHere = !m_isHere;
-    for (uint32_t visitor = 0; visitor < kVisitors; ++visitor)
-        m_isHere ? Arrive(kFirst + visitor) : m_player.Get<Moving>().Remove(kFirst + visitor);
+    for (uint32_t visitor = 0; visitor < kVisitors; ++visitor) {
+        if (m_isHere)
+            Arrive(kFirst + visitor);
+        else
+            m_player.Get<Moving>().Remove(kFirst + visitor);
+    }
     return true;
 }
 

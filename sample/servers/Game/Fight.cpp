@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Const/ConstSkill.h"
 #include "sample/servers/Game/Bags.h"
@@ -153,7 +154,7 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     if (fighter.health <= 0) return Die(fighter);
     const float loss = fighter.effects[kDeepCut].strength + fighter.effects[kBitterDraught].strength;
     const float rate = loss > 0 ? -loss : isAtPeace && fighter.health < fighter.maxHealth ? 6.f : 0.f;
-    if (std::exchange(fighter.healthRate, rate) == rate) return;
+    if (!Assign(fighter.healthRate, rate)) return;
     TellAmount(kHealthRate, fighter, 0, rate / fighter.maxHealth);
     // Corrects the clients, which compute the health by themselves and may be a little off.
     if (fighter.health == fighter.maxHealth) TellAmount(kHealth, fighter, 0, 1);
@@ -165,7 +166,8 @@ void Fight::Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t 
     if (damage <= 0) return;
     if (skill) Tell(kNextSkill, victim, 0, skill);
     TellAmount(kDamage, victim, source.agent, -damage / victim.maxHealth);
-    if ((victim.health -= damage) <= 0) Die(victim);
+    victim.health -= damage;
+    if (victim.health <= 0) Die(victim);
 }
 
 void Fight::Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const {
@@ -352,7 +354,7 @@ void Fight::Begin() {
         }
         return;
     }
-    if (isBlow && !missile && std::exchange(m_besieged, target) != target && m_player.Get<Moving>().StepAside()) {
+    if (isBlow && !missile && Assign(m_besieged, target) && m_player.Get<Moving>().StepAside()) {
         m_own.restMs = kStepMs;
         return;
     }
@@ -364,7 +366,10 @@ void Fight::Begin() {
     m_own.blowMs = isBlow ? kBlowMs : std::max(castMs, 1);
     m_own.restMs = isBlow ? kSwingMs : m_own.blowMs + kBlowMs;
     m_missile = missile;
-    skill ? BeginToUse() : Tell(kAttacks, m_own, target);
+    if (skill)
+        BeginToUse();
+    else
+        Tell(kAttacks, m_own, target);
 }
 
 void Fight::Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const {

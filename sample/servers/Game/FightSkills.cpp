@@ -120,7 +120,10 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     if (skill.effects[1] != kEffectNone) Tell(kEffect, target, m_own.agent, skill.effects[1]);
     if (lasts) Lay(skill, rank, target);
     if (Foe* foe = LivingFoe(target.agent)) {
-        skill.type == kSkillTypeAttack ? Strike(*foe, amount, skill.id) : Hurt(*foe, m_own, amount, skill.id);
+        if (skill.type == kSkillTypeAttack)
+            Strike(*foe, amount, skill.id);
+        else
+            Hurt(*foe, m_own, amount, skill.id);
     } else if (skill.targetKind == kSkillOnDeadMember) {
         Fight& fallen = *PlayerWith(target.agent);
         if (fallen.HasFallen()) fallen.Revive(fallen.m_player.place);

@@ -136,7 +136,10 @@ void GameSession::OnStart() {
 }
 
 void GameSession::OnMessage(const ClientMessage& message) {
-    if (message.id == kAnswerPing) return Send(Message(kLatency).U32(pingMs = ServerNow() - m_lastPing));
+    if (message.id == kAnswerPing) {
+        pingMs = ServerNow() - m_lastPing;
+        return Send(Message(kLatency).U32(pingMs));
+    }
     for (uint32_t i = 0; const uint32_t traced = ProfileGetUInt(m_world.settings, u"Game", u"trace", 0, i); ++i)
         if (message.id == traced) LogPrintfW(kLogNotice, u"game: %s sends %u", character.name.c_str(), traced);
     if (message.id == kMapFailed) LogPrintfW(kLogNotice, u"game: %s lacks the map", character.name.c_str());

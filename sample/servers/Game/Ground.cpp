@@ -66,7 +66,10 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
     SendToMap(Message(kEvent).U32(kPicksUp).U32(m_player.number).U32(agent));
     m_player.Get<Moving>().Remove(agent);
     for (Player* other : Neighbours()) other->Get<Moving>().Remove(agent);
-    isCoins ? bags.AddGold(item.quantity) : bags.Give(item);
+    if (isCoins)
+        bags.AddGold(item.quantity);
+    else
+        bags.Give(item);
     m_world.Shared<ByAgent>().erase(agent);
 }
 

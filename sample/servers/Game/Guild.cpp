@@ -181,7 +181,9 @@ void Guild::Join(const std::u16string& inviter) const {
 void Guild::Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const {
     const uint32_t now = TimeGetMinutes();
     const bool isPlayer = m_world.accounts.HasCharacter(name);
-    Tell((All().members[name] = {rank, inviter, now, now, StatusOf(m_world, name), isPlayer}).Describe(name));
+    Member& member = All().members[name];
+    member = {rank, inviter, now, now, StatusOf(m_world, name), isPlayer};
+    Tell(member.Describe(name));
 }
 
 void Guild::ForgetDeleted() const {
@@ -318,7 +320,10 @@ uint32_t Guild::Serve(const ClientMessage& request) {
         case kKickGuild: return RemoveAlly(request.Number(1));
         case kLeaveGuild: return Leave();
         case kPromoteMember: return SetRank(request.Text(1), kOfficer);
-        case kAnnounce: Tell(All().announcement = Announcement(request.Text(1), own)); return kDone;
+        case kAnnounce:
+            All().announcement = Announcement(request.Text(1), own);
+            Tell(All().announcement);
+            return kDone;
         case kCancelInvitation: return Remove(request.Text(2), kInvited) == kDone ? kDone : kNotInvited;
         default: return kDone;
     }

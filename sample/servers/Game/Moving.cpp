@@ -305,7 +305,8 @@ bool Moving::KeepFollowing() {
 }
 
 void Moving::OnTick(uint32_t ms) {
-    const Place& place = m_player.place = m_leg.Reached();
+    const Place place = m_leg.Reached();
+    m_player.place = place;
     // The player turns at the tick that comes nearest to the corner. But where a bridge begins or ends, the player has
     // to reach the corner itself: otherwise the clients would use the wrong plane.
     const bool changesPlane = m_leg.from.plane != m_leg.goal.plane;
@@ -345,7 +346,8 @@ void Moving::Walk(uint32_t agent, Place goal) {
     Agent& walker = m_agents.at(agent);
     if (walker.plan) {
         goal.facing = walker.plan->facing;
-        return void(walker.plan = goal);
+        walker.plan = goal;
+        return;
     }
     walker.Begin(goal, kStrolling, kFacesForward);
     m_player.Get<People>().Tick();
@@ -378,7 +380,11 @@ void Moving::Listen(uint32_t agent, Place speaker) {
 void Moving::StopListening(uint32_t agent) {
     Agent& listener = m_agents.at(agent);
     const std::optional<Place> plan = std::exchange(listener.plan, {});
-    if (plan) Distance(*plan, listener.goal) > 0 ? Walk(agent, *plan) : Look(agent, plan->facing);
+    if (!plan) return;
+    if (Distance(*plan, listener.goal) > 0)
+        Walk(agent, *plan);
+    else
+        Look(agent, plan->facing);
 }
 
 void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {

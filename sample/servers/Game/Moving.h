@@ -47,7 +47,8 @@ public:
     void Listen(uint32_t agent, Place speaker);  // stops the agent, and turns it to the speaker
     void StopListening(uint32_t agent);          // lets the agent go on, or do what it was told meanwhile
     void Chase(uint32_t agent, Place goal, float speed, float gap);  // goes as far as the first corner of the way
-    void WalkAs(const Moving& other, uint32_t agent);  // copies the walk of an agent that both players see
+    // Copies the agent's place and way from another player, so that both see it in the same place.
+    void WalkAs(const Moving& other, uint32_t agent);
 
 private:
     struct Leg {

@@ -32,7 +32,8 @@ void People::ShowTo(Player& viewer) const {
 }
 
 void People::OnEnter() {
-    Send(Message(kServerTime).U32(m_lastTick = ServerNow()));
+    m_lastTick = ServerNow();
+    Send(Message(kServerTime).U32(m_lastTick));
     Send(Message(kOwnAllegiance).U32(kPlayersSide));
     if (m_player.HasAgent()) Send(Message(kMorale).U32(m_player.number).U32(100));
     // By default, the client shows one weapon set. Characters have three here, so new ones see all of them until they

@@ -79,7 +79,10 @@ private:
         constexpr std::pair<std::string_view, Writer> kNumbers[] = {
             {"u8", &Bytes::U8}, {"u16", &Bytes::U16}, {"u32", &Bytes::U32}};
         for (auto [name, write] : kNumbers) {
-            if (kind == name) return void((message.*write)(Whole()));
+            if (kind == name) {
+                (message.*write)(Whole());
+                return;
+            }
             if (kind != std::string(name) + 's') continue;
             std::vector<uint32_t> list;
             std::istringstream items(Word());
@@ -104,7 +107,10 @@ private:
             throw std::runtime_error("there is no field " + kind);
     }
     void AddCoded(Bytes& message, const std::u16string& text) const {
-        m_isScript ? message.Text(text).U16(0) : message.CountedText(text);
+        if (m_isScript)
+            message.Text(text).U16(0);
+        else
+            message.CountedText(text);
     }
 
     std::istringstream m_line;
@@ -152,7 +158,8 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
             const uint32_t closes = words.Whole();
             barrier.sequences = {words.Whole(), closes};
         }
-        SetClosed(prop, ClosedHere()[prop] = barrier, true);
+        ClosedHere()[prop] = barrier;
+        SetClosed(prop, barrier, true);
     } else if (verb == "open") {
         Open(words.Whole());
     } else if (verb == "wait") {
@@ -261,7 +268,10 @@ void Scenes::OnMessage(const ClientMessage& message) {
     if (isSkill && message.Number(2) >= Fight::kFirstFoe) return;  // Fight handles skills that are used on foes
     const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
     if (found == m_answers.end()) return;
-    if (!goesThere) return void(Play(std::string(found->second)));
+    if (!goesThere) {
+        Play(std::string(found->second));
+        return;
+    }
     const uint32_t agent = message.Number(0);
     m_meeting = {found->second, agent, m_player.Get<Moving>().PlaceOf(agent).value_or(m_player.place)};
 }

@@ -110,8 +110,8 @@ void Skills::ChooseSecond(uint32_t profession) {
 
 void Skills::Learn(uint32_t skill) {
     if (!skill || skill >= kSkills) return;
-    const uint32_t learned = m_player.character.learnedSkills |= 1u << skill;
-    Remember([=](Character& character) { character.learnedSkills = learned; });
+    m_player.character.learnedSkills |= 1u << skill;
+    Remember([this](Character& character) { character.learnedSkills = m_player.character.learnedSkills; });
     Send(Message(kSkillGained).U16(skill).U32(1));
 }
 
@@ -240,8 +240,10 @@ void Skills::OnMessage(const ClientMessage& message) {
 }
 
 void Skills::OnTick(uint32_t ms) {
-    for (Recharging& recharge : m_recharges)
-        if ((recharge.msLeft -= int32_t(ms)) <= 0)
+    for (Recharging& recharge : m_recharges) {
+        recharge.msLeft -= int32_t(ms);
+        if (recharge.msLeft <= 0)
             Send(Message(kSkillReady).U32(m_player.number).U16(recharge.skill).U32(recharge.copy));
+    }
     std::erase_if(m_recharges, [](const Recharging& recharge) { return recharge.msLeft <= 0; });
 }

@@ -34,7 +34,9 @@ std::u16string Travel::ListMaps() const {
     while (const char16_t* section = ProfileSectionEnumNext(sections)) {
         if (!std::u16string_view(section).starts_with(kMap)) continue;
         const char16_t* number = section + kMap.size();
-        if (CanGoTo(StrToUIntW(number))) (list += list.empty() ? u"" : u", ") += number;
+        if (!CanGoTo(StrToUIntW(number))) continue;
+        if (!list.empty()) list += u", ";
+        list += number;
     }
     return list;
 }

@@ -37,9 +37,13 @@ public:
     }
     void Open(Place prop, bool isOpen) const override {
         constexpr uint32_t kMostPlanes = 64;  // more than any map of the sample has
-        for (prop.plane = 1; prop.plane < kMostPlanes; ++prop.plane)
-            if (PathCanLocate(m_paths.get(), ToPoint(prop)))
-                (isOpen ? PathEnablePlane : PathDisablePlane)(m_paths.get(), prop.plane);
+        for (prop.plane = 1; prop.plane < kMostPlanes; ++prop.plane) {
+            if (!PathCanLocate(m_paths.get(), ToPoint(prop))) continue;
+            if (isOpen)
+                PathEnablePlane(m_paths.get(), prop.plane);
+            else
+                PathDisablePlane(m_paths.get(), prop.plane);
+        }
     }
 
 private:
