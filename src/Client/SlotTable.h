@@ -17,9 +17,13 @@ public:
 
     // A record that is already in the slot keeps its address, and gets the new contents.
     T& Put(uint32_t slot, T record) {
-        if (T* old = Get(slot)) return *old = std::move(record);
+        if (T* old = Get(slot)) {
+            *old = std::move(record);
+            return *old;
+        }
         if (slot >= End()) m_slots.resize(slot + size_t(1));
-        return *(m_slots[slot] = std::make_unique<T>(std::move(record)));
+        m_slots[slot] = std::make_unique<T>(std::move(record));
+        return *m_slots[slot];
     }
     void Erase(uint32_t slot) { m_slots[slot].reset(); }
 

@@ -52,7 +52,8 @@ public:
     }
     std::string Sent() { return ToHex(server->Read()); }  // returns what the client has sent since the last call
     void Pass(uint32_t ms) {                              // in a single step
-        EvtContextStep(*m_context, m_now += ms);
+        m_now += ms;
+        EvtContextStep(*m_context, m_now);
     }
 
     std::optional<MsgPeer> server;

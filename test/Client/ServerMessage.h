@@ -31,14 +31,20 @@ inline Bytes Message(uint32_t id, const std::vector<MessageValue>& values = {}) 
     uint32_t repeats = 1;
     auto next = [&] { return used < values.size() ? values[used++] : MessageValue(0); };
     auto number = [&](uint32_t value, uint32_t size) {
-        size == 1 ? bytes.U8(value) : size == 2 ? bytes.U16(value) : bytes.U32(value);
+        if (size == 1)
+            bytes.U8(value);
+        else if (size == 2)
+            bytes.U16(value);
+        else
+            bytes.U32(value);
     };
     for (; repeats; --repeats) {
         for (size_t i = group; i < fields.size() && repeats; ++i) {
             const MsgField& field = fields[i];
             if (field.kind == MsgField::kText) bytes.CountedText(next().text);
             if (field.kind == MsgField::kRepeat) {
-                bytes.U8(repeats = next().word);
+                repeats = next().word;
+                bytes.U8(repeats);
                 group = i + 1;
             }
             if (field.kind == MsgField::kNumber || field.kind == MsgField::kBytes)

@@ -17,7 +17,9 @@ AcctFeature FeatureOf(uint32_t id) {
 }
 
 void OnFeature(uint32_t id, uint32_t amount, uint32_t used) {
-    FrameBroadcast(kAccountFeatureChanged, State().features[id] = {id, amount, used});
+    AcctFeature& feature = State().features[id];
+    feature = {id, amount, used};
+    FrameBroadcast(kAccountFeatureChanged, feature);
 }
 
 template <BitArray AcctCliContext::*Set, const UiEventCode<uint32_t>& Notice>

@@ -108,8 +108,10 @@ std::optional<EquipmentTemplate> ReadEquipmentTemplate(CodeReader& reader) {
         item.upgrades.resize(reader.Read(2));
         item.dye = reader.Read(4);
         if (item.id >= kConstPvpItems || item.dye >= kDyes || item.dye == kUnusedDye) return {};
-        for (uint32_t& upgrade : item.upgrades)
-            if ((upgrade = reader.Read(upgradeBits)) >= kConstPvpUpgrades) return {};
+        for (uint32_t& upgrade : item.upgrades) {
+            upgrade = reader.Read(upgradeBits);
+            if (upgrade >= kConstPvpUpgrades) return {};
+        }
     }
     if (reader.IsShort()) return {};
     return build;

@@ -53,14 +53,20 @@ void Change(Friend& entry, FriendType type, FriendStatus status, const char16_t*
 void OnMap(const GcFriendValue& told) {
     if (told.value >= kConstMaps) return LogPrintf(kLogProblem, "Friends: there is no map %u", told.value);
     Friend* entry = FindAccount(told.account.text);
-    if (!entry) return void(s_earlyMap = told);
+    if (!entry) {
+        s_earlyMap = told;
+        return;
+    }
     entry->map = told.value;
     Change(*entry, entry->type, entry->status);
 }
 
 void OnStatus(const GcFriendStatus& told) {
     Friend* entry = FindAccount(told.account.text);
-    if (!entry) return void(s_earlyStatus = told);
+    if (!entry) {
+        s_earlyStatus = told;
+        return;
+    }
     Change(*entry, entry->type, std::min(FriendStatus(told.status), FriendStatus::kUnknown), told.character);
 }
 

@@ -77,7 +77,10 @@ uint32_t AgAgent::PositionChecksum() const {
 
 void AgAgent::UpdateState() {
     if (IsMoving()) location = Extrapolate(Now());
-    if (IsTurning()) facing = Towards(m_heading = HeadingAt(Now()));
+    if (IsTurning()) {
+        m_heading = HeadingAt(Now());
+        facing = Towards(m_heading);
+    }
     stateTime = Now();
 }
 
@@ -180,7 +183,8 @@ void AgAgent::ClearTurn() {
 void AgAgent::SetHeading(float heading) {
     ClearTurn();
     UpdateState();
-    facing = Towards(m_heading = heading);
+    m_heading = heading;
+    facing = Towards(m_heading);
 }
 
 void AgAgent::SetFacingByMode(Vec2 direction, uint32_t mode) {

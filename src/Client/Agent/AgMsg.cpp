@@ -216,5 +216,8 @@ constexpr MsgRecvDef kReceives[] = {
 void AgMsgRegister() { GameMsgJoin(Sends::kRows, kReceives); }
 
 void AgSendStalled(bool isStalled) {
-    isStalled ? GameMsgSend<Sends, kTicksStayAway>() : GameMsgSend<Sends, kTicksAreBack>();
+    if (isStalled)
+        GameMsgSend<Sends, kTicksStayAway>();
+    else
+        GameMsgSend<Sends, kTicksAreBack>();
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "Base/rtl/Assign.h"
+
 namespace {
 
 constexpr uint32_t kStallMs = 1250;     // the client view slows down after this time without a tick
@@ -18,7 +20,7 @@ constexpr int32_t kLeapAboveMs = 1000, kLeapBelowMs = -10'000;
 uint32_t AgPace::Scale(uint32_t elapsedMs) {
     sinceTickMs = std::min(sinceTickMs + elapsedMs, kStallMs + kSlowDownMs);
     bool isStalled = sinceTickMs >= kStallMs;
-    if (std::exchange(wasStalled, isStalled) != isStalled) AgSendStalled(isStalled);
+    if (Assign(wasStalled, isStalled)) AgSendStalled(isStalled);
 
     uint32_t pace = isStalled ? kEvenPace - kEvenPace * (sinceTickMs - kStallMs) / kSlowDownMs
                               : kEvenPace + (behindMs > kHurryAboveMs) - (behindMs < kDawdleBelowMs);

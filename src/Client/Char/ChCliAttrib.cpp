@@ -79,8 +79,11 @@ void Sheet::Store(uint32_t attribute, uint32_t baseRank, uint32_t rank) {
     m_record->held.insert(attribute);
     entry = {attribute, int32_t(baseRank), int32_t(rank)};
     AddRanks(attribute, 0);
-    for (AttribChange& change : m_record->pending)
-        if (change.attribute == attribute) AddRanks(attribute, change.ranks = std::max(change.ranks, -entry.baseRank));
+    for (AttribChange& change : m_record->pending) {
+        if (change.attribute != attribute) continue;
+        change.ranks = std::max(change.ranks, -entry.baseRank);
+        AddRanks(attribute, change.ranks);
+    }
     FrameBroadcast(kChCliAttribChanged, {m_agent, entry});
 }
 
@@ -116,8 +119,10 @@ void OnPoints(AgentId agent, uint32_t points) {
     Sheet sheet(agent);
     if (!GameMsgRequire(bool(sheet))) return;
     sheet->points = int32_t(points);
-    for (AttribChange& change : sheet->pending)
-        sheet->points += change.points = std::max(change.points, -sheet->points);
+    for (AttribChange& change : sheet->pending) {
+        change.points = std::max(change.points, -sheet->points);
+        sheet->points += change.points;
+    }
     FrameBroadcast(kChCliAttribPointsChanged, {agent, points});
 }
 

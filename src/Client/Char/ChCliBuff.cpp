@@ -24,8 +24,9 @@ void BuffSourceAdd(AgentId target, AgentId agent, uint32_t skill, uint32_t value
     if (list.contains(buff))
         return LogPrintf(kLogProblem, "BuffSourceAdd (agent %d, skill %d): BuffId exists on agent already", agent,
                          skill);
-    if (GameMsgRequire(HasRoom(list) && skill && buff && buff <= kHighestCausedBuff))
-        FrameBroadcast(kChCliBuffSourceAdded, {agent, list[buff] = {skill, int32_t(value), buff, target}});
+    if (!GameMsgRequire(HasRoom(list) && skill && buff && buff <= kHighestCausedBuff)) return;
+    list[buff] = {skill, int32_t(value), buff, target};
+    FrameBroadcast(kChCliBuffSourceAdded, {agent, list[buff]});
 }
 
 void BuffSourceRemove(AgentId agent, uint32_t buff) {
@@ -39,8 +40,9 @@ void AddTarget(AgentId agent, const BuffTargetEntry& entry) {
     if (list.contains(entry.buff))
         return LogPrintf(kLogProblem, "BuffTargetAdd (agent %d, skill %d, buffId %d): BuffId exists on agent already",
                          agent, entry.skill, entry.buff);
-    if (GameMsgRequire(HasRoom(list) && entry.skill))
-        FrameBroadcast(kChCliBuffTargetAdded, {agent, list[entry.buff] = entry});
+    if (!GameMsgRequire(HasRoom(list) && entry.skill)) return;
+    list[entry.buff] = entry;
+    FrameBroadcast(kChCliBuffTargetAdded, {agent, entry});
 }
 
 void BuffTargetAdd(AgentId agent, AgentId source, uint32_t skill, uint32_t value, uint32_t buff) {

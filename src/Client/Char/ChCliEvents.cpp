@@ -217,10 +217,11 @@ void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kGuildAgain: return views.AvRefreshGuild(agent, value);
         case Event::kTeamColor: return views.AvSetTeamColor(agent, value);
         case Event::kSpecialIdle: return views.AvSetSpecialIdle(agent, value);
-        case Event::kLevel: return views.AvSetLevel(agent, map.agents[agent].level = value);
+        case Event::kLevel: map.agents[agent].level = value; return views.AvSetLevel(agent, value);
         case Event::kLevelUp:
             HeroSetLevel(agent, value);
-            return views.AvShowLevelUp(agent, map.agents[agent].level = value);
+            map.agents[agent].level = value;
+            return views.AvShowLevelUp(agent, value);
         default: return;
     }
 }

@@ -70,7 +70,8 @@ void HeroActivate(uint32_t hero, AgentId agent, uint32_t inventory, uint32_t beh
                          agent, inventory, behaviour);
     if (!GameMsgRequire(agent && map.heroPool.contains(hero))) return;
     map.heroPool[hero].agent = agent;
-    FrameBroadcast(kChCliHeroActivated, map.heroes[agent] = {hero, agent, inventory, behaviour});
+    map.heroes[agent] = {hero, agent, inventory, behaviour};
+    FrameBroadcast(kChCliHeroActivated, map.heroes[agent]);
 }
 
 void HeroDeactivate(AgentId agent) {
@@ -91,7 +92,8 @@ void CommandMoveToPoint(AgentId agent, Vec2 point, uint32_t plane) {
 }
 
 void OnPartyFlag(Vec2 point, uint32_t plane) {
-    FrameBroadcast(kChCliPartyFlagMoved, ChCliMap().partyFlag = AgLocationAt(point, plane));
+    ChCliMap().partyFlag = AgLocationAt(point, plane);
+    FrameBroadcast(kChCliPartyFlagMoved, ChCliMap().partyFlag);
 }
 
 // Changes a hero or a pet. The messages about behaviour and targets are the same for both, so each handler tries both
@@ -117,7 +119,9 @@ void OnTarget(AgentId agent, AgentId target) {
 void PetAdd(AgentId agent, AgentId owner, CodedString name, uint32_t looksA, uint32_t looksB, uint32_t behaviour) {
     if (ChCliPetGetInfo(agent))
         return LogPrintf(kLogProblem, "PetAdd (agent %d, aiMode %d): Pet already added", agent, behaviour);
-    FrameBroadcast(kChCliPetAdded, ChCliMap().pets[agent] = {agent, owner, name, {looksA, looksB}, behaviour});
+    PetRecord& pet = ChCliMap().pets[agent];
+    pet = {agent, owner, name, {looksA, looksB}, behaviour};
+    FrameBroadcast(kChCliPetAdded, pet);
 }
 
 void PetRemove(AgentId agent) {

@@ -1,6 +1,7 @@
 // What characters wear, and other things to see or hear: projectiles, mannequins and sounds.
 #include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Client/AgentViews.h"
 #include "Client/Char/ChCliContext.h"
 #include "Client/Item/ItCli.h"
@@ -26,7 +27,8 @@ uint32_t AuraOfCostume(uint32_t slot, uint32_t composite) {
 
 void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
     if (worn < kConstAuras) Views().AvQueueCharEffect(agent, AvEffect::Aura{worn, false});
-    if ((worn = aura) >= kConstAuras) return;
+    worn = aura;
+    if (aura >= kConstAuras) return;
     if (uint32_t file = ConstAuraGet(aura).file) Views().AvPreloadModel(file);
     Views().AvQueueCharEffect(agent, AvEffect::Aura{aura, true});
 }
@@ -35,7 +37,7 @@ void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
 void Equip(CharAgent& character, uint32_t slot, uint32_t item) {
     const AgentId agent = character.id;
     const bool isKnown = item && ItCliItemExists(item);
-    const bool isNew = std::exchange(character.equipment[slot], item) != item;
+    const bool isNew = Assign(character.equipment[slot], item);
     if (slot == kEquipMainHand) {
         const bool hadBundle = character.weaponType == kItemTypeBundle;
         character.weaponType = isKnown ? ItCliItemGetInfo(item).type : kItemTypeNone;

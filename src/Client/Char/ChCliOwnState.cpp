@@ -80,7 +80,10 @@ void OnStandingMax(uint32_t most) {
     FrameBroadcast(kChCliStandingMaxChanged[standing]);
 }
 
-void OnOwnValue(uint32_t value) { FrameBroadcast(kChCliOwnValueChanged, ChCliMap().ownValue = value); }
+void OnOwnValue(uint32_t value) {
+    ChCliMap().ownValue = value;
+    FrameBroadcast(kChCliOwnValueChanged, ChCliMap().ownValue);
+}
 void OnOwnCampaign(uint32_t value) { ChCliMap().ownCampaign = value; }
 void OnOwnTagHidden(uint32_t isHidden) { ChCliMap().hidesOwnTag = isHidden; }
 
@@ -91,7 +94,8 @@ void OnOwnFlags(uint32_t value, uint32_t mask) {
 }
 
 void OnAreaCount(uint32_t done, uint32_t remaining) {
-    FrameBroadcast(kChCliAreaCountChanged, ChCliMap().areaCount = {done, remaining});
+    ChCliMap().areaCount = {done, remaining};
+    FrameBroadcast(kChCliAreaCountChanged, ChCliMap().areaCount);
 }
 
 void OnTitleName(uint32_t title, uint32_t flags, uint32_t rank, CodedString name) {

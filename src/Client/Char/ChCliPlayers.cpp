@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Client/AgentViews.h"
 #include "Client/Char/ChCliContext.h"
 #include "Client/Mission/MsCli.h"
@@ -97,7 +98,7 @@ void OnModelWord(AgentId agent, uint32_t word) {
 }
 
 void OnAgentName(AgentId agent, CodedString name) {
-    bool isNew = std::exchange(ChCliMap().agents[agent].name, name) != name;
+    const bool isNew = Assign(ChCliMap().agents[agent].name, name);
     if (isNew && ChCliIsMinion(agent)) FrameBroadcast(kChCliMinionRenamed, {agent, name});
 }
 
@@ -115,7 +116,10 @@ void OnTransformed(AgentId agent, uint32_t npc) {
     CharAgent* character = CharAgentFind(agent);
     if (!GameMsgRequire(character && (!npc || Covers(ChCliMap().npcs, npc)))) return;
     character->transformedInto = npc ? kOwnerNpc + npc : 0;
-    npc ? Views().AvBeginTransformation(agent, character->transformedInto) : Views().AvEndTransformation(agent);
+    if (npc)
+        Views().AvBeginTransformation(agent, character->transformedInto);
+    else
+        Views().AvEndTransformation(agent);
 }
 
 void OnOwnName(CodedString name) { ChCliMap().ownNameText = name; }
@@ -265,5 +269,7 @@ const ChCliNpcRecord& ChCliMinionGetNpcRecord(AgentId agent) {
 
 AgentId ChCliPartyListEnumNext(uint32_t& cursor) {
     auto next = ChCliMap().partyList.upper_bound(cursor);
-    return next == ChCliMap().partyList.end() ? 0 : cursor = *next;
+    if (next == ChCliMap().partyList.end()) return 0;
+    cursor = *next;
+    return cursor;
 }

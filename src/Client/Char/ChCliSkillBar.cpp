@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 #include "Client/AgentViews.h"
@@ -78,7 +79,10 @@ void OnSlot(AgentId agent, uint32_t slot, uint32_t skill, uint32_t copy) {
 }
 
 void OnSlotSwitched(AgentId agent, uint32_t slot, uint32_t isOff) {
-    if (SkillBar* bar = BarOf(agent)) FrameBroadcast(kChCliSlotSwitched, {agent, slot, bar->slots[slot].isOff = isOff});
+    SkillBar* bar = BarOf(agent);
+    if (!bar) return;
+    bar->slots[slot].isOff = isOff;
+    FrameBroadcast(kChCliSlotSwitched, {agent, slot, bar->slots[slot].isOff});
 }
 
 void OnSlotsSwitched(AgentId agent, uint32_t bits) {
@@ -122,7 +126,7 @@ void OnAdrenalineGain(AgentId agent, uint32_t amount) {
     for (SkillBarSlot& slot : bar->slots) {
         const uint32_t cost = slot.skill.skill && !slot.rechargeEnd ? ConstSkillGet(slot.skill.skill).adrenaline : 0;
         const auto gained = uint32_t(std::min<uint64_t>(cost, uint64_t(slot.adrenaline) + amount));
-        if (cost) hasChanged |= std::exchange(slot.adrenaline, gained) != gained;
+        if (cost && Assign(slot.adrenaline, gained)) hasChanged = true;
     }
     if (!hasChanged) return;
     FrameBroadcast(kChCliAdrenalineGained, {agent, kStrike});

@@ -76,8 +76,9 @@ void OnNoticesEnd() {
 
 void OnNote(uint32_t id, uint32_t flags, CodedString text) {
     ChCliTable<ChCliNote>& notes = ChCliMap().notes;
-    if (!notes.contains(id) && GameMsgRequire(HasRoom(notes)))
-        FrameBroadcast(kChCliNoteAdded, notes[id] = {id, text, flags});
+    if (notes.contains(id) || !GameMsgRequire(HasRoom(notes))) return;
+    notes[id] = {id, text, flags};
+    FrameBroadcast(kChCliNoteAdded, notes[id]);
 }
 
 void OnNoteDone(uint32_t id) {

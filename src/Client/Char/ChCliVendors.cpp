@@ -20,7 +20,12 @@ void Append(std::vector<uint32_t>& list, Words words) {
 }
 void OnFirstList(Words words) { Append(ChCliMap().firstList, words); }
 void OnSecondList(Words words) { Append(ChCliMap().secondList, words); }
-void OnEitherList(uint32_t which, Words words) { which == 2 ? OnSecondList(words) : OnFirstList(words); }
+void OnEitherList(uint32_t which, Words words) {
+    if (which == 2)
+        OnSecondList(words);
+    else
+        OnFirstList(words);
+}
 
 std::vector<uint32_t> TakeFirst() { return TakeWhole(ChCliMap().firstList); }
 std::vector<uint32_t> TakeSecond() { return TakeWhole(ChCliMap().secondList); }

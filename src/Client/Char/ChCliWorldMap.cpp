@@ -78,8 +78,8 @@ void OnGridChunk(Words words) {
     const auto* bytes = reinterpret_cast<const uint8_t*>(words.data());
     const uint32_t count = std::min(uint32_t(words.size_bytes()), transfer.missing);
     transfer.bytes.insert(transfer.bytes.end(), bytes, bytes + count);
-    if (!(transfer.missing -= count))
-        ChCliOwnDeeds().explored = DecodeGrid(transfer.size, std::exchange(transfer.bytes, {}));
+    transfer.missing -= count;
+    if (!transfer.missing) ChCliOwnDeeds().explored = DecodeGrid(transfer.size, std::exchange(transfer.bytes, {}));
 }
 
 void OnExplored(uint32_t x, uint32_t y) {

@@ -110,7 +110,10 @@ void CharAgent::SetStatus(uint32_t newStatus) {
 
 void CharAgent::SetHeld(bool isNowHeld) {
     isHeld = isNowHeld;
-    isHeld ? mover.Hold() : mover.ArmTurnCheck();
+    if (isHeld)
+        mover.Hold();
+    else
+        mover.ArmTurnCheck();
 }
 
 void CharAgent::Face(AgentId other) const {

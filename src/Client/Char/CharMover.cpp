@@ -32,7 +32,10 @@ bool IsAStepAway(const AgLocation& from, const AgLocation& to) {
 void OnNoWay(CharAgent& own) {
     own.mover.Stop();
     const AgLocation here = AgGetAgentLocation(own.id);
-    AgGetGround().IsNearPath(here) ? AgAgentMoveTo(own.id, here, 1, kAgFaceUnchanged, 0) : AgResyncAll();
+    if (AgGetGround().IsNearPath(here))
+        AgAgentMoveTo(own.id, here, 1, kAgFaceUnchanged, 0);
+    else
+        AgResyncAll();
 }
 
 }  // namespace
@@ -55,7 +58,8 @@ void CharMover::WalkOn(const AgLocation& from) {
         Vec2 leg = MathVec2Normalize(next.Place() - from.Place());
         speedFactor *= std::clamp(Vec2Dot(leg, MathVec2Normalize(m_keyDirection)) + 0.01f, 0.33f, 1.0f);
     }
-    AgAgentMoveTo(m_character.id, next, speedFactor, m_followsPath ? kAgFaceForward : kAgFaceUnchanged, ++m_serial);
+    ++m_serial;
+    AgAgentMoveTo(m_character.id, next, speedFactor, m_followsPath ? kAgFaceForward : kAgFaceUnchanged, m_serial);
 }
 
 bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode code) {
@@ -67,7 +71,9 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
         Vec2 change = direction - m_keyDirection;
         if (Vec2Dot(change, change) >= kNewDirection || code != m_keyCode) {
             AgAgentStopTurn(m_character.id, 0);  // an unfinished turn would change the new facing
-            AgAgentFace(m_character.id, m_keyDirection = direction, m_keyCode = code);
+            m_keyDirection = direction;
+            m_keyCode = code;
+            AgAgentFace(m_character.id, direction, code);
         }
         m_speedFactor = SpeedFactor(code);
         m_followsPath = false;
@@ -127,7 +133,11 @@ void CharMover::Stop() {
     FrameBroadcast(kChCliOwnMoveCancelled);
 }
 
-void CharMover::SendTurn(float heading, float rate) { CharMsgSend<68>(m_sentHeading = heading, m_sentRate = rate); }
+void CharMover::SendTurn(float heading, float rate) {
+    m_sentHeading = heading;
+    m_sentRate = rate;
+    CharMsgSend<68>(heading, rate);
+}
 
 void CharMover::Turn(float rate) {
     const AgentId id = m_character.id;
@@ -136,7 +146,10 @@ void CharMover::Turn(float rate) {
     if (!mayTurn) return;
     float heading = rate ? std::copysign(kAgInfinity, rate) : Heading(AgGetAgentFacing(id));
     float fraction = rate ? std::abs(rate) : 1;
-    rate ? AgAgentTurnTo(id, 0, heading, fraction * kCharTurnRate) : AgAgentStopTurn(id, 0);
+    if (rate)
+        AgAgentTurnTo(id, 0, heading, fraction * kCharTurnRate);
+    else
+        AgAgentStopTurn(id, 0);
     if (AgGetAgentVelocity(id) == Vec2{} && (heading != m_sentHeading || fraction != m_sentRate))
         SendTurn(heading, fraction);
 }
@@ -177,7 +190,10 @@ void CharMover::Fire() {
     for (Check check : {kTurnCheck, kMoveCheck}) {
         if (!(m_armed >> check & 1) || TimeBefore()(AgGetServerTime(), m_due[check])) continue;
         m_armed &= ~(1u << check);
-        check == kTurnCheck ? CheckTurn() : CheckMove();
+        if (check == kTurnCheck)
+            CheckTurn();
+        else
+            CheckMove();
     }
     AgTimerScheduleEarliest(*this, m_armed, m_due);
 }

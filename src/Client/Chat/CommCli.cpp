@@ -43,8 +43,10 @@ std::u16string CtApiCopyUntilBracket(std::u16string_view text, size_t size) {
     constexpr char16_t kWhiteSpace[] = u" \t\n\v\f\r";
     EdCheck(size > 0);
     size_t end = 0;
-    for (size_t word;
-         (word = text.find_first_not_of(kWhiteSpace, end)) != text.npos && text[word] != '(' && text[word] != '[';)
+    while (true) {
+        const size_t word = text.find_first_not_of(kWhiteSpace, end);
+        if (word == text.npos || text[word] == '(' || text[word] == '[') break;
         end = text.find_first_of(kWhiteSpace, word);
+    }
     return std::u16string(text.substr(0, std::min(end, size - 1)));
 }

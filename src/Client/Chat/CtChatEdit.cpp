@@ -41,7 +41,9 @@ std::u16string ListNames() {
 }
 
 void SetNames(std::u16string names) {
-    if (names != s_names) FrameBroadcast(kChatNamesChanged, s_names = std::move(names));
+    if (names == s_names) return;
+    s_names = std::move(names);
+    FrameBroadcast(kChatNamesChanged, s_names);
 }
 
 }  // namespace

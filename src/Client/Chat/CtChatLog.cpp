@@ -134,8 +134,10 @@ void WriteDump(UserWord, const char16_t* text) {
     PathJoin(path, folder, name, kPathSize);
 
     std::u16string contents;
-    for (; *text; contents += *text++)
+    for (; *text; ++text) {
         if (*text == '\n') contents += u'\r';
+        contents += *text;
+    }
     if (FileSave(path, contents.c_str(), uint32_t(StrBytesW(contents.c_str())))) Tell(kTextWritten, {{kStr1, path}});
 }
 

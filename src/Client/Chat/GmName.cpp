@@ -146,7 +146,8 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript scriptId, std::u16string
         if (itsClass == kSpace) faults |= rules.faults & kGmNameHasSpaces;
         if (faults) c = u'#';
         verdict.faults |= faults;
-        seen |= previous = itsClass;
+        seen |= itsClass;
+        previous = itsClass;
     }
     if ((isTag ? verdict.marked.size() : width) < rules.minimum) verdict.faults |= kGmNameTooShort;
     if (!(seen & script.own)) verdict.faults |= rules.faults & kGmNameLacksScript;

@@ -68,7 +68,9 @@ void OnNotification(const AgNotifyRecord& notification) {
 AgKindEntry CreateGadget(AgentId agent, uint32_t type, uint32_t) {
     GdCliContext& context = State::Get();
     if (!Covers(context.types, type)) return {};
-    return {OnNotification, &(context.gadgets[agent] = {type, !(GdCliGetType(type).flags & kGadgetHasNoModel)})};
+    GadgetRecord& gadget = context.gadgets[agent];
+    gadget = {type, !(GdCliGetType(type).flags & kGadgetHasNoModel)};
+    return {OnNotification, &gadget};
 }
 
 void OnType(uint32_t number, uint32_t modelFile, uint32_t flags, uint32_t scale, CodedString name) {
@@ -113,7 +115,10 @@ void OnSwitched(AgentId agent, uint32_t flags) {
     if (!gadget) return;
     const uint32_t changed = std::exchange(gadget->flags, flags) ^ flags;
     if (!gadget->hasModel) return;
-    (flags & kActive) ? Views().AvGadgetPlayActivate(agent, flags) : Views().AvGadgetPlayIdle(agent, flags);
+    if (flags & kActive)
+        Views().AvGadgetPlayActivate(agent, flags);
+    else
+        Views().AvGadgetPlayIdle(agent, flags);
     if (changed & kUntargetable) Views().AvGadgetSetUntargetable(agent, flags & kUntargetable);
 }
 
@@ -123,7 +128,10 @@ void OnPropAnimation(uint32_t prop, uint32_t animation, uint32_t flags) {
 }
 
 void OnPropTeam(uint32_t prop, uint32_t team) {
-    if (team) return void(MapPropSetTint(prop, ConstColorGetTeamColors(team)));
+    if (team) {
+        MapPropSetTint(prop, ConstColorGetTeamColors(team));
+        return;
+    }
     for (uint32_t slot : {1, 2}) MapPropResetTexture(prop, slot);
 }
 

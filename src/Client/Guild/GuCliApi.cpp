@@ -93,8 +93,10 @@ const AllianceRecord* GuCliAllianceNext(const AllianceRecord* after) {
     const GuCliContext::Own& own = State().own;
     if (own.alliance.empty()) return !after && own.alone ? &*own.alone : nullptr;
     const AllianceRecord* previous = nullptr;
-    for (const AllianceRecord& ally : own.alliance)
-        if (std::exchange(previous, &ally) == after) return &ally;
+    for (const AllianceRecord& ally : own.alliance) {
+        if (previous == after) return &ally;
+        previous = &ally;
+    }
     return nullptr;
 }
 

@@ -161,8 +161,16 @@ void OnAvailable() {
     FrameBroadcast(kGuildAvailable);
 }
 
-void OnOwnRank(uint32_t rank) { FrameBroadcast(kGuildRankChanged, Own().rank = GuildRank(rank)); }
-void OnHallMap(uint32_t map) { FrameBroadcast(kGuildMapChanged, Own().hallMap = map); }
+void OnOwnRank(uint32_t rank) {
+    Own().rank = GuildRank(rank);
+    FrameBroadcast(kGuildRankChanged, Own().rank);
+}
+
+void OnHallMap(uint32_t map) {
+    Own().hallMap = map;
+    FrameBroadcast(kGuildMapChanged, Own().hallMap);
+}
+
 void OnHallValue(uint32_t value) { State().hallValue = value ? std::max(value, State().hallValue) : 0; }
 
 void OnEvent(uint32_t date, const char16_t* text) {

@@ -1,5 +1,6 @@
 // Inventories, their bags, and the items in the bags.
 
+#include "Base/rtl/Assign.h"
 #include "Client/Item/ItCliContext.h"
 
 using namespace ItemClient;
@@ -94,7 +95,10 @@ void TakeOut(Inventory& inventory, CItem& item) {
 
 // Moves the item into the slot, and out of its old slot.
 void Place(Inventory& inventory, CItem& item, CBag& bag, uint32_t slot) {
-    LiesInBag(&item) ? Remove(inventory, item) : ItCliLeaveSlot(item);
+    if (LiesInBag(&item))
+        Remove(inventory, item);
+    else
+        ItCliLeaveSlot(item);
     bag.slots[slot] = &item;
     ++bag.used;
     item.holder = &bag;
@@ -291,7 +295,7 @@ void OnWeaponSet(Inventory& inventory, uint32_t set, uint32_t mainHand, uint32_t
 }
 
 void OnWeaponSetChosen(Inventory& inventory, uint32_t set) {
-    if (!inventory.isOthers && std::exchange(inventory.weaponSet, set) != set)
+    if (!inventory.isOthers && Assign(inventory.weaponSet, set))
         FrameBroadcast(kWeaponSetChosen, {inventory.owner, set});
 }
 
@@ -301,11 +305,13 @@ void OnHeld(Inventory& inventory, uint32_t id) {
 
 template <int Sign>
 void OnGold(Inventory& inventory, uint32_t amount) {
-    FrameBroadcast(kGoldChanged, {inventory.owner, inventory.gold += uint32_t(Sign) * amount});
+    inventory.gold += uint32_t(Sign) * amount;
+    FrameBroadcast(kGoldChanged, {inventory.owner, inventory.gold});
 }
 template <int Sign>
 void OnStoredGold(Inventory& inventory, uint32_t amount) {
-    FrameBroadcast(kStoredGoldChanged, {inventory.owner, inventory.storedGold += uint32_t(Sign) * amount});
+    inventory.storedGold += uint32_t(Sign) * amount;
+    FrameBroadcast(kStoredGoldChanged, {inventory.owner, inventory.storedGold});
 }
 
 using PvpPieces = Repeat<7, U8, U16, U8, Times<3, U16>, U16>;

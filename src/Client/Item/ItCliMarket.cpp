@@ -18,7 +18,8 @@ void OnOffer(uint32_t item, uint32_t valueA, uint32_t valueB, uint32_t age) {
 }
 
 void OnList(uint32_t index, uint32_t value) {
-    const auto& list = Market().lists[index] = {std::exchange(Market().coming, {}), value};
+    auto& list = Market().lists[index];
+    list = {std::exchange(Market().coming, {}), value};
     FrameBroadcast(kMarketListChanged, {index, uint32_t(list->offers.size())});
 }
 

@@ -11,7 +11,8 @@ namespace {
 
 using namespace ItemPhrases;
 
-// The functions that write the lines.
+// The steps of the rules in kRules. Each writes a line, puts a remark in brackets behind it, or adds a part to the
+// item's name.
 
 using Step = void (*)(Reader&);
 template <Phrase Text>
@@ -118,7 +119,10 @@ void AttributeForSkill(Reader& r) {
 }
 
 void HalvedRecharge(Reader& r) {
-    (Low(r) == 1 ? Main<Say<kHalved, kRechargeTime>> : Bonus<Say<kHalved, kRechargeTime>>)(r);
+    if (Low(r) == 1)
+        Main<Say<kHalved, kRechargeTime>>(r);
+    else
+        Bonus<Say<kHalved, kRechargeTime>>(r);
 }
 
 void Customized(Reader& r) {

@@ -29,7 +29,10 @@ void OnClockCorrected(uint32_t elapsed) {
     MsStopwatch& watch = clock->watch;
     const int32_t ahead = int32_t(watch.Elapsed() - elapsed);
     if (watch.IsRunning() ? ahead <= 0 : ahead == 0) return;
-    watch.IsRunning() ? watch.RunFrom(elapsed) : watch.StopAt(elapsed);
+    if (watch.IsRunning())
+        watch.RunFrom(elapsed);
+    else
+        watch.StopAt(elapsed);
     ShowClock();
 }
 

@@ -104,7 +104,8 @@ std::optional<std::vector<uint32_t>> MsCliManDecode(std::span<const uint8_t> byt
         uint16_t more = 0;
         if (lead == kMediumStep && !ByteCursorTake(bytes, more)) return {};
         if (lead == kLongStep && !ByteCursorTake(bytes, step)) return {};
-        ids.push_back(id += step + more);
+        id += step + more;
+        ids.push_back(id);
     }
     return ids;
 }

@@ -133,7 +133,9 @@ void OnAnnouncement(uint32_t kind, uint32_t key) {
     const uint32_t team = index ? MemberAt(*index)->team : 0;
 
     const Announcement& all = kAnnouncements[kind];
-    const Wording& wording = watches ? (isOwn ? all.watchedOwn : all.watched) : (isOwn ? all.own : all.other);
+    const Wording& toPlayers = isOwn ? all.own : all.other;
+    const Wording& toObservers = isOwn ? all.watchedOwn : all.watched;
+    const Wording& wording = watches ? toObservers : toPlayers;
     if (wording.text == kTextNone) return;
     uint32_t color = wording.color;
     if (color == kUsual) color = watches && team ? ConstColorGetTeamTextColor(team) : watches || isOwn ? kGreen : kRed;

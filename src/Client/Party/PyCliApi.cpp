@@ -162,7 +162,9 @@ bool PyCliIsPlayerInvited(uint32_t player) {
 }
 
 void PyCliSetHardMode(bool isOn) {
-    if (Roster().own) PyMsgSend<kPySetHardMode>(Roster().isInHardMode = isOn);
+    if (!Roster().own) return;
+    Roster().isInHardMode = isOn;
+    PyMsgSend<kPySetHardMode>(isOn);
 }
 
 void PyCliSetReady(bool isReady) {

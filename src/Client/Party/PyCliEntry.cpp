@@ -125,7 +125,8 @@ void OnGuideModeFailed(uint32_t code) {
 
 void SetGuideMode(bool isOn) {
     State().awaited.guideMode = false;
-    FrameBroadcast(kPartyGuideModeChanged, State().isInGuideMode = isOn);
+    State().isInGuideMode = isOn;
+    FrameBroadcast(kPartyGuideModeChanged, State().isInGuideMode);
 }
 
 void OnGuideModeBegins() {
@@ -165,7 +166,8 @@ void ShowStatusLine(const PartyStatusLine& line) {
 }
 
 void OnEntryState(uint32_t state, bool canCancel, const char16_t* text) {
-    State().awaited.cancel = State().awaited.entry = false;
+    State().awaited.cancel = false;
+    State().awaited.entry = false;
     if (state == State().state) return;
     if (State().state == 0) {
         Lock();

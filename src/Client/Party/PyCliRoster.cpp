@@ -75,11 +75,16 @@ void OnLeader(bool isLeader) {
     FrameBroadcast(kPartyLeaderChanged);
 }
 
-void OnHardMode(bool isOn) { FrameBroadcast(kPartyHardModeChanged, Roster().isInHardMode = isOn); }
+void OnHardMode(bool isOn) {
+    Roster().isInHardMode = isOn;
+    FrameBroadcast(kPartyHardModeChanged, Roster().isInHardMode);
+}
 
 void OnExtraCount(uint32_t id, uint32_t count) {
-    if (PartyRecord* party = PyCliFindParty(id))
-        FrameBroadcast(kPartyExtraCountChanged, {PyCliIndexOf(*party), party->extraCount = count});
+    PartyRecord* party = PyCliFindParty(id);
+    if (!party) return;
+    party->extraCount = count;
+    FrameBroadcast(kPartyExtraCountChanged, {PyCliIndexOf(*party), party->extraCount});
 }
 
 // Players.

@@ -1,3 +1,4 @@
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 #include "Client/Party/PyCliContext.h"
 
@@ -32,8 +33,8 @@ void OnCategory(uint32_t id, uint32_t category, uint32_t f) {
     SearchEntry* entry = State().entries.Get(id);
     if (!entry) return;
     uint32_t what = 0;
-    if (std::exchange(entry->category, category) != category) what |= PartySearchChanged::kCategory;
-    if (std::exchange(entry->valueF, f) != f) what |= PartySearchChanged::kValueF;
+    if (Assign(entry->category, category)) what |= PartySearchChanged::kCategory;
+    if (Assign(entry->valueF, f)) what |= PartySearchChanged::kValueF;
     if (what) FrameBroadcast(kPartySearchChanged, {entry, what});
 }
 
@@ -51,7 +52,8 @@ void OnEntryGone(uint32_t id) {
 void OnOwnEntry(uint32_t id) {
     State().linkedTo.Clear();
     State().linkedFrom.Clear();
-    FrameBroadcast(kPartySearchOwnChanged, State().ownId = id);
+    State().ownId = id;
+    FrameBroadcast(kPartySearchOwnChanged, State().ownId);
 }
 
 // Only links from or to the player's own entry are kept.

@@ -97,7 +97,12 @@ void OnResult(uint32_t result) {
     if (result == kEnded) return End(kTrdCancelled);
     if (result == kLocked) return FrameBroadcast(kTrdLocked);
     if (result != kDone && result != kRefused) return;
-    if (const auto pending = trade.pending) (result == kDone ? Apply : Undo)(trade, *pending);
+    if (const auto pending = trade.pending) {
+        if (result == kDone)
+            Apply(trade, *pending);
+        else
+            Undo(trade, *pending);
+    }
     trade.pending.reset();
     FrameBroadcast(result == kDone ? kTrdRequestSucceeded : kTrdRequestFailed);
 }
@@ -162,12 +167,14 @@ bool TrdCliRemoveItem(uint32_t item) {
 
 bool TrdCliSubmitOffer(uint32_t gold) {
     if (TheTrade().hasSubmitted || !Ask<kSubmit>({kSubmit, {}, gold}, gold)) return false;
-    return TheTrade().hasSubmitted = true;
+    TheTrade().hasSubmitted = true;
+    return true;
 }
 
 bool TrdCliAccept() {
     if (!Ask<kAccept>()) return false;
-    return TheTrade().hasAccepted = true;
+    TheTrade().hasAccepted = true;
+    return true;
 }
 
 bool TrdCliRetractOffer() { return TheTrade().hasSubmitted && Ask<kRetract>(); }

@@ -149,7 +149,10 @@ TEST_F(Chat, ADumpOmitsHiddenLinesAndOverwritesNoOther) {
     auto dump = [&] {
         ChatLines told;
         CtChatLogDump();
-        TextFiles::Wait([&] { return !(told = told.empty() ? chat.Take() : told).empty(); });
+        TextFiles::Wait([&] {
+            if (told.empty()) told = chat.Take();
+            return !told.empty();
+        });
         return told.at(0).second;
     };
 

@@ -83,17 +83,15 @@ inline void Stir(InMap& world, Dice& dice) {
     switch (dice.Below(12)) {
         case 0: return world.AddNpc(agent, point, dice.Word(), dice.Word());
         case 1: return world.AddPlayer(dice.Below(8), agent, point, InMap::kOwnSide);
-        case 2:
-            return void(
-                world.Tell(Spawn{agent, point, dice.Word(), AgKind(dice.Below(6)), 0, dice.Byte()}.ToMessage()));
+        case 2: world.Tell(Spawn{agent, point, dice.Word(), AgKind(dice.Below(6)), 0, dice.Byte()}.ToMessage()); return;
         case 3: return world.Say(43, {agent, point.x, point.y, 0, 0, dice.Below(8)});
         case 4: return ChCliMoveToPoint({point.x, point.y});
         case 5:
             return ChCliMoveDirection(MathVec2Normalize(point), int8_t(dice.Byte()), 300, int8_t(dice.Byte()), true);
         case 6: return ChCliSendOwnLocation();
         case 7: return ChCliTurn(point.x / 1024);
-        case 8: return ChCliSetAutoFace(true), ChCliOwnCharSetFacing(point);
-        case 9: return void(ChCliUseSkill(0, agent, 0, false));
+        case 8: ChCliSetAutoFace(true); return ChCliOwnCharSetFacing(point);
+        case 9: ChCliUseSkill(0, agent, 0, false); return;
         case 10: return ChCliAttribIncrease(InMap::kOwn, 17 + agent);
         case 11: return ChCliAttribDecrease(InMap::kOwn, 17 + agent);
     }

@@ -36,7 +36,8 @@ protected:
         ASSERT_EQ(LogIn(), 0u);
         GcCharacterInfo character;
         ASSERT_TRUE(GcGetCharacterInfo(0, character));
-        MsCliSetCharacterKey(m_key = character.id);
+        m_key = character.id;
+        MsCliSetCharacterKey(m_key);
         MsCliSetCharacterName(character.name);
     }
     uint32_t Result() {
@@ -116,7 +117,8 @@ TEST_F(Travel, ARestartedClientFindsItsWayBackIntoTheField) {
     EXPECT_FALSE(MsCliReconnect());
 
     FileSave(FileIdToName(11), record.data(), uint32_t(record.size()));
-    MsCliSetCharacterKey(GcGetAccount().characterId = {});
+    GcGetAccount().characterId = {};
+    MsCliSetCharacterKey({});
     ASSERT_TRUE(MsCliReconnect());
     ExpectToArriveIn(kField);
     EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));
@@ -132,7 +134,11 @@ TEST_F(Travel, ThePlayerCanReturnAfterAServerHasHung) {
     constexpr uint32_t kPatience = 61;
     // Each try skips more time, because a message that was already on its way makes the client wait longer.
     uint32_t seconds = 0;
-    ASSERT_TRUE(WaitUntil([&] { return LetPass(seconds += kPatience), !MsCliHasJoinedGame(); }));
+    ASSERT_TRUE(WaitUntil([&] {
+        seconds += kPatience;
+        LetPass(seconds);
+        return !MsCliHasJoinedGame();
+    }));
     EXPECT_EQ(lost.records, std::vector<uint32_t>{kGcConnectionLost});
     EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));
 }
