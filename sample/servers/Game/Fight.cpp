@@ -196,6 +196,7 @@ void Fight::Die(Fighter& fighter) {
     if (isOwn) {
         BreakOff();
         m_player.Get<Moving>().Halt();
+        m_player.Get<People>().StopDancing();
     } else {
         for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
         SendToMap(IsInNobodysWay(fighter.agent));
@@ -409,7 +410,6 @@ void Fight::Revive(Place place) {
     m_own.restMs = 0;
     m_own.health = m_own.maxHealth;
     m_energy = kPlayersEnergy;
-    m_player.Get<People>().StopDancing();  // clients don't show a dance that began while the player was dead
     m_player.Get<Moving>().PutAt(place);
     SendToMap(Message(kAgentStatusChange).U32(m_own.agent).U32(0));
     // Reports the full health as healing: clients only show that after the player has risen. A message that sets the

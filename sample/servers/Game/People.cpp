@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
 
 using namespace GameMessages;
@@ -55,6 +56,7 @@ bool People::OnCommand(std::u16string_view line) {
     constexpr uint32_t kOnce = 22;
     constexpr std::pair<std::u16string_view, uint32_t> kEmotes[] = {{u"wave", 0x10}, {u"bow", 0x11}, {u"cheer", 0x12}};
     if (line == u"dance") {
+        if (m_player.Get<Fight>().HasFallen()) return true;
         // Stops the player first, because clients can't show a dance while the character moves.
         if (Moving& moving = m_player.Get<Moving>(); moving.IsOnItsWay()) moving.Halt();
         m_isDancing = true;

@@ -53,7 +53,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     EXPECT_TRUE(game.Within(15, [&] { return health(kOwn) > kFullHealth - 1; }));
 
     ASSERT_TRUE(game.Within(30, [&] { return AgAgentExists(kNextWolf); }));
-    game.Join(u"Mira Thorn");  // isn't in the party, so she can't help
+    game.Join(u"Mira Thorn").Get<Moving>().PutAt({-300, -4800, 0});  // isn't in the party, so she can't help
     stepUpTo(kNextWolf);
     ASSERT_TRUE(game.Within(100, [&] { return health(kOwn) == 0; }));
     ASSERT_TRUE(game.Within(7, [&] { return health(kOwn) > kFullHealth - 1; }));
