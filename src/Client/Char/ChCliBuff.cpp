@@ -57,6 +57,7 @@ void BuffTargetExtendTimed(AgentId agent, uint32_t value, uint32_t buff, float s
     BuffTargetEntry* entry =
         FindOrLog("BuffTargetExtendTimed", agent, &BuffState::suffered, buff, "BuffId not found for agent");
     if (!entry || !GameMsgRequire(!entry->source)) return;
+    entry->value = int32_t(value);
     entry->seconds = seconds;
     entry->startMs = TimeGetMs();
     FrameBroadcast(kChCliBuffTargetExtended, {buff, int32_t(value), seconds});

@@ -149,7 +149,7 @@ TEST_F(Skills, EffectsAreKeptWithTheirAgents) {
     EXPECT_EQ(ChCliBuffSourceEnumNext(kOwn, caused)->target, 9u);
     const BuffTargetEntry effect = *ChCliBuffTargetEnumNext(kOwn, suffered);
     EXPECT_EQ(std::tuple(effect.skill, effect.value, effect.seconds, effect.startMs),
-              std::tuple(5u, 1, 4.f, TimeGetMs()));
+              std::tuple(5u, 3, 4.f, TimeGetMs()));
     EXPECT_FALSE(ChCliBuffTargetEnumNext(kOwn, suffered));
     Say(68, {kOwn, 78});
     EXPECT_FALSE(ChCliBuffTargetEnumNext(kOwn, suffered = 0));

@@ -1,7 +1,9 @@
 #include "Client/Char/ChCliSkills.h"
+#include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlView.h"
 #include "Engine/Frame/FrIntern.h"
 #include "Ui/Controls/Skill/GmCtlSkImageEffect.h"
+#include "Ui/Controls/Skill/GmSk.h"
 #include "Ui/Game/Common/GmDrag.h"
 #include "Ui/Game/Skills/GmCellGrid.h"
 #include "Ui/Game/Skills/GmDeckPanel.h"
@@ -9,6 +11,7 @@
 #include "Ui/Game/Skills/GmSkBarSlot.h"
 #include "Ui/Kit/UiWindow.h"
 #include "test/Client/Item/ItemMessages.h"
+#include "test/Ui/CodedText.h"
 #include "test/Ui/Game/InGame.h"
 
 namespace {
@@ -203,6 +206,26 @@ TEST_F(Skills, EffectsAreGroupedAndDisappearWithTheirLastInstance) {
     for (const uint32_t buff : {1, 2, 3, 10}) Say(68, {kOwn, buff});
     Say(157, {kOwn, 100});
     EXPECT_EQ(Ids(strip), (Numbers{kSkill + kLullaby, kSkill + kDraught}));
+}
+
+TEST_F(Skills, AnEffectsTooltipHasTheHighestRankEvenAfterAChange) {
+    constexpr int32_t kFirstSkill = 4, kDescription = 11;
+    Enter(kField);
+    const auto tip = [&](HFrame strip) {
+        Live(40);
+        PointAt(Middle(Find(strip, {kFirstSkill + int32_t(kWard)})));
+        Live(1000);
+        return ReadCoded(CtlTextMlGetTextBeforeMark(Find(FrameGetChild(0, kFrTooltipId), {kDescription})).c_str());
+    };
+    for (const uint32_t buff : {1, 2}) Say(66, {kOwn, kWard, 3 + buff, buff, 30.0f});
+    Say(67, {kOwn, 8, 1, 30.0f});
+    const std::string expected = ReadCoded(GmSkGetDescriptionTextAtRank(kWard, 8));
+    EXPECT_EQ(tip(GmViewGet(kGmEffects)), expected);
+
+    const HFrame later = FrameCreate(view, 0, 999, GmEffectProc);
+    FrameSetRect(later, {800, 100}, {160, 104});
+    EffectsWatch(later, kOwn);
+    EXPECT_EQ(tip(later), expected);
 }
 
 TEST_F(Skills, ThePlayersCharacterMayComeBackAsAnotherAgent) {

@@ -77,6 +77,7 @@ class SkillIcon : public IconWithSkill {
             const auto instance = std::ranges::find(m_instances, extended.buff, &Instance::buff);
             if (instance == m_instances.end()) return;
             instance->level = extended.value;
+            std::ranges::stable_sort(m_instances, {}, &Instance::level);
             Renew(extended.seconds);
         });
         Listen(kChCliBuffTargetRemoved, [this](uint32_t buff) {
