@@ -364,6 +364,17 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
     EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), "");
 }
 
+TEST_F(Inventory, AnEmptyContentsPageBeginsWithItsText) {
+    enum : int32_t { kSpread = 0, kRightSide = 1, kText = 3 };
+    ConstLoadTable(ConstFile::kBooks, "book\tpageKind\tcontents\tpages\n0\t0\t98712\t-1 0 0 0\n");
+    Put({.id = 200, .type = kItemTypeBook, .modifiers = {Line(647, 0, 0), Line(648, 0, 1)}}, 10);
+    Say(312, {200, 0});
+    Live(100);
+    const HFrame text = Find(kGmBook, {0, kSpread, kRightSide, 0, kText});
+    ASSERT_TRUE(text && FrameIsVisible(text));
+    EXPECT_GT(FrameGetPlacement(text).position.y, 300);
+}
+
 // A book's item only says which of the first 18 pages are filled. All later pages count as filled.
 TEST_F(Inventory, ALongBookIsThereFromThe19thPageOn) {
     std::string pages;

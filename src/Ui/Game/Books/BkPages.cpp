@@ -68,7 +68,7 @@ class BkToc : public BkPage {
         SetPaper(isRight ? kRight : kLeft, isRight);
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
         AddScrolling(kRows, CtlFrameListProc);
-        AddLine(kText, kStyleBookTitle, nullptr, kCtlTextIsCentered | kCtlTextIsMiddle);
+        AddLine(kText, kStyleBookTitle, nullptr, kCtlTextIsCentered);
     }
     bool OnMessage(uint32_t, void*, void*) override {
         const BkContext& book = BkContextGet();
@@ -90,7 +90,7 @@ class BkToc : public BkPage {
         stack.Gap(kMarginsBottom, kFoot);
         stack.Place(Get(kRows), kMarginsFill);
         stack.Place(Get(kPicture), kUiCenteredLine);
-        stack.Place(Get(kText), kMarginsFill);
+        stack.Place(Get(kText), kUiRow);
     }
 
     uint32_t m_first;
