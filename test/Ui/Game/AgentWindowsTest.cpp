@@ -1,10 +1,13 @@
 #include "Client/Char/ChCliDialog.h"
+#include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlProgress.h"
 #include "Engine/Controls/CtlSlider.h"
 #include "Engine/Controls/CtlView.h"
 #include "Engine/Controls/DlgMsg.h"
+#include "Engine/Sound/Sound.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmAgentStatus.h"
+#include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmCoreAction.h"
 #include "Ui/Game/Common/GmPosseRoster.h"
 #include "Ui/Game/Heroes/GmCommander.h"
@@ -12,6 +15,7 @@
 #include "Ui/Game/Looks/GmLooksParts.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Widgets/UiDropMenu.h"
+#include "sample/pack/Sound.h"
 #include "test/Ui/Game/Windows.h"
 
 namespace {
@@ -129,6 +133,29 @@ TEST_F(Agents, ALongSpeechGivesWayToTheNext) {
     EXPECT_EQ(lines.records.size(), 2u);
     Live(11'000);
     EXPECT_TRUE(UiGetChildren(GmViewGet(kGmNpcDialogue1)).empty());
+}
+
+TEST_F(Agents, ASpeechAndTheFirstLineOfNewNoticesAreHeard) {
+    const std::string chime = SoundCompile("length 30\nnotes A4");
+    FileSave(FileIdToName(kSoundNotice), chime.data(), uint32_t(chime.size()));
+    SndSetDeviceType(SndDeviceType::kMute);
+    SndStartup(1);
+    Enter(kField);
+    const auto hears = [&](uint32_t message, const std::vector<MessageValue>& values) {
+        const int32_t before = SndGetStat(SndStat::kVoices);
+        Say(message, values);
+        Live(100);
+        return SndGetStat(SndStat::kVoices) > before;
+    };
+    const std::u16string words = Literal(u"The gates are open.");
+    EXPECT_TRUE(hears(186, {words.c_str(), 0}));
+    EXPECT_FALSE(hears(186, {words.c_str(), 0}));
+    EXPECT_TRUE(hears(186, {words.c_str(), uint32_t(ChCliNotice::kBeginsList)}));
+    Say(187);
+    Live(1000);
+    EXPECT_TRUE(hears(159, {kFriend, words.c_str(), 1, words.c_str()}));
+    Leave();
+    SndShutdown();
 }
 
 TEST_F(Agents, TheDamageMonitorCountsHitsAndReusesItsOldestRow) {

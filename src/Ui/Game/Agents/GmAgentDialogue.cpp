@@ -3,10 +3,13 @@
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
 #include "Const/ConstFont.h"
+#include "Engine/Archive/File.h"
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmPassing.h"
+#include "Ui/Kit/UiSound.h"
 #include "View/Agent/AvApi.h"
 
 namespace {
@@ -33,6 +36,7 @@ class Speech : public GmPassing<> {
         AddPortrait();
         m_shownAtMs = TimeGetMs();
         m_isLong = readingSeconds > kHurriedSeconds;
+        UiPlaySound(FileIdToName(kSoundNotice));
         FrameBroadcast(kChCliAgentLine, {kChatTeam, CtlTextMlGetTextBeforeMark(Get(kLine)).c_str(),
                                          CtlTextMlGetTextBeforeMark(Get(kName)).c_str(), m_speaker, true});
         return m_isLong && GmAskQueue(Frame(), kUiQueuedAsksNext) ? kHurriedSeconds : readingSeconds + 1;

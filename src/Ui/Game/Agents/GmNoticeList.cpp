@@ -1,9 +1,12 @@
 // GmNoticeListProc (GmAgentWindows.h): the server's notices.
 #include "Client/Char/ChCliDialog.h"
 #include "Const/ConstFont.h"
+#include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
+#include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmPassing.h"
+#include "Ui/Kit/UiSound.h"
 #include "Ui/Widgets/UiSmall.h"
 
 namespace {
@@ -61,7 +64,9 @@ class NoticeList : public GmWindow {
     void Add(const ChCliNotice& notice) {
         const HFrame list = Get(0);
         if (std::exchange(m_isStale, false) || notice.flags & ChCliNotice::kBeginsList) CtlFrameListClear(list);
-        const uint32_t style = CtlFrameListIsEmpty(list) ? 0 : Line::kHasBullet;
+        const bool isFirst = CtlFrameListIsEmpty(list);
+        if (isFirst) m_isUnheard = true;
+        const uint32_t style = isFirst ? 0 : Line::kHasBullet;
         CtlFrameListAddItem(list, {style, ++m_lastId, UiWindowProc<Line>, UserWord(&notice)});
         CtlFrameListMoveItem(list, {m_lastId, {kCtlListFirst}});
     }
@@ -91,10 +96,11 @@ class NoticeList : public GmWindow {
         *measure.wanted = FrameMeasure(Get(0), {std::min(500.0f, measure.width), measure.height});
     }
 
-    void Show() const {
+    void Show() {
         FrameKillAllTimers(Frame());
         FrameFade(Frame(), 0, 0, 1, 1);
         FrameSetTimer(Frame(), kRead, 21);
+        if (std::exchange(m_isUnheard, false)) UiPlaySound(FileIdToName(kSoundNotice));
         FrameActivate(Frame());
     }
     void FadeOut() const {
@@ -112,7 +118,8 @@ class NoticeList : public GmWindow {
         Notify(kUiQueuedIsDone);
     }
 
-    bool m_isStale = false;  // the server has cleared the notices; the lines stay while the list fades
+    bool m_isStale = false;    // the server has cleared the notices; the lines stay while the list fades
+    bool m_isUnheard = false;  // the list has begun again, and plays its sound when it is shown
     int32_t m_lastId = 0;
 };
 

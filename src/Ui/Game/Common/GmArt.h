@@ -51,5 +51,6 @@ enum GmArt : uint32_t {
     kSoundQuestMarker,
     kSoundFlag,
     kSoundPing,
+    kSoundNotice,                   // a notice of the server, or a line that somebody speaks
     kSoundWeaponUpgrade = 1290071,  // first of 16: a prefix and a suffix for each kind of weapon
 };
