@@ -124,7 +124,10 @@ class Monitor : public GmWindow {
         if (arrange.width <= 0 || arrange.height <= 0) return;
         float top = arrange.height;
         for (HFrame row : UiGetChildren(Frame())) {
-            top < 0 ? FrameDestroy(row) : FrameSetRect(row, {0, top - RowHeight()}, {arrange.width, RowHeight()});
+            if (top < 0)
+                FrameDestroy(row);
+            else
+                FrameSetRect(row, {0, top - RowHeight()}, {arrange.width, RowHeight()});
             top -= RowHeight();
         }
     }

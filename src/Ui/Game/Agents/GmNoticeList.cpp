@@ -63,11 +63,13 @@ class NoticeList : public GmWindow {
     }
     void Add(const ChCliNotice& notice) {
         const HFrame list = Get(0);
-        if (std::exchange(m_isStale, false) || notice.flags & ChCliNotice::kBeginsList) CtlFrameListClear(list);
+        if (m_isStale || notice.flags & ChCliNotice::kBeginsList) CtlFrameListClear(list);
+        m_isStale = false;
         const bool isFirst = CtlFrameListIsEmpty(list);
         if (isFirst) m_isUnheard = true;
         const uint32_t style = isFirst ? 0 : Line::kHasBullet;
-        CtlFrameListAddItem(list, {style, ++m_lastId, UiWindowProc<Line>, UserWord(&notice)});
+        ++m_lastId;
+        CtlFrameListAddItem(list, {style, m_lastId, UiWindowProc<Line>, UserWord(&notice)});
         CtlFrameListMoveItem(list, {m_lastId, {kCtlListFirst}});
     }
 

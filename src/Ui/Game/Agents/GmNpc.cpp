@@ -57,7 +57,8 @@ private:
             const CtlImageListPicture icon = {kIcons[m_answer.kind].images->List(), kIcons[m_answer.kind].cell};
             FrameCreate(Frame(), kUiStacked, kIcon, CtlImageListProc, UserWord(&icon));
         }
-        FrameSetFont(AddMarkup(kText, kUiStacked, std::exchange(m_answer.text, nullptr)), kStyleSmall);
+        FrameSetFont(AddMarkup(kText, kUiStacked, m_answer.text), kStyleSmall);
+        m_answer.text = nullptr;  // it is only valid while the button is created
     }
     void OnMouseOver(bool isOver) override {
         if (Get(kIcon)) CtlImageListSetIndex(Get(kIcon), kIcons[m_answer.kind].cell + isOver);
@@ -144,16 +145,26 @@ class Body : public GmStackedWindow {
         }
     }
     void Choose(const ChCliAnswer& answer) {
-        if (answer.id == kIdClose) return void(Notify(kBodyIsDone));
+        if (answer.id == kIdClose) {
+            Notify(kBodyIsDone);
+            return;
+        }
         if (answer.kind != ChCliAnswer::kWebPage || !answer.value) return Send(answer.id);
         m_pending = answer.id;
         UiOpenWebLink(answer.value);
     }
     void SendPending() {
-        if (m_pending) Send(*std::exchange(m_pending, std::nullopt));
+        if (!m_pending) return;
+        const uint32_t id = *m_pending;
+        m_pending.reset();
+        Send(id);
     }
     void Send(uint32_t id) {
-        if (!std::exchange(m_hasAnswered, true)) (m_isCharacter ? ChCliAnswerCharacter : ChCliAnswerGadget)(id);
+        if (std::exchange(m_hasAnswered, true)) return;
+        if (m_isCharacter)
+            ChCliAnswerCharacter(id);
+        else
+            ChCliAnswerGadget(id);
     }
 
     void OnMeasure(const FrMeasure& measure) override {
@@ -166,7 +177,8 @@ class Body : public GmStackedWindow {
         for (Child kind : {kLinkAnswer, kSentAnswer})
             for (HFrame button : UiGetChildren(Frame())) {
                 if (FrameGetId(button) != kind) continue;
-                stack.Gap(kMarginsTop, std::exchange(gap, 4.0f));
+                stack.Gap(kMarginsTop, gap);
+                gap = 4;
                 stack.Place(button, kMarginsTop | kMarginsCenter | kMarginsUseHeight,
                             {kMarginsFixedWidth, std::min(250.0f, stack.rect.Width())});
             }
