@@ -23,7 +23,8 @@ class BkCodexPage : public BkPage {
         FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kTake, UiCtlBtnProc, UserWord(TextEncodeId(kTextTake)));
     }
     bool OnMessage(uint32_t, void* data, void*) override {
-        const BkPageInfo info = BkContextGet().GetPage(m_page = BkShowPage.Read(data));
+        m_page = BkShowPage.Read(data);
+        const BkPageInfo info = BkContextGet().GetPage(m_page);
         ShowText(Get(kBody), info.texts.text);
         CtlTextSetText(Get(kTitle), info.Title() ? info.Title() : TextEncodeId(kTextEmpty));
         return true;
@@ -134,10 +135,16 @@ class BkCodex : public BkWindow {
     }
 
     static uint32_t LastFilledPage() { return uint32_t(std::bit_width(BkContextGet().filledPages)); }
-    void Choose(uint32_t item) { BkShowChoice(Get(kContents), m_chosen = item); }
+    void Choose(uint32_t item) {
+        m_chosen = item;
+        BkShowChoice(Get(kContents), item);
+    }
     void GoTo(uint32_t page) {
         m_page = page;
-        page ? BkShowPage(Get(kPanel), page) : Choose(m_chosen);
+        if (page)
+            BkShowPage(Get(kPanel), page);
+        else
+            Choose(m_chosen);
     }
     void Shut() {
         constexpr uint32_t kTurnPage = NameKey("icust"), kAtOnce = 4;

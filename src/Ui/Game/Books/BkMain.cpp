@@ -23,13 +23,21 @@ class BkMain : public UiWindow {
         RegisterEscape();
         Listen(kPrefFlagChanged, [this] { RegisterEscape(); });
         Listen(kItemPlaced, [this] { Refresh(); });
-        Listen(kItemRemoved,
-               [this](const ItSlot& removed) { removed.item == s_book.item ? FrameDestroy(Frame()) : Refresh(); });
+        Listen(kItemRemoved, [this](const ItSlot& removed) {
+            if (removed.item == s_book.item)
+                FrameDestroy(Frame());
+            else
+                Refresh();
+        });
         Listen(kItemWent, [this](uint32_t item) {  // the server has replaced the book with another item
             if (item == s_book.item) FrameDestroy(Frame());
         });
         Listen(kItemChanged, [this](uint32_t item) {
-            if (item == s_book.item) BkIsBook(item) ? Show(item, false) : FrameDestroy(Frame());
+            if (item != s_book.item) return;
+            if (BkIsBook(item))
+                Show(item, false);
+            else
+                FrameDestroy(Frame());
         });
         Listen(kBookClosed, [this](uint32_t sound) {
             PlayAtPlayer(sound);
@@ -38,7 +46,10 @@ class BkMain : public UiWindow {
     }
     void OnDestroy() override { s_book = {}; }
     void RegisterEscape() const {
-        (PrefGetFlag(kPrefEscapeKeepsWindows) ? FrameKeyUnregister : FrameKeyRegister)(Frame(), kKeyEscape, 0);
+        if (PrefGetFlag(kPrefEscapeKeepsWindows))
+            FrameKeyUnregister(Frame(), kKeyEscape, 0);
+        else
+            FrameKeyRegister(Frame(), kKeyEscape, 0);
     }
     void Refresh() const {
         if (Get(0)) BkRefresh(Get(0));
@@ -62,8 +73,12 @@ class BkMain : public UiWindow {
         if (type != s_book.type) DestroyChild(0);
         const uint32_t allPages = (1u << std::min<size_t>(type->pages.size(), kFillablePages)) - 1;
         s_book = {Frame(), item, type, ItCliItemGetBookPages(item) & allPages};
-        if (Get(0)) return isNew ? BkBegin(Get(0)) : BkChanged(Get(0));
-        BkBegin(FrameCreate(Frame(), kFrSizesParent | kFrFillsParent, 0, kProcs[type->pageKind]));
+        if (!Get(0))
+            BkBegin(FrameCreate(Frame(), kFrSizesParent | kFrFillsParent, 0, kProcs[type->pageKind]));
+        else if (isNew)
+            BkBegin(Get(0));
+        else
+            BkChanged(Get(0));
     }
 
     void OnKeyDown(const FrameKeyMsg&) override { FrameClose(Frame()); }

@@ -37,8 +37,9 @@ class BkTocRow : public BkWindow {
         AddLine(kNumber, kStyleBook, TextEncodeNumber(m_page), kCtlTextIsOneLine);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId <= kLink && notify.code == kCtlBtnActivated)
-            (notify.childId == kButton ? BkChoosePut : BkChooseLink)(BkGetBookFrame(), m_page);
+        if (notify.code != kCtlBtnActivated) return;
+        if (notify.childId == kButton) BkChoosePut(BkGetBookFrame(), m_page);
+        if (notify.childId == kLink) BkChooseLink(BkGetBookFrame(), m_page);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 4, 0, 4}; }
     void Stack(UiStack& stack) const override {
@@ -109,7 +110,8 @@ class BkLeftPage : public BkPage {
     bool OnMessage(uint32_t, void* data, void*) override {
         constexpr uint32_t kHasAction = 0x2;
         const BkContext& book = BkContextGet();
-        const BkPageInfo info = book.GetPage(m_page = BkShowPage.Read(data));
+        m_page = BkShowPage.Read(data);
+        const BkPageInfo info = book.GetPage(m_page);
         const bool hasPicture = info.isFilled && info.entry && info.entry->image;
         CtlTextSetText(Get(kTitle), book.Name());
         SetPaper(hasPicture ? kLeft : kLeftWithoutPicture, true);

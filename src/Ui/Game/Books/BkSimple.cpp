@@ -18,7 +18,10 @@ class BkGridSlot : public UiWindow {
         if (info.isFilled) return UiSetTip(Frame(), info.texts.title);
         if (!info.carriedItem) return;
         const CodedString name = ItCliItemComposeText(info.carriedItem, 0);
-        name ? UiSetTip(Frame(), name) : GmSetItemTip(Frame(), {info.carriedItem});
+        if (name)
+            UiSetTip(Frame(), name);
+        else
+            GmSetItemTip(Frame(), {info.carriedItem});
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), paint.Client(), {332775}, kFrLayerFace);
