@@ -25,7 +25,10 @@ public:
 
 private:
     bool OnMessage(uint32_t code, void* data, void*) override {
-        (code == kSetSelected ? m_isSelected : m_isHighlighted) = kSetSelected.Read(data);
+        if (code == kSetSelected)
+            m_isSelected = kSetSelected.Read(data);
+        else
+            m_isHighlighted = kSetHighlighted.Read(data);
         FrameContentClear(Frame());
         return true;
     }
@@ -168,7 +171,7 @@ void AgentDoll::SetGlow(GrArgb color) {
 }
 
 void AgentDoll::SetAgent(AgentId agent) {
-    if (std::exchange(m_agent, agent) == agent) return;
+    if (!Assign(m_agent, agent)) return;
     const HFrame doll = Get(kDoll);
     FrameShow(doll, agent);
     if (!agent) return FrameClearTooltip(doll);
@@ -210,8 +213,11 @@ void AgentDoll::RefreshLook() const {
             if (id) GmDollSetArmour(doll, {id, tint ? tint : kCpsDefaultTint, ChCliAgentGetColourWord(m_agent, piece)});
         }
     } else if (const HeroData* hero = entry ? ChCliHeroDataFind(entry->hero) : nullptr) {
-        (hero->hero == kHeroWithoutZoom ? GmDollSetCompositeFixed : GmDollSetComposite)(
-            doll, CpsCreate(hero->modelFile, hero->skinFile).composite);
+        const CpsCreated<HComposite> figure = CpsCreate(hero->modelFile, hero->skinFile);
+        if (hero->hero == kHeroWithoutZoom)
+            GmDollSetCompositeFixed(doll, figure.composite);
+        else
+            GmDollSetComposite(doll, figure.composite);
     } else if (const PetRecord* pet = ChCliPetGetInfo(m_agent)) {
         GmDollSetComposite(doll, CpsCreate(pet->looks[0], pet->looks[1]).composite);
     } else if (const AvLookCopy copy = AvBuildMannequin(m_agent); copy.composite) {

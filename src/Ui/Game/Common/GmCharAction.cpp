@@ -80,7 +80,8 @@ private:
         for (HFrame entry : UiGetChildren(Get(kList))) EntrySetHovered(entry, entry == under);
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
-        if (!std::exchange(m_isDragging, false) || !Get(kList)) return;
+        const bool wasDragging = std::exchange(m_isDragging, false);
+        if (!wasDragging || !Get(kList)) return;
         if (HFrame entry = FindEntry(mouse)) Pick(FrameGetId(entry));
     }
     void OnChildNotify(const FrNotify& notify) override {

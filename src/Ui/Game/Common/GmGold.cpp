@@ -49,15 +49,20 @@ private:
         const CtlImageListPicture coin = CtlImageListGetImage(Frame());
         const Owned list(coin.list);
         FrameCursorAttach(0, CtlImageListProc, UserWord(&coin), {kCoinSize, kCoinSize}, {kCoinSize / 2, kCoinSize / 2});
-        HasStyle(kIsCarried) ? GmDragBegin(Frame(), GmCarriedGoldDrag()) : GmDragBegin(Frame(), GmStoredGoldDrag());
+        if (HasStyle(kIsCarried))
+            GmDragBegin(Frame(), GmCarriedGoldDrag());
+        else
+            GmDragBegin(Frame(), GmStoredGoldDrag());
     }
     void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg&) override { SetCursor(); }
 
     bool HasGold() const { return HasStyle(kIsCarried) ? GetCarried() : GetStored(); }
     void SetCursor() {
-        HasGold() ? FrameSetCursorImage(Frame(), FileIdToName(kArtCursorHand), {7, 14})
-                  : FrameSetCursor(Frame(), kFrCursorArrow);
+        if (HasGold())
+            FrameSetCursorImage(Frame(), FileIdToName(kArtCursorHand), {7, 14});
+        else
+            FrameSetCursor(Frame(), kFrCursorArrow);
     }
 };
 

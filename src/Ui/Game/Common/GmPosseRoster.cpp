@@ -40,14 +40,15 @@ class Roster : public GmWindow {
     }
 
     HFrame GetDoll(AgentId agent) const { return Get(kFirstDoll + int32_t(agent)); }
-    HFrame AddDoll(int32_t id, uint32_t style, GrArgb glow) const {
-        const HFrame doll =
-            FrameCreate(Frame(), style | kUiStacked | kGmAgentDollHasGlow | kGmAgentDollHasBorder, id, GmAgentDollProc);
-        if (id >= kFirstDoll) GmAgentDollSetAgent(doll, AgentId(id - kFirstDoll));
+    void AddDoll(int32_t id) const {
+        const bool hasAgent = id >= kFirstDoll;
+        uint32_t style = kUiStacked | kGmAgentDollHasGlow | kGmAgentDollHasBorder;
+        if (hasAgent) style |= kGmAgentDollHasTip;
+        const HFrame doll = FrameCreate(Frame(), style, id, GmAgentDollProc);
+        if (hasAgent) GmAgentDollSetAgent(doll, AgentId(id - kFirstDoll));
         GmAgentDollSetInteraction(doll, {});
         GmAgentDollSetPreset(doll, {kGmDollPortrait, true});
-        GmAgentDollSetGlow(doll, glow);
-        return doll;
+        GmAgentDollSetGlow(doll, hasAgent ? kUsualGlow : kNoGlow);
     }
     // Keeps the dolls of agents that are still in the party.
     void Rebuild() {
@@ -59,11 +60,14 @@ class Roster : public GmWindow {
         for (HFrame doll : UiGetChildren(Frame()))
             if (!std::ranges::count(ids, FrameGetId(doll))) FrameDestroy(doll);
         for (int32_t id : ids) {
-            if (!Get(id)) id < kFirstDoll ? AddDoll(id, 0, kNoGlow) : AddDoll(id, kGmAgentDollHasTip, kUsualGlow);
+            if (!Get(id)) AddDoll(id);
             FrameReorder(Get(id), true, 0);
         }
         FrameInvalidateLayout(Frame());
-        GetDoll(m_picked) ? Mark(m_picked, true) : Select(ChCliGetOwnAgentId());
+        if (GetDoll(m_picked))
+            Mark(m_picked, true);
+        else
+            Select(ChCliGetOwnAgentId());
     }
     void Mark(AgentId agent, bool isPicked) const {
         if (const HFrame doll = GetDoll(agent)) {
@@ -90,8 +94,10 @@ class Roster : public GmWindow {
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 size = GetDollSize(arrange.width);
         float x = 0;
-        for (HFrame doll : UiGetChildren(Frame()))
-            FrameSetRect(doll, {std::exchange(x, x + size.x), arrange.height - size.y}, size);
+        for (HFrame doll : UiGetChildren(Frame())) {
+            FrameSetRect(doll, {x, arrange.height - size.y}, size);
+            x += size.x;
+        }
     }
 
     AgentId m_picked = 0;

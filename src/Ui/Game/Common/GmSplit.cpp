@@ -46,7 +46,9 @@ class GoldSplit : public Split {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code < kFrFirstOwnNotify) return;
         switch (notify.childId) {
-            case kEntry: return notify.code == kGmGoldIsShort ? FrameDestroy(Frame()) : Refresh(notify.child);
+            case kEntry:
+                if (notify.code == kGmGoldIsShort) return FrameDestroy(Frame());
+                return Refresh(notify.child);
             case kAll: GmGoldEditSetToMaximum(Get(kEntry)); return Refresh(Get(kEntry));
             case kOk: return Agree(GmGoldEditGetValue(Get(kEntry)));
             case kCancel: return FrameDestroy(Frame());
