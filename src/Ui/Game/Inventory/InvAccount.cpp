@@ -123,12 +123,13 @@ class InvAccount : public UiStackWindow {
         if (amount) ItCliGoldTransfer(ItCliInventoryGetGold() - stored, ItCliInventoryGetStorageGold() + stored);
     }
     void AskAmount(GmGoldMode mode) const {
+        constexpr GmSplitTexts kDepositTexts = {.prompt = 797, .ok = 798}, kWithdrawTexts = {.prompt = 800, .ok = 801};
         if (GmGoldGetLimit(mode) <= 1)
             Transfer(mode, 1);
         else if (mode == kGmGoldDeposit)
-            GmGoldSplitCreate(Frame(), kDepositAmount, mode, {797, 798});
+            GmGoldSplitCreate(Frame(), kDepositAmount, mode, kDepositTexts);
         else
-            GmGoldSplitCreate(Frame(), kWithdrawAmount, mode, {800, 801});
+            GmGoldSplitCreate(Frame(), kWithdrawAmount, mode, kWithdrawTexts);
     }
 
     void OnChildNotify(const FrNotify& notify) override {

@@ -127,7 +127,8 @@ class InvElementBag : public UiWindow {
     void Light(HFrame cell) {
         if (cell == m_lit) return;
         if (m_lit) CellSetLit(m_lit, false);
-        if ((m_lit = cell)) CellSetLit(m_lit, true);
+        m_lit = cell;
+        if (m_lit) CellSetLit(m_lit, true);
     }
     void Take(InvDropped dropped) {
         Light(0);

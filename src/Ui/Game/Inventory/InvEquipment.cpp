@@ -204,7 +204,8 @@ class InvEquipment : public UiWindow {
         else if (ChCliHeroFindByAgent(m_agent))
             state |= kInvHoldsFast;
         const HFrame cell = Get(kFirstSlot + int32_t(slot));
-        InvSlotSetItem(cell, m_items[slot] = item);
+        m_items[slot] = item;
+        InvSlotSetItem(cell, item);
         InvSlotSetState(cell, state);
         InvSlotSetPicture(cell, item ? kInvPictureWorn : kSlots[slot].empty);
     }

@@ -252,9 +252,12 @@ class Upgrade : public ItemPanel {
     void OnCloseRequest(uint32_t&) override { ItCliUpgradeEnd(); }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId > kConfirm || notify.code != kCtlBtnActivated) return;
-        if (notify.childId == kCancel) return void(FrameClose(Frame()));
-        ItCliEquipmentSetEnd();
-        FrameDestroy(Frame());
+        if (notify.childId == kCancel) {
+            FrameClose(Frame());
+        } else {
+            ItCliEquipmentSetEnd();
+            FrameDestroy(Frame());
+        }
     }
     void Stack(UiStack& stack) const override {
         if (stack.IsMeasuring()) stack.rect.x1 = kDialogWidth;

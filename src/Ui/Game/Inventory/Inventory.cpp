@@ -108,10 +108,12 @@ class InvBags : public UiWindow {
     void Take(InvDropped dropped, uint32_t position) const {
         const uint32_t item = dropped.item;
         const ItBagInfo bag = ItCliItemGetBagInfo(item);
-        if (bag.position != kBagPositions)
-            return bag.used || !m_bags[position] ? ItCliBagSwap(bag.position, position)
-                                                 : ItCliBagUnequip(item, position, kBagAny);
-        if (!m_bags[position]) {
+        if (bag.position != kBagPositions) {
+            if (bag.used || !m_bags[position])
+                ItCliBagSwap(bag.position, position);
+            else
+                ItCliBagUnequip(item, position, kBagAny);
+        } else if (!m_bags[position]) {
             if (ItCliItemGetInfo(item).type == kItemTypeBag) ItCliBagEquip(item, position);
         } else if (const EquipSlot worn = ItCliItemGetEquipSlot(item); worn != kEquipNone) {
             if (const AgentId wearer = GmItemGetItemsAgent(ItCliItemGetOwner(item)))
@@ -137,7 +139,10 @@ class Inventory : public UiStackWindow {
         FrameCreate(Frame(), kUiStacked, kEquipment, InvEquipmentProc);
         FrameCreate(Frame(), kUiStacked, kRule, UiCtlSeparatorProc);
         ShowAgent(GmPosseRosterGetAgent(FrameCreate(Frame(), kUiStacked, kRoster, GmPosseRosterProc)));
-        AreBagsElsewhere() ? Yield() : Restore();
+        if (AreBagsElsewhere())
+            Yield();
+        else
+            Restore();
         for (uint32_t position = 0; position < kInvEquipmentPack; ++position)
             FrameKeyRegister(Frame(), kCmdBag + position, kFrKeyAnyModifiers);
 
