@@ -106,13 +106,20 @@ class Dye : public GmWindow {
         SetTarget(CanBeDyed(first.item) ? first.item : 0);
         Listen(kItemRemoved, [this](const ItSlot& slot) {
             std::ranges::replace(m_dyes, slot.item, 0u);
-            slot.item == m_target ? SetTarget(0) : Show();
+            if (slot.item == m_target)
+                SetTarget(0);
+            else
+                Show();
         });
     }
     void OnChildNotify(const FrNotify& notify) override {
         const auto item = uint32_t(FrameValue(notify.data));
-        if (notify.code == kItemDropped)
-            notify.childId == kPreview ? SetTarget(item) : SetDye(size_t(notify.childId - kFirstSlot), item);
+        if (notify.code == kItemDropped) {
+            if (notify.childId == kPreview)
+                SetTarget(item);
+            else
+                SetDye(size_t(notify.childId - kFirstSlot), item);
+        }
         if (notify.code != kCtlBtnActivated || notify.childId > kCancel) return;
         if (notify.childId == kApply) Apply();
         FrameClose(Frame());

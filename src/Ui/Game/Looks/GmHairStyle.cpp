@@ -145,7 +145,7 @@ class Makeover : public GmWindow {
     void OnButton(int32_t id) {
         switch (id) {
             case kApply: return Ask();
-            case kCancel: return void(FrameClose(Frame()));
+            case kCancel: FrameClose(Frame()); return;
             case kHelm: return ShowPreview();
             case kRandom: {
                 AppearanceWord word = m_word;

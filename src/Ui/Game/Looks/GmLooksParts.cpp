@@ -30,7 +30,9 @@ protected:
         return code == GmPreviewShow;
     }
     void OnTick(const FrUpdate& update) override {
-        if (m_alpha < 1) GmDollSetAlpha(Frame(), m_alpha = std::min(m_alpha + update.stepTime, 1.0f));
+        if (m_alpha >= 1) return;
+        m_alpha = std::min(m_alpha + update.stepTime, 1.0f);
+        GmDollSetAlpha(Frame(), m_alpha);
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerTop))
@@ -50,7 +52,8 @@ private:
         GmDollHideParts(Frame(), look.appearance ? 0 : ~0u);
         for (uint32_t slot = 0; slot < kEquipSlots; ++slot) GmDollSetItem(Frame(), {look.items[slot], slot});
         for (const GmDollArmour& piece : look.armour) GmDollSetArmour(Frame(), piece);
-        GmDollSetAlpha(Frame(), m_alpha = 0);
+        m_alpha = 0;
+        GmDollSetAlpha(Frame(), m_alpha);
     }
 
     bool m_hasArmour = false;
@@ -86,8 +89,10 @@ private:
 
 void ArrangeTiles(std::span<const HFrame> tiles, Vec2) {
     float x = kTileMargin;
-    for (HFrame tile : tiles)
-        FrameSetRect(tile, {std::exchange(x, x + kTileSize + kTileMargin), kTileMargin}, {kTileSize, kTileSize});
+    for (HFrame tile : tiles) {
+        FrameSetRect(tile, {x, kTileMargin}, {kTileSize, kTileSize});
+        x += kTileSize + kTileMargin;
+    }
 }
 Vec2 MeasureTiles(std::span<const HFrame> tiles, Vec2) {
     return {kTileMargin + float(tiles.size()) * (kTileSize + kTileMargin), kTileSize + 2 * kTileMargin};

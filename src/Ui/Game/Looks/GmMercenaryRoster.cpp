@@ -111,7 +111,7 @@ class Roster : public GmWindow {
         const uint32_t hero = ConstCharGetMercenaryHero(m_slot);
         switch (notify.childId) {
             case kChatterSpinner: return StepChatter(std::size(kChatters) - 1);
-            case kCancel: return void(FrameClose(Frame()));
+            case kCancel: FrameClose(Frame()); return;
             case kEnlist: ChCliHeroLookSet(hero, m_chatter); return Refill();
             case kDismiss: return Ask();
             case kQuestion: ChCliHeroLookClear(hero); return Refill();
