@@ -91,7 +91,10 @@ class DeckBuilder : public UiWindow {
         Listen(kChCliProfessionsChanged, [this] { ListProfessions(); });
         Listen(kGmQueryDeckBuilder, [this](AgentId& shown) { shown = m_agent; });
     }
-    void OnDestroy() override { FrameBroadcast(kGmDeckBuilderShows, m_agent = 0); }
+    void OnDestroy() override {
+        m_agent = 0;
+        FrameBroadcast(kGmDeckBuilderShows, m_agent);
+    }
 
     void SetAgent(AgentId agent) {
         constexpr TextId kTextSkills = 78942, kTextSkillsAndAttributes = 35886, kTextTitleAndName = 51772;

@@ -103,7 +103,8 @@ class Strip : public UiWindow {
     }
     void Pop(HFrame icon) {
         EffectIconPop(icon);
-        FrameSetSortKey(icon, ++m_topKey);
+        ++m_topKey;
+        FrameSetSortKey(icon, m_topKey);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kEffectIconRenewed && MoveToEndOfGroup(notify.child)) Pop(notify.child);
@@ -113,7 +114,8 @@ class Strip : public UiWindow {
     // The icons begin in the corner that is nearest to a corner of the screen.
     void OnLayout(const FrPlaced& placed) override {
         const Vec2 middle = UiGetMiddleOnScreen(Frame(), placed);
-        if (!Assign(m_corner, {middle.x >= 0.5f, middle.y<0.5f, placed.height> placed.width})) return;
+        const bool isTall = placed.height > placed.width;
+        if (!Assign(m_corner, {middle.x >= 0.5f, middle.y < 0.5f, isTall})) return;
         for (const HFrame icon : UiGetChildren(Frame())) PlaceTip(icon);
         FrameInvalidateLayout(Frame());
     }

@@ -23,7 +23,10 @@ void EffectIcon::OnCreate(UserWord record) {
 }
 
 void EffectIcon::RenewTip() const {
-    HidesTipOnWish() && PrefGetFlag(kPrefHideEffectTips) ? FrameClearTooltip(Frame()) : SetTip();
+    if (HidesTipOnWish() && PrefGetFlag(kPrefHideEffectTips))
+        FrameClearTooltip(Frame());
+    else
+        SetTip();
 }
 
 bool EffectIcon::OnMessage(uint32_t code, void*, void*) {
@@ -82,7 +85,10 @@ class SkillIcon : public IconWithSkill {
         });
         Listen(kChCliBuffTargetRemoved, [this](uint32_t buff) {
             if (!std::erase_if(m_instances, [=](const Instance& instance) { return instance.buff == buff; })) return;
-            m_instances.empty() ? FrameNotifyParent(Frame(), kEffectIconEnded) : RenewTip();
+            if (m_instances.empty())
+                FrameNotifyParent(Frame(), kEffectIconEnded);
+            else
+                RenewTip();
         });
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
@@ -109,7 +115,8 @@ class SkillIcon : public IconWithSkill {
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
-        if ((m_secondsLeft -= update.frameTime) < 0) {
+        m_secondsLeft -= update.frameTime;
+        if (m_secondsLeft < 0) {
             m_secondsLeft = 0;
             FrameSetAlpha(Get(kPicture), kFaint);
             FrameUnsubscribe(Frame(), kFrTick);
@@ -134,8 +141,10 @@ class SkillIcon : public IconWithSkill {
             FrameBroadcast(kGmSelectAgent,
                            {kGmClickByMouse | kGmClickOnlySelects | (isDouble ? kGmClickIsDouble : 0u), seen->source});
         if (!GmIsReportKeyDown()) return;
-        m_of.skill == kSkillOfFavor ? ChCliCallOut(kReportFavor, m_of.agent)
-                                    : ChCliCallOutEffect(m_of.agent, m_of.skill);
+        if (m_of.skill == kSkillOfFavor)
+            ChCliCallOut(kReportFavor, m_of.agent);
+        else
+            ChCliCallOutEffect(m_of.agent, m_of.skill);
     }
 
     std::vector<Instance> m_instances;  // sorted by level, the strongest last

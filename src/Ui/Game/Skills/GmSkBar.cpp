@@ -48,11 +48,12 @@ class SkillBar : public UiWindow {
         for (uint32_t slot = 0; slot < kSkillBarSlots; ++slot)
             FrameSetRect(Get(int32_t(slot)), grid.Place(slot), grid.Cell());
     }
+    static Edge FindEdge(const FrPlaced& placed) {
+        if (placed.height > placed.width) return 2 * placed.x + placed.width <= placed.parentWidth ? kLeft : kRight;
+        return 2 * placed.y + placed.height <= placed.parentHeight ? kLow : kHigh;
+    }
     void OnLayout(const FrPlaced& placed) override {
-        const Edge edge = placed.height > placed.width
-                              ? (2 * placed.x + placed.width <= placed.parentWidth ? kLeft : kRight)
-                              : (2 * placed.y + placed.height <= placed.parentHeight ? kLow : kHigh);
-        if (Assign(m_edge, edge)) FaceEdge();
+        if (Assign(m_edge, FindEdge(placed))) FaceEdge();
     }
     void FaceEdge() const {
         const auto& edge = kEdges[m_edge];

@@ -245,7 +245,8 @@ class Placement : public UiWindow {
     void OnCloseRequest(uint32_t&) override { ChCliPlaceSkill(kNoSlot); }
     void Choose(uint32_t slot) {
         if (m_slot != kNoSlot) SkImageMsgShowReplaced(Icon(m_slot), false);
-        SkImageMsgShowReplaced(Icon(m_slot = slot), true);
+        m_slot = slot;
+        SkImageMsgShowReplaced(Icon(slot), true);
         const FramePlace place = FrameGetPlacement(Icon(slot));
         FrameSetRect(Get(kNewSkill), {place.position.x, place.position.y + place.size.y + 2}, place.size);
         FrameShow(Get(kNewSkill), true);

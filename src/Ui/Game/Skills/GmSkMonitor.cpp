@@ -24,7 +24,11 @@ protected:
         FrameFade(bar, kFrFadeFromStart, 0, 1, secondsIn);
         return bar;
     }
-    HFrame TakeRunning() { return Get(std::exchange(m_running, 0)); }
+    HFrame TakeRunning() {
+        const HFrame bar = Get(m_running);
+        m_running = 0;
+        return bar;
+    }
 
     int32_t m_running = 0;  // the bar's id, because its handle may belong to another frame by now
 
@@ -74,17 +78,27 @@ class Monitor : public BarStack {
     void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == MonitorStart) Start(MonitorStart.Read(data));
-        if (const HFrame bar = code == MonitorEnd ? TakeRunning() : 0)
-            data ? SkProgressMsgInterrupt(bar) : SkProgressMsgFinish(bar);
+        if (code == MonitorEnd) End(MonitorEnd.Read(data));
         return true;
     }
     void Start(const Activation& activation) {
         constexpr float kLingerSeconds = 5;
         const HFrame bar = AddBar(kFrArrangedByParent, activation.skill, 0.1f);
-        activation.seconds > 0 ? SkProgressMsgStart(bar, activation.seconds) : SkProgressMsgFinishFull(bar);
+        if (activation.seconds > 0)
+            SkProgressMsgStart(bar, activation.seconds);
+        else
+            SkProgressMsgFinishFull(bar);
         FrameSetUserData(bar, activation.isInstant);
         FrameSetTimer(Frame(), uint32_t(FrameGetId(bar)), activation.seconds + kLingerSeconds);
         if (!activation.isInstant) m_running = FrameGetId(bar);
+    }
+    void End(bool isInterrupted) {
+        const HFrame bar = TakeRunning();
+        if (!bar) return;
+        if (isInterrupted)
+            SkProgressMsgInterrupt(bar);
+        else
+            SkProgressMsgFinish(bar);
     }
     void OnTimer(const FrTimer& timer) override { FadeAway(Get(int32_t(timer.id)), 1); }
     void OnArrange(const FrArrange& arrange) override {
@@ -115,7 +129,8 @@ class MonitorGroup : public UiWindow {
             m_shown = change.target;
             if (const HFrame now = Get(int32_t(m_shown))) {
                 FrameFade(now, 0, 0, 1, 0.1f);
-                FrameSetSortKey(now, ++m_topKey);
+                ++m_topKey;
+                FrameSetSortKey(now, m_topKey);
             }
         });
     }

@@ -69,9 +69,11 @@ void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t shownSkill) {
     };
     uint32_t copy = 0;
     while (slotOf(copy) < kSkillBarSlots) ++copy;
-    if (copy < copies)
+    if (copy < copies) {
         ClearConflicts(agent, slot, skill);
-    else  // all copies are on the bar already: the first one moves
-        ChCliSkillBarRequestSlot(agent, slotOf(copy = 0), {});
+    } else {  // all copies are on the bar already: the first one moves
+        copy = 0;
+        ChCliSkillBarRequestSlot(agent, slotOf(copy), {});
+    }
     ChCliSkillBarRequestSlot(agent, slot, {skill, copy});
 }
