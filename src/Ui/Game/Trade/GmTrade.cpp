@@ -104,7 +104,10 @@ private:
         m_partner = opened.partner;
         m_rules.emplace(static_cast<Display&>(*this), opened.partnerAsks);
         FrameSetTitle(Frame(), AboutPartner(kTextTitle));
-        opened.partnerAsks ? BuildPrompt() : BuildOffers();
+        if (opened.partnerAsks)
+            BuildPrompt();
+        else
+            BuildOffers();
         ShowState();
         Listen(kTrdPartnerAccepted, [this] { Say(kTextPartnerAccepted, TextEncodeId(kTextEmpty)); });
         Listen(kTrdPartnerProgress, [this](uint32_t progress) {
@@ -188,7 +191,8 @@ private:
                 return;
             case kOwnCart: {
                 const auto item = FrameData<TrdOffer::Item>(notify.data);
-                return notify.code == kGmCartAdded ? m_rules->Add(item) : m_rules->Remove(item.id);
+                if (notify.code == kGmCartAdded) return m_rules->Add(item);
+                return m_rules->Remove(item.id);
             }
         }
     }
@@ -246,7 +250,12 @@ private:
     void ShowOwnOffer() override {
         if (IsViewed()) GmCartSetItems(Get(kOwnCart), TrdCliGetOwnOffer().items);
     }
-    void SettleAddition(bool isAccepted) override { (isAccepted ? GmCartConfirm : GmCartReject)(Get(kOwnCart)); }
+    void SettleAddition(bool isAccepted) override {
+        if (isAccepted)
+            GmCartConfirm(Get(kOwnCart));
+        else
+            GmCartReject(Get(kOwnCart));
+    }
     void End(bool isCompleted) override {
         if (isCompleted) {
             Say(kTextReceived, Describe(TrdCliGetPartnerOffer()));

@@ -85,7 +85,10 @@ private:
     void OnItemChanged(uint32_t item) {
         if (!Holds(item)) return;
         const bool isOwn = !HasStyle(kGmCartIsPartners) && ItCliItemExists(item) && ItCliItemIsInBag(item);
-        isOwn ? TakeOut(item) : Show();
+        if (isOwn)
+            TakeOut(item);
+        else
+            Show();
     }
 
     void Show() const {
@@ -104,7 +107,8 @@ private:
             const CodedString name =
                 ItCliItemExists(item.id) ? ItCliItemGetTextsDefault(item.id, kItTextsAll, item.count).name : nullptr;
             if (!name) continue;
-            summary = TextConcat(summary, std::exchange(separator, TextEncodePlain(u". ")));
+            summary = TextConcat(summary, separator);
+            separator = TextEncodePlain(u". ");
             summary = TextConcat(summary, item.count == 1 ? TextEncodeFormat(kTextSingle, {{kCoded1, name}}) : name);
         }
         return summary;

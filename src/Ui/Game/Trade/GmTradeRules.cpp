@@ -43,7 +43,11 @@ void GmTradeRules::LimitGold(uint32_t gold) {
 }
 
 void GmTradeRules::Modify(uint32_t gold) {
-    if (CanModify()) m_state == kComposing ? Begin(kSubmit, TrdCliSubmitOffer(gold)) : Withdraw();
+    if (!CanModify()) return;
+    if (m_state == kComposing)
+        Begin(kSubmit, TrdCliSubmitOffer(gold));
+    else
+        Withdraw();
 }
 
 void GmTradeRules::Accept() {
