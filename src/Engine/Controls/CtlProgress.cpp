@@ -46,7 +46,7 @@ void Run(const FrameMsg& msg, Progress& progress, float seconds) {
     CtlNotify(msg.frame, kCtlProgressDone);
 }
 
-void Build(const FrameMsg& msg, const Progress& progress, const FrPaint& paint) {
+void Paint(const FrameMsg& msg, const Progress& progress, const FrPaint& paint) {
     std::u16string text = progress.text.Shown();
     if (msg.style & kCtlProgressShowsPercent)
         text = CtlFormat(u"%u%%", progress.Percent());
@@ -103,7 +103,7 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
             FrameSubscribe(msg.frame, kFrLanguageChanged);
             break;
         case kFrDetached: CtlInstanceDelete<Progress>(msg); break;
-        case kFrPaint: Build(msg, self(), FrameData<FrPaint>(data)); break;
+        case kFrPaint: Paint(msg, self(), FrameData<FrPaint>(data)); break;
         case kFrMeasure: {
             auto& measure = FrameData<FrMeasure>(data);
             *measure.wanted = {measure.width, 1.5f * FrameGetFontHeight(msg.frame)};

@@ -70,7 +70,7 @@ UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
 // Draws the ruler behind the slider.
 UserWord HeightRuleProc(const FrameMsg& msg, void* data, void* result) {
     constexpr UiPatch kPanel = {1080040}, kRule = {1080034};
-    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace)) {
+    if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) {
         UiDrawPatch(msg.frame, UiGrow(paint->Client(), {12, 40, 68, 4}), kPanel, kFrLayerFace);
         UiDrawPatch(msg.frame, paint->Client(), kRule, kFrLayerFace);
     }

@@ -202,7 +202,7 @@ class Name : public UiStacked<CrWindow> {
 };
 
 UserWord StripProc(const FrameMsg& msg, void* data, void* result) {
-    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace))
+    if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
         UiDrawPicture(msg.frame, {-5, paint->height / 2 - 32, 251, paint->height / 2 + 32}, {kHeadingStrip, {256, 64}},
                       kFrLayerFace);
     return FrameDefaultProc(msg, data, result);

@@ -55,7 +55,7 @@ HGrGeoset UiArtTexturedQuad(Vec2 size, std::span<const Vec2> offsets, std::span<
 }
 
 UserWord UiArtMarker(const FrameMsg& msg, void* data, void* result) {
-    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFill)) {
+    if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFill)) {
         const FrRect r = paint->Client();
         const float middle = r.y1 - FrameGetFontHeight(msg.frame) / 2;
         UiDrawPicture(msg.frame, {r.x0 - 16, middle - 8, r.x0, middle + 8}, {192402, {16, 16}}, kFrLayerFill);
@@ -82,7 +82,7 @@ UserWord UiArtImageButton(const FrameMsg& msg, void* data, void* result) {
 UserWord UiArtPanel(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result) = {8, 14, 16, 10};
     if (msg.code == kFrQueryInsets || msg.code == kFrHitTestOuter) return 0;
-    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace))
+    if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
         UiDrawPatch(msg.frame, paint->drawing, {164437, {128, 128}}, kFrLayerFace);
     return FrameDefaultProc(msg, data, result);
 }

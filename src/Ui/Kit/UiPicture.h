@@ -28,7 +28,7 @@ constexpr FrRect UiGrow(const FrRect& r, const FrInsets& by) {
 constexpr FrRect UiGrow(const FrRect& r, float by) { return UiGrow(r, {by, by, by, by}); }
 
 // Returns the message's data if the message asks the frame to draw this layer, otherwise null.
-inline const FrPaint* UiBuilds(const FrameMsg& msg, void* data, uint32_t layer) {
+inline const FrPaint* UiPaints(const FrameMsg& msg, void* data, uint32_t layer) {
     return msg.code == kFrPaint && FrameData<FrPaint>(data).Wants(layer) ? &FrameData<FrPaint>(data) : nullptr;
 }
 
@@ -42,7 +42,7 @@ Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // 
 Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags);
 void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // in the coordinates of the model's frame
 Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material);
-// Stretches a model of the unit square over the whole frame, if `build` asks for this layer.
+// Stretches a model of the unit square over the whole frame, if `paint` asks for this layer.
 void UiDrawStretched(HFrame frame, const FrPaint& paint, HGrModel unitSquare, uint32_t layer);
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // highlights what the mouse is over
 // Draws a caption, vertically centred. `effect` is one of GrTextFlags.

@@ -174,7 +174,7 @@ UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
     constexpr uint32_t kPictures[] = {191398, 191400};
     constexpr float kHeight = 380;
     const UserWord answer = UiArtPanel(msg, data, result);
-    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace)) {
+    if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) {
         const bool isSecond = msg.flags & kActPanelSecond;
         const Owned picture(GrTextureLoad(FileIdToName(kPictures[isSecond]), kGrTextureIsWritable));
         if (msg.flags & kActPanelCool) GrTextureAdjustColor(picture, {.hue = -3});

@@ -17,8 +17,8 @@ UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: return 0;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {16, 16}; return 0;
         case kFrPaint:
-            if (auto* build = UiBuilds(msg, data, kFrLayerFace))
-                s_cross.Draw(msg.frame, build->Client(), CtlBtnIsPressed(msg.frame) ? 2 : FrameIsMouseOver(msg.frame),
+            if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
+                s_cross.Draw(msg.frame, paint->Client(), CtlBtnIsPressed(msg.frame) ? 2 : FrameIsMouseOver(msg.frame),
                              kFrLayerFace);
             return 0;
     }

@@ -26,7 +26,7 @@ UserWord ButtonProc(const FrameMsg& msg, void* data, void* result, Vec2 size, Dr
         case kFrEnabledChanged:
         case kFrMouseOver: FrameContentClear(msg.frame); break;
         case kFrPaint:
-            if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace))
+            if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
                 draw(!FrameIsEnabled(msg.frame) || CtlBtnIsPressed(msg.frame) ? kDown
                      : FrameIsMouseOver(msg.frame)                            ? kHovered
                                                                               : kAtRest,

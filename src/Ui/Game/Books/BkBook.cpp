@@ -86,7 +86,7 @@ namespace {
 // The shadow beside the fold. The frame's user data says whether the shadow is mirrored.
 template <uint32_t kFile>
 UserWord BkShadowProc(const FrameMsg& msg, void* data, void* result) {
-    if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerFace))
+    if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
         BkArtDraw(msg.frame, paint->Client(), {kFile}, kFrLayerFace, FrameGetUserData(msg.frame));
     return FrameDefaultProc(msg, data, result);
 }

@@ -58,7 +58,8 @@ class FilterBar : public GmWindow {
 };
 
 UserWord PagePanelProc(const FrameMsg& msg, void* data, void* result) {
-    if (auto* build = UiBuilds(msg, data, kFrLayerFace)) UiDrawPatch(msg.frame, build->drawing, {134756}, kFrLayerFace);
+    if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
+        UiDrawPatch(msg.frame, paint->drawing, {134756}, kFrLayerFace);
     if (msg.code != kFrQueryInsets) return FrameDefaultProc(msg, data, result);
     FrameData<FrInsets>(result) = {};
     return 0;
@@ -110,8 +111,8 @@ UserWord GmChatBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrDrawElement:
         case kFrQueryInsets: return 0;
         case kFrPaint:
-            if (auto* build = UiBuilds(msg, data, kFrLayerImage))
-                s_button.Draw(msg.frame, build->Client(), uint32_t(*msg.user), kFrLayerImage);
+            if (const FrPaint* paint = UiPaints(msg, data, kFrLayerImage))
+                s_button.Draw(msg.frame, paint->Client(), uint32_t(*msg.user), kFrLayerImage);
             return 0;
         case GmChatBtnSetOpen:
             if (Assign(*msg.user, UserWord(GmChatBtnSetOpen.Read(data)))) FrameContentClear(msg.frame);

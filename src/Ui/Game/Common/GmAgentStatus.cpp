@@ -46,8 +46,8 @@ UiImages s_readyFlags(31105, {32, 32}, {128, 32}, 3);
 
 UserWord ReadyFlagProc(const FrameMsg& msg, void* data, void*) {
     UiKeepImages(msg.code, s_readyFlags);
-    if (auto* build = UiBuilds(msg, data, kFrLayerImage))
-        s_readyFlags.Draw(msg.frame, build->Client(), 1, kFrLayerImage);
+    if (const FrPaint* paint = UiPaints(msg, data, kFrLayerImage))
+        s_readyFlags.Draw(msg.frame, paint->Client(), 1, kFrLayerImage);
     if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {24, 24};
     return 0;
 }

@@ -31,7 +31,7 @@ UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = kTabSize; return 0;
         case CtlBtnDrawCaption: return 0;
         case kFrPaint:
-            if (const FrPaint* paint = UiBuilds(msg, data, kFrLayerImage)) {
+            if (const FrPaint* paint = UiPaints(msg, data, kFrLayerImage)) {
                 const float side = std::min(paint->width, paint->height), left = (paint->width - side) / 2;
                 s_pictures.Draw(msg.frame, {left, 0, left + side, side}, uint8_t(msg.flags), kFrLayerImage);
             }
