@@ -59,10 +59,9 @@ class Group : public GmStackedWindow {
         stack.Gap(kMarginsLeft, 16);
         const float line = LineHeight(), halfLine = std::floor(line / 2);
         stack.Gap(kMarginsTop, halfLine);
-        for (GroupChild part : {kHint, kBox, kRows}) {
-            const bool isHintAlone = part == kHint && !Get(kBox);
-            if (stack.Place(Get(part), kUiRow).Height() > 0) stack.Gap(kMarginsTop, isHintAlone ? line : halfLine);
-        }
+        if (stack.Place(Get(kHint), kUiRow).Height() > 0) stack.Gap(kMarginsTop, Get(kBox) ? halfLine : line);
+        for (GroupChild part : {kBox, kRows})
+            if (stack.Place(Get(part), kUiRow).Height() > 0) stack.Gap(kMarginsTop, halfLine);
     }
 
     uint32_t Number() const { return uint32_t(FrameGetId(Frame())); }

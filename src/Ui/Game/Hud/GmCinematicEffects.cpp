@@ -59,8 +59,12 @@ class Effects : public UiWindow {
     }
     void OnKeyDown(const FrameKeyMsg&) override { ShowBars(!Get(kLowerBar)); }
     void ShowBars(bool isOn) const {
-        for (Child id : {kLowerBar, kUpperBar})
-            isOn ? Fill(Add(id, CtlImgProc, kUiStacked, 1), kBlack) : DestroyChild(id);
+        for (Child id : {kLowerBar, kUpperBar}) {
+            if (isOn)
+                Fill(Add(id, CtlImgProc, kUiStacked, 1), kBlack);
+            else
+                DestroyChild(id);
+        }
     }
 
     void Begin(bool hasScript) {

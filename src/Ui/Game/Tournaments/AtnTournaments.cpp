@@ -23,7 +23,7 @@ CodedString ListLine(const MsTournament& tournament) {
 // Names the places where the tournament is fought. For guild tournaments, they change every month.
 CodedString TitleText(const MsTournament& tournament) {
     constexpr TextId kTextThree = 88057;
-    constexpr TextId kForLobbies[] = {76871, 76873, 76875};
+    constexpr TextId kLobbyPlaces[] = {76871, 76873, 76875};
     constexpr TextId kByMonth[12][5] = {
         {41160, 39732, 10696, 10690, 10666}, {39738, 22084, 22072, 22078, 10696}, {10660, 10666, 41564, 39732, 10690},
         {10702, 41564, 22078, 22084, 39738}, {39738, 22078, 22072, 10690, 10666}, {22066, 22084, 10690, 22078, 39732},
@@ -34,7 +34,7 @@ CodedString TitleText(const MsTournament& tournament) {
                                 {{kCoded1, TextEncodeId(first)}, {kCoded2, second}, {kCoded3, TextEncodeId(third)}});
     };
     if (tournament.kind == MsTournament::kForLobbies)
-        return three(tournament.titleFormat, kForLobbies[0], TextEncodeId(kForLobbies[1]), kForLobbies[2]);
+        return three(tournament.titleFormat, kLobbyPlaces[0], TextEncodeId(kLobbyPlaces[1]), kLobbyPlaces[2]);
     const auto& places = kByMonth[OsTimeFileTimeToFields(When(tournament, tournament.entriesClose)).month - 1];
     return three(tournament.titleFormat, places[0], three(kTextThree, places[1], TextEncodeId(places[2]), places[3]),
                  places[4]);
