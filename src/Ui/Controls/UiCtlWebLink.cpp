@@ -68,8 +68,10 @@ class WebLink : public UiWindow {
     }
 
     void LinkToArticle(const std::string& topic, uint32_t number, uint32_t count) {
-        number < count ? LinkTo(kOsUrlWikiPage, "Game_link:" + topic + '_' + std::to_string(number))
-                       : LinkTo(kGeneralPage);
+        if (number < count)
+            LinkTo(kOsUrlWikiPage, "Game_link:" + topic + '_' + std::to_string(number));
+        else
+            LinkTo(kGeneralPage);
     }
     void LinkTo(uint32_t page, std::string article = {}) {
         m_page = page;

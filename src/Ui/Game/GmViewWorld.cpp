@@ -43,7 +43,8 @@ void CheckFrustum() {
     std::array<Vec3, 8> corners;
     bool isValid = true;
     for (uint32_t i = 0; i < corners.size(); ++i) {
-        const Vec3 corner = corners[i] = GrTransUnprojectPoint(i & 4, i & 1 ? 1 : -1, i & 2 ? 1 : -1);
+        const Vec3 corner = GrTransUnprojectPoint(i & 4, i & 1 ? 1 : -1, i & 2 ? 1 : -1);
+        corners[i] = corner;
         for (float value : {corner.x, corner.y, corner.z}) isValid &= std::abs(value) <= kFarthest;
     }
     if (isValid) return;

@@ -71,7 +71,8 @@ void GmCamPointSmoother::Approach(const Vec3& point, float seconds, float rate, 
 }
 
 void GmCamPointSmoother::Follow(const Vec3& point, float seconds) {
-    Vec3Length(point - goal) >= kLeap ? Jump(point) : Approach(point, seconds, kFollowRate);
+    if (Vec3Length(point - goal) >= kLeap) return Jump(point);
+    Approach(point, seconds, kFollowRate);
 }
 
 void GmCamPointSmoother::FollowAround(const Vec3& center, const Vec3& point, float seconds) {

@@ -252,7 +252,11 @@ class Chat : public GmWindow {
 
     // Typing.
     void PickByKey(Tab tab) {
-        if (IsEnabled(tab)) tab == kWhisper ? Whisper(nullptr) : BeginLine(tab, u"");
+        if (!IsEnabled(tab)) return;
+        if (tab == kWhisper)
+            Whisper(nullptr);
+        else
+            BeginLine(tab, u"");
     }
     void BeginLine(Tab tab, const char16_t* text) {
         Open(kOneLine, tab);
