@@ -54,7 +54,8 @@ Vec3 GrSpread::DrawVector() const {
 uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most) {
     if (time > life) {
         const float late = (time - life) / interval;
-        // Rounding up drops a particle that is still alive. With long intervals, that would be the only one.
+        // Rounding also leaves out a particle that has nearly faded. If the intervals are longer than a life, this
+        // could leave out every particle.
         time -= (interval > life ? std::floor(late) : std::nearbyint(late)) * interval;
     }
     float count = std::floor(time / interval);
