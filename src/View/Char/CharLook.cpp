@@ -41,9 +41,11 @@ CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
     const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
     // Only newcomers appear gradually. The new body of a character that is already visible is complete at once.
     const bool isNewcomer = !m_body.made.composite && !AvMapAppears();
-    uint32_t flags = kCpsChangesGradually;
-    if (isNewcomer) flags |= kCpsComesGradually;
-    if (m_view.IsOwn()) flags = kCpsFullDetail | kCpsShowsAtOnce;
+    uint32_t flags = kCpsFullDetail | kCpsShowsAtOnce;
+    if (!m_view.IsOwn()) {
+        flags = kCpsChangesGradually;
+        if (isNewcomer) flags |= kCpsComesGradually;
+    }
     CpsCreated<HCompositePlayer> made =
         CpsPlayerCreate(flags, isFine ? kCpsFullSize : kCpsHalfSize, appearance, m_view.Position());
     m_player = made.composite;
