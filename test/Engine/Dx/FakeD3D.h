@@ -116,7 +116,10 @@ struct FakeDevice : FakeObject<Interface>, FakeDeviceRecord {
     }
     D3DResult BeginScene() override { return D3D_OK; }
     D3DResult EndScene() override { return D3D_OK; }
-    D3DResult Present() override { return g_fake.Add("Present"), g_fake.presentResult; }
+    D3DResult Present() override {
+        g_fake.Add("Present");
+        return g_fake.presentResult;
+    }
     D3DResult EvictManagedResources() override { return D3D_OK; }
     void SetGammaRamp(const D3DGammaRamp& ramp) override { g_fake.Add("SetGammaRamp %u", ramp.red[128]); }
 

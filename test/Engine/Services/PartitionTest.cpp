@@ -46,7 +46,10 @@ TEST(Partition, FindsWhatAPlainSearchFindsWhileThingsMove) {
     };
     for (int step = 0; step < 2000; ++step) {
         Thing* thing = &all[random() % 20];
-        step % 10 ? things.Update(thing, anyRect()) : things.Remove(thing);
+        if (step % 10)
+            things.Update(thing, anyRect());
+        else
+            things.Remove(thing);
         Vec4 rect = anyRect();
         PartitionCells a = things.ClipRect(rect);
         Found expected, found = Near(things, rect);

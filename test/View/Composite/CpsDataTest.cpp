@@ -14,8 +14,10 @@ constexpr size_t kSkeletonIdAt = 45, kRecordsAt = 1335, kBreastplateAt = 1411;
 std::vector<uint8_t> SmallestFile() {
     Bytes file;
     file.U8(3).Zeros(40);
-    for (uint32_t record : {0, 1, 0, 4, 7, 5, 6, 0, 0, 0, 0, 2, 0, 3, 0, 0, 0, 0, 0, 0})
-        record ? file.U16(1).U16(record) : file.U16(0);
+    for (uint32_t record : {0, 1, 0, 4, 7, 5, 6, 0, 0, 0, 0, 2, 0, 3, 0, 0, 0, 0, 0, 0}) {
+        file.U16(record ? 1 : 0);
+        if (record) file.U16(record);
+    }
     file.Zeros(9 * 40 + 2 * 440).U32(0).U32(1).U32(31001).U32(9).U32(31001).U32(31010).U32(0);
     for (uint32_t model = 31002; model <= 31005; ++model) file.U32(9).U32(model).U32(31010);
     const std::string bytes = file.U32(0x03C40403).U32(31006).U32(31012).U32(31007).ToString();
