@@ -4,6 +4,7 @@
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {
@@ -28,6 +29,7 @@ class Validation : public UiStackForm {
         AddText(kChange, u"TxtChange", TextEncodeId(kTextChange));
         AddText(kSendAgain, u"TxtSendAgain", TextEncodeId(kTextSendAgain));
         AddText(kSkip, u"TxtSkip", TextEncodeId(kTextSkip));
+        for (Child text : {kChange, kSendAgain, kSkip}) CtlTextMlSetColor(Get(text), kUiPlainText);
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
     }
     void StackParts(UiStack& stack) const override {
