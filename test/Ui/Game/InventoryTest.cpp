@@ -3,6 +3,7 @@
 #include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Frame/FrIntern.h"
+#include "Engine/Graphics/GrImage.h"
 #include "Engine/Graphics/GrModelData.h"
 #include "Ui/Controls/GmCtlItemImage.h"
 #include "Ui/Game/Books/BkContext.h"
@@ -364,15 +365,29 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
     EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), "");
 }
 
-TEST_F(Inventory, AnEmptyContentsPageBeginsWithItsText) {
-    enum : int32_t { kSpread = 0, kRightSide = 1, kText = 3 };
-    ConstLoadTable(ConstFile::kBooks, "book\tpageKind\tcontents\tpages\n0\t0\t98712\t-1 0 0 0\n");
-    Put({.id = 200, .type = kItemTypeBook, .modifiers = {Line(647, 0, 0), Line(648, 0, 1)}}, 10);
-    Say(312, {200, 0});
-    Live(100);
-    const HFrame text = Find(kGmBook, {0, kSpread, kRightSide, 0, kText});
-    ASSERT_TRUE(text && FrameIsVisible(text));
-    EXPECT_GT(FrameGetPlacement(text).position.y, 300);
+TEST_F(Inventory, AnEmptyContentsPageHasItsTextAtTheTopOrBelowItsPicture) {
+    enum : int32_t { kSpread = 0, kRightSide = 1, kPicture = 1, kText = 3 };
+    constexpr uint32_t kPictureFile = 400;
+    Array<uint8_t> file;
+    GrImageSaveMemory(file, u"tga", ImgPicture(kImgArgb8888, {2, 2}, 1));
+    FileSave(FileIdToName(kPictureFile), file.Data(), file.Count());
+    for (const uint32_t picture : {0u, kPictureFile}) {
+        const std::string number = std::to_string(picture);
+        ConstLoadTable(ConstFile::kBooks,
+                       "book\tpageKind\tcontents\tpicture\tpages\n0\t0\t797\t" + number + "\t-1 0 0 0\n");
+        const uint32_t book = 200 + picture;
+        Put({.id = book, .type = kItemTypeBook, .modifiers = {Line(647, 0, 0), Line(648, 0, 1)}}, 10);
+        Say(312, {book, 0});
+        Live(100);
+        const auto place = [](int32_t child) {
+            return FrameGetPlacement(Find(kGmBook, {0, kSpread, kRightSide, 0, child}));
+        };
+        const Vec2 text = place(kText).position;
+        if (picture)
+            EXPECT_LT(text.y, place(kPicture).position.y);
+        else
+            EXPECT_GT(text.y, 300);
+    }
 }
 
 // A book's item only says which of the first 18 pages are filled. All later pages count as filled.

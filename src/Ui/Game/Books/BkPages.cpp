@@ -88,10 +88,13 @@ class BkToc : public BkPage {
     }
     void Stack(UiStack& stack) const override {
         StackHead(stack);
+        if (FrameIsVisible(Get(kPicture))) {
+            stack.Place(Get(kPicture), kUiCenteredLine);
+            stack.Gap(kMarginsTop, LineHeight() / 2);
+        }
+        stack.Place(Get(kText), kUiRow);
         stack.Gap(kMarginsBottom, kFoot);
         stack.Place(Get(kRows), kMarginsFill);
-        stack.Place(Get(kPicture), kUiCenteredLine);
-        stack.Place(Get(kText), kUiRow);
     }
 
     uint32_t m_first;
