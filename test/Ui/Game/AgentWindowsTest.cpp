@@ -135,7 +135,7 @@ TEST_F(Agents, ALongSpeechGivesWayToTheNext) {
     EXPECT_TRUE(UiGetChildren(GmViewGet(kGmNpcDialogue1)).empty());
 }
 
-TEST_F(Agents, ASpeechAndTheFirstLineOfNewNoticesAreHeard) {
+TEST_F(Agents, SpeechesAreHeardAndSoAreNoticesThatAppear) {
     const std::string chime = SoundCompile("length 30\nnotes A4");
     FileSave(FileIdToName(kSoundNotice), chime.data(), uint32_t(chime.size()));
     SndSetDeviceType(SndDeviceType::kMute);
@@ -151,6 +151,8 @@ TEST_F(Agents, ASpeechAndTheFirstLineOfNewNoticesAreHeard) {
     EXPECT_TRUE(hears(186, {words.c_str(), 0}));
     EXPECT_FALSE(hears(186, {words.c_str(), 0}));
     EXPECT_TRUE(hears(186, {words.c_str(), uint32_t(ChCliNotice::kBeginsList)}));
+    Live(25'000);
+    EXPECT_TRUE(hears(186, {words.c_str(), 0})) << "the list had faded, and comes back";
     Say(187);
     Live(1000);
     EXPECT_TRUE(hears(159, {kFriend, words.c_str(), 1, words.c_str()}));

@@ -51,10 +51,9 @@ class NoticeList : public GmWindow {
 
         Listen(kChCliNoticeAdded, [this](const ChCliNotice& notice) {
             Add(notice);
-            if (GmAskQueue(Frame(), kUiQueuedAsksTurn))
-                Show();
-            else
-                Notify(kUiQueuedWaitsAgain);
+            if (GmAskQueue(Frame(), kUiQueuedAsksTurn)) return Show();
+            m_isUnheard = true;
+            Notify(kUiQueuedWaitsAgain);
         });
         Listen(kChCliNoticesCleared, [this] {
             m_isStale = true;
@@ -121,7 +120,7 @@ class NoticeList : public GmWindow {
     }
 
     bool m_isStale = false;    // the server has cleared the notices; the lines stay while the list fades
-    bool m_isUnheard = false;  // the list has begun again, and plays its sound when it is shown
+    bool m_isUnheard = false;  // the next Show plays the sound
     int32_t m_lastId = 0;
 };
 

@@ -58,7 +58,7 @@ private:
             FrameCreate(Frame(), kUiStacked, kIcon, CtlImageListProc, UserWord(&icon));
         }
         FrameSetFont(AddMarkup(kText, kUiStacked, m_answer.text), kStyleSmall);
-        m_answer.text = nullptr;  // it is only valid while the button is created
+        m_answer.text = nullptr;  // the text is only valid while the button is being created
     }
     void OnMouseOver(bool isOver) override {
         if (Get(kIcon)) CtlImageListSetIndex(Get(kIcon), kIcons[m_answer.kind].cell + isOver);
