@@ -73,8 +73,10 @@ bool ReadDisc(const char16_t* folder, Disc& disc) {
 
 HArchive OpenDisc(const char16_t* folder, uint32_t number) {
     char16_t name[32], path[kPathSize];
-    number == 1 ? StrPrintfW(name, 32, u"%s.dat", GetProductShortName())
-                : StrPrintfW(name, 32, u"%s%u.dat", GetProductShortName(), number);
+    if (number == 1)
+        StrPrintfW(name, 32, u"%s.dat", GetProductShortName());
+    else
+        StrPrintfW(name, 32, u"%s%u.dat", GetProductShortName(), number);
     PathJoin(path, folder, name, kPathSize);
     return FileArchiveOpen(path, kFileRead);
 }

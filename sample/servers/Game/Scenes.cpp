@@ -306,7 +306,10 @@ void Scenes::Attend(uint32_t person) {
     if (m_partner == person && !speaks(&m_player)) m_partner = 0;
     const std::vector<Player*> players = Everybody();  // this player comes at the end
     const auto speaker = std::find_if(players.rbegin(), players.rend(), speaks);
-    speaker != players.rend() ? moving.Listen(person, (*speaker)->place) : moving.StopListening(person);
+    if (speaker != players.rend())
+        moving.Listen(person, (*speaker)->place);
+    else
+        moving.StopListening(person);
 }
 
 void Scenes::OnTick(uint32_t ms) {

@@ -115,7 +115,10 @@ void Switch(CIModel& model, const MdlElement& element, bool isOn) {
             if (HGrModel twin = model.DebugTwin()) GrModelSetPartVisible(twin, element.index, isOn);
             break;
         case MdlElementKind::kLight:
-            isOn ? GrLightEnable(model.lights[element.index]) : GrLightDisable(model.lights[element.index]);
+            if (isOn)
+                GrLightEnable(model.lights[element.index]);
+            else
+                GrLightDisable(model.lights[element.index]);
             break;
         case MdlElementKind::kCloud: model.clouds[element.index].isActive = isOn; break;
         case MdlElementKind::kLinkPoint:

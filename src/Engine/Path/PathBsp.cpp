@@ -31,7 +31,10 @@ void CBsp::Visit(BspNode& node, const PathSegment& segment) {
     const bool isAvoided[2] = {upper < 0 && lower<0, upper> 0 && lower > 0};
     for (int side = 0; side < 2; ++side) {
         if (isAvoided[side] && !straddles) continue;
-        node.children[side] ? m_toVisit.push_back(node.children[side]) : m_openSlots.push_back(&node.children[side]);
+        if (node.children[side])
+            m_toVisit.push_back(node.children[side]);
+        else
+            m_openSlots.push_back(&node.children[side]);
     }
 }
 

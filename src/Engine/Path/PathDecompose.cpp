@@ -145,12 +145,13 @@ void LinkAtEnd(const Crossed& crossed, End end) {
                 if (neighbor) neighbor->edges[Opposite(end)].neighbors[0] = part;
     } else if (first) {
         Edge& facing = first->edges[Opposite(end)];
-        if (!facing.neighbors[1])
-            left ? SetNeighbors(facing, left, right) : SetNeighbors(facing, right);
-        else if (facing.neighbors[1] == crossed.whole)
+        Trapezoid* last = facing.neighbors[1] ? facing.neighbors[1] : right;
+        if (facing.neighbors[1] == crossed.whole)
             facing.neighbors[1] = right;
+        else if (left)
+            SetNeighbors(facing, left, last);
         else
-            left ? SetNeighbors(facing, left, facing.neighbors[1]) : SetNeighbors(facing, facing.neighbors[1]);
+            SetNeighbors(facing, last);
     }
 }
 

@@ -65,12 +65,16 @@ void OnEvent(const EvtInfo& info, const void* data) {
     auto& message = *static_cast<const EvtMessage*>(data);
     auto event = GcConnEvent(message.id);
     if (event < GcConnEvent::kFailed || event > GcConnEvent::kLookedUp) return;
-    if (event == GcConnEvent::kFailed)
-        Read<GcServerKind>(message) == GcServerKind::kLogin ? GcAuthOnFailed() : GcGameOnFailed();
-    else if (event == GcConnEvent::kConnected)
+    if (event == GcConnEvent::kFailed) {
+        if (Read<GcServerKind>(message) == GcServerKind::kLogin)
+            GcAuthOnFailed();
+        else
+            GcGameOnFailed();
+    } else if (event == GcConnEvent::kConnected) {
         OnConnected(Read<GcConnected>(message));
-    else if (Server* server = s_servers.Find(message.tag))
+    } else if (Server* server = s_servers.Find(message.tag)) {
         OnServerEvent(*server, event, {static_cast<const uint8_t*>(message.Data()), message.size});
+    }
     *info.stop = true;
     GcRunTransactions();
 }

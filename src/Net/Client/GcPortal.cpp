@@ -160,7 +160,9 @@ void OnEvent(const EvtInfo& info, const void* data) {
     News news;
     memcpy(&news, message.Data(), sizeof news);
     switch (news.notice) {
-        case kLoggedIn: return news.error ? Fail(news.error) : s_portal.listGameAccounts(kGame);
+        case kLoggedIn:
+            if (news.error) return Fail(news.error);
+            return s_portal.listGameAccounts(kGame);
         case kNumber: return GcPost(GcPosted::kPortal, news.number);
         case kToken: return OnToken(news);
         case kAccounts: return OnAccounts(news);

@@ -89,6 +89,10 @@ bool AvTriggers::IsEmpty() const { return m_triggers.IsEmpty(); }
 // Fires or cancels all triggers that are pending now, but none that are added meanwhile.
 void AvTriggers::Settle(const std::function<bool(const AvTrigger&)>& fires) {
     const uint64_t last = TheSchedule().lastNumber;
-    for (AvTrigger* trigger; (trigger = m_triggers.First()) && trigger->number <= last;)
-        fires(*trigger) ? AvTriggerFireNow(*trigger) : AvTriggerCancel(*trigger);
+    for (AvTrigger* trigger; (trigger = m_triggers.First()) && trigger->number <= last;) {
+        if (fires(*trigger))
+            AvTriggerFireNow(*trigger);
+        else
+            AvTriggerCancel(*trigger);
+    }
 }

@@ -155,7 +155,11 @@ protected:
         HFrame list = Make(CtlDropListProc, kCtlTakesFocus, rect);
         uint32_t count = 0;
         for (const char16_t* fruit : {u"Banana", u"Cherry", u"Apple", u"Fig"}) {
-            (count == 1 ? CtlDropListAddDisabledItem : CtlDropListAddItem)(list, {TextEncodeId(count), 10 * count});
+            const CtlDropListNewItem item = {TextEncodeId(count), 10 * count};
+            if (count == 1)
+                CtlDropListAddDisabledItem(list, item);
+            else
+                CtlDropListAddItem(list, item);
             Answer(list, ++count, fruit);
         }
         Step();

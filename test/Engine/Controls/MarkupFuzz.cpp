@@ -38,8 +38,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         u"ordinary words ",
     };
     std::u16string text;
-    for (uint8_t byte : std::span(data, size))
-        byte < 0x80 ? text += char16_t(byte) : text += kPieces[byte % std::size(kPieces)];
+    for (uint8_t byte : std::span(data, size)) {
+        if (byte < 0x80)
+            text += char16_t(byte);
+        else
+            text += kPieces[byte % std::size(kPieces)];
+    }
     size_t left = text.size();
     const FrLineFont font = {16, 1, [](std::u16string_view t, float width) {
                                  const auto count = uint32_t(std::clamp(width / 10, 0.0f, float(t.size())));
