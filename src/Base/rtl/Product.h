@@ -24,6 +24,8 @@ constexpr uint32_t ProductPort() { return 6112; }  // the default port of these 
 
 // Crash reports go to this address, through the mail server above.
 constexpr char kCrashReportMail[] = "crashes@quellmark.example";
+// Their sender. Its domain has to exist, because many mail servers refuse others.
+constexpr char kCrashReportSender[] = "report@quellmark.example";
 
 // "Test my connection" asks this web server for /index.html, which shows the address from which it was called.
 constexpr char16_t kOwnAddressHost[] = u"address.quellmark.example";

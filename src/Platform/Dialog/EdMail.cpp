@@ -4,13 +4,12 @@
 #include <string_view>
 #include <vector>
 
+#include "Base/rtl/Product.h"
 #include "Base/rtl/Str.h"
 #include "Host/HostSocket.h"
 
 namespace {
 
-constexpr std::string_view kSender = "report@quellmark.invalid";
-constexpr std::string_view kDomain = "quellmark.invalid";
 constexpr uint32_t kMailPort = 25;
 
 enum class Reply { kGood, kRefused, kClosed };
@@ -113,7 +112,7 @@ std::string MessageOf(const EdMail& mail) {
     char subject[512];
     StrPrintfA(subject, sizeof subject, "Error:%s %s (%s:%u)%s", mail.kind.c_str(), "Qm.exe", file.c_str(), mail.line,
                mail.notes.empty() ? "" : " (notes)");
-    std::string sender(kSender);
+    const std::string sender = kCrashReportSender;
     return ToLines("From: " + sender + " <" + sender + ">\nTo: " + mail.recipients + "\nSubject: " + subject +
                    "\nContent-Type: text/plain; charset=\"utf-8\"\n\n" + mail.report + "\n*--> Email from <--*\n" +
                    (mail.replyAddress.empty() ? sender : mail.replyAddress) + "\n\n" +
@@ -129,8 +128,8 @@ bool SendMail(const EdMail& mail) {
     if (port != kMailPort && !session.Send("\b")) return false;  // tells the game's servers that a mail follows
 
     std::vector<std::string> commands;
-    commands.push_back(std::string("helo ").append(kDomain));
-    commands.push_back(std::string("mail from:<").append(kSender).append(">"));
+    commands.push_back(std::string("helo ") + kServerDomain);
+    commands.push_back(std::string("mail from:<") + kCrashReportSender + ">");
     for (const std::string& recipient : RecipientsOf(mail)) commands.push_back("rcpt to:<" + recipient + ">");
     commands.push_back("data");
     for (const std::string& command : commands)

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Product.h"
 #include "Platform/Dialog/EdDialog.h"
 #include "Platform/Dialog/EdMail.h"
 #include "Platform/EdReport.h"
@@ -69,20 +70,21 @@ TEST(EdMail, SendsTheReportAsOneMessage) {
                               .notes = "It broke.\n.\nquit",
                               .report = "*--> Crash <--*\r\n"}),
               0u);
-    EXPECT_EQ(server.received,
-              "\bhelo quellmark.invalid\r\n"
-              "mail from:<report@quellmark.invalid>\r\n"
-              "rcpt to:<a@test>\r\n"
-              "rcpt to:<b@test>\r\n"
-              "data\r\n"
-              "From: report@quellmark.invalid <report@quellmark.invalid>\r\n"
-              "To: a@test; b@test\r\n"
-              "Subject: Error:Assertion Qm.exe (Thing.cpp:12) (notes)\r\n"
-              "Content-Type: text/plain; charset=\"utf-8\"\r\n\r\n"
-              "*--> Crash <--*\r\n\r\n"
-              "*--> Email from <--*\r\nplayer@test\r\n\r\n"
-              "User notes:\r\nIt broke.\r\n..\r\nquit\r\n\r\n.\r\n"
-              "quit\r\n");
+    const std::string sender = kCrashReportSender;
+    const std::string greeting = std::string("\bhelo ") + kServerDomain + "\r\nmail from:<" + sender + ">\r\n";
+    const std::string from = "From: " + sender + " <" + sender + ">\r\n";
+    EXPECT_EQ(server.received, greeting +
+                                   "rcpt to:<a@test>\r\n"
+                                   "rcpt to:<b@test>\r\n"
+                                   "data\r\n" +
+                                   from +
+                                   "To: a@test; b@test\r\n"
+                                   "Subject: Error:Assertion Qm.exe (Thing.cpp:12) (notes)\r\n"
+                                   "Content-Type: text/plain; charset=\"utf-8\"\r\n\r\n"
+                                   "*--> Crash <--*\r\n\r\n"
+                                   "*--> Email from <--*\r\nplayer@test\r\n\r\n"
+                                   "User notes:\r\nIt broke.\r\n..\r\nquit\r\n\r\n.\r\n"
+                                   "quit\r\n");
 }
 
 TEST(EdMail, KnowsWhetherItWasSent) {
