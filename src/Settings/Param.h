@@ -1,4 +1,5 @@
 // The program's own command line, parsed once at the start and read by number from anywhere.
+// The options have the names of their constants: -nosound sets kParamNoSound.
 #pragma once
 
 #include "Base/rtl/Types.h"
