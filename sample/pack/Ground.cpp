@@ -160,6 +160,8 @@ private:
         const int32_t count = ReadCount();
         const Vec3 dark = ReadColor(), light = ReadColor();
         const float half = Read() / 2, width = Read();
+        constexpr float kLongestHalf = 10;
+        if (half > kLongestHalf) Refuse("blades can't be that long");
         Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             lattice.ForEachNear(place, int32_t(half + 1.5f), 0.5f, [&](int32_t x, int32_t y, Vec2 way) {
                 if (Vec2Dot(way, way) >= half * half) return;

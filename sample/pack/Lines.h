@@ -21,9 +21,6 @@ protected:
 
     // Calls ReadLine for each line that isn't empty. Error messages begin with the line's number.
     void ReadLines(const std::string& source) {
-        constexpr uint32_t kDeepest = 8;
-        if (m_depth == kDeepest) Refuse("this file includes itself");
-        ++m_depth;
         std::istringstream lines(source);
         uint32_t number = 0;
         for (std::string line; std::getline(lines, line);) try {
@@ -34,10 +31,24 @@ protected:
                 if (!(m_words >> word)) continue;
                 ReadLine(word, line);
                 if (m_words >> word) Refuse("too much on this line: " + word);
+            } catch (const std::logic_error&) {  // from std::stoul and similar functions, which don't say what is wrong
+                Refuse("line " + std::to_string(number) + ": no such number");
             } catch (const std::exception& error) {
                 Refuse("line " + std::to_string(number) + ": " + error.what());
             }
-        --m_depth;
+    }
+    // Reads the lines of another file. Error messages name it.
+    void IncludeLines(const std::string& name, const std::string& source) {
+        constexpr uint32_t kMostIncludes = 8;
+        if (m_includes == kMostIncludes) Refuse("too many files include each other, or one includes itself");
+        ++m_includes;
+        try {
+            ReadLines(source);
+        } catch (const std::exception& error) {
+            Refuse(name + ", " + error.what());
+        }
+        --m_includes;
+        m_words = {};
     }
     virtual void ReadLine(const std::string& word, const std::string& line) = 0;
 
@@ -53,6 +64,6 @@ protected:
     }
 
     uint32_t m_lineNumber = 0;
-    uint32_t m_depth = 0;        // how many files are open, each included by the one before
+    uint32_t m_includes = 0;     // how many included files are being read, one inside the other
     std::istringstream m_words;  // the rest of the line
 };

@@ -45,7 +45,7 @@ private:
         // numbers.
         if (word == "sun") m_map.sunAngle = Read() * kMathDegree;
         std::string& landscape = m_map.landscape;
-        if (size_t lines = std::ranges::count(landscape, '\n') + 1; m_depth == 1 && lines < m_lineNumber)
+        if (size_t lines = std::ranges::count(landscape, '\n') + 1; !m_includes && lines < m_lineNumber)
             landscape.append(m_lineNumber - lines, '\n');
         landscape += line + '\n';
         m_words = {};
@@ -96,12 +96,7 @@ private:
     void ReadInclude() {
         const auto name = Read<std::string>();
         if (!m_folder.include) Refuse("can't include " + name);
-        try {
-            ReadLines(m_folder.include(name));
-        } catch (const std::exception& error) {
-            Refuse(name + ", " + error.what());
-        }
-        m_words = {};
+        IncludeLines(name, m_folder.include(name));
     }
 
     // Props.

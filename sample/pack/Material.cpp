@@ -94,7 +94,10 @@ public:
 
 private:
     void ReadLine(const std::string& word, const std::string& line) override {
-        if (word == "include") return ReadLines(m_readPart(Read<std::string>()));
+        if (word == "include") {
+            const auto name = Read<std::string>();
+            return IncludeLines(name, m_readPart(name));
+        }
         auto read = kLines.find(word);
         if (read == kLines.end()) {
             if (!m_shader) Refuse("no such line: " + word);

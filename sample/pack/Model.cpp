@@ -280,7 +280,16 @@ void ModelParser::ReadCloth() {
 }
 
 // Particles.
+
+void ModelParser::CheckParticles() const {
+    const ModelFileGeometry& geometry = m_model.geometry;
+    const size_t clouds = geometry.clouds.size();
+    if (clouds && (geometry.emitters.empty() || geometry.emitters.back().cloud + 1 < clouds))
+        Refuse("the last particles have no emitter");
+}
+
 void ModelParser::ReadParticles() {
+    CheckParticles();
     MdlCloud& cloud = m_model.geometry.clouds.emplace_back();
     cloud.material = ReadMaterial();
     cloud.transformSlot = kMdlNoBone;
@@ -333,14 +342,12 @@ void ModelParser::ReadEmitter() {
 
 // Putting everything together.
 void ModelParser::Finish() {
+    CheckParticles();
     if (m_model.anim.sequences.empty()) m_model.anim.sequences.push_back({.id = kIdle, .end = kMdlTicksPerSecond});
     FinishLofts();
     FinishMotions();
     FinishBones();
     FinishLinks();
-    for (uint32_t cloud = 0; cloud < m_model.geometry.clouds.size(); ++cloud)
-        if (!std::ranges::count(m_model.geometry.emitters, cloud, &MdlEmitter::cloud))
-            Refuse("a line with \"particles\" has no emitter");
     FinishMeshes();
     FinishFacts();
     std::ranges::stable_sort(m_model.anim.sequences, {}, &MdlSequence::id);

@@ -30,11 +30,11 @@ void ModelParser::ReadAt() {
 }
 
 void ModelParser::ReadPut() {
-    const std::string lines = ReadFile(".txt");
+    const std::string name = Read<std::string>() + ".txt";
     const ModelShape::Placement placement = m_placement, origin = std::exchange(m_origin, m_placement);
     ReadAt();
     m_origin = m_placement;
-    ReadLines(lines);
+    IncludeLines(name, ReadFile(name));
     m_placement = placement;
     m_origin = origin;
 }

@@ -4,9 +4,14 @@
 #include "Engine/Model/Format/MdlSource.h"
 #include "sample/pack/ModelParser.h"
 
-std::string ModelParser::ReadFile(const char* extension) {
+std::string ModelParser::ReadFile(const std::string& name) const {
     if (!m_folder) Refuse("this model has no folder");
-    return m_folder(Read<std::string>() + extension);
+    return m_folder(name);
+}
+
+void ModelParser::ReadInclude() {
+    const std::string name = Read<std::string>() + ".txt";
+    IncludeLines(name, ReadFile(name));
 }
 
 uint32_t ModelParser::ReadName(std::vector<std::u16string>& names) {
@@ -22,8 +27,8 @@ void ModelParser::ReadImpostor() {
 }
 
 void ModelParser::ReadIcon() {
-    m_model.image = ReadFile(".picture");
-    if (HasMore()) m_model.mask = ReadFile(".picture");
+    m_model.image = ReadFile(Read<std::string>() + ".picture");
+    if (HasMore()) m_model.mask = ReadFile(Read<std::string>() + ".picture");
 }
 
 // Models that are combined from pieces.

@@ -50,9 +50,15 @@ void ModelParser::ReadFit() {
 
 void ModelParser::ReadSwell() { m_swells.push_back({ReadBone(), ReadVec3(), Read(), ReadVec3()}); }
 
+void ModelParser::CheckLoft() const {
+    if (!m_lofts.empty() && m_lofts.back().second.rings.size() < 2) Refuse("the last loft needs two rings");
+}
+
 void ModelParser::ReadLoft() {
+    CheckLoft();
     Now();
     ModelLoft loft = {.sides = Read<uint32_t>()};
+    if (loft.sides < 3 || loft.sides > 64) Refuse("a loft has 3 to 64 sides");
     for (std::string word; m_words >> word;) {
         if (word == "forward")
             loft.axis = ModelLoft::Axis::kForward;
@@ -104,6 +110,7 @@ void ModelParser::ReadRing() {
 }
 
 void ModelParser::FinishLofts() {
+    CheckLoft();
     std::vector<uint32_t> twins;
     for (const Bone& bone : m_bones) {
         const auto twin = std::ranges::find(m_bones, ModelTwinName(bone.name), &Bone::name);
@@ -113,9 +120,9 @@ void ModelParser::FinishLofts() {
 }
 
 void ModelParser::ReadWear() {
-    const std::string piece = ReadFile(".piece");
+    const std::string name = Read<std::string>() + ".piece";
     m_wornPicture = HasMore() ? ReadFileId() : 0;
-    ReadLines(piece);
+    IncludeLines(name, ReadFile(name));
     m_wornPicture.reset();
 }
 
@@ -150,10 +157,12 @@ void ModelParser::ReadPose() {
 }
 
 void ModelParser::ReadMotion() {
+    if (m_bones.size() == 1) Refuse("a line with \"bone\" comes first");
     Motion motion = {{}, Read<std::string>(), m_model.anim.sequences.size()};
     uint32_t id = ReadNameKey();
     if (!HasNumber()) id = SequenceId(id, Read<char>());
     motion.seconds = Read();
+    if (motion.seconds <= 0) Refuse("a motion takes more than 0 seconds");
     motion.isLoop = HasMore() && Read<std::string>() == "loop";
     AddSequence(id, motion.seconds);
     m_motions.push_back(std::move(motion));
@@ -199,7 +208,9 @@ void ModelParser::ReadStep() {
     const std::string leg = Read<std::string>();
     if (!MotionNow().gait || !std::ranges::count(m_rig.limbs, leg, &ModelRig::Limb::name))
         Refuse("a step needs a gait and a leg");
-    MotionNow().steps[leg] = Read();
+    const float start = Read();
+    if (start < 0 || start > 1) Refuse("a step starts between 0 and 1, the motion's end");
+    MotionNow().steps[leg] = start;
 }
 
 void ModelParser::AddFootfalls(const Motion& motion) {

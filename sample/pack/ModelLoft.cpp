@@ -4,8 +4,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "sample/pack/Lines.h"
-
 namespace {
 
 using Net = std::vector<ModelShape::NetVertex>;  // the vertices, ring after ring
@@ -115,7 +113,6 @@ std::vector<uint32_t> Cover(const ModelLoft& loft, Net& net) {
 
 void ModelAddLoft(ModelShape& shape, const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells,
                   const std::vector<uint32_t>& twins) {
-    if (loft.sides < 3 || loft.sides > 64 || loft.rings.size() < 2) Refuse("a loft needs 3 to 64 sides and two rings");
     Net net = MakeNet(loft, swells, twins);
     std::vector<uint32_t> indices = Cover(loft, net);
     shape.AddNet(net, indices);

@@ -63,7 +63,7 @@ float Glide(const float (&times)[4], const float (&values)[4], float time) {
 
 ModelPose PoseAt(const ModelRig& rig, const ModelMotion& motion, float time) {
     std::vector<std::pair<float, const ModelPose*>> keys;
-    for (float round : {-2.0f, -1.0f, 0.0f, 1.0f, 2.0f})
+    for (float round : {-2.0f, -1.0f, 0.0f, 1.0f, 2.0f, 3.0f})
         for (const auto& [at, pose] : motion.keys) {
             const ModelPose& rest = (round < 0 ? *motion.keys.begin() : *motion.keys.rbegin()).second;
             keys.emplace_back(at + round * (motion.seconds + !motion.isLoop),

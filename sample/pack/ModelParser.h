@@ -52,7 +52,11 @@ private:
     // Converts a rotation for the game, in which heights count downwards. Only z changes its sign, because the game's
     // quaternions turn the other way round.
     static Vec4 DownTurn(const Vec4& turn) { return {turn.x, turn.y, -turn.z, turn.w}; }
-    static int32_t ToTicks(float seconds) { return int32_t(std::lround(seconds * float(kMdlTicksPerSecond))); }
+    static int32_t ToTicks(float seconds) {
+        constexpr float kLongestSeconds = 600;
+        if (seconds < 0 || seconds > kLongestSeconds) Refuse("a time is from 0 to 600 seconds");
+        return int32_t(std::lround(seconds * float(kMdlTicksPerSecond)));
+    }
 
     void ReadLine(const std::string& word, const std::string&) override {
         const auto read = kLines.find(word);
@@ -130,6 +134,7 @@ private:
     void ReadHip();
     // Adds the next shapes to this material, and to the bones that the rest of the line names.
     void Use(uint32_t material);
+    void CheckParticles() const;  // refuses the last particles if they have no emitter
     void ReadParticles();
     void ReadEmitter();
     void ReadSequence();
@@ -142,6 +147,7 @@ private:
     void ReadPatch();
     void ReadFit();
     void ReadSwell();
+    void CheckLoft() const;  // refuses the last loft if it has fewer than two rings
     void ReadLoft();
     void ReadRing();
     void ReadWear();
@@ -164,7 +170,7 @@ private:
     void FinishMotions();
 
     // ModelFacts.cpp: reads the lines for everything invisible, such as sounds and obstacles.
-    void ReadInclude() { ReadLines(ReadFile(".txt")); }
+    void ReadInclude();
     void ReadBounds() { m_bounds = {Read(), Read(), Read()}; }
     void ReadTrunk() { m_trunk = {Read(), Read(), 0}; }
     void ReadReduce() {
@@ -192,7 +198,7 @@ private:
     void ReadOutline();
     void ReadInside();
     void ReadObstacle();
-    std::string ReadFile(const char* extension);
+    std::string ReadFile(const std::string& name) const;
     uint32_t ReadName(std::vector<std::u16string>& names);  // returns the index in `names`
     ModelShape& ReadPlane();
     std::vector<Vec3> ReadCorners();

@@ -20,6 +20,13 @@ Vec3 Normal(const Vec3& a, const Vec3& b, const Vec3& c) {
 }
 Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
 
+// Returns the place of a vertex, unless the game couldn't show it there.
+const Vec3& CheckPlace(const Vec3& place) {
+    constexpr float kFarthest = 1e6f;
+    if (!(Vec3Length(place) < kFarthest)) throw std::runtime_error("a shape is too large, or too far away");
+    return place;
+}
+
 }  // namespace
 
 void ModelShape::Follow(const std::vector<uint32_t>& bones) {
@@ -36,7 +43,7 @@ void ModelShape::AddVertex(const Vertex& vertex) {
     const Vec3 normal = mapping.isSheer ? Vec3{0, 0, 1} : placement.Turned(vertex.normal);
     const Vec2 inPart = mapping.isPaint ? Vec2{0.5f, 0.5f - 0.36f * normal.z - 0.1f * normal.y} : vertex.texture;
     const Vec4& part = mapping.part;
-    Now().vertices.push_back({placement.Placed(vertex.position),
+    Now().vertices.push_back({CheckPlace(placement.Placed(vertex.position)),
                               normal,
                               {std::lerp(part.x, part.z, inPart.x), std::lerp(part.y, part.w, inPart.y)}});
 }
@@ -169,7 +176,7 @@ void ModelShape::AddNet(const std::vector<NetVertex>& net, const std::vector<uin
     for (const NetVertex& vertex : net) {
         Follow(vertex.bones);
         places.emplace_back(m_group, Now().vertices.size());
-        Now().vertices.push_back({vertex.position, vertex.normal, vertex.texture});
+        Now().vertices.push_back({CheckPlace(vertex.position), vertex.normal, vertex.texture});
     }
     for (uint32_t index : indices) m_netCorners.push_back(places[index]);
 }
@@ -219,7 +226,6 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
                         uint32_t rows) {
     if (!columns || !rows || columns > 100 || rows > 100)
         throw std::runtime_error("cloth has 1 to 100 squares in each direction");
-    if (!(width > 0 && height > 0)) throw std::runtime_error("cloth needs a width and a height");
     struct Particle {
         Vec3 position;
         Vec2 texture;
@@ -230,13 +236,16 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
     for (uint32_t row = 0; row <= rows; ++row)
         for (uint32_t column = 0; column <= columns; ++column) {
             const float u = float(column) / float(columns), v = float(row) / float(rows);
-            particles.push_back({Down({edge.x + (u - 0.5f) * width, edge.y, edge.z - v * height}), {u, v}});
+            const Vec3 place = {edge.x + (u - 0.5f) * width, edge.y, edge.z - v * height};
+            particles.push_back({Down(CheckPlace(place)), {u, v}});
         }
     auto tie = [&](uint32_t a, uint32_t b) {
         if (b <= columns) return;  // both ends are in the upper row, which doesn't move
-        const Vec3 way = particles[a].position - particles[b].position;
+        constexpr float kShortest = 0.001f;
+        const float length = Vec3Length(particles[a].position - particles[b].position);
+        if (length <= kShortest) throw std::runtime_error("cloth needs a width and a height");
         pairs.insert(pairs.end(), {uint16_t(a), uint16_t(b)});
-        lengths.push_back(Vec3Length(way));
+        lengths.push_back(length);
     };
     for (uint32_t i = 0; i < particles.size(); ++i) {
         const bool hasRight = i % (columns + 1) < columns, hasBelow = i / (columns + 1) < rows;

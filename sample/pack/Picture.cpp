@@ -196,7 +196,8 @@ private:
     }
     void Include() {
         std::filesystem::path path = m_folder / Read<std::string>();
-        ReadLines(ContentRead(path.has_extension() ? path : path.replace_extension("txt")));
+        if (!path.has_extension()) path.replace_extension("txt");
+        IncludeLines(path.filename(), ContentRead(path));
     }
     void ReadOrigin() {
         m_origin.x = Read();

@@ -18,7 +18,7 @@ constexpr double kSixtyDecibels = 0.001;
 
 double PitchOf(const std::string& name) {
     constexpr std::string_view kSteps = "C.D.EF.G.A.B";
-    if (name.empty() || std::isdigit(uint8_t(name[0]))) return std::stod(name);
+    if (std::isdigit(uint8_t(name[0]))) return std::stod(name);
     const size_t step = kSteps.find(name[0]);
     if (step == kSteps.npos || name.size() < 2 || !std::isdigit(uint8_t(name.back()))) Refuse("no such note: " + name);
     const int semitone = int(step) + (name[1] == 's') - (name[1] == 'b') + 12 * (name.back() - '0');
@@ -42,7 +42,8 @@ public:
             for (size_t channel = 1; channel <= channels; ++channel)
                 m_mix[m_mix.size() - frame * channels - channel] *=
                     float(Ease(double(frame) / FramesOf(kFadeOutSeconds)));
-        if (std::ranges::any_of(m_mix, [](float sample) { return std::abs(sample) > 0.95f; })) Refuse("it is too loud");
+        if (!std::ranges::all_of(m_mix, [](float sample) { return std::abs(sample) <= 0.95f; }))
+            Refuse("it is too loud");
 
         if (m_isStream) return SoundEncodeLoop(m_mix, m_encoding);
 
@@ -78,7 +79,8 @@ private:
             read(m_encoding.rate);
             read(m_encoding.channels);
             read(m_encoding.kilobits);
-            if (m_encoding.rate > 48000 || m_encoding.channels > 2) Refuse("MP3 has no such format");
+            if (m_encoding.rate < 8000 || m_encoding.rate > 48000 || m_encoding.channels < 1 || m_encoding.channels > 2)
+                Refuse("MP3 has no such format");
         } else if (word == "length")
             m_mix.resize(FramesOf(Read()) * m_encoding.channels);
         else if (word == "loop")

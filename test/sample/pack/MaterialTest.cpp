@@ -50,7 +50,7 @@ TEST(Material, SaysWhichLineMakesNoSense) {
         {"technique high\npass\npixel 3.0", "line 3: no such version: 3.0"},
         {"technique high\npass\npixel 1.1\nmove r0, t0", "line 4: no such instruction: move"},
         {"technique high\npass\npixel 1.1\nmov r0.q, t0", "line 4: no such component: q"},
-        {"technique high\npass\npixel 1.1\ninclude part", "line 4: line 2: no such component: q"},
+        {"technique high\npass\npixel 1.1\ninclude part", "line 4: part, line 2: no such component: q"},
         {"technique high\npass\npixel 1.1\nrcp r0, t0", "no device accepts this shader"},
         {"technique high\npass\nvertex 1.1\nmov oPos, position", "a pass needs a pixel shader"},
     };

@@ -43,4 +43,9 @@ TEST(Motions, AFootThatStandsKeepsItsPlaceOnTheGroundWhateverTheHipsDo) {
     EXPECT_GT(PlaceOf(ModelSolve(kLeg, walk, 0.6f), 4).z, 5);
 }
 
+TEST(Motions, WithOneKeyStandStill) {
+    const ModelMotion rest = {.seconds = 2, .isLoop = true, .keys = {{0.0f, {{"shift", {0, 0, -4, 0}}}}}};
+    for (float time : {0.0f, 1.0f, 2.0f}) EXPECT_EQ(ModelSolve(kLeg, rest, time).shift.z, -4) << time;
+}
+
 }  // namespace

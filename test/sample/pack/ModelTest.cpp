@@ -34,12 +34,23 @@ TEST(Model, SaysWhichLineMakesNoSense) {
          "line 3: an emitter needs a time above 0 between two particles"},
         {"material spark 12\nparticles spark\nemitter ring root 0 0 0 radius 5 4",
          "line 3: the smaller number comes first"},
-        {"material spark 12\nparticles spark", "a line with \"particles\" has no emitter"},
+        {"material spark 12\nparticles spark", "the last particles have no emitter"},
+        {"material spark 12\nparticles spark\nparticles spark", "line 3: the last particles have no emitter"},
         {"material wool 12\ncloth wool root 0 0 9 0 9 2 2", "line 2: cloth needs a width and a height"},
-        {"include again", "line 1: line 1: line 1: line 1: line 1: line 1: line 1: line 1: this file includes itself"},
+        {"material wood 12\nuse wood\nbox 3e38 0 0 2 2 2", "line 3: a shape is too large, or too far away"},
+        {"material wood 12\nuse wood\nloft 2", "line 3: a loft has 3 to 64 sides"},
+        {"material wood 12\nuse wood\nloft 3\nloft 3", "line 4: the last loft needs two rings"},
+        {"sequence 1 601", "line 1: a time is from 0 to 600 seconds"},
+        {"motion rest 1 2", "line 1: a line with \"bone\" comes first"},
+        {"bone hip 0 0 9\nmotion rest 1 0", "line 2: a motion takes more than 0 seconds"},
+        {"material wood 12\ninclude part", "line 2: part.txt, line 2: something is missing on this line"},
     };
+    const ModelFolder folder = [](const std::string& name) {
+        return name == "part.txt" ? "use wood\nbox" : "include again";
+    };
+    EXPECT_THROW(ModelParse("include again", folder), std::exception);
     for (const auto& [source, error] : cases) try {
-            ModelParse(source, [](const std::string&) { return "include again"; });
+            ModelParse(source, folder);
             ADD_FAILURE() << source;
         } catch (const std::exception& found) {
             EXPECT_STREQ(found.what(), error);

@@ -67,6 +67,7 @@ TEST_F(Picture, SaysWhichLineMakesNoSense) {
         {"plate 0 0 1 1 0 red", "line 1: the size comes first, and once"},
         {"size 99999 8", "line 1: no such size"},
         {"size 8 8\nplate 0 0 1 1 0 blue", "line 2: no such colour: blue"},
+        {"size 8 8\nplate 0 0 1 1 0 FF0000/half", "line 2: no such number"},
         {"color sky sky/50\nsize 8 8\nplate 0 0 1 1 0 sky", "line 3: this colour's name stands for itself: sky/50"},
         {"size 8 8\nline 1 red 0 0", "line 2: a line needs two points"},
         {"size 8 8\nrim 0 0 4 4 1 red red", "line 2: too much on this line: red"},
