@@ -201,6 +201,7 @@ std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, c
                                                       uint32_t variant) {
     auto instance = std::make_unique<ImpostorInstance>();
     instance->image = AcquireImage(files, place, variant);
+    if (!instance->image->CanRender()) return nullptr;
     instance->position = place.position;
     Tilt(*instance, place);
     return instance;
@@ -217,7 +218,7 @@ bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squa
     const size_t octant = ImpostorOctantOf(way.x, way.y);
     ImpostorView& view = instance.image->views[octant];
     const bool isFar = Vec3LengthSquared(way) >= squaredDistance, isHeld = flags & kModelKeepLod;
-    const bool canShow = view.region || (instance.image->CanRender() && Fits(instance.image->size));
+    const bool canShow = view.region || Fits(instance.image->size);
     StepFade(instance, isFar && canShow, isHeld);
     if (flags & kModelOnlyImpostor && !isFar) return false;
     if (!isHeld && (isFar || instance.fade != 0)) {

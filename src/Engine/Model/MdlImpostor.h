@@ -32,7 +32,7 @@ struct ImpostorInstance {
 struct ImpostorPlace {
     Vec3 position, forward, up;
 };
-// `variant` has those ModelCreateFlags that change how the model looks.
+// `variant` has those ModelCreateFlags that change how the model looks. Returns null if no picture can be taken.
 std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ImpostorPlace& place,
                                                       uint32_t variant);
 void ModelImpostorPlace(ImpostorInstance& instance, const ImpostorPlace& place);

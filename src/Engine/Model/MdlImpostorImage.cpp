@@ -63,8 +63,9 @@ private:
 }  // namespace
 
 uint32_t ImpostorOctantOf(float x, float y) {
-    const uint32_t isFlat = std::abs(x) > std::abs(y);
-    const uint32_t inHalf = x >= 0 ? 2 + isFlat : 1 - isFlat;
+    const bool isAlongX = std::abs(x) > std::abs(y);
+    const uint32_t positive = isAlongX ? 3 : 2, negative = isAlongX ? 0 : 1;
+    const uint32_t inHalf = x >= 0 ? positive : negative;
     return y > 0 ? inHalf : 7 - inHalf;
 }
 

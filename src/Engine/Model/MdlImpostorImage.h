@@ -26,7 +26,7 @@ struct ImpostorImage {
     ImpostorImage(const ImpostorImage&) = delete;
     ~ImpostorImage();
 
-    // Returns false if the model's size and the distance of its impostor don't suit any camera.
+    // Returns false if the model is too small or too large for a camera at the distance of its impostor.
     bool CanRender() const;
     void Render(size_t view) const;  // draws the picture into its region
     HGrGeoset MakeQuad() const;

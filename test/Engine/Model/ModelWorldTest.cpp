@@ -281,16 +281,15 @@ TEST_F(ModelImpostors, ReplaceFarModelsAndFadeIntoThem) {
     EXPECT_TRUE(ModelHasPose(other) && !HasPicture(other));
 }
 
-TEST_F(ModelImpostors, AreNotUsedIfNoCameraCanSeeTheWholeModel) {
+TEST_F(ModelImpostors, AreOnlyUsedIfACameraCanSeeTheWholeModel) {
     const char* const cases[] = {"impostor 1e-38\n", "impostor 1e30\n", "impostor\nbounds 1e12 1e12 0\n"};
     uint32_t id = 5000;
     for (const std::string impostor : cases) {
         ++id;
         HModel tower = Make(id, impostor + "use blue\nbox 0 2 0 60 4 100\nuse red\nbox 0 -2 0 60 4 100");
         ModelSetImpostorDistance(tower, 50);
-        ASSERT_TRUE(ModelGet(tower).impostor) << impostor;
         EXPECT_EQ(Look(tower), kSeesRed) << impostor;
-        EXPECT_TRUE(ModelHasPose(tower) && !HasPicture(tower)) << impostor;
+        EXPECT_FALSE(ModelGet(tower).impostor) << impostor;
     }
 }
 
