@@ -111,7 +111,7 @@ struct MdlCloth : GrClothDesc {
 
 // Effects.
 
-// Where an effect is. In the files of a combined model's pieces, effects don't have link points yet. MdlCombine makes
+// Where an emitter is. In the files of a combined model's pieces, emitters don't have link points yet. MdlCombine makes
 // these from `bone` and `position`.
 struct MdlPlace {
     uint32_t linkPoint;  // index in ModelFileAnim::linkPoints
