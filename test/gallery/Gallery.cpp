@@ -272,9 +272,9 @@ HFrame Figure(HFrame parent) {
 
 HFrame s_open;  // the drop list that is opened when everything is in place
 
-// The gallery has four columns (kColumns). Each shows groups of controls, one below the other, and a group consists of
-// lines. The cells of a line stand side by side, to the right of the caption if there is one. Cells without a width of
-// their own share the rest of the line evenly.
+// The gallery shows several columns (kColumns). Each has groups of controls, one below the other, and a group consists
+// of lines. The cells of a line stand side by side, to the right of the caption if there is one. Cells without a width
+// of their own share the rest of the line evenly.
 struct Cell {
     HFrame (*make)(HFrame parent);
     float width = 0;

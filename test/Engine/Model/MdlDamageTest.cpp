@@ -44,7 +44,8 @@ TEST(MdlDamage, OddFilesThatLoadAreShown) {
             m.anim.bones[1].scale = {kTimes, kNoNumbers};
         },
         [](ModelRecords& m) {
-            m.anim.bones[m.geometry.streaks[0].transformSlot = 1].scale = {kTimes, kUneven};
+            m.geometry.streaks[0].transformSlot = 1;
+            m.anim.bones[1].scale = {kTimes, kUneven};
         },
         [](ModelRecords& m) {
             const MdlBone deeper = {.flags = kMdlBoneFacesView, .scale = {kTimes, kUneven}};
