@@ -57,10 +57,8 @@ void UiDistrictCountsPurge() {
 
 UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region) {
     const auto found = s_entries->find({map, region});
-    if (found == s_entries->end()) return UiDistrictCountsState::kUnknown;
-    const Entry& entry = found->second;
-    const bool isFresh = entry.answeredAt && !entry.IsOlderThan(kFreshSeconds);
-    return isFresh ? UiDistrictCountsState::kFresh : UiDistrictCountsState::kOld;
+    if (found == s_entries->end() || !found->second.answeredAt) return UiDistrictCountsState::kUnknown;
+    return found->second.IsOlderThan(kFreshSeconds) ? UiDistrictCountsState::kOld : UiDistrictCountsState::kFresh;
 }
 
 void UiDistrictCountsRequest(uint32_t map, int32_t region) {

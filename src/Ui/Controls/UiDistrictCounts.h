@@ -10,9 +10,9 @@ void UiDistrictCountsClear();  // call this when a different account logs in
 void UiDistrictCountsPurge();  // forgets counts that are older than five minutes
 
 enum class UiDistrictCountsState : uint32_t {
-    kUnknown,
-    kFresh,  // at most 30 seconds old
-    kOld,    // or requested, but not answered yet
+    kUnknown,  // not requested, or not answered yet
+    kFresh,    // at most 30 seconds old
+    kOld,
 };
 UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region);
 void UiDistrictCountsRequest(uint32_t map, int32_t region);
