@@ -192,8 +192,9 @@ int32_t Fight::CallForHelp() const {
 void Fight::Die(Fighter& fighter) {
     constexpr int32_t kReturnMs = 30'000;
     const bool isOwn = &fighter == &m_own;
-    const int32_t restMs = isOwn ? CallForHelp() : kReturnMs;
+    int32_t restMs = kReturnMs;
     if (isOwn) {
+        restMs = CallForHelp();
         BreakOff();
         m_player.Get<Moving>().Halt();
         m_player.Get<People>().StopDancing();

@@ -305,12 +305,11 @@ bool Moving::KeepFollowing() {
 }
 
 void Moving::OnTick(uint32_t ms) {
-    const Place place = m_leg.Reached();
-    m_player.place = place;
+    m_player.place = m_leg.Reached();
     // The player turns at the tick that comes nearest to the corner. But where a bridge begins or ends, the player has
     // to reach the corner itself: otherwise the clients would use the wrong plane.
     const bool changesPlane = m_leg.from.plane != m_leg.goal.plane;
-    if (Distance(place, m_leg.goal) > (changesPlane ? 0 : m_leg.speed * float(ms) / 2000)) return;
+    if (Distance(m_player.place, m_leg.goal) > (changesPlane ? 0 : m_leg.speed * float(ms) / 2000)) return;
     if (!m_corners.empty()) return GoOn();
     if (KeepFollowing()) return;
     // If the target has gone away, the clients let the player go on to the end of the way.

@@ -124,9 +124,10 @@ void Party::Invite(Player* guest) {
 // Players on other maps can't be invited, but the answer says whether they exist.
 void Party::Invite(const std::u16string& name) {
     constexpr uint32_t kNobodyHasThisName = 502, kIsntHere = 100352;
+    if (IsSameName(m_player.character.name, name)) return Invite(nullptr);
     for (Player* other : Neighbours())
         if (IsSameName(other->character.name, name)) return Invite(other);
-    const bool exists = m_world.accounts.HasCharacter(name);
+    const bool exists = m_world.accounts.HasCharacter(name) || StatusOf(m_world, name);
     Notify(m_player, EncodeText(exists ? kIsntHere : kNobodyHasThisName, name));
 }
 

@@ -194,11 +194,16 @@ TEST_F(Social, InvitationsAreAnsweredInTheClientsLanguage) {
     EXPECT_TRUE(told.starts_with(TextEncodeFormat(kYouHaveJoined, {{kStr1, u"Mira Thorn"}})));
 
     constexpr TextId kIsntHere = 100352, kNobodyHasThisName = 502;
-    for (const auto& [name, answer] : {std::pair(u"Bram Holt", kIsntHere), {u"Nobody At All", kNobodyHasThisName}}) {
+    ProfileSetString(settings, u"Login", u"residents", u"Dora Wren");
+    for (const auto& [name, answer] :
+         {std::pair(u"Bram Holt", kIsntHere), {u"Dora Wren", kIsntHere}, {u"Nobody At All", kNobodyHasThisName}}) {
         told.clear();
         ada.Say(u"/invite " + std::u16string(name));
         EXPECT_EQ(told, TextEncodeFormat(answer, {{kStr1, name}}));
     }
+    told.clear();
+    ada.Say(u"/invite Ada Lovelock");
+    EXPECT_NE(told, TextEncodeFormat(kIsntHere, {{kStr1, u"Ada Lovelock"}}));
 }
 
 TEST_F(Social, ALongLineArrivesWholeAndAMistypedCommandIsntSent) {
