@@ -294,6 +294,22 @@ TEST_F(Options, TheDistrictListWaitsForCountsOnlyAsLongAsTheyMatter) {
     for (GcRequest unanswered : {GcRequest::kDistrictCounts, GcRequest::kLogin}) GcCancelPending(unanswered);
 }
 
+TEST_F(Options, AChosenDistrictStaysChosenUntilItsCountArrives) {
+    static uint32_t s_number = 0;
+    const HFrame window = Open([](const FrameMsg& msg, void* data, void* result) -> UserWord {
+        if (msg.code == kFrChildNotify && FrameData<FrNotify>(data).code == kUiDistrictChosen)
+            s_number = FrameData<UiDistrictChoice>(FrameData<FrNotify>(data).data).number;
+        return FrameDefaultProc(msg, data, result);
+    });
+    page = FrameCreate(window, 0, 0, UiCtlDistrictDropProc);
+    UiDistrictSetChoice(page, {55, 2, 2, 1});
+    UiDistrictCountsRequest(55, 2);
+    Choose(0, 1);
+    EXPECT_EQ(s_number, 1u);
+    page = window;
+    for (GcRequest unanswered : {GcRequest::kDistrictCounts, GcRequest::kLogin}) GcCancelPending(unanswered);
+}
+
 TEST_F(Options, TheSelectorOfDistrictsSendsThePlayerOff) {
     UiDistrictChoice wanted = {};
     NoticeListener listener;
