@@ -27,7 +27,7 @@ constexpr char kCrashReportMail[] = "crashes@quellmark.example";
 // Their sender. Its domain has to exist, because many mail servers refuse others.
 constexpr char kCrashReportSender[] = "report@quellmark.example";
 
-// "Test my connection" asks this web server for /index.html, which shows the address from which it was called.
+// "Test connection" asks this web server for /index.html, which shows the address from which it was called.
 constexpr char16_t kOwnAddressHost[] = u"address.quellmark.example";
 
 // The websites. `kPages` in Platform/OsUrl.cpp lists the pages that the game opens on them.
