@@ -83,10 +83,11 @@ private:
             case kHello:
                 Send(kState, Bytes().U32(0).U32(m_server.content.listId).U32(m_server.content.clientId).Zeros(16));
                 return;
-            case kRequest:
-                for (uint32_t older; ByteCursorTake(body, number) && ByteCursorTake(body, older);)
-                    m_requested.push_back(number);
+            case kRequest: {
+                uint32_t olderId;  // the version that the client has; this server always sends whole files
+                while (ByteCursorTake(body, number) && ByteCursorTake(body, olderId)) m_requested.push_back(number);
                 return;
+            }
             case kReceived:
                 if (!ByteCursorTake(body, number) || number > m_unconfirmed)
                     throw std::runtime_error("it confirms more than it got");

@@ -103,8 +103,10 @@ std::optional<ClientMessage> TakeMessage(ByteCursor& data, const ClientLayouts& 
         if (layout == layouts.end()) throw std::runtime_error("there is no message " + std::to_string(message.id));
         size_t repeat = layout->second.find('r');
         for (char letter : layout->second.substr(0, repeat)) message.fields.push_back(reader.Field(letter));
-        for (uint32_t left = repeat != std::string::npos ? reader.Number(1) : 0; left; --left)
-            for (char letter : layout->second.substr(repeat + 1)) message.fields.push_back(reader.Field(letter));
+        if (repeat != std::string::npos) {
+            for (uint32_t left = reader.Number(1); left; --left)
+                for (char letter : layout->second.substr(repeat + 1)) message.fields.push_back(reader.Field(letter));
+        }
         data = reader.rest;
         return message;
     } catch (const NotAllHere&) {

@@ -26,7 +26,8 @@ void SecureSession::OnReceive(ByteCursor& data) {
     if (m_preambleSize) {
         if (data.size() < m_preambleSize) return;
         uint32_t refusal = OnPreamble(data.first(m_preambleSize));
-        data = data.subspan(std::exchange(m_preambleSize, 0));
+        data = data.subspan(m_preambleSize);
+        m_preambleSize = 0;
         if (m_fault == SecureFault::kRefuse) refusal = kRefusalForTests;
         if (refusal) return Refuse(refusal);
     }

@@ -37,7 +37,7 @@ protected:
 private:
     void AgreeOnKey(ByteCursor clientPublic);
 
-    size_t m_preambleSize;  // how much of the preamble is missing
+    size_t m_preambleSize;  // 0 once the preamble has been read
     const ClientLayouts& m_layouts;
     SecureFault m_fault;
     std::optional<CptRc4> m_toClient, m_fromClient;

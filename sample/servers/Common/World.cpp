@@ -83,7 +83,7 @@ uint32_t ServerNow() {
         uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1)));
 }
 
-bool RunsOut(int32_t& left, uint32_t ms) {
+bool CountDown(int32_t& left, uint32_t ms) {
     if (left <= 0) return false;
     left = std::max(left - int32_t(ms), 0);
     return left == 0;

@@ -150,7 +150,7 @@ void GameService::Remember(Change change) const {
 uint32_t ServerNow();    // in ms
 void ServerStartTest();  // from now on, time passes only with ServerPass, and MakeRandom repeats its numbers
 void ServerPass(uint32_t ms);
-bool RunsOut(int32_t& leftMs, uint32_t ms);  // counts down; returns true when the time has just run out
+bool CountDown(int32_t& leftMs, uint32_t ms);  // returns true when the time has just run out
 float Distance(Place a, Place b);
 std::u16string MapSection(uint32_t map);  // the name of the map's section in the settings
 

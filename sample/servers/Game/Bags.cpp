@@ -425,12 +425,16 @@ void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
 
 void Bags::ClearPreview() {
     if (!m_has || m_player.map) return;
-    for (Item& item : m_has->bags[kWorn])
-        if (item) Send(Message(kItemTakenOut).U16(Owner()).U32(std::exchange(item, {}).id));
+    for (Item& item : m_has->bags[kWorn]) {
+        if (!item) continue;
+        Send(Message(kItemTakenOut).U16(Owner()).U32(item.id));
+        item = {};
+    }
 }
 
 void Bags::PreviewProfession(uint32_t profession) {
-    for (uint32_t slot = 0; const Item& item : MakePreview(m_profession = profession)) {
+    m_profession = profession;
+    for (uint32_t slot = 0; const Item& item : MakePreview(profession)) {
         if (item) Put(item, {kWorn, slot});
         ++slot;
     }

@@ -193,8 +193,9 @@ void Companions::Act(Kind kind, uint32_t ms) {
     constexpr int32_t kBlowMs = 500, kLookMs = 400;
     Companion& own = m_all[kind];
     Fight& fight = m_player.Get<Fight>();
-    if (RunsOut(own.blowMs, ms)) {
-        if (kind == kHero && std::exchange(m_isMending, false)) {
+    if (CountDown(own.blowMs, ms)) {
+        if (kind == kHero && m_isMending) {
+            m_isMending = false;
             Tell(Fight::kCastEnds, kind);
             Send(Message(kSkillInactive).U32(AgentOf(kind)));
             Send(Message(kSkillUsed).U32(AgentOf(kind)).U16(kMend).U32(0));
@@ -204,7 +205,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
             fight.Help(AgentOf(kind), own.opponent, kind == kHero);
         }
     }
-    RunsOut(own.restMs, ms);
+    CountDown(own.restMs, ms);
     if (own.restMs) return;
     if (kind == kHero && m_mendsAtWill && fight.IsWounded()) return BeginToMend();
 
@@ -214,7 +215,8 @@ void Companions::Act(Kind kind, uint32_t ms) {
         Send(Message(kHeroTarget).U32(AgentOf(kind)).U32(own.target));
     }
     const uint32_t foe = own.target ? own.target : ChooseFoe(kind);
-    if (std::exchange(own.opponent, foe) && !foe) Tell(Fight::kStops, kind);
+    if (own.opponent && !foe) Tell(Fight::kStops, kind);
+    own.opponent = foe;
     if (!foe) return Follow(kind);
     Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
     if (kind == kHound) goal = m_player.Get<Moving>().FreePlaceAt(FlankOf(goal), AgentOf(kHound));

@@ -145,7 +145,7 @@ void Fight::OnTick(uint32_t ms) {
 // themselves, from the rate.
 void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     for (auto& [skill, effect] : fighter.effects) {
-        if (!RunsOut(effect.leftMs, ms)) continue;
+        if (!CountDown(effect.leftMs, ms)) continue;
         effect.strength = 0;
         if (&fighter == &m_own) Send(Message(kBuffRemoved).U32(m_own.agent).U32(kFirstEffectId + skill));
     }
@@ -162,7 +162,10 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
 
 void Fight::Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t skill) {
     victim.attacker = source.agent;
-    if (&victim != &m_own && !std::exchange(victim.target, source.agent)) victim.restMs = 0;
+    if (&victim != &m_own) {
+        if (!victim.target) victim.restMs = 0;
+        victim.target = source.agent;
+    }
     if (damage <= 0) return;
     if (skill) Tell(kNextSkill, victim, 0, skill);
     TellAmount(kDamage, victim, source.agent, -damage / victim.maxHealth);
@@ -288,7 +291,7 @@ void Fight::Act(Foe& foe, uint32_t ms) {
         for (const Player* viewer : viewers) viewer->Get<Moving>().Chase(foe.agent, goal, speed, gap);
     };
     Age(foe, ms, !foe.target);
-    RunsOut(foe.restMs, ms);
+    CountDown(foe.restMs, ms);
     if (foe.health <= 0) {
         if (foe.restMs < kGoneMs)
             for (const Player* viewer : viewers) viewer->Get<Moving>().Remove(foe.agent);
@@ -296,7 +299,7 @@ void Fight::Act(Foe& foe, uint32_t ms) {
         return;
     }
     const Player* prey = ChoosePrey(foe);
-    if (RunsOut(foe.blowMs, ms) && prey) prey->Get<Fight>().SufferBite(foe);
+    if (CountDown(foe.blowMs, ms) && prey) prey->Get<Fight>().SufferBite(foe);
     if (foe.restMs) return;
 
     const float pace = 1 - foe.effects[kLullaby].strength / 100;
@@ -323,12 +326,14 @@ void Fight::SufferBite(const Foe& foe) {
 void Fight::Act(uint32_t ms) {
     Age(m_own, ms, std::ranges::find(Foes(), m_own.agent, &Foe::target) == Foes().end());
     m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
-    if (RunsOut(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().FreeStart());
+    if (CountDown(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().FreeStart());
     if (m_own.health <= 0) return;
     FitMaxHealth();
-    if (RunsOut(m_own.blowMs, ms)) {
+    if (CountDown(m_own.blowMs, ms)) {
         if (m_using) {
-            Finish(*std::exchange(m_using, std::nullopt));
+            const Use finished = *m_using;
+            m_using.reset();
+            Finish(finished);
         } else if (Foe* foe = LivingFoe(m_own.target)) {
             Tell(kHits, m_own);
             Strike(*foe);
@@ -345,8 +350,11 @@ void Fight::Begin() {
     const uint32_t target = skill ? m_wanted->target : m_own.target;
     const Fighter* found = Find(target);
     if (!found) return BreakOff();
-    if (skill && !CanUse(*m_wanted, *found))
-        return m_player.Get<Skills>().Refuse(skill->id, std::exchange(m_wanted, std::nullopt)->copy);
+    if (skill && !CanUse(*m_wanted, *found)) {
+        m_player.Get<Skills>().Refuse(skill->id, m_wanted->copy);
+        m_wanted.reset();
+        return;
+    }
     const bool isBlow = !skill || skill->type == kSkillTypeAttack;
     const uint32_t missile = MissileOf(m_player);
     if (Distance(PlaceOf(*found), m_player.place) > (isBlow && !missile ? kTouch + kAmble : kShot)) {
@@ -356,9 +364,11 @@ void Fight::Begin() {
         }
         return;
     }
-    if (isBlow && !missile && Assign(m_besieged, target) && m_player.Get<Moving>().StepAside()) {
-        m_own.restMs = kStepMs;
-        return;
+    if (isBlow && !missile && Assign(m_besieged, target)) {
+        if (m_player.Get<Moving>().StepAside()) {
+            m_own.restMs = kStepMs;
+            return;
+        }
     }
     const auto castMs = skill ? int32_t(skill->activationSeconds * 1000) : 0;
     if (isBlow)

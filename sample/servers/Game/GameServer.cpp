@@ -155,7 +155,8 @@ void GameSession::OnMessage(const ClientMessage& message) {
 void GameSession::OnTick() {
     constexpr uint32_t kPingMs = 5000;
     if (!hasEntered) return;
-    const uint32_t now = ServerNow(), ms = now - std::exchange(m_lastTick, now);
+    const uint32_t now = ServerNow(), ms = now - m_lastTick;
+    m_lastTick = now;
     for (const auto& service : services) service->OnTick(ms);
     if (now - m_lastPing < kPingMs) return;
     m_lastPing = now;

@@ -167,7 +167,7 @@ void Moving::PutAt(Place place) {
 bool Moving::IsOnItsWay() const { return !m_corners.empty() || !m_leg.IsOver(); }
 
 bool Moving::HasComeBy(float x, float y, float radius) const {
-    const Place &from = m_leg.from, to = m_leg.Reached();
+    const Place from = m_leg.from, to = m_leg.Reached();
     const float wayX = to.x - from.x, wayY = to.y - from.y, square = wayX * wayX + wayY * wayY;
     const float part = square ? std::clamp(((x - from.x) * wayX + (y - from.y) * wayY) / square, 0.0f, 1.0f) : 0;
     return std::hypot(from.x + part * wayX - x, from.y + part * wayY - y) < radius;
@@ -313,8 +313,10 @@ void Moving::OnTick(uint32_t ms) {
     if (!m_corners.empty()) return GoOn();
     if (KeepFollowing()) return;
     // If the target has gone away, the clients let the player go on to the end of the way.
-    const std::optional<Place> end = std::exchange(m_leg.behindTarget, {}), other = end ? PlaceOf(m_target) : end;
-    if (end && (!other || Distance(*other, *end) > kReach)) m_leg.Begin(*end, m_leg.speed, m_facingMode);
+    const std::optional<Place> end = std::exchange(m_leg.behindTarget, {});
+    if (!end) return;
+    const std::optional<Place> target = PlaceOf(m_target);
+    if (!target || Distance(*target, *end) > kReach) m_leg.Begin(*end, m_leg.speed, m_facingMode);
 }
 
 void Moving::AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side, float room) {

@@ -93,5 +93,6 @@ void People::Tick() {
     const uint32_t now = ServerNow();
     if (m_silentUntil && int32_t(now - *m_silentUntil) < 0) return;
     m_silentUntil.reset();
-    Send(Message(kTick).U32(now - std::exchange(m_lastTick, now)));
+    Send(Message(kTick).U32(now - m_lastTick));
+    m_lastTick = now;
 }

@@ -28,7 +28,8 @@ void Trade::Open(uint32_t agent) {
 
 void Trade::Close() {
     m_partner->m_offer = m_offer = {};
-    std::exchange(m_partner, nullptr)->m_partner = nullptr;
+    m_partner->m_partner = nullptr;
+    m_partner = nullptr;
 }
 
 void Trade::OnLeave() {
@@ -66,8 +67,11 @@ bool Trade::CanDeliver() const {
 bool Trade::HasRoom() const {
     constexpr uint32_t kYourBagsAreFull = 100254, kBagsAreFull = 100298;
     std::vector<Item> coming;
-    for (auto [id, quantity] : m_partner->m_offer.items)
-        coming.emplace_back(*m_partner->m_player.Get<Bags>().Find(id)).quantity = quantity;
+    for (auto [id, quantity] : m_partner->m_offer.items) {
+        Item item = *m_partner->m_player.Get<Bags>().Find(id);
+        item.quantity = quantity;
+        coming.push_back(item);
+    }
     if (m_player.Get<Bags>().HasRoomFor(coming, m_offer.items)) return true;
     Notify(m_player, EncodeText(kYourBagsAreFull));
     Notify(m_partner->m_player, EncodeText(kBagsAreFull, m_player.character.name));
@@ -78,13 +82,18 @@ bool Trade::Change(const ClientMessage& request) {
     const Bags& bags = m_player.Get<Bags>();
     switch (request.id) {
         case kOfferItem:
-        case kRemoveOfferedItem:
-            if (m_offer.isSubmitted || !bags.Find(request.Number(0)) || !request.Number(1)) return false;
-            if (request.id == kRemoveOfferedItem ? !m_offer.items.erase(request.Number(0))
-                                                 : !m_offer.items.emplace(request.Number(0), request.Number(1)).second)
-                return false;
+        case kRemoveOfferedItem: {
+            const uint32_t item = request.Number(0), quantity = request.Number(1);
+            if (m_offer.isSubmitted || !bags.Find(item) || !quantity) return false;
+            const size_t oldCount = m_offer.items.size();
+            if (request.id == kOfferItem)
+                m_offer.items.emplace(item, quantity);
+            else
+                m_offer.items.erase(item);
+            if (m_offer.items.size() == oldCount) return false;
             m_partner->Send(Message(kPartnerProgress).U8(0).U32(uint32_t(m_offer.items.size())));
             return true;
+        }
         case kSubmitOffer:
             if (m_offer.isSubmitted || request.Number(0) > bags.Gold()) return false;
             Submit(request.Number(0));
@@ -95,7 +104,8 @@ bool Trade::Change(const ClientMessage& request) {
             if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !HasRoom() || !m_partner->HasRoom())
                 return false;
             m_partner->Send(Message(kPartnerAccepted));
-            return m_offer.isAccepted = true;
+            m_offer.isAccepted = true;
+            return true;
     }
     OnLeave();
     return true;  // the request was to cancel the trade
