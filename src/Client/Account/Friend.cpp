@@ -47,7 +47,10 @@ void Remove(uint32_t index) {
 
 void Change(Friend& entry, FriendType type, FriendStatus status, const char16_t* name = u"") {
     if (*name) entry.name = name;
-    FrameBroadcast(kFriendChanged, {&entry, std::exchange(entry.type, type), std::exchange(entry.status, status)});
+    const FriendChanged change = {&entry, entry.type, entry.status};
+    entry.type = type;
+    entry.status = status;
+    FrameBroadcast(kFriendChanged, change);
 }
 
 void OnMap(const GcFriendValue& told) {

@@ -44,7 +44,9 @@ bool AgAgent::IsDue(uint32_t eventTime) const { return eventTime && !TimeBefore(
 uint32_t AgAgent::After(uint32_t delay) const { return AgEventTime(Now() + delay); }
 
 void AgAgent::Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* other) {
-    if (m_view.isClient) m_view.world.notify.Post(code, *this, other, std::exchange(parameter, 0));
+    if (!m_view.isClient) return;
+    m_view.world.notify.Post(code, *this, other, parameter);
+    parameter = 0;
 }
 
 AgLocation AgAgent::PositionAt(uint32_t time) const {
@@ -211,7 +213,9 @@ void AgAgent::SetSpeed(float newSpeed) {
 }
 
 void AgAgent::SetFlags(uint32_t newFlags) {
-    if (!((std::exchange(flags, newFlags) ^ newFlags) & kAgNoObstacle)) return;
+    const uint32_t changed = flags ^ newFlags;
+    flags = newFlags;
+    if (!(changed & kAgNoObstacle)) return;
     // An agent that is still moving is in the client view, which is a little behind: in the server view, kAgNoObstacle
     // never changes during a move.
     if (IsMoving())

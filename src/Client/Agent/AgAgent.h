@@ -97,6 +97,7 @@ private:
     void Schedule();
     bool IsDue(uint32_t eventTime) const;
     uint32_t After(uint32_t delay) const;
+    // Also sets `parameter` to 0, so that it is reported only once.
     void Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* other = nullptr);
 
     void UpdateState();

@@ -69,14 +69,17 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
 
     Mark next = end;
     size_t index = nodes.size() - 1;
-    for (; Since(now, nodes[index].time) > kLeewayMs; next = nodes[index--])
+    while (Since(now, nodes[index].time) > kLeewayMs) {
         if (index == 0) return {nodes[0].location};
+        next = nodes[index];
+        --index;
+    }
 
     constexpr float kNoneNear = kLeeway * kLeeway;
     float nearest = kNoneNear;
     std::optional<size_t> chosen;
     Lead lead = {};
-    for (;; next = nodes[index--]) {
+    while (true) {
         const Node& node = nodes[index];
         bool moves = node.velocity != Vec2{};
         auto choose = [&](const AgLocation& point) {
@@ -105,6 +108,8 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
             consider(node.location);
         }
         if (index == 0 || (isStanding && nearest < kNoneNear) || Since(node.time, now) > kLeewayMs) break;
+        next = node;
+        --index;
     }
     nodes.erase(nodes.begin(), nodes.begin() + ptrdiff_t(*chosen));
     return lead;

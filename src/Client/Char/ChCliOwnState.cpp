@@ -150,7 +150,8 @@ int32_t ChCliGetPointBalance(uint32_t balance) {
 
 uint32_t ChCliBalanceCompare() {
     const int32_t first = ChCliGetPointBalance(kBalanceStanding1), second = ChCliGetPointBalance(kBalanceStanding2);
-    return first == second ? 4 : second > first;
+    if (first == second) return 4;
+    return first > second ? 0 : 1;
 }
 
 uint32_t ChCliGetStandingMax1() { return ChCli().standingMax[0]; }

@@ -74,7 +74,9 @@ const char16_t* CtChatEditHistoryOlder() {
 }
 
 const char16_t* CtChatEditHistoryNewer() {
-    return s_memory.browsed > 1 ? s_memory.history[--s_memory.browsed - 1].c_str() : nullptr;
+    if (s_memory.browsed <= 1) return nullptr;
+    --s_memory.browsed;
+    return s_memory.history[s_memory.browsed - 1].c_str();
 }
 
 void CtChatEditHistoryReset() { s_memory.browsed = 0; }

@@ -246,8 +246,13 @@ void OnBagCompacted(Inventory& inventory, uint32_t id) {
     CBag* bag = ItCliFindBag(id);
     if (!GameMsgRequire(bag)) return;
     uint32_t next = 0;
-    for (CItem*& place : bag->slots)
-        if (CItem* item = std::exchange(place, nullptr)) bag->slots[item->slot = next++] = item;
+    for (CItem*& place : bag->slots) {
+        CItem* item = std::exchange(place, nullptr);
+        if (!item) continue;
+        item->slot = next;
+        bag->slots[next] = item;
+        ++next;
+    }
     if (bag->type == kCarried) FrameBroadcast(kBagCompacted, {inventory.owner, bag->position});
 }
 

@@ -11,7 +11,7 @@ using namespace MsgTable;
 namespace {
 
 // Creates or destroys the view of an item on the ground. Notifications are queued, so the item may be gone by now, or
-// its number may belong to another item.
+// its number may belong to another item. That is why the agent's record holds the item's number, not a pointer.
 void OnAgent(const AgNotifyRecord& notification) {
     CItem* item = ItCliFindItem(uint32_t(UserWord(notification.record)));
     if (notification.code == AgNotifyCode::kCreated && item) {
@@ -64,5 +64,7 @@ void ItCliWorldJoin() { GameMsgJoin({}, kReceives); }
 void ItCliWorldRegisterKind() { AgRegisterAgentKind(AgKind::kItem, CreateAgent); }
 
 void ItCliEndReservation(CItem& item) {
-    if (std::exchange(item.reservation, nullptr) && item.agent) Views().AvItemSetReservedFor(item.agent, 0);
+    if (!item.reservation) return;
+    item.reservation.reset();
+    if (item.agent) Views().AvItemSetReservedFor(item.agent, 0);
 }

@@ -169,7 +169,8 @@ void ItemComposer::Flush() {
     const TextId color = style == LineStyle::kBonus ? BonusColor(item.itemFlags) : TextId(style);
     sections[section].AppendAfter(kTextLineBreak, Colored(*this, color, std::exchange(line, {})));
     if (qualifier.IsEmpty()) return;
-    const bool isUnmet = std::exchange(qualifierIsRequirement, false) && flags & kItTextsUnmet;
+    const bool isUnmet = qualifierIsRequirement && flags & kItTextsUnmet;
+    qualifierIsRequirement = false;
     sections[section].Append(
         Colored(*this, isUnmet ? kColorUnmet : kColorDull, Coded(kTextInBrackets, std::exchange(qualifier, {}))));
 }

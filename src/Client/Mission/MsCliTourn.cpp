@@ -230,7 +230,9 @@ void MsCliTournRemind() {
         if (const MsReminder reminder = Word(tournament, *date); reminder.text)
             next = {reminder.text, reminder.buttons, id, left};
     }
-    if (std::exchange(store.isReminding, next.text != nullptr) || next.text) FrameBroadcast(kMsReminder, next);
+    const bool wasReminding = store.isReminding;
+    store.isReminding = next.text != nullptr;
+    if (wasReminding || store.isReminding) FrameBroadcast(kMsReminder, next);
 }
 
 uint32_t MsCliTournamentCount() { return uint32_t(Store().shown.size()); }

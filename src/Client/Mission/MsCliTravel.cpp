@@ -25,7 +25,8 @@ void Request(const MsTicketRequest& request) {
 }
 
 void JoinGame() {
-    EdCheck(!std::exchange(MsCliVisit().travel.hasJoined, true));
+    EdCheck(!MsCliVisit().travel.hasJoined);
+    MsCliVisit().travel.hasJoined = true;
     g_msCliAbove.AcctCliGameBegin();
     g_msCliAbove.GuCliClearOwnGuild();
     MsCliManBegin();
