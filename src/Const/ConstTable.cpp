@@ -3,7 +3,6 @@
 #include <charconv>
 #include <cmath>
 #include <string>
-#include <utility>
 
 #include "Base/rtl/Log.h"
 #include "Engine/Archive/File.h"
@@ -84,7 +83,8 @@ bool ConstTableBase::Load(std::string_view text) {
         std::string_view line = whole.substr(0, whole.find('#'));
         line = line.substr(0, line.find_last_not_of(" \t\r") + 1);
         if (line.empty()) continue;
-        const std::string fault = std::exchange(hasHeading, true) ? ReadRow(line, columns) : ReadHeading(line, columns);
+        const std::string fault = hasHeading ? ReadRow(line, columns) : ReadHeading(line, columns);
+        hasHeading = true;
         if (fault.empty()) continue;
         LogPrintf(kLogProblem, "Table %u is left out for its line %u: %s", m_file, number, fault.c_str());
         Clear();
