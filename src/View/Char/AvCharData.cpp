@@ -25,7 +25,8 @@ void CharMeter::Tick(float seconds) {
 }
 
 void CharMeter::SetMaximum(uint32_t points, bool isDead) {
-    const auto before = float(std::exchange(maximum, points)), now = float(points);
+    const auto before = float(maximum), now = float(points);
+    maximum = points;
     if (isDead) return;
     if (!points) {
         *this = {};

@@ -79,7 +79,7 @@ void OnScript(std::span<const uint8_t> piece) {
 
 void OnBlackScreen(bool isForced) {
     State().script = {};
-    OnScript({});
+    OnScript({});  // makes a cinematic without a script
     Begin(false);
     if (isForced) FrameBroadcast(kCinematicCantBeSkipped);
 }

@@ -59,10 +59,13 @@ uint32_t CpsBuild::Skeleton(CpsList list) const {
 
 CompositeId CpsBuild::Face(AppearanceWord word) const {
     const uint32_t number = CharDataUnpackField(kAppearanceFace, word);
-    for (uint32_t set = 0, rest = number; profession && set < kConstLooksSets; ++set) {
-        const uint32_t count = ConstCharAppearanceRule(kLooksFace, set, profession, sex);
-        if (rest < count) return PickFromList(*this, {rest, set}, FacesOf(sex));
-        rest -= count;
+    if (profession) {
+        uint32_t rest = number;
+        for (uint32_t set = 0; set < kConstLooksSets; ++set) {
+            const uint32_t count = ConstCharAppearanceRule(kLooksFace, set, profession, sex);
+            if (rest < count) return PickFromList(*this, {rest, set}, FacesOf(sex));
+            rest -= count;
+        }
     }
     return PickFromList(*this, {number, race}, FacesOf(sex));
 }

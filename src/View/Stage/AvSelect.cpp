@@ -24,8 +24,8 @@ struct Selection {
     AgentId chosenWhileHidden = 0, highlightWhileHidden = 0;
 
     bool picksInView = false, picksNearest = false;
-    float stickySeconds = 0;  // while above 0, a new automatic target isn't replaced by one that is hardly better
-    bool skipsFrame = false;
+    float stickySeconds = 0;     // while above 0, a new automatic target isn't replaced by one that is hardly better
+    bool isUpdateFrame = false;  // the automatic target is updated in every second frame
 };
 Selection s_selection;
 
@@ -141,7 +141,8 @@ void AvSelectInit() {
 
 void AvSelectFrame(float seconds) {
     s_selection.stickySeconds = std::max(0.f, s_selection.stickySeconds - seconds);
-    if (!std::exchange(s_selection.skipsFrame, !s_selection.skipsFrame)) UpdateAutomatic();
+    s_selection.isUpdateFrame = !s_selection.isUpdateFrame;
+    if (s_selection.isUpdateFrame) UpdateAutomatic();
 }
 
 void AvSelectOnCreate(AgentId character) {
