@@ -43,7 +43,8 @@ class RootChat : public UiWindow {
 
     void OnPlaying(const bool& isPlaying) {
         FrameKillTimer(Frame(), kUiRootPlayTimer);
-        if (std::exchange(m_hasLog, isPlaying)) CtChatLogDestroy();
+        if (m_hasLog) CtChatLogDestroy();
+        m_hasLog = isPlaying;
         if (!isPlaying) return;
         CtChatLogCreate();
         CtChatEditStart();

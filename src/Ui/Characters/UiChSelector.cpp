@@ -65,7 +65,8 @@ class ChSelector : public UiWindow {
             const Entry& entry = m_entries[size_t(card)];
             if (!entry.model || !CardSelectIsCardVisible(Get(kCards), card)) continue;
             const Vec3 head = entry.model->GetLinkPoint(kCpsLinkHead).value_or(ModelLinkPoint{{0, 0, -60}}).position;
-            const UiPortrait& portrait = m_portraits[size_t(next++) % kSlots];
+            const UiPortrait& portrait = m_portraits[size_t(next) % kSlots];
+            ++next;
             portrait.Draw(entry.model->Models(), entry.background, {head + kEye, head, kAngle});
             CardSelectSetCardMaterial(Get(kCards), {card, portrait.Material()});
         }

@@ -59,8 +59,9 @@ class Category : public UiStackWindow {
                 stack.Place(line, kUiCenteredLine);
                 stack.Gap(kMarginsTop, kBelow[part]);
             }
+        if (isLone) return;
         const float middle = (stack.rect.x0 + stack.rect.x1) / 2;
-        for (size_t i = 0; !isLone && i < pairs.size(); i += 2) {
+        for (size_t i = 0; i < pairs.size(); i += 2) {
             stack.Gap(kMarginsTop, 4);
             UiStack left = stack, right = stack;
             left.rect.x1 = middle - 8;

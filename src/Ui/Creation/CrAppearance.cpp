@@ -155,7 +155,8 @@ private:
     // Outlines the cells, so that a closed picker doesn't look empty. In an open one the figures cover the outlines.
     void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kOutline = {1080041, {64, 64}};
-        for (uint32_t i = 0; paint.Wants(kFrLayerFace) && i < Count(); ++i) {
+        if (!paint.Wants(kFrLayerFace)) return;
+        for (uint32_t i = 0; i < Count(); ++i) {
             const Vec2 corner = CornerOf(i, paint.height);
             UiDrawPicture(Frame(), {corner.x, corner.y, corner.x + kCellSize, corner.y + kCellSize}, kOutline,
                           kFrLayerFace);

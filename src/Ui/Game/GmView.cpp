@@ -192,8 +192,8 @@ void GmViewSetChildHidden(GmChild id, GmHideReason reason, bool isHidden) {
 
 void GmViewHideHud(GmHideReason reason, bool isHidden) {
     const bool isAll = reason == kGmHiddenByCinematic;
-    for (int32_t id = isAll ? kGmBook : kGmBundle; id <= (isAll ? kGmWorldMap : kGmLabel - 1); ++id)
-        GmViewSetChildHidden(GmChild(id), reason, isHidden);
+    const int32_t first = isAll ? kGmBook : kGmBundle, last = isAll ? kGmWorldMap : kGmLabel - 1;
+    for (int32_t id = first; id <= last; ++id) GmViewSetChildHidden(GmChild(id), reason, isHidden);
 }
 
 bool GmViewChildShown(GmChild id) { return !s_hideReasons.at(id); }

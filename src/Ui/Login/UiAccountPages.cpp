@@ -188,7 +188,10 @@ UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 UserWord ActBorderProc(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code == kFrCreated) FrameHandlerPush(UiIgnoreMouse(msg.frame), UiCtlImageBorderProc, kUiBorderIsPlain);
+    if (msg.code == kFrCreated) {
+        UiIgnoreMouse(msg.frame);
+        FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsPlain);
+    }
     return FrameDefaultProc(msg, data, result);
 }
 

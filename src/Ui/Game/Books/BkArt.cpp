@@ -16,6 +16,11 @@ constexpr uint32_t kStage = kFrStageClamps | kFrStageFades;
 
 enum ButtonState : uint32_t { kAtRest, kHovered, kDown, kButtonStates };
 
+ButtonState GetState(HFrame button) {
+    if (!FrameIsEnabled(button) || CtlBtnIsPressed(button)) return kDown;
+    return FrameIsMouseOver(button) ? kHovered : kAtRest;
+}
+
 // `draw` gets the button's state and its rectangle.
 template <class Draw>
 UserWord ButtonProc(const FrameMsg& msg, void* data, void* result, Vec2 size, Draw draw) {
@@ -26,11 +31,7 @@ UserWord ButtonProc(const FrameMsg& msg, void* data, void* result, Vec2 size, Dr
         case kFrEnabledChanged:
         case kFrMouseOver: FrameContentClear(msg.frame); break;
         case kFrPaint:
-            if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
-                draw(!FrameIsEnabled(msg.frame) || CtlBtnIsPressed(msg.frame) ? kDown
-                     : FrameIsMouseOver(msg.frame)                            ? kHovered
-                                                                              : kAtRest,
-                     paint->drawing);
+            if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) draw(GetState(msg.frame), paint->drawing);
             return 0;
     }
     return FrameDefaultProc(msg, data, result);
@@ -94,7 +95,10 @@ void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t laye
 
 UserWord BkTextBodyProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextMlProc);
-    if (msg.code == kFrCreated) FrameSetFont(UiIgnoreMouse(msg.frame), kStyleBook);
+    if (msg.code == kFrCreated) {
+        UiIgnoreMouse(msg.frame);
+        FrameSetFont(msg.frame, kStyleBook);
+    }
     return FrameDefaultProc(msg, data, result);
 }
 
@@ -152,7 +156,8 @@ void BkListButtonSetImage(HFrame button, BkButtonImage image) {
 }
 
 BkImage BkImageOf(const ConstBook::Page& entry, bool isFilled) {
-    return {entry.image, (entry.flags & ConstBook::Page::kImageIsIcon) != 0, true, !isFilled};
+    const bool isIcon = entry.flags & ConstBook::Page::kImageIsIcon;
+    return {.file = entry.image, .isIcon = isIcon, .isSmall = true, .isGrey = !isFilled};
 }
 
 void BkSetImage(HFrame picture, const BkImage& image) {
@@ -173,8 +178,8 @@ void BkSetImage(HFrame picture, const BkImage& image) {
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam) {
     const HFrame holder = UiIgnoreMouse(FrameCreate(parent, 0, id, BkPageHolderProc));
     FrameSetScrollOffset(holder, {});
-    FrameSetRectAnchored(UiIgnoreMouse(FrameCreate(holder, 0, 0, page, createParam)), {}, kBkPageSize,
-                         kFrAnchorLeft | kFrAnchorBottom);
+    const HFrame content = UiIgnoreMouse(FrameCreate(holder, 0, 0, page, createParam));
+    FrameSetRectAnchored(content, {}, kBkPageSize, kFrAnchorLeft | kFrAnchorBottom);
     return holder;
 }
 

@@ -85,10 +85,12 @@ class BkTocCipher : public BkPage {
         const std::optional<uint32_t> model = ItCliItemGetCollectionKey(item);
         CodedString description = TextEncodeId(kTextLayItemHere);
         CtlFrameListClear(Get(kRows));
-        for (uint32_t page = 1; model && page < std::min(kMostRows + 1, book.PageCount()); ++page) {
-            if (book.type->pages[page - 1].itemModel != int32_t(*model)) continue;
-            CtlFrameListAddItem(Get(kRows), {0, int32_t(page), BkTocRowProc, page});
-            description = book.GetPage(page).texts.description;
+        if (model) {
+            for (uint32_t page = 1; page < std::min(kMostRows + 1, book.PageCount()); ++page) {
+                if (book.type->pages[page - 1].itemModel != int32_t(*model)) continue;
+                CtlFrameListAddItem(Get(kRows), {0, int32_t(page), BkTocRowProc, page});
+                description = book.GetPage(page).texts.description;
+            }
         }
         CtlTextSetText(Get(kTitle), book.Name());
         BkShowChoice(Get(kSlot), item);

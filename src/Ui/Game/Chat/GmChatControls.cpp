@@ -93,7 +93,10 @@ UserWord GmChatFilterBar(const FrameMsg& msg, void* data, void* result) {
 
 UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlPageProc);
-    if (msg.code == kFrCreate) FrameSetFont(UiIgnoreMouse(msg.frame), kStyleSmall);
+    if (msg.code == kFrCreate) {
+        UiIgnoreMouse(msg.frame);
+        FrameSetFont(msg.frame, kStyleSmall);
+    }
     const UserWord answer = FrameDefaultProc(msg, data, result);
     if (msg.code == CtlPageGetMetrics) {
         CtlPageGetMetrics.Answer(result).pageSkin = PagePanelProc;

@@ -15,11 +15,12 @@ namespace {
 
 constexpr uint32_t kPartyFlag = 0;
 
+// Returns the hero of a flag, or null. Flag 1 belongs to the first hero.
 const HeroEntry* FindHero(uint32_t flag) {
     uint32_t cursor = 0;
-    const HeroEntry* hero = nullptr;
-    while (flag-- && (hero = ChCliHeroEnumNext(cursor))) continue;
-    return hero;
+    for (uint32_t i = 1; const HeroEntry* hero = ChCliHeroEnumNext(cursor); ++i)
+        if (i == flag) return hero;
+    return nullptr;
 }
 
 AgLocation GetFlag(uint32_t flag) {

@@ -48,9 +48,11 @@ TextId MapTypeText(uint32_t map, InstanceType instance) {
 
 std::vector<uint32_t> SkillsOnBar() {
     constexpr uint32_t kSlots = 8;
+    const AgentId own = ChCliGetOwnAgentId();
+    if (!own) return {};
     std::vector<uint32_t> skills;
-    for (uint32_t slot = 0; ChCliGetOwnAgentId() && slot < kSlots; ++slot)
-        if (const uint32_t skill = ChCliGetSkillBarSkill(ChCliGetOwnAgentId(), slot).skill) skills.push_back(skill);
+    for (uint32_t slot = 0; slot < kSlots; ++slot)
+        if (const uint32_t skill = ChCliGetSkillBarSkill(own, slot).skill) skills.push_back(skill);
     return skills;
 }
 

@@ -150,8 +150,10 @@ AppearanceWord GmGetOwnAppearance() {
 
 GmLook GmGetOwnLook(bool showsCostume, bool showsCostumeHead) {
     GmLook look = {GmGetOwnAppearance()};
-    for (uint32_t slot = 0; slot < kEquipSlots && ItCliInventoryExists(); ++slot)
-        look.items[slot] = ItCliGetEquippedItemId(ItCliInventoryGetOwner(), slot);
+    if (ItCliInventoryExists()) {
+        for (uint32_t slot = 0; slot < kEquipSlots; ++slot)
+            look.items[slot] = ItCliGetEquippedItemId(ItCliInventoryGetOwner(), slot);
+    }
     if (!showsCostume) look.items[kEquipCostume] = 0;
     if (!showsCostumeHead) look.items[kEquipCostumeHead] = 0;
     return look;

@@ -96,9 +96,11 @@ class DeckPanel : public UiWindow {
         SkListMsgSetListKind(FrameCreate(Frame(), kFrArrangedByParent | kSkListHasNoCard, kPool, GmCtlSkListProc),
                              kSkListDeck);
         AddNotice(kEmptyNotice, CtlTextProc, kTextNoSkills);
-        if (IsInField())
-            UiTextShyWatch(
-                AddNotice(kFieldNotice, UiCtlTextShyProc, MsCliMapGivesSkills() ? kTextGiven : kTextOnlyInTowns), kBar);
+        if (IsInField()) {
+            const TextId reason = MsCliMapGivesSkills() ? kTextGiven : kTextOnlyInTowns;
+            const HFrame notice = AddNotice(kFieldNotice, UiCtlTextShyProc, reason);
+            UiTextShyWatch(notice, kBar);
+        }
 
         m_deck = {GmSkGetSealedSeed(), PrefGetValue(kPrefSealedCount)};
         if (m_deck.seed) CtChatLogAdd(TextEncodeId(kTextSealed), kChatSystem);
@@ -121,9 +123,11 @@ class DeckPanel : public UiWindow {
         };
         Listen(kChCliSkillGained, [this](const SkillCopy& gained) {
             const uint32_t skill = InFormOfMap(gained.skill);
-            // If the server repeats a message, the list has this copy of the skill already, and doesn't change.
-            const uint32_t listed = SkListMsgCountSkill(Get(kPool), skill);
-            for (uint32_t copy = listed; IsOwn() && copy <= gained.copy; ++copy) SkListMsgAddSkill(Get(kPool), {skill});
+            if (IsOwn()) {
+                // If the server repeats a message, the list has this copy of the skill already, and doesn't change.
+                const uint32_t listed = SkListMsgCountSkill(Get(kPool), skill);
+                for (uint32_t copy = listed; copy <= gained.copy; ++copy) SkListMsgAddSkill(Get(kPool), {skill});
+            }
             ShowView();
         });
         Listen(kChCliSkillLost, [this](const SkillCopy& lost) {

@@ -33,9 +33,11 @@ public:
         return sum;
     }
     Value At(float seconds) const {
-        for (size_t i = 1; i < m_keys.size(); seconds -= m_keys[i++].delay)
-            if (const FloaterKey<Value>& key = m_keys[i]; seconds < key.delay)
-                return Mix(m_keys[i - 1].value, key.value, Shape(key.curve, seconds / key.delay));
+        for (size_t i = 1; i < m_keys.size(); ++i) {
+            const FloaterKey<Value>& key = m_keys[i];
+            if (seconds < key.delay) return Mix(m_keys[i - 1].value, key.value, Shape(key.curve, seconds / key.delay));
+            seconds -= key.delay;
+        }
         return m_keys.back().value;
     }
 

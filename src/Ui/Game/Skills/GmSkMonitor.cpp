@@ -136,10 +136,12 @@ class MonitorGroup : public UiWindow {
     }
     void Start(AgentId agent, const Activation& activation) const {
         if (!agent || !activation.skill) return;
-        if (!Get(int32_t(agent)))
-            FrameSetAlpha(FrameCreate(Frame(), kFrFillsParent, int32_t(agent), UiWindowProc<Monitor>),
-                          agent == m_shown);
-        MonitorStart(Get(int32_t(agent)), activation);
+        HFrame monitor = Get(int32_t(agent));
+        if (!monitor) {
+            monitor = FrameCreate(Frame(), kFrFillsParent, int32_t(agent), UiWindowProc<Monitor>);
+            FrameSetAlpha(monitor, agent == m_shown ? 1 : 0);
+        }
+        MonitorStart(monitor, activation);
         if (agent == AvSelectGetTarget()) GmHelpGuideNoteSkill(activation.skill);
     }
     void End(const AvSkillUse& use, bool isInterrupted) const {
