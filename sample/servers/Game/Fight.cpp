@@ -238,6 +238,8 @@ void Fight::Show(const Foe& foe) const {
     moving.AddCharacter(foe.agent, foe.breed->npc, place, SideTag("foe1"));
     if (theirs && theirs->PlaceOf(foe.agent)) moving.WalkAs(*theirs, foe.agent);
     Send(Message(kEvent).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
+    // If an earlier foe had this number, the client still has the energy of that foe: 0, because it is dead.
+    Send(Message(kAmountOfTwo).U32(kEnergy).U32(foe.agent).U32(0).Float(1));
     ShowFighter(m_player, foe);
     if (foe.health <= 0) Send(IsInNobodysWay(foe.agent));
 }

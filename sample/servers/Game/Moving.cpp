@@ -118,6 +118,7 @@ Bytes Moving::Style() const {
 }
 
 void Moving::GoOn() {
+    StopTurning();
     const Place from = m_leg.Reached(), goal = m_corners.front();
     m_corners.pop_front();
     const uint32_t target = m_corners.empty() ? m_target : 0;
@@ -137,13 +138,20 @@ void Moving::GoOn() {
     TellAll({Style(), Move(m_player.number, goal, target)});
 }
 
+// By themselves, clients only stop turning a player who sets out, not one who touches the target already.
+void Moving::StopTurning() {
+    if (!m_leg.turnSpeed) return;
+    m_leg.Begin(m_leg.Reached(), 0, kKeepsFacing);
+    TellAll({Message(kAgentStopsTurning).U32(m_player.number)});
+}
+
 void Moving::Halt() {
     // A player who stands still gets no message: the client may have set out meanwhile, and would stop again.
     const bool isRunning = IsOnItsWay() && m_facingMode != kKeepsFacing;
     m_player.Get<People>().StopDancing();
     m_corners.clear();
     m_followed = 0;
-    if (m_leg.turnSpeed) TellAll({Message(kAgentStopsTurning).U32(m_player.number)});
+    StopTurning();
     m_leg.Begin(isRunning ? m_leg.Reached() : m_leg.goal, 0, kKeepsFacing);
     if (isRunning) TellAll({Message(kAgentStops).U32(m_player.number)});
 }

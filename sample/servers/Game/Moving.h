@@ -73,6 +73,7 @@ private:
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0, std::optional<float> pressed = {});
     void GoOn();
     void TurnTo(float heading, float rate);
+    void StopTurning();
     bool KeepFollowing();
     Bytes Style() const;  // the message that says how fast the player moves, and which way they look
     const Ways& GetWays() const { return Ways::Of(m_world, m_player.map); }

@@ -35,6 +35,8 @@ public:
 
     // Advances the agents, and ends the dances of those who walk.
     void Advance(uint32_t ms) {
+        constexpr uint32_t kFrameMs = 20;  // during long frames, agents overshoot the corners of their way
+        for (; ms > kFrameMs; ms -= kFrameMs) AgWorldAdvance(kFrameMs);
         AgWorldAdvance(ms);
         for (auto& [agent, sight] : all)
             if (AgAgentExists(agent) && AgGetAgentVelocity(agent) != Vec2{}) sight.dance = 0;
@@ -264,6 +266,28 @@ TEST(NewcomerInTheField, SeesWhereTheWolfGoes) {
     const Guest& mira = story.server.Join(u"Mira Thorn");
     story.Pass(1000);
     ExpectTheSame(story.ada, mira, true, "the wolf goes for a walk");
+}
+
+TEST(NewcomerInTheField, KnowsAWolfWithTheNumberOfADeadOne) {
+    Story story;
+    const uint32_t first = story.Wolf();
+    do {
+        while (const uint32_t wolf = story.Wolf()) story.ada.Get<Fight>().Help(story.ada.number, wolf, false);
+        while (!story.Wolf()) story.Pass(1000);
+    } while (story.Wolf() != first);
+    const Guest& mira = story.server.Join(u"Mira Thorn");
+    ExpectTheSame(story.ada, mira, false, "the wolves' numbers begin again");
+}
+
+TEST(Friend, StopsTurningToFollowSomebodyNearby) {
+    Story story;
+    story.bram.Get<Moving>().PutAt({story.ada.place.x + 60, story.ada.place.y, 0});
+    Turn(story.bram, INFINITY);
+    story.Pass(300);
+    story.bram.Ask(Message(kFollow).U32(story.ada.number));
+    story.Pass(1000);
+    const Guest& mira = story.server.Join(u"Mira Thorn");
+    ExpectTheSame(story.ada, mira, false, "Bram is beside Ada already");
 }
 
 TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElseOrTheFriendLeaves) {
