@@ -12,7 +12,8 @@ namespace {
 using Bytes = std::span<const uint8_t>;
 
 uint32_t LengthClass(uint32_t excess) {
-    if (excess < 8 || excess == 255) return excess < 8 ? excess : kCmpLengthCount - 1;
+    if (excess < 8) return excess;
+    if (excess == 255) return kCmpLengthCount - 1;
     uint32_t top = std::bit_width(excess) - 1;
     return 4 * (top - 1) + (excess >> (top - 2) & 3);
 }
@@ -142,7 +143,10 @@ void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
             waiting = {};
             continue;
         }
-        if (waiting.length || !found.length) block.AddByte(from[waiting.length ? at - 1 : at]);
+        if (waiting.length)
+            block.AddByte(from[at - 1]);
+        else if (!found.length)
+            block.AddByte(from[at]);
         ++at;
         waiting = found;
         isWaitingInWindow = inWindow.length != 0;

@@ -75,8 +75,12 @@ private:
         NodeOf(element).index = index;
     }
     uint32_t SiftUp(uint32_t index, T* element) {
-        for (uint32_t parent; index && ComesBefore(element, m_heap[parent = (index - 1) / 2]); index = parent)
+        while (index > 0) {
+            uint32_t parent = (index - 1) / 2;
+            if (!ComesBefore(element, m_heap[parent])) break;
             Put(index, m_heap[parent]);
+            index = parent;
+        }
         Put(index, element);
         return index;
     }

@@ -14,6 +14,7 @@ constexpr double Sqrt(double x) {
     return root;
 }
 
+// The mantissas of reciprocals. The index is the upper 8 bits of a number's mantissa.
 constexpr Table kRecip = [] {
     Table table{};
     for (int i = 0; i < 256; ++i) table[i] = uint32_t((2 / (1 + (i + 0.5) / 256) - 1) * 0x1p23 + 0.5);
