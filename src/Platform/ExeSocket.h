@@ -61,7 +61,7 @@ size_t ExeAddrToString(const SocketAddress& address, char16_t* out, size_t size,
 int ExeAddrCompare(const SocketAddress& a, const SocketAddress& b);
 bool ExeAddrSameHost(const SocketAddress& a, const SocketAddress& b);
 uint16_t ExeAddrGetPort(const SocketAddress& address);
-void SocketHtons(uint16_t port, SocketAddress& address);
+void SocketHtons(uint16_t port, SocketAddress& address);  // sets the address's port
 
 // Called on the thread "ExeLookup". `count` is 0 if the host wasn't found or the look-up was cancelled. The addresses
 // are only valid during the call.

@@ -147,7 +147,8 @@ void OsPathMake(char16_t* out, size_t size, const OsPathParts& parts) {
     std::u16string path(parts.root);
     path += parts.folder;
     if (!parts.folder.empty() && !IsSeparator(path.back())) path += u'/';
-    path += parts.name.substr(!parts.name.empty() && IsSeparator(parts.name[0]));
+    bool startsWithSeparator = !parts.name.empty() && IsSeparator(parts.name[0]);
+    path += parts.name.substr(startsWithSeparator ? 1 : 0);
     if (!parts.extension.empty() && parts.extension[0] != u'.') path += u'.';
     path += parts.extension;
     StrCopyW(out, WithSlashes(path).c_str(), size);

@@ -18,7 +18,7 @@ constexpr uint32_t WithOpacity(uint32_t color, uint32_t opacity) { return (color
 
 // Draws the game's emblem: half a disc above the horizon, with rings around it.
 void PaintMark(DnPainter painter, float x, float horizon, float size, float line) {
-    painter.surface.height = int32_t(horizon * painter.scale);
+    painter.surface.height = int32_t(horizon * painter.scale);  // cuts off everything below the horizon
     PaintDisc(painter, x, horizon, 9 * size, kGold);
     PaintRing(painter, x, horizon, 22 * size, 2.5f * line, WithOpacity(kGold, 220));
     PaintRing(painter, x, horizon, 36 * size, 1.75f * line, WithOpacity(kGold, 130));
