@@ -156,7 +156,8 @@ bool ReadValues(PrefScope scope, ByteCursor& cursor) {
     BitReaderInit(reader, cursor);
     for (uint32_t id = 0; id < 8u * size; ++id) {
         if (!HasId(present, id)) continue;
-        uint32_t stored = BitReaderRead(reader, 4u << BitReaderRead(reader, 2));
+        uint32_t width = BitReaderRead(reader, 2);
+        uint32_t stored = BitReaderRead(reader, 4u << width);
         if (reader.isError) return false;
         if (uint32_t index = FindValue(scope, id); index != kNoIndex)
             PrefApplyValue(index, PrefValueFromStored(index, stored));
@@ -208,16 +209,21 @@ void WritePair(Array<uint8_t>& out, Pair pair) {
 }
 
 bool ReadPair(ByteCursor& cursor, bool isCompact, Pair& pair) {
-    struct {
-        int8_t place;
-        uint8_t extent;
-    } small;
-    struct {
-        int16_t place;
-        uint16_t extent;
-    } large;
-    if (isCompact ? !ByteCursorTake(cursor, small) : !ByteCursorTake(cursor, large)) return false;
-    pair = isCompact ? Pair{small.place, small.extent} : Pair{large.place, large.extent};
+    if (isCompact) {
+        struct {
+            int8_t place;
+            uint8_t extent;
+        } small;
+        if (!ByteCursorTake(cursor, small)) return false;
+        pair = {small.place, small.extent};
+    } else {
+        struct {
+            int16_t place;
+            uint16_t extent;
+        } large;
+        if (!ByteCursorTake(cursor, large)) return false;
+        pair = {large.place, large.extent};
+    }
     return true;
 }
 
