@@ -37,7 +37,8 @@ void FcWindow::OnAnswer(uint32_t ms) {
         m_fast = m_slow = 0;
         return;
     }
-    if (++(isFast ? m_fast : m_slow) < kAnswersInARow) return;
+    uint32_t& inARow = isFast ? m_fast : m_slow;
+    if (++inARow < kAnswersInARow) return;
     m_size = isFast ? std::min(2 * m_size, kMaxWindow) : std::max(m_size / 2, kMinWindow);
     m_fast = m_slow = 0;
 }
