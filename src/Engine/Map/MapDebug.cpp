@@ -26,7 +26,8 @@ HGrTexture PaintCoverage(const PathCoverageGrid& grid) {
             const auto [row, top] = Overlap(y, height, grid.rows);
             const float mean = std::lerp(std::lerp(at(column + 1, row + 1), at(column, row + 1), left),
                                          std::lerp(at(column + 1, row), at(column, row), left), top);
-            *texel++ = uint16_t((15 * MathRoundUInt(256 * mean) + 128) >> 8 << 11);
+            const uint32_t red = (15 * MathRoundUInt(256 * mean) + 128) >> 8;  // up to 15, half of full red
+            *texel++ = uint16_t(red << 11);
         }
     return GrTextureCreate(std::move(picture), kGrTextureHasOneLevel);
 }

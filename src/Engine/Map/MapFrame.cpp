@@ -145,7 +145,9 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     MapObject& map = MapCurrent();
     const MapView view = {eye, target, up};
     const Vec3 direction = eye == target ? kModelForward : MathVec3Normalize(target - eye);
-    const bool isFirst = ++map.updateCount == 1, followsView = std::exchange(map.followsView, true);
+    ++map.updateCount;
+    const bool isFirst = map.updateCount == 1;
+    const bool followsView = std::exchange(map.followsView, true);
 
     MapSoundUpdate(map.sound, {target.x, target.y});
     EnvUpdate(*map.environment, seconds, target, direction);

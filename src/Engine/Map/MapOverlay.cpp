@@ -128,7 +128,9 @@ void MapOverlay::BuildGeometry() {
         m_triangles = {};
         m_model.Reset();
     }
-    if (!isSomewhere || !(place.plane ? BuildOnProp(MapCurrent()) : BuildOnGround(MapCurrent()))) return;
+    if (!isSomewhere) return;
+    const bool hasChanged = place.plane ? BuildOnProp(MapCurrent()) : BuildOnGround(MapCurrent());
+    if (!hasChanged) return;
     if (!m_triangles.geoset) return m_model.Reset();
 
     if (m_model) return GrModelSetPartGeoset(m_model, 0, m_triangles.geoset);

@@ -34,7 +34,8 @@ bool LocationsBloat(ByteCursor delivered, Array<uint8_t>& bytes) {
     out.U32(kMagic).U32(kVersion);
     bool isWhole = ReadLists(in, [&](uint8_t list, uint32_t count) {
         out.Record(list, [&] {
-            for (out.U16(count); count-- && in.Ok();) {
+            out.U16(count);
+            while (count-- && in.Ok()) {
                 const auto [x, y] = in.Get<Vec2>();
                 float heading = float(in.U8()) * 2 * std::numbers::pi_v<float> / 256;
                 out.Put(MapLocation{x, y, float(in.U16()) * 65535 / 65536, heading});

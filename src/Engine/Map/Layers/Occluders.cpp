@@ -50,7 +50,8 @@ std::vector<GrQuad> OccludersCollect(const OccludersLayer& layer, const Vec3& ca
     auto open = [&](uint32_t node) {
         for (size_t i = layer.nodes[node].size(); i--;) waiting.push_back(&layer.nodes[node][i]);
     };
-    for (open(0); !waiting.empty();) {
+    open(0);
+    while (!waiting.empty()) {
         const Pivot& pivot = *waiting.back();
         waiting.pop_back();
         float distance = std::sqrt(DistanceSquared(pivot, camera));

@@ -142,7 +142,8 @@ bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileLi
                         chain.points.size() >= 2 && file < files.size()))
             break;
         chain.texture = files[file];
-        Vec4& box = chain.bounds = {INFINITY, INFINITY, -INFINITY, -INFINITY};
+        Vec4& box = chain.bounds;
+        box = {INFINITY, INFINITY, -INFINITY, -INFINITY};
         for (Vec2 at : chain.points) {
             in.Require(MapIsNear(at));
             box = {std::min(box.x, at.x), std::min(box.y, at.y), std::max(box.z, at.x), std::max(box.w, at.y)};
@@ -155,7 +156,7 @@ bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileLi
 ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
     constexpr GrArgb kClear = 0x00FFFFFF;
     const std::vector<Vec2>& points = chain.points;
-    const size_t segments = points.size() - !chain.isClosed;
+    const size_t segments = chain.isClosed ? points.size() : points.size() - 1;
     auto isInside = [&](Vec2 at) { return at.x >= cell.x && at.x < cell.z && at.y >= cell.y && at.y < cell.w; };
 
     ShoreStrip strip;

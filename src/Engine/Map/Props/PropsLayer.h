@@ -40,6 +40,7 @@ struct Prop {
     uint32_t firstDrawn = 0, drawnCount = 0;
 };
 
+// Views for developers. kPartCount colours each model by its number of parts.
 enum class PropsDebugMode { kCollision, kObstacles, kBoth, kLight, kSounds, kPartCount, kOff };
 
 struct PropsLayer {

@@ -76,7 +76,9 @@ private:
         std::u16string key = name;
         for (char16_t& letter : key)
             if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
-        return m_taken.emplace_back(&m_layer.models.try_emplace(key, ModelInfo{name}).first->second);
+        ModelInfo& model = m_layer.models.try_emplace(key, ModelInfo{name}).first->second;
+        m_taken.push_back(&model);
+        return &model;
     }
 
     void ReadDefinition() {
@@ -166,7 +168,8 @@ bool ZnBloat(const MapParams& params, ByteCursor delivered, Array<uint8_t>& byte
         in.Tag(tag);
         out.Record(tag, [&] {
             uint32_t count = in.U32();
-            for (out.U32(count); count > 0 && in.Ok(); --count) convertOne();
+            out.U32(count);
+            for (; count > 0 && in.Ok(); --count) convertOne();
         });
     };
     auto copyRecord = [&] {
