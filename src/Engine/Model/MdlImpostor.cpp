@@ -171,7 +171,8 @@ void StepFade(ImpostorInstance& instance, bool isUsable, bool isHeld) {
         instance.fadeTime = MdlClock();
     }
     if (isHeld) return;
-    const int64_t elapsed = MdlClock() - std::exchange(instance.fadeTime, MdlClock());
+    const int64_t elapsed = MdlClock() - instance.fadeTime;
+    instance.fadeTime = MdlClock();
     instance.fade = int32_t(std::clamp<int64_t>(*instance.fade + (isUsable ? elapsed : -elapsed), 0, kMdlImpostorFade));
 }
 
@@ -260,9 +261,10 @@ void ModelImpostorsInitialize() {
     EdCheck(manager.sheets.empty());
     if (!GrDeviceHasCaps(kGrCapsTargetsWithAlpha)) return;
     std::vector<HGrTexture> textures;
-    while (textures.size() < kSheets)
-        textures.push_back(
-            GrTextureSheetGetTexture(manager.sheets.emplace_back(GrTextureSheetCreate({kSheetSide, kSheetSide}))));
+    while (textures.size() < kSheets) {
+        manager.sheets.emplace_back(GrTextureSheetCreate({kSheetSide, kSheetSide}));
+        textures.push_back(GrTextureSheetGetTexture(manager.sheets.back()));
+    }
     GrDevicePreloadTextures(nullptr, textures);
     for (HGrTexture texture : textures) HandleClose(texture);
     manager.targetGeneration = GrDeviceGetFrameCount(nullptr);

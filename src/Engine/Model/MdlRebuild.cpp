@@ -61,8 +61,10 @@ Shape Combine(const CIModel& model, std::span<const std::u16string> names) {
     if (HasOnlyOwnTextures(model)) geometry->flags = kMdlOnlyOwnTextures;
     std::vector<std::shared_ptr<ModelFileGeometry>> held;
     std::vector<const ModelFileGeometry*> pieces;
-    for (const std::u16string& name : names)
-        pieces.push_back(held.emplace_back(ModelFileLoad(name.c_str(), kModelGeometry).geometry).get());
+    for (const std::u16string& name : names) {
+        held.push_back(ModelFileLoad(name.c_str(), kModelGeometry).geometry);
+        pieces.push_back(held.back().get());
+    }
     if (anim->sequences.empty() || !std::ranges::all_of(pieces, &ModelFileGeometry::HasParts)) {
         shape.fileFlags.resize(names.size());
         return shape;

@@ -165,7 +165,10 @@ bool UpdateChildren(CIModel& model, const Step& step) {
             SelectDetail(child, step.flags);
             const Rest rest = Update(child, step.For(model, child));
             hasChanged |= rest == Rest::kChanging;
-            if (rest == Rest::kDone) MdlUnlink(link, i--);  // the last child has moved to this index
+            if (rest == Rest::kDone) {
+                MdlUnlink(link, i);
+                --i;  // the last child has moved to this index
+            }
         }
     return hasChanged;
 }
