@@ -20,8 +20,11 @@ void TrnTablesBuildTree(TrnTables& tables) {
     for (auto& row : tables.vertexGrid) std::ranges::fill(row, kNone);
     uint16_t count = 0;
     auto number = [&](TrnVertex vertex) {
-        if (tables.VertexNumber(vertex) == kNone)
-            tables.vertices[tables.vertexGrid[vertex.y][vertex.x] = count++] = vertex;
+        if (tables.VertexNumber(vertex) == kNone) {
+            tables.vertexGrid[vertex.y][vertex.x] = count;
+            tables.vertices[count] = vertex;
+            ++count;
+        }
         return vertex;
     };
     const TrnVertex southWest = number({0, kSide}), northWest = number({0, 0}), northEast = number({kSide, 0}),

@@ -234,7 +234,8 @@ void TrnUpdateViewer(TrnTerrain& terrain, const Vec3& eye, bool run) {
     const int64_t speed = hasJumped                                    ? kTrnFlushSpeed
                           : IsDetailMissing(terrain, cell[0], cell[1]) ? kTrnHurriedSpeed
                                                                        : kTrnUsualSpeed;
-    update.speed = std::exchange(update.keepsSpeed, !run) ? std::max(update.speed, speed) : speed;
+    update.speed = update.keepsSpeed ? std::max(update.speed, speed) : speed;
+    update.keepsSpeed = !run;
     update.viewer = eye;
 
     if (!Assign(update.viewerCell, cell)) return;
@@ -249,7 +250,7 @@ void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3&, bool run)
     TrnUpdate& update = terrain.update;
     TrnUpdateViewer(terrain, eye, run);
     TrnTexSetShineConstants(terrain.tex);
-    if (run && !update.isPaused) TrnUpdateRun(terrain, std::max(update.mode, update.speed));
+    if (run && !update.isPaused) TrnUpdateRun(terrain, std::max(update.leastSpeed, update.speed));
 }
 
 void TrnUpdateFlush(TrnTerrain& terrain) {
@@ -285,9 +286,10 @@ void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight) {
 }
 
 void TrnSetUpdateBudget(TrnTerrain& terrain, TrnBudget budget) {
-    constexpr std::array<int64_t, 3> kModes = {3000, 5000, 5'000'000};
-    EdCheck(size_t(budget) < kModes.size());
-    terrain.update.mode = kModes[size_t(budget)];
+    // On purpose far above the usual speed, so that a frame does nearly all the work that is waiting.
+    constexpr std::array<int64_t, 3> kSpeeds = {3000, 5000, 5'000'000};
+    EdCheck(size_t(budget) < kSpeeds.size());
+    terrain.update.leastSpeed = kSpeeds[size_t(budget)];
 }
 
 void TrnSetUpdateEnabled(TrnTerrain& terrain, bool isOn) { terrain.update.isPaused = !isOn; }

@@ -23,9 +23,9 @@ struct TrnUpdate {
     TrnChunkVertices vertices;           // kept from the first stage of a build to the second
     std::vector<TrnChunkPlace> commits;  // the chunks that have something new to show
 
-    int64_t speed = kTrnUsualSpeed;  // the budget that the viewer's last move calls for
-    int64_t mode = kTrnUsualSpeed;   // the least budget, which the game chooses
-    bool keepsSpeed = false;         // no frame has used `speed` yet, so it mustn't be lowered
+    int64_t speed = kTrnUsualSpeed;       // the budget that the viewer's last move calls for
+    int64_t leastSpeed = kTrnUsualSpeed;  // the least budget, which the game chooses
+    bool keepsSpeed = false;              // no frame has used `speed` yet, so it mustn't be lowered
     bool isPaused = false;
 };
 
