@@ -259,7 +259,8 @@ void CtlListBox::OnMouseDown(const FrameMouseMsg& mouse) {
 void CtlListBox::OnMouseMove(const FrameMouseMsg& mouse) {
     if (mouse.heldButtons) return;
     const Vec2 place = {mouse.x, mouse.y};
-    const CtlListSpot spot = HitTest(place), before = std::exchange(m_hovered, spot);
+    const CtlListSpot spot = HitTest(place);
+    const CtlListSpot before = std::exchange(m_hovered, spot);
     if (spot == before) return;
     if (before.row != -1 && !Notify(kCtlListCellLeft, before, place, &mouse)) return;
     if (IsRow(spot.row)) Notify(kCtlListCellEntered, spot, place, &mouse);

@@ -87,7 +87,8 @@ void GrEffectWriter::AddVertex(const Vec3& position, Vec2 texture) {
         Vec2 texture;
     } vertex = {position, m_color, texture};
     EdCheck(m_vertices < m_out.vertexCount);
-    MemCopy(static_cast<uint8_t*>(m_out.vertices) + sizeof vertex * m_vertices++, &vertex, sizeof vertex);
+    MemCopy(static_cast<uint8_t*>(m_out.vertices) + sizeof vertex * m_vertices, &vertex, sizeof vertex);
+    ++m_vertices;
 }
 
 void GrEffectWriter::AddTriangle(uint32_t a, uint32_t b, uint32_t c) {

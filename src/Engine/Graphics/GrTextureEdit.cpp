@@ -176,7 +176,9 @@ void CIGrTextureData::Draw(ImgPoint place, const ImgView& from, ImgRect rect, ui
     const ImgPicture& to = m_faces[0];
     ImgSize size = {rect.right - rect.left, rect.bottom - rect.top};
     bool isWhole = size == from.size && size == m_size;
-    if (isWhole ? !ImgBltIsPossible(m_format, from.format, flags) : !ImgBltRectIsPossible(to, place, from, rect, flags))
+    bool isPossible =
+        isWhole ? ImgBltIsPossible(m_format, from.format, flags) : ImgBltRectIsPossible(to, place, from, rect, flags);
+    if (!isPossible)
         return LogPrintf(kLogProblem, "ProcessBlt(): %s can't go into %s there", ImgFmtGetName(from.format),
                          ImgFmtGetName(m_format));
 

@@ -183,7 +183,7 @@ constexpr ImgBlitterRow kConversions[] = {
     {kImgRgb555, kImgArgb8888, 0, Narrow<kImgRgb555>},
     kConverts<kImgAl88, kImgArgb8888>,
     kConverts<kImgAl44, kImgArgb8888>,
-    {kImgAl8, kImgArgb8888, 0, Convert<kImgL8, kImgArgb8888>},
+    {kImgAl8, kImgArgb8888, 0, Convert<kImgL8, kImgArgb8888>},  // AL 8 is stored like L 8
     kConverts<kImgL8, kImgArgb8888>,
     kConverts<kImgA8, kImgArgb8888>,
     kConverts<kImgP8, kImgArgb8888>,

@@ -68,7 +68,8 @@ private:
             trapezoid.id = m_trapezoidCount++;
             trapezoid.plane = index;
             for (End end : {kTop, kBottom}) {
-                PathEdge& edge = trapezoid.edges[end] = {{stored.x[end][kLeft], stored.x[end][kRight]}, stored.y[end]};
+                PathEdge& edge = trapezoid.edges[end];
+                edge = {{stored.x[end][kLeft], stored.x[end][kRight]}, stored.y[end]};
                 m_in.Require(IsInWorld(edge.Corner(kLeft)) && IsInWorld(edge.Corner(kRight)) &&
                              edge.left <= edge.right);
                 for (int i = 0; i < 2; ++i)

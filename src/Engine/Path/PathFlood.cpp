@@ -157,7 +157,8 @@ void PathFloodGrid::Flood(Vec2 seed) {
         m_triangles[triangle].flags |= kReached;
         toVisit.push(triangle);
     };
-    for (reach(first); !toVisit.empty(); toVisit.pop()) {
+    reach(first);
+    for (; !toVisit.empty(); toVisit.pop()) {
         size_t from = toVisit.front();
         for (uint8_t type : kEdgesOfHalf[from % 2]) {
             size_t to = Moved(from, kEdgeTypes[type].across, m_columns);
@@ -188,7 +189,8 @@ Outline PathFloodGrid::TraceFrom(size_t triangle, uint32_t type, std::vector<uin
         outline.push_back({{m_northWest.x + kWorldUnit * float(column), m_northWest.y - kWorldUnit * float(row)},
                            bool(m_triangles[triangle].flags & kProtected)});
     };
-    for (append(); !(traced[triangle] >> type & 1);) {
+    append();
+    while (!(traced[triangle] >> type & 1)) {
         const EdgeType& edge = kEdgeTypes[type];
         traced[triangle] |= uint8_t(1 << type);
         column += edge.columns;

@@ -34,7 +34,7 @@ public:
 
     uint32_t Run() {
         uint32_t step = 0;
-        while (step < kMostSteps && (m_link + 1 < m_layer.chain.size() ? PassEdge() : PassGoal())) ++step;
+        while (step < kMostSteps && Pass()) ++step;
         if (step == kMostSteps && !EvtIsPlayback()) {
             auto bits = [](float x) { return std::bit_cast<uint32_t>(x); };
             LogPrintf(kLogNotice, "PathFind: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x,%d)", m_layer.missionId,
@@ -54,7 +54,9 @@ private:
         size_t crossings = 0;  // how many portals the leg crosses up to `point`
     };
 
-    // PassEdge and PassGoal return false when the route is complete, or when it can't be continued.
+    // Pass, PassEdge and PassGoal return false when the route is complete, or when it can't be continued.
+    bool Pass() { return m_link + 1 < m_layer.chain.size() ? PassEdge() : PassGoal(); }
+
     bool PassEdge() {
         const PathTrapezoid &here = *m_layer.chain[m_link], &next = *m_layer.chain[m_link + 1];
         for (End end : {kTop, kBottom}) {

@@ -138,7 +138,8 @@ void CSndCacheImp::Load() {
     while (CSoundImp* voice = nextReady()) {
         const auto* script = Get<Owned<HSndScriptCode>>();
         const bool canPlay = Get<SndVoiceRef>() || IsStreamed();
-        if (script ? !voice->AttachScript(*script) : !canPlay || !voice->Start())
+        const bool isStarted = script ? voice->AttachScript(*script) : canPlay && voice->Start();
+        if (!isStarted)
             delete voice;
         else if (m_filter)
             m_filter->Reset();
