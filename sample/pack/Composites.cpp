@@ -81,7 +81,6 @@ private:
             else
                 Refuse("no such word here: " + word);
         }
-        m_words.clear();
     }
     void Set(uint32_t slot, uint32_t file) {
         for (size_t id = m_first; file && id < m_records.size(); ++id) m_records[id].files[slot] = file;

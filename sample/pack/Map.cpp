@@ -52,7 +52,8 @@ float ZOf(const Prop& prop, const TerrainLayer& terrain) {
     return (prop.altitude ? -*prop.altitude : terrain.Altitude(prop.place)) - prop.lift;
 }
 
-// Scattered props need the ground, but the ground needs the shadows of all props. So the ground is compiled twice.
+// Adds the scattered props to the map, and compiles the ground. These props need the ground, but the ground needs the
+// shadows of all props. So the ground is compiled twice.
 TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
     const TerrainLayer bare = TerrainCompile(map.landscape, map.rect);
     for (const MapSource::Scatter& scatter : map.scatters) Scatter(scatter, bare, map.props);
@@ -77,7 +78,8 @@ void WriteSurroundings(MsWriter& out, const MapSource::Mirror& mirror) {
         for (uint32_t texel = 0; texel < kSide * kSide; ++texel) {
             const float u = (float(texel % kSide) + 0.5f) * 2 / kSide - 1,
                         v = 1 - (float(texel / kSide) + 0.5f) * 2 / kSide;
-            const float zs[] = {-u, u, -v, v, 1, -1}, z = zs[face] / std::sqrt(1 + u * u + v * v);
+            const float zs[] = {-u, u, -v, v, 1, -1};
+            const float z = zs[face] / std::sqrt(1 + u * u + v * v);
             const GrColorBytes far = z < 0 ? mirror.above : mirror.below;
             const float share = std::min(std::abs(z) * (z < 0 ? 1.6f : 6), 1.0f);
             for (auto channel : {&GrColorBytes::blue, &GrColorBytes::green, &GrColorBytes::red})
@@ -226,7 +228,7 @@ private:
         for (uint32_t list = 0; list < kMapMissionLists; ++list) {
             out.U16(m_map.mission.lists[list].size());
             for (const MapMissionPoint& point : m_map.mission.lists[list]) {
-                if (list == kMapMissionLists - 1) {
+                if (list == kMapMissionLists - 1) {  // these points have neither a heading nor a value
                     out.F32(point.x).F32(point.y);
                     continue;
                 }
@@ -266,7 +268,7 @@ private:
             out.U32(isClosed).F32(-foam.height).F32(foam.opacity).F32(foam.frequency);
             out.U32(points.size()).Many(points).U32(layer.Index(foam.texture));
         }
-        MsWriter(layer.bytes, MsForm::kBloated).Record(kMsTagEnd);
+        MsWriter(layer.bytes, MsForm::kBloated).Record(kMsTagEnd);  // with a length, even in delivered maps
     }
 
     void WriteSounds(MsWriter& out, MapLayerOut& layer) {

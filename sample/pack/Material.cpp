@@ -111,7 +111,6 @@ private:
     uint32_t ReadNames(const Names& names) {
         uint32_t bits = 0;
         for (std::string word; m_words >> word;) bits |= Find(names, word);
-        m_words.clear();
         return bits;
     }
 
@@ -124,7 +123,6 @@ private:
     void ReadTextures() { m_material.textures = ReadNumber(); }
     void ReadCubes() {
         while (HasMore()) m_material.cubes |= 1u << ReadNumber();
-        m_words.clear();
     }
     void ReadSets() { m_material.coordinates = ReadNumber(); }
     void ReadTransforms() { m_material.transforms = ReadNumber(); }
@@ -145,7 +143,6 @@ private:
             } else
                 stage.flags |= Find(kStageFlags, word);
         }
-        m_words.clear();
     }
 
     void ReadTechnique() { m_material.techniques.push_back({Read<std::string>(), {}}); }
@@ -185,7 +182,6 @@ private:
                 Refuse("samplers are: clamp, linear, or smooth between the levels too");
             }
         }
-        m_words.clear();
         Now().samplers.push_back(sampler);
     }
     // Reads which coordinates a texture gets: those of the vertices, or a vector. A transform of the model can change
@@ -211,7 +207,6 @@ private:
                 coordinates |= Find(kVectorWords, word);
             }
         }
-        m_words.clear();
         if (!isSet && transform == -1) coordinates |= kThree;
         pass.coordinates.push_back(coordinates);
         pass.transforms.push_back(transform);
@@ -220,7 +215,7 @@ private:
     void ReadVertex() { BeginShader(false); }
     void ReadPixel() { BeginShader(true); }
     void BeginShader(bool isPixel) {
-        Now();
+        Now();  // refuses a shader that doesn't belong to a pass
         m_isPixel = isPixel;
         m_shader.emplace(isPixel, Read<std::string>());
     }

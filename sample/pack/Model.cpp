@@ -125,7 +125,6 @@ void ModelParser::ReadMaterialLine() {
         else
             Refuse("no such word here: " + word);
     }
-    m_words.clear();
     if (m_wornPicture) {
         stage.slot = kModelTextureSlots;
         m_regions.back() = {0, 0, 1, 1};
@@ -155,7 +154,6 @@ void ModelParser::ReadColors() {
         times.push_back(ToTicks(Read()));
         colors.push_back(ReadColor());
     }
-    m_words.clear();
     if (times.empty() || !std::ranges::is_sorted(times)) Refuse("it needs colours in the order of their times");
     MdlNamedTrack<GrArgb>& track = m_model.anim.colorTracks.emplace_back();
     track.times = m_model.anim.memory.Copy(times);
@@ -225,7 +223,6 @@ void ModelParser::ReadUse() { Use(ReadMaterial()); }
 void ModelParser::Use(uint32_t material) {
     std::vector<uint32_t> bones;
     while (HasMore()) bones.push_back(ReadBone());
-    m_words.clear();
     if (bones.size() > 4) Refuse("at most four bones can move the same vertices");
     if (bones.empty()) bones.push_back(0);
     const auto known = std::ranges::find(m_shapes, material, &Shape::material);
@@ -242,7 +239,6 @@ void ModelParser::ReadLathe() {
         const float radius = Read();
         rings.push_back({radius, Read()});
     }
-    m_words.clear();
     Now().AddLathe(foot, sides, rings);
 }
 
@@ -262,7 +258,6 @@ void ModelParser::ReadBall() {
 std::vector<Vec3> ModelParser::ReadCorners() {
     std::vector<Vec3> corners;
     while (HasMore()) corners.push_back(ReadVec3());
-    m_words.clear();
     return corners;
 }
 
@@ -306,7 +301,6 @@ void ModelParser::ReadParticles() {
         else
             Refuse("no such word here: " + word);
     }
-    m_words.clear();
     if (cloud.size <= 0 || cloud.life.min <= 0) Refuse("particles need a size and a life above 0");
 }
 
@@ -336,7 +330,6 @@ void ModelParser::ReadEmitter() {
         else
             Refuse("no such word here: " + word);
     }
-    m_words.clear();
     if (emitter.interval <= 0) Refuse("an emitter needs a time above 0 between two particles");
 }
 

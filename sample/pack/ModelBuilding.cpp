@@ -31,7 +31,8 @@ void ModelParser::ReadAt() {
 
 void ModelParser::ReadPut() {
     const std::string name = Read<std::string>() + ".txt";
-    const ModelShape::Placement placement = m_placement, origin = std::exchange(m_origin, m_placement);
+    const ModelShape::Placement placement = m_placement, origin = m_origin;
+    m_origin = m_placement;
     ReadAt();
     m_origin = m_placement;
     IncludeLines(name, ReadFile(name));

@@ -17,24 +17,26 @@ uint32_t SequenceId(uint32_t family, char stance) {
     return NameKeyBehind(stance, family);
 }
 
-// Returns the frames that have to become keys. The others lie close to the straight line between two keys.
-template <class T, class Distance>
-std::vector<size_t> NeededFrames(const std::vector<T>& values, Distance distance) {
-    std::vector<size_t> needed = {0};
-    for (size_t end = 2; end < values.size(); ++end)
-        for (size_t from = needed.back(), i = from + 1; i < end; ++i)
-            if (distance(values[from], values[end], float(i - from) / float(end - from), values[i]) > 1) {
-                needed.push_back(end - 1);
-                break;
-            }
-    needed.push_back(values.size() - 1);
-    return needed;
-}
+// Returns how far a value is from the straight line between two others.
 float Stray(const Vec4& from, const Vec4& to, float share, const Vec4& value) {
     float most = 0;
     for (float Vec4::*part : {&Vec4::x, &Vec4::y, &Vec4::z, &Vec4::w})
         most = std::max(most, std::abs(std::lerp(from.*part, to.*part, share) - value.*part));
     return most;
+}
+
+// Returns the frames that have to become keys. The others stray at most `allowed` from the straight line between
+// two keys.
+std::vector<size_t> NeededFrames(const std::vector<Vec4>& values, float allowed) {
+    std::vector<size_t> needed = {0};
+    for (size_t end = 2; end < values.size(); ++end)
+        for (size_t from = needed.back(), i = from + 1; i < end; ++i)
+            if (Stray(values[from], values[end], float(i - from) / float(end - from), values[i]) > allowed) {
+                needed.push_back(end - 1);
+                break;
+            }
+    needed.push_back(values.size() - 1);
+    return needed;
 }
 
 }  // namespace
@@ -56,7 +58,7 @@ void ModelParser::CheckLoft() const {
 
 void ModelParser::ReadLoft() {
     CheckLoft();
-    Now();
+    Now();  // refuses a loft before the first "use"
     ModelLoft loft = {.sides = Read<uint32_t>()};
     if (loft.sides < 3 || loft.sides > 64) Refuse("a loft has 3 to 64 sides");
     for (std::string word; m_words >> word;) {
@@ -73,7 +75,6 @@ void ModelParser::ReadLoft() {
         else
             Refuse("no such word here: " + word);
     }
-    m_words.clear();
     const Vec4& region = m_regions[m_shapes[m_shape].material];
     auto x = [&](float percent) { return std::lerp(region.x, region.z, percent / 100); };
     auto y = [&](float percent) { return std::lerp(region.y, region.w, percent / 100); };
@@ -96,7 +97,6 @@ void ModelParser::ReadRing() {
         else
             ring.bones.push_back(FindBone(word));
     }
-    m_words.clear();
     if (ring.bones.empty()) ring.bones = rings.empty() ? std::vector{0u} : rings.back().bones;
     if (ring.bones.size() > 4) Refuse("at most four bones can move the same vertices");
 
@@ -112,9 +112,9 @@ void ModelParser::ReadRing() {
 void ModelParser::FinishLofts() {
     CheckLoft();
     std::vector<uint32_t> twins;
-    for (const Bone& bone : m_bones) {
-        const auto twin = std::ranges::find(m_bones, ModelTwinName(bone.name), &Bone::name);
-        twins.push_back(uint32_t(twin == m_bones.end() ? twins.size() : size_t(twin - m_bones.begin())));
+    for (uint32_t i = 0; i < m_bones.size(); ++i) {
+        const auto twin = std::ranges::find(m_bones, ModelTwinName(m_bones[i].name), &Bone::name);
+        twins.push_back(twin == m_bones.end() ? i : uint32_t(twin - m_bones.begin()));  // without a twin: itself
     }
     for (const auto& [shape, loft] : m_lofts) ModelAddLoft(m_shapes[shape].shape, loft, m_swells, twins);
 }
@@ -146,7 +146,6 @@ void ModelParser::ReadIntoPose(ModelPose& pose) {
             pose[name] = {Read(), Read(), Read(), HasNumber() ? Read() : 0};
         }
     }
-    m_words.clear();
 }
 
 void ModelParser::ReadPose() {
@@ -216,6 +215,7 @@ void ModelParser::ReadStep() {
 void ModelParser::AddFootfalls(const Motion& motion) {
     MdlSequence& sequence = m_model.anim.sequences[motion.sequence];
     for (bool isLeft : {false, true}) {
+        // Finds the first leg on this side, because the names of legs begin with their side.
         const auto step = motion.steps.lower_bound(isLeft ? "left-" : "right-");
         if (step == motion.steps.end()) continue;
         const float time = std::max(step->second * motion.seconds, 0.02f);
@@ -240,11 +240,10 @@ void ModelParser::FinishMotions() {
         auto timeOf = [&](size_t frame) {
             return sequence.start + (sequence.end - sequence.start) * int(frame) / count;
         };
-        auto within = [](float allowed) { return [=](auto... values) { return Stray(values...) / allowed; }; };
-        for (size_t i : NeededFrames(shifts, within(0.03f)))
+        for (size_t i : NeededFrames(shifts, 0.03f))
             m_bones[1].moves[timeOf(i)] = Down({shifts[i].x, shifts[i].y, shifts[i].z});
         for (size_t bone = 0; bone < turns.size(); ++bone)
-            for (size_t i : NeededFrames(turns[bone], within(0.002f)))
+            for (size_t i : NeededFrames(turns[bone], 0.002f))
                 m_bones[bone].turns[timeOf(i)] = DownTurn(turns[bone][i]);
         AddFootfalls(motion);
     }

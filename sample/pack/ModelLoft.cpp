@@ -30,10 +30,12 @@ std::vector<float> PlacesAlong(const ModelLoft& loft) {
 // Returns the bones that move a corner of a ring. A ring names the bones on the right. Corners on the left move with
 // their twins, and corners in the middle of the body with bones of both sides.
 std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std::vector<uint32_t>& twins) {
-    bool takesTwin = false;
+    const bool isInMiddle = std::abs(side) < 0.01f;
+    bool takesTwin = !isInMiddle && side < 0;
     for (uint32_t& bone : bones) {
         if (twins[bone] == bone) continue;
-        if (std::abs(side) < 0.01f ? !(takesTwin = !takesTwin) : side < 0) bone = twins[bone];
+        if (takesTwin) bone = twins[bone];
+        if (isInMiddle) takesTwin = !takesTwin;
     }
     return bones;
 }

@@ -62,12 +62,13 @@ float Glide(const float (&times)[4], const float (&values)[4], float time) {
 }
 
 ModelPose PoseAt(const ModelRig& rig, const ModelMotion& motion, float time) {
+    // The keys of a loop repeat. Other motions rest before the first key and after the last one.
+    const float period = motion.isLoop ? motion.seconds : motion.seconds + 1;
     std::vector<std::pair<float, const ModelPose*>> keys;
     for (float round : {-2.0f, -1.0f, 0.0f, 1.0f, 2.0f, 3.0f})
         for (const auto& [at, pose] : motion.keys) {
             const ModelPose& rest = (round < 0 ? *motion.keys.begin() : *motion.keys.rbegin()).second;
-            keys.emplace_back(at + round * (motion.seconds + !motion.isLoop),
-                              motion.isLoop || round == 0 ? &pose : &rest);
+            keys.emplace_back(at + round * period, motion.isLoop || round == 0 ? &pose : &rest);
         }
     size_t next = 2;
     while (keys[next].first <= time) ++next;

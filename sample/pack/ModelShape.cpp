@@ -13,6 +13,7 @@ namespace {
 
 constexpr float kSmooth = 0.707f;  // the cosine of 45°: edges with a smaller angle are smooth
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+constexpr Vec2 kSquare[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};  // its corners, counter-clockwise
 
 Vec3 Normal(const Vec3& a, const Vec3& b, const Vec3& c) {
     const Vec3 normal = Vec3Cross(b - a, c - a);
@@ -73,10 +74,9 @@ void ModelShape::AddBox(const Vec3& foot, const Vec3& size) {
     auto corner = [&](float x, float y, float z) {
         return Vec3{foot.x + x * size.x / 2, foot.y + y * size.y / 2, foot.z + z * size.z};
     };
-    constexpr Vec2 kSides[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
     std::vector<Vec3> top, bottom;
     for (int i = 0; i < 4; ++i) {
-        const Vec2 a = kSides[i], b = kSides[(i + 1) % 4];
+        const Vec2 a = kSquare[i], b = kSquare[(i + 1) % 4];
         AddFace({corner(a.x, a.y, 0), corner(b.x, b.y, 0), corner(b.x, b.y, 1), corner(a.x, a.y, 1)});
         top.push_back(corner(a.x, a.y, 1));
         bottom.insert(bottom.begin(), corner(a.x, a.y, 0));
@@ -90,8 +90,8 @@ void ModelShape::AddRod(const Vec3& from, const Vec3& to, float thickness) {
     const Vec3 side = std::abs(way.z) > 0.999f ? Vec3{1, 0, 0} : MathVec3Normalize(Vec3Cross({0, 0, 1}, way));
     const Vec3 up = Vec3Cross(way, side);
     auto corner = [&](const Vec3& end, int i) {
-        const Vec3 out = side * ((i + 1) & 2 ? 1 : -1) + up * (i & 2 ? 1 : -1);
-        return end + out * (thickness / 2);
+        const Vec2 at = kSquare[i % 4];
+        return end + (side * at.x + up * at.y) * (thickness / 2);
     };
     for (int i = 0; i < 4; ++i) AddFace({corner(from, i), corner(from, i + 1), corner(to, i + 1), corner(to, i)});
     AddFace({corner(to, 0), corner(to, 1), corner(to, 2), corner(to, 3)});
@@ -130,38 +130,37 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
 
 void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ring>& rings) {
     if (sides < 3 || sides > 64 || rings.size() < 2) throw std::runtime_error("it needs 3 to 64 sides and two rings");
-    float length = 0;
-    std::vector<Vec2> normals;  // of each band between two rings: outwards and upwards
+    std::vector<Vec2> normals;       // of each band between two rings: outwards and upwards
+    std::vector<float> along = {0};  // the length of the outline up to each ring
     for (size_t i = 1; i < rings.size(); ++i) {
         const Vec2 way = {rings[i].radius - rings[i - 1].radius, rings[i].height - rings[i - 1].height};
         const float size = std::hypot(way.x, way.y);
         if (size == 0) throw std::runtime_error("two rings are the same");
         normals.push_back({way.y / size, -way.x / size});
-        length += size;
+        along.push_back(along.back() + size);
     }
+    const float length = along.back();
     const float widest = std::ranges::max(rings, {}, &Ring::radius).radius;
     const Vec2 repeats =
         mapping.tile ? Vec2{std::ceil(widest * kTurn / mapping.tile), length / mapping.tile} : Vec2{1, 1};
-    float along = 0;
     for (size_t band = 0; band < normals.size(); ++band) {
         // If the edge to the band below is smooth, both bands share its vertices.
         const bool sharesRing = band && Vec2Dot(normals[band], normals[band - 1]) > kSmooth;
         const auto first = uint32_t(Now().vertices.size() - (sharesRing ? sides + 1 : 0));
         for (size_t end : {band, band + 1}) {
+            if (end == band && sharesRing) continue;
             Vec2 normal = normals[band];
-            const size_t next = end == band ? band - 1 : band + 1;  // the band on the other side of this ring
+            // The band on the other side of this ring. The index isn't valid at the two ends of the outline.
+            const size_t next = end == band ? band - 1 : band + 1;
             if (next < normals.size() && Vec2Dot(normal, normals[next]) > kSmooth) normal += normals[next];
             const float size = std::hypot(normal.x, normal.y);
-            for (uint32_t side = 0; side <= sides && !(sharesRing && end == band); ++side) {
+            for (uint32_t side = 0; side <= sides; ++side) {
                 const float u = float(side) / float(sides), x = std::cos(u * kTurn), y = std::sin(u * kTurn);
                 const float radius = rings[end].radius;
                 AddVertex({foot + Vec3{radius * x, radius * y, rings[end].height},
                            Vec3DivScalar({normal.x * x, normal.x * y, normal.y}, size),
-                           Vec2{u, 1 - along / length} * repeats});
+                           Vec2{u, 1 - along[end] / length} * repeats});
             }
-            if (end == band)
-                along += std::hypot(rings[band + 1].radius - rings[band].radius,
-                                    rings[band + 1].height - rings[band].height);
         }
         for (uint32_t side = first; side < first + sides; ++side) {
             const uint32_t above = side + sides + 1;
@@ -195,7 +194,8 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
     std::vector<uint32_t> counts, slotCounts, slots;
     std::vector<size_t> firsts;
     for (const Group& group : m_groups) {
-        const size_t first = firsts.emplace_back(positions.size());
+        const size_t first = positions.size();
+        firsts.push_back(first);
         if (group.vertices.empty()) continue;
         for (const Vertex& vertex : group.vertices) {
             positions.push_back(Down(vertex.position));

@@ -203,7 +203,7 @@ private:
         m_origin.x = Read();
         m_origin.y = Read();
         if (!(m_words >> m_scale)) m_scale = 1;
-        m_words.clear();
+        m_words.clear();  // lets the line be refused if the scale isn't a number
         if (m_scale <= 0) Refuse("no such scale");
     }
 
@@ -250,9 +250,7 @@ private:
     void AddPlate() {
         const Plate plate = ReadPlate();
         const Color top = ReadColor();
-        std::string word;
-        const Color bottom = m_words >> word ? FindColor(word) : top;
-        m_words.clear();
+        const Color bottom = HasMore() ? ReadColor() : top;
         Add(plate.Bounds(), 0, [=, this](Vec2 p) {
             const float down = std::clamp((p.y - plate.y) / plate.height, 0.0f, 1.0f);
             return Covered(Mix(top, bottom, down), Distance(p, plate));
@@ -267,7 +265,7 @@ private:
     std::vector<Vec2> ReadPoints() {
         std::vector<Vec2> points;
         for (float x; m_words >> x;) points.push_back({x, Read()});
-        m_words.clear();
+        m_words.clear();  // lets the line be refused if it goes on with something else
         if (points.size() < 2) Refuse("a line needs two points");
         return points;
     }
@@ -417,8 +415,8 @@ private:
             put(pixel.a * 255);
         }
         Array<uint8_t> file;
-        if (!(m_isPacked ? WriteBlocks(picture, firstLevel, file) : ImgTgaWrite(picture, file)))
-            Refuse("it can't be written");
+        const bool isWritten = m_isPacked ? WriteBlocks(picture, firstLevel, file) : ImgTgaWrite(picture, file);
+        if (!isWritten) Refuse("it can't be written");
         return {reinterpret_cast<const char*>(file.Data()), file.Count()};
     }
 

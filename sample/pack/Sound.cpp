@@ -102,9 +102,10 @@ private:
             constexpr uint32_t kMostStrokes = 10000;
             read(m_scatter);
             if (m_scatter > kMostStrokes) Refuse("a sound can't be repeated that often");
-        } else if (word == "tone")
-            for (m_partials.clear(); HasMore();) m_partials.push_back({Read(), Read()});
-        else
+        } else if (word == "tone") {
+            m_partials.clear();
+            while (HasMore()) m_partials.push_back({Read(), Read()});
+        } else
             return false;
         return true;
     }
@@ -234,8 +235,12 @@ private:
             const double side = channels == 1 ? 1 : std::min(1.0, channel ? 1 + stroke.pan : 1 - stroke.pan);
             const auto gain = float(stroke.level * side);
             float* to = m_mix.data() + channel;
-            for (size_t i = 0, at = start % frames; i < count; ++i, at = at + 1 < frames ? at + 1 : 0)
+            size_t at = start % frames;
+            for (size_t i = 0; i < count; ++i) {
                 to[at * channels] += gain * from[i];
+                ++at;
+                if (at == frames) at = 0;
+            }
         }
     }
 

@@ -73,7 +73,7 @@ public:
             if (!m_labels.contains(label)) Refuse("no such place: " + label);
             for (uint32_t i = 0; i < 2; ++i) m_code.bytes[at + i] = char(m_labels[label] >> 8 * i);
         }
-        Blob file = {std::string("ffvt") + char(kRiffSound)};
+        Blob file = {std::string("ffvt") + char(kRiffSound)};  // the head of a chunk file (Base/rtl/Riff.h)
         for (auto [id, chunk] : {std::pair(kSndScriptNamesChunk, &m_names), {kSndScriptCodeChunk, &m_code}}) {
             if (!chunk->Size()) continue;
             file.Add({id, chunk->Size()});
@@ -94,7 +94,8 @@ private:
         if (op == SndOp::kMusic)
             for (int transition = 0; transition < 3; ++transition) Push(0);
         if (op == SndOp::kPlay || op == SndOp::kMusic) PushFile();
-        while (HasMore() && (op == SndOp::kPush || !SndOperandBytes(op))) PushNumber(Read<std::string>());
+        if (op == SndOp::kPush || !SndOperandBytes(op))
+            while (HasMore()) PushNumber(Read<std::string>());
         if (op == SndOp::kPush) return;
 
         Emit(op);

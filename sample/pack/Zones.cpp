@@ -96,9 +96,11 @@ private:
                                                     {"small-patches", Distribution::kSmallPatches},
                                                     {"rows", Distribution::kRows}},
                                                    Read<std::string>());
-            else
-                *Named<float*>({{"density", &group.density}, {"clear", &group.clearance}, {"vary", &group.variation}},
-                               word) = Read();
+            else {
+                float* value = Named<float*>(
+                    {{"density", &group.density}, {"clear", &group.clearance}, {"vary", &group.variation}}, word);
+                *value = Read();
+            }
         }
         if (group.size < 0 || group.variation < 0 || group.variation > 0.5f) Refuse("no such size");
     }
