@@ -32,15 +32,14 @@ public:
         Node* node = std::exchange(m_free, m_free->next);
         Node* prev = after ? after : m_last;
         *node = {value, prev ? prev->next : nullptr, prev};
-        (prev ? prev->next : m_first) = node;
-        (node->next ? node->next->prev : m_last) = node;
+        Join(prev, node);
+        Join(node, node->next);
         ++m_count;
         return node;
     }
     void Remove(Node* node) {
         EdCheck(node);
-        (node->prev ? node->prev->next : m_first) = node->next;
-        (node->next ? node->next->prev : m_last) = node->prev;
+        Join(node->prev, node->next);
         node->next = std::exchange(m_free, node);
         --m_count;
     }
@@ -55,6 +54,18 @@ private:
     struct Block {
         Block* next;
     };
+
+    // Makes two nodes neighbours. Null: the other one becomes the list's first or last.
+    void Join(Node* before, Node* after) {
+        if (before)
+            before->next = after;
+        else
+            m_first = after;
+        if (after)
+            after->prev = before;
+        else
+            m_last = before;
+    }
 
     // The first block has 21 nodes. Each further one has twice as many, up to 2730.
     void Refill() {
