@@ -32,7 +32,8 @@ uint32_t s_play, s_lastPlay;
 
 template <class Function>
 bool Find(Function& entry, const char* name) {
-    return (entry = reinterpret_cast<Function>(HostLibraryFind(s_library, name))) != nullptr;
+    entry = reinterpret_cast<Function>(HostLibraryFind(s_library, name));
+    return entry != nullptr;
 }
 
 bool FindEntries(Entries& e) {
