@@ -198,7 +198,8 @@ private:
         ReadOptions({{"mist", [&] { haze.heightLow = Read(), haze.heightHigh = Read(); }}});
     }
     void ReadSky() {
-        EnvSkySettings& sky = Tell(kEnvSky).sky = {.hazeRange = 0.2f, .texture = ReadName()};
+        EnvSkySettings& sky = Tell(kEnvSky).sky;
+        sky = {.hazeRange = 0.2f, .texture = ReadName()};
         auto readClouds = [&](size_t i) {
             sky.clouds[i] = ReadName();
             sky.scrollSpeeds[i] = ReadWithin(-1, 1);
