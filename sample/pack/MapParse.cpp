@@ -194,7 +194,8 @@ private:
     }
     void ReadLight() { Tell(kEnvLight).light = {ReadColor(), ReadShare(), ReadColor(), ReadShare()}; }
     void ReadHaze() {
-        EnvHazeSettings& haze = Tell(kEnvHaze).haze = {ReadColor(), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
+        EnvHazeSettings& haze = Tell(kEnvHaze).haze;
+        haze = {ReadColor(), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
         ReadOptions({{"mist", [&] { haze.heightLow = Read(), haze.heightHigh = Read(); }}});
     }
     void ReadSky() {
@@ -210,7 +211,8 @@ private:
                      {"horizon", [&] { sky.hazeRange = ReadShare(), sky.hazeOffset = ReadShare(); }}});
     }
     void ReadDeck() {
-        EnvCloudSettings& deck = Tell(kEnvClouds).clouds = {.texture = ReadName()};
+        EnvCloudSettings& deck = Tell(kEnvClouds).clouds;
+        deck = {.texture = ReadName()};
         deck.height = ReadWithin(0, 1e6);
         ReadOptions({{"opacity", [&] { deck.opacity = ReadShare(); }},
                      {"band", [&] { deck.band = ReadShare(); }},
@@ -218,19 +220,21 @@ private:
                      {"drift", [&] { deck.drift = ReadShare(); }}});
     }
     void ReadGrade() {
-        EnvGradeSettings& grade = Tell(kEnvGrading).grading = {};
+        EnvGradeSettings& grade = Tell(kEnvGrading).grading;
+        grade = {};
         ReadOptions({{"glow", [&] { grade.amount = ReadShare(); }},
                      {"colors", [&] { grade.ownColors = ReadShare(); }},
                      {"tint", [&] { grade.tint = ReadColor(), grade.tintShare = ReadShare(); }}});
     }
     void ReadWind() {
-        EnvWindSettings& wind =
-            Tell(kEnvWind).wind = {.azimuth = (90 - Read()) * kMathDegree, .strength = ReadWithin(0, 1000)};
+        EnvWindSettings& wind = Tell(kEnvWind).wind;
+        wind = {.azimuth = (90 - Read()) * kMathDegree, .strength = ReadWithin(0, 1000)};
         ReadOptions({{"gust", [&] { wind.gust = ReadShare(); }}});
     }
     void ReadWater() {
         enum { kSwell, kWaves, kPattern = 4, kFresnel = 6, kGlint };  // indices in EnvWaterSettings::values
-        EnvWaterSettings& water = Tell(kEnvWater).water = {};
+        EnvWaterSettings& water = Tell(kEnvWater).water;
+        water = {};
         water.colors[0] = ReadColorAndOpacity();
         auto readValues = [&](size_t first, size_t count) {
             while (count--) water.values[first++] = Read();

@@ -37,7 +37,8 @@ std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
     const Outfit outfit = FirstOutfit(profession);
     std::vector<Item> worn(kWornSlots);
     for (const char* ware : outfit.set == ArmourSet::kWarden ? kWarden : kWayfarer) {
-        Item& item = worn[FindWare(ware)->Slot()] = Item::Make(ware);
+        Item& item = worn[FindWare(ware)->Slot()];
+        item = Item::Make(ware);
         item.dyes = outfit.dye;
         item.profession = profession;
     }
@@ -98,7 +99,8 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
                     {"white-dye", 1},
                     {isWarden ? "cap" : "helm", 1},
                     {isWarden ? "coat" : "cuirass", 1}});
-    std::vector<Item>& worn = has.bags[kWorn] = MakeOutfit(profession);
+    std::vector<Item>& worn = has.bags[kWorn];
+    worn = MakeOutfit(profession);
     worn[kMainHand] = Item::Make("sword");
     worn[kOffHand] = Item::Make("shield");
     worn[kOffHand].dyes = FirstOutfit(profession).dye;
@@ -130,7 +132,8 @@ Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
         if (!(entry >> ware >> bag >> slot >> quantity >> dyes >> hands) || !FindWare(ware) ||
             !has.bags.contains(bag) || slot >= has.bags[bag].size())
             continue;
-        Item& item = has.bags[bag][slot] = Item::Make(ware, quantity);
+        Item& item = has.bags[bag][slot];
+        item = Item::Make(ware, quantity);
         item.dyes = dyes;
         if (entry >> item.pages >> item.isIdentified) item.upgrade = entry >> upgrade ? FindWare(upgrade) : nullptr;
         for (uint32_t hand = 0; hand < 2 * has.weaponSets.size(); ++hand)

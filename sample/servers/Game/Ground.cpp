@@ -49,7 +49,8 @@ void Ground::Drop(const Item& item, Place place, uint32_t keptFor, uint32_t hold
     ByAgent& all = m_world.Shared<ByAgent>();
     uint32_t agent = kFirstAgent;
     while (all.contains(agent)) ++agent;
-    const Lying& lying = all[agent] = {item, m_player.map, place, keptFor, ServerNow() + (keptFor ? kKeptMs : 0)};
+    Lying& lying = all[agent];
+    lying = {item, m_player.map, place, keptFor, ServerNow() + (keptFor ? kKeptMs : 0)};
     if (holder) SendToMap(Message(kItemHolder).U16(agent).U16(holder));
     Show(m_player, agent, lying);
     for (Player* other : Neighbours()) Show(*other, agent, lying);

@@ -80,7 +80,8 @@ void Travel::OnLeave() {
                                              at.plane};
         return Remember([&](Character& character) { character.place = place; });
     }
-    Ticket& ticket = m_world.tickets[m_player.ticket.key] = m_player.ticket;
+    Ticket& ticket = m_world.tickets[m_player.ticket.key];
+    ticket = m_player.ticket;
     ticket.place = m_player.place;
 }
 

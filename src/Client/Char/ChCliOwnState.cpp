@@ -104,7 +104,8 @@ void OnTitleName(uint32_t title, uint32_t flags, uint32_t rank, CodedString name
 
 void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedString pointsText, CodedString nextText) {
     if (!GameMsgRequire(HasRoomFor(ChCliMap().titleTracks, number))) return;
-    ChCliTitleTrack& track = ChCliMap().titleTracks[number] = {{}, pointsText, nextText};
+    ChCliTitleTrack& track = ChCliMap().titleTracks[number];
+    track = {{}, pointsText, nextText};
     std::ranges::copy(words, track.words.begin());
     FrameBroadcast(kChCliTitleTrackChanged, number);
 }

@@ -171,7 +171,8 @@ void FreeBag(CBag& bag) {
 CBag& MakeBag(BagType type, uint32_t position, uint32_t id, uint32_t slots, CItem* item) {
     if (CBag* old = ItCliFindBag(id)) FreeBag(*old);
     if (item && item->standsFor) ReleaseItemOf(*item->standsFor);
-    CBag& bag = ItCliState::Get().bags[id] = {id, type, position, item};
+    CBag& bag = ItCliState::Get().bags[id];
+    bag = {id, type, position, item};
     bag.slots.resize(slots);
     if (item) {
         item->standsFor = &bag;
@@ -278,7 +279,8 @@ void OnBagsSwapped(Inventory& inventory, uint32_t a, uint32_t b) {
 void OnInventory(uint32_t owner, uint32_t isOthers) {
     ItCliContext& context = ItCliState::Get();
     if (!GameMsgRequire(!ItCliFindInventory(owner))) return;
-    Inventory& inventory = context.inventories[owner] = {owner, isOthers != 0};
+    Inventory& inventory = context.inventories[owner];
+    inventory = {owner, isOthers != 0};
     if (!isOthers) context.own = &inventory;
 }
 

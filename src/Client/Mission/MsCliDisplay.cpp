@@ -17,7 +17,8 @@ void OnClockRemoved() {
 
 void OnClock(const char16_t* caption, uint32_t flags, uint32_t elapsed, uint32_t limit) {
     OnClockRemoved();
-    auto& clock = Display().clock = {MsStopwatch(limit), (flags & 1) != 0, (flags & 2) != 0, caption};
+    auto& clock = Display().clock;
+    clock = {MsStopwatch(limit), (flags & 1) != 0, (flags & 2) != 0, caption};
     clock->watch.RunFrom(elapsed);
     ShowClock();
 }

@@ -34,7 +34,8 @@ void OnFeat(uint32_t category, uint32_t value, uint32_t board, uint32_t index, u
     if (!GameMsgRequire(FindFeats({category, board}) || HasRoom(MsCliVisit().feats))) return;
     MsFeats& feats = MsCliVisit().feats[{category, board}];
     if (std::exchange(feats.isComplete, false)) feats.entries.clear();
-    MsFeat& feat = feats.entries[index] = {index, value, score, text};
+    MsFeat& feat = feats.entries[index];
+    feat = {index, value, score, text};
     for (auto [name] : names) feat.names.emplace_back(name);
 }
 

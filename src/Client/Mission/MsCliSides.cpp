@@ -59,7 +59,8 @@ MsStopwatch* ScoreClock(uint32_t index) {
 
 void OnScore(uint32_t index, uint32_t flags, uint32_t limit, CodedString caption, uint32_t value,
              CodedString secondCaption, uint32_t display, uint32_t styleA, uint32_t styleB) {
-    auto& clock = Sides().scores[index] = {};
+    auto& clock = Sides().scores[index];
+    clock = {};
     if (flags & MsScore::kHasClock) clock.emplace(limit).RunFrom(0);
     FrameBroadcast(kMsScoreAdded, {index, flags, limit, caption, value, secondCaption, display, styleA, styleB});
 }

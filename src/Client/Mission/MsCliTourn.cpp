@@ -133,7 +133,8 @@ void OnRowsComplete(uint32_t id, uint32_t index, uint32_t version) {
     std::vector<MsTournamentRow> rows = std::exchange(Store().comingRows, {});
     MsTournaments::Entry* entry = ServiceFind(Store().Receiving(), id);
     if (!entry) return;
-    MsTournaments::List& list = entry->lists[index] = {.version = version, .rows = std::move(rows)};
+    MsTournaments::List& list = entry->lists[index];
+    list = {.version = version, .rows = std::move(rows)};
     list.fetched.Touch();
     FrameBroadcast(kMsTournamentRowsArrived, {id, index});
 }

@@ -161,7 +161,8 @@ UserWord CtlImageListProc(const FrameMsg& msg, void* data, void* result) {
                 self().IsShown() ? FrameImageListGetCellSize(self().picture.list) : Vec2{};
             break;
         case CtlImageListGetImage: {
-            CtlImageListPicture& picture = CtlImageListGetImage.Answer(result) = self().picture;
+            CtlImageListPicture& picture = CtlImageListGetImage.Answer(result);
+            picture = self().picture;
             picture.list = HandleDuplicate(picture.list);
             break;
         }

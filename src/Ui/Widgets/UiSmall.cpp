@@ -187,7 +187,8 @@ class Stat : public UiWindow {
     }
     void OnMeasure(const FrMeasure& measure) override {
         FrRect left = {0, 0, measure.width, measure.height};
-        Vec2& extent = *measure.wanted = {0, 0};
+        Vec2& extent = *measure.wanted;
+        extent = {0, 0};
         MarginsMeasureFrame(Get(kValue), kAtRight, left, extent);
         MarginsInsetRectAccumulate(kMarginsRight, left, 5, extent);
         MarginsMeasureFrame(Get(kLabel), kAtLeft, left, extent);

@@ -84,7 +84,8 @@ bool CompassStrokes::AddRemote(const ChCliCompassStroke& drawn) {
 }
 
 void CompassStrokes::SetWay(std::span<const ChCliCompassPoint> points) {
-    std::deque<Point>& way = m_strokes[{kGame, kGame}] = {};
+    std::deque<Point>& way = m_strokes[{kGame, kGame}];
+    way = {};
     for (ChCliCompassPoint point : points) way.push_back({CompassGridToWorld(point)});
 }
 

@@ -242,7 +242,8 @@ private:
         for (HFrame row : UiGetChildren(Frame())) stack.Place(row, kUiRow);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        Vec2& wanted = *measure.wanted = {180, 0};
+        Vec2& wanted = *measure.wanted;
+        wanted = {180, 0};
         for (HFrame row : UiGetChildren(Frame())) {
             const Vec2 size = FrameMeasure(row, {});
             wanted = {std::max(wanted.x, size.x), wanted.y + size.y};
