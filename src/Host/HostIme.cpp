@@ -11,6 +11,7 @@
 #include "Host/HostBus.h"
 #include "Host/HostKeyboard.h"
 #include "Host/HostPath.h"
+#include "Host/HostProcess.h"
 #include "Host/HostText.h"
 #include "Host/HostVideo.h"
 
@@ -332,14 +333,10 @@ HostImeStart::HostImeStart() {
     if (!s_ime.isOurs) return;
     const char* address = getenv(kAddress);
     if (address) m_address = address;
-    setenv(kAddress, "none", 1);
+    HostEnvironmentSet(kAddress, "none");
 }
 HostImeStart::~HostImeStart() {
-    if (!s_ime.isOurs) return;
-    if (m_address)
-        setenv(kAddress, m_address->c_str(), 1);
-    else
-        unsetenv(kAddress);
+    if (s_ime.isOurs) HostEnvironmentSet(kAddress, m_address ? m_address->c_str() : nullptr);
 }
 void HostImeStop() {
     s_ime.bus.reset();

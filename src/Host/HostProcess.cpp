@@ -12,9 +12,11 @@
 
 #include <cerrno>
 #include <chrono>
+#include <deque>
 #include <fstream>
 #include <iterator>
 #include <sstream>
+#include <string_view>
 #include <thread>
 
 #include "Host/HostThread.h"
@@ -202,4 +204,17 @@ void HostKeepFreedMemory() {
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
     mallopt(M_TRIM_THRESHOLD, 256 << 20);
     mallopt(M_TOP_PAD, 16 << 20);
+}
+
+void HostEnvironmentSet(const std::string& name, const char* value) {
+    // Old lists and texts are kept for threads that are still reading them.
+    static auto& s_lists = *new std::deque<std::vector<char*>>;
+    static auto& s_texts = *new std::deque<std::string>;
+    const std::string start = name + '=';
+    std::vector<char*>& list = s_lists.emplace_back();
+    for (char** variable = environ; *variable; ++variable)
+        if (!std::string_view(*variable).starts_with(start)) list.push_back(*variable);
+    if (value) list.push_back(s_texts.emplace_back(start + value).data());
+    list.push_back(nullptr);
+    environ = list.data();
 }

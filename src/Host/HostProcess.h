@@ -37,6 +37,10 @@ enum class HostRaise {
 };
 HostRaise HostProcessRaiseWindow(int process);  // brings its window to the front
 
+// Sets an environment variable, or removes it if `value` is null. Other threads can read the environment at the same
+// time. With setenv, they could crash, because it frees the list of variables that they are reading.
+void HostEnvironmentSet(const std::string& name, const char* value);
+
 // Replaces standard handles that the program's starter has closed. Otherwise the next files to be opened would get
 // their numbers, and whatever libraries print would end up in those files.
 void HostOpenStandardHandles();

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "Host/HostProcess.h"
 #include "Host/HostVideo.h"
 
 namespace {
@@ -31,12 +32,17 @@ struct Cursor {
 };
 std::vector<Cursor> s_cursors;
 
+// Sets an environment variable, unless the user has set it.
+void SetDefault(const char* variable, const char* value) {
+    if (!getenv(variable)) HostEnvironmentSet(variable, value);
+}
+
 // SDL connects to the session's bus. Without an address, it would start a new bus with fork(), which can hang a program
 // with threads. So this sets the usual address.
 void KeepFromStartingBus() {
     const char* folder = getenv("XDG_RUNTIME_DIR");
     const std::string address = std::string("unix:path=") + (folder ? folder : "") + "/bus";
-    setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 0);
+    SetDefault("DBUS_SESSION_BUS_ADDRESS", address.c_str());
 }
 
 bool StartVideo() {
@@ -58,7 +64,7 @@ bool StartVideo() {
         for (const auto& [name, value] : hints) SDL_SetHint(name, value);
         // The desktop recognises the program's windows by this name.
         for (const char* variable : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
-            setenv(variable, "quellmark", 0);
+            SetDefault(variable, "quellmark");
         KeepFromStartingBus();
         if (!HostInputStart()) return false;
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);

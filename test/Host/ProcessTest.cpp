@@ -2,6 +2,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -35,6 +36,19 @@ TEST_F(Process, StartsProgramsWithUnchangedArguments) {
 
     EXPECT_EQ(HostProcessStart({m_folder + "/missing"}), kHostNotFound);
     EXPECT_EQ(HostProcessStart({m_folder}), kHostDenied);
+}
+
+TEST_F(Process, CanChangeTheEnvironmentWhileAnotherThreadReadsIt) {
+    std::atomic<bool> isOver = false;
+    std::thread reader([&] {
+        while (!isOver) getenv("QM_MISSING");
+    });
+    for (int i = 0; i < 500; ++i) HostEnvironmentSet("QM_" + std::to_string(i), "set");
+    EXPECT_STREQ(getenv("QM_499"), "set");
+    for (int i = 0; i < 500; ++i) HostEnvironmentSet("QM_" + std::to_string(i), nullptr);
+    EXPECT_EQ(getenv("QM_499"), nullptr);
+    isOver = true;
+    reader.join();
 }
 
 TEST_F(Process, CollectsWhatAProgramWrites) {
