@@ -21,7 +21,7 @@ build_packages=(g++ lld cmake ninja-build ccache libgtest-dev libbenchmark-dev l
     libxrandr-dev libxkbcommon-dev libdbus-1-dev libepoxy-dev libfreetype-dev libturbojpeg0-dev libsodium-dev
     libmp3lame-dev libgl1-mesa-dri libegl1 libdecor-0-plugin-1-cairo fonts-inter fonts-dejavu-core fonts-droid-fallback
     fonts-nanum)
-play_packages=(iproute2 iputils-tracepath mesa-utils)  # the programs that "Test connection" runs
+play_packages=(xdg-utils iproute2 iputils-tracepath mesa-utils)  # for links, and for "Test connection"
 test_packages=(git libgmock-dev libmpg123-dev gdb xvfb xdotool x11-utils x11-xserver-utils xauth)
 # The format, the fuzzers, and the libraries with which the benchmarks compare ours.
 extra_packages=(clang-format clang libclang-rt-dev libssl-dev zlib1g-dev libsquish-dev libyuv-dev libstb-dev
