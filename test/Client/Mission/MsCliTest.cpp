@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include "Base/rtl/Product.h"
 #include "Client/Mission/MsCliContext.h"
 #include "Const/ConstColor.h"
 #include "Engine/Archive/ExeFile.h"
@@ -118,9 +119,11 @@ TEST_F(MsCli, TheReconnectRecordIsValidForTenMinutesIfUndamaged) {
     SetDate(written);
     m_world.Tell(Bytes().U16(397));
     const std::vector<uint8_t> record = Load(kRecordFile);
-    EXPECT_EQ(ToHex(record),
-              "01548f0000070000003700000001000000020017e07f000001000000000000000000000000000000004433221100"
-              "000000000102030405060708090a0b0c0d0e0f405dc600d401f511");
+    const std::string build = Hex(Bytes().U32(BuildNumber()));
+    EXPECT_EQ(ToHex(std::span(record).first(record.size() - sizeof(uint32_t))),  // without the checksum
+              "01" + build +
+                  "070000003700000001000000020017e07f000001000000000000000000000000000000004433221100"
+                  "000000000102030405060708090a0b0c0d0e0f405dc600");
     for (auto [minutes, isGood] : {std::pair(-1, false), {11, false}, {10, true}}) {
         SetDate(written + uint64_t(minutes) * kMinute);
         EXPECT_EQ(MsCliReconnectRecordMatches(key), isGood) << minutes;
