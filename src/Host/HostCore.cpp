@@ -92,10 +92,12 @@ void AddThread(const HostThreadState& thread) {
     const HostRegisters& r = thread.registers;
     user_regs_struct registers = {};
     registers.rax = r.ax, registers.rbx = r.bx, registers.rcx = r.cx, registers.rdx = r.dx;
-    registers.rsi = r.si, registers.rdi = r.di, registers.rip = r.ip, registers.rsp = r.sp, registers.rbp = r.bp;
+    registers.rsi = r.si, registers.rdi = r.di, registers.rsp = r.sp, registers.rbp = r.bp;
     registers.r8 = r.r8, registers.r9 = r.r9, registers.r10 = r.r10, registers.r11 = r.r11;
     registers.r12 = r.r12, registers.r13 = r.r13, registers.r14 = r.r14, registers.r15 = r.r15;
     registers.eflags = r.flags, registers.cs = r.cs, registers.ss = r.ss;
+    // A return address can belong to the next line, or even to the next function. The byte before it is in the call.
+    registers.rip = r.ip - r.hasCalled;
     elf_prstatus status = {};
     status.pr_pid = pid_t(thread.id);
     std::memcpy(&status.pr_reg, &registers, sizeof registers);

@@ -168,7 +168,8 @@ TEST_F(CrashReport, TracesLeadThroughLibrariesAndPastBrokenFrames) {
     }
 }
 
-[[gnu::noinline]] void FailHere() { *s_nowhere = 1; }
+// The call is this function's last instruction, so the return address is already behind the function.
+[[gnu::noinline]] void FailHere() { EdAssert("Boom"); }
 
 TEST_F(CrashReport, LeavesADumpThatADebuggerReads) {
     After([] {
