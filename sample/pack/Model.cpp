@@ -423,6 +423,7 @@ void ModelParser::FinishMeshes() {
         MdlMesh& mesh = m_model.geometry.meshes.emplace_back();
         mesh.material = shape.material;
         shape.shape.Finish(m_model.geometry.memory, mesh, m_model.anim.flags & kMdlAnimCombines);
+        if (mesh.levels[0].empty()) Refuse("no shape of this material has a face: " + m_materialNames[shape.material]);
         FinishSeams(mesh, positions);
         renumber(mesh.groups);
     }

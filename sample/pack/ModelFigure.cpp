@@ -237,9 +237,8 @@ void ModelParser::FinishMotions() {
             for (size_t bone = 0; bone < turns.size(); ++bone) turns[bone].push_back(frame.turns[bone]);
         }
         const MdlSequence& sequence = m_model.anim.sequences[motion.sequence];
-        auto timeOf = [&](size_t frame) {
-            return sequence.start + (sequence.end - sequence.start) * int(frame) / count;
-        };
+        const int64_t length = sequence.end - sequence.start;  // 64 bits, because long motions have many ticks
+        auto timeOf = [&](size_t frame) { return sequence.start + int32_t(length * int64_t(frame) / count); };
         for (size_t i : NeededFrames(shifts, 0.03f))
             m_bones[1].moves[timeOf(i)] = Down({shifts[i].x, shifts[i].y, shifts[i].z});
         for (size_t bone = 0; bone < turns.size(); ++bone)

@@ -38,6 +38,7 @@ TEST(Model, SaysWhichLineMakesNoSense) {
         {"material spark 12\nparticles spark\nparticles spark", "line 3: the last particles have no emitter"},
         {"material wool 12\ncloth wool root 0 0 9 0 9 2 2", "line 2: cloth needs a width and a height"},
         {"material wood 12\nuse wood\nbox 3e38 0 0 2 2 2", "line 3: a shape is too large, or too far away"},
+        {"material wood 12\nuse wood\nball 0 0 9 -5", "no shape of this material has a face: wood"},
         {"material wood 12\nuse wood\nloft 2", "line 3: a loft has 3 to 64 sides"},
         {"material wood 12\nuse wood\nloft 3\nloft 3", "line 4: the last loft needs two rings"},
         {"sequence 1 601", "line 1: a time is from 0 to 600 seconds"},
