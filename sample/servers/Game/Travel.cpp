@@ -133,8 +133,9 @@ void Travel::OnMessage(const ClientMessage& message) {
 void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     constexpr uint32_t kSameRegion = uint8_t(-3);
     if (!CanGoTo(map) || std::exchange(m_isLeaving, true)) return;
-    if (!observes)
-        for (const Player* follower : m_player.Get<Party>().SetOut()) follower->Get<Travel>().GoTo(map, place);
+    // The party doesn't follow a leader who only watches, but is together again when the leader comes back.
+    for (const Player* follower : m_player.Get<Party>().SetOut())
+        if (!observes) follower->Get<Travel>().GoTo(map, place);
     Ticket ticket = m_player.ticket;
     ticket.map = map;
     ticket.place = place;
@@ -161,11 +162,10 @@ void Travel::OnTick(uint32_t) {
 }
 
 bool Travel::OnCommand(std::u16string_view line) {
-    constexpr std::u16string_view kTravel = u"travel ", kObserve = u"observe ";
     constexpr uint32_t kNoSuchPlace = 100348;  // the id of a text
-    const bool observes = line.starts_with(kObserve);
-    if (!observes && !line.starts_with(kTravel)) return false;
-    const size_t length = (observes ? kObserve : kTravel).size();
+    const size_t length = std::min(line.find(u' '), line.size());
+    const bool observes = line.substr(0, length) == u"observe";
+    if (!observes && line.substr(0, length) != u"travel") return false;
     const uint32_t map = StrToUIntW(std::u16string(line.substr(length)).c_str());
     if (CanGoTo(map))
         GoTo(map, {}, observes);

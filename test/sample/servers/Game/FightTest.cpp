@@ -148,7 +148,8 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
         hers.PutAt({own.PlaceOf(1)->x + 600, own.PlaceOf(1)->y, 0});  // out of the wolf's reach
         mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(skill == kMend ? 1 : 0).U8(0));
     };
-    mira.Command(u"invite Ada Lovelock");
+    LocalGame::Guest& watcher = game.Join(u"Olga Observer", true);
+    for (const char16_t* guest : {u"invite Ada Lovelock", u"invite Olga Observer"}) mira.Command(guest);
     game.Settle();
     own.PutAt({own.PlaceOf(Fight::kFirstFoe)->x + 50, own.PlaceOf(Fight::kFirstFoe)->y, 0});
     ASSERT_TRUE(game.Within(40, [&] { return health() < kFullHealth - 40; }));
@@ -157,7 +158,9 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     EXPECT_TRUE(game.Within(3, [&] { return health() > wounded; }));
     ASSERT_TRUE(game.Within(100, [&] { return health() == 0; }));
     constexpr uint32_t kNeedsHelp = 100351;
-    EXPECT_EQ(mira.CountTold(Message(kLinePiece).CountedText(EncodeText(kNeedsHelp, u"Ada Lovelock"))), 1);
+    const Bytes call = Message(kLinePiece).CountedText(EncodeText(kNeedsHelp, u"Ada Lovelock"));
+    EXPECT_EQ(mira.CountTold(call), 1);
+    EXPECT_EQ(watcher.CountTold(call), 0) << "observers can't help";
     const Vec2 place = AgGetAgentPlace(1);
     game.Play(14);  // a second later the player would wake at the gate
     help(kHelpingHand);
