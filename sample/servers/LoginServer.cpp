@@ -58,6 +58,7 @@ private:
     Account* m_account = nullptr;  // null: nobody is logged in
     std::optional<Visitor> m_visitor;
     bool m_isExpired = false;
+    OsLanguage m_language = OsLanguage::kEnglish;
     std::vector<uint8_t> m_preferences;
     size_t m_preferencesSize = 0;
 };
@@ -81,8 +82,11 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case kTellNames:
         case kTellComputer:
         case kTellChatLine:
-        case kTellSystem:
-        case kTellLanguage: return;
+        case kTellSystem: return;
+        case kTellLanguage:
+            m_language = OsLanguage(message.Number(0));
+            if (m_visitor) m_visitor->language = m_language;
+            return;
     }
     if (!m_account) return SendResult(sequence, kExpired);  // the servers have restarted since the login
     switch (message.id) {
@@ -186,6 +190,7 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
     SendResult(sequence, 0);
     m_visitor.emplace(
         m_world, account, [this](const Bytes& news) { Send(news); }, [this] { SendAway(); });
+    m_visitor->language = m_language;
 }
 
 void LoginSession::SendAway() {
@@ -235,7 +240,7 @@ void LoginSession::ChangeCharacter(const ClientMessage& message) {
         character->summary = message.Bytes(2);
     } else {
         const std::u16string& name = message.Text(2);
-        if (m_world.accounts.HasCharacter(name) && m_account->Find(name) != character)
+        if ((m_world.accounts.HasCharacter(name) || StatusOf(m_world, name)) && m_account->Find(name) != character)
             return SendResult(message.Number(0), kNameIsTaken);
         m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
         character->Rename(name);

@@ -111,5 +111,8 @@ void Whisper(World& world, const Player& sender, const std::u16string& receiver,
                    .CountedText(receiver)
                    .CountedText(text));
     if (listens) to->tell(Whispered(sender.character.name, text));
-    if (isResident) from->tell(Whispered(receiver, u"Good to hear from you! Have you been down to the shore yet?"));
+    if (!isResident) return;
+    from->tell(Whispered(receiver, from->language == OsLanguage::kGerman
+                                       ? u"Schön, von dir zu hören! Warst du schon unten am Ufer?"
+                                       : u"Good to hear from you! Have you been down to the shore yet?"));
 }

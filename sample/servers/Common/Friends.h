@@ -5,6 +5,7 @@
 
 #include <functional>
 
+#include "Platform/OsLocale.h"
 #include "sample/servers/Common/World.h"
 
 // An account while it is logged in. A second login with the same account ends the first.
@@ -24,6 +25,7 @@ struct Visitor {
     uint32_t status = 1;       // 0: appears offline
     std::u16string character;  // the current character, or the last one
     uint32_t map = 0;
+    OsLanguage language = OsLanguage::kEnglish;
 };
 
 // Returns the character's status: 0 if the player is offline, or appears so.

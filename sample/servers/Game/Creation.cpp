@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "Base/rtl/Log.h"
+#include "sample/servers/Common/Friends.h"
 #include "sample/servers/Game/Bags.h"
 
 using namespace GameMessages;
@@ -37,7 +38,7 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
     character.level = m_isForArena ? kHighestLevel : 1;
     character.isForArena = m_isForArena;
     ByteCursorTake(looks, character.looks);
-    if (m_world.accounts.HasCharacter(name)) {
+    if (m_world.accounts.HasCharacter(name) || StatusOf(m_world, name)) {
         LogPrintf(kLogNotice, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
         return m_player.Answer(Message(kCreationRefused).U32(kNameIsTaken));
     }
