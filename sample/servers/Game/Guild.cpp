@@ -49,8 +49,8 @@ Bytes GuildRecord(uint32_t guild) {
         .U8(0);
 }
 
-Bytes AllyRecord(uint32_t guild, uint32_t kind) {
-    return Message(kGuildAlly).U16(guild).Add(KeyOf(guild)).U8(kind).U32(kFounded);
+Bytes AllyRecord(uint32_t guild, uint32_t role, uint32_t since) {
+    return Message(kGuildAlly).U16(guild).Add(KeyOf(guild)).U8(role).U32(since);
 }
 
 Bytes Announcement(std::u16string_view text, std::u16string_view author) {
@@ -59,7 +59,7 @@ Bytes Announcement(std::u16string_view text, std::u16string_view author) {
 
 }  // namespace
 
-Guild::Records::Records() : allies{{kPlayersGuild, kLeads}, {kAllies, kAllied}} {
+Guild::Records::Records() : allies{{kPlayersGuild, {kLeads, kFounded}}, {kAllies, {kAllied, kFounded}}} {
     const uint32_t now = TimeGetMinutes();
     members = {{u"Dora Wren", {kOfficer, u"Edda Moss", kFounded, now, 1}},
                {u"Bo Tallis", {kMember, u"Dora Wren", kFounded, now - 95, 0, true}},
@@ -155,9 +155,9 @@ void Guild::TellAll() const {
     const Records& all = All();
     const Rank rank = all.members.at(m_player.character.name).rank;
     Send(Message(kOwnGuild).U16(kPlayersGuild).Add(KeyOf(kPlayersGuild)).U8(rank));
-    for (auto [guild, kind] : all.allies) {
+    for (const auto& [guild, ally] : all.allies) {
         if (guild != kPlayersGuild) Send(GuildRecord(guild));
-        Send(AllyRecord(guild, kind));
+        Send(AllyRecord(guild, ally.role, ally.since));
     }
     Send(Message(kGuildHallMap).U16(kHall));
     for (const auto& [name, member] : all.members)
@@ -260,9 +260,10 @@ uint32_t Guild::InviteGuild(std::u16string_view name) {
     if (guild == std::end(kGuilds)) return kNoSuchGuild;
     if (All().allies.contains(guild->number)) return kIsMember;
     if (const uint32_t result = Pay(kPrice)) return result;
-    All().allies[guild->number] = kAllied;
+    const uint32_t now = TimeGetMinutes();
+    All().allies[guild->number] = {kAllied, now};
     Tell(GuildRecord(guild->number));
-    Tell(AllyRecord(guild->number, kAllied));
+    Tell(AllyRecord(guild->number, kAllied, now));
     return kDone;
 }
 

@@ -32,10 +32,13 @@ private:
         std::u16string inviter;
         Bytes Describe() const;
     };
+    struct Ally {
+        uint32_t role, since;
+    };
     struct Records {
         Records();
         std::map<std::u16string, Member> members;                       // includes those who were invited or have left
-        std::map<uint32_t, uint32_t> allies;                            // guilds in the alliance, and their roles
+        std::map<uint32_t, Ally> allies;                                // by guild
         std::map<std::u16string, std::vector<Invitation>> invitations;  // by player
         Bytes announcement;
     };
