@@ -89,6 +89,7 @@ private:
         Save();
     }
     void OnKeyDown(const FrameKeyMsg& key) override {
+        if (key.code == kKeyEscape) FrameSetFocus(0);  // the next press closes the options
         const Vec2 way = {float((key.code == kKeyRight) - (key.code == kKeyLeft)),
                           float((key.code == kKeyUp) - (key.code == kKeyDown))};
         if ((way.x == 0 && way.y == 0) || !Target()) return;
