@@ -191,7 +191,7 @@ class Keys : public UiOptionsPage {
         right.Place(Get(kKeysLabel), kUiRow);
         right.Gap(kMarginsTop, gap / 2);
         for (Child id : {kUndo, kDefaults, kBind, kBoundTo, kCapture, kCaptureLabel, kUnbind}) {
-            right.Place(Get(id), kUiLastRow, {id == kBoundTo ? kMarginsFixedHeight : 0u, 0, 2.5f * line});
+            right.Place(Get(id), kUiLastRow, {id == kBoundTo ? kMarginsFixedHeight : 0u, 0, 3.5f * line});
             right.Gap(kMarginsBottom, id == kDefaults || id == kCaptureLabel ? 1.5f * line : gap / 2);
         }
         right.Place(Get(kKeys), kMarginsFill);
