@@ -107,10 +107,11 @@ TEST_F(Road, BeginsWithCharacterCreation) {
     EXPECT_EQ(LastSeen("Ada Lovelocke").appearance, chosen);
 
     nell.Do(toCharacters, "has left");
-    // Confirms with a click: if the question isn't open yet, Enter would start the game with this character.
+    // Confirms with a click, and types the space with Shift: if the question isn't open yet, Enter or Space alone would
+    // start the game with this character.
     Until(servers, "Ada Lovelocke is deleted", [&] {
         nell.Use("sleep 2 mousemove 520 570 click 1 sleep 2 key ctrl+a type Ada");
-        nell.Use("key space type Lovelocke");
+        nell.Use("key shift+space type Lovelocke");
         nell.Use("mousemove 498 328 click 1 sleep 2");
     });
     nell.GoHome();

@@ -32,7 +32,7 @@ protected:
         setenv("XDG_DOCUMENTS_DIR", folder.c_str(), 1);
         const char* texts[size_t(InText::kCount)];
         std::ranges::fill(texts, "Quellmark");
-        InInstallInit(texts);
+        [[maybe_unused]] static const bool s_isReady = (InInstallInit(texts), true);
     }
     ~Diag() override { std::filesystem::remove_all(folder); }
 

@@ -316,10 +316,7 @@ TEST_F(Install, SaysThatAFolderIsInvalid) {
     std::atomic<bool> isClosed = false;
     std::thread player([&] {
         const char* find = "timeout 9 xdotool search --sync --onlyvisible --name 'Invalid folder name' >/dev/null";
-        // The first process may fail to start, because the environment changes while SDL starts.
-        bool isFound = false;
-        for (int i = 0; i < 3 && !isFound; ++i) isFound = std::system(find) == 0;
-        EXPECT_TRUE(isFound);
+        EXPECT_EQ(std::system(find), 0);
         while (!isClosed) screen.Use("search --onlyvisible --name . windowfocus key Return sleep 0.2");
     });
     char16_t path[kPathSize] = u"";
