@@ -53,13 +53,13 @@ private:
 
 Button::Button(HFrame frame, uint32_t style) : m_frame(frame), m_style(style) {
     if (style & kCtlBtnTakesEscape) FrameKeyRegister(frame, kKeyEscape, kFrKeyFirst);
-    for (uint32_t taken : {kCtlBtnTakesEnter, kCtlBtnTakesKeys}) {
-        if (!(style & taken)) continue;
-        const uint32_t enterFlags = taken == kCtlBtnTakesEnter ? uint32_t(kFrKeyFirst) : 0;
+    auto takeKeys = [frame](uint32_t enterFlags) {
         FrameKeyRegister(frame, kKeyEnter, enterFlags);
         FrameKeyRegister(frame, kKeyPadEnter, enterFlags);
         FrameKeyRegister(frame, kKeySpace);
-    }
+    };
+    if (style & kCtlBtnTakesEnter) takeKeys(kFrKeyFirst);
+    if (style & kCtlBtnTakesKeys) takeKeys(0);
 }
 
 bool Button::HasIndicator() const {
@@ -87,9 +87,14 @@ void Button::UncheckGroup(FrEnum direction) const {
     const HFrame parent = FrameGetParent(m_frame);
     auto startsGroup = [](HFrame button) { return FrameGetStyle(button, kCtlBtnStartsGroup) != 0; };
     const bool isBackward = direction == FrEnum::kPrevious;
-    for (HFrame at = m_frame; !(isBackward && startsGroup(at));) {
+    // The button that starts a group belongs to it. So the way back ends after such a button, and the way forward
+    // before the next one.
+    HFrame at = m_frame;
+    while (true) {
+        if (isBackward && startsGroup(at)) return;
         at = FrameEnumChild(parent, direction, at);
-        if (!at || !FrameHasHandler(at, CtlBtnProc) || (!isBackward && startsGroup(at))) return;
+        if (!at || !FrameHasHandler(at, CtlBtnProc)) return;
+        if (!isBackward && startsGroup(at)) return;
         if (FrameGetStyle(at, kCtlBtnIsRadio)) CtlBtnSetChecked(at, false);
     }
 }
@@ -189,21 +194,21 @@ void Button::DrawFace(const FrDrawElement& part) const {
 
 void Button::Draw(const FrPaint& paint) const {
     const CtlBtnIndicatorSize indicator = CtlBtnGetIndicatorSize(m_frame);
-    Vec2 left{};
+    Vec2 picture{};  // the size of the image or the indicator, on the left of the text
     if (m_images)
-        left = FrameImageListGetCellSize(m_images);
+        picture = FrameImageListGetCellSize(m_images);
     else if (HasIndicator())
-        left = {indicator.width, indicator.height};
-    const FrRect leftRect = {0, (paint.height - left.y) / 2, left.x, (paint.height + left.y) / 2};
+        picture = {indicator.width, indicator.height};
+    const FrRect pictureRect = {0, (paint.height - picture.y) / 2, picture.x, (paint.height + picture.y) / 2};
     if (paint.Wants(kFrLayerFill)) {
         if (m_images)
-            FrameContentAddImage(m_frame, leftRect, m_images, image, kFrLayerFill);
+            FrameContentAddImage(m_frame, pictureRect, m_images, image, kFrLayerFill);
         else if (HasIndicator())
-            FrameSendPaint(m_frame, kCtlBtnIndicator, 0, leftRect, kFrLayerFill);
+            FrameSendPaint(m_frame, kCtlBtnIndicator, 0, pictureRect, kFrLayerFill);
     }
     if (!paint.Wants(kFrLayerText) || !m_text.IsShown()) return;
     CtlCaption caption = {{.text = m_text.Shown()}};
-    caption.text.rect = {left.x + (HasIndicator() ? indicator.spacing : 0), 0, paint.width, paint.height};
+    caption.text.rect = {picture.x + (HasIndicator() ? indicator.spacing : 0), 0, paint.width, paint.height};
     caption.text.flags = HasIndicator() ? kFrTextMiddle : kFrTextMiddle | kFrTextCenter;
     caption.text.glyphFlags = kGrTextMarks;
     caption.isHidden = m_isBlinkedOut;
@@ -231,8 +236,13 @@ Vec2 Button::Measure(Vec2 available) const {
         const float line = FrameGetFontHeight(m_frame);
         size = {line, line};
     }
-    static constexpr float kWidths[] = {1, 3, 4.5f, 6};
-    size.x = std::max(size.x, size.y * kWidths[(m_style & kCtlBtnIsWidest) / kCtlBtnIsWide]);
+    float leastAspect = 1;
+    switch (m_style & kCtlBtnIsWidest) {
+        case kCtlBtnIsWide: leastAspect = 3; break;
+        case kCtlBtnIsWider: leastAspect = 4.5f; break;
+        case kCtlBtnIsWidest: leastAspect = 6; break;
+    }
+    size.x = std::max(size.x, size.y * leastAspect);
     if (HasIndicator()) size = {size.x + left, std::max(size.y, indicator.height)};
     return size;
 }

@@ -19,9 +19,10 @@ enum CtlBtnStyle : uint32_t {
     kCtlBtnHasNoIndicator = 0x8000,
     kCtlBtnIsRadio = 0x10000,  // one of a group of buttons, which reaches from one kCtlBtnStartsGroup to the next
     kCtlBtnStartsGroup = 0x20000,
-    kCtlBtnIsWide = 0x40000,      // at least 3 times as wide as high
-    kCtlBtnIsWider = 0x80000,     // at least 4.5 times as wide as high
-    kCtlBtnIsWidest = 0xC0000,    // at least 6 times as wide as high
+    kCtlBtnIsWide = 0x40000,   // at least 3 times as wide as high
+    kCtlBtnIsWider = 0x80000,  // at least 4.5 times as wide as high
+    // At least 6 times as wide as high.
+    kCtlBtnIsWidest = kCtlBtnIsWide | kCtlBtnIsWider,
     kCtlBtnTakesKeys = 0x100000,  // Enter and Space press the button if the frame with the focus doesn't use them
 };
 enum CtlBtnNotify : uint32_t { kCtlBtnActivated = 6, kCtlBtnChecked = 7, kCtlBtnUnchecked = 8 };
@@ -55,8 +56,8 @@ FrameProcedure CtlTextBtnProc;  // creation parameter: a CodedString, or nothing
 enum CtlTextBtnStyle : uint32_t { kCtlTextBtnActsOnPress = 0x800, kCtlTextBtnHasTint = 0x1000 };
 enum CtlTextBtnNotify : uint32_t {
     kCtlTextBtnActivated = 6,
-    kCtlTextBtnHover = 7,  // data: 1 when the pointer enters the text, 0 when it leaves it
-    kCtlTextBtnArrived = 8,
+    kCtlTextBtnHover = 7,    // data: 1 when the pointer enters the text, 0 when it leaves it
+    kCtlTextBtnArrived = 8,  // data: 0, or FrLanguage::isPreview after a change of language
 };
 
 constexpr CtlMessage<void()> CtlTextBtnActivate{64};

@@ -18,7 +18,7 @@ public:
         HFrame at = start;
         while (HFrame parent = FrameGetParent(at)) {
             HFrame next = FrameEnumChild(parent, m_isBackward ? FrEnum::kPrevious : FrEnum::kNext, at);
-            if (!next && FrameHasHandler(parent, CtlDefGroupProc)) next = First(parent);
+            if (!next && FrameHasHandler(parent, CtlDefGroupProc)) next = First(parent);  // wraps around
             at = next ? next : parent;
             if (next && Search(next, start)) return;
         }
@@ -86,8 +86,9 @@ UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
         case kFrKeyDown: {
             const auto& key = FrameData<FrameKeyMsg>(data);
             if (key.code != kKeyTab || key.modifiers & ~kEvtShift || !IsInGroup(msg.frame)) break;
-            CtlDefFocusWalk(msg.frame, kCtlWalkSkipsStart | (key.modifiers ? uint32_t(kCtlWalkBackward) : 0),
-                            CtlDefTakeFocus);
+            uint32_t flags = kCtlWalkSkipsStart;
+            if (key.modifiers & kEvtShift) flags |= kCtlWalkBackward;
+            CtlDefFocusWalk(msg.frame, flags, CtlDefTakeFocus);
             break;
         }
         case kFrMouseDown:
@@ -109,7 +110,7 @@ UserWord CtlDefGroupProc(const FrameMsg& msg, void* data, void* result) {
         case kFrFocusChanged:
             if (!data) break;
             FocusFirst(msg.frame, CtlDefTakeFocus);
-            if (FrameGetFocus() == msg.frame) FrameSetFocus(0);
+            if (FrameGetFocus() == msg.frame) FrameSetFocus(0);  // no control took the focus
             break;
     }
     return FrameDefaultProc(msg, data, result);

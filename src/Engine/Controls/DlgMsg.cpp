@@ -20,16 +20,18 @@ HFrameImageList s_icons = nullptr;
 void ReleaseIcons(const EvtInfo&, const void*) { HandleCloseSafe(std::exchange(s_icons, nullptr)); }
 
 void MakeButtons(HFrame box, uint32_t style) {
+    const bool hasOk = style & kDlgMsgHasOk, hasCancel = style & kDlgMsgHasCancel;
+    const bool hasYesNo = (style & kDlgMsgHasYesNo) == kDlgMsgHasYesNo;  // needs both of its bits
     // Enter presses the first button, and Escape the last one.
     std::vector<int32_t> buttons;
-    if ((style & (kDlgMsgHasOk | kDlgMsgHasCancel)) == (kDlgMsgHasOk | kDlgMsgHasCancel))
+    if (hasOk && hasCancel)
         buttons = {kOk, kCancel};
-    else if ((style & kDlgMsgHasYesNo) != kDlgMsgHasYesNo)
-        buttons = {style & kDlgMsgHasOk ? kOk : kCancel};
-    else if (style & kDlgMsgHasCancel)
+    else if (hasYesNo && hasCancel)
         buttons = {kYes, kNo, kCancel};
-    else
+    else if (hasYesNo)
         buttons = {kYes, kNo};
+    else
+        buttons = {hasOk ? kOk : kCancel};
     for (int32_t id : buttons) {
         uint32_t buttonStyle = kChildStyle | kCtlBtnHasNoIndicator | kCtlBtnIsWider;
         if (id == buttons.front()) buttonStyle |= kCtlBtnTakesEnter;
@@ -106,20 +108,27 @@ Vec2 Measure(HFrame box, uint32_t style, float height) {
 }
 
 void OnNotify(HFrame box, uint32_t style, const FrNotify& notify) {
-    static constexpr uint32_t kResults[] = {0, 0, kDlgMsgCancel, 0, kDlgMsgNo, kDlgMsgOk, kDlgMsgYes};
     if (notify.childId == kCheckBox) {
         if (notify.code == kCtlBtnChecked) CtlNotify(box, kDlgMsgChecked, 1);
         if (notify.code == kCtlBtnUnchecked) CtlNotify(box, kDlgMsgChecked, 0);
         return;
     }
     uint32_t answer = 0;
-    if (notify.childId == kText && notify.code == kCtlTextMlLinkActivated)
+    UserWord link = 0;
+    if (notify.childId == kText && notify.code == kCtlTextMlLinkActivated) {
         answer = kDlgMsgLink;
-    else if (notify.childId >= kCancel && notify.childId <= kYes && notify.code == kCtlBtnActivated)
-        answer = kResults[notify.childId];
+        link = FrameValue(notify.data);
+    } else if (notify.code == kCtlBtnActivated) {
+        switch (notify.childId) {
+            case kCancel: answer = kDlgMsgCancel; break;
+            case kNo: answer = kDlgMsgNo; break;
+            case kOk: answer = kDlgMsgOk; break;
+            case kYes: answer = kDlgMsgYes; break;
+        }
+    }
     if (!answer) return;
-    const bool isLeft = CtlNotify(box, answer, answer == kDlgMsgLink ? FrameValue(notify.data) : 0);
-    if (isLeft && !(style & kDlgMsgStays)) FrameDestroy(box);
+    const bool isStillOpen = CtlNotify(box, answer, link);
+    if (isStillOpen && !(style & kDlgMsgStays)) FrameDestroy(box);
 }
 
 HFrame GetCheckBox(const FrameMsg& msg) {
@@ -177,6 +186,6 @@ UserWord DlgMsgProc(const FrameMsg& msg, void* data, void* result) {
 void DlgMsgSetIconImageList(HFrameImageList icons) {
     EdCheck(icons);
     HandleCloseSafe(std::exchange(s_icons, HandleDuplicate(icons)));
-    EvtHandlerRemove(EvtType::kQuit, ReleaseIcons);
+    EvtHandlerRemove(EvtType::kQuit, ReleaseIcons);  // from an earlier call
     EvtHandlerAdd(EvtType::kQuit, ReleaseIcons);
 }
