@@ -10,11 +10,12 @@
 FrameProcedure CtlEditProc;
 
 enum CtlEditStyle : uint32_t {
-    kCtlEditLetters = 0x800,       // letters only, or also digits with kCtlEditDigits
-    kCtlEditDigits = 0x200000,     // digits only, or also letters with kCtlEditLetters
-    kCtlEditLowers = 0x1000,       // turns what is typed into lower case
-    kCtlEditUppers = 0x2000,       // turns what is typed into upper case
-    kCtlEditCapitalizes = 0x3000,  // capitalizes each word
+    kCtlEditLetters = 0x800,    // letters only, or also digits with kCtlEditDigits
+    kCtlEditDigits = 0x200000,  // digits only, or also letters with kCtlEditLetters
+    kCtlEditLowers = 0x1000,    // turns what is typed into lower case
+    kCtlEditUppers = 0x2000,    // turns what is typed into upper case
+    // Capitalizes each word.
+    kCtlEditCapitalizes = kCtlEditLowers | kCtlEditUppers,
     kCtlEditRefusesPaste = 0x4000,
     kCtlEditComposes = 0x8000,  // players can compose text with an input method; not for passwords
     kCtlEditHidesScrollBar = 0x10000,

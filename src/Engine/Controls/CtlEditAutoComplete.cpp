@@ -56,14 +56,14 @@ bool Begins(HFrame item, const std::u16string& typed) {
 void Completion::SetWords(std::span<const char16_t> words) {
     const HFrame list = GetList();
     std::vector<Word> before = std::exchange(m_words, {});
-    auto isSame = [](const std::u16string& text) {
-        return [&](const Word& word) { return !StrCmpIW(word.text.c_str(), text.c_str()); };
+    auto find = [](std::vector<Word>& list, const std::u16string& text) {
+        return std::ranges::find_if(list, [&](const Word& word) { return !StrCmpIW(word.text.c_str(), text.c_str()); });
     };
     while (!words.empty()) {
         const std::u16string text(words.begin(), std::ranges::find(words, u'\0'));
         words = words.subspan(std::min(text.size() + 1, words.size()));
-        if (text.empty() || std::ranges::any_of(m_words, isSame(text))) continue;
-        const auto known = std::ranges::find_if(before, isSame(text));
+        if (text.empty() || find(m_words, text) != m_words.end()) continue;
+        const auto known = find(before, text);
         if (known != before.end()) {
             m_words.push_back(std::move(*known));
             before.erase(known);
@@ -87,7 +87,7 @@ void Completion::Open() const {
     const HFrame list =
         FrameCreate(m_frame, kFrPopup | kFrTopLevel | kFrArrangedByParent | uint32_t(kCtlViewHasBarRight), kList,
                     proc ? proc : CtlViewProc, UserWord(&content));
-    FrameSetSortKey(list, -1);
+    FrameSetSortKey(list, -1);  // below the box's other windows, such as those of input methods
     CtlFrameListSetCompare(list, CtlTextSelectableCompare);
     for (const Word& word : m_words) AddItem(list, word);
 }
@@ -100,7 +100,8 @@ void Completion::Filter(HFrame list) const {
     const std::u16string typed = CtlEditGetText(m_frame);
     for (const Word& word : m_words) {
         const HFrame item = CtlFrameListGetItem(list, word.id);
-        if (!GetItemText(item).empty()) CtlFrameListShowItem(list, {word.id, Begins(item, typed)});
+        if (!GetItemText(item).empty())  // OnItem shows an item whose text arrives later
+            CtlFrameListShowItem(list, {word.id, Begins(item, typed)});
     }
     FrameInvalidateLayout(m_frame);
 }
@@ -120,8 +121,8 @@ void Completion::OnTyped() {
     if (!GetList()) Open();
     const HFrame list = GetList();
     Filter(list);
-    if (!hasGrown) return CtlFrameListDeselect(list);
-    if (CtlEditIsComposing(m_frame)) return;  // a new text would end the composition
+    if (!hasGrown) return CtlFrameListDeselect(list);  // completing the word would undo what the player has deleted
+    if (CtlEditIsComposing(m_frame)) return;           // a new text would end the composition
     const CtlListItem first = CtlFrameListEnumVisibleItem(list, {kCtlListFirst});
     if (first.frame) SetText(GetItemText(first.frame), uint32_t(typed.size()));
 }
@@ -140,6 +141,7 @@ void Completion::Walk(bool isForward) const {
     const CtlListItem item = CtlFrameListEnumVisibleItem(list, place);
     if (!item.frame) {
         if (!selected.isSome) return;
+        // Past the end of the list, the box shows again what the player has typed.
         CtlFrameListDeselect(list);
         return CtlEditSetText(m_frame, m_typed.c_str());
     }
@@ -168,7 +170,7 @@ void Completion::Arrange(const FrRect& drawing) const {
     const float width = std::max(drawing.Width() - look.x + look.width, 0.0f);
     const float height = FrameMeasure(list, {width, look.height ? look.height : kListHeight}).y;
     Vec2 place = {drawing.x0 + look.x, drawing.y0 + look.below - height};
-    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = drawing.y1 + look.above;
+    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = drawing.y1 + look.above;  // no room below
     FrameSetRect(list, place, {width, height});
 }
 

@@ -168,11 +168,13 @@ void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
     if (!FrameIsValid(m_frame)) return;
     m_press = {mouse.x, mouse.y};
     const Hit hit = HitTest(m_press);
-    if (mouse.isDoubleClick)
-        m_text.Select(m_text.NextWord(hit.character),
-                      m_text.PreviousWord(std::min(hit.character + 1, m_text.Length())));
-    else
+    if (mouse.isDoubleClick) {
+        // Looks back from after the character: from a word's first letter, PreviousWord would find the word before it.
+        const uint32_t after = std::min(hit.character + 1, m_text.Length());
+        m_text.Select(m_text.NextWord(hit.character), m_text.PreviousWord(after));
+    } else {
         m_text.MoveTo(hit.caret, mouse.modifiers & kEvtShift);
+    }
     m_dragAnchor = m_text.Anchor();
     SelectionChanged();
 }
@@ -198,7 +200,7 @@ void CtlEditBox::OnFocus(bool hasFocus) {
         if (hadIme) TurnImeOff();
         if (!(m_style & kCtlEditKeepsSelection)) m_text.MoveTo(m_text.Caret(), false);
         CtlChanged(m_frame);
-        if (hadIme) CtlNotify(frame, kCtlEditChanged);
+        if (hadIme) CtlNotify(frame, kCtlEditChanged);  // TurnImeOff may have dropped text
     }
     CtlNotify(frame, hasFocus ? kCtlEditFocused : kCtlEditUnfocused);
 }

@@ -62,7 +62,7 @@ protected:
     struct Ranges {
         uint32_t start, end;
         uint32_t seenStart, seenEnd;
-        bool isConverted;  // the highlight blinks like a caret, for a syllable that is still being composed
+        bool isBlinking;  // the highlight blinks like a caret, for a syllable that is still being composed
         bool hasCaret;
     };
     Ranges GetRanges() const;

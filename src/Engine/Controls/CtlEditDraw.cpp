@@ -12,6 +12,23 @@ constexpr float kScrollStep = 80;
 constexpr float kNoLimit = 1e6f;
 constexpr uint32_t kLayerSelection = 8;
 
+// Returns the colour of a part of the box, or 0 if the part isn't drawn.
+GrArgb ColorOf(uint32_t kind) {
+    switch (kind) {
+        case kCtlEditCaret: return 0xFFF0F0F0;
+        case kCtlEditMark + 1: return 0x80FA3232;
+        case kCtlEditRun + uint32_t(ImeStyle::kInput): return 0x80C8C832;
+        case kCtlEditRun + uint32_t(ImeStyle::kTargetConverted): return 0xFF64C864;
+        case kCtlEditRun + uint32_t(ImeStyle::kConverted): return 0x8064C864;
+        case kCtlEditRun + uint32_t(ImeStyle::kTargetNotConverted): return 0xFF32C8C8;
+        case kCtlEditRun + uint32_t(ImeStyle::kError): return 0x80FA3232;
+        case kCtlEditRun + uint32_t(ImeStyle::kFixed): return 0x4032C8C8;
+        case kCtlEditRun + uint32_t(ImeStyle::kOther): return 0x40C8C832;  // the same kind as kCtlEditMark + 9
+        case kCtlEditSelection: return 0x60A096DC;
+    }
+    return 0;
+}
+
 }  // namespace
 
 std::u16string CtlEditBox::Shown() const {
@@ -37,7 +54,8 @@ CtlEditBox::Hit CtlEditBox::HitLine(const std::u16string& line, float x) const {
     const uint32_t character = CountFitting(line, x);
     if (character >= line.size()) return {character, character};
     const float left = WidthOf(line, character), right = WidthOf(line, character + 1);
-    return {character, character + (x - left > right - x)};
+    const bool isNearerToRight = x - left > right - x;
+    return {character, isNearerToRight ? character + 1 : character};
 }
 
 CtlEditBox::Hit CtlEditBox::HitTest(Vec2 point) const {
@@ -48,11 +66,20 @@ CtlEditBox::Hit CtlEditBox::HitTest(Vec2 point) const {
 
 CtlEditBox::Ranges CtlEditBox::GetRanges() const {
     const bool hasCaret = !m_isReadOnly && !m_text.HasSelection();
-    if (IsHintShown()) return {0, FrameHasFocus(m_frame) ? uint32_t(m_hint.Shown().size()) : 0, 0, 0, false, hasCaret};
-    const uint32_t start = m_text.Start(), end = m_text.End(), caret = m_text.Caret();
-    if (!m_text.IsComposing()) return {start, end, caret, caret, false, hasCaret};
-    if (m_isSingleCharacter) return {start, end, caret, caret, true, false};
-    Ranges ranges = {caret, caret, caret, caret, false, hasCaret};
+    if (IsHintShown()) {
+        const uint32_t highlighted = FrameHasFocus(m_frame) ? uint32_t(m_hint.Shown().size()) : 0;
+        return {.end = highlighted, .hasCaret = hasCaret};
+    }
+    const uint32_t caret = m_text.Caret();
+    Ranges ranges = {m_text.Start(), m_text.End(), caret, caret, false, hasCaret};
+    if (!m_text.IsComposing()) return ranges;
+    if (m_isSingleCharacter) {
+        ranges.isBlinking = true;
+        ranges.hasCaret = false;
+        return ranges;
+    }
+    // Highlights only the part of the composed text that the input method is converting.
+    ranges.start = ranges.end = caret;
     bool isFirst = true;
     for (const ImeRun& run : m_runs) {
         if (run.style != ImeStyle::kTargetConverted && run.style != ImeStyle::kTargetNotConverted) continue;
@@ -82,13 +109,15 @@ void CtlEditBox::ScrollTo(const Ranges& ranges, const std::u16string& shown, flo
         m_scroll = margin;
         return;
     }
+    // The start comes last, because it has to be in view even if the range is too long.
     for (bool isStart : {false, true}) {
         const float x = m_scroll + WidthOf(shown, isStart ? ranges.seenStart : ranges.seenEnd);
-        if (x > m_size.x)
+        if (x > m_size.x) {
             m_scroll -= std::ceil((x - m_size.x) / kScrollStep) * kScrollStep;
-        else if (x < margin)
-            m_scroll += kScrollStep *
-                        (isStart ? std::ceil((margin - x) / kScrollStep) : std::floor((margin - x) / kScrollStep));
+        } else if (x < margin) {
+            const float steps = (margin - x) / kScrollStep;
+            m_scroll += kScrollStep * (isStart ? std::ceil(steps) : std::floor(steps));
+        }
     }
     m_scroll = std::min(std::max(m_scroll, m_size.x - width), margin);
 }
@@ -104,9 +133,10 @@ void CtlEditBox::Draw(const FrPaint& paint) {
     const float width = WidthOf(shown, uint32_t(shown.size()));
     ScrollTo(ranges, shown, width);
     if (paint.Wants(kFrLayerText) && !shown.empty())
-        CtlEditDrawText(m_frame, {.text = shown,
-                                  .rect = {m_scroll, 0, m_scroll + width + kScrollStep, paint.height},
-                                  .flags = kFrTextMiddle | kFrTextOneLine});
+        CtlEditDrawText(m_frame,
+                        {.text = shown,
+                         .rect = {m_scroll, 0, m_scroll + width + kScrollStep, paint.height},  // with room to spare
+                         .flags = kFrTextMiddle | kFrTextOneLine});
 
     auto across = [&](uint32_t start, uint32_t end) {
         return FrRect{std::max(0.0f, m_scroll + WidthOf(shown, start)), 0,
@@ -114,7 +144,7 @@ void CtlEditBox::Draw(const FrPaint& paint) {
     };
     if (ranges.start != ranges.end)
         Paint(paint, kCtlEditSelection, across(ranges.start, ranges.end),
-              ranges.isConverted ? uint32_t(kFrLayerCaret) : kLayerSelection);
+              ranges.isBlinking ? uint32_t(kFrLayerCaret) : kLayerSelection);
     const float caret = m_scroll + WidthOf(shown, IsHintShown() ? 0 : m_text.Caret());
     if (ranges.hasCaret) PaintCaret(paint, caret, 0, paint.height);
     DrawIndicator(paint, (paint.height + IndicatorSize()) / 2);
@@ -147,11 +177,8 @@ void CtlEditBox::DrawElement(const FrDrawElement& part) const {
         return CtlDrawSolid(m_frame, {0, 0, {r.x0 + 1, r.y0 + 1, r.x1 - 1, r.y1 - 1}, part.layer, part.model},
                             CtlGrey(isActive ? 0x55 : 0x46));
     }
-    static constexpr GrArgb kColors[] = {0,          0xFFF0F0F0, 0,          0x80FA3232, 0,
-                                         0x80C8C832, 0xFF64C864, 0x8064C864, 0xFF32C8C8, 0x80FA3232,
-                                         0x4032C8C8, 0x40C8C832, 0,          0x60A096DC};
     EdCheck(part.kind != kCtlEditMark);
-    if (part.kind < std::size(kColors) && kColors[part.kind]) CtlDrawSolid(m_frame, part, kColors[part.kind]);
+    if (const GrArgb color = ColorOf(part.kind)) CtlDrawSolid(m_frame, part, color);
 }
 
 Vec2 CtlEditBox::Measure(Vec2 available) const {

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int32_t kCandidates = 1, kReading = 2;
-constexpr uint32_t kBoxComposes = 5;
+constexpr uint32_t kBoxComposes = 5;  // a value of EvtImeState::flags beside those of ImeLanguage
 
 void DestroyWindow(HFrame box, int32_t id) {
     if (HFrame window = FrameGetChild(box, id)) FrameDestroy(window);
@@ -57,7 +57,8 @@ void CtlEditBox::OnImeState(const EvtImeState& state) {
 void CtlEditBox::OnImeSelection(const EvtImeSelection& selection) {
     if (!m_isImeOn) return;
     const uint32_t caret = selection.activeEnd;
-    m_text.Select(caret, selection.end == caret ? selection.start : selection.end);
+    const uint32_t anchor = selection.end == caret ? selection.start : selection.end;
+    m_text.Select(caret, anchor);
     CtlChanged(m_frame);
 }
 

@@ -19,7 +19,7 @@ public:
     uint32_t LineOf(uint32_t place) const;
 
     // `first` is the first visible line. Scroll and Show return a new one.
-    uint32_t LastFirst() const { return Count() > m_page ? Count() - m_page : 0; }
+    uint32_t LastFirst() const { return Count() > m_page ? Count() - m_page : 0; }  // `first` for the last page
     uint32_t SeenEnd(uint32_t first) const;                // the line after the last visible one
     uint32_t Scroll(uint32_t first, int64_t lines) const;  // stops at the ends of the text
     uint32_t Show(uint32_t first, uint32_t line) const;    // scrolls only as far as needed to show `line`

@@ -49,7 +49,7 @@ CtlEditMultiLine::Layout CtlEditMultiLine::Lay() const {
         starts.push_back(start);
         rects.push_back(line.rect);
         start += line.fullCount;
-        page += rects[0].y1 - line.rect.y0 <= m_size.y;
+        if (rects[0].y1 - line.rect.y0 <= m_size.y) ++page;  // the line fits into the box
     }
     CtlEditLines lines(std::move(starts), length, page);
     const uint32_t first = std::min(lines.LineOf(m_seen), lines.LastFirst());
@@ -60,8 +60,13 @@ void CtlEditMultiLine::UpdateBar(const Layout& layout) const {
     const HFrame bar = FrameGetChild(m_frame, kBar);
     if (!bar) return;
     const uint32_t count = layout.lines.Count(), lastFirst = layout.lines.LastFirst();
-    CtlScrollSetRange(bar, {0, int32_t(lastFirst ? lastFirst : count - 1)});
-    CtlScrollSetPage(bar, lastFirst ? 1 : count);
+    if (lastFirst) {
+        CtlScrollSetRange(bar, {0, int32_t(lastFirst)});
+        CtlScrollSetPage(bar, 1);
+    } else {  // everything is visible: the page is as long as the range
+        CtlScrollSetRange(bar, {0, int32_t(count - 1)});
+        CtlScrollSetPage(bar, count);
+    }
     CtlScrollSetPosition(bar, int32_t(layout.first));
 }
 
@@ -94,7 +99,8 @@ void CtlEditMultiLine::MoveToLine(const Layout& layout, uint32_t line, bool keep
     const CtlEditLines& lines = layout.lines;
     const uint32_t caret = m_text.Caret(), from = lines.LineOf(caret);
     const float x = caret == m_keptAt ? m_keptX : WidthOf(layout.Line(from), caret - lines.Start(from));
-    MoveTo(std::min(lines.Start(line) + CountFitting(layout.Line(line), x), lines.End(line)), x, keepsAnchor);
+    const uint32_t place = lines.Start(line) + CountFitting(layout.Line(line), x);
+    MoveTo(std::min(place, lines.End(line)), x, keepsAnchor);
 }
 
 void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
@@ -120,7 +126,7 @@ void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
         case kKeyUp: return MoveToLine(layout, line ? line - 1 : 0, isShift);
         case kKeyPageDown: {
             const uint32_t next = std::min(layout.first + lines.Page(), last);
-            ScrollTo(layout, lines.Scroll(next, 0));
+            ScrollTo(layout, std::min(next, lines.LastFirst()));
             return MoveTo(lines.Start(next), 0, isShift);
         }
         case kKeyPageUp: {
@@ -129,13 +135,13 @@ void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
             return MoveTo(lines.Start(previous), 0, isShift);
         }
     }
-    m_keptAt = ~0u;
+    m_keptAt = kNowhere;
     CtlEditBox::OnKey(key);
     if (FrameIsValid(frame)) ShowCaret();
 }
 
 void CtlEditMultiLine::OnMouseDown(const FrameMouseMsg& mouse) {
-    m_keptAt = ~0u;
+    m_keptAt = kNowhere;
     CtlEditBox::OnMouseDown(mouse);
 }
 
@@ -193,7 +199,7 @@ void CtlEditMultiLine::Draw(const FrPaint& paint) {
     };
     const Ranges ranges = GetRanges();
     paintRange(kCtlEditSelection, ranges.start, ranges.end,
-               ranges.isConverted ? uint32_t(kFrLayerCaret) : kLayerSelection);
+               ranges.isBlinking ? uint32_t(kFrLayerCaret) : kLayerSelection);
     const uint32_t caret = IsHintShown() ? 0 : m_text.Caret(), line = lines.LineOf(caret);
     const bool isSeen = line >= layout.first && line < seenEnd;
     const FrRect place = layout.Place(line);

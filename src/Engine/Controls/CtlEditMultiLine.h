@@ -39,6 +39,7 @@ private:
 
     uint32_t m_seen = 0;  // the position of a character on the first visible line
     // Up and Down keep the column in which they started, even across shorter lines.
+    static constexpr uint32_t kNowhere = ~0u;
     float m_keptX = 0;
-    uint32_t m_keptAt = ~0u;  // m_keptX is valid only while the caret is at this position
+    uint32_t m_keptAt = kNowhere;  // m_keptX is valid only while the caret is at this position
 };

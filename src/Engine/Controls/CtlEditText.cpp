@@ -21,7 +21,7 @@ std::u16string_view Cut(std::u16string_view text, size_t length) {
 }  // namespace
 
 void CtlEditForget(std::u16string& password) {
-    password.resize(password.capacity());
+    password.resize(password.capacity());  // the unused end may still hold letters of a longer text
     SecretErase(password);
     password.clear();
 }
@@ -48,12 +48,13 @@ char16_t CtlEditText::Filter(char16_t typed, char16_t previous, char16_t next) c
 void CtlEditText::FilterAll() {
     uint32_t kept = 0, caret = m_caret, anchor = m_anchor;
     for (uint32_t i = 0; i < Length(); ++i) {
+        const char16_t previous = kept ? m_text[kept - 1] : 0;
         const char16_t next = i + 1 < Length() ? m_text[i + 1] : 0;
-        if (char16_t c = Filter(m_text[i], kept ? m_text[kept - 1] : 0, next)) {
+        if (char16_t c = Filter(m_text[i], previous, next)) {
             m_text[kept++] = c;
         } else {
-            caret -= m_caret > i;
-            anchor -= m_anchor > i;
+            if (m_caret > i) --caret;
+            if (m_anchor > i) --anchor;
         }
     }
     m_text.resize(kept);
@@ -63,7 +64,7 @@ void CtlEditText::FilterAll() {
 void CtlEditText::Limit() {
     const uint32_t uncounted = m_isComposing ? End() - Start() : 0;
     if (Length() - uncounted > m_maxLength) m_text.resize(Cut(m_text, m_maxLength).size());
-    Select(m_caret, m_anchor);
+    Select(m_caret, m_anchor);  // moves them into the shorter text
 }
 
 std::u16string_view CtlEditText::Trimmed() const {
@@ -73,15 +74,21 @@ std::u16string_view CtlEditText::Trimmed() const {
 }
 
 void CtlEditText::Select(uint32_t caret, uint32_t anchor) {
-    m_caret = std::min(caret, Length()) - IsInPair(caret);
-    m_anchor = std::min(anchor, Length()) - IsInPair(anchor);
+    auto valid = [this](uint32_t place) { return IsInPair(place) ? place - 1 : std::min(place, Length()); };
+    m_caret = valid(caret);
+    m_anchor = valid(anchor);
 }
 
 bool CtlEditText::IsInPair(uint32_t place) const {
     return place && place < Length() && StrStartsPair(m_text[place - 1]) && StrEndsPair(m_text[place]);
 }
-uint32_t CtlEditText::Previous(uint32_t from) const { return from ? from - 1 - IsInPair(from - 1) : 0; }
-uint32_t CtlEditText::Next(uint32_t from) const { return std::min(from + 1 + IsInPair(from + 1), Length()); }
+
+uint32_t CtlEditText::Previous(uint32_t from) const {
+    if (!from) return 0;
+    return IsInPair(from - 1) ? from - 2 : from - 1;
+}
+
+uint32_t CtlEditText::Next(uint32_t from) const { return IsInPair(from + 1) ? from + 2 : std::min(from + 1, Length()); }
 
 uint32_t CtlEditText::PreviousWord(uint32_t from) const {
     while (from && CharIsBlank(m_text[from - 1])) --from;
