@@ -196,7 +196,7 @@ void DropList::Arrange(const FrRect& drawing) const {
     const CtlDropListPopup look = CtlDropListGetPopup(m_frame);
     const float height = FrameMeasure(popup, {drawing.Width(), m_maxHeight}).y, x = drawing.x0 + look.x;
     Vec2 place = {x, drawing.y0 - height + look.below};
-    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = drawing.y1 + look.above;
+    if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = drawing.y1 + look.above;  // no room below
     FrameSetRect(popup, place, {drawing.Width() - look.x + look.width, height});
 }
 
@@ -274,6 +274,7 @@ bool DropList::OnKey(uint32_t key) {
             if (!isOpen || !(m_style & kCtlTakesFocus)) return false;
             index = Search(key);
     }
+    // Out of range: nothing was selected, and no item was found.
     if (index >= 0 && index < int32_t(Count())) Choose(index);
     return true;
 }
@@ -302,7 +303,7 @@ void DropList::OnMouseUp(Vec2 place) {
 }
 
 void DropList::OnNotify(const FrNotify& notify) {
-    if (notify.childId != 0) return;  // handles only what the open list reports
+    if (notify.childId != kPopup) return;
     const HFrame frame = m_frame;
     switch (notify.code) {
         case kFrNotifyDestroyed:

@@ -88,7 +88,7 @@ void ItemList::Insert(HFrame item) const {
 
 void ItemList::SortItem(HFrame item) const {
     if (!m_compare) return;
-    HFrame passed = 0;
+    HFrame passed = 0;  // the last item that `item` has to move past
     for (HFrame at = Next(item); at && m_compare(item, at); at = Next(at)) passed = at;
     const bool isForward = passed;
     if (!isForward)
@@ -104,7 +104,7 @@ void ItemList::Sort() const {
     std::vector<HFrame> items = before;
     std::ranges::stable_sort(items, [this](HFrame a, HFrame b) { return m_compare(b, a); });
     if (items == before) return;
-    for (HFrame item : items) FrameReorder(item, true, 0);
+    for (HFrame item : items) FrameReorder(item, true, 0);  // to the end
     FrameInvalidateLayout(m_frame);
 }
 
@@ -117,7 +117,10 @@ void ItemList::Move(const CtlListMove& move) const {
     const auto [side, otherId] = move.place;
     EdCheck(side <= kCtlListLast);
     const bool isBeside = side == kCtlListAfter || side == kCtlListBefore;
-    FrameReorder(item, side == kCtlListBefore || side == kCtlListLast, isBeside ? GetItem(m_frame, otherId) : 0);
+    const HFrame other = isBeside ? GetItem(m_frame, otherId) : 0;
+    // If there is no other item, FrameReorder takes "before" to mean the last place, and "after" the first.
+    const bool isBefore = side == kCtlListBefore || side == kCtlListLast;
+    FrameReorder(item, isBefore, other);
     FrameInvalidateLayout(m_frame);
 }
 
@@ -206,8 +209,8 @@ void Selection::Leave() {
 
 void Selection::OnAdded() {
     const HFrame first = FrameEnumChild(m_frame, FrEnum::kFirst);
-    if (!first || first != FrameEnumChild(m_frame, FrEnum::kLast) || !FrameIsVisible(first)) return;
-    if (m_style & kCtlListSelectsFirst) Select(FrameGetId(first));
+    const bool isOnlyItem = first && first == FrameEnumChild(m_frame, FrEnum::kLast);
+    if (isOnlyItem && FrameIsVisible(first) && m_style & kCtlListSelectsFirst) Select(FrameGetId(first));
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrLanguageChanged: self().OnLanguage(); break;
         case kFrChildNotify: {
             const auto& notify = FrameData<FrNotify>(data);
-            if (notify.childId == 0 && notify.code >= kFrFirstOwnNotify) self().OnBar(notify);
+            if (notify.childId == CtlListBox::kBar && notify.code >= kFrFirstOwnNotify) self().OnBar(notify);
             break;
         }
 
@@ -54,7 +54,9 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case CtlListSetImages: self().SetImages(CtlListSetImages.Read(data)); break;
         case CtlListSetCell: self().Set(CtlListSetCell.Read(data)); break;
         case CtlListSetFirstRow: self().ScrollTo(CtlListSetFirstRow.Read(data)); break;
-        case CtlListPushBarSkin: FrameHandlerPush(FrameGetChild(msg.frame, 0), CtlListPushBarSkin.Read(data), 0); break;
+        case CtlListPushBarSkin:
+            FrameHandlerPush(FrameGetChild(msg.frame, CtlListBox::kBar), CtlListPushBarSkin.Read(data), 0);
+            break;
         case CtlListSelectRow: self().Select(CtlListSelectRow.Read(data), false); break;
 
         case CtlListDrawText:

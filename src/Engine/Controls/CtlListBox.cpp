@@ -10,17 +10,17 @@ void CtlListBox::Begin(const CtlListColumns* columns) {
     EdCheck(!(m_style & kCtlListHasHeader) || (columns && !(m_style & kCtlListIsReversed)));
     const uint32_t count = columns ? columns->count : 1;
     EdCheck(count);
-    float left = 1;
+    float rest = 1;
     for (uint32_t i = 0; i + 1 < count; ++i) {
         const float width = columns->widths[i];
-        EdCheck(width >= 0 && width <= left + 1e-6f);
+        EdCheck(width >= 0 && width <= rest + 1e-6f);
         m_columns.push_back(width);
-        left -= width;
+        rest -= width;
     }
-    m_columns.push_back(std::max(left, 0.0f));
+    m_columns.push_back(std::max(rest, 0.0f));
 
-    FrameCreate(m_frame, 0, 0, CtlScrollProc);
-    FrameSetLayout(m_frame, 0, kFrCellInParent | (m_style & kCtlListHasBarLeft ? kFrCellLeft : kFrCellRight));
+    FrameCreate(m_frame, 0, kBar, CtlScrollProc);
+    FrameSetLayout(m_frame, kBar, kFrCellInParent | (m_style & kCtlListHasBarLeft ? kFrCellLeft : kFrCellRight));
     FrameSetMouseFlags(m_frame, kFrTakesRight | kFrTakesWheel, 0);
     FrameSubscribe(m_frame, kFrLanguageChanged);
     if (!(m_style & kCtlListHasHeader)) return;
@@ -100,7 +100,8 @@ void CtlListBox::Move(const CtlListRowMove& move) {
     const auto [from, to] = move;
     EdCheck(IsRow(from) && IsRow(to) && std::min(from, to) >= int32_t(HeaderCount()));
     const auto first = m_rows.begin() + std::min(from, to), last = m_rows.begin() + std::max(from, to) + 1;
-    std::rotate(first, from < to ? first + 1 : last - 1, last);
+    const auto newFirst = from < to ? first + 1 : last - 1;
+    std::rotate(first, newFirst, last);
     if (m_selected == from)
         m_selected = to;
     else if (m_selected > from && m_selected <= to)
@@ -197,7 +198,8 @@ void CtlListBox::UpdateBar() const {
     const uint32_t last = GetWindow().LastFirst();
     CtlScrollSetRange(bar, {0, std::max(int32_t(Count() - HeaderCount()) - 1, 0)});
     CtlScrollSetPage(bar, GetWindow().Page());
-    CtlScrollSetPosition(bar, int32_t(m_style & kCtlListIsReversed ? last - std::min(last, m_first) : m_first));
+    const uint32_t position = m_style & kCtlListIsReversed ? last - std::min(last, m_first) : m_first;
+    CtlScrollSetPosition(bar, int32_t(position));
 }
 
 // Input.
@@ -213,7 +215,9 @@ void CtlListBox::OnKey(uint32_t key) {
 
 void CtlListBox::OnBar(const FrNotify& notify) {
     const CtlRowWindow& window = GetWindow();
-    const int64_t seen = window.End(m_first) - std::min(window.End(m_first), m_first + HeaderCount());
+    const uint32_t end = window.End(m_first), start = std::min(end, m_first + HeaderCount());
+    const int64_t seen = end - start;
+    // Scrolling by a page leaves one row of the old page in view.
     const int64_t first = m_first, step = Forward(), page = std::max<int64_t>(seen - 1, 1) * step;
     switch (notify.code) {
         case kCtlScrollStepForward: return ScrollTo(first + step);
@@ -222,7 +226,7 @@ void CtlListBox::OnBar(const FrNotify& notify) {
         case kCtlScrollPageBack: return ScrollTo(first - page);
         case kCtlScrollMoved: {
             const auto position = int32_t(FrameValue(notify.data));
-            return ScrollTo(step > 0 ? position : int64_t(window.LastFirst()) - position);
+            return ScrollTo(m_style & kCtlListIsReversed ? int64_t(window.LastFirst()) - position : position);
         }
     }
 }
@@ -272,7 +276,7 @@ void CtlListBox::OnMouseLeft() {
 }
 
 void CtlListBox::OnMouseUp(const FrameMouseMsg& mouse) const {
-    if (m_selected == -1 || mouse.button == 1) return;
+    if (m_selected == -1 || mouse.button == 1) return;  // 1: the middle button
     const CtlListReleaseInfo release = {m_selected, {mouse.x, mouse.y}, &mouse};
     if (mouse.button)
         CtlListReleaseRight(m_frame, release);

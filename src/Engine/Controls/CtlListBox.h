@@ -7,6 +7,8 @@
 
 class CtlListBox {
 public:
+    static constexpr int32_t kBar = 0;  // the id of the scroll bar
+
     CtlListBox(HFrame frame, uint32_t style) : m_frame(frame), m_style(style) {}
     CtlListBox(const CtlListBox&) = delete;
     ~CtlListBox() { HandleCloseSafe(m_images); }
@@ -66,7 +68,7 @@ private:
 
     uint32_t HeaderCount() const { return m_style & kCtlListHasHeader ? 1 : 0; }
     int32_t Forward() const { return m_style & kCtlListIsReversed ? -1 : 1; }
-    HFrame GetBar() const { return FrameGetChild(m_frame, 0); }
+    HFrame GetBar() const { return FrameGetChild(m_frame, kBar); }
     bool IsRow(int32_t row) const { return row >= 0 && row < int32_t(Count()); }
     bool IsSelectable(int32_t row) const { return !(m_rows[uint32_t(row)][0].flags & kCtlListCellDisabled); }
     int32_t FindSelectable(int32_t from, int32_t step) const;  // -1: none

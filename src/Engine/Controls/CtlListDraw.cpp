@@ -56,7 +56,8 @@ CtlListSpot CtlListBox::HitTest(Vec2 place) const {
     const FrRect area = GetArea(CtlListGetMetrics(m_frame));
     const float length = m_style & kCtlListIsReversed ? place.y - area.y0 : area.y1 - place.y;
     const int32_t row = GetWindow().RowAt(m_first, length);
-    for (int32_t column = 0; row != -1 && column < int32_t(m_columns.size()); ++column) {
+    if (row == -1) return {};
+    for (int32_t column = 0; column < int32_t(m_columns.size()); ++column) {
         const FrRect rect = GetRect({row, column});
         if (place.x >= rect.x0 && place.x < rect.x1) return {row, column};
     }
@@ -123,7 +124,7 @@ void CtlListBox::Draw(const FrPaint& paint) const {
     if (m_rows.empty()) return;
     const uint32_t header = HeaderCount(), end = GetWindow().End(m_first);
     for (uint32_t row = 0; row < end; ++row) {
-        if (row >= header && row < m_first + header) continue;
+        if (row >= header && row < m_first + header) continue;  // scrolled out of view
         const CtlListSpot start = {int32_t(row), 0};
         if (start.row == m_selected && paint.Wants(kFrLayerFill)) {
             FrRect rect = GetRect(start);

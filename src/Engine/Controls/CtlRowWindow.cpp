@@ -10,21 +10,24 @@ constexpr float kTolerance = 0.25f;  // a row still counts as visible if this mu
 
 // Returns `first` for a page that ends before row `end`. A page has at least one row.
 uint32_t CtlRowWindow::FirstFor(uint32_t end) const {
-    float used = (m_header ? m_heights[0] : 0) - m_gap;
+    float used = HeaderHeight() - m_gap;
     uint32_t row = end;
-    while (row > m_header) {
+    while (row > m_headerCount) {
         used += m_heights[row - 1] + m_gap;
         if (used > m_room + kTolerance && row < end) break;
         --row;
     }
-    return row > m_header ? row - m_header : 0;
+    return row > m_headerCount ? row - m_headerCount : 0;
 }
 
-uint32_t CtlRowWindow::Page() const { return std::max(Count() - std::min(Count(), LastFirst() + m_header), 1u); }
+uint32_t CtlRowWindow::Page() const {
+    const uint32_t start = std::min(Count(), LastFirst() + m_headerCount);
+    return std::max(Count() - start, 1u);
+}
 
 uint32_t CtlRowWindow::End(uint32_t first) const {
-    const uint32_t start = first + m_header;
-    float used = (m_header ? m_heights[0] : 0) - m_gap;
+    const uint32_t start = first + m_headerCount;
+    float used = HeaderHeight() - m_gap;
     uint32_t row = start;
     for (; row < Count(); ++row) {
         used += m_heights[row] + m_gap;
@@ -34,23 +37,23 @@ uint32_t CtlRowWindow::End(uint32_t first) const {
 }
 
 uint32_t CtlRowWindow::Show(uint32_t first, uint32_t row) const {
-    if (row < first + m_header) return row > m_header ? row - m_header : 0;
+    if (row < first + m_headerCount) return row > m_headerCount ? row - m_headerCount : 0;
     return row < End(first) ? first : FirstFor(row + 1);
 }
 
 float CtlRowWindow::Start(uint32_t first, uint32_t row) const {
-    if (row < m_header) return 0;
-    float start = m_header ? m_heights[0] : 0;
-    for (uint32_t before = first + m_header; before < row; ++before) start += m_heights[before] + m_gap;
+    if (row < m_headerCount) return 0;
+    float start = HeaderHeight();
+    for (uint32_t before = first + m_headerCount; before < row; ++before) start += m_heights[before] + m_gap;
     return start;
 }
 
 // The gap between two rows counts as part of the second one.
 int32_t CtlRowWindow::RowAt(uint32_t first, float length) const {
     if (length <= 0 || length > m_room) return -1;
-    if (m_header && length <= m_heights[0]) return 0;
-    float end = (m_header ? m_heights[0] : 0) - m_gap;
-    for (uint32_t row = first + m_header; row < End(first); ++row) {
+    if (m_headerCount && length <= m_heights[0]) return 0;
+    float end = HeaderHeight() - m_gap;
+    for (uint32_t row = first + m_headerCount; row < End(first); ++row) {
         end += m_gap + m_heights[row];
         if (length <= end) return int32_t(row);
     }

@@ -9,7 +9,7 @@
 class CtlRowWindow {
 public:
     CtlRowWindow(std::vector<float> heights, bool hasHeader, float gap, float room)
-        : m_heights(std::move(heights)), m_header(hasHeader), m_gap(gap), m_room(room) {}
+        : m_heights(std::move(heights)), m_headerCount(hasHeader ? 1 : 0), m_gap(gap), m_room(room) {}
 
     uint32_t LastFirst() const { return FirstFor(Count()); }  // `first` for the last page
     uint32_t Page() const;                                    // how many rows the last page has
@@ -24,9 +24,10 @@ public:
 
 private:
     uint32_t Count() const { return uint32_t(m_heights.size()); }
+    float HeaderHeight() const { return m_headerCount ? m_heights[0] : 0; }
     uint32_t FirstFor(uint32_t end) const;
 
     std::vector<float> m_heights;
-    uint32_t m_header;
+    uint32_t m_headerCount;
     float m_gap, m_room;
 };
