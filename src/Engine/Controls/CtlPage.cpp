@@ -25,9 +25,11 @@ public:
     Vec2 Measure(Vec2 available) const;
 
 private:
-    std::vector<HFrame> List(bool tabs) const;
+    std::vector<HFrame> ListPages() const { return List(false); }
+    std::vector<HFrame> ListTabs() const { return List(true); }
+    std::vector<HFrame> List(bool areTabs) const;
     std::vector<HFrame> ListShownTabs() const;
-    bool HidesTabs() const { return m_style & kCtlPageHidesSingleTab && List(true).size() < 2; }
+    bool HidesTabs() const { return m_style & kCtlPageHidesSingleTab && ListTabs().size() < 2; }
     CtlPageMetrics GetMetrics() const { return CtlPageGetMetrics(m_frame, HidesTabs()); }
     void ShowAllTabs(const CtlPageMetrics& metrics) const;
     float FitTabs(const CtlPageMetrics& metrics, float width) const;
@@ -49,16 +51,16 @@ HFrame Pages::GetTab(int32_t id) const {
     return FrameGetChild(m_frame, ~id);
 }
 
-std::vector<HFrame> Pages::List(bool tabs) const {
+std::vector<HFrame> Pages::List(bool areTabs) const {
     std::vector<HFrame> found;
     for (HFrame child = FrameEnumChild(m_frame, FrEnum::kFirst); child;
          child = FrameEnumChild(m_frame, FrEnum::kNext, child))
-        if ((FrameGetId(child) < 0) == tabs) found.push_back(child);
+        if (const bool isTab = FrameGetId(child) < 0; isTab == areTabs) found.push_back(child);
     return found;
 }
 
 std::vector<HFrame> Pages::ListShownTabs() const {
-    std::vector<HFrame> tabs = List(true);
+    std::vector<HFrame> tabs = ListTabs();
     std::erase_if(tabs, [](HFrame tab) { return !FrameIsVisible(tab); });
     return tabs;
 }
@@ -71,6 +73,7 @@ HFrame Pages::Add(const CtlNewPage& page) {
                                    UserWord(page.caption));
     FrameSetSortKey(tab, -1);
     const CtlPageMetrics metrics = GetMetrics();
+    // Remember the skins' handlers, because ShowAllTabs replaces them.
     FrameSetUserData(tab, FrameHandlerPush(tab, metrics.tabSkin, 0));
     FrameSetUserData(frame, FrameHandlerPush(frame, metrics.pageSkin, 0));
     if (FrameEnumChild(m_frame, FrEnum::kFirst) == frame) {
@@ -111,7 +114,8 @@ void Pages::Show(int32_t id, bool notifies) {
         }
         return true;
     };
-    if ((m_current != kNone && !turn(m_current, false)) || !turn(id, true)) return;
+    if (m_current != kNone && !turn(m_current, false)) return;
+    if (!turn(id, true)) return;
     m_current = id;
     FrameContentClear(frame);
     FrameInvalidateLayout(frame);
@@ -126,16 +130,16 @@ float Pages::FitTabs(const CtlPageMetrics& metrics, float width) const {
     for (HFrame tab : ListShownTabs()) widths.push_back(FrameMeasure(tab, {0, 0}).x);
     const float room = std::max(0.0f, width - metrics.left), share = room / float(widths.size());
     float most = std::numeric_limits<float>::infinity();
-    while (!widths.empty()) {
-        float total = 0, next = 0;
+    while (!widths.empty()) {  // lowers the limit to the width of the next tab
+        float total = 0, nextWidest = 0;
         for (float wanted : widths) {
             const float shown = std::min(wanted, most);
             total += shown + metrics.spacing;
-            if (shown < most) next = std::max(next, shown);
+            if (shown < most) nextWidest = std::max(nextWidest, shown);
         }
         if (total <= room) break;
-        if (next <= share) return share;
-        most = next;
+        if (nextWidest <= share) return share;  // no tab has to be narrower than an equal share
+        most = nextWidest;
     }
     return most;
 }
@@ -167,13 +171,13 @@ void Pages::Arrange(Vec2 size) {
     };
     const float tabs = HidesTabs() ? 0 : StackTabs(metrics, size.x, place) + metrics.gap;
     const float height = std::max(0.0f, size.y - tabs);
-    for (HFrame page : List(false)) FrameSetRect(page, {0, 0}, {size.x, height});
-    if (m_style & kCtlPageWrapsTabs) FrameInvalidate(m_frame);
+    for (HFrame page : ListPages()) FrameSetRect(page, {0, 0}, {size.x, height});
+    if (m_style & kCtlPageWrapsTabs) FrameInvalidate(m_frame);  // Measure depends on m_width
 }
 
 Vec2 Pages::Measure(Vec2 available) const {
     Vec2 wanted{}, current{};
-    for (HFrame page : List(false)) {
+    for (HFrame page : ListPages()) {
         const Vec2 size = FrameMeasure(page, available);
         if (FrameGetId(page) == m_current) current = size;
         wanted = {std::max(wanted.x, size.x), std::max(wanted.y, size.y)};

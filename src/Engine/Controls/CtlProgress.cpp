@@ -13,7 +13,7 @@ namespace {
 constexpr uint32_t kShowsNumbers = kCtlProgressShowsPercent | kCtlProgressShowsValue;
 
 struct Progress {
-    uint32_t PercentOf(uint32_t percent) const { return uint32_t(uint64_t(percent) * maximum / 100); }
+    uint32_t ValueAt(uint32_t percent) const { return uint32_t(uint64_t(percent) * maximum / 100); }
     uint32_t Percent() const { return maximum ? uint32_t(uint64_t(value) * 100 / maximum) : 0; }
 
     uint32_t value = 0;
@@ -24,8 +24,9 @@ struct Progress {
 };
 
 void ValueChanged(const FrameMsg& msg) {
-    CtlProgressRedraw(msg.frame,
-                      kCtlProgressBarChanged | (msg.style & kShowsNumbers ? uint32_t(kCtlProgressTextChanged) : 0));
+    uint32_t parts = kCtlProgressBarChanged;
+    if (msg.style & kShowsNumbers) parts |= kCtlProgressTextChanged;
+    CtlProgressRedraw(msg.frame, parts);
 }
 
 void Run(const FrameMsg& msg, Progress& progress, float seconds) {
@@ -36,9 +37,13 @@ void Run(const FrameMsg& msg, Progress& progress, float seconds) {
         const float steps = std::floor(progress.elapsed * speed);
         if (steps < 1) return;
         progress.elapsed -= steps / speed;
-        const uint32_t room = progress.speed > 0 ? progress.maximum - progress.value : progress.value;
+        const bool isFilling = progress.speed > 0;
+        const uint32_t room = isFilling ? progress.maximum - progress.value : progress.value;
         const uint32_t moved = steps < float(room) ? uint32_t(steps) : room;
-        progress.value += progress.speed > 0 ? moved : 0 - moved;
+        if (isFilling)
+            progress.value += moved;
+        else
+            progress.value -= moved;
         ValueChanged(msg);
         if (progress.value && progress.value != progress.maximum) return;
     }
@@ -76,7 +81,7 @@ void Draw(HFrame frame, const CtlProgressBar& bar) {
     const bool isVertical = rect.Height() > rect.Width();
     if (bar.paint.Wants(kFrLayerFill)) DrawBar(frame, bar, rect, isVertical);
     if (!bar.paint.Wants(kFrLayerText) || bar.text.empty() || isVertical) return;
-    if (0.85f * FrameGetFontHeight(frame) > rect.Height()) return;
+    if (0.85f * FrameGetFontHeight(frame) > rect.Height()) return;  // the bar is too low for a text
     CtlProgressDrawText(frame, {.text = bar.text,
                                 .rect = rect,
                                 .flags = kFrTextCenter | kFrTextMiddle | kFrTextOneLine,
@@ -85,10 +90,12 @@ void Draw(HFrame frame, const CtlProgressBar& bar) {
 
 void SetText(const FrameMsg& msg, Progress& progress, CodedString text) {
     EdCheck(!(msg.style & kShowsNumbers));
-    if (text && progress.text.Source() != text) return progress.text.Set(msg.frame, text);
-    if (text || progress.text.IsEmpty()) return;
-    progress.text.Clear();
-    CtlProgressRedraw(msg.frame, kCtlProgressTextChanged);
+    if (text) {
+        if (progress.text.Source() != text) progress.text.Set(msg.frame, text);
+    } else if (!progress.text.IsEmpty()) {
+        progress.text.Clear();
+        CtlProgressRedraw(msg.frame, kCtlProgressTextChanged);
+    }
 }
 
 }  // namespace
@@ -134,7 +141,7 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
             if (Assign(self().maximum, CtlProgressSetMaximum.Read(data))) ValueChanged(msg);
             break;
         case CtlProgressSetPercent:
-            if (Assign(self().value, self().PercentOf(CtlProgressSetPercent.Read(data)))) ValueChanged(msg);
+            if (Assign(self().value, self().ValueAt(CtlProgressSetPercent.Read(data)))) ValueChanged(msg);
             break;
         case CtlProgressSetText: SetText(msg, self(), CtlProgressSetText.Read(data)); break;
         case CtlProgressDrawText: FrameContentAddText(msg.frame, CtlProgressDrawText.Read(data)); break;

@@ -74,7 +74,7 @@ private:
         int32_t amount;
         float elapsed;
 
-        int32_t Left() const {  // how far the bar still has to scroll; it starts fast and slows down
+        int32_t Remaining() const {  // how far the bar still has to scroll; it starts fast and slows down
             const float rest = 1 - elapsed / kSmoothSeconds;
             return int32_t(std::lround(rest * rest * float(amount)));
         }
@@ -150,25 +150,28 @@ void ScrollBar::Show(CtlScrollSpan span) const {
     EdCheck(span.last >= span.first);
     const bool isBefore = position > span.first;
     const bool isAfter = span.last > int64_t(position) + page;
-    if (isBefore == isAfter) return;
-    const bool fits = int64_t(span.last) - span.first <= page;
-    CtlNotify(m_frame, kCtlScrollMoved, UserWord(Clamp(isBefore == fits ? span.first : int64_t(span.last) - page)));
+    if (isBefore == isAfter) return;  // in view already, or fills the view
+    // The positions at which the view and the span start together, and end together. Chooses the nearer one.
+    const int64_t atStart = span.first, atEnd = int64_t(span.last) - page;
+    const int64_t nearest = isBefore ? std::max(atStart, atEnd) : std::min(atStart, atEnd);
+    CtlNotify(m_frame, kCtlScrollMoved, UserWord(Clamp(nearest)));
 }
 
 // Begins to scroll smoothly. If an earlier movement in the same direction isn't over yet, the rest of it is added. If
 // it went in the other direction, the rest is dropped.
 void ScrollBar::ScrollBy(int32_t amount) {
-    const int32_t left = m_smooth ? m_smooth->Left() : 0;
-    m_smooth = {(left > 0) == (amount > 0) ? left + amount : amount, 0};
+    const int32_t remaining = m_smooth ? m_smooth->Remaining() : 0;
+    const bool isSameDirection = (remaining > 0) == (amount > 0);
+    m_smooth = {isSameDirection ? remaining + amount : amount, 0};
     FrameSubscribe(m_frame, kFrTick);
 }
 
 // Scrolls smoothly, a step in each frame. The steps always add up to exactly the whole amount.
 void ScrollBar::OnTick(float seconds) {
     if (!m_smooth) return FrameUnsubscribe(m_frame, kFrTick);
-    const int64_t before = m_smooth->Left();
+    const int64_t before = m_smooth->Remaining();
     m_smooth->elapsed = std::min(m_smooth->elapsed + seconds, kSmoothSeconds);
-    const int64_t step = before - m_smooth->Left();
+    const int64_t step = before - m_smooth->Remaining();
     if (m_smooth->elapsed == kSmoothSeconds) m_smooth.reset();
     CtlNotify(m_frame, kCtlScrollMoved, UserWord(Clamp(position + step)));
 }
@@ -181,10 +184,13 @@ void ScrollBar::Notify(uint32_t code) const {
 }
 
 void ScrollBar::NotifyPressed() const {
-    static constexpr uint32_t kCodes[] = {0, kCtlScrollStepForward, kCtlScrollStepBack, kCtlScrollPageForward,
-                                          kCtlScrollPageBack};
-    EdCheck(pressedPart && pressedPart < std::size(kCodes));
-    Notify(kCodes[pressedPart]);
+    switch (pressedPart) {
+        case kCtlScrollForwardArrow: return Notify(kCtlScrollStepForward);
+        case kCtlScrollBackArrow: return Notify(kCtlScrollStepBack);
+        case kCtlScrollForwardTrack: return Notify(kCtlScrollPageForward);
+        case kCtlScrollBackTrack: return Notify(kCtlScrollPageBack);
+        default: EdAssert("No arrow or track is pressed.");
+    }
 }
 
 void ScrollBar::OnKey(uint32_t key) const {
@@ -205,7 +211,7 @@ void ScrollBar::OnMouseDown(const FrameMouseMsg& mouse) {
     m_pointer = Along(mouse.x, mouse.y);
     const CtlScrollPart part = HitTest(m_pointer);
     if (part == kCtlScrollThumb) m_grabOffset = m_pointer - Measure().thumbStart;
-    pressedPart = part;
+    pressedPart = part;  // not earlier: Measure places a pressed thumb by m_grabOffset
     FrameContentClear(m_frame);
     if (part == kCtlScrollNone || part == kCtlScrollThumb) return;
     FrameSetTimer(m_frame, kRepeatTimer, kRepeatDelaySeconds);

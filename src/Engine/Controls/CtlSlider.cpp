@@ -45,7 +45,9 @@ private:
         return Span() > 0 ? float(double(int64_t(value) - m_range.minimum) / double(Span())) : 0;
     }
     float Along(float x, float y) const { return m_isVertical ? y : x; }
+    float Across(float x, float y) const { return m_isVertical ? x : y; }
     float ThumbLength() const { return Along(m_size.thumbWidth, m_size.thumbHeight); }
+    float ThumbThickness() const { return Across(m_size.thumbWidth, m_size.thumbHeight); }
     float PositionAt(float place) const {  // `place` is the middle of the thumb
         return m_trackLength > 0 && Span() > 0 ? std::clamp((place - ThumbLength() / 2) / m_trackLength, 0.0f, 1.0f)
                                                : 0;
@@ -53,7 +55,7 @@ private:
     FrRect Band(float start, float end, float thickness) const;
     void PlaceThumb();
     void SetPosition(float position, bool notifies);
-    bool StepToTarget();
+    bool StepToTarget();  // false: the thumb is there already, or the frame is gone
 
     HFrame m_frame;
     bool m_isVertical;
@@ -81,7 +83,8 @@ void Slider::SetRange(CtlSliderRange range) {
 }
 
 FrRect Slider::Band(float start, float end, float thickness) const {
-    const float middle = Along(m_client.y, m_client.x) / 2, low = middle - thickness / 2, high = middle + thickness / 2;
+    const float middle = Across(m_client.x, m_client.y) / 2;
+    const float low = middle - thickness / 2, high = middle + thickness / 2;
     return m_isVertical ? FrRect{low, start, high, end} : FrRect{start, low, end, high};
 }
 
@@ -92,9 +95,7 @@ void Slider::Draw(const FrPaint& paint) {
     m_trackLength = length - ThumbLength();
     if (paint.Wants(kFrLayerImage)) {
         HGrModel model = nullptr;
-        FrameSendPaint(m_frame, kCtlSliderThumb, 0,
-                       Band(0, ThumbLength(), m_isVertical ? m_size.thumbWidth : m_size.thumbHeight), kFrLayerImage,
-                       &model);
+        FrameSendPaint(m_frame, kCtlSliderThumb, 0, Band(0, ThumbLength(), ThumbThickness()), kFrLayerImage, &model);
         HandleCloseSafe(std::exchange(m_thumb, HandleDuplicate(model)));
         PlaceThumb();
     }
@@ -115,8 +116,8 @@ void Slider::PlaceThumb() {
 
 Vec2 Slider::Measure() const {
     const CtlSliderSize size = CtlSliderGetSize(m_frame);
-    const float thickness = std::max(size.trackThickness, m_isVertical ? size.thumbWidth : size.thumbHeight);
-    const float length = thickness * float(Span()) / 2;
+    const float thickness = std::max(size.trackThickness, Across(size.thumbWidth, size.thumbHeight));
+    const float length = thickness * float(Span()) / 2;  // half the thickness for each value
     return m_isVertical ? Vec2{thickness, length} : Vec2{length, thickness};
 }
 
@@ -149,7 +150,7 @@ bool Slider::StepToTarget() {
 void Slider::Press(const FrameMouseMsg& mouse) {
     if (mouse.button || !CtlNotify(m_frame, kCtlSliderPressed)) return;
     const float place = Along(mouse.x, mouse.y), start = m_position * m_trackLength;
-    const FrRect thumb = Band(start, start + ThumbLength(), m_isVertical ? m_size.thumbWidth : m_size.thumbHeight);
+    const FrRect thumb = Band(start, start + ThumbLength(), ThumbThickness());
     if (mouse.x >= thumb.x0 && mouse.x <= thumb.x1 && mouse.y >= thumb.y0 && mouse.y <= thumb.y1) {
         m_grabOffset = place - (start + ThumbLength() / 2);
         m_isDragging = true;
@@ -170,15 +171,17 @@ void Slider::Move(const FrameMouseMsg& mouse) {
 
 void Slider::Release(const FrameMouseMsg& mouse) {
     if (mouse.button) return;
-    if (std::exchange(m_isDragging, false))
-        SetPosition(PositionOf(ValueOf(PositionAt(Along(mouse.x, mouse.y) - m_grabOffset))), false);
-    else
+    if (std::exchange(m_isDragging, false)) {
+        const float position = PositionAt(Along(mouse.x, mouse.y) - m_grabOffset);
+        SetPosition(PositionOf(ValueOf(position)), false);  // a whole value
+    } else {
         FrameKillTimer(m_frame, kRepeatTimer);
+    }
     CtlNotify(m_frame, kCtlSliderReleased, UserWord(Value()));
 }
 
 void Slider::OnTimer() {
-    if (StepToTarget()) FrameSetTimer(m_frame, kRepeatTimer, 1 / float(Span()));
+    if (StepToTarget()) FrameSetTimer(m_frame, kRepeatTimer, 1 / float(Span()));  // a second for the whole track
 }
 
 }  // namespace
@@ -221,7 +224,9 @@ UserWord CtlSliderProc(const FrameMsg& msg, void* data, void* result) {
         case CtlSliderSetRange: self().SetRange(CtlSliderSetRange.Read(data)); break;
         case CtlSliderSetValue: self().SetValue(CtlSliderSetValue.Read(data)); break;
         case CtlSliderGetValue: CtlSliderGetValue.Answer(result) = self().Value(); break;
-        case CtlSliderGetSize: CtlSliderGetSize.Answer(result) = {4, 16, 8}; return 0;
+        case CtlSliderGetSize:
+            CtlSliderGetSize.Answer(result) = {.trackThickness = 4, .thumbHeight = 16, .thumbWidth = 8};
+            return 0;
     }
     return FrameDefaultProc(msg, data, result);
 }

@@ -19,22 +19,22 @@ struct Direction {
     uint32_t barStyle;
     uint32_t usualStyle, otherStyle;  // the view's styles for a bar on the usual side, and on the other side
     uint32_t usualSide, otherSide;
-    uint32_t place;
+    uint32_t place;  // Margins flags that apply on either side
 };
-constexpr Direction kHorz = {kHorzBar,
-                             kFrArrangedByParent | uint32_t(kCtlScrollIsHorizontal),
-                             kCtlViewHasBarAbove,
-                             kCtlViewHasBarBelow,
-                             kMarginsTop,
-                             kMarginsBottom,
-                             kMarginsFillWidth | kMarginsUseHeight};
-constexpr Direction kVert = {kVertBar,
-                             kFrArrangedByParent,
-                             kCtlViewHasBarRight,
-                             kCtlViewHasBarLeft,
-                             kMarginsRight,
-                             kMarginsLeft,
-                             kMarginsFillHeight | kMarginsUseWidth};
+constexpr Direction kHorz = {.bar = kHorzBar,
+                             .barStyle = kFrArrangedByParent | uint32_t(kCtlScrollIsHorizontal),
+                             .usualStyle = kCtlViewHasBarAbove,
+                             .otherStyle = kCtlViewHasBarBelow,
+                             .usualSide = kMarginsTop,
+                             .otherSide = kMarginsBottom,
+                             .place = kMarginsFillWidth | kMarginsUseHeight};
+constexpr Direction kVert = {.bar = kVertBar,
+                             .barStyle = kFrArrangedByParent,
+                             .usualStyle = kCtlViewHasBarRight,
+                             .otherStyle = kCtlViewHasBarLeft,
+                             .usualSide = kMarginsRight,
+                             .otherSide = kMarginsLeft,
+                             .place = kMarginsFillHeight | kMarginsUseWidth};
 
 UserWord CtlViewClipProc(const FrameMsg& msg, void* data, void*) {
     if (msg.code != kFrChildNotify) return 0;
@@ -170,9 +170,10 @@ void View::Arrange(Vec2 size) {
 
     // The view's size without bars decides whether it needs any.
     FrRect rect = {0, 0, size.x, size.y};
-    Vec2 extent{};
-    if (header) MarginsMeasureFrame(header, kHeaderPlace, rect, extent);
+    Vec2 unused{};
+    if (header) MarginsMeasureFrame(header, kHeaderPlace, rect, unused);
     Vec2 seen = {rect.Width(), rect.Height()};
+    // Where the view scrolls, the content may be of any size (0).
     m_contentSize = FrameMeasure(content, {Scrolls(kHorz) ? 0 : seen.x, Scrolls(kVert) ? 0 : seen.y});
     auto needsBar = [&](const Direction& d, float room, float length) {
         return Scrolls(d) && (m_style & kCtlViewKeepsBars || room + 0.1f < length);
@@ -182,8 +183,8 @@ void View::Arrange(Vec2 size) {
     ArrangeBar(kHorz, needsBar(kHorz, seen.x, m_contentSize.x), rect);
     if (header) MarginsPlaceFrame(header, kHeaderPlace, rect);
 
-    if (const Vec2 left = {rect.Width(), rect.Height()}; left != seen) {
-        seen = left;
+    if (const Vec2 besideBars = {rect.Width(), rect.Height()}; besideBars != seen) {
+        seen = besideBars;
         m_contentSize = FrameMeasure(content, {GetBar(kHorz) ? 0 : seen.x, GetBar(kVert) ? 0 : seen.y});
     }
     SetRange(kHorz, seen.x, m_contentSize.x);
@@ -196,8 +197,10 @@ void View::Arrange(Vec2 size) {
     ApplyPositions();
 
     const HFrame bar = GetBar(kVert) ? GetBar(kVert) : GetBar(kHorz);
-    const uint32_t wheel = bar && FrameIsVisible(bar) ? uint32_t(kFrTakesWheel) : 0;
-    FrameSetMouseFlags(m_frame, wheel, kFrTakesWheel & ~wheel);
+    if (bar && FrameIsVisible(bar))
+        FrameSetMouseFlags(m_frame, kFrTakesWheel, 0);
+    else
+        FrameSetMouseFlags(m_frame, 0, kFrTakesWheel);
     if (m_contentSize == before.content) return;
     CtlViewResize resize = {before, GetExtent()};
     FrameNotifyParent(m_frame, kCtlViewResized, &resize);
@@ -258,7 +261,7 @@ UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result) {
         case CtlViewShowScrollBars: self().ShowBars(CtlViewShowScrollBars.Read(data)); break;
         case CtlViewGetVertScrollState: CtlViewGetVertScrollState.Answer(result) = self().GetScroll(kVert); break;
         case CtlViewGetContent: CtlViewGetContent.Answer(result) = self().GetContent(); break;
-        case CtlViewGetBarSkin: break;
+        case CtlViewGetBarSkin: break;  // isn't passed on to the content
         case CtlViewGetHorzScrollState: CtlViewGetHorzScrollState.Answer(result) = self().GetScroll(kHorz); break;
         case CtlViewGetHeader: CtlViewGetHeader.Answer(result) = self().GetHeader(); break;
         default:
