@@ -104,11 +104,13 @@ void Candidates::Update(const EvtCandidates& event) {
     CtlScrollSetPage(bar, event.pageSize);
     CtlScrollSetPosition(bar, int32_t(event.pageStart));
 
-    uint32_t place = uint32_t(event.selected) + 1, count = event.total;
-    if (!hasSelection) {  // the counter then shows pages instead of candidates
-        const uint32_t size = event.pageSize;
-        place = size ? event.pageStart / size + 1 : 1;
-        count = size ? (event.total + size - 1) / size : 1;
+    uint32_t place = 1, count = 1;
+    if (hasSelection) {
+        place = uint32_t(event.selected) + 1;
+        count = event.total;
+    } else if (const uint32_t size = event.pageSize) {  // the counter then shows pages instead of candidates
+        place = event.pageStart / size + 1;
+        count = (event.total + size - 1) / size;
     }
     FrameShow(Child(kCtlImeCounter), !m_isVertical);
     CtlTextSetBaseText(Child(kCtlImeCounter), CtlFormat(u"%u/%u", place, count).c_str());
@@ -157,7 +159,7 @@ void Candidates::Arrange(Vec2 size) const {
 
 void Candidates::GoTo(int64_t start) const {
     const HFrame bar = Child(kCtlImeScrollBar);
-    CtlScrollSetPosition(bar, int32_t(start));
+    CtlScrollSetPosition(bar, int32_t(start));  // the bar keeps the position within its range
     SendIme(kGrImeGoToPage, CtlScrollGetPosition(bar));
 }
 
@@ -178,7 +180,7 @@ void Candidates::OnNotify(const FrNotify& notify) const {
             ImeCandidateNextPage();
         else
             ImeCandidatePrevPage();
-    } else if (id != kCtlImeCounter && notify.code == kCtlSelectableActivated) {
+    } else if (id != kCtlImeCounter && notify.code == kCtlSelectableActivated) {  // a row
         SendIme(kGrImeChoose, id - kCtlImeFirstRow + int32_t(m_start));
         SendIme(kGrImeCloseCandidates);
     }
@@ -217,8 +219,17 @@ UserWord CtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
         case kFrMeasure: CtlMeasure(data, self()); break;
         case kCtlImeUpdate: self().Update(FrameData<EvtCandidates>(data)); break;
         case CtlImeCandGetParts:
-            CtlImeCandGetParts.Answer(result) = {
-                PageBtnProc<u'>'>, PageBtnProc<u'<'>, CtlImeRowProc, CtlScrollProc, CtlTextProc, 2, 0, 6, 16, 60, 24};
+            CtlImeCandGetParts.Answer(result) = {.nextPage = PageBtnProc<u'>'>,
+                                                 .previousPage = PageBtnProc<u'<'>,
+                                                 .row = CtlImeRowProc,
+                                                 .scrollBar = CtlScrollProc,
+                                                 .counter = CtlTextProc,
+                                                 .previousPageGap = 2,
+                                                 .scrollBarGap = 0,
+                                                 .counterGap = 6,
+                                                 .numberWidth = 16,
+                                                 .leastWidth = 60,
+                                                 .listNumberWidth = 24};
             break;
     }
     return FrameDefaultProc(msg, data, result);

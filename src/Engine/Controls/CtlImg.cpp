@@ -15,7 +15,8 @@ struct Image {
     Image(const Image&) = delete;
     ~Image() { HandleCloseSafe(picture.material); }
     void Set(const CtlImgPicture& shown) {
-        HandleCloseSafe(std::exchange(picture, shown).material);
+        HandleCloseSafe(picture.material);
+        picture = shown;
         picture.material = HandleDuplicate(shown.material);
     }
 
@@ -34,10 +35,12 @@ Fit FitInto(Image& image, Vec2 frame, uint32_t style) {
     Fit fit = {{0, 0, frame.x, frame.y}, p.textureSize, p.textureOrigin};
     image.drawn = fit.quad;
     const float frameAspect = frame.x / frame.y, aspect = p.size.x / p.size.y;
-    const float narrower = std::min(frameAspect / aspect, aspect / frameAspect);
-    if (!(narrower > 0)) return fit;  // an empty frame or picture has no proportions to keep
+    const bool isFrameWider = frameAspect > aspect;
+    // The narrower aspect as a fraction of the wider one.
+    const float ratio = std::min(frameAspect / aspect, aspect / frameAspect);
+    if (!(ratio > 0)) return fit;  // an empty frame or picture has no proportions to keep
     if (style & (kCtlImgCovers | kCtlImgCoversFromCorner)) {
-        const Vec2 seen = frameAspect > aspect ? Vec2{1, narrower} : Vec2{narrower, 1};
+        const Vec2 seen = isFrameWider ? Vec2{1, ratio} : Vec2{ratio, 1};  // the visible fraction of the picture
         const Vec2 size = {frame.x / seen.x, frame.y / seen.y};
         Vec2 cut = {(size.x - frame.x) / 2, (size.y - frame.y) / 2};
         if (style & kCtlImgCoversFromCorner) cut = {};
@@ -45,7 +48,7 @@ Fit FitInto(Image& image, Vec2 frame, uint32_t style) {
         fit.textureSize = p.textureSize * seen;
         fit.textureOrigin += Vec2{cut.x / size.x * p.textureSize.x, cut.y / size.y * p.textureSize.y};
     } else if (style & kCtlImgFits) {
-        const Vec2 size = frameAspect > aspect ? Vec2{frame.x * narrower, frame.y} : Vec2{frame.x, frame.y * narrower};
+        const Vec2 size = isFrameWider ? Vec2{frame.x * ratio, frame.y} : Vec2{frame.x, frame.y * ratio};
         const Vec2 place = (frame - size) * 0.5f;
         fit.quad = image.drawn = {place.x, place.y, place.x + size.x, place.y + size.y};
     }
@@ -85,10 +88,11 @@ struct ListImage {
     ListImage(const ListImage&) = delete;
     ~ListImage() { HandleCloseSafe(picture.list); }
     void Set(const CtlImageListPicture& shown) {
-        HandleCloseSafe(std::exchange(picture, shown).list);
+        HandleCloseSafe(picture.list);
+        picture = shown;
         picture.list = HandleDuplicate(shown.list);
     }
-    bool IsShown() const { return picture.list && picture.index != CtlImageListPicture{}.index; }
+    bool IsShown() const { return picture.list && picture.index != CtlImageListPicture::kNone; }
 
     CtlImageListPicture picture;
 };

@@ -26,8 +26,9 @@ enum CtlImgStyle : uint32_t {          // without any of these, the picture is s
     kCtlImgFits = 0x2000,              // shows the whole picture, with its proportions
 };
 
-constexpr CtlMessage<Vec2(Vec2)> CtlImgToFrame{64};    // converts fractions of the picture to frame coordinates
-constexpr CtlMessage<Vec2(Vec2)> CtlImgFromFrame{65};  // converts frame coordinates to fractions of the picture
+// Convert between frame coordinates and fractions of the picture, which count from its upper left corner.
+constexpr CtlMessage<Vec2(Vec2)> CtlImgToFrame{64};
+constexpr CtlMessage<Vec2(Vec2)> CtlImgFromFrame{65};
 constexpr CtlMessage<void(CtlImgPicture)> CtlImgSetImage{66};
 
 struct CtlImgTransform {
@@ -37,8 +38,10 @@ struct CtlImgTransform {
 constexpr CtlMessage<void(std::span<const CtlImgTransform>)> CtlImgSetTransforms{67};
 
 struct CtlImageListPicture {
+    static constexpr uint32_t kNone = 0xFFFFFFFF;
+
     HFrameImageList list = nullptr;
-    uint32_t index = 0xFFFFFFFF;  // none
+    uint32_t index = kNone;
 };
 FrameProcedure CtlImageListProc;  // creation parameter: a CtlImageListPicture*, or nothing
 

@@ -21,7 +21,12 @@ void CtlTextStore::OnMessage(const FrameMsg& msg, void* data, uint32_t arrived) 
             if (arrived) CtlNotify(msg.frame, arrived, ready.item);
             break;
         }
-        case kFrLanguageChanged: OnLanguage(msg.frame, FrameData<FrLanguage>(data).isPreview); break;
+        case kFrLanguageChanged: {
+            // A single text needs no number, so `item` tells the parent whether the text is a preview.
+            const uint32_t item = FrameData<FrLanguage>(data).isPreview;
+            OnLanguage(msg.frame, item);
+            break;
+        }
     }
 }
 

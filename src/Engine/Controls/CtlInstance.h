@@ -61,7 +61,7 @@ class CtlTextStore {
 public:
     // For controls with a single text. Their procedures pass on these messages: kFrCreate, whose creation parameter is
     // the text, kFrFontChanged, kFrTextReady and kFrLanguageChanged. Once the text is decoded, this notifies the parent
-    // with the code `arrived`, unless it is 0.
+    // with the code `arrived`, unless it is 0. The data is FrLanguage::isPreview after a change of language, or 0.
     void OnMessage(const FrameMsg& msg, void* data, uint32_t arrived = 0);
 
     // Sets a coded string. kFrTextReady may arrive before this returns. If a frame has several texts, each needs its

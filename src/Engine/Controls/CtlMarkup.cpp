@@ -19,6 +19,7 @@ using Params = CtlMarkupParams;
 using Tag = CtlMarkupTag;
 
 constexpr float kLineSpacing = 2;
+constexpr float kIndentWidth = 3, kBulletEnd = 2.5f;  // in line heights
 constexpr uint32_t kImageStageFlags =
     kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint | kGrStageClampU | kGrStageClampV;
 
@@ -74,7 +75,7 @@ private:
     float GetLineHeight() const {
         return m_style.font == -1 ? m_walk.lineHeight : FrameFontGetHeight(uint32_t(m_style.font));
     }
-    float GetIndent() const { return float(m_style.indent) * 3 * m_walk.lineHeight; }
+    float GetIndent() const { return float(m_style.indent) * kIndentWidth * m_walk.lineHeight; }
 
     void EndLine(float height) {
         m_area.y1 += m_pen.y - height;
@@ -110,7 +111,7 @@ private:
             case Tag::kStrike: m_style.glyphFlags |= kGrTextStrike; break;
             case Tag::kColor: m_style.color = params.Get(Params::kValue, 0xFFFFFFFF); break;
             case Tag::kFont: m_style.font = int32_t(params.Get(Params::kValue, uint32_t(-1))); break;
-            default: ++m_style.indent;
+            default: ++m_style.indent;  // kIndent or kListItem
         }
     }
 
@@ -142,7 +143,7 @@ private:
         EndLine(m_height);
         if (!m_walk.onImage || !s_bullet.material) return;
         const Vec2 size = params.Get(Params::kSize, s_bullet.viewSize);
-        const Vec2 place = {m_area.x0 + 2.5f * m_walk.lineHeight - size.x + s_bullet.offset.x,
+        const Vec2 place = {m_area.x0 + kBulletEnd * m_walk.lineHeight - size.x + s_bullet.offset.x,
                             m_area.y1 - size.y + s_bullet.offset.y};
         m_walk.onImage(
             {m_style, s_bullet.material, place, size, s_bullet.artSize, s_bullet.viewPlace, s_bullet.viewSize});
@@ -160,7 +161,8 @@ private:
         const uint32_t count = m_walk.onRun({m_style, rect, text, m_pen, m_step});
         EdCheck(count <= text.size());
         const bool isWhole = count == text.size();
-        if (!isWhole || (!IsEmpty(m_step) && m_step.y0 + m_height <= m_area.y0)) EndFloats();
+        const bool endsBelowArea = !IsEmpty(m_step) && m_step.y0 + m_height <= m_area.y0;
+        if (!isWhole || endsBelowArea) EndFloats();
         if (count) {
             m_hasText = true;
             if (text[count - 1] == u'\n') {
@@ -215,7 +217,8 @@ private:
     Vec2 m_pen{};
     float m_height = 0;  // the height of a line
     std::vector<Float> m_floats;
-    FrRect m_step{}, m_bounds{};
+    FrRect m_step{};    // the space of what was placed last
+    FrRect m_bounds{};  // the space of everything so far
 };
 
 // Returns the image, or logs why there is none and returns null.
@@ -314,7 +317,7 @@ FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk) {
 HGrMaterial CtlTextMlLoadImage(const char16_t* texture) { return LoadImage(texture, kImageStageFlags); }
 
 void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 viewSize, Vec2 offset) {
-    constexpr uint32_t kStageFlags = 18;
+    constexpr uint32_t kStageFlags = kGrStageModulates | kGrStageAlphaFromTint;
     HandleCloseSafe(s_bullet.material);
     s_bullet = texture ? Bullet{LoadImage(texture, kStageFlags), artSize, viewPlace, viewSize, offset} : Bullet{};
 }

@@ -14,6 +14,7 @@ using Tag = CtlMarkupTag;
 
 constexpr uint32_t kClosing = 0x80000000;
 constexpr Token kTags[] = {
+    // The first match counts, so <brx comes before <br, and <br before <b.
     {u"<brx", Tag::kBreakAndHalf},
     {u"<br", Tag::kBreak},
     {u"<img", Tag::kImage},
@@ -71,7 +72,8 @@ std::u16string ReadWord(const char16_t*& text) {
 
 std::optional<uint32_t> HexDigit(char16_t c) {
     if (CharIsDigit(c)) return c - u'0';
-    if ((c | 0x20) >= u'a' && (c | 0x20) <= u'f') return (c | 0x20) - u'a' + 10;
+    const char16_t lower = c | 0x20;
+    if (lower >= u'a' && lower <= u'f') return lower - u'a' + 10;
     return {};
 }
 
@@ -144,7 +146,7 @@ std::optional<Vec2> ReadPair(const char16_t*& text) {
     }
     float values[kCount] = {};
     for (uint32_t i = 0;; ++i) {
-        if (i == 0 || *text == u',') ++text;
+        if (i == 0 || *text == u',') ++text;  // skips the parenthesis or the comma
         SkipBlanks(text);
         if (IsTagEnd(*text) || *text == u')') {
             CtlMarkupLog(
@@ -216,7 +218,7 @@ Params ReadParams(const char16_t*& text) {
         const uint32_t code = TokenTableMatch(kParams, text);
         const char16_t* error =
             u"CtlTextMl::ConvertParamSeries() ERROR: Invalid parameter name detected. Context: \"%s\".";
-        if (code != kNoToken && params.mask >> code & 1) {
+        if (code != kNoToken && params.Has(Params::Code(code))) {
             CtlMarkupLog(
                 u"CtlTextMl::ConvertParamSeries() WARNING: Redundant tag parameter found and ignored. Full Context: "
                 u"\"%s\".",

@@ -26,7 +26,7 @@ public:
     void Draw(HFrame frame, float seconds);
 
     Vec3 eye{}, target{};
-    float fieldOfView = 0.5235988f;
+    float fieldOfView = 0.5235988f;  // 30 degrees
 
 private:
     HGrLightZone m_zone = nullptr;

@@ -20,7 +20,7 @@ public:
 
     void SetText(const CtlTextMlPictured& text);
     void OnText(const FrTextReady& ready);
-    void OnLanguage(uint32_t item) { m_text.OnLanguage(m_frame, item); }
+    void OnLanguage(uint32_t item) { m_text.OnLanguage(m_frame, item); }  // kCtlTextMlArrived passes `item` on
     void ArriveAgain();
     const CtlTextStore& GetText() const { return m_text; }
     std::u16string GetLinkText(uint32_t link) const;
@@ -53,7 +53,7 @@ private:
     std::vector<HGrMaterial> m_images;
 };
 
-void LeaveRoom(const CtlTextMlImage&) {}
+void LeaveRoom(const CtlTextMlImage&) {}  // images take up space only if there is a callback
 
 void MarkedText::DropImages() {
     for (HGrMaterial image : m_images) HandleClose(image);
@@ -160,8 +160,12 @@ void MarkedText::AddLink(const CtlTextMlStyle& style, const FrTextLine& line) co
 void MarkedText::AddImage(const CtlTextMlImage& image) const {
     const bool isLink = image.style.isInLink;
     const HFrame child = FrameCreate(m_frame, 0, isLink ? kLinkImage : kImage, CtlImgProc);
-    FrameSetMouseFlags(child, isLink ? kFrTakesLeft | kFrTakesHover : 0, isLink ? 0 : uint32_t(kFrTakesAll));
-    if (isLink) FrameSetUserData(child, image.style.link);
+    if (isLink) {
+        FrameSetMouseFlags(child, kFrTakesLeft | kFrTakesHover, 0);
+        FrameSetUserData(child, image.style.link);
+    } else {
+        FrameSetMouseFlags(child, 0, kFrTakesAll);
+    }
     const Vec2 art = image.artSize;
     CtlImgSetImage(child, {image.material,
                            image.size,

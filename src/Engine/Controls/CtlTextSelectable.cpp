@@ -7,7 +7,7 @@
 namespace {
 
 struct Item {
-    bool HasNumber() const { return number.number != CtlSelectableNumber{}.number; }
+    bool HasNumber() const { return number.number != CtlSelectableNumber::kNone; }
 
     CtlTextStore text;
     bool isSelected = false;
@@ -68,12 +68,14 @@ void SetSelectable(HFrame frame, Item& item, bool isSelectable) {
 }
 
 void SetText(HFrame frame, Item& item, const char16_t* text, bool isBase) {
-    if (text ? item.text.Source() == text && !item.text.IsEmpty() : item.text.IsEmpty()) return;
-    if (text && !isBase) return item.text.Set(frame, text);
-    if (text)
+    if (text) {
+        if (item.text.Source() == text && !item.text.IsEmpty()) return;
+        if (!isBase) return item.text.Set(frame, text);
         item.text.SetBase(text);
-    else
+    } else {
+        if (item.text.IsEmpty()) return;
         item.text.Clear();
+    }
     CtlChanged(frame);
 }
 

@@ -17,14 +17,15 @@ enum CtlTextSelectableNotify : uint32_t {
     kCtlSelectableMustDeselect = 6,
     kCtlSelectableWantsSelect = 7,
     kCtlSelectableActivated = 8,  // data: FrameMouseMsg
-    kCtlSelectableArrived = 9,
+    kCtlSelectableArrived = 9,    // data: 0, or FrLanguage::isPreview after a change of language
 };
 
 constexpr CtlMessage<void()> CtlTextSelectableDeselect{64};  // only for a selected text
 constexpr CtlMessage<void()> CtlTextSelectableSelect{65};    // only for a selectable text that isn't selected yet
 struct CtlSelectableNumber {
-    int32_t number = -1;  // none
-    float width = 0;      // the width of the number's column
+    static constexpr int32_t kNone = -1;
+    int32_t number = kNone;
+    float width = 0;  // the width of the number's column
     bool operator==(const CtlSelectableNumber&) const = default;
 };
 constexpr CtlMessage<CtlSelectableNumber()> CtlTextSelectableGetNumber{66};
