@@ -14,8 +14,8 @@ GrBounds Around(const Vec3& low, const Vec3& high) {
     return {{(low + high) * 0.5f, MathFastSqrt(Vec3LengthSquared(half))}, half};
 }
 
-// Checks that the sphere isn't smaller than the box. The tolerance is for the approximate square roots. Broken geometry
-// with NaN in its corners passes, too.
+// Checks that the sphere isn't smaller than the box in all three directions. The tolerance is for the approximate
+// square roots. Broken geometry with NaN in its corners passes, too.
 bool HoldsItsBox(const GrBounds& bounds) {
     const float reach = bounds.sphere.radius + 1;
     return !(reach < bounds.half.x && reach < bounds.half.y && reach < bounds.half.z);
@@ -28,8 +28,9 @@ float Distance(const GrPlane& plane, const Vec3& point) {
 // Whether the whole box lies outside the plane. Its innermost corner decides.
 bool IsBoxOutside(const GrBounds& bounds, const GrPlane& plane) {
     const Vec3 &center = bounds.sphere.center, &half = bounds.half;
-    return Distance(plane, {center.x + (plane.a > 0 ? -half.x : half.x), center.y + (plane.b > 0 ? -half.y : half.y),
-                            center.z + (plane.c > 0 ? -half.z : half.z)}) > 0;
+    const Vec3 innermost = {center.x + (plane.a > 0 ? -half.x : half.x), center.y + (plane.b > 0 ? -half.y : half.y),
+                            center.z + (plane.c > 0 ? -half.z : half.z)};
+    return Distance(plane, innermost) > 0;
 }
 
 // Returns how far the point lies along the axis of a cone or ray, at least 0. `offset` receives the vector from that
@@ -102,33 +103,38 @@ float GrSphereRayDepth(const GrSphere& sphere, const Vec3& origin, const Vec3& u
 
 bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float& depth) {
     const GrSphere& sphere = bounds.sphere;
-    float inner = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
+    const float innerRadius = std::min({bounds.half.x, bounds.half.y, bounds.half.z});  // of a sphere inside the box
     EdCheck(HoldsItsBox(bounds));
 
     // If a plane cuts through the sphere, the box may still be wholly outside, so the box is tested, too. Of two
     // opposite planes, the second is tested only if the sphere lies wholly inside the first: a sphere that crosses the
     // first plane is hardly ever outside the second.
-    uint32_t doubtful = 0;
+    uint32_t boxTests = 0;  // a bit for each plane that the box may be outside of, even if the sphere isn't
     auto isOutside = [&](uint32_t plane, float distance) {
-        if (distance > inner) doubtful |= 1u << plane;
+        if (distance > innerRadius) boxTests |= 1u << plane;
         return distance > sphere.radius;
     };
-    float far = Distance(frustum.planes[4], sphere.center);
-    if (isOutside(4, far) || far < -frustum.depth - sphere.radius) return false;
+    constexpr uint32_t kFarPlane = 4;
+    const float fromFarPlane = Distance(frustum.planes[kFarPlane], sphere.center);  // negative on the camera's side
+    if (isOutside(kFarPlane, fromFarPlane)) return false;
+    const bool isBeforeNearPlane = fromFarPlane < -frustum.depth - sphere.radius;
+    if (isBeforeNearPlane) return false;
     for (uint32_t side : {0u, 1u}) {
-        float distance = Distance(frustum.planes[side], sphere.center);
+        const uint32_t opposite = side + 2;
+        const float distance = Distance(frustum.planes[side], sphere.center);
         if (isOutside(side, distance)) return false;
-        if (distance < -sphere.radius && isOutside(side + 2, Distance(frustum.planes[side + 2], sphere.center)))
-            return false;
+        const bool isWhollyInside = distance < -sphere.radius;
+        if (isWhollyInside && isOutside(opposite, Distance(frustum.planes[opposite], sphere.center))) return false;
     }
     for (uint32_t plane = 0; plane < 5; ++plane)
-        if (doubtful >> plane & 1 && IsBoxOutside(bounds, frustum.planes[plane])) return false;
+        if (boxTests >> plane & 1 && IsBoxOutside(bounds, frustum.planes[plane])) return false;
 
     for (const GrOccluder& occluder : frustum.occluders)
         if (std::ranges::all_of(occluder.planes,
                                 [&](const GrPlane& plane) { return Distance(plane, sphere.center) <= -sphere.radius; }))
             return false;
 
-    depth = (far + frustum.depth - sphere.radius) * (1023.0f / 1024) / frustum.depth + 1.0f / 1024;
+    // From 1/1024 at the near plane to 1 at the far one.
+    depth = (fromFarPlane + frustum.depth - sphere.radius) * (1023.0f / 1024) / frustum.depth + 1.0f / 1024;
     return true;
 }

@@ -21,7 +21,7 @@ struct GrOccluder {
     GrPlane planes[5];
 };
 struct GrFrustum {
-    const GrPlane* planes;  // five: the sides, then the far plane
+    const GrPlane* planes;  // five: the sides, in order around the view, then the far plane
     float depth;            // from the near plane to the far one
     std::span<const GrOccluder> occluders;
 };

@@ -83,7 +83,7 @@ HGrGeoset GrGeosetCreateQuad(const GrRect& rect, GrMapping mapping, float z) {
     Mesh mesh;
     for (bool isRight : {false, true})
         for (bool isBottom : {false, true}) {
-            const Vec2 whole = {float(isRight), float(!isBottom)};
+            const Vec2 whole = {isRight ? 1.0f : 0.0f, isBottom ? 0.0f : 1.0f};
             const Vec2 aroundMiddle = {isRight ? 1.0f : -1.0f, isBottom ? 1.0f : -1.0f};
             mesh.vertices.push_back({{isRight ? rect.right : rect.left, isBottom ? rect.bottom : rect.top, z},
                                      kDown,
@@ -97,7 +97,7 @@ HGrGeoset GrGeosetCreateQuad(const GrRect& rect, GrMapping mapping, float z) {
 HGrGeoset GrGeosetCreateCylinder(Vec2 axis, float bottom, float top, float radius, uint32_t segments) {
     std::vector<Vec2> rim = MakeCircle(segments);
     rim.push_back(rim[0]);  // the first corner again, for the texture's other edge
-    const float latitude = std::atan2(std::abs(top - bottom) * 0.5f, radius) * 0.31830987f;
+    const float latitude = std::atan2(std::abs(top - bottom) * 0.5f, radius) * std::numbers::inv_pi_v<float>;
     const float topV = 0.5f + latitude, bottomV = 0.5f - latitude;
     auto at = [&](Vec2 direction, float z) {
         return Vec3{axis.x + radius * direction.x, axis.y + radius * direction.y, z};
@@ -117,9 +117,10 @@ HGrGeoset GrGeosetCreateCylinder(Vec2 axis, float bottom, float top, float radiu
         mesh.vertices.push_back({at(rim[i], bottom), normal, {u, bottomV}});
     }
 
-    const uint32_t lower = segments + 2, sides = 2 * lower;
+    // The first vertices of the bottom cap and of the sides. A cap has a middle and `segments + 1` vertices on its rim.
+    const uint32_t bottomCap = segments + 2, sides = 2 * bottomCap;
     for (uint32_t i = 0; i < segments; ++i) mesh.AddTriangle(0, i + 1, i + 2);
-    for (uint32_t i = 0; i < segments; ++i) mesh.AddTriangle(lower, lower + i + 2, lower + i + 1);
+    for (uint32_t i = 0; i < segments; ++i) mesh.AddTriangle(bottomCap, bottomCap + i + 2, bottomCap + i + 1);
     for (uint32_t i = sides; i < sides + 2 * segments; i += 2) {
         mesh.AddTriangle(i, i + 1, i + 2);
         mesh.AddTriangle(i + 2, i + 1, i + 3);

@@ -13,7 +13,7 @@ public:
     explicit SolidPicture(GrArgb color) {
         uint32_t alpha = color >> 24;
         if (alpha == 0) {
-            m_block[0] = ~uint64_t{0};
+            m_block[0] = ~uint64_t{0};  // 16 transparent pixels
         } else if (alpha == 255) {
             m_block[0] = ImgDxtEncodeSolidColor(color, true);
         } else {

@@ -14,6 +14,8 @@ constexpr float kTiny = 1e-8f;
 constexpr float kShortestLength = 1e-6f;
 // In units per step. A model that moves further takes the cloth along without making it swing.
 constexpr float kLongestSwing = 40;
+// How strongly a cloth of mass 1 lags behind: its acceleration for each unit that the model moves in a step.
+constexpr float kLag = 30;
 
 bool s_isEnabled = true;
 
@@ -94,7 +96,7 @@ private:
     Array<Blend> m_blends;  // where to put the particles that only the full detail has
     Array<Vec3> m_normals, m_previousNormals;
 
-    GrMatrix m_anchor, m_previousAnchor;
+    GrMatrix m_anchor, m_previousAnchor;  // the matrix of AnchorGroup(), now and one step ago
     float m_scale = 1;
     float m_timer = 0;  // seconds until the next step
     bool m_isNew = true;
@@ -213,7 +215,7 @@ bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
     } else {
         return false;
     }
-    Now().current = positions;
+    Now().current = positions;  // the same positions twice: the cloth is at rest
     return true;
 }
 
@@ -240,10 +242,14 @@ void CIGrCloth::Update(const GrClothStep& step) {
     }
 
     Vec3 acceleration = step.acceleration;
-    if (!hasJumped) acceleration -= way * (30 / (step.mass == 0 ? kTiny : step.mass));
+    if (!hasJumped) {
+        const float mass = step.mass == 0 ? kTiny : step.mass;
+        acceleration -= way * (kLag / mass);
+    }
     const Vec3 push = acceleration * (kStepSeconds * kStepSeconds);
     Array<Vec3>& current = Now().current;
     Array<Vec3>& previous = Now().previous;
+    // Verlet integration: the last two positions stand for the velocity. The next one is written over the older one.
     for (uint32_t i = 0; i < current.Count(); ++i) previous[i] = current[i] * 2 - previous[i] + push;
     current.Swap(previous);
 
@@ -272,7 +278,8 @@ void CIGrCloth::Relax() {
         const Vec3 way = second - first;
         const float length = constraint.length, sum = Vec3LengthSquared(way) + length * length;
         const float excess = MathFastRecip(2 * length) * sum - length;
-        const Vec3 move = way * (0.5f * excess * std::min(1.0f, MathFastRecip(sum) * 2 * length));
+        const float toUnit = std::min(1.0f, MathFastRecip(sum) * 2 * length);  // 1 / distance, at most 1
+        const Vec3 move = way * (0.5f * excess * toUnit);
         first += move;
         second -= move;
     }
@@ -291,7 +298,7 @@ void CIGrCloth::Collide(const GrCombiner& bones) {
             const Vec3 way = position - middle;
             const float lengthSq = Vec3LengthSquared(way);
             if (lengthSq >= radiusSq) return;
-            const float length = (radiusSq + lengthSq) / (2 * radius) + kTiny;
+            const float length = (radiusSq + lengthSq) / (2 * radius) + kTiny;  // approximate, as in Relax
             position = middle + way * (radius / length);
         };
         for (Vec3& position : free) {
@@ -330,7 +337,7 @@ bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
     if (!out.vertexCount) return true;
     const Level& level = Now();
     const uint32_t count = level.current.Count();
-    const float t = 1 - m_timer / kStepSeconds;
+    const float t = 1 - m_timer / kStepSeconds;  // from the previous step (0) to the current one (1)
     GrMatrix toNow;
     GrMatrixMultiply(toNow, out.palette[AnchorGroup()], Inverse(Mix(m_previousAnchor, m_anchor, t)));
 
@@ -343,15 +350,17 @@ bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
         MemCopy(at + 2 * sizeof(Vec3), &m_texture[i * m_textureSets], textureSize);
     };
     for (uint32_t i = 0; i < count; ++i) {
+        const auto onBone = [&] { return GrTransForwardPoint(out.palette[m_groups[i]], m_rest[i]); };
         Vec3 position;
-        if (i >= m_pinned) position = GrTransForwardPoint(toNow, Mix(level.previous[i], level.current[i], t));
-        if (i < m_pinned || !m_weights.IsEmpty()) {
-            const Vec3 onBone = GrTransForwardPoint(out.palette[m_groups[i]], m_rest[i]);
-            position = i < m_pinned ? onBone : Mix(position, onBone, m_weights[i - m_pinned]);
+        if (i < m_pinned) {
+            position = onBone();
+        } else {
+            position = GrTransForwardPoint(toNow, Mix(level.previous[i], level.current[i], t));
+            if (!m_weights.IsEmpty()) position = Mix(position, onBone(), m_weights[i - m_pinned]);
         }
         // At the low detail, normals aren't interpolated: the cloth is too far away for anybody to notice.
         const Vec3 normal =
-            GrMatrixTransformVector(toNow, m_level ? m_normals[i] : Mix(m_previousNormals[i], m_normals[i], t));
+            GrMatrixTransformVector(toNow, m_level > 0 ? m_normals[i] : Mix(m_previousNormals[i], m_normals[i], t));
         write(i, i, position, normal);
         if (m_isTwoSided) write(count + i, i, position, -normal);
     }

@@ -19,7 +19,7 @@ struct Particle {
     Vec3 acceleration;
     float age;
     float life;
-    uint32_t variation;
+    uint32_t variation;  // 0 to 15: how a flat particle is turned
 };
 
 struct Emitter : GrEmitterDesc {
@@ -120,6 +120,7 @@ private:
 
 uint32_t CIGrCloud::AddEmitter(const GrEmitterDesc& desc) {
     m_emitters.Add(Emitter(desc));
+    // Reserves room for the particles that can live at once, but at first for no more than 128 of each emitter.
     uint32_t room = m_particles.Count();
     for (const Emitter& emitter : m_emitters) room += uint32_t(std::fmin(m_life.Max() / emitter.interval + 1, 128));
     m_particles.Reserve(room);
@@ -127,6 +128,7 @@ uint32_t CIGrCloud::AddEmitter(const GrEmitterDesc& desc) {
 }
 
 void CIGrCloud::SetColors(std::span<const GrKey<GrArgb>> keys) {
+    // A single colour needs only one sample, unless there are sizes: these share the sampling.
     m_sampling = keys.size() == 1 && m_sizes.IsEmpty() ? GrSampling() : Sampling();
     m_colors = GrSampleKeys(keys, m_sampling);
 }
@@ -138,7 +140,7 @@ void CIGrCloud::SetSizes(std::span<const GrKey<float>> keys) {
     if (keys.size() == 1) return;
     m_sampling = Sampling();
     m_sizes = GrSampleKeys(keys, m_sampling);
-    if (m_colors.Count() != m_sampling.count) {
+    if (m_colors.Count() != m_sampling.count) {  // there was only a single colour
         const GrKey<GrArgb> only = {0, m_colors[0]};
         m_colors = GrSampleKeys({&only, 1}, m_sampling);
     }
@@ -168,7 +170,7 @@ bool CIGrCloud::Step(float dt, std::span<const bool> isOn) {
         emitter.lastSpeed = Vec3DivScalar(position - emitter.lastPosition, dt);
         emitter.lastPosition = position;
     }
-    const Vec3 margin = Vec3Splat(1.5f * m_size);
+    const Vec3 margin = Vec3Splat(1.5f * m_size);  // a triangular particle reaches that far from its centre
     SetBoundsFromBox(m_box.low - margin, m_box.high + margin);
     GrPerfAddCount(kGrPerfParticles, m_particles.Count());
     return !m_particles.IsEmpty();
@@ -178,11 +180,11 @@ void CIGrCloud::Emit(Emitter& emitter, float dt) {
     emitter.time += dt;
     if (emitter.time < emitter.interval) return;
     const Path path(emitter, dt);
-    uint32_t part =
-        emitter.surfaceParts.IsEmpty() ? 0 : emitter.surfaceParts[RandomGetU15() % emitter.surfaceParts.Count()];
+    uint32_t part = 0;
+    if (!emitter.surfaceParts.IsEmpty()) part = emitter.surfaceParts[RandomGetU15() % emitter.surfaceParts.Count()];
     uint32_t due = GrCountIntervals(emitter.time, emitter.interval, m_life.Max(), kMostParticles - m_particles.Count());
     for (; due; --due) {
-        emitter.time = std::fmax(emitter.time - emitter.interval, 0);
+        emitter.time = std::fmax(emitter.time - emitter.interval, 0);  // the new particle's age at the end of the step
         Spawn(emitter, part, path, (dt - emitter.time) / dt, dt);
         Move(m_particles.Count() - 1, emitter.time);
     }
@@ -213,8 +215,9 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
     Vec3 offset = {};
     auto mix = [&](float a, float b) { return axisA * a + axisB * b; };
     SurfacePoint point;
-    if (emitter.kind == GrEmitterKind::kModelSurface && !emitter.surfaceParts.IsEmpty() && emitter.surface &&
-        PickSurfacePoint(*emitter.surface, surfacePart, point)) {
+    const bool isOnSurface = emitter.kind == GrEmitterKind::kModelSurface && !emitter.surfaceParts.IsEmpty() &&
+                             emitter.surface && PickSurfacePoint(*emitter.surface, surfacePart, point);
+    if (isOnSurface) {
         position = point.position;
         offset = radius.DrawVector();
         if (Vec3Dot(offset, point.normal) < 0) offset = -offset;
@@ -227,7 +230,7 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
             }
             case GrEmitterKind::kAxis: offset = axisA * radius.Draw(); break;
             case GrEmitterKind::kModelSurface: break;
-            case GrEmitterKind::kRectangle: {
+            case GrEmitterKind::kRectangle: {  // the two ends of `radius` are half the rectangle's sides
                 float a = GrRandomSigned() * radius.Max(), b = GrRandomSigned() * radius.Min();
                 offset = mix(a, b);
                 break;
@@ -271,23 +274,28 @@ void CIGrCloud::Move(uint32_t index, float dt) {
     }
 }
 
-bool CIGrCloud::MeetPlanes(Particle& particle, const Vec3& from, Vec3 before, float dt) const {
+// Lets the planes that the particle has crossed in this step act on it. Returns false if one of them kills it.
+bool CIGrCloud::MeetPlanes(Particle& particle, const Vec3& from, Vec3 fromVelocity, float dt) const {
     Vec3& velocity = particle.velocity;
     for (const GrCloudPlane& plane : m_planes) {
         const Vec3 normal = {plane.plane.a, plane.plane.b, plane.plane.c};
-        float end = Vec3Dot(normal, particle.position) + plane.plane.d, start = Vec3Dot(normal, from) + plane.plane.d;
-        if (!(end <= 0 && start > 0)) continue;
+        const float startHeight = Vec3Dot(normal, from) + plane.plane.d;
+        const float endHeight = Vec3Dot(normal, particle.position) + plane.plane.d;
+        const bool isCrossed = startHeight > 0 && endHeight <= 0;
+        if (!isCrossed) continue;
         if (plane.response == GrPlaneResponse::kKill) return false;
-        float t = start / (start - end);
+        const float t = startHeight / (startHeight - endHeight);  // when the particle met the plane
         particle.position = from + (particle.position - from) * t;
-        velocity = before * (1 - t) + velocity * t;
+        velocity = fromVelocity * (1 - t) + velocity * t;
         if (plane.response == GrPlaneResponse::kStop) {
-            velocity = before = particle.acceleration = {};
+            velocity = fromVelocity = particle.acceleration = {};
             continue;
         }
-        if (plane.response == GrPlaneResponse::kSlide || Vec3Dot(normal, velocity) > 0)
-            for (Vec3* v : {&velocity, &before, &particle.acceleration}) *v = Flatten(*v, normal);
-        for (Vec3* v : {&velocity, &before}) {
+        // A velocity that already leads away from the plane must not be reflected: that would turn it into the plane.
+        const bool leadsAway = Vec3Dot(normal, velocity) > 0;
+        if (plane.response == GrPlaneResponse::kSlide || leadsAway)
+            for (Vec3* v : {&velocity, &fromVelocity, &particle.acceleration}) *v = Flatten(*v, normal);
+        for (Vec3* v : {&velocity, &fromVelocity}) {
             if (plane.response == GrPlaneResponse::kBounce) *v = Reflect(*v, normal);
             *v *= 1 - plane.friction;
         }
@@ -305,9 +313,10 @@ float CIGrCloud::EndEmitters() {
 
 void CIGrCloud::Sort(const GrMatrix& view, const GrMatrix& model) {
     const Vec3 forward = {view.m[2][0], view.m[2][1], view.m[2][2]};
-    Vec3 direction;
-    for (int i = 0; i < 3; ++i)
-        (&direction.x)[i] = model.m[0][i] * forward.x + model.m[1][i] * forward.y + model.m[2][i] * forward.z;
+    auto component = [&](int i) {
+        return model.m[0][i] * forward.x + model.m[1][i] * forward.y + model.m[2][i] * forward.z;
+    };
+    const Vec3 direction = {component(0), component(1), component(2)};  // `forward` in the cloud's own coordinates
     auto depth = [&](const Particle& particle) {
         float depth = Vec3Dot(particle.position, direction);
         return std::isnan(depth) ? 0 : depth;  // NaN would break the sorting
@@ -343,6 +352,7 @@ bool CIGrCloud::OutputVertices(const GrDynOutput& out) {
     const Vec3 facing[4] = {offset(-0.5f, 0.5f), offset(0.5f, 0.5f), offset(0.5f, -0.5f), offset(-0.5f, -0.5f)};
     // The corners of a particle without kGrCloudQuads: a triangle around the whole square.
     const Vec3 triangle[3] = {offset(0, 1.5f), offset(1, -0.5f), offset(-1, -0.5f)};
+    // 16 points of a circle. A flat particle uses every fourth as a corner; its `variation` is the first.
     Vec3 flat[16];
     for (int i = 0; i < 16; ++i)
         flat[i] = {0.5f * scale * std::cos(-kPi / 8 * float(i)), 0.5f * scale * std::sin(-kPi / 8 * float(i)), 0};

@@ -9,29 +9,33 @@
 namespace {
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
-constexpr uint32_t kMoved = kGrMatrixRotate | kGrMatrixScale;
+constexpr uint32_t kRotatesOrScales = kGrMatrixRotate | kGrMatrixScale;
 
 struct Groups {
-    explicit Groups(const GrCombiner::Part& part)
-        : counts(part.geoset ? part.geoset->groupSlotCounts : part.dynamic->partCounts),
-          slots(part.geoset ? part.geoset->groupSlots : part.dynamic->partSlots),
-          count(part.geoset ? part.geoset->groupCount : part.dynamic->partCounts.Count()),
-          slotCount(part.geoset ? part.geoset->slotCount : part.dynamic->slotCount) {}
-
-    const Array<uint32_t>& counts;
-    const Array<uint32_t>& slots;
+    const Array<uint32_t>& slotCounts;  // how many slots move each group
+    const Array<uint32_t>& slots;       // these slots, one group after another
     uint32_t count;
-    uint32_t slotCount;
+    uint32_t slotCount;  // one more than the highest slot in use
 };
+Groups GroupsOf(const GrCombiner::Part& part) {
+    if (const CIGrGeoset* geoset = part.geoset)
+        return {geoset->groupSlotCounts, geoset->groupSlots, geoset->groupCount, geoset->slotCount};
+    const CIGrDynGeometry& dynamic = *part.dynamic;
+    return {dynamic.partCounts, dynamic.partSlots, dynamic.partCounts.Count(), dynamic.slotCount};
+}
 
 // Calls `visit` with the index of each group, the number of slots that move it, and these slots.
 template <class Visitor>
 void ForGroups(std::span<const GrCombiner::Part> parts, Visitor visit) {
     uint32_t group = 0;
     for (const GrCombiner::Part& part : parts) {
-        Groups groups(part);
-        for (uint32_t i = 0, first = 0; i < groups.count; first += groups.counts[i], ++i)
-            visit(group++, groups.counts[i], &groups.slots[first]);
+        const Groups groups = GroupsOf(part);
+        uint32_t firstSlot = 0;
+        for (uint32_t i = 0; i < groups.count; ++i) {
+            visit(group, groups.slotCounts[i], &groups.slots[firstSlot]);
+            firstSlot += groups.slotCounts[i];
+            ++group;
+        }
     }
 }
 
@@ -43,7 +47,7 @@ void GrCombiner::Build(std::span<const Part> parts) {
     m_partStart.Reserve(uint32_t(parts.size()) + 1);
     m_partStart.Add(0u);
     for (const Part& part : parts) {
-        Groups groups(part);
+        const Groups groups = GroupsOf(part);
         slots = std::max(slots, groups.slotCount);
         m_partStart.Add(m_partStart.Last() + groups.count);
     }
@@ -58,7 +62,7 @@ void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
     // A slot can share the matrix of a group that it moves. This finds the best group for each slot, its home: the one
     // that the fewest slots move or, on a tie, the one with the highest index.
     struct Home {
-        uint32_t influences = 5;
+        uint32_t influences = 5;  // how many slots move the group; a real one has at most 4
         uint32_t group = kNone;
     };
     static std::vector<Home> s_homes;
@@ -77,10 +81,9 @@ void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
     for (const Home& home : s_homes) m_slotMap.Add(home.group);
     uint32_t next = m_partStart.Last();
     for (uint32_t slot = slots; slot--;) {
-        bool isShared =
-            std::find(m_slotMap.begin(), m_slotMap.begin() + slot, m_slotMap[slot]) != m_slotMap.begin() + slot;
-        bool isAlone = s_homes[slot].influences == 1;
-        if (m_slotMap[slot] == kNone || (!isAlone && isShared)) m_slotMap[slot] = next++;
+        const auto lowerSlotsEnd = m_slotMap.begin() + slot;
+        const bool isShared = std::find(m_slotMap.begin(), lowerSlotsEnd, m_slotMap[slot]) != lowerSlotsEnd;
+        if (m_slotMap[slot] == kNone || isShared) m_slotMap[slot] = next++;
     }
     m_matrices.Clear();
     m_matrices.SetCount(next);
@@ -89,9 +92,13 @@ void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
 void GrCombiner::FindBlends(std::span<const Part> parts) {
     m_blends.Clear();
     m_blends.Reserve(m_partStart.Last());
+    // A blend overwrites the matrix of a slot whose home is this group. Other groups that the slot moves still need
+    // that matrix. They are blended earlier, because they have more slots or, on a tie, a lower index.
     for (uint32_t influences = 4; influences >= 1; --influences)
         ForGroups(parts, [&](uint32_t group, uint32_t count, const uint32_t* groupSlots) {
-            if (count != influences || (count == 1 && m_slotMap[groupSlots[0]] == group)) return;
+            if (count != influences) return;
+            const bool hasSlotsMatrix = count == 1 && m_slotMap[groupSlots[0]] == group;
+            if (hasSlotsMatrix) return;
             Blend blend = {group, count, {}};
             for (uint32_t i = 0; i < count; ++i) blend.sources[i] = m_slotMap[groupSlots[i]];
             m_blends.Add(blend);
@@ -144,7 +151,8 @@ void GrCombiner::Update() {
     for (uint32_t part = 0; part < m_partBounds.Count(); ++part) {
         uint32_t first = m_partStart[part], count = m_partStart[part + 1] - first;
         m_partBounds[part] = GrBoundsFromSpheres({&m_groupSpheres[first], count});
-        if (count == 1 && !(m_matrices[first].flags & kMoved)) {
+        // If the group is only shifted, its own box still fits, and more tightly than one around the sphere.
+        if (count == 1 && !(m_matrices[first].flags & kRotatesOrScales)) {
             m_partBounds[part] = m_groupBounds[first];
             m_partBounds[part].sphere.center = m_groupSpheres[first].center;
         }

@@ -32,7 +32,7 @@ private:
     struct Blend {
         uint32_t group;
         uint32_t count;
-        uint32_t sources[4];
+        uint32_t sources[4];  // the indices of `count` matrices; the group gets their average
     };
     struct DynamicPart {
         CIGrDynGeometry* geometry;

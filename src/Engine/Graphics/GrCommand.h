@@ -108,7 +108,7 @@ struct GrCmdSetHazeHeight : GrCommandOf<GrOp::kSetHazeHeight> {
 };
 struct GrCmdIme : GrCommandOf<GrOp::kIme> {
     GrImeOperation operation;
-    UserWord first, second;
+    UserWord first, second;  // `first` isn't used
 };
 struct GrCmdCreateDevice : GrCommandOf<GrOp::kCreateDevice> {
     uint32_t adapter;
@@ -162,8 +162,8 @@ struct GrDraw {
     GrViewId view;
     uint32_t createFlags;  // the material's creation flags
     GrArgb color;
-    uint32_t stateGroup;
-    uint32_t lightMask;  // a bit for each slot with a light that shines on the part
+    uint32_t stateGroup;  // within a group, the back-end may change the order of drawing
+    uint32_t lightMask;   // a bit for each slot with a light that shines on the part
 };
 struct GrCmdBatchDrawDynamic : GrCommandOf<GrOp::kBatchDrawDynamic> {
     GrDraw draw;

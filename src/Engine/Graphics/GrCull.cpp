@@ -17,11 +17,11 @@ GrCellRect GrCullFrustumToGrid(Vec2 cellSize, int32_t firstRow, std::span<GrCell
     EdCheck(cellSize.x > 0 && cellSize.y > 0);
     const GrRef<GrViewSnapshot> view = GrTransGetViewSnapshot();
     Vec2 points[5];
-    Vec2 low, high;
-    for (int i = 0; i < 5; ++i) {
-        points[i] = {view->points[i].x / cellSize.x, view->points[i].y / cellSize.y};
-        low = i ? Vec2{std::min(low.x, points[i].x), std::min(low.y, points[i].y)} : points[i];
-        high = i ? Vec2{std::max(high.x, points[i].x), std::max(high.y, points[i].y)} : points[i];
+    for (int i = 0; i < 5; ++i) points[i] = {view->points[i].x / cellSize.x, view->points[i].y / cellSize.y};
+    Vec2 low = points[0], high = points[0];
+    for (Vec2 point : points) {
+        low = {std::min(low.x, point.x), std::min(low.y, point.y)};
+        high = {std::max(high.x, point.x), std::max(high.y, point.y)};
     }
     const GrCellRect rect = {MathFloorInt(low.x), MathFloorInt(low.y), MathCeilInt(high.x), MathCeilInt(high.y)};
 

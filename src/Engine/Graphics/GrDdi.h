@@ -76,6 +76,7 @@ struct GrDdiCallbacks {
     bool (*deviceGetSetting)(GrDeviceId device, GrDevSetting setting, uint32_t& value);
     bool (*deviceGetMode)(GrDeviceId device, GrDevMode& mode);
     const char16_t* (*deviceGetTitle)(GrDeviceId device);
+    // `isChange`: the back-end still has to apply the value. Otherwise it only reports what it has.
     void (*deviceSetSetting)(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool isChange);
     void (*deviceSetMode)(GrDeviceId device, GrDevMode mode, bool isChange);
     void (*deviceNotifyReset)(GrDeviceId device);
@@ -97,6 +98,7 @@ struct GrDdiCallbacks {
     GrPerfGraphInfo (*perfGraphDescribe)(GrPerfGraphId graph);
     void (*perfGraphSetToggles)(GrPerfGraphId graph, uint32_t toggles);
 
+    // `counts` and `records` work as in GrStagePlan.
     GrPassInfo (*materialGetPass)(GrMaterialDescId material, uint32_t pass, uint32_t* counts, GrStageRecord* records);
     uint32_t (*materialConstRegister)(const char* name, uint32_t registers);
     const char* (*materialConstGetName)(uint32_t constant);
@@ -110,6 +112,7 @@ struct GrDdiCallbacks {
     void (*textureBltRect)(GrTextureId texture, std::span<const GrPixels> levels, const int32_t (&rect)[4]);
     void (*textureCubeBlt)(GrTextureId texture, uint32_t face, uint32_t level, const GrPixels& to);
     GrTextureLayout (*textureDescribe)(GrTextureId texture);
+    // Attempt 0 gives the texture's own format, further ones substitutes. Returns false if there are no more.
     bool (*textureGetFormat)(GrTextureId texture, uint32_t attempt, ImgFormat& format, uint32_t& bitsPerPixel);
     GrTextureKind (*textureGetKind)(GrTextureId texture);
     bool (*textureExists)(GrTextureId texture);

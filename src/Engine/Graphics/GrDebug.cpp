@@ -10,7 +10,7 @@ constexpr uint32_t kLit = kGrStageModulates | kGrStageColorFromLight;
 struct Look {
     uint32_t view;
     std::vector<GrArgb> colors;  // one for each layer of the material
-    uint32_t op, firstFlags;
+    uint32_t op, firstFlags;     // GrStageFlags of the first layer
 };
 // The materials of each view: first for one-sided parts, then for two-sided ones.
 const Look kLooks[] = {
@@ -45,8 +45,10 @@ GrRef<CIGrMaterial> MakeMaterial(const Look& look, uint32_t flags) {
 GrDebugView::GrDebugView(uint32_t view) : m_view(view) {
     for (const Look& look : kLooks) {
         if (look.view != view) continue;
-        const uint32_t sides = m_materials.size() % 2 ? uint32_t(kGrMaterialTwoSided) : 0;
-        m_materials.push_back(MakeMaterial(look, kGrMaterialIgnoresHaze | sides));
+        uint32_t flags = kGrMaterialIgnoresHaze;
+        const bool isTwoSided = m_materials.size() % 2 == 1;
+        if (isTwoSided) flags |= kGrMaterialTwoSided;
+        m_materials.push_back(MakeMaterial(look, flags));
     }
 }
 
@@ -55,11 +57,14 @@ std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view) {
 }
 
 void GrDebugView::Select(GrMaterialInfo& info) const {
-    const bool isTwoSided = info.createFlags & kGrMaterialTwoSided;
-    uint32_t kind = 0;
-    if (m_materials.size() > 2)
-        kind = info.createFlags & kGrMaterialSorts ? 2 : info.descFlags & kGrDescTranslucent ? 1 : 0;
+    size_t index = 0;  // in the order of kLooks
+    const bool showsKinds = m_materials.size() > 2;
+    if (showsKinds && info.createFlags & kGrMaterialSorts)
+        index = 4;
+    else if (showsKinds && info.descFlags & kGrDescTranslucent)
+        index = 2;
+    if (info.createFlags & kGrMaterialTwoSided) ++index;
     const uint32_t order = info.sortOrder;
-    info = GrMaterialGetInfo(*m_materials[2 * kind + isTwoSided]);
+    info = GrMaterialGetInfo(*m_materials[index]);
     info.sortOrder = order;
 }

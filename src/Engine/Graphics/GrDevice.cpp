@@ -13,6 +13,8 @@ namespace {
 // The capabilities of an adapter that decide which back-end is used.
 constexpr uint32_t kCapUnfit = 0x40000, kCapShaders = 0x800000;
 
+constexpr uint32_t kDefaultShaderLevel = 3;
+
 // For each setting, the flags that tell the back-end of a change. Settings from 17 on come from the back-end itself.
 constexpr uint32_t kDirtyOf[uint32_t(GrDevSetting::kCount)] = {
     kGrDirtyColorDepth,
@@ -37,6 +39,11 @@ constexpr uint32_t kDirtyOf[uint32_t(GrDevSetting::kCount)] = {
 CIGrDevice* s_current;
 uint32_t s_deviceCount;
 
+// Call this before reading settings: the back-end may correct them when it applies them.
+void ApplyIfIdle(CIGrDevice& device) {
+    if (!device.IsFrameOpen() && !device.IsSubmitting()) device.ApplySettings();
+}
+
 GrBackEndKind Chosen(GrBackEndKind kind) { return kind == GrBackEndKind::kChoose ? GrDeviceSelectBackEnd() : kind; }
 
 // Runs a single command at once, without the device's buffers. Queries about adapters don't even need a device.
@@ -44,7 +51,7 @@ template <class Command>
 GrDdiResult ExecuteAlone(GrBackEndKind kind, GrDeviceId device, const Command& filled) {
     GrCommandBuffer buffer;
     auto& command = buffer.Add<Command>();
-    const GrCommand head = command;
+    const GrCommand head = command;  // the size and the kind, which `filled` lacks
     command = filled;
     static_cast<GrCommand&>(command) = head;
     return GrBackEndGet(kind)(device, buffer.Bytes());
@@ -53,7 +60,7 @@ GrDdiResult ExecuteAlone(GrBackEndKind kind, GrDeviceId device, const Command& f
 }  // namespace
 
 CIGrDevice::CIGrDevice(GrBackEndKind kind) : GrIdObject(GrIdType::kDevice), backEnd(kind) {
-    for (auto& ofMode : settings) ofMode[uint32_t(GrDevSetting::kShaderLevel)] = {3, true};
+    for (auto& ofMode : settings) ofMode[uint32_t(GrDevSetting::kShaderLevel)] = {kDefaultShaderLevel, true};
     static constexpr GrPerfSeries kSeries[] = {{u"Time", 0xFF4040FF}, {u"Smooth time", 0xFFFFFF00}};
     m_frameTimes = GrPerfGraphCreate(u"Frame Time (ms)", kSeries, 0, 100);
     if (!s_current) s_current = this;
@@ -174,19 +181,19 @@ uint32_t GrDeviceGetModeSetting(HGrDevice handle, GrDevMode mode, GrDevSetting s
     EdCheck(mode < GrDevMode::kNone && setting < GrDevSetting::kCount);
     CIGrDevice* device = GrDeviceFind(handle);
     if (!device) return 0;
-    if (!device->IsFrameOpen() && !device->IsSubmitting()) device->ApplySettings();
+    ApplyIfIdle(*device);
     return device->settings[uint32_t(mode)][uint32_t(setting)].value;
 }
 
 void GrDeviceSetModeSetting(HGrDevice handle, GrDevMode mode, GrDevSetting setting, uint32_t value) {
-    EdCheck(setting != GrDevSetting(22) && setting != GrDevSetting(23));
+    EdCheck(setting != GrDevSetting(22) && setting != GrDevSetting(23));  // no settings have these numbers
     GrDeviceIndexSetSetting(GrDeviceGet(handle).DeviceId(), mode, setting, value, true);
 }
 
 GrDevMode GrDeviceGetMode(HGrDevice handle) {
     CIGrDevice* device = GrDeviceFind(handle);
     if (!device) return GrDevMode::kNone;
-    if (!device->IsFrameOpen() && !device->IsSubmitting()) device->ApplySettings();
+    ApplyIfIdle(*device);
     return device->mode;
 }
 
@@ -265,7 +272,7 @@ void GrDeviceIndexNotifyReset(GrDeviceId id) {
 }
 
 uint32_t GrDeviceIndexGetShaderLevel(GrDeviceId id) {
-    uint32_t level = 3;
+    uint32_t level = kDefaultShaderLevel;
     GrDeviceIndexGetSetting(id, GrDevSetting::kShaderLevel, level);
     return level;
 }

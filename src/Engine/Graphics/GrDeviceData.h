@@ -21,7 +21,10 @@ public:
     ~CIGrDevice() override;
 
     GrDeviceId DeviceId() const { return {Id()}; }
-    GrCommandBuffer& Buffer(uint32_t index) { return m_buffers[index == m_phase ? (index + 1) % 3 : index]; }
+    GrCommandBuffer& Buffer(uint32_t index) {
+        if (index == m_phase) index = (index + 1) % kBuffers;  // a buffer can't grow while it is being executed
+        return m_buffers[index];
+    }
     template <class Command>
     Command& Add(size_t tail = 0) {
         return Buffer(kGrBufferDrawing).Add<Command>(tail);
@@ -53,7 +56,7 @@ public:
     uint32_t resets = 0;
     bool wasReset = false;  // the device was reset since the last frame, so the next frame isn't shown
 
-    std::vector<GrHaze> haze = {{}};
+    std::vector<GrHaze> haze = {{}};  // a stack; the last entry is in use
     std::vector<Vec4> shaderConstants;
     GrRef<CIGrTexture> cursor;
     GrRef<CIGrTexture> renderTarget;
@@ -62,11 +65,12 @@ public:
     std::unique_ptr<GrDebugView> debug;
 
 private:
-    static constexpr uint32_t kIdle = 3;
+    static constexpr uint32_t kBuffers = 3;
+    static constexpr uint32_t kIdle = kBuffers;  // the phase after the last buffer
 
     void AddFrameTime();
 
-    GrCommandBuffer m_buffers[3];
+    GrCommandBuffer m_buffers[kBuffers];
     uint32_t m_phase = kIdle;  // the index of the buffer that is being executed
     bool m_isFrameOpen = false;
     bool m_isSceneOpen = false;

@@ -36,12 +36,15 @@ void SendHazeHeight(CIGrDevice& device) {
 
 GrTextureId IdOf(const GrRef<CIGrTexture>& texture) { return texture ? texture->Id() : GrTextureId{}; }
 
-// Evens out the frame times: what is cut from one frame is added to the next ones. A long pause is returned as it is.
+// Evens out the frame times: what is cut from one frame is carried over to the next ones. A long pause isn't cut, and
+// takes in all that was carried over.
 float SmoothFrameTime(float seconds) {
+    constexpr float kLongPause = 0.25f;
+    constexpr float kShare = 0.125f;  // how much of a deviation shows in a single frame
     static float s_average = 0.03f, s_carried = 0;
-    if (seconds >= 0.25f) return seconds + std::exchange(s_carried, 0.0f);
-    s_average += (seconds - s_average) * 0.125f;
-    float result = s_carried * 0.125f + s_average;
+    if (seconds >= kLongPause) return seconds + std::exchange(s_carried, 0.0f);
+    s_average += (seconds - s_average) * kShare;
+    float result = s_carried * kShare + s_average;
     s_carried += seconds - result;
     return result;
 }
@@ -106,10 +109,13 @@ void CIGrDevice::AddFrameTime() {
 void GrDeviceClear(HGrDevice handle, uint32_t flags, GrArgb color) {
     CIGrDevice& device = GrDeviceGet(handle);
     device.BeginScene();
-    bool isForced = device.debug && device.debug->ClearsColor();
+    if (device.debug && device.debug->ClearsColor()) {
+        flags |= kGrClearColor;
+        color = 0x00000080;  // dark blue
+    }
     auto& command = device.Add<GrCmdClear>();
-    command.flags = isForced ? flags | kGrClearColor : flags;
-    command.color = isForced ? 0x00000080 : color;
+    command.flags = flags;
+    command.color = color;
 }
 
 void GrDeviceRenderModels(HGrDevice handle, std::span<const HGrModel> models, uint32_t flags) {
@@ -165,7 +171,7 @@ void GrDeviceSetClipPlanes(HGrDevice handle, std::span<const GrPlane> planes) {
 
 void GrDeviceSetRenderTarget(HGrDevice handle, HGrTexture texture, bool hasDepth) {
     CIGrDevice& device = GrDeviceGet(handle);
-    EdCheck(texture ? !device.IsSceneOpen() : hasDepth);
+    EdCheck(texture ? !device.IsSceneOpen() : hasDepth);  // the back buffer always has depth
     device.ApplySettings();
     device.Submit();
     device.renderTarget = GrTextureFromHandle(texture);
