@@ -11,6 +11,7 @@ constexpr float kNever = std::numeric_limits<float>::infinity();
 // Clamps a number to the range from 0 to `limit`. NaN becomes 0.
 uint32_t Limit(float cell, uint32_t limit) { return cell > 0 ? uint32_t(std::min(cell, float(limit))) : 0; }
 
+// A walk that leaves the grid in the west or north wraps around to a huge column or row, which isn't allowed either.
 bool IsOnAllowedCell(const GridWalker& walker) {
     return walker.column >= walker.firstColumn && walker.column < walker.endColumn && walker.row >= walker.firstRow &&
            walker.row < walker.endRow;
@@ -30,7 +31,9 @@ bool Enter(GridWalker& walker) {
     for (const auto& edge : rim) {
         float onEdge, t;
         if (!MathIntersectLines2d(edge.start, edge.along, walker.point, walker.direction, onEdge, t)) continue;
-        if (!(onEdge >= 0 && onEdge <= 1 && t >= 0 && t <= nearest && t < kNever)) continue;
+        const bool isOnRim = onEdge >= 0 && onEdge <= 1;
+        const bool isNearest = t >= 0 && t <= nearest && t < kNever;
+        if (!isOnRim || !isNearest) continue;
         nearest = t;
         isMet = true;
     }
@@ -40,6 +43,7 @@ bool Enter(GridWalker& walker) {
     return true;
 }
 
+// Finds the cell in which the walk begins.
 bool Seek(GridWalker& walker) {
     auto [west, south, east, north] = walker.rect;
     Vec2& point = walker.point;
@@ -54,7 +58,8 @@ bool Seek(GridWalker& walker) {
 // Returns the time until the walk reaches an edge. If rounding has already put the walk just beyond the edge, the
 // result is 0.
 float TimeTo(float edge, float at, float speed) {
-    return speed > 0 || speed < 0 ? std::max(0.0f, (edge - at) / speed) : kNever;
+    const bool isMoving = speed > 0 || speed < 0;  // false for NaN
+    return isMoving ? std::max(0.0f, (edge - at) / speed) : kNever;
 }
 
 }  // namespace
@@ -94,7 +99,7 @@ bool GridWalkerNext(GridWalker& walker) {
     float toColumn = TimeTo(corner.x, walker.point.x, direction.x);
     float toRow = TimeTo(corner.y, walker.point.y, direction.y);
     float t = std::min(toRow, toColumn);
-    if (t == kNever || !(t <= walker.remaining)) return false;
+    if (t == kNever || !(t <= walker.remaining)) return false;  // `remaining` can be infinite or NaN
 
     walker.remaining -= t;
     walker.point += direction * t;

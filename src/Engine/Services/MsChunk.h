@@ -37,6 +37,7 @@ public:
     bool Ok() const { return m_ok; }
     bool Require(bool holds);  // fails unless `holds`; returns Ok()
     ByteCursor Rest() const { return m_rest; }
+    // Returns the data that was read since Rest() returned `earlierRest`.
     ByteCursor Since(ByteCursor earlierRest) const { return earlierRest.first(earlierRest.size() - m_rest.size()); }
 
     template <class T>

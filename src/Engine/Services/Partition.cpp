@@ -24,7 +24,8 @@ PartitionGrid::PartitionGrid(const Vec4& rect, uint32_t units)
 PartitionCells PartitionGrid::ClipRect(const Vec4& rect) const {
     float west = std::max(rect.x, m_rect.x), south = std::max(rect.y, m_rect.y);
     float east = std::min(rect.z, m_rect.z), north = std::min(rect.w, m_rect.w);
-    if (!(west < east) || !(south < north)) return {};
+    const bool hasArea = west < east && south < north;  // false for NaN
+    if (!hasArea) return {};
     return {Limit(std::floor((west - m_rect.x) * m_cellsPerLength), m_columns),
             Limit(std::floor((m_rect.w - north) * m_cellsPerLength), m_rows),
             Limit(std::ceil((east - m_rect.x) * m_cellsPerLength), m_columns),
@@ -41,7 +42,11 @@ PartitionCells PartitionGrid::CellsInView(Vec2 camera, float viewDistance) const
 
 bool PartitionVisibleBits::Has(uint32_t level, uint32_t set, uint32_t column, uint32_t row) const {
     uint32_t side = kPartitionWindowCells >> level;
+    // The place in the window, whose origin is in world units: a cell is 2 << level units wide. A cell west or north of
+    // the window wraps around to a huge number.
     uint32_t x = column - uint32_t(originColumn >> (level + 1));
     uint32_t y = row - uint32_t(originRow >> (level + 1));
-    return x < side && y < side && sets[set][y * ((side + 31) / 32) + x / 32] >> x % 32 & 1;
+    if (x >= side || y >= side) return false;
+    const uint32_t wordsPerRow = (side + 31) / 32;
+    return sets[set][y * wordsPerRow + x / 32] >> x % 32 & 1;
 }

@@ -79,8 +79,12 @@ public:
         PartitionCells before = std::exchange((object->*Record).cells, now);
         if (now == before) return;
         // If an object gains cells and loses none, it moves to the end of each cell, as if it were new.
-        if (now.Contains(before.left, before.top) && now.Contains(before.right - 1u, before.bottom - 1u))
-            Leave(object, std::exchange(before, {}), {});
+        const bool losesNone =
+            now.Contains(before.left, before.top) && now.Contains(before.right - 1u, before.bottom - 1u);
+        if (losesNone) {
+            Leave(object, before, {});
+            before = {};
+        }
         Leave(object, before, now);
         ForCells(now, [&](uint32_t column, uint32_t row, Cell& cell) {
             if (!before.Contains(column, row)) cell.push_back(object);
@@ -120,7 +124,7 @@ public:
     }
     // Whether the last GatherVisible listed the object in this set. Only valid until the next visit.
     bool WasGathered(const T* object, uint32_t set) const {
-        return m_visits && (object->*Record).visits[set] == m_visits;
+        return m_visits > 0 && (object->*Record).visits[set] == m_visits;  // before the first visit, all numbers are 0
     }
 
 private:
@@ -135,8 +139,9 @@ private:
     template <class Visitor>
     void VisitCell(const Cell& cell, uint32_t set, Visitor&& visitor) {
         for (T* object : cell)
-            if (Assign((object->*Record).visits[set], m_visits)) visitor(object);
+            if (Assign((object->*Record).visits[set], m_visits)) visitor(object);  // only in the object's first cell
     }
+    // Removes the object from these cells, except from those in `kept`.
     void Leave(T* object, PartitionCells cells, PartitionCells kept) {
         ForCells(cells, [&](uint32_t column, uint32_t row, Cell& cell) {
             if (!kept.Contains(column, row)) std::erase(cell, object);
