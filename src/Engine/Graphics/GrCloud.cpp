@@ -230,7 +230,7 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
             }
             case GrEmitterKind::kAxis: offset = axisA * radius.Draw(); break;
             case GrEmitterKind::kModelSurface: break;
-            case GrEmitterKind::kRectangle: {  // the two ends of `radius` are half the rectangle's sides
+            case GrEmitterKind::kRectangle: {  // the ends of the range are half the rectangle's sides
                 float a = GrRandomSigned() * radius.Max(), b = GrRandomSigned() * radius.Min();
                 offset = mix(a, b);
                 break;
@@ -291,7 +291,7 @@ bool CIGrCloud::MeetPlanes(Particle& particle, const Vec3& from, Vec3 fromVeloci
             velocity = fromVelocity = particle.acceleration = {};
             continue;
         }
-        // A velocity that already leads away from the plane must not be reflected: that would turn it into the plane.
+        // A velocity that already leads away from the plane is flattened first, so that kBounce doesn't turn it back.
         const bool leadsAway = Vec3Dot(normal, velocity) > 0;
         if (plane.response == GrPlaneResponse::kSlide || leadsAway)
             for (Vec3* v : {&velocity, &fromVelocity, &particle.acceleration}) *v = Flatten(*v, normal);

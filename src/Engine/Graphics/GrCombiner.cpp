@@ -92,13 +92,13 @@ void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
 void GrCombiner::FindBlends(std::span<const Part> parts) {
     m_blends.Clear();
     m_blends.Reserve(m_partStart.Last());
-    // A blend overwrites the matrix of a slot whose home is this group. Other groups that the slot moves still need
+    // A blend can overwrite the matrix of a slot whose home is this group. Other groups that the slot moves still need
     // that matrix. They are blended earlier, because they have more slots or, on a tie, a lower index.
     for (uint32_t influences = 4; influences >= 1; --influences)
         ForGroups(parts, [&](uint32_t group, uint32_t count, const uint32_t* groupSlots) {
             if (count != influences) return;
-            const bool hasSlotsMatrix = count == 1 && m_slotMap[groupSlots[0]] == group;
-            if (hasSlotsMatrix) return;
+            const bool sharesSlotMatrix = count == 1 && m_slotMap[groupSlots[0]] == group;
+            if (sharesSlotMatrix) return;
             Blend blend = {group, count, {}};
             for (uint32_t i = 0; i < count; ++i) blend.sources[i] = m_slotMap[groupSlots[i]];
             m_blends.Add(blend);
@@ -123,15 +123,17 @@ void GrCombiner::FindBounds(std::span<const Part> parts) {
 }
 
 GrMatrix GrCombiner::Average(const Blend& blend) const {
-    static constexpr float kWeights[] = {0, 1, 0.5f, 0.33333334f, 0.25f};
     GrMatrix sum = m_matrices[blend.sources[0]];
     if (blend.count == 1) return sum;
     for (uint32_t i = 1; i < blend.count; ++i) {
         const GrMatrix& source = m_matrices[blend.sources[i]];
-        for (int v = 0; v < 12; ++v) (&sum.m[0][0])[v] += (&source.m[0][0])[v];
+        for (int r = 0; r < 3; ++r)
+            for (int c = 0; c < 4; ++c) sum.m[r][c] += source.m[r][c];
         sum.flags |= source.flags;
     }
-    for (int v = 0; v < 12; ++v) (&sum.m[0][0])[v] *= kWeights[blend.count];
+    const float weight = 1 / float(blend.count);
+    for (auto& row : sum.m)
+        for (float& value : row) value *= weight;
     return sum;
 }
 

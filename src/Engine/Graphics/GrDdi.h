@@ -76,7 +76,7 @@ struct GrDdiCallbacks {
     bool (*deviceGetSetting)(GrDeviceId device, GrDevSetting setting, uint32_t& value);
     bool (*deviceGetMode)(GrDeviceId device, GrDevMode& mode);
     const char16_t* (*deviceGetTitle)(GrDeviceId device);
-    // `isChange`: the back-end still has to apply the value. Otherwise it only reports what it has.
+    // `isChange`: the setting counts as changed, so that the back-end is told to apply it.
     void (*deviceSetSetting)(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool isChange);
     void (*deviceSetMode)(GrDeviceId device, GrDevMode mode, bool isChange);
     void (*deviceNotifyReset)(GrDeviceId device);

@@ -10,7 +10,8 @@ constexpr uint32_t kLit = kGrStageModulates | kGrStageColorFromLight;
 struct Look {
     uint32_t view;
     std::vector<GrArgb> colors;  // one for each layer of the material
-    uint32_t op, firstFlags;     // GrStageFlags of the first layer
+    uint32_t op;
+    uint32_t firstFlags;  // GrStageFlags of the first layer
 };
 // The materials of each view: first for one-sided parts, then for two-sided ones.
 const Look kLooks[] = {

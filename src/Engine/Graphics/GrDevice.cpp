@@ -15,7 +15,8 @@ constexpr uint32_t kCapUnfit = 0x40000, kCapShaders = 0x800000;
 
 constexpr uint32_t kDefaultShaderLevel = 3;
 
-// For each setting, the flags that tell the back-end of a change. Settings from 17 on come from the back-end itself.
+// The flags that tell the back-end of a changed setting, in the order of GrDevSetting. Settings from 17 on come from
+// the back-end itself.
 constexpr uint32_t kDirtyOf[uint32_t(GrDevSetting::kCount)] = {
     kGrDirtyColorDepth,
     0,  // no setting has this number
@@ -39,7 +40,8 @@ constexpr uint32_t kDirtyOf[uint32_t(GrDevSetting::kCount)] = {
 CIGrDevice* s_current;
 uint32_t s_deviceCount;
 
-// Call this before reading settings: the back-end may correct them when it applies them.
+// Applies changed settings unless a frame is open. Call this before you read settings, because the back-end may correct
+// them when it applies them.
 void ApplyIfIdle(CIGrDevice& device) {
     if (!device.IsFrameOpen() && !device.IsSubmitting()) device.ApplySettings();
 }

@@ -99,7 +99,7 @@ void CIGrDevice::EndFrame() {
 }
 
 void CIGrDevice::AddFrameTime() {
-    const uint64_t now = TimeGetFileTime();
+    const uint64_t now = TimeGetFileTime();  // in units of 100 ns
     const float ms = float(now - m_lastFrame) * 0.0001f;
     m_lastFrame = now;
     const float samples[] = {ms, SmoothFrameTime(ms * 0.001f) * 1000};

@@ -19,15 +19,17 @@ Array<T> Sample(std::span<const GrKey<T>> keys, const GrSampling& sampling) {
     samples.Reserve(sampling.count);
     size_t next = 0;
     for (uint32_t i = 0; i < sampling.count; ++i) {
-        float time = i ? float(i) / sampling.perSecond : 0;
+        const float time = i > 0 ? float(i) / sampling.perSecond : 0;  // a single sample has a rate of 0
         while (next < keys.size() && keys[next].time <= time) ++next;
-        if (next == 0 || next == keys.size()) {
-            samples.Add(next ? keys.back().value : keys.front().value);
-            continue;
+        if (next == 0) {
+            samples.Add(keys.front().value);
+        } else if (next == keys.size()) {
+            samples.Add(keys.back().value);
+        } else {
+            const GrKey<T>& before = keys[next - 1];
+            const GrKey<T>& after = keys[next];
+            samples.Add(Mix(before.value, after.value, (time - before.time) / (after.time - before.time)));
         }
-        const GrKey<T>& before = keys[next - 1];
-        const GrKey<T>& after = keys[next];
-        samples.Add(Mix(before.value, after.value, (time - before.time) / (after.time - before.time)));
     }
     return samples;
 }
@@ -60,7 +62,7 @@ uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most
     }
     float count = std::floor(time / interval);
     if (count <= float(most)) return uint32_t(std::fmax(count, 0));
-    time = std::fmod(time, interval) + float(most) * interval;
+    time = std::fmod(time, interval) + float(most) * interval;  // forgets the intervals that are too many
     return most;
 }
 

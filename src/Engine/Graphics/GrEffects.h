@@ -85,7 +85,7 @@ struct GrLightningDesc {
     float scrollRate = 0;   // texture lengths per second
     float textureLength = 1;
     float halfWidth = 1;
-    float jitter = 0;
+    float jitter = 0;  // how far the bends are off the straight line, as a fraction of the bolt's length
 };
 HGrLightning GrLightningCreate(const GrLightningDesc& desc);
 

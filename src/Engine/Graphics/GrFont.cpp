@@ -23,7 +23,8 @@ bool IsMeasured(uint32_t code) {
 bool ReadGlyphs(GrFontRange& range) {
     for (uint32_t offset = 0; offset < range.pictures.size();) {
         if (range.glyphs.size() == range.end - range.first) return false;
-        if (!FntGlyphInit(range.glyphs.emplace_back(), range.pictures, offset)) return false;
+        FntGlyph& glyph = range.glyphs.emplace_back();
+        if (!FntGlyphInit(glyph, range.pictures, offset)) return false;  // moves `offset` to the next glyph
     }
     range.histogram = std::make_unique<FntHistogram>();
     FntHistBuild(*range.histogram, range.pictures);
@@ -31,9 +32,9 @@ bool ReadGlyphs(GrFontRange& range) {
 }
 
 void Unload(GrFontRange& range, GrFontRange::State state) {
-    std::exchange(range.contents, {});  // assigning {} would keep the memory
+    range.contents = std::vector<uint8_t>();  // frees the memory, which assigning {} would keep
     range.pictures = {};
-    std::exchange(range.glyphs, {});
+    range.glyphs = std::vector<FntGlyph>();
     range.profileThreshold = 0;
     range.state = state;
 }
@@ -66,7 +67,7 @@ GrTextExtent MeasureText(CIGrFont& font, std::u16string_view text, float limit, 
         count = line.Count();
         width = line.Width();
     }
-    // An underline mark at the very end has no width, but counts as a character.
+    // If the text has ended, Next has also counted an underline mark at the very end, which has no width.
     if (line.Width() == width) count = line.Count();
     return {count, float(width)};
 }
@@ -81,8 +82,8 @@ CIGrFont& GrFontGet(HGrFont font) {
 
 CIGrFont::CIGrFont(const GrFontMetrics& fontMetrics, bool isAnalysed)
     : metrics(fontMetrics),
-      glyphSpacing((metrics.lineHeight + 23) / 24),
-      spaceWidth((metrics.lineHeight + 3) / 4),
+      glyphSpacing((metrics.lineHeight + 23) / 24),  // a 24th, rounded up
+      spaceWidth((metrics.lineHeight + 3) / 4),      // a quarter, rounded up
       m_isAnalysed(isAnalysed) {
     EdCheck(metrics.lineHeight > 0 && metrics.lineHeight < kFntPageSide);
     s_fonts.push_back(this);
@@ -94,15 +95,15 @@ CIGrFont::~CIGrFont() {
 }
 
 void CIGrFont::Prepare(std::u16string_view text) {
-    bool isNew = false;
+    bool hasNewGlyphs = false;
     for (char16_t code : text) {
         auto range = FindRange(m_ranges, code);
         if (range == m_ranges.end()) continue;
         range->lastUse = GrTextFrameTime();
         if (range->state == GrFontRange::State::kUnread) Load(*range);
-        isNew |= !range->glyphs.empty() && !range->profileThreshold;
+        if (!range->glyphs.empty() && range->profileThreshold == 0) hasNewGlyphs = true;
     }
-    if (isNew) Analyse();
+    if (hasNewGlyphs) Analyse();
 }
 
 CIGrFont::Letter CIGrFont::Find(char16_t code) const {
@@ -119,13 +120,16 @@ void CIGrFont::Analyse() {
         for (const GrFontRange& range : m_ranges) {
             if (range.glyphs.empty()) continue;
             const FntHistogram& h = *range.histogram;
-            colorStart = std::min(colorStart, FntHistPeak(h, FntHistPercentile(h, 1, 254, 50), 254));
+            // The most frequent coverage above the median is that of plain strokes. Soft edges lie below it, highlights
+            // above it. The few coverages at the far end of each are left out.
+            const uint32_t median = FntHistPercentile(h, 1, 254, 50);
+            colorStart = std::min(colorStart, FntHistPeak(h, median, 254));
             alphaEnd = std::max(alphaEnd, FntHistPercentile(h, 1, std::max(colorStart - 1, 1u), 90));
             colorEnd = std::max(colorEnd, FntHistPercentile(h, std::min(colorStart + 1, 255u), 255, 95));
         }
         m_thresholds = {0, uint8_t(alphaEnd), uint8_t(colorStart), uint8_t(std::max(colorStart, colorEnd))};
     }
-    uint32_t threshold = std::max(m_thresholds.alphaEnd / 2, 1);
+    const uint32_t threshold = std::max(m_thresholds.alphaEnd / 2, 1);  // 0 would mean that there are no profiles
     for (GrFontRange& range : m_ranges) {
         if (range.profileThreshold == threshold) continue;
         for (uint32_t i = 0; i < range.glyphs.size(); ++i)
@@ -146,18 +150,19 @@ GrTextLine::GrTextLine(const CIGrFont& font, std::u16string_view text, uint32_t 
     : m_font(&font), m_text(text.substr(0, text.find(u'\0'))), m_flags(flags) {}
 
 bool GrTextLine::Next(Step& step) {
-    step.isMarked = m_flags & kGrTextMarks && m_count < m_text.size() && m_text[m_count] == u'_';
-    m_count += step.isMarked;
+    const bool hasMark = m_flags & kGrTextMarks && m_count < m_text.size() && m_text[m_count] == u'_';
+    if (hasMark) ++m_count;
     if (m_count == m_text.size()) return false;
-    char16_t code = m_text[m_count++];
-    step.isMarked &= code != u'_';
+    const char16_t code = m_text[m_count++];
+    step.isMarked = hasMark && code != u'_';  // two underscores show a plain one
     step.letter = m_font->Find(code);
 
     uint32_t boldness = m_flags & kGrTextBold ? 1 : 0;
     if (const FntGlyph* glyph = step.letter.glyph) {
         bool isMeasured = glyph->profile.isMeasured;
         uint32_t gap = isMeasured ? m_font->glyphSpacing + boldness : boldness;
-        step.x = m_pen.Place(glyph->profile, isMeasured && !m_isAfterMeasured ? gap : 0, m_isAfterMeasured);
+        const uint32_t gapBefore = isMeasured && !m_isAfterMeasured ? gap : 0;
+        step.x = m_pen.Place(glyph->profile, gapBefore, m_isAfterMeasured);
         m_width = m_pen.Advance(glyph->profile, gap);
         m_isAfterMeasured = isMeasured;
     } else {
@@ -195,10 +200,13 @@ GrTextExtent GrFontMeasureText(HGrFont handle, std::u16string_view text, float m
     // Callers measure a long text again for each of its lines. So this measures only about as much as fits into one
     // line, not all the rest.
     size_t length = text.size();
+    // A guess: letters are usually wider than 4 pixels.
     if (limit < float(length)) length = std::min(length, size_t(std::max(limit, 0.0f) / 4) + 16);
     for (;; length = std::min(2 * length, text.size())) {
         GrTextExtent extent = MeasureText(font, text.substr(0, length), limit, flags);
-        if (length < text.size() && extent.count + 2 >= length) continue;
+        // A step takes up to two characters, a mark and its letter. So the text may have been cut where more would fit.
+        const bool isCutTooShort = length < text.size() && extent.count + 2 >= length;
+        if (isCutTooShort) continue;
         extent.width = height * extent.width / lineHeight;
         return extent;
     }

@@ -74,7 +74,7 @@ private:
     uint32_t m_flags;
     uint32_t m_count = 0;
     uint32_t m_width = 0;
-    bool m_isAfterMeasured = true;
+    bool m_isAfterMeasured = true;  // after a letter with a measured profile, after a space, or at the start
     FntPen m_pen;
 };
 

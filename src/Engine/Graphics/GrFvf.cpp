@@ -21,11 +21,13 @@ constexpr Field kFields[] = {
 };
 constexpr uint32_t kDirections = kGrFvfNormal | kGrFvfTangent | kGrFvfBinormal;
 
+// The offset of the field with this bit. All fields with lower bits come before it.
 constexpr uint32_t OffsetOf(GrFvf format, uint32_t bit) {
-    uint32_t offset = 0;
+    const uint32_t before = format & (bit - 1);
+    uint32_t offset = uint32_t(sizeof(Vec2)) * uint32_t(std::popcount(before & kGrFvfTextures));
     for (const Field& field : kFields)
-        if (field.bit < bit && format & field.bit) offset += field.size;
-    return bit < kGrFvfTexture0 ? offset : offset + 8 * uint32_t(std::popcount(format & kGrFvfTextures & (bit - 1)));
+        if (before & field.bit) offset += field.size;
+    return offset;
 }
 
 Vec3 ReadVector(const uint8_t* from) {
@@ -37,6 +39,7 @@ void Write(uint8_t* to, const Vec3& v) { std::memcpy(to, &v, sizeof v); }
 
 uint32_t PackComponent(float c) {
     float clamped = c >= -1 ? std::min(c, 1.0f) : -1;  // NaN gives -1
+    // Moves the value into the range from 1 to 2, where the top 8 bits of the mantissa grow evenly from 0 to 255.
     return std::bit_cast<uint32_t>(clamped * 0.49999952f + 1.5f) >> 15 & 0xFF;
 }
 
@@ -50,16 +53,21 @@ struct Step {
 
 }  // namespace
 
-uint32_t GetFvfVertexSize(GrFvf format) { return OffsetOf(format, kGrFvfTextures + 1); }
+uint32_t GetFvfVertexSize(GrFvf format) {
+    constexpr uint32_t kEnd = 0x10000;  // above the bits of all fields
+    return OffsetOf(format, kEnd);
+}
 
 uint32_t GetFvfTextureCount(GrFvf format) {
-    return format & kGrFvfTextures ? uint32_t(std::bit_width(format & kGrFvfTextures)) - 8 : 0;
+    return uint32_t(std::bit_width((format & kGrFvfTextures) / kGrFvfTexture0));
 }
 
 GrFvf MakeFvf(bool hasNormal, uint32_t textureSets, uint32_t bones) {
     EdCheck(textureSets <= 8);
-    return kGrFvfPosition | (hasNormal ? uint32_t(kGrFvfNormal) : 0) | (bones > 1 ? uint32_t(kGrFvfBone) : 0) |
-           ((1u << textureSets) - 1) << 8;
+    GrFvf format = kGrFvfPosition | ((1u << textureSets) - 1) * kGrFvfTexture0;
+    if (hasNormal) format |= kGrFvfNormal;
+    if (bones > 1) format |= kGrFvfBone;
+    return format;
 }
 
 uint32_t GrFvfPackVector(const Vec3& unit) {
@@ -88,12 +96,15 @@ void ConvertFvf(void* toVertices, uint32_t first, GrFvf toFormat, const void* fr
     for (const Field& field : kFields) addStep(field.bit, field.size);
     for (uint32_t set = 0; set < 8; ++set) addStep(kGrFvfTexture0 << set, 8);
 
-    bool canPack = (fromFormat & kDirections) == kDirections;
+    const bool canPackFrame = (fromFormat & kDirections) == kDirections;
     const uint32_t frameFrom[3] = {OffsetOf(fromFormat, kGrFvfNormal), OffsetOf(fromFormat, kGrFvfTangent),
                                    OffsetOf(fromFormat, kGrFvfBinormal)};
     for (uint32_t i = 0; i < count; ++i, to += toSize, from += fromSize) {
         const GrMatrix* matrix = nullptr;
-        if (transform) matrix = &palette[fromFormat & kGrFvfBone ? from[12] : 0];
+        if (transform) {
+            const uint32_t bone = fromFormat & kGrFvfBone ? from[kGrFvfBoneOffset] : 0;  // only its lowest byte counts
+            matrix = &palette[bone];
+        }
         auto readDirection = [&](uint32_t offset) {
             Vec3 v = ReadVector(from + offset);
             return matrix ? GrMatrixTransformVector(*matrix, v) : v;
@@ -101,7 +112,7 @@ void ConvertFvf(void* toVertices, uint32_t first, GrFvf toFormat, const void* fr
         for (uint32_t s = 0; s < stepCount; ++s) {
             const Step& step = steps[s];
             uint8_t* out = to + step.to;
-            if (step.from < 0 && step.bit == kGrFvfFrame && canPack) {
+            if (step.from < 0 && step.bit == kGrFvfFrame && canPackFrame) {
                 uint32_t words[3];
                 for (int w = 0; w < 3; ++w) words[w] = GrFvfPackVector(readDirection(frameFrom[w]));
                 std::memcpy(out, words, sizeof words);
@@ -143,7 +154,7 @@ void DdiFvfPlaneDistances(float* out, const void* vertices, GrFvf format, uint32
     auto* vertex = static_cast<const uint8_t*>(vertices);
     for (uint32_t i = 0; i < count; ++i, vertex += size) {
         uint32_t bone = 0;
-        if (format & kGrFvfBone) std::memcpy(&bone, vertex + 12, sizeof bone);
+        if (format & kGrFvfBone) std::memcpy(&bone, vertex + kGrFvfBoneOffset, sizeof bone);
         Vec3 p = ReadVector(vertex);
         out[i] = planes[bone].a * p.x + planes[bone].b * p.y + planes[bone].c * p.z + planes[bone].d;
     }

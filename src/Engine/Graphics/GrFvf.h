@@ -16,9 +16,11 @@ enum GrFvfBits : uint32_t {
     kGrFvfTextures = 0xFF00,
 };
 using GrFvf = uint32_t;
+constexpr uint32_t kGrFvfBoneOffset = sizeof(Vec3);  // the bone follows the position
 
 uint32_t GetFvfVertexSize(GrFvf format);
 uint32_t GetFvfTextureCount(GrFvf format);
+// The format has a field for the bone only if there is more than one.
 GrFvf MakeFvf(bool hasNormal, uint32_t textureSets, uint32_t bones);
 uint32_t GrFvfPackVector(const Vec3& unit);
 

@@ -32,13 +32,14 @@ void CIGrGeoset::SetGroups(const GrGeosetGroups& groups) {
         uint32_t size = GetFvfVertexSize(format);
         for (uint32_t i = 0; i < vertexCount; ++i) {
             uint32_t group;
-            std::memcpy(&group, &vertices->bytes[i * size + 12], sizeof group);
+            std::memcpy(&group, &vertices->bytes[i * size + kGrFvfBoneOffset], sizeof group);
             ++groupVertices[group];
         }
     } else {
         groupVertices[0] = vertexCount;
     }
 
+    // By default, slot 0 moves all vertices.
     for (uint32_t i = 0; i < groupCount; ++i)
         groupSlotCounts.Add(i < groups.slotCounts.size() ? groups.slotCounts[i] : 1u);
     groupSlots.Append(groups.slots.data(), uint32_t(groups.slots.size()));
@@ -88,7 +89,8 @@ bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners) {
         slot = {};
         return true;
     }
-    const auto count = uint32_t(corners.size()), key = count ^ HashComputeBytes(corners.data(), corners.size_bytes());
+    const auto count = uint32_t(corners.size());
+    const uint32_t key = count ^ HashComputeBytes(corners.data(), corners.size_bytes());
     if (slot.geoset && key == slot.key) return false;
     slot.key = key;
     static std::vector<uint16_t> s_indices;

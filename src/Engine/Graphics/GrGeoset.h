@@ -18,6 +18,7 @@ struct GrGeosetGroups {
 HGrGeoset GrGeosetCreate(GrFvf format, uint32_t vertexCount, const void* vertices, std::span<const uint16_t> indices,
                          const GrGeosetGroups& groups = {});
 HGrGeoset GrGeosetCreateShared(HGrGeoset source, std::span<const uint16_t> indices);
+// The new indices may refer only to the first `usedVertices` vertices.
 void GrGeosetSetIndices(HGrGeoset geoset, std::span<const uint16_t> indices, uint32_t usedVertices);
 
 // Triangles that are looked up repeatedly, such as those under a decal. Without triangles, the geoset is null.

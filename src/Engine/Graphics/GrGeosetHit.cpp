@@ -25,14 +25,17 @@ struct Volume {
     }
 };
 
+constexpr uint32_t kLeft = 1, kRight = 2, kBelow = 4, kAbove = 8, kBefore = 16, kBeyond = 32, kAllSides = 63;
+
 // Returns a bit for each side of the volume that the point lies beyond. A triangle can't be hit if all its corners
 // share a bit.
 uint32_t SidesOf(const Vec3& p, const Volume& volume, float farthest) {
-    uint32_t sides = p.z < 0 ? 16 : p.z > farthest ? 32 : 0;
-    if (volume.IsRay()) return sides | (p.x >= 0 ? 2 : 1) | (p.y >= 0 ? 8 : 4);
-    if (volume.spread && p.z <= 0) return 16 | (p.x < 0 ? 1 : 2) | (p.y < 0 ? 4 : 8);
-    float r = volume.RadiusAt(p.z);
-    return sides | (p.x < -r ? 1 : p.x > r ? 2 : 0) | (p.y < -r ? 4 : p.y > r ? 8 : 0);
+    const uint32_t ends = p.z < 0 ? kBefore : p.z > farthest ? kBeyond : 0;
+    if (volume.IsRay()) return ends | (p.x >= 0 ? kRight : kLeft) | (p.y >= 0 ? kAbove : kBelow);
+    const bool isBeforeApex = volume.spread && p.z <= 0;  // where a cone has no width
+    if (isBeforeApex) return kBefore | (p.x < 0 ? kLeft : kRight) | (p.y < 0 ? kBelow : kAbove);
+    const float r = volume.RadiusAt(p.z);
+    return ends | (p.x < -r ? kLeft : p.x > r ? kRight : 0) | (p.y < -r ? kBelow : p.y > r ? kAbove : 0);
 }
 
 float CrossZ(const Vec3& a, const Vec3& b) { return a.x * b.y - a.y * b.x; }
@@ -55,6 +58,7 @@ bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& 
     contact = {0, 0, onAxis};
     if (slope == 0) return true;
     float steepness = slope / normal.z;
+    // The volume's radius at the depth of the contact.
     float radius = volume.spread ? onAxis * volume.spread / (1 - volume.spread * steepness) : volume.radius;
     contact = {-normal.x * radius / slope, -normal.y * radius / slope, steepness * radius + onAxis};
     return true;
@@ -77,12 +81,13 @@ float EdgeDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
     } else if (b == 0 && volume.spread == 0) {  // parallel to a cylinder's axis
         return c <= 0 ? std::min(p.z, end.z) : kInfinite;
     } else {
-        t0 = t1 = 2 * c / ((b > 0 ? -root : root) - b);
+        t0 = t1 = 2 * c / ((b > 0 ? -root : root) - b);  // the equation is linear: -c / b
     }
-    bool isIn0 = t0 >= 0 && t0 <= 1, isIn1 = t1 >= 0 && t1 <= 1;
-    if (isIn0 && isIn1) return p.z + d.z * (d.z > 0 ? t0 : t1);
-    if (isIn0) return d.z >= 0 ? p.z + t0 * d.z : end.z;
-    if (isIn1) return d.z >= 0 ? p.z : p.z + t1 * d.z;
+    // Which of the two crossings are on the segment.
+    const bool hasFirst = t0 >= 0 && t0 <= 1, hasSecond = t1 >= 0 && t1 <= 1;
+    if (hasFirst && hasSecond) return p.z + d.z * (d.z > 0 ? t0 : t1);
+    if (hasFirst) return d.z >= 0 ? p.z + t0 * d.z : end.z;
+    if (hasSecond) return d.z >= 0 ? p.z : p.z + t1 * d.z;
     return kInfinite;
 }
 
@@ -101,6 +106,7 @@ float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3
 }
 
 // Calls `hit` for each triangle that is hit nearer than `best`, with the position of its first index, and the depth.
+// `hit` may lower `best` for the triangles that follow.
 template <class Hit>
 void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const Vec3& origin, const Vec3& direction,
              const Volume& volume, const float& best, Hit hit) {
@@ -110,21 +116,24 @@ void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const V
     s_sides.resize(geoset.vertexCount);
 
     GrMatrix query, toQuery;
-    bool isAlongY = std::abs(direction.y) > std::abs(direction.x);
-    GrMatrixFromPlane(query, origin, direction, isAlongY ? Vec3{1, 0, 0} : Vec3{0, 1, 0});
-    uint32_t size = GetFvfVertexSize(geoset.vertices->format), vertex = 0, common = 0x3F;
+    const bool isAlongY = std::abs(direction.y) > std::abs(direction.x);
+    const Vec3 across = isAlongY ? Vec3{1, 0, 0} : Vec3{0, 1, 0};  // never parallel to the direction
+    GrMatrixFromPlane(query, origin, direction, across);
+    const uint32_t size = GetFvfVertexSize(geoset.vertices->format);
+    uint32_t vertex = 0, commonSides = kAllSides;
     for (uint32_t group = 0; group < geoset.groupCount; ++group) {
-        GrMatrixMultiply(toQuery, query, groups[groups.size() == 1 ? 0 : group]);
+        const GrMatrix& toWorld = groups.size() == 1 ? groups[0] : groups[group];
+        GrMatrixMultiply(toQuery, query, toWorld);
         uint32_t end = std::min(geoset.vertexCount, vertex + geoset.groupVertices[group]);
         for (; vertex < end; ++vertex) {
             Vec3 point;
             std::memcpy(&point, &geoset.vertices->bytes[vertex * size], sizeof point);
             s_points[vertex] = GrTransForwardPoint(toQuery, point);
             s_sides[vertex] = uint8_t(SidesOf(s_points[vertex], volume, best));
-            common &= s_sides[vertex];
+            commonSides &= s_sides[vertex];
         }
     }
-    if (common) return;
+    if (commonSides != 0) return;
 
     const Array<uint16_t>& indices = geoset.indices;
     for (uint32_t i = 0; i + 2 < indices.Count(); i += 3) {

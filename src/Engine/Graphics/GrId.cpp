@@ -44,7 +44,7 @@ DeviceMarks& MarksOf(GrDeviceId device) {
 template <class Send>
 void ForHolders(GrIdType type, uint32_t id, Send send) {
     if (!s_state.isEverHeld[IndexOf(type)]) return;
-    for (uint32_t device = uint32_t(s_state.devices.size()); device-- > 1;)
+    for (uint32_t device = uint32_t(s_state.devices.size()); device-- > 1;)  // no device has id 0
         if (s_state.devices[device].held[IndexOf(type)].Get(id)) send(GrDeviceId{device});
 }
 
@@ -69,6 +69,7 @@ GrIdObject* GrIdLookup(GrIdType type, uint32_t id) {
 bool GrIdExists(GrIdType type, uint32_t id) { return s_state.ids[IndexOf(type)].IsTaken(id); }
 
 GrIdObject* GrIdObjectFromHandle(GrIdType type, const HandleRec* handle) {
+    // In the order of GrIdType. 0: the type has no handles of its own.
     static constexpr uint32_t kKeys[kTypes] = {
         0, HandleKey("grdv"), HandleKey("grgm"), 0, HandleKey("grgm"), 0, HandleKey("grmd"), HandleKey("grpg"),
         0, HandleKey("grmp"), HandleKey("grmp"), 0,
@@ -101,8 +102,9 @@ void GrIdFreeDevice(GrDeviceId device) { MarksOf(device) = {}; }
 void GrIdMarkTextures(GrDeviceId device, std::span<const GrTextureId> textures, uint32_t mask) {
     std::vector<uint32_t>& words = MarksOf(device).textures;
     for (uint32_t i = 0; i < textures.size(); ++i) {
-        uint32_t id = textures[i].value;
-        if (id == kGrNoId || (textures.size() <= 31 && !(mask >> i & 1))) continue;
+        const uint32_t id = textures[i].value;
+        const bool isInMask = textures.size() > 31 || mask >> i & 1;
+        if (id == kGrNoId || !isInMask) continue;
         if (id / 32 >= words.size()) words.resize(id / 32 + 1);
         words[id / 32] |= 1u << id % 32;
     }

@@ -32,7 +32,7 @@ void Depalettize(ImgPicture& picture) {
 
 }  // namespace
 
-bool GrImageProbeMemory(ImgBytes file, ImgFileInfo& info) { return FindReader(file, info); }
+bool GrImageProbeMemory(ImgBytes file, ImgFileInfo& info) { return FindReader(file, info) != nullptr; }
 
 bool GrImageLoadMemory(ImgBytes file, ImgPicture& picture, bool keepPalette) {
     picture = {};
@@ -80,7 +80,9 @@ bool GrImageSaveMemory(Array<uint8_t>& file, const char16_t* extension, const Im
 bool GrImageSaveFile(const char16_t* name, const ImgView& picture) {
     std::u16string_view extension = OsPathExtension(name);
     Array<uint8_t> contents(65536);
-    if (extension.empty() || !GrImageSaveMemory(contents, extension.data() + 1, picture)) return false;
+    if (extension.empty()) return false;
+    const char16_t* withoutDot = extension.data() + 1;
+    if (!GrImageSaveMemory(contents, withoutDot, picture)) return false;
     return FileSave(name, contents.Data(), contents.Count());
 }
 

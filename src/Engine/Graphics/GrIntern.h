@@ -64,6 +64,7 @@ protected:
     // Removes the object from the table. Its users keep the object, but the next Find with the same key makes a new
     // one.
     void Forget() {
+        // Erases by a copy of the key, because the key itself is a part of the erased entry.
         if (const std::string* key = std::exchange(m_key, nullptr)) Table().erase(std::string(*key));
     }
 

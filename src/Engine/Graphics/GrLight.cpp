@@ -104,16 +104,19 @@ void Send(GrDeviceId device, const CIGrLight& light) {
     command.farRange = light.farRange;
 }
 
+// Gives the light a slot and sends it to the back-end, unless it still has its slot. Returns false if all slots are
+// `taken`, which has a bit for each slot that the current batch uses.
 bool ClaimSlot(GrDeviceId device, CIGrLight& light, uint32_t taken) {
+    const auto indexOf = [](const Slot* slot) { return uint32_t(slot - s_slots.slots); };
     Slot* slot = &s_slots.slots[light.slot];
     if (slot->light != &light) {
-        if (slot->light) {
+        if (slot->light) {  // another light has this one now
             slot = s_slots.order.First();
-            while (slot && taken >> (slot - s_slots.slots) & 1) slot = s_slots.order.Next(slot);
+            while (slot && taken >> indexOf(slot) & 1) slot = s_slots.order.Next(slot);
             if (!slot) return false;
         }
         slot->light = &light;
-        light.slot = uint32_t(slot - s_slots.slots);
+        light.slot = indexOf(slot);
         Send(device, light);
     }
     s_slots.order.InsertLast(slot);
@@ -132,17 +135,18 @@ void Place(CIGrLight& light) {
     } else if (light.IsPoint()) {
         zone.everywhere.InsertLast(&light);
     } else {
-        zone.everywhere.InsertFirst(&light);
+        zone.everywhere.InsertFirst(&light);  // directional lights get their slots first
     }
 }
 
+// Adds the zone's lights that reach `bounds`. See GrLightSelect.
 bool PickFrom(GrLightZone& zone, GrDeviceId device, const GrBounds& bounds, uint32_t& lights, uint32_t& taken) {
     uint32_t count = 0;
-    bool isEnough = true;
+    bool hasSlots = true;
     auto take = [&](CIGrLight* light) {
-        if (!isEnough || !light->Reaches(bounds)) return;
+        if (!hasSlots || !light->Reaches(bounds)) return;
         if (!ClaimSlot(device, *light, taken)) {
-            isEnough = false;
+            hasSlots = false;
             return;
         }
         lights |= 1u << light->slot;
@@ -151,14 +155,14 @@ bool PickFrom(GrLightZone& zone, GrDeviceId device, const GrBounds& bounds, uint
     };
     for (CIGrLight* light : zone.everywhere) take(light);
     const GrSphere& sphere = bounds.sphere;
-    if (zone.grid && isEnough)
+    if (zone.grid && hasSlots)
         zone.grid->Visit(PartitionSquare({sphere.center.x, sphere.center.y}, sphere.radius), take);
     s_mostLights = std::max(s_mostLights, count);
-    return isEnough;
+    return hasSlots;
 }
 
 void MakeGrid(GrLightZone& zone, const Vec4& rect, uint32_t units) {
-    for (CIGrLight* light : zone.gridded) {
+    for (CIGrLight* light : zone.gridded) {  // takes the lights out of the old grid, if there is one
         light->gridPlace = {};
         zone.everywhere.InsertLast(light);
     }
@@ -176,7 +180,7 @@ CIGrLight& Get(HGrLight handle) {
 }
 
 GrBgr Scaled(GrColorBytes color, float intensity) {
-    float factor = intensity * 0.003921569f;
+    const float factor = intensity * (1.0f / 255);
     return {float(color.blue) * factor, float(color.green) * factor, float(color.red) * factor};
 }
 
@@ -302,7 +306,8 @@ bool GrLightSelect(GrDeviceId device, const GrLightZoneRef& itsZone, const GrLig
     return PickFrom(DefaultZone(), device, bounds, lights, taken);
 }
 
-// Frees the slots, so that each light is sent again when the next scene first needs it.
+// Frees the slots, so that each light is sent again when the next scene first needs it. Free slots are at the start of
+// the order.
 void GrLightSlotsEndScene() {
     for (Slot* slot = s_slots.order.Last(); slot && slot->light; slot = s_slots.order.Prev(slot)) slot->light = nullptr;
 }

@@ -15,13 +15,13 @@ constexpr float kShortestInterval = 0.01f;  // in seconds
 struct Bolt {
     Vec3 start, end;
     float age, life;
-    float phase;
+    float phase;  // where the texture begins, for kGrLightningOwnPhase
     uint32_t source, target;
     std::vector<Vec2> bends;  // how far each point is off the straight line, as a fraction of the bolt's length
 };
 
 struct Source : GrLightningSource {
-    float timer;
+    float timer;  // seconds since the last bolt
 };
 
 void Check(const GrLightningTarget& end) {
@@ -123,7 +123,7 @@ void CIGrLightning::SetColors(std::span<const GrKey<GrArgb>> keys) {
 }
 
 bool CIGrLightning::Step(uint32_t sourceMask, float dt, uint32_t targetMask) {
-    if (!(dt <= 1)) dt = 1;
+    if (!(dt <= 1)) dt = 1;  // also if it is NaN
     for (uint32_t i = 0; i < m_boltCount;) {
         m_bolts[i].age += dt;
         if (m_bolts[i].age > m_bolts[i].life)
@@ -161,6 +161,7 @@ bool CIGrLightning::Step(uint32_t sourceMask, float dt, uint32_t targetMask) {
 void CIGrLightning::Strike(uint32_t sourceIndex, uint32_t targetMask) {
     const uint64_t vertices = 2 * (uint64_t(m_points) + 1) * (m_boltCount + 1);
     if (!targetMask || vertices > kGrMostVertices) return;
+    // Chooses one of the targets at random, by removing some of the lower bits.
     for (uint32_t skipped = RandomGetU15() % uint32_t(std::popcount(targetMask)); skipped; --skipped)
         targetMask &= targetMask - 1;
     const uint32_t targetIndex = MathLowestSetBit(targetMask);
@@ -231,9 +232,10 @@ void CIGrLightning::Write(GrEffectWriter& writer, const Bolt& bolt, const Vec3& 
     }
     writer.AddVertex(bolt.end, {u + textures, 0.5f});
 
+    // A triangle at each end, and two between any two bends.
     writer.AddTriangle(first, first + 2, first + 1);
     uint32_t at = first + 1;
-    for (; at < first + 2 * m_points - 1; at += 2) {
+    for (uint32_t i = 1; i < m_points; ++i, at += 2) {
         writer.AddTriangle(at, at + 1, at + 2);
         writer.AddTriangle(at + 1, at + 3, at + 2);
     }
