@@ -48,12 +48,13 @@ uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialD
         else
             return isTranslucent ? kGrSortTranslucent : kGrSortOpaque;
     }
-    bool isForOpaque = order <= kGrSortLastOpaque || (order >= kGrSortCountsUp && order <= kGrSortWhereCounted);
-    if (isTranslucent && order <= kGrSortLastOpaque) {
+    bool isAmongOpaque = order <= kGrSortLastOpaque;
+    bool isForShadows = order >= kGrSortCountsUp && order <= kGrSortWhereCounted;
+    if (isTranslucent && isAmongOpaque) {
         LogPrintf(kLogProblem, "Sort order %u not valid for translucent material", order);
         return kGrSortTranslucent;
     }
-    if (!isTranslucent && !isForOpaque) {
+    if (!isTranslucent && !isAmongOpaque && !isForShadows) {
         LogPrintf(kLogProblem, "Sort order %u not valid for opaque material", order);
         return kGrSortOpaque;
     }
@@ -85,19 +86,21 @@ HGrMaterial Wrap(const GrRef<CIGrMaterial>& material) {
 }
 
 void CheckStageFlags(std::span<const uint32_t> flags) {
-    constexpr uint32_t kAnyInput = 0x78;
+    constexpr uint32_t kFromTint = kGrStageColorFromTint | kGrStageAlphaFromTint;
+    constexpr uint32_t kFromLight = kGrStageColorFromLight | kGrStageAlphaFromLight;
     bool hasSecondTint = std::ranges::any_of(flags, [](uint32_t f) { return f & kGrStageTintIsSecond; });
     for (uint32_t f : flags) {
-        uint32_t selector = f & kGrStageSelector;
-        EdCheck(!(f & kGrStageSecondSet) || selector);
-        EdCheck(bool(selector) == bool(f & kAnyInput));
+        bool hasSelector = f & kGrStageSelector, hasInput = f & (kFromTint | kFromLight);
+        if (f & kGrStageSecondSet) EdCheck(hasSelector);
+        EdCheck(hasSelector == hasInput);
         EdCheck(!(f & kGrStageColorFromTint && f & kGrStageColorFromLight));
         EdCheck(!(f & kGrStageAlphaFromTint && f & kGrStageAlphaFromLight));
-        EdCheck(!(f & kGrStageTintIsSecond && selector));
-        EdCheck(!hasSecondTint || !(f & (kGrStageColorFromTint | kGrStageAlphaFromTint)));
+        if (f & kGrStageTintIsSecond) EdCheck(!hasSelector);
+        if (hasSecondTint) EdCheck(!(f & kFromTint));
     }
 }
 
+// Negative sets are generated. Only generated coordinates can be projected.
 uint32_t WithCoordFlag(uint32_t flags, int32_t coordSet) {
     return coordSet < 0 ? flags | kGrStageNoCoords : flags & ~uint32_t(kGrStageProjected);
 }
@@ -117,19 +120,21 @@ void Resolve(CIGrMaterial& material) {
     std::string name = file.name.empty() ? "in memory" : FileNameForLog(file.name.c_str());
     if (header->textures != material.textures->Count()) {
         LogPrintf(kLogTrace, "Material expected %u textures but got %u.", header->textures, material.textures->Count());
-        material.isValid &= material.textures->Count() >= header->textures;
+        if (material.textures->Count() < header->textures) material.isValid = false;
     }
-    if (header->textureKinds != material.textures->Kinds() && file.name.empty())
-        LogPrintf(kLogProblem, "Embedded material texture types 0x%x don't match collage 0x%x!", header->textureKinds,
-                  material.textures->Kinds());
-    else if (header->textureKinds != material.textures->Kinds())
-        LogPrintf(kLogProblem, "Material '%s' texture types 0x%x don't match collage 0x%x!", name.c_str(),
-                  header->textureKinds, material.textures->Kinds());
+    if (uint32_t kinds = material.textures->Kinds(); kinds != header->textureKinds) {
+        if (file.name.empty())
+            LogPrintf(kLogProblem, "Embedded material texture types 0x%x don't match collage 0x%x!",
+                      header->textureKinds, kinds);
+        else
+            LogPrintf(kLogProblem, "Material '%s' texture types 0x%x don't match collage 0x%x!", name.c_str(),
+                      header->textureKinds, kinds);
+    }
     uint32_t transforms = uint32_t(desc.TransformMap().size());
     if (header->transforms != transforms) {
         LogPrintf(kLogTrace, "Material %s expected %u texture transform indices but got %u.", name.c_str(),
                   header->transforms, transforms);
-        material.isValid &= transforms >= header->transforms;
+        if (transforms < header->transforms) material.isValid = false;
     }
     material.sortOrder = header->sortOrder;
     uint32_t flags = GrDescFlagsOfFile(material.createFlags) | header->descFlags;
@@ -140,9 +145,11 @@ void Resolve(CIGrMaterial& material) {
 }  // namespace
 
 GrTextureSet::GrTextureSet(std::vector<GrRef<CIGrTexture>> textures)
-    : GrIdObject(GrIdType::kTextureSet), m_textures(std::move(textures)), m_generation(GrTextureGeneration() - 1) {
+    : GrIdObject(GrIdType::kTextureSet),
+      m_textures(std::move(textures)),
+      m_generation(GrTextureGeneration() - 1) {  // out of date, so that the first call of Ids fills `m_ids`
     for (size_t i = 0; i < m_textures.size(); ++i)
-        if (m_textures[i]->Data().GetKind() == GrTextureKind::kCube) m_kinds |= 1u << i % 32;
+        if (m_textures[i]->Data().GetKind() == GrTextureKind::kCube) m_kinds |= 1u << (i % 32);
 }
 
 GrRef<GrTextureSet> GrTextureSet::Make(std::vector<GrRef<CIGrTexture>> textures) {
@@ -172,7 +179,7 @@ HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t f
     EdCheck(!stages.empty());
     // Drops the layers that are never seen, because a layer above replaces them.
     for (size_t i = stages.size() - 1; i > 0; --i) {
-        if (stages[i].op) continue;
+        if (stages[i].op != kGrBlendReplace) continue;
         stages = stages.subspan(i);
         break;
     }
@@ -183,12 +190,14 @@ GrRef<CIGrMaterial> IGrMaterialCreate(std::span<const GrMaterialStage> stages, u
     GrOpsStages layers;
     std::vector<GrRef<CIGrTexture>> textures;
     for (const GrMaterialStage& stage : stages) {
+        // A bit for each GrBlend with which kGrStageOpaque has an effect.
         constexpr uint32_t kCanBeOpaque = 1u << 1 | 1u << 2 | 1u << 4 | 1u << 5 | 1u << 7 | 1u << 8;
         EdCheck(stage.op <= 15);
         textures.push_back(GrTextureFromHandle(stage.texture));
         layers.ops.push_back(stage.op);
         uint32_t stageFlags = WithCoordFlag(stage.flags, stage.coordSet);
-        if (!(kCanBeOpaque >> stage.op & 1)) stageFlags &= ~uint32_t(kGrStageOpaque);
+        bool canBeOpaque = kCanBeOpaque >> stage.op & 1;
+        if (!canBeOpaque) stageFlags &= ~uint32_t(kGrStageOpaque);
         layers.flags.push_back(stageFlags);
         layers.coordSets.push_back(stage.coordSet);
         layers.transforms.push_back(stage.flags & kGrStageHasTransform ? stage.transform : -1);
@@ -204,7 +213,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
     GrPassRecords all;
     for (const GrMaterialPass& pass : passes) {
         std::vector<GrStageRecord>& records = all.emplace_back();
-        uint32_t carried = 0;
+        uint32_t carried = 0;  // flags of earlier stages that all later records of the pass get, too
         for (const GrMaterialState& state : pass.states) {
             EdCheck(state.colorOp <= kGrStageBumpOp && state.alphaOp <= kGrStageBumpOp);
             GrRef<CIGrTexture> texture = GrTextureFromHandle(state.texture);
@@ -217,9 +226,15 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
             if (texture) textures.push_back(std::move(texture));
         }
         static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // what the codes 17 to 22 stand for
-        uint32_t blend =
-            pass.blendCode >= 17 && pass.blendCode <= 22 ? kStoredBlends[pass.blendCode - 17] : pass.blendCode;
-        records.push_back({0x7FFFFFFF, blend, kGrStagePassEnd, carried, -1, kGrStageUnused, kGrStageUnused});
+        uint32_t blend = pass.blendCode;
+        if (blend >= 17 && blend <= 22) blend = kStoredBlends[blend - 17];
+        records.push_back({.inputs = kGrStageUnused,
+                           .colorOp = blend,
+                           .alphaOp = kGrStagePassEnd,
+                           .flags = carried,
+                           .texture = -1,
+                           .coordSet = kGrStageUnused,
+                           .transform = kGrStageUnused});
     }
     return Wrap(MakeRecord(GrTextureSet::Make(std::move(textures)),
                            GrDescFromStates(std::move(all), GrDescFlagsOf(flags)), flags, sortOrder));
@@ -231,7 +246,7 @@ HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> 
     std::vector<GrRef<CIGrTexture>> textures;
     std::vector<GrRef<GrIdObject>> programs;
     GrPassRecords all;
-    auto use = [&](HGrMaterialProgram handle) {
+    auto addProgram = [&](HGrMaterialProgram handle) {
         auto* program = HandleGet<CIGrMaterialProgram>(handle, HandleKey("grmp"));
         if (program) programs.emplace_back(program);
         return program ? program->Id() : kGrNoId;
@@ -246,15 +261,15 @@ HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> 
                                stage.flags & kGrStageHasTransform ? stage.transform : -1});
             textures.push_back(GrTextureFromHandle(stage.texture));
         }
-        records.push_back({0x7FFFFFFF,
-                           pass.blendCode,
-                           kGrStagePassEnd,
-                           0,
-                           -1,
-                           kGrStageUnused,
-                           kGrStageUnused,
-                           {use(pass.pixel)},
-                           {use(pass.vertex)}});
+        records.push_back({.inputs = kGrStageUnused,
+                           .colorOp = pass.blendCode,
+                           .alphaOp = kGrStagePassEnd,
+                           .flags = 0,
+                           .texture = -1,
+                           .coordSet = kGrStageUnused,
+                           .transform = kGrStageUnused,
+                           .pixelProgram = {addProgram(pass.pixel)},
+                           .vertexProgram = {addProgram(pass.vertex)}});
     }
     return Wrap(MakeRecord(GrTextureSet::Make(std::move(textures)),
                            GrDescFromPrograms(std::move(all), GrDescFlagsOf(flags), std::move(programs)), flags,
@@ -299,8 +314,13 @@ GrRef<CIGrMaterial> GrMaterialFromHandle(HGrMaterial handle) {
 GrMaterialInfo GrMaterialGetInfo(CIGrMaterial& material) {
     Resolve(material);
     const GrMaterialDesc& desc = *material.desc;
-    return {{desc.Id()},    desc.flags,     {material.textures->Id()}, material.createFlags, material.sortOrder,
-            desc.coordSets, desc.transforms};
+    return {.desc = {desc.Id()},
+            .descFlags = desc.flags,
+            .textureSet = {material.textures->Id()},
+            .createFlags = material.createFlags,
+            .sortOrder = material.sortOrder,
+            .coordSets = desc.coordSets,
+            .transforms = desc.transforms};
 }
 
 GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial handle) {
@@ -337,12 +357,13 @@ std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set) { return GrIdG
 
 GrPassInfo DdiMaterialGetPass(GrMaterialDescId id, uint32_t pass, uint32_t* counts, GrStageRecord* records) {
     auto& desc = GrIdGet<GrMaterialDesc>(id);
-    GrPassInfo info = {desc.flags, true, true};
+    GrPassInfo info = {.descFlags = desc.flags, .isLast = true, .isWhole = true};
     if (desc.GetPass(pass, counts, records, info.isLast)) return info;
+    // The default pass, which shows only the colour of the light.
     counts[pass] = 2;
     records[0] = {kGrInputLightColor, 0, kGrStageKeep, 0, -1, -1, -1};
     records[1] = {0, 0, kGrStagePassEnd, 0, -1, -1, -1};
-    return {desc.flags, true, false};
+    return {.descFlags = desc.flags, .isLast = true, .isWhole = false};
 }
 
 GrMaterialChunk DdiMaterialGetChunk(GrMaterialDescId id, uint32_t tag) {

@@ -77,9 +77,9 @@ enum GrBlend : uint32_t {
 struct GrMaterialStage {
     HGrTexture texture;
     uint32_t op = kGrBlendReplace;
-    uint32_t flags = 0;    // GrStageFlags
-    int32_t coordSet = 0;  // negative: generated from the position (-1), normal (-2) or reflection (-3)
-    int32_t transform = 0;
+    uint32_t flags = 0;     // GrStageFlags
+    int32_t coordSet = 0;   // negative: generated from the position (-1), normal (-2) or reflection (-3)
+    int32_t transform = 0;  // index of the model's texture transform, used with kGrStageHasTransform
 };
 HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags = 0,
                              uint32_t sortOrder = kGrSortByMaterial);
@@ -88,7 +88,7 @@ HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t f
 struct GrMaterialState {
     HGrTexture texture;  // may be null
     uint32_t inputs;     // GrStageInputs
-    uint32_t colorOp;
+    uint32_t colorOp;    // GrBlend, or an operation from GrStage.h
     uint32_t alphaOp;
     uint32_t flags = 0;
     int32_t coordSet = 0;

@@ -20,12 +20,12 @@ public:
 
 struct GrMaterialInfo {
     GrMaterialDescId desc;
-    uint32_t descFlags;
+    uint32_t descFlags;  // GrMaterialDescFlags
     GrTextureSetId textureSet;
-    uint32_t createFlags;
-    uint32_t sortOrder;  // GrSortOrder, 1 to 16
-    uint32_t coordSets;
-    uint32_t transforms;
+    uint32_t createFlags;  // GrMaterialFlags
+    uint32_t sortOrder;    // GrSortOrder, 1 to 16
+    uint32_t coordSets;    // how many sets of texture coordinates the material needs
+    uint32_t transforms;   // how many texture transforms it needs
 };
 
 GrRef<CIGrMaterial> GrMaterialFromHandle(HGrMaterial material);

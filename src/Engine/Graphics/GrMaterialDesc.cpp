@@ -9,10 +9,10 @@ namespace {
 // The flags that follow from a material's stages. Materials made from programs have to set them.
 constexpr uint32_t kImpliedByStages = kGrDescReadsTint | kGrDescLit;
 
-constexpr GrFlagPair kSameEverywhere[] = {{kGrMaterialTestsAlpha, kGrDescTestsAlpha},
-                                          {kGrMaterialIgnoresDepth, kGrDescNoDepthTest},
-                                          {kGrMaterialKeepsDepth, kGrDescNoDepthWrite}};
-constexpr GrFlagPair kOthers[] = {
+constexpr GrFlagPair kForAllMaterials[] = {{kGrMaterialTestsAlpha, kGrDescTestsAlpha},
+                                           {kGrMaterialIgnoresDepth, kGrDescNoDepthTest},
+                                           {kGrMaterialKeepsDepth, kGrDescNoDepthWrite}};
+constexpr GrFlagPair kNotForFiles[] = {
     {kGrMaterialNoColor, kGrDescNoColor},
     {kGrMaterialOnlyAlpha, kGrDescOnlyAlpha},
     {kGrMaterialReadsTint, kGrDescReadsTint},
@@ -25,7 +25,9 @@ constexpr GrFlagPair kStencils[] = {{kGrMaterialCountsUp, kGrDescCountsUp},
                                     {kGrMaterialCountsDown, kGrDescCountsDown},
                                     {kGrMaterialWhereCounted, kGrDescWhereCounted}};
 
-bool BlendsInAnyOrder(uint32_t code) { return code == 3 || code == 13; }
+bool BlendsInAnyOrder(uint32_t code) { return code == kGrBlendAdd || code == kGrBlendModulate; }
+// With the codes 1 and 2, the alpha decides whether a pixel is drawn at all. No pixel is translucent.
+bool IsOpaque(uint32_t code) { return code == kGrBlendReplace || code == 1 || code == 2; }
 
 // Updates the numbers of coordinate sets and transforms that the material needs.
 void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
@@ -34,6 +36,8 @@ void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
     if (coordSet == kGrStageGeneratedCoordsA || coordSet == kGrStageGeneratedCoordsB)
         desc.flags |= kGrDescGeneratedCoords;
 }
+
+constexpr uint32_t kSecondArgument = 6;  // GrStageInputs shifted left by this are the second argument
 
 // Fills in what a stage reads. The planner leaves this open, because it follows from the stage's flags and from whether
 // it is the first in its pass.
@@ -60,21 +64,21 @@ void CompleteInputs(GrStageRecord& record, bool isFirst) {
     record.inputs |= kGrInputTextureColor;
     if (isFirst) {
         if (f & kGrStageColorFromLight)
-            record.inputs |= kGrInputLightColor << 6;
+            record.inputs |= kGrInputLightColor << kSecondArgument;
         else if (f & (kGrStageColorFromTint | kGrStageTintIsSecond))
-            record.inputs |= kGrInputTintColor << 6;
+            record.inputs |= kGrInputTintColor << kSecondArgument;
         else
-            record.colorOp = 0;
+            record.colorOp = kGrBlendReplace;
     }
     if (record.alphaOp == kGrStageKeep) return;
     record.inputs |= kGrInputTextureAlpha;
     if (!isFirst) return;
     if (f & kGrStageAlphaFromLight)
-        record.inputs |= kGrInputLightAlpha << 6;
+        record.inputs |= kGrInputLightAlpha << kSecondArgument;
     else if (f & kGrStageAlphaFromTint)
-        record.inputs |= kGrInputTintAlpha << 6;
+        record.inputs |= kGrInputTintAlpha << kSecondArgument;
     else
-        record.alphaOp = 0;
+        record.alphaOp = kGrBlendReplace;
 }
 
 // Plans a pass for the number of stages that the device can combine. `textures` has the texture of each layer, or is
@@ -93,7 +97,7 @@ bool PlanPass(const GrOpsStages& stages, std::span<const int32_t> textures, uint
             record.transform = -1;
             continue;
         }
-        uint32_t layer = uint32_t(record.texture);
+        uint32_t layer = uint32_t(record.texture);  // the planner stores the layer there
         record.coordSet = stages.coordSets[layer];
         record.transform = stages.transforms[layer];
         if (!textures.empty()) record.texture = textures[layer];
@@ -104,7 +108,7 @@ bool PlanPass(const GrOpsStages& stages, std::span<const int32_t> textures, uint
 class OpsDesc : public GrMaterialDesc {
 public:
     OpsDesc(GrOpsStages itsStages, uint32_t descFlags) : GrMaterialDesc(descFlags), stages(std::move(itsStages)) {
-        bool isWhollyOpaque = true, isUneven = false;
+        bool isWhollyOpaque = true, hasSameOps = true;
         for (size_t i = 0; i < stages.ops.size(); ++i) {
             uint32_t f = stages.flags[i];
             CountCoords(*this, stages.coordSets[i], f & kGrStageHasTransform ? stages.transforms[i] : -1);
@@ -114,13 +118,13 @@ public:
                 flags |= kGrDescReadsTint;
             if (f & (kGrStageColorFromLight | kGrStageAlphaFromLight)) flags |= kGrDescLit;
             if (f & kGrStageSplit) flags |= kGrDescSplit;
-            isWhollyOpaque &= (f & kGrStageOpaque) != 0;
-            isUneven |= stages.ops[i] != stages.ops[0];
+            if (!(f & kGrStageOpaque)) isWhollyOpaque = false;
+            if (stages.ops[i] != stages.ops[0]) hasSameOps = false;
         }
         uint32_t first = stages.ops.front(), last = stages.ops.back();
-        if (first <= 2 || last == 1 || last == 2 || isWhollyOpaque) return;
+        if (IsOpaque(first) || (last != kGrBlendReplace && IsOpaque(last)) || isWhollyOpaque) return;
         flags |= kGrDescTranslucent;
-        if (!BlendsInAnyOrder(first) || isUneven) flags |= kGrDescOrderDependent;
+        if (!BlendsInAnyOrder(first) || !hasSameOps) flags |= kGrDescOrderDependent;
     }
     bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) override {
         return PlanPass(stages, {}, pass, counts, records, isLast);
@@ -145,11 +149,12 @@ public:
                 if (record.inputs & kGrInputTint) flags |= kGrDescReadsTint;
                 if (record.inputs & kGrInputLight) flags |= kGrDescLit;
             }
-        EdCheck(!programs.empty() || usedSets == (1u << coordSets) - 1);
-        if (programs.empty())
+        if (programs.empty()) {
+            EdCheck(usedSets == (1u << coordSets) - 1);  // every set up to the highest is used
             FindBlending();
-        else
+        } else {
             FindProgramBlending();
+        }
     }
     bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) override {
         EdCheck(pass < passes.size());
@@ -171,22 +176,23 @@ private:
         bool isTranslucent = false;
         for (const auto& pass : passes) {
             uint32_t blend = BlendOf(pass);
-            if (blend == 0) return;
-            if (blend <= 2 || (blend >= 16 && blend <= 18)) continue;
-            uint32_t opaque = 0;
+            if (blend == kGrBlendReplace) return;
+            // kGrStageKeep leaves the picture as it is. 17 and 18 stand for the codes 1 and 2.
+            if (IsOpaque(blend) || (blend >= kGrStageKeep && blend <= 18)) continue;
+            bool isOpaque = false;  // the last stage with an alpha decides
             for (const GrStageRecord& record : pass)
                 if (record.alphaOp != kGrStageKeep && record.alphaOp != kGrStagePassEnd)
-                    opaque = record.flags & kGrStageOpaque;
-            isTranslucent |= !opaque;
+                    isOpaque = record.flags & kGrStageOpaque;
+            if (!isOpaque) isTranslucent = true;
         }
         if (!isTranslucent) return;
         flags |= kGrDescTranslucent;
         uint32_t first = BlendOf(passes[0]);
-        bool isEven = std::ranges::all_of(passes, [&](const auto& pass) { return BlendOf(pass) == first; });
-        if (!isEven || !BlendsInAnyOrder(first)) flags |= kGrDescOrderDependent;
+        bool hasSameBlends = std::ranges::all_of(passes, [&](const auto& pass) { return BlendOf(pass) == first; });
+        if (!hasSameBlends || !BlendsInAnyOrder(first)) flags |= kGrDescOrderDependent;
     }
     void FindProgramBlending() {
-        if (BlendOf(passes[0]) <= 2) return;
+        if (IsOpaque(BlendOf(passes[0]))) return;
         flags |= kGrDescTranslucent;
         for (const auto& pass : passes)
             if (!BlendsInAnyOrder(BlendOf(pass))) flags |= kGrDescOrderDependent;
@@ -204,9 +210,9 @@ public:
         if (!stages || !PlanPass(stages->layers, stages->textures, pass, counts, records, isLast)) return false;
         for (uint32_t i = 0; i < counts[pass]; ++i) {
             if (records[i].transform == -1) continue;
-            uint32_t number = uint8_t(records[i].transform);
-            if (number >= map.size()) return false;
-            records[i].transform = int32_t(map[number]);
+            uint32_t inFile = uint8_t(records[i].transform);  // only the low byte is the transform's number
+            if (inFile >= map.size()) return false;
+            records[i].transform = int32_t(map[inFile]);
         }
         return true;
     }
@@ -223,7 +229,7 @@ uint32_t GrDescFlagsOf(uint32_t flags) {
     uint32_t mapped = flags & kGrMaterialTwoSided     ? kGrDescTwoSided
                       : flags & kGrMaterialCountsDown ? kGrDescFrontCounterClockwise
                                                       : kGrDescFrontClockwise;
-    mapped |= GrMapFlags(flags, kSameEverywhere) | GrMapFlags(flags, kOthers);
+    mapped |= GrMapFlags(flags, kForAllMaterials) | GrMapFlags(flags, kNotForFiles);
     for (const auto& [create, desc] : kStencils) {
         if (!(flags & create)) continue;
         mapped |= desc;
@@ -233,13 +239,13 @@ uint32_t GrDescFlagsOf(uint32_t flags) {
 }
 
 uint32_t GrDescFlagsOfFile(uint32_t flags) {
-    constexpr GrFlagPair kOfFiles[] = {{kGrMaterialTwoSided, kGrDescTwoSided},
-                                       {kGrMaterialHalfLight, kGrDescHalfColors}};
-    constexpr uint32_t kNotOfFiles = kGrMaterialNoColor | kGrMaterialOnlyAlpha | kGrMaterialTwoLights |
-                                     kGrMaterialFarthest | kGrMaterialCountsUp | kGrMaterialCountsDown |
-                                     kGrMaterialWhereCounted;
-    EdCheck(!(flags & kNotOfFiles));
-    return GrMapFlags(flags, kSameEverywhere) | GrMapFlags(flags, kOfFiles);
+    constexpr GrFlagPair kOnlyForFiles[] = {{kGrMaterialTwoSided, kGrDescTwoSided},
+                                            {kGrMaterialHalfLight, kGrDescHalfColors}};
+    constexpr uint32_t kForbidden = kGrMaterialNoColor | kGrMaterialOnlyAlpha | kGrMaterialTwoLights |
+                                    kGrMaterialFarthest | kGrMaterialCountsUp | kGrMaterialCountsDown |
+                                    kGrMaterialWhereCounted;
+    EdCheck(!(flags & kForbidden));
+    return GrMapFlags(flags, kForAllMaterials) | GrMapFlags(flags, kOnlyForFiles);
 }
 
 GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {

@@ -18,8 +18,8 @@ public:
     virtual std::span<const uint32_t> TransformMap() const { return {}; }
 
     uint32_t flags;
-    uint32_t coordSets = 0;
-    uint32_t transforms = 0;
+    uint32_t coordSets = 0;   // how many sets of texture coordinates the material needs
+    uint32_t transforms = 0;  // how many texture transforms it needs
 };
 
 struct GrFlagPair {
@@ -36,7 +36,7 @@ inline uint32_t GrMapFlags(uint32_t flags, std::span<const GrFlagPair> pairs) {
 uint32_t GrDescFlagsOf(uint32_t createFlags);
 uint32_t GrDescFlagsOfFile(uint32_t createFlags);
 
-struct GrOpsStages {
+struct GrOpsStages {  // each array has an entry for each layer
     std::vector<uint32_t> ops, flags;
     std::vector<int32_t> coordSets, transforms;
 };

@@ -1,6 +1,7 @@
 #include "Engine/Graphics/GrMaterialFile.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <list>
 
@@ -25,6 +26,8 @@ constexpr GrFlagPair kHeaderFlags[] = {
     {0x80, kGrDescTranslucent},
     {0x100, kGrDescOrderDependent},
 };
+// Files number the sort orders and the operations differently. For each number in a file, these tables have the one
+// that the graphics layer uses.
 constexpr uint8_t kSortOrders[] = {1, 2, 3, 4, 7, 5, 6, 10, 11, 15, 16, 9};
 constexpr uint8_t kOps[] = {0, 1, 2, 3, 4, 5, 7, 8, 9, 10, 11, 12, 13, 14, 15, 6};
 
@@ -37,9 +40,10 @@ uint32_t StageFlagsOf(uint32_t file) {
                                             {0x100000, kGrStageSecondSet}};
     constexpr uint32_t kColor = kGrStageColorFromTint | kGrStageColorFromLight,
                        kAlpha = kGrStageAlphaFromTint | kGrStageAlphaFromLight;
-    constexpr uint32_t kOnePlaceLower = 0x7FFC;
+    constexpr uint32_t kOnePlaceLower = 0x7FFC;  // the same flags as GrStageFlags, but each a bit lower
     uint32_t flags = (file & kOnePlaceLower) << 1 | GrMapFlags(file, kMoved);
-    if (uint32_t selector = flags & kGrStageSelector; selector & (selector - 1)) flags &= ~uint32_t(kGrStageSelector);
+    // Flags that contradict each other are dropped, and so are those that mean nothing alone.
+    if (std::popcount(flags & kGrStageSelector) > 1) flags &= ~uint32_t(kGrStageSelector);
     if ((flags & kColor) == kColor) flags &= ~kColor;
     if ((flags & kAlpha) == kAlpha) flags &= ~kAlpha;
     if (!(flags & kGrStageSelector)) flags &= ~(kColor | kAlpha);
@@ -67,7 +71,7 @@ bool GrMaterialFile::Read(bool wait) {
     if (!m_open) m_open = FileOpen(name.c_str(), kFileRead);
     if (!m_open) {
         s_pending.remove(this);
-        if (FileNameGetId(name.c_str())) return true;
+        if (FileNameGetId(name.c_str())) return true;  // a file that the archive lacks isn't reported
         LogPrintf(kLogProblem, "Material '%s' file not found", name.c_str());
         Forget();  // so that the next material with this name tries again
         return true;
@@ -108,9 +112,14 @@ std::span<const uint8_t> GrMaterialFile::FindChunk(uint32_t tag) const {
 std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
     std::span<const uint8_t> chunk = FindChunk(ByteCursorTag("GRMT"));
     if (chunk.size() < 24) return {};
-    Header header = {chunk[0], chunk[1], chunk[2], 2, 0, uint32_t(chunk[6] | chunk[7] << 8), {}};
+    Header header = {.coordSets = chunk[0],
+                     .textures = chunk[1],
+                     .transforms = chunk[2],
+                     .sortOrder = kGrSortOpaque,
+                     .descFlags = GrMapFlags(uint32_t(chunk[4] | chunk[5] << 8), kHeaderFlags),
+                     .textureKinds = uint32_t(chunk[6] | chunk[7] << 8),
+                     .textureUse = {}};
     if (chunk[3] < std::size(kSortOrders)) header.sortOrder = kSortOrders[chunk[3]];
-    header.descFlags = GrMapFlags(uint32_t(chunk[4] | chunk[5] << 8), kHeaderFlags);
     std::memcpy(header.textureUse, &chunk[8], sizeof header.textureUse);
     if (header.coordSets > 8) {
         LogPrintfOnce(kLogTrace, __FILE__, __LINE__, "Material texArrayRange %u invalid.", header.coordSets);
@@ -126,7 +135,7 @@ std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
 const GrMaterialFile::Stages* GrMaterialFile::GetStages() {
     Read(true);
     if (m_stages) return m_stages->layers.ops.empty() ? nullptr : &*m_stages;
-    m_stages.emplace();
+    m_stages.emplace();  // stays empty if the chunk is missing or malformed
     std::span<const uint8_t> chunk = FindChunk(ByteCursorTag("GRSN"));
     if (chunk.size() < 24) return nullptr;
     uint32_t count = ReadU32(chunk, 0);
@@ -139,22 +148,26 @@ const GrMaterialFile::Stages* GrMaterialFile::GetStages() {
         if (start + 4 * count > chunk.size()) return nullptr;
         arrays[i] = chunk.subspan(size_t(start), 4 * count);
     }
+    const auto& [ops, coordSets, transforms, fileFlags, textures] = arrays;
     Stages stages;
     for (uint32_t i = 0; i < count; ++i) {
-        uint32_t op = ReadU32(arrays[0], 4 * i);
-        int32_t coordSet = int32_t(ReadU32(arrays[1], 4 * i));
+        uint32_t op = ReadU32(ops, 4 * i);
+        int32_t coordSet = int32_t(ReadU32(coordSets, 4 * i));
         if (coordSet > 7) return nullptr;
         stages.layers.ops.push_back(op < std::size(kOps) ? kOps[op] : 0);
         stages.layers.coordSets.push_back(coordSet < kGrStageGeneratedCoordsB ? kGrStageGeneratedCoordsA : coordSet);
-        stages.layers.transforms.push_back(int32_t(ReadU32(arrays[2], 4 * i)));
-        const uint32_t flags = StageFlagsOf(ReadU32(arrays[3], 4 * i));
+        stages.layers.transforms.push_back(int32_t(ReadU32(transforms, 4 * i)));
+        const uint32_t flags = StageFlagsOf(ReadU32(fileFlags, 4 * i));
         stages.layers.flags.push_back(coordSet < 0 ? flags | kGrStageNoCoords : flags);
-        stages.textures.push_back(int32_t(ReadU32(arrays[4], 4 * i)));
+        stages.textures.push_back(int32_t(ReadU32(textures, 4 * i)));
     }
     m_stages = std::move(stages);
     return &*m_stages;
 }
 
 void GrMaterialPollFiles() {
-    for (auto at = s_pending.begin(); at != s_pending.end();) (*at++)->Read(false);
+    for (auto at = s_pending.begin(); at != s_pending.end();) {
+        GrMaterialFile* file = *at++;  // moves on first, because Read may remove the file from the list
+        file->Read(false);
+    }
 }

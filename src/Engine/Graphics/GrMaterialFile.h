@@ -19,7 +19,7 @@ public:
     std::span<const uint8_t> FindChunk(uint32_t tag) const;  // without the chunk's header; empty: no such chunk
 
     struct Header {
-        uint32_t coordSets, textures, transforms;
+        uint32_t coordSets, textures, transforms;  // how many of each the material needs
         uint32_t sortOrder;
         uint32_t descFlags;
         uint32_t textureKinds;   // a bit for each cube texture
@@ -27,7 +27,7 @@ public:
     };
     struct Stages {
         GrOpsStages layers;
-        std::vector<int32_t> textures;
+        std::vector<int32_t> textures;  // for each layer, the index of its texture
     };
     std::optional<Header> GetHeader() const;
     const Stages* GetStages();  // null: the stages are missing or malformed
