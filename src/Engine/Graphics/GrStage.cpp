@@ -4,26 +4,32 @@
 
 #include <bit>
 
+#include "Engine/Graphics/GrMaterial.h"
+
 namespace {
 
 constexpr uint32_t kMaxLayers = 32;
-constexpr uint32_t kNoKind = 24;
+constexpr uint32_t kNoOp = 24;
 
 // Several layers in a row with the same operation form a run. kLeads has the operations that can begin a run, and
 // kFollows those that can continue it. A tinted or lit layer has to come first, so two layers may have to be swapped:
 // `kPaired` has the operation that then gives the same result.
-constexpr uint32_t kLeads = 1u << 3 | 1u << 13;
-constexpr uint32_t kFollows = 1u << 3 | 1u << 4 | 1u << 6 | 1u << 13;
+constexpr uint32_t kLeads = 1u << kGrBlendAdd | 1u << kGrBlendModulate;
+constexpr uint32_t kFollows = 1u << kGrBlendAdd | 1u << kGrBlendAddByAlpha | 1u << 6 | 1u << kGrBlendModulate;
 constexpr uint8_t kPaired[23] = {0,  18, 17, 3,  20, 19, 6,  22, 21, 10, 9, 12,
                                  11, 13, 14, 24, 21, 22, 26, 25, 20, 23, 24};
 
+bool CanLead(uint32_t op) { return kLeads >> op & 1; }
+bool CanFollow(uint32_t op) { return kFollows >> op & 1; }
+// Whether the operation needs no alpha, so that the stages don't have to combine it.
 bool IsPlain(uint32_t op) { return op < 16 && kPaired[op] < 16 && op != 11 && op != 12; }
 
-uint32_t KindOf(uint32_t flags) {
-    if (flags & kGrStageAdds) return 3;
-    if (flags & kGrStageTintIsSecond) return 7;
-    if (flags & kGrStageModulates) return 13;
-    return flags & kGrStageModulatesTwice ? 14 : kNoKind;
+// Returns the operation that applies the tint or the light to a layer.
+uint32_t TintOpOf(uint32_t flags) {
+    if (flags & kGrStageAdds) return kGrBlendAdd;
+    if (flags & kGrStageTintIsSecond) return kGrBlendByAlpha;
+    if (flags & kGrStageModulates) return kGrBlendModulate;
+    return flags & kGrStageModulatesTwice ? uint32_t(kGrBlendModulateTwice) : kNoOp;
 }
 
 class Planner {
@@ -36,10 +42,10 @@ public:
         while (Scan()) {
             if (m_stages == 0) m_passOp = m_layers.ops[m_start];
             m_pairOp = 0;
-            while (m_main | m_second | m_kinds | m_paired) {
+            while (m_textured | m_second | m_tinted | m_paired) {
                 uint32_t before = m_stages;
-                if (!AddFirst() || !AddLayer() || !AddKind()) return false;
-                if (m_stages != before && GoesOn()) continue;
+                if (!AddFirst() || !AddLayer() || !AddTint()) return false;
+                if (m_stages != before && HasMore()) continue;
                 if (!EndPass(isLast)) return false;
                 if (isLast || m_pass > m_wanted) return true;
             }
@@ -53,111 +59,124 @@ private:
     uint32_t Flags(uint32_t layer) const { return m_layers.flags[m_start + layer]; }
     // The pass also needs room for the record that ends it.
     bool IsFull() const { return m_stages + 1 == m_counts[m_pass]; }
-    bool IsChunkLast() const { return m_start + m_length == m_layers.count; }
+    bool IsLastRun() const { return m_start + m_length == m_layers.count; }
 
     // Finds the next run of layers that can share passes. Returns false if no layers are left, or if they can't be
     // combined.
     bool Scan() {
         uint32_t left = m_layers.count - m_start;
-        m_main = m_second = m_kinds = m_paired = 0;
+        m_textured = m_second = m_tinted = m_paired = 0;
         m_isBroken = false;
         if (!left) return false;
-        m_isColorLed = Op(0) <= 2;
-        uint32_t pairing = m_isColorLed ? 1 : 0, i = 0;
-        for (bool seen = false; i < left; ++i) {
-            uint32_t flags = Flags(i), kind = KindOf(flags);
+        m_startsOpaque = Op(0) <= 2;
+        const uint32_t leader = m_startsOpaque ? 1 : 0;  // the layer whose operation the run repeats
+        uint32_t i = 0;
+        for (bool hasPaired = false; i < left; ++i) {
+            const uint32_t flags = Flags(i), tintOp = TintOpOf(flags);
             if (i > 0 && flags & kGrStageSplit) {
                 m_isBroken = true;
                 break;
             }
             bool isPaired = false;
-            if (kind != kNoKind && (pairing >= left || kind != Op(pairing) || !(kFollows >> kind & 1))) {
-                if (seen || (i > 0 && kPaired[Op(i)] == kNoKind)) break;
-                seen = isPaired = true;
+            const bool tintFollows = leader < left && tintOp == Op(leader) && CanFollow(tintOp);
+            if (tintOp != kNoOp && !tintFollows) {
+                if (hasPaired || (i > 0 && kPaired[Op(i)] == kNoOp)) break;
+                hasPaired = isPaired = true;
             }
-            if (pairing < i &&
-                (Op(i) != Op(pairing) || !(kFollows >> Op(i) & 1) || (!m_isColorLed && !(kLeads >> Op(i) & 1))))
-                break;
+            if (i > leader) {
+                const bool follows = Op(i) == Op(leader) && CanFollow(Op(i)) && (m_startsOpaque || CanLead(Op(i)));
+                if (!follows) break;
+            }
             uint32_t bit = 1u << i;
             if (flags & kGrStageSecondSet) {
-                if (kind == kNoKind) return false;
+                if (tintOp == kNoOp) return false;
                 m_second |= bit;
                 continue;
             }
-            m_main |= bit;
-            if (kind != kNoKind) m_kinds |= bit;
+            m_textured |= bit;
+            if (tintOp != kNoOp) m_tinted |= bit;
             if (isPaired) m_paired |= bit;
         }
         m_length = i;
         return i > 0;
     }
 
-    bool Emit(uint32_t colorOp, uint32_t alphaOp, uint32_t flags, uint32_t layer, bool isMain, bool isBoth) {
+    // Writes a record for a layer: for its texture, its tint, or both.
+    bool Emit(uint32_t colorOp, uint32_t alphaOp, uint32_t flags, uint32_t layer, bool hasTexture, bool hasTint) {
         if (m_stages >= m_counts[m_pass]) return false;
         if (m_pass == m_wanted)
             m_records[m_stages] = {.inputs = 0,
                                    .colorOp = colorOp,
                                    .alphaOp = alphaOp,
                                    .flags = flags | m_marks,
-                                   .texture = isMain ? int32_t(m_start + layer) : -1,
+                                   .texture = hasTexture ? int32_t(m_start + layer) : -1,
                                    .coordSet = 0,
                                    .transform = -1};
         ++m_stages;
         m_marks |= flags & (kGrStageLit | kGrStageSplit);
         uint32_t others = ~(1u << layer);
-        if (isMain)
-            m_main &= others;
+        if (hasTexture)
+            m_textured &= others;
         else
             m_second &= others;
-        if (isBoth) {
-            m_kinds &= others;
+        if (hasTint) {
+            m_tinted &= others;
             m_paired &= others;
         }
         return true;
     }
 
+    // The first stage of a pass can combine a layer's texture and its tint.
     bool AddFirst() {
-        if (m_stages || !(m_main & m_kinds)) return true;
-        if (m_paired && (!std::has_single_bit(m_paired) || !(m_paired & m_main))) return false;
-        uint32_t layer = uint32_t(std::countr_zero(m_paired ? m_paired : m_main & m_kinds));
+        const uint32_t open = m_textured & m_tinted;
+        if (m_stages || !open) return true;
+        if (m_paired && (!std::has_single_bit(m_paired) || !(m_paired & m_textured))) return false;
+        uint32_t layer = uint32_t(std::countr_zero(m_paired ? m_paired : open));
         bool isPairing = false;
-        if (layer && m_isColorLed) {
+        if (layer && m_startsOpaque) {
             uint32_t paired = kPaired[Op(layer)];
-            if (paired == kNoKind) return false;
+            if (paired == kNoOp) return false;
             if (paired > 15 && m_counts[m_pass] < 2) return true;
             m_pairOp = paired;
             isPairing = true;
         }
-        uint32_t kind = KindOf(Flags(layer));
+        uint32_t tintOp = TintOpOf(Flags(layer));
         bool isPlain = IsPlain(m_passOp) && (!isPairing || IsPlain(m_pairOp));
-        return Emit(kind, isPlain ? kGrStageKeep : kind, Flags(layer), layer, true, true);
+        return Emit(tintOp, isPlain ? kGrStageKeep : tintOp, Flags(layer), layer, true, true);
     }
 
+    // Adds the next layer, but not its tint.
     bool AddLayer() {
-        uint32_t open = (m_main | m_second) & ~m_paired;
+        uint32_t open = (m_textured | m_second) & ~m_paired;
         if (IsFull() || !open) return true;
-        uint32_t layer = uint32_t(std::countr_zero(open)), op = m_stages ? Op(layer) : 0;
-        if (m_stages && op > 2 && m_stages == 1 && m_pairOp) return false;
-        if (m_stages && op == 0) op = m_pairOp;
+        uint32_t layer = uint32_t(std::countr_zero(open)), op = kGrBlendReplace;
+        if (m_stages) {
+            op = Op(layer);
+            if (op > 2 && m_stages == 1 && m_pairOp) return false;
+            if (op == kGrBlendReplace) op = m_pairOp;
+        }
         uint32_t alphaOp = m_stages || IsPlain(m_passOp) ? kGrStageKeep : op;
-        return Emit(op, alphaOp, Flags(layer), layer, m_main >> layer & 1, false);
+        return Emit(op, alphaOp, Flags(layer), layer, m_textured >> layer & 1, false);
     }
 
-    bool AddKind() {
-        uint32_t open = m_kinds & ~m_paired;
-        if (IsFull() || m_main & ~m_paired || !open || (m_pairOp && m_stages == 1)) return true;
-        uint32_t layer = uint32_t(std::countr_zero(open)), kind = KindOf(Flags(layer));
-        if (m_stages) return Emit(kind, kGrStageKeep, Flags(layer), layer, false, true);
-        if (kind == kNoKind) return false;
-        m_passOp = kind;
-        return Emit(0, IsPlain(kind) ? kGrStageKeep : 0, Flags(layer), layer, false, true);
+    // Adds the next tint on its own, after the textures of all layers.
+    bool AddTint() {
+        uint32_t open = m_tinted & ~m_paired;
+        if (IsFull() || m_textured & ~m_paired || !open || (m_pairOp && m_stages == 1)) return true;
+        uint32_t layer = uint32_t(std::countr_zero(open)), tintOp = TintOpOf(Flags(layer));
+        if (m_stages) return Emit(tintOp, kGrStageKeep, Flags(layer), layer, false, true);
+        if (tintOp == kNoOp) return false;
+        m_passOp = tintOp;
+        return Emit(kGrBlendReplace, IsPlain(tintOp) ? kGrStageKeep : uint32_t(kGrBlendReplace), Flags(layer), layer,
+                    false, true);
     }
 
-    bool GoesOn() const {
-        uint32_t open = m_main | m_kinds;
+    // Whether the pass has room for more stages, and there is something that can go into them.
+    bool HasMore() const {
+        uint32_t open = m_textured | m_tinted;
         if (IsFull() || (m_paired && !(open & ~m_paired))) return false;
-        if (m_passOp > 2 && !(kLeads >> m_passOp & 1 && open)) return false;
-        return !(m_marks & kGrStageSplit) && (open || (!IsChunkLast() && !m_isBroken));
+        if (m_passOp > 2 && !(CanLead(m_passOp) && open)) return false;
+        return !(m_marks & kGrStageSplit) && (open || (!IsLastRun() && !m_isBroken));
     }
 
     bool EndPass(bool& isLast) {
@@ -169,7 +188,7 @@ private:
         m_pairOp = 0;
         m_marks &= ~uint32_t(kGrStageSplit);
         m_isBroken = false;
-        isLast = !(m_main | m_kinds) && IsChunkLast();
+        isLast = !(m_textured | m_tinted) && IsLastRun();
         ++m_pass;
         return true;
     }
@@ -180,13 +199,19 @@ private:
     GrStageRecord* m_records;
 
     uint32_t m_pass = 0, m_stages = 0;
-    uint32_t m_passOp = 0, m_pairOp = 0;
-    uint32_t m_marks = 0;
+    uint32_t m_passOp = 0;  // how the pass is blended with the picture
+    uint32_t m_pairOp = 0;  // from `kPaired`, if the pass begins with a layer that had to be swapped; 0: none
+    uint32_t m_marks = 0;   // flags of earlier stages that later ones get, too
 
-    // The run of layers that is being turned into stages, and masks of its layers that don't have one yet.
+    // The run of layers that is being turned into stages.
     uint32_t m_start = 0, m_length = 0;
-    uint32_t m_main = 0, m_second = 0, m_kinds = 0, m_paired = 0;
-    bool m_isColorLed = false, m_isBroken = false;
+    bool m_startsOpaque = false;
+    bool m_isBroken = false;  // ends before a layer that needs a pass of its own (kGrStageSplit)
+    // Masks of the run's layers that still need a stage.
+    uint32_t m_textured = 0;  // for their texture
+    uint32_t m_second = 0;    // for the tint or light of layers that don't show their texture (kGrStageSecondSet)
+    uint32_t m_tinted = 0;    // for their tint or light
+    uint32_t m_paired = 0;    // the layer that has to come first because of its tint
 };
 
 }  // namespace

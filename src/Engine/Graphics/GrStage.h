@@ -41,8 +41,8 @@ enum GrStageFlags : uint32_t {
     kGrStageOpaque = 0x40000,        // doesn't make the material translucent
     kGrStageLit = 0x80000,           // also set on all later records of the pass
     kGrStageTintIsSecond = 0x100000,
-    kGrStageSecondSet = 0x200000,
-    kGrStageSplit = 0x400000,  // drawn as a wireframe, in a pass of its own
+    kGrStageSecondSet = 0x200000,  // doesn't show its texture, and only applies the tint or the light
+    kGrStageSplit = 0x400000,      // drawn as a wireframe, in a pass of its own
     kGrStageBump = 0x800000,
     kGrStageNoCoords = 0x1000000,
 };
