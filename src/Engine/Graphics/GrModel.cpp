@@ -37,6 +37,7 @@ CIGrModel& Change(HGrModel handle) {
     if (model.drawing) model.drawing->Forget();
     return model;
 }
+// Like Change, but only allowed while the model isn't waiting to be drawn.
 CIGrModel& ChangeIdle(HGrModel handle) {
     CIGrModel& model = Change(handle);
     EdCheck(!model.IsQueued());
@@ -80,16 +81,20 @@ bool IsSane(const GrMatrix& matrix) {
     return true;
 }
 
+// What GrModelCreateMerged can write into a missing set of texture coordinates.
+constexpr uint32_t kCodePosition = 1, kCodeHeight = 2;
+
 // Writes texture coordinates that tell shaders where a geoset stands in a merged model (GrModelCreateMerged).
 void FillCoords(GrVertexBuffer& buffer, uint32_t first, uint32_t count, uint32_t set, uint32_t code,
                 const GrMatrix& place) {
     const uint32_t size = GetFvfVertexSize(buffer.format);
-    const uint32_t offset = GetFvfVertexSize(buffer.format & ~uint32_t(kGrFvfTextures)) + 8 * set;
+    const uint32_t offset = GetFvfVertexSize(buffer.format & ~uint32_t(kGrFvfTextures)) + set * uint32_t(sizeof(Vec2));
     for (uint32_t i = first; i < first + count; ++i) {
         uint8_t* vertex = &buffer.bytes[i * size];
         Vec3 position;
         MemCopy(&position, vertex, sizeof position);
-        const Vec2 coords = code == 1 ? Vec2{place.m[0][3], place.m[1][3]} : Vec2{place.m[2][3] - position.z, 0};
+        const Vec2 coords =
+            code == kCodePosition ? Vec2{place.m[0][3], place.m[1][3]} : Vec2{place.m[2][3] - position.z, 0};
         MemCopy(vertex + offset, &coords, sizeof coords);
     }
 }
@@ -98,9 +103,9 @@ void LogBadTransform(const CIGrModel& model, uint32_t slot, const GrMatrix& matr
     static uint32_t s_reported = 0;
     if (s_reported++ >= 8) return;
     const auto& m = matrix.m;
-    auto length = [&](int r) { return m[r][0] * m[r][0] + m[r][1] * m[r][1] + m[r][2] * m[r][2]; };
-    LogPrintf(kLogProblem, "Bad transform (index %d) set on model 0x%x. (%f, %f, %f)", slot, model.tag, length(0),
-              length(1), length(2));
+    auto lengthSq = [&](int r) { return m[r][0] * m[r][0] + m[r][1] * m[r][1] + m[r][2] * m[r][2]; };
+    LogPrintf(kLogProblem, "Bad transform (index %d) set on model 0x%x. (%f, %f, %f)", slot, model.tag, lengthSq(0),
+              lengthSq(1), lengthSq(2));
     for (const float(&row)[4] : m) LogPrintf(kLogProblem, "(%f, %f, %f, %f)", row[0], row[1], row[2], row[3]);
 }
 
@@ -181,39 +186,42 @@ HGrModel GrModelClone(HGrModel handle) {
 HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial materialHandle, uint32_t codes) {
     GrRef<CIGrMaterial> material = GrMaterialFromHandle(materialHandle);
     EdCheck(bool(material) && !parts.empty());
-    uint32_t vertices = 0, indices = 0, used = 0;
-    for (; used < parts.size(); ++used) {
-        const CIGrGeoset& geoset = GrGeosetGet(parts[used].geoset);
+    uint32_t vertices = 0, indices = 0, fitting = 0;
+    for (; fitting < parts.size(); ++fitting) {
+        const CIGrGeoset& geoset = GrGeosetGet(parts[fitting].geoset);
         EdCheck(geoset.groupCount == 1);
         if (vertices + geoset.vertexCount > 65536) {  // more than 16-bit indices can address
-            LogPrintf(kLogProblem, "%u of %u geosets don't fit into one", uint32_t(parts.size()) - used, parts.size());
+            LogPrintf(kLogProblem, "%u of %u geosets don't fit into one", uint32_t(parts.size()) - fitting,
+                      parts.size());
             break;
         }
         vertices += geoset.vertexCount;
         indices += geoset.indices.Count();
     }
 
-    uint32_t codedSets = codes ? MathLog2Floor(codes) / 4 + 1 : 0;
+    uint32_t codedSets = codes ? MathLog2Floor(codes) / 4 + 1 : 0;  // each code has four bits
     GrFvf format = MakeFvf(true, std::max(GrMaterialGetInfo(*material).coordSets, codedSets), 1);
     GrRef buffer(new GrVertexBuffer(format, vertices));
     GrRef merged(new CIGrGeoset(buffer, vertices));
     merged->indices.Reserve(indices);
 
     uint32_t base = 0;
-    for (const GrModelMergedPart& part : parts.first(used)) {
+    for (const GrModelMergedPart& part : parts.first(fitting)) {
         const CIGrGeoset& geoset = GrGeosetGet(part.geoset);
-        GrFvf from = geoset.vertices->format;
+        GrFvf partFormat = geoset.vertices->format;
         GrMatrix place, texture;
         GrMatrixSetRows(place, part.rows);
         GrMatrixSet2d(texture, part.textureRows[0], part.textureRows[1]);
-        ConvertFvf(buffer->bytes.Data(), base, format, geoset.vertices->bytes.Data(), from, geoset.vertexCount, &place,
-                   true);
+        ConvertFvf(buffer->bytes.Data(), base, format, geoset.vertices->bytes.Data(), partFormat, geoset.vertexCount,
+                   &place, true);
         if (format & kGrFvfTextures)
             TransformFvfTexCoords(buffer->bytes.Data(), base, format, 0, geoset.vertexCount, texture);
-        for (uint32_t set = 0; set < codedSets; ++set)
-            if (const uint32_t code = codes >> 4 * set & 0xF;
-                (code == 1 || code == 2) && !(from & kGrFvfTexture0 << set))
+        for (uint32_t set = 0; set < codedSets; ++set) {
+            const uint32_t code = codes >> 4 * set & 0xF;
+            const bool hasSet = partFormat & kGrFvfTexture0 << set;
+            if (!hasSet && (code == kCodePosition || code == kCodeHeight))
                 FillCoords(*buffer, base, geoset.vertexCount, set, code, place);
+        }
         for (uint16_t index : geoset.indices) merged->indices.Add(uint16_t(index + base));
         base += geoset.vertexCount;
     }

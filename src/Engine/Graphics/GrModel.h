@@ -58,13 +58,13 @@ void GrModelSetMaterial(HGrModel model, HGrMaterial material);
 void GrModelSetLightZone(std::span<const HGrModel> models, HGrLightZone zone);
 void GrModelResetLightZone(std::span<const HGrModel> models);  // back to the current zone
 
-void GrModelSetTag(HGrModel model, uint32_t tag);  // identifies the model in log messages
-void GrModelSetLayer(HGrModel model, uint32_t layer);
-void GrModelSortByFarEdge(HGrModel model);  // draws it before translucent models in the same place
+void GrModelSetTag(HGrModel model, uint32_t tag);      // identifies the model in log messages
+void GrModelSetLayer(HGrModel model, uint32_t layer);  // only for statistics, which count triangles by layer
+void GrModelSortByFarEdge(HGrModel model);             // draws it before translucent models in the same place
 
 // Protects models that a list keeps for later: closing one is fatal until GrModelListUncache.
 void GrModelListCache(std::span<const HGrModel> models);
-uint32_t GrModelListUncache(std::span<const HGrModel> models);
+uint32_t GrModelListUncache(std::span<const HGrModel> models);  // returns how many lists kept the last model before
 
 // Hit test with a ray that widens by `spread` for each unit. If it hits the model nearer than `depth`, lowers `depth`
 // to that distance and returns true.

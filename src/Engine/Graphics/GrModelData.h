@@ -12,8 +12,9 @@ class CIGrModel;
 
 struct GrModelPart {
     uint32_t TriangleCount() const {
-        uint32_t corners = geoset ? geoset->indices.Count() : dynamic->GetIndexCount();
-        return (corners ? corners : geoset ? 0 : dynamic->GetVertexCount()) / 3;
+        if (geoset) return geoset->indices.Count() / 3;
+        const uint32_t indices = dynamic->GetIndexCount();
+        return (indices ? indices : dynamic->GetVertexCount()) / 3;  // without indices, the vertices are the corners
     }
     uint32_t VertexCount() const { return geoset ? geoset->vertexCount : dynamic->GetVertexCount(); }
 

@@ -30,7 +30,7 @@ struct Item {
     CIGrModel* model;
     uint32_t part;
     float depth;
-    uint32_t lights;
+    uint32_t lights;  // a bit for each slot with a light that shines on the part
 
     const GrModelPart& Part() const { return model->parts[part]; }
     const GrMaterialInfo& Info() const { return Part().info; }
@@ -78,13 +78,15 @@ void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrRenderTot
     model.combiner.Update();
     EdCheck(bool(model.view));
     const GrFrustum frustum = model.view->Frustum();
+    const bool wantsOverlay = flags & kGrRenderOverlay;
     for (uint32_t i = 0; i < model.parts.Count(); ++i) {
         float depth;
         const GrBounds& bounds = model.combiner.PartBounds(i);
         if (!GrBoundsCullFrustum(bounds, frustum, depth)) continue;
         const GrModelPart& part = model.parts[i];
         if (!part.isVisible || !IGrMaterialIsReady(*part.material)) continue;
-        if (bool(flags & kGrRenderOverlay) != (part.info.sortOrder == kGrSortOverlay)) continue;
+        const bool isOverlay = part.info.sortOrder == kGrSortOverlay;
+        if (isOverlay != wantsOverlay) continue;
         const uint32_t triangles = part.TriangleCount();
         if (!triangles) continue;
         if (model.sortsByFarEdge) depth += 2 * bounds.sphere.radius / frustum.depth;
@@ -99,7 +101,7 @@ void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrRenderTot
     totals.matrices += model.combiner.SlotCount() + model.textureTransforms.Count();
 }
 
-void Count(const GrRenderTotals& totals, GrLayerTotals& layerTriangles) {
+void AddToStatistics(const GrRenderTotals& totals, GrLayerTotals& layerTriangles) {
     GrPerfAddCount(kGrPerfTriangles, totals.triangles);
     GrPerfAddCount(kGrPerfVertices, totals.vertices);
     GrPerfAddCount(kGrPerfPartsSeen, totals.parts);
@@ -137,7 +139,7 @@ void Sort(uint32_t bucket) {
     for (Item& item : s_buckets[bucket]) {
         const GrMaterialInfo& info = item.Info();
         uint32_t first = 0, second = 0;
-        if (order == Order::kBackToFront) first = ~bitsOf(item.depth);
+        if (order == Order::kBackToFront) first = ~bitsOf(item.depth);  // inverted: the farthest first
         if (order == Order::kFrontToBack) {
             first = bitsOf(s_materialDepths[info.desc.value]);
             second = bitsOf(s_textureDepths[info.textureSet.value]);
@@ -147,9 +149,9 @@ void Sort(uint32_t bucket) {
         item.order[2] = join(item.model->view->Id(), place++);
     }
     std::ranges::sort(s_buckets[bucket], [](const Item& a, const Item& b) {
-        for (int i = 0; i < 2; ++i)
+        for (int i = 0; i < 3; ++i)
             if (a.order[i] != b.order[i]) return a.order[i] < b.order[i];
-        return a.order[2] < b.order[2];
+        return false;
     });
 }
 
@@ -160,9 +162,14 @@ bool IsLit(const GrModelPart& part, const GrDebugView* debug) {
 
 void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t createFlags, uint32_t stateGroup) {
     const GrModelPart& part = item.Part();
-    GrArgb color = createFlags & kGrMaterialHalfColors ? part.color >> 1 & 0x7F7F7F7F : part.color;
-    const GrDraw draw = {{item.model->Id()}, item.part,  {item.model->view->Id()}, createFlags, color,
-                         stateGroup,         item.lights};
+    const GrArgb half = part.color >> 1 & 0x7F7F7F7F;  // halves each of the four channels
+    const GrDraw draw = {.model = {item.model->Id()},
+                         .part = item.part,
+                         .view = {item.model->view->Id()},
+                         .createFlags = createFlags,
+                         .color = createFlags & kGrMaterialHalfColors ? half : part.color,
+                         .stateGroup = stateGroup,
+                         .lightMask = item.lights};
     if (part.geoset) {
         auto& command = buffer.Add<GrCmdBatchDrawGeoset>();
         command.draw = draw;
@@ -180,11 +187,12 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
     buffer.Add<GrCmdDrawBatch>();
     GrMaterialDescId material;
     GrTextureSetId textures;
-    uint32_t bucket = 0, stateGroup = 0;
+    uint32_t bucket = 0;
+    uint32_t stateGroup = 0;  // the back-end may change the order of draws in the same group
     for (const Item* item : items) {
         GrMaterialInfo info = item->Info();
         const float textureDepth = s_textureDepths[info.textureSet.value];
-        if (debug) debug->Select(info);
+        if (debug) debug->Select(info);  // replaces the material
         if (Assign(material, info.desc)) {
             auto& command = buffer.Add<GrCmdBatchMaterial>();
             command.material = info.desc;
@@ -207,7 +215,7 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
 void WriteBatches(GrDeviceId device, uint32_t shaderLevel, const GrDebugView* debug) {
     static std::vector<const Item*> s_batch;
     s_batch.clear();
-    uint32_t taken = 0;
+    uint32_t taken = 0;  // the light slots that the batch needs
     auto write = [&] {
         if (!s_batch.empty()) WriteBatch(GrDeviceGetBuffer(device, kGrBufferDrawing), s_batch, debug);
         s_batch.clear();
@@ -223,14 +231,17 @@ void WriteBatches(GrDeviceId device, uint32_t shaderLevel, const GrDebugView* de
                 GrMaterialMarkTextures(material, device, shaderLevel);
                 s_marked.push_back(&material);
             }
-            auto select = [&] {
+            auto selectLights = [&] {
                 const CIGrModel& model = *item.model;
                 return GrLightSelect(device, model.lightZone, model.secondLightZone,
                                      model.combiner.PartBounds(item.part), item.lights, taken);
             };
-            if (IsLit(item.Part(), debug) && !select() && !s_batch.empty()) {
-                write();
-                select();
+            if (IsLit(item.Part(), debug)) {
+                const bool hasEnoughSlots = selectLights();
+                if (!hasEnoughSlots && !s_batch.empty()) {
+                    write();
+                    selectLights();
+                }
             }
             s_batch.push_back(&item);
         }
@@ -270,7 +281,7 @@ void Keep(GrKeptDrawing& drawing, GrDeviceId device, uint32_t shaderLevel, std::
     drawing.shaderLevel = shaderLevel;
     drawing.commands.assign(commands.begin(), commands.end());
     drawing.materials = s_marked;
-    drawing.textureGeneration = GrTextureGeneration() - 1;
+    drawing.textureGeneration = GrTextureGeneration() - 1;  // out of date, so that FindTextures fills `textures`
     s_textureDepths.Save(drawing.textureDepths);
     s_materialDepths.Save(drawing.materialDepths);
     drawing.totals = totals;
@@ -292,7 +303,7 @@ void Repeat(GrKeptDrawing& drawing, GrLayerTotals& layerTriangles) {
     s_textureDepths.Load(drawing.textureDepths);
     s_materialDepths.Load(drawing.materialDepths);
     GrDeviceGetBuffer(drawing.device, kGrBufferDrawing).Append(drawing.commands);
-    Count(drawing.totals, layerTriangles);
+    AddToStatistics(drawing.totals, layerTriangles);
 }
 
 }  // namespace
@@ -316,7 +327,7 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> handles, uint3
     GrRenderTotals totals;
     for (std::vector<Item>& bucket : s_buckets) bucket.clear();
     for (CIGrModel* model : s_models) QueueModel(device, *model, flags, totals);
-    Count(totals, layerTriangles);
+    AddToStatistics(totals, layerTriangles);
 
     FindDepths(flags & kGrRenderKeepDepths);
     const uint32_t start = GrDeviceGetBuffer(device, kGrBufferDrawing).Offset();
