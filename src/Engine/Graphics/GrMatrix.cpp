@@ -21,6 +21,7 @@ void MultiplyRows(GrMatrixRows& out, const GrMatrixRows& a, const GrMatrixRows& 
     }
 }
 
+// Takes the squares of the scales along the axes.
 uint32_t ScaleFlags(float first, std::initializer_list<float> others) {
     auto differs = [](float a, float b) { return std::abs(a - b) > kTolerance; };
     if (!differs(first, 1) && std::none_of(others.begin(), others.end(), [&](float x) { return differs(x, 1); }))
@@ -105,6 +106,7 @@ void GrMatrixInvertRigid(GrMatrix& matrix) {
     EdCheck(!(matrix.flags & (kGrMatrixNonUniform | kGrMatrixShear)));
     const GrMatrix from = matrix;
     const auto& m = from.m;
+    // The transposed matrix turns back, but scales in the same direction, so it is divided by the square of the scale.
     float scale = 1 / RowLengthSq(m[0]);
     for (int r = 0; r < 3; ++r) {
         for (int c = 0; c < 3; ++c) matrix.m[r][c] = m[c][r] * scale;
@@ -170,10 +172,10 @@ GrMatrix4x4 GrMatrixToProjection4x4(const GrMatrix& matrix) {
     const auto& m = matrix.m;
     EdCheck(m[2][0] == 0 && m[2][1] == 0 && m[2][2] != 0 && m[2][3] == 0);
     GrMatrix4x4 out;
-    for (int i = 0; i < 4; ++i) {
+    for (int i = 0; i < 4; ++i) {  // column i of `matrix` becomes row i
         float depth = i == 3 ? m[2][3] - kNear : m[2][i];
         const float row[4] = {m[0][i], m[1][i], kStretch * depth, m[2][i]};
-        for (int c = 0; c < 4; ++c) out.m[i][c] = m[2][2] == 1 ? row[c] : row[c] / m[2][2];
+        for (int c = 0; c < 4; ++c) out.m[i][c] = row[c] / m[2][2];
     }
     out.m[2][3] = 1;
     EdCheck(out.m[0][3] == 0 && out.m[1][3] == 0 && out.m[3][3] == 0);

@@ -6,14 +6,15 @@
 using GrMatrixRows = float[3][4];
 
 void GrMatrixIdentity(GrMatrix& matrix);
-void GrMatrixSetRows(GrMatrix& matrix, const GrMatrixRows& rows);  // derives the flags from the rows
-void GrMatrixSet2d(GrMatrix& matrix, const Vec3& row0, const Vec3& row1);
+void GrMatrixSetRows(GrMatrix& matrix, const GrMatrixRows& rows);          // derives the flags from the rows
+void GrMatrixSet2d(GrMatrix& matrix, const Vec3& row0, const Vec3& row1);  // the last number of a row is the movement
 // Transforms points into the space of a plane through `origin`: x and y lie in the plane, with y towards `side`, and z
 // points along `normal`.
 void GrMatrixFromPlane(GrMatrix& matrix, const Vec3& origin, const Vec3& normal, const Vec3& side);
 
 // a x b: `b` is applied first. `out` must be neither of them.
 void GrMatrixMultiply(GrMatrix& out, const GrMatrix& a, const GrMatrix& b);
+// `flags` are those of the matrix that is given only by its rows.
 void GrMatrixMultiplyRows(GrMatrix& out, const GrMatrix& a, const GrMatrixRows& b, uint32_t flags);
 void GrMatrixRowsMultiply(GrMatrix& out, const GrMatrixRows& a, uint32_t flags, const GrMatrix& b);
 void GrMatrixTranslateLocal(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);  // applied before the matrix
@@ -22,7 +23,7 @@ void GrMatrixTranslateWorld(GrMatrix& out, const GrMatrix& matrix, const Vec3& v
 void GrMatrixInvert(GrMatrix& matrix);       // all zero if the matrix mirrors or can't be inverted
 void GrMatrixInvertRigid(GrMatrix& matrix);  // for rotation, translation and uniform scale; anything else is fatal
 enum GrMatrixParts : uint32_t { kGrPartTranslation = 1, kGrPartRotation = 2, kGrPartScale = 4 };
-void GrMatrixStrip(GrMatrix& matrix, uint32_t parts);
+void GrMatrixStrip(GrMatrix& matrix, uint32_t parts);  // removes these parts
 float GrMatrixMaxScale(const GrMatrix& matrix);
 
 Vec3 GrTransForwardPoint(const GrMatrix& matrix, const Vec3& point);

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr uint32_t kLevels = 30, kEntries = 96;
+constexpr float kNearDepth = 1.0f / 1024;
 
 struct Stack {
     Stack() { GrMatrixIdentity(entries[0]); }
@@ -19,13 +20,15 @@ struct Stack {
         EdCheck(top + 1 < kEntries);
         return entries[++top];
     }
+    // Returns the entry for the changed top matrix.
+    GrMatrix& Overwrite() { return IsTopSaved() ? Append() : Top(); }
     void PopTo(uint32_t newLevel) {
         level = newLevel;
         top = levelBase[level + 1];
     }
 
-    uint32_t levelBase[kLevels + 1] = {};
-    uint32_t level = 0;
+    uint32_t levelBase[kLevels + 1] = {};  // `top` at the time of each push
+    uint32_t level = 0;                    // how many pushes haven't been popped
     GrMatrix entries[kEntries];
     uint32_t top = 0;
 };
@@ -42,7 +45,8 @@ GrRef<GrViewSnapshot> s_snapshot;  // lives in `s_pool`
 // The stacks that an operation changes: the given one and, for the projection, also that of its inverse.
 struct Change {
     explicit Change(GrStack stack) : current((EdCheck(stack < std::size(s_stacks)), s_stacks[stack])) {
-        if (stack <= kGrStackView) s_snapshot = {};
+        bool isCamera = stack == kGrStackProjection || stack == kGrStackView;
+        if (isCamera) s_snapshot = {};
         if (stack == kGrStackProjection) inverse = &s_inverse;
     }
     Stack& current;
@@ -95,9 +99,10 @@ void BuildFrustum(GrViewSnapshot& snapshot) {
         Vec3 near = isOrtho ? Unproject(snapshot, {kCorners[before].x, kCorners[before].y, 0}) : p[0];
         snapshot.planes[i] = PlaneThrough(p[i + 1], p[before + 1], near);
     }
+    // Both versions give the same plane, apart from rounding.
     snapshot.planes[4] = isOrtho ? PlaneThrough(p[3], p[4], p[1]) : PlaneThrough(p[1], p[2], p[3]);
 
-    Vec3 nearCenter = Unproject(snapshot, {0, 0, 1.0f / 1024});
+    Vec3 nearCenter = Unproject(snapshot, {0, 0, kNearDepth});
     Vec3 farCenter = (p[1] + p[2] + (p[3] + p[4])) * 0.25f;
     snapshot.depth = Vec3Length(farCenter - nearCenter);
 }
@@ -176,23 +181,21 @@ const GrMatrix& GrTransGetCurrent(GrStack stack) {
 }
 
 void GrTransMultiplyMatrix(GrStack stack, const GrMatrixRows& r) {
-    auto column = [&](int c) { return -(r[0][3] * r[0][c] + r[1][3] * r[1][c] + r[2][3] * r[2][c]); };
+    auto moveBack = [&](int c) { return -(r[0][3] * r[0][c] + r[1][3] * r[1][c] + r[2][3] * r[2][c]); };
     Multiply(stack, r,
-             {{r[0][0], r[1][0], r[2][0], column(0)},
-              {r[0][1], r[1][1], r[2][1], column(1)},
-              {r[0][2], r[1][2], r[2][2], column(2)}},
+             {{r[0][0], r[1][0], r[2][0], moveBack(0)},
+              {r[0][1], r[1][1], r[2][1], moveBack(1)},
+              {r[0][2], r[1][2], r[2][2], moveBack(2)}},
              kGrMatrixRotate);
 }
 
 void GrTransTranslate(GrStack stack, const Vec3& v) {
     Change change(stack);
-    Stack& s = change.current;
-    GrMatrix& old = s.Top();
-    GrMatrixTranslateLocal(s.IsTopSaved() ? s.Append() : old, GrMatrix(old), v);
+    const GrMatrix old = change.current.Top();
+    GrMatrixTranslateLocal(change.current.Overwrite(), old, v);
     if (!change.inverse) return;
-    GrMatrix& oldInverse = change.inverse->Top();
-    GrMatrix& inverse = change.inverse->IsTopSaved() ? change.inverse->Append() : oldInverse;
-    GrMatrixTranslateWorld(inverse, GrMatrix(oldInverse), -v);
+    const GrMatrix oldInverse = change.inverse->Top();
+    GrMatrixTranslateWorld(change.inverse->Overwrite(), oldInverse, -v);
 }
 
 void GrTransRotate(GrStack stack, const Vec3& a, float angle) {
@@ -313,7 +316,7 @@ void GrTransTransformPlanes(std::span<GrPlane> planes) {
 }
 
 Vec3 GrTransUnprojectPoint(bool isFar, float x, float y) {
-    float depth = isFar ? 1 : 1.0f / 1024;
+    float depth = isFar ? 1 : kNearDepth;
     Vec3 inCamera = GrTransForwardPoint(s_inverse.Top(), {depth * x, depth * y, depth});
     return GrTransInversePoint(GrTransGetCurrent(kGrStackView), inCamera);
 }
@@ -351,6 +354,7 @@ void GrTransSetOccluders(std::span<const GrQuad> quads) {
         GrOccluder occluder;
         occluder.planes[0] = PlaneThrough(q[0], q[1], q[2]);
         const GrPlane& front = occluder.planes[0];
+        // The eye must be outside the quad's own plane. If it isn't, the corners were given in the opposite order.
         bool isFlipped = !(Vec3Dot({front.a, front.b, front.c}, eye - q[0]) >= 0);
         for (int i = 0; i < 4; ++i) {
             Vec3 normal = Vec3Normalize(Vec3Cross(q[(i + 1) % 4] - q[i], eye - q[i]));

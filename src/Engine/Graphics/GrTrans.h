@@ -12,12 +12,14 @@
 #include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrMatrix.h"
 
+// The order matters: the camera's stacks come first, and those for textures last.
 enum GrStack : uint32_t { kGrStackProjection, kGrStackView, kGrStackWorld, kGrStackTexture, kGrStackBump };
 
 // Saving and restoring a stack. A pop undoes everything since the matching push.
 void GrTransPush(GrStack stack);
 void GrTransPop(GrStack stack, uint32_t levels = 1);
-// Undoes everything since an earlier push, but not the push itself. `levels` 1 stands for the last push.
+// Undoes everything since an earlier push, but not the push itself. `levels` 1 stands for the last push. With
+// 0, this is the same as GrTransPush.
 void GrTransRestore(GrStack stack, uint32_t levels);
 void GrTransPopInverse(GrStack stack);  // pops, then applies the inverse of the matrix that was current
 void GrTransLoadIdentity(GrStack stack);
@@ -31,6 +33,8 @@ void GrTransRotate(GrStack stack, const Vec3& unitAxis, float angle);  // in rad
 void GrTransScaleUniform(GrStack stack, float factor);
 void GrTransScale(GrStack stack, const Vec3& factors);
 void GrTransScaleOffset(GrStack stack, const Vec3& factors, const Vec3& offset);
+// Scales by the ratio of the rectangles and by `scale`, then moves by the distance of their centres and by `offset`. If
+// `isPerspective` is set, distant points move farther.
 void GrTransMapRect(GrStack stack, const GrRect& from, const GrRect& to, Vec2 offset, Vec2 scale, bool isPerspective);
 void GrTransMultiplyInverseView(GrStack stack);
 void GrTransStrip(GrStack stack, uint32_t parts);

@@ -99,9 +99,9 @@ struct GrRect {
 enum GrMatrixFlags : uint32_t {
     kGrMatrixRotate = 1,
     kGrMatrixScale = 2,
-    kGrMatrixNonUniform = 4,
+    kGrMatrixNonUniform = 4,  // scales unevenly; kGrMatrixScale is set, too
     kGrMatrixShear = 8,
-    kGrMatrixOrtho = 16,
+    kGrMatrixOrtho = 16,  // an orthographic projection
 };
 struct alignas(16) GrMatrix {
     float m[3][4];
