@@ -23,12 +23,12 @@ struct Spring {
     void Step(float dt) {
         if (!(time > 0)) return Start(target);
         const float omega = 2 / time, x = omega * dt;
-        const float decay = 1 / (1 + x + x * x * 0.5f + x * x * x * 0.16666667f);
+        const float decay = 1 / (1 + x + x * x * 0.5f + x * x * x * 0.16666667f);  // about exp(-x)
         for (size_t i = 0; i < N; ++i) {
-            const float way = value[i] - target[i];
-            const float pull = (omega * way + velocity[i]) * dt;
+            const float distance = value[i] - target[i];
+            const float pull = (omega * distance + velocity[i]) * dt;
             velocity[i] = (velocity[i] - omega * pull) * decay;
-            value[i] = target[i] + (way + pull) * decay;
+            value[i] = target[i] + (distance + pull) * decay;
         }
     }
 
@@ -48,13 +48,13 @@ struct Effect : Spring<N> {
 };
 
 struct State {
-    Spring<1> level;
+    Spring<1> level;  // the intensity of all effects
     uint32_t mode = 0;
     float restAmount = 0;
     Vec2 restTint = {0, 1};
     Vec3 restColor = {1, 1, 1};
 
-    Effect<1> amount;
+    Effect<1> amount;  // of the glow
     Effect<3> distortion;
     Effect<2> motion;
     Effect<2> tint;
@@ -79,9 +79,9 @@ PostProcPainter& Painter() {
 }
 
 bool CanDraw() {
-    constexpr uint32_t kTargets = 0x80000, kShaders = 0x4000, kIsTooSlow = 0x200;
+    constexpr uint32_t kRenderTargets = 0x80000, kAnyTextureSize = 0x4000, kIsTooWeak = 0x200;
     const uint32_t caps = GrDeviceGetSetting(nullptr, GrDevSetting::kCaps);
-    return caps & kTargets && caps & kShaders && !(caps & kIsTooSlow) &&
+    return caps & kRenderTargets && caps & kAnyTextureSize && !(caps & kIsTooWeak) &&
            GrDeviceGetSetting(nullptr, GrDevSetting::kVideoMemory) >= 32 << 20;
 }
 
@@ -102,6 +102,7 @@ void PostProcShutdown() {
 
 bool PostProcIsInitialized() { return s_isInitialized; }
 
+static_assert(kGrSceneTarget == PostProcPainter::kFull);
 HGrTexture GrGetRenderTarget(uint32_t target) { return s_painter ? s_painter->GetTarget(target) : nullptr; }
 
 void PostProcReset() { s_state = {}; }
@@ -171,6 +172,7 @@ void PostProcUpdate(float dt) {
             state.color.Step(dt);
             look.tint = Mix(look.tint, state.tint.value, level);
             const auto& [r, g, b] = state.color.value;
+            // Unlike the other values, the colour starts from the last frame's, not from the one without effects.
             look.tintColor = lastColor + (Vec3{r, g, b} - lastColor) * level;
         }
     }

@@ -30,7 +30,7 @@ void PostProcSetMode(uint32_t mode, float amount);
 void PostProcSetTintRest(GrArgb color, Vec2 tint);
 
 // The effects. `tint.x` says how much of the colour shows, `tint.y` how much of the picture's own colours.
-void PostProcSetAmount(float amount);
+void PostProcSetAmount(float amount);                // the glow's strength
 void PostProcSetDistortion(const Vec3& distortion);  // strength, number of waves, and their speed
 void PostProcSetMotionBlur(Vec2 blur);               // how much of the last picture stays, and by what factor it grows
 void PostProcSetTint(GrArgb color, Vec2 tint);

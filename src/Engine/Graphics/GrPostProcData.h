@@ -13,14 +13,14 @@ enum PostProcPasses : uint32_t {
 };
 
 struct PostProcLook {
-    uint32_t passes = 0;
-    uint32_t mode = 0;
-    float amount = 0;
-    Vec2 motion = {0, 1};
+    uint32_t passes = 0;   // PostProcPasses
+    uint32_t mode = 0;     // 0: the normal glow; 1: a softer one
+    float amount = 0;      // the glow's strength
+    Vec2 motion = {0, 1};  // like the arguments of PostProcSetMotionBlur and PostProcSetTint
     Vec2 tint = {0, 1};
     Vec3 tintColor = {1, 1, 1};
     bool isDistorted = false;
-    Vec4 distortion = {};
+    Vec4 distortion = {};  // the waves' strength, their number times pi, and their phase
 };
 const PostProcLook& PostProcGetLook();  // the result of the last PostProcUpdate
 
@@ -62,7 +62,7 @@ private:
     HGrModel m_passes[kPassCount] = {};
     HGrTexture m_targets[kTargetCount] = {};
     ImgSize m_size;
-    uint32_t m_testedAt = 0;
+    uint32_t m_testedAt = 0;  // GrDeviceGetFrameCount when the targets were last tested
     Target m_bound = kScreen;
-    HGrModel m_glare = nullptr;
+    HGrModel m_glare = nullptr;  // the bright layer that replaces the glow on devices without shaders
 };

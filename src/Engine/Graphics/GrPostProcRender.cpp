@@ -34,7 +34,7 @@ HGrGeoset MakeGrid(uint32_t cells) {
     return GrGeosetCreate(kGrFvfPosition, uint32_t(corners.size()), corners.data(), indices);
 }
 
-// A model that fills the screen.
+// Makes a model that fills the screen, and closes both handles.
 HGrModel MakeScreenModel(HGrGeoset geoset, HGrMaterial material) {
     const GrModelPartDesc part = {geoset, material};
     HGrModel model = GrModelCreate({&part, 1});
@@ -51,13 +51,18 @@ HGrModel MakeScreenModel(HGrGeoset geoset, HGrMaterial material) {
     return model;
 }
 
+// Whether a debug view replaces the materials by flat colours.
+bool HasFlatColors() { return GrDeviceGetDebugView(nullptr) > 1; }
+
+ImgSize QuarterOf(ImgSize size) { return {std::max(size.width / 4, 1u), std::max(size.height / 4, 1u)}; }
+
 }  // namespace
 
 struct PostProcPainter::PassDesc {
     GrBuiltInMaterial material;
     Target from, blurred;  // kScreen: none
     Target to;
-    uint32_t cells = 1;
+    uint32_t cells = 1;  // see MakeGrid
 };
 const PostProcPainter::PassDesc PostProcPainter::kPasses[] = {
     {kGrFileMotionBlur, kFull, kScreen, kScreen},    {kGrFileBlurAcross, kSmall, kScreen, kOtherSmall},
@@ -76,9 +81,8 @@ PostProcPainter::~PostProcPainter() {
 
 void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> models,
                            std::span<const HGrModel> overlay, uint32_t clearFlags, GrArgb color) {
-    const bool hasShaders =
-        GrDeviceGetSetting(nullptr, GrDevSetting::kShaderLevel) && GrDeviceGetDebugView(nullptr) <= 1;
-    if (!look.passes || !hasShaders || !PrepareTargets() || !PreparePasses())
+    const bool canUseShaders = GrDeviceGetSetting(nullptr, GrDevSetting::kShaderLevel) && !HasFlatColors();
+    if (!look.passes || !canUseShaders || !PrepareTargets() || !PreparePasses())
         return DrawPlain(look, models, clearFlags, color);
 
     // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer; with these, the scene is
@@ -89,6 +93,7 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     GrDeviceClear(nullptr, clearFlags, color);
     GrDeviceRenderModels(nullptr, models);
     if (isMoving) {
+        // The last picture grows from the middle: texture coordinates are multiplied by y, and moved by x.
         GrDeviceSetShaderConstant("MotionBlur", {(look.motion.y - 1) * 0.5f, 2 - look.motion.y, 0, look.motion.x});
         DrawPass(kMotionBlur);
     }
@@ -98,8 +103,9 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     }
 
     if (look.passes & (kPostProcGlow | kPostProcTint)) {
-        auto spread = [](float x) { return x * 0.98f + 0.008f; };
-        const float amount = spread(look.amount), saturation = spread(look.tint.y);
+        // Keeps values a little away from 0 and 1. The reason for these numbers isn't recorded.
+        auto narrow = [](float x) { return x * 0.98f + 0.008f; };
+        const float amount = narrow(look.amount), saturation = narrow(look.tint.y);
         const auto& [r, g, b] = look.tintColor;
         GrDeviceSetShaderConstant("BloomAmount", {amount, amount, amount, amount});
         GrDeviceSetShaderConstant("PostProcSaturation", {saturation, saturation, saturation, saturation});
@@ -108,7 +114,7 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
         GrDeviceSetShaderConstant("DistortAFT", look.distortion);
         for (Pass pass : {kShrink, kBlurAcross, kBlurDown, kBlurAcross, kBlurDown}) DrawPass(pass);
         const bool isTinted = look.passes & kPostProcTint;
-        EdCheck(look.isDistorted || !isTinted || !look.mode);
+        if (isTinted && !look.isDistorted) EdCheck(!look.mode);  // no pass combines the softer glow with a tint
         Pass glow = look.mode ? kSoftGlow : kGlow;
         if (isTinted) glow = look.tint.x > 0 ? kGlowAndTint : kGlowAndGray;
         if (look.isDistorted) glow = kGlowAndWaves;
@@ -127,13 +133,14 @@ void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrMod
     Bind(kScreen);
     GrDeviceClear(nullptr, clearFlags, color);
     GrDeviceRenderModels(nullptr, models);
-    if (look.amount > 0 && GrDeviceGetDebugView(nullptr) <= 1) {
+    if (look.amount > 0 && !HasFlatColors()) {
         if (!m_glare) {
             constexpr uint32_t kByColor = kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
             const GrMaterialStage stage = {GrTextureCreateSolid(0xFFFFFFFF), kGrBlendModulateTwice, kByColor, -1};
             m_glare = MakeScreenModel(MakeGrid(1), GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
             HandleClose(stage.texture);
         }
+        // kGrBlendModulateTwice leaves the picture as it is at 128, and makes it brighter above.
         const uint32_t gray = uint32_t(std::min((look.mode ? 0.125f : 0.25f) * look.amount * 255 + 128, 255.0f));
         GrModelSetColor(m_glare, gray * 0x01010101);
         GrDeviceRenderModels(nullptr, {&m_glare, 1});
@@ -151,9 +158,8 @@ bool PostProcPainter::PrepareTargets() {
     const bool isNew = size != m_size;
     if (!isNew && now == m_testedAt) return true;
     if (isNew) {
-        const ImgSize small = {std::max(size.width / 4, 1u), std::max(size.height / 4, 1u)};
         for (Target target : {kFull, kSmall, kOtherSmall}) {
-            const ImgSize wanted = target == kFull ? size : small;
+            const ImgSize wanted = target == kFull ? size : QuarterOf(size);
             if (m_targets[target])
                 GrTextureResizeRenderTarget(m_targets[target], wanted, kImgXrgb8888);
             else
@@ -168,7 +174,7 @@ bool PostProcPainter::PrepareTargets() {
     }
     Bind(kScreen);
     if (isGood) m_testedAt = now;
-    s_isRefused = isNew && !isGood;
+    s_isRefused = isNew && !isGood;  // targets that worked before may work again later
     if (s_isRefused)
         for (HGrTexture& target : m_targets) HandleCloseSafe(std::exchange(target, nullptr));
     return isGood;
@@ -200,8 +206,7 @@ void PostProcPainter::Bind(Target target) {
 void PostProcPainter::DrawPass(Pass index) {
     const PassDesc& pass = kPasses[index];
     Bind(pass.to);
-    const ImgSize size =
-        pass.from == kFull ? m_size : ImgSize{std::max(m_size.width / 4, 1u), std::max(m_size.height / 4, 1u)};
+    const ImgSize size = pass.from == kFull ? m_size : QuarterOf(m_size);
     const float width = 1 / float(size.width), height = 1 / float(size.height);
     GrDeviceSetShaderConstant("ScreenDimsInv", {width, height, 0, 0});
     GrDeviceSetShaderConstant("BlurParams", {width, height, 0, 1});
