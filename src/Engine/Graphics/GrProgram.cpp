@@ -13,7 +13,9 @@ struct Name {
     uint32_t bits;
 };
 
-constexpr uint32_t kFirstPiece = 0xF000, kEnd = 0xFFFF;
+constexpr uint32_t kFirstPiece = 0xF000;  // from here on: code that the back-end inserts
+constexpr uint32_t kEnd = 0xFFFF;
+constexpr uint32_t kWithPrevious = 1u << 30;  // runs at the same time as the instruction before
 constexpr Name kInstructions[] = {
     {"mov", 1},
     {"add", 2},
@@ -98,10 +100,13 @@ uint32_t ComponentOf(char letter) {
 }
 
 uint32_t FindRegister(std::string_view text) {  // 0: not a register
-    bool isNumbered = text.back() >= '0' && text.back() <= '9';
-    const Name* name = Find(kRegisters, text.substr(0, text.size() - isNumbered));
-    if (!name) return 0;
-    return name->bits + (isNumbered ? uint32_t(text.back() - '0') : 0);
+    uint32_t number = 0;
+    if (char last = text.back(); last >= '0' && last <= '9') {
+        number = uint32_t(last - '0');
+        text.remove_suffix(1);
+    }
+    const Name* name = Find(kRegisters, text);
+    return name ? name->bits + number : 0;
 }
 
 struct Assembler {
@@ -115,8 +120,10 @@ struct Assembler {
 
     uint32_t Source(std::string_view text) {
         std::string_view components = TakeComponents(text);
-        uint32_t word = TakePrefix(text, "1-") ? 6u << 24 : TakePrefix(text, "-") ? 1u << 24 : 0;
+        constexpr uint32_t kComplement = 6u << 24, kNegative = 1u << 24;
+        uint32_t word = TakePrefix(text, "1-") ? kComplement : TakePrefix(text, "-") ? kNegative : 0;
         word += TakeSuffix(text, kSourceSuffixes);
+        // If there are fewer than four letters, the last one is repeated.
         for (size_t i = 0; i < 4; ++i)
             word |= ComponentOf(components[std::min(i, components.size() - 1)]) << (16 + 2 * i);
         if (uint32_t found = FindRegister(text)) return word | found;
@@ -130,15 +137,22 @@ struct Assembler {
         std::istringstream parts(line.substr(0, line.find('#')));
         std::string first, operand;
         if (!(parts >> first)) return;
-        uint32_t together = first == "+" && parts >> first ? 1u << 30 : 0, result = 0;
+        uint32_t pairing = 0;
+        if (first == "+") {
+            pairing = kWithPrevious;
+            parts >> first;
+        }
         std::string_view name = first;
-        while (uint32_t bits = TakeSuffix(name, kResultSuffixes)) result |= bits;
+        uint32_t resultBits = 0;
+        while (uint32_t bits = TakeSuffix(name, kResultSuffixes)) resultBits |= bits;
         const Name* instruction = Find(kInstructions, name);
         EdCheck(instruction);
-        words.push_back(instruction->bits | together);
+        words.push_back(instruction->bits | pairing);
         // The mask of temporaries stays 0: the back-end finds out which ones are used.
         if (instruction->bits >= kFirstPiece) words.push_back(0);
-        words.push_back(parts >> operand ? Target(operand) | result : 0);
+        uint32_t target = 0;
+        if (parts >> operand) target = Target(operand) | resultBits;
+        words.push_back(target);
         while (parts >> operand) words.push_back(Source(operand));
     }
 
@@ -153,7 +167,8 @@ bool GrDeviceHasCaps(uint32_t caps) {
 }
 
 HGrMaterialProgram GrProgramAssemble(GrProgramKind kind, std::string_view text) {
-    Assembler assembler = {{kind == GrProgramKind::kPixel ? 0xFFFF0101 : 0xFFFE0101}};
+    constexpr uint32_t kPixelVersion = 0xFFFF0101, kVertexVersion = 0xFFFE0101;  // both are 1.1
+    Assembler assembler = {{kind == GrProgramKind::kPixel ? kPixelVersion : kVertexVersion}};
     std::istringstream lines{std::string(text)};
     for (std::string line; std::getline(lines, line);) assembler.Add(line);
     assembler.words.push_back(kEnd);
