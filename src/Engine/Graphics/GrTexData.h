@@ -60,7 +60,8 @@ public:
 
     // Takes one picture, or six of the same size and format for a cube. Missing levels are made.
     void SetPictures(std::vector<ImgPicture> faces);
-    void SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount);  // without pixels
+    // Sets everything but the pixels. `levelCount` only matters with kGrTextureHasOwnLevels; 0: as many as usual.
+    void SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount);
 
     // Edits, carried out immediately. Those that the textures' formats don't allow are logged and skipped.
     void ProcessBlt(ImgPoint place, CIGrTextureData& from, const ImgRect& rect, uint32_t level, uint32_t flags);
@@ -98,11 +99,11 @@ private:
     bool m_isUsable = true;
     std::unique_ptr<GrTextureFile> m_file;
 
-    uint32_t m_handles = 0;
+    uint32_t m_handles = 0;  // how many texture objects use this data
     CIGrTexture* m_primary = nullptr;
 
     bool m_isWhollyChanged = false;  // since a back-end last called Describe
-    ImgRect m_changed;               // since the last submit
+    ImgRect m_changed;               // since the last submit; `right` is 0 if nothing has changed
 };
 
 class CIGrTexture : public HandleObject {

@@ -21,9 +21,9 @@ constexpr uint32_t kTextLayer = 6;
 std::vector<GrRef<GrTextureSheet>> s_sheets;
 
 // Counts the texts that are made. A program that makes all of them again in every frame has a fault, which is logged.
-constexpr uint32_t kBusyFrame = 50;
-constexpr uint32_t kTooMany = 800;
-constexpr uint32_t kPauseMs = 100;
+constexpr uint32_t kBusyFrame = 50;  // texts in one frame
+constexpr uint32_t kTooMany = 800;   // texts in a short time
+constexpr uint32_t kPauseMs = 100;   // after a frame that took longer, the count begins again
 struct {
     uint32_t inFrame = 0;
     uint32_t busyFrames = 0;
@@ -46,11 +46,11 @@ public:
         m_band = band;
         GrTextLine line = m_next, before = line;
         GrTextLine::Step step;
-        for (bool isInNext = false; line.Next(step) && int32_t(step.x) < band.right; before = line) {
+        for (bool hasNextStart = false; line.Next(step) && int32_t(step.x) < band.right; before = line) {
             int32_t end = int32_t(step.x + m_font.metrics.maxGlyphWidth);
-            if (end >= band.right && !isInNext) {  // this letter may reach into the next band
+            if (end >= band.right && !hasNextStart) {  // this letter may reach into the next band
                 m_next = before;
-                isInNext = true;
+                hasNextStart = true;
             }
             if (step.letter.glyph && end > band.left) Draw(step);
         }
@@ -69,6 +69,7 @@ private:
                      m_band.buffer.width, {hidden, m_seen.top, uint32_t(m_band.right - x), bottom});
         if (step.isMarked) Rule(m_font.metrics.lineHeight - 1, x, x + int32_t(step.letter.glyph->size.width));
     }
+    // Draws a horizontal line.
     void Rule(uint32_t row, int32_t left, int32_t right) {
         left = std::max(left, m_band.left);
         right = std::min(right, m_band.right);
@@ -81,7 +82,7 @@ private:
     uint32_t m_flags;
     ImgRect m_seen;
     int32_t m_width;
-    GrTextLine m_next;
+    GrTextLine m_next;  // stands before the first letter of the next band
     FntBand m_band;
     std::vector<uint8_t> m_coverage;
 };
@@ -136,7 +137,7 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
                          GrArgb color, uint32_t flags) {
     font.Prepare(text);
     GrTextLine whole(font, text, flags);
-    for (GrTextLine::Step step; whole.Next(step);) continue;
+    for (GrTextLine::Step step; whole.Next(step);) continue;  // measures the text
     FntTextPlace place = {
         {whole.Width(), font.metrics.lineHeight}, corner, height, {clip.left, clip.top, clip.right, clip.bottom}};
     FntBandLayout layout = FntBandLayoutInit(place);
@@ -156,7 +157,8 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
     }
     picture.quads = FntGeoBuild(layout, place);
     picture.used = picture.pages[0].size;
-    if (picture.quads.size() == 1)  // leaves out the empty rows below the text and its effects
+    // Leaves out the empty rows below the text and its effects. The height stays a multiple of 4.
+    if (picture.quads.size() == 1)
         picture.used.height = std::min((layout.seen.bottom - layout.seen.top + 4) & ~3u, picture.used.height);
     return picture;
 }
@@ -170,7 +172,8 @@ HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, 
     for (uint32_t page = 0; page < picture.pages.size(); ++page) {
         ImgRect rect;
         const ImgPicture& pixels = picture.pages[page];
-        GrRef<CIGrTexture> texture = PutIntoSheet(pixels, page ? pixels.size : picture.used, rect);
+        const ImgSize used = page == 0 ? picture.used : pixels.size;
+        GrRef<CIGrTexture> texture = PutIntoSheet(pixels, used, rect);
         parts.push_back({MakeGeoset(picture, page, rect, place.z), MakeMaterial(texture)});
     }
     HGrModel model = GrModelCreate(parts);
@@ -190,13 +193,15 @@ void GrTextFreePages() { s_sheets.clear(); }
 
 void IGrFontEndFrame() {
     GrPerfAddCount(kGrPerfGlyphPages, uint32_t(s_sheets.size()));
-    uint32_t made = std::exchange(s_texts.inFrame, 0);
+    const uint32_t made = std::exchange(s_texts.inFrame, 0);
     if (made > kBusyFrame) {
-        if (!s_texts.busyFrames++) made = 0;  // a single busy frame is normal: a window has opened
-    } else if (s_texts.busyFrames) {
-        --s_texts.busyFrames;
+        const bool isFirst = s_texts.busyFrames == 0;
+        if (!isFirst) s_texts.total += made;  // a single busy frame is normal: a window has opened
+        ++s_texts.busyFrames;
+    } else {
+        s_texts.total += made;
+        if (s_texts.busyFrames) --s_texts.busyFrames;
     }
-    s_texts.total += made;
 
     uint32_t now = TimeGetMs();
     if (s_texts.total >= kTooMany) {

@@ -48,8 +48,8 @@ CIGrTexture* Load(GrTextureKind kind, const char16_t* name, uint32_t flags) {
         data = GrRef(new CIGrTextureData(kind, flags));
         data->Load(std::make_unique<GrTextureFile>(key, *data));
     }
-    bool isOwn = flags & kGrTextureIsWritable;
-    return !isOwn && data->Primary() ? data->Primary() : new CIGrTexture(data, !isOwn);
+    if (flags & kGrTextureIsWritable) return new CIGrTexture(data, false);
+    return data->Primary() ? data->Primary() : new CIGrTexture(data, true);
 }
 
 HGrTexture MakeTarget(ImgSize size, ImgFormat format, uint32_t flags) {

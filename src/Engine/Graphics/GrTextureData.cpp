@@ -29,10 +29,12 @@ uint32_t NormalFlags(uint32_t flags) {
     return flags;
 }
 
+// Gives the picture this number of levels, and fills those that it didn't have.
 void Fit(ImgPicture& picture, uint32_t levelCount) {
     uint32_t present = std::min(picture.levelCount, levelCount);
-    if (ImgMemValidate(picture.Image(), picture.format, picture.size) ||
-        ImgMemValidate(picture.Image(), picture.format, picture.size, levelCount)) {
+    bool hasRoom = ImgMemValidate(picture.Image(), picture.format, picture.size) ||
+                   ImgMemValidate(picture.Image(), picture.format, picture.size, levelCount);
+    if (hasRoom) {
         picture.KeepLevels(levelCount);
     } else {
         ImgPicture larger(picture.format, picture.size, levelCount);
@@ -73,6 +75,7 @@ void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
 
 bool CIGrTextureData::PrepareUnique() {
     if (m_handles > 1) return false;
+    // Once the texture is edited, it no longer shows what is in the file.
     if (m_file && !m_file->IsPending()) m_file = nullptr;
     if (m_file) m_file->Forget();
     return true;
@@ -139,8 +142,8 @@ void CIGrTextureData::SetPictures(std::vector<ImgPicture> faces) {
 }
 
 void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount) {
-    if (!(m_flags & kGrTextureHasOwnLevels) || !levelCount)
-        levelCount = m_flags & kGrTextureHasOneLevel ? 1 : ImgCalcLevelCount(size);
+    bool hasOwnLevels = m_flags & kGrTextureHasOwnLevels && levelCount > 0;
+    if (!hasOwnLevels) levelCount = m_flags & kGrTextureHasOneLevel ? 1 : ImgCalcLevelCount(size);
     // Reading discarded pixels again doesn't count as a change, because the back-end has just asked for them.
     bool isNew = format != m_format || size != m_size || levelCount != m_levelCount;
     m_format = format;
@@ -160,8 +163,8 @@ void CIGrTextureData::EnsureLoaded() {
 }
 
 void CIGrTextureData::DiscardImages() {
-    constexpr uint32_t kDeciding = kGrTextureIsDiscardable | kGrTextureKeepsPixels;
-    if ((m_flags & kDeciding) == kGrTextureIsDiscardable && m_file && IsLoaded() && m_isUsable) m_faces.clear();
+    bool isDiscardable = m_flags & kGrTextureIsDiscardable && !(m_flags & kGrTextureKeepsPixels);
+    if (isDiscardable && m_file && IsLoaded() && m_isUsable) m_faces.clear();
 }
 
 void CIGrTextureData::RestorePixels(bool wait) {

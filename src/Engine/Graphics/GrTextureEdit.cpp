@@ -29,8 +29,8 @@ constexpr uint32_t kLargeCost = 10;
 
 // The queue is never destroyed: textures may live to the end of the process.
 std::list<Edit>& s_edits = *new std::list<Edit>;
-uint32_t s_run;
-uint32_t s_spent;
+uint32_t s_run;    // the number of the latest GrTextureRunEdits
+uint32_t s_spent;  // what this frame's edits have cost
 uint32_t s_budget = kBudget;
 
 void Count(const Edit& edit, int32_t change) {
@@ -51,8 +51,9 @@ void Queue(Edit edit) {
 }
 
 bool IsReady(const Edit& edit) {
-    auto isFree = [](const Data& data) { return data->edits.blockedIn != s_run; };
-    return isFree(edit.to) && isFree(edit.from) && (edit.to->HasData() || !edit.needsTarget) && edit.from->HasData();
+    auto isBlocked = [](const Data& data) { return data->edits.blockedIn == s_run; };
+    if (isBlocked(edit.to) || isBlocked(edit.from)) return false;
+    return (edit.to->HasData() || !edit.needsTarget) && edit.from->HasData();
 }
 
 // Marks the textures on which `texture` depends, through any number of edits.
@@ -64,6 +65,7 @@ void MarkNeeded(CIGrTextureData& texture) {
 }
 
 // Makes an edit immediately if the textures are loaded and the frame has time for it. Otherwise the edit is queued.
+// There is always time for an edit that is free.
 void Request(HGrTexture to, HGrTexture from, Change change, bool isFree = false) {
     GrRef<CIGrTexture> target = GrTextureFromHandle(to);
     EdCheck(target && target->Data().GetFlags() & kGrTextureIsWritable);
@@ -134,8 +136,9 @@ void GrTextureAdjustColor(HGrTexture texture, const GrColorChange& change) {
 }
 
 void GrTextureRemoveLevel(HGrTexture texture) {
+    constexpr bool kIsFree = true;
     Request(
-        texture, nullptr, [](CIGrTextureData& target, CIGrTextureData&) { target.ProcessRemoveLevel(); }, true);
+        texture, nullptr, [](CIGrTextureData& target, CIGrTextureData&) { target.ProcessRemoveLevel(); }, kIsFree);
 }
 
 void GrTextureUnpack(HGrTexture texture, ImgUnpackHalf half) {
@@ -162,15 +165,16 @@ void CIGrTextureData::ProcessBlt(ImgPoint place, CIGrTextureData& source, const 
 
 void CIGrTextureData::Draw(ImgPoint place, const ImgView& from, ImgRect rect, uint32_t flags) {
     if (!CanEdit()) return;
+    // Shortens one side of the rectangle to what fits. Returns false if nothing is left.
     auto clip = [](uint32_t at, uint32_t toSide, uint32_t start, uint32_t& end, uint32_t fromSide) {
         end = std::min(end, fromSide);
         if (at >= toSide || start >= end) return false;
         end = start + std::min(end - start, toSide - at);
         return true;
     };
-    if (!clip(place.x, m_size.width, rect.left, rect.right, from.size.width) ||
-        !clip(place.y, m_size.height, rect.top, rect.bottom, from.size.height))
-        return LogPrintf(kLogProblem, "ProcessBlt(): Rectangle entirely outside bounds");
+    bool isInside = clip(place.x, m_size.width, rect.left, rect.right, from.size.width) &&
+                    clip(place.y, m_size.height, rect.top, rect.bottom, from.size.height);
+    if (!isInside) return LogPrintf(kLogProblem, "ProcessBlt(): Rectangle entirely outside bounds");
 
     NeedPixels();
     const ImgPicture& to = m_faces[0];

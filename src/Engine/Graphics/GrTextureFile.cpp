@@ -57,7 +57,7 @@ bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
             Report("file not found");
             return false;
         }
-        s_files.pending.InsertLast(this);
+        s_files.pending.InsertLast(this);  // behind the files that were opened earlier
     }
     if (!wait && !FileIsReady(m_file)) return true;
 

@@ -21,8 +21,9 @@ using Node = GrRectPacker::Node;
 // Splits a free node. Strips of equal height are filled before a new one begins.
 void Divide(Node& node, ImgSize size) {
     ImgRect first = node.rect, second = node.rect;
-    bool isInStrip = node.parent && node.parent->children[0].get() == &node && size.width != node.Width();
-    if (size.height != node.Height() && !isInStrip)
+    bool isStrip = node.parent && node.parent->children[0].get() == &node;
+    bool hasRoomBeside = size.width != node.Width(), hasRoomBelow = size.height != node.Height();
+    if (hasRoomBelow && !(isStrip && hasRoomBeside))
         first.bottom = second.top = node.rect.top + size.height;
     else
         first.right = second.left = node.rect.left + size.width;
@@ -36,11 +37,13 @@ Node* Insert(Node& node, ImgSize size) {
         if (size == ImgSize{node.Width(), node.Height()}) return &node;
         Divide(node, size);
     }
-    bool isStrip = size.height == node.children[0]->Height();
-    Node* found = Insert(*node.children[!isStrip], size);
-    return found ? found : Insert(*node.children[isStrip], size);
+    Node *first = node.children[0].get(), *second = node.children[1].get();
+    if (size.height != first->Height()) std::swap(first, second);  // prefers a strip of exactly this height
+    Node* found = Insert(*first, size);
+    return found ? found : Insert(*second, size);
 }
 
+// Joins the parts of each rectangle around `node` that is free again.
 void JoinFrom(Node* node) {
     while ((node = node->parent) && node->children[0]->IsFree() && node->children[1]->IsFree())
         for (auto& child : node->children) child = nullptr;
@@ -90,9 +93,9 @@ void GrRectPacker::Free(Node* node) {
 bool GrRectPacker::CanFit(ImgSize size) {
     uint32_t area = size.width * size.height;
     if (area > m_freeArea) return false;
-    if (area >= m_area / 4) return true;
+    if (area >= m_area / 4) return true;  // for large pictures, enough free area counts as room
     Node* node = Insert(*m_root, size);
-    if (node) JoinFrom(node);
+    if (node) JoinFrom(node);  // nothing stays there, so this undoes the division
     return node;
 }
 
