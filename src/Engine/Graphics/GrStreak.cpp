@@ -45,7 +45,7 @@ private:
 struct Ribbon : GrRibbonDesc {
     Ribbon(const GrRibbonDesc& desc, uint32_t capacity) : GrRibbonDesc(desc), ring(capacity) {}
 
-    void Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b);
+    void Update(float seconds, const GrStreakPoint& a, const GrStreakPoint& b);
     void Write(GrEffectWriter& writer);
 
     Ring ring;
@@ -64,13 +64,14 @@ Vec3 Follow(const Vec3& now, const Vec3 (&last)[2], float t) {
     return now * (0.5f * t + bend) + (last[0] * (1 - 2 * bend) + last[1] * (bend - 0.5f * t));
 }
 
-void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
+void Ribbon::Update(float seconds, const GrStreakPoint& a, const GrStreakPoint& b) {
     if (std::exchange(isNew, false)) {
         lastA[0] = lastA[1] = a.position;
         lastB[0] = lastB[1] = b.position;
     }
     if (ring.Count() > 1) ring.DropNewest();  // the newest section only marked where the edge was in the last update
-    if (flags & kGrStreakByDistance) dt = Vec3Length(a.position - lastA[0]);
+    // With kGrStreakByDistance, everything here that looks like a time is a distance.
+    const float dt = flags & kGrStreakByDistance ? Vec3Length(a.position - lastA[0]) : seconds;
 
     box = {};
     auto grow = [&](const Section& section) {
@@ -85,7 +86,7 @@ void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
         grow(ring[i]);
     }
 
-    time += dt;
+    time += dt;  // GrCountIntervals may shorten it
     for (uint32_t due = GrCountIntervals(time, interval, life, ring.Capacity()); due; --due) {
         total += interval;
         time = std::fmax(time - interval, 0);
@@ -168,6 +169,7 @@ uint32_t GrStreakAddRibbon(HGrStreak streak, const GrRibbonDesc& desc) {
     Array<Ribbon>& ribbons = Get(streak).ribbons;
     uint32_t left = kMostSections;
     for (const Ribbon& ribbon : ribbons) left -= ribbon.ring.Capacity();
+    // Three more than are alive: one that has just faded, the edge itself, and a spare one.
     const float wanted = std::ceil(desc.life / desc.interval) + 3;
     ribbons.Add(Ribbon(desc, uint32_t(std::fmin(wanted, float(left)))));
     return ribbons.Count() - 1;
