@@ -86,7 +86,7 @@ struct EvtMessage {
     const void* Data() const { return this + 1; }  // aligned for any type of record
 
     uint32_t id;
-    uint32_t tag;
+    uint32_t tag;  // the id of the network connection that the message is about; 0: none
     uint32_t size;
 };
 struct EvtFrameMismatch {

@@ -30,7 +30,7 @@ void EvtRunPlayback(EvtHandler start, const char16_t* path) {
 void EvtQuitContext() {
     EvtContext& context = Current();
     EvtQueueAdd(context.events, EvtType::kQuit);
-    EvtContextWake(context, context.lastStepMs);
+    EvtContextWake(context, context.lastStepMs);  // a time that has passed: at once
 }
 
 EvtContext* EvtGetContext() {

@@ -50,7 +50,9 @@ void StepLive(EvtContext& context, EvtNumber elapsed) {
 }
 
 void Record(EvtContext& context, const EvtRecord& event) {
-    if (context.recordPath.empty() || EvtRecorderAdd(context.recorder, event)) return;
+    if (context.recordPath.empty()) return;
+    const bool isFull = !EvtRecorderAdd(context.recorder, event);
+    if (!isFull) return;
     context.recorder.records.Free();
     context.recordPath.clear();
 }
@@ -105,9 +107,11 @@ bool EvtContextDescribe(char* text, size_t size) {
     PropContext* prop = PropContextCurrent();
     auto* context = prop ? reinterpret_cast<EvtContext*>(prop->slots[kPropEvents]) : nullptr;
     if (!context) return false;
-    // The flags: interactive, replaying, started, quitting, and from bit 8 the mask of the current event.
-    uint32_t flags = 0x1u | context->isPlayback * 0x4u | context->isStarted * 0x40u | context->isQuitting * 0x80u |
-                     context->mask << 8;
+    constexpr uint32_t kIsInteractive = 0x1, kIsPlayback = 0x4, kIsStarted = 0x40, kIsQuitting = 0x80;
+    uint32_t flags = kIsInteractive | context->mask << 8;
+    if (context->isPlayback) flags |= kIsPlayback;
+    if (context->isStarted) flags |= kIsStarted;
+    if (context->isQuitting) flags |= kIsQuitting;
     uint32_t seconds = (context->lastStepMs - context->createdMs) / 1000;
     StrPrintfA(text, size, "MapId: %u\r\nFlags: 0x%x\r\nElapsedTime: %02u:%02u:%02u\r\n", context->mapId, flags,
                seconds / 3600, seconds / 60 % 60, seconds % 60);
@@ -115,7 +119,9 @@ bool EvtContextDescribe(char* text, size_t size) {
 }
 
 void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplayed) {
-    uint32_t mask = isReplayed * kEvtReplayed | event.isLive * kEvtLive;
+    uint32_t mask = 0;
+    if (isReplayed) mask |= kEvtReplayed;
+    if (event.isLive) mask |= kEvtLive;
     EvtFrameResult* result = nullptr;
     EvtOsTrack(event);
     switch (event.type) {

@@ -26,7 +26,7 @@ struct EvtContext {
 
     uint32_t createdMs = 0;
     uint32_t lastStepMs = 0;
-    uint32_t gameMs = 0;
+    uint32_t gameMs = 0;  // the time that timers use
     uint32_t mapId = 0;
 
     std::u16string recordPath;  // empty: nothing is recorded

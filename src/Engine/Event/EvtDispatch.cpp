@@ -42,7 +42,7 @@ void EvtHandlerListDispatch(EvtHandlerLists& handlers, uint32_t mask, EvtType ty
         EvtHandlerNode* next = list.Next(&mark);
         if (!next) return;
         list.InsertAfter(&mark, next);
-        if (!next->procedure) return;
+        if (!next->procedure) return;  // the mark of an outer dispatch, whose handler is running
         next->procedure(info, data);
     }
 }

@@ -6,7 +6,7 @@
 #include "Base/rtl/List.h"
 #include "Engine/Event/Evt.h"
 
-constexpr uint32_t kEvtHandledTypes = 34;
+constexpr auto kEvtHandledTypes = uint32_t(EvtType::kTimer);  // kTimer and the types after it have no handlers
 
 struct EvtHandlerNode {
     Link<EvtHandlerNode> link;

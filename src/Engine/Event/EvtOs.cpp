@@ -30,13 +30,30 @@ struct {
 
 EvtImeState s_imeState;
 
+// The data of kCapture.
+constexpr EvtNumber kLookStarts = {0}, kLookEnds = {1};
+
 void Add(EvtQueue& events, EvtType type) { EvtQueueAdd(events, type); }
 template <class T>
 void Add(EvtQueue& events, EvtType type, const T& data) {
     EvtQueueAdd(events, type, {&data, sizeof data});
 }
 
-uint32_t ModifierOf(OsKeyCode key) { return key <= kKeyShift ? 1u << key : 0; }
+template <class T>
+T Read(const EvtRecord& event) {
+    T data;
+    std::memcpy(&data, event.data, sizeof data);
+    return data;
+}
+
+uint32_t ModifierOf(OsKeyCode key) {
+    switch (key) {
+        case kKeyAlt: return kEvtAlt;
+        case kKeyCtrl: return kEvtCtrl;
+        case kKeyShift: return kEvtShift;
+        default: return 0;
+    }
+}
 
 void PressKey(EvtQueue& events, OsKeyCode key, uint32_t flags) {
     s_input.keys.set(key);
@@ -80,7 +97,7 @@ void PressButton(EvtQueue& events, const OsInputRecord& record) {
     uint32_t button = 1u << record.value;
     if (s_input.buttons & button) return;
     if (s_input.lookButtons)
-        s_input.x = std::numeric_limits<float>::infinity();
+        s_input.x = std::numeric_limits<float>::infinity();  // tells handlers that the cursor is hidden
     else
         SetPlace(record);
     s_input.buttons |= button;
@@ -90,7 +107,7 @@ void PressButton(EvtQueue& events, const OsInputRecord& record) {
 void StopLooking(EvtQueue& events, uint32_t button) {
     s_input.lookButtons &= ~button;
     if (!s_input.lookButtons) OsInputCursorUnlock();
-    Add(events, EvtType::kCapture, EvtNumber{1});
+    Add(events, EvtType::kCapture, kLookEnds);
 }
 
 void ReleaseButton(EvtQueue& events, const OsInputRecord& record) {
@@ -224,21 +241,17 @@ void EvtOsInputToEvents(const OsInputRecord& record, EvtQueue& events) {
 }
 
 void EvtOsTrack(const EvtRecord& event) {
-    auto read = [&]<class T>(T data) {
-        std::memcpy(&data, event.data, sizeof data);
-        return data;
-    };
     switch (event.type) {
         case EvtType::kKeyDown:
         case EvtType::kKeyUp:
-            if (auto key = read(EvtKey{}).key; key < kKeyCount)  // a recording may hold anything
+            if (auto key = Read<EvtKey>(event).key; key < kKeyCount)  // a recording may hold anything
                 s_shown.keys.set(key, event.type == EvtType::kKeyDown);
             break;
         case EvtType::kMouseDown:
         case EvtType::kMouseUp:
         case EvtType::kMouseMove:
-        case EvtType::kMouseWheel: s_shown.buttons = read(EvtMouse{}).heldButtons; break;
-        case EvtType::kWindowSize: s_shown.window = read(EvtWindowSize{}); break;
+        case EvtType::kMouseWheel: s_shown.buttons = Read<EvtMouse>(event).heldButtons; break;
+        case EvtType::kWindowSize: s_shown.window = Read<EvtWindowSize>(event); break;
         default: break;
     }
 }
@@ -266,7 +279,10 @@ void EvtOsCaptureMouse(uint32_t button) {
     if (context->isPlayback) return;
     EdCheck(EvtOsIsButtonDown(button));
     uint32_t bit = 1u << button;
-    if (!(s_input.buttons & bit) || (s_input.lookButtons & bit) || !OsInputCursorLock()) return;
+    bool isStillHeld = s_input.buttons & bit, isLooking = s_input.lookButtons & bit;
+    if (!isStillHeld || isLooking) return;
+    bool isLocked = OsInputCursorLock();
+    if (!isLocked) return;
     s_input.lookButtons |= bit;
-    Add(context->events, EvtType::kCapture, EvtNumber{0});
+    Add(context->events, EvtType::kCapture, kLookStarts);
 }

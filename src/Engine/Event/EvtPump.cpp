@@ -13,11 +13,11 @@
 namespace {
 
 constinit OsCriticalSection s_lock;
-Array<EvtContext*> s_contexts;  // only those that have started
-uint32_t s_order;
-uint32_t s_living;               // how many contexts exist, whether they have started or not
-std::atomic<bool> s_isQuitting;  // never reset
-std::atomic<uint32_t> s_frameMs;
+Array<EvtContext*> s_contexts;    // only those that have started
+uint32_t s_order;                 // counts up, so that contexts take turns if they are due at the same time
+uint32_t s_living;                // how many contexts exist, whether they have started or not
+std::atomic<bool> s_isQuitting;   // never reset
+std::atomic<uint32_t> s_frameMs;  // the least time between two steps of a context
 HandleRec* s_device;
 
 void SetDue(EvtContext& context, uint32_t ms) { context.due = {ms, s_order++}; }
@@ -39,7 +39,7 @@ void DestroyState(UserWord state) {
     HandleCloseSafe(std::exchange(s_device, nullptr));
 
     OsLockGuard hold(s_lock);
-    if (!s_isQuitting) QuitAll(context->lastStepMs);
+    if (!s_isQuitting) QuitAll(context->lastStepMs);  // when one context ends, the others have to follow
     if (EvtContext** at = std::find(s_contexts.begin(), s_contexts.end(), context); at != s_contexts.end())
         s_contexts.RemoveAt(uint32_t(at - s_contexts.begin()));
     delete context;
@@ -58,7 +58,8 @@ void EvtRegister() {
 }
 
 void EvtSetFrameRate(uint32_t framesPerSecond) {
-    s_frameMs = framesPerSecond ? (framesPerSecond + 999) / framesPerSecond : 0;
+    // 1000 / framesPerSecond, rounded up.
+    s_frameMs = framesPerSecond ? (1000 + framesPerSecond - 1) / framesPerSecond : 0;
 }
 void EvtGrAttach(HandleRec* device) {
     EdCheck(device && !s_device);

@@ -52,8 +52,9 @@ bool EvtRecorderAdd(EvtRecorder& recorder, const EvtRecord& record) {
     auto type = uint32_t(record.type);
     EdCheck(type < kTypes && IsWhole(record));
     auto size = uint16_t(record.size);
-    uint32_t sizeBytes = kSizes[type] < 0 ? sizeof size : 0;
-    if (recorder.records.Count() + 1 + sizeBytes + size > recorder.limit) return false;
+    uint32_t sizeBytes = kSizes[type] < 0 ? sizeof size : 0;  // only stored if it varies
+    uint32_t headBytes = 1 + sizeBytes;                       // begins with the type
+    if (recorder.records.Count() + headBytes + size > recorder.limit) return false;
     recorder.records.Add(std::byte(type | (record.isLive ? kLiveBit : 0)));
     recorder.records.Append({reinterpret_cast<const std::byte*>(&size), sizeBytes});
     recorder.records.Append({static_cast<const std::byte*>(record.data), size});
@@ -87,16 +88,18 @@ bool EvtRecordRead(EvtCursor& cursor, EvtRecord& record) {
     EvtCursor rest = cursor;
     uint8_t first;
     if (!Take(rest, first)) return false;
-    uint32_t type = first & ~kLiveBit;
-    bool isKnown = type < kTypes;
-    auto size = uint16_t(isKnown ? kSizes[type] : 0);
-    if (isKnown && kSizes[type] < 0 && !Take(rest, size)) return false;
-    if (rest.size() < size) return false;
-    record = {.type = EvtType(type), .isLive = (first & kLiveBit) != 0, .size = size, .data = rest.data()};
-    if (!isKnown || !IsWhole(record)) {
+    auto refuse = [] {
         LogPrintf(kLogProblem, "Event log file invalid");
         return false;
-    }
+    };
+    uint32_t type = first & ~kLiveBit;
+    if (type >= kTypes) return refuse();
+    auto size = uint16_t(kSizes[type]);
+    bool hasStoredSize = kSizes[type] < 0;
+    if (hasStoredSize && !Take(rest, size)) return false;
+    if (rest.size() < size) return false;
+    record = {.type = EvtType(type), .isLive = (first & kLiveBit) != 0, .size = size, .data = rest.data()};
+    if (!IsWhole(record)) return refuse();
     cursor = rest.subspan(size);
     return true;
 }

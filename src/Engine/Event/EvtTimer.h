@@ -26,7 +26,7 @@ struct EvtTimerQueue {
     ~EvtTimerQueue();
 
     PriQ<EvtTimer, &EvtTimer::due, EvtDueBefore> timers;
-    uint32_t order = 0;
+    uint32_t order = 0;  // for the next timer
 };
 
 // `now` is the context's game time, in ms.
