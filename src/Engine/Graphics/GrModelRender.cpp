@@ -155,6 +155,7 @@ void Sort(uint32_t bucket) {
     });
 }
 
+// A debug view may replace the part's material by one that is lit.
 bool IsLit(const GrModelPart& part, const GrDebugView* debug) {
     bool hasNormals = part.geoset || part.dynamic->GetFormat() & kGrFvfNormal;
     return hasNormals && (debug || part.info.descFlags & kGrDescLit);

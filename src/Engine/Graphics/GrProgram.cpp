@@ -122,7 +122,7 @@ struct Assembler {
         std::string_view components = TakeComponents(text);
         constexpr uint32_t kComplement = 6u << 24, kNegative = 1u << 24;
         uint32_t word = TakePrefix(text, "1-") ? kComplement : TakePrefix(text, "-") ? kNegative : 0;
-        word += TakeSuffix(text, kSourceSuffixes);
+        word += TakeSuffix(text, kSourceSuffixes);  // with kNegative, each suffix's code is one higher
         // If there are fewer than four letters, the last one is repeated.
         for (size_t i = 0; i < 4; ++i)
             word |= ComponentOf(components[std::min(i, components.size() - 1)]) << (16 + 2 * i);

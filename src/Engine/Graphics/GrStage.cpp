@@ -19,6 +19,7 @@ constexpr uint32_t kFollows = 1u << kGrBlendAdd | 1u << kGrBlendAddByAlpha | 1u 
 constexpr uint8_t kPaired[23] = {0,  18, 17, 3,  20, 19, 6,  22, 21, 10, 9, 12,
                                  11, 13, 14, 24, 21, 22, 26, 25, 20, 23, 24};
 
+bool IsOpaque(uint32_t op) { return op <= 2; }  // replaces what is below
 bool CanLead(uint32_t op) { return kLeads >> op & 1; }
 bool CanFollow(uint32_t op) { return kFollows >> op & 1; }
 // Whether the operation needs no alpha, so that the stages don't have to combine it.
@@ -68,7 +69,7 @@ private:
         m_textured = m_second = m_tinted = m_paired = 0;
         m_isBroken = false;
         if (!left) return false;
-        m_startsOpaque = Op(0) <= 2;
+        m_startsOpaque = IsOpaque(Op(0));
         const uint32_t leader = m_startsOpaque ? 1 : 0;  // the layer whose operation the run repeats
         uint32_t i = 0;
         for (bool hasPaired = false; i < left; ++i) {
@@ -152,7 +153,7 @@ private:
         uint32_t layer = uint32_t(std::countr_zero(open)), op = kGrBlendReplace;
         if (m_stages) {
             op = Op(layer);
-            if (op > 2 && m_stages == 1 && m_pairOp) return false;
+            if (!IsOpaque(op) && m_stages == 1 && m_pairOp) return false;
             if (op == kGrBlendReplace) op = m_pairOp;
         }
         uint32_t alphaOp = m_stages || IsPlain(m_passOp) ? kGrStageKeep : op;
@@ -175,7 +176,7 @@ private:
     bool HasMore() const {
         uint32_t open = m_textured | m_tinted;
         if (IsFull() || (m_paired && !(open & ~m_paired))) return false;
-        if (m_passOp > 2 && !(CanLead(m_passOp) && open)) return false;
+        if (!IsOpaque(m_passOp) && !(CanLead(m_passOp) && open)) return false;
         return !(m_marks & kGrStageSplit) && (open || (!IsLastRun() && !m_isBroken));
     }
 

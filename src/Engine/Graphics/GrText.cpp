@@ -65,8 +65,9 @@ private:
         auto x = int32_t(step.x);
         uint32_t hidden = uint32_t(std::max(m_band.left - x, 0));
         uint32_t bottom = std::min(m_seen.bottom, m_font.metrics.lineHeight);
-        FntGlyphBlit(*step.letter.glyph, step.letter.pictures, &m_coverage[size_t(std::max(x - m_band.left, 0))],
-                     m_band.buffer.width, {hidden, m_seen.top, uint32_t(m_band.right - x), bottom});
+        const ImgRect visible = {hidden, m_seen.top, uint32_t(m_band.right - x), bottom};
+        uint8_t* to = &m_coverage[size_t(std::max(x - m_band.left, 0))];
+        FntGlyphBlit(*step.letter.glyph, step.letter.pictures, to, m_band.buffer.width, visible);
         if (step.isMarked) Rule(m_font.metrics.lineHeight - 1, x, x + int32_t(step.letter.glyph->size.width));
     }
     // Draws a horizontal line.

@@ -42,9 +42,14 @@ struct SnapshotMemory {
 Pool<SnapshotMemory> s_pool;
 GrRef<GrViewSnapshot> s_snapshot;  // lives in `s_pool`
 
+Stack& StackOf(GrStack stack) {
+    EdCheck(stack < std::size(s_stacks));
+    return s_stacks[stack];
+}
+
 // The stacks that an operation changes: the given one and, for the projection, also that of its inverse.
 struct Change {
-    explicit Change(GrStack stack) : current((EdCheck(stack < std::size(s_stacks)), s_stacks[stack])) {
+    explicit Change(GrStack stack) : current(StackOf(stack)) {
         bool isCamera = stack == kGrStackProjection || stack == kGrStackView;
         if (isCamera) s_snapshot = {};
         if (stack == kGrStackProjection) inverse = &s_inverse;
@@ -175,10 +180,7 @@ void GrTransLoadMatrix(GrStack stack, const GrMatrix& matrix) {
     s.Append() = matrix;
 }
 
-const GrMatrix& GrTransGetCurrent(GrStack stack) {
-    EdCheck(stack < std::size(s_stacks));
-    return s_stacks[stack].Top();
-}
+const GrMatrix& GrTransGetCurrent(GrStack stack) { return StackOf(stack).Top(); }
 
 void GrTransMultiplyMatrix(GrStack stack, const GrMatrixRows& r) {
     auto moveBack = [&](int c) { return -(r[0][3] * r[0][c] + r[1][3] * r[1][c] + r[2][3] * r[2][c]); };
