@@ -41,7 +41,10 @@ uint32_t LangGetPreferred(uint32_t place) {
     return s_preferred[place];
 }
 
-bool LangIsValid(uint32_t language) { return language <= 5 || language == 7; }
+bool LangIsValid(uint32_t language) {
+    // The languages from English (0) to Spanish, and simplified Chinese.
+    return language <= uint32_t(OsLanguage::kSpanish) || language == uint32_t(OsLanguage::kSimplifiedChinese);
+}
 
 uint32_t LangPickValid(uint32_t language) {
     if (LangIsValid(language)) return language;

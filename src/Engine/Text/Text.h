@@ -64,7 +64,7 @@ CodedString TextConcat(CodedString text, CodedString other);
 CodedString TextKeep(CodedString text);  // copies `text`
 inline CodedString TextEncodeNumber(uint32_t number) { return TextEncodeFormat(kTextNumber, {{kNum1, number}}); }
 inline CodedString TextEncodePlain(const char16_t* text) { return TextEncodeFormat(kTextPlain, {{kStr1, text}}); }
-uint32_t TextBufferRelease();
+uint32_t TextBufferRelease();  // returns how many buffers are kept for the next results
 
 // These write to the caller's array, which holds a coded string or is empty.
 void TextEncodeIdTo(Array<char16_t>& to, TextId id, TextParams params = {});

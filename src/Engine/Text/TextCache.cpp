@@ -10,9 +10,9 @@ namespace {
 constexpr uint64_t kKeptMs = 60000;
 
 // Looks for a missing file at once, then about every 32 ms, and after a quarter of a second every 128 ms.
-bool IsTimeToLook(uint32_t before, uint32_t now) {
-    uint32_t step = before <= 256 ? 32 : 128;
-    return before == 0 || now / step != before / step;
+bool IsTimeToLook(uint32_t waitedBefore, uint32_t waitedNow) {
+    uint32_t step = waitedBefore <= 256 ? 32 : 128;
+    return waitedBefore == 0 || waitedNow / step != waitedBefore / step;
 }
 
 bool ReadRecords(TextFile& file, ByteCursor data) {
@@ -60,7 +60,7 @@ void Load(TextContext& context, TextFile& file, uint32_t elapsedMs) {
 
 void ForgetFiles(TextContext& context) {
     for (TextFile* file : context.loadedFiles) {
-        if (context.now - file->lastUse <= kKeptMs) return;
+        if (context.now - file->lastUse <= kKeptMs) return;  // the remaining files were used even later
         if (file->requests) continue;
         file->link.Unlink();
         file->records = {};

@@ -23,7 +23,7 @@ struct TextFile {
     std::vector<uint32_t> ends;  // where each record ends; empty until the file is loaded
     HFile handle = nullptr;
     bool isAskedFor = false;  // requested from the file server
-    uint32_t waitedMs = 0;
+    uint32_t waitedMs = 0;    // how long the file has been missing
     uint64_t lastUse = 0;
     uint32_t requests = 0;  // how many unanswered requests need this file
     Link<TextFile> link;    // in TextContext::missingFiles or loadedFiles
@@ -45,10 +45,10 @@ struct TextRequest {
 };
 
 struct TextContext {
-    std::deque<Array<char16_t>> buffers;
+    std::deque<Array<char16_t>> buffers;  // for the results of TextEncodeId and similar functions
     uint32_t usedBuffers = 0;
 
-    std::span<const uint32_t> secureIds;
+    std::span<const uint32_t> secureIds;  // a bit for each string
     TextFileRequestCallback askForFile = nullptr;
     std::deque<TextFile> files[kLanguageCount];
     List<TextFile, &TextFile::link> missingFiles;
@@ -56,7 +56,7 @@ struct TextContext {
     uint64_t now = 0;                             // in ms
 
     std::deque<TextRequest> requestMemory;
-    List<TextRequest, &TextRequest::link> idleRequests;
+    List<TextRequest, &TextRequest::link> idleRequests;  // answered or cancelled; kept for new requests
     List<TextRequest, &TextRequest::link> readyRequests;
     Hash<TextRequest, &TextRequest::node, &TextRequest::key> requests;
 

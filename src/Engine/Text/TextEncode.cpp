@@ -19,13 +19,12 @@ CodedString Checked(CodedString text) {
 }
 
 void AddNumber(Words& to, uint32_t value) {
-    constexpr uint32_t kHighestDigit = 0x7FFF - kTextDigit;
-    if (value <= kHighestDigit) {
+    if (value < kTextBase) {
         to.Add(char16_t(value + kTextDigit));
         return;
     }
     uint32_t scale = kTextBase;
-    while (value / scale > kHighestDigit) scale *= kTextBase;
+    while (value / scale >= kTextBase) scale *= kTextBase;
     for (; scale > 1; scale /= kTextBase) to.Add(char16_t((value / scale % kTextBase + kTextDigit) | kTextMore));
     to.Add(char16_t(value % kTextBase + kTextDigit));
 }
@@ -92,7 +91,7 @@ void TextAppendIdTo(Words& to, TextId id, TextParams params) { AddReference(to, 
 
 void TextAppendCoded(Words& to, CodedString text) {
     text = Checked(text);
-    if (*text == kTextAnother) ++text;
+    if (*text == kTextAnother) ++text;  // Continue adds a separator if one is needed
     if (*text == kTextEnd) text = kEmpty;
     Continue(to, *text);
     AddWords(to, text);
@@ -135,7 +134,6 @@ CodedString TextConcat(CodedString text, CodedString other) {
 CodedString TextKeep(CodedString text) { return Begin(text).Data(); }
 
 CodedString TextReplaceParams(CodedString text, uint32_t firstKind, uint32_t lastKind, TextResolver resolve) {
-    constexpr uint32_t kFirstPlain = 7, kFirstCoded = 10;
     EdCheck(lastKind - firstKind < 3);
     Words& to = TextTakeBuffer();
     TextScanner scanner(Checked(text));
@@ -145,7 +143,9 @@ CodedString TextReplaceParams(CodedString text, uint32_t firstKind, uint32_t las
             continue;
         }
         CodedString value = resolve(uint32_t(scanner.number));
-        to.Add(char16_t(kTextDigit + (value ? kFirstCoded : kFirstPlain) + scanner.kind - firstKind));
+        const uint32_t newFirstKind = value ? kCoded1 : kStr1;  // without a value, an empty plain text fills the slot
+        const uint32_t newKind = newFirstKind + scanner.kind - firstKind;
+        to.Add(char16_t(kTextDigit + newKind));
         if (value) AddWords(to, Checked(value));
         to.Add(kTextClose);
     }

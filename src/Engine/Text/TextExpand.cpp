@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t kSlots = 10;
+constexpr uint32_t kSlots = 10;       // slot 0 isn't used
 constexpr uint32_t kPercentSign = 0;  // "%%", which isn't a slot
 constexpr Token kSlotNames[] = {
     {u"%num1%", 1}, {u"%num2%", 2}, {u"%num3%", 3}, {u"%num4%", 4}, {u"%num5%", 5},
@@ -36,7 +36,7 @@ public:
     Expander(CodedString coded, const TextTemplates& templates) : m_scanner(coded), m_templates(templates) {}
 
     bool Run(std::u16string& text) {
-        Expand(text, true);
+        Expand(text, false);
         return !m_isRefused;
     }
 
@@ -44,7 +44,7 @@ private:
     using Slots = std::array<std::optional<std::u16string>, kSlots>;
 
     // Expands up to the end of the current string.
-    void Expand(std::u16string& to, bool isWhole) {
+    void Expand(std::u16string& to, bool isInParam) {
         while (m_scanner.piece == TextScanner::kLiteral || m_scanner.piece == TextScanner::kReference) {
             if (m_scanner.piece == TextScanner::kLiteral) {
                 Add(to, m_scanner.Characters());
@@ -52,7 +52,7 @@ private:
             } else {
                 ExpandReference(to);
             }
-            if (isWhole) to += kTextClose;
+            if (!isInParam) to += kTextClose;
         }
     }
 
@@ -60,7 +60,8 @@ private:
         std::u16string text = m_templates(TextId(m_scanner.number), m_scanner.key);
         Slots slots;
         for (m_scanner.Next(); m_scanner.IsParam(); m_scanner.Next()) {
-            uint32_t slot = TextIsCodedKind(m_scanner.kind) ? m_scanner.kind - 3 : m_scanner.kind;
+            uint32_t slot = m_scanner.kind;
+            if (TextIsCodedKind(slot)) slot -= kCoded1 - kStr1;  // coded strings and plain texts share their slots
             std::u16string value;
             if (m_scanner.piece == TextScanner::kNumber) {
                 value = FormatNumber(uint32_t(m_scanner.number));
@@ -68,7 +69,7 @@ private:
                 value = m_scanner.Characters();
             } else {
                 m_scanner.Next();
-                Expand(value, false);
+                Expand(value, true);
             }
             if (slot < kSlots && !slots[slot]) slots[slot] = std::move(value);
         }
@@ -84,12 +85,13 @@ private:
         while (const char16_t* mark = StrFindCharW(text, u'%')) {
             Add(to, {text, size_t(mark - text)});
             text = mark;
-            uint32_t slot = TokenTableMatch(kSlotNames, text);
+            uint32_t slot = TokenTableMatch(kSlotNames, text);  // moves `text` past the slot's name
             if (slot == kPercentSign) {
                 Add(to, u"%");
             } else if (slot != kNoToken) {
                 if (slots[slot]) Add(to, *slots[slot]);
             } else {
+                // Leave out a slot that doesn't exist.
                 const char16_t* end = StrFindCharW(mark + 1, u'%');
                 if (!end) return;
                 text = end + 1;

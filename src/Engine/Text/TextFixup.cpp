@@ -23,15 +23,16 @@ public:
     }
 
 private:
-    // Finds the bracket that closes the one at `from`, within the same string. If there is none, returns npos, and the
-    // bracket is an ordinary character.
+    // Finds the bracket that closes the one at `from`. `ends` begins with this closing bracket; at any other character
+    // of `ends`, such as the word kTextClose ("\1"), the search gives up. It then returns npos, and the bracket at
+    // `from` is an ordinary character.
     size_t FindClosing(size_t from, std::u16string_view ends) const {
         size_t end = m_text.find_first_of(ends, from + 1);
         return end != m_text.npos && m_text[end] == ends[0] ? end : m_text.npos;
     }
 
     void Split() {
-        size_t markupEnd = 0;
+        size_t markupEnd = 0;  // where the latest markup ends
         for (size_t at = 0; at < m_text.size();) {
             char16_t c = m_text[at];
             size_t tagEnd = c == u'[' ? FindClosing(at, u"][\1") : m_text.npos;
@@ -90,8 +91,8 @@ private:
         if (run.type == TextRun::kWord) m_wordStart = m_out.size();
         std::u16string_view text = run.text;
         for (size_t i = 0; i < text.size(); ++i) {
-            if (text[i] == u'\\' && ++i == text.size()) return;
-            if (text[i] != kTextClose) m_out += text[i];
+            if (text[i] == u'\\') ++i;  // the next character is escaped
+            if (i < text.size() && text[i] != kTextClose) m_out += text[i];
         }
     }
 
@@ -100,7 +101,7 @@ private:
         switch (tag.role) {
             case TextTag::kWrite: m_out += tag.text; break;
             case TextTag::kSeparator:
-                if (HasSeparators(index)) m_out += m_language >= kFrench && m_language <= kSpanish ? u'.' : u',';
+                if (HasSeparators(index)) m_out += UsesPoints() ? u'.' : u',';
                 break;
             case TextTag::kFemaleForm:
                 if (m_isFemale) ReplaceWord(m_runs[index].argument);
@@ -121,6 +122,11 @@ private:
             case TextTag::kParticle: m_out += TextChooseParticle(tag, LastLetterBefore(index)); break;
             default: break;
         }
+    }
+
+    // Whether the language groups the digits of a number by points, not by commas.
+    bool UsesPoints() const {
+        return m_language == kFrench || m_language == kGerman || m_language == kItalian || m_language == kSpanish;
     }
 
     bool HasSeparators(size_t index) const {

@@ -26,7 +26,7 @@ Text English(const TextTag& article, const TextNoun& noun) {
     if (noun.isDefinite) return u"";
     if (article.isDefinite) return u"the";
     if (noun.word.empty()) return u"a(n)";
-    return Has(u"aeiou8", Letter(noun.word, 0)) ? u"an" : u"a";
+    return Has(u"aeiou8", Letter(noun.word, 0)) ? u"an" : u"a";  // "an 8-slot bag"
 }
 
 Text French(bool isDefinite, const TextNoun& noun) {
@@ -37,6 +37,7 @@ Text French(bool isDefinite, const TextNoun& noun) {
 }
 
 Text German(bool isDefinite, uint8_t germanCase, const TextNoun& noun) {
+    // All tables are indexed by the case.
     static constexpr Forms kIndefinite[] = {{u"ein", u"ein", u"eine"},
                                             {u"ein", u"einen", u"eine"},
                                             {u"einem", u"einem", u"einer"},
@@ -63,6 +64,7 @@ ItalianSound SoundOf(Text word) {
 }
 
 Text Italian(bool isDefinite, const TextNoun& noun) {
+    // Both tables are indexed by ItalianSound.
     static constexpr Forms kIndefinite[] = {{u"un", u"un", u"una"}, {u"un", u"un", u"un'"}, {u"uno", u"uno", u"una"}};
     static constexpr Forms kDefinite[] = {{u"il", u"il", u"la"}, {u"l'", u"l'", u"l'"}, {u"lo", u"lo", u"la"}};
     if (noun.word.empty()) return u"";
@@ -90,23 +92,24 @@ TextNoun TextFindNoun(std::span<const TextRun> runs, uint32_t language) {
 
     // If several tags say whether the noun is singular or plural, the first one counts in French and German, and the
     // last one in Italian and Spanish.
-    bool isFirstCount = language == kFrench || language == kGerman;
-    bool isCounted = false, isAfterWord = false, hasGender = false;
+    bool firstTagCounts = language == kFrench || language == kGerman;
+    bool hasCount = false, isAfterWord = false, hasGender = false;
     for (const TextRun& run : runs) {
-        if (run.type == TextRun::kWord) isAfterWord |= run.text[0] > u'9';
+        if (run.type == TextRun::kWord && run.text[0] > u'9') isAfterWord = true;  // digits aren't words here
         if (!run.tag) continue;
         const TextTag& tag = *run.tag;
         if (tag.role == TextTag::kEnd || tag.role == TextTag::kArticle) break;
-        noun.isDefinite |= tag.role == TextTag::kDefinite;
-        noun.isBare |= tag.role == TextTag::kBare;
+        if (tag.role == TextTag::kDefinite) noun.isDefinite = true;
+        if (tag.role == TextTag::kBare) noun.isBare = true;
         if (tag.role == TextTag::kNoun && tag.gender != TextTag::kNoGender && !hasGender) {
             noun.gender = tag.gender;
             hasGender = true;
         }
-        bool isNumeral = tag.role == TextTag::kNumber && tag.count == TextTag::kPlural;
-        if (tag.count == TextTag::kNoCount || (isNumeral && isAfterWord)) continue;
-        if (!isFirstCount || !isCounted) noun.isPlural = tag.count == TextTag::kPlural;
-        isCounted = true;
+        // A number above 1 only makes the noun plural if it comes before the noun.
+        bool isPluralNumber = tag.role == TextTag::kNumber && tag.count == TextTag::kPlural;
+        if (tag.count == TextTag::kNoCount || (isPluralNumber && isAfterWord)) continue;
+        if (!hasCount || !firstTagCounts) noun.isPlural = tag.count == TextTag::kPlural;
+        hasCount = true;
     }
     return noun;
 }
@@ -143,6 +146,7 @@ Text TextChooseParticle(const TextTag& particle, char16_t last) {
         uint32_t final = (last - kFirstSyllable) % kFinals;
         endsInVowel = final == 0 || (isTowards && final == kFinalL);
     } else if (last >= u'0' && last <= u'9') {
+        // Read aloud in Korean, 2, 4, 5 and 9 end in a vowel, and 1, 7 and 8 in an L.
         endsInVowel = Has(isTowards ? u"2459178" : u"2459", last);
     } else {
         return row->afterOther;

@@ -14,7 +14,8 @@ TextScanner::Piece TextScanner::Next() {
 }
 
 TextScanner::Piece TextScanner::Read() {
-    if (m_isInParams && *m_at > kTextLiteral) return ReadParam();
+    const bool isMark = *m_at <= kTextLiteral;
+    if (m_isInParams && !isMark) return ReadParam();
     m_isInParams = false;
     switch (*m_at) {
         case kTextEnd: return m_depth ? kBroken : kEnd;
@@ -33,7 +34,8 @@ TextScanner::Piece TextScanner::Read() {
 TextScanner::Piece TextScanner::ReadReference() {
     key = 0;
     if (!ReadNumber(number)) return kBroken;
-    if (*m_at & kTextMore && !ReadNumber(key)) return kBroken;
+    const bool hasKey = *m_at & kTextMore;  // keys have several digits, but the kind of a parameter has only one
+    if (hasKey && !ReadNumber(key)) return kBroken;
     m_isInParams = true;
     return kReference;
 }
@@ -51,8 +53,10 @@ TextScanner::Piece TextScanner::ReadParam() {
 bool TextScanner::ReadNumber(uint64_t& value) {
     value = 0;
     while (TextIsDigit(*m_at)) {
-        value = value * kTextBase + (*m_at & ~kTextMore) - kTextDigit;
-        if (!(*m_at++ & kTextMore)) return true;
+        const char16_t word = *m_at++;
+        value = value * kTextBase + (word & ~kTextMore) - kTextDigit;
+        const bool isLast = !(word & kTextMore);
+        if (isLast) return true;
     }
     return false;
 }
@@ -60,12 +64,14 @@ bool TextScanner::ReadNumber(uint64_t& value) {
 bool TextScanner::ReadCharacters() {
     m_text = m_at;
     while (*m_at >= kTextFirstChar) ++m_at;
-    return *m_at == kTextClose && ++m_at;
+    if (*m_at != kTextClose) return false;
+    ++m_at;
+    return true;
 }
 
 bool TextIsWhole(const char16_t* text) {
     TextScanner scanner(text);
-    while (scanner.piece > TextScanner::kEnd) scanner.Next();
+    while (scanner.piece != TextScanner::kEnd && scanner.piece != TextScanner::kBroken) scanner.Next();
     return scanner.piece == TextScanner::kEnd;
 }
 

@@ -18,8 +18,8 @@ constexpr uint32_t kTextBase = 0x7F00;
 inline bool TextIsDigit(char16_t word) { return (word & ~kTextMore) >= kTextDigit; }
 
 constexpr uint32_t kTextKinds = 16;
-inline bool TextIsPlainKind(uint32_t kind) { return kind >= 7 && kind <= 9; }
-inline bool TextIsCodedKind(uint32_t kind) { return kind >= 10 && kind <= 12; }
+inline bool TextIsPlainKind(uint32_t kind) { return kind >= kStr1 && kind <= kStr3; }
+inline bool TextIsCodedKind(uint32_t kind) { return kind >= kCoded1 && kind <= kCoded3; }
 
 class TextScanner {
 public:
@@ -38,7 +38,9 @@ public:
     Piece Next();  // at the end, returns kEnd again; not to be called after kBroken
     bool IsParam() const { return piece >= kNumber; }
     std::u16string_view Words() const { return {start, size_t(m_at - start)}; }
-    std::u16string_view Characters() const { return {m_text, size_t(m_at - m_text - 1)}; }  // for kLiteral and kPlain
+    std::u16string_view Characters() const {
+        return {m_text, size_t(m_at - m_text - 1)};
+    }  // for kLiteral and kPlain; without the kTextClose
 
     Piece piece = kBroken;
     const char16_t* start = nullptr;
@@ -55,8 +57,8 @@ private:
 
     const char16_t* m_at;
     const char16_t* m_text = nullptr;
-    uint32_t m_depth = 0;
-    bool m_isInParams = false;
+    uint32_t m_depth = 0;       // how many coded parameters are open
+    bool m_isInParams = false;  // a parameter may come next
 };
 
 bool TextIsWhole(const char16_t* text);  // whether the whole coded string is valid

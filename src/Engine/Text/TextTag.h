@@ -13,6 +13,7 @@
 
 #include "Engine/Text/Text.h"
 
+// The first numbers of OsLanguage.
 enum : uint32_t { kEnglish, kKorean, kFrench, kGerman, kItalian, kSpanish, kTextAnyLanguage = kLanguageCount };
 
 struct TextTag {
@@ -36,7 +37,7 @@ struct TextTag {
     enum Gender : uint8_t { kNeuter, kMasculine, kFeminine, kNoGender };
     enum Count : uint8_t { kNoCount, kSingular, kPlural };
 
-    const char16_t* name;
+    const char16_t* name;  // ends in a quotation mark if the tag has an argument, as in [f"queen"]
     Role role;
     Place place = kAnywhere;
     uint32_t language = kTextAnyLanguage;
