@@ -78,17 +78,20 @@ public:
         static constexpr struct {
             uint32_t first, end;
             bool isClient;
-        } kPasses[] = {{0, 4, false}, {4, 9, true}, {9, 10, false}};
+        } kPasses[] = {{kFrLayerFace, kFrLayerFill, false},
+                       {kFrLayerFill, kFrLayerTop, true},
+                       {kFrLayerTop, kFrLayerCount, false}};
         if (frame.drawDepth != m_depth) Flush();
         m_depth = frame.drawDepth;
-        uint32_t rank = 0;
+        uint32_t rank = 0;  // how many of the frame's layers have been added
         for (const auto& pass : kPasses) {
             if (!SetViewport(pass.isClient ? IRectGetClientClip(frame) : IRectGetFrameClip(frame))) continue;
             if (pass.isClient && frame.style & kFrView) {
                 Flush();
                 s_commands.push_back({.kind = Command::Kind::kCustom, .frame = frame.handle});
             }
-            for (uint32_t layer = pass.first; layer < pass.end; ++layer) rank += AddLayer(frame, layer, rank);
+            for (uint32_t layer = pass.first; layer < pass.end; ++layer)
+                if (AddLayer(frame, layer, rank)) ++rank;
         }
     }
 
@@ -114,7 +117,8 @@ private:
         const FrRect seen = {std::max(rect.x0, 0.0f), std::max(rect.y0, 0.0f), std::min(rect.x1, screen.x1),
                              std::min(rect.y1, screen.y1)};
         const bool isSeen = seen.x0 < seen.x1 && seen.y0 < seen.y1;
-        if (m_viewport == rect || !isSeen) return isSeen;
+        if (!isSeen) return false;
+        if (m_viewport == rect) return true;
         Flush();
         m_viewport = rect;
         s_commands.push_back(
@@ -123,6 +127,7 @@ private:
         return true;
     }
 
+    // Returns false if the layer is empty.
     bool AddLayer(FrameRecord& frame, uint32_t layer, uint32_t rank) {
         if (m_groups.size() <= rank) m_groups.resize(rank + 1);
         std::vector<FrLayerModels*>& group = m_groups[rank];
@@ -134,7 +139,7 @@ private:
         return group.size() > before;
     }
 
-    std::vector<std::vector<FrLayerModels*>> m_groups;
+    std::vector<std::vector<FrLayerModels*>> m_groups;  // by rank: first the lowest layer of each frame
     std::optional<FrRect> m_viewport;
     uint32_t m_depth = 0;
 };
@@ -157,9 +162,9 @@ std::span<HGrModel> FindListed(const FrLayerModels& layer) {
 
 void DrawModels(std::span<const HGrModel> models, GrKeptDrawing& drawing) {
     if (!s_hasChangedMeanwhile) return GrDeviceRenderKeptModels(nullptr, models, drawing);
-    std::vector<HGrModel> left(models.begin(), models.end());
-    std::erase(left, nullptr);
-    GrDeviceRenderModels(nullptr, left);
+    std::vector<HGrModel> existing(models.begin(), models.end());
+    std::erase(existing, nullptr);
+    GrDeviceRenderModels(nullptr, existing);
 }
 
 void DrawCustom(HFrame frame, const FrRender& draw) {
@@ -177,8 +182,11 @@ void IFrameCacheInvalidate() {
 
 void IFrameCacheDropCommands() {
     if (!s_areCommandsValid) return;
-    s_hasChangedMeanwhile = s_isDrawing;
-    if (s_isDrawing) return;
+    if (s_isDrawing) {
+        s_hasChangedMeanwhile = true;  // IFrameCacheDraw drops the commands at the end
+        return;
+    }
+    s_hasChangedMeanwhile = false;
     std::erase(s_models, nullptr);
     GrModelListUncache(s_models);
     s_models.clear();
@@ -203,8 +211,11 @@ void IFrameCacheReplaceModels(FrLayerModels& layer) {
     if (listed.empty()) return;
     std::ranges::copy(layer.models, listed.begin());
     GrModelListCache(listed);
-    for (size_t i = 0; i < s_commands.size(); ++i)
-        if (layer.first - s_commands[i].first < s_commands[i].count) s_drawings[i].hasSameList = false;
+    for (size_t i = 0; i < s_commands.size(); ++i) {
+        const Command& command = s_commands[i];
+        const bool drawsLayer = layer.first >= command.first && layer.first < command.first + command.count;
+        if (drawsLayer) s_drawings[i].hasSameList = false;
+    }
 }
 
 const std::vector<HFrame>& IFrameCacheGetOrder() {
@@ -213,7 +224,7 @@ const std::vector<HFrame>& IFrameCacheGetOrder() {
 }
 
 uint32_t IFrameCacheGetDepth(const FrameRecord& frame) {
-    IFrameCacheGetOrder();
+    IFrameCacheGetOrder();  // updates the depths if they are out of date
     return frame.drawDepth;
 }
 

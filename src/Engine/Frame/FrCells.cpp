@@ -70,14 +70,21 @@ public:
         const bool isTopLevel = child && FrameGetStyle(child, kFrTopLevel);
         if (isTopLevel && !m_isArranging) return;
 
+        // GetSize and GetStart refer to these members.
         m_flags = entry.flags;
         m_other = FindOther(entry.otherId);
         m_isBeside = m_other && !(m_flags & kFrCellInParent);
-        Placed placed = {
-            entry.childId, {}, m_isBeside ? m_other->cell : CellOf(m_flags & kFrCellInParent ? m_flags : 0)};
+
+        Cell cell = {kMiddle, kMiddle};
+        if (m_isBeside)
+            cell = m_other->cell;
+        else if (m_flags & kFrCellInParent)
+            cell = CellOf(m_flags);
+        Placed placed = {entry.childId, {}, cell};
         if (m_other && m_flags & kFrCellWholeBand) WidenToBand(*m_other);
 
-        const bool takesSpace = child && !(m_flags & kFrCellHiddenIsEmpty && IFrameGetRecord(child).state & kFrUnseen);
+        const bool isLeftOut = child && m_flags & kFrCellHiddenIsEmpty && IFrameGetRecord(child).state & kFrUnseen;
+        const bool takesSpace = child && !isLeftOut;
         const Size size = takesSpace ? GetSize(child, isTopLevel) : Size{};
         for (uint32_t d : kBoth) {
             float start = GetStart(d, placed.cell[d], size[d]);
@@ -102,8 +109,13 @@ public:
 private:
     const Rect& ExtentOf(Cell cell) const { return m_extents[cell[0]][cell[1]]; }
     Rect& ExtentOf(Cell cell) { return m_extents[cell[0]][cell[1]]; }
+    // Returns the cell at `place` in direction `d`, and at `across` in the other direction.
+    static Cell CellAt(uint32_t d, uint32_t place, uint32_t across) {
+        return d == 0 ? Cell{Place(place), Place(across)} : Cell{Place(across), Place(place)};
+    }
     float GetGap(uint32_t flags) const { return flags & kFrCellGap ? m_lineHeight : 0; }
 
+    // Returns a copy, which WidenToBand may change.
     std::optional<Placed> FindOther(int32_t id) const {
         for (size_t i = m_placed.size(); i--;)
             if (id == kFrCellPrevious || m_placed[i].childId == id) return m_placed[i];
@@ -112,8 +124,8 @@ private:
 
     // The extent of everything in one column or row of cells.
     Span GetBand(uint32_t d, uint32_t place) const {
-        Span band = m_extents[d ? 0 : place][d ? place : 0][d];
-        for (uint32_t i = 1; i < kPlaces; ++i) band.Include(m_extents[d ? i : place][d ? place : i][d]);
+        Span band = ExtentOf(CellAt(d, place, 0))[d];
+        for (uint32_t i = 1; i < kPlaces; ++i) band.Include(ExtentOf(CellAt(d, place, i))[d]);
         return band;
     }
     void WidenToBand(Placed& other) const {
@@ -146,11 +158,16 @@ private:
     }
 
     Size GetSize(HFrame child, bool isTopLevel) const {
-        Size size = {}, room = {1, 1}, least = {};
+        Size size = {};      // 0: not decided yet
+        Size room = {1, 1};  // this stays for top-level children, which are asked for their smallest size
+        Size least = {};
         for (uint32_t d : kBoth) {
-            const Direction &direction = kDirections[d], &across = kDirections[!d];
+            const Direction& direction = kDirections[d];
+            const Direction& across = kDirections[1 - d];
             if (!isTopLevel) room[d] = GetRoom(d);
             if (m_isArranging && m_flags & direction.full) size[d] = room[d];
+            // The size rules are for the height if the two are side by side, and for the width if one is above the
+            // other.
             if (!m_other || !(m_flags & (across.after | across.before))) continue;
             const float other = m_other->rect[d].Length();
             if (m_flags & kFrCellNotLarger) room[d] = std::min(room[d], other);
@@ -195,15 +212,16 @@ private:
         return 2 * std::max(middle - extent[d].start, extent[d].end - middle);
     }
 
+    // Measures the three cells that lie one after another in direction `d`.
     float MeasureLine(uint32_t d, uint32_t line) const {
         float sizes[kPlaces];
         uint32_t count = 0;
         for (uint32_t i = 0; i < kPlaces; ++i) {
-            const Cell cell = d ? Cell{Place(line), Place(i)} : Cell{Place(i), Place(line)};
-            sizes[i] = MeasureCell(d, cell);
-            count += sizes[i] > 0;
+            sizes[i] = MeasureCell(d, CellAt(d, i, line));
+            if (sizes[i] > 0) ++count;
         }
         if (!count) return 0;
+        // Both sides of a middle cell get the same room, so that it stays centred.
         const float sides = sizes[kMiddle] ? 2 * std::max(sizes[kStart], sizes[kEnd]) : sizes[kStart] + sizes[kEnd];
         return sizes[kMiddle] + sides + float(count - 1) * m_lineHeight;
     }
@@ -213,12 +231,16 @@ private:
         if (!(entry.flags & kFrCellInParent)) return;
         auto own = std::ranges::find(m_placed, entry.childId, &Placed::childId);
         if (own == m_placed.end()) return;
-        auto other = entry.otherId == kFrCellPrevious ? own - (own != m_placed.begin())
-                                                      : std::ranges::find(m_placed, entry.otherId, &Placed::childId);
+        auto other = own;
+        if (entry.otherId != kFrCellPrevious)
+            other = std::ranges::find(m_placed, entry.otherId, &Placed::childId);
+        else if (own != m_placed.begin())
+            --other;
         if (other == m_placed.end() || other == own) return;
         for (uint32_t d : kBoth) {
             if (!(entry.flags & (kDirections[d].after | kDirections[d].before))) continue;
             const float a = MeasureCell(d, own->cell), b = MeasureCell(d, other->cell), gap = GetGap(entry.flags);
+            // What is beside a middle cell needs room on both sides of it.
             const float both = own->cell[d] == kMiddle     ? a + 2 * (b + gap)
                                : other->cell[d] == kMiddle ? b + 2 * (a + gap)
                                                            : a + b + gap;

@@ -5,7 +5,9 @@
 
 namespace {
 
-constexpr float kSpacing = 2;  // between lines, in frame units
+// The space between lines in frame units, as it is reckoned before the lines are placed. FrPlaceLines then leaves two
+// pixels.
+constexpr float kSpacing = 2;
 
 constexpr bool IsEastAsian(char16_t c) {
     return (c >= 0x3000 && c <= 0x9FAF) || (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0xF900 && c <= 0xFAFF) ||
@@ -44,13 +46,17 @@ Line BreakLine(std::u16string_view text, const FrLineFont& font, float width, bo
     size_t lineFeed = text.substr(0, end).find(u'\n');
     if (lineFeed != text.npos) {
         end = uint32_t(lineFeed);
-    } else {
-        if (end == text.size()) return whole;
-        if (text[end] != u'\n')
-            while (!CanBreakBefore(text, end))
-                if (end-- == 0) return isIndented ? Line{} : whole;
+    } else if (end == text.size()) {
+        return whole;
+    } else if (text[end] != u'\n') {
+        while (!CanBreakBefore(text, end)) {
+            // An indented line may stay empty, because there is more room in the next one.
+            if (end == 0) return isIndented ? Line{} : whole;
+            --end;
+        }
     }
-    uint32_t next = end + IsBlank(text[end]);
+    uint32_t next = end;
+    if (IsBlank(text[end])) ++next;  // the blank at which the line breaks isn't shown
     while (end && IsBlank(text[end - 1])) --end;
     return {end, next, end < fitting.count ? font.measure(text.substr(0, end), width).width : fitting.width};
 }
@@ -67,7 +73,8 @@ std::vector<Line> BreakLines(const FrText& text, const FrLineFont& font, const F
     const bool isOnlyOne = text.flags & kFrTextOneLine;
     std::vector<Line> lines;
     std::u16string_view rest = text.text;
-    for (uint32_t most = isOnlyOne ? 1 : CountLines(height, font.height); most && !rest.empty(); --most) {
+    const uint32_t most = isOnlyOne ? 1 : CountLines(height, font.height);
+    while (lines.size() < most && !rest.empty()) {
         lines.push_back(BreakLine(rest, font, width - indent, indent > 0, isOnlyOne));
         rest.remove_prefix(lines.back().fullCount);
         if (!lines.back().fullCount && indent <= 0) break;  // there isn't room for a single letter
@@ -76,13 +83,14 @@ std::vector<Line> BreakLines(const FrText& text, const FrLineFont& font, const F
     return lines;
 }
 
-float BottomOfFirst(uint32_t flags, const FrRect& area, float height, float lines) {
-    const float step = height + kSpacing;
-    float y = area.y1 - height;
+// Returns the lower edge of the first line.
+float BottomOfFirst(uint32_t flags, const FrRect& area, float lineHeight, float lineCount) {
+    const float step = lineHeight + kSpacing;
+    float y = area.y1 - lineHeight;
     if (flags & kFrTextBottom)
-        y = area.y0 + step * (lines - 1);
+        y = area.y0 + step * (lineCount - 1);
     else if (flags & kFrTextMiddle)
-        y = (area.y0 + area.y1 + step * lines - kSpacing) / 2 - height;
+        y = (area.y0 + area.y1 + step * lineCount - kSpacing) / 2 - lineHeight;
     return std::min(y, area.y1);
 }
 
@@ -97,13 +105,14 @@ void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput
     float y = BottomOfFirst(text.flags, area, font.height, float(broken.size()));
 
     auto snap = [&](float v) { return std::nearbyint(v / font.pixel) * font.pixel; };
-    FrRect bounds = {area.x1, area.y1, area.x0, area.y0};
+    FrRect bounds = {area.x1, area.y1, area.x0, area.y0};  // inside out, so that the lines can enlarge it
     const char16_t* at = text.text.data();
     for (const Line& line : broken) {
         float x = area.x0;
         if (text.flags & kFrTextRight) x = area.x1 - line.width;
         if (text.flags & kFrTextCenter) x = (area.x0 + area.x1 - line.width) / 2;
-        if (output.flow && &line == &broken[0]) {
+        const bool isFirst = &line == &broken[0];
+        if (output.flow && isFirst) {
             bounds.x0 = std::min(bounds.x0, x);
             x += text.flags & kFrTextCenter ? output.flow->x / 2 : output.flow->x;
         } else if (output.flow) {
