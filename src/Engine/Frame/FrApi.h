@@ -20,6 +20,8 @@ void FrameDestroyChildren(HFrame frame);
 bool FrameIsValid(HFrame frame);
 bool FrameIsDestroying(HFrame frame);
 
+// FrameEnable and FrameShow return the frame's answer to kFrEnabledChanged or kFrShownChanged. If nothing changes, they
+// return their argument.
 UserWord FrameEnable(HFrame frame, bool enable);
 UserWord FrameShow(HFrame frame, bool show);
 bool FrameIsEnabled(HFrame frame);
@@ -94,6 +96,8 @@ enum FrAnchor : uint32_t {
 };
 struct FramePlacement {
     uint32_t flags;  // FrAnchor
+    // The distances of the frame's edges. With anchors on two opposite sides, each edge is measured from its own side.
+    // With one anchor, both edges are measured from that side; without any, from the parent's middle outwards.
     float left, bottom, right, top;
 };
 void FrameSetRect(HFrame frame, Vec2 position, Vec2 size);

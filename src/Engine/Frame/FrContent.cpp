@@ -66,9 +66,10 @@ void Paint(FrameRecord& frame) {
     const uint32_t layers = std::exchange(frame.invalidLayers, 0);
     CloseModels(frame, layers);
     s_paintedLayers = layers;
-    if (layers & FrLayerBit(0)) {
+    if (layers & FrLayerBit(kFrLayerFace)) {
+        constexpr uint32_t kBackground = 0;
         IFrameVeilRebuild(frame);
-        FrameSendPaint(handle, 0, 0, drawing, 0);
+        FrameSendPaint(handle, kBackground, 0, drawing, kFrLayerFace);
     }
     if (FrameIsValid(handle)) {
         const FrPressedParts parts = IFrameNonclientGetState(frame);
@@ -117,7 +118,10 @@ void IFrameContentStateChanged(FrameRecord& frame, uint32_t before) {
     if ((before ^ frame.state) & kFrHasFocus) {
         const bool hasFocus = frame.state & kFrHasFocus;
         ShowCaret(frame.handle, hasFocus);
-        if (hasFocus || s_caret.frame == frame.handle) s_caret = {hasFocus ? frame.handle : 0, true, 0};
+        if (hasFocus)
+            s_caret = {frame.handle, true, 0};
+        else if (s_caret.frame == frame.handle)
+            s_caret = {0, true, 0};
     }
     if (IFrameShownChanged(before, frame.state)) InvalidateWithChildren(frame);
 }

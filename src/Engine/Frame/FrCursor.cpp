@@ -17,14 +17,14 @@ struct Picture {
     FrHotSpot hotSpot;
 };
 Picture s_standard[kFrCursorCount];
-std::unordered_map<HFrame, Picture> s_own;
-std::unordered_map<std::u16string, HGrTexture> s_images;
+std::unordered_map<HFrame, Picture> s_own;                // by frame
+std::unordered_map<std::u16string, HGrTexture> s_images;  // by name
 
-HFrame s_frame = 0;  // the frame under the cursor
-uint32_t s_default = kFrCursorArrow;
-int32_t s_counter = 0;  // below 0: the cursor is hidden
-bool s_isDirty = true;  // the device still shows the old picture
-Vec2 s_place{};         // in fractions of the window
+HFrame s_frame = 0;                   // the frame under the cursor
+uint32_t s_default = kFrCursorArrow;  // shows outside the frames' contents, such as on their borders
+int32_t s_counter = 0;                // below 0: the cursor is hidden
+bool s_isDirty = true;                // the device still shows the old picture
+Vec2 s_place{};                       // in fractions of the window
 Vec2 s_followerHotSpot{};
 
 // Draws the default arrow: white with a black outline, its tip at the upper left.

@@ -12,8 +12,8 @@ struct Drag {
     std::vector<std::byte> copy;  // owns the payload, if it was copied
 };
 Drag s_drag;
-HFrame s_target = 0;
-uint32_t s_result = 0;
+HFrame s_target = 0;    // the frame under the pointer, if it takes drops
+uint32_t s_result = 0;  // the target's answer to kFrQueryDrop; nonzero: the target accepts the drop
 
 void Send(HFrame frame, uint32_t code, const Drag& drag, const EvtMouse& event) {
     FrameRecord* record = IFrameFind(frame);
@@ -92,7 +92,7 @@ void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t valu
         s_drag.copy.assign(bytes, bytes + size);
         s_drag.payload = s_drag.copy.data();
     }
-    s_result = uint32_t(-1);
+    s_result = uint32_t(-1);  // no frame has been asked yet
     if (FrameGetMouseOver() != frame) IFrameMouseSetOver(frame);
     IFrameMouseMoveStep(EvtMouse(IFrameMouseGetLast()));
 }

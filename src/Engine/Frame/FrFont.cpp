@@ -101,6 +101,7 @@ float FrameGetTextScale() {
     constexpr int32_t kSmallest = -9;
     EdCheck(s_size >= kSmallest);
     if (s_size < 0) return 1 + 0.1f * float(s_size);
+    // If no fonts are defined, both are null.
     const Fonts *base = FindFonts(0, 0), *current = FindFonts(s_set, s_size);
     if (base == current || base->empty() || current->empty() || !base->front().font.height) return 1;
     return float(current->front().font.height) / float(base->front().font.height);

@@ -99,6 +99,7 @@ Form ReadForm(HProfile profile, const char16_t* name) {
     HProfKeyEnum keys = ProfileKeyEnumCreate(profile, name);
     while (const char16_t* key = ProfileKeyEnumNext(keys)) {
         if (StrCmpIW(key, kDesignSize) == 0) continue;
+        // The values are left, top, width, height, edges, minimum width and minimum height.
         const Entry entry = {
             StrHashIW(key),
             ParseEdges(ProfileGetString(profile, name, key, u"", 4)),
@@ -159,9 +160,9 @@ void FrameSetForm(HFrame frame, const char16_t* name) {
 void FrameFormDefine(HFrame frame, const char16_t* name, uint32_t width, uint32_t height,
                      std::span<const FrFormControl> controls) {
     EdCheck(!controls.empty());
-    auto [place, isNew] = s_forms.try_emplace(StrHashIW(name));
+    auto [found, isNew] = s_forms.try_emplace(StrHashIW(name));
     if (isNew) {
-        Form& form = place->second;
+        Form& form = found->second;
         form = {{int32_t(width), int32_t(height)}, true, {}};
         for (const FrFormControl& c : controls)
             form.entries.push_back({uint32_t(c.childId),

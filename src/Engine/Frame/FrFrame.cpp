@@ -34,7 +34,8 @@ void RemoveRecord(HFrame frame) {
 
 UserWord SwitchOn(HFrame frame, bool on, uint32_t offBit, uint32_t code) {
     FrameRecord& record = IFrameGetRecord(frame);
-    if (!(record.state & offBit) == on) return on;
+    const bool wasOn = !(record.state & offBit);
+    if (wasOn == on) return on;
     IFrameSetState(record, offBit, !on);
     return FrameIsValid(frame) ? IFrameMsgSend(record, code, FrameFromValue(on)) : 0;
 }
@@ -143,7 +144,8 @@ void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code)
         IFrameSetState(IFrameGetRecord(handle), state, on);
         if (FrameIsValid(handle)) IFrameMsgSend(IFrameGetRecord(handle), code, FrameFromValue(on));
     };
-    if (HFrame old = std::exchange(marked, 0); FrameIsValid(old)) mark(old, false);
+    const HFrame old = std::exchange(marked, 0);
+    if (FrameIsValid(old)) mark(old, false);
     // While the old frame handled its message, the state may already have moved to another frame.
     if (marked || !FrameIsValid(frame) || FrameIsDestroying(frame)) return;
     marked = frame;

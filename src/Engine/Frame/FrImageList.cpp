@@ -89,7 +89,8 @@ public:
     HGrMaterial GetMaterial(uint32_t page) {
         if (m_materials.size() <= page) m_materials.resize(page + 1);
         if (!m_materials[page]) {
-            if (std::ranges::none_of(m_stages, [&](const Stage& stage) { return stage.Has(page); })) GetPage(0, page);
+            const bool hasTexture = std::ranges::any_of(m_stages, [&](const Stage& stage) { return stage.Has(page); });
+            if (!hasTexture) GetPage(0, page);  // creates the texture
             std::vector<GrMaterialStage> stages;
             for (const Stage& stage : m_stages)
                 if (stage.Has(page))
@@ -100,6 +101,7 @@ public:
         }
         return HandleDuplicate(m_materials[page]);
     }
+    // The texture coordinates run between the centres of the outermost pixels, so that no neighbouring image shows.
     FrImagePlace GetFractions(ImgPoint corner) const {
         const float width = float(m_page.width), height = float(m_page.height);
         return {{float(m_cell.width - 1) / width, float(m_cell.height - 1) / height},
@@ -178,8 +180,9 @@ void FrameImageListSetImageEx(HFrameImageList handle, uint32_t index, ImgPoint o
     const ImageList::Place place = list.Find(index);
     const ImgSize cell = list.Cell();
     EdCheck(offset.x + rect.right - rect.left <= cell.width && offset.y + rect.bottom - rect.top <= cell.height);
-    Blit(list.GetPage(mode & kFrImageSecondStage ? 1 : 0, place.page),
-         {place.corner.x + offset.x, place.corner.y + offset.y}, source, rect, mode, level);
+    const uint32_t stage = mode & kFrImageSecondStage ? 1 : 0;
+    Blit(list.GetPage(stage, place.page), {place.corner.x + offset.x, place.corner.y + offset.y}, source, rect, mode,
+         level);
 }
 
 void FrameImageListCopyImage(HFrameImageList handle, uint32_t index, HFrameImageList fromHandle, uint32_t fromIndex,
@@ -202,9 +205,10 @@ HGrTexture FrameImageListGetImageRect(HFrameImageList handle, uint32_t index, Fr
     const ImageList::Place found = list.Find(index);
     const ImgSize cell = list.Cell(), size = {RoundUp(cell.width), RoundUp(cell.height)};
     HGrTexture texture = GrTextureCreateEmpty(kImgArgb8888, size, 0, kTextureFlags);
-    for (uint32_t stage = 0; stage < list.StageCount(); ++stage)
-        Blit(texture, {0, 0}, list.GetPage(stage, found.page), list.CellAt(found.corner),
-             stage ? uint32_t(kFrImageBlend) : 0u);
+    for (uint32_t stage = 0; stage < list.StageCount(); ++stage) {
+        const uint32_t mode = stage == 0 ? 0u : uint32_t(kFrImageBlend);  // the second stage goes over the first
+        Blit(texture, {0, 0}, list.GetPage(stage, found.page), list.CellAt(found.corner), mode);
+    }
     const float width = float(size.width), height = float(size.height);
     place = {{float(cell.width - 1) / width, float(cell.height - 1) / height}, {0.5f / width, 0.5f / height}};
     return texture;

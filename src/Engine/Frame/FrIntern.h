@@ -24,7 +24,7 @@ struct FrEventHandler {
     EvtHandler handler;
 };
 struct FrHandler {
-    static constexpr uint32_t kActive = 0x80000000;
+    static constexpr uint32_t kActive = 0x80000000;  // set in `flags` while the procedure gets messages
     FrameProc proc = nullptr;
     UserWord user = 0;
     uint32_t flags = 0;
@@ -32,7 +32,7 @@ struct FrHandler {
 struct FrTimerNode {
     uint32_t id;
     float interval;
-    uint32_t lastTick;
+    uint32_t lastTick;  // the latest tick that was added to `elapsed`
     float elapsed = 0;
     Link<FrTimerNode> link;
 };
@@ -89,7 +89,7 @@ struct FrameRecord {
 
     // The frame's place in the tree.
     struct IdKey {
-        HFrame parent;
+        HFrame parent;  // 0: this frame is the root
         int32_t id;
         bool operator==(const IdKey&) const = default;
     };
@@ -127,7 +127,7 @@ struct FrameRecord {
     float alpha = 1;
     FrFade fade;
     Link<FrameRecord> paintQueue, fades;
-    uint32_t drawDepth = 0;
+    uint32_t drawDepth = 0;  // frames with a greater depth are drawn later
 
     // Mouse, keys and time.
     uint32_t mouseFlags;
@@ -152,7 +152,10 @@ void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code)
 bool IFrameIsShownInTree(const FrameRecord& frame);
 // Whether the frame itself has appeared or disappeared between the states `before` and `now`. Its ancestors don't
 // matter.
-inline bool IFrameShownChanged(uint32_t before, uint32_t now) { return !(before & kFrUnseen) != !(now & kFrUnseen); }
+inline bool IFrameShownChanged(uint32_t before, uint32_t now) {
+    const bool wasShown = !(before & kFrUnseen), isShown = !(now & kFrUnseen);
+    return wasShown != isShown;
+}
 
 // Messages. Data that is only read may be const.
 UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data = nullptr, void* result = nullptr);

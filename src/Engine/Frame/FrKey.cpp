@@ -52,14 +52,17 @@ struct Receiver {
 
 bool IsFunctionKey(uint32_t code) { return code >= kKeyF1 && code < kKeyF1 + 12; }
 
+// Whether `candidate` gets the key rather than `current`.
 bool IsPreferred(const Receiver& candidate, const Receiver& current, uint32_t key) {
     if (!IsEligible(candidate.frame)) return false;
     if (!IsEligible(current.frame)) return true;
     const uint32_t differing = candidate.flags ^ current.flags;
+    // Function keys go to frames that registered for them, even if another frame has the focus.
     if (IsFunctionKey(key) && differing & kRegistered) return candidate.flags & kRegistered;
     if (differing & kFrKeyFirst) return candidate.flags & kFrKeyFirst;
     if (current.frame == s_focus) return false;
     if (candidate.frame == s_focus) return true;
+    // A frame that registered for these very modifiers is preferred to one that takes any.
     if (differing & kFrKeyAnyModifiers) return current.flags & kFrKeyAnyModifiers;
     return IFrameCacheGetDepth(IFrameGetRecord(current.frame)) < IFrameCacheGetDepth(IFrameGetRecord(candidate.frame));
 }
@@ -141,8 +144,9 @@ void OnImeCharacter(const EvtInfo&, const void* data) {
 }
 
 void OnImeState(const EvtInfo&, const void* data) {
-    const FrChange change = {s_imeLanguage, static_cast<const EvtImeState*>(data)->flags};
-    s_imeLanguage = change.now;
+    const uint32_t language = static_cast<const EvtImeState*>(data)->flags;
+    const FrChange change = {s_imeLanguage, language};
+    s_imeLanguage = language;
     SendToFocus(kFrImeState, data);
     if (change.now != change.before) FrameBroadcastCode(kFrImeChanged, &change);
 }
@@ -172,22 +176,25 @@ void AddRegistration(HFrame frame, KeyNodes& list, uint32_t code, uint32_t flags
 
 // Returns the lowest modal frame that keeps `frame` from getting input, or null.
 Modal* FindModalOver(HFrame frame) {
-    auto inside = std::ranges::find_if(s_modals.rbegin(), s_modals.rend(),
+    // Search from the top. All modal frames above the one that contains `frame` are in the way.
+    auto around = std::ranges::find_if(s_modals.rbegin(), s_modals.rend(),
                                        [&](const Modal& modal) { return FrameContains(modal.frame, frame); });
-    return inside == s_modals.rbegin() ? nullptr : &*std::prev(inside);
+    if (around == s_modals.rbegin()) return nullptr;
+    auto above = std::prev(around);
+    return &*above;
 }
 
 // Gives the focus back to the frame that had it before the modal frame opened. If another modal frame is above, the
 // focus comes back when that one closes.
 void CloseModal(HFrame frame) {
-    auto level = std::ranges::find(s_modals, frame, &Modal::frame);
-    if (level == s_modals.end()) return;
-    const HFrame focus = level->focusBefore;
-    level = s_modals.erase(level);
-    if (level == s_modals.end())
+    auto closed = std::ranges::find(s_modals, frame, &Modal::frame);
+    if (closed == s_modals.end()) return;
+    const HFrame focus = closed->focusBefore;
+    auto above = s_modals.erase(closed);
+    if (above == s_modals.end())
         FrameSetFocus(focus);
-    else if (!level->focusBefore)
-        level->focusBefore = focus;
+    else if (!above->focusBefore)
+        above->focusBefore = focus;
 }
 
 }  // namespace
@@ -246,7 +253,8 @@ void IFrameKeyStateChanged(FrameRecord& frame, uint32_t before) {
     const HFrame handle = frame.handle;
     if (IFrameShownChanged(before, frame.state) && s_focus && !IFrameIsShownInTree(IFrameGetRecord(s_focus)))
         FrameSetFocus(0);
-    if (FrameIsValid(handle) && frame.state & ~before & kFrIsDisabled) LiftAllOf(frame);
+    const bool isNewlyDisabled = FrameIsValid(handle) && frame.state & ~before & kFrIsDisabled;
+    if (isNewlyDisabled) LiftAllOf(frame);
 }
 
 void IFrameKeyRelease(FrameRecord& frame) {

@@ -32,13 +32,14 @@ struct Mesh {
 };
 
 HGrModel MakeModel(const Mesh& mesh, HGrMaterial material) {
+    constexpr uint32_t kLayer = 6;
     HGrGeoset geoset = GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, uint32_t(mesh.vertices.size()),
                                       mesh.vertices.data(), mesh.indices);
     const GrModelPartDesc part = {geoset, material};
     HGrModel model = GrModelCreate({&part, 1});
     HandleClose(geoset);
     GrModelSetTag(model, HandleKey("frme"));
-    GrModelSetLayer(model, 6);
+    GrModelSetLayer(model, kLayer);
     GrTransPush(kGrStackWorld);
     GrTransLoadIdentity(kGrStackWorld);
     GrModelSetTransform(model, 0);
@@ -58,7 +59,7 @@ HGrModel MakeGrid(std::span<const Line> columns, std::span<const Line> rows, HGr
         for (uint32_t x = 0; x < width; ++x) {
             const uint32_t at = y * width + x;
             mesh.vertices.push_back({{columns[x].place, rows[y].place, 0}, {columns[x].texture, rows[y].texture}});
-            if (x && y) mesh.AddQuad(at - width - 1, at - width, at - 1, at);
+            if (x && y) mesh.AddQuad(at - width - 1, at - width, at - 1, at);  // the quad to the lower left of `at`
         }
     return MakeModel(mesh, material);
 }
@@ -76,7 +77,8 @@ HGrMaterial MakeMaterial(const FrPicture& picture) {
 
 // Cuts a nine-patch in one direction. Borders keep their thickness; if there isn't room for both, they share the space.
 std::array<Line, 4> Cut(float start, float end, float startBorder, float endBorder, float textureSize) {
-    const float inward = end < start ? -1.0f : 1.0f, half = 0.5f / textureSize, span = 1 - 2 * half;
+    const float inward = end < start ? -1.0f : 1.0f;
+    const float half = 0.5f / textureSize, span = 1 - 2 * half;  // from the first pixel's centre to the last one's
     if (std::abs(end - start) >= startBorder + endBorder) {
         return {{{start, half},
                  {start + inward * startBorder, half + span * startBorder / textureSize},
@@ -124,7 +126,10 @@ HGrModel FrModelMakeOutline(const FrRect& rect, GrArgb color, uint32_t pattern) 
     constexpr uint32_t kBits = 32, kRows = 4;
     ImgPicture picture(kImgArgb8888, {kBits, kRows}, 1);
     auto* pixels = reinterpret_cast<GrArgb*>(picture.levels[0]);
-    for (uint32_t i = 0; i < kBits * kRows; ++i) pixels[i] = pattern >> i % kBits & 1 ? color : 0;
+    for (uint32_t i = 0; i < kBits * kRows; ++i) {
+        const bool isVisible = pattern >> (i % kBits) & 1;
+        pixels[i] = isVisible ? color : 0;
+    }
     HGrTexture texture = GrTextureCreate(std::move(picture), kGrTextureHasFullDetail | kGrTextureHasOneLevel);
     const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha, .flags = kFrStageFades};
     HGrMaterial material = GrMaterialCreate({&stage, 1}, kFrMaterialFlags);

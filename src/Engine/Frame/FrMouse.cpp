@@ -13,10 +13,11 @@ constexpr float kNowhere = std::numeric_limits<float>::infinity();
 constexpr int32_t kFrameButtons = 3;  // a mouse's two extra buttons count as keys
 
 EvtMouse s_last = {kEvtNoButton, 0, kNowhere, kNowhere};  // the latest move, with the buttons that are held now
-bool s_isOutside = false;
-bool s_isStale = false;
-HFrame s_over = 0;    // the frame whose contents are under the pointer
-HFrame s_target = 0;  // the frame that has any part under the pointer, such as a border
+
+bool s_isOutside = false;  // the pointer has left the window
+bool s_isStale = false;    // another frame may be under the pointer by now
+HFrame s_over = 0;         // the frame whose contents are under the pointer
+HFrame s_target = 0;       // the frame that has any part under the pointer, such as a border
 HFrame s_popup = 0;
 
 Pool<FrCapture> s_pool;
@@ -87,6 +88,7 @@ FrHit OnlyIfEnabled(const FrHit& hit) {
 
 uint32_t PartOfTarget(const FrHit& hit) { return hit.frame == s_target ? hit.part : uint32_t(kFrPartNone); }
 
+// Closes the popup when the player clicks elsewhere. Clicks on its parent don't count.
 void DestroyPopupBeside(HFrame pressed) {
     if (!s_popup || pressed == IFrameGetRecord(s_popup).idKey.parent) return;
     if (!FrameIsValid(pressed) || !FrameContains(s_popup, pressed)) FrameDestroy(s_popup);
@@ -102,7 +104,8 @@ void OnButtonDown(const EvtInfo&, const void* data) {
     const FrHit hit = IFrameMouseHitTest(event, ButtonBit(event.button));
     if (hit.frame) FrameActivate(hit.frame);
     DestroyPopupBeside(hit.frame);
-    if (event.heldButtons == ButtonBit(event.button)) SetTarget(OnlyIfEnabled(hit));
+    const bool isOnlyButton = event.heldButtons == ButtonBit(event.button);
+    if (isOnlyButton) SetTarget(OnlyIfEnabled(hit));
     Press(s_over, event);
     if (s_target) IFrameNonclientPress(event, hit.part);
 }
@@ -140,7 +143,8 @@ void OnLook(const EvtInfo&, const void* data) {
 
 void OnWheel(const EvtInfo&, const void* data) {
     const EvtMouse& event = *static_cast<const EvtMouse*>(data);
-    Send(OnlyIfEnabled(IFrameMouseHitTest(event, kFrTakesWheel)).frame, kFrMouseWheel, event, true);
+    const FrHit hit = OnlyIfEnabled(IFrameMouseHitTest(event, kFrTakesWheel));
+    Send(hit.frame, kFrMouseWheel, event, true);
 }
 
 void OnLeave(const EvtInfo&, const void*) {
@@ -198,9 +202,9 @@ void IFrameMouseSetOver(HFrame frame) {
 void IFrameMouseMoveStep(const EvtMouse& event) {
     s_isStale = false;
     if (IFrameDragIsOn()) return IFrameDragMove(event);
-    FrHit hit = IFrameMouseHitTest(event, kFrTakesHover);
-    IFrameTipHover(hit.frame);
-    hit = OnlyIfEnabled(hit);
+    const FrHit topmost = IFrameMouseHitTest(event, kFrTakesHover);
+    IFrameTipHover(topmost.frame);  // disabled frames have tooltips, too
+    const FrHit hit = OnlyIfEnabled(topmost);
     if (event.heldButtons) {
         for (HFrame frame : ListHolders(event.heldButtons)) Send(frame, kFrMouseMove, event, frame == hit.frame);
     } else {
@@ -226,12 +230,14 @@ void IFrameMouseSettleStyle(FrameRecord& frame) {
 
 void IFrameMouseStateChanged(FrameRecord& frame, uint32_t before) {
     if (IFrameShownChanged(before, frame.state)) s_isStale = true;
-    if (frame.state & ~before & kFrIsDisabled) IFrameMouseRelease(frame);
+    const bool isNewlyDisabled = frame.state & ~before & kFrIsDisabled;
+    if (isNewlyDisabled) IFrameMouseRelease(frame);
 }
 
 void IFrameMouseRelease(FrameRecord& frame) {
     const HFrame handle = frame.handle;
     if (s_popup == handle && frame.state & kFrIsDestroying) {
+        // The popup may have been opened inside another one, which is still open.
         FrameRecord* outer = frame.parent;
         while (outer && !(outer->style & kFrPopup)) outer = outer->parent;
         s_popup = outer ? outer->handle : 0;

@@ -33,8 +33,10 @@ void Attach(FrameRecord& frame, uint32_t index, UserWord createParam) {
 }  // namespace
 
 void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam) {
+    // Each procedure names the one below it. So the list begins with the top one, and is reversed at the end.
     std::vector<UserWord> params;
-    for (uint32_t flags = 0; proc;) {
+    uint32_t flags = 0;
+    while (proc) {
         RegisterProc(proc);
         frame.handlers.push_back(std::make_unique<FrHandler>(FrHandler{proc, 0, flags}));
         params.push_back(createParam);
@@ -57,7 +59,7 @@ void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam) {
 void IFrameMsgDetach(FrameRecord& frame) {
     const HFrame handle = frame.handle;
     for (uint32_t i = uint32_t(frame.handlers.size()); i--;) {
-        if (i >= frame.handlers.size()) continue;
+        if (i >= frame.handlers.size()) continue;  // the last message has removed procedures
         if (frame.handlers[i]->proc) Call(frame, i, kFrDetached, nullptr, nullptr);
         if (!FrameIsValid(handle)) return;
         frame.handlers[i]->flags &= ~FrHandler::kActive;

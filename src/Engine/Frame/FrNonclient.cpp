@@ -94,9 +94,10 @@ void Drag(Vec2 pointer, uint32_t part) {
         corner = {corner.x + delta.x, corner.y - delta.y};
     } else {
         const Vec2 least = FrameGetMinSize(s_target), most = IFrameGetRecord(s_target).maxSize;
-        const float dx = MovesLeft(part) ? -delta.x : MovesRight(part) ? delta.x : 0;
-        const float dy = MovesTop(part) ? delta.y : MovesBottom(part) ? -delta.y : 0;
-        size = {Limit(size.x + dx, size.x, least.x, most.x), Limit(size.y + dy, size.y, least.y, most.y)};
+        const float addedWidth = MovesLeft(part) ? -delta.x : MovesRight(part) ? delta.x : 0;
+        const float addedHeight = MovesTop(part) ? delta.y : MovesBottom(part) ? -delta.y : 0;
+        size = {Limit(size.x + addedWidth, size.x, least.x, most.x),
+                Limit(size.y + addedHeight, size.y, least.y, most.y)};
         if (MovesLeft(part)) corner.x -= size.x - s_drag.size.x;
         if (MovesTop(part)) corner.y -= size.y - s_drag.size.y;
     }
@@ -127,6 +128,8 @@ void IFrameNonclientPress(const EvtMouse& event, uint32_t part) {
     const FrRect &outer = target->outer, &parent = target->parent->client;
     const FramePlacement& placement = target->placement;
     s_drag = {{event.x, event.y}, {outer.x0 - parent.x0, parent.y1 - outer.y1}, {outer.Width(), outer.Height()}};
+    // If the placement gives no width or height, the frame determines it itself. Dragging an edge in the other
+    // direction leaves it that way.
     if ((part == kFrPartTop || part == kFrPartBottom) && placement.left == placement.right) s_drag.size.x = 0;
     if ((part == kFrPartLeft || part == kFrPartRight) && placement.bottom == placement.top) s_drag.size.y = 0;
     IFrameCursorSetDefault(CursorOf(part));
@@ -146,8 +149,9 @@ void IFrameNonclientMove(const EvtMouse& event, uint32_t part) {
 
 void IFrameNonclientRelease(const EvtMouse& event, uint32_t part) {
     SetDragging(false);
-    if (s_parts.pressed == kFrPartClose && part == kFrPartClose && FrameIsValid(s_target) && FrameClose(s_target))
-        return;
+    const bool wantsToClose = s_parts.pressed == kFrPartClose && part == kFrPartClose;
+    const bool isClosed = wantsToClose && FrameIsValid(s_target) && FrameClose(s_target);
+    if (isClosed) return;
     IFrameCursorSetDefault(CursorOf(part));
     SetParts({0, part}, event.flags);
 }

@@ -13,7 +13,7 @@ FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags);
 Vec2 IFrameMouseMapPoint(const FrameRecord& frame, const EvtMouse& event);
 void IFrameMouseSetOver(HFrame frame);
 void IFrameMouseMoveStep(const EvtMouse& event);
-const EvtMouse& IFrameMouseGetLast();
+const EvtMouse& IFrameMouseGetLast();  // changes with the next event, so copy it before you send messages
 
 bool IFrameDragIsOn();
 void IFrameDragMove(const EvtMouse& event);

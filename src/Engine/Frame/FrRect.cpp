@@ -12,9 +12,10 @@ namespace {
 List<FrameRecord, &FrameRecord::layoutQueue> s_queue;
 
 // The rules are the same for x and y: a frame that is anchored to a side of its parent keeps its distance to that side.
+// "Near" stands for left or bottom, "far" for right or top.
 struct Axis {
-    bool isNear, isFar;  // anchored to the left or bottom edge; to the right or top edge
-    float& near;
+    bool keepsNear, keepsFar;  // whether the frame is anchored to these sides
+    float& near;               // distances, as FramePlacement explains them
     float& far;
 };
 Axis AxisX(FramePlacement& p) {
@@ -29,27 +30,26 @@ struct Span {
 };
 Span GetSpan(const Axis& axis, float parent) {
     Span span;
-    if (axis.isNear && axis.isFar)
-        span = {axis.near, parent - axis.far};
-    else if (axis.isNear)
+    if (axis.keepsNear && axis.keepsFar)
+        span = {axis.near, std::max(axis.near, parent - axis.far)};
+    else if (axis.keepsNear)
         span = {axis.near, axis.far};
-    else if (axis.isFar)
+    else if (axis.keepsFar)
         span = {parent - axis.near, parent - axis.far};
     else
         span = {parent / 2 - axis.near, parent / 2 + axis.far};
-    if (axis.isNear && axis.isFar) span.end = std::max(span.start, span.end);
     return {std::min(span.start, span.end), span.end};
 }
 void SetSpan(const Axis& axis, float parent, Span span) {
-    axis.near = axis.isNear ? span.start : axis.isFar ? parent - span.start : parent / 2 - span.start;
-    axis.far = axis.isFar ? parent - span.end : axis.isNear ? span.end : span.end - parent / 2;
+    axis.near = axis.keepsNear ? span.start : axis.keepsFar ? parent - span.start : parent / 2 - span.start;
+    axis.far = axis.keepsFar ? parent - span.end : axis.keepsNear ? span.end : span.end - parent / 2;
 }
 void SetLength(const Axis& axis, float length) {
     if (length < 0) length = 1;
-    if (axis.isNear && axis.isFar) return;
-    if (axis.isNear) {
+    if (axis.keepsNear && axis.keepsFar) return;  // the parent's size decides
+    if (axis.keepsNear) {
         axis.far = axis.near + length;
-    } else if (axis.isFar) {
+    } else if (axis.keepsFar) {
         axis.near = axis.far + length;
     } else {
         float middle = (axis.far - axis.near) / 2;
@@ -162,10 +162,12 @@ bool SizeDiffers(const FrRect& a, const FrRect& b) {
     return Differs(a.Width(), b.Width()) || Differs(a.Height(), b.Height());
 }
 
-FrRect Sort(const FrRect& r) { return {std::min(r.x0, r.x1), std::min(r.y0, r.y1), r.x1, r.y1}; }
+// Replaces a negative width or height by 0.
+FrRect WithoutNegativeSize(const FrRect& r) { return {std::min(r.x0, r.x1), std::min(r.y0, r.y1), r.x1, r.y1}; }
 
 FrRect Intersect(const FrRect& a, const FrRect& b) {
-    return Sort({std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1), std::min(a.y1, b.y1)});
+    return WithoutNegativeSize(
+        {std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1), std::min(a.y1, b.y1)});
 }
 
 FrRect ComputeClip(const FrameRecord& frame) {
@@ -187,6 +189,7 @@ Vec2 GetLag(const FrameRecord& frame) { return GetParentCorner(frame) - frame.pa
 
 FrRect GetOuterInParent(const FrameRecord& frame) { return Move(frame.outer, -frame.parentCorner); }
 
+// Finds the children that may be, at least in part, between `bottom` and `top`.
 std::span<const FrChildSpan> FindChildren(FrameRecord& frame, float bottom, float top) {
     std::vector<FrChildSpan>& spans = frame.childSpans;
     if (spans.empty()) {
@@ -236,7 +239,8 @@ void Apply(FrameRecord& frame, const FrRect& target) {
     const FrInsets insets = FrameGetInsets(handle);
     if (!FrameIsValid(handle)) return;
     const FrRect& o = frame.outer;
-    const FrRect client = Sort({o.x0 + insets.left, o.y0 + insets.bottom, o.x1 - insets.right, o.y1 - insets.top});
+    const FrRect client =
+        WithoutNegativeSize({o.x0 + insets.left, o.y0 + insets.bottom, o.x1 - insets.right, o.y1 - insets.top});
     const bool clientMoved = Differs(client, frame.client);
     const bool clientResized = clientMoved && SizeDiffers(client, frame.client);
     if (clientMoved) frame.client = client;
@@ -259,7 +263,8 @@ void Apply(FrameRecord& frame, const FrRect& target) {
         IFrameMsgSend(frame, kFrArrange, &arrange);
         if (!FrameIsValid(handle)) return;
     }
-    if ((!moved && frame.state & kFrIsPlaced) || !frame.parent) return;
+    const bool hasNewPlace = moved || !(frame.state & kFrIsPlaced);
+    if (!hasNewPlace || !frame.parent) return;
     const Vec2 parentSize = GetParentSize(frame);
     const FrRect outer = GetOuterInParent(frame);
     const FrPlaced placed = {outer.x0, outer.y0, outer.Width(), outer.Height(), parentSize.x, parentSize.y};
@@ -419,14 +424,17 @@ FrRect FrameGetTarget(HFrame child) {
 }
 
 Vec2 FrameMeasure(HFrame frame, Vec2 available) {
-    constexpr float kNoLimit = 100000;
     FrameRecord& record = IFrameGetRecord(frame);
     const Vec2 least = FrameGetMinSize(frame);
     const FrInsets insets = FrameGetInsets(frame);
     if (!FrameIsValid(frame)) return {};
     const Vec2 border = {insets.left + insets.right, insets.bottom + insets.top};
-    const Vec2 room = {std::max(0.0f, (available.x > 0 ? std::max(available.x, least.x) : kNoLimit) - border.x),
-                       std::max(0.0f, (available.y > 0 ? std::max(available.y, least.y) : kNoLimit) - border.y)};
+    auto getRoom = [](float availableLength, float leastLength, float borderLength) {
+        constexpr float kNoLimit = 100000;
+        const float outer = availableLength > 0 ? std::max(availableLength, leastLength) : kNoLimit;
+        return std::max(0.0f, outer - borderLength);
+    };
+    const Vec2 room = {getRoom(available.x, least.x, border.x), getRoom(available.y, least.y, border.y)};
     Vec2 wanted = {};
     const FrMeasure measure = {room.x, room.y, &wanted};
     IFrameMsgSend(record, kFrMeasure, &measure);

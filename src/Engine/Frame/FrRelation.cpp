@@ -185,5 +185,6 @@ void FrameSetSortKey(HFrame frame, int32_t key) {
 void FrameActivate(HFrame frame) {
     FrameRecord* record = &IFrameGetRecord(frame);
     while (!record->IsTopLevel() && record->parent) record = record->parent;
+    // A frame that isn't inside a top-level frame only deactivates the active one.
     Activate(record->topLevels.IsLinked() ? record : nullptr);
 }

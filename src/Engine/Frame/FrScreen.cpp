@@ -17,11 +17,12 @@ Screen s_screen;
 uint32_t s_language = 0;
 int32_t s_textSize = 0;
 
+constexpr float kHair = 0.01f;  // a fraction of a pixel that doesn't count
+
 bool IsEmpty(const FrRect& r) { return !(r.Width() > 0 && r.Height() > 0); }
 
-// Enlarges a rectangle to whole pixels. Pixels that it covers by less than a hundredth don't count.
+// Enlarges a rectangle to whole pixels.
 FrRect Widen(const FrRect& r) {
-    constexpr float kHair = 0.01f;
     const float p = s_screen.pixel;
     return {std::floor(r.x0 / p + kHair) * p, std::floor(r.y0 / p + kHair) * p, std::ceil(r.x1 / p - kHair) * p,
             std::ceil(r.y1 / p - kHair) * p};
@@ -84,8 +85,8 @@ void FrameSetFieldOfView(HFrame frame, float angle, float depth) {
     const FrRect clip = IRectGetClientClip(IFrameGetRecord(frame));
     if (IsEmpty(clip)) return;
     const float aspect = clip.Width() / clip.Height();
-    const float half = std::tan(angle / 2) * depth / std::sqrt(aspect * aspect + 1);
-    GrTransFrustum(kGrStackProjection, {-aspect * half, -half, aspect * half, half}, depth);
+    const float halfHeight = std::tan(angle / 2) * depth / std::sqrt(aspect * aspect + 1);
+    GrTransFrustum(kGrStackProjection, {-aspect * halfHeight, -halfHeight, aspect * halfHeight, halfHeight}, depth);
 }
 
 // Finds the part of the frame at `point`. The frame's own procedures can change the result.
@@ -117,7 +118,7 @@ Vec2 FrameMapNormalized(HFrame frame, Vec2 point) {
 }
 
 float FrameGetPixelSize() { return s_screen.pixel; }
-float FrameSnapToPixel(float v) { return std::ceil(v / s_screen.pixel - 0.01f) * s_screen.pixel; }
+float FrameSnapToPixel(float v) { return std::ceil(v / s_screen.pixel - kHair) * s_screen.pixel; }
 Vec2 FrameSnapSizeToPixel(Vec2 size) {
     return {std::nearbyint(size.x / s_screen.pixel) * s_screen.pixel,
             std::nearbyint(size.y / s_screen.pixel) * s_screen.pixel};

@@ -13,17 +13,17 @@
 
 namespace {
 
-HFrame s_root = 0;  // 0: the frame system isn't running
-float s_frameTime = 0;
+HFrame s_root = 0;      // 0: the frame system isn't running
+float s_frameTime = 0;  // the smoothed step time
 float s_stepTime = 0;
-bool s_canDraw = false;
-float s_undrawnTime = 0;
-bool s_needsClear = false;
+bool s_canDraw = false;     // false: the window is minimized
+float s_undrawnTime = 0;    // the time that has passed while the window was minimized
+bool s_needsClear = false;  // the window's size has changed since the last picture
 
 // Smooths the frame times. The differences are made up for in later frames, so that the sum stays right.
 struct Smoother {
     float average = 0.03f;
-    float debt = 0;
+    float debt = 0;  // how far the smoothed times are behind the real ones
 
     float Step(float raw) {
         constexpr float kPauseSeconds = 0.25f, kWeight = 0.125f;

@@ -91,7 +91,7 @@ void FrameLayoutText(HFrame frame, const FrText& text, const FrTextOutput& outpu
 
     Array<FrTextLine> own;
     Array<FrTextLine>& lines = output.lines ? *output.lines : own;
-    const uint32_t first = lines.Count();
+    const uint32_t first = lines.Count();  // the caller's array may already hold other lines
     auto measure = [&](std::u16string_view t, float width) {
         return GrFontMeasureText(font.font, t, width, height, glyphFlags);
     };

@@ -36,7 +36,7 @@ void Tick(FrameRecord& frame, float seconds) {
 
 void IFrameTimerTick(float seconds) {
     ++s_tick;
-    TimedFrames waiting;
+    TimedFrames waiting;  // a separate list, because timers may add and remove frames
     waiting.Splice(s_frames.First(), s_frames.Last());
     while (FrameRecord* frame = waiting.First()) {
         s_frames.InsertLast(frame);

@@ -34,6 +34,7 @@ void Show() {
     auto found = s_tooltips.find(s_owner);
     if (s_areSuspended || found == s_tooltips.end() || !found->second.proc) return;
     const Tooltip& tooltip = found->second;
+    // Copy what is needed below, because the new frame may change the tooltip.
     const uint32_t ownerSides = tooltip.ownerSides, tipSides = tooltip.tipSides;
     const Vec2 offset = tooltip.offset;
     const HFrame owner = s_owner;

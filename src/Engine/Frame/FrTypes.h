@@ -68,22 +68,22 @@ operator|(A a, B b) {
 enum FrameState : uint32_t {
     kFrHasOffset = 0x1,  // FrameSetScrollOffset was called
     kFrIsClippedOut = 0x2,
-    kFrIsAlive = 0x4,
+    kFrIsAlive = 0x4,  // all procedures have had kFrCreate
     kFrIsDestroying = 0x8,
     kFrIsDisabled = 0x10,
     kFrHasFocus = 0x20,
     kFrIsMouseOver = 0x40,
     kFrIsDropTarget = 0x80,
-    kFrAlways = 0x100,
+    kFrAlways = 0x100,  // set in every frame
     kFrIsHidden = 0x200,
-    kFrAlphaNotify = 0x400,
-    kFrIsPlaced = 0x800,
-    kFrNoRender = 0x1000,
-    kFrNeedsArranging = 0x2000,
-    kFrIsCached = 0x4000,
+    kFrAlphaNotify = 0x400,      // see FrameSetAlphaNotify
+    kFrIsPlaced = 0x800,         // the frame's rectangles have been computed
+    kFrNoRender = 0x1000,        // see FrameSetRenderEnabled
+    kFrNeedsArranging = 0x2000,  // gets kFrArrange even if the size stays the same
+    kFrIsCached = 0x4000,        // see FrameSetCached
     kFrIsMoving = 0x8000,
     kFrIsSizing = 0x10000,
-    kFrIsTransparent = 0x20000,
+    kFrIsTransparent = 0x20000,  // the frame's alpha is 0
     kFrUnseen = kFrIsClippedOut | kFrIsHidden | kFrIsTransparent,
 };
 
@@ -148,8 +148,8 @@ enum FrameCode : uint32_t {
     kFrSizeStart = 52,
     kFrSizeEnd = 53,
     // Messages from here on go to all frames that subscribed to them.
-    kFrUpdate = 54,
-    kFrTick = 55,              // FrUpdate
+    kFrUpdate = 54,            // FrUpdate: once per step, after the input
+    kFrTick = 55,              // FrUpdate: once per step, before the input
     kFrImeChanged = 56,        // FrChange: the input method's language, an ImeLanguage
     kFrKeysChanged = 57,       // the commands of the keys have changed
     kFrLanguageChanged = 58,   // FrLanguage
@@ -162,8 +162,8 @@ enum FrameCode : uint32_t {
 };
 
 struct FrDrawElement {
-    uint32_t kind;
-    UserWord value;
+    uint32_t kind;   // each control has its own kinds; 0: the background
+    UserWord value;  // depends on the kind
     FrRect rect;
     uint32_t layer;
     HGrModel* model;  // may be null; receives the drawn model, which the frame owns
@@ -224,8 +224,8 @@ enum FrNotifyCode : uint32_t {
     kFrNotifyClose = 1,  // answer: uint32_t, nonzero refuses
     kFrNotifyCreated = 2,
     kFrNotifyDestroyed = 3,
-    kFrNotifySize = 4,
-    kFrNotifyMouse = 5,
+    kFrNotifySize = 4,   // the child's preferred size may have changed
+    kFrNotifyMouse = 5,  // data: FrameMouseMsg; a button was pressed on the child
     kFrFirstOwnNotify = 6,
 };
 struct FrPlaced {
@@ -253,7 +253,7 @@ struct FrTimer {
 struct FrUpdate {
     float frameTime;  // in seconds, smoothed
     float stepTime;   // in seconds
-    uint32_t flags;
+    uint32_t flags;   // kFrUpdate: EvtMask
 };
 struct FrChange {
     uint32_t before, now;

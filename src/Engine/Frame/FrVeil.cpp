@@ -11,12 +11,13 @@
 
 namespace {
 
+constexpr float kDarkness = 0.2f;  // the veil's alpha in the end
 constexpr float kSeconds = 0.25f;  // how long the veil takes to reach its full darkness
 
 struct Veil {
     uint8_t Alpha() const {
-        const float left = std::max(0.0f, kSeconds - seconds) / kSeconds;
-        return uint8_t(std::lrint(255 * 0.2f * (1 - left * left)));
+        const float remaining = std::max(0.0f, kSeconds - seconds) / kSeconds;
+        return uint8_t(std::lrint(255 * kDarkness * (1 - remaining * remaining)));
     }
 
     void SetAlpha() {

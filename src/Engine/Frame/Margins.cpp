@@ -17,17 +17,22 @@ struct Side {
     bool NeedsMeasure() const { return !isFixed && !fills; }
     float Length(float wanted) const {
         if (fills) return end - start;
-        return isFixed ? limit : hasMost ? std::min(limit, wanted) : hasLeast ? std::max(limit, wanted) : wanted;
+        if (isFixed) return limit;
+        if (hasMost) return std::min(limit, wanted);
+        if (hasLeast) return std::max(limit, wanted);
+        return wanted;
     }
     float Place(float length) const {
-        return fills || isStart ? start : isEnd ? end - length : start + (end - start - length) / 2;
+        if (fills || isStart) return start;
+        if (isEnd) return end - length;
+        return start + (end - start - length) / 2;
     }
 };
 
 void UseUp(float& start, float& end, const Side& side, float length) {
     EdCheck(side.fills || side.isStart || side.isEnd);
     if (side.fills)
-        start = end = (start + end) / 2;
+        start = end = (start + end) / 2;  // no space is left
     else if (side.isStart)
         start = std::min(start + length, end);
     else
