@@ -7,12 +7,30 @@ namespace {
 
 constexpr uint32_t kFileHeaderBytes = 14;
 constexpr uint32_t kInfoHeaderBytes = 40;  // in files written here; others may have a smaller or larger header
+constexpr uint32_t kLeastInfoHeaderBytes = 16;
 constexpr uint32_t kMasks = kFileHeaderBytes + kInfoHeaderBytes;
 constexpr uint32_t kMasksBytes = 12;
 constexpr uint32_t kPaletteEntries = 256;
 constexpr uint8_t kFill = 255;  // for the pixels that run lengths leave out
 
 enum Compression : uint32_t { kRaw = 0, kRunLengths = 1, kBitFields = 3 };
+// What follows a 0 among run lengths. Any larger number is a count of pixels that are stored one by one.
+enum Escape : uint8_t { kEndOfRow = 0, kEndOfPicture = 1, kDelta = 2 };
+
+// The offsets of the headers' fields.
+enum Field : uint32_t {
+    kFileSize = 2,
+    kReserved = 6,
+    kPixelsAt = 10,
+    kInfoSize = 14,
+    kWidth = 18,
+    kHeight = 22,
+    kPlanes = 26,
+    kBits = 28,
+    kCompression = 30,
+    kImageBytes = 34,
+    kColorsUsed = 46,
+};
 
 uint64_t RowBytes(uint32_t width, uint32_t bits) { return (uint64_t(width) * bits / 8 + 3) & ~uint64_t(3); }
 
@@ -28,8 +46,9 @@ struct Bmp {
 ImgFormat FindFormat(ImgBytes file, uint32_t infoBytes, uint32_t bits, uint32_t colorsUsed, bool hasMasks) {
     if (hasMasks) {
         ImgChannelMasks masks = {ImgReadAt<uint32_t>(file, kMasks + 8), ImgReadAt<uint32_t>(file, kMasks + 4),
-                                 ImgReadAt<uint32_t>(file, kMasks),
-                                 infoBytes >= 56 ? ImgReadAt<uint32_t>(file, kMasks + 12) : 0};
+                                 ImgReadAt<uint32_t>(file, kMasks), 0};
+        bool hasAlphaMask = infoBytes >= kInfoHeaderBytes + kMasksBytes + 4;
+        if (hasAlphaMask) masks.alpha = ImgReadAt<uint32_t>(file, kMasks + 12);
         if (bits == 8 && colorsUsed && masks == ImgChannelMasks{}) return kImgP8;
         ImgFormat format = ImgFmtFindByMasks(masks, false);
         return format != kImgNoFormat && ImgFmtGetBitsPerPixel(format) <= bits ? format : kImgNoFormat;
@@ -38,35 +57,36 @@ ImgFormat FindFormat(ImgBytes file, uint32_t infoBytes, uint32_t bits, uint32_t 
 }
 
 bool Parse(ImgBytes file, Bmp& bmp) {
-    auto infoBytes = ImgReadAt<uint32_t>(file, 14);
-    auto pixelsAt = ImgReadAt<uint32_t>(file, 10);
-    if (file.size() < 30 || file[0] != 'B' || file[1] != 'M') return false;
-    if (ImgReadAt<uint32_t>(file, 2) != file.size() || ImgReadAt<uint32_t>(file, 6) != 0) return false;
-    if (infoBytes < 16 || !ImgFileHas(file, kFileHeaderBytes, infoBytes)) return false;
+    auto infoBytes = ImgReadAt<uint32_t>(file, kInfoSize);
+    auto pixelsAt = ImgReadAt<uint32_t>(file, kPixelsAt);
+    if (file.size() < kFileHeaderBytes + kLeastInfoHeaderBytes || file[0] != 'B' || file[1] != 'M') return false;
+    if (ImgReadAt<uint32_t>(file, kFileSize) != file.size() || ImgReadAt<uint32_t>(file, kReserved) != 0) return false;
+    if (infoBytes < kLeastInfoHeaderBytes || !ImgFileHas(file, kFileHeaderBytes, infoBytes)) return false;
 
     ImgBytes header = file.first(kFileHeaderBytes + infoBytes);
-    if (pixelsAt < header.size() || ImgReadAt<uint16_t>(header, 26) != 1) return false;
-    auto width = ImgReadAt<int32_t>(header, 18);
-    auto height = ImgReadAt<int32_t>(header, 22);
-    bmp.bits = ImgReadAt<uint16_t>(header, 28);
+    if (pixelsAt < header.size() || ImgReadAt<uint16_t>(header, kPlanes) != 1) return false;
+    auto width = ImgReadAt<int32_t>(header, kWidth);
+    auto height = ImgReadAt<int32_t>(header, kHeight);
+    bmp.bits = ImgReadAt<uint16_t>(header, kBits);
     bmp.isTopFirst = height < 0;
     if (width < 0 || (bmp.bits != 8 && bmp.bits != 16 && bmp.bits != 24 && bmp.bits != 32)) return false;
 
-    bool isFull = infoBytes >= kInfoHeaderBytes;
-    uint32_t colorsUsed = isFull ? ImgReadAt<uint32_t>(header, 46) : 0;
-    if (isFull) bmp.compression = ImgReadAt<uint32_t>(header, 30);
-    if (bmp.compression == kRunLengths ? bmp.bits != 8 : bmp.compression != kRaw && bmp.compression != kBitFields)
-        return false;
+    bool hasFullHeader = infoBytes >= kInfoHeaderBytes;
+    uint32_t colorsUsed = hasFullHeader ? ImgReadAt<uint32_t>(header, kColorsUsed) : 0;
+    if (hasFullHeader) bmp.compression = ImgReadAt<uint32_t>(header, kCompression);
+    bool isSupported =
+        bmp.compression == kRaw || bmp.compression == kBitFields || (bmp.compression == kRunLengths && bmp.bits == 8);
+    if (!isSupported) return false;
 
-    bool hasMasks = bmp.compression == kBitFields && file.size() > 65;
+    bool hasMasks = bmp.compression == kBitFields && file.size() >= kMasks + kMasksBytes;
     ImgFormat format = FindFormat(file, infoBytes, bmp.bits, colorsUsed, hasMasks);
     bmp.info = {format, {uint32_t(width), bmp.isTopFirst ? -uint32_t(height) : uint32_t(height)}, 1};
     if (format == kImgNoFormat || !ImgFileAcceptsSize(bmp.info.size)) return false;
 
     uint64_t paletteAt = header.size() + (hasMasks && infoBytes == kInfoHeaderBytes ? kMasksBytes : 0);
-    if (format == kImgP8 && (!isFull || paletteAt + uint64_t(colorsUsed) * 4 > pixelsAt)) return false;
+    if (format == kImgP8 && (!hasFullHeader || paletteAt + uint64_t(colorsUsed) * 4 > pixelsAt)) return false;
 
-    auto imageBytes = ImgReadAt<uint32_t>(header, 34);
+    auto imageBytes = ImgReadAt<uint32_t>(header, kImageBytes);  // 0: not stated
     uint64_t needed = RowBytes(bmp.info.size.width, bmp.bits) * bmp.info.size.height;
     if (!ImgFileHas(file, pixelsAt, imageBytes)) return false;
     if (bmp.compression != kRunLengths && (!ImgFileHas(file, pixelsAt, needed) || (imageBytes && imageBytes < needed)))
@@ -79,39 +99,40 @@ bool Parse(ImgBytes file, Bmp& bmp) {
 // Decodes run lengths. The rows stay in the order of the file. A row ends only at its end mark; pixels beyond its width
 // are dropped.
 void DecodeRuns(ImgBytes coded, ImgSize size, std::vector<uint8_t>& pixels) {
-    enum Escape { kEndOfRow = 0, kEndOfPicture = 1, kDelta = 2 };
     ImgByteReader reader(coded);
     size_t width = size.width;
     size_t row = 0;
     size_t column = 0;
     while (row < size.height && (row + 1 < size.height || column < width)) {
-        uint8_t* at = &pixels[row * width] + column;
-        size_t left = width - column;
+        size_t place = row * width + column;
+        uint8_t* at = &pixels[place];
+        size_t rowRest = width - column;
+        size_t pictureRest = pixels.size() - place;
         uint8_t count = reader.Read();
         uint8_t value = reader.Read();
         if (count) {
-            size_t fits = std::min<size_t>(count, left);
+            size_t fits = std::min<size_t>(count, rowRest);
             MemFill(at, value, fits);
             column += fits;
         } else if (value == kEndOfRow) {
-            MemFill(at, kFill, left);
+            MemFill(at, kFill, rowRest);
             ++row;
             column = 0;
         } else if (value == kEndOfPicture) {
-            MemFill(at, kFill, pixels.size() - row * width - column);
+            MemFill(at, kFill, pictureRest);
             return;
         } else if (value == kDelta) {
-            size_t distance = reader.Read();
-            distance += reader.Read() * width;
-            distance = std::min(distance, pixels.size() - row * width - column);
+            size_t toRight = reader.Read();
+            size_t rowsAhead = reader.Read();
+            size_t distance = std::min(toRight + rowsAhead * width, pictureRest);
             if (!distance) continue;  // otherwise a full row would end here, before its end mark
             MemZero(at, distance);
             row += (column + distance) / width;
             column = (column + distance) % width;
         } else {
-            size_t fits = std::min<size_t>(value, left);
+            size_t fits = std::min<size_t>(value, rowRest);
             reader.Read(at, fits);
-            reader.Skip(value - fits + value % 2);
+            reader.Skip(value - fits + value % 2);  // an odd count is followed by an unused byte
             column += fits;
         }
     }
@@ -120,6 +141,7 @@ void DecodeRuns(ImgBytes coded, ImgSize size, std::vector<uint8_t>& pixels) {
 // Encodes the rows in run lengths, from the bottom up. Returns false if the result isn't shorter than `limit`.
 bool EncodeRuns(const ImgView& image, size_t limit, Array<uint8_t>& file) {
     constexpr uint32_t kShortestRun = 4;
+    constexpr uint32_t kShortestLiteral = 3;  // smaller counts are escapes, so fewer pixels are written as runs of 1
     constexpr uint32_t kLongestLiteral = 254;
     size_t end = file.Count() + limit;
     auto [width, height] = image.size;
@@ -128,7 +150,7 @@ bool EncodeRuns(const ImgView& image, size_t limit, Array<uint8_t>& file) {
         uint32_t literal = 0;  // the first pixel that isn't written yet
         auto writeLiteral = [&](uint32_t to) {
             uint32_t count = to - literal;
-            if (count >= 3) {
+            if (count >= kShortestLiteral) {
                 file.Add(uint8_t(0));
                 file.Add(uint8_t(count));
                 file.Append(row + literal, count);
@@ -150,13 +172,14 @@ bool EncodeRuns(const ImgView& image, size_t limit, Array<uint8_t>& file) {
                 file.Add(row[x]);
                 x += run;
                 literal = x;
-            } else if (++x - literal == kLongestLiteral) {
-                writeLiteral(x);
+            } else {
+                ++x;
+                if (x - literal == kLongestLiteral) writeLiteral(x);
             }
         }
         writeLiteral(width);
         file.Add(uint8_t(0));
-        file.Add(uint8_t(y == 0));  // the end of the row, or of the picture
+        file.Add(uint8_t(y == 0 ? kEndOfPicture : kEndOfRow));
         if (file.Count() >= end) return false;
     }
     return true;
@@ -177,6 +200,7 @@ bool Write(const ImgView& image, bool wantsRunLengths, Array<uint8_t>& file) {
     file.Reserve(kMasks + kMasksBytes + colors * 4 + 4 + rowBytes * height);
     file.Add(uint8_t('B'));
     file.Add(uint8_t('M'));
+    // The fields that are 0 here aren't used, or are filled in at the end.
     for (uint32_t value : {0u, 0u, 0u, kInfoHeaderBytes, width, height}) ImgAppend(file, value);
     ImgAppend(file, uint16_t(1));
     ImgAppend(file, uint16_t(bits));
@@ -199,10 +223,10 @@ bool Write(const ImgView& image, bool wantsRunLengths, Array<uint8_t>& file) {
             MemCopy(file.Data() + pixelsAt + (height - 1 - y) * size_t(rowBytes), image.levels[0] + y * size_t(packed),
                     packed);
     }
-    ImgStore(file.Data() + 2, file.Count());
-    ImgStore(file.Data() + 10, pixelsAt);
-    ImgStore(file.Data() + 30, compression);
-    ImgStore(file.Data() + 34, file.Count() - pixelsAt);
+    ImgStore(file.Data() + kFileSize, file.Count());
+    ImgStore(file.Data() + kPixelsAt, pixelsAt);
+    ImgStore(file.Data() + kCompression, compression);
+    ImgStore(file.Data() + kImageBytes, file.Count() - pixelsAt);
     return true;
 }
 
@@ -234,10 +258,11 @@ bool ImgBmpRead(ImgBytes file, const ImgView& image) {
         from = decoded.data();
         fileRowBytes = width;
     }
-    size_t filePixelBytes = bmp.bits / 8;
+    size_t filePixelBytes = bmp.bits / 8;  // 4 instead of 3, if each pixel has an unused byte
     size_t pixelBytes = ImgFmtGetBitsPerPixel(bmp.info.format) / 8;
     for (uint32_t y = 0; y < height; ++y, from += fileRowBytes) {
-        uint8_t* row = image.levels[0] + (bmp.isTopFirst ? y : height - 1 - y) * width * pixelBytes;
+        uint32_t toRow = bmp.isTopFirst ? y : height - 1 - y;
+        uint8_t* row = image.levels[0] + toRow * width * pixelBytes;
         if (filePixelBytes == pixelBytes)
             MemCopy(row, from, width * pixelBytes);
         else

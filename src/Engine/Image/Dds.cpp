@@ -57,8 +57,9 @@ ImgFormat FindFormat(ImgBytes file) {
     auto field = [file](Field at) { return ImgReadAt<uint32_t>(file, at); };
     uint32_t flags = field(kPixelFlags);
     bool hasName = flags & kName;
-    if (hasName != (field(kPixelName) != 0)) return kImgNoFormat;
-    if (hasName) return ImgFileFindDxt(field(kPixelName));
+    uint32_t name = field(kPixelName);
+    if (hasName) return name ? ImgFileFindDxt(name) : kImgNoFormat;
+    if (name) return kImgNoFormat;
 
     ImgChannelMasks masks = {field(kBlueMask), field(kGreenMask), field(kRedMask), field(kAlphaMask)};
     if (flags & kBump) {
@@ -83,6 +84,7 @@ uint64_t ChainBytes(const ImgFileInfo& info) {
     return bytes;
 }
 
+// Reads all levels of an image, and moves `offset` to their end.
 bool ReadChain(ImgBytes file, uint64_t& offset, const ImgView& image) {
     for (uint32_t level = 0; level < image.levelCount; ++level) {
         uint64_t bytes = ImgCalcLevelBytes(image.format, image.size, level);
@@ -112,15 +114,17 @@ uint32_t PixelFlagsOf(ImgFormat format) {
 bool ImgDdsProbe(ImgBytes file, ImgFileInfo& info) {
     auto field = [file](Field at) { return ImgReadAt<uint32_t>(file, at); };
     if (file.size() < kLevelsAt || ImgReadAt<uint32_t>(file, 0) != kTag) return false;
-    if (field(kSize) != 120 && field(kSize) < kHeaderBytes) return false;
+    constexpr uint32_t kShortHeaderBytes = 120;  // without the last field, which isn't used
+    if (field(kSize) != kShortHeaderBytes && field(kSize) < kHeaderBytes) return false;
     uint32_t flags = field(kFlags);
-    if (~flags & (kHasHeight | kHasWidth | kHasPixelFormat) || field(kPixelFormat) != kPixelFormatBytes) return false;
+    constexpr uint32_t kNeeded = kHasHeight | kHasWidth | kHasPixelFormat;
+    if ((flags & kNeeded) != kNeeded || field(kPixelFormat) != kPixelFormatBytes) return false;
     uint32_t levelCount = flags & kHasLevelCount ? field(kLevelCount) : 1;
     if (levelCount == 0) return false;
 
     ImgFileKind kind = field(kCaps2) & kVolume ? kImgFileVolume : kImgFilePlain;
     if (field(kCaps2) & kCube) {
-        if (~field(kCaps2) & kAllFaces) return false;
+        if ((field(kCaps2) & kAllFaces) != kAllFaces) return false;
         kind = kImgFileCube;
     }
     info = {FindFormat(file), {field(kWidth), field(kHeight)}, 0, kind};
@@ -140,7 +144,9 @@ bool ImgDdsRead(ImgBytes file, const ImgView& image) {
 
 bool ImgDdsReadCube(ImgBytes file, const ImgCube& cube) {
     uint64_t offset = FindLevels(file);
-    return std::all_of(cube.begin(), cube.end(), [&](const ImgView& face) { return ReadChain(file, offset, face); });
+    for (const ImgView& face : cube)
+        if (!ReadChain(file, offset, face)) return false;
+    return true;
 }
 
 bool ImgDdsWrite(const ImgView& image, Array<uint8_t>& file) {

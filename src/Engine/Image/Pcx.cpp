@@ -8,6 +8,7 @@
 namespace {
 
 constexpr uint32_t kHeaderBytes = 128;
+constexpr uint8_t kFirstByte = 10, kVersion = 5, kHasRuns = 1, kBitsPerChannel = 8;  // the first four bytes
 constexpr uint32_t kPaletteBytes = 1 + 256 * 3;  // a mark and the colours, at the end of the file
 constexpr uint8_t kPaletteMark = 12;
 constexpr uint8_t kRun = 0xC0;  // a byte with these two bits is the length of a run, in its lower bits
@@ -43,17 +44,21 @@ bool AppendPcx(const ImgView& image, Array<uint8_t>& file) {
 
     uint32_t planes = ImgFmtGetBitsPerPixel(image.format) / 8;
     uint8_t colors[256][3];
-    for (uint32_t i = 0; planes == 1 && i < 256; ++i) {
-        uint32_t color = isGrey ? i * 0x010101 : image.palette[i];
-        colors[i][0] = uint8_t(ImgRedOf(color));
-        colors[i][1] = uint8_t(ImgGreenOf(color));
-        colors[i][2] = uint8_t(ImgBlueOf(color));
+    bool hasPalette = planes == 1;
+    if (hasPalette) {
+        for (uint32_t i = 0; i < 256; ++i) {
+            uint32_t color = isGrey ? i * 0x010101 : image.palette[i];
+            colors[i][0] = uint8_t(ImgRedOf(color));
+            colors[i][1] = uint8_t(ImgGreenOf(color));
+            colors[i][2] = uint8_t(ImgBlueOf(color));
+        }
     }
 
-    uint8_t header[kHeaderBytes] = {10, 5, 1, 8};
-    uint16_t fields[] = {0, 0, uint16_t(width - 1), uint16_t(height - 1), 72, 72};
+    uint8_t header[kHeaderBytes] = {kFirstByte, kVersion, kHasRuns, kBitsPerChannel};
+    constexpr uint16_t kDotsPerInch = 72;
+    uint16_t fields[] = {0, 0, uint16_t(width - 1), uint16_t(height - 1), kDotsPerInch, kDotsPerInch};
     std::memcpy(header + 4, fields, sizeof fields);
-    if (planes == 1) std::memcpy(header + 16, colors[240], 48);
+    if (hasPalette) std::memcpy(header + 16, colors[240], 48);  // there is room for 16 colours: these are the last ones
     header[65] = uint8_t(planes);
     ImgStore(header + 66, uint16_t(width));
     ImgStore(header + 68, uint16_t(isGrey ? kGreys : kColors));
@@ -63,7 +68,7 @@ bool AppendPcx(const ImgView& image, Array<uint8_t>& file) {
     for (uint32_t y = 0; y < height; ++y)
         for (uint32_t plane = planes; plane-- > 0;)  // red is last in a pixel, but first in the file
             EncodeRuns(image.levels[0] + y * rowBytes + plane, width, planes, file);
-    if (planes == 1) {
+    if (hasPalette) {
         file.Add(kPaletteMark);
         file.Append(colors[0], sizeof colors);
     }
@@ -99,7 +104,8 @@ bool ImgPcxProbe(ImgBytes file, ImgFileInfo& info) {
     uint32_t right = ImgReadAt<uint16_t>(file, 8), bottom = ImgReadAt<uint16_t>(file, 10);
     uint32_t planes = file[65];
     auto paletteKind = ImgReadAt<uint16_t>(file, 68);
-    if (file[0] != 10 || file[1] < 5 || file[2] != 1 || file[3] != 8 || file[64] != 0) return false;
+    if (file[0] != kFirstByte || file[1] < kVersion || file[2] != kHasRuns || file[3] != kBitsPerChannel) return false;
+    if (file[64] != 0) return false;
     if (right < left || bottom < top || (planes != 1 && planes != 3)) return false;
     if (paletteKind != kColors && paletteKind != kGreys) return false;
 
@@ -108,7 +114,7 @@ bool ImgPcxProbe(ImgBytes file, ImgFileInfo& info) {
     if (ImgReadAt<uint16_t>(file, 66) != size.width || !ImgFileAcceptsSize(size)) return false;
     if (info.format == kImgP8 && !HasPalette(file)) return false;
     uint32_t otherBytes = kHeaderBytes + (info.format == kImgP8 ? kPaletteBytes : 0);
-    return file.size() >= otherBytes + uint64_t(planes) * size.height;
+    return file.size() >= otherBytes + uint64_t(planes) * size.height;  // at least a byte for each row of a plane
 }
 
 bool ImgPcxRead(ImgBytes file, const ImgView& image) {
@@ -117,8 +123,9 @@ bool ImgPcxRead(ImgBytes file, const ImgView& image) {
     ImgBytes pixels = file.subspan(kHeaderBytes);
     if (isMapped) {
         ImgBytes colors = file.last(kPaletteBytes - 1);
-        for (uint32_t i = 0; image.palette && i < 256; ++i)
-            image.palette[i] = ImgArgb(255, colors[i * 3], colors[i * 3 + 1], colors[i * 3 + 2]);
+        if (image.palette)
+            for (uint32_t i = 0; i < 256; ++i)
+                image.palette[i] = ImgArgb(255, colors[i * 3], colors[i * 3 + 1], colors[i * 3 + 2]);
         pixels = pixels.first(pixels.size() - kPaletteBytes);
     }
 
@@ -172,7 +179,7 @@ bool ImgDcxWrite(const ImgView& image, Array<uint8_t>& file) {
     if (!image.levelCount || image.levelCount > kMaxPages) return false;
     ImgAppend(file, kDcxTag);
     uint32_t offsets = file.Count();
-    file.SetCount(offsets + 4 * std::min(image.levelCount + 1, kMaxPages));
+    file.SetCount(offsets + 4 * std::min(image.levelCount + 1, kMaxPages));  // a 0 ends the table, if there is room
     for (uint32_t level = 0; level < image.levelCount; ++level) {
         ImgStore(file.Data() + offsets + 4 * level, file.Count());
         if (!AppendPcx(LevelOf(image, level), file)) return false;

@@ -10,6 +10,8 @@ namespace {
 constexpr uint32_t kHeaderBytes = 26;
 constexpr uint32_t kPaletteBytes = 768;  // all reds, all greens, all blues
 constexpr uint32_t kTag = ByteCursorTag("8BPS");
+constexpr uint32_t kVersion = 1;
+constexpr uint32_t kBitsPerChannel = 8;
 
 enum ColorMode : uint16_t { kGrey = 1, kMapped = 2, kRgb = 3 };
 enum Compression : uint16_t { kRaw = 0, kRunLengths = 1 };
@@ -51,7 +53,7 @@ ImgFormat FindFormat(uint32_t mode, uint32_t channels) {
 
 bool Parse(ImgBytes file, Psd& psd) {
     if (file.size() < kHeaderBytes || ImgReadAt<uint32_t>(file, 0) != kTag) return false;
-    if (ReadU16(file, 4) != 1 || ReadU16(file, 22) != 8) return false;
+    if (ReadU16(file, 4) != kVersion || ReadU16(file, 22) != kBitsPerChannel) return false;
     psd.channels = ReadU16(file, 12);
     psd.info = {FindFormat(ReadU16(file, 24), psd.channels), {ReadU32(file, 18), ReadU32(file, 14)}, 1};
     if (psd.info.format == kImgNoFormat || !ImgFileAcceptsSize(psd.info.size)) return false;
@@ -72,16 +74,22 @@ bool Parse(ImgBytes file, Psd& psd) {
     return true;
 }
 
+// Decodes PackBits: a header below 128 is followed by header + 1 single bytes. With any other header, the next byte is
+// repeated 257 - header times.
 void DecodeRow(ImgBytes coded, uint8_t* row, uint32_t width) {
     ImgByteReader reader(coded);
     for (uint32_t x = 0; x < width;) {
         uint32_t header = reader.Read();
-        uint32_t count = std::min(header < 128 ? header + 1 : 257 - header, width - x);
-        if (header < 128)
+        uint32_t rest = width - x;
+        if (header < 128) {
+            uint32_t count = std::min(header + 1, rest);
             reader.Read(row + x, count);
-        else
+            x += count;
+        } else {
+            uint32_t count = std::min(257 - header, rest);
             MemFill(row + x, reader.Read(), count);
-        x += count;
+            x += count;
+        }
     }
 }
 
@@ -135,16 +143,17 @@ bool ImgPsdWrite(const ImgView& image, Array<uint8_t>& file) {
     file.Clear();
     file.Reserve(uint32_t(40 + kPaletteBytes + pixels * pixelBytes));
     ImgAppend(file, kTag);
-    for (uint32_t value : {1u, 0u, 0u, 0u, pixelBytes}) AppendU16(file, value);
+    for (uint32_t value : {kVersion, 0u, 0u, 0u, pixelBytes}) AppendU16(file, value);  // three numbers are reserved
     AppendU32(file, height);
     AppendU32(file, width);
-    AppendU16(file, 8);
+    AppendU16(file, kBitsPerChannel);
     AppendU16(file, isMapped ? kMapped : pixelBytes == 1 ? kGrey : kRgb);
     AppendU32(file, isMapped ? kPaletteBytes : 0);
-    for (int shift = 16; isMapped && shift >= 0; shift -= 8)
-        for (uint32_t i = 0; i < 256; ++i) file.Add(uint8_t(image.palette[i] >> shift));
-    AppendU32(file, 0);
-    AppendU32(file, 0);
+    if (isMapped)
+        for (int shift : {16, 8, 0})
+            for (uint32_t i = 0; i < 256; ++i) file.Add(uint8_t(image.palette[i] >> shift));
+    AppendU32(file, 0);  // no resources
+    AppendU32(file, 0);  // no layers
     AppendU16(file, kRaw);
 
     uint32_t start = file.Count();

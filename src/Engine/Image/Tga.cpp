@@ -13,6 +13,19 @@ constexpr char kSignature[] = "TRUEVISION-XFILE.";  // with its terminator, at t
 constexpr uint32_t kPaletteEntries = 256;
 
 enum ImageType : uint8_t { kMapped = 1, kColored = 2, kGrey = 3, kRunLengths = 8 };
+// The offsets of the header's fields.
+enum Field : uint32_t {
+    kCommentBytes = 0,
+    kHasColorMap = 1,
+    kType = 2,
+    kFirstEntry = 3,
+    kEntryCount = 5,
+    kEntryBits = 7,
+    kWidth = 12,
+    kHeight = 14,
+    kDepth = 16,
+    kDescriptor = 17,
+};
 enum Descriptor : uint8_t { kAlphaBits = 0x0F, kRightToLeft = 0x10, kTopToBottom = 0x20 };
 
 struct Tga {
@@ -41,53 +54,53 @@ ImgFormat FindFormat(uint8_t type, uint32_t depth, uint32_t alphaBits) {
 }
 
 // Finds the end of the pixels, as other data may follow them. Returns false if the footer is broken.
-bool FindEnd(ImgBytes file, uint64_t smallest, uint64_t& end) {
+bool FindEnd(ImgBytes file, uint64_t earliest, uint64_t& end) {
     end = file.size();
     if (file.size() <= kFooterBytes) return true;
     uint64_t footer = file.size() - kFooterBytes;
-    const auto* signature = reinterpret_cast<const char*>(file.data() + footer + 8);
+    const auto* signature = reinterpret_cast<const char*>(file.data() + footer + 8);  // after two offsets
     if (StrCmpIA(signature, kSignature, sizeof kSignature) != 0) return true;
     end = footer;
     for (uint32_t offset : {ImgReadAt<uint32_t>(file, footer), ImgReadAt<uint32_t>(file, footer + 4)}) {
         if (!offset) continue;
-        if (offset < smallest || offset > file.size()) return false;
+        if (offset < earliest || offset > file.size()) return false;
         end = std::min<uint64_t>(end, offset);
     }
-    return end >= smallest;
+    return end >= earliest;
 }
 
 bool Parse(ImgBytes file, Tga& tga) {
     if (file.size() < kHeaderBytes) return false;
-    tga.type = file[2] & ~kRunLengths;
-    bool hasRunLengths = file[2] & kRunLengths;
-    bool hasColorMap = file[1] & 1;
-    uint32_t depth = file[16];
-    tga.descriptor = file[17];
+    tga.type = file[kType] & ~kRunLengths;
+    bool hasRunLengths = file[kType] & kRunLengths;
+    bool hasColorMap = file[kHasColorMap] & 1;
+    uint32_t depth = file[kDepth];
+    tga.descriptor = file[kDescriptor];
     tga.pixelBytes = (depth + 7) / 8;
     if (tga.type < kMapped || tga.type > kGrey || (tga.type == kMapped && !hasColorMap)) return false;
 
     uint64_t colorMapBytes = 0;
     if (hasColorMap) {
-        tga.firstEntry = ImgReadAt<uint16_t>(file, 3);
-        tga.entryCount = ImgReadAt<uint16_t>(file, 5);
-        tga.entryBits = file[7];
+        tga.firstEntry = ImgReadAt<uint16_t>(file, kFirstEntry);
+        tga.entryCount = ImgReadAt<uint16_t>(file, kEntryCount);
+        tga.entryBits = file[kEntryBits];
         if (!tga.entryCount || tga.firstEntry + tga.entryCount > kPaletteEntries) return false;
         if (tga.entryBits != 15 && tga.entryBits != 16 && tga.entryBits != 24 && tga.entryBits != 32) return false;
         colorMapBytes = tga.entryCount * ((tga.entryBits + 7) / 8);
     }
     tga.info.format = FindFormat(tga.type, depth, tga.descriptor & kAlphaBits);
-    tga.info.size = {ImgReadAt<uint16_t>(file, 12), ImgReadAt<uint16_t>(file, 14)};
+    tga.info.size = {ImgReadAt<uint16_t>(file, kWidth), ImgReadAt<uint16_t>(file, kHeight)};
     tga.info.levelCount = 1;
     if (tga.info.format == kImgNoFormat || !ImgFileAcceptsSize(tga.info.size)) return false;
 
-    uint64_t colorMap = kHeaderBytes + file[0];
-    uint64_t pixels = colorMap + colorMapBytes;
+    uint64_t colorMapAt = kHeaderBytes + file[kCommentBytes];
+    uint64_t pixelsAt = colorMapAt + colorMapBytes;
     uint64_t rawBytes = uint64_t(tga.info.size.width) * tga.info.size.height * tga.pixelBytes;
-    uint64_t smallest = pixels + (hasRunLengths ? 0 : rawBytes);
+    uint64_t earliestEnd = pixelsAt + (hasRunLengths ? 0 : rawBytes);
     uint64_t end;
-    if (file.size() < smallest || !FindEnd(file, smallest, end)) return false;
-    tga.colorMap = file.subspan(colorMap, colorMapBytes);
-    tga.pixels = file.subspan(pixels, end - pixels);
+    if (file.size() < earliestEnd || !FindEnd(file, earliestEnd, end)) return false;
+    tga.colorMap = file.subspan(colorMapAt, colorMapBytes);
+    tga.pixels = file.subspan(pixelsAt, end - pixelsAt);
     return true;
 }
 
@@ -170,13 +183,14 @@ bool ImgTgaRead(ImgBytes file, const ImgView& image) {
     size_t rowBytes = width * size_t(tga.pixelBytes);
     std::vector<uint8_t> decoded;
     const uint8_t* from = tga.pixels.data();
-    if (file[2] & kRunLengths) {
+    if (file[kType] & kRunLengths) {
         decoded.resize(height * rowBytes);
         DecodeRuns(tga.pixels, tga.pixelBytes, decoded);
         from = decoded.data();
     }
     for (uint32_t y = 0; y < height; ++y, from += rowBytes) {
-        uint8_t* row = image.levels[0] + (tga.descriptor & kTopToBottom ? y : height - 1 - y) * rowBytes;
+        uint32_t toRow = tga.descriptor & kTopToBottom ? y : height - 1 - y;
+        uint8_t* row = image.levels[0] + toRow * rowBytes;
         if (tga.descriptor & kRightToLeft)
             for (size_t x = 0; x < width; ++x)
                 MemCopy(row + (width - 1 - x) * tga.pixelBytes, from + x * tga.pixelBytes, tga.pixelBytes);
@@ -199,17 +213,18 @@ bool ImgTgaWrite(const ImgView& image, Array<uint8_t>& file) {
 
     file.Clear();
     file.SetCount(kHeaderBytes);
-    file[1] = isMapped;
     if (isMapped) {
-        ImgStore(file.Data() + 5, uint16_t(kPaletteEntries));
-        file[7] = hasClearEntries ? 32 : 24;
+        file[kHasColorMap] = 1;
+        ImgStore(file.Data() + kEntryCount, uint16_t(kPaletteEntries));
+        file[kEntryBits] = hasClearEntries ? 32 : 24;
     }
-    ImgStore(file.Data() + 12, uint16_t(width));
-    ImgStore(file.Data() + 14, uint16_t(height));
-    file[16] = uint8_t(pixelBytes * 8);
-    file[17] = uint8_t(isMapped ? 8 : ImgFmtGetAlphaBits(image.format));
-    for (uint32_t i = 0; isMapped && i < kPaletteEntries; ++i)
-        file.Append(reinterpret_cast<const uint8_t*>(&image.palette[i]), hasClearEntries ? 4 : 3);
+    ImgStore(file.Data() + kWidth, uint16_t(width));
+    ImgStore(file.Data() + kHeight, uint16_t(height));
+    file[kDepth] = uint8_t(pixelBytes * 8);
+    file[kDescriptor] = uint8_t(isMapped ? 8 : ImgFmtGetAlphaBits(image.format));
+    if (isMapped)
+        for (uint32_t i = 0; i < kPaletteEntries; ++i)
+            file.Append(reinterpret_cast<const uint8_t*>(&image.palette[i]), hasClearEntries ? 4 : 3);
 
     size_t rowBytes = width * size_t(pixelBytes);
     std::vector<uint8_t> pixels;  // the bottom row first
@@ -226,7 +241,7 @@ bool ImgTgaWrite(const ImgView& image, Array<uint8_t>& file) {
         file.SetCount(start);
         file.Append(pixels.data(), uint32_t(pixels.size()));
     }
-    file[2] = type;
+    file[kType] = type;
     ImgAppend(file, uint64_t(0));
     file.Append(reinterpret_cast<const uint8_t*>(kSignature), sizeof kSignature);
     return true;
