@@ -24,6 +24,7 @@ void ImgColorMatrixBrightnessContrast(ImgColorMatrix& matrix, float brightness, 
 }
 
 void ImgColorMatrixBrightnessContrastRgb(ImgColorMatrix& matrix, float blue, float green, float red, float contrast) {
+    // At a brightness of 0, the contrast doesn't change a medium grey.
     auto offset = [contrast](float brightness) { return (2 * brightness + 1 - contrast) * 128; };
     ImgColorMatrixConcat(
         {{{contrast, 0, 0, offset(blue)}, {0, contrast, 0, offset(green)}, {0, 0, contrast, offset(red)}}}, matrix);
@@ -100,9 +101,11 @@ void AdjustEndpoints(uint8_t* pixels, size_t size, const FixedMatrix& matrix) {
         bool isSwapped = isFourColor ? first < second : first >= second;
         if (isSwapped) std::swap(first, second);
         if (isFourColor && first == second)
-            indices = 0;
-        else if (isSwapped)  // with three colours, only the indices of the two swapped colours change
-            indices ^= isFourColor ? 0x55555555 : ~(indices >> 1) & 0x55555555;
+            indices = 0;  // DXT1 now has three colours, and index 3 would be transparent
+        else if (isSwapped && isFourColor)
+            indices ^= kDxtColor1;  // exchanges 0 and 1, and also 2 and 3
+        else if (isSwapped)
+            indices ^= ~(indices >> 1) & kDxtColor1;  // exchanges only 0 and 1
         ImgStore(at, first | second << 16 | indices << 32);
     }
 }

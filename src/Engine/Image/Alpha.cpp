@@ -10,7 +10,9 @@ uint32_t ImgSampleDxt5Alpha(const uint8_t* level, ImgFormat format, ImgSize leve
     auto y = uint32_t(MathFloorInt(float(levelSize.height - 1) * v));
     size_t block = y / 4 * size_t((levelSize.width + 3) / 4) + x / 4;
     auto half = ImgLoad<uint64_t>(level + block * 16);
-    return ImgDxtAlphaPalette(half)[half >> (16 + 3 * (y % 4 * 4 + x % 4)) & 7];
+    uint32_t pixel = y % 4 * 4 + x % 4;
+    uint64_t index = half >> (16 + 3 * pixel) & 7;
+    return ImgDxtAlphaPalette(half)[index];
 }
 
 namespace {
@@ -39,7 +41,7 @@ void ImgUnpackLevels(const ImgView& image, ImgUnpackHalf half) {
         }
         for (; at < end; at += 16) {
             auto alphas = ImgLoad<uint64_t>(at);
-            if ((alphas & 0xFFFF) == 0) continue;  // all pixels are transparent
+            if ((alphas & 0xFFFF) == 0) continue;  // all alphas are 0 or 255
             DxtPixels pixels = {};
             ImgDxtDecodeAlpha8(pixels, alphas);
             for (uint32_t& pixel : pixels) pixel = Stretch(pixel, half);

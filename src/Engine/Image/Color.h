@@ -10,24 +10,30 @@ constexpr uint32_t ImgAlphaOf(uint32_t color) { return color >> 24; }
 constexpr uint32_t ImgRedOf(uint32_t color) { return color >> 16 & 0xFF; }
 constexpr uint32_t ImgGreenOf(uint32_t color) { return color >> 8 & 0xFF; }
 constexpr uint32_t ImgBlueOf(uint32_t color) { return color & 0xFF; }
+// Whether the pixel is visible in formats whose alpha is a single bit.
+constexpr bool ImgIsVisible(uint32_t color) { return ImgAlphaOf(color) >= 128; }
 
 // Convert a channel of 0, 1, 4, 5, 6 or 8 bits to 8 bits, and back to the same value. A channel without bits counts as
 // full.
 template <class Number>
 constexpr Number ImgWiden(Number value, uint32_t width) {
     if (width == 0) return 255;
-    return Number(width == 1 ? value * 255 : value << (8 - width) | value >> (2 * width - 8));
+    if (width == 1) return Number(value * 255);
+    // The highest bits are repeated below, so that a full channel becomes 255.
+    return Number(value << (8 - width) | value >> (2 * width - 8));
 }
 template <class Number>
 constexpr Number ImgNarrow(Number value, uint32_t width) {
     if (width == 0) return 0;
-    return width == 1 ? value >> 7 : Number(value - (value >> width) + (128 >> width)) >> (8 - width);
+    if (width == 1) return value >> 7;
+    // Scales the range up to 255 to the range up to 2^width - 1, and rounds.
+    return Number(value - (value >> width) + (128 >> width)) >> (8 - width);
 }
 
 // Divides by 255. Works for values up to 65,153.
 constexpr uint32_t ImgDivide255(uint32_t value) { return (value + 1 + (value >> 8)) >> 8; }
 
-// The luminance of a grey is the grey itself, so white gives 255.
+// Weighs the channels by how bright they look. The luminance of a grey is the grey itself, so white gives 255.
 constexpr uint32_t ImgLuminance(uint32_t color) {
     return (ImgRedOf(color) * 14443 + ImgGreenOf(color) * 46649 + ImgBlueOf(color) * 4701) >> 16;
 }

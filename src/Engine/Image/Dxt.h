@@ -25,7 +25,7 @@ enum class DxtColor : uint8_t {
 struct DxtLayout {
     DxtAlpha alpha;
     DxtColor color;
-    constexpr bool HasAlphaHalf() const { return alpha >= DxtAlpha::kSteps; }
+    constexpr bool HasAlphaHalf() const { return alpha == DxtAlpha::kSteps || alpha == DxtAlpha::kRange; }
     constexpr bool HasColorHalf() const { return color != DxtColor::kNone; }
     constexpr size_t Bytes() const { return HasAlphaHalf() && HasColorHalf() ? 16 : 8; }
     constexpr size_t ColorOffset() const { return HasAlphaHalf() ? 8 : 0; }
@@ -46,14 +46,21 @@ constexpr DxtLayout ImgDxtLayout(ImgFormat format) {
 
 using DxtPixels = std::array<uint32_t, 16>;  // ARGB 8888, row by row
 
-constexpr uint64_t kDxtAllIndices = 0xFFFFFFFF;  // the indices of a colour half, all of them 3
+// The bits for the pixels of a half, if all pixels have a 1. Multiply this by another index to give it to all pixels.
+constexpr uint64_t kDxtColor1 = 0x55555555;
+constexpr uint64_t kDxtSteps1 = 0x1111111111111111;
+constexpr uint64_t kDxtRange1 = 0x249249249249;
+constexpr uint64_t kDxtColor3 = 3 * kDxtColor1;
 
 // A colour half has four colours if the first one is the larger number, otherwise three. In DXT1, index 3 of a half
 // with three colours is a transparent pixel.
 constexpr bool ImgDxtIsFourColor(uint64_t half) { return (half & 0xFFFF) > (half >> 16 & 0xFFFF); }
 constexpr bool ImgDxtIsOpaqueAsDxt1(uint64_t half) {
-    return ImgDxtIsFourColor(half) || !(half >> 32 & half >> 33 & 0x55555555);
+    uint64_t indices = half >> 32;
+    bool hasIndex3 = indices & indices >> 1 & kDxtColor1;  // a pair of bits is set
+    return ImgDxtIsFourColor(half) || !hasIndex3;
 }
+constexpr bool ImgDxtIsClearAsDxt1(uint64_t half) { return !ImgDxtIsFourColor(half) && half >> 32 == kDxtColor3; }
 
 // Whether a kRange alpha half is opaque, or transparent, in all pixels. Recognises only the forms that encoders write.
 constexpr bool ImgDxtIsOpaque(uint64_t half) {
@@ -62,7 +69,7 @@ constexpr bool ImgDxtIsOpaque(uint64_t half) {
 }
 constexpr bool ImgDxtIsClear(uint64_t half) {
     uint64_t first = half & 0xFF, second = half >> 8 & 0xFF, indices = half >> 16;
-    return (first == 0 && indices == 0) || (second == 0 && indices == 0x249249249249);
+    return (first == 0 && indices == 0) || (second == 0 && indices == kDxtRange1);
 }
 
 // Returns the colours of a colour half, without alpha. If the half has only three, the last one is repeated.
@@ -79,6 +86,8 @@ inline std::array<uint32_t, 4> ImgDxtColorPalette(uint64_t half) {
     uint32_t mean = mix([](uint32_t x, uint32_t y) { return (x + y + 1) / 2; });
     return {a, b, mean, mean};
 }
+// Returns the alphas of a kRange alpha half: the two that it stores, and steps between them. If the first isn't the
+// larger one, there are only four steps, and then the exact values 0 and 255.
 inline std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half) {
     uint32_t a = half & 0xFF;
     uint32_t b = half >> 8 & 0xFF;
@@ -87,6 +96,7 @@ inline std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half) {
         for (uint32_t i = 1; i < 7; ++i) palette[i + 1] = uint8_t(((7 - i) * a + i * b + 3) / 7);
     } else {
         for (uint32_t i = 1; i < 5; ++i) palette[i + 1] = uint8_t(((5 - i) * a + i * b + 2) / 5);
+        palette[6] = 0;
         palette[7] = 255;
     }
     return palette;

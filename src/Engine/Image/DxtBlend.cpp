@@ -49,7 +49,7 @@ bool IsOpaque(const uint8_t* block, DxtLayout layout) {
 
 bool IsClear(const uint8_t* block, DxtLayout layout) {
     auto half = ImgLoad<uint64_t>(block);
-    if (layout.alpha == DxtAlpha::kBit) return !ImgDxtIsFourColor(half) && half >> 32 == kDxtAllIndices;
+    if (layout.alpha == DxtAlpha::kBit) return ImgDxtIsClearAsDxt1(half);
     return layout.alpha == DxtAlpha::kSteps ? half == 0 : ImgDxtIsClear(half);
 }
 
@@ -77,6 +77,7 @@ void DrawBlocks(const ImgBltArea& area) {
     static constexpr DxtLayout kToLayout = ImgDxtLayout(kTo);
     static constexpr DxtLayout kFromLayout = ImgDxtLayout(kFrom);
     static constexpr bool kIsPremultiplied = kFromLayout.color == DxtColor::kPremultiplied;
+    // The source is decoded as if its colours were plain, because Draw needs premultiplied ones as they are.
     static constexpr DxtLayout kStored = {kFromLayout.alpha, DxtColor::kPlain};
     ImgDxtEachBlock<kToLayout.Bytes(), kFromLayout.Bytes()>(area, [](uint8_t* to, const uint8_t* from) {
         if (IsClear(from, kFromLayout)) return;

@@ -5,7 +5,10 @@
 #include "Engine/Image/Dxt.h"
 
 void ImgDxtDecodeAlpha4(DxtPixels& pixels, uint64_t half) {
-    for (int i = 0; i < 16; ++i) pixels[i] = (pixels[i] & 0xFFFFFF) | uint32_t(half >> (4 * i) & 15) * 0x11000000;
+    for (int i = 0; i < 16; ++i) {
+        uint32_t alpha = uint32_t(half >> (4 * i) & 15) * 17;  // 15 becomes 255
+        pixels[i] = (pixels[i] & 0xFFFFFF) | alpha << 24;
+    }
 }
 
 void ImgDxtDecodeAlpha8(DxtPixels& pixels, uint64_t half) {
@@ -53,7 +56,7 @@ void EachDecodedBlock(const ImgBltArea& area, DecodeBlock decode) {
             std::array<Word, 16> words;
             decode(words, block);
             uint8_t* to = area.to + y * area.toPitch + x * sizeof(Word);
-            if (width - x >= 4 && height - y >= 4) {
+            if (width - x >= 4 && height - y >= 4) {  // a whole block, whose size the compiler knows
                 for (uint32_t row = 0; row < 4; ++row)
                     std::memcpy(to + row * area.toPitch, &words[row * 4], 4 * sizeof(Word));
             } else {
@@ -85,7 +88,7 @@ IMG_FAST void DecodeTo(const ImgBltArea& area) {
 
 void AlphaToDxt5(const ImgBltArea& area) {
     ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) {
-        constexpr uint64_t kWhite = 0xFFFEFFFF;
+        constexpr uint64_t kWhite = 0xFFFEFFFF;  // the first colour is white, and all pixels have index 0
         MemCopy(to, from, 8);
         ImgStore(to + 8, kWhite);
     });

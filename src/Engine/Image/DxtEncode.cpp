@@ -23,7 +23,9 @@ uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels) {
     }
 
     uint64_t half = 0;
-    if (highInside > lowInside && 5 * (high - low) <= 7 * (highInside - lowInside)) {
+    // Eight steps divide their range by 7, and six steps divide theirs by 5. The smaller steps are better.
+    bool hasEightSteps = highInside > lowInside && 5 * (high - low) <= 7 * (highInside - lowInside);
+    if (hasEightSteps) {
         // The codes of the steps, from the lowest alpha to the highest.
         constexpr uint64_t kCodes[] = {1, 7, 6, 5, 4, 3, 2, 0};
         uint32_t range = high - low;
@@ -37,7 +39,7 @@ uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels) {
     constexpr uint64_t kCodes[] = {0, 2, 3, 4, 5, 1};
     constexpr uint64_t kClear = 6, kOpaque = 7;
     uint32_t first = std::min(lowInside, 254u);
-    uint32_t second = std::max(highInside, first + 1);
+    uint32_t second = std::max(highInside, first + 1);  // the smaller one is first, which means six steps
     uint32_t range = second - first;
     for (int i = 0; i < 16; ++i) {
         uint32_t alpha = ImgAlphaOf(pixels[i]);
@@ -53,7 +55,7 @@ uint64_t ImgDxtEncodeSolidAlpha(uint32_t alpha) {
 }
 
 void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout) {
-    if (layout.color == DxtColor::kRedAsAlpha)
+    if (layout.color == DxtColor::kRedAsAlpha)  // the colour half gets a constant red
         for (uint32_t& pixel : pixels) pixel = ImgArgb(ImgRedOf(pixel), 128, ImgGreenOf(pixel), ImgBlueOf(pixel));
     if (layout.color == DxtColor::kBrightness)
         for (uint32_t& pixel : pixels) {
@@ -78,7 +80,8 @@ void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout) {
         if (layout.color == DxtColor::kPremultiplied) pixel = ImgDxtMultiply(pixel, ImgAlphaOf(pixel));
         if (layout.color == DxtColor::kBrightness) pixel = ImgAlphaOf(pixel) ? ImgDxtUnmultiply(pixel) : 0;
     }
-    ImgStore(block + layout.ColorOffset(), ImgDxtEncodeColor(pixels, layout.alpha == DxtAlpha::kBit ? 128 : 0));
+    uint32_t threshold = layout.alpha == DxtAlpha::kBit ? 128 : 0;
+    ImgStore(block + layout.ColorOffset(), ImgDxtEncodeColor(pixels, threshold));
 }
 
 namespace {

@@ -13,15 +13,17 @@ constexpr uint32_t kPixels = 16;
 
 enum Component { kY, kCb, kCr, kComponents };
 using Ycc = std::array<int32_t, kComponents>;  // luma and chroma, each below 2^24
+constexpr int32_t kNoChroma = 8388480;         // the chroma of black
 
 constexpr Ycc RgbToYcc(uint32_t color) {
     auto red = int32_t(ImgRedOf(color));
     auto green = int32_t(ImgGreenOf(color));
     auto blue = int32_t(ImgBlueOf(color));
-    return {13992 * red + 47053 * green + 4748 * blue, 32897 * blue - 7540 * red - 25356 * green + 8388480,
-            32897 * red - 3015 * blue - 29881 * green + 8388480};
+    return {13992 * red + 47053 * green + 4748 * blue, 32897 * blue - 7540 * red - 25356 * green + kNoChroma,
+            32897 * red - 3015 * blue - 29881 * green + kNoChroma};
 }
 
+// Reverses RgbToYcc. The channels are computed with 32 fractional bits.
 uint32_t YccToRgb(const std::array<int64_t, kComponents>& ycc) {
     auto [y, cb, cr] = ycc;
     auto channel = [](int64_t value) { return uint32_t(std::clamp<int64_t>(value >> 32, 0, 255)); };
@@ -58,7 +60,8 @@ struct Block {
 struct Endpoints {
     uint16_t first, second;
     void Order(bool isWhole) {
-        if (isWhole != (first > second)) std::swap(first, second);
+        bool isLargerFirst = first > second;
+        if (isLargerFirst != isWhole) std::swap(first, second);
     }
     uint64_t Half() const { return first | uint32_t(second) << 16; }
 };
@@ -78,12 +81,13 @@ public:
                 sums[c] += value;
                 products[c] += value * main[i];
             }
+        constexpr double kSteepest = 100;
         int64_t count = block.count;
         int64_t mainSum = sums[mainAxis];
         int64_t spread = count * products[mainAxis] - mainSum * mainSum;
         for (int c = 0; c < kComponents; ++c) {
             m_slopes[c] = spread < count ? 0 : double(count * products[c] - mainSum * sums[c]) / double(spread);
-            if (std::abs(m_slopes[c]) > 100) m_slopes[c] = 0;
+            if (std::abs(m_slopes[c]) > kSteepest) m_slopes[c] = 0;
             m_intercepts[c] = (double(sums[c]) - m_slopes[c] * double(mainSum)) / double(count);
         }
     }
@@ -110,7 +114,7 @@ Endpoints FirstEndpoints(const Block& block) {
             low = std::min(low, value);
             high = std::max(high, value);
         }
-        int32_t range = (high - low) * (c == kY ? 2 : 1);
+        int32_t range = (high - low) * (c == kY ? 2 : 1);  // luma counts twice, as in AssignIndices
         if (range <= widest) continue;
         widest = range;
         mainAxis = Component(c);
@@ -119,15 +123,17 @@ Endpoints FirstEndpoints(const Block& block) {
     }
 
     // Rounds the colours at both ends of the line outwards, so that the pixels' colours are between them.
-    auto narrow = [](uint32_t color, uint32_t up) {
-        auto channel = [up](uint32_t value, uint32_t top) { return (value * top + up) / 255; };
+    constexpr uint32_t kDown = 0, kUp = 254;
+    auto narrow = [](uint32_t color, uint32_t rounding) {
+        auto channel = [rounding](uint32_t value, uint32_t top) { return (value * top + rounding) / 255; };
         return uint16_t(channel(ImgRedOf(color), 31) << 11 | channel(ImgGreenOf(color), 63) << 5 |
                         channel(ImgBlueOf(color), 31));
     };
     ColorLine line(block, mainAxis);
-    Endpoints ends = {narrow(line.At(start), 0), narrow(line.At(end), 254)};
-    if (ends.first == ends.second) {
-        if ((ends.second & 31) == 31)
+    Endpoints ends = {narrow(line.At(start), kDown), narrow(line.At(end), kUp)};
+    if (ends.first == ends.second) {  // the numbers must differ, because their order counts
+        bool isFullBlue = (ends.second & 31) == 31;
+        if (isFullBlue)
             --ends.first;
         else
             ++ends.second;
@@ -187,7 +193,7 @@ bool Try(const Block& block, Endpoints ends, Fit& best) {
     return true;
 }
 
-constexpr uint32_t kMoves = 6;
+constexpr uint32_t kMoves = 6;  // two for each channel: one for each of the colours
 
 // Changes one channel of one of the best colours by one step, towards the pixels. Beyond its highest or lowest value,
 // the channel wraps around.
@@ -196,10 +202,12 @@ Endpoints Move(const Fit& best, uint32_t move, bool isWhole) {
         uint32_t unit, mask;
     };
     constexpr Channel kChannels[] = {{1, 0x1F}, {0x20, 0x7E0}, {0x800, 0xF800}};
-    auto [unit, mask] = kChannels[move / 2];
+    uint32_t channel = move / 2;
+    bool isSecond = move % 2;
+    auto [unit, mask] = kChannels[channel];
     Endpoints ends = best.ends;
-    uint16_t& color = move % 2 ? ends.second : ends.first;
-    uint32_t moved = best.residuals[move / 2] > 0 ? color + unit : color - unit;
+    uint16_t& color = isSecond ? ends.second : ends.first;
+    uint32_t moved = best.residuals[channel] > 0 ? color + unit : color - unit;
     color = uint16_t((color & ~mask) | (moved & mask));
     ends.Order(isWhole);
     return ends;
@@ -209,23 +217,22 @@ Endpoints Move(const Fit& best, uint32_t move, bool isWhole) {
 
 IMG_FAST uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold) {
     if (std::all_of(pixels.begin(), pixels.end(), [=](uint32_t pixel) { return ImgAlphaOf(pixel) < threshold; })) {
+        // The smaller number is first, so the half has three colours, and index 3 is transparent.
         uint32_t color = std::max<uint32_t>(ImgPixel<kImgRgb565>::Store(pixels[0]), 1);
-        return (color - 1) | color << 16 | kDxtAllIndices << 32;
+        return (color - 1) | color << 16 | kDxtColor3 << 32;
     }
 
     Block block(pixels, threshold);
+    constexpr uint32_t kGoodError = 1 << 19;  // for each pixel
+    uint32_t goodError = block.count * kGoodError;
     Fit best;
-    Endpoints ends = FirstEndpoints(block);
-    for (uint32_t move = 0;; ++move) {
-        if (Try(block, ends, best)) {
-            if (best.error < block.count << 19) break;
-            if (move > 0) --move;  // a change that has helped may help again
-        }
-        if (move == kMoves) break;
-        ends = Move(best, move, block.IsWhole());
+    Try(block, FirstEndpoints(block), best);
+    for (uint32_t move = 0; move < kMoves && best.error >= goodError;) {
+        bool hasHelped = Try(block, Move(best, move, block.IsWhole()), best);
+        if (!hasHelped) ++move;  // a change that has helped may help again
     }
 
-    uint32_t indices = block.IsWhole() ? 0 : 0xFFFFFFFF;
+    uint32_t indices = 0xFFFFFFFF;  // transparent pixels keep index 3
     for (uint32_t i = 0; i < block.count; ++i) {
         uint32_t shift = 2 * block.places[i];
         indices = (indices & ~(3u << shift)) | uint32_t(best.indices[i]) << shift;
@@ -237,15 +244,16 @@ uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
     // Each channel is between two values that its 5 or 6 bits can store, and `twelfths` says how far it is above the
     // lower one. This decides which of the two values `first` and `second` get, and which mixture of both is nearest.
     uint32_t first = 0, second = 0;
-    uint32_t sum = 0, count = 0;
+    // In how many channels the two values differ, and the sum of how far the colour is from `first` there, in twelfths.
+    uint32_t count = 0, sum = 0;
     auto place = [&](uint32_t channel, uint32_t width, uint32_t shift) {
         uint32_t step = (channel - (channel >> width)) >> (8 - width);
         uint32_t low = ImgWiden(step, width);
         uint32_t twelfths = channel == low ? 0 : (channel - low) * 12 / (ImgWiden(step + 1, width) - low);
         bool firstIsUp = twelfths >= 6;
         bool secondIsUp = (twelfths >= 2 && twelfths < 6) || twelfths >= 10;
-        first |= (step + firstIsUp) << shift;
-        second |= (step + secondIsUp) << shift;
+        first |= (firstIsUp ? step + 1 : step) << shift;
+        second |= (secondIsUp ? step + 1 : step) << shift;
         if (firstIsUp == secondIsUp) return;
         sum += firstIsUp ? 12 - twelfths : twelfths;
         ++count;
@@ -255,10 +263,11 @@ uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
     place(ImgRedOf(color), 5, 11);
     uint32_t position = count ? (sum + count / 2) / count : 0;
 
+    // With three colours, index 2 is the middle between the two.
     if (allowThreeColors && (count == 0 || position == 5 || position == 6))
-        return std::min(first, second) | std::max(first, second) << 16 | uint64_t(0xAAAAAAAA) << 32;
+        return std::min(first, second) | std::max(first, second) << 16 | (2 * kDxtColor1) << 32;
 
-    if (count == 0) {
+    if (count == 0) {  // only two different numbers make a half with four colours
         if (second == 0xFFFF) {
             --first;
             position = 12;
@@ -271,5 +280,5 @@ uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
         position = 12 - position;
     }
     uint64_t index = position <= 1 ? 0 : position <= 5 ? 2 : position <= 9 ? 3 : 1;
-    return first | second << 16 | (index * 0x55555555) << 32;
+    return first | second << 16 | (index * kDxtColor1) << 32;
 }

@@ -46,7 +46,8 @@ void Dxt3ToDxt1(const ImgBltArea& area) {
         if (alpha == kAllOpaque && ImgDxtIsOpaqueAsDxt1(color)) {
             ImgStore(to, color);
         } else if (alpha == 0) {
-            ImgStore(to, (color & 0xFFFF) * 0x10001 | kDxtAllIndices << 32);
+            uint64_t first = color & 0xFFFF;
+            ImgStore(to, first | first << 16 | kDxtColor3 << 32);  // with equal colours, index 3 is transparent
         } else {
             DxtPixels pixels;
             ImgDxtDecodeBlock(pixels, from, ImgDxtLayout(kImgDxt3));
@@ -66,7 +67,7 @@ void Dxt5ToDxt3(const ImgBltArea& area) {
 
 void DxtLToDxt1(const ImgBltArea& area) {
     ImgDxtEachBlock<8, 16>(area, [](uint8_t* to, const uint8_t* from) {
-        constexpr uint64_t kBlack = uint64_t(0x55555555) << 32 | 1;
+        constexpr uint64_t kBlack = kDxtColor1 << 32 | 1;  // all pixels have the second colour, which is 0
         uint64_t brightness = Half(from);
         uint64_t color = Half(from + 8);
         if (ImgDxtIsOpaque(brightness) && ImgDxtIsOpaqueAsDxt1(color)) {
@@ -86,11 +87,8 @@ void Dxt1AlphaIntoDxt1(const ImgBltArea& area) {
     ImgDxtEachBlock<8, 8>(area, [](uint8_t* to, const uint8_t* from) {
         uint64_t source = Half(from);
         uint64_t target = Half(to);
-        auto isWhollyTransparent = [](uint64_t half) {
-            return (half & 0xFFFF) < (half >> 16 & 0xFFFF) && half >> 32 == kDxtAllIndices;
-        };
         if (ImgDxtIsFourColor(source) && ImgDxtIsFourColor(target)) return;
-        if (isWhollyTransparent(source) && isWhollyTransparent(target)) return;
+        if (ImgDxtIsClearAsDxt1(source) && ImgDxtIsClearAsDxt1(target)) return;
 
         uint64_t indices = 0;
         EachTransparent(source, [&](int pixel) { indices |= uint64_t(3) << (2 * pixel); });
@@ -100,7 +98,7 @@ void Dxt1AlphaIntoDxt1(const ImgBltArea& area) {
     });
 }
 
-void AlphaHalf(const ImgBltArea& area) {
+void CopyAlphaHalf(const ImgBltArea& area) {
     ImgDxtEachBlock<16, 16>(area, [](uint8_t* to, const uint8_t* from) { MemCopy(to, from, 8); });
 }
 
@@ -111,8 +109,8 @@ constexpr ImgBlitterRow kTranscoders[] = {
     {kImgDxt3, kImgDxt5, 0, Dxt5ToDxt3},
     {kImgDxt1, kImgDxtL, 0, DxtLToDxt1},
     {kImgDxt1, kImgDxt1, kImgBltKeepColor, Dxt1AlphaIntoDxt1},
-    {kImgDxt3, kImgDxt3, kImgBltKeepColor, AlphaHalf},
-    {kImgDxt5, kImgDxt5, kImgBltKeepColor, AlphaHalf},
+    {kImgDxt3, kImgDxt3, kImgBltKeepColor, CopyAlphaHalf},
+    {kImgDxt5, kImgDxt5, kImgBltKeepColor, CopyAlphaHalf},
 };
 
 }  // namespace

@@ -10,7 +10,7 @@
 namespace {
 
 struct Axes {
-    bool x, y;
+    bool x, y;  // which of the coordinates are mirrored
     ImgPoint Mirror(ImgPoint at, ImgSize size) const {
         return {x ? size.width - 1 - at.x : at.x, y ? size.height - 1 - at.y : at.y};
     }
@@ -24,7 +24,7 @@ void ExchangeElements(uint8_t* level, ImgSize count, size_t bytes, Axes axes, Mi
             ImgPoint opposite = axes.Mirror({x, y}, count);
             size_t place = y * size_t(count.width) + x;
             size_t oppositePlace = opposite.y * size_t(count.width) + opposite.x;
-            if (place > oppositePlace) continue;
+            if (place > oppositePlace) continue;  // already swapped
             uint8_t* at = level + place * bytes;
             uint8_t* other = level + oppositePlace * bytes;
             mirror(at);
@@ -81,9 +81,10 @@ void ImgFlipImage(const ImgView& image, bool flipX, bool flipY) {
     for (uint32_t i = 0; i < image.levelCount; ++i) {
         ImgSize size = ImgCalcLevelSize(image.size, i);
         uint8_t* level = image.levels[i];
+        bool hasWholeBlocks = (!flipX || size.width % 4 == 0) && (!flipY || size.height % 4 == 0);
         if (!hasBlocks)
             FlipPixels(level, size, ImgFmtGetBitsPerPixel(image.format) / 8, axes);
-        else if ((!flipX || size.width % 4 == 0) && (!flipY || size.height % 4 == 0))
+        else if (hasWholeBlocks)
             ExchangeElements(level, {(size.width + 3) / 4, (size.height + 3) / 4}, layout.Bytes(), axes,
                              [&](uint8_t* block) {
                                  MirrorBlock(block, layout, {4, 4}, axes);

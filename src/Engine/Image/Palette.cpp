@@ -10,8 +10,6 @@ namespace {
 constexpr uint32_t kEntries = 256;
 constexpr uint32_t kCells = 15;  // cells per side of the grid; cell n covers the channel values 16 n to 16 n + 31
 
-bool IsOpaque(uint32_t color) { return color >> 31; }
-
 int Distance(uint32_t a, uint32_t b) {
     auto square = [](int x) { return x * x; };
     return square(int(ImgRedOf(a)) - int(ImgRedOf(b))) + square(int(ImgGreenOf(a)) - int(ImgGreenOf(b))) +
@@ -26,15 +24,19 @@ class Grid {
 public:
     explicit Grid(const uint32_t* palette) : m_palette(palette), m_cells(kCells * kCells * kCells) {
         for (uint32_t i = 0; i < kEntries; ++i)
-            if (IsOpaque(palette[i])) AddToCellsAround(i);
+            if (ImgIsVisible(palette[i])) AddToCellsAround(i);
         for (uint32_t red = 0; red < kCells; ++red)
             for (uint32_t green = 0; green < kCells; ++green)
-                for (uint32_t blue = 0; blue < kCells; ++blue)
-                    if (Cell& cell = At(red, green, blue); cell.entries.empty())
-                        cell.entries.push_back(NearestToCenter(ImgArgb(0, red, green, blue) * 16 + 0x101010));
+                for (uint32_t blue = 0; blue < kCells; ++blue) {
+                    Cell& cell = At(red, green, blue);
+                    if (!cell.entries.empty()) continue;
+                    uint32_t center = ImgArgb(0, 16 * red + 16, 16 * green + 16, 16 * blue + 16);
+                    cell.entries.push_back(NearestToCenter(center));
+                }
     }
 
     uint8_t Nearest(uint32_t color) {
+        // The cell whose centre is nearest.
         auto home = [](uint32_t value) { return std::clamp((value + 8) >> 4, 1u, kCells) - 1; };
         const Cell& cell = At(home(ImgRedOf(color)), home(ImgGreenOf(color)), home(ImgBlueOf(color)));
         return *std::min_element(cell.entries.begin(), cell.entries.end(), [&](uint8_t a, uint8_t b) {
@@ -57,7 +59,7 @@ private:
         uint32_t nearest = 0;
         int distance = INT32_MAX;
         for (uint32_t i = 0; i < kEntries; ++i)
-            if (IsOpaque(m_palette[i]) && Distance(m_palette[i], center) <= distance) {
+            if (ImgIsVisible(m_palette[i]) && Distance(m_palette[i], center) <= distance) {
                 distance = Distance(m_palette[i], center);
                 nearest = i;
             }
@@ -80,7 +82,7 @@ std::unique_ptr<ImgPalMap> ImgPalMapCreate(const uint32_t* palette) {
         palette, palette + kEntries, [](uint32_t a, uint32_t b) { return ImgAlphaOf(a) < ImgAlphaOf(b); });
     map->entries[ImgPalMap::kTransparent] = uint8_t(transparent - palette);
 
-    if (std::none_of(palette, palette + kEntries, IsOpaque)) {
+    if (std::none_of(palette, palette + kEntries, ImgIsVisible)) {
         std::fill_n(map->entries, ImgPalMap::kTransparent, map->entries[ImgPalMap::kTransparent]);
         return map;
     }

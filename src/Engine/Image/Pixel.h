@@ -55,7 +55,7 @@ private:
     }
 };
 
-// A luminance, in some formats with an alpha above it.
+// A luminance in the place of red, in some formats with an alpha above it.
 template <class WordType, int kGrey, int kAlpha>
 struct ImgGreyPixel : ImgPackedPixel<WordType, 0, 0, kGrey, kAlpha> {
     using Word = WordType;
@@ -114,7 +114,8 @@ template <>
 struct ImgPixel<kImgR32F> {
     using Word = float;
     static constexpr uint32_t Load(Word pixel) {
-        return 0xFF000000 | (uint32_t(int32_t(pixel * 255)) & 0xFF) * 0x010101;
+        uint32_t grey = uint32_t(int32_t(pixel * 255)) & 0xFF;  // values beyond 1 begin at 0 again
+        return 0xFF000000 | grey * 0x010101;
     }
 };
 
@@ -134,11 +135,12 @@ struct ImgPixel<kImgA8> {
 template <>
 struct ImgPixel<kImgVu88> {
     using Word = uint16_t;
+    static constexpr uint32_t kSignBits = 0x8080;  // flipping them turns -128 to 127 into 0 to 255, and back
     static constexpr uint32_t Load(Word pixel) {
-        uint32_t unsignedPair = pixel ^ 0x8080u;
+        uint32_t unsignedPair = pixel ^ kSignBits;
         return ImgArgb(255, unsignedPair & 0xFF, unsignedPair >> 8, 255);
     }
-    static constexpr Word Store(uint32_t color) { return Word((ImgGreenOf(color) << 8 | ImgRedOf(color)) ^ 0x8080); }
+    static constexpr Word Store(uint32_t color) { return Word((ImgGreenOf(color) << 8 | ImgRedOf(color)) ^ kSignBits); }
 };
 
 template <>
@@ -149,7 +151,8 @@ struct ImgPixel<kImgP8> {
 
     uint32_t Load(Word pixel) const { return palette[pixel]; }
     Word Store(uint32_t color) const {
-        return map->entries[color >> 31 ? ImgPixel<kImgRgb565>::Store(color) : ImgPalMap::kTransparent];
+        uint32_t index = ImgIsVisible(color) ? ImgPixel<kImgRgb565>::Store(color) : ImgPalMap::kTransparent;
+        return map->entries[index];
     }
 };
 

@@ -73,7 +73,7 @@ IMG_FAST void DrawOpaque(const ImgBltArea& area) {
     auto from = ImgMakePixel<kFormat>(area.fromPalette, nullptr);
     EachPixel<kFormat, kFormat>(area, [&](auto source, uint8_t* target) {
         uint32_t color = from.Load(source);
-        return to.Store(color >> 31 ? color : to.Load(ImgLoad<typename ImgPixel<kFormat>::Word>(target)));
+        return to.Store(ImgIsVisible(color) ? color : to.Load(ImgLoad<typename ImgPixel<kFormat>::Word>(target)));
     });
 }
 

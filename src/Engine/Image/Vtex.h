@@ -40,14 +40,17 @@ constexpr bool VtexHasPass(ImgFormat format, VtexPasses pass) {
         case kVtexAlpha4: return layout.alpha == DxtAlpha::kSteps;
         case kVtexAlpha8: return layout.alpha == DxtAlpha::kRange && format != kImgDxtN;
         case kVtexColor: return layout.HasColorHalf();
-        default: return layout.alpha == DxtAlpha::kSteps;
+        default: return layout.alpha == DxtAlpha::kSteps;  // kVtexBorder
     }
 }
 
-// Each tile of a terrain texture has a border of two blocks on every side.
+// Each tile of a terrain texture has a border on every side.
 constexpr uint32_t kVtexTileBlocks = 32;
+constexpr uint32_t kVtexBorderBlocks = 2;
 constexpr ImgSize kVtexTiledSize = {256, 256};
-constexpr bool VtexIsBorder(uint32_t columnOrRow) { return (columnOrRow + 2) % kVtexTileBlocks < 4; }
+constexpr bool VtexIsBorder(uint32_t columnOrRow) {
+    return (columnOrRow + kVtexBorderBlocks) % kVtexTileBlocks < 2 * kVtexBorderBlocks;
+}
 
 // The blocks of one level, and for each block the halves that are settled (VtexDone).
 struct VtexLevel {

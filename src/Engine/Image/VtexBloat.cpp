@@ -54,11 +54,9 @@ bool ImgVtexBloat(ImgBytes file, Array<uint8_t>& expanded, ImgVtexBloatState** s
     if (isFirst) job.reset(Load(file));
     if (!job) return false;
     if (state) {
-        if (isFirst || Step(*job)) {
-            *state = job.release();
-            return true;
-        }
-        *state = nullptr;
+        bool goesOn = isFirst || Step(*job);  // the first call only reads the file
+        *state = goesOn ? job.release() : nullptr;
+        if (goesOn) return true;
     } else {
         while (Step(*job)) continue;
     }

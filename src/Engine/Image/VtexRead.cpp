@@ -22,7 +22,7 @@ public:
 
     uint32_t ReadBits(uint32_t count) {
         uint64_t pair = uint64_t(WordAt(m_bit / 32)) << 32 | WordAt(m_bit / 32 + 1);
-        auto value = uint32_t(pair << m_bit % 32 >> (64 - count));
+        auto value = uint32_t(pair << (m_bit % 32) >> (64 - count));
         m_bit += count;
         return value;
     }
@@ -37,33 +37,34 @@ private:
     uint32_t WordAt(uint64_t index) const { return ImgReadAt<uint32_t>(m_bytes, index * sizeof(uint32_t)); }
 
     ImgBytes m_bytes;
-    uint64_t m_bit = 0;
-    uint64_t m_word = 0;
+    uint64_t m_bit = 0;   // the next bit to read
+    uint64_t m_word = 0;  // the next word to read, after the last word with bits
 };
 
 // Decodes a pass over a level: runs of blocks that have the same class. Blocks of class 0 stay as they are; for the
 // others, this calls settle(block, class) and marks the block. The runs leave out blocks that are already marked with
 // `settled`.
 template <class Settle>
-void ReadRuns(Words& words, VtexLevel& level, uint8_t settled, bool hasThreeClasses, Settle settle) {
-    uint32_t left = 0;
+void ReadRuns(Words& words, VtexLevel& level, uint8_t settled, uint32_t classCount, Settle settle) {
+    uint32_t runRest = 0;
     uint32_t blockClass = 0;
     for (size_t i = 0; i < level.done.size(); ++i) {
         if (level.done[i] & settled) continue;
-        if (left == 0) {
-            left = words.ReadRunLength();
+        if (runRest == 0) {
+            runRest = words.ReadRunLength();
             blockClass = words.ReadBits(1);
-            if (blockClass && hasThreeClasses) blockClass += words.ReadBits(1);
+            if (blockClass && classCount == 3) blockClass += words.ReadBits(1);
         }
-        --left;
+        --runRest;
         if (!blockClass) continue;
         settle(i, blockClass);
         level.done[i] |= settled;
     }
 }
 
+// Blocks of class 1 become transparent. Those of class 2 get the common alpha `half`.
 void ReadAlphaPass(Words& words, VtexLevel& level, uint64_t half) {
-    ReadRuns(words, level, kVtexAlphaDone, true,
+    ReadRuns(words, level, kVtexAlphaDone, 3,
              [&](size_t block, uint32_t c) { ImgStore(level.AlphaHalf(block), c == 2 ? half : 0); });
 }
 
@@ -85,8 +86,10 @@ void ReadRest(Words& words, VtexLevel& level) {
 template <class Word>
 Word MirrorColumns(Word values, int bits) {
     Word result = 0;
-    for (int i = 0; i < int(sizeof(Word)) * 8 / bits; ++i)
-        result |= (values >> (i * bits) & ((1 << bits) - 1)) << ((i ^ 3) * bits);
+    for (int i = 0; i < int(sizeof(Word)) * 8 / bits; ++i) {
+        int opposite = i ^ 3;  // in a row of four pixels
+        result |= (values >> (i * bits) & ((1 << bits) - 1)) << (opposite * bits);
+    }
     return result;
 }
 template <class Word>
@@ -107,7 +110,10 @@ void RebuildBorder(VtexLevel& level) {
         bool mirrorY = VtexIsBorder(row);
         if (!mirrorX && !mirrorY) continue;
 
-        size_t inside = (mirrorY ? row ^ 3 : row) * size_t(level.columns) + (mirrorX ? column ^ 3 : column);
+        // Two border blocks and the two next to them are a group of four, in which `^ 3` gives the opposite block.
+        uint32_t insideColumn = mirrorX ? column ^ 3 : column;
+        uint32_t insideRow = mirrorY ? row ^ 3 : row;
+        size_t inside = insideRow * size_t(level.columns) + insideColumn;
         auto alphas = ImgLoad<uint64_t>(level.AlphaHalf(inside));
         auto colors = ImgLoad<uint32_t>(level.ColorHalf(inside));
         auto indices = ImgLoad<uint32_t>(level.ColorHalf(inside) + 4);
@@ -133,13 +139,13 @@ void ReadLevel(ImgBytes data, uint32_t flags, const ImgView& image, uint32_t num
     bool hasBorder = hasPass(kVtexBorder) && ImgCalcLevelSize(image.size, number) == kVtexTiledSize;
     if (hasBorder) level.MarkBorder();
     if (hasPass(kVtexClear))
-        ReadRuns(words, level, kVtexAllDone, false,
+        ReadRuns(words, level, kVtexAllDone, 2,
                  [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), kVtexClearBlock); });
-    if (hasPass(kVtexAlpha4)) ReadAlphaPass(words, level, words.ReadBits(4) * 0x1111111111111111);
+    if (hasPass(kVtexAlpha4)) ReadAlphaPass(words, level, words.ReadBits(4) * kDxtSteps1);
     if (hasPass(kVtexAlpha8)) ReadAlphaPass(words, level, ImgDxtEncodeSolidAlpha(words.ReadBits(8)));
     if (hasPass(kVtexColor)) {
         uint64_t half = ImgDxtEncodeSolidColor(words.ReadBits(24), image.format == kImgDxt1);
-        ReadRuns(words, level, kVtexColorDone, false,
+        ReadRuns(words, level, kVtexColorDone, 2,
                  [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), half); });
     }
     words.EndBits();
@@ -168,8 +174,9 @@ bool ImgVtexProbe(ImgBytes file, ImgFileInfo& info) {
     info = {ImgFileFindDxt(ImgReadAt<uint32_t>(file, 4)), size};
     if (info.format == kImgNoFormat || !ImgFileAcceptsSize(size)) return false;
 
+    auto hasLevel = [size](uint32_t level) { return size.width >> level || size.height >> level; };
     uint64_t offset = kVtexHeaderBytes;
-    while (offset != file.size() && (size.width | size.height) >> info.levelCount) {
+    while (offset != file.size() && hasLevel(info.levelCount)) {
         Record record;
         if (!ReadRecord(file, offset, record)) return false;
         offset += record.size;

@@ -32,17 +32,18 @@ struct Code {
     uint32_t value, bits;
 };
 
+// A run of 1 block is the bit 1, the longest run 01, and any other run 00 and four bits.
 Code RunCode(uint32_t length) {
     if (length == 1) return {1, 1};
     return length == kVtexLongestRun ? Code{1, 2} : Code{kVtexLongestRun - 1 - length, 6};
 }
 
 // A pass (see Vtex.h), tried on one level. Each block that isn't settled yet gets a class, which says what the pass
-// stores for it; 0: nothing.
+// stores for it; 0: nothing. There are two or three classes.
 class Pass {
 public:
-    Pass(VtexLevel& level, uint8_t settled, bool hasThreeClasses)
-        : m_level(level), m_settled(settled), m_hasThreeClasses(hasThreeClasses), m_classes(level.done.size()) {}
+    Pass(VtexLevel& level, uint8_t settled, uint32_t classCount)
+        : m_level(level), m_settled(settled), m_classCount(classCount), m_classes(level.done.size()) {}
 
     // Gives each block that isn't settled yet the class that classOf(block) returns.
     template <class ClassOf>
@@ -69,7 +70,7 @@ public:
 
 private:
     Code ClassCode(uint32_t c) const {
-        if (c == 0 || !m_hasThreeClasses) return {c, 1};
+        if (c == 0 || m_classCount == 2) return {c, 1};
         return {c + 1, 2};
     }
     template <class Visit>
@@ -90,7 +91,7 @@ private:
 
     VtexLevel& m_level;
     uint8_t m_settled;
-    bool m_hasThreeClasses;
+    uint32_t m_classCount;
     std::vector<uint8_t> m_classes;
 };
 
@@ -98,12 +99,13 @@ constexpr int kMixed = -1;
 
 // Returns the alpha of all pixels of a half, or kMixed if they differ.
 int AlphaOf(uint64_t half, bool hasSteps) {
-    if (hasSteps) return half == (half & 15) * 0x1111111111111111 ? int(half & 15) : kMixed;
+    if (hasSteps) return half == (half & 15) * kDxtSteps1 ? int(half & 15) : kMixed;
     uint64_t index = half >> 16 & 7;
-    return half >> 16 == index * 0x249249249249 ? ImgDxtAlphaPalette(half)[index] : kMixed;
+    return half >> 16 == index * kDxtRange1 ? ImgDxtAlphaPalette(half)[index] : kMixed;
 }
 
-bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits, bool hasSteps) {
+bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits) {
+    bool hasSteps = level.layout.alpha == DxtAlpha::kSteps;
     std::vector<int16_t> alphas(level.done.size(), kMixed);
     uint32_t counts[256] = {};
     uint32_t common = 0;  // the most common alpha except 0; on a tie, the one that reached the count first
@@ -111,19 +113,21 @@ bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits, bool hasSteps) {
     for (size_t i = 0; i < alphas.size(); ++i) {
         if (level.done[i] & kVtexAlphaDone) continue;
         alphas[i] = int16_t(AlphaOf(ImgLoad<uint64_t>(level.AlphaHalf(i)), hasSteps));
-        if (alphas[i] <= 0 || ++counts[alphas[i]] <= highest) continue;
-        highest = counts[alphas[i]];
+        if (alphas[i] == kMixed || alphas[i] == 0) continue;
+        uint32_t count = ++counts[alphas[i]];
+        if (count <= highest) continue;
+        highest = count;
         common = uint32_t(alphas[i]);
     }
 
-    Pass pass(level, kVtexAlphaDone, true);
-    pass.Classify([&](size_t i) { return alphas[i] == 0 ? 1 : common && alphas[i] == int(common) ? 2 : 0; });
+    Pass pass(level, kVtexAlphaDone, 3);
+    pass.Classify([&](size_t i) { return alphas[i] == 0 ? 1 : alphas[i] == int(common) ? 2 : 0; });
     return pass.WriteIfShorter(bits, {common, hasSteps ? 4u : 8u});
 }
 
 bool IsUniform(uint64_t colorHalf) {
     uint64_t indices = colorHalf >> 32;
-    return indices == (indices & 3) * 0x55555555;
+    return indices == (indices & 3) * kDxtColor1;
 }
 
 // Returns the colour of a uniform half. The alpha is 0 if DXT1 shows the half as transparent.
@@ -134,15 +138,17 @@ uint32_t ColorOf(uint64_t half) {
 }
 
 // Returns the most common colour, the smallest one on a tie. 0: there are no colours.
-uint32_t FindCommonColor(std::vector<uint32_t>& colors) {
+uint32_t FindCommonColor(std::vector<uint32_t> colors) {
     std::sort(colors.begin(), colors.end());
     uint32_t common = 0;
-    size_t longest = 0;
-    for (size_t start = 0, end; start < colors.size(); start = end) {
-        for (end = start; end < colors.size() && colors[end] == colors[start];) ++end;
-        if (end - start <= longest) continue;
-        longest = end - start;
-        common = colors[start];
+    ptrdiff_t longest = 0;
+    for (auto start = colors.begin(); start != colors.end();) {
+        auto end = std::upper_bound(start, colors.end(), *start);
+        if (end - start > longest) {
+            longest = end - start;
+            common = *start;
+        }
+        start = end;
     }
     return common;
 }
@@ -154,12 +160,12 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
         auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
         if (IsUniform(half) && ImgAlphaOf(ColorOf(half))) colors.push_back(ColorOf(half));
     }
-    uint32_t common = FindCommonColor(colors);
+    uint32_t common = FindCommonColor(std::move(colors));
 
-    Pass pass(level, kVtexColorDone, false);
+    Pass pass(level, kVtexColorDone, 2);
     pass.Classify([&](size_t i) {
         auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
-        return IsUniform(half) && ColorOf(half) == common;
+        return IsUniform(half) && ColorOf(half) == common ? 1 : 0;
     });
 
     // The reader makes the blocks by encoding the stored colour. So this finds a colour that survives the encoding
@@ -174,11 +180,8 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
 }
 
 bool WriteClearPass(VtexLevel& level, BitsWriter& bits) {
-    Pass pass(level, kVtexAllDone, false);
-    pass.Classify([&](size_t i) {
-        auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
-        return !ImgDxtIsFourColor(half) && half >> 32 == kDxtAllIndices;
-    });
+    Pass pass(level, kVtexAllDone, 2);
+    pass.Classify([&](size_t i) { return ImgDxtIsClearAsDxt1(ImgLoad<uint64_t>(level.ColorHalf(i))) ? 1 : 0; });
     return pass.WriteIfShorter(bits, {});
 }
 
@@ -187,7 +190,7 @@ void WriteRest(const VtexLevel& level, Array<uint8_t>& file) {
         for (size_t i = 0; i < level.done.size(); ++i)
             if (!(level.done[i] & kVtexAlphaDone)) file.Append(level.AlphaHalf(i), 8);
     if (level.layout.HasColorHalf())
-        for (int part = 0; part < 2; ++part)
+        for (int part = 0; part < 2; ++part)  // first the colours of all blocks, then the indices
             for (size_t i = 0; i < level.done.size(); ++i)
                 if (!(level.done[i] & kVtexColorDone)) file.Append(level.ColorHalf(i) + 4 * part, 4);
 }
@@ -203,8 +206,8 @@ void WriteLevel(VtexLevel& level, bool hasBorder, Array<uint8_t>& file) {
         level.MarkBorder();
     }
     if (hasPass(kVtexClear) && WriteClearPass(level, bits)) flags |= kVtexClear;
-    if (hasPass(kVtexAlpha4) && WriteAlphaPass(level, bits, true)) flags |= kVtexAlpha4;
-    if (hasPass(kVtexAlpha8) && WriteAlphaPass(level, bits, false)) flags |= kVtexAlpha8;
+    if (hasPass(kVtexAlpha4) && WriteAlphaPass(level, bits)) flags |= kVtexAlpha4;
+    if (hasPass(kVtexAlpha8) && WriteAlphaPass(level, bits)) flags |= kVtexAlpha8;
     if (hasPass(kVtexColor) && WriteColorPass(level, bits)) flags |= kVtexColor;
     bits.Pad();
     WriteRest(level, file);
