@@ -47,7 +47,9 @@ def height_map(face):
 
 
 def stretch(height, pairs):
-    after = min(max(bisect_right(pairs, (height, 1 << 20)), 1), len(pairs) - 1)
+    """Moves a height like the pairs around it. Beyond the first or last pair, it moves as far as that one."""
+    higher = bisect_right(pairs, height, key=lambda pair: pair[0])
+    after = min(max(higher, 1), len(pairs) - 1)
     (a, to_a), (b, to_b) = pairs[after - 1], pairs[after]
     if not a <= height <= b:
         return height + (to_a - a if height < a else to_b - b)
@@ -63,7 +65,8 @@ def draw(face, letter, pairs):
     bitmap = face.glyph.bitmap
     rows = [[level(bitmap.buffer[y * bitmap.pitch + x]) for x in range(bitmap.width)] for y in range(bitmap.rows)]
     top = BASELINE - face.glyph.bitmap_top
-    rows, top = rows[max(TOP - top, 0):BOTTOM - top], max(top, TOP)
+    rows = rows[max(TOP - top, 0):BOTTOM - top]  # only the rows inside the line
+    top = max(top, TOP)
 
     while not any(rows[0]):
         rows, top = rows[1:], top + 1
@@ -89,18 +92,18 @@ def small_number(n):
 
 
 def run_length(n):
-    return [n - 1] if n < 16 else [15] * ((n - 16) // 15 + 1) + [(n - 16) % 15]
+    return [15] * ((n - 1) // 15) + [(n - 1) % 15]
 
 
 def encode(rows, top):
     runs = [(value, len(list(run))) for value, run in groupby(value for row in rows for value in row)]
     nibbles = small_number(top) + small_number(len(rows[0]) - 1) + small_number(len(rows) - 1)
     if all(value in (0, 15) for value, _ in runs):
-        nibbles.append(runs[0][0])
+        nibbles.append(runs[0][0])  # after the first run, clear and full alternate
         for _, length in runs:
             nibbles += run_length(length)
     else:
-        nibbles.append(1)
+        nibbles.append(1)  # each run begins with its level
         for value, length in runs:
             nibbles += [value, *run_length(length)] if value in (0, 15) else [value] * length
     nibbles += [0] * (len(nibbles) % 2)

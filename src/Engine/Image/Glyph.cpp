@@ -4,6 +4,7 @@
 
 namespace {
 
+// The coverage for each value of a nibble.
 constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
 // Only clear and full pixels are stored in runs, all others one by one.
 constexpr uint32_t kClear = 0, kFull = 15;
@@ -49,8 +50,11 @@ private:
             m_isBroken = true;
             return 0;
         }
-        return m_file[byte] >> (m_nibble++ % 2 * 4) & 15;
+        bool isUpper = m_nibble % 2;
+        ++m_nibble;
+        return m_file[byte] >> (isUpper ? 4 : 0) & 15;
     }
+    // A number below 8 takes one nibble. Otherwise the first nibble has its lower 3 bits, and a second one the rest.
     uint32_t SmallNumber() {
         uint32_t number = Nibble();
         return number < 8 ? number : (number & 7) + 8 * Nibble();
@@ -60,7 +64,7 @@ private:
         do {
             more = Nibble();
             length += more;
-        } while (more == 15 && length <= m_pixels);
+        } while (more == 15 && length <= m_pixels);  // 15: another nibble follows
         return length;
     }
     void NextRun() {
@@ -74,8 +78,8 @@ private:
     ImgBytes m_file;
     uint64_t m_nibble;
     bool m_isBroken = false;
-    uint32_t m_mode;
-    bool m_hasLevels;
+    uint32_t m_mode;  // 1: each run begins with its level; otherwise, runs alternate, and this is the first one's level
+    bool m_hasLevels;  // whether the mode is 1
     bool m_isFirst = true;
     uint32_t m_pixels;
     uint32_t m_run = 0;
@@ -126,15 +130,16 @@ void FntGlyphBlit(const FntGlyph& glyph, ImgBytes file, uint8_t* to, size_t pitc
     if (top >= bottom || part.left >= right) return;
 
     Reader reader(file, glyph.offset);
+    uint32_t width = right - part.left;
     reader.Skip((top - glyph.top) * glyph.size.width + part.left);
     to += (top - part.top) * pitch;
     for (uint32_t row = top; row < bottom; ++row, to += pitch) {
         uint8_t value;
-        for (uint32_t x = 0, count; x < right - part.left; x += count) {
-            count = reader.Read(right - part.left - x, value);
+        for (uint32_t x = 0, count; x < width; x += count) {
+            count = reader.Read(width - x, value);
             for (uint32_t i = 0; i < count; ++i) to[x + i] = std::max(to[x + i], value);
         }
-        reader.Skip(glyph.size.width - (right - part.left));
+        reader.Skip(glyph.size.width - width);
     }
 }
 

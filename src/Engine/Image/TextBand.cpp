@@ -6,11 +6,11 @@
 namespace {
 
 constexpr uint32_t kLeastSide = 4;
-constexpr uint32_t kWidestToHigh = 8;  // every device supports textures up to 8 times as wide as high
+constexpr uint32_t kMaxWidthPerHeight = 8;  // every device supports textures up to 8 times as wide as high
 
 uint32_t TextureSide(uint32_t pixels) { return std::max(std::bit_ceil(pixels), kLeastSide); }
 
-// Returns the size of the text's visible part, with its margin.
+// Returns the size of the text's visible part, with its margin: a column on either side, and a row below.
 ImgSize WithMargin(const FntBandLayout& layout) {
     return {layout.seen.right - layout.seen.left + 2, layout.seen.bottom - layout.seen.top + 1};
 }
@@ -46,7 +46,8 @@ FntBandLayout FntBandLayoutInit(const FntTextPlace& place) {
 
 uint32_t FntBandLayoutGetCount(const FntBandLayout& layout) {
     uint32_t step = layout.buffer.width - 1;  // neighbouring bands share a column
-    return (WithMargin(layout).width - 1 + step - 1) / step;
+    uint32_t width = WithMargin(layout).width - 1;
+    return (width + step - 1) / step;
 }
 
 FntBand FntBandLayoutGetBand(const FntBandLayout& layout, uint32_t band) {
@@ -57,14 +58,14 @@ FntBand FntBandLayoutGetBand(const FntBandLayout& layout, uint32_t band) {
 
 FntPages FntBandLayoutGetPages(const FntBandLayout& layout) {
     uint32_t count = FntBandLayoutGetCount(layout), perPage = BandsPerPage(layout);
-    uint32_t onLast = (count - 1) % perPage + 1;
+    uint32_t bandsOnLast = (count - 1) % perPage + 1;
     FntPages pages = {(count - 1) / perPage + 1, {kFntPageSide, kFntPageSide}, {}};
     uint32_t height = layout.buffer.height;
-    if (onLast == 1)
+    if (bandsOnLast == 1)
         pages.lastSize = {std::max(FntBandLayoutGetBand(layout, count - 1).buffer.width, height), height};
     else
-        pages.lastSize = {kFntPageSide, TextureSide(height * onLast)};
-    pages.lastSize.height = std::max(pages.lastSize.height, pages.lastSize.width / kWidestToHigh);
+        pages.lastSize = {kFntPageSide, TextureSide(height * bandsOnLast)};
+    pages.lastSize.height = std::max(pages.lastSize.height, pages.lastSize.width / kMaxWidthPerHeight);
     return pages;
 }
 
@@ -84,7 +85,7 @@ std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace
         FntSlot slot = FntBandLayoutGetSlot(layout, i);
         ImgSize page = pages.Size(slot.page);
         auto width = float(band.right - band.left);
-        float right = x + (width - 1) * scale;
+        float right = x + (width - 1) * scale;  // the next band begins with this one's last column
         quads[i] = {slot.page,
                     {x, y + height * scale, right, y},
                     {0, float(slot.top) / float(page.height), width / float(page.width),
@@ -95,18 +96,23 @@ std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace
 }
 
 uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gap, bool isClose) {
-    if (!profile.isMeasured && !isClose) return m_x = std::max(m_x, m_edges[0]) + gap;
+    if (!profile.isMeasured && !isClose) {
+        m_x = std::max(m_x, m_edges[0]) + gap;
+        return m_x;
+    }
 
-    uint32_t reach = 0;
+    uint32_t inkEnd = 0;
     for (uint32_t i = 0; i < kFntStripes; ++i) {
         if (!profile.width[i]) continue;
-        m_x = std::max(m_x, m_edges[i] - (profile.start[i] > m_edges[i] ? 0 : profile.start[i]));
-        reach = std::max(reach, profile.start[i] + profile.width[i]);
+        uint32_t overlap = profile.start[i] <= m_edges[i] ? profile.start[i] : 0;
+        m_x = std::max(m_x, m_edges[i] - overlap);
+        inkEnd = std::max(inkEnd, profile.start[i] + profile.width[i]);
     }
     m_x += gap;
     // A letter never overlaps the ones before it by more than a third of its width.
+    uint32_t maxOverlap = inkEnd / 3;
     for (uint32_t edge : m_edges)
-        if (edge >= reach / 3) m_x = std::max(m_x, edge - reach / 3);
+        if (edge >= maxOverlap) m_x = std::max(m_x, edge - maxOverlap);
     return m_x;
 }
 

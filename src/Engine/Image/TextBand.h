@@ -16,9 +16,10 @@ struct FntRect {
 };
 struct FntTextPlace {
     ImgSize text;  // in pixels of the glyphs
-    Vec2 corner;   // on the screen: lower left
+    // On the screen:
+    Vec2 corner;  // lower left
     float height;
-    FntRect clip;
+    FntRect clip;  // only the part inside is drawn
 };
 
 // The visible part of the text, and the size of the buffer in which a band is drawn. Bands also include one column
@@ -61,13 +62,13 @@ std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace
 // Places the letters of a line one after another, each as close to the ones before it as their ink allows.
 class FntPen {
 public:
-    // Returns where the glyph's first column goes. With `isClose`, even a glyph without a measured profile may overlap
-    // the ones before it where there is no ink.
+    // Returns where the glyph's first column goes; Advance then adds the glyph. With `isClose`, even a glyph without a
+    // measured profile may overlap the ones before it where there is no ink.
     uint32_t Place(const FntGlyphProfile& profile, uint32_t gap, bool isClose);
     uint32_t Advance(const FntGlyphProfile& profile, uint32_t gap);  // returns the width of the text so far
     uint32_t Skip(uint32_t width);                                   // adds a space, and returns where it starts
 
 private:
-    uint32_t m_x = 0;
+    uint32_t m_x = 0;                    // where the last letter begins; the next one can't begin before it
     uint32_t m_edges[kFntStripes] = {};  // how far the ink reaches in each stripe
 };

@@ -41,6 +41,7 @@ uint32_t ColorAt(int32_t coverage, const Key& key, uint32_t channel) {
     auto plain = int32_t(Channel(key.color, channel));
     if (coverage > start) {
         auto others = std::max(Channel(key.color, (channel + 1) % 3), Channel(key.color, (channel + 2) % 3));
+        // Twice as bright, after a sixth of the stronger of the other channels was mixed in.
         int32_t highlight = std::min((5 * plain + int32_t(others)) / 3, 255);
         return coverage < end ? plain + (highlight - plain) * (coverage - start) / (end - start) : highlight;
     }
@@ -55,10 +56,13 @@ void Fill(Ramp& ramp) {
         uint32_t channels[3];
         for (uint32_t i = 0; i < 3; ++i) channels[i] = ColorAt(int32_t(coverage), ramp.key, i);
         for (uint32_t shadow = 0; shadow < kFntShadows; ++shadow) {
-            uint32_t behind = shadow ? AlphaAt((shadow - 1) * 16, ramp.key) : 0;
-            uint32_t whole = 255 - (255 - behind) * (255 - alpha) / 255;
-            uint32_t pixel = whole << 24;
-            for (uint32_t i = 0; i < 3; ++i) pixel |= (behind ? channels[i] * alpha / whole : channels[i]) << i * 8;
+            uint32_t shadowAlpha = shadow ? AlphaAt((shadow - 1) * 16, ramp.key) : 0;
+            uint32_t wholeAlpha = 255 - (255 - shadowAlpha) * (255 - alpha) / 255;
+            uint32_t pixel = wholeAlpha << 24;
+            for (uint32_t i = 0; i < 3; ++i) {
+                uint32_t channel = shadowAlpha ? channels[i] * alpha / wholeAlpha : channels[i];  // the shadow is black
+                pixel |= channel << i * 8;
+            }
             ramp.table[shadow * 256 + coverage] = ImgFmtConvertPixel(ramp.key.format, kImgArgb8888, pixel);
         }
     }
@@ -84,7 +88,8 @@ struct Coverage {
 
 // Returns the index in a colour's table.
 uint32_t Over(uint32_t shadow, uint32_t coverage) {
-    return (shadow ? std::min(shadow, 255u) / 16 + 1 : 0) * 256 + coverage;
+    uint32_t strength = shadow ? std::min(shadow, 255u) / 16 + 1 : 0;
+    return strength * 256 + coverage;
 }
 
 using Effect = uint32_t(const Coverage& text, int32_t x, int32_t y);
