@@ -75,12 +75,12 @@ public:
     ImgBltPath Path() const { return m_first ? kImgBltDetour : kImgBltDirect; }
 
 private:
-    ImgBlitter* m_first = nullptr;
+    ImgBlitter* m_first = nullptr;  // converts to ARGB 8888; null: `m_last` converts directly
     ImgBlitter* m_last = nullptr;
     uint32_t m_toRows;  // rows of pixels that one pitch covers: 4 in formats with blocks
     uint32_t m_fromRows;
     const uint32_t* m_toPalette = nullptr;
     const uint32_t* m_fromPalette = nullptr;
     std::unique_ptr<ImgPalMap> m_toMap;
-    std::vector<uint32_t> m_strip;
+    std::vector<uint32_t> m_strip;  // a few rows of ARGB 8888 between the two converters
 };

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kFlagSets = kImgBltKeepColor + kImgBltBlend + 1;
+constexpr uint32_t kFlagSets = (kImgBltKeepColor | kImgBltBlend) + 1;  // no converter has a larger set of flags
 
 struct BlitterIndex {
     ImgBlitter* blitters[kImgNoFormat][kImgNoFormat][kFlagSets] = {};
@@ -54,16 +54,15 @@ ImgBltRun::ImgBltRun(const ImgView& to, const ImgView& from, uint32_t flags)
         m_fromPalette = from.palette;
     }
 
+    bool isCopy = to.format == from.format && !(flags & kImgBltBlend);
     // Indices can't be copied if the palettes differ.
-    if (to.format != from.format || flags & kImgBltBlend || m_toPalette == m_fromPalette)
-        m_last = FindBlitter(to.format, from.format, flags);
+    if (!isCopy || m_toPalette == m_fromPalette) m_last = FindBlitter(to.format, from.format, flags);
     if (!m_last) {
         m_first = FindBlitter(kImgArgb8888, from.format, 0);
         m_last = FindBlitter(to.format, kImgArgb8888, flags);
         EdCheck(m_first && m_last);
     }
-    if (m_toPalette && (m_first || to.format != from.format || flags & kImgBltBlend))
-        m_toMap = ImgPalMapCreate(m_toPalette);
+    if (m_toPalette && (m_first || !isCopy)) m_toMap = ImgPalMapCreate(m_toPalette);
 }
 
 void ImgBltRun::Convert(uint8_t* to, size_t toPitch, const uint8_t* from, size_t fromPitch, ImgSize size) {

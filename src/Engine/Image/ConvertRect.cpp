@@ -21,7 +21,8 @@ struct Start {
         EdCheck(pixels % blockSide == 0);
         blocks = pixels / blockSide;
     }
-    uint32_t Aligned() const { return blocks + (part != 0); }
+    // The first whole block.
+    uint32_t Aligned() const { return part ? blocks + 1 : blocks; }
     // The distance from the start to the next whole block, in the same unit as `part`.
     uint64_t ToAligned() const { return part ? whole - part : 0; }
     void Halve() {
@@ -38,7 +39,8 @@ struct AlignedStarts {
     AlignedStarts(const Start& t, const Start& f) : to(t.Aligned()), from(f.Aligned()) {
         uint64_t toGap = t.ToAligned() * f.whole;
         uint64_t fromGap = f.ToAligned() * t.whole;
-        uint64_t block = t.whole * f.whole;
+        uint64_t block = t.whole * f.whole;  // the size of a block in the unit of both gaps
+        // The image with the smaller blocks skips those before the first whole block of the other image.
         if (f.sideLog < t.sideLog) from += uint32_t(((toGap << (t.sideLog - f.sideLog)) - fromGap) / block);
         if (t.sideLog < f.sideLog) to += uint32_t(((fromGap << (f.sideLog - t.sideLog)) - toGap) / block);
     }
@@ -57,12 +59,12 @@ bool LineUp(const Start& t, const Start& f) {
 void Regenerate(const ImgView& image, const ImgPitches& pitches, const ImgRect& blocks, uint32_t level) {
     if (blocks.left >= blocks.right || blocks.top >= blocks.bottom) return;
     ImgSize block = ImgFmtGetBlockSize(image.format);
-    size_t left = blocks.left * size_t(ImgCalcPitch(image.format, 1));
+    size_t leftBytes = blocks.left * size_t(ImgCalcPitch(image.format, 1));
     uint32_t fromPitch = pitches.of[level - 1];
     uint32_t toPitch = pitches.of[level];
 
-    uint8_t* levels[] = {image.levels[level - 1] + (left + blocks.top * size_t(fromPitch)) * 2,
-                         image.levels[level] + left + blocks.top * size_t(toPitch)};
+    uint8_t* levels[] = {image.levels[level - 1] + (leftBytes + blocks.top * size_t(fromPitch)) * 2,
+                         image.levels[level] + leftBytes + blocks.top * size_t(toPitch)};
     uint32_t levelPitches[] = {fromPitch, toPitch};
     ImgSize whole = ImgCalcLevelSize(image.size, level - 1);
     ImgSize area = {std::min((blocks.right - blocks.left) * block.width * 2, whole.width),
@@ -119,15 +121,15 @@ ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& f
 
     Start toX(place.x, toBlock.width), toY(place.y, toBlock.height);
     Start fromX(rect.left, fromBlock.width), fromY(rect.top, fromBlock.height);
-    uint32_t wholeRight = right / toBlock.width;  // the end of all blocks that the rectangle touches
-    uint32_t wholeBottom = bottom / toBlock.height;
-    uint32_t innerRight = wholeRight;  // the end of the blocks that the rectangle covers completely
-    uint32_t innerBottom = wholeBottom;
+    uint32_t outerRight = right / toBlock.width;  // the end of all blocks that the rectangle touches
+    uint32_t outerBottom = bottom / toBlock.height;
+    uint32_t innerRight = outerRight;  // the end of the blocks that the rectangle covers completely
+    uint32_t innerBottom = outerBottom;
 
     auto halve = [&] {
         for (Start* start : {&toX, &toY, &fromX, &fromY}) start->Halve();
-        wholeRight = (wholeRight + 1) / 2;
-        wholeBottom = (wholeBottom + 1) / 2;
+        outerRight = (outerRight + 1) / 2;
+        outerBottom = (outerBottom + 1) / 2;
         innerRight /= 2;
         innerBottom /= 2;
     };
@@ -146,18 +148,19 @@ ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& f
         run.Convert(to.levels[level] + x.to * toBlockBytes + y.to * size_t(toPitch), toPitch,
                     from.levels[level] + x.from * fromBlockBytes + y.from * size_t(fromPitch), fromPitch,
                     {(innerRight - x.to) * toBlock.width, (innerBottom - y.to) * toBlock.height});
-        if (level > 0) {
-            Regenerate(to, toPitches, {toX.blocks, toY.blocks, wholeRight, y.to}, level);
-            Regenerate(to, toPitches, {toX.blocks, innerBottom, wholeRight, wholeBottom}, level);
+        if (level > 0) {  // above, below, on the left and on the right
+            Regenerate(to, toPitches, {toX.blocks, toY.blocks, outerRight, y.to}, level);
+            Regenerate(to, toPitches, {toX.blocks, innerBottom, outerRight, outerBottom}, level);
             Regenerate(to, toPitches, {toX.blocks, y.to, x.to, innerBottom}, level);
-            Regenerate(to, toPitches, {innerRight, y.to, wholeRight, innerBottom}, level);
+            Regenerate(to, toPitches, {innerRight, y.to, outerRight, innerBottom}, level);
         }
         halve();
         ++level;
         if (innerRight <= toX.blocks || innerBottom <= toY.blocks || !LineUp(toX, fromX) || !LineUp(toY, fromY)) break;
     }
+    // The remaining levels can't be converted, so each is made from the next larger one.
     for (; level < to.levelCount; ++level) {
-        Regenerate(to, toPitches, {toX.blocks, toY.blocks, wholeRight, wholeBottom}, level);
+        Regenerate(to, toPitches, {toX.blocks, toY.blocks, outerRight, outerBottom}, level);
         halve();
     }
     return run.Path();

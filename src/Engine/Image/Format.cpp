@@ -15,30 +15,34 @@ struct Format {
     uint8_t widths[4];  // the bits of each channel, from the lowest; a luminance is in the place of red
 };
 
+constexpr uint32_t kBlocks = kImgFmtBlocks, kFields = kImgFmtBitFields, kColor = kImgFmtColor;
+constexpr uint32_t kLuminance = kImgFmtLuminance | kImgFmtOneChannel;
+constexpr uint32_t kAlphaBit = kImgFmtAlpha | kImgFmtAlphaBit, kAlphaBits = kImgFmtAlpha | kImgFmtAlphaBits;
+
 constexpr Format kFormats[] = {
-    {u"ARGB 8888", 0x0B2, 32, 8, {8, 8, 8, 8}},
-    {u"XRGB 8888", 0x012, 32, 8, {8, 8, 8, 0}},
-    {u"ARGB 4444", 0x0B2, 16, 4, {4, 4, 4, 4}},
-    {u"ARGB 1555", 0x072, 16, 1, {5, 5, 5, 1}},
-    {u"RGB 888", 0x012, 24, 0, {8, 8, 8, 0}},
-    {u"RGB 565", 0x012, 16, 0, {5, 6, 5, 0}},
-    {u"RGB 555", 0x012, 16, 0, {5, 5, 5, 0}},
-    {u"R 32F", 0x100, 32, 0, {}},
-    {u"AL 88", 0x1A4, 16, 8, {0, 0, 8, 8}},
-    {u"AL 44", 0x1A4, 8, 4, {0, 0, 4, 4}},
-    {u"AL 8", 0x1A4, 8, 8, {0, 0, 8, 0}},
-    {u"L 8", 0x104, 8, 0, {0, 0, 8, 0}},
-    {u"A 8", 0x0A2, 8, 8, {0, 0, 0, 8}},
-    {u"P 8", 0x078, 8, 1, {}},
-    {u"VU 88", 0x400, 16, 0, {}},
-    {u"DXT1", 0x071, 4, 1, {}},
-    {u"DXT2", 0x0B1, 8, 4, {}},
-    {u"DXT3", 0x0B1, 8, 4, {}},
-    {u"DXT4", 0x0B1, 8, 4, {}},
-    {u"DXT5", 0x0B1, 8, 4, {}},
-    {u"DXTA", 0x0A1, 4, 4, {}},
-    {u"DXTL", 0x011, 8, 0, {}},
-    {u"DXTN", 0x201, 8, 0, {}},
+    {u"ARGB 8888", kFields | kColor | kAlphaBits, 32, 8, {8, 8, 8, 8}},
+    {u"XRGB 8888", kFields | kColor, 32, 8, {8, 8, 8, 0}},
+    {u"ARGB 4444", kFields | kColor | kAlphaBits, 16, 4, {4, 4, 4, 4}},
+    {u"ARGB 1555", kFields | kColor | kAlphaBit, 16, 1, {5, 5, 5, 1}},
+    {u"RGB 888", kFields | kColor, 24, 0, {8, 8, 8, 0}},
+    {u"RGB 565", kFields | kColor, 16, 0, {5, 6, 5, 0}},
+    {u"RGB 555", kFields | kColor, 16, 0, {5, 5, 5, 0}},
+    {u"R 32F", kImgFmtOneChannel, 32, 0, {}},
+    {u"AL 88", kLuminance | kAlphaBits, 16, 8, {0, 0, 8, 8}},
+    {u"AL 44", kLuminance | kAlphaBits, 8, 4, {0, 0, 4, 4}},
+    {u"AL 8", kLuminance | kAlphaBits, 8, 8, {0, 0, 8, 0}},
+    {u"L 8", kLuminance, 8, 0, {0, 0, 8, 0}},
+    {u"A 8", kFields | kAlphaBits, 8, 8, {0, 0, 0, 8}},
+    {u"P 8", kImgFmtPalette | kColor | kAlphaBit, 8, 1, {}},
+    {u"VU 88", kImgFmtSigned, 16, 0, {}},
+    {u"DXT1", kBlocks | kColor | kAlphaBit, 4, 1, {}},
+    {u"DXT2", kBlocks | kColor | kAlphaBits, 8, 4, {}},
+    {u"DXT3", kBlocks | kColor | kAlphaBits, 8, 4, {}},
+    {u"DXT4", kBlocks | kColor | kAlphaBits, 8, 4, {}},
+    {u"DXT5", kBlocks | kColor | kAlphaBits, 8, 4, {}},
+    {u"DXTA", kBlocks | kAlphaBits, 4, 4, {}},
+    {u"DXTL", kBlocks | kColor, 8, 0, {}},
+    {u"DXTN", kBlocks | kImgFmtRedAsAlpha, 8, 0, {}},
 };
 static_assert(std::size(kFormats) == kImgNoFormat);
 

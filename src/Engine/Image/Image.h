@@ -24,7 +24,7 @@ enum ImgFormat : uint32_t {
     kImgR32F,
     kImgAl88,
     kImgAl44,
-    kImgAl8,
+    kImgAl8,  // one byte is both the alpha and the luminance
     kImgL8,
     kImgA8,
     kImgP8,    // indices into a palette of 256 colours
@@ -42,7 +42,7 @@ enum ImgFormat : uint32_t {
 
 enum ImgFmtFlags : uint32_t {
     kImgFmtBlocks = 0x001,
-    kImgFmtBitFields = 0x002,
+    kImgFmtBitFields = 0x002,  // red, green, blue and alpha have bits of their own
     kImgFmtLuminance = 0x004,
     kImgFmtPalette = 0x008,
     kImgFmtColor = 0x010,
@@ -199,10 +199,11 @@ void ImgFlipImage(const ImgView& image, bool flipX, bool flipY);
 // Resamples ARGB 8888 pixels without gaps between rows. The usual `sharpness` is 1; 0.5 gives a softer picture.
 void ImgScaleResample(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSize, float sharpness = 1);
 
-// Returns the alpha of one pixel of a DXT5 level. `u` and `v` are from 0 to 1.
+// Returns the alpha of one pixel of a DXT5 level; any other `format` is fatal. `u` and `v` are from 0 to 1.
 uint32_t ImgSampleDxt5Alpha(const uint8_t* level, ImgFormat format, ImgSize levelSize, float u, float v);
 
-// Returns the half of a block in which all pixels have this colour or alpha, as a little-endian number.
+// Returns the half of a block in which all pixels have this colour or alpha, as a little-endian number. Only DXT1
+// allows halves with three colours (Dxt.h).
 uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors);
 uint64_t ImgDxtEncodeSolidAlpha(uint32_t alpha);
 

@@ -13,7 +13,7 @@ uint32_t LimitedLevelCount(ImgSize size, uint32_t limit) {
     return limit ? std::min(count, limit) : count;
 }
 
-// The table of levels has spare entries, and always ends in a null.
+// The table of levels always ends in a null. It has spare entries, so that larger levels can be added later.
 size_t TableBytes(uint32_t levelCount) { return std::max(levelCount + 5, 12u) * sizeof(uint8_t*); }
 
 // In memory, the smallest level is first. So a larger level can be added or removed at the end, while all others stay
@@ -56,8 +56,9 @@ uint32_t ImgCalcLevelCount(ImgSize size) {
     EdCheck(size.width && size.height);
     uint32_t side = std::max(size.width, size.height);
     uint32_t log = uint32_t(std::bit_width(side)) - 1;
-    bool hasExtraLevel = log > 0 && !std::has_single_bit(side) && side >> (log - 1) & 1;
-    return log + 1 + hasExtraLevel;
+    // A side that is at least half-way to the next power of two has as many levels as that power.
+    bool isNearNext = log > 0 && side >> (log - 1) & 1;
+    return isNearNext ? log + 2 : log + 1;
 }
 
 ImgSize ImgCalcLevelSize(ImgSize size, uint32_t level) {
@@ -67,8 +68,9 @@ ImgSize ImgCalcLevelSize(ImgSize size, uint32_t level) {
 uint64_t ImgCalcLevelBytes(ImgFormat format, ImgSize size, uint32_t level) {
     ImgSize pixels = ImgCalcLevelSize(size, level);
     ImgSize block = ImgFmtGetBlockSize(format);
-    uint64_t width = (uint64_t(pixels.width) + block.width - 1) & -uint64_t(block.width);
-    uint64_t height = (uint64_t(pixels.height) + block.height - 1) & -uint64_t(block.height);
+    auto roundUp = [](uint64_t side, uint64_t blockSide) { return (side + blockSide - 1) / blockSide * blockSide; };
+    uint64_t width = roundUp(pixels.width, block.width);
+    uint64_t height = roundUp(pixels.height, block.height);
     return width * height * ImgFmtGetBitsPerPixel(format) / 8;
 }
 
@@ -91,6 +93,7 @@ ImgImage ImgMemResize(ImgImage image, ImgFormat format, ImgSize newSize, uint32_
     EdCheck(count > 0);
     if (newCount == count) return image;
 
+    // The smallest level begins right after the table.
     size_t tableBytes = size_t(image[count - 1] - reinterpret_cast<uint8_t*>(image));
     if (tableBytes / sizeof(uint8_t*) > newCount) {
         image = static_cast<ImgImage>(MemRealloc(image, LevelsEnd(format, newSize, newCount, tableBytes)));

@@ -14,8 +14,8 @@ template <Rule kRule, size_t kCount>
 ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
     constexpr auto kTotal = uint32_t(kCount);
     uint32_t alphaSum = 0;
-    uint32_t alphaBits = 0;
-    uint32_t unevenBits = 0;
+    uint32_t alphaBits = 0;   // with kAlphaBit: the alpha of an opaque pixel, or 0 if there is none
+    uint32_t unevenBits = 0;  // 0: all alphas are the same
     for (const ImgFields& pixel : pixels) {
         alphaSum += pixel.alpha;
         alphaBits |= pixel.alpha;
@@ -23,12 +23,13 @@ ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
     }
     // With equal weights, the mean is rounded to the nearest integer, otherwise down.
     constexpr bool kIsWeighted = kRule != Rule::kPlain;
-    uint32_t weightSum = kIsWeighted ? alphaSum + kTotal * !alphaSum : kTotal;
+    uint32_t extraWeight = alphaSum == 0 ? 1 : 0;  // if all pixels are transparent, each has a weight of 1
+    uint32_t weightSum = kIsWeighted ? alphaSum + kTotal * extraWeight : kTotal;
     uint32_t rounding = kIsWeighted && unevenBits ? 0 : weightSum / 2;
     float share = 1 / float(int32_t(weightSum));
     auto mean = [&](uint32_t ImgFields::*channel) {
         uint32_t sum = rounding;
-        for (const ImgFields& pixel : pixels) sum += pixel.*channel * (kIsWeighted ? pixel.alpha + !alphaSum : 1);
+        for (const ImgFields& pixel : pixels) sum += pixel.*channel * (kIsWeighted ? pixel.alpha + extraWeight : 1);
         // The sums are small enough for the float to give the exact quotient.
         return uint32_t(int32_t((float(int32_t(sum)) + 0.5f) * share));
     };
@@ -87,23 +88,25 @@ template <ImgFormat kFormat, bool kWide, bool kTall>
 IMG_FAST void ReducePixels(const ImgBltArea& area) {
     using Pixel = ImgPixel<kFormat>;
     using Word = typename Pixel::Word;
-    constexpr size_t kCount = kWide && kTall ? 4 : 2;
+    // The pixels that become one.
+    constexpr size_t kColumns = kWide ? 2 : 1;
+    constexpr size_t kRows = kTall ? 2 : 1;
+    constexpr size_t kCount = kColumns * kRows;
     constexpr bool kHasBytes = kFormat == kImgArgb8888 || kFormat == kImgL8;
     auto [width, height] = area.size;
     size_t fromPitch = area.fromPitch;
     for (size_t y = 0; y < height; ++y)
         for (size_t start = 0; start < width; start += kChunk) {
             size_t count = std::min(width - start, kChunk);
-            const uint8_t* __restrict from =
-                area.from + (kTall ? 2 * y : y) * fromPitch + (kWide ? 2 * start : start) * sizeof(Word);
+            const uint8_t* __restrict from = area.from + kRows * y * fromPitch + kColumns * start * sizeof(Word);
             uint8_t* __restrict to = area.to + y * area.toPitch + start * sizeof(Word);
             if constexpr (kHasBytes && kWide && kTall)
                 if (ReduceEvenly<kFormat>(to, from, from + fromPitch, count)) continue;
             for (size_t x = 0; x < count; ++x) {
                 ImgFields pixels[kCount];
                 for (size_t i = 0; i < kCount; ++i) {
-                    size_t column = kWide ? 2 * x + i % 2 : x;
-                    size_t row = kWide ? i / 2 : i;
+                    size_t column = kColumns * x + i % kColumns;
+                    size_t row = i / kColumns;
                     pixels[i] = Pixel::Split(ImgLoad<Word>(from + row * fromPitch + column * sizeof(Word)));
                 }
                 ImgStore<Word>(to + x * sizeof(Word), Pixel::Join(Reduce<RuleOf(kFormat)>(pixels)));
@@ -123,15 +126,18 @@ uint32_t Unmultiply(uint32_t color) {
 template <ImgFormat kFormat, bool kWide, bool kTall>
 void ReduceBlock(const DxtPixels& source, uint32_t* to) {
     using Pixel = ImgPixel<kImgArgb8888>;
-    for (uint32_t y = 0; y < (kTall ? 2 : 4); ++y)
-        for (uint32_t x = 0; x < (kWide ? 2 : 4); ++x) {
-            const uint32_t* from = &source[(kTall ? 2 * y : y) * 4 + (kWide ? 2 * x : x)];
+    constexpr uint32_t kColumns = kWide ? 2 : 1;
+    constexpr uint32_t kRows = kTall ? 2 : 1;
+    for (uint32_t y = 0; y < 4 / kRows; ++y)
+        for (uint32_t x = 0; x < 4 / kColumns; ++x) {
+            const uint32_t* from = &source[kRows * y * 4 + kColumns * x];
+            constexpr uint32_t kNeighbor = kWide ? 1 : 4;  // on the right, or below
             ImgFields fields;
             if constexpr (kWide && kTall)
                 fields = Reduce<RuleOf(kFormat)>(
                     {Pixel::Split(from[0]), Pixel::Split(from[1]), Pixel::Split(from[4]), Pixel::Split(from[5])});
             else
-                fields = Reduce<RuleOf(kFormat)>({Pixel::Split(from[0]), Pixel::Split(from[kWide ? 1 : 4])});
+                fields = Reduce<RuleOf(kFormat)>({Pixel::Split(from[0]), Pixel::Split(from[kNeighbor])});
             to[y * 4 + x] = Pixel::Join(fields);
         }
 }

@@ -29,6 +29,7 @@ std::vector<Tap> MakeTaps(uint32_t toSide, uint32_t fromSide, float s) {
         auto side = int32_t(fromSide);
         for (int32_t tap = 0; tap < kTaps; ++tap)
             taps[i].places[tap] = uint32_t(((first - 1 + tap) % side + side) % side);
+        // Cubic convolution. Its parameter, which textbooks call a, is -s.
         taps[i].weights[0] = s * (t * t * (2 - t) - t);
         taps[i].weights[1] = ((2 - s) * t + (s - 3)) * t * t + 1;
         taps[i].weights[2] = (((s - 2) * t + (3 - 2 * s)) * t + s) * t;
@@ -61,7 +62,7 @@ void ScaleCubic(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSi
                 }
             alpha = alpha < 0 ? 0 : alpha <= 255 ? alpha : 255;
             uint32_t color = RoundChannel(alpha) << 24;
-            bool isPlain = color == 0 || color == 0xFF000000;
+            bool isPlain = color == 0 || color == 0xFF000000;  // wholly transparent or opaque
             for (int i = 0; i < 3; ++i) color |= RoundChannel(isPlain ? plain[i] : weighted[i] / alpha) << (8 * i);
             ImgStore(to, color);
             to += sizeof color;
@@ -72,9 +73,10 @@ void ScaleCubic(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSi
 // Weighs four pixels by the cubic curve for halving. The weights add up to 8, so after both directions, the sums are 64
 // times too large.
 int32_t Curve(int32_t a, int32_t b, int32_t c, int32_t d) { return 5 * (b + c) - a - d; }
+constexpr int32_t kFullSum = 255 * 64;
 
 uint32_t RoundSum(int32_t sum) {
-    uint32_t value = uint32_t(std::clamp(sum, 0, 255 * 64));
+    uint32_t value = uint32_t(std::clamp(sum, 0, kFullSum));
     return (value + 31 + (value >> 6 & 1)) >> 6;  // rounds halves to even
 }
 
@@ -86,17 +88,17 @@ public:
 
     void MakeRow(uint8_t* to, uint32_t row) {
         bool isOpaque = SumColumns(row);
-        uint32_t mask = m_size.width - 1;
-        auto at = [mask](const std::vector<int32_t>& sums, uint32_t x) {
+        uint32_t mask = m_size.width - 1;  // the sides are powers of two, so masks wrap around the edges
+        auto sumAt = [mask](const std::vector<int32_t>& sums, uint32_t x) {
             return Curve(sums[(x - 1) & mask], sums[x & mask], sums[(x + 1) & mask], sums[(x + 2) & mask]);
         };
         for (uint32_t x = 0; x < m_size.width; x += 2, to += sizeof(uint32_t)) {
-            int32_t alphaSum = isOpaque ? 255 * 64 : std::clamp(at(m_sums[kAlpha], x), 0, 255 * 64);
+            int32_t alphaSum = isOpaque ? kFullSum : std::clamp(sumAt(m_sums[kAlpha], x), 0, kFullSum);
             uint32_t color = RoundSum(alphaSum) << 24;
-            bool isPlain = color == 0 || color == 0xFF000000;
+            bool isPlain = color == 0 || color == 0xFF000000;  // wholly transparent or opaque
             for (int i = 0; i < 3; ++i) {
-                uint32_t channel = isPlain ? RoundSum(at(m_sums[i], x))
-                                           : RoundChannel(float(at(m_sums[kWeighted + i], x)) / float(alphaSum));
+                uint32_t channel = isPlain ? RoundSum(sumAt(m_sums[i], x))
+                                           : RoundChannel(float(sumAt(m_sums[kWeighted + i], x)) / float(alphaSum));
                 color |= channel << (8 * i);
             }
             ImgStore(to, color);
@@ -104,14 +106,17 @@ public:
     }
 
 private:
-    enum Sums { kAlpha = 3, kWeighted = 4, kSums = 7 };  // 0 to 2 are blue, green and red
+    // 0 to 2 are blue, green and red. From kWeighted on come the same three, weighted by alpha.
+    enum Sums { kAlpha = 3, kWeighted = 4, kSums = 7 };
 
     // Computes the sums along the height, for every column. Returns true if all pixels are opaque: then the sums that
     // are weighted by alpha aren't needed.
     bool SumColumns(uint32_t row) {
         const uint8_t* taps[kTaps];
-        for (uint32_t i = 0; i < kTaps; ++i)
-            taps[i] = m_from + ((2 * row + i - 1) & (m_size.height - 1)) * size_t(m_size.width) * sizeof(uint32_t);
+        for (uint32_t i = 0; i < kTaps; ++i) {
+            uint32_t y = (2 * row + i - 1) & (m_size.height - 1);
+            taps[i] = m_from + y * size_t(m_size.width) * sizeof(uint32_t);
+        }
 
         uint32_t allAlphas = 0xFF000000;
         for (uint32_t x = 0; x < m_size.width; ++x) {
