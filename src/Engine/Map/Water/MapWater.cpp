@@ -19,8 +19,8 @@ using enum WaterTechnique;
 struct WaterLayer {
     // Everything that is rebuilt when the water changes its look.
     struct Look {
-        WaterTechnique technique = kPlain;
-        WaterTechnique wanted = kPlain;
+        WaterTechnique technique = kPlain;  // the one in use
+        WaterTechnique wanted = kPlain;     // the one that the map asks for, even if the device can't draw it
         float radius = 0;
         WaterTextures textures;
         ImgSize reflectionSize = {0, 0};
@@ -68,7 +68,7 @@ HGrGeoset BuildMesh(float radius) {
         Vec3 position, normal = {0, 0, -1};
     };
     std::vector<Vertex> vertices = {{{0, 0, 0}}};
-    for (uint32_t i = 0; i < kRings * kAround; ++i) {
+    for (uint32_t i = 0; i < kRings * kAround; ++i) {  // the last vertex of a ring is where the first one is
         const float out = float(i / kAround) / (kRings - 1), angle = float(i % kAround) / (kAround - 1) * kTurn;
         vertices.push_back({Vec3{std::cos(angle), std::sin(angle), 0} * (out * out * radius)});
     }
@@ -91,10 +91,12 @@ WaterTechnique Wanted(const WaterValues& values) {
 bool IsAllowed(const WaterLayer& water, WaterTechnique technique) {
     if (technique >= kFrames && !GrDeviceHasCaps(kGrCapsRenderTargets)) return false;
     if (technique >= kShader && !GrDeviceHasCaps(kGrCapsPixelShaders | kGrCapsVertexShaders)) return false;
-    return !(water.refused >> uint32_t(technique) & 1);
+    const uint32_t bit = 1u << uint32_t(technique);
+    return !(water.refused & bit);
 }
 
-ImgSize ReflectionSize(WaterLayer& water) {
+// Also switches fine reflections off for good, if there is too little video memory.
+ImgSize ChooseReflectionSize(WaterLayer& water) {
     constexpr uint32_t kMemoryForFine = 64 << 20;
     auto setting = [](GrDevSetting which) { return GrDeviceGetSetting(nullptr, which); };
     if (setting(GrDevSetting::kVideoMemory) < kMemoryForFine) water.hasFineReflection = false;
@@ -120,11 +122,12 @@ bool TryTechnique(WaterLayer& water, WaterTechnique technique) {
 void SelectTechnique(WaterLayer& water, const WaterParams& params) {
     WaterLayer::Look& look = water.look;
     const WaterTechnique wanted = Wanted(params.values);
-    const ImgSize size = ReflectionSize(water);
+    const ImgSize size = ChooseReflectionSize(water);
     if (look.model && look.wanted == wanted && look.radius == params.radius && look.reflectionSize == size) return;
 
     look = {.wanted = wanted, .radius = params.radius, .reflectionSize = size};
-    for (auto technique = uint32_t(wanted); !TryTechnique(water, WaterTechnique(technique));) --technique;
+    auto technique = uint32_t(wanted);
+    while (!TryTechnique(water, WaterTechnique(technique))) --technique;  // kPlain always works
     const Owned mesh(BuildMesh(params.radius));
     const GrModelPartDesc part = {mesh.Get(), look.materials[0]};
     look.model.Reset(GrModelCreate({&part, 1}));
@@ -153,7 +156,7 @@ bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sun
     Vec3 image = position - sunlight * water.look.radius;
     image.z = 2 * water.surface - image.z;
     GrTransTransformPoints(kGrStackView, false, {&image, 1});
-    GrPlane seen = {image.x, image.y, image.z, 1};
+    GrPlane seen = {image.x, image.y, image.z, 1};  // a homogeneous point, not a plane
     GrTransTransformPlanes({&seen, 1});
     if (!(seen.d > 0 && size > 0)) return false;
     const float scale = 1 / (2 * size);
@@ -215,6 +218,7 @@ void Animate(WaterLayer& water, float seconds, const Vec3& position, const Water
                               {sun.x * values.glint, sun.y * values.glint, sun.z * values.glint, 1});
 }
 
+// Sets a value. If it changes, the next update builds the water again.
 template <class Value, class New>
 void Change(WaterLayer& water, Value& value, const New& to) {
     if (value == to) return;
@@ -253,7 +257,8 @@ bool WaterUpdate(WaterLayer& water, float seconds, const Vec3& position, const W
         Animate(water, seconds, position, light, params);
         GrTransPop(kGrStackWorld);
     }
-    return water.look.textures.reflection && AlphaOf(params.color) != 0 && AlphaOf(params.patternColor) != 255;
+    const bool isHiddenByPattern = AlphaOf(params.patternColor) == 255;
+    return water.look.textures.reflection && AlphaOf(params.color) != 0 && !isHiddenByPattern;
 }
 
 float WaterGetSurface(const WaterLayer& water) { return water.surface; }
@@ -264,7 +269,7 @@ void WaterAddToDrawList(const WaterLayer& water, std::vector<HGrModel>& models) 
 
 void WaterRenderReflection(const WaterLayer& water, std::span<const HGrModel> models) {
     if (!water.look.textures.reflection) return;
-    const GrPlane aboveWater = {0, 0, -1, water.surface + 1};
+    const GrPlane aboveWater = {0, 0, -1, water.surface + 1};  // down to 1 unit below the surface
     GrDeviceFlush(nullptr);  // ends the scene, because the render target can't change within a scene
     GrDeviceSetRenderTarget(nullptr, water.look.textures.reflection, true);
     GrDeviceSetClipPlanes(nullptr, {&aboveWater, 1});

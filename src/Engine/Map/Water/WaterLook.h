@@ -7,6 +7,7 @@
 #include "Engine/Image/Image.h"
 #include "Engine/Map/Water/Water.h"
 
+// From the simplest to the best. Each needs at least what the ones before it need.
 enum class WaterTechnique : uint32_t {
     kPlain,   // only the pattern
     kFrames,  // a flat reflection, under an animation of waves

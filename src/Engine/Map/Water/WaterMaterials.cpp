@@ -31,7 +31,7 @@ GrMaterialState Color(const WaterTextures& textures) {
 
 // Draws the surface, then the pattern over it. The pattern takes its colour from the model's part.
 HGrMaterial MakeWithPattern(std::span<const GrMaterialState> surface, const WaterTextures& textures) {
-    constexpr uint32_t kPartColor = (kGrInputTintColor | kGrInputTintAlpha) << 6;
+    constexpr uint32_t kPartColor = (kGrInputTintColor | kGrInputTintAlpha) << 6;  // as the second argument
     const GrMaterialState pattern = {
         textures.pattern, kTexture | kPartColor, kGrBlendModulate, kGrBlendModulate, kMoves, kFromPlace, kWaterPattern};
     const GrMaterialPass passes[] = {{kGrBlendByAlpha, surface}, {kGrBlendByAlpha, {&pattern, 1}}};
@@ -105,17 +105,18 @@ HGrMaterial MakeFromPrograms(const WaterTextures& textures) {
         return Owned(GrProgramAssemble(GrProgramKind::kVertex, std::string(kPlaceVertex) + std::string(rest)));
     };
     auto pixel = [](std::string_view text) { return Owned(GrProgramAssemble(GrProgramKind::kPixel, text)); };
-    const Owned<HGrMaterialProgram> programs[] = {pixel(kSurfacePixel), vertex(kSurfaceVertex), pixel(kGlintPixel),
-                                                  vertex(kGlintVertex)};
+    const Owned surfacePixel = pixel(kSurfacePixel), surfaceVertex = vertex(kSurfaceVertex);
+    const Owned glintPixel = pixel(kGlintPixel), glintVertex = vertex(kGlintVertex);
     const GrMaterialStage waves = {textures.waves, 0, kMoves, kFromPlace, kWaterWaves};
     const GrMaterialStage surface[] = {waves,
                                        {textures.reflection, 0, kOnScreen | kGrStageBump, kFromPlace, kWaterMirror},
                                        {textures.fresnel, 0, kOnScreen | kGrStageBump, kFromPlace, kWaterMirror},
                                        {textures.pattern, 0, kMoves | kGrStageBump, kFromPlace, kWaterPattern}};
     const GrMaterialStage glint[] = {waves, {textures.glint, 0, kOnScreen | kGrStageBump, kFromPlace, kWaterGlint}};
-    const GrMaterialProgramPass passes[] = {{programs[0], programs[1], kGrBlendByAlpha, surface},
-                                            {programs[2], programs[3], kGrBlendAdd, glint}};
-    return GrMaterialCreateFromPrograms({passes, textures.glint ? 2u : 1u}, 0, kMapSortWater);
+    const GrMaterialProgramPass passes[] = {{surfacePixel, surfaceVertex, kGrBlendByAlpha, surface},
+                                            {glintPixel, glintVertex, kGrBlendAdd, glint}};
+    const size_t passCount = textures.glint ? 2 : 1;
+    return GrMaterialCreateFromPrograms({passes, passCount}, 0, kMapSortWater);
 }
 
 HGrMaterial MakeFromFile(const WaterTextures& textures) {
@@ -138,8 +139,9 @@ HGrMaterial MakeFirst(WaterTechnique technique, const WaterTextures& textures) {
 std::vector<Owned<HGrMaterial>> WaterMakeMaterials(WaterTechnique technique, const WaterTextures& textures) {
     std::vector<Owned<HGrMaterial>> materials;
     const HGrMaterial first = materials.emplace_back(MakeFirst(technique, textures));
-    if (technique != WaterTechnique::kPlain && !(GrMaterialIsValid(first) && GrDevicePrepareMaterial(nullptr, first)))
-        return {};
+    const bool isUsable =
+        technique == WaterTechnique::kPlain || (GrMaterialIsValid(first) && GrDevicePrepareMaterial(nullptr, first));
+    if (!isUsable) return {};
     for (size_t i = 1; i < textures.frames.size(); ++i) materials.emplace_back(MakeFrame(textures, textures.frames[i]));
     return materials;
 }

@@ -9,13 +9,14 @@ namespace {
 
 // `paint` gets the bytes of each texel, its position from 0 to 1, and its level.
 template <class Paint>
-HGrTexture MakeTexture(ImgFormat format, ImgSize size, uint32_t bytes, Paint paint) {
+HGrTexture MakeTexture(ImgFormat format, ImgSize size, uint32_t bytesPerTexel, Paint paint) {
     ImgPicture picture(format, size);
     for (uint32_t level = 0; level < picture.levelCount; ++level) {
-        const ImgSize side = ImgCalcLevelSize(size, level);
-        for (uint32_t i = 0; i < side.width * side.height; ++i)
-            paint(picture.levels[level] + bytes * i, float(i % side.width) / float(side.width),
-                  float(i / side.width) / float(side.height), level);
+        const auto [width, height] = ImgCalcLevelSize(size, level);
+        for (uint32_t i = 0; i < width * height; ++i) {
+            const float x = float(i % width) / float(width), y = float(i / width) / float(height);
+            paint(picture.levels[level] + bytesPerTexel * i, x, y, level);
+        }
     }
     return GrTextureCreate(std::move(picture));
 }
@@ -42,7 +43,7 @@ HGrTexture MakeRipples() {
 
 HGrTexture MakeGlint() {
     return MakeTexture(kImgL8, {256, 256}, 1, [](uint8_t* texel, float x, float y, uint32_t) {
-        const float nearness = 1 - std::hypot(x - 0.5f, y - 0.5f) * 1.6666666f;
+        const float nearness = 1 - std::hypot(x - 0.5f, y - 0.5f) * 1.6666666f;  // 0 at a distance of 0.6
         *texel = uint8_t(std::min(255 * std::pow(nearness, 8.0f), 255.0f));
     });
 }
@@ -55,9 +56,10 @@ WaterTextures WaterMakeTextures(WaterTechnique technique, const WaterTextureName
     made.pattern.Reset(names.pattern.empty() ? GrTextureCreateSolid(0xFF000000) : GrTextureLoad(names.pattern.c_str()));
     if (technique == kFrames || technique == kBump)
         made.color.Reset(GrTextureCreateSolidEx(color, kGrTextureIsWritable));
-    for (uint32_t i = 0; technique == kFrames && i < kWaterFrames; ++i)
-        made.frames.emplace_back(names.frames.empty() ? GrTextureCreateSolid(0xFF808080)
-                                                      : GrTextureLoad(names.frames[i].c_str()));
+    if (technique == kFrames)
+        for (uint32_t i = 0; i < kWaterFrames; ++i)
+            made.frames.emplace_back(names.frames.empty() ? GrTextureCreateSolid(0xFF808080)
+                                                          : GrTextureLoad(names.frames[i].c_str()));
     if (technique >= kBump) made.waves.Reset(names.waves.empty() ? MakeRipples() : GrTextureLoad(names.waves.c_str()));
     if (technique >= kShader) made.fresnel.Reset(MakeFresnelRamp());
     if (technique == kGlint) made.glint.Reset(MakeGlint());
@@ -66,7 +68,7 @@ WaterTextures WaterMakeTextures(WaterTechnique technique, const WaterTextureName
 
 ImgSize WaterReflectionSize(ImgSize screen, bool isHigh) {
     if (screen.width < 2 || screen.height < 2) return {0, 0};
-    const uint32_t halvings = !isHigh;
+    const uint32_t halvings = isHigh ? 0 : 1;
     const uint32_t width = std::min(std::bit_floor(screen.width), 1024u) >> halvings;
     const uint32_t height = std::min(std::min(std::bit_floor(screen.height), 512u) >> halvings, width);
     return {std::min(width, 8 * height), height};
