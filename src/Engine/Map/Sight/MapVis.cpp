@@ -18,6 +18,7 @@ constexpr size_t WordsAt(uint32_t level) { return (RowsAt(level) + 31) / 32; }  
 // Joins each pair of neighbouring bits into one. The 16 results are in the lower half.
 uint32_t Halve(uint32_t bits) {
     bits = (bits | bits >> 1) & 0x55555555;
+    // Closes the gaps between the results.
     bits = (bits | bits >> 1) & 0x33333333;
     bits = (bits | bits >> 2) & 0x0F0F0F0F;
     bits = (bits | bits >> 4) & 0x00FF00FF;
@@ -25,28 +26,31 @@ uint32_t Halve(uint32_t bits) {
 }
 
 void BuildLevel(std::span<const uint32_t> finer, uint32_t level, std::span<uint32_t> coarse) {
-    const size_t from = WordsAt(level - 1), to = WordsAt(level);
+    const size_t finerWords = WordsAt(level - 1), coarseWords = WordsAt(level);
     std::ranges::fill(coarse, 0);
     for (size_t row = 0; row < RowsAt(level); ++row)
-        for (size_t word = 0; word < from; ++word)
-            coarse[row * to + word / 2] |= Halve(finer[2 * row * from + word] | finer[(2 * row + 1) * from + word])
-                                           << word % 2 * 16;
+        for (size_t word = 0; word < finerWords; ++word) {
+            const size_t upper = 2 * row * finerWords + word, lower = upper + finerWords;
+            const uint32_t halved = Halve(finer[upper] | finer[lower]);
+            const bool isSecondHalf = word % 2;  // two words of the finer level become one
+            coarse[row * coarseWords + word / 2] |= isSecondHalf ? halved << 16 : halved;
+        }
 }
 
 uint32_t BitsBelow(int64_t count) { return uint32_t((uint64_t(1) << std::clamp<int64_t>(count, 0, 32)) - 1); }
 
 // A camera outside the map is treated as if it stood at the map's edge, because the cells outside stop every ray.
 int32_t SampleAt(float distance, uint32_t cells) {
-    const float sample = std::floor(distance * (1.0f / 96));
+    const float sample = std::floor(distance * (1 / kWorldUnit));
     return sample > 0 ? int32_t(std::min(sample, float(cells - 1))) : 0;
 }
 
-int32_t Sign(int32_t value) { return (value > 0) - (value < 0); }
+int32_t Sign(int32_t value) { return value > 0 ? 1 : value < 0 ? -1 : 0; }
 
 }  // namespace
 
 MapVis::MapVis() : m_grid(kSide * kSide) {
-    for (uint32_t set : {0, 1}) {
+    for (Set set : {kVisible, kMirrored}) {
         m_reached[set].resize(RowsAt(0) * WordsAt(0));
         for (uint32_t level = 0; level < kLevels; ++level) m_levels[set][level].resize(RowsAt(level) * WordsAt(level));
     }
@@ -65,8 +69,10 @@ void MapVis::ToggleVisData() {
 }
 
 const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place) {
-    Tile& tile = m_tiles[size_t(place.row % kCachedTiles * kCachedTiles + place.column % kCachedTiles)];
-    if (!Assign(tile.place, place)) return tile;
+    const int32_t row = place.row % kCachedTiles, column = place.column % kCachedTiles;
+    Tile& tile = m_tiles[size_t(row * kCachedTiles + column)];
+    if (!Assign(tile.place, place)) return tile;  // still in the cache
+    // A cell has 3 x 3 samples, and shares those at its edges with its neighbours.
     for (uint32_t i = 0; i < tile.cells.size(); ++i) {
         const uint32_t x = uint32_t(place.column) * kTileSide + i % kTileCells * 2;
         const uint32_t y = uint32_t(place.row) * kTileSide + i / kTileCells * 2;
@@ -86,11 +92,12 @@ const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place
 void MapVis::BuildWindow(const TiledGrid<float>& heights) {
     std::ranges::fill(m_grid, kOutsideMap);
     m_highest = INFINITY;
+    const auto mapColumns = int32_t(heights.Width() / kTileSide), mapRows = int32_t(heights.Height() / kTileSide);
     for (int32_t y = 0; y < kWindowTiles; ++y)
         for (int32_t x = 0; x < kWindowTiles; ++x) {
             const Point place = {m_origin.column / kTileSamplesASide + x, m_origin.row / kTileSamplesASide + y};
-            if (uint32_t(place.column) >= heights.Width() / kTileSide) continue;
-            if (uint32_t(place.row) >= heights.Height() / kTileSide) continue;
+            if (place.column < 0 || place.column >= mapColumns) continue;
+            if (place.row < 0 || place.row >= mapRows) continue;
             const Tile& tile = GetTile(heights, place);
             m_highest = std::min(m_highest, tile.top);
             for (int32_t row = 0; row < kTileCells; ++row)
@@ -106,21 +113,33 @@ void MapVis::BuildWindow(const TiledGrid<float>& heights) {
 bool MapVis::CastRay(Point from, Point to, float cutoff) {
     const int32_t sx = Sign(to.column - from.column), sy = Sign(to.row - from.row);
     const int32_t dx = std::abs(to.column - from.column), dy = std::abs(to.row - from.row);
+    const int32_t length = std::max(dx, dy), width = std::min(dx, dy);
     const bool isAlongX = dx >= dy;
     // Which of a corner's four cells the ray enters after a step along its main axis, and after a step to the side.
-    constexpr struct {
+    struct Cells {
         Point along, aside;
-    } kCells[4][2] = {{{{0, -1}, {-1, 0}}, {{-1, 0}, {-1, 0}}},
-                      {{{-1, -1}, {-1, -1}}, {{0, 0}, {-1, -1}}},
-                      {{{0, 0}, {0, 0}}, {{-1, -1}, {0, 0}}},
-                      {{{-1, 0}, {0, -1}}, {{0, -1}, {0, -1}}}};
-    const auto& cells = kCells[sx > 0 && sy >= 0 ? 0 : sx <= 0 && sy > 0 ? 1 : sx >= 0 ? 2 : 3][isAlongX];
+    };
+    struct Quadrant {
+        Cells ifAlongY, ifAlongX;
+    };
+    static constexpr Quadrant kSouthEast = {{{0, -1}, {-1, 0}}, {{-1, 0}, {-1, 0}}};
+    static constexpr Quadrant kSouthWest = {{{-1, -1}, {-1, -1}}, {{0, 0}, {-1, -1}}};
+    static constexpr Quadrant kNorthEast = {{{0, 0}, {0, 0}}, {{-1, -1}, {0, 0}}};
+    static constexpr Quadrant kNorthWest = {{{-1, 0}, {0, -1}}, {{0, -1}, {0, -1}}};
+    const Quadrant& quadrant = sx > 0 && sy >= 0   ? kSouthEast
+                               : sx <= 0 && sy > 0 ? kSouthWest
+                               : sx >= 0           ? kNorthEast
+                                                   : kNorthWest;
+    const Cells& cells = isAlongX ? quadrant.ifAlongX : quadrant.ifAlongY;
 
-    constexpr float kNear = 10;
+    constexpr float kNear = 10;  // in steps
     Point corner = from;
+    // `line` is the z of the line of sight at `corner`. It is lifted at every cell with a higher bottom, beginning with
+    // the first cell, and `slope` is then computed again.
     float line = m_eye, slope = INFINITY, steps = 0;
     bool hidesNear = false, isOverWater = false;
-    auto goesOn = [&](Point offset) {
+    // Marks the cell if it is visible, and lifts the line if necessary. Returns false if the ray ends there.
+    auto enter = [&](Point offset) {
         const Point at = {corner.column + offset.column, corner.row + offset.row};
         const Cell& cell = At(at);
         if (cell.top >= line) {
@@ -133,28 +152,28 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
             line = cell.bottom;
             if (line <= cutoff) {
                 // If the ray comes down on the sea around the map, the water may mirror this cell.
-                if (line == kOutsideMap.bottom && slope > 0) m_reached[1][word] |= bit;
+                if (line == kOutsideMap.bottom && slope > 0) m_reached[kMirrored][word] |= bit;
                 return false;
             }
             slope = (line - m_eye) / steps;
         }
         isOverWater |= line >= m_water;
-        m_reached[0][word] |= bit;
-        if (isOverWater) m_reached[1][word] |= bit;
+        m_reached[kVisible][word] |= bit;
+        if (isOverWater) m_reached[kMirrored][word] |= bit;
         return true;
     };
 
     const Point along = isAlongX ? Point{sx, 0} : Point{0, sy}, aside = isAlongX ? Point{0, sy} : Point{sx, 0};
-    for (int32_t error = 0;;) {
+    for (int32_t error = 0;;) {  // Bresenham's algorithm
         corner = {corner.column + along.column, corner.row + along.row};
         line += slope;
         steps += 1;
-        if (line <= cutoff || !goesOn(cells.along)) break;
-        error += std::min(dx, dy);
-        if (error < std::max(dx, dy)) continue;
-        error -= std::max(dx, dy);
+        if (line <= cutoff || !enter(cells.along)) break;
+        error += width;
+        if (error < length) continue;
+        error -= length;
         corner = {corner.column + aside.column, corner.row + aside.row};
-        if (!goesOn(cells.aside)) break;
+        if (!enter(cells.aside)) break;
     }
     return hidesNear;
 }
@@ -166,15 +185,19 @@ void MapVis::CastRays() {
     const float cutoff = std::min(m_eye, m_highest - 1);
     constexpr int32_t kLast = kSide - 1;
     const Point eye = m_camera, first = {kLast, eye.row};
+    auto cornerOf = [](Point cell, Point offset) { return Point{cell.column + offset.column, cell.row + offset.row}; };
     Point at = first;
     bool wasNear = false;
     do {
-        const int32_t a = at.column > eye.column || (at.column == eye.column && at.row < eye.row);
-        const int32_t b = at.row < eye.row || (at.row == eye.row && at.column < eye.column);
-        const bool isNear = CastRay({eye.column + 1 - b, eye.row + 1 - a}, {at.column + b, at.row + a}, cutoff);
-        if (wasNear || isNear) CastRay({eye.column + b, eye.row + a}, {at.column + 1 - b, at.row + 1 - a}, cutoff);
+        const bool isEast = at.column > eye.column || (at.column == eye.column && at.row < eye.row);
+        const bool isNorth = at.row < eye.row || (at.row == eye.row && at.column < eye.column);
+        // The corners of a cell on the right and on the left, as seen from the eye.
+        const Point right = {isNorth ? 1 : 0, isEast ? 1 : 0}, left = {isNorth ? 0 : 1, isEast ? 0 : 1};
+        const bool isNear = CastRay(cornerOf(eye, left), cornerOf(at, right), cutoff);
+        if (wasNear || isNear) CastRay(cornerOf(eye, right), cornerOf(at, left), cutoff);
         wasNear = isNear;
 
+        // Goes clockwise around the rim.
         if (at.column == kLast && at.row < kLast)
             ++at.row;
         else if (at.row == kLast && at.column > 0)
@@ -187,6 +210,7 @@ void MapVis::CastRays() {
 }
 
 void MapVis::CutToFrustum(const Vec4& rect) {
+    // The window's corner, in cells from the origin of the world.
     const int32_t left = MathRoundInt(rect.x / kCellSize) + m_origin.column / 2;
     const int32_t top = MathRoundInt(rect.w / kCellSize) - m_origin.row / 2;
     std::array<GrCellSpan, kSide> inView;
@@ -195,12 +219,12 @@ void MapVis::CutToFrustum(const Vec4& rect) {
     m_inView = inView;
     m_isCut = true;
     for (size_t row = 0; row < kSide; ++row) {
-        const GrCellSpan span = inView[kSide - 1 - row];
+        const GrCellSpan span = inView[kSide - 1 - row];  // `inView` begins in the south
         for (size_t word = 0; word < WordsAt(0); ++word) {
             const int64_t start = left + int64_t(32 * word);
             const uint32_t visible = BitsBelow(span.end - start) & ~BitsBelow(span.first - start);
             const size_t i = row * WordsAt(0) + word;
-            for (uint32_t set : {0, 1}) m_levels[set][0][i] = m_reached[set][i] & visible;
+            for (Set set : {kVisible, kMirrored}) m_levels[set][0][i] = m_reached[set][i] & visible;
         }
     }
     for (auto& levels : m_levels)
@@ -237,7 +261,7 @@ void MapVis::FillAll() {
 }
 
 PartitionVisibleBits MapVis::GetBits(uint32_t level) const {
-    return {{GetBitArray(0, level), GetBitArray(1, level)}, m_origin.column, m_origin.row};
+    return {{GetBitArray(kVisible, level), GetBitArray(kMirrored, level)}, m_origin.column, m_origin.row};
 }
 
 bool MapVis::IsVisible(uint32_t set, uint32_t level, Point cell) const {
@@ -246,5 +270,5 @@ bool MapVis::IsVisible(uint32_t set, uint32_t level, Point cell) const {
 }
 
 bool MapVis::AnyWater() const {
-    return std::ranges::any_of(m_levels[1][kLevels - 1], [](uint32_t bits) { return bits != 0; });
+    return std::ranges::any_of(m_levels[kMirrored][kLevels - 1], [](uint32_t bits) { return bits != 0; });
 }

@@ -4,8 +4,7 @@
 //     props.GatherVisible(eye, distance, vis.GetBits(props.VisibilityLevel()), inSight, mirrored);
 //
 // `MapVis` covers a window of 400 x 400 cells of 192 units around the camera. It may report a hidden cell as visible,
-// but never a visible cell as hidden. Set 0 has all visible cells. Set 1 has only the cells that the water may mirror:
-// there, the line of sight has already come down to the water's level.
+// but never a visible cell as hidden.
 #pragma once
 
 #include <functional>
@@ -19,6 +18,10 @@ class MapVis {
 public:
     static constexpr int32_t kSide = kPartitionWindowCells, kTileCells = 16, kLevels = 5;
     static constexpr float kCellSize = 192;
+    enum Set : uint32_t {
+        kVisible,   // all visible cells
+        kMirrored,  // the cells that water may mirror: the line of sight has come down to the water's level before them
+    };
 
     // The z axis points down, so `top` <= `bottom`.
     struct Cell {
@@ -82,8 +85,8 @@ private:
     float m_highest;  // the highest top in the window; infinite: there is no window yet
     float m_eye;      // the z from which the rays were cast; infinite: they must be cast again
     float m_water = 0;
-    std::vector<uint32_t> m_reached[2];      // the cells that the rays have reached, in all directions
-    std::array<GrCellSpan, kSide> m_inView;  // the cells in the camera's frustum, row by row from the south
-    bool m_isCut = false;                    // whether `m_levels` is limited to the frustum
-    std::vector<uint32_t> m_levels[2][kLevels];
+    std::vector<uint32_t> m_reached[2];          // by Set: the cells that the rays have reached, in all directions
+    std::array<GrCellSpan, kSide> m_inView;      // the cells in the camera's frustum, row by row from the south
+    bool m_isCut = false;                        // whether `m_levels` is limited to the frustum
+    std::vector<uint32_t> m_levels[2][kLevels];  // by Set, and by level
 };

@@ -34,10 +34,10 @@ void AddEdges(const Vec3& low, const Vec3& high, GrArgb color, std::vector<Verte
 }
 
 GrArgb ColorOf(const MapVis& vis, MapVis::Point cell) {
-    constexpr MapVis::Point kMarked = {136, 129};
+    constexpr MapVis::Point kMarked = {136, 129};  // always has its own colour; the reason isn't known
     if (cell == vis.CameraCell()) return 0xFF0000FF;
     if (cell == kMarked) return 0xFF00FFFF;
-    return vis.IsVisible(0, 0, cell) ? 0xFF00FF00 : 0xFFFF0000;
+    return vis.IsVisible(MapVis::kVisible, 0, cell) ? 0xFF00FF00 : 0xFFFF0000;
 }
 
 }  // namespace
@@ -59,8 +59,9 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
         uint16_t color = kNoGround;
         if (x < heights.Width() && y < heights.Height())
             color = heights.At(x, y) >= waterZ ? kWater : TrnGetAverageColors(terrain)[TrnGetTypes(terrain).At(x, y)];
+        // Hidden cells are dark, and even darker if all cells around them are hidden, too.
         for (uint32_t level : {0, MapVis::kLevels - 1})
-            if (!vis.IsVisible(0, level, cell)) color = Darken(color);
+            if (!vis.IsVisible(MapVis::kVisible, level, cell)) color = Darken(color);
         std::memcpy(picture.levels[0] + 2 * i, &color, sizeof color);
     }
     const Owned texture(GrTextureCreate(std::move(picture), kGrTextureHasOneLevel));

@@ -41,13 +41,13 @@ struct SightLayer {
         uint32_t model;
         Vec4 toModel[3];
         uint32_t state = 0;
-        uint32_t lastQuery = 0;
+        uint32_t lastQuery = 0;  // the number of the last query that tested this blocker
     };
     std::vector<Node> nodes;
     std::vector<Blocker> blockers;
     std::vector<SightHulls> models;
     std::unordered_map<uint32_t, uint32_t> blockerOfId;
-    uint32_t queries = 0;
+    uint32_t queries = 0;  // how many there have been
 };
 
 std::unique_ptr<SightLayer> SightCreate();                    // a layer that blocks nothing

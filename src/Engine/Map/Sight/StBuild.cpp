@@ -15,8 +15,8 @@ namespace {
 
 struct Model {
     SightHulls hulls;
-    std::vector<Vec3> corners;  // the corners of all hulls; empty: the model blocks nothing
-    std::optional<uint32_t> offset;
+    std::vector<Vec3> corners;       // the corners of all hulls; empty: the model blocks nothing
+    std::optional<uint32_t> offset;  // in the record of hulls, once they are written
 };
 
 struct Instance {
@@ -24,7 +24,7 @@ struct Instance {
     GrMatrix toModel;
     uint32_t id;
     Vec4 footprint;
-    std::optional<uint32_t> number;
+    std::optional<uint32_t> number;  // in the record of blockers, once it is written
 };
 
 float Area(const Vec4& rect) { return (rect.z - rect.x) * (rect.w - rect.y); }
@@ -38,12 +38,13 @@ bool AddCorners(std::span<const Vec4> planes, std::vector<Vec3>& corners) {
         for (size_t j = i + 1; j < planes.size(); ++j)
             for (size_t k = j + 1; k < planes.size(); ++k) {
                 const Vec3 a = NormalOf(planes[i]), b = NormalOf(planes[j]), c = NormalOf(planes[k]);
-                const float volume = Vec3Dot(a, Vec3Cross(b, c));
-                if (!(std::abs(volume) >= kTolerance)) continue;
+                // Finds the point where the three planes meet, by Cramer's rule.
+                const float determinant = Vec3Dot(a, Vec3Cross(b, c));
+                if (!(std::abs(determinant) >= kTolerance)) continue;
                 Vec3 sum = Vec3Cross(b, c) * planes[i].w;
                 sum += Vec3Cross(c, a) * planes[j].w;
                 sum += Vec3Cross(a, b) * planes[k].w;
-                const Vec3 point = Vec3DivScalar(sum, -volume);
+                const Vec3 point = Vec3DivScalar(sum, -determinant);
                 auto isInside = [&](const Vec4& plane) {
                     return Vec3Dot(NormalOf(plane), point) + plane.w <= kTolerance;
                 };
@@ -63,12 +64,12 @@ Model MakeModel(SightHulls hulls) {
 
 std::optional<Instance> Place(Model& model, const SightPlacement& placement) {
     Instance instance = {&model, placement.toWorld, placement.id, {INFINITY, INFINITY, -INFINITY, -INFINITY}};
+    GrMatrixInvert(instance.toModel);
     Vec4& rect = instance.footprint;
     for (const Vec3& corner : model.corners) {
         const Vec3 at = GrTransForwardPoint(placement.toWorld, corner);
         rect = {std::min(rect.x, at.x), std::min(rect.y, at.y), std::max(rect.z, at.x), std::max(rect.w, at.y)};
     }
-    GrMatrixInvert(instance.toModel);
     const float* row = instance.toModel.m[0];
     const bool hasInverse = Vec3LengthSquared({row[0], row[1], row[2]}) > 0;
     if (!hasInverse || !std::isfinite(Area(rect))) return std::nullopt;
@@ -93,7 +94,7 @@ public:
     template <class Visit>
     void ForEach(const Visit& visit) {
         visit(*this);
-        for (size_t side = m_children.size(); side--;) m_children[side].ForEach(visit);
+        for (size_t side = m_children.size(); side-- > 0;) m_children[side].ForEach(visit);
     }
 
     StNodeRecord Record() const {
@@ -103,7 +104,7 @@ public:
     }
 
     std::vector<Instance*> instances;
-    uint32_t offset = 0;
+    uint32_t offset = 0;  // in the record of the tree
 
 private:
     float Low(const Vec4& rect) const { return m_depth % 2 ? rect.y : rect.x; }
@@ -182,12 +183,13 @@ bool SightBloat(ByteCursor stripped, const Vec4& rect, std::span<const SightPlac
     if (in.U32() != kStMagic || in.U32() != kStVersion || !in.Tag(kMsTagEnd)) return false;
 
     std::map<std::u16string, Model, IgnoringCase> models;
-    std::deque<Instance> instances;
+    std::deque<Instance> instances;  // the tree has pointers to them
     Node root(rect, 0);
     for (const SightPlacement& placement : placements) {
-        const auto [model, isNew] = models.try_emplace(placement.model);
-        if (isNew) model->second = MakeModel(hullsOf(placement.model.c_str()));
-        if (const auto instance = Place(model->second, placement)) root.Insert(&instances.emplace_back(*instance));
+        const auto [found, isNew] = models.try_emplace(placement.model);
+        Model& model = found->second;
+        if (isNew) model = MakeModel(hullsOf(placement.model.c_str()));
+        if (const auto instance = Place(model, placement)) root.Insert(&instances.emplace_back(*instance));
     }
 
     MsWriter out(bloated, MsForm::kBloated);

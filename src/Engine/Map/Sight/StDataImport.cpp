@@ -9,20 +9,21 @@ namespace {
 // file can't expand into a huge layer.
 class Blob {
 public:
-    explicit Blob(ByteCursor bytes) : m_bytes(bytes), m_unread(bytes.size()) {}
+    explicit Blob(ByteCursor bytes) : m_bytes(bytes), m_budget(bytes.size()) {}
 
     MsReader At(uint32_t offset) const { return MsReader(m_bytes.subspan(std::min<size_t>(offset, m_bytes.size()))); }
+    // Subtracts what the reader has read from the budget. Returns false if that was too much.
     bool Finish(uint32_t offset, const MsReader& reader) {
         if (!reader.Ok()) return false;
         const size_t size = m_bytes.size() - offset - reader.Rest().size();
-        const bool fits = size <= m_unread;
-        m_unread -= size;
-        return fits;
+        if (size > m_budget) return false;
+        m_budget -= size;
+        return true;
     }
 
 private:
     ByteCursor m_bytes;
-    size_t m_unread;
+    size_t m_budget;  // how much more the parts may have in all
 };
 
 bool ReadHulls(Blob& blob, uint32_t offset, SightHulls& hulls) {
@@ -42,10 +43,10 @@ bool ReadBlockers(ByteCursor records, Blob hulls, SightLayer& layer) {
     if (records.size() % sizeof(StBlockerRecord)) return false;
     std::unordered_map<uint32_t, uint32_t> modelAt;
     for (StBlockerRecord record; ByteCursorTake(records, record);) {
-        const auto [model, isNew] = modelAt.emplace(record.hulls, uint32_t(layer.models.size()));
+        const auto [found, isNew] = modelAt.emplace(record.hulls, uint32_t(layer.models.size()));
         if (isNew && !ReadHulls(hulls, record.hulls, layer.models.emplace_back())) return false;
         if (record.id != kSightNoId) layer.blockerOfId.emplace(record.id, uint32_t(layer.blockers.size()));
-        layer.blockers.push_back({model->second, {record.toModel[0], record.toModel[1], record.toModel[2]}});
+        layer.blockers.push_back({found->second, {record.toModel[0], record.toModel[1], record.toModel[2]}});
     }
     return true;
 }
@@ -63,7 +64,8 @@ bool ReadNode(Blob& tree, uint32_t offset, uint32_t depth, SightLayer& layer) {
     for (int side : {0, 1}) {
         if (record.children[side] == 0) continue;
         layer.nodes[index].children[side] = uint32_t(layer.nodes.size());
-        if (record.children[side] <= offset || !ReadNode(tree, record.children[side], depth + 1, layer)) return false;
+        if (record.children[side] <= offset) return false;  // children come after their parent, so there are no loops
+        if (!ReadNode(tree, record.children[side], depth + 1, layer)) return false;
     }
     return true;
 }

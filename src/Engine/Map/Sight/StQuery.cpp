@@ -19,6 +19,7 @@ std::optional<float> Enter(const SightHull& hull, const Vec3& from, const Vec3& 
     float enters = -1, leaves = 1;
     bool startsOutside = false, endsOutside = false;
     for (const Vec4& plane : hull.planes) {
+        // How far the ends of the segment are outside.
         const float a = PlaneAt(plane, from) - radius, b = PlaneAt(plane, to) - radius;
         if (a > 0 && b > 0) return std::nullopt;
         startsOutside |= a > 0;
@@ -48,19 +49,21 @@ struct Query {
     // near. Once the part isn't clearly on one side of a node's split, `reach` is 0 in both halves.
     void Walk(const SightLayer::Node& node, Vec2 p, Vec2 q, bool splitsX, float reach) {
         for (uint32_t blocker : node.blockers) Test(layer.blockers[blocker]);
-        auto descend = [&](int side, Vec2 start, Vec2 end, float stillReach) {
+        enum Side { kBelow, kAbove };
+        auto descend = [&](Side side, Vec2 start, Vec2 end, float stillReach) {
             if (node.children[side]) Walk(layer.nodes[node.children[side]], start, end, !splitsX, stillReach);
         };
+        // How far `p` and `q` are above the split.
         const float u = (splitsX ? p.x : p.y) - node.split, v = (splitsX ? q.x : q.y) - node.split;
-        if (u > reach && v > reach) return descend(1, p, q, reach);
-        if (u <= -reach && v <= -reach) return descend(0, p, q, reach);
+        if (u > reach && v > reach) return descend(kAbove, p, q, reach);
+        if (u <= -reach && v <= -reach) return descend(kBelow, p, q, reach);
         if (u == v) {
-            descend(0, p, q, 0);
-            return descend(1, p, q, 0);
+            descend(kBelow, p, q, 0);
+            return descend(kAbove, p, q, 0);
         }
         const Vec2 cut = p + (q - p) * (u / (u - v));
-        descend(u > v, p, cut, 0);
-        descend(u < v, cut, q, 0);
+        descend(u > v ? kAbove : kBelow, p, cut, 0);
+        descend(u < v ? kAbove : kBelow, cut, q, 0);
     }
 
     SightLayer& layer;
@@ -75,7 +78,8 @@ struct Query {
 bool SightQuery(SightLayer& layer, const Vec3& from, const Vec3& to, uint32_t options, float& fraction, float radius) {
     if (layer.nodes.empty()) return false;
     ++layer.queries;
-    Query query = {layer, from, to, (options ? options : kSightSolid) & (kSightCamera | kSightSolid), radius};
+    const uint32_t categories = (options ? options : kSightSolid) & (kSightCamera | kSightSolid);
+    Query query = {layer, from, to, categories, radius};
     query.Walk(layer.nodes[0], {from.x, from.y}, {to.x, to.y}, true, std::max(radius, 0.0f));
     fraction = query.fraction;
     return fraction < 1;
