@@ -131,7 +131,7 @@ void SelectTechnique(WaterLayer& water, const WaterParams& params) {
     const Owned mesh(BuildMesh(params.radius));
     const GrModelPartDesc part = {mesh.Get(), look.materials[0]};
     look.model.Reset(GrModelCreate({&part, 1}));
-    constexpr uint32_t kLayer = 7;
+    constexpr uint32_t kLayer = 7;  // only for statistics
     GrModelSetLayer(look.model, kLayer);
 }
 
@@ -153,6 +153,7 @@ void CaptureOnScreen(HGrModel model, WaterTransform slot, Vec2 offset, float sca
 
 // Returns false if the sun's reflection isn't in front of the camera.
 bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sunlight, float size) {
+    // The mirror image of the sun, which is below the surface.
     Vec3 image = position - sunlight * water.look.radius;
     image.z = 2 * water.surface - image.z;
     GrTransTransformPoints(kGrStackView, false, {&image, 1});
@@ -160,7 +161,8 @@ bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sun
     GrTransTransformPlanes({&seen, 1});
     if (!(seen.d > 0 && size > 0)) return false;
     const float scale = 1 / (2 * size);
-    CaptureOnScreen(water.look.model, kWaterGlint, Vec2{seen.a, seen.b} * (-0.5f * scale / seen.d), scale);
+    const Vec2 offset = Vec2{seen.a, seen.b} * (-0.5f * scale / seen.d);  // puts the texture where the image is
+    CaptureOnScreen(water.look.model, kWaterGlint, offset, scale);
     return true;
 }
 
@@ -168,6 +170,7 @@ bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sun
 // a whole number doesn't show. Offsets wrap at 10 because materials may multiply them by factors such as 2.7.
 void Drift(Vec2& offset, Vec2 by) { offset = {std::fmod(offset.x + by.x, 10.0f), std::fmod(offset.y + by.y, 10.0f)}; }
 
+// Here and in Animate, factors such as 0.001f turn the map's scales and speeds into textures per unit and per second.
 void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
     const WaterLayer::Look& look = water.look;
     const WaterValues& values = params.values;
