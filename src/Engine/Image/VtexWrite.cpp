@@ -120,6 +120,7 @@ bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits) {
         common = uint32_t(alphas[i]);
     }
 
+    // Class 1 is transparent, and class 2 has the common alpha.
     Pass pass(level, kVtexAlphaDone, 3);
     pass.Classify([&](size_t i) { return alphas[i] == 0 ? 1 : alphas[i] == int(common) ? 2 : 0; });
     return pass.WriteIfShorter(bits, {common, hasSteps ? 4u : 8u});

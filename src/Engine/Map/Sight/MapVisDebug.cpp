@@ -13,6 +13,7 @@
 
 namespace {
 
+// Makes an RGB 565 colour darker and greyer.
 uint16_t Darken(uint16_t color) {
     const uint32_t r = color >> 11, g = color >> 5 & 63, b = color & 31;
     return uint16_t((g + 2 * b + 4 * r) / 16 << 11 | (g + r + b) / 4 << 5 | (g + 4 * b + 2 * r) / 16);
