@@ -20,7 +20,7 @@ void DxShaderWriter::Free(DxRegister temporary) {
     m_taken &= ~(1u << temporary.number);
 }
 
-void DxShaderWriter::Emit(DxOpcode opcode, DxTarget to, std::initializer_list<DxSource> from) {
+void DxShaderWriter::Emit(DxOpcode opcode, DxDestination to, std::initializer_list<DxSource> from) {
     m_tokens.Add(opcode);
     m_tokens.Add(to.token);
     for (const DxSource& source : from) {
@@ -30,24 +30,24 @@ void DxShaderWriter::Emit(DxOpcode opcode, DxTarget to, std::initializer_list<Dx
 }
 
 void DxShaderWriter::Normalize(DxRegister direction) {
-    DxSource length = DxSource(direction).W();
+    DxSource w = DxSource(direction).W();
     Emit(kDp3, {direction, kW}, {direction, direction});
-    Emit(kRsq, {direction, kW}, {length});
-    Emit(kMul, {direction, kXyz}, {direction, length});
+    Emit(kRsq, {direction, kW}, {w});  // w is now the reciprocal of the length
+    Emit(kMul, {direction, kXyz}, {direction, w});
 }
 
 void DxShaderWriter::FallOff(DxRegister amount, DxRegister way, DxSource lightPlace, DxSource lightColor) {
-    DxSource distance = DxSource(way).W(), x = DxSource(amount).X();
+    DxSource w = DxSource(way).W(), x = DxSource(amount).X();
     DxRegister isNear = Take();
-    Emit(kMul, {amount, kX}, {x, distance});  // `distance` is the reciprocal until the next instruction
-    Emit(kRcp, {way, kW}, {distance});
+    Emit(kMul, {amount, kX}, {x, w});
+    Emit(kRcp, {way, kW}, {w});  // w is now the distance
     Emit(kMul, {amount, kX}, {x, lightPlace.W()});
-    Emit(kSlt, {isNear, kX}, {distance, lightColor.W()});
+    Emit(kSlt, {isNear, kX}, {w, lightColor.W()});
     Emit(kMul, {amount, kX}, {x, DxSource(isNear).X()});
     Free(isNear);
 }
 
-void DxShaderWriter::MixHazes(DxTarget out, DxRegister haze, DxSource distance, DxSource height, DxSource params,
+void DxShaderWriter::MixHazes(DxDestination out, DxRegister haze, DxSource distance, DxSource height, DxSource params,
                               DxSource heightParams) {
     DxSource h = haze;
     Emit(kMad, {haze, kX}, {-distance, params.Z(), params.W()});

@@ -66,8 +66,9 @@ struct DxSource {
     int32_t literal = -1;  // index of a literal, whose register is only chosen at the end; -1: none
 };
 
-struct DxTarget {
-    DxTarget(DxRegister to, uint32_t mask = kXyzw) : token(to.Token() | mask << 16) {}
+// A register that an instruction writes, and which of its components.
+struct DxDestination {
+    DxDestination(DxRegister to, uint32_t mask = kXyzw) : token(to.Token() | mask << 16) {}
     uint32_t token;
 };
 
@@ -79,14 +80,16 @@ public:
     void Free(DxRegister temporary);
     void Reserve(uint32_t temporaries) { m_taken |= temporaries; }  // a bit for each temporary
 
-    void Emit(DxOpcode opcode, DxTarget to, std::initializer_list<DxSource> from);
+    void Emit(DxOpcode opcode, DxDestination to, std::initializer_list<DxSource> from);
     void Normalize(DxRegister direction);  // overwrites w
     // Attenuates a point light: it fades with the distance, and ends sharply at its range. Before the call, `way`.w
     // must be the reciprocal of the distance, and `amount`.x the light that would arrive without attenuation.
+    // `lightPlace`.w is the light's strength, and `lightColor`.w its range.
     void FallOff(DxRegister amount, DxRegister way, DxSource lightPlace, DxSource lightColor);
     // Combines two kinds of haze: one that grows with the distance, and one near the ground. The thicker one is used,
-    // but near the viewer, both stay thin. `haze` is a scratch register whose w must be 1.
-    void MixHazes(DxTarget out, DxRegister haze, DxSource distance, DxSource height, DxSource params,
+    // but near the viewer, both stay thin. `haze` is a scratch register whose w must be 1. `params` and `heightParams`
+    // are those of DxHaze.
+    void MixHazes(DxDestination out, DxRegister haze, DxSource distance, DxSource height, DxSource params,
                   DxSource heightParams);
     void End();
 

@@ -34,11 +34,11 @@ DxSource Dx9ShaderWriter::BoneRow(uint32_t row) {
 void Dx9ShaderWriter::Declare(D3DDeclUsage usage, DxRegister input, uint32_t index) {
     m_tokens.Add(kDcl);
     m_tokens.Add(0x80000000 | usage | index << 16);
-    m_tokens.Add(DxTarget(input).token);
+    m_tokens.Add(DxDestination(input).token);
 }
 
-void Dx9ShaderWriter::Emit(DxOpcode opcode, DxTarget to, std::initializer_list<DxSource> from) {
-    uint32_t place = m_tokens.Count() + 2;
+void Dx9ShaderWriter::Emit(DxOpcode opcode, DxDestination to, std::initializer_list<DxSource> from) {
+    uint32_t place = m_tokens.Count() + 2;  // the sources follow the opcode and the target
     for (const DxSource& source : from) {
         if (source.literal >= 0) m_literalUses.Add(place, uint32_t(source.literal));
         ++place;
@@ -54,13 +54,14 @@ bool Dx9ShaderWriter::Finish() {
     if (m_nextConstant > kDx9FirstBone || end > (m_usesBones ? kDx9FirstBone : kD3DVertexConstants)) return false;
     for (const auto& [place, literal] : m_literalUses) {
         constexpr uint32_t kModifiers = 0xFF000000;
-        m_tokens[place] = (m_tokens[place] & kModifiers) | literal % 4 * 0x55 << 16 | (m_nextConstant + literal / 4);
+        const uint32_t swizzle = literal % 4 * 0x55;  // the literal's component, four times
+        m_tokens[place] = (m_tokens[place] & kModifiers) | swizzle << 16 | (m_nextConstant + literal / 4);
     }
     uint32_t body = m_tokens.Count();
     for (uint32_t i = 0; i < m_literals.Count(); ++i) {
         if (i % 4 == 0) {
             m_tokens.Add(kDef);
-            m_tokens.Add(DxTarget({DxRegister::kConstant, m_nextConstant + i / 4}).token);
+            m_tokens.Add(DxDestination({DxRegister::kConstant, m_nextConstant + i / 4}).token);
         }
         m_tokens.Add(std::bit_cast<uint32_t>(m_literals[i]));
     }

@@ -14,7 +14,7 @@ public:
     DxSource BoneRow(uint32_t row);  // a row of the bone matrix that the address register selects
 
     void Declare(D3DDeclUsage usage, DxRegister input, uint32_t index = 0);
-    void Emit(DxOpcode opcode, DxTarget to, std::initializer_list<DxSource> from);
+    void Emit(DxOpcode opcode, DxDestination to, std::initializer_list<DxSource> from);
     bool Finish();  // false: too many constants
 
 private:
