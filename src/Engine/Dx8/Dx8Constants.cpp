@@ -156,7 +156,7 @@ void Dx8GetTextureTransforms(const Dx8Device& device, const DxDrawItem& item, co
     bool hasAny = false;
     for (size_t i = 0; i < pass.coords.size(); ++i) {
         transforms[i] = kDxIdentity;
-        isThree[i] = pass.coords[i].source >= D3DTSS_TCI_CAMERASPACENORMAL;
+        isThree[i] = pass.coords[i].source >= D3DTSS_TCI_CAMERASPACENORMAL;  // generated coordinates
         hasAny |= pass.transforms[i] != -1;
     }
     if (!hasAny) return;

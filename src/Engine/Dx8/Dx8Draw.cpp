@@ -35,7 +35,8 @@ void SetMatrices(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass)
         SetTransform(device, D3DTS_VIEW, device.draw.camera.view);
         SetTransform(device, D3DTS_PROJECTION, device.draw.camera.projection);
     }
-    if (!fixed.isWorldPlain || !item.geometry.isPlaced) SetTransform(device, D3DTS_WORLD, DxWorldOf(device, item));
+    const bool staysPlain = fixed.isWorldPlain && item.geometry.isPlaced;
+    if (!staysPlain) SetTransform(device, D3DTS_WORLD, DxWorldOf(device, item));
     fixed.isWorldPlain = item.geometry.isPlaced;
 
     Dx8TextureTransforms transforms;

@@ -12,6 +12,7 @@ static_assert(std::has_unique_object_representations_v<Dx8VsKey>);  // Dx8VsKeyH
 
 Dx8VsKey::Stage CoordsOf(const GrStageRecord& record, uint32_t index) {
     if (record.texture < 0) return {index, D3DTTFF_DISABLE};
+    // For a `coordSet` of -1, -2 and -3.
     constexpr uint32_t kGenerated[] = {D3DTSS_TCI_CAMERASPACEPOSITION, D3DTSS_TCI_CAMERASPACENORMAL,
                                        D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR};
     uint32_t source =
@@ -23,10 +24,10 @@ Dx8VsKey::Stage CoordsOf(const GrStageRecord& record, uint32_t index) {
 // Asks the device whether it can combine the pass's textures.
 bool IsAccepted(Dx8Device& device, const Dx8Pass& pass) {
     Dx8ApplyPass(device, pass, bool(pass.vertexProgram));
-    uint32_t passes = 0;
-    const D3DResult result = device.GetDirect3D().ValidateDevice(passes);
+    uint32_t neededPasses = 0;
+    const D3DResult result = device.GetDirect3D().ValidateDevice(neededPasses);
     if (result == D3DERR_DEVICELOST) device.isLost = true;
-    return !D3DFailed(result) && passes < 2;
+    return !D3DFailed(result) && neededPasses < 2;
 }
 
 std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord> records, uint32_t descFlags,
@@ -46,7 +47,7 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
         if (pass.coords.back().transform && stage >= kDx8MostTransforms) return {};
     }
     pass.endFlags = end.flags;
-    pass.depthBias = end.flags & kGrStageSplit ? index : 0;
+    pass.depthBias = end.flags & kGrStageSplit ? index : 0;  // a wireframe lies in front of the earlier passes
     pass.pixelProgram = end.pixelProgram;
     pass.vertexProgram = end.vertexProgram;
     constexpr size_t kSimple = 2;  // every device can draw a pass with this many records
@@ -108,9 +109,13 @@ void Create(Dx8Device& device, Dx8VsKey key, Dx8Shader& shader) {
 
 void Delete(Dx8Device& device, const Dx8Shader& shader, bool isPixel) {
     IDirect3DDevice8& direct3D = device.GetDirect3D();
-    if (isPixel && device.shaders.pixelShader == shader.handle) BindPixelShader(device, 0);
-    if (!isPixel && device.shaders.vertexShader == shader.handle) device.shaders.vertexShader = 0;
-    DxCheck(isPixel ? direct3D.DeletePixelShader(shader.handle) : direct3D.DeleteVertexShader(shader.handle));
+    if (isPixel) {
+        if (device.shaders.pixelShader == shader.handle) BindPixelShader(device, 0);
+        DxCheck(direct3D.DeletePixelShader(shader.handle));
+    } else {
+        if (device.shaders.vertexShader == shader.handle) device.shaders.vertexShader = 0;
+        DxCheck(direct3D.DeleteVertexShader(shader.handle));
+    }
 }
 
 }  // namespace
@@ -129,9 +134,13 @@ void Dx8ApplyPass(Dx8Device& device, const Dx8Pass& pass, bool hasVertexShader) 
     DxApplyStages(device, pass);
     for (uint32_t i = 0; i < kDx8MostStages; ++i) {
         const auto [source, transform] = i < pass.coords.size() ? pass.coords[i] : Dx8VsKey::Stage{i, D3DTTFF_DISABLE};
-        if (!hasVertexShader) DxSetStageState(device, i, D3DTSS_TEXCOORDINDEX, source);
-        DxSetStageState(device, i, D3DTSS_TEXTURETRANSFORMFLAGS,
-                        hasVertexShader ? transform & D3DTTFF_PROJECTED : transform);
+        if (hasVertexShader) {
+            // The shader computes and transforms the coordinates, but the device divides them.
+            DxSetStageState(device, i, D3DTSS_TEXTURETRANSFORMFLAGS, transform & D3DTTFF_PROJECTED);
+        } else {
+            DxSetStageState(device, i, D3DTSS_TEXCOORDINDEX, source);
+            DxSetStageState(device, i, D3DTSS_TEXTURETRANSFORMFLAGS, transform);
+        }
     }
     DxSetRenderState(device, D3DRS_ZBIAS, pass.depthBias);
     DxApplyPassHaze(device, pass.haze);

@@ -44,6 +44,7 @@ constexpr struct {
     {kDx8WorldView, 3, kDx8UsesWorldView},         {kDx8ViewProj, 4, kDx8UsesViewProj}, {kDx8Camera, 1, kDx8UsesCamera},
 };
 
+// Returns kDx8BuiltInConstants if the constant isn't built in.
 uint32_t FindBuiltIn(std::string_view name) {
     for (const auto& row : kBuiltIns) {
         if (!name.starts_with(row.name)) continue;
@@ -55,7 +56,7 @@ uint32_t FindBuiltIn(std::string_view name) {
     return kDx8BuiltInConstants;
 }
 
-// Assigns registers to constants. Each constant has a preferred register.
+// Assigns registers to constants. Each constant has a preferred register, which is below `preferred`.
 class Constants {
 public:
     Constants(Dx8ShaderCode& code, uint32_t preferred, uint32_t count)
@@ -70,7 +71,7 @@ public:
         m_isTaken[place] = true;
         m_code.constants.Add(id, place);
         for (const auto& row : kUses)
-            if (id - row.id < row.count) m_code.uses |= row.use;
+            if (id >= row.id && id < row.id + row.count) m_code.uses |= row.use;
         return place;
     }
 
@@ -101,7 +102,7 @@ public:
     uint32_t GetTemporaries() const {
         uint32_t temporaries = 0;
         for (uint32_t word : m_words)
-            if (word >> 28 == 8) temporaries |= 1u << (word & 31);
+            if (word >> 28 == 8) temporaries |= 1u << (word & 31);  // see DxRegister::Token
         return temporaries;
     }
 
@@ -112,7 +113,7 @@ public:
             constexpr uint32_t kComment = 0xFFFE;
             if (opcode == kEnd) return;
             if (opcode == kComment) {
-                m_at += word >> 16 & 0x7FFF;
+                m_at += word >> 16 & 0x7FFF;  // the comment's length
             } else if (opcode >= kWriteHaze) {
                 uint32_t temporaries = Take(), result = Take();
                 expand(opcode, temporaries, Register{Register::Kind(result >> 28 & 7), result & 0x7FF});
@@ -122,6 +123,7 @@ public:
                     to.Add(Relocate(Take()));
                     for (int i = 0; i < 4; ++i) to.Add(Take());
                 }
+                // In operands, the highest bit is set.
                 while (m_at < m_words.size() && m_words[m_at] >> 31) to.Add(Relocate(Take()));
             }
         }
@@ -355,6 +357,7 @@ private:
         Register eye = Take(), r = Take();
         Emit(kMov, {eye, kXyz}, {-place});
         Normalize(eye);
+        // Reflects `eye`: 2 * dot(eye, normal) * normal - eye
         Emit(kDp3, r, {eye, normal});
         Emit(kAdd, r, {r, r});
         Emit(kMad, {r, kXyz}, {r, normal, -Source(eye)});
@@ -380,10 +383,10 @@ private:
             Emit(kMov, {whole, isThree ? kW : kZw}, {One()});
             Multiply(kDp4, moved, whole, Rows(kDx8TexTransform + 4 * index), 2);
             if (isThree) Emit(kDp4, {moved, kZw}, {whole, Constant(kDx8TexTransform + 4 * index + 2)});
-            written = isThree && transform & D3DTTFF_PROJECTED ? kXyzw : written;
+            if (isThree && transform & D3DTTFF_PROJECTED) written = kXyzw;
             value = moved;
             Free(whole);
-            Free(moved);
+            Free(moved);  // only the next instruction still reads it
         }
         Emit(kMov, {{Register::kCoords, index}, written}, {value});
     }
@@ -391,6 +394,8 @@ private:
     void WriteCoords() {
         uint32_t next = 0;
         for (uint32_t i = 0; i < kDx8MostStages; ++i) {
+            // Skips stages that would read a coordinate set which the vertices don't have. If another stage follows,
+            // the skipped ones get constant coordinates.
             if (i >= DxFvfTextureCount(m_key.format) && m_key.stages[i].source == i) continue;
             for (; next < i; ++next) Emit(kMov, {{Register::kCoords, next}, kXy}, {One()});
             WriteStage(next++);

@@ -59,7 +59,8 @@ enum class Dx8Haze : uint32_t { kDistance, kHeight, kNone, kRadial };
 constexpr uint32_t kDx8MostStages = 7;
 constexpr uint32_t kDx8MostTransforms = 4;  // texture transforms; there are no registers for more
 
-// The properties of an item that determine its vertex shader.
+// The properties of an item that determine its vertex shader. Dx8VsKeyHash reads its bytes, so there must be no
+// padding. That is why truth values are stored as uint32_t.
 struct Dx8VsKey {
     bool operator==(const Dx8VsKey&) const = default;
 

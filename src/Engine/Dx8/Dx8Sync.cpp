@@ -37,9 +37,9 @@ void Dx8SyncBeginScene(Dx8Device& device) {
     IDirect3DDevice8& direct3D = device.GetDirect3D();
     IDirect3DSurface *color = nullptr, *depth = nullptr;
     if (D3DFailed(direct3D.GetRenderTarget(color))) return;
-    const D3DPtr<IDirect3DSurface> ownColor(color);
+    const D3DPtr<IDirect3DSurface> colorOwner(color);  // releases `color` at the end
     if (D3DFailed(direct3D.GetDepthStencilSurface(depth))) return;
-    const D3DPtr<IDirect3DSurface> ownDepth(depth);
+    const D3DPtr<IDirect3DSurface> depthOwner(depth);
     constexpr GrArgb kAnyColor = 0xFF00FF00;
     if (!D3DFailed(direct3D.SetRenderTarget(SurfaceOf(*device.sync.target).get(), nullptr)))
         direct3D.Clear(D3DCLEAR_TARGET, kAnyColor);
