@@ -11,7 +11,7 @@ namespace {
 // The time in seconds, which starts again every eight hours. Larger numbers would have too little precision for
 // fractions of a second.
 Vec4 TimeValue() {
-    constexpr uint64_t kEightHours = 288'000'000'000;
+    constexpr uint64_t kEightHours = 288'000'000'000;  // in units of 100 ns
     const float seconds = float(double(TimeGetFileTime() % kEightHours) * 1e-7);
     return {seconds, seconds, seconds, seconds};
 }
@@ -77,24 +77,19 @@ private:
     }
 
     Vec4 LightValue(uint32_t id) const {
-        auto light = [](const DxLight* const* lights, uint32_t count, uint32_t index) {
-            return index < count ? lights[index] : nullptr;
-        };
-        if (id < kDx9LightPtDiffuse) {
-            const bool isPlace = id >= kDx9LightDirDir;
-            const DxLight* found = light(m_lights.directional, m_lights.directionalCount,
-                                         id - (isPlace ? kDx9LightDirDir : kDx9LightDirDiffuse));
-            if (!found) return {};
-            return isPlace ? Vec4{found->place.x, found->place.y, found->place.z, 0} : found->diffuse;
-        }
+        constexpr uint32_t kIdsPerKind = 8;
+        const uint32_t index = (id - kDx9LightDirDiffuse) % kIdsPerKind;
+        const bool isPoint = id >= kDx9LightPtDiffuse;
+        if (index >= (isPoint ? m_lights.pointCount : m_lights.directionalCount)) return {};
+        const DxLight& light = isPoint ? *m_lights.point[index] : *m_lights.directional[index];
         // A point light's strength is its range * kStrength / distance, and 0 beyond the range.
         constexpr float kStrength = 1 / kDxLightFalloff;
-        const bool isPlace = id >= kDx9LightPtPos;
-        const DxLight* found =
-            light(m_lights.point, m_lights.pointCount, id - (isPlace ? kDx9LightPtPos : kDx9LightPtDiffuse));
-        if (!found) return {};
-        return isPlace ? Vec4{found->place.x, found->place.y, found->place.z, found->range * kStrength}
-                       : Vec4{found->diffuse.x, found->diffuse.y, found->diffuse.z, found->range};
+        switch (id - index) {
+            case kDx9LightDirDiffuse: return light.diffuse;
+            case kDx9LightDirDir: return {light.place.x, light.place.y, light.place.z, 0};
+            case kDx9LightPtDiffuse: return {light.diffuse.x, light.diffuse.y, light.diffuse.z, light.range};
+            default: return {light.place.x, light.place.y, light.place.z, light.range * kStrength};
+        }
     }
 
     void SendTextureTransform(const Dx9Constant& constant, uint32_t output) {
@@ -149,8 +144,12 @@ void Dx9SendPixelConstants(Dx9Device& device, const DxDrawItem& item, const DxDr
         } else {
             switch (constant.id) {
                 case kDx9LightAmbient: value = lights.ambient; break;
-                case kDx9LightDirDiffuse: value = sun ? sun->diffuse : value; break;
-                case kDx9LightDirDir: value = sun ? Vec4{sun->place.x, sun->place.y, sun->place.z, 0} : value; break;
+                case kDx9LightDirDiffuse:
+                    if (sun) value = sun->diffuse;
+                    break;
+                case kDx9LightDirDir:
+                    if (sun) value = {sun->place.x, sun->place.y, sun->place.z, 0};
+                    break;
                 case kDx9ModelColor: value = DxColorOf(item.draw->color); break;
                 case kDx9HazeColor: value = device.haze.color; break;
                 default: continue;

@@ -56,9 +56,10 @@ void Dx9Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
     const DxDrawLights drawLights = DxSelectLights(*this, item);
     const std::span<const Dx9Constant> constants = Dx9BindVertexShader(*this, pass, item, drawLights);
     DxSetItemStates(*this, item, index, pass.flags);
+    // Each wireframe lies a little in front of the earlier passes.
     constexpr float kStep = -1.0f / 65535;
     const float bias = item.material->descFlags & kGrDescSplit ? float(index) * kStep : 0.0f;
-    DxSetRenderState(*this, D3DRS_DEPTHBIAS, bias != 0 ? std::bit_cast<uint32_t>(bias) : 0);
+    DxSetRenderState(*this, D3DRS_DEPTHBIAS, bias != 0 ? std::bit_cast<uint32_t>(bias) : 0);  // not the bits of -0
     DxSetView(*this, item.draw->view);
     Dx9SendConstants(*this, item, pass, drawLights, constants);
     if (pass.pixelShader) Dx9SendPixelConstants(*this, item, drawLights, *pass.pixelShader);

@@ -41,12 +41,13 @@ struct Dx9ShaderCode {
     std::vector<uint32_t> registers;
     std::vector<std::string> names;
     bool operator==(const Dx9ShaderCode&) const = default;
+    bool IsPixelShader() const { return tokens[0] >= 0xFFFF0000; }  // the first token is the version
 };
 struct Dx9VsInput {
-    uint32_t key = 0;
+    uint32_t key = 0;  // Dx9VsKey
     DxFvf format = 0;
     uint32_t coordCount = 0;
-    uint32_t coords[kDx9MostCoords] = {};
+    uint32_t coords[kDx9MostCoords] = {};  // Dx9TexCoordDesc
     bool operator==(const Dx9VsInput&) const = default;
 };
 struct Dx9VsInputHash {
@@ -59,7 +60,7 @@ struct Dx9ShaderCache {
     };
     std::vector<Loaded> loaded;
     std::unordered_map<Dx9VsInput, Dx9Program, Dx9VsInputHash> generated;
-    const std::pair<const Dx9VsInput, Dx9Program>* latest = nullptr;
+    const std::pair<const Dx9VsInput, Dx9Program>* latest = nullptr;  // the entry of `generated` that was used last
 };
 // Returns null if the device refuses the shader.
 std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9ShaderCode code);

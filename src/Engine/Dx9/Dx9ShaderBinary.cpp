@@ -45,7 +45,8 @@ enum PassBits : uint32_t {
     kHazeWhite = 0x200,
 };
 
-// Reads a chunk. Offsets are relative to the field that holds them. After a read beyond the end of the chunk,
+// Reads a chunk. Offsets are relative to the field that holds them. A list is stored as its length and, in the next
+// field, the offset of its elements. After a read beyond the end of the chunk,
 // everything else reads as zero.
 class Reader {
 public:
@@ -129,14 +130,13 @@ Dx9ShaderCode ReadShader(Reader& reader, int64_t at) {
     if (!count) return code;
     code.registers = reader.Words(reader.Follow(at + 20), count);
     reader.Table(reader.Follow(at + 24), count, [&](int64_t name) { code.names.push_back(reader.Text(name)); });
-    const bool isPixel = code.tokens[0] >= 0xFFFF0000;
-    for (uint32_t word : code.registers)
-        reader.Require(word >> 16 &&
-                       (word & 0xFFFF) + (word >> 16) <= (isPixel ? kD3DPixelConstants : kD3DVertexConstants));
+    const uint32_t available = code.IsPixelShader() ? kD3DPixelConstants : kD3DVertexConstants;
+    for (uint32_t word : code.registers) {
+        const uint32_t first = word & 0xFFFF, registers = word >> 16;
+        reader.Require(registers > 0 && first + registers <= available);
+    }
     return code;
 }
-
-bool IsPixelShader(const Chunk& chunk, uint32_t shader) { return chunk.shaders[shader].tokens[0] >= 0xFFFF0000; }
 
 PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t descFlags) {
     PassRecord record{};
@@ -151,9 +151,9 @@ PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t des
 
     record.pixelShader = reader.Word(at + 24);
     record.vertexShader = reader.Word(at + 28);
-    reader.Require(record.pixelShader < chunk.shaders.size() && IsPixelShader(chunk, record.pixelShader));
+    reader.Require(record.pixelShader < chunk.shaders.size() && chunk.shaders[record.pixelShader].IsPixelShader());
     const bool isGenerated = record.vertexShader >= chunk.shaders.size();
-    reader.Require(isGenerated || !IsPixelShader(chunk, record.vertexShader));
+    reader.Require(isGenerated || !chunk.shaders[record.vertexShader].IsPixelShader());
 
     const uint32_t coordCount = reader.Word(at + 32);
     if (!reader.Require(coordCount <= kDx9MostCoords)) return record;
@@ -162,16 +162,19 @@ PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t des
         for (uint32_t transform : reader.Words(reader.Follow(at + 40), coordCount))
             record.pass.transforms.push_back(int32_t(transform));
     }
-    bool knowsDepth = std::ranges::count(record.pass.coords, uint32_t(kDx9CoordDepth));
-    uint32_t colorsLeft = 2;  // colours that a vertex shader can write
+    // A generated shader only computes the depth if one of the outputs is exactly kDx9CoordDepth.
+    const bool knowsDepth = std::ranges::count(record.pass.coords, uint32_t(kDx9CoordDepth)) > 0;
+    constexpr uint32_t kMostColors = 2;  // how many colours a vertex shader can write
+    uint32_t colorCount = 0;
     for (uint32_t coords : record.pass.coords) {
         if (coords == kDx9NoCoords || !isGenerated) continue;
-        if (coords & kDx9CoordAsColor) reader.Require(colorsLeft-- > 0);
+        if (coords & kDx9CoordAsColor) ++colorCount;
         uint32_t source = coords & kDx9CoordSource;
         reader.Require(source < kDx9CoordDepth || (source == kDx9CoordDepth && knowsDepth));
     }
+    reader.Require(colorCount <= kMostColors);
 
-    constexpr uint32_t kLighting = 0x1F;
+    constexpr uint32_t kLighting = 0x1F;  // kDx9VsMainLight to kDx9VsHalfColors, before the shift
     record.pass.lighting = (reader.Word(at + 44) & kLighting) << kDx9VsLightingShift;
     record.flags = reader.Word(at + 48);
     bool hasTransform = std::ranges::any_of(record.pass.transforms, [](int32_t transform) { return transform != -1; });
@@ -204,19 +207,21 @@ bool ReadChunk(std::span<const uint8_t> data, uint32_t descFlags, Chunk& chunk) 
     return reader.IsGood();
 }
 
+// Returns the first technique that the device can draw and that the player's setting allows. If the setting allows none
+// of them, the last one that the device can draw is used.
 const Technique* ChooseTechnique(const Dx9Device& device, const Chunk& chunk, GrMaterialDescId material) {
-    const Technique* best = nullptr;
+    const Technique* chosen = nullptr;
     if (!device.shaderLevel) return nullptr;
     for (const Technique& technique : chunk.techniques) {
         if (technique.pixelVersion > (device.adapter.pixelShaderVersion & 0xFFFF) ||
             technique.vertexVersion > (device.adapter.vertexShaderVersion & 0xFFFF))
             continue;
-        best = &technique;
+        chosen = &technique;
         uint32_t needed = technique.level == 'h' ? 3 : technique.level == 'm' ? 2 : technique.level == 'l' ? 1 : 0;
         if (!needed) LogPrintf(kLogProblem, "Invalid shader technique name for %u.", material.value);
         if (device.shaderLevel >= needed) break;
     }
-    return best;
+    return chosen;
 }
 
 // Adds the anisotropic filtering that the player has chosen, unless the file asks for unfiltered textures.
@@ -287,9 +292,13 @@ Dx9Material Dx9ShaderBinaryCreate(Dx9Device& device, GrMaterialDescId material) 
     Chunk chunk;
     Dx9Material passes;
     bool isGood = ReadChunk(source.data, source.descFlags, chunk);
-    if (const Technique* technique = isGood ? ChooseTechnique(device, chunk, material) : nullptr)
-        for (const PassRecord& record : technique->passes)
-            isGood = isGood && BuildPass(device, chunk, source, record, passes.emplace_back());
+    const Technique* technique = isGood ? ChooseTechnique(device, chunk, material) : nullptr;
+    if (technique) {
+        for (const PassRecord& record : technique->passes) {
+            isGood = BuildPass(device, chunk, source, record, passes.emplace_back());
+            if (!isGood) break;
+        }
+    }
     if (isGood) return passes;
     LogPrintf(kLogProblem, "Invalid shader data for %u.", material.value);
     return {};

@@ -48,10 +48,9 @@ uint32_t ConstantId(const Dx9Device& device, const std::string& name, uint32_t r
 // Simplifies a shader that the device has refused: removes one light from its key or, if there are no lights left, the
 // haze. Returns false if there is nothing left to remove.
 bool Simplify(uint32_t& key) {
-    uint32_t point = key / kDx9VsPoint & kDx9MostLights, directional = key & kDx9MostLights;
-    if (point) {
+    if (Dx9VsPointLights(key)) {
         key -= kDx9VsPoint;
-    } else if (directional) {
+    } else if (Dx9VsDirectionalLights(key)) {
         key -= kDx9VsDirectional;
     } else if ((key & kDx9VsHaze) != kDx9VsNoHaze) {
         key = (key & ~uint32_t(kDx9VsHaze)) | kDx9VsNoHaze;
@@ -84,8 +83,7 @@ std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9
         if (entry.code == code) return entry.program.lock();
 
     auto program = std::make_shared<Dx9Program>();
-    constexpr uint32_t kPixelShaders = 0xFFFF0000;
-    if (code.tokens[0] >= kPixelShaders) {
+    if (code.IsPixelShader()) {
         IDirect3DPixelShader9* shader = nullptr;
         if (D3DFailed(device.GetDirect3D().CreatePixelShader(code.tokens, shader))) return nullptr;
         program->pixelShader.reset(shader);

@@ -24,7 +24,8 @@ public:
     bool Run() {
         DeclareInputs();
         if (m_isSkinned) {
-            // Selects the bone's matrix, which has three registers. The bone's index arrives as a fraction of 255.
+            // Selects the bone's matrix, which has three registers. The bone's index arrives as a fraction of 255. The
+            // factor is slightly larger than 3 * 255, because the address register rounds down.
             Register index = Take();
             Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Literal(768)});
             Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
@@ -33,7 +34,7 @@ public:
         if (m_format & kDxFvfFrame)
             for (Source* direction : {&m_tangent, &m_binormal, &m_normal}) {
                 Register unpacked = Take();
-                Emit(kMad, {unpacked, kXyz}, {*direction, Literal(2), Literal(-1)});
+                Emit(kMad, {unpacked, kXyz}, {*direction, Literal(2), Literal(-1)});  // 0 to 1 becomes -1 to 1
                 *direction = unpacked;
             }
         WritePosition();
@@ -131,7 +132,7 @@ private:
         Emit(kMul, {eye, kXyz}, {-place, Source(eye).W()});
         return m_viewEye = eye;
     }
-    Source TangentEye() {
+    Source TangentEye() {  // away from the viewer, unlike WorldEye and ViewEye
         if (!m_tangentEye) m_tangentEye = ToTangentSpace(-WorldEye());
         return m_tangentEye;
     }
@@ -171,6 +172,7 @@ private:
         return m_tangentLight;
     }
 
+    // Multiplies by the transposed world matrix, which undoes its rotation.
     Register ToModelSpace(Source direction) {
         Register r = Take();
         Emit(kMul, r, {direction.X(), WorldRow(0)});
@@ -191,6 +193,7 @@ private:
     // The shader's outputs.
 
     void WritePosition() {
+        // Shaders can't read their outputs. If the position is needed again, a temporary register keeps it.
         bool isRead = std::ranges::find(m_coords, uint32_t(kDx9CoordDepth)) != m_coords.end();
         Register place = isRead ? Take() : kOutPosition;
         if (m_isSkinned) {
@@ -255,7 +258,7 @@ private:
             if (hasOthers) Emit(kMov, outOthers, {color});
             return;
         }
-        uint32_t directional = m_key & 7, point = m_key >> 3 & 7;
+        const uint32_t directional = Dx9VsDirectionalLights(m_key), point = Dx9VsPointLights(m_key);
         Register main, others;
         if (hasMain) {
             main = Take();
@@ -265,9 +268,10 @@ private:
             others = Take();
             Emit(kMov, others, {Constant(kDx9LightAmbient)});
         }
-        for (uint32_t i = hasMain ? 0 : 1; i < directional; ++i)
-            AddDirectionalLight(i, i == 0 || !hasOthers ? main : others);
-        for (uint32_t i = 0; i < point; ++i) AddPointLight(i, hasOthers ? others : main);
+        const Register rest = hasOthers ? others : main;  // receives all lights but the first
+        if (hasMain && directional > 0) AddDirectionalLight(0, main);
+        for (uint32_t i = 1; i < directional; ++i) AddDirectionalLight(i, rest);
+        for (uint32_t i = 0; i < point; ++i) AddPointLight(i, rest);
 
         if (hasMain && hasOthers && directional + point != 1) {
             // If the sum of the other lights is negative, it darkens the main colour, too.
@@ -288,6 +292,9 @@ private:
         Free(color);
     }
 
+    // The spaces as numbers, after the shift from Dx9TexCoordDesc. Model space is 0.
+    static constexpr uint32_t kTangentSpace = 1, kViewSpace = 2, kWorldSpace = 3;
+
     Source Vector(uint32_t kind, uint32_t space) {
         if (kind == kDx9CoordDepth) {
             EdCheck(bool(m_clipPosition));
@@ -296,7 +303,6 @@ private:
             Emit(kMul, {depth, kX}, {m_clipPosition.Z(), Source(depth).Y()});
             return depth;
         }
-        constexpr uint32_t kTangentSpace = 1, kViewSpace = 2, kWorldSpace = 3;
         switch (kind << 4 | space) {
             case kDx9CoordEye << 4 | kTangentSpace: return TangentEye();
             case kDx9CoordEye << 4 | kViewSpace: return ViewEye();
@@ -327,14 +333,16 @@ private:
         bool isColor = desc != kDx9NoCoords && desc & kDx9CoordAsColor;
         Register out =
             isColor ? Register{Register::kColor, m_nextColor++} : Register{Register::kCoords, m_nextCoords++};
-        bool isSet = kind < 8;
-        if (desc == kDx9NoCoords || (isSet && kind >= DxFvfTextureCount(m_format)))
+        const bool isFromVertex = kind < kDx9CoordEye;
+        if (desc == kDx9NoCoords || (isFromVertex && kind >= DxFvfTextureCount(m_format)))
             return Emit(kMov, {out, isColor ? kXyzw : kXy}, {Literal(0)});
 
-        Source value = isSet ? Source(Register{Register::kInput, kFirstSet.number + kind}) : Vector(kind, space);
+        Source value = isFromVertex ? Source(Register{Register::kInput, kFirstSet.number + kind}) : Vector(kind, space);
+        // Whether the value has three components instead of two.
         bool isThree = desc & kDx9CoordThree || kind == kDx9CoordHalf || kind == kDx9CoordLight ||
-                       (kind == kDx9CoordEye && space == 1);
-        isThree &= value.literal < 0;
+                       (kind == kDx9CoordEye && space == kTangentSpace);
+        if (value.literal >= 0) isThree = false;  // Vector couldn't compute it
+
         Register scratch[4];  // registers for this output only
         uint32_t scratches = 0;
         auto take = [&] {
@@ -345,6 +353,7 @@ private:
         if (desc & kDx9CoordReflected) {
             Source normal = Vector(kDx9CoordNormal, space);
             Register r = take();
+            // Reflects `value`: 2 * dot(value, normal) * normal - value
             Emit(kDp3, r, {-value, normal});
             Emit(kAdd, r, {r, r});
             Emit(kMad, {r, kXyz}, {-Source(r), normal, -value});
@@ -358,12 +367,12 @@ private:
             isThree = false;
         }
         if (desc & (kDx9CoordTransform2 | kDx9CoordTransform3)) {
-            isThree &= (desc & kDx9CoordTransform3) != 0;
+            if (!(desc & kDx9CoordTransform3)) isThree = false;
             Register whole = take(), r = take();
             Transform(r, whole, value, index, desc, isThree);
             value = r;
         }
-        while (scratches) Free(scratch[--scratches]);
+        while (scratches) Free(scratch[--scratches]);  // only the next instruction still reads them
         if (isColor) {
             if (desc & kDx9CoordSwapped) value = value.Swizzled(3, 1, 2, 0);
             return Emit(kMad, out, {value, Literal(0.5f), Literal(0.5f)});

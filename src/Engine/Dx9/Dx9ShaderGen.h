@@ -53,7 +53,9 @@ enum Dx9VsKey : uint32_t {
     kDx9VsHalfColors = 0x1000,
 };
 constexpr uint32_t kDx9MostLights = 7;  // directional lights, and as many point lights
-constexpr uint32_t kDx9VsLightingShift = 8;
+inline uint32_t Dx9VsDirectionalLights(uint32_t key) { return key / kDx9VsDirectional & kDx9MostLights; }
+inline uint32_t Dx9VsPointLights(uint32_t key) { return key / kDx9VsPoint & kDx9MostLights; }
+constexpr uint32_t kDx9VsLightingShift = 8;  // the position of kDx9VsMainLight
 
 // The source of an output's coordinates, and how they are changed.
 enum Dx9TexCoordDesc : uint32_t {

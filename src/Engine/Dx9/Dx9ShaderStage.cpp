@@ -5,6 +5,7 @@ namespace {
 
 uint32_t CoordsOf(const GrStageRecord& record) {
     if (record.texture < 0) return kDx9NoCoords;
+    // For a `coordSet` of -1, -2 and -3.
     constexpr uint32_t kGenerated[] = {kDx9CoordPosition | kDx9CoordViewSpace, kDx9CoordNormal | kDx9CoordViewSpace,
                                        kDx9CoordEye | kDx9CoordViewSpace | kDx9CoordReflected};
     bool isGenerated = record.coordSet < 0;
@@ -30,14 +31,14 @@ std::optional<Dx9Pass> Compile(const Dx9Device& device, std::span<const GrStageR
         pass.flags |= kDxPassOnlyAlpha;
     for (uint32_t stage = 0; stage + 1 < records.size(); ++stage) {
         const GrStageRecord& record = records[stage];
-        constexpr uint32_t kReadsLight =
-            (kGrInputLightColor | kGrInputLightAlpha) | (kGrInputLightColor | kGrInputLightAlpha) << 6;
-        if (record.flags & (kGrStageColorFromLight | kGrStageAlphaFromLight) || record.inputs & kReadsLight)
+        if (record.flags & (kGrStageColorFromLight | kGrStageAlphaFromLight) || record.inputs & kGrInputLight)
             pass.lighting = kDx9VsMainLight;
         if (record.flags & kGrStageLit) pass.flags &= ~uint32_t(kDxPassTestsDepth);
         const int32_t transform = DxTransformOf(record);
-        if (transform != -1)
-            pass.flags |= record.flags & kGrStageBump ? kDxPassTransforms | kDxPassBump : uint32_t(kDxPassTransforms);
+        if (transform != -1) {
+            pass.flags |= kDxPassTransforms;
+            if (record.flags & kGrStageBump) pass.flags |= kDxPassBump;
+        }
         pass.coords.push_back(CoordsOf(record));
         pass.transforms.push_back(transform);
         if (DxIsProjected(record))
