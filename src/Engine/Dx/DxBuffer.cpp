@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint32_t kIdleFrames = 600;
+constexpr uint32_t kIdleFrames = 600;  // a block that is unused for longer is destroyed
 
 DxBufferBlock* CreateBlock(DxDevice& device, uint32_t size, bool isIndices, bool isPerFrame) {
     IDirect3DDevice& direct3D = *device.direct3D;
@@ -12,6 +12,7 @@ DxBufferBlock* CreateBlock(DxDevice& device, uint32_t size, bool isIndices, bool
     if (device.hasSoftwareVertices) usage |= D3DUSAGE_SOFTWAREPROCESSING;
     IDirect3DBuffer* buffer = nullptr;
     D3DResult result = E_FAIL;
+    // Tries video memory twice, because the first failure makes room there.
     for (D3DPool pool : {D3DPOOL_DEFAULT, D3DPOOL_DEFAULT, D3DPOOL_SYSTEMMEM}) {
         result = isIndices ? direct3D.CreateIndexBuffer(size, usage, pool, buffer)
                            : direct3D.CreateVertexBuffer(size, usage, pool, buffer);
@@ -42,10 +43,12 @@ void DestroyBlock(DxBufferBlock* block) {
 uint32_t PaddingFor(const DxBufferBlock& block, uint32_t stride) { return (stride - block.used % stride) % stride; }
 
 DxBufferBlock* FindBlock(DxDevice& device, const DxBufferAlloc& wanted, bool isPerFrame) {
-    bool isIndices = wanted.format == 0;
+    const bool isIndices = wanted.format == 0;
     const uint32_t sharedSize = device.version.sharedBufferSize;
+    // Large allocations get a block of their own.
     if (wanted.size >= sharedSize * 2 / 3) return CreateBlock(device, wanted.size, isIndices, isPerFrame);
-    auto& shared = device.buffers.allocator->shared[isIndices];
+    DxBufferAllocator& allocator = *device.buffers.allocator;
+    auto& shared = isIndices ? allocator.sharedIndices : allocator.sharedVertices;
     for (DxBufferBlock* block : shared)
         if (block->isPerFrame == isPerFrame &&
             block->size - block->used >= wanted.size + PaddingFor(*block, wanted.stride))
@@ -80,7 +83,8 @@ DxBufferAlloc* Alloc(DxDevice& device, DxFvf format, uint32_t stride, uint32_t c
 
 void FreeAlloc(DxBufferAllocator& allocator, DxBufferAlloc* alloc) {
     if (DxBufferBlock* block = alloc->owner) {
-        if (block->inShared.IsLinked())
+        const bool isShared = block->inShared.IsLinked();
+        if (isShared)
             block->inUse -= alloc->span;
         else
             DestroyBlock(block);
@@ -88,6 +92,7 @@ void FreeAlloc(DxBufferAllocator& allocator, DxBufferAlloc* alloc) {
     allocator.pool.FreeBlock(alloc);
 }
 
+// Whether a block is nearly full, but most of its allocations no longer exist.
 bool IsSparse(const DxBufferBlock& block) { return block.used > 3 * (block.size / 4) && block.inUse < block.size / 4; }
 
 }  // namespace
@@ -106,10 +111,11 @@ DxBufferAlloc* DxBufferAllocVertices(DxDevice& device, DxFvf format, uint32_t st
 
 void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc) {
     DxBufferBlock& block = *alloc.owner;
-    uint32_t frame = device.buffers.allocator->frame, flags = 0;
+    const uint32_t frame = device.buffers.allocator->frame;
+    const bool isRefilled = block.isPerFrame && block.lastLock != frame;
+    uint32_t flags = 0;
     if (!(device.adapter.quirks & kDxPlainLocks))
-        flags =
-            D3DLOCK_NOSYSLOCK | (block.isPerFrame && block.lastLock != frame ? D3DLOCK_DISCARD : D3DLOCK_NOOVERWRITE);
+        flags = D3DLOCK_NOSYSLOCK | (isRefilled ? D3DLOCK_DISCARD : D3DLOCK_NOOVERWRITE);
     void* bytes = nullptr;
     D3DResult result = block.buffer->Lock(alloc.offset, alloc.size, bytes, flags);
     if (result == D3DERR_DRIVERINTERNALERROR) DxDeviceRequestReset(device);
@@ -162,7 +168,7 @@ void DxBufferEndFrame(DxDevice& device) {
             // Empties a block that is mostly unused. Geometry that is still needed is uploaded again when it is next
             // drawn.
             OrphanAllocs(*block);
-            void* bytes;
+            void* bytes;  // not written: the lock only tells the device that the old content isn't needed
             if (!D3DFailed(block->buffer->Lock(0, 0, bytes, D3DLOCK_DISCARD))) block->buffer->Unlock();
         }
     }

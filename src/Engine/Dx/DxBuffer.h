@@ -24,8 +24,8 @@ struct DxBufferAlloc {
 };
 
 struct DxBufferBlock {
-    DxBufferBlock(D3DPtr<IDirect3DBuffer> buffer9, uint32_t bytes, bool isIndices, bool isForFrame)
-        : buffer(std::move(buffer9)), size(bytes), holdsIndices(isIndices), isPerFrame(isForFrame) {}
+    DxBufferBlock(D3DPtr<IDirect3DBuffer> made, uint32_t bytes, bool isIndices, bool isForFrame)
+        : buffer(std::move(made)), size(bytes), holdsIndices(isIndices), isPerFrame(isForFrame) {}
 
     D3DPtr<IDirect3DBuffer> buffer;
     uint32_t size;
@@ -44,8 +44,9 @@ struct DxBufferAllocator {
     Pool<DxBufferAlloc> pool;
     List<DxBufferAlloc, &DxBufferAlloc::inReleases> releases;  // freed at the end of the frame
     List<DxBufferBlock, &DxBufferBlock::inAll> blocks;         // the least recently used first
-    List<DxBufferBlock, &DxBufferBlock::inShared> shared[2];   // shared by several allocations: vertices, indices
-    uint32_t frame = 1;
+    // Blocks that hold several allocations.
+    List<DxBufferBlock, &DxBufferBlock::inShared> sharedVertices, sharedIndices;
+    uint32_t frame = 1;  // never 0
 };
 
 // The device's copies of the graphics layer's geosets, by id.

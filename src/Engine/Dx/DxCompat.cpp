@@ -73,8 +73,8 @@ constexpr struct {
 
 constexpr struct {
     uint32_t chipClass;
-    uint32_t values[2];
-} kClasses[] = {
+    uint32_t ratings[2];  // DxCompat::classes
+} kRatings[] = {
     {13, {1, 0}}, {14, {1, 0}}, {15, {1, 0}}, {16, {1, 1}}, {17, {1, 1}}, {19, {1, 1}}, {20, {1, 1}},
     {21, {1, 1}}, {22, {1, 1}}, {23, {1, 1}}, {24, {1, 1}}, {25, {2, 2}}, {26, {0, 0}}, {27, {0, 0}},
     {28, {0, 0}}, {29, {0, 0}}, {30, {1, 1}}, {31, {1, 1}}, {32, {1, 1}}, {38, {0, 0}}, {39, {0, 0}},
@@ -91,6 +91,7 @@ constexpr struct {
     uint64_t from, below;  // driver versions from `from` up to, but not including, `below`
     uint32_t quirks;
 } kRules[] = {
+    // Quirks without a name change nothing, but stand in crash reports.
     {3, 8, 9, 0, kAnyVersion, kDxNoTrueColorTextures},
     {6, 38, 38, 0, kAnyVersion, 0x20},
     {6, 0, 57, 0, Version(6, 0, 0, 0), kDxShallowDepth},
@@ -124,8 +125,8 @@ constexpr struct {
 }  // namespace
 
 DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver, uint32_t version) {
-    const uint32_t usualClass = version == 8 ? 1 : 2;
-    DxCompat found = {kDxNoClipPlanes, {usualClass, usualClass}, u""};
+    const uint32_t usualRating = version == 8 ? 1 : 2;
+    DxCompat found = {kDxNoClipPlanes, {usualRating, usualRating}, u""};
     uint32_t family = 0, chipClass = 0;
     for (const auto& row : kFamilies) {
         if (row.vendor != vendor) continue;
@@ -141,7 +142,7 @@ DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver, uint32_t 
         if (rule.family == family && chipClass >= rule.firstClass && chipClass <= rule.lastClass &&
             driver >= rule.from && driver < rule.below)
             found.quirks |= rule.quirks;
-    for (const auto& row : kClasses)
-        if (row.chipClass == chipClass) std::copy(std::begin(row.values), std::end(row.values), found.classes);
+    for (const auto& row : kRatings)
+        if (row.chipClass == chipClass) std::copy(std::begin(row.ratings), std::end(row.ratings), found.classes);
     return found;
 }

@@ -14,6 +14,7 @@ using enum GrDdiResult;
 Array<std::unique_ptr<DxDevice>>& s_devices = *new Array<std::unique_ptr<DxDevice>>(64);
 std::thread::id s_owner;  // the only thread that may draw, until the last device is destroyed
 
+// Lets another thread draw when the last device is gone.
 void GiveUpThread() {
     while (!s_devices.IsEmpty() && !s_devices.Last()) s_devices.RemoveLast();
     if (s_devices.IsEmpty()) s_owner = {};
@@ -111,6 +112,7 @@ GrDdiResult DxDdiExecute(DxVersion& version, GrDeviceId device, std::span<const 
     GrDdiResult result = kOk;
     while (!commands.empty()) {
         const auto& command = *reinterpret_cast<const GrCommand*>(commands.data());
+        // For a batch, `command.size` doesn't include the items that follow.
         const uint32_t size = command.op == GrOp::kDrawBatch ? GrAs<GrCmdDrawBatch>(command).batchSize : command.size;
         EdCheck(size >= sizeof(GrCommand) && size <= commands.size());
         result = Run(version, device, command);

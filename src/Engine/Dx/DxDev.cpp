@@ -72,13 +72,14 @@ void LogAdapter(const DxDevice& device) {
     D3DAdapterIdentifier identifier{};
     DxCheck(device.version.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
     const uint64_t version = identifier.driverVersion;
+    const auto megabytes = uint32_t((uint64_t{info.videoMemory} + 0x80000) >> 20);  // rounded
     char text[1024];
     StrPrintfA(text, sizeof text,
                "VendorId    = 0x%04x\r\nDeviceId    = 0x%04x\r\nVersion     = %u.%u.%04u.%04u\r\nDescription = "
                "%s\r\nCompat      = 0x%08x\r\nVidMem      = %u MB\r\n",
                info.vendor, info.chip, uint32_t(version >> 48), uint32_t(version >> 32 & 0xFFFF),
                uint32_t(version >> 16 & 0xFFFF), uint32_t(version & 0xFFFF), identifier.description, info.quirks,
-               uint32_t((uint64_t{info.videoMemory} + 0x80000) >> 20));
+               megabytes);
     EdLogLine("DirectX Device Info", text);
 }
 
@@ -98,7 +99,8 @@ void TellAdapter(DxDevice& device) {
 void SetGamma(DxDevice& device) {
     uint32_t setting;
     if (!(device.adapter.caps & kDxGamma) || !HasSetting(device, GrDevSetting::kGamma, setting)) return;
-    const float exponent = setting ? 65536.0f / float(setting) : 1.0f;
+    constexpr float kOne = 65536;  // the setting is a 16.16 fixed-point number
+    const float exponent = setting ? kOne / float(setting) : 1.0f;
     D3DGammaRamp ramp;
     for (uint32_t i = 0; i < 256; ++i)
         ramp.red[i] = ramp.green[i] = ramp.blue[i] = uint16_t(std::pow(float(i) * (1.0f / 255), exponent) * 65535.0f);
@@ -131,9 +133,11 @@ bool Reset(DxDevice& device) {
     for (D3DFormat depth : {D3DFMT_D24S8, D3DFMT_D16}) {
         if (depth == D3DFMT_D24S8 && isShallow) continue;
         parameters.depthFormat = depth;
-        device.isLost = isFirst ? !CreateDirect3D(device, parameters)
-                                : D3DFailed(device.direct3D->TestCooperativeLevel()) ||
-                                      D3DFailed(device.direct3D->Reset(parameters));
+        if (isFirst)
+            device.isLost = !CreateDirect3D(device, parameters);
+        else
+            device.isLost =
+                D3DFailed(device.direct3D->TestCooperativeLevel()) || D3DFailed(device.direct3D->Reset(parameters));
         if (!device.isLost) break;
     }
     if (device.isLost) return false;
@@ -180,8 +184,9 @@ GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command) {
     if (!DxBindAddRef(device.version)) return GrDdiResult::kNoDirect3D;
     if (!DxAdapterGet(device.version, command.adapter, device.adapter)) return GrDdiResult::kNoDevice;
     if (!DxWindowCreate(device)) return GrDdiResult::kNoDevice;
+    constexpr uint32_t kBoneRegisters = 3;  // one for each row of a bone's matrix
     if (device.adapter.vertexConstants)
-        device.boneMatrices = (device.adapter.vertexConstants - device.version.firstBoneConstant) / 3;
+        device.boneMatrices = (device.adapter.vertexConstants - device.version.firstBoneConstant) / kBoneRegisters;
     return GrDdiResult::kOk;
 }
 

@@ -18,14 +18,13 @@
 
 struct DxWindow {
     HostWindow* host = nullptr;
-    GrDevMode mode = GrDevMode::kWindowed;  // kOwnSize: the window is hidden
-    DxWish wish;                            // what the player and the settings ask for
-    DxPlace place;                          // what DxFindPlace chose for `wish`
-    std::vector<HostScreen> screens;        // the screens on which `place` is based
-    std::vector<GrDisplayMode> modes;       // the display modes of the window's screen
-    // The window's places as last written to the settings: as a normal window, and in full screen.
-    HostRect stored[2]{};
-    DxLook shown;      // mode and border, as last reported to the game
+    GrDevMode mode = GrDevMode::kWindowed;          // kOwnSize: the window is hidden
+    DxWish wish;                                    // what the player and the settings ask for
+    DxPlace place;                                  // what DxFindPlace chose for `wish`
+    std::vector<HostScreen> screens;                // the screens on which `place` is based
+    std::vector<GrDisplayMode> modes;               // the display modes of the window's screen
+    HostRect storedWindowed{}, storedFullScreen{};  // the window's places as last written to the settings
+    DxLook shown;                                   // mode and border, as last reported to the game
     ImgSize reported;  // the picture's size, as last reported to the game; 0 x 0: the window wasn't shown yet
     GrTextureId cursor;
     int32_t hotX = 0, hotY = 0;
@@ -37,8 +36,9 @@ struct DxWindow {
 struct DxHaze {
     bool isOn = false, hasHeight = false;
     GrArgb argb = 0;
-    Vec4 color{}, params{};
-    Vec4 height = kNoHeight;
+    Vec4 color{};
+    Vec4 params{};            // start, end, 1 / (end - start), end / (end - start)
+    Vec4 height = kNoHeight;  // low, 1 / (2 * (high - low)), 1 / (high - low), high / (high - low)
     // Makes the haze near the ground invisible. Materials' own shaders compute this haze even when it is off.
     static constexpr Vec4 kNoHeight = {0, 1e6f, 0, 1e6f};
 };
@@ -140,7 +140,7 @@ struct DxDeviceOf : DxDevice {
 // Creation and settings.
 GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command);
 bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);  // GrDeviceDirtyFlags; false: the device is lost
-constexpr uint32_t kDxApplyAll = 0x80;  // one more flag: the window mode has changed, or the device was lost
+constexpr uint32_t kDxApplyAll = 0x80;  // one more flag for `changed`: another window mode, or the device was lost
 void DxDeviceRequestReset(DxDevice& device);
 GrDdiResult DxResetCommand(DxDevice& device);
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent = 0);
@@ -176,7 +176,7 @@ GrDdiResult DxEndFrame(DxDevice& device, const GrCmdEndFrame& command);
 // (kReleaseObject). The entry must be removed then, because ids are reused.
 template <class Table, GrIdType Type>
 auto& DxHold(DxDevice& device, Table& table, GrId<Type> id) {
-    if constexpr (requires { table.SetCount(0); }) {
+    if constexpr (requires { table.SetCount(0); }) {  // an Array, not a std::vector
         if (id.value >= table.Count()) table.SetCount(id.value + 1);
     } else {
         if (id.value >= table.size()) table.resize(id.value + 1);

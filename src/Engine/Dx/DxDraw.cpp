@@ -14,17 +14,17 @@ Array<const DxDrawItem*> s_order(256);
 
 // Within a state group, items may be drawn in any order. So this puts items with the same vertex format together. It
 // tells the first three formats apart; items with any other format come last, in their old order.
-class Group {
+class FormatGroups {
 public:
-    uint32_t Find(DxFvf format) {
+    uint32_t FindOrAdd(DxFvf format) {
         for (uint32_t i = 0; i < kOthers; ++i) {
-            if (m_formats[i] && m_formats[i] != format) continue;
-            m_formats[i] = format;
-            return i;
+            if (!m_formats[i]) m_formats[i] = format;
+            if (m_formats[i] == format) return i;
         }
         return kOthers;
     }
-    static void Append(std::span<const DxDrawItem> items) {
+    // Adds the items of a state group to the order in which they are drawn.
+    static void AddToOrder(std::span<const DxDrawItem> items) {
         for (uint32_t group = 0; group <= kOthers; ++group)
             for (const DxDrawItem& item : items)
                 if (item.group == group) s_order.Add(&item);
@@ -32,7 +32,7 @@ public:
 
 private:
     static constexpr uint32_t kOthers = 3;
-    DxFvf m_formats[kOthers] = {};
+    DxFvf m_formats[kOthers] = {};  // 0: not used yet
 };
 
 // Collects the items of a batch. Their geometry is uploaded before the first draw call, so that the device can draw
@@ -43,14 +43,14 @@ void Gather(DxDevice& device, const GrCmdDrawBatch& batch) {
     const GrCmdBatchMaterial* material = nullptr;
     const GrCmdBatchTextureSet* textures = nullptr;
     const auto* start = reinterpret_cast<const uint8_t*>(&batch);
-    Group group;
+    FormatGroups groups;
     for (uint32_t at = batch.size; at < batch.batchSize;) {
         const auto& command = *reinterpret_cast<const GrCommand*>(start + at);
         EdCheck(command.size >= sizeof(GrCommand) && command.size <= batch.batchSize - at);
         at += command.size;
         auto add = [&](const GrDraw& draw, const DxGeometry& geometry) {
-            if (!s_items.IsEmpty() && s_items.Last().draw->stateGroup != draw.stateGroup) group = {};
-            s_items.Add(&draw, material, textures, geometry, group.Find(geometry.format));
+            if (!s_items.IsEmpty() && s_items.Last().draw->stateGroup != draw.stateGroup) groups = {};
+            s_items.Add(&draw, material, textures, geometry, groups.FindOrAdd(geometry.format));
         };
         switch (command.op) {
             case GrOp::kBatchMaterial: material = &GrAs<GrCmdBatchMaterial>(command); break;
@@ -71,7 +71,7 @@ void Gather(DxDevice& device, const GrCmdDrawBatch& batch) {
     for (uint32_t first = 0, last; first < s_items.Count(); first = last) {
         const uint32_t stateGroup = s_items[first].draw->stateGroup;
         for (last = first; last < s_items.Count() && s_items[last].draw->stateGroup == stateGroup;) ++last;
-        Group::Append({&s_items[first], last - first});
+        FormatGroups::AddToOrder({&s_items[first], last - first});
     }
 }
 
@@ -82,8 +82,9 @@ void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uin
     bool isWritten = false;
     if (device.target.hasDepth) {
         // Later passes are drawn only where the first pass was drawn: at exactly the same depth.
-        const bool isFirst = !pass || flags & kDxPassTestsDepth || createFlags & kGrMaterialKeepsDepth;
-        compare = isFirst ? D3DCMP_LESSEQUAL : D3DCMP_EQUAL;
+        const bool isIndependent = !pass || flags & kDxPassTestsDepth || createFlags & kGrMaterialKeepsDepth;
+        compare = isIndependent ? D3DCMP_LESSEQUAL : D3DCMP_EQUAL;
+        // Translucent items leave the depth unchanged, unless their triangles depend on the order but aren't sorted.
         const bool blends =
             descFlags & kGrDescTranslucent && (!(descFlags & kGrDescOrderDependent) || createFlags & kGrMaterialSorts);
         isWritten = !(descFlags & kCounting) && !blends;
@@ -106,7 +107,7 @@ void BindTextures(DxDevice& device, const DxDrawItem& item, std::span<const int3
     uint32_t count = 0;
     // A material's file can name more textures than the material has. The stages for the missing ones stay empty.
     for (int32_t place : places)
-        bound[count++] = uint32_t(place) < textures.size() ? textures[uint32_t(place)] : GrTextureId{};
+        bound[count++] = place >= 0 && uint32_t(place) < textures.size() ? textures[uint32_t(place)] : GrTextureId{};
     DxTextureSetStages(device, {bound, count}, item.textures->depth);
 }
 
@@ -139,7 +140,7 @@ void DrawPass(DxDevice& device, std::span<const DxDrawItem* const> items, uint32
         if (Assign(bound, item->textures->set)) {
             BindTextures(device, *item, {places, stageCount});
             ++counts.textureSets;
-            counts.firstTextureSets += pass == 0;
+            if (pass == 0) ++counts.firstTextureSets;
         }
         device.SetUpItem(*item, pass);
         Draw(device, item->geometry);
@@ -212,16 +213,17 @@ void DxSetBumpMatrices(DxDevice& device, const DxDrawItem& item, std::span<const
 void DxSetLight(DxDevice& device, const GrCmdSetLight& command) {
     EdCheck(command.slot < kDxLights);
     auto color = [](const GrBgr& from) { return Vec4{from.r, from.g, from.b, 0}; };
-    device.lights[command.slot] = {command.isPoint != 0,
-                                   command.place,
-                                   color(command.diffuse),
-                                   color(command.ambient),
-                                   std::min(command.farRange, kDxFarthestLight),
-                                   command.nearRange >= kDxFarthestLight};
+    device.lights[command.slot] = {.isPoint = command.isPoint != 0,
+                                   .place = command.place,
+                                   .diffuse = color(command.diffuse),
+                                   .ambient = color(command.ambient),
+                                   .range = std::min(command.farRange, kDxFarthestLight),
+                                   .isEverywhere = command.nearRange >= kDxFarthestLight};
     device.ApplyLight(command.slot);
 }
 
 GrDdiResult DxDrawBatch(DxDevice& device, const GrCmdDrawBatch& batch) {
+    // After a failure, the rest of the scene isn't drawn.
     if (device.isInScene && (device.isLost || device.needsReset)) return GrDdiResult::kOk;
     if (GrDdiResult result = DxDeviceBeginScene(device); result != GrDdiResult::kOk) return result;
     Gather(device, batch);

@@ -56,9 +56,14 @@ void FindMultisampling(IDirect3D& direct3D, DxAdapterInfo& info) {
     constexpr uint32_t kFine[] = {0, 0, 1, 2, 2}, kCoarse[] = {0, 0, 0, 1, 1};
     std::ranges::copy(isFine ? kFine : kCoarse, info.qualityLevels);
     info.hasQualityLevels = true;
+    // These flags now say which values of the anti-aliasing setting the device offers.
     info.caps |= kDxSamples2;
-    if (isFine && levels > 0) info.caps |= kDxSamples3;
-    if (levels > (isFine ? 1 : 0)) info.caps |= kDxSamples4;
+    if (isFine) {
+        if (levels > 0) info.caps |= kDxSamples3;
+        if (levels > 1) info.caps |= kDxSamples4;
+    } else if (levels > 0) {
+        info.caps |= kDxSamples4;
+    }
 }
 
 uint32_t VideoMemory(uint32_t quirks, uint32_t megabytes) {
@@ -91,7 +96,7 @@ void Describe(DxVersion& version, uint32_t ordinal) {
     if (version.number == 8) info.caps |= kDxNoScreenEffects;
     if (info.quirks & kDxAssumeVertexShaders) {
         EdCheck(info.quirks & kDxSoftwareVertices);
-        info.vertexShaderVersion = 0xFFFE0101;
+        info.vertexShaderVersion = 0xFFFE0101;  // 1.1
         info.caps |= kDxVertexShader11 | kDxHardwareTransform;
     }
     if (!(info.caps & kDxPixelShader11)) info.caps &= ~uint32_t(kDxVertexShader11);

@@ -64,7 +64,7 @@ struct DxVersion {
     Array<DxAdapterInfo> adapters = Array<DxAdapterInfo>(1);
 };
 IDirect3D* DxGetDirect3D(DxVersion& version);  // null: this version isn't available
-bool DxBindAddRef(DxVersion& version);
+bool DxBindAddRef(DxVersion& version);  // counts a device, even if it returns false: this version isn't available
 void DxBindRelease(DxVersion& version);
 void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)());  // for tests: replaces the Host's Direct3D
 

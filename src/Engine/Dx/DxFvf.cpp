@@ -8,6 +8,7 @@ constexpr struct {
     GrFvf from;
     DxFvf to;
 } kFields[] = {
+    // Position and bone together are one field in Direct3D, so this row has to be tried before the next.
     {kGrFvfPosition | kGrFvfBone, kDxFvfSkinned},
     {kGrFvfPosition, D3DFVF_XYZ},
     {kGrFvfNormal, D3DFVF_NORMAL},

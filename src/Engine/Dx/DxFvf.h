@@ -7,7 +7,7 @@
 using DxFvf = uint32_t;
 enum DxFvfBits : uint32_t {
     kDxFvfSkinned = D3DFVF_XYZB1 | D3DFVF_LASTBETA_D3DCOLOR,
-    kDxFvfPositionMask = D3DFVF_POSITION | 0x4000,
+    kDxFvfPositionMask = D3DFVF_POSITION | 0x4000,  // 0x4000 marks positions with four components
     kDxFvfTangent = 0x10000,
     kDxFvfBinormal = 0x20000,
     kDxFvfFrame = 0x40000,  // normal, tangent and binormal, packed into a word each

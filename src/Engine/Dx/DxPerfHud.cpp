@@ -15,6 +15,10 @@ namespace {
 constexpr GrArgb kWhite = 0xFFFFFFFF, kGridColor = 0xFF7F7F7F, kOffColor = 0xFFC0C0C0;
 constexpr uint32_t kLineHeight = 16, kTextWidth = 128, kToggleHeight = 20;
 constexpr uint32_t kSmallestWidth = 196;  // a narrower picture has no room for a graph
+constexpr uint32_t kMargin = 4, kPanelWidth = 120;
+constexpr uint32_t kRoomOnRight = 188;  // for the values, the panels and the margin
+constexpr uint32_t kPointDistance = 2;
+constexpr uint32_t kMostToggles = 32;
 
 struct LineVertex {
     float x, y, z, rhw;
@@ -53,6 +57,7 @@ public:
         if (D3DFailed(made->LockRect(0, 0, locked, 0))) return;
         for (uint32_t y = 0; y < m_height; ++y) {
             auto* row = reinterpret_cast<uint32_t*>(locked.bits + ptrdiff_t(y) * locked.pitch);
+            // The text was drawn in white on black. Its brightness becomes the alpha of white pixels.
             for (uint32_t x = 0; x < kTextWidth; ++x) row[x] = pixels[y * kTextWidth + x] << 24 | 0xFFFFFF;
         }
         made->UnlockRect(0, 0);
@@ -101,7 +106,8 @@ public:
         create(m_toggleNames, info.toggleNames);
 
         const float range = m_max - m_min;
-        const char* format = std::fmod(range, 10.0f) >= 0.01f ? "%0.2f" : "%0.0f";
+        const bool hasFractions = std::fmod(range, 10.0f) >= 0.01f;  // the range is divided into ten parts
+        const char* format = hasFractions ? "%0.2f" : "%0.0f";
         std::vector<std::string> values;
         for (int i = 1; i <= 10; ++i) {
             char text[32];
@@ -112,7 +118,7 @@ public:
     }
 
     void AddSample(std::span<const float> values) {
-        if (m_series[0].empty()) return;
+        if (m_series[0].empty()) return;  // not laid out yet, or the picture is too narrow
         for (size_t i = 0; i < std::min(values.size(), m_series.size()); ++i) {
             const float part = std::clamp((values[i] - m_min) / (m_max - m_min), 0.0f, 1.0f);
             m_series[i][m_next].y = m_bottom - (m_bottom - m_top) * part;
@@ -130,7 +136,8 @@ public:
         IDirect3DDevice& device = *owner.direct3D;
         const ImgSize size = {owner.backBuffer.width, owner.backBuffer.height};
         if (!m_isLaidOut || size != m_size) LayOut(size);
-        constexpr uint32_t kLineFormat = D3DFVF_XYZRHW | D3DFVF_DIFFUSE, kOneSet = 1 << kD3DFvfTexCountShift;
+        constexpr uint32_t kLineFormat = D3DFVF_XYZRHW | D3DFVF_DIFFUSE;
+        constexpr uint32_t kTextFormat = kLineFormat | 1 << kD3DFvfTexCountShift;
         device.SetTexture(0, nullptr);
         owner.SetPixelVertices(kLineFormat);
         if (!m_lines.empty())
@@ -138,7 +145,7 @@ public:
         for (const std::vector<LineVertex>& points : m_series)
             if (points.size() > 1)
                 device.DrawPrimitiveUP(D3DPT_LINESTRIP, uint32_t(points.size() - 1), points.data(), sizeof(LineVertex));
-        owner.SetPixelVertices(kLineFormat | kOneSet);
+        owner.SetPixelVertices(kTextFormat);
         for (const TextBlock* block : {&m_values, &m_titles, &m_names, &m_toggleNames}) block->Draw(device);
         device.SetTexture(0, nullptr);
     }
@@ -165,23 +172,24 @@ private:
         if (size.width < kSmallestWidth) return;
 
         const uint32_t height = 60 * size.height / 100;
-        const float left = 4, right = float(size.width - 188);
+        const float left = kMargin, right = float(size.width - kRoomOnRight);
         m_top = float((size.height - height) / 2);
         m_bottom = m_top + float(height);
         if (isNew) {
             m_next = 0;
+            const uint32_t pointCount = (size.width - kRoomOnRight - kMargin) / kPointDistance;
             for (size_t i = 0; i < m_series.size(); ++i)
-                for (uint32_t k = 0; k < (size.width - 192) / 2; ++k)
-                    m_series[i].push_back({left + 2 * float(k), m_bottom, 0, 1, m_colors[i]});
+                for (uint32_t k = 0; k < pointCount; ++k)
+                    m_series[i].push_back({left + kPointDistance * float(k), m_bottom, 0, 1, m_colors[i]});
         }
         AddBox(left, m_top, right, m_bottom);
         m_titles.Place(0, left + 1, m_top - kLineHeight, kWhite);
         for (uint32_t tenth = 0; tenth < 10; ++tenth) {
             const float y = std::floor(m_top + float(tenth * height) / 10);
             if (tenth) AddLine(left + 1, y, right, y, kGridColor);
-            m_values.Place(9 - tenth, right + 1, y - 8, kWhite);
+            m_values.Place(9 - tenth, right + 1, y - kLineHeight / 2, kWhite);  // the highest value is on top
         }
-        LayOutPanels(float(size.width - 124), float(size.width - 4));
+        LayOutPanels(float(size.width - kMargin - kPanelWidth), float(size.width - kMargin));
     }
 
     void LayOutPanels(float left, float right) {
@@ -196,10 +204,10 @@ private:
         AddBox(left, top, right, top + float(kToggleHeight * m_toggleCount));
         m_titles.Place(2, left + 1, top - kLineHeight, kWhite);
         for (uint32_t i = 0; i < m_toggleCount; ++i) {
-            const bool isOn = i < 32 && m_toggles >> i & 1;
+            const bool isOn = i < kMostToggles && m_toggles >> i & 1;
             const float x = left + 2, y = top + 2 + float(kToggleHeight * i);
             AddBox(x, y, x + 16, y + 16);
-            if (isOn) {
+            if (isOn) {  // a tick
                 AddLine(x + 3, y + 8, x + 6, y + 12, kWhite);
                 AddLine(x + 6, y + 12, x + 13, y + 4, kWhite);
                 AddLine(x + 6, y + 11, x + 13, y + 3, kWhite);
@@ -260,15 +268,18 @@ void DxPerfOverlayCycle(DxDevice& device, bool isBackwards) {
     DxPerfOverlay& hud = *device.hud;
     const uint32_t count = uint32_t(hud.graphs.size()), start = hud.current;
     for (uint32_t step = 1; step <= count; ++step) {
-        hud.current = (start + (isBackwards ? count - step : step)) % count;
+        const uint32_t forward = isBackwards ? count - step : step;  // going round, this is `step` backwards
+        hud.current = (start + forward) % count;
         if (hud.graphs[hud.current]) return;
     }
     hud.current = 0;
 }
 
 void DxPerfOverlayToggle(DxDevice& device, char16_t key) {
-    const uint32_t toggle = key >= '0' && key <= '9' ? key - '0' : key >= 'a' && key <= 'z' ? key - 'a' + 10u : 32;
+    const uint32_t toggle = key >= '0' && key <= '9'   ? key - '0'
+                            : key >= 'a' && key <= 'z' ? key - 'a' + 10u
+                                                       : kMostToggles;
     const uint32_t current = device.hud->current;
-    if (toggle >= 32 || !current) return;
+    if (toggle >= kMostToggles || !current) return;
     device.layer.perfGraphSetToggles({current}, device.hud->graphs[current]->Toggle(toggle));
 }

@@ -83,6 +83,6 @@ DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
 std::vector<GrDisplayMode> DxListModes(const HostScreen& screen) {
     std::vector<GrDisplayMode> modes;
     for (const ImgSize& size : ListSizes(screen))
-        for (uint32_t rate : screen.rates) modes.push_back({size, 24, rate});
+        for (uint32_t rate : screen.rates) modes.push_back({.size = size, .bitsPerPixel = 24, .refreshRate = rate});
     return modes;
 }

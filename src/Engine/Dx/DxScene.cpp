@@ -42,11 +42,11 @@ GrDdiResult FindDepthBuffer(DxDevice& device, ImgSize size, IDirect3DSurface*& d
     depth = target.depthBuffer.get();
     if (size.width <= device.backBuffer.width && size.height <= device.backBuffer.height && !device.multisample)
         return GrDdiResult::kOk;
-    ImgSize& known = target.textureDepthSize;
-    if (!target.textureDepth || known.width < size.width || known.height < size.height) {
-        const ImgSize needed = {std::max(known.width, size.width), std::max(known.height, size.height)};
+    ImgSize& madeSize = target.textureDepthSize;
+    if (!target.textureDepth || madeSize.width < size.width || madeSize.height < size.height) {
+        const ImgSize needed = {std::max(madeSize.width, size.width), std::max(madeSize.height, size.height)};
         target.textureDepth = nullptr;
-        known = {};
+        madeSize = {};
         device.direct3D->EvictManagedResources();
         IDirect3DSurface* made = nullptr;
         const D3DResult result =
@@ -54,13 +54,14 @@ GrDdiResult FindDepthBuffer(DxDevice& device, ImgSize size, IDirect3DSurface*& d
         if (result == D3DERR_OUTOFVIDEOMEMORY) return GrDdiResult::kOutOfVideoMemory;
         DxCheck(result);
         target.textureDepth.reset(made);
-        known = needed;
+        madeSize = needed;
     }
     depth = target.textureDepth.get();
     return GrDdiResult::kOk;
 }
 
-GrDdiResult CopyPicture(DxDevice& device) {
+// Copies the back buffer to `readBack`.
+GrDdiResult FillReadBack(DxDevice& device) {
     const auto [format, width, height] = device.backBuffer;
     if (!device.readBack) {
         IDirect3DSurface* made = nullptr;
@@ -85,7 +86,7 @@ void DrawHud(DxDevice& device) {
     device.ResetShaderState();
 }
 
-// Returns how many bytes the screen, the back buffer and the depth buffers take.
+// Reports how much video memory is used. Returns how many bytes the screen, the back buffer and the depth buffers take.
 uint64_t CountMemory(DxDevice& device) {
     const uint64_t pixels = uint64_t{device.backBuffer.width} * device.backBuffer.height;
     const ImgSize depth = device.target.textureDepthSize;
@@ -143,7 +144,7 @@ GrDdiResult DxDeviceSetViewport(DxDevice& device) {
     ImgSize size;
     if (!device.target.texture || !DxTextureGetSize(device, device.target.texture, size))
         size = {device.backBuffer.width, device.backBuffer.height};
-    const GrRect& r = device.target.viewport;
+    const GrRect& r = device.target.viewport;  // y counts upward, so `r.bottom` is the upper edge of the picture
     const float width = float(size.width), height = float(size.height);
     const uint32_t x = MathRoundUInt(width * r.left), y = MathRoundUInt(height * (1 - r.bottom));
     const uint32_t right = MathRoundUInt(width * r.right), bottom = MathRoundUInt(height * (1 - r.top));
@@ -180,7 +181,7 @@ GrDdiResult DxSetRenderTarget(DxDevice& device, const GrCmdSetRenderTarget& comm
     D3DPtr<IDirect3DSurface> surface;
     if (command.texture) {
         const DxTexture* texture;
-        const GrDdiResult found = DxTextureGetSurface(device, command.texture, false, true, texture, surface);
+        const GrDdiResult found = DxTextureGetSurface(device, command.texture, false, texture, surface);
         if (found != GrDdiResult::kOk) return found;
         color = surface.get();
         depth = nullptr;
@@ -197,6 +198,7 @@ GrDdiResult DxSetRenderTarget(DxDevice& device, const GrCmdSetRenderTarget& comm
     DxCheck(result);
     target.texture = command.texture;
     target.hasDepth = !command.texture || command.hasDepth;
+    // SetTarget has also set a viewport that covers the target. For the back buffer, the game's own replaces it.
     return command.texture ? GrDdiResult::kOk : DxDeviceSetViewport(device);
 }
 
@@ -207,7 +209,7 @@ GrDdiResult DxCopyBackBuffer(DxDevice& device, const GrCmdCopyBackBuffer& comman
     EdCheck(!device.target.texture);
     const DxTexture* texture;
     D3DPtr<IDirect3DSurface> to;
-    DxTextureGetSurface(device, command.texture, false, true, texture, to);
+    DxTextureGetSurface(device, command.texture, false, texture, to);
     if (!to || texture->size != ImgSize{device.backBuffer.width, device.backBuffer.height}) return GrDdiResult::kFailed;
     CacheSurfaces(device);
     const D3DResult result = device.CopyPicture(device.target.backBuffer.get(), to.get());
@@ -230,12 +232,12 @@ GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& comman
     D3DPtr<IDirect3DSurface> ofTexture;
     if (device.target.texture) {
         const DxTexture* texture;
-        const GrDdiResult result = DxTextureGetSurface(device, device.target.texture, true, true, texture, ofTexture);
+        const GrDdiResult result = DxTextureGetSurface(device, device.target.texture, true, texture, ofTexture);
         if (result != GrDdiResult::kOk) return result;
         pixels.format = texture->format;
         pixels.size = texture->size;
     } else {
-        const GrDdiResult result = CopyPicture(device);
+        const GrDdiResult result = FillReadBack(device);
         if (result != GrDdiResult::kOk) return result;
         pixels.format = PixelFormatOf(device.backBuffer.format);
         pixels.size = {device.backBuffer.width, device.backBuffer.height};

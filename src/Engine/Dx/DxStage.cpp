@@ -5,7 +5,7 @@
 namespace {
 
 // Direct3D's names for the graphics layer's operations. D3DTOP_DISABLE marks those that no stage can do: materials that
-// need them have to be drawn differently.
+// need them have to be drawn differently. Indexed by the operation.
 constexpr struct {
     D3DTextureOp op;
     bool isSwapped = false;     // the arguments are swapped
@@ -27,38 +27,47 @@ constexpr struct {
     {D3DTOP_MODULATE},
     {D3DTOP_MODULATE2X},
     {D3DTOP_MODULATE, false, true},
-    {D3DTOP_SELECTARG2},
+    {D3DTOP_SELECTARG2},  // kGrStageKeep
     {D3DTOP_DISABLE},
     {D3DTOP_DISABLE},
     {D3DTOP_MODULATEALPHA_ADDCOLOR, true},
     {D3DTOP_DISABLE},
     {D3DTOP_BLENDCURRENTALPHA},
     {D3DTOP_BLENDCURRENTALPHA, true},
-    {D3DTOP_BUMPENVMAP},
+    {D3DTOP_BUMPENVMAP},  // kGrStageBumpOp
 };
 
-// How a pass is blended with the picture, for each blend code.
+// Blend codes that have no name in GrBlend, but need an alpha test of their own.
+enum BlendCode : uint32_t {
+    kReplacesTested = 1,
+    kReplacesTestedInverted = 2,  // drops the pixels with much alpha
+    kAddsToScaled = 5,            // the picture is multiplied by the alpha, and the pass is added
+    kByInvertedAlpha = 8,
+    kAddsByInvertedAlpha = 12,
+};
+
+// How a pass is blended with the picture. Indexed by the blend code.
 constexpr struct {
     D3DBlend source, target;
     bool testsAlpha;
     DxPassHaze haze = DxPassHaze::kOwn;
 } kBlends[] = {
-    {D3DBLEND_ONE, D3DBLEND_ZERO, false},
-    {D3DBLEND_ONE, D3DBLEND_ZERO, true},
-    {D3DBLEND_ONE, D3DBLEND_ZERO, true},
-    {D3DBLEND_ONE, D3DBLEND_ONE, false, DxPassHaze::kBlack},
-    {D3DBLEND_SRCALPHA, D3DBLEND_ONE, true, DxPassHaze::kBlack},
-    {D3DBLEND_ONE, D3DBLEND_SRCALPHA, true, DxPassHaze::kBlack},
+    {D3DBLEND_ONE, D3DBLEND_ZERO, false},                         // kGrBlendReplace
+    {D3DBLEND_ONE, D3DBLEND_ZERO, true},                          // kReplacesTested
+    {D3DBLEND_ONE, D3DBLEND_ZERO, true},                          // kReplacesTestedInverted
+    {D3DBLEND_ONE, D3DBLEND_ONE, false, DxPassHaze::kBlack},      // kGrBlendAdd
+    {D3DBLEND_SRCALPHA, D3DBLEND_ONE, true, DxPassHaze::kBlack},  // kGrBlendAddByAlpha
+    {D3DBLEND_ONE, D3DBLEND_SRCALPHA, true, DxPassHaze::kBlack},  // kAddsToScaled
     {D3DBLEND_ONE, D3DBLEND_INVSRCCOLOR, false, DxPassHaze::kBlack},
-    {D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA, true},
-    {D3DBLEND_INVSRCALPHA, D3DBLEND_SRCALPHA, true},
+    {D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA, true},  // kGrBlendByAlpha
+    {D3DBLEND_INVSRCALPHA, D3DBLEND_SRCALPHA, true},  // kByInvertedAlpha
     {D3DBLEND_SRCCOLOR, D3DBLEND_INVSRCCOLOR, false, DxPassHaze::kBlack},
     {D3DBLEND_INVSRCCOLOR, D3DBLEND_SRCCOLOR, false, DxPassHaze::kWhite},
-    {D3DBLEND_ONE, D3DBLEND_INVSRCALPHA, false, DxPassHaze::kBlack},
-    {D3DBLEND_INVSRCALPHA, D3DBLEND_ONE, true, DxPassHaze::kBlack},
-    {D3DBLEND_DESTCOLOR, D3DBLEND_ZERO, false, DxPassHaze::kWhite},
-    {D3DBLEND_DESTCOLOR, D3DBLEND_SRCCOLOR, false, DxPassHaze::kGray},
-    {D3DBLEND_ZERO, D3DBLEND_INVSRCCOLOR, false, DxPassHaze::kBlack},
+    {D3DBLEND_ONE, D3DBLEND_INVSRCALPHA, false, DxPassHaze::kBlack},    // kGrBlendMultiplied
+    {D3DBLEND_INVSRCALPHA, D3DBLEND_ONE, true, DxPassHaze::kBlack},     // kAddsByInvertedAlpha
+    {D3DBLEND_DESTCOLOR, D3DBLEND_ZERO, false, DxPassHaze::kWhite},     // kGrBlendModulate
+    {D3DBLEND_DESTCOLOR, D3DBLEND_SRCCOLOR, false, DxPassHaze::kGray},  // kGrBlendModulateTwice
+    {D3DBLEND_ZERO, D3DBLEND_INVSRCCOLOR, false, DxPassHaze::kBlack},   // kGrBlendDarken
     {D3DBLEND_ZERO, D3DBLEND_ONE, false},
     {D3DBLEND_ONE, D3DBLEND_ZERO, true},
     {D3DBLEND_ONE, D3DBLEND_ZERO, true},
@@ -69,12 +78,16 @@ constexpr struct {
     {D3DBLEND_ZERO, D3DBLEND_ZERO, false},
 };
 
+bool IsBump(const GrStageRecord& record) {
+    return record.colorOp == kGrStageBumpOp || record.alphaOp == kGrStageBumpOp;
+}
+
 // Adds states to a list, unless they have their default values.
 class ListWriter {
 public:
     ListWriter(DxStateKind kind, uint32_t stage, DxStateList& list) : m_kind(kind), m_stage(stage), m_list(list) {}
     void Set(uint32_t state, uint32_t value) {
-        uint32_t usual = ~value;
+        uint32_t usual = ~value;  // a state without a default is always added
         DxStateGetDefault(m_kind, m_stage, state, usual);
         if (value != usual) m_list.push_back({state, value});
     }
@@ -86,7 +99,8 @@ private:
 };
 
 // Compiles either the colour or the alpha of a stage. In `inputs`, each bit for the colour is followed by one for the
-// alpha, so for the alpha, callers shift it down by one.
+// alpha, so for the alpha, callers shift it down by one. `firstState` is D3DTSS_COLOROP or D3DTSS_ALPHAOP. The states
+// for the two arguments follow it.
 bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstState) {
     if (op >= std::size(kOps) || kOps[op].op == D3DTOP_DISABLE) return false;
     constexpr uint32_t kComplement = 0x40, kSecondComplement = 0x1000;
@@ -110,10 +124,9 @@ bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstS
 void CompileSampler(const DxDevice& device, const GrStageRecord& record, ListWriter& list) {
     // With Direct3D 8, only materials can ask for anisotropic filtering, not the player.
     bool isAnisotropic = device.version.number != 8 && DxGetSetting(device, GrDevSetting::kAnisotropy) == 1;
-    bool isBump = record.colorOp == kGrStageBumpOp || record.alphaOp == kGrStageBumpOp;
     uint32_t most = DxMaxAnisotropy(device);
     list.Set(D3DSAMP_MAGFILTER, D3DTEXF_LINEAR);
-    if ((record.flags & kGrStageAnisotropic || isAnisotropic) && most > 1 && !isBump) {
+    if ((record.flags & kGrStageAnisotropic || isAnisotropic) && most > 1 && !IsBump(record)) {
         list.Set(D3DSAMP_MINFILTER, D3DTEXF_ANISOTROPIC);
         list.Set(D3DSAMP_MAXANISOTROPY, most);
     } else {
@@ -131,8 +144,7 @@ void CompileSampler(const DxDevice& device, const GrStageRecord& record, ListWri
 }
 
 bool CompileStage(const DxDevice& device, const GrStageRecord& record, uint32_t index, DxStage& stage) {
-    bool isBump = record.colorOp == kGrStageBumpOp || record.alphaOp == kGrStageBumpOp;
-    if (isBump && device.adapter.quirks & kDxNoBumpStage) return false;
+    if (IsBump(record) && device.adapter.quirks & kDxNoBumpStage) return false;
     ListWriter states(DxStateKind::kStage, index, stage.states);
     if (!CompileHalf(states, record.inputs, record.colorOp, D3DTSS_COLOROP)) return false;
     if (record.alphaOp == kGrStageKeep)
@@ -148,7 +160,7 @@ bool CompileStage(const DxDevice& device, const GrStageRecord& record, uint32_t 
 void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> stages, const GrStageRecord& end,
                          uint32_t descFlags, DxStagePass& pass) {
     ListWriter list(DxStateKind::kRender, 0, pass.states);
-    uint32_t code = end.colorOp;
+    const uint32_t code = end.colorOp;
     const auto& blend = kBlends[code];
     pass.haze = blend.haze;
     if (code != 0) {
@@ -157,17 +169,19 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
         list.Set(D3DRS_DESTBLEND, blend.target);
     }
     // Some blend codes always need the alpha test. With Direct3D 8, materials can also ask for the test. There, blend
-    // code kAddsInverted, which adds more light where alpha is low, is tested only if the material asks for it.
-    constexpr uint32_t kAddsInverted = 12;
-    bool isByMaterial = device.version.number == 8;
-    if (isByMaterial ? descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsInverted)
-                     : blend.testsAlpha) {
+    // code kAddsByInvertedAlpha is tested only if the material asks for it.
+    const bool canMaterialAsk = device.version.number == 8;
+    bool isTested = blend.testsAlpha;
+    if (canMaterialAsk) isTested = descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsByInvertedAlpha);
+    if (isTested) {
         // The alpha test drops pixels with too little alpha or, with some blend codes, those with too much.
         bool isSolid = false;
         for (const GrStageRecord& record : stages)
             if (record.alphaOp != kGrStageKeep) isSolid = record.flags & kGrStageOpaque;
-        uint32_t least = code == 5 ? 0 : isSolid ? 192 : code == 1 || code == 2 ? 128 : 1;
-        bool isInverted = code == 2 || code == 8 || (isByMaterial && code == kAddsInverted);
+        const bool replaces = code == kReplacesTested || code == kReplacesTestedInverted;
+        const uint32_t least = code == kAddsToScaled ? 0 : isSolid ? 192 : replaces ? 128 : 1;
+        const bool isInverted = code == kReplacesTestedInverted || code == kByInvertedAlpha ||
+                                (canMaterialAsk && code == kAddsByInvertedAlpha);
         list.Set(D3DRS_ALPHATESTENABLE, 1);
         list.Set(D3DRS_ALPHAREF, isInverted ? 255 - least : least);
         list.Set(D3DRS_ALPHAFUNC, isInverted ? D3DCMP_LESSEQUAL : D3DCMP_GREATEREQUAL);
@@ -210,7 +224,7 @@ void DxApplyStages(DxDevice& device, const DxStagePass& pass) {
 
 void DxApplyPassHaze(DxDevice& device, DxPassHaze haze) {
     if (!device.haze.isOn) return;
-    const GrArgb colors[] = {device.haze.argb, 0, 0xFF7F7F7F, 0xFFFFFFFF};
+    const GrArgb colors[] = {device.haze.argb, 0, 0xFF7F7F7F, 0xFFFFFFFF};  // in the order of DxPassHaze
     DxSetRenderState(device, D3DRS_FOGCOLOR, colors[uint32_t(haze)]);
 }
 

@@ -38,7 +38,9 @@ template <class Pass, class Compile>
 std::vector<Pass> DxCompileMaterial(DxDevice& device, GrMaterialDescId material, Compile compile) {
     constexpr uint32_t kMostPasses = 8, kMostRecords = 7;
     std::vector<Pass> passes;
-    uint32_t counts[kMostPasses] = {};  // how many records each pass has
+    // How many records each pass has. materialGetPass finds the limit for a new pass here, and replaces it by the
+    // number.
+    uint32_t counts[kMostPasses] = {};
     const uint32_t mostStages = device.adapter.textureStages;
     for (bool isLast = false; !isLast;) {
         uint32_t index = uint32_t(passes.size());
@@ -51,7 +53,8 @@ std::vector<Pass> DxCompileMaterial(DxDevice& device, GrMaterialDescId material,
             const GrPassInfo info = device.layer.materialGetPass(material, index, counts, records);
             if (!info.isWhole) return {};
             isLast = info.isLast;
-            if (counts[index] - 1 <= mostStages)
+            const uint32_t stages = counts[index] - 1;  // without the record that ends the pass
+            if (stages <= mostStages)
                 pass = compile(std::span<const GrStageRecord>(records, counts[index]), info.descFlags, index);
         }
         passes.push_back(std::move(*pass));

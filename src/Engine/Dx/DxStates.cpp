@@ -99,8 +99,9 @@ void Change(DxDevice& device, const Bank& bank, uint32_t state, uint32_t value) 
 void Apply(DxDevice& device, const Bank& bank, const DxStateList& list) {
     uint64_t listed = 0;
     for (const auto& [state, value] : list) listed |= uint64_t{1} << state;
-    for (uint64_t left = bank.cache.listed & ~listed; left; left &= left - 1) {
-        uint32_t state = uint32_t(std::countr_zero(left)), value;
+    // Resets the states that only the last list contained, one bit after the other.
+    for (uint64_t dropped = bank.cache.listed & ~listed; dropped; dropped &= dropped - 1) {
+        uint32_t state = uint32_t(std::countr_zero(dropped)), value;
         if (!DxStateGetDefault(bank.kind, bank.stage, state, value)) {
             LogPrintf(kLogProblem, "index %u", state);
             EdCheck(false);

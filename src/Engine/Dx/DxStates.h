@@ -20,7 +20,7 @@ void DxStateListSet(DxStateList& list, uint32_t state, uint32_t value);
 bool DxStateGetDefault(DxStateKind kind, uint32_t stage, uint32_t state, uint32_t& value);
 
 struct DxStateCache {
-    uint64_t listed = 0;  // a bit for each state in the list that was applied last
+    uint64_t listed = 0;  // a bit for each state in the list that was applied last; all states in lists are below 64
     uint32_t values[256] = {};
 };
 struct DxStates {

@@ -9,6 +9,7 @@
 
 namespace {
 
+// Direct3D's name for each ImgFormat.
 constexpr D3DFormat kFormats[] = {
     D3DFMT_A8R8G8B8, D3DFMT_X8R8G8B8, D3DFMT_A4R4G4B4, D3DFMT_A1R5G5B5, D3DFMT_R8G8B8,  D3DFMT_R5G6B5,
     D3DFMT_X1R5G5B5, D3DFMT_R32F,     D3DFMT_A8L8,     D3DFMT_A4L4,     D3DFMT_UNKNOWN, D3DFMT_L8,
@@ -27,10 +28,14 @@ constexpr uint32_t kFaces = 6;
 
 bool IsTarget(const DxTexture& texture) { return texture.flags & kGrTextureIsTarget; }
 
+// Whether the texture omits more levels than the player's setting says.
+bool IsReduced(const DxTextureState& state, const DxTexture& texture) { return texture.detail > state.detail; }
+
 uint32_t BytesAt(const DxTexture& texture, uint32_t detail) {
     if (texture.levels == 1) detail = 0;
     uint32_t width = std::max(texture.size.width >> detail, 1u), height = std::max(texture.size.height >> detail, 1u);
     uint32_t bytes = uint32_t(uint64_t{width} * height * texture.bitsPerPixel / 8);
+    // All smaller levels together need a third of the largest.
     return texture.levels > 1 ? uint32_t(uint64_t{bytes} * 4 / 3) : bytes;
 }
 
@@ -55,7 +60,8 @@ void FindFormats(DxDevice& device) {
             !isOffered(direct3D.CheckDepthStencilMatch(device.adapter.ordinal, format, device.depthFormat)))
             continue;
         state.targetFormats |= 1u << i;
-        caps |= kWithAlpha >> i & 1 ? kDxRenderTargets | kDxRenderTargetsWithAlpha : uint32_t(kDxRenderTargets);
+        caps |= kDxRenderTargets;
+        if (kWithAlpha >> i & 1) caps |= kDxRenderTargetsWithAlpha;
     }
 }
 
@@ -89,7 +95,7 @@ void ChooseFormat(DxDevice& device, DxTexture& texture) {
 }
 
 D3DPtr<IDirect3DTexture> CreateObject(DxDevice& device, const DxTexture& texture, D3DPool pool) {
-    const uint32_t usage = pool == D3DPOOL_DEFAULT ? D3DUSAGE_RENDERTARGET : 0u;
+    const uint32_t usage = pool == D3DPOOL_DEFAULT ? D3DUSAGE_RENDERTARGET : 0u;  // no other textures use this pool
     const D3DFormat format = kFormats[texture.format];
     auto [width, height] = texture.size;
     IDirect3DTexture* made = nullptr;
@@ -108,7 +114,8 @@ void CreatePlaceholder(DxDevice& device, DxTexture& texture) {
 
 void Fill(DxDevice& device, DxTexture& texture) {
     const bool isCube = texture.kind == GrTextureKind::kCube;
-    for (uint32_t face = 0; face < (isCube ? kFaces : 1); ++face)
+    const uint32_t faceCount = isCube ? kFaces : 1;
+    for (uint32_t face = 0; face < faceCount; ++face)
         for (uint32_t level = 0; level < texture.levels; ++level) {
             D3DLockedRect locked;
             if (D3DFailed(texture.texture->LockRect(face, level, locked, 0))) continue;
@@ -138,8 +145,9 @@ bool ChangeDetail(DxDevice& device, DxTexture& texture, uint32_t detail) {
     detail = std::min(detail, texture.levels - 1);
     if (!CanLoseDetail(texture) || detail == texture.detail) return false;
     DxTextureState& state = device.textures;
-    state.reducedCount += (detail > state.detail) - (texture.detail > state.detail);
+    if (IsReduced(state, texture)) --state.reducedCount;
     texture.detail = detail;
+    if (IsReduced(state, texture)) ++state.reducedCount;
     texture.texture->SetLOD(detail);
     texture.bytes = BytesAt(texture, detail);
     return true;
@@ -202,7 +210,7 @@ DxTexture& Get(DxDevice& device, GrTextureId id) {
 }
 
 void Destroy(DxDevice& device, DxTexture& texture) {
-    device.textures.reducedCount -= texture.detail > device.textures.detail;
+    if (IsReduced(device.textures, texture)) --device.textures.reducedCount;
     device.textures.byId[texture.id.value] = nullptr;
 }
 
@@ -241,10 +249,10 @@ void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command) {
         texture->staging = CreateObject(device, *texture, D3DPOOL_SYSTEMMEM);
         if (!texture->staging) return;
     }
-    const int32_t rect[4] = {std::max(command.left, 0), std::max(command.top, 0),
-                             std::min(command.right, int32_t(texture->size.width)),
-                             std::min(command.bottom, int32_t(texture->size.height))};
-    if (rect[0] >= rect[2] || rect[1] >= rect[3]) return;
+    const int32_t left = std::max(command.left, 0), top = std::max(command.top, 0);
+    const int32_t right = std::min(command.right, int32_t(texture->size.width));
+    const int32_t bottom = std::min(command.bottom, int32_t(texture->size.height));
+    if (left >= right || top >= bottom) return;
 
     IDirect3DTexture& object = texture->staging ? *texture->staging : *texture->texture;
     GrPixels levels[kImgMaxLevels];
@@ -253,9 +261,9 @@ void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command) {
         DxCheck(object.LockRect(0, level, locked, D3DLOCK_NO_DIRTY_UPDATE));
         levels[level] = {locked.bits, texture->format, ImgCalcLevelSize(texture->size, level), uint32_t(locked.pitch)};
     }
-    device.layer.textureBltRect(texture->id, {levels, texture->levels}, rect);
+    device.layer.textureBltRect(texture->id, {levels, texture->levels}, {left, top, right, bottom});
     for (uint32_t level = 0; level < texture->levels; ++level) object.UnlockRect(0, level);
-    DxCheck(object.AddDirtyRect({rect[0], rect[1], rect[2], rect[3]}));
+    DxCheck(object.AddDirtyRect({left, top, right, bottom}));
     if (texture->staging) DxCheck(device.direct3D->UpdateTexture(&object, texture->texture.get()));
 }
 
@@ -295,11 +303,11 @@ bool DxTextureGetSize(const DxDevice& device, GrTextureId id, ImgSize& size) {
     return texture != nullptr;
 }
 
-GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack, bool mustBeTarget,
-                                const DxTexture*& found, D3DPtr<IDirect3DSurface>& surface) {
+GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack, const DxTexture*& found,
+                                D3DPtr<IDirect3DSurface>& surface) {
     DxTexture& texture = Get(device, id);
     found = &texture;
-    if (mustBeTarget && !IsTarget(texture)) return GrDdiResult::kFailed;
+    if (!IsTarget(texture)) return GrDdiResult::kFailed;
     EdCheck(texture.kind == GrTextureKind::kFlat);
     if (!texture.texture) return GrDdiResult::kOutOfVideoMemory;
     auto surfaceOf = [](IDirect3DTexture& object) {
@@ -308,7 +316,7 @@ GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack
         return D3DPtr<IDirect3DSurface>(level);
     };
     surface = surfaceOf(*texture.texture);
-    if (!readsBack || !IsTarget(texture)) return GrDdiResult::kOk;
+    if (!readsBack) return GrDdiResult::kOk;
 
     if (!texture.staging) texture.staging = CreateObject(device, texture, D3DPOOL_SYSTEMMEM);
     if (!texture.staging) return GrDdiResult::kOutOfVideoMemory;
@@ -330,7 +338,8 @@ void DxTextureSetDetail(DxDevice& device, uint32_t level) {
     if (!device.isLost)
         for (DxTexture* texture : device.textures.byUse) ChangeDetail(device, *texture, UsualDetail(device, *texture));
     device.textures.reducedCount = 0;
-    for (DxTexture* texture : device.textures.byUse) device.textures.reducedCount += texture->detail > level;
+    for (DxTexture* texture : device.textures.byUse)
+        if (IsReduced(device.textures, *texture)) ++device.textures.reducedCount;
 }
 
 void DxTextureReleaseDefaultPool(DxDevice& device) {
@@ -354,7 +363,7 @@ void DxTextureBudget(DxDevice& device, uint64_t other) {
     DxTextureState& state = device.textures;
     const uint64_t budget = device.adapter.videoMemory;
     uint64_t used = state.frameBytes + other;
-    if (!budget || other >= budget * 7 / 8) return;
+    if (!budget || other >= budget * 7 / 8) return;  // too little is left for smaller textures to help
 
     static Array<DxTexture*> s_candidates(64);
     s_candidates.Clear();
@@ -379,7 +388,7 @@ void DxTextureBudget(DxDevice& device, uint64_t other) {
             ++reductions;
         }
     } else if (state.reducedCount && device.frame - state.lastReduction > kQuietFrames && used + kReserve < budget) {
-        gather([&](const DxTexture& texture) { return texture.detail > state.detail; });
+        gather([&](const DxTexture& texture) { return IsReduced(state, texture); });
         std::ranges::stable_sort(s_candidates, [](const DxTexture* a, const DxTexture* b) {
             return a->detail != b->detail ? a->detail > b->detail : a->depth < b->depth;
         });
@@ -396,13 +405,13 @@ void DxTextureRecreate(DxDevice& device) {
     Array<DxTexture*> missing;
     for (DxTexture* texture : device.textures.byUse)
         if (!texture->texture) missing.Add(texture);
-    // Creates the render targets first, because they can only be in video memory. The other textures follow, the
-    // largest first.
+    // Creates the render targets first, because they can only be in video memory, and of these the ones with a depth
+    // buffer. Otherwise, the largest come first.
     std::ranges::stable_sort(missing, [](const DxTexture* a, const DxTexture* b) {
-        auto key = [](const DxTexture& texture) {
-            return std::tuple(!IsTarget(texture), !(texture.flags & kGrTextureHasDepth), ~texture.bytes);
-        };
-        return key(*a) < key(*b);
+        const bool hasDepthA = a->flags & kGrTextureHasDepth, hasDepthB = b->flags & kGrTextureHasDepth;
+        if (IsTarget(*a) != IsTarget(*b)) return IsTarget(*a);
+        if (hasDepthA != hasDepthB) return hasDepthA;
+        return a->bytes > b->bytes;
     });
     for (DxTexture* texture : missing) {
         const GrTextureId id = texture->id;

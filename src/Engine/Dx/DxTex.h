@@ -49,9 +49,9 @@ void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures,
 void DxTextureResetStages(DxDevice& device);
 
 bool DxTextureGetSize(const DxDevice& device, GrTextureId id, ImgSize& size);
-// Gets a texture's surface, or with `readsBack` a copy of it in main memory.
-GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack, bool mustBeTarget,
-                                const DxTexture*& texture, D3DPtr<IDirect3DSurface>& surface);
+// Gets a render target's surface, or with `readsBack` a copy of it in main memory.
+GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack, const DxTexture*& texture,
+                                D3DPtr<IDirect3DSurface>& surface);
 
 void DxTextureSetDetail(DxDevice& device, uint32_t level);
 // Keeps the textures within the video memory; called once per frame. `other` is how many bytes everything else uses.

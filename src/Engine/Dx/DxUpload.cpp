@@ -28,7 +28,7 @@ bool NeedsSoftware(const DxDevice& device, const GrVertices& vertices) {
     if (device.adapter.quirks & kDxSkinInSoftware) return true;
     uint32_t size = GetFvfVertexSize(vertices.format), bone;
     const auto* last = static_cast<const uint8_t*>(vertices.data) + size_t(size) * (vertices.count - 1);
-    std::memcpy(&bone, last + sizeof(Vec3), sizeof bone);
+    std::memcpy(&bone, last + sizeof(Vec3), sizeof bone);  // the bone's index follows the position
     return bone >= device.boneMatrices;
 }
 
@@ -45,6 +45,7 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
             geometry.vertices = alloc;
             return;
         }
+        // The copy's content is lost, so a new one replaces it below.
         DxBufferRelease(device, *alloc);
         slot.copies.RemoveAt(i);
         break;
@@ -69,7 +70,7 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
         DxBufferUnlock(*alloc);
         geometry.vertices = alloc;
     }
-    if (geometry.isPlaced) return;
+    if (geometry.isPlaced) return;  // only valid for this frame, so the copy isn't kept
     if (!bytes) return DxBufferRelease(device, *alloc);
     slot.copies.Add(format, alloc);
 }
@@ -93,11 +94,12 @@ std::span<const uint16_t> SortTriangles(DxDevice& device, const GrCmdBatchDrawGe
 
     s_triangles.Clear();
     for (size_t i = 0; i + 2 < indices.size(); i += 3) {
-        float x = s_depths[indices[i]], y = s_depths[indices[i + 1]], z = s_depths[indices[i + 2]];
-        float depth = draw.createFlags & kGrMaterialSortsByNearest  ? std::min({x, y, z})
-                      : draw.createFlags & kGrMaterialSortsByMiddle ? x + y + z
-                                                                    : std::max({x, y, z});
-        if (std::isnan(x + y + z)) depth = std::numeric_limits<float>::lowest();  // NaN can't be sorted
+        const float a = s_depths[indices[i]], b = s_depths[indices[i + 1]], c = s_depths[indices[i + 2]];
+        // The sum is three times the centre's distance, which gives the same order.
+        float depth = draw.createFlags & kGrMaterialSortsByNearest  ? std::min({a, b, c})
+                      : draw.createFlags & kGrMaterialSortsByMiddle ? a + b + c
+                                                                    : std::max({a, b, c});
+        if (std::isnan(a + b + c)) depth = std::numeric_limits<float>::lowest();  // NaN can't be sorted
         s_triangles.Add(Triangle{depth, {indices[i], indices[i + 1], indices[i + 2]}});
     }
     std::ranges::sort(s_triangles, [](const Triangle& a, const Triangle& b) {
@@ -124,7 +126,7 @@ void WriteIndices(DxDevice& device, std::span<const uint16_t> indices, bool isPe
 void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeometry& geometry) {
     DxBufferState::Indices& slot = DxHold(device, device.buffers.indices, command.geoset);
     if (command.draw.createFlags & kGrMaterialSorts) {
-        auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);
+        const auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);  // sets vertexCount
         return WriteIndices(device, SortTriangles(device, command, indices, geometry.vertexCount), true, geometry);
     }
     if (slot.alloc && slot.alloc->owner) {
@@ -133,7 +135,8 @@ void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeom
         return;
     }
     if (slot.alloc) DxBufferRelease(device, *std::exchange(slot.alloc, nullptr));
-    WriteIndices(device, device.layer.geosetGetIndices(command.geoset, geometry.vertexCount), false, geometry);
+    const auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);  // sets vertexCount
+    WriteIndices(device, indices, false, geometry);
     if (!geometry.indices) return;
     slot = {geometry.indices, geometry.vertexCount};
 }
@@ -169,9 +172,14 @@ DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& 
     if (isLocked)
         geometry.isPlaced =
             layer.geometryOutput(command.geometry, command.draw.view,
-                                 {vertexBytes, format, vertexCount, static_cast<uint16_t*>(indexBytes), indexCount,
-                                  layer.modelGetTransforms(command.draw.model, command.draw.part).data(), nullptr,
-                                  command.draw.createFlags});
+                                 {.vertices = vertexBytes,
+                                  .format = format,
+                                  .vertexCount = vertexCount,
+                                  .indices = static_cast<uint16_t*>(indexBytes),
+                                  .indexCount = indexCount,
+                                  .palette = layer.modelGetTransforms(command.draw.model, command.draw.part).data(),
+                                  .view = nullptr,
+                                  .createFlags = command.draw.createFlags});
     if (indexBytes) DxBufferUnlock(*indices);
     if (vertexBytes) DxBufferUnlock(*vertices);
     if (!isLocked) return {};

@@ -7,8 +7,9 @@
 
 namespace {
 
+// Inverts a matrix by Gauss-Jordan elimination.
 GrMatrix4x4 Inverse(const GrMatrix4x4& matrix) {
-    double m[4][8] = {};
+    double m[4][8] = {};  // on the left the matrix, which becomes the identity; on the right the identity
     for (int row = 0; row < 4; ++row) {
         std::copy(matrix.m[row], matrix.m[row] + 4, m[row]);
         m[row][4 + row] = 1;

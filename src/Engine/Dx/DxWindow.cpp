@@ -10,6 +10,7 @@
 
 namespace {
 
+// Changes settings. With `isChange`, the graphics layer will apply them.
 void Store(DxDevice& device, std::initializer_list<std::pair<GrDevSetting, int32_t>> values, bool isChange) {
     for (const auto& [setting, value] : values)
         device.layer.deviceSetSetting(device.id, device.window.mode, setting, uint32_t(value), isChange);
@@ -29,15 +30,14 @@ bool IsBorderless(const DxDevice& device) {
            DxGetSetting(device, GrDevSetting::kBorderless);
 }
 
-bool PressKey(DxDevice& device, const HostInput& input) {
+void PressKey(DxDevice& device, const HostInput& input) {
     constexpr int32_t kEnter = 0x1C, kF4 = 0x3E;
-    if (!(input.modifiers & kHostAlt) || input.isRepeat) return false;
+    if (!(input.modifiers & kHostAlt) || input.isRepeat) return;
     if (input.value == kEnter)
         SwitchMode(device,
                    device.window.mode == GrDevMode::kFullScreen ? GrDevMode::kWindowed : GrDevMode::kFullScreen);
     else if (input.value == kF4)
         OsInputPost({.kind = OsInputKind::kClose});
-    return false;
 }
 
 void PressCharacter(DxDevice& device, const HostInput& input) {
@@ -52,9 +52,14 @@ void TellSize(const ImgSize& size) {
     OsInputPost({.kind = OsInputKind::kResized, .x = int32_t(size.width), .y = int32_t(size.height)});
 }
 
+// The settings for a place. Each comes with a reference to the member of `place` that belongs to it.
 std::array<std::pair<GrDevSetting, int32_t&>, 4> PlaceSettings(HostRect& place) {
     using enum GrDevSetting;
     return {{{kLeft, place.x}, {kTop, place.y}, {kWidth, place.width}, {kHeight, place.height}}};
+}
+
+HostRect& StoredPlace(DxWindow& window) {
+    return window.mode == GrDevMode::kFullScreen ? window.storedFullScreen : window.storedWindowed;
 }
 
 // Updates the window's DxWish from the settings. `stored` is the place that the device last wrote to the settings. If
@@ -64,11 +69,11 @@ void ReadWish(DxDevice& device) {
     DxWish& wish = window.wish;
     wish.look = {window.mode, IsBorderless(device)};
     wish.rate = DxGetSetting(device, GrDevSetting::kRefreshRate);
-    const bool isFull = window.mode == GrDevMode::kFullScreen;
-    HostRect now = window.stored[isFull];
+    const HostRect& stored = StoredPlace(window);
+    HostRect now = stored;
     for (auto [setting, value] : PlaceSettings(now)) value = int32_t(DxGetSetting(device, setting, uint32_t(value)));
-    if (now == window.stored[isFull]) return;
-    if (!isFull) {
+    if (now == stored) return;
+    if (window.mode != GrDevMode::kFullScreen) {
         wish.left = now;
         return;
     }
@@ -84,7 +89,7 @@ void ReadWish(DxDevice& device) {
 void TellSettings(DxDevice& device) {
     const DxPlace& place = device.window.place;
     const bool isFull = device.window.mode == GrDevMode::kFullScreen;
-    HostRect& stored = device.window.stored[isFull];
+    HostRect& stored = StoredPlace(device.window);
     stored = isFull ? HostRect{0, 0, int32_t(place.picture.width), int32_t(place.picture.height)} : place.window;
     for (auto [setting, value] : PlaceSettings(stored)) Store(device, {{setting, value}}, false);
 }
@@ -130,7 +135,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
             break;
         case HostInputKind::kFocusGained: HostCursorClip(window.host, isFullScreen); break;
         case HostInputKind::kFocusLost: HostCursorClip(window.host, false); break;
-        case HostInputKind::kKeyDown: return PressKey(device, input);
+        case HostInputKind::kKeyDown: PressKey(device, input); break;
         case HostInputKind::kCharacter: PressCharacter(device, input); break;
         default: break;
     }
@@ -211,11 +216,11 @@ GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode
     DxAdapterInfo info;
     if (!DxAdapterGet(version, command.adapter, info)) return GrDdiResult::kNoDevice;
     GrDevMode mode;
-    const bool hasPlace = device && device->layer.deviceGetMode(device->id, mode);
-    if (hasPlace && device->window.modes.empty()) DxWindowFindPlace(*device);
+    const bool hasWindowMode = device && device->layer.deviceGetMode(device->id, mode);
+    if (hasWindowMode && device->window.modes.empty()) DxWindowFindPlace(*device);
     std::vector<GrDisplayMode> mainModes;
-    if (!hasPlace) mainModes = DxListModes(HostScreensGet(nullptr).front());
-    const std::vector<GrDisplayMode>& modes = hasPlace ? device->window.modes : mainModes;
+    if (!hasWindowMode) mainModes = DxListModes(HostScreensGet(nullptr).front());
+    const std::vector<GrDisplayMode>& modes = hasWindowMode ? device->window.modes : mainModes;
     if (command.index >= modes.size()) return GrDdiResult::kBadIndex;
     *command.mode = modes[command.index];
     return GrDdiResult::kOk;
