@@ -178,7 +178,7 @@ PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t des
     record.pass.lighting = (reader.Word(at + 44) & kLighting) << kDx9VsLightingShift;
     record.flags = reader.Word(at + 48);
     bool hasTransform = std::ranges::any_of(record.pass.transforms, [](int32_t transform) { return transform != -1; });
-    reader.Require(!(record.flags & kDxPassBump) || !hasTransform || descFlags & kGrDescBump);
+    if (record.flags & kDxPassBump && hasTransform) reader.Require(descFlags & kGrDescBump);
     return record;
 }
 
