@@ -91,9 +91,10 @@ public:
         Convert(kMdlSourceModelNamesChunk, m_model, kMdlModelNamesChunk, ExpandNames);
         Convert(kMdlSourceBlockChunk, m_model, kMdlBlockChunk, ExpandBlock);
         auto expandAnim = [&](MsReader& in, Array<uint8_t>& out) { MdlExpandAnim(in, m_merge, out); };
-        if (HasMoreThanVersion(kMdlSourceAnimChunk) &&
-            Convert(kMdlSourceAnimChunk, m_model, kMdlAnimChunk, expandAnim, header.infoFlags))
-            AddMergedNames();
+        if (HasMoreThanVersion(kMdlSourceAnimChunk)) {
+            const bool isExpanded = Convert(kMdlSourceAnimChunk, m_model, kMdlAnimChunk, expandAnim, header.infoFlags);
+            if (isExpanded) AddMergedNames();
+        }
 
         Array<uint8_t> flags, kinds;
         MsWriter(flags).Put(MdlFlagsRecord{kMdlListVersion, fileFlags, header.infoFlags});
@@ -112,6 +113,7 @@ public:
 private:
     bool HasMoreThanVersion(MdlChunk id) const { return m_source[id].size() > sizeof(uint32_t); }
 
+    // Returns false if the chunk can't be expanded. `flags` are only for the log.
     bool Convert(MdlChunk from, Stream& stream, MdlChunk to, auto expand, uint32_t flags = 0) {
         const ByteCursor source = m_source[from];
         if (source.empty()) return true;
@@ -125,7 +127,8 @@ private:
         LogPrintf(kLogProblem, "Model Decomp failed on '%#08x' chunk %u size %u flags %x", m_id, uint32_t(from),
                   uint32_t(source.size()), flags);
         LogPrintf(kLogProblem, "checksum %x", Checksum(source));
-        return m_isWhole = false;
+        m_isWhole = false;
+        return false;
     }
 
     void AddMergedNames() {
@@ -148,19 +151,20 @@ private:
 
 bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor bytes) {
     const MdlChunks source(bytes);
+    if (!source.IsModel()) return true;
     waiting.push_back(id);
-    return !source.IsModel() || Expansion(std::move(waiting), source).Run();
+    return Expansion(std::move(waiting), source).Run();
 }
 
 bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
     // `job` only has to remember whether the first step succeeded, so it points to one of these results.
-    static bool s_results[] = {false, true};
+    static bool s_succeeded = true, s_failed = false;
     const bool isBegun = job && *job;
     const bool isWhole = isBegun ? *static_cast<bool*>(*job) : MdlBloatFor({}, id, bytes);
     if (isBegun) *job = nullptr;
     if (RiffGetType(bytes) != kRiffModelWithImpostor) return isWhole;
     if (job && !isBegun)
-        *job = &s_results[isWhole];
+        *job = isWhole ? &s_succeeded : &s_failed;
     else
         StorePictures(id, MdlChunks(bytes));
     return isWhole;

@@ -2,6 +2,7 @@
 // form.
 #include <array>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "Base/rtl/Log.h"
@@ -49,7 +50,8 @@ void ExpandRotations(MsReader& in, uint32_t keys, MsWriter& out) {
     for (uint32_t i = 0; i < keys && in.Ok(); ++i) {
         for (uint16_t& angle : angles) angle = ExpandSignedDeltaVLEToWord(in, angle);
         const Vec4 q = ToRotation(angles);
-        last = q.x * last.x + q.y * last.y + q.z * last.z + q.w * last.w < 0 ? Vec4{-q.x, -q.y, -q.z, -q.w} : q;
+        const float dot = q.x * last.x + q.y * last.y + q.z * last.z + q.w * last.w;
+        last = dot < 0 ? Vec4{-q.x, -q.y, -q.z, -q.w} : q;
         out.Put(last);
     }
 }
@@ -91,7 +93,9 @@ private:
     // Reads the count at the beginning of a section into `field`. The count has to fit there.
     template <class Field>
     uint32_t Count(MdlAnimSection section, Field& field, uint32_t least = 0) {
-        return field = Field(Has(section) ? MdlTakeCount(m_in, least, Field(~0u)) : 0);
+        constexpr uint32_t kMost = std::numeric_limits<Field>::max();
+        field = Field(Has(section) ? MdlTakeCount(m_in, least, kMost) : 0);
+        return field;
     }
     // Returns `count` records as they are stored. `skip` has to read a single record.
     ByteCursor TakeEach(uint32_t count, auto skip) {
@@ -107,7 +111,8 @@ private:
         for (uint32_t i = 0; i < count && m_in.Ok(); ++i) {
             MsWriter(records).Put(m_in.Get<Record>());
             const auto counts = m_in.Get<Keys>();
-            expand(counts, out.Put(counts));
+            out.Put(counts);
+            expand(counts, out);
         }
         MsWriter(records).Bytes(keys);
         return records;
@@ -149,8 +154,14 @@ private:
         m_table.cueTimes = m_in.Many<int32_t>(Count(kMdlCues, m_header.cues));
         m_table.cueValues = m_in.Many<uint8_t>(m_header.cues);
         for (uint32_t i = 0; i < m_header.sequences && m_in.Ok(); ++i)
-            m_table.sequences.push_back(
-                {0, m_in.U32(), m_in.I32(), m_in.I32(), m_in.U8(), m_in.U8(), m_in.I32(), m_in.U32()});
+            m_table.sequences.push_back({.file = 0,
+                                         .id = m_in.U32(),
+                                         .start = m_in.I32(),
+                                         .end = m_in.I32(),
+                                         .firstCue = m_in.U8(),
+                                         .endCue = m_in.U8(),
+                                         .loopOffset = m_in.I32(),
+                                         .tag = m_in.U32()});
     }
 
     Array<uint8_t> TakeEvents() {
@@ -222,7 +233,8 @@ std::optional<int> TakeRestOfCode(MsReader& in, uint8_t first, int furtherBytes,
     for (int taken = 0; byte & kGoesOn; ++taken) {
         byte = in.U8();
         if (!in.Ok()) return taken;
-        if (!in.Require(taken + 1 < furtherBytes || byte <= highestLast)) return furtherBytes;
+        const bool canGoOn = taken + 1 < furtherBytes;
+        if (!in.Require(canGoOn || byte <= highestLast)) return furtherBytes;
         value |= uint32_t(byte & 0x7F) << (6 + 7 * taken);
     }
     return {};
@@ -240,7 +252,8 @@ uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_
     if (!in.Ok()) return last;
     uint32_t value;
     std::optional<int> error = TakeRestOfCode(in, first, 4, 0x1F, value);
-    const uint32_t result = last + (last - beforeLast) + (first & kSign ? value : 0 - value);
+    const uint32_t expected = last + (last - beforeLast);  // with the same distance as between the previous two
+    const uint32_t result = first & kSign ? expected + value : expected - value;
     if (!error && !in.Require(result >= last)) {
         LogPrintf(kLogProblem, "ExpandUnsignedDeltaDeltaVLEToDword() decomp error %u %u %u %u", result, last,
                   beforeLast, value);
@@ -254,7 +267,8 @@ uint16_t ExpandSignedDeltaVLEToWord(MsReader& in, uint16_t last) {
     if (!in.Ok()) return last;
     const uint8_t first = in.U8();
     uint32_t value = 0;
-    const std::optional<int> error = in.Ok() ? TakeRestOfCode(in, first, 2, 0x7, value) : -1;
+    const std::optional<int> error =
+        in.Ok() ? TakeRestOfCode(in, first, 2, 0x7, value) : -1;  // -1: there is no first byte
     if (error) LogPrintf(kLogProblem, "ExpandSignedDeltaVLEToWord() parse error lvl(%d)", *error + 1);
     return uint16_t(first & kSign ? last - value : last + value);
 }

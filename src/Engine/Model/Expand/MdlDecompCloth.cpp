@@ -40,12 +40,12 @@ public:
 
     void Expand(MsWriter& out) {
         if (!Read()) return;
-        bool hasCoarse = !(m_source.flags & kMdlClothOneLevel) && m_positions.size() != m_pinned;
-        if (hasCoarse && m_in.Require(m_pinned > 0)) MakeCoarse();
+        const bool needsCoarse = !(m_source.flags & kMdlClothOneLevel) && m_positions.size() != m_pinned;
+        if (needsCoarse && m_in.Require(m_pinned > 0)) MakeCoarse();
         m_fine = MakeConstraints(m_indices);
-        if (hasCoarse) m_coarse = MakeConstraints(m_coarseIndices);
+        if (needsCoarse) m_coarse = MakeConstraints(m_coarseIndices);
         if (!m_in.Ok()) return;
-        hasCoarse = hasCoarse && MdlClothValidate(m_coarseCount, m_coarseIndices, m_pinned);
+        const bool hasCoarse = needsCoarse && MdlClothValidate(m_coarseCount, m_coarseIndices, m_pinned);
         if (hasCoarse) {
             for (size_t vertex = m_coarseCount; vertex < m_positions.size(); ++vertex) Bind(m_positions[vertex]);
         } else {
@@ -96,9 +96,10 @@ bool Piece::Read() {
     if (!m_in.Require(m_pinned <= count && m_source.textureSets <= 8 && MdlAreTriangles(m_indices, count)))
         return false;
 
-    std::vector<bool> isHeld(count);
-    for (uint16_t index : m_indices) isHeld[index] = true;
-    return m_in.Require(std::count(isHeld.begin() + m_pinned, isHeld.end(), false) == 0);
+    // Each vertex that isn't pinned has to belong to a triangle.
+    std::vector<bool> isUsed(count);
+    for (uint16_t index : m_indices) isUsed[index] = true;
+    return m_in.Require(std::count(isUsed.begin() + m_pinned, isUsed.end(), false) == 0);
 }
 
 // Makes the coarse mesh, with half the triangles. Then sorts all vertices: the pinned ones come first, and then the
@@ -109,7 +110,7 @@ void Piece::MakeCoarse() {
     std::vector<Vec2> texture(m_source.textureSets ? m_positions.size() : 0);
     for (size_t i = 0; i < texture.size(); ++i) std::memcpy(&texture[i], m_textures[i].data(), sizeof(Vec2));
     const MeshTriangles mesh = {m_positions, texture, m_indices};
-    m_coarseIndices = MeshReduceToCount(mesh, MeshBuildAdjacency(mesh), order, m_source.indices / 6);
+    m_coarseIndices = MeshReduceToCount(mesh, MeshBuildAdjacency(mesh), order, m_source.indices / 3 / 2);
 
     constexpr uint16_t kNew = 0xFFFF;
     std::vector<uint16_t> numbers = order;
@@ -177,7 +178,8 @@ void Piece::Bind(const Vec3& position) {
 }
 
 void Piece::Write(bool hasCoarse, MsWriter& out) const {
-    const auto weights = std::span(m_weights).subspan(m_source.weights ? m_pinned : m_weights.size());
+    std::span<const float> weights;
+    if (m_source.weights) weights = std::span(m_weights).subspan(m_pinned);
     out.Put(MdlClothRecord{.groups = m_source.groups,
                            .slots = m_source.slots,
                            .material = m_source.material,

@@ -55,6 +55,7 @@ private:
     void CopyLightAnims() {
         m_header.lightAnims = uint16_t(Each(kAnyWord, [&] {
             const auto anim = Pass<MdlLightAnimRecord>();
+            // Each key has a time and a value.
             Copy(anim.keys[0] * (sizeof(float) + sizeof(GrColorBytes)));
             Copy<float>(2 * (uint64_t(anim.keys[1]) + anim.keys[2] + anim.keys[3]));
         }));
@@ -74,7 +75,8 @@ private:
         Copy<MdlShaderMaterialRecord>(m_header.shaderMaterials);
         Copy(m_header.shaderStages * ShaderStageSize());
         Copy<uint32_t>(2u * m_header.constants);
-        for (uint32_t names = 0; names < m_header.constants;) names += Pass<char>() == '\0';
+        for (uint32_t names = 0; names < m_header.constants;)
+            if (Pass<char>() == '\0') ++names;
         Copy<uint32_t>(2u * m_header.transforms);
     }
 

@@ -89,8 +89,9 @@ public:
             if (!Accept(id)) continue;
             m_merge.accepted.push_back(name);
             m_chain.push_back(id);
-            if (tables.size() > kMostFiles || !Walk(LoadChunk(id, kMdlStreamSource, kMdlSourceMergedChunk)))
-                return false;
+            if (tables.size() > kMostFiles) return false;
+            const std::vector<uint8_t> itsList = LoadChunk(id, kMdlStreamSource, kMdlSourceMergedChunk);
+            if (!Walk(itsList)) return false;
             m_chain.pop_back();
         }
         return true;
@@ -135,14 +136,15 @@ private:
 // same id, the first file wins. Sequences beyond kMostSequences are dropped. Returns nothing if a sequence isn't valid.
 std::vector<MdlSequenceRecord> ChooseSequences(std::span<const MdlSequenceTable> files) {
     std::vector<MdlSequenceRecord> chosen;
-    std::map<uint32_t, size_t> owners;
+    std::map<uint32_t, size_t> owners;  // the first file with each id
     for (size_t file = 0; file < files.size(); ++file)
         for (MdlSequenceRecord sequence : files[file].sequences) {
             if (sequence.file) continue;
             if (!sequence.id || sequence.firstCue > sequence.endCue || sequence.endCue > files[file].cueTimes.size())
                 return {};
             sequence.file = uint8_t(file);
-            if (owners.emplace(uint32_t(sequence.id), file).first->second == file) chosen.push_back(sequence);
+            const size_t owner = owners.emplace(uint32_t(sequence.id), file).first->second;
+            if (owner == file) chosen.push_back(sequence);
         }
     std::ranges::stable_sort(chosen, {}, [](const MdlSequenceRecord& sequence) { return sequence.id; });
     if (chosen.size() > kMostSequences) {
@@ -159,16 +161,19 @@ MdlSequenceTable Combine(std::span<const MdlSequenceTable> files) {
     size_t cues = 0;
     for (const MdlSequenceRecord& sequence : all.sequences) cues += sequence.endCue - sequence.firstCue;
     for (MdlSequenceRecord& sequence : all.sequences) {
+        const bool isFromOther = sequence.file != 0;
+        if (isFromOther && cues > kMostCues) {
+            sequence.firstCue = sequence.endCue = 0;
+            continue;
+        }
         const MdlSequenceTable& from = files[sequence.file];
         const size_t first = all.cueTimes.size();
-        const bool isLeft = cues > kMostCues && sequence.file;
-        for (size_t cue = sequence.firstCue; !isLeft && cue < sequence.endCue && all.cueTimes.size() < kMostCues;
-             ++cue) {
+        for (size_t cue = sequence.firstCue; cue < sequence.endCue && all.cueTimes.size() < kMostCues; ++cue) {
             all.cueTimes.push_back(from.cueTimes[cue]);
             all.cueValues.push_back(from.cueValues[cue]);
         }
-        sequence.firstCue = uint8_t(isLeft ? 0 : first);
-        sequence.endCue = uint8_t(isLeft ? 0 : all.cueTimes.size());
+        sequence.firstCue = uint8_t(first);
+        sequence.endCue = uint8_t(all.cueTimes.size());
     }
     return all;
 }

@@ -57,7 +57,7 @@ std::vector<uint32_t> TakeWidened(MsReader& in, uint32_t count) {
     return {narrow.begin(), narrow.end()};
 }
 
-// If a coarser level would save little, it is the same as the one before.
+// If a coarser level would save little, it is the same as the one before. A threshold of 0 skips the level.
 std::array<std::vector<uint16_t>, 3> MakeLevels(const MeshTriangles& mesh, std::span<const MdlSeam> seams,
                                                 std::array<float, 2> thresholds) {
     constexpr size_t kMostIndices = 65534;
@@ -100,9 +100,10 @@ void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out)
     MdlVertexFields fields = {
         positions, normals, tangents, binormals, {}, groups, bool(header.sections & kMdlAlwaysGroups)};
     for (size_t set = 0; set < mesh.textureSets; ++set) fields.textures.emplace_back(&textures[set * count], count);
-    const auto levels = MakeLevels({positions, std::span(textures).first(textures.empty() ? 0 : count), indices}, seams,
-                                   {mesh.flags & kMdlMeshSkipsLevel1 ? 0 : header.reduction[0],
-                                    mesh.flags & kMdlMeshSkipsLevel2 ? 0 : header.reduction[1]});
+    const auto firstSet = std::span(textures).first(textures.empty() ? 0 : count);
+    const std::array<float, 2> thresholds = {mesh.flags & kMdlMeshSkipsLevel1 ? 0 : header.reduction[0],
+                                             mesh.flags & kMdlMeshSkipsLevel2 ? 0 : header.reduction[1]};
+    const auto levels = MakeLevels({positions, firstSet, indices}, seams, thresholds);
     out.Put(MdlMeshRecord{.material = mesh.material,
                           .isDetail = (mesh.flags & kMdlMeshIsDetail) != 0,
                           .indices = {mesh.indices, uint32_t(levels[1].size()), uint32_t(levels[2].size())},

@@ -41,6 +41,7 @@ struct Error {
         return MathFastSqrt(float(std::abs(squares)) / weight) * weight;
     }
     float AtTexture(Vec2 t) const {
+        // Weighs errors of the texture against those of the position.
         constexpr float kSpread = std::numbers::sqrt2_v<float> / (2 * std::numbers::pi_v<float>);
         const float squares = Vec2Dot(t, t) * textureWeight - 2 * Vec2Dot(t, texture) + textureSquares;
         return MathFastSqrt(MathFastSqrt(std::abs(squares) / textureWeight) * textureWeight * kSpread) * textureWeight;
@@ -103,8 +104,10 @@ public:
     }
 
     std::vector<uint16_t> Reduce(float threshold, size_t collapses) {
-        while (collapses && !m_queue.IsEmpty() && m_queue.First()->cost < threshold)
-            collapses -= TryCollapse(*m_queue.RemoveFirst());
+        while (collapses && !m_queue.IsEmpty() && m_queue.First()->cost < threshold) {
+            const bool hasCollapsed = TryCollapse(*m_queue.RemoveFirst());
+            if (hasCollapsed) --collapses;
+        }
         return Triangles();
     }
 
@@ -117,6 +120,7 @@ private:
         const std::span<const Vec2> t = m_mesh.texture;
         return std::abs(Vec2Cross(t[f[1]] - t[f[0]], t[f[2]] - t[f[0]])) / 2;
     }
+    bool AreTwins(uint16_t a, uint16_t b) const { return m_vertices[a].twins.data() == m_vertices[b].twins.data(); }
     Edge* FindEdge(uint16_t a, uint16_t b) const {
         if (m_vertices[a].edges.size() > m_vertices[b].edges.size()) std::swap(a, b);
         for (Edge* edge : m_vertices[a].edges)
@@ -206,11 +210,10 @@ void Reducer::JoinTwins(std::span<const uint16_t> seam) {
 // Costs.
 
 float Reducer::CostOfKeeping(const Error& both, uint16_t kept, uint16_t removed) const {
-    if (m_vertices[removed].isLocked || m_vertices[removed].twins.data() == m_vertices[kept].twins.data())
-        return kNever;
+    if (m_vertices[removed].isLocked || AreTwins(removed, kept)) return kNever;
     const float texture = m_mesh.texture.empty() ? 0 : both.AtTexture(m_mesh.texture[kept]);
     const float cost = (texture + both.AtPosition(Position(kept))) / (both.textureWeight + both.weight);
-    return cost >= 0 ? cost : kNever;
+    return cost >= 0 ? cost : kNever;  // without any area, the cost is NaN
 }
 
 // Whether none of the remaining faces turns over or loses its area.
@@ -229,24 +232,26 @@ bool Reducer::KeepsFronts(Move move) const {
 }
 
 bool Reducer::KeepsTexture(Move move) const {
+    constexpr float kLeast = 0.6f;  // the part of the texture area that has to remain
     if (m_mesh.texture.empty()) return true;
     float before = 0, after = 0;
     for (uint32_t face : m_vertices[move.removed].faces) {
         before += TextureArea(m_faces[face]);
         after += TextureArea(Replaced(m_faces[face], move.removed, move.kept));
     }
-    return 0.6f * before <= after;
+    return kLeast * before <= after;
 }
 
 void Reducer::Rate(Edge& edge) {
     constexpr float kPenalty = 4;
-    const auto [a, c] = std::minmax({edge.removed, edge.kept});
-    Error both = m_vertices[a].error;
-    both += m_vertices[c].error;
-    const float withoutA = CostOfKeeping(both, c, a), withoutC = CostOfKeeping(both, a, c);
-    edge.removed = withoutA < withoutC ? a : c;
-    edge.kept = withoutA < withoutC ? c : a;
-    edge.cost = std::min(withoutA, withoutC);
+    const auto [low, high] = std::minmax({edge.removed, edge.kept});
+    Error both = m_vertices[low].error;
+    both += m_vertices[high].error;
+    const float costOfKeepingHigh = CostOfKeeping(both, high, low), costOfKeepingLow = CostOfKeeping(both, low, high);
+    edge.kept = low;
+    edge.removed = high;
+    if (costOfKeepingHigh < costOfKeepingLow) std::swap(edge.kept, edge.removed);
+    edge.cost = std::min(costOfKeepingHigh, costOfKeepingLow);
     auto isGentle = [&](uint16_t twin) { return KeepsFronts({twin, edge.kept}) && KeepsTexture({twin, edge.kept}); };
     if (!std::ranges::all_of(m_vertices[edge.removed].twins, isGentle)) edge.cost *= kPenalty;
     if (edge.queued.IsQueued()) m_queue.Remove(&edge);
@@ -255,6 +260,7 @@ void Reducer::Rate(Edge& edge) {
 
 // Collapsing.
 
+// Returns the vertex at the position of `of` whose texture coordinates are nearest to those of `to`.
 uint16_t Reducer::NearestTwin(uint16_t of, uint16_t to) const {
     if (m_mesh.texture.empty()) return of;
     auto distance = [&](uint16_t vertex) {
@@ -272,18 +278,18 @@ uint16_t Reducer::NearestTwin(uint16_t of, uint16_t to) const {
 bool Reducer::TryCollapse(Edge& edge) {
     const Move first = {edge.removed, edge.kept};
     const std::span<const uint16_t> twins = m_vertices[first.removed].twins, keptTwins = m_vertices[first.kept].twins;
-    float dearest = edge.cost;
+    float dearest = edge.cost;  // the highest cost among the edges along which the twins move
     m_moves.clear();
     for (uint16_t twin : twins) {
         Move move = twin == first.removed ? first : Move{twin, NearestTwin(first.kept, twin)};
         for (const Edge* duplicate : m_vertices[twin].edges) {
-            if (m_vertices[duplicate->Other(twin)].twins.data() != keptTwins.data()) continue;
+            if (!AreTwins(duplicate->Other(twin), first.kept)) continue;
             dearest = std::max(dearest, duplicate->cost);
             if (twin != first.removed) move.kept = duplicate->Other(twin);
         }
         m_moves.push_back(move);
     }
-    if (dearest > edge.cost) {
+    if (dearest > edge.cost) {  // waits until this cost is the lowest
         edge.cost = dearest;
         m_queue.Insert(&edge, edge.cost);
         return false;
@@ -325,6 +331,7 @@ void Reducer::Collapse(Move move) {
         edge->kept = move.kept;
         kept.edges.push_back(edge);
     }
+    // Drops edges that belong to no face any more.
     for (size_t i = kept.edges.size(); i--;) {
         auto isOnEdge = [&](uint32_t face) { return Has(m_faces[face], move.kept); };
         if (std::ranges::none_of(m_vertices[kept.edges[i]->Other(move.kept)].faces, isOnEdge)) Drop(kept.edges[i]);
@@ -341,10 +348,12 @@ std::vector<uint16_t> Reducer::Triangles() const {
     std::vector<uint16_t> indices;
     std::unordered_set<uint64_t> known;
     for (const Face& face : m_faces) {
-        Face turned = face;
+        if (!IsWhole(face)) continue;
+        Face turned = face;  // begins with the lowest vertex
         std::rotate(turned.begin(), std::ranges::min_element(turned), turned.end());
-        if (IsWhole(face) && known.insert(uint64_t(turned[0]) << 32 | uint64_t(turned[1]) << 16 | turned[2]).second)
-            indices.insert(indices.end(), face.begin(), face.end());
+        const uint64_t key = uint64_t(turned[0]) << 32 | uint64_t(turned[1]) << 16 | turned[2];
+        const bool isNew = known.insert(key).second;
+        if (isNew) indices.insert(indices.end(), face.begin(), face.end());
     }
     return indices;
 }
@@ -358,6 +367,6 @@ std::vector<uint16_t> MeshReduceToThreshold(const MeshTriangles& mesh, const Mes
 
 std::vector<uint16_t> MeshReduceToCount(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
                                         std::span<const uint16_t> locked, uint32_t triangles) {
-    const size_t now = mesh.indices.size() / 3;
-    return Reducer(mesh, adjacency, locked).Reduce(kNever, now > triangles ? (now - triangles) / 2 : 0);
+    const size_t now = mesh.indices.size() / 3, excess = now > triangles ? now - triangles : 0;
+    return Reducer(mesh, adjacency, locked).Reduce(kNever, excess / 2);  // a collapse usually removes two triangles
 }

@@ -26,7 +26,8 @@ struct MeshAdjacency {
 };
 MeshAdjacency MeshBuildAdjacency(const MeshTriangles& mesh, float tolerance = 0.1f);
 
-// Locked vertices stay, and so do all others at the same positions.
+// Locked vertices stay, and so do all others at the same positions. `threshold` is the error at which an edge is no
+// longer collapsed.
 std::vector<uint16_t> MeshReduceToThreshold(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
                                             std::span<const uint16_t> locked, float threshold);
 std::vector<uint16_t> MeshReduceToCount(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
