@@ -73,6 +73,7 @@ private:
 };
 
 bool Combiner::GatherLinks() {
+    // Bodies that show only their own textures are single items, to which nothing is attached.
     if (!(m_combined.flags & kMdlOnlyOwnTextures)) m_links = m_skeleton.linkPoints;
     for (const MdlCombineGroup& group : m_groups)
         for (const MdlCombineGroup::Cloud& cloud : group.clouds)
@@ -225,7 +226,9 @@ std::vector<uint32_t> MdlCombineGeometry(ModelFileGeometry& combined, std::span<
         return std::vector<uint32_t>(pieces.size());
     };
     if (!IsFit(skeleton)) return refuse();
-    MdlGathering gathering(skeleton, combined.flags & kMdlOnlyOwnTextures ? std::optional(slots) : std::nullopt);
+    std::optional<MdlFilledSlots> onlySlots;
+    if (combined.flags & kMdlOnlyOwnTextures) onlySlots = slots;
+    MdlGathering gathering(skeleton, onlySlots);
     std::vector<const ModelFileGeometry*> taken;
     std::vector<uint32_t> fileFlags;
     for (const ModelFileGeometry* piece : pieces) {

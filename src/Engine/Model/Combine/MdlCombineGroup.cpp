@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t kMostVertices = 65536;
 
-uint32_t PlaceOfName(std::vector<std::u16string>& names, const std::u16string& name) {
+uint32_t FindOrAddName(std::vector<std::u16string>& names, const std::u16string& name) {
     auto isSame = [&](const std::u16string& known) { return StrCmpIW(known.c_str(), name.c_str()) == 0; };
     const auto place = uint32_t(std::ranges::find_if(names, isSame) - names.begin());
     if (place == names.size()) names.push_back(name);
@@ -25,6 +25,7 @@ uint32_t ListOf(const ModelFileGeometry& piece, MdlElement element) {
     return list;
 }
 
+// Whether the mesh has all fields that MdlWeld needs, and no colours.
 bool IsWeldable(const MdlMesh& mesh) {
     constexpr GrFvf kNeeded = kGrFvfPosition | kGrFvfBone | kGrFvfNormal;
     return (mesh.format & (kNeeded | kGrFvfColor)) == kNeeded && (mesh.seams.empty() || mesh.format & kGrFvfTextures);
@@ -53,7 +54,7 @@ bool CanCombine(const ModelFileGeometry& piece, const ModelFileAnim& skeleton) {
 bool MdlGathering::Add(const ModelFileGeometry& piece) {
     if (piece.signature != m_skeleton->signature || piece.visibilitySignature != m_skeleton->visibilitySignature)
         return false;
-    MdlGathering with = *this;
+    MdlGathering with = *this;  // takes the place of this object if the whole piece fits
     if (!CanCombine(piece, *m_skeleton) || !with.Take(piece)) {
         LogPrintf(kLogProblem, "Model: '%s' can't be combined on '%s'", FileNameForLog(piece.name.c_str()).c_str(),
                   FileNameForLog(m_skeleton->name.c_str()).c_str());
@@ -96,7 +97,7 @@ MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElem
     base.colorTrack = 0;
     NameTextures(piece, base);
     if (auto* shader = std::get_if<MdlShaderMaterial>(&look.material)) {
-        shader->file = PlaceOfName(materialNames, MdlPathFrom(piece.name, piece.materialNames[shader->file]));
+        shader->file = FindOrAddName(materialNames, MdlPathFrom(piece.name, piece.materialNames[shader->file]));
         look.constants.assign(piece.constants.begin() + shader->firstConstant,
                               piece.constants.begin() + shader->endConstant);
         shader->firstConstant = shader->endConstant = 0;
@@ -114,7 +115,7 @@ void MdlGathering::NameTextures(const ModelFileGeometry& piece, MdlMaterialBase&
         std::optional<uint32_t> own;
         std::optional<uint32_t>& place = stage.slot < kModelTextureSlots ? m_slotTextures[stage.slot] : own;
         if (!place && stage.texture < piece.textureNames.size())
-            place = PlaceOfName(textureNames, MdlPathFrom(piece.name, piece.textureNames[stage.texture]));
+            place = FindOrAddName(textureNames, MdlPathFrom(piece.name, piece.textureNames[stage.texture]));
         stage.texture = place.value_or(kNoTexture);
         stage.hasMask = false;
         stage.transform = 0;

@@ -22,7 +22,7 @@ VertexHead HeadOf(const uint8_t* vertex) {
 
 }  // namespace
 
-uint32_t MdlWelder::Part::NumberOf(const Bones& bones) {
+uint32_t MdlWelder::Part::FindOrAdd(const Bones& bones) {
     const auto [known, isNew] = numbers.try_emplace(bones, uint32_t(boneGroups.size()));
     if (isNew) boneGroups.push_back(bones);
     return known->second;
@@ -46,7 +46,7 @@ void MdlWelder::AddMesh(uint32_t number, const MdlMesh& mesh) {
         Bones bones(slot, slot + count);
         slot += count;
         std::ranges::sort(bones);
-        boneGroups.push_back(part.NumberOf(bones));
+        boneGroups.push_back(part.FindOrAdd(bones));
     }
     std::vector<uint32_t>& remap = part.remaps.emplace_back();
     remap.reserve(mesh.vertexCount);
@@ -56,7 +56,8 @@ void MdlWelder::AddMesh(uint32_t number, const MdlMesh& mesh) {
         const uint8_t* source = &mesh.vertices[i * size];
         const CopyVertex vertex = {source, source, boneGroups[HeadOf(source).group]};
         if (seam != mesh.seams.end() && seam->vertex == i) {
-            remap.push_back(AddSeamVertex(number, mesh.format, *seam++, vertex));
+            remap.push_back(AddSeamVertex(number, mesh.format, *seam, vertex));
+            ++seam;
             continue;
         }
         for (uint32_t bone : part.boneGroups[vertex.boneGroup]) m_isSkinning[bone] = true;
@@ -65,9 +66,10 @@ void MdlWelder::AddMesh(uint32_t number, const MdlMesh& mesh) {
     }
 }
 
-uint32_t MdlWelder::AddSeamVertex(uint32_t number, GrFvf format, const MdlSeam& key, CopyVertex vertex) {
+uint32_t MdlWelder::AddSeamVertex(uint32_t number, GrFvf format, const MdlSeam& fileSeam, CopyVertex vertex) {
     Part& part = m_parts[number];
-    const auto [known, isNew] = m_seamsByKey.try_emplace(uint64_t(key.key[0]) << 32 | key.key[1], m_seams.size());
+    const uint64_t key = uint64_t(fileSeam.key[0]) << 32 | fileSeam.key[1];
+    const auto [known, isNew] = m_seamsByKey.try_emplace(key, m_seams.size());
     if (isNew) m_seams.push_back({vertex.source});
     SeamVertex& seam = m_seams[known->second];
     for (uint32_t bone : part.boneGroups[vertex.boneGroup])
@@ -75,7 +77,7 @@ uint32_t MdlWelder::AddSeamVertex(uint32_t number, GrFvf format, const MdlSeam& 
     for (const auto& [itsPart, place] : seam.copies)
         if (itsPart == number && MdlVertexHasSameTexture(format, part.vertices[place].source, vertex.source))
             return place;
-    vertex.place = seam.first;
+    vertex.positionFrom = seam.first;
     seam.copies.emplace_back(number, uint32_t(part.vertices.size()));
     part.vertices.push_back(vertex);
     return seam.copies.back().second;
@@ -97,7 +99,7 @@ void MdlWelder::ChooseBones(const SeamVertex& seam) {
     }
     std::ranges::sort(bones);
     for (const auto& [part, place] : seam.copies)
-        m_parts[part].vertices[place].boneGroup = m_parts[part].NumberOf(bones);
+        m_parts[part].vertices[place].boneGroup = m_parts[part].FindOrAdd(bones);
 }
 
 MdlMesh MdlWelder::Finish(size_t group, std::span<const uint32_t> slotOfBone, MdlMemory& memory) const {
@@ -107,21 +109,22 @@ MdlMesh MdlWelder::Finish(size_t group, std::span<const uint32_t> slotOfBone, Md
     const size_t size = GetFvfVertexSize(mesh.format);
 
     // The graphics layer needs the vertices sorted by bone group.
-    std::vector<uint32_t> order(mesh.vertexCount), places(mesh.vertexCount), slotCounts, slots;
+    std::vector<uint32_t> order(mesh.vertexCount), newIndices(mesh.vertexCount), slotCounts, slots;
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, {}, [&](uint32_t vertex) { return part.vertices[vertex].boneGroup; });
     const std::span<uint8_t> vertices = memory.Make<uint8_t>(order.size() * size);
     for (uint32_t place = 0; place < order.size(); ++place) {
         const CopyVertex& vertex = part.vertices[order[place]];
-        if (place == 0 || vertex.boneGroup != part.vertices[order[place - 1]].boneGroup) {
+        const bool isNewGroup = place == 0 || vertex.boneGroup != part.vertices[order[place - 1]].boneGroup;
+        if (isNewGroup) {
             slotCounts.push_back(uint32_t(part.boneGroups[vertex.boneGroup].size()));
             for (uint32_t bone : part.boneGroups[vertex.boneGroup]) slots.push_back(slotOfBone[bone]);
         }
-        VertexHead head = HeadOf(vertex.place);
+        VertexHead head = HeadOf(vertex.positionFrom);
         head.group = uint32_t(slotCounts.size() - 1);
         std::memcpy(&vertices[place * size], vertex.source, size);
         std::memcpy(&vertices[place * size], &head, sizeof head);
-        places[order[place]] = place;
+        newIndices[order[place]] = place;
     }
     mesh.vertices = vertices;
     mesh.groups = {memory.Copy(slotCounts), memory.Copy(slots)};
@@ -132,7 +135,7 @@ MdlMesh MdlWelder::Finish(size_t group, std::span<const uint32_t> slotOfBone, Md
         const std::span<uint16_t> indices = memory.Make<uint16_t>(count);
         auto next = indices.begin();
         for (size_t i = 0; i < sources.size(); ++i)
-            for (uint16_t index : sources[i]->levels[level]) *next++ = uint16_t(places[part.remaps[i][index]]);
+            for (uint16_t index : sources[i]->levels[level]) *next++ = uint16_t(newIndices[part.remaps[i][index]]);
         mesh.levels[level] = indices;
     }
     return mesh;

@@ -22,27 +22,27 @@ private:
     using Bones = std::vector<uint32_t>;  // in ascending order
     struct CopyVertex {
         const uint8_t* source;
-        const uint8_t* place;  // the vertex whose position and normal are used
+        const uint8_t* positionFrom;  // the vertex whose position and normal are used
         uint32_t boneGroup;
     };
     struct Part {
-        uint32_t NumberOf(const Bones& bones);
+        uint32_t FindOrAdd(const Bones& bones);  // returns their index in `boneGroups`
 
-        std::map<Bones, uint32_t> numbers;
+        std::map<Bones, uint32_t> numbers;  // index in `boneGroups`
         std::vector<Bones> boneGroups;
         std::vector<CopyVertex> vertices;
         // For each mesh, the indices that its vertices have in `vertices`.
         std::vector<std::vector<uint32_t>> remaps;
     };
     struct SeamVertex {
-        const uint8_t* first;
-        Bones bones = {};  // the bones of all vertices with the same seam key, unsorted
+        const uint8_t* first;  // gives its position and normal to all vertices with the same seam key
+        Bones bones = {};      // the bones of all vertices with the same seam key, unsorted
         // Where the copies of the vertex are: the index of the part, and the index in the part's `vertices`.
         std::vector<std::pair<uint32_t, uint32_t>> copies = {};
     };
 
     void AddMesh(uint32_t part, const MdlMesh& mesh);
-    uint32_t AddSeamVertex(uint32_t part, GrFvf format, const MdlSeam& seam, CopyVertex vertex);
+    uint32_t AddSeamVertex(uint32_t part, GrFvf format, const MdlSeam& fileSeam, CopyVertex vertex);
     void ChooseBones(const SeamVertex& seam);
 
     std::span<const MdlCombineGroup> m_groups;
