@@ -82,15 +82,20 @@ bool Take(const Picture& picture) {
 void Evict() {
     std::vector<Picture> pictures = AllPictures();
     std::ranges::stable_sort(pictures, std::greater(), &Picture::Score);
-    const auto kept = size_t(std::ranges::count_if(pictures, [](const Picture& p) { return p.View().region.Get(); }));
-    GrDeviceFlush(nullptr);  // draws the waiting quads while their pictures are still there
-    size_t end = pictures.size();
-    while (end > kept && !pictures[end - 1].Score()) pictures[--end].View().Release();
-    if (end == kept) return;
-    for (size_t wanted = 0; wanted + 1 < kept; ++wanted)
+    const auto inSheets =
+        size_t(std::ranges::count_if(pictures, [](const Picture& p) { return p.View().region.Get(); }));
+    GrDeviceFlush(nullptr);        // draws the waiting quads while their pictures are still there
+    size_t end = pictures.size();  // no picture from here on is in a sheet any more
+    while (end > inSheets && !pictures[end - 1].Score()) {
+        --end;
+        pictures[end].View().Release();
+    }
+    if (end == inSheets) return;
+    for (size_t wanted = 0; wanted + 1 < inSheets; ++wanted)
         while (!pictures[wanted].View().region) {
-            if (end < kept) return;
-            if (!pictures[--end].View().region) continue;
+            if (end < inSheets) return;  // only the most wanted pictures are left
+            --end;
+            if (!pictures[end].View().region) continue;
             pictures[end].View().Release();
             Take(pictures[wanted]);
         }
@@ -131,20 +136,22 @@ void Tilt(ImpostorInstance& instance, const ImpostorPlace& place) {
     auto signedSquare = [](float x) { return x * std::abs(x); };
     const float across = signedSquare(Vec2Cross(up, facing)), along = signedSquare(Vec2Dot(up, facing));
     const bool isUpsideDown = place.up.z > 0;
-    const Vec2 p = MathVec2Normalize(isUpsideDown ? Vec2{across, -1} : Vec2{-1, across});
-    const Vec2 q = MathVec2Normalize(isUpsideDown ? Vec2{-1, along} : Vec2{along, -1});
-    instance.tilts[0] = {0, q.x, 0, q.y};
-    instance.tilts[1] = {0, p.y, 0, p.x};
+    auto rotationFor = [&](float lean) {
+        const Vec2 halfAngle = MathVec2Normalize(isUpsideDown ? Vec2{-1, lean} : Vec2{lean, -1});
+        return Vec4{0, halfAngle.x, 0, halfAngle.y};
+    };
+    instance.tilts[0] = rotationFor(along);
+    instance.tilts[1] = rotationFor(across);
 }
 
 void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
-    constexpr uint32_t kLayer = 3, kOwner = 0xC0000000;
+    constexpr uint32_t kLayer = 3, kImpostorTag = 0xC0000000;
     const Owned geoset(instance.image->MakeQuad());
     const GrModelPartDesc part = {geoset, material};
     instance.quad.Reset(GrModelCreate({&part, 1}));
     GrModelSetLayer(instance.quad, kLayer);
     GrModelSortByFarEdge(instance.quad);  // so that the model doesn't hide the quad while the two blend
-    GrModelSetTag(instance.quad, FileNameGetId(instance.image->files.anim->name.c_str()) | kOwner);
+    GrModelSetTag(instance.quad, FileNameGetId(instance.image->files.anim->name.c_str()) | kImpostorTag);
 }
 
 void Show(ImpostorInstance& instance, ImpostorView& view) {
@@ -157,10 +164,11 @@ void Show(ImpostorInstance& instance, ImpostorView& view) {
     else
         MakeQuad(instance, view.material);
     const float left = view.rect.left + kInset, top = view.rect.top + kInset;
+    const float right = view.rect.right - kInset, bottom = view.rect.bottom - kInset;
     GrTransPush(kGrStackTexture);
     GrTransLoadIdentity(kGrStackTexture);
     GrTransTranslate(kGrStackTexture, {left, 1 - top, 0});
-    GrTransScale(kGrStackTexture, {view.rect.right - kInset - left, top - (view.rect.bottom - kInset), 1});
+    GrTransScale(kGrStackTexture, {right - left, top - bottom, 1});
     GrModelCaptureTransform(instance.quad, 0);
     GrTransPop(kGrStackTexture);
 }
@@ -223,10 +231,12 @@ bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squa
     StepFade(instance, isFar && canShow, isHeld);
     if (flags & kModelOnlyImpostor && !isFar) return false;
     if (!isHeld && (isFar || instance.fade != 0)) {
-        if (Assign(view.lastUse, MdlClock())) view.users = 0;
+        const bool isFirstInFrame = Assign(view.lastUse, MdlClock());
+        if (isFirstInFrame) view.users = 0;
         ++view.users;
     }
-    if (!canShow || (!view.region && !Take({instance.image, octant}))) return false;
+    if (!canShow) return false;
+    if (!view.region && !Take({instance.image, octant})) return false;
     if (instance.shown != &view) Show(instance, view);
     return instance.fade != 0;
 }
@@ -234,7 +244,7 @@ bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squa
 void ModelImpostorSetTransform(ImpostorInstance& instance, const Vec3& eye, const GrMatrixRows& toView, float scale) {
     const Vec2 way = MathVec2Normalize({instance.position.x - eye.x, instance.position.y - eye.y});
     Vec4 alongY = instance.tilts[1];
-    if (way.y > 0) alongY.y = -alongY.y;
+    if (way.y > 0) alongY.y = -alongY.y;  // from the other side, the model seems to lean the other way
     GrMatrixRows tilt;
     QuatToMatrix(tilt, QuatNlerp(instance.tilts[0], alongY, way.y * way.y), {});
     GrTransPush(kGrStackWorld);

@@ -38,7 +38,7 @@ std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, c
 void ModelImpostorPlace(ImpostorInstance& instance, const ImpostorPlace& place);
 
 // Advances the fade between model and impostor, and puts the right picture on the quad. Returns true if the quad is
-// visible, at least in part. `flags` are ModelUpdateFlags.
+// visible, at least in part. `squaredDistance` is where the quad replaces the model. `flags` are ModelUpdateFlags.
 bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squaredDistance, uint32_t flags);
 void ModelImpostorSetTransform(ImpostorInstance& instance, const Vec3& eye, const GrMatrixRows& toView, float scale);
 // Divides `alpha` between the quad and the model, and returns the model's share, or nothing if only the quad is

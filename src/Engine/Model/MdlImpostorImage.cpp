@@ -13,8 +13,8 @@
 namespace {
 
 // The cameras look at a person's head, 15 degrees downwards, from the middle of each octant.
-constexpr float kAway = 0.9659258f, kEyeHeight = 205.4f, kTargetHeight = 76;
-constexpr float kCos = 0.892399f, kSin = 0.369644f;
+constexpr float kAway = 0.9659258f, kEyeHeight = 205.4f, kTargetHeight = 76;  // kAway: the cosine of 15 degrees
+constexpr float kCos = 0.892399f, kSin = 0.369644f;  // cosine and sine of half an octant, times kAway
 constexpr Vec2 ImpostorViewDirections[kImpostorViews] = {{kCos, -kSin}, {kSin, -kCos}, {-kSin, -kCos}, {-kCos, -kSin},
                                                          {-kCos, kSin}, {-kSin, kCos}, {kSin, kCos},   {kCos, kSin}};
 constexpr uint32_t kPose = NameKey("sstdidl");
@@ -27,7 +27,9 @@ void LookAt(GrStack stack, const Vec3& center, Vec2 from) {
 ImgSize SizeFor(const ModelBounds& bounds) {
     const float radius = bounds.radius, height = std::abs(bounds.top - bounds.bottom);
     if (radius <= 45 && height <= 90) return {32, 32};
-    return 2 * height < radius ? ImgSize{64, 32} : 4 * radius < height ? ImgSize{32, 64} : ImgSize{64, 64};
+    if (2 * height < radius) return {64, 32};
+    if (4 * radius < height) return {32, 64};
+    return {64, 64};
 }
 
 // While this object exists, the device draws into the view's region, without haze.
@@ -62,6 +64,8 @@ private:
 
 }  // namespace
 
+// Counts in the order of ImpostorViewDirections. These say where the cameras are, so each looks the opposite way: the
+// first one along the negative x axis, and a bit towards positive y.
 uint32_t ImpostorOctantOf(float x, float y) {
     const bool isAlongX = std::abs(x) > std::abs(y);
     const uint32_t positive = isAlongX ? 3 : 2, negative = isAlongX ? 0 : 1;
@@ -120,7 +124,7 @@ void ImpostorImage::Render(size_t view) const {
     const bool needsAlphaPass = GrDeviceHasCaps(kGrCapsPixelShaders);
     if (!needsAlphaPass || !files.geometry->materials.empty()) studio.Draw(drawn);
     if (!needsAlphaPass) return;
-    ModelAddEffect(model, kMdlLookOnlyAlpha);
+    ModelAddEffect(model, kMdlLookOnlyAlpha);  // this effect id stands for the look
     studio.Draw(drawn);
 }
 
