@@ -123,6 +123,7 @@ void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const
 GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, const Vec3& up, float scale) {
     const Vec3 &p = position, &f = forward, &u = up, c = Vec3Cross(f, u);
     GrMatrix matrix;
+    // The signs are such that kModelForward and kModelUp turn nothing.
     GrMatrixSetRows(matrix, {{-c.x, c.y, -c.z, p.x}, {-f.x, f.y, -f.z, p.y}, {-u.x, u.y, -u.z, p.z}});
     // If the vectors aren't at a right angle, the graphics layer treats the matrix as stretched, not as sheared.
     if (matrix.flags & kGrMatrixShear) matrix.flags = kGrMatrixRotate | kGrMatrixScale | kGrMatrixNonUniform;
@@ -193,9 +194,10 @@ void MdlLink(CIModel& parent, uint32_t key, HModel handle, uint32_t flags) {
     child.linkFlags = flags;
     child.createFlags |= parent.createFlags & kModelFullDetail;
     if (!(flags & kModelLinkOwnAlpha)) RequestAlpha(child, parent.requestedAlpha);
-    if (!(flags & kModelLinkOwnSequence) && parent.player.sequence)
-        MdlPlay(child, parent.player.sequence->id,
-                kModelPlayAtOnce | (flags & kModelLinkUntilDone ? uint32_t(kModelPlayOnce) : 0));
+    if (!(flags & kModelLinkOwnSequence) && parent.player.sequence) {
+        const uint32_t once = flags & kModelLinkUntilDone ? uint32_t(kModelPlayOnce) : 0;
+        MdlPlay(child, parent.player.sequence->id, kModelPlayAtOnce | once);
+    }
     MdlBindEmitters(child, &parent);
     parent.isDirty = true;
 }
@@ -267,12 +269,13 @@ void ModelSetLayer(HModel handle, uint32_t layer) {
 void ModelSetImpostorDistance(HModel handle, float distance) {
     CIModel& model = ModelGet(handle);
     if (distance == 0) distance = model.anim->impostorDistance;
-    model.impostorDistance = distance * std::abs(distance);
+    model.impostorDistance = distance * std::abs(distance);  // if negative, the impostor shows at any distance
 }
 
 float MdlStopEmitters(CIModel& model, bool isStopped) {
     float seconds = 0;
     model.emittersStopped |= isStopped;
+    // GrCloudGetLife also removes the emitters.
     for (const ModelCloud& cloud : model.clouds) seconds = std::max(seconds, GrCloudGetLife(cloud.cloud));
     ForEachChild(model, [&](CIModel& child) { seconds = std::max(seconds, MdlStopEmitters(child, isStopped)); });
     return seconds;
@@ -300,10 +303,10 @@ ModelBounds ModelGetBounds(HModel model, uint32_t kind) {
 }
 
 std::optional<ModelKeyPoint> ModelGetKeyPoint(HModel model) {
-    constexpr uint32_t kKeyPoint = 0x64B0B3FA;
+    constexpr uint32_t kKeyPoint = 0x64B0B3FA, kKeyPointBounds = 2;
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(model, kKeyPoint);
     if (points.size() != 1) return {};
-    return ModelKeyPoint{points[0].position, ModelGetBounds(model, 2).radius};
+    return ModelKeyPoint{points[0].position, ModelGetBounds(model, kKeyPointBounds).radius};
 }
 
 std::vector<std::u16string> ModelGetKeyedNames(HModel model, uint32_t key) {

@@ -41,6 +41,7 @@ void ResolveStage(ModelFileAnim& anim, const ModelFileGeometry& geometry, MdlSta
     const uint32_t found = FindTrack(anim.textureAnims, stage.textureAnim);
     stage.transform = found ? found - 1 : 0;
     if (stage.coordSet >= 0) return;
+    // Generated coordinates run from -1 to 1.
     if (found) {
         anim.textureAnims[stage.transform].flags |= kMdlTextureAnimCenters;
     } else {
@@ -180,9 +181,10 @@ void MakeModel(CIModel& model) {
     for (uint32_t i = 0; i < geometries.size(); ++i)
         parts.push_back({geometries[i], MdlMaterialOf(model, i), MdlPlainColor(model)});
     model.model = GrModelCreate(parts);
-    constexpr uint32_t kOfFile = 0xF0000000, kCombined = 0xE0000000;
-    GrModelSetTag(model.model,
-                  FileNameGetId(model.anim->name.c_str()) | (model.geometry->name.empty() ? kCombined : kOfFile));
+    // The highest bits of a tag say what kind of model it is.
+    constexpr uint32_t kFileTag = 0xF0000000, kCombinedTag = 0xE0000000;
+    const bool isCombined = model.geometry->name.empty();
+    GrModelSetTag(model.model, FileNameGetId(model.anim->name.c_str()) | (isCombined ? kCombinedTag : kFileTag));
 }
 
 // Sets the transforms that never change.
@@ -191,7 +193,7 @@ void SetStillTransforms(CIModel& model) {
     if (geometry.flags & kMdlHasFreeEffects) {
         GrTransPush(kGrStackWorld);
         GrTransLoadIdentity(kGrStackWorld);
-        GrModelSetTransform(model.model, 0);
+        GrModelSetTransform(model.model, 0);  // until the first update moves it
         GrModelSetTransform(model.model, MdlTransformSlot(geometry, kMdlNoBone));
         GrTransPop(kGrStackWorld);
     }
@@ -214,8 +216,9 @@ void BindChildren(CIModel& model, const CIModel* parent) {
 
 void BuildPillar(CIModel& model) {
     constexpr float kRadius = 36, kTop = -72;
+    constexpr uint32_t kSides = 4;
     HGrMaterial white = GrMaterialCreateFromColor(0xFFFFFFFF);
-    model.model = GrModelCreateCylinder({0, 0}, 0, kTop, kRadius, 4, white);
+    model.model = GrModelCreateCylinder({0, 0}, 0, kTop, kRadius, kSides, white);
     HandleClose(white);
 }
 
@@ -293,6 +296,7 @@ void MdlBuild(CIModel& model) {
     MdlStartAmbientSounds(model);
     MdlMakeDebugModel(model);
     BindChildren(model, &model);
+    // Events are sorted by time, so an event at kMdlAlways is the last one.
     if (!anim.events.empty() && anim.events.back().time == kMdlAlways) MdlFireEvent(model, anim, anim.events.back());
 }
 

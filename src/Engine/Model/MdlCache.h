@@ -21,6 +21,7 @@ public:
             entry.idle = std::make_unique<Record>();
             entry.idle->name = name;
         }
+        // When nobody uses the record any more, it isn't deleted, but goes back to its entry.
         record = {entry.idle.release(), [&entry](Record* released) {
                       entry.idle.reset(released);
                       entry.idleSince = TimeGetMs();
@@ -32,7 +33,7 @@ public:
     // Removes a record from the cache, so that the next Get makes a new one. `record` must be the only reference to it.
     std::shared_ptr<Record> Disown(std::shared_ptr<Record>&& record) {
         auto own = std::make_shared<Record>(std::move(*record));
-        record.reset();
+        record.reset();  // goes back to its entry, so that has to exist until now
         m_entries.erase(own->name);
         return own;
     }
@@ -50,8 +51,8 @@ public:
 
 private:
     struct Entry {
-        std::weak_ptr<Record> held;
-        std::unique_ptr<Record> idle;
+        std::weak_ptr<Record> held;    // the record while it is in use
+        std::unique_ptr<Record> idle;  // the record while nobody uses it
         uint32_t idleSince = 0;
     };
     struct IgnoringCase {

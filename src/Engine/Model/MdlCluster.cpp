@@ -23,15 +23,18 @@ bool IsPiece(const ModelFileGeometry& geometry) {
         return false;
     if (geometry.materials.empty()) return !NamesSlot(geometry.shaderMaterials[0]);
     const MdlMaterial& material = geometry.materials[0];
-    return !NamesSlot(material) && !(material.createFlags & ~uint32_t(kGrMaterialTwoSided)) &&
-           !(material.stages[0].flags & ~uint32_t(kGrStageOpaque)) && material.stages[0].op == kGrBlendByAlpha;
+    const uint32_t otherFlags = material.createFlags & ~uint32_t(kGrMaterialTwoSided);
+    if (NamesSlot(material) || otherFlags) return false;
+    const MdlStage& stage = material.stages[0];
+    const uint32_t otherStageFlags = stage.flags & ~uint32_t(kGrStageOpaque);
+    return !otherStageFlags && stage.op == kGrBlendByAlpha;
 }
 
 // Returns the name of the piece's texture, or nothing if the file can't be a piece.
 std::optional<std::u16string> ModelGetClusterInfo(const ModelFileGeometry& geometry) {
     const std::string name = FileNameForLog(geometry.name.c_str());
     if (!IsPiece(geometry)) {
-        LogPrintf(kLogProblem, "Model: GetClusterInfo failed on '%s' %s", name.c_str(), "(undefined)");
+        LogPrintf(kLogProblem, "Model: GetClusterInfo failed on '%s' (undefined)", name.c_str());
         return {};
     }
     if (!geometry.materials.empty() && !(geometry.materials[0].createFlags & kGrMaterialTwoSided))
@@ -50,6 +53,7 @@ ModelClusters ModelBuildClusters(std::span<const std::u16string> fileNames) {
         const std::optional<std::u16string> texture =
             geometry->HasParts() ? ModelGetClusterInfo(*geometry) : std::nullopt;
         if (!texture) continue;
+        // Names that stand for an id have to match exactly. In paths, case doesn't matter.
         auto isSame = [&](const std::u16string& known) {
             return FileNameGetId(known.c_str()) ? known == *texture : StrCmpIW(known.c_str(), texture->c_str()) == 0;
         };

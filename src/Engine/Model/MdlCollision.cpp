@@ -84,14 +84,14 @@ ModelExtras ModelFileReadExtras(HFile collision) {
         .outline = ReadTable<ModelOutlinePoint>(OpenChunk(chunks, kMdlOutlineChunk, kMdlOutlineVersion)),
         .bounds = ReadTable<ModelKindOfBounds>(OpenChunk(chunks, kMdlBoundsChunk, kMdlListVersion))};
     MsReader flags = OpenChunk(chunks, kMdlFlagsChunk, kMdlListVersion);
-    flags.Fits(2, sizeof(uint32_t));
+    flags.Fits(2, sizeof(uint32_t));  // if one of the two is missing, both stay 0
     extras.fileFlags = flags.U32();
     extras.infoFlags = flags.U32();
     return extras;
 }
 
 std::vector<ModelObstacle> ModelFileReadObstacles(HFile collision) {
-    static constexpr uint32_t kFlags[] = {12, 13, 14, 4, 8};
+    static constexpr uint32_t kFlagsOfType[] = {12, 13, 14, 4, 8};  // SightHullFlags
     const MdlChunks chunks(collision);
     MsReader in = OpenChunk(chunks, kMdlObstaclesChunk, kMdlListVersion);
     std::vector<ModelObstacle> obstacles;
@@ -99,8 +99,8 @@ std::vector<ModelObstacle> ModelFileReadObstacles(HFile collision) {
         const auto record = in.Get<MdlObstacleRecord>();
         std::vector<GrPlane> planes = in.Many<GrPlane>(record.planes);
         if (!in.Ok()) break;
-        if (record.type < std::size(kFlags))
-            obstacles.push_back({kFlags[record.type], std::move(planes)});
+        if (record.type < std::size(kFlagsOfType))
+            obstacles.push_back({kFlagsOfType[record.type], std::move(planes)});
         else
             LogPrintf(kLogProblem, "Model: obstacle of unknown type %u", record.type);
     }

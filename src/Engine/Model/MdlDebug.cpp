@@ -37,6 +37,7 @@ struct Shape {
 
 float Depth(const GrPlane& plane, const Vec3& p) { return -(plane.a * p.x + plane.b * p.y + plane.c * p.z + plane.d); }
 
+// Returns the part of a convex polygon that lies behind the plane.
 std::vector<Vec3> Clip(const std::vector<Vec3>& polygon, const GrPlane& plane) {
     constexpr float kOn = 1e-8f;
     std::vector<Vec3> inside;
@@ -59,8 +60,10 @@ HGrGeoset MakeSolid(std::span<const GrPlane> planes) {
     Shape<Vertex> solid;
     for (const GrPlane& plane : planes) {
         const Vec3 normal = {plane.a, plane.b, plane.c}, middle = normal * -plane.d;
-        if (!(std::abs(Depth(plane, middle)) < 0.01f)) return nullptr;
-        const Vec3 u = MathVec3Normalize(Vec3Cross(std::abs(normal.z) > 0.95f ? Vec3{1, 0, 0} : kModelUp, normal));
+        if (!(std::abs(Depth(plane, middle)) < 0.01f)) return nullptr;  // the normal isn't a unit vector
+        const bool isLevel = std::abs(normal.z) > 0.95f;
+        const Vec3 acrossNormal = isLevel ? Vec3{1, 0, 0} : kModelUp;  // any direction that differs from the normal
+        const Vec3 u = MathVec3Normalize(Vec3Cross(acrossNormal, normal));
         const Vec3 v = MathVec3Normalize(Vec3Cross(normal, u));
         std::vector<Vec3> polygon;
         for (Vec2 side : {Vec2{1, -1}, {1, 1}, {-1, 1}, {-1, -1}})
@@ -75,9 +78,11 @@ HGrGeoset MakeSolid(std::span<const GrPlane> planes) {
 }
 
 GrArgb ColorOfObstacle(uint32_t flags) {
-    if (flags & 1) return 0x6000FF00;
-    if (flags & 2) return 0x600000FF;
-    return flags == 12 ? 0x60CF6060 : flags & 4 ? 0x60FFFF00 : 0x6000FFFF;
+    enum : uint32_t { kOnlyInState1 = 1, kOnlyInState2 = 2, kCamera = 4, kSolid = 8 };  // as in SightHullFlags
+    if (flags & kOnlyInState1) return 0x6000FF00;
+    if (flags & kOnlyInState2) return 0x600000FF;
+    if (flags == (kCamera | kSolid)) return 0x60CF6060;
+    return flags & kCamera ? 0x60FFFF00 : 0x6000FFFF;
 }
 
 // Outlines. Lines that lead onto another plane are drawn lower or narrower.
@@ -101,8 +106,10 @@ std::vector<MeshVertex> VerticesOf(const MdlMesh& mesh) {
     std::vector<MeshVertex> vertices(mesh.vertexCount, {.normal = kModelUp});
     const size_t size = GetFvfVertexSize(mesh.format);
     auto read = [&](uint32_t field, auto MeshVertex::*member) {
-        const size_t offset = GetFvfVertexSize(mesh.format & (field - 1));
-        for (size_t i = 0; mesh.format & field && i < vertices.size(); ++i)
+        if (!(mesh.format & field)) return;
+        const GrFvf fieldsBefore = mesh.format & (field - 1);  // those with lower bits
+        const size_t offset = GetFvfVertexSize(fieldsBefore);
+        for (size_t i = 0; i < vertices.size(); ++i)
             std::memcpy(&(vertices[i].*member), &mesh.vertices[i * size + offset], sizeof(vertices[i].*member));
     };
     read(kGrFvfPosition, &MeshVertex::position);
@@ -123,6 +130,7 @@ HGrGeoset MakeNormals(const MdlMesh& mesh) {
     for (const MeshVertex& vertex : VerticesOf(mesh)) {
         auto add = [&](const Vec3& direction) {
             const Vertex end = {vertex.position + direction * kLength, vertex.group};
+            // A triangle without area looks like a line.
             lines.AddFan(std::array{Vertex{vertex.position, vertex.group}, end, end});
         };
         add(vertex.normal);
@@ -133,15 +141,17 @@ HGrGeoset MakeNormals(const MdlMesh& mesh) {
 }
 
 HGrGeoset MakeBoneColors(const MdlMesh& mesh) {
-    static constexpr GrArgb kByCount[] = {0xFFFFFFFF, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
+    static constexpr GrArgb kColorsByBoneCount[] = {0xFFFFFFFF, 0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
     struct Vertex {
         Vec3 position;
         uint32_t group;
         GrArgb color;
     };
     Shape<Vertex> shape = {.indices = {mesh.levels[0].begin(), mesh.levels[0].end()}};
-    for (const MeshVertex& vertex : VerticesOf(mesh))
-        shape.vertices.push_back({vertex.position, vertex.group, kByCount[mesh.groups.slotCounts[vertex.group] - 1]});
+    for (const MeshVertex& vertex : VerticesOf(mesh)) {
+        const uint32_t boneCount = mesh.groups.slotCounts[vertex.group];
+        shape.vertices.push_back({vertex.position, vertex.group, kColorsByBoneCount[boneCount - 1]});
+    }
     return shape.Make(kGrFvfPosition | kGrFvfBone | kGrFvfColor, mesh.groups);
 }
 
@@ -156,7 +166,8 @@ public:
         if (kind == kOutlines) AddOutlines();
         if (kind == kNormals) AddParts(MakeNormals, MdlBuiltIn::kWires);
         if (kind == kBones) AddParts(MakeBoneColors, MdlBuiltIn::kMissing);
-        if (kind == kBounds0 || kind == kBounds1) AddBounds(m_model.anim->bounds[kind == kBounds1]);
+        if (kind == kBounds0) AddBounds(m_model.anim->bounds[0]);
+        if (kind == kBounds1) AddBounds(m_model.anim->bounds[1]);
         if (kind == kLight && !m_model.geometry->lights.empty())
             Add(GrGeosetCreateCylinder({}, 5000, -5000, 100, kSides), GrMaterialCreateFromColor(0xA8FFFF00));
         if (kind == kSounds) AddSounds();
@@ -182,9 +193,13 @@ private:
             Add(HandleDuplicate(plane), MdlMakeBuiltIn(MdlBuiltIn::kClearBlue));
         Shape<Vec3> tall, low;
         ForEachLine(ModelFileReadExtras(Collision()).outline, [&](const Vec3& a, const Vec3& b, bool isLink) {
-            const Vec3 up = {0, 0, isLink ? -25.0f : -100}, down = {0, 0, isLink ? 0.0f : 100};
-            Shape<Vec3>& shape = isLink ? low : tall;
-            shape.AddQuad({a + up, b + up, b + down, a + down});
+            auto addWall = [&](Shape<Vec3>& shape, const Vec3& up, const Vec3& down) {
+                shape.AddQuad({a + up, b + up, b + down, a + down});
+            };
+            if (isLink)
+                addWall(low, {0, 0, -25}, {0, 0, 0});
+            else
+                addWall(tall, {0, 0, -100}, {0, 0, 100});
         });
         Add(tall.Make(), MdlMakeBuiltIn(MdlBuiltIn::kClearRed));
         Add(low.Make(), MdlMakeBuiltIn(MdlBuiltIn::kClearGreen));
@@ -198,7 +213,10 @@ private:
             shape.AddQuad({a + side, b + side, b - side, a - side});
         };
         ForEachLine(points, [&](const Vec3& a, const Vec3& b, bool isLink) {
-            addBand(isLink ? narrow : wide, a, b, isLink ? 5 : 10);
+            if (isLink)
+                addBand(narrow, a, b, 5);
+            else
+                addBand(wide, a, b, 10);
         });
         for (const ModelOutlinePoint& point : points)
             if (point.flags & kModelOutlineAlone)
@@ -212,14 +230,19 @@ private:
     void AddParts(HGrGeoset (*makeMesh)(const MdlMesh&), MdlBuiltIn material) {
         if (!m_model.isBuilt) return;
         for (const MdlMesh& mesh : m_model.geometry->meshes) Add(makeMesh(mesh), MdlMakeBuiltIn(material));
+        // The parts after the meshes look as usual.
         const std::vector<HGrGeometry> all = MdlPartGeometries(m_model);
         for (auto part = uint32_t(m_parts.size()); part < all.size(); ++part)
             m_parts.push_back({all[part], m_model.opaque->items[MdlPartMaterial(*m_model.geometry, part)].material});
     }
 
     void AddBounds(const ModelBounds& bounds) {
-        const bool isBelow = bounds.top < 0;
-        const float bottom = isBelow ? -bounds.top : -std::max(bounds.bottom, 0.0f), top = isBelow ? 0 : -bounds.top;
+        // Bounds are heights, but the z axis points down.
+        float bottom = -std::max(bounds.bottom, 0.0f), top = -bounds.top;
+        if (bounds.top < 0) {  // the model hangs below its position
+            bottom = -bounds.top;
+            top = 0;
+        }
         Add(GrGeosetCreateCylinder({}, bottom, top, bounds.radius, kSides), GrMaterialCreateFromColor(0x80808080));
     }
 
@@ -227,9 +250,10 @@ private:
         constexpr float kUsualRadius = 1080;
         for (const MdlSoundKey& key : m_model.anim->soundKeys) {
             const Vec3& p = key.offset;
+            const float radius = key.radius != 0 ? key.radius : kUsualRadius;
             Add(GrGeosetCreateBox(p - Vec3Splat(5), p + Vec3Splat(5)),
                 GrMaterialCreateFromColor(0xA80000FF, kGrMaterialIgnoresHaze | kGrMaterialTwoSided));
-            Add(GrGeosetCreateCylinder({p.x, p.y}, p.z, p.z - 50, key.radius != 0 ? key.radius : kUsualRadius, kSides),
+            Add(GrGeosetCreateCylinder({p.x, p.y}, p.z, p.z - 50, radius, kSides),
                 GrMaterialCreateFromColor(0x7F00FF00, kGrMaterialIgnoresHaze | kGrMaterialKeepsDepth));
         }
     }
@@ -242,10 +266,10 @@ private:
 }  // namespace
 
 void MdlMakeDebugModel(CIModel& model) {
-    constexpr uint32_t kOwner = 0xD0000000;
+    constexpr uint32_t kDebugTag = 0xD0000000;
     model.debugModel.Reset(DebugModel(model).Make(model.debugKind));
     model.isDirty = true;
-    if (model.debugModel) GrModelSetTag(model.debugModel, FileNameGetId(model.anim->name.c_str()) | kOwner);
+    if (model.debugModel) GrModelSetTag(model.debugModel, FileNameGetId(model.anim->name.c_str()) | kDebugTag);
 }
 
 bool ModelSetDebugModel(HModel handle, ModelDebugKind kind) {

@@ -24,7 +24,7 @@ MdlCache<ModelFileGeometry>& Geometries() {
 bool Expand(uint32_t id, uint32_t flags) {
     HFile source = FileOpenId(id, flags);
     if (!source) return false;
-    {
+    {  // the contents are released before the file is closed
         MdlContents contents(source);
         if (!contents.Bytes().empty()) MdlBloat(id, contents.Bytes());
     }
@@ -114,7 +114,8 @@ bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry
     if (!file) return false;
     std::optional<MdlChunks> chunks(std::in_place, file);
     const uint32_t id = FileNameGetId(name);
-    if (chunks->IsModel() && anim && !ReadAnim(*chunks, *anim) && id) {
+    const bool isAnimDamaged = chunks->IsModel() && anim && !ReadAnim(*chunks, *anim);
+    if (isAnimDamaged && id) {
         // The expanded form in the archive may come from an older program, so it is made again.
         LogPrintf(kLogNotice, "Model: rebloating '%s'", FileNameForLog(name).c_str());
         chunks.reset();

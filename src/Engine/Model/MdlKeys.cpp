@@ -10,7 +10,8 @@ MdlSpan MdlFindSpan(std::span<const int32_t> times, int32_t time) {
     if (time <= times.front()) return {0, 0};
     if (time >= times.back()) return {uint32_t(times.size()) - 2, 1};
     const auto next = std::ranges::upper_bound(times, time);
-    return {uint32_t(next - times.begin()) - 1, float(time - next[-1]) / float(next[0] - next[-1])};
+    const int32_t start = next[-1], end = next[0];
+    return {uint32_t(next - times.begin()) - 1, float(time - start) / float(end - start)};
 }
 
 int32_t MdlLoopTime(std::span<const int32_t> times) {
@@ -20,8 +21,9 @@ int32_t MdlLoopTime(std::span<const int32_t> times) {
 
 Vec4 QuatNlerp(const Vec4& a, const Vec4& b, float weight) {
     const float dot = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
-    const float to = dot >= 0 ? weight : -weight, from = 1 - weight;
+    const float to = dot >= 0 ? weight : -weight, from = 1 - weight;  // the sign chooses the shorter way round
     Vec4 q = {from * a.x + to * b.x, from * a.y + to * b.y, from * a.z + to * b.z, from * a.w + to * b.w};
+    // If the square of the length is near 1, two Newton steps are precise enough for 1 / sqrt(e).
     const float e = q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w;
     const float factor =
         e >= 0.9f && e <= 1.1f ? (3 - e) * (12 - e * (3 - e) * (3 - e)) * 0.0625f : 1 / std::sqrt(std::max(e, 1e-12f));

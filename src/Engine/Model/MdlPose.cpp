@@ -134,12 +134,12 @@ private:
     }
 
     void MoveRibbons(uint32_t linkPoint, const GrMatrix& matrix) {
-        auto moved = m_model.ribbons.begin();
+        auto state = m_model.ribbons.begin();  // in the same order as the ribbons of the file
         for (const MdlStreak& streak : m_model.geometry->streaks)
             for (const MdlRibbon& ribbon : streak.ribbons) {
                 if (ribbon.linkPoints[0] == linkPoint)
-                    for (int end : {0, 1}) moved->drift[end] = GrMatrixTransformVector(matrix, ribbon.drift[end]);
-                ++moved;
+                    for (int end : {0, 1}) state->drift[end] = GrMatrixTransformVector(matrix, ribbon.drift[end]);
+                ++state;
             }
     }
 
@@ -166,9 +166,11 @@ void MdlComputePose(CIModel& model, float blendWeight) {
     if (s_matrices.size() <= bones.size()) s_matrices.resize(bones.size() + 1);
     s_matrices[0] = model.base;
     Hanging hanging(model);
-    for (uint32_t i = 0; i < bones.size(); ++i)
-        s_matrices[i + 1] =
-            hanging.OnBone(bones[i], Apply(s_matrices[bones[i].parent], PoseNow(model, i, blendWeight), bones[i]));
+    for (uint32_t i = 0; i < bones.size(); ++i) {
+        const GrMatrix& parent = s_matrices[bones[i].parent];
+        const GrMatrix atPivot = Apply(parent, PoseNow(model, i, blendWeight), bones[i]);
+        s_matrices[i + 1] = hanging.OnBone(bones[i], atPivot);
+    }
     hanging.PlaceEmitters();
     model.hasPose = true;
 }

@@ -41,13 +41,15 @@ bool ModelPreloadFile(const char16_t* fileName) {
     }
     if (ModelFileIsCached(kModelGeometry, fileName)) return true;
     Owned file(FileArchiveOpenFile(nullptr, id, kMdlStreamModel, kFileRead));
-    return !file || entries.emplace_back(Entry{id, std::move(file)}).TryCreate();
+    if (!file) return true;  // there is nothing to wait for
+    return entries.emplace_back(Entry{id, std::move(file)}).TryCreate();
 }
 
 void ModelPreloadPump() {
     constexpr size_t kMost = 32;
     std::list<Entry>& entries = Entries();
     for (Entry& entry : entries) entry.TryCreate();
+    // Removes the oldest models, but no file that is still being read.
     for (auto entry = entries.begin(); entry != entries.end() && entries.size() > kMost;)
         entry = entry->model ? entries.erase(entry) : std::next(entry);
 }

@@ -34,7 +34,7 @@ MdlFilledSlots FilledSlots(const CIModel& model) {
 bool HasOnlyOwnTextures(const CIModel& model) { return model.createFlags & kModelOnlyOwnTextures; }
 
 std::u16string KeyOf(const CIModel& model, std::span<const std::u16string> names) {
-    std::u16string key = {char16_t(FilledSlots(model).to_ulong()), char16_t(HasOnlyOwnTextures(model))};
+    std::u16string key = {char16_t(FilledSlots(model).to_ulong()), char16_t(HasOnlyOwnTextures(model) ? 1 : 0)};
     key += model.skeleton->name;
     for (const std::u16string& name : names) {
         key += u'\0';
@@ -89,20 +89,25 @@ void CarryLinks(CIModel& model, const ModelFileAnim& before) {
         }
         isTaken[to] = true;
         model.links[to] = std::move(old[from]);
-        model.links[to].isActive = true;
+        model.links[to].isActive = true;  // a rebuilt model starts with all its visibility tracks on
     }
 }
 
 void CarryPlayers(CIModel& model, const ModelFileAnim& before) {
+    // Both records are copies of the same skeleton, so they have the same sequences.
     for (ModelPlayer* player : {&model.player, &model.blended})
-        if (player->sequence)
-            player->sequence = &model.anim->sequences[size_t(player->sequence - before.sequences.data())];
+        if (player->sequence) {
+            const auto index = size_t(player->sequence - before.sequences.data());
+            player->sequence = &model.anim->sequences[index];
+        }
+    // The bones of these players may have other numbers now.
     for (const ModelBonePlayer& player : std::exchange(model.bonePlayers, {}))
         MdlPlayBones(model, player.sequence->id, player.weight, player.flags);
 }
 
 std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16string> names,
                                     std::span<const HGrTexture> ownTextures = {}) {
+    constexpr uint32_t kBodyLayer = 1;
     EdCheck(model.skeleton && !names.empty() && ownTextures.size() <= kModelTextureSlots);
     MdlUnbuild(model);
     for (size_t slot = 0; slot < ownTextures.size(); ++slot)
@@ -119,7 +124,7 @@ std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16stri
         MdlNoteIfMissing(model, model.skeleton->name.c_str());
         for (const std::u16string& name : names) MdlNoteIfMissing(model, name.c_str());
     }
-    GrModelSetLayer(model.model, 1);
+    GrModelSetLayer(model.model, kBodyLayer);
     return std::move(shape.fileFlags);
 }
 
@@ -170,5 +175,6 @@ bool ModelAhead::Prepare(HModel handle, std::span<const uint32_t> files) {
     const ModelFiles body = known ? known->files : Combine(model, names).files;
     m_anim = body.anim;
     m_geometry = body.geometry;
-    return known ? MdlMakeGraphics(body) : body.geometry->HasParts();
+    if (known) return MdlMakeGraphics(body);
+    return body.geometry->HasParts();  // if so, their graphics are the next step
 }

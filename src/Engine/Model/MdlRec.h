@@ -17,7 +17,7 @@ struct MdlMaterialSet;
 // A sequence being played.
 struct ModelPlayer {
     uint32_t flags = 0;  // ModelPlayFlags
-    int32_t time = 0;
+    int32_t time = 0;    // between the start and the end of the sequence
     const MdlSequence* sequence = nullptr;
 };
 struct ModelBonePlayer : ModelPlayer {  // plays over the other sequences, on some of the bones
@@ -27,7 +27,7 @@ struct ModelBonePlayer : ModelPlayer {  // plays over the other sequences, on so
 // Blends a second sequence into the current one, for a while. Not in use while `duration` is 0.
 struct ModelFade {
     int32_t elapsed = 0, duration = 0;
-    int32_t in = 0, out = 0;
+    int32_t in = 0, out = 0;  // how long it takes to fade in, and to fade out
     float strength = 0;
     bool isRequested = false;  // by ModelBlendSequence; false: a transition between two sequences
 
@@ -41,6 +41,7 @@ struct ModelFade {
 };
 
 struct ModelLinkState {
+    // Infinitely far away until the first pose.
     ModelLinkPoint place = {.position = Vec3{std::numeric_limits<float>::infinity(), 0, 0}, .direction = {}};
     GrMatrix matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}, 0};  // for the models attached here
     bool isActive = true;
@@ -132,7 +133,7 @@ public:
     GrMatrix base = {};   // world matrix of the last pose
     bool isDirty = true;  // its pose has to be computed again
     bool hasPose = false;
-    bool emittersStopped = false;
+    bool emittersStopped = false;  // shows only the particles that are left, and no meshes
 
     // Links.
     std::vector<ModelLinkState> links;  // in the order of the file's link points
@@ -146,6 +147,9 @@ public:
 
     // Whether the model accepts alpha and effects. Combined models do so even before they have pieces.
     bool TakesLooks() const { return isBuilt || skeleton; }
+
+    // Whether the model can be seen already, at least in part.
+    bool HasAppeared() const { return presence == ModelPresence::kFadingIn || presence == ModelPresence::kThere; }
 
     // The debug model, if it has the same parts as the model and follows its bones.
     HGrModel DebugTwin() const {

@@ -68,7 +68,8 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
         model.blended = model.player;
         model.fade = {.duration = duration, .out = duration, .strength = strength};
     }
-    model.player = {flags, flags & kModelPlayFromEnd ? sequence.end : sequence.start, &sequence};
+    const int32_t time = flags & kModelPlayFromEnd ? sequence.end : sequence.start;
+    model.player = {flags, time, &sequence};
     Propagate(model, sequence.id);
 }
 
@@ -130,7 +131,8 @@ float BlendSeam(CIModel& model) {
     const int32_t sinceStart = player.time - sequence.start, untilEnd = sequence.end - player.time;
     const int32_t distance = std::min(sinceStart, untilEnd);
     if (distance >= kSeam) return 0;
-    model.blended = {player.flags, sinceStart < untilEnd ? sequence.end : sequence.start, &sequence};
+    const int32_t otherEnd = sinceStart < untilEnd ? sequence.end : sequence.start;
+    model.blended = {player.flags, otherEnd, &sequence};
     return 0.5f - 0.5f * float(distance) / float(kSeam);
 }
 
@@ -148,7 +150,7 @@ MdlMotion MdlAdvance(CIModel& model, int32_t ticks) {
         return !goesOn;
     });
     if (model.fade.duration) model.fade.elapsed += ticks;
-    if (model.fade.elapsed >= model.fade.duration) {
+    if (model.fade.elapsed >= model.fade.duration) {  // the fade has ended, or there is none
         model.fade = {};
         return {BlendSeam(model), isMoving};
     }
@@ -256,8 +258,8 @@ void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags) {
         const std::vector<MdlBoneSet>& sets = MdlFileOf(*model.anim, *sequence).boneSets;
         const auto set = std::ranges::find(sets, id, &MdlBoneSet::sequence);
         if (set == sets.end())
-            return LogPrintf(kLogTrace, "model %s has no deformers for sequence 0x%x:%d",
-                             FileNameForLog(name.c_str()).c_str(), id, 0);
+            return LogPrintf(kLogTrace, "model %s has no deformers for sequence 0x%x:0",
+                             FileNameForLog(name.c_str()).c_str(), id);
         model.bonePlayers.push_back({{flags, sequence->start, sequence}, std::clamp(weight, 0.0f, 1.0f), set->bones});
     }
     model.isDirty = true;
@@ -265,15 +267,16 @@ void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags) {
 
 void ModelStopBoneSequence(HModel handle, uint32_t id) {
     CIModel& model = ModelGet(handle);
-    model.isDirty |=
-        std::erase_if(model.bonePlayers, [=](const auto& player) { return player.sequence->id == id; }) > 0;
+    const size_t stopped =
+        std::erase_if(model.bonePlayers, [=](const auto& player) { return player.sequence->id == id; });
+    if (stopped > 0) model.isDirty = true;
 }
 
 void ModelSetBoneSequenceTime(HModel handle, uint32_t id, float fraction) {
     CIModel& model = ModelGet(handle);
     ModelBonePlayer* player = FindBonePlayer(model, id);
     if (!player) return;
-    const auto [start, end] = std::pair(player->sequence->start, player->sequence->end);
+    const int32_t start = player->sequence->start, end = player->sequence->end;
     player->time = start + int32_t(std::clamp(fraction, 0.0f, 1.0f) * float(end - start));
     model.isDirty = true;
 }

@@ -36,7 +36,7 @@ void MdlStartAmbientSounds(CIModel& model) {
 void MdlMoveSounds(CIModel& model) {
     if (model.sounds.empty() && model.ambientSounds.empty()) return;
     const GrMatrix placement = MdlPlacementOf(model);
-    auto move = [&](const ModelSound& sound) {
+    auto move = [&](const ModelSound& sound) {  // returns false if the sound has ended
         return SndSetSoundPosition(sound.sound, GrTransForwardPoint(placement, sound.offset));
     };
     std::erase_if(model.sounds, [&](const ModelSound& sound) { return !move(sound); });
@@ -46,7 +46,8 @@ void MdlMoveSounds(CIModel& model) {
 void ModelSetSoundValue(HModel handle, uint32_t key, int32_t value) {
     CIModel& model = ModelGet(handle);
     const auto [known, isNew] = model.soundValues.try_emplace(key, value);
-    if (!isNew && !Assign(known->second, value)) return;
+    const bool hasChanged = isNew || Assign(known->second, value);
+    if (!hasChanged) return;
     for (const std::vector<ModelSound>* sounds : {&model.sounds, &model.ambientSounds})
         for (const ModelSound& sound : *sounds) SndSetScriptValue(sound.sound, key, value);
 }

@@ -39,7 +39,7 @@ bool MdlStepClouds(CIModel& model, int32_t ticks) {
 
 void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail) {
     constexpr float kGravity = 980;
-    const uint32_t detail = keepsDetail ? model.clothDetail : std::min(model.lod, 1u);
+    const uint32_t detail = keepsDetail ? model.clothDetail : std::min(model.lod, 1u);  // cloth has only two levels
     const bool isChange = Assign(model.clothDetail, detail);
     for (uint32_t i = 0; i < model.cloth.size(); ++i) {
         const MdlCloth& desc = model.geometry->cloth[i];
@@ -57,13 +57,13 @@ void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail) {
 void MdlStepLightning(CIModel& model, int32_t ticks) {
     for (uint32_t i = 0; i < model.lightning.size(); ++i) {
         const MdlLightning& desc = model.geometry->lightning[i];
-        uint32_t sources = 0, targets = 0;
+        uint32_t activeSources = 0, activeTargets = 0;  // a bit for each
         for (uint32_t k = 0; k < desc.sources.size(); ++k) {
             GrLightningSource source = desc.sources[k];
             const ModelLinkState& link = model.links[desc.sources[k].linkPoint];
             source.position = desc.goesByParams ? ParamPoint(model, ModelParam::kFrom) : link.place.position;
             GrLightningSetSource(model.lightning[i], k, source);
-            sources |= uint32_t(link.isActive) << k;
+            if (link.isActive) activeSources |= 1u << k;
         }
         for (uint32_t k = 0; k < desc.targets.size(); ++k) {
             GrLightningTarget target = desc.targets[k];
@@ -71,9 +71,9 @@ void MdlStepLightning(CIModel& model, int32_t ticks) {
             target.position = desc.goesByParams ? ParamPoint(model, ModelParam::kTo) : link.place.position;
             if (desc.takesTargetHeight) target.position.z = ParamPoint(model, ModelParam::kTo).z;
             GrLightningSetTarget(model.lightning[i], k, target);
-            targets |= uint32_t(link.isActive) << k;
+            if (link.isActive) activeTargets |= 1u << k;
         }
-        GrLightningStep(model.lightning[i], sources, MdlToSeconds(ticks), targets);
+        GrLightningStep(model.lightning[i], activeSources, MdlToSeconds(ticks), activeTargets);
     }
 }
 

@@ -67,10 +67,11 @@ void ApplyColors(CIModel& model) {
     const GrArgb plain = MdlPlainColor(model);
     for (uint32_t part = 0; part < parts.streaks; ++part) {
         const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
-        const bool carriesColor = (part >= parts.clouds && part < parts.cloth) || part >= parts.lightning;
+        const bool hasVertexColors = (part >= parts.clouds && part < parts.cloth) || part >= parts.lightning;
+        const bool showsVertexColors = hasVertexColors && material.marks & kMdlMaterialReadsColor;
         if (material.colorTrack == 0) {
             if (needsColors) GrModelSetPartColor(model.model, part, plain);
-        } else if (!carriesColor || !(material.marks & kMdlMaterialReadsColor)) {
+        } else if (!showsVertexColors) {
             GrModelSetPartColor(
                 model.model, part,
                 MdlTrackColor(model, material.colorTrack, material.marks & kMdlMaterialFollowsSequence));
@@ -133,19 +134,21 @@ void Switch(CIModel& model, const MdlElement& element, bool isOn) {
 
 // Each key switches the track on or off.
 bool IsOn(const CIModel& model, const MdlVisibilityTrack& track) {
-    if (!(model.visibility >> track.gate & 1) || track.times.empty()) return false;
+    const bool isGateOn = model.visibility >> track.gate & 1;
+    if (!isGateOn || track.times.empty()) return false;
     const int32_t time = model.player.time;
     const uint32_t key =
         time >= track.times.back() ? uint32_t(track.times.size()) - 1 : MdlFindSpan(track.times, time).index;
-    return (key % 2 == 0) == track.isOnAtFirst;
+    const bool isAsAtFirst = key % 2 == 0;
+    return isAsAtFirst ? track.isOnAtFirst : !track.isOnAtFirst;
 }
 
 void ApplyVisibility(CIModel& model) {
     const std::vector<MdlVisibilityTrack>& tracks = MdlFileOf(*model.anim, *model.player.sequence).visibilityTracks;
     const std::vector<std::vector<MdlElement>>& lists = model.geometry->elementLists;
     for (uint32_t i = 0; i < tracks.size() && i < lists.size(); ++i) {
-        const bool isOn = IsOn(model, tracks[i]);
-        if (isOn == bool(model.visibility >> i & 1)) continue;
+        const bool isOn = IsOn(model, tracks[i]), wasOn = model.visibility >> i & 1;
+        if (isOn == wasOn) continue;
         model.visibility ^= 1u << i;
         for (const MdlElement& element : lists[i]) Switch(model, element, isOn);
     }
@@ -169,9 +172,11 @@ void AnimateLights(CIModel& model) {
 
 GrArgb MdlPlainColor(const CIModel& model) {
     const bool isOfEffect = model.isOpaqueAlways;
-    const Vec4& color = model.params[int(isOfEffect ? ModelParam::kEffectColor : ModelParam::kColor)];
+    const ModelParam param = isOfEffect ? ModelParam::kEffectColor : ModelParam::kColor;
+    const Vec4& color = model.params[uint32_t(param)];
+    const uint8_t alpha = isOfEffect ? 255 : model.alpha;
     auto part = [](float value) { return GrArgb(std::clamp(value, 0.0f, 1.0f) * 255); };
-    return GrArgb(isOfEffect ? 255 : model.alpha) << 24 | part(color.x) << 16 | part(color.y) << 8 | part(color.z);
+    return GrArgb(alpha) << 24 | part(color.x) << 16 | part(color.y) << 8 | part(color.z);
 }
 
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence) {
@@ -181,7 +186,8 @@ GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequ
         const MdlNamedTrack<GrArgb>& track = tracks[colorTrack - 1];
         color = MdlEvaluate(track, TimeOf(model, track, followsSequence));
     }
-    return (color & 0xFFFFFF) | (color >> 24) * model.alpha / 255 << 24;
+    const GrArgb alpha = (color >> 24) * model.alpha / 255;
+    return (color & 0xFFFFFF) | alpha << 24;
 }
 
 void MdlApplyTracks(CIModel& model, float blendWeight) {

@@ -34,14 +34,17 @@ ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint
     ModelUiPictures pictures;
     const uint32_t id = FileNameGetId(fileName);
     if (!id) {
-        if (imageFlags)
-            pictures.image =
-                Decode(PictureIn(MdlChunks(Owned(FileOpen(fileName, kFileRead)))[kMdlUiImageChunk]), *imageFlags);
+        if (!imageFlags) return pictures;
+        const Owned file(FileOpen(fileName, kFileRead));
+        const MdlChunks chunks(file);
+        pictures.image = Decode(PictureIn(chunks[kMdlUiImageChunk]), *imageFlags);
         return pictures;
     }
     if (!FileArchiveHasStream(nullptr, id, kMdlStreamUiImpostor) && !IMdlDecompUnpackUiImpostor(id)) return pictures;
-    if (imageFlags)
-        pictures.image = Decode(PictureIn(FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor))), *imageFlags);
+    if (imageFlags) {
+        const std::vector<uint8_t> image = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor));
+        pictures.image = Decode(PictureIn(image), *imageFlags);
+    }
     if (maskFlags) {
         const std::vector<uint8_t> mask = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostorMask));
         // Some masks are plain image files, without the header.

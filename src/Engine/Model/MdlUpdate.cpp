@@ -22,8 +22,9 @@ uint32_t ChooseLod(const CIModel& model) {
     if (s_lodBias || model.createFlags & kModelFullDetail) return 0;
     const ModelBounds& bounds = model.anim->bounds[0];
     const float size = std::max(2 * bounds.radius, bounds.top - bounds.bottom);
-    const float distance = Vec3LengthSquared(model.position - MdlGetView().eye) * kUsualSize / size;
-    return distance < kMiddle * kMiddle ? 0 : distance < kFar * kFar ? 1 : 2;
+    const float squaredDistance = Vec3LengthSquared(model.position - MdlGetView().eye) * kUsualSize / size;
+    if (squaredDistance < kMiddle * kMiddle) return 0;
+    return squaredDistance < kFar * kFar ? 1 : 2;
 }
 
 void SelectDetail(CIModel& model, uint32_t flags) {
@@ -99,14 +100,17 @@ void AddUnchanged(const CIModel& model, const Step& step) {
 
 // Appearing.
 
-bool IsReady(const CIModel& model) { return model.presence >= ModelPresence::kFadingIn || MdlMaterialsReady(model); }
+bool IsReady(const CIModel& model) { return model.HasAppeared() || MdlMaterialsReady(model); }
 
 void StepPresence(CIModel& model, const Step& step) {
     using enum ModelPresence;
     constexpr uint32_t kFadeIn = 2 * kMdlTicksPerSecond / 5;
-    if (model.presence < kFadingIn) {
-        const bool isReady = !step.isParentLate && IsReady(model);
-        model.presence = !isReady ? kWaiting : model.presence == kNew ? kThere : kFadingIn;
+    if (!model.HasAppeared()) {
+        const bool isReady = !step.isParentLate && IsReady(model), hasWaited = model.presence == kWaiting;
+        if (isReady)
+            model.presence = hasWaited ? kFadingIn : kThere;
+        else
+            model.presence = kWaiting;
         model.readyTime = MdlClock();
     }
     const uint32_t elapsed = MdlClock() - model.readyTime;
@@ -187,10 +191,13 @@ Rest Update(CIModel& model, const Step& step) {
         if (step.drawn) AddUnchanged(model, step);
         return RestOf(model);
     }
-    if (step.drawn) model.isDirty = false;
+    if (step.drawn) model.isDirty = false;  // otherwise, the pose still has to be computed
     const MdlMotion motion = MdlAdvance(model, step.ticks);
     model.isDirty |= motion.isMoving;
-    if (GoesWhenDone(model) && !motion.isMoving && MdlStopEmitters(model, true) <= 0) return Rest::kDone;
+    if (GoesWhenDone(model) && !motion.isMoving) {
+        const float secondsLeft = MdlStopEmitters(model, true);
+        if (secondsLeft <= 0) return Rest::kDone;
+    }
     if (!step.drawn) return RestOf(model);
 
     StepPresence(model, step);
@@ -216,7 +223,8 @@ void ModelUpdate(HModel handle, std::vector<HGrModel>* drawn, float seconds, uin
     if (ShowImpostor(model, step)) return;
     SelectDetail(model, flags);
     model.isDirty |= model.alpha != std::min(model.requestedAlpha, step.mostAlpha);
-    if (FindChanges(model)) model.base = MdlPlacementOf(model);
+    const bool hasChanged = FindChanges(model);
+    if (hasChanged) model.base = MdlPlacementOf(model);
     GrTransPush(kGrStackWorld);
     Update(model, step);
     GrTransPop(kGrStackWorld);

@@ -46,7 +46,7 @@ void ModelViewChanged(const Vec3& eye, const Vec3& direction) {
 }
 
 void ModelPushView() {
-    constexpr size_t kMost = 9;
+    constexpr size_t kMost = 1 + 8;  // the main view, and the pictures within it
     Views().push_back(Views().back());
     EdCheck(Views().size() <= kMost);
 }

@@ -22,5 +22,6 @@ private:
     std::shared_ptr<ModelFileAnim> m_anim;  // combined from m_pieces, like m_geometry
     std::shared_ptr<ModelFileGeometry> m_geometry;
 
+    // Loads pieces until one of them had to be read from its file. Returns false if all pieces are loaded.
     bool LoadAnother(std::span<const std::u16string> names);
 };
