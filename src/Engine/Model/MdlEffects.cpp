@@ -28,6 +28,7 @@ public:
         isWhole &= ByteCursorTake(rest, value);
         return value;
     }
+    // Returns the position to which the offset at this index leads.
     size_t Follow(size_t table, size_t index = 0) {
         return table + 4 * index + size_t(ptrdiff_t(At<int32_t>(table, index)));
     }
@@ -121,7 +122,7 @@ void MdlEffects::ModelEffectsInitialize(const char16_t* fileName) {
     MdlEffectWords words(m_file);
     const size_t textures = words.Follow(0, kTextures), colors = words.Follow(0, kColors);
     for (uint32_t i = 0; i < words.At(0, kTextureCount) && words.isWhole; ++i)
-        m_textures.push_back(GrTextureLoad(FileAt(words, textures + 4 * i).c_str()));
+        m_textures.push_back(GrTextureLoad(FileAt(words, textures + sizeof(uint32_t) * i).c_str()));
     for (uint32_t i = 0; i < words.At(0, kColorCount) && words.isWhole; ++i)
         m_colors.push_back(GrTextureCreateSolid(words.At(colors, i)));
 }
@@ -171,9 +172,12 @@ std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform)
                                  .coordSet = words.At<int32_t>(coordSets, i),
                                  .transform = effect.projects ? int32_t(transform) : 0};
         const uint32_t source = words.At(sources, i), index = words.At(indices, i);
-        const std::vector<HGrTexture>& textures = source == kColorSource ? m_colors : m_textures;
-        if (source > kNoSource || (source != kNoSource && index >= textures.size())) return {};
-        if (source != kNoSource) stage.texture = textures[index];
+        if (source > kNoSource) return {};  // unknown
+        if (source != kNoSource) {
+            const std::vector<HGrTexture>& textures = source == kColorSource ? m_colors : m_textures;
+            if (index >= textures.size()) return {};
+            stage.texture = textures[index];
+        }
         if (stage.coordSet < kMdlLowestCoordSet || stage.coordSet > kMdlHighestCoordSet ||
             (stage.flags & kGrStageSecondSet && !(stage.flags & kGrStageSelector)))
             return {};
@@ -208,7 +212,8 @@ std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std
     StrLowerW(path, std::size(path));
     std::u16string name = path;
     std::ranges::replace(name, u'/', u'\\');
-    name.erase(0, std::size(u".\\") - 1);
+    constexpr std::u16string_view kThisFolder = u".\\";  // relative paths begin with it, but those in the file don't
+    name.erase(0, kThisFolder.size());
     auto compare = [&](uint32_t i) { return StrCmpIW(TextAt(words, words.Follow(files, i)).c_str(), name.c_str()); };
     const std::optional<MdlEffectMaterial> material = read(FindSorted(
         count, [&](uint32_t i) { return compare(i) < 0; }, [&](uint32_t i) { return compare(i) == 0; }));
@@ -231,14 +236,15 @@ std::optional<MdlEffectMaterial> MdlEffects::ReadMaterial(MdlEffectWords& words,
     const size_t constantNames = words.Follow(entry, 5), constantKinds = words.Follow(entry, 6),
                  values = words.Follow(entry, 7);
     for (uint32_t i = 0; i < words.At(entry, 4) && words.isWhole; ++i) {
-        const uint32_t value = words.At(values, i);
+        const uint32_t value = words.At(values, i);  // fixed: index of a vector; animated: number of the constant
         if (words.At(constantKinds, i) == kAnimated) material.animated.push_back(value);
         if (words.At(constantKinds, i) != kFixed) continue;
-        ByteCursor name = words.Rest(words.Follow(words.Follow(0, kConstantNames), words.At(constantNames, i)));
-        const std::optional<std::string> text = StrListNextA(name);
-        if (!text) return {};
-        material.constants.push_back(
-            {GrMaterialConstGet(text->c_str()), words.At<Vec4>(words.Follow(0, kVectors), value)});
+        const size_t names = words.Follow(0, kConstantNames);
+        ByteCursor rest = words.Rest(words.Follow(names, words.At(constantNames, i)));
+        const std::optional<std::string> name = StrListNextA(rest);
+        if (!name) return {};
+        const uint32_t constant = GrMaterialConstGet(name->c_str());
+        material.constants.push_back({constant, words.At<Vec4>(words.Follow(0, kVectors), value)});
     }
     if (!words.isWhole || material.file.empty()) return {};
     return material;

@@ -42,6 +42,7 @@ public:
     void Clear();
     bool IsEmpty() const { return m_file.empty(); }
 
+    // `transform` is the slot of the texture transform for effects that project their textures.
     std::optional<MdlEffect> FindEffect(uint32_t id, uint32_t transform) const;
     // Returns nothing, and logs why, if the effect has no material for this file.
     std::optional<MdlEffectMaterial> FindMaterial(uint32_t id, const std::u16string& replacedFile,

@@ -33,14 +33,14 @@ uint32_t s_suspensions;
 uint32_t LookFlags(const CIModel& model) {
     uint32_t flags = 0;
     // A model that can already be seen doesn't disappear to wait for new textures.
-    if (model.presence < ModelPresence::kFadingIn && s_suspensions == 0) flags |= kGrMaterialWaitForTextures;
+    if (!model.HasAppeared() && s_suspensions == 0) flags |= kGrMaterialWaitForTextures;
     if (model.createFlags & kModelOnlyPointLights) flags |= kGrMaterialOnlyPointLights;
     if (model.createFlags & kModelIgnoresHaze) flags |= kGrMaterialIgnoresHaze;
     if (model.createFlags & kModelWrapsLight) flags |= kGrMaterialWrapsLight;
     return flags;
 }
 
-Set Take(const CIModel& model, uint32_t key) {
+Set FindOrMakeSet(const CIModel& model, uint32_t key) {
     MdlLook look = {key, LookFlags(model), {}};
     std::ranges::transform(model.textures, look.textures.begin(),
                            [](HGrTexture texture) { return texture ? texture->object : nullptr; });
@@ -78,8 +78,10 @@ void ApplyEffectColor(CIModel& model) {
 
 // Shows developers how many parts a model has: white for none, then green, yellow, and red for 15 or more.
 GrArgb ColorOfCount(uint32_t parts) {
-    auto beyond = [&](uint32_t first) { return 51 * (std::clamp(parts, first, first + 5) - first); };
-    return 0xFF000000 | (255 - beyond(0) + beyond(5)) << 16 | (255 - beyond(10)) << 8 | (255 - beyond(0));
+    // Rises from 0 at `first` parts to 255 at five more.
+    auto ramp = [&](uint32_t first) { return 51 * (std::clamp(parts, first, first + 5) - first); };
+    const uint32_t red = 255 - ramp(0) + ramp(5), green = 255 - ramp(10), blue = 255 - ramp(0);
+    return 0xFF000000 | red << 16 | green << 8 | blue;
 }
 
 // Updates the model's materials after its textures or effects have changed.
@@ -100,8 +102,9 @@ void SetEffects(CIModel& model, std::array<uint8_t, 4> ids) {
 void MdlMaterialsBuild(CIModel& model) {
     MdlLoadTextures(model);
     MdlMaterialsRelease(model);
-    model.opaque = Take(model, std::bit_cast<uint32_t>(model.effects));
-    model.translucent = Take(model, kMdlLookTranslucent);
+    const auto effectsKey = std::bit_cast<uint32_t>(model.effects);  // an id in each byte, as MdlLookKey says
+    model.opaque = FindOrMakeSet(model, effectsKey);
+    model.translucent = FindOrMakeSet(model, kMdlLookTranslucent);
     model.isOpaqueAlways = model.opaque->isOpaqueAlways;
     model.needsColors = model.isDirty = true;
 }
@@ -184,7 +187,8 @@ void ModelAddEffect(HModel handle, uint32_t id) {
     EdCheck(id < 256);
     CIModel& model = ModelGet(handle);
     std::array<uint8_t, 4> ids = model.effects;
-    if (!model.TakesLooks() || std::ranges::count(ids, id) || id < ids.back()) return;
+    const bool isTooLow = id < ids.back();  // the model shows four effects already, and all have higher ids
+    if (!model.TakesLooks() || std::ranges::count(ids, id) || isTooLow) return;
     ids.back() = uint8_t(id);
     SetEffects(model, ids);
 }
@@ -204,7 +208,7 @@ void ModelSetMaterialMode(HModel handle, ModelMaterialMode mode) {
     if (mode == ModelMaterialMode::kUsual) return Renew(model);
     const bool isFlat = mode == ModelMaterialMode::kPartCount;
     Release(model.opaque);
-    model.opaque = Take(model, isFlat ? kMdlLookFlat : kMdlLookMipLevels);
+    model.opaque = FindOrMakeSet(model, isFlat ? kMdlLookFlat : kMdlLookMipLevels);
     model.isOpaqueAlways = model.opaque->isOpaqueAlways;
     model.needsColors = model.isDirty = true;
     const GrArgb color = ColorOfCount(MdlGetParts(*model.geometry).count);

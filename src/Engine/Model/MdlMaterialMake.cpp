@@ -47,6 +47,7 @@ public:
 
 private:
     uint32_t Key() const { return m_set.look.key; }
+    // Whether the key holds the ids of effects, and is none of MdlLookKey.
     bool HasEffect() const { return Key() > kMdlLookOnlyAlpha && Key() < kMdlLookFlat; }
     uint32_t FlagsOf(const MdlMaterialBase& material) const { return material.createFlags | m_set.look.flags; }
 
@@ -84,10 +85,9 @@ private:
             m_set.isOpaqueAlways |= m_effect->blends;
         }
         const uint32_t flags = FlagsOf(material);
+        const bool isColored = takesEffect && m_effect->blends;
         if (material.special)
-            if (HGrMaterial special =
-                    MdlMakeSpecial(stages, flags, material.sortOrder, takesEffect && m_effect->blends))
-                return special;
+            if (HGrMaterial special = MdlMakeSpecial(stages, flags, material.sortOrder, isColored)) return special;
         return MakePlain(std::move(stages), flags, material.sortOrder);
     }
 
@@ -99,12 +99,13 @@ private:
 
     // Shows only alpha, which is how much the material covers.
     HGrMaterial MakeOnlyAlpha(const MdlMaterial& material) {
+        constexpr uint32_t kReplaceWithAlphaTest = 1;  // GrBlend has no name for it
         const uint32_t flags = FlagsOf(material) | kGrMaterialOnlyAlpha;
         MdlStages stages = StagesOf(material);
-        stages.push_back({.texture = MdlSpareTexture(MdlSpare::kClear), .op = 1, .coordSet = -1});
+        stages.push_back({.texture = MdlSpareTexture(MdlSpare::kClear), .op = kReplaceWithAlphaTest, .coordSet = -1});
         if (material.special)
             if (HGrMaterial special = MdlMakeSpecial(stages, flags, material.sortOrder, false)) return special;
-        if (stages[0].op == kGrBlendReplace) {
+        if (stages[0].op == kGrBlendReplace) {  // covers everything, whatever the textures show
             stages.resize(1);
             stages[0].texture = MdlSpareTexture(MdlSpare::kWhite);
         }

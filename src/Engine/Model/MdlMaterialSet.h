@@ -7,7 +7,7 @@
 #include "Engine/Model/MdlRec.h"
 
 // What a set of materials shows: one of these, or the ids of up to four effects, one per byte. The lowest byte has the
-// largest id.
+// largest id. So the effect ids 1 and 2 stand for kMdlLookTranslucent and kMdlLookOnlyAlpha.
 enum MdlLookKey : uint32_t {
     kMdlLookPlain = 0,
     kMdlLookTranslucent = 1,

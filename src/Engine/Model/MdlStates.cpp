@@ -58,8 +58,8 @@ HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t so
         + mad r0.a, t0, 1-t1, t1
         )") + (MdlGetMaterialVariant() ? "mul_x2" : "mul") + R"( r0.rgb, r0, v0
         + mul r0.a, r0, grConstColor)"));
-    const GrMaterialProgramPass pass = {program, nullptr,
-                                        sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha, stages};
+    const uint32_t blend = sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha;
+    const GrMaterialProgramPass pass = {program, nullptr, blend, stages};
     return GrMaterialCreateFromPrograms({&pass, 1}, flags | kGrMaterialReadsTint | kGrMaterialLit, sortOrder);
 }
 
@@ -71,8 +71,10 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     const bool isSolid = sortOrder == kGrSortOpaque;
     const bool isBright = MdlGetMaterialVariant();
     uint32_t file;
-    if (stages.size() == 2)
-        file = (isSolid ? kGrFileModelPairSolid : kGrFileModelPair) + isBright;
+    if (stages.size() == 2 && isSolid)
+        file = isBright ? kGrFileModelPairSolidBright : kGrFileModelPairSolid;
+    else if (stages.size() == 2)
+        file = isBright ? kGrFileModelPairBright : kGrFileModelPair;
     else if (stages.size() == 3 && stages[2].op == kGrBlendModulateTwice && isBright)
         file = kGrFileModelTriple;
     else
@@ -96,13 +98,17 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
         {first, {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendModulateTwice)}}};
     const size_t end = std::min(stages.size(), kMostLayers);
     for (size_t i = 2; i < end; ++i) {
-        constexpr uint32_t kColor = Second(kGrInputTintColor | kGrInputTintAlpha);
-        const bool takesColor = isColored && i + 1 == end;
         const uint32_t op = stages[i].op;
+        const uint32_t blend = op == kGrBlendAdd ? uint32_t(kGrBlendAddByAlpha) : op;
+        uint32_t inputs = kTexture, colorOp = kGrBlendReplace;
+        if (isColored && i + 1 == end) {
+            inputs |= Second(kGrInputTintColor | kGrInputTintAlpha);
+            colorOp = kGrBlendModulate;
+        }
+        const uint32_t alphaOp = op == kGrBlendByAlpha ? kBlendBelow : kGrStageKeep;
         passes.push_back(
-            {op == kGrBlendAdd ? kGrBlendAddByAlpha : op,
-             {StateOf(stages[i], kTexture | (takesColor ? kColor : 0), takesColor ? kGrBlendModulate : kGrBlendReplace,
-                      op == kGrBlendByAlpha ? kBlendBelow : kGrStageKeep, kGrStageLit),
+            {blend,
+             {StateOf(stages[i], inputs, colorOp, alphaOp, kGrStageLit),
               StateOf(stages[1], kGrInputTextureAlpha, kGrStageKeep, kGrBlendModulateTwice, kGrStageLit)}});
     }
     return MakeFromStates(passes, flags, sortOrder);
@@ -110,20 +116,26 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
 
 // Translucent materials, which are made in one of three ways.
 
+// The flags by which a stage takes the tint or the light. States have `inputs` for this instead.
+constexpr uint32_t kInputFlags = kGrStageAdds | kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint |
+                                 kGrStageColorFromLight | kGrStageAlphaFromLight;
+
 bool IsIn(uint32_t op, std::initializer_list<uint32_t> ops) { return std::ranges::count(ops, op); }
 
 // Draws all stages in one pass.
 HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     constexpr size_t kMost = 4;
-    constexpr uint32_t kLeftOut = kMdlStageIsLit | kGrStageSecondSet, kKept = 0xFFFBFF84;
+    constexpr uint32_t kLeftOut = kMdlStageIsLit | kGrStageSecondSet;
     const uint32_t op = stages[0].op;
+    const bool isSolid = op == kGrBlendReplace;
+    // The first stage has to replace the picture (0 to 2) or to blend with it by alpha (7 and 8).
     const bool isSuitable = stages.size() <= kMost && IsIn(op, {0, 1, 2, 7, 8}) &&
                             std::all_of(stages.begin() + 1, stages.end(), [](const GrMaterialStage& stage) {
                                 return IsIn(stage.op, {kGrBlendModulate, kGrBlendModulateTwice});
                             });
     if (!isSuitable) return nullptr;
     const bool isLit = std::ranges::any_of(stages, MdlIsLit);
-    const uint32_t alpha = op ? kGrInputTextureAlpha : kGrInputLightAlpha,
+    const uint32_t alpha = isSolid ? kGrInputLightAlpha : kGrInputTextureAlpha,
                    light = isLit ? kFadingLight : kGrInputTintAlpha;
     Pass pass = {kGrBlendByAlpha,
                  {StateOf(stages[0], kGrInputTextureColor | alpha | Second(light), isLit ? LightOp() : kGrBlendReplace,
@@ -131,18 +143,19 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
     for (size_t i = 1; i < stages.size(); ++i)
         if ((stages[i].flags & kLeftOut) != kLeftOut)
             pass.states.push_back(StateOf(stages[i], kGrInputTextureColor, stages[i].op, kGrStageKeep));
-    for (GrMaterialState& state : pass.states) state.flags &= kKept;
-    return MakeFromStates({pass}, flags, op ? kGrSortLate : sortOrder);
+    for (GrMaterialState& state : pass.states) state.flags &= ~(kInputFlags | kGrStageOpaque);
+    return MakeFromStates({pass}, flags, isSolid ? sortOrder : uint32_t(kGrSortLate));
 }
 
 // Draws the first texture over the second one, which is lit.
 HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
-    constexpr uint32_t kKept = 0xFFFFFF84;
-    if (stages.size() != 2 || stages[0].op != 0 || stages[1].op != 5 || !MdlIsLit(stages[1])) return nullptr;
+    constexpr uint32_t kAddOver = 5;  // as kAddUnder, but with the two pictures exchanged
+    if (stages.size() != 2 || stages[0].op != kGrBlendReplace || stages[1].op != kAddOver || !MdlIsLit(stages[1]))
+        return nullptr;
     Pass pass = {kGrBlendByAlpha,
                  {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendReplace),
                   StateOf(stages[0], kGrInputTextureColor | kGrInputTintAlpha, kAddUnder, kGrBlendReplace)}};
-    for (GrMaterialState& state : pass.states) state.flags &= kKept;
+    for (GrMaterialState& state : pass.states) state.flags &= ~kInputFlags;
     return MakeFromStates({pass}, flags, sortOrder);
 }
 

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr GrArgb kSpareColors[] = {0xFF300000, 0, 0xFFFFFFFF};
+constexpr GrArgb kSpareColors[] = {0xFF300000, 0, 0xFFFFFFFF};  // in the order of MdlSpare
 HGrTexture s_spares[std::size(kSpareColors)];
 
 HGrTexture Load(const ModelFileGeometry& geometry, uint32_t texture, bool isCube, uint32_t flags) {
@@ -48,12 +48,13 @@ void ColorLevel(const ImgPicture& picture, uint32_t level) {
     const bool hasAlpha = picture.format != kImgDxt1;
     const uint16_t* pair = kPairs[std::min(level, 3u) - 1];
     for (size_t block = 0; block < size.width * size.height / 16; ++block) {
+        // Formats with alpha store 8 bytes of it before the colours of each block.
         uint8_t* at = picture.levels[level] + (hasAlpha ? 16 * block + 8 : 8 * block);
         uint16_t colors[2];
         std::memcpy(colors, at, sizeof colors);
         const bool isSwapped = !hasAlpha && colors[0] <= colors[1];
-        colors[0] = pair[isSwapped];
-        colors[1] = pair[!isSwapped];
+        std::copy_n(pair, 2, colors);
+        if (isSwapped) std::swap(colors[0], colors[1]);
         std::memcpy(at, colors, sizeof colors);
     }
 }
