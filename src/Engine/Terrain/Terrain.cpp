@@ -26,7 +26,8 @@ TrnSize TrnComputeSize(const Vec4& rect) {
         EdCheck(length >= 0);
         const uint32_t cells = MathRoundUInt(length / kTrnCellSize);
         EdCheck(cells <= 4096);
-        return cells ? (cells + kTrnChunkCells - 1) / kTrnChunkCells * kTrnChunkCells : 2 * kTrnChunkCells;
+        if (cells == 0) return 2 * kTrnChunkCells;  // a map without a size still gets some ground
+        return (cells + kTrnChunkCells - 1) / kTrnChunkCells * kTrnChunkCells;
     };
     return {cellsOf(rect.z - rect.x), cellsOf(rect.w - rect.y)};
 }
@@ -91,10 +92,12 @@ bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t
     const Vec2 last = map.Offset({std::min(high.x, map.rect.z), std::max(low.y, map.rect.y)});
     auto endOf = [](float distance) { return uint32_t(std::max(NearestSample(distance) + 1, 0)); };
     samples = {uint32_t(NearestSample(first.x)), uint32_t(NearestSample(first.y)), endOf(last.x), endOf(last.y)};
-    if (const uint32_t odd = alignment - 1)
-        samples = {samples.column & ~odd, samples.row & ~odd,
-                   std::min((samples.endColumn + odd) & ~odd, map.size.columns),
-                   std::min((samples.endRow + odd) & ~odd, map.size.rows)};
+    if (alignment > 1) {
+        const uint32_t lowBits = alignment - 1;
+        samples = {samples.column & ~lowBits, samples.row & ~lowBits,
+                   std::min((samples.endColumn + lowBits) & ~lowBits, map.size.columns),
+                   std::min((samples.endRow + lowBits) & ~lowBits, map.size.rows)};
+    }
     return !samples.IsEmpty();
 }
 

@@ -38,16 +38,19 @@ class TiledGrid {
 public:
     // `width` and `height` are in cells, and multiples of 32. There is one more column and row of samples than of
     // cells. A tile in this last column or row has only 32 samples, so 32 such tiles share the memory of a full one.
-    TiledGrid(uint32_t width, uint32_t height) : m_width(width), m_height(height), m_across(width / kTileSide + 1) {
+    TiledGrid(uint32_t width, uint32_t height)
+        : m_width(width), m_height(height), m_tilesAcross(width / kTileSide + 1) {
         EdCheck(width > 0 && height > 0 && width % kTileSide == 0 && height % kTileSide == 0);
-        const uint32_t down = height / kTileSide, lastColumn = width * height;
-        const uint32_t lastRow = lastColumn + (down + kTileSide - 1) / kTileSide * kTileSamples;
-        for (uint32_t row = 0; row < down; ++row) {
-            for (uint32_t i = 0; i + 1 < m_across; ++i) m_tiles.push_back((row * (m_across - 1) + i) * kTileSamples);
+        // Where the samples of the last column and of the last row begin: after those of the full tiles.
+        const uint32_t fullAcross = width / kTileSide, fullDown = height / kTileSide, lastColumn = width * height;
+        const uint32_t lastRow = lastColumn + (fullDown + kTileSide - 1) / kTileSide * kTileSamples;
+        for (uint32_t row = 0; row < fullDown; ++row) {
+            for (uint32_t i = 0; i < fullAcross; ++i) m_tiles.push_back((row * fullAcross + i) * kTileSamples);
+            // In the last column, the samples of a tile are 32 apart, and those of 31 other tiles lie between them.
             m_tiles.push_back(lastColumn + row / kTileSide * kTileSamples + row % kTileSide);
         }
-        for (uint32_t i = 0; i < m_across; ++i) m_tiles.push_back(lastRow + i * kTileSide);
-        m_samples.resize(lastRow + m_across * kTileSide);
+        for (uint32_t i = 0; i < m_tilesAcross; ++i) m_tiles.push_back(lastRow + i * kTileSide);
+        m_samples.resize(lastRow + m_tilesAcross * kTileSide);
     }
 
     uint32_t Width() const { return m_width; }
@@ -66,11 +69,12 @@ public:
 private:
     uint32_t Place(uint32_t column, uint32_t row) const {
         EdCheck(column <= m_width && row <= m_height);
-        return m_tiles[row / kTileSide * m_across + column / kTileSide] + row % kTileSide * kTileSide +
-               column % kTileSide;
+        const uint32_t tile = row / kTileSide * m_tilesAcross + column / kTileSide;
+        return m_tiles[tile] + row % kTileSide * kTileSide + column % kTileSide;
     }
 
-    uint32_t m_width, m_height, m_across;
+    uint32_t m_width, m_height;
+    uint32_t m_tilesAcross;         // with the tile of the last column
     std::vector<uint32_t> m_tiles;  // the index of each tile's first sample
     std::vector<T> m_samples;
 };

@@ -10,9 +10,13 @@ public:
     explicit TrnBitStore(ByteCursor bytes) : m_bytes(bytes) {}
 
     uint32_t Peek(uint32_t bits) const {  // 1 to 31
+        // The next 5 bytes contain all of the bits, wherever in the first byte these begin.
+        constexpr size_t kBytes = 5;
+        const size_t first = m_bit / 8;
         uint64_t window = 0;
-        for (size_t i = m_bit / 8; i < m_bit / 8 + 5; ++i) window = window << 8 | (i < m_bytes.size() ? m_bytes[i] : 0);
-        return uint32_t(window << (24 + m_bit % 8) >> (64 - bits));
+        for (size_t i = first; i < first + kBytes; ++i) window = window << 8 | (i < m_bytes.size() ? m_bytes[i] : 0);
+        const uint64_t fromFirstBit = window << (64 - 8 * kBytes + m_bit % 8);
+        return uint32_t(fromFirstBit >> (64 - bits));
     }
     uint32_t Read(uint32_t bits) {
         const uint32_t value = Peek(bits);

@@ -78,8 +78,13 @@ public:
 
 private:
     static TrnChunkPlace Beside(TrnChunkPlace place, TrnSide side) {
-        return {place.column + (side == kTrnEast) - (side == kTrnWest),
-                place.row + (side == kTrnSouth) - (side == kTrnNorth)};
+        switch (side) {  // below 0, the place wraps to a large number, which is outside the table, too
+            case kTrnWest: --place.column; break;
+            case kTrnEast: ++place.column; break;
+            case kTrnNorth: --place.row; break;
+            case kTrnSouth: ++place.row; break;
+        }
+        return place;
     }
     bool Has(TrnChunkPlace place) const { return place.column < m_size.columns && place.row < m_size.rows; }
     uint32_t Index(TrnChunkPlace place) const {

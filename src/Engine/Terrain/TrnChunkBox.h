@@ -7,7 +7,7 @@
 
 struct TrnChunkBox {
     bool IsSplit(uint32_t box) const { return box < kTrnSplittableBoxes && boxes[box]; }
-    uint32_t LeafCount() const { return 1 + 3 * uint32_t(boxes.count()); }
+    uint32_t LeafCount() const { return 1 + 3 * uint32_t(boxes.count()); }  // each split replaces one leaf by four
     // Returns `box` if its parent is split, or else the leaf that contains it.
     uint32_t FindLeaf(uint32_t box) const {
         while (box > 0 && !boxes[TrnBoxParent(box)]) box = TrnBoxParent(box);
@@ -24,7 +24,10 @@ struct TrnChunkBox {
     bool IsSplit(const TrnBox& leaf, uint32_t node) const {
         return node < leaf.SplittableNodes() && triangles[leaf.firstBit + node];
     }
-    bool IsPresent(const TrnBox& leaf, uint32_t node) const { return node < 2 || IsSplit(leaf, TrnNodeParent(node)); }
+    bool IsPresent(const TrnBox& leaf, uint32_t node) const {
+        const bool isRoot = node < 2;
+        return isRoot || IsSplit(leaf, TrnNodeParent(node));
+    }
     // Visits a leaf's triangles from the two roots down. `visit(corners, isSplit)` returns whether to visit the halves
     // of a split triangle, too.
     template <class Visit>
@@ -37,6 +40,6 @@ struct TrnChunkBox {
         }
     }
 
-    std::bitset<kTrnSplittableBoxes> boxes;
-    std::bitset<4096> triangles;
+    std::bitset<kTrnSplittableBoxes> boxes;  // which are split
+    std::bitset<4096> triangles;             // which are split, from TrnBox::firstBit on for each leaf
 };

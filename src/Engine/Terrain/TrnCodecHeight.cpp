@@ -38,10 +38,10 @@ public:
         uint32_t code = bits.Read(kShortBits);
         for (uint32_t length = kShortBits + 1; length <= kTrnLongestCode; ++length) {
             code = code * 2 + bits.Read(1);
-            const Length& codes = m_lengths[length];
-            if (code - codes.firstCode < codes.count) return m_symbols[codes.firstSymbol + code - codes.firstCode];
+            const auto& [firstCode, count, firstSymbol] = m_lengths[length];
+            if (code >= firstCode && code - firstCode < count) return m_symbols[firstSymbol + code - firstCode];
         }
-        return prefix;
+        return prefix;  // There is no such code. Damaged data leads to wrong heights, but isn't reported.
     }
 
 private:
@@ -50,7 +50,8 @@ private:
         uint32_t firstCode, count, firstSymbol;
     };
     struct Short {
-        uint16_t symbol, length;
+        uint16_t symbol;
+        uint16_t length;  // 0: the code is longer than kShortBits
     };
 
     void BuildLookUp() {
@@ -64,7 +65,7 @@ private:
     }
 
     std::array<Length, kTrnLongestCode + 1> m_lengths{};
-    std::array<Short, 1 << kShortBits> m_short{};
+    std::array<Short, 1 << kShortBits> m_short{};  // by the next bits of the data
     std::vector<uint16_t> m_symbols;
 };
 

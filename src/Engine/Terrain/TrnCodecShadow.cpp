@@ -32,7 +32,8 @@ bool TrnCodecShadowDecode(ByteCursor runs, TrnShadowImage& image) {
             if (!ByteCursorTake(runs, run)) return false;
             const uint32_t end = x + std::min<uint32_t>(run, kLongestRun);
             if (end > kTrnShadowSide) return false;
-            for (; isDark && x < end; ++x) image.Set(x, y);
+            if (isDark)
+                for (uint32_t dark = x; dark < end; ++dark) image.Set(dark, y);
             x = end;
             if (run != kGoesOn) isDark = !isDark;
         }

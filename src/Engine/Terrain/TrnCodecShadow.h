@@ -9,7 +9,8 @@
 #include "Base/rtl/ByteCursor.h"
 
 constexpr uint32_t kTrnShadowCellBits = 8;
-constexpr uint32_t kTrnShadowRowBytes = 34, kTrnShadowSide = kTrnShadowRowBytes * 8;
+constexpr uint32_t kTrnShadowRowBytes = 34;  // a byte for each cell, with those of the border
+constexpr uint32_t kTrnShadowSide = kTrnShadowRowBytes * 8;
 
 struct TrnShadowImage {
     bool Get(uint32_t x, uint32_t y) const { return rows[y][x / 8] & 0x80 >> x % 8; }

@@ -20,7 +20,8 @@ enum TrnDataTag : uint8_t {
     // For each chunk: the size of its runs, the runs (TrnCodecShadow.h), the cells in full shadow. Delivered layers may
     // lack this record.
     kTrnTagShadows = 7,
-    kTrnTagShine = 3,  // optional; a spare byte, then a TrnShine
+    // Optional; a spare byte, then a TrnShine. The blend selectors have the same tag, but come earlier.
+    kTrnTagShine = 3,
 };
 
 struct [[gnu::packed]] TrnStrippedHeader {

@@ -50,7 +50,8 @@ private:
         m_in.Require(m_rect.z - m_rect.x == float(m_size.columns) * kTrnCellSize &&
                      m_rect.w - m_rect.y == float(m_size.rows) * kTrnCellSize);
         m_in.Fits(Samples(), 1);  // the types alone take a byte per sample, so a short file can't demand a huge grid
-        m_elevation = float(header.elevation) * 282.74335f * 0.000021872265f;  // 254 becomes pi / 2
+        // 254 becomes pi / 2: the factors are 90 pi and 1 / (180 * 254).
+        m_elevation = float(header.elevation) * 282.74335f * 0.000021872265f;
         m_out.Record(kTrnTagHeader, [&] {
             m_out.U32(m_size.columns).U32(m_size.rows).F32(float(header.radius) * kTrnChunkSize).F32(m_elevation);
             m_out.U16(header.shadowColor);
@@ -63,14 +64,14 @@ private:
         m_heights.emplace(m_size.columns, m_size.rows);
         ByteCursor rest = m_in.Rest();
         if (!m_in.Require(TrnHeightDecode(rest, m_heights->FullTiles()))) return;
-        m_in.Take(m_in.Rest().size() - rest.size());
+        m_in.Take(m_in.Rest().size() - rest.size());  // skips what TrnHeightDecode has read
         m_out.Record(kTrnTagHeights, [&] { m_out.Bytes(BytesOf(m_heights->FullTiles())); });
     }
 
     void Types() { Copy(kTrnTagTypes, Samples()); }
     void Layers() { Table(kTrnTagTypeLayers); }
     void Surfaces() { Table(kTrnTagTypeSurfaces); }
-    void BlendSelectors() { Copy(kTrnTagBlendSelectors, Samples() / 4); }
+    void BlendSelectors() { Copy(kTrnTagBlendSelectors, Samples() / 4); }  // 2 bits per cell
 
     void Intensity() {
         m_heights->RepeatEdges();
@@ -80,11 +81,17 @@ private:
     }
 
     void Shadows() {
-        const bool isThere = m_in.NextIs(kTrnTagShadows) && m_in.Tag(kTrnTagShadows);
+        const bool isThere = m_in.NextIs(kTrnTagShadows);
+        if (isThere) m_in.Tag(kTrnTagShadows);
         m_out.Record(kTrnTagShadows, [&] {
             for (uint32_t chunk = 0; chunk < Samples() / kTileSamples && m_in.Ok(); ++chunk) {
-                const ByteCursor runs = isThere ? m_in.Take(m_in.U32()) : ByteCursor{};
-                m_out.U32(runs.size()).Bytes(runs).Put(isThere ? m_in.Get<TrnFullShadows>() : TrnFullShadows{});
+                ByteCursor runs;
+                TrnFullShadows full;
+                if (isThere) {
+                    runs = m_in.Take(m_in.U32());
+                    full = m_in.Get<TrnFullShadows>();
+                }
+                m_out.U32(runs.size()).Bytes(runs).Put(full);
             }
         });
     }
@@ -106,8 +113,8 @@ private:
     void Table(uint8_t tag) {
         m_in.Tag(tag);
         TrnBitStore bits(m_in.Rest());
-        const uint32_t count = bits.Read(8), width = count ? bits.Read(3) : 1;
-        if (!m_in.Require(width > 0)) return;
+        const uint32_t count = bits.Read(8), width = count > 0 ? bits.Read(3) : 0;  // an empty table has none
+        if (!m_in.Require(width > 0 || count == 0)) return;
         m_out.Record(tag, [&] {
             m_out.U8(count);
             for (uint32_t i = 0; i < count; ++i) m_out.U8(bits.Read(width));

@@ -94,7 +94,7 @@ private:
     void Shine() {
         if (!m_in.NextIs(kTrnTagShine)) return;
         m_in.Tag(kTrnTagShine);
-        m_in.U8();
+        m_in.U8();  // the spare byte
         m_terrain->tex.shine = {m_in.F32(), m_in.F32(), m_in.F32(), m_in.F32()};
     }
 

@@ -19,8 +19,12 @@ public:
         : m_chunk(chunk), m_set(chunk.selection), m_table(table), m_work(work) {}
 
     void TriangulateBox(uint32_t number) {
-        for (TrnSide side : {kTrnWest, kTrnNorth, kTrnEast, kTrnSouth})
-            MatchSide(g_trnTables.boxes[number], side == kTrnEast || side == kTrnSouth, number, side);
+        const TrnBox& leaf = g_trnTables.boxes[number];
+        constexpr uint32_t kNorthWestern = 0, kSouthEastern = 1;  // the two root nodes
+        MatchSide(leaf, kNorthWestern, number, kTrnWest);
+        MatchSide(leaf, kNorthWestern, number, kTrnNorth);
+        MatchSide(leaf, kSouthEastern, number, kTrnEast);
+        MatchSide(leaf, kSouthEastern, number, kTrnSouth);
     }
 
     // Splits the triangles of the leaf that contains `box`, until those along `side` of `box` are no longer than `box`.
@@ -33,11 +37,14 @@ public:
         // itself, or the north-east or south-west quarter of a box. Otherwise it runs from north-west to south-east.
         const bool rises = inLeaf == 0 || TrnBoxPosition(parent) == 1 || TrnBoxPosition(parent) == 2;
         const bool isWestern = side == kTrnWest || side == (rises ? kTrnNorth : kTrnSouth);
-        const uint32_t node = g_trnTables.boxes[inLeaf].roots[!isWestern];
+        const auto [western, eastern] = g_trnTables.boxes[inLeaf].roots;
+        const uint32_t node = isWestern ? western : eastern;
 
         if (inLeaf > 0 && !m_set.IsPresent(leaf, TrnNodeParent(node))) ForceSplit(parent, side);
         SplitWithBase(leaf, node, parent);
-        Split(leaf, TrnNodeChild(node) + (TrnIsRowSide(side) == rises));
+        const uint32_t firstHalf = TrnNodeChild(node);
+        const bool isSecondAlong = TrnIsRowSide(side) == rises;  // whether the second half is the one along `side`
+        Split(leaf, isSecondAlong ? firstHalf + 1 : firstHalf);
     }
 
     // Carries out the forced splits. Each of them may force more.
@@ -65,14 +72,15 @@ private:
     // Splits the triangles on one side of `box` until they match the neighbour there. `box` is the leaf or a part of
     // it. `node` is a triangle that has a leg on that side.
     void MatchSide(const TrnBox& leaf, uint32_t node, uint32_t box, TrnSide side) {
-        // For each side of a box, the two quarters along it, in the order of the nodes.
+        // For each side of a box (west, east, north, south), the two quarters along it, in the order of the nodes.
         constexpr uint32_t kAlong[4][2] = {{2, 0}, {1, 3}, {0, 1}, {3, 2}};
         if (!IsNeighbourSplit(box, side)) return;
         SplitWithBase(leaf, node, box);
-        const uint32_t first = TrnNodeChild(node);
-        const bool isFirstOut = g_trnTables.nodes[first].isOnBorder,
-                   isSecondOut = g_trnTables.nodes[first + 1].isOnBorder;
-        const uint32_t along = first + (isFirstOut && isSecondOut ? TrnIsRowSide(side) : isSecondOut);
+        // Splits the half along `side`. If both halves lie on the leaf's border, the second one is along a row.
+        const uint32_t first = TrnNodeChild(node), second = first + 1;
+        const bool isFirstOut = g_trnTables.nodes[first].isOnBorder, isSecondOut = g_trnTables.nodes[second].isOnBorder;
+        const bool isSecondAlong = isFirstOut && isSecondOut ? TrnIsRowSide(side) : isSecondOut;
+        const uint32_t along = isSecondAlong ? second : first;
         Split(leaf, along);
         for (uint32_t half = 0; half < 2; ++half)
             MatchSide(leaf, TrnNodeChild(along) + half, TrnBoxChild(box, kAlong[side][half]), side);
@@ -89,11 +97,13 @@ private:
     // Splits a triangle and the one across its hypotenuse: together they make up `box`. If the second one has to be
     // created first, another side of `box` is cut, and the box beyond that side has to match.
     void SplitWithBase(const TrnBox& leaf, uint32_t node, uint32_t box) {
+        // By the position of `box` in its parent, then by whether `node` is the first or the second half.
         constexpr TrnSide kCutSides[4][2] = {
             {kTrnWest, kTrnNorth}, {kTrnNorth, kTrnEast}, {kTrnSouth, kTrnWest}, {kTrnEast, kTrnSouth}};
         if (m_set.IsSplit(leaf, node)) return;
         Split(leaf, node);
-        if (Split(leaf, g_trnTables.nodes[node].base)) RequestSplit(box, kCutSides[TrnBoxPosition(box)][node % 2]);
+        const bool wasMissing = Split(leaf, g_trnTables.nodes[node].base);
+        if (wasMissing) RequestSplit(box, kCutSides[TrnBoxPosition(box)][node % 2]);
     }
 
     void RequestSplit(uint32_t number, TrnSide side) {
@@ -116,12 +126,13 @@ private:
 
 void TrnChunkPredecimate(TrnChunk& chunk, const TrnBoxBits& boxes, const TrnChunkTable& table, TrnLodWork& work) {
     const TrnBoxBits changes = boxes ^ chunk.selection.boxes;
-    if (std::exchange(chunk.needsIndices, false) || changes.any()) {
+    const bool hasNewVertices = std::exchange(chunk.needsIndices, false);
+    if (hasNewVertices || changes.any()) {
         if (!chunk.previous) chunk.previous = chunk.selection;
         chunk.selection.boxes = boxes;
         QueueDecimation(&chunk, work);
     }
-    uint32_t sides = chunk.wasDecimated ? 0 : kTrnAllSides;
+    uint32_t sides = chunk.wasDecimated ? 0 : kTrnAllSides;  // where the neighbour has to match new boxes
     for (uint32_t box = 0; box < kTrnSplittableBoxes; ++box)
         if (changes[box]) sides |= g_trnTables.boxes[box].borders;
     for (TrnSide side : kTrnSides)

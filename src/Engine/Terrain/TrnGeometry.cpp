@@ -20,7 +20,7 @@ Vec3 TrnVertexNormal(const TrnMap& map, uint32_t column, uint32_t row) {
 
 void TrnFillLodVertices(std::vector<TrnLodVertex>& vertices, TrnChunkPlace place, const TrnMap& map) {
     // Texture coordinates run from the centre of the first texel to that of the last one, at the texture's finest
-    // level.
+    // level. It has 1024 texels, so this counts in half texels.
     auto ramp = [](uint32_t cell) { return (1 + 2046 * float(cell) / kTrnChunkCells) / 2048; };
     for (const auto [x, y] : g_trnTables.vertices) {
         const uint32_t column = place.FirstColumn() + x, row = place.FirstRow() + y;
@@ -151,8 +151,10 @@ void ShowPending(TrnChunk& chunk) {
 }
 
 bool IsVisible(const TrnVisibleChunks& visible, TrnChunkPlace place) {
+    if (visible.rows.empty()) return true;
+    // Before the first column or row, these wrap to large numbers.
     const uint32_t bit = place.column - uint32_t(visible.firstColumn), row = place.row - uint32_t(visible.firstRow);
-    return visible.rows.empty() || (row < visible.rows.size() && bit < 32 && visible.rows[row] >> bit & 1);
+    return row < visible.rows.size() && bit < 32 && visible.rows[row] >> bit & 1;
 }
 
 }  // namespace

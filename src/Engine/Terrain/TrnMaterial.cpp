@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint32_t kCapsUsesVertexShaders = 0x400000;
+constexpr uint32_t kCapsUsesVertexShaders = 0x400000;  // comes with kGrCapsVertexShaders, but can be cleared alone
 // From this TrnPref::kDetail on, ground is filtered anisotropically, and wet ground has a normal map.
 constexpr int32_t kFineDetail = 3;
 constexpr uint32_t kClamped = kGrStageClampU | kGrStageClampV;
@@ -142,25 +142,28 @@ public:
 private:
     using Stages = std::vector<GrMaterialStage>;
 
+    int32_t LayerCount() const { return m_isHigh ? 3 : 1; }  // how often the ground's texture is drawn over a cell
     Stages GroundStages(uint32_t flags = 0) const {
         Stages stages;
-        for (int32_t layer = 0; layer < (m_isHigh ? 3 : 1); ++layer)
+        for (int32_t layer = 0; layer < LayerCount(); ++layer)
             stages.push_back({m_ground, layer ? kGrBlendByAlpha : kGrBlendReplace, m_groundFlags | flags, layer});
         return stages;
     }
     // Adds a texture that covers the whole chunk.
     Stages StagesUnder(HGrTexture texture, uint32_t op, uint32_t flags) const {
         Stages stages = GroundStages();
-        stages.push_back({texture, op, kClamped | flags, m_isHigh ? 3 : 0});
+        const int32_t chunkCoords = m_isHigh ? 3 : 0;  // the vertices' coordinates within the chunk (TrnGeometry.h)
+        stages.push_back({texture, op, kClamped | flags, chunkCoords});
         return stages;
     }
 
     using Pair = std::array<GrBuiltInMaterial, 2>;  // the second is twice as bright
     HGrMaterial FromFile(const Pair& high, const Pair& low, std::initializer_list<HGrTexture> shine = {}) const {
-        std::vector<HGrTexture> textures(m_isHigh ? 3 : 1, m_ground);
+        const auto& [plain, bright] = m_isHigh ? high : low;
+        std::vector<HGrTexture> textures(size_t(LayerCount()), m_ground);
         textures.push_back(m_light);
         textures.insert(textures.end(), shine);
-        return GrMaterialCreateFromFile(FileIdToName((m_isHigh ? high : low)[m_state.isBright]), textures, {},
+        return GrMaterialCreateFromFile(FileIdToName(m_state.isBright ? bright : plain), textures, {},
                                         shine.size() ? kGrMaterialLit : 0u);
     }
 
@@ -213,7 +216,7 @@ private:
     // Returns the material if the device supports it. Each kind is only tried once.
     template <class Make>
     static HGrMaterial Try(std::optional<bool>& isTaken, Make make) {
-        if (isTaken == false) return nullptr;
+        if (isTaken == false) return nullptr;  // refused before
         Owned material(make());
         if (!isTaken) isTaken = GrDevicePrepareMaterial(nullptr, material);
         return *isTaken ? material.Release() : nullptr;

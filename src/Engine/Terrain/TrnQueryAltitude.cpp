@@ -37,7 +37,8 @@ struct Facet {
                           (1 / kTrnCellSize);
         altitude = corner + Vec2Dot(rise, way);
         slope = {turn * rise.x, -turn * rise.y};
-        room = std::min({(kTrnCellSize - way.x - way.y) * 0.7071f, way.x, way.y});
+        const float toDiagonal = (kTrnCellSize - way.x - way.y) * 0.7071f;
+        room = std::min({toDiagonal, way.x, way.y});
     }
 
     float altitude;
@@ -53,7 +54,7 @@ struct Summit {
         if (!isCut && !triangle.Contains(disc.center)) return false;
         altitude = std::min(altitude, onEdges);
         const Vec2 slope = triangle.Slope();
-        const Vec2 peak = disc.center - MathVec2Normalize(slope) * disc.radius;
+        const Vec2 peak = disc.center - MathVec2Normalize(slope) * disc.radius;  // the uphill end of the disc
         if (!isCut || triangle.Contains(peak))
             altitude = std::min(altitude, triangle.AltitudeAt(disc.center) - disc.radius * Vec2Length(slope));
         if (wantsNormal) normals += TrnUpwardNormal(slope);
@@ -64,6 +65,7 @@ struct Summit {
         cells.ForEach([&](uint32_t column, uint32_t row) {
             // If the disc lies entirely on one side of the diagonal, the triangle on the other side is left out.
             const Vec2 way = disc.center - map.Place(column + 1, row);
+            // Both are distances times the square root of 2.
             const float beyond = way.x - way.y, reach = 1.42f * disc.radius;
             const auto [first, second] = TrnCellTriangles(map, column, row);
             if (beyond <= reach) Add(first);
@@ -74,11 +76,12 @@ struct Summit {
     void AddDrawn(const TrnMap& map, const TrnChunk& chunk) {
         auto enterBox = [&](uint32_t number, const Vec4& rect) {
             const Vec2 corners[] = {{rect.x, rect.y}, {rect.z, rect.y}, {rect.x, rect.w}, {rect.z, rect.w}};
-            if (number >= kTrnSplittableBoxes ||
-                !std::ranges::all_of(corners, [&](Vec2 at) { return IsInside(at, disc); }))
-                return TrnRectsOverlap(rect, TrnRectAround(disc));
-            altitude = std::min(altitude, chunk.summits[number]);
-            return false;
+            const bool hasSummit = number < kTrnSplittableBoxes;
+            if (hasSummit && std::ranges::all_of(corners, [&](Vec2 at) { return IsInside(at, disc); })) {
+                altitude = std::min(altitude, chunk.summits[number]);
+                return false;
+            }
+            return TrnRectsOverlap(rect, TrnRectAround(disc));
         };
         TrnWalkDrawn(map, chunk, enterBox, [&](const TrnTriangle& triangle, bool isSplit) {
             return isSplit ? TrnTouchesDisc(triangle, disc) : Add(triangle);

@@ -28,15 +28,16 @@ std::span<const Vec3> CollectTriangles(TrnTerrain& terrain, const Vec4& bounds, 
     return s_points;
 }
 
+// If no edges cross, one corner is enough to find out whether either shape lies inside the other.
 bool TouchesArea(const TrnTriangle& triangle, const TrnArea& area) {
-    bool holdsApex = true;
+    bool holdsCorner = true;
     for (size_t i = 0; i < area.size(); ++i) {
         const Vec2 side = area[(i + 1) % area.size()] - area[i];
         for (uint32_t edge = 0; edge < 3; ++edge)
             if (MathSegmentsIntersect2d(area[i], side, triangle.Start(edge), TrnFlat(triangle.Edge(edge)))) return true;
-        holdsApex &= Vec2Cross(side, triangle.Start(0) - area[i]) < 0;
+        holdsCorner &= Vec2Cross(side, triangle.Start(0) - area[i]) < 0;
     }
-    return holdsApex || triangle.Contains(area[0]);
+    return holdsCorner || triangle.Contains(area[0]);
 }
 
 }  // namespace

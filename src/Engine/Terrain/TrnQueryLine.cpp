@@ -71,7 +71,8 @@ public:
         };
         TrnWalkDrawn(map, chunk, enterBox, [&](const TrnTriangle& triangle, bool isSplit) {
             const Range inside = Clip({triangle.Start(0), triangle.Start(1), triangle.Start(2)});
-            if (inside.IsEmpty() || isSplit) return !inside.IsEmpty();
+            if (inside.IsEmpty()) return false;
+            if (isSplit) return true;
             for (double fraction : {inside.first, inside.last}) {
                 const Vec2 at = {float(m_from.x + m_way.x * fraction), float(m_from.y + m_way.y * fraction)};
                 s_crossings.push_back({fraction, {at.x, at.y, triangle.AltitudeAt(at)}});
@@ -83,7 +84,7 @@ public:
             const Vec3 step = point - points.back();
             if (std::max(std::abs(step.x), std::abs(step.y)) > kSamePoint)
                 points.push_back(point);
-            else if (points.size() > 1)
+            else if (points.size() > 1)  // the line's start stays as it is
                 points.back() = point;
         }
     }
@@ -104,7 +105,7 @@ private:
             const double leaving = edgeX * m_way.y - edgeY * m_way.x;
             if (leaving > 0) range.last = std::min(range.last, -outside / leaving);
             if (leaving < 0) range.first = std::max(range.first, -outside / leaving);
-            if (leaving == 0 && outside > 0) return {1, 0};
+            if (leaving == 0 && outside > 0) return {1, 0};  // empty
             start = end;
         }
         return range;

@@ -34,9 +34,10 @@ uint8_t ErrorOf(const TrnBox& box, const TrnMap& map, TrnChunkPlace place) {
     float squares[2] = {};
     for (uint32_t j = 0; j <= side; ++j)
         for (uint32_t i = 0; i <= side; ++i) {
-            const Plane& plane = planes[i + j > side];
+            const uint32_t triangle = i + j > side ? 1 : 0;  // 0: the north-western half of the box
+            const Plane& plane = planes[triangle];
             const float off = z(i, j) - (plane.start + plane.east * float(i) + plane.south * float(j));
-            squares[i + j > side] += off * off;
+            squares[triangle] += off * off;
         }
     const float distance = std::sqrt(squares[0] / planes[0].Tilt() + squares[1] / planes[1].Tilt());
     return uint8_t(MathRoundUInt(std::min(4 * distance / ((cells + 1) * (cells + 1)), 255.0f)));
@@ -48,6 +49,7 @@ public:
         for (uint32_t corner = 0; corner < 4; ++corner) {
             const Vec3 point = map.Point(chunk.place.FirstColumn() + corner % 2 * kTrnChunkCells,
                                          chunk.place.FirstRow() + corner / 2 * kTrnChunkCells);
+            // Grows faster than the distance, so far ground gets coarser more quickly.
             const float square = Vec3LengthSquared(point - viewer);
             m_measures[corner] = (std::sqrt(square) + 1e-13f * square * square) * s_inverseScale / 5000;
         }
@@ -78,14 +80,14 @@ private:
         const float north = m_measures[0] + (m_measures[1] - m_measures[0]) * u;
         const float south = m_measures[2] + (m_measures[3] - m_measures[2]) * u;
         const float measure = std::max(std::min(kFarthestMeasure, north + (south - north) * v), 0.0f);
-        return std::bit_floor(2 * uint32_t(2 * measure / 3) + 1);
+        return std::bit_floor(2 * uint32_t(2 * measure / 3) + 1);  // up to about 4/3 of the measure, and at least 1
     }
 
     // Unsigned on purpose: if a child has a larger error than its parent, that counts as a huge gain.
     uint32_t ErrorOf(uint32_t box) const { return box < kTrnSplittableBoxes ? m_errors[box] : 0; }
 
     const std::array<uint8_t, kTrnSplittableBoxes>& m_errors;
-    float m_measures[4];
+    float m_measures[4];  // of the distance, at the chunk's corners
 };
 
 }  // namespace

@@ -8,9 +8,10 @@
 namespace {
 
 constexpr uint32_t kSide = 32;
+constexpr uint32_t kBitsPerCell = 4;  // in TrnChunkBox::triangles
 constexpr uint16_t kNone = 0xFFFF;
 
-uint32_t LevelOf(uint32_t node) { return MathLog2Floor(node + 2); }
+uint32_t LevelOf(uint32_t node) { return MathLog2Floor(node + 2); }  // 1 for the two roots
 
 bool IsOnBorder(TrnVertex a, TrnVertex b) {
     return (a.x == b.x && a.x % kSide == 0) || (a.y == b.y && a.y % kSide == 0);
@@ -19,7 +20,7 @@ bool IsOnBorder(TrnVertex a, TrnVertex b) {
 void TrnTablesBuildTree(TrnTables& tables) {
     for (auto& row : tables.vertexGrid) std::ranges::fill(row, kNone);
     uint16_t count = 0;
-    auto number = [&](TrnVertex vertex) {
+    auto add = [&](TrnVertex vertex) {
         if (tables.VertexNumber(vertex) == kNone) {
             tables.vertexGrid[vertex.y][vertex.x] = count;
             tables.vertices[count] = vertex;
@@ -27,20 +28,22 @@ void TrnTablesBuildTree(TrnTables& tables) {
         }
         return vertex;
     };
-    const TrnVertex southWest = number({0, kSide}), northWest = number({0, 0}), northEast = number({kSide, 0}),
-                    southEast = number({kSide, kSide});
+    const TrnVertex southWest = add({0, kSide}), northWest = add({0, 0}), northEast = add({kSide, 0}),
+                    southEast = add({kSide, kSide});
     tables.nodes[0].corners = {northWest, northEast, southWest};
     tables.nodes[1].corners = {southEast, southWest, northEast};
 
     // Finds the node across each hypotenuse: both have the same midpoint there. Opposite borders of the chunk count as
     // one.
-    std::vector<uint16_t> firstAt(4 * kSide * kSide, kNone);
+    constexpr uint32_t kHalfCells = 2 * kSide;  // along each side, because midpoints may lie between two vertices
+    std::vector<uint16_t> firstAt(kHalfCells * kHalfCells, kNone);
     for (uint16_t n = 0; n < kTrnNodes; ++n) {
         TrnNode& node = tables.nodes[n];
         const auto [apex, left, right] = node.corners;
         node.isOnBorder = IsOnBorder(apex, left) || IsOnBorder(left, right) || IsOnBorder(right, apex);
         const uint32_t twiceX = left.x + right.x, twiceY = left.y + right.y;
-        if (uint16_t& first = firstAt[twiceY % (2 * kSide) * 2 * kSide + twiceX % (2 * kSide)]; first == kNone) {
+        uint16_t& first = firstAt[twiceY % kHalfCells * kHalfCells + twiceX % kHalfCells];
+        if (first == kNone) {
             first = n;
         } else {
             node.base = first;
@@ -48,19 +51,23 @@ void TrnTablesBuildTree(TrnTables& tables) {
         }
 
         if (TrnNodeChild(n) >= kTrnNodes) continue;
-        const TrnVertex middle = number({uint8_t(twiceX / 2), uint8_t(twiceY / 2)});
-        const uint32_t isOdd = LevelOf(n) % 2;
-        tables.nodes[TrnNodeChild(n) + isOdd].corners = {middle, apex, left};
-        tables.nodes[TrnNodeChild(n) + 1 - isOdd].corners = {middle, right, apex};
+        const TrnVertex middle = add({uint8_t(twiceX / 2), uint8_t(twiceY / 2)});
+        TrnNode &firstHalf = tables.nodes[TrnNodeChild(n)], &secondHalf = tables.nodes[TrnNodeChild(n) + 1];
+        firstHalf.corners = {middle, apex, left};
+        secondHalf.corners = {middle, right, apex};
+        // TrnDecimate.cpp relies on this order when it looks for the half along a side.
+        if (LevelOf(n) % 2 == 1) std::swap(firstHalf.corners, secondHalf.corners);
     }
 }
 
 // Returns the box with this side length that contains the cell. Beyond the border, the coordinates continue in the next
-// chunk.
+// chunk, even if they have wrapped below 0: only their low bits count.
 uint16_t FindBox(uint32_t x, uint32_t y, uint32_t side) {
     uint32_t box = 0;
-    for (uint32_t half = kSide / 2; half >= side; half /= 2)
-        box = TrnBoxChild(box, bool(x & half) + 2 * bool(y & half));
+    for (uint32_t half = kSide / 2; half >= side; half /= 2) {
+        const uint32_t column = x & half ? 1 : 0, row = y & half ? 1 : 0;
+        box = TrnBoxChild(box, column + 2 * row);
+    }
     return uint16_t(box);
 }
 
@@ -69,22 +76,25 @@ void TrnTablesBuildBoxes(TrnTables& tables) {
     for (uint32_t q = 0; q < kTrnBoxes; ++q) {
         TrnBox& box = tables.boxes[q];
         const uint32_t x = box.x, y = box.y, side = box.side, half = side / 2;
-        box.borders = uint8_t((x == 0) << kTrnWest | (x + side == kSide) << kTrnEast | (y == 0) << kTrnNorth |
-                              (y + side == kSide) << kTrnSouth);
+        auto bitIf = [](bool isOnBorder, TrnSide toward) { return isOnBorder ? 1u << toward : 0; };
+        box.borders = uint8_t(bitIf(x == 0, kTrnWest) | bitIf(x + side == kSide, kTrnEast) | bitIf(y == 0, kTrnNorth) |
+                              bitIf(y + side == kSide, kTrnSouth));
         box.neighbours = {FindBox(x - side, y, side), FindBox(x + side, y, side), FindBox(x, y - side, side),
                           FindBox(x, y + side, side)};
         for (uint32_t k = 0; k < 4 && half > 0; ++k)
             tables.boxes[TrnBoxChild(q, k)] = {.x = uint8_t(x + k % 2 * half),
                                                .y = uint8_t(y + k / 2 * half),
                                                .side = uint8_t(half),
-                                               .firstBit = uint16_t(box.firstBit + k * 4 * half * half)};
+                                               .firstBit = uint16_t(box.firstBit + k * kBitsPerCell * half * half)};
     }
 
     for (uint16_t n = 0; n < kTrnNodes; ++n) {
         if (LevelOf(n) % 2 == 0) continue;  // on even levels, the hypotenuse isn't the diagonal of a box
         const auto [apex, left, right] = tables.nodes[n].corners;
         const uint32_t x = std::min(left.x, right.x), y = std::min(left.y, right.y);
-        tables.boxes[FindBox(x, y, kSide >> LevelOf(n) / 2)].roots[apex.x != x] = n;
+        TrnBox& box = tables.boxes[FindBox(x, y, kSide >> LevelOf(n) / 2)];
+        const bool isWestern = apex.x == x;
+        box.roots[isWestern ? 0 : 1] = n;
     }
 }
 

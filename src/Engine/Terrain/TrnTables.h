@@ -10,11 +10,11 @@
 
 #include "Base/rtl/Types.h"
 
-enum TrnSide : uint8_t { kTrnWest, kTrnEast, kTrnNorth, kTrnSouth };
+enum TrnSide : uint8_t { kTrnWest, kTrnEast, kTrnNorth, kTrnSouth };  // in pairs of opposites
 constexpr TrnSide kTrnSides[] = {kTrnWest, kTrnEast, kTrnNorth, kTrnSouth};
 constexpr uint32_t kTrnAllSides = 0xF;  // a bit for each side
 constexpr TrnSide TrnOpposite(TrnSide side) { return TrnSide(side ^ 1); }
-constexpr bool TrnIsRowSide(TrnSide side) { return side >= kTrnNorth; }
+constexpr bool TrnIsRowSide(TrnSide side) { return side == kTrnNorth || side == kTrnSouth; }  // runs along a row
 
 constexpr uint32_t kTrnChunkSamples = 33;  // along each side
 constexpr uint32_t kTrnVertices = kTrnChunkSamples * kTrnChunkSamples;
@@ -41,7 +41,7 @@ struct TrnBox {
     uint8_t x, y, side;
     uint8_t borders;    // a bit for each side that lies on the chunk's border
     uint16_t firstBit;  // where its triangles begin in TrnChunkBox::triangles; its children use the same bits
-    // The boxes of the same size beside this one; at the border, their numbers in the next chunk.
+    // By TrnSide: the boxes of the same size beside this one; at the border, their numbers in the next chunk.
     std::array<uint16_t, 4> neighbours;
     std::array<uint16_t, 2> roots;  // the two nodes of the chunk's tree that cover the box, the western one first
     std::array<uint8_t, 4> curve;   // the positions of its children, in the order of a closed Hilbert curve

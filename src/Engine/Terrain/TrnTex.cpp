@@ -115,7 +115,7 @@ void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes 
 void TrnTexBegin(TrnTexState& state) { state.work.stage = Stage::kShadows; }
 
 int64_t TrnTexStepCost(const TrnTexState& state, const TrnChunk& chunk) {
-    // What a step costs, by stage and texture level.
+    // What a step costs, by TrnTexWork::Stage and texture level.
     constexpr int64_t kCosts[][4] = {{300, 300, 300, 300},     {1000, 1000, 210, 125}, {1000, 601, 151, 38},
                                      {1000, 1000, 1000, 1000}, {265, 265, 265, 265},   {1300, 900, 90, 50}};
     if (state.work.stage == Stage::kMaterial && chunk.detail == TrnDetail::kHigh) return 500;
@@ -152,7 +152,8 @@ bool TrnIsPointLit(const TrnTerrain& terrain, Vec2 point) {
     uint32_t level;
     const Owned texture(TrnTerrainGetLightTexture(terrain, {place.FirstColumn(), place.FirstRow()}, level));
     const Vec2 inside = {std::min(chunks.x - float(place.column), 1.0f), std::min(chunks.y - float(place.row), 1.0f)};
-    return texture && GrTextureSampleAlpha(texture, inside, level > 1 ? 0 : 2 - level) == 255;
+    const uint32_t mip = level > 1 ? 0 : 2 - level;  // the one that is 64 texels wide, or else the finest
+    return texture && GrTextureSampleAlpha(texture, inside, mip) == 255;
 }
 
 void TrnSetCubeMapSource(TrnTerrain& terrain, TrnCubeMapSource source) { terrain.tex.cubeMapSource = source; }

@@ -9,7 +9,8 @@ constexpr uint32_t kDxt1Bytes = 8;
 constexpr uint64_t kOpaque = UINT64_MAX;
 constexpr uint64_t kLowIndexBits = 0x55555555;
 
-// Swaps the colours if necessary: a DXT1 block only has four colours if the first is the larger number.
+// Swaps the colours if necessary: a DXT1 block only has four colours if the first is the larger number. The indices
+// then trade 0 for 1 and 2 for 3.
 uint64_t PackColors(uint64_t first, uint64_t second, uint64_t indices) {
     if (first < second) return second | first << 16 | (indices ^ kLowIndexBits) << 32;
     return first | second << 16 | (first == second ? 0 : indices << 32);
@@ -20,22 +21,22 @@ TrnTexel Combine(TrnTexel a, TrnTexel b, Channel channel) {
     return {uint8_t(channel(a.blue, b.blue)), uint8_t(channel(a.green, b.green)), uint8_t(channel(a.red, b.red))};
 }
 
-TrnTexels DecodeColors(uint64_t half) {
+TrnTexels DecodeColors(uint64_t block) {  // a DXT1 block, or the second half of a DXT3 block
     auto split = [](uint64_t color) {
         return TrnTexel{uint8_t(color & 31), uint8_t(color >> 5 & 63), uint8_t(color >> 11 & 31)};
     };
     auto third = [](uint32_t near, uint32_t far) { return (2 * near + far + 1) / 3; };
-    const TrnTexel first = split(half), second = split(half >> 16);
+    const TrnTexel first = split(block), second = split(block >> 16);
     const TrnTexel palette[] = {first, second, Combine(first, second, third), Combine(second, first, third)};
     TrnTexels texels;
-    for (uint32_t i = 0; i < texels.size(); ++i) texels[i] = palette[half >> (32 + 2 * i) & 3];
+    for (uint32_t i = 0; i < texels.size(); ++i) texels[i] = palette[block >> (32 + 2 * i) & 3];
     return texels;
 }
 
 // Blends DXT3 blocks, the lowest first, into a DXT1 block. They are only decoded if they really mix.
 uint64_t TrnTexCompositeBlock(std::span<const uint8_t* const> blocks) {
     auto alphasOf = [](const uint8_t* block) { return ImgLoad<uint64_t>(block); };
-    size_t lowest = blocks.size() - 1;
+    size_t lowest = blocks.size() - 1;  // the lowest block that can be seen
     while (lowest > 0 && alphasOf(blocks[lowest]) != kOpaque) --lowest;
     const auto colors = ImgLoad<uint64_t>(blocks[lowest] + 8);
     const auto above = blocks.subspan(lowest + 1);
@@ -44,11 +45,12 @@ uint64_t TrnTexCompositeBlock(std::span<const uint8_t* const> blocks) {
     TrnTexels texels = DecodeColors(colors);
     for (const uint8_t* block : above) {
         const uint64_t alphas = alphasOf(block);
+        if (alphas == 0) continue;
         const TrnTexels over = DecodeColors(ImgLoad<uint64_t>(block + 8));
-        for (uint32_t i = 0; alphas && i < texels.size(); ++i) {
+        for (uint32_t i = 0; i < texels.size(); ++i) {
             const uint32_t alpha = 17 * uint32_t(alphas >> 4 * i & 15);
             texels[i] = Combine(over[i], texels[i], [alpha](uint32_t a, uint32_t b) {
-                return (alpha * a + (255 - alpha) * b) * 258 >> 16;
+                return (alpha * a + (255 - alpha) * b) * 258 >> 16;  // nearly the same as / 255
             });
         }
     }
@@ -63,7 +65,7 @@ uint64_t TrnTexDownsampleEncodeBlock(const uint8_t* above, uint32_t blocksAbove,
         const uint32_t block = blocksAbove == 1 ? 0 : (2 * y + down) * blocksAbove + 2 * x + right;
         const TrnTexels fine = DecodeColors(ImgLoad<uint64_t>(above + block * kDxt1Bytes));
         for (uint32_t i = 0; i < 4; ++i) {
-            const uint32_t at = i / 2 * 8 + i % 2 * 2;
+            const uint32_t at = i / 2 * 8 + i % 2 * 2;  // the first of 2 x 2 texels
             const TrnTexel upper = Combine(fine[at], fine[at + 1], std::plus());
             const TrnTexel lower = Combine(fine[at + 4], fine[at + 5], std::plus());
             texels[(2 * down + i / 2) * 4 + 2 * right + i % 2] =
@@ -101,7 +103,10 @@ TrnCellLayers TrnTexCellLayers(const TrnMap& map, uint32_t column, uint32_t row,
             if (corners[i].layer > corners[j].layer) std::swap(corners[i], corners[j]);
 
     const uint32_t random = RandomNext(variants) & 3, selector = map.BlendSelector(column, row);
-    TrnCellLayers cell = {{{{corners[0].type, kTrnPlainShapes[selector ? selector : random]}}}, 1};
+    const uint32_t picture = selector != 0 ? selector : random;
+    TrnCellLayers cell = {};
+    cell.layers[0] = {corners[0].type, kTrnPlainShapes[picture]};
+    cell.count = 1;
     for (uint32_t i = 1; i < 4; ++i) {
         if (corners[i].layer != corners[i - 1].layer) {
             if (cell.count == cell.layers.size()) break;
@@ -123,13 +128,17 @@ uint64_t TrnTexEncodeBC1(const TrnTexels& texels) {
         highest = std::max(highest, key);
     }
     auto colorOf = [&](uint32_t key) {
-        const TrnTexel texel = texels[key % 4 * 4 + key / 4 % 4];
+        const uint32_t row = key % 4, column = key / 4 % 4;
+        const TrnTexel texel = texels[4 * row + column];
         return uint32_t(texel.red << 11 | texel.green << 5 | texel.blue);
     };
 
-    constexpr uint32_t kFlatRange = 6, kIndices[] = {0, 2, 3, 1};
+    constexpr uint32_t kFlatRange = 6;             // blocks with less contrast get a single colour
+    constexpr uint32_t kIndices[] = {0, 2, 3, 1};  // the palette's colours from the darkest to the brightest
     uint32_t indices = 0;
-    if (const uint32_t darkest = lowest / 16, range = highest / 16 - darkest; range > kFlatRange) {
+    const uint32_t darkest = lowest / 16, range = highest / 16 - darkest;
+    if (range > kFlatRange) {
+        // Scales the range to the 3 steps of the palette, in units of 1 / 65536. `half` is half a step, for rounding.
         const uint32_t scale = 3 * 65536 / range, half = 32768 / scale;
         for (uint32_t i = 0; i < texels.size(); ++i)
             indices |= kIndices[(lumas[i] - darkest + half) * scale >> 16] << 2 * i;
@@ -145,7 +154,8 @@ void TrnTexBlendLoRows(uint8_t* level, uint32_t cellLevel, uint32_t firstRow, ui
         std::array<const uint8_t*, 3> sources;
         for (uint32_t i = 0; i < cell.count; ++i) {
             const auto [type, corners] = cell.layers[i];
-            sources[i] = textures[type < textures.size() ? type : 0].CellBlocks(corners, cellLevel);
+            const TrnTexFileEntry& texture = type < textures.size() ? textures[type] : textures[0];
+            sources[i] = texture.CellBlocks(corners, cellLevel);
         }
         GridRect{x * side, y * side, (x + 1) * side, (y + 1) * side}.ForEach([&](uint32_t blockX, uint32_t blockY) {
             ImgStore(level + (blockY * kTrnChunkCells * side + blockX) * kDxt1Bytes,
@@ -186,23 +196,25 @@ TrnCellCoords TrnTexBlendHiCell(const TrnAtlas& atlas, const TrnCellLayers& cell
     constexpr float kQuadrant = kSlotSide / 2, kRim = 8.5f, kExtent = kQuadrant - 2 * kRim;
     const Vec2 texel = {1 / float(atlas.columns * kSlotSide), 1 / float(atlas.rows * kSlotSide)};
     TrnCellCoords coords;
-    uint32_t draws = 0;
+    uint32_t pictures = 0;
     auto add = [&](Vec2 origin, float extent, bool isTurned) {
-        if (draws == coords[0].size()) return;
+        if (pictures == coords[0].size()) return;
         for (uint32_t corner = 0; corner < 4; ++corner) {
             const Vec2 way = {float(corner % 2) * extent, float(corner / 2) * extent};
-            coords[isTurned ? 3 - corner : corner][draws] = (origin + way) * texel;
+            const uint32_t cornerOfCell = isTurned ? 3 - corner : corner;
+            coords[cornerOfCell][pictures] = (origin + way) * texel;
         }
-        ++draws;
+        ++pictures;
     };
     for (const auto [type, corners] : std::span(cell.layers.data(), cell.count)) {
-        const ImgPoint slot = SlotOrigin(atlas, 1 + (type < atlas.textures ? type : 0));
+        const uint32_t texture = type < atlas.textures ? type : 0;
+        const ImgPoint slot = SlotOrigin(atlas, texture + 1);  // slot 0 is blank
         for (const auto [number, isTurned] : TrnTexShapeOf(corners))
             add({float(slot.x) + float(number % 2) * kQuadrant + kRim,
                  float(slot.y) + float(number / 2) * kQuadrant + kRim},
                 kExtent, isTurned);
     }
     // A cell always has three pictures. If it needs fewer, the others show the middle of the blank slot.
-    while (draws < coords[0].size()) add({kQuadrant, kQuadrant}, 1, false);
+    while (pictures < coords[0].size()) add({kQuadrant, kQuadrant}, 1, false);
     return coords;
 }

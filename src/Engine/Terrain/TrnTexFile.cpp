@@ -45,7 +45,7 @@ void GenerateMips(const ImgView& blocks) {
     GrImageGenerateMips(colors, 1);
     for (uint32_t level = 1; level < blocks.levelCount; ++level)
         for (uint64_t at = 0, end = ImgCalcLevelBytes(kImgArgb8888, blocks.size, level); at < end; at += 4)
-            std::copy_n(colors.levels[level] + at, 3, shapes.levels[level] + at);
+            std::copy_n(colors.levels[level] + at, 3, shapes.levels[level] + at);  // keeps the fourth byte, the alpha
     ImgBltConvert(ImgGetLevel(blocks, 1, blocks.levelCount - 1), ImgGetLevel(shapes, 1, blocks.levelCount - 1));
 }
 
@@ -82,7 +82,7 @@ ImgPicture MakeCells(const ImgView& full) {
             const uint32_t left = number % 2 * kCellTexels, top = number / 2 * kCellTexels;
             GrImageBltRect(cell, {}, isTurned ? turned : plain, {left, top, left + kCellTexels, top + kCellTexels},
                            flags);
-            flags = kImgBltBlend;
+            flags = kImgBltBlend;  // the second picture is blended over the first
         }
         for (uint32_t level = 0; level < kTrnCellLevels; ++level) {
             const size_t bytes = ImgCalcLevelBytes(kImgDxt3, cell.size, level);

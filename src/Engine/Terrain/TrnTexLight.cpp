@@ -10,6 +10,7 @@ public:
     CellShade(const TrnShadowImage& image, uint32_t cellX, uint32_t cellY, uint32_t level)
         : m_bits(1 << level), m_isSoftened(level < 2) {
         for (uint32_t y = 0; y < m_rows.size(); ++y) {
+            // The image has a border of one cell, so its cell at this place is the north-western neighbour.
             const uint8_t* bytes = &image.rows[cellY * kTrnShadowCellBits + y][cellX];
             m_rows[y] = uint32_t(bytes[0] << 16 | bytes[1] << 8 | bytes[2]);
             m_hasAny |= m_rows[y] != 0;
@@ -30,10 +31,11 @@ public:
 private:
     uint32_t Count(int32_t x, int32_t y) const {
         constexpr int32_t kCell = kTrnShadowCellBits;
+        const int32_t firstRow = kCell + y * m_bits, bitsToTheEast = 2 * kCell - (x + 1) * m_bits;
+        const uint32_t mask = (1u << m_bits) - 1;
         uint32_t count = 0;
-        for (int32_t row = kCell + y * m_bits, end = row + m_bits; row < end; ++row)
-            count +=
-                uint32_t(std::popcount(m_rows[size_t(row)] >> (2 * kCell - (x + 1) * m_bits) & ((1u << m_bits) - 1)));
+        for (int32_t row = firstRow; row < firstRow + m_bits; ++row)
+            count += uint32_t(std::popcount(m_rows[size_t(row)] >> bitsToTheEast & mask));
         return count;
     }
 
@@ -63,11 +65,11 @@ void LightCell(TrnLightTexels& light, uint32_t x, uint32_t y, const TrnMap& map,
 // Encodes the alpha half of a DXT5 block. Also stores the averages of each 2 x 2 texels in `light`, where the next
 // level finds them.
 uint64_t TrnTexEncodeLightBlock(TrnLightTexels& light, uint32_t blockX, uint32_t blockY) {
-    constexpr uint64_t kIndices[] = {0, 2, 3, 4, 5, 6, 7, 1};
+    constexpr uint64_t kIndices[] = {0, 2, 3, 4, 5, 6, 7, 1};  // the block's alphas from the largest to the smallest
     std::array<uint32_t, 16> texels;
     for (uint32_t i = 0; i < texels.size(); ++i) texels[i] = light.At(4 * blockX + i % 4, 4 * blockY + i / 4);
     const auto [least, most] = std::ranges::minmax(texels);
-    const uint32_t scale = most > least ? 0x70000 / (most - least) : 0;
+    const uint32_t scale = most > least ? 0x70000 / (most - least) : 0;  // 7 steps, in units of 1 / 0x10000
     uint64_t half = (255 - least) | (255 - most) << 8;
     for (uint32_t i = 0; i < texels.size(); ++i)
         half |= kIndices[((texels[i] - least) * scale + 0x8000) >> 16] << (16 + 3 * i);

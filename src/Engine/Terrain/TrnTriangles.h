@@ -48,6 +48,7 @@ void TrnWalkDrawn(const TrnMap& map, const TrnChunk& chunk, EnterBox&& enterBox,
                   uint32_t number = 0) {
     const TrnBox& box = g_trnTables.boxes[number];
     const uint32_t column = chunk.place.FirstColumn(), row = chunk.place.FirstRow();
+    // The caller has already decided to look into the chunk itself, which is box 0.
     if (number > 0 && !enterBox(number, map.SquareRect(column + box.x, row + box.y, box.side))) return;
     if (chunk.Drawn().IsSplit(number)) {
         for (uint32_t position = 0; position < 4; ++position)

@@ -94,7 +94,8 @@ Step TrnStepDecimate(TrnTerrain& terrain, TrnTask&, TrnAllowance& budget) {
     TrnLodWork& work = terrain.update.lod;
     if (!work.decimations.empty()) {
         TrnChunk& chunk = *terrain.chunks.Find(work.decimations.front());
-        if (!budget.Pay(std::min(200 + chunk.selection.LeafCount() * 1433 / 1024, 1000u))) return Step::kTooDear;
+        const uint32_t costOfLeaves = chunk.selection.LeafCount() * 1433 / 1024;  // about 1.4 for each
+        if (!budget.Pay(std::min(200 + costOfLeaves, 1000u))) return Step::kTooDear;
         work.decimations.pop_front();
         TrnChunkDecimate(chunk, terrain.chunks, work);
         QueueEmission(terrain.update, chunk);
@@ -147,9 +148,13 @@ bool RunStep(TrnTerrain& terrain, TrnAllowance& budget) {
 bool Advance(TrnTerrain& terrain) {
     TrnUpdate& update = terrain.update;
     const TrnTaskKind kind = update.tasks.Current();
-    if (kind == TrnTaskKind::kNone) update.generation = 0;
-    const uint32_t oldest = kind == TrnTaskKind::kNone ? 0 : update.tasks.Head(kind).generation;
-    if (kind != TrnTaskKind::kNone && update.running == oldest) return true;
+    uint32_t oldest = 0;
+    if (kind == TrnTaskKind::kNone) {
+        update.generation = 0;
+    } else {
+        oldest = update.tasks.Head(kind).generation;
+        if (update.running == oldest) return true;
+    }
 
     for (TrnChunkPlace place : update.commits) TrnChunkCommit(*terrain.chunks.Find(place), terrain);
     update.commits.clear();
@@ -159,8 +164,9 @@ bool Advance(TrnTerrain& terrain) {
 }
 
 void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
-    int64_t& asked = terrain.update.speed;
-    asked = asked == kTrnFlushSpeed ? kTrnUsualSpeed : std::max(asked - 1, kTrnUsualSpeed);
+    // Only one run is as fast as a jump calls for. Lower speeds fall step by step.
+    int64_t& nextSpeed = terrain.update.speed;
+    nextSpeed = nextSpeed == kTrnFlushSpeed ? kTrnUsualSpeed : std::max(nextSpeed - 1, kTrnUsualSpeed);
     TrnAllowance budget = {1000 * speed};
     while (Advance(terrain) && RunStep(terrain, budget)) {
     }
@@ -171,10 +177,11 @@ void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
 void ReleaseOutside(TrnTerrain& terrain, const GridRect& kept) {
     TrnUpdate& update = terrain.update;
     // Finishes all requests before any chunk is released, because each request concerns two chunks.
-    for (TrnAllowance all = {INT64_MAX}; update.running && !update.tasks.IsEmpty();) {
+    TrnAllowance unlimited = {INT64_MAX};
+    while (update.running && !update.tasks.IsEmpty()) {
         const TrnTaskKind kind = update.tasks.Current();
         if (kind != TrnTaskKind::kDecimate || update.tasks.Head(kind).generation != update.running) break;
-        RunStep(terrain, all);
+        RunStep(terrain, unlimited);
     }
     auto leaves = [&](TrnChunkPlace place) { return !kept.Contains(place.column, place.row); };
     update.tasks.KeepChunks(kept);
@@ -204,10 +211,11 @@ void TrnUpdateWindow(TrnTerrain& terrain, int32_t column, int32_t row) {
     const auto [columns, rows] = terrain.map.chunks;
     GridRect window = {limit(column - radius, columns), limit(row - radius, rows), limit(column + radius + 1, columns),
                        limit(row + radius + 1, rows)};
-    if (window.IsEmpty()) window = {};
+    if (window.IsEmpty()) window = {};  // so that all empty windows are equal
     if (window == update.window) return;
     ReleaseOutside(terrain, window);
-    BuildWindow(terrain, std::exchange(update.window, window));
+    const GridRect before = std::exchange(update.window, window);
+    BuildWindow(terrain, before);
 }
 
 // Following the viewer.
@@ -260,7 +268,8 @@ void TrnUpdateFlush(TrnTerrain& terrain) {
 const TrnChunk* TrnUpdateFlushChunk(TrnTerrain& terrain, TrnChunkPlace place) {
     const TrnChunk* chunk = terrain.chunks.Find(place);
     if (!chunk) return nullptr;
-    if (terrain.update.speed == kTrnFlushSpeed) TrnUpdateRun(terrain, kTrnFlushSpeed);
+    const bool hasJumped = terrain.update.speed == kTrnFlushSpeed;
+    if (hasJumped) TrnUpdateRun(terrain, kTrnFlushSpeed);
     while (!chunk->wasDecimated) TrnUpdateRun(terrain, kTrnUsualSpeed);
     return chunk;
 }
