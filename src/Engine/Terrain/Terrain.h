@@ -113,7 +113,7 @@ HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSample sample
 void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes fill, float fillIntensity,
                              const Vec3& direction);
 
-// Updates. Without `run`, TrnUpdateFrame only notes where the viewer is.
+// Updates. Without `run`, TrnUpdateFrame only notes where the viewer is. `target` has no effect.
 void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3& target, bool run = true);
 void TrnUpdateFlush(TrnTerrain& terrain);  // does all pending work
 enum class TrnBudget : uint32_t { kPlay, kCinematic, kAll };

@@ -88,14 +88,17 @@ public:
 private:
     void Add(TrnVertex start, TrnVertex step) {
         constexpr float kHeight = 50, kHalfWidth = 12;
-        for (float side : {-kHalfWidth, kHalfWidth})
+        for (float side : {-kHalfWidth, kHalfWidth}) {
+            const Vec3 toTop = {side * step.y, side * step.x,
+                                -kHeight};  // leans at a right angle to the fence's course
             for (uint32_t cell = 0; cell < kTrnChunkCells; ++cell)
                 for (uint32_t i : {cell, cell + 1}) {
                     const Vec3 foot = m_map.Point(m_place.FirstColumn() + start.x + i * step.x,
                                                   m_place.FirstRow() + start.y + i * step.y);
                     m_points.push_back(foot);
-                    m_points.push_back(foot + Vec3{side * step.y, side * step.x, -kHeight});
+                    m_points.push_back(foot + toTop);
                 }
+        }
     }
 
     const TrnMap& m_map;

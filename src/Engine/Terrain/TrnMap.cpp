@@ -5,6 +5,7 @@
 namespace {
 
 uint8_t IntensityOf(const TrnSlopes& heights, const Vec3& light) {
+    // Here, y counts southward.
     const Vec3 north = {0, -kTrnCellSize, heights.north}, west = {-kTrnCellSize, 0, heights.west},
                here = {0, 0, heights.here}, east = {kTrnCellSize, 0, heights.east},
                south = {0, kTrnCellSize, heights.south};

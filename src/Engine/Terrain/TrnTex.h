@@ -19,7 +19,7 @@ struct TrnTexWork {
     enum class Stage { kShadows, kLight, kEncodeLight, kBlend, kMips, kMaterial };
     Stage stage = Stage::kShadows;
     uint32_t row = 0, cellLevel = 0;  // where the stage continues
-    RandomPm variants;
+    RandomPm variants;                // chooses the cells' pictures
     TrnShadowImage shadows;
     TrnLightTexels texels;
     ImgPicture light, colors;

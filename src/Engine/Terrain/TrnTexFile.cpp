@@ -62,6 +62,7 @@ ImgPicture TurnQuadrants(const ImgView& quadrants) {
     constexpr uint32_t kBlocks = 2 * kCellTexels / 4, kWithinQuadrant = 0x77;
     ImgPicture turned(kImgDxt3, quadrants.size, kTrnCellLevels);
     for (uint32_t block = 0; block < kBlocks * kBlocks; ++block) {
+        // A block has the alphas of its 16 texels, two colours, and the 16 texels' indices.
         const uint8_t* from = quadrants.levels[0] + block * kTrnDxt3Bytes;
         uint8_t* to = turned.levels[0] + (block ^ kWithinQuadrant) * kTrnDxt3Bytes;
         ImgStore(to, ReverseFields(ImgLoad<uint64_t>(from), 4));

@@ -10,7 +10,7 @@
 constexpr int64_t kTrnUsualSpeed = 3, kTrnHurriedSpeed = 10, kTrnFlushSpeed = 5000;
 
 struct TrnUpdate {
-    Vec3 viewer = {-50000, 50000, 0};
+    Vec3 viewer = {-50000, 50000, 0};                  // anywhere, until the first frame
     std::optional<std::array<int32_t, 2>> viewerCell;  // in half chunks
     uint32_t radius = 8;                               // in chunks
     GridRect window;
