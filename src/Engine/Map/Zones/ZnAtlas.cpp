@@ -13,6 +13,7 @@ AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
     for (uint32_t sizeClass = 0; sizeClass < kLargestAtlasClass; ++sizeClass)
         needed[sizeClass + 1] += (needed[sizeClass] + 1) / 2;
 
+    // Halves the atlas as long as everything fits into one half.
     uint32_t whole = kLargestAtlasClass;
     while (whole >= 2 && needed[whole] == 1 && needed[whole - 1] == 1) --whole;
     AtlasLayout layout = {SizeOfClass(whole), std::vector<ImgPoint>(sizeClasses.size())};
@@ -32,9 +33,10 @@ AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
             places.pop_back();
         }
         ImgSize size = SizeOfClass(sizeClass);
-        ImgPoint half = sizeClass % 2 ? ImgPoint{size.width / 2, 0} : ImgPoint{0, size.height / 2};
+        bool isWide = sizeClass % 2 == 1;
+        ImgPoint toSecondHalf = isWide ? ImgPoint{size.width / 2, 0} : ImgPoint{0, size.height / 2};
         for (ImgPoint place : std::exchange(places, {}))
-            places.insert(places.end(), {place, {place.x + half.x, place.y + half.y}});
+            places.insert(places.end(), {place, {place.x + toSecondHalf.x, place.y + toSecondHalf.y}});
     }
     return layout;
 }

@@ -12,7 +12,7 @@
 namespace IZones {
 namespace {
 
-constexpr uint32_t kHeightAndPlace = 0x120;  // texture coordinates 1 and 2, for the wind
+constexpr uint32_t kHeightAndPlace = 0x120;  // codes for GrModelCreateMerged: what the wind needs in sets 1 and 2
 
 uint32_t ClassOf(const ModelSlot& slot) { return slot.sizeClass <= kLargestSlotClass ? slot.sizeClass : 0; }
 
@@ -60,7 +60,7 @@ ClusterMaker::ClusterMaker(std::span<const ModelSlot> slots, bool isBright)
         if (!piece.geoset) {
             piece = {MakeCard(), uint32_t(classes.size())};
             loaded.textures.push_back(MakeWhite(SizeOfClass(ClassOf(slots[used[i]]))));
-            classes.emplace_back();
+            classes.emplace_back();  // set below
         }
         classes[piece.texture] = ClassOf(slots[used[i]]);
     }
@@ -88,6 +88,7 @@ Cluster ClusterMaker::Make(std::span<const ClusterPlant> plants, HGrTexture grou
     std::vector<GrModelMergedPart> parts;
     for (const auto& [slot, position, forward, up] : plants) {
         const ClusterModel& model = m_models[slot - 1];
+        // `forward` and `up` are rows of the model's matrix (ModelTurn), and so is `right`.
         Vec3 right = Vec3Cross(forward, up);
         parts.push_back({model.geoset,
                          {{-right.x, right.y, -right.z, position.x},

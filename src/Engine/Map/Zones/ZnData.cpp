@@ -41,9 +41,9 @@ bool IsOnMap(float at) { return std::abs(at) <= kMapMaxCoordinate; }
 // Reads a polygon. Too many corners aren't an error, because the zone is then left out.
 std::vector<Vec2> ReadCorners(MsReader& in) {
     std::vector<Vec2> corners = in.Many<Vec2>(in.U32());
-    in.Require(corners.size() > kMostCorners || (corners.size() >= 3 && std::ranges::all_of(corners, [](Vec2 c) {
-                                                     return IsOnMap(c.x) && IsOnMap(c.y);
-                                                 })));
+    if (corners.size() > kMostCorners) return corners;
+    auto isOnMap = [](Vec2 corner) { return IsOnMap(corner.x) && IsOnMap(corner.y); };
+    in.Require(corners.size() >= 3 && std::ranges::all_of(corners, isOnMap));
     return corners;
 }
 
@@ -89,7 +89,8 @@ private:
             group.level = LevelOfSize(group.size);
             uint32_t reach = m_layer.reach.Length(group.level);
             uint32_t fadeLength = group.fadeClass == 0 ? 500 : group.fadeClass == 2 ? 2000 : 1000;
-            group.fadeStart = float(reach - std::min(fadeLength, reach - reach / 2));
+            uint32_t longestFade = reach - reach / 2;
+            group.fadeStart = float(reach - std::min(fadeLength, longestFade));
             for (Entry& entry : group.entries) entry.model = TakeModel();
         }
         if (m_in.Ok() && m_taken.size() == takenBefore) LogPrintf(kLogNotice, "Zones: Zone id #%d has zero models", id);
@@ -102,7 +103,8 @@ private:
         m_in.Tag(kTagSlots);
         auto names = m_in.Many<uint32_t>(m_in.U8());
         ByteCursor classes = m_in.Take((names.size() + 1) / 2);
-        for (size_t i = 0; i < names.size() && m_in.Require(names[i] < m_taken.size()); ++i) {
+        for (size_t i = 0; i < names.size(); ++i) {
+            if (!m_in.Require(names[i] < m_taken.size())) return;
             ModelInfo& model = *m_taken[names[i]];
             if (model.slot) continue;
             m_layer.slots.push_back({model.name, uint32_t(classes[i / 2] >> i % 2 * 4 & 15)});
@@ -180,9 +182,9 @@ bool ZnBloat(const MapParams& params, ByteCursor delivered, Array<uint8_t>& byte
     in.Require(in.U32() == kMagic && in.U8() == kVersion);
     out.U32(kMagic).U32(kVersion);
     convertEach(kTagDefinitions, [&] { BloatDefinition(in, out); });
-    copyRecord();
+    copyRecord();  // the slots
     convertEach(kTagZones, [&] { BloatZone(in, out, params.rect, coverage); });
     out.Record(kTagCoverage, [&] { out.Bytes(coverage); });
-    copyRecord();
+    copyRecord();  // the end
     return in.Ok();
 }

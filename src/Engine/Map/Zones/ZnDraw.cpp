@@ -56,12 +56,12 @@ void Fade(const ZnLayer& layer, Instance& plant, float seconds, std::span<const 
 
 void DrawInstances(ZnLayer& layer, ZnPass pass, float seconds, uint32_t frame, std::vector<HGrModel>& drawn) {
     bool isMain = pass == ZnPass::kMain;
-    uint32_t turn = frame;
+    uint32_t speedIndex = frame;  // begins with another one in each frame, so that no plant is always the fastest
     for (Instance* plant : layer.visible[size_t(pass)].instances) {
         float far = layer.reach.FadedAt(plant->group->level);
         if (isMain && !(DistanceSq(layer, PlaceOf(*plant)) < far * far)) continue;
         float step = 0;  // stays 0 if another pass has moved the plant in this frame
-        if (Assign(plant->drawnIn, frame)) step = seconds * kSpeeds[++turn % std::size(kSpeeds)];
+        if (Assign(plant->drawnIn, frame)) step = seconds * kSpeeds[++speedIndex % std::size(kSpeeds)];
         size_t first = drawn.size();
         ModelUpdate(plant->model, &drawn, step, isMain ? 0 : uint32_t(kModelKeepLod));
         if (isMain) Fade(layer, *plant, seconds, std::span(drawn).subspan(first));

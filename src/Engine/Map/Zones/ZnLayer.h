@@ -18,10 +18,13 @@ namespace IZones {
 struct Reach {
     uint32_t Length(uint32_t level) const {
         constexpr uint32_t kLengths[kLevels] = {1920, 4416, 7296, 12288, 15360};
-        return detailLevel * kLengths[level] * (level == 0 && detailLevel >= 2 ? 2 : 1);
+        const uint32_t length = detailLevel * kLengths[level];
+        return level == 0 && detailLevel >= 2 ? 2 * length : length;
     }
-    int32_t Cells(uint32_t level) const {  // the number of cells on each side of the viewer
-        return int32_t(Length(level)) / int32_t(CellSize(level)) + (level == 0 ? kClusterSide : 1);
+    // Returns the number of cells on each side of the viewer.
+    int32_t Cells(uint32_t level) const {
+        const int32_t step = level == 0 ? kClusterSide : 1;  // by which the window moves
+        return int32_t(Length(level)) / int32_t(CellSize(level)) + step;
     }
     float FadedAt(uint32_t level) const { return float(Cells(level) - 1) * CellSize(level); }
 

@@ -32,6 +32,7 @@ bool IsSomewhere(const Vec3& eye) { return std::isfinite(eye.x) && std::isfinite
 
 void MakeModel(const ZnLayer& layer, Instance& plant) {
     const ModelInfo& info = *plant.entry->model;
+    // TrnIsPointLit returns true in full shadow, despite its name.
     bool isShaded =
         plant.group->size <= kLargestShaded && TrnIsPointLit(*layer.terrain, {plant.position.x, plant.position.y});
     plant.model.Reset(ModelCreate(info.name.c_str(), plant.position, isShaded ? uint32_t(kModelOnlyPointLights) : 0));
@@ -54,7 +55,7 @@ Cluster MakeCluster(ZnLayer& layer, int32_t blockX, int32_t blockY) {
                     plants.push_back({slot, plant.position, plant.forward, plant.up});
     if (plants.empty()) return {};
 
-    CellRect map = layer.MapCells(0);
+    CellRect map = layer.MapCells(0);  // these cells are as large as those of the terrain
     TrnSample sample = {uint32_t(cells.x0 - map.x0), uint32_t(map.y1 - cells.y1)};
     uint32_t textureLevel;
     Owned light(TrnTerrainGetLightTexture(*layer.terrain, sample, textureLevel));
@@ -82,7 +83,9 @@ void MoveLevel(ZnLayer& layer, uint32_t level, CellIndex center) {
             if (level > 0) MakeModel(layer, plant);
         return cell;
     });
-    if (level > 0 || !GrDeviceExists() || (PropContextCurrent() && !PropIsInteractive())) return;
+    if (level > 0) return;
+    bool isDrawn = GrDeviceExists() && (!PropContextCurrent() || PropIsInteractive());
+    if (!isDrawn) return;
     if (!layer.clusterMaker) layer.clusterMaker.emplace(layer.slots, layer.params.flags & kMapBrightMaterials);
     layer.clusters.MoveTo(BlocksOf(rect), [&](int32_t x, int32_t y) { return MakeCluster(layer, x, y); });
 }
@@ -93,6 +96,7 @@ void FollowEye(ZnLayer& layer, const Vec3& eye) {
     CellIndex before = CellOf(layer.eye.value_or(eye)), now = CellOf(eye);
     layer.eye = eye;
     for (uint32_t level = kLevels - 1; level > 0; --level) MoveLevel(layer, level, {now.x >> level, now.y >> level});
+    // Level 0 moves by whole clusters. South or west of the origin, a step rounds towards it, a jump away from it.
     auto stepCenter = [](CellIndex cell) {
         return CellIndex{cell.x / kClusterSide * kClusterSide, cell.y / kClusterSide * kClusterSide};
     };
@@ -180,6 +184,7 @@ void ZnUpdate(ZnLayer* layer, const Vec3& eye, const Vec3& target, const ZnVisib
                        for (Instance& plant : cell.instances) visible.instances.push_back(&plant);
                    });
     }
+    // Clusters are as large as the cells of level 2, so they use the same bits.
     ForVisible(*layer, layer->clusters, BlocksOf(layer->MapCells(0)), visibility, 1,
                [](Cluster& cluster, Visible& visible) {
                    if (cluster.model) visible.clusters.push_back(&cluster);

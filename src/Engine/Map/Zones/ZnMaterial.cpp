@@ -64,11 +64,11 @@ void SetCosineConstants() {
 }
 
 HGrMaterial MakeFromFile(HGrTexture atlas, HGrTexture groundLight, bool sways, bool isBright) {
-    constexpr GrBuiltInMaterial kFiles[2][2] = {{kGrFilePlants, kGrFilePlantsBright},
-                                                {kGrFilePlantsInWind, kGrFilePlantsInWindBright}};
+    const GrBuiltInMaterial still = isBright ? kGrFilePlantsBright : kGrFilePlants;
+    const GrBuiltInMaterial swaying = isBright ? kGrFilePlantsInWindBright : kGrFilePlantsInWind;
     constexpr uint32_t kTransforms[] = {0};
     const HGrTexture textures[] = {atlas, groundLight};
-    return GrMaterialCreateFromFile(FileIdToName(kFiles[sways][isBright]), textures, kTransforms);
+    return GrMaterialCreateFromFile(FileIdToName(sways ? swaying : still), textures, kTransforms);
 }
 
 }  // namespace
@@ -79,7 +79,7 @@ HGrMaterial ClusterMaterials::Make(HGrTexture atlas, HGrTexture groundLight, Clu
         material = GrDeviceHasCaps(kGrCapsNeedsPrograms) ? MakeFromPrograms(atlas, groundLight, cluster.sways)
                                                          : MakeFromFile(atlas, groundLight, cluster.sways, m_isBright);
     cluster.hasGroundLight = material;
-    cluster.sways &= cluster.hasGroundLight;
+    if (!material) cluster.sways = false;  // the plain material can't sway
     const GrMaterialStage plain = {atlas, kGrBlendByAlpha, kGrStageModulates | kGrStageAlphaFromTint};
     return material ? material : GrMaterialCreate({&plain, 1}, kFlags);
 }

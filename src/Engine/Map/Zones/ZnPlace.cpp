@@ -25,6 +25,7 @@ void ReadModelInfo(ModelInfo& model) {
     for (auto [kind, bounds] : extras.bounds) {
         if (kind == 0) {
             if (model.height == 0) model.height = bounds.top;
+            // At this distance, a model of this size looks no better than its picture.
             float distance = std::max(2 * bounds.radius, bounds.top) * (500.0f / 96) * 1.3032253f;
             model.impostorDistance = distance > 3000 ? std::min(distance, 16000.0f) : 3000;
         } else if (kind == 1) {
@@ -34,6 +35,7 @@ void ReadModelInfo(ModelInfo& model) {
     }
 }
 
+// Returns the blocks of a CoverageMap. A block is as large as a cell of level 1.
 CellRect BlocksOfCell(uint32_t level, int32_t x, int32_t y) {
     if (level == 0) return {x / 2, y / 2, x / 2 + 1, y / 2 + 1};
     int32_t side = 1 << (level - 1);
@@ -41,11 +43,11 @@ CellRect BlocksOfCell(uint32_t level, int32_t x, int32_t y) {
 }
 
 bool AllowsGround(uint32_t flags, int32_t surface) {
-    return (!(surface & kGroundIsBarren) || flags & kPlantOnBarrenGround) &&
-           (!(flags & kPlantOnLushGround) || surface & kGroundIsLush);
+    if (surface & kGroundIsBarren && !(flags & kPlantOnBarrenGround)) return false;
+    return surface & kGroundIsLush || !(flags & kPlantOnLushGround);
 }
 
-bool AllowsHeight(uint32_t flags, float z, float zoneHeight) {
+bool AllowsHeight(uint32_t flags, float z, float zoneHeight) {  // a larger z is lower
     if (flags & kPlantAtAnyHeight) return true;
     if (flags & kPlantDeepBelow) return z >= zoneHeight + 120;
     return flags & (kPlantFloats | kPlantBelow) ? z >= zoneHeight : z <= zoneHeight - 16;
@@ -53,7 +55,7 @@ bool AllowsHeight(uint32_t flags, float z, float zoneHeight) {
 
 bool AllowsSlope(uint32_t flags, const Vec3& normal) {
     float level = normal.z * normal.z, steep = normal.x * normal.x + normal.y * normal.y;
-    // Gentle ground has slopes of up to 30°, cliffs have 60° or more.
+    // Gentle ground has slopes of up to 30°, cliffs have 60° or more. The factors are the squared cotangents.
     return flags & kPlantOnGentleGround ? !(level < 2.9929f * steep) : !(0.332929f * steep < level);
 }
 
@@ -61,6 +63,7 @@ bool SuitsTerrain(const ZnLayer& layer, const Circle& plant, float zoneHeight, u
     auto [west, south, east, north] = layer.params.rect;
     auto [at, radius] = plant;
     if (!(at.x >= west && at.x < east && at.y >= south && at.y < north)) return false;
+    // The samples at the corners of the cells that the plant touches.
     GridRect under = {MathFloorUInt((std::max(at.x - radius, west) - west) / kTrnCellSize),
                       MathFloorUInt((north - std::min(at.y + radius, north)) / kTrnCellSize),
                       MathCeilUInt((std::min(at.x + radius + kTrnCellSize, east) - west) / kTrnCellSize),
@@ -86,6 +89,7 @@ ModelTurn Orient(const TrnTerrain& terrain, Vec2 place, float yaw, uint32_t flag
     Vec3 side = Vec3Normalize(Vec3Cross(normal, upright.forward));
     if (side == Vec3{}) return upright;
     Vec3 ahead = Vec3Normalize(Vec3Cross(side, normal));
+    // ModelTurn has the rows of a matrix whose columns are these three axes.
     return {{ahead.y, side.y, normal.y}, {ahead.z, side.z, normal.z}};
 }
 
@@ -150,12 +154,14 @@ private:
             const Window<Cell>& grid = m_grids[level];
             const Cell* parent = grid.Find(x / 2, y / 2);
             if (parent && std::ranges::any_of(parent->instances, isTooNear)) return true;
-            if (y & 1) continue;
-            uint32_t slot = x & 1 ? kReachesNorth : kReachesEast;
-            const Cell* beside = x & 1 ? grid.Find(x / 2, y / 2 - 1) : grid.Find(x / 2 - 1, y / 2);
-            if (beside && beside->HasSlot(slot) &&
-                isTooNear(beside->instances[slot == kReachesEast && beside->HasSlot(0)]))
-                return true;
+            bool isNorthern = y & 1, isEastern = x & 1;  // within the larger cell
+            if (isNorthern) continue;
+            uint32_t slot = isEastern ? kReachesNorth : kReachesEast;
+            const Cell* beside = isEastern ? grid.Find(x / 2, y / 2 - 1) : grid.Find(x / 2 - 1, y / 2);
+            if (!beside || !beside->HasSlot(slot)) continue;
+            // Relies on slot 0 being filled before slot 1.
+            bool isSecondPlant = slot == kReachesEast && beside->HasSlot(kReachesNorth);
+            if (isTooNear(beside->instances[isSecondPlant ? 1 : 0])) return true;
         }
         return false;
     }
@@ -173,8 +179,8 @@ private:
         ModelTurn turn = Orient(*m_layer.terrain, place, 2 * std::numbers::pi_v<float> * Next(), entry.flags);
         if (m_group.level > 0) ReadModelInfo(*entry.model);
         if (m_group.level > 0 && m_group.scaleVariation != 0) {
-            float share = entry.flags & kPlantOnlyShrinks ? Next() : 2 * Next();
-            scale = MathRound(((share - 1) * m_group.scaleVariation + 1) * 250) * 0.004f;
+            float change = (entry.flags & kPlantOnlyShrinks ? Next() : 2 * Next()) - 1;
+            scale = MathRound((change * m_group.scaleVariation + 1) * 250) * 0.004f;
         }
         return {&m_group, &entry, {place.x, place.y, z}, turn.forward, turn.up, scale};
     }

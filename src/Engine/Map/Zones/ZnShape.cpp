@@ -30,9 +30,9 @@ ZoneShape::ZoneShape(std::span<const Vec2> corners) {
 void ZoneShape::Insert(int32_t node, Segment edge) {
     const Segment line = m_nodes[size_t(node)];
     float t, onLine;
-    if (!MathIntersectLines2d(edge.start, edge.along, line.start, line.along, t, onLine) ||
-        !(t > 0.0001f && t < 0.9999f))
-        return InsertBeside(node, line.SideOf(edge.start + edge.along * 0.5f) > 0, edge);
+    bool isCut =
+        MathIntersectLines2d(edge.start, edge.along, line.start, line.along, t, onLine) && t > 0.0001f && t < 0.9999f;
+    if (!isCut) return InsertBeside(node, line.SideOf(edge.start + edge.along * 0.5f) > 0, edge);
     Vec2 first = edge.along * t;
     bool startsInFront = line.SideOf(edge.start) >= 0;
     InsertBeside(node, startsInFront, {edge.start, first});
@@ -40,7 +40,8 @@ void ZoneShape::Insert(int32_t node, Segment edge) {
 }
 
 void ZoneShape::InsertBeside(int32_t node, bool isInFront, Segment edge) {
-    int32_t& child = m_nodes[size_t(node)].children[isInFront];
+    BspNode& parent = m_nodes[size_t(node)];
+    int32_t& child = isInFront ? parent.inFront : parent.behind;
     if (child != BspNode::kLeaf) return Insert(child, edge);
     child = int32_t(m_nodes.size());
     m_nodes.push_back({edge});
@@ -48,26 +49,27 @@ void ZoneShape::InsertBeside(int32_t node, bool isInFront, Segment edge) {
 
 bool ZoneShape::ContainsPoint(Vec2 point) const {
     bool isInFront = false;
-    for (int32_t node = 0; node != BspNode::kLeaf; node = m_nodes[size_t(node)].children[isInFront])
+    for (int32_t node = 0; node != BspNode::kLeaf; node = m_nodes[size_t(node)].Child(isInFront))
         isInFront = m_nodes[size_t(node)].SideOf(point) > 0;
     return isInFront;
 }
 
 bool ZoneShape::ContainsCircle(int32_t index, const Circle& circle) const {
     const BspNode& node = m_nodes[size_t(index)];
-    auto [behind, inFront] = node.children;
     float side = node.SideOf(circle.center);
-    if (side * side * MathFastRecip(Vec2Dot(node.along, node.along)) < circle.radius * circle.radius)
-        return inFront != BspNode::kLeaf && behind != BspNode::kLeaf && ContainsCircle(behind, circle) &&
-               ContainsCircle(inFront, circle);
-    int32_t child = node.children[side > 0];
-    return child == BspNode::kLeaf ? side > 0 : ContainsCircle(child, circle);
+    float distanceSq = side * side * MathFastRecip(Vec2Dot(node.along, node.along));
+    if (distanceSq < circle.radius * circle.radius)
+        return node.inFront != BspNode::kLeaf && node.behind != BspNode::kLeaf && ContainsCircle(node.behind, circle) &&
+               ContainsCircle(node.inFront, circle);
+    bool isInFront = side > 0;
+    int32_t child = node.Child(isInFront);
+    return child == BspNode::kLeaf ? isInFront : ContainsCircle(child, circle);
 }
 
 void ZoneShape::TestSegment(int32_t index, Segment segment, Found& found) const {
     const BspNode& node = m_nodes[size_t(index)];
     auto testBeside = [&](bool isInFront, Segment part) {
-        if (int32_t child = node.children[isInFront]; child != BspNode::kLeaf)
+        if (int32_t child = node.Child(isInFront); child != BspNode::kLeaf)
             TestSegment(child, part, found);
         else if (isInFront)
             found.inside = true;
@@ -75,12 +77,13 @@ void ZoneShape::TestSegment(int32_t index, Segment segment, Found& found) const 
             found.outside = true;
     };
     float start = node.SideOf(segment.start), end = node.SideOf(segment.start + segment.along);
-    if (!(start < 0 && end > 0) && !(start > 0 && end < 0)) return testBeside(start > 0, segment);
+    bool startsInFront = start > 0, isCut = (start < 0 && end > 0) || (start > 0 && end < 0);
+    if (!isCut) return testBeside(startsInFront, segment);
     float t = 0, onLine;
     MathIntersectLines2d(segment.start, segment.along, node.start, node.along, t, onLine);
     Vec2 first = segment.along * t;
-    testBeside(start > 0, {segment.start, first});
-    testBeside(start < 0, {segment.start + first, segment.along - first});
+    testBeside(startsInFront, {segment.start, first});
+    testBeside(!startsInFront, {segment.start + first, segment.along - first});
 }
 
 Coverage ZoneShape::Classify(Vec2 southWest, float side) const {

@@ -39,7 +39,8 @@ private:
     // Where a node has no child, the polygon's inside is in front of the edge, and its outside is behind it.
     struct BspNode : Segment {
         static constexpr int32_t kLeaf = -1;
-        int32_t children[2] = {kLeaf, kLeaf};  // behind the edge, in front of it
+        int32_t Child(bool isInFront) const { return isInFront ? inFront : behind; }
+        int32_t behind = kLeaf, inFront = kLeaf;
     };
     struct Found {
         bool inside = false, outside = false;
