@@ -112,11 +112,11 @@ enum MdlAnimFlags : uint32_t {
 };
 struct ModelFileAnim {
     std::u16string name;
-    uint32_t flags = 0;
-    uint32_t infoFlags = 0;
+    uint32_t flags = 0;      // MdlAnimFlags
+    uint32_t infoFlags = 0;  // as for ModelGetInfoFlags
     // Signatures of the skeleton. Only files with the same ones can be combined.
     uint32_t signature = 0, visibilitySignature = 0;
-    ModelBounds bounds[3];
+    ModelBounds bounds[3];  // by kind, as for ModelGetBounds
     float impostorDistance = 0;
     uint32_t attachKey = 0;  // the link point at which a parent carries the model
     float scale = 0;         // 0: not stated

@@ -17,8 +17,9 @@ constexpr uint32_t kMdlNoBone = 0xFFFFFFFF;  // the transform slot of an effect 
 struct MdlStage {
     uint32_t texture = 0;  // index in textureNames; beyond the last: none
     bool isCube = false;
-    uint32_t slot = kModelTextureSlots;  // if the model has a texture in this slot, it replaces the file's
-    bool hasMask = false;                // the next texture is the mask of the slot
+    // If the model has a texture in this slot, it replaces the file's. kModelTextureSlots: no slot.
+    uint32_t slot = kModelTextureSlots;
+    bool hasMask = false;  // the next texture is the mask of the slot
     uint32_t op = 0;
     uint32_t flags = 0;  // GrStageFlags
     int32_t coordSet = 0;
@@ -189,8 +190,8 @@ enum MdlGeometryFlags : uint32_t {
 struct MdlGraphics;
 struct ModelFileGeometry {
     std::u16string name;
-    uint32_t flags = 0;
-    uint32_t fileFlags = 0;
+    uint32_t flags = 0;      // MdlGeometryFlags
+    uint32_t fileFlags = 0;  // MdlFileFlags
     uint32_t signature = 0, visibilitySignature = 0;
     uint32_t boneCount = 0;  // number of transform slots that meshes and effects use
 

@@ -1,5 +1,6 @@
 // The expanded form of model files, which the program loads. It is a chunk file (Base/rtl/Riff.h). A chunk begins with
-// a header, and its lists follow without gaps. All numbers are little-endian.
+// a header, and its lists follow without gaps. All numbers are little-endian. A field with a plural name, such as
+// `bones`, is usually the number of these records.
 #pragma once
 
 #include "Engine/Graphics/GrEffects.h"
@@ -91,11 +92,14 @@ struct MdlAnimHeader {
     uint8_t vectorTracks;
 };
 static_assert(sizeof(MdlAnimHeader) == 88);
-enum MdlAnimHeaderFlags : uint32_t { kMdlHeaderCombines = 1, kMdlHeaderImpostor = 2 | 4 };
+enum MdlAnimHeaderFlags : uint32_t {
+    kMdlHeaderCombines = 1,
+    kMdlHeaderImpostor = 2 | 4,  // one of these bits is enough
+};
 
 struct MdlBoundsRecord {
     uint32_t kind;
-    float values[3];
+    float values[3];  // radius, top, bottom
 };
 struct MdlLinkRecord {
     uint32_t key;

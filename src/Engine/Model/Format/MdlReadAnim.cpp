@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float kSecondsPerTick = 0.00001f;
+constexpr float kSecondsPerTick = 0.00001f;     // as a factor, it rounds differently from MdlToSeconds
 constexpr uint32_t kMostVisibilityTracks = 32;  // a model has a bit for each
 constexpr uint32_t kDeepestBone = 25;
 
@@ -94,19 +94,23 @@ void AnimReader::ReadHeader() {
     const bool isStill = m_anim.sequences.size() == 1 && m_anim.visibilityTracks.empty() && m_anim.bones.size() == 1 &&
                          bone.translation.IsEmpty() && bone.rotation.IsEmpty() && bone.scale.IsEmpty() &&
                          m_header.boneStack >= 0 && m_anim.colorTracks.empty() && m_anim.textureAnims.empty();
-    m_anim.flags = (m_header.flags & kMdlHeaderImpostor ? uint32_t(kMdlAnimHasImpostor) : 0) |
-                   (isStill ? 0 : uint32_t(kMdlAnimMoves)) | (Combines() ? uint32_t(kMdlAnimCombines) : 0);
+    m_anim.flags = 0;
+    if (m_header.flags & kMdlHeaderImpostor) m_anim.flags |= kMdlAnimHasImpostor;
+    if (!isStill) m_anim.flags |= kMdlAnimMoves;
+    if (Combines()) m_anim.flags |= kMdlAnimCombines;
 }
 
 // If the file lacks a kind of bounds, the first kind that it has is used instead.
 bool AnimReader::ReadBounds() {
     std::vector<MdlBoundsRecord> records;
     if (!m_in.Take(m_header.bounds, records)) return false;
+    if (records.empty()) return true;
     size_t next = 0;
-    for (uint32_t kind = 0; kind < std::size(m_anim.bounds) && !records.empty(); ++kind) {
-        const bool isOwn = next < records.size() && records[next].kind == kind;
-        const auto& values = records[isOwn ? next++ : 0].values;
-        m_anim.bounds[kind] = {values[0], values[1], values[2]};
+    for (uint32_t kind = 0; kind < std::size(m_anim.bounds); ++kind) {
+        const bool hasOwn = next < records.size() && records[next].kind == kind;
+        const auto& [radius, top, bottom] = hasOwn ? records[next].values : records[0].values;
+        m_anim.bounds[kind] = {radius, top, bottom};
+        if (hasOwn) ++next;
     }
     return true;
 }
@@ -144,18 +148,19 @@ bool AnimReader::ReadBones() {
 bool AnimReader::PlaceBone(uint32_t index, std::vector<uint32_t>& chain) {
     MdlBone& bone = m_anim.bones[index];
     const uint32_t place = bone.flags & 0xFF;
-    size_t above;  // the number of bones in the chain that are above the new bone
-    if (Combines()) {
+    size_t above;      // the number of bones in the chain that are above the new bone
+    if (Combines()) {  // `place` is the parent's index, counted from 1
         above = place ? size_t(std::ranges::find(chain, place - 1) - chain.begin()) + 1 : 0;
         bone.linkPoints = 0;  // counted when files are combined
     } else {
         above = chain.size() - place;
         bone.linkPoints = bone.flags >> 8 & 31;
     }
+    // `above` is also too large if the parent isn't in the chain, or if the subtraction has wrapped below 0.
     if (above > chain.size() || above >= kDeepestBone) return false;
     bone.restore = uint32_t(chain.size() - above);
     bone.parent = above ? chain[above - 1] + 1 : 0;
-    bone.flags &= ~0x1FFFu;
+    bone.flags &= ~0x1FFFu;  // the bits that were read above
     chain.resize(above);
     chain.push_back(index);
     return true;
@@ -206,8 +211,10 @@ bool AnimReader::ReadBoneSets() {
         if (!m_in.Take(record) || !m_in.Take(record.bones, set.bones)) return false;
         set.sequence = record.sequence;
         set.set = record.set;
-        for (uint32_t& bone : set.bones)
-            if (--bone >= m_anim.bones.size()) return false;
+        for (uint32_t& bone : set.bones) {
+            if (bone < 1 || bone > m_anim.bones.size()) return false;
+            --bone;  // the file counts from 1
+        }
     }
     std::ranges::stable_sort(m_anim.boneSets, {}, [](const MdlBoneSet& s) { return std::pair(s.sequence, s.set); });
     return true;

@@ -33,10 +33,11 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
     const bool hasOwnBones = record.flags & kMdlClothOwnBones;
     const bool hasCoarse = !(record.flags & kMdlClothOneLevel);
     if (!source.HasMaterial(record.material) || !IsAbove0(record.mass) || record.iterations < 1 ||
-        record.iterations > kMostIterations || record.textureSets < 1 || record.textureSets > 4 || !particles ||
-        record.pinned > particles || (record.weights && record.weights != particles - record.pinned) ||
-        (hasCoarse && (coarse == 0 || coarse < record.pinned || coarse > particles)))
+        record.iterations > kMostIterations || record.textureSets < 1 || record.textureSets > 4)
         return false;
+    if (particles == 0 || record.pinned > particles) return false;
+    if (record.weights > 0 && record.weights != particles - record.pinned) return false;
+    if (hasCoarse && (coarse == 0 || coarse < record.pinned || coarse > particles)) return false;
     cloth.material = record.material;
     cloth.mass = record.mass;
     cloth.iterations = record.iterations;
@@ -57,7 +58,7 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
         !in.Take(record.coarseIndices, cloth.coarseIndices))
         return false;
     cloth.particles = vertices.data();
-    if (!hasOwnBones) cloth.weights = {};
+    if (!hasOwnBones) cloth.weights = {};  // weights are only for particles with bones
     auto isCollider = [](const GrClothCollider& collider) { return collider.shape <= GrClothShape::kSphere; };
     if (!MdlAreTriangles(cloth.indices, particles) || !std::ranges::all_of(cloth.colliders, isCollider) ||
         !std::ranges::all_of(cloth.groups, [&](uint32_t group) { return group < record.groups; }))
@@ -75,7 +76,7 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
            AreBelow(cloth.blendTriangles, coarse);
 }
 
-// Lightning.
+// Lightning. Returns false if the end isn't valid.
 template <class Record, class End>
 bool SetEnd(const Record& record, End& end) {
     end.shape =
@@ -85,7 +86,7 @@ bool SetEnd(const Record& record, End& end) {
     return IsRange(record.radius);
 }
 
-// Particles.
+// Particles. SetEmitter and SetCloud return false if the record isn't valid.
 bool SetEmitter(const MdlEmitterRecord& record, MdlEmitter& emitter) {
     static constexpr GrEmitterKind kKinds[] = {GrEmitterKind::kRing, GrEmitterKind::kAxis, GrEmitterKind::kModelSurface,
                                                GrEmitterKind::kSphere, GrEmitterKind::kRectangle};
@@ -134,10 +135,10 @@ void MarkMaterial(ModelFileGeometry& geometry, uint32_t material) {
 bool MdlReadCloth(MdlGeometrySource& source) {
     uint32_t size, count;
     if (!source.in.Take(size) || !source.in.Take(count) || count == 0) return false;
-    const size_t end = source.in.Rest().size() - size;
+    const size_t restAfterwards = source.in.Rest().size() - size;
     for (; count; --count)
         if (!ReadClothPiece(source, source.geometry.cloth.emplace_back())) return false;
-    return source.in.Rest().size() == end;
+    return source.in.Rest().size() == restAfterwards;
 }
 
 bool MdlReadLightning(MdlGeometrySource& source) {

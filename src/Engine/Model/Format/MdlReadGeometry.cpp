@@ -31,8 +31,8 @@ bool ReadLightAnims(MdlGeometrySource& source) {
             !source.in.TakeTrackInSeconds(record.keys[2], anim.near) ||
             !source.in.TakeTrackInSeconds(record.keys[3], anim.far))
             return false;
+        if (record.light < 1 || record.light > source.geometry.lights.size()) return false;
         anim.light = record.light - 1;
-        if (anim.light >= source.geometry.lights.size()) return false;
     }
     return true;
 }
@@ -52,7 +52,7 @@ bool ReadSeams(MdlReader& in, uint32_t count, MdlMesh& mesh, MdlMemory& memory) 
 bool HasGoodGroups(const MdlMesh& mesh) {
     if (!(mesh.format & kGrFvfBone)) return mesh.groups.slotCounts.size() == 1;
     const size_t size = GetFvfVertexSize(mesh.format);
-    for (size_t at = sizeof(Vec3); at < mesh.vertices.size(); at += size) {
+    for (size_t at = sizeof(Vec3); at < mesh.vertices.size(); at += size) {  // a vertex's group follows its position
         uint32_t group;
         std::memcpy(&group, &mesh.vertices[at], sizeof group);
         if (group >= mesh.groups.slotCounts.size()) return false;
@@ -68,8 +68,9 @@ bool ReadMesh(MdlGeometrySource& source, MdlMesh& mesh) {
     mesh.isDetail = record.isDetail != 0;
     mesh.vertexCount = record.vertices;
     mesh.format = MdlVertexFormat(record.format);
-    const uint32_t textures = mesh.format & kGrFvfTextures;
-    if (!(mesh.format & kGrFvfPosition) || textures != ((1u << GetFvfTextureCount(mesh.format)) - 1) << 8) return false;
+    // The sets of texture coordinates must be the first ones, without a gap.
+    const uint32_t firstSets = ((1u << GetFvfTextureCount(mesh.format)) - 1) * kGrFvfTexture0;
+    if (!(mesh.format & kGrFvfPosition) || (mesh.format & kGrFvfTextures) != firstSets) return false;
 
     for (int level = 0; level < 3; ++level) {
         if (level && record.indices[level] == record.indices[level - 1])
@@ -116,7 +117,9 @@ bool SkipBlocks(MdlGeometrySource& source) {
 
 bool ReadElementLists(MdlGeometrySource& source) {
     const ModelFileGeometry& geometry = source.geometry;
+    // The clouds are read later, so their number comes from the header.
     const size_t clouds = source.header.sections & kMdlClouds ? source.header.clouds : 0;
+    // What the file's numbers stand for.
     const struct {
         MdlElementKind kind;
         size_t count;
@@ -124,7 +127,7 @@ bool ReadElementLists(MdlGeometrySource& source) {
         {MdlElementKind::kMesh, geometry.meshes.size()},
         {MdlElementKind::kLight, geometry.lights.size()},
         {MdlElementKind::kCloud, clouds},
-        {MdlElementKind::kLinkPoint, size_t(-1)},
+        {MdlElementKind::kLinkPoint, size_t(-1)},  // part of the animation side, so their number isn't known here
         {MdlElementKind::kCloth, geometry.cloth.size()},
         {MdlElementKind::kMesh, geometry.meshes.size()},
     };

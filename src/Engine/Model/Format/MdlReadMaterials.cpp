@@ -11,16 +11,19 @@ constexpr uint32_t kMostSpecial = 2;
 
 // The stages of all materials, which files store field by field.
 struct Stages {
-    bool Read(MdlReader& in, uint32_t count, bool isFull, bool hasSlots) {
+    bool Read(MdlReader& in, uint32_t count, bool forShaders, bool hasSlots) {
         if (!in.Take(count, flags)) return false;
-        if (isFull && !(in.Take(count, coordSets) && in.Take(count, textureAnims) && in.Take(count, ops))) return false;
+        if (!forShaders && !(in.Take(count, coordSets) && in.Take(count, textureAnims) && in.Take(count, ops)))
+            return false;
         return in.Take(count, textures) && (!hasSlots || in.Take(count, slots));
     }
 
     std::vector<uint16_t> flags;
+    // The stages of shader materials don't have these three.
     std::vector<int8_t> coordSets;
     std::vector<uint32_t> textureAnims;
     std::vector<uint8_t> ops;
+
     std::vector<uint8_t> textures;
     std::vector<uint8_t> slots;
     size_t next = 0;
@@ -29,7 +32,7 @@ struct Stages {
 // Sets the slot of a stage. Only cube textures can use the slot for cube textures.
 void SetSlot(MdlStage& stage, uint32_t written) {
     constexpr uint32_t kCubeSlot = 4;
-    const uint32_t slot = (written & 31) - 1;
+    const uint32_t slot = (written & 31) - 1;  // 0 stands for no slot, and wraps to a large number
     if (slot >= kModelTextureSlots || (slot == kCubeSlot && !stage.isCube)) return;
     stage.slot = slot;
     stage.hasMask = written & kMdlFileHasMask;
@@ -76,9 +79,10 @@ bool ReadPlain(MdlGeometrySource& source) {
     std::vector<MdlMaterialRecord> records;
     Stages stages;
     if (!source.in.Take(source.header.materials, records) ||
-        !stages.Read(source.in, source.header.stages, true, source.header.slots))
+        !stages.Read(source.in, source.header.stages, false, source.header.slots))
         return false;
     for (const MdlMaterialRecord& record : records) {
+        // GrSortOrder, by the file's numbers.
         static constexpr uint8_t kSortOrders[] = {0, 1, 2, 3, 4, 5, 5, 5, 11, 11, 15};
         const uint32_t order = record.order & 0x7F;
         MdlMaterial& material = geometry.materials.emplace_back();
@@ -120,7 +124,7 @@ bool ReadShaderMaterials(MdlGeometrySource& source) {
     Stages stages;
     std::vector<uint32_t> flags, textureAnims;
     if (!source.in.Take(source.header.shaderMaterials, records) ||
-        !stages.Read(source.in, source.header.shaderStages, false, source.header.slots) || !ReadConstants(source) ||
+        !stages.Read(source.in, source.header.shaderStages, true, source.header.slots) || !ReadConstants(source) ||
         !source.in.Take(source.header.transforms, flags) || !source.in.Take(source.header.transforms, textureAnims))
         return false;
     uint32_t nextConstant = 0;
@@ -140,6 +144,7 @@ bool ReadShaderMaterials(MdlGeometrySource& source) {
         for (uint32_t i = 0; i < record.transforms; ++i, ++nextTransform) {
             const bool isCentered = flags[nextTransform] & kCentered;
             material.transforms.push_back({isCentered, textureAnims[nextTransform], 0});
+            // Without an animation, the transform is one of the two that never change.
             if (!textureAnims[nextTransform]) geometry.flags |= isCentered ? kMdlNeedsCentered : kMdlNeedsIdentity;
         }
     }
@@ -149,14 +154,15 @@ bool ReadShaderMaterials(MdlGeometrySource& source) {
 }  // namespace
 
 uint32_t MdlStageOp(uint32_t fileOp) {
+    // GrBlend, by the file's numbers.
     static constexpr uint8_t kOps[] = {0, 3, 4, 5, 7, 8, 13, 14, 1, 2, 9, 10, 6};
     return fileOp < std::size(kOps) ? kOps[fileOp] : 0;
 }
 
 uint32_t MdlStageFlags(uint32_t fileFlags) {
     static constexpr uint32_t kFlags[] = {
-        0x1,
-        0x2,
+        kGrStageAdds,
+        kGrStageModulates,
         kGrStageColorFromTint,
         kGrStageColorFromLight,
         kGrStageSecondSet,
@@ -164,7 +170,7 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
         kGrStageHasTransform,
         kGrStageClampU,
         kGrStageClampV,
-        0x200,
+        0x200,  // GrStageFlags has no names for these two
         0x400,
         kGrStageAlphaFromTint,
         kGrStageAlphaFromLight,
@@ -173,7 +179,8 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
         kGrStageBlendsLevels,
         kGrStageLit,
     };
-    constexpr uint32_t kBothSelectors = 0x3, kColors = kGrStageColorFromTint | kGrStageColorFromLight,
+    constexpr uint32_t kBothSelectors = kGrStageAdds | kGrStageModulates,
+                       kColors = kGrStageColorFromTint | kGrStageColorFromLight,
                        kAlphas = kGrStageAlphaFromTint | kGrStageAlphaFromLight;
     uint32_t flags = 0;
     for (size_t bit = 0; bit < std::size(kFlags); ++bit)

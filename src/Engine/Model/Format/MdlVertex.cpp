@@ -6,6 +6,7 @@
 
 #include "Base/rtl/EdAssert.h"
 
+// GrFvf has the texture coordinates after the tangent and the binormal.
 GrFvf MdlVertexFormat(uint32_t fileFormat) {
     return (fileFormat & 0xF) | (fileFormat & 0xFF0) << 4 | (fileFormat & 0x3000) >> 8;
 }
@@ -27,7 +28,8 @@ std::vector<uint8_t> MdlVertexInterleave(const MdlVertexFields& fields) {
     auto write = [&](uint32_t bit, auto values) {
         if (!(format & bit)) return;
         EdCheck(values.size() == count);
-        uint8_t* to = vertices.data() + GetFvfVertexSize(format & (bit - 1));
+        const GrFvf fieldsBefore = format & (bit - 1);
+        uint8_t* to = vertices.data() + GetFvfVertexSize(fieldsBefore);
         for (const auto& value : values) {
             std::memcpy(to, &value, sizeof value);
             to += size;
@@ -36,7 +38,7 @@ std::vector<uint8_t> MdlVertexInterleave(const MdlVertexFields& fields) {
     std::vector<uint32_t> groupOf;
     for (uint32_t group = 0; group < fields.groups.size(); ++group)
         groupOf.insert(groupOf.end(), fields.groups[group], group);
-    groupOf.resize(fields.groups.empty() ? count : groupOf.size());
+    if (fields.groups.empty()) groupOf.resize(count);  // all in group 0
 
     write(kGrFvfPosition, fields.positions);
     write(kGrFvfBone, std::span<const uint32_t>(groupOf));
