@@ -89,8 +89,7 @@ private:
     void Add(TrnVertex start, TrnVertex step) {
         constexpr float kHeight = 50, kHalfWidth = 12;
         for (float side : {-kHalfWidth, kHalfWidth}) {
-            const Vec3 toTop = {side * step.y, side * step.x,
-                                -kHeight};  // leans at a right angle to the fence's course
+            const Vec3 toTop = {side * step.y, side * step.x, -kHeight};  // leans to one side
             for (uint32_t cell = 0; cell < kTrnChunkCells; ++cell)
                 for (uint32_t i : {cell, cell + 1}) {
                     const Vec3 foot = m_map.Point(m_place.FirstColumn() + start.x + i * step.x,

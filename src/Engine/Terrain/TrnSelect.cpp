@@ -40,8 +40,8 @@ uint8_t ErrorOf(const TrnBox& box, const TrnMap& map, TrnChunkPlace place) {
             squares[triangle] += off * off;
         }
     const float distance = std::sqrt(squares[0] / planes[0].Tilt() + squares[1] / planes[1].Tilt());
-    const float quarters = 4 * distance / ((cells + 1) * (cells + 1));
-    return uint8_t(MathRoundUInt(std::min(quarters, 255.0f)));
+    const float errorInQuarters = 4 * distance / ((cells + 1) * (cells + 1));
+    return uint8_t(MathRoundUInt(std::min(errorInQuarters, 255.0f)));
 }
 
 class Selector {
