@@ -19,9 +19,10 @@ void PathCoverageGridClear(const PathTrapezoid& trapezoid, Vec2 northWest, PathC
     for (float down = northWest.y - top.y; down < end; down += kWorldUnit, left += leftStep, right += rightStep) {
         if (down < 0) continue;
         float first = std::floor(left / kWorldUnit), count = std::floor((right - left) / kWorldUnit) + 1;
-        uint8_t* row = grid.cells.data() + std::min(uint32_t(down / kWorldUnit), grid.rows - 1) * grid.columns;
+        uint32_t row = std::min(uint32_t(down / kWorldUnit), grid.rows - 1);
+        uint8_t* cells = grid.cells.data() + row * grid.columns;
         for (float column = std::max(first, 0.0f); column < std::min(first + count, float(grid.columns)); ++column)
-            row[uint32_t(column)] = 0;
+            cells[uint32_t(column)] = 0;
     }
 }
 

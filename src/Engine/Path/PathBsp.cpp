@@ -26,16 +26,18 @@ std::span<const Cut> CBsp::Insert(const PathSegment& segment) {
 }
 
 void CBsp::Visit(BspNode& node, const PathSegment& segment) {
-    bool straddles = Meet(node.segment, segment);
-    double upper = node.segment.SideOf(segment.upper), lower = node.segment.SideOf(segment.lower);
-    const bool isAvoided[2] = {upper < 0 && lower<0, upper> 0 && lower > 0};
-    for (int side = 0; side < 2; ++side) {
-        if (isAvoided[side] && !straddles) continue;
-        if (node.children[side])
-            m_toVisit.push_back(node.children[side]);
+    const bool straddles = Meet(node.segment, segment);
+    const double upper = node.segment.SideOf(segment.upper), lower = node.segment.SideOf(segment.lower);
+    const bool isOnLeft = upper < 0 && lower < 0;
+    const bool isOnRight = upper > 0 && lower > 0;
+    auto descend = [&](BspNode*& child) {
+        if (child)
+            m_toVisit.push_back(child);
         else
-            m_openSlots.push_back(&node.children[side]);
-    }
+            m_openSlots.push_back(&child);
+    };
+    if (straddles || !isOnLeft) descend(node.right);
+    if (straddles || !isOnRight) descend(node.left);
 }
 
 // Adds the cuts where the two segments meet. Returns true if the line through `earlier` crosses the inside of
@@ -43,21 +45,24 @@ void CBsp::Visit(BspNode& node, const PathSegment& segment) {
 bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
     double cross = earlier.Dy() * segment.Dx() - earlier.Dx() * segment.Dy();
     if (cross == 0) {
-        if ((earlier.lower.x - segment.upper.x) * segment.Dy() == (earlier.lower.y - segment.upper.y) * segment.Dx())
-            Overlap(earlier, segment);
+        const bool isOnSameLine =
+            (earlier.lower.x - segment.upper.x) * segment.Dy() == (earlier.lower.y - segment.upper.y) * segment.Dx();
+        if (isOnSameLine) Overlap(earlier, segment);
         return false;
     }
     Point between = {segment.upper.x - earlier.upper.x, segment.upper.y - earlier.upper.y};
     double t = (between.y * earlier.Dx() - between.x * earlier.Dy()) / cross;
     double onEarlier = (between.y * segment.Dx() - between.x * segment.Dy()) / cross;
-    bool isAtItsEnd = onEarlier == 0 || onEarlier == 1;
-    if (isAtItsEnd && (t == 0 || t == 1)) m_cuts[t == 1].isNew = false;
+    const bool isAtEndOfEarlier = onEarlier == 0 || onEarlier == 1;
+    if (isAtEndOfEarlier && t == 0) m_cuts[0].isNew = false;  // the upper end
+    if (isAtEndOfEarlier && t == 1) m_cuts[1].isNew = false;  // the lower end
     if (!(t > 0 && t < 1)) return false;
     // Uses the exact corner of the earlier segment: a point computed from t could be slightly off.
-    if (isAtItsEnd) m_cuts.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
+    if (isAtEndOfEarlier) m_cuts.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
     // A cut by a level wall gets the exact height of that wall. If it were slightly beside the wall, characters could
     // slip through the gap.
-    Point crossing = {segment.At(t).x, earlier.Dy() == 0 ? earlier.upper.y : segment.At(t).y};
+    Point crossing = segment.At(t);
+    if (earlier.Dy() == 0) crossing.y = earlier.upper.y;
     if (onEarlier > 0 && onEarlier < 1) m_cuts.push_back({t, crossing, true});
     return true;
 }
@@ -65,16 +70,17 @@ bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
 void CBsp::Overlap(const PathSegment& earlier, const PathSegment& segment) {
     for (Cut& end : std::span(m_cuts).first(2))
         if (end.point == earlier.upper || end.point == earlier.lower) end.isNew = false;
-    auto project = [&](Point point) {
-        bool isSteep = std::abs(segment.Dy()) >= std::abs(segment.Dx());
-        return Cut{isSteep ? (point.y - segment.upper.y) / segment.Dy() : (point.x - segment.upper.x) / segment.Dx(),
-                   point, false};
+    const bool isSteep = std::abs(segment.Dy()) >= std::abs(segment.Dx());
+    auto cutAt = [&](Point point) {
+        const double t =
+            isSteep ? (point.y - segment.upper.y) / segment.Dy() : (point.x - segment.upper.x) / segment.Dx();
+        return Cut{t, point, false};
     };
-    Cut low = project(earlier.upper), high = project(earlier.lower);
-    if (high.t < low.t) std::swap(low, high);
-    for (const Cut& cut : {low, high})
+    Cut first = cutAt(earlier.upper), last = cutAt(earlier.lower);
+    if (last.t < first.t) std::swap(first, last);
+    for (const Cut& cut : {first, last})
         if (cut.t > 0 && cut.t < 1) m_cuts.push_back(cut);
-    if (high.t > 0 && low.t < 1) Cover({low.t, high.t});
+    if (last.t > 0 && first.t < 1) Cover({first.t, last.t});
 }
 
 // Adds a range, and merges it with all ranges that it overlaps or touches.

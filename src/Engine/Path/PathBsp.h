@@ -24,10 +24,10 @@ public:
 private:
     struct BspNode {
         PathSegment segment;
-        BspNode* children[2] = {};
+        BspNode *right = nullptr, *left = nullptr;  // the later segments on either side
     };
     struct RangeEntry {
-        double low, high;
+        double low, high;  // like Cut::t
     };
 
     void Visit(BspNode& node, const PathSegment& segment);
@@ -40,8 +40,8 @@ private:
     std::deque<BspNode> m_nodes;  // the root first
     // Used during an insertion.
     std::vector<BspNode*> m_toVisit;
-    std::vector<BspNode**> m_openSlots;
-    std::vector<Cut> m_cuts;  // until SortCuts, the upper and the lower end come first
+    std::vector<BspNode**> m_openSlots;  // the null children in whose place the segment belongs
+    std::vector<Cut> m_cuts;             // until SortCuts, the upper and the lower end come first
     std::vector<RangeEntry> m_covered;
 };
 

@@ -106,7 +106,7 @@ struct PathLayer {
     std::vector<const PathTrapezoid*> chain;
     std::vector<PathCrossing> crossings;
     std::vector<const LocationNode*> stack;
-    uint32_t descents = 0;
+    uint32_t descents = 0;  // how often FindBufferTrapezoid has searched
 };
 
 // Finds the trapezoid under a point. FindBufferTrapezoid also accepts the nearest one within 50 units.

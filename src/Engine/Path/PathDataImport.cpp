@@ -7,8 +7,9 @@
 namespace IPath {
 namespace {
 
-constexpr size_t kNodeSizes[kNodeKinds] = {16, 12, 4};
-constexpr size_t kSmallestPlane = 10 * 5 + sizeof(StoredCounts) + 1;
+constexpr size_t kNodeSizes[kNodeKinds] = {16, 12, 4};  // in the file
+constexpr size_t kRecordHeader = 5;                     // a tag and a length
+constexpr size_t kSmallestPlane = 10 * kRecordHeader + sizeof(StoredCounts) + sizeof(NodeKind);
 constexpr uint32_t kMostPlanes = 0x10000;
 
 class PlanesReader {
@@ -140,7 +141,8 @@ void ReadProps(MsReader& in, std::vector<PathPlane>& planes) {
     if (!in.Require(props.size() <= planes.size())) return;
     for (size_t plane = 1; plane < props.size(); ++plane) {
         PathProp before = planes[plane - 1].prop;
-        planes[plane].prop = {props[plane], before.index == props[plane] ? before.subPlane + 1 : 0};
+        bool isSameProp = before.index == props[plane];
+        planes[plane].prop = {props[plane], isSameProp ? before.subPlane + 1 : 0};
     }
 }
 
@@ -151,7 +153,8 @@ PathLayer* PathImport(const MapId& mapId, ByteCursor expanded, MsProgress& progr
     using namespace IPath;
     std::unique_ptr<PathLayer> layer(PathCreate(mapId));
     MsReader in(expanded, MsForm::kBloated);
-    in.Require(in.U32() == kMagic && in.U32() == kVersion && in.U32() != kNone);
+    const uint32_t magic = in.U32(), version = in.U32(), buildValue = in.U32();
+    in.Require(magic == kMagic && version == kVersion && buildValue != kNone);
     in.U8();  // skips the ground's seeds, which aren't needed; their tag isn't checked
     in.Take(in.U32());
     {

@@ -10,8 +10,8 @@ using namespace IPath;
 
 namespace {
 
-constexpr float kReach = 100;  // how far the shapes reach above and below the ground
-constexpr size_t kEnoughIndices = 60000;
+constexpr float kReach = 100;             // how far the shapes reach above and below the ground
+constexpr size_t kEnoughIndices = 60000;  // for one geoset, whose vertices need 16-bit indices
 constexpr uint32_t kObstacleSides = 16;
 
 using Wall = std::pair<Vec2, Vec2>;
@@ -25,17 +25,17 @@ std::vector<Wall> PathDebugWalls(const PathPlane& plane) {
         }
         for (End end : {kTop, kBottom}) {
             const PathEdge& edge = trapezoid.edges[end];
-            float x = edge.left;
-            auto wallUpTo = [&](float right) {
-                if (x < right) walls.push_back({{x, edge.y}, {right, edge.y}});
+            auto addWall = [&](float left, float right) {
+                if (left < right) walls.push_back({{left, edge.y}, {right, edge.y}});
             };
+            float wallStart = edge.left;
             for (const PathTrapezoid* neighbor : edge.neighbors) {
                 if (!neighbor) continue;
                 Stretch shared = edge.SharedWith(neighbor->edges[Opposite(end)]);
-                wallUpTo(shared.left);
-                x = shared.right;
+                addWall(wallStart, shared.left);
+                wallStart = shared.right;
             }
-            wallUpTo(edge.right);
+            addWall(wallStart, edge.right);
         }
     }
     return walls;

@@ -34,8 +34,10 @@ Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathS
     for (Edge& edge : made.edges) {
         for (Side side : {kLeft, kRight}) {
             const PathSegment* wall = made.sides[side];
-            const double farthest = side == kLeft ? -kInfinity : kInfinity;
-            edge.x[side] = !wall ? farthest : IsLevel(*wall) ? edge.vertex.x : XAt(*wall, edge.Y());
+            if (!wall)
+                edge.x[side] = side == kLeft ? -kInfinity : kInfinity;
+            else
+                edge.x[side] = IsLevel(*wall) ? edge.vertex.x : XAt(*wall, edge.Y());
         }
     }
     made.leaf = &builder.nodes.emplace_back(Node{.trapezoid = &made});
@@ -57,7 +59,7 @@ void SetNeighbors(Edge& edge, Trapezoid* first, Trapezoid* second = nullptr) {
 // CrossesBottom, CrossesTop and StartsInside: three signs that a segment runs through a trapezoid.
 bool MeetsLineWithin(const PathSegment& segment, const Edge& edge) {
     double x = XAt(segment, edge.Y());
-    return !(x - edge.x[kRight] > kNear) && !(edge.x[kLeft] - x > kNear);
+    return x - edge.x[kRight] <= kNear && edge.x[kLeft] - x <= kNear;
 }
 bool CrossesBottom(const PathSegment& segment, const Trapezoid& trapezoid) {
     Point vertex = trapezoid.Bottom().vertex;
@@ -65,21 +67,25 @@ bool CrossesBottom(const PathSegment& segment, const Trapezoid& trapezoid) {
            MeetsLineWithin(segment, trapezoid.Bottom());
 }
 bool CrossesTop(const PathSegment& segment, const Trapezoid& trapezoid) {
+    if (IsLevel(segment)) return false;
     Point vertex = trapezoid.Top().vertex, upper = segment.upper, lower = segment.lower;
-    return !IsLevel(segment) && (IsApart(lower.y, vertex.y) ? upper.y >= vertex.y : lower.x < vertex.x) &&
-           (IsApart(upper.y, vertex.y) ? lower.y <= vertex.y : lower.x > vertex.x) &&
-           MeetsLineWithin(segment, trapezoid.Top());
+    // These tests differ from those of CrossesBottom, and the bytes of the result depend on that.
+    bool beginsAbove = IsApart(lower.y, vertex.y) ? upper.y >= vertex.y : lower.x < vertex.x;
+    bool endsBelow = IsApart(upper.y, vertex.y) ? lower.y <= vertex.y : lower.x > vertex.x;
+    return beginsAbove && endsBelow && MeetsLineWithin(segment, trapezoid.Top());
 }
 bool StartsInside(const PathSegment& segment, const Trapezoid& trapezoid) {
     Point start = segment.upper, bottom = trapezoid.Bottom().vertex;
     auto [left, right] = trapezoid.sides;
-    return start.y < trapezoid.Top().Y() && (IsApart(start.y, bottom.y) ? start.y >= bottom.y : start.x >= bottom.x) &&
-           (!left || left->SideOf(start) >= 0) && (!right || right->SideOf(start) <= 0);
+    bool isAboveBottom = IsApart(start.y, bottom.y) ? start.y >= bottom.y : start.x >= bottom.x;
+    bool isBetweenWalls = (!left || left->SideOf(start) >= 0) && (!right || right->SideOf(start) <= 0);
+    return start.y < trapezoid.Top().Y() && isAboveBottom && isBetweenWalls;
 }
 
 Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, End end) {
-    auto facing = end == kTop ? CrossesBottom : CrossesTop, far = end == kTop ? CrossesTop : CrossesBottom;
-    for (auto test : {facing, far, StartsInside})
+    auto crossesFacingEdge = CrossesBottom, crossesFarEdge = CrossesTop;
+    if (end == kBottom) std::swap(crossesFacingEdge, crossesFarEdge);
+    for (auto test : {crossesFacingEdge, crossesFarEdge, StartsInside})
         for (Trapezoid* neighbor : trapezoid.edges[end].neighbors)
             if (neighbor && test(piece, *neighbor)) return neighbor;
     return nullptr;
@@ -88,14 +94,16 @@ Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, E
 // Finds the trapezoid at one end of a piece of wall. The end may lie on other walls, so the search begins a tenth of
 // the way along the piece, and follows it to its end.
 Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, End end) {
-    Point inside =
-        end == kTop ? piece.At(0.1) : Point{piece.lower.x - 0.1 * piece.Dx(), piece.lower.y - 0.1 * piece.Dy()};
+    Point inside = piece.At(0.1);
+    if (end == kBottom)  // At(0.9) would round differently
+        inside = {piece.lower.x - 0.1 * piece.Dx(), piece.lower.y - 0.1 * piece.Dy()};
+    auto reaches = [&](const Trapezoid& next) {
+        return end == kTop ? IsHigher(piece.upper, next.Bottom().vertex) : IsHigher(next.Top().vertex, piece.lower);
+    };
     Trapezoid* trapezoid = PathBuildLocate(builder, inside);
     for (size_t steps = 0; trapezoid && trapezoid->isLive && steps <= builder.trapezoids.size(); ++steps) {
         Trapezoid* next = NeighborOnWay(piece, *trapezoid, end);
-        if (!next ||
-            !(end == kTop ? IsHigher(piece.upper, next->Bottom().vertex) : IsHigher(next->Top().vertex, piece.lower)))
-            return trapezoid;
+        if (!next || !reaches(*next)) return trapezoid;
         trapezoid = next;
     }
     return nullptr;
@@ -139,6 +147,7 @@ void LinkAtEnd(const Crossed& crossed, End end) {
         SetNeighbors((left ? left : right)->edges[end], first, second);
     }
 
+    // In the neighbours' edges, the parts take the place of the whole trapezoid.
     if (second) {
         for (Trapezoid* part : crossed.parts)
             for (Trapezoid* neighbor : part->edges[end].neighbors)
@@ -166,9 +175,11 @@ std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece,
         crossed.push_back({whole,
                            {&MakeTrapezoid(builder, top, bottom, whole->sides[kLeft], &piece),
                             &MakeTrapezoid(builder, top, bottom, &piece, whole->sides[kRight])}});
-        if (!IsApart(piece.upper.y, top.y) && piece.upper.x <= top.x) return crossed;
+        bool endsAtTop = !IsApart(piece.upper.y, top.y) && piece.upper.x <= top.x;
+        if (endsAtTop) return crossed;
         auto [first, second] = whole->Top().neighbors;
-        whole = !first || !second || CrossesBottom(wall, *first) ? first : second;
+        bool goesThroughSecond = first && second && !CrossesBottom(wall, *first);
+        whole = goesThroughSecond ? second : first;
     }
     return {};
 }
@@ -178,10 +189,14 @@ bool Thread(CBuilder& builder, const PathSegment& piece, const PathSegment& wall
     std::vector<Crossed> crossed = CollectCrossed(builder, piece, wall, lowest);
     if (crossed.empty()) return false;
     for (size_t i = 0; i < crossed.size(); ++i) {
-        if (i + 1 == crossed.size()) LinkAtEnd(crossed[i], kTop);
-        if (i + 1 < crossed.size() && !LinkThrough(crossed[i], crossed[i + 1], kTop)) return false;
-        if (i == 0) LinkAtEnd(crossed[i], kBottom);
-        if (i > 0 && !LinkThrough(crossed[i], crossed[i - 1], kBottom)) return false;
+        if (i + 1 == crossed.size())
+            LinkAtEnd(crossed[i], kTop);
+        else if (!LinkThrough(crossed[i], crossed[i + 1], kTop))
+            return false;
+        if (i == 0)
+            LinkAtEnd(crossed[i], kBottom);
+        else if (!LinkThrough(crossed[i], crossed[i - 1], kBottom))
+            return false;
     }
 
     Trapezoid* growing[2] = {};
@@ -255,8 +270,8 @@ void CBuilder::Fail(const char* why, Point where) {
 
 void CBuilder::AddVertex(Point point) {
     auto key = VertexKey(point);
-    if (vertexNumbers.try_emplace(key, uint32_t(vertices.size())).second)
-        vertices.push_back({float(key.first * 0.01), float(key.second * 0.01)});
+    const bool isNew = vertexNumbers.try_emplace(key, uint32_t(vertices.size())).second;
+    if (isNew) vertices.push_back({float(key.first * 0.01), float(key.second * 0.01)});
 }
 
 uint32_t CBuilder::FindVertex(Point point) const {
@@ -267,10 +282,13 @@ uint32_t CBuilder::FindVertex(Point point) const {
 Trapezoid* PathBuildLocate(const CBuilder& builder, Point point) {
     const Node* node = builder.root;
     while (node && node->kind != kLeafNode) {
-        if (node->kind == kPointNode)
-            node = node->children[IsAbove(node->upper, point) ? kBottom : kTop];
-        else
-            node = node->children[PathSegment{node->upper, node->lower}.SideOf(point) > 0 ? kRight : kLeft];
+        if (node->kind == kPointNode) {
+            const bool isBelow = IsAbove(node->upper, point);
+            node = isBelow ? node->children[kBottom] : node->children[kTop];
+        } else {
+            const bool isOnRight = PathSegment{node->upper, node->lower}.SideOf(point) > 0;
+            node = isOnRight ? node->children[kRight] : node->children[kLeft];
+        }
     }
     return node ? node->trapezoid : nullptr;
 }

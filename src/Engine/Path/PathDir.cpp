@@ -18,6 +18,7 @@ constexpr uint32_t kMostSteps = 500, kMostLooksAtCorner = 20;
 // The four borders of a trapezoid, in clockwise order. Each border also runs clockwise.
 enum Border { kTopBorder, kRightBorder, kBottomBorder, kLeftBorder, kNoBorder };
 Border Turned(Border border, int clockwise) { return Border((border + 4 + clockwise) % 4); }
+Border Opposite(Border border) { return Turned(border, 2); }
 bool IsLevel(Border border) { return border == kTopBorder || border == kBottomBorder; }
 End EndOf(Border border) { return border == kTopBorder ? kTop : kBottom; }
 Side SideOf(Border border) { return border == kLeftBorder ? kLeft : kRight; }
@@ -37,7 +38,7 @@ bool IsNear(Vec2 a, Vec2 b) { return std::abs(a.x - b.x) <= kNear && std::abs(a.
 
 bool IsOnSide(Vec2 point, Line side) {
     float t = Vec2Dot(point - side.from, side.Along()) / Vec2Dot(side.Along(), side.Along());
-    return t >= -0.01f && t <= 1.01f;
+    return t >= -0.01f && t <= 1.01f;  // rounding may have moved the point slightly beyond an end
 }
 
 // A border, or the part of one that no neighbour shares.
@@ -88,7 +89,9 @@ private:
         const PathTrapezoid* stoppedIn = nullptr;
         for (uint32_t round = 0;; ++round) {
             if (!Walk()) return false;
-            if (m_remaining == 0 || !Assign(stoppedIn, m_here)) return true;
+            if (m_remaining == 0) return true;
+            const bool hasAdvanced = Assign(stoppedIn, m_here);
+            if (!hasAdvanced) return true;
             if (!Slide()) return false;
             if (m_remaining == 0) return true;
             if (!Guard(round, kMostSteps)) return false;
@@ -100,11 +103,15 @@ private:
         Border behind = kNoBorder;
         for (uint32_t step = 0;; ++step) {
             Exit exit = FindExit(behind);
-            if (exit.border == kNoBorder && m_remaining != 0) return false;
-            if (exit.border != kNoBorder) MoveTo(exit);
-            if (m_remaining == 0 || !Cross(exit.border)) break;
+            if (exit.border != kNoBorder)
+                MoveTo(exit);
+            else if (m_remaining != 0)
+                return false;
+            if (m_remaining == 0) break;
+            const bool isFree = Cross(exit.border);
+            if (!isFree) break;
             if (!Guard(step, kMostSteps)) return false;
-            behind = Turned(exit.border, 2);
+            behind = Opposite(exit.border);
         }
         Push();
         return true;
@@ -119,16 +126,17 @@ private:
     Exit FindExit(Border behind) const {
         Exit hit, miss;
         float leastError = kInfinity;
-        std::array<Border, 3> tied;
+        std::array<Border, 3> tied;  // the borders that are as far away as `hit`
         size_t ties = 0;
         for (Border border : {m_direction.y > 0 ? kTopBorder : kBottomBorder, kLeftBorder, kRightBorder}) {
+            if (border == behind) continue;
             Line line = LineOf(*m_here, border);
             float onLine, distance;
-            if (border == behind ||
-                !MathIntersectLines2d(line.from, line.Along(), m_position, m_direction, onLine, distance) ||
-                !std::isfinite(distance))
-                continue;
-            float error = onLine < -kEdgeSlack ? -onLine : onLine > 1 + kEdgeSlack ? onLine - 1 : 0;
+            const bool meets = MathIntersectLines2d(line.from, line.Along(), m_position, m_direction, onLine, distance);
+            if (!meets || !std::isfinite(distance)) continue;
+            float error = 0;  // how far the ray passes beside the border
+            if (onLine < -kEdgeSlack) error = -onLine;
+            if (onLine > 1 + kEdgeSlack) error = onLine - 1;
             if (error < leastError) {
                 leastError = error;
                 miss = {border, distance};
@@ -150,17 +158,18 @@ private:
         const PathEdge& edge = std::abs(met.y - top.y) < std::abs(met.y - bottom.y) ? top : bottom;
         Vec2 corner = edge.Corner(std::abs(met.x - edge.left) < std::abs(met.x - edge.right) ? kLeft : kRight);
         float best = -kInfinity;
+        Border chosen = hit.border;
         for (Border border : tied) {
-            if (!IsLevel(border) && top.y == bottom.y) continue;
+            if (!IsLevel(border) && top.y == bottom.y) continue;  // a side without length
             Line line = LineOf(*m_here, border);
             Vec2 leaving = line.Along() * (IsNear(line.from, corner) ? 1 : -1);
             float agreement = Vec2Dot(Vec2Normalize(leaving), m_direction);
             if (agreement > best) {
                 best = agreement;
-                hit.border = border;
+                chosen = border;
             }
         }
-        return hit.border;
+        return chosen;
     }
     void MoveTo(Exit exit) {
         Vec2 met = m_position + m_direction * exit.distance, onBorder = met;
@@ -192,12 +201,15 @@ private:
     bool Cross(Border border) {
         if (IsLevel(border)) {
             Beyond beyond = LookThrough(*m_here, EndOf(border));
-            if (!beyond.neighbor) m_wall = LevelWall(*m_here, border, beyond.wall);
-            if (beyond.neighbor) m_here = beyond.neighbor;
-            return beyond.neighbor;
+            if (beyond.neighbor) {
+                m_here = beyond.neighbor;
+                return true;
+            }
+            m_wall = LevelWall(*m_here, border, beyond.wall);
+            return false;
         }
         for (const PathTrapezoid* next : m_layer.Behind(m_here->portals[SideOf(border)])) {
-            if (!IsOnSide(m_position, LineOf(*next, Turned(border, 2)))) continue;
+            if (!IsOnSide(m_position, LineOf(*next, Opposite(border)))) continue;
             m_here = next;
             Push();
             return true;
@@ -255,7 +267,7 @@ private:
             if (Vec2Dot(along, along) >= kNear * kNear) {
                 bool turnsAway = Vec2Cross(unit, m_direction) < 0;
                 bool leadsBack = Vec2Dot(unit, m_direction) * float(m_clockwise) < 0;
-                if (!turnsAway && leadsBack) m_remaining = 0;
+                if (!turnsAway && leadsBack) m_remaining = 0;  // stuck in a corner
                 if (turnsAway || leadsBack || !staysOnPlane) {
                     m_here = m_wall.trapezoid;
                     break;
@@ -294,7 +306,9 @@ private:
         }
         for (uint32_t look = 0;; ++look) {
             if (IsLevel(border)) {
-                Beyond beyond = LookAlong(*trapezoid, EndOf(border), (border == kTopBorder) == (m_clockwise > 0));
+                // The top border runs to the right, the bottom border to the left.
+                const bool goesRight = border == kTopBorder ? m_clockwise > 0 : m_clockwise < 0;
+                Beyond beyond = LookAlong(*trapezoid, EndOf(border), goesRight);
                 if (!beyond.neighbor) {
                     m_wall = LevelWall(*trapezoid, border, beyond.wall);
                     return true;
@@ -303,7 +317,7 @@ private:
                 border = Turned(border, -m_clockwise);
             } else if (Line side = LineOf(*trapezoid, border);
                        !IsNear(m_position, side.from) && !IsNear(m_position, side.to)) {
-                border = Turned(border, -m_clockwise);
+                border = Turned(border, -m_clockwise);  // this side doesn't reach the corner
             } else if (const PathTrapezoid* next = BehindCorner(*trapezoid, border)) {
                 trapezoid = next;
             } else {
@@ -313,15 +327,18 @@ private:
             if (!Guard(look, kMostLooksAtCorner)) return false;
         }
     }
+    // Returns the trapezoid behind a side, at the height of the position. If two of them meet there, it is the upper
+    // one if the slide would go on down the side, otherwise the lower one.
     const PathTrapezoid* BehindCorner(const PathTrapezoid& trapezoid, Border border) const {
-        bool takesLevel = (border == kRightBorder) == (m_clockwise > 0);
-        const PathTrapezoid* level = nullptr;
+        const bool goesDown = border == kRightBorder ? m_clockwise > 0 : m_clockwise < 0;
+        const PathTrapezoid* upper = nullptr;
         for (const PathTrapezoid* next : m_layer.Behind(trapezoid.portals[SideOf(border)])) {
             float bottom = next->Bottom().y;
-            if (bottom < m_position.y || (takesLevel && bottom == m_position.y)) return next;
-            if (bottom == m_position.y) level = next;
+            const bool beginsHere = bottom == m_position.y;
+            if (bottom < m_position.y || (beginsHere && goesDown)) return next;
+            if (beginsHere) upper = next;
         }
-        return level;
+        return upper;
     }
 
     // Appends the position. A point at the same place is replaced, because the plane may have changed.
@@ -371,11 +388,16 @@ uint32_t PathGoStraight(PathLayer* layer, const PathPoint& start, const PathPoin
     const Vec2 way = goal.Place() - start.Place();
     const float length = std::hypot(way.x, way.y);
     if (!(length > 0)) return 0;
-    uint32_t count = PathTrace(layer, start, way * (1 / length), length + 0.5f, PathTraceMode::kStraight, points);
+    constexpr float kRounding = 0.5f;  // so that the trace doesn't end just before the goal
+    uint32_t count = PathTrace(layer, start, way * (1 / length), length + kRounding, PathTraceMode::kStraight, points);
     if (!count) return 0;
     PathPoint& end = points[count - 1];
     if (std::hypot(end.x - start.x, end.y - start.y) < length || end.plane != goal.plane) return 0;
     end = goal;
-    for (; count > 1 && points[count - 2].Place() == goal.Place(); --count) points[count - 2].plane = goal.plane;
+    // Drops points that are at the same place as the one before.
+    while (count > 1 && points[count - 2].Place() == goal.Place()) {
+        points[count - 2].plane = goal.plane;
+        --count;
+    }
     return count;
 }

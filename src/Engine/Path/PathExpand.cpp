@@ -23,9 +23,10 @@ void PathDataAddSegment(const PathingRecord& record, Vec2 to, size_t firstPortal
     segment.plane = record.plane;
     if (record.flags & kPathingPortal) {
         bool runsDown = segment.upper == Point{record.place.x, record.place.y};
-        uint8_t sides = 0;
-        if (record.flags & kPathingOpenOnFirstSide) sides |= runsDown ? kOpenFromLeft : kOpenFromRight;
-        if (record.flags & kPathingOpenOnSecondSide) sides |= runsDown ? kOpenFromRight : kOpenFromLeft;
+        uint8_t firstSide = kOpenFromLeft, secondSide = kOpenFromRight, sides = 0;
+        if (!runsDown) std::swap(firstSide, secondSide);
+        if (record.flags & kPathingOpenOnFirstSide) sides |= firstSide;
+        if (record.flags & kPathingOpenOnSecondSide) sides |= secondSide;
         segment.portal = int32_t(input.portals.size() - firstPortal);
         input.portals.push_back({record.plane, record.otherPlane, record.portalId, sides});
     }
@@ -36,7 +37,9 @@ void PathDataAddSegment(const PathingRecord& record, Vec2 to, size_t firstPortal
 template <class T>
 std::span<const T> TakeRun(std::span<const T>& rest, int32_t plane) {
     size_t count = size_t(std::ranges::find_if(rest, [&](const T& t) { return t.plane != plane; }) - rest.begin());
-    return std::exchange(rest, rest.subspan(count)).first(count);
+    std::span<const T> run = rest.first(count);
+    rest = rest.subspan(count);
+    return run;
 }
 
 bool PathBuildMap(int16_t plane, std::span<const PathSegment> segments, std::span<const PathPortalInput> portals,
@@ -57,9 +60,9 @@ bool PathBuildMap(int16_t plane, std::span<const PathSegment> segments, std::spa
 std::optional<PathDelivered> ReadDelivered(ByteCursor data) {
     MsReader in(data);
     PathDelivered delivered;
-    in.Require(in.U32() == kMagic && in.U8() == kVersion);
+    const uint32_t magic = in.U32(), version = in.U8();
     delivered.buildValue = in.U32();
-    in.Require(delivered.buildValue != kNone);
+    in.Require(magic == kMagic && version == kVersion && delivered.buildValue != kNone);
     in.Tag(kTagGroundSeeds);
     delivered.seeds = in.Many<Vec2>(in.U16());
     in.Tag(kTagChecksum);
@@ -121,11 +124,12 @@ bool PathDataBuild(const PathBuildInput& input, size_t expectedPlanes, MsProgres
         auto plane = int16_t(built);
         if (segments.front().plane != plane) return Refuse("a plane has no segments");
         MsProgressShare share(progress, plane == 0 ? 1.0f : 0.0f);  // the ground takes nearly all the time
-        if (PathBuildMap(plane, TakeRun(segments, plane), TakeRun(portals, plane), TakeRun(seeds, plane), progress,
-                         links, out))
-            continue;
-        LogPrintf(kLogProblem, "Failed to build path map for map index %d", built);
-        break;
+        const bool isBuilt = PathBuildMap(plane, TakeRun(segments, plane), TakeRun(portals, plane),
+                                          TakeRun(seeds, plane), progress, links, out);
+        if (!isBuilt) {
+            LogPrintf(kLogProblem, "Failed to build path map for map index %d", built);
+            break;
+        }
     }
     if (built < expectedPlanes) {
         LogPrintf(kLogProblem,

@@ -25,7 +25,8 @@ Vec2 PathEdgeCrossing(Stretch shared, float y, Vec2 entry, Vec2 goal) {
 Vec2 PathPortalCrossing(PortalOverlap overlap, Vec2 entry, Vec2 goal) {
     Vec2 along = overlap.bottom - overlap.top;
     float onWay, onPortal;
-    if (!MathIntersectLines2d(entry, goal - entry, overlap.top, along, onWay, onPortal) || onPortal < 0) {
+    const bool meets = MathIntersectLines2d(entry, goal - entry, overlap.top, along, onWay, onPortal);
+    if (!meets || onPortal < 0) {
         float perLengthSq = MathFastRecip(Vec2Dot(along, along));
         auto project = [&](Vec2 point) { return Limit(Vec2Dot(point - overlap.top, along) * perLengthSq, {0, 1}); };
         onPortal = kEntryWeight * project(entry) + kGoalWeight * project(goal);
@@ -36,7 +37,8 @@ Vec2 PathPortalCrossing(PortalOverlap overlap, Vec2 entry, Vec2 goal) {
 float PathEstimate(Vec2 goal, const PathTrapezoid& trapezoid) {
     auto from = [&](const PathEdge& edge) { return FastDistance({Limit(goal.x, edge), edge.y}, goal); };
     float estimate = std::min(from(trapezoid.Bottom()), from(trapezoid.Top()));
-    return goal.y >= trapezoid.Bottom().y && goal.y <= trapezoid.Top().y ? estimate - 0.01f : estimate;
+    const bool isLevelWithGoal = goal.y >= trapezoid.Bottom().y && goal.y <= trapezoid.Top().y;
+    return isLevelWithGoal ? estimate - 0.01f : estimate;  // so that it comes first if the estimates are equal
 }
 
 class PathSearch {
@@ -54,7 +56,10 @@ public:
         Push(nullptr, *start.trapezoid, start.place, 0, 0);
         while (!m_layer.open.IsEmpty()) {
             PathNode* node = m_layer.open.RemoveFirst();
-            if (node->trapezoid == target) return MakeChain(node);
+            if (node->trapezoid == target) {
+                MakeChain(node);
+                return true;
+            }
             node->isClosed = true;
             m_layer.closed.push_back(node);
             for (End end : {kTop, kBottom}) CrossEdge(*node, end);
@@ -64,7 +69,9 @@ public:
         const PathNode* nearest = std::ranges::min(m_layer.closed, {}, [&](const PathNode* node) {
             return PathTrapezoidDistanceSq(m_goal, *node->trapezoid);
         });
-        return PathPointInTrapezoid(m_goal, *nearest->trapezoid) && MakeChain(nearest);
+        if (!PathPointInTrapezoid(m_goal, *nearest->trapezoid)) return false;
+        MakeChain(nearest);
+        return true;
     }
 
 private:
@@ -94,20 +101,19 @@ private:
     // If two routes to a trapezoid look equally good, the later one wins.
     void Push(const PathNode* parent, const PathTrapezoid& trapezoid, Vec2 entry, float cost, float total) {
         PathNode& node = m_layer.nodes[trapezoid.id];
-        if (!node.trapezoid)
-            m_layer.reached.push_back(&node);
-        else if (node.open.priority < total)
-            return;
-        else
+        const bool isKnown = node.trapezoid;
+        if (isKnown && node.open.priority < total) return;
+        if (isKnown)
             m_layer.open.Remove(&node);
+        else
+            m_layer.reached.push_back(&node);
         node = {&trapezoid, false, cost, entry, parent};
         m_layer.open.Insert(&node, total);
     }
-    bool MakeChain(const PathNode* last) {
+    void MakeChain(const PathNode* last) {
         m_layer.chain.clear();
         for (const PathNode* node = last; node; node = node->parent) m_layer.chain.push_back(node->trapezoid);
         std::ranges::reverse(m_layer.chain);
-        return true;
     }
 
     PathLayer& m_layer;
@@ -118,8 +124,10 @@ private:
 }  // namespace
 
 PortalOverlap PathPortalOverlap(const PathTrapezoid& from, Side side, const PathTrapezoid& to) {
-    return {from.Top().y >= to.Top().y ? to.Top().Corner(Opposite(side)) : from.Top().Corner(side),
-            from.Bottom().y > to.Bottom().y ? from.Bottom().Corner(side) : to.Bottom().Corner(Opposite(side))};
+    PortalOverlap overlap = {from.Top().Corner(side), from.Bottom().Corner(side)};
+    if (to.Top().y <= from.Top().y) overlap.top = to.Top().Corner(Opposite(side));
+    if (to.Bottom().y >= from.Bottom().y) overlap.bottom = to.Bottom().Corner(Opposite(side));
+    return overlap;
 }
 
 }  // namespace IPath

@@ -57,7 +57,7 @@ constexpr EdgeType kEdgeTypes[] = {
 constexpr uint8_t kEdgesOfHalf[2][3] = {{kFalling, kWest, kNorth}, {kEast, kRising, kSouth}};
 
 size_t Moved(size_t triangle, Offset offset, uint32_t columns) {
-    return triangle + size_t(ptrdiff_t(offset.rows) * 2 * columns + offset.triangles);
+    return size_t(ptrdiff_t(triangle) + ptrdiff_t(offset.rows) * 2 * columns + offset.triangles);
 }
 
 }  // namespace
@@ -69,7 +69,7 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
       m_limits(sources.params.Version() < kFirstSteepVersion
                    ? SlopeLimits{0.5235988f, 0.6108652f, 0.2617994f}    // 30°, 35°, 15°
                    : SlopeLimits{0.6981317f, 0.7853982f, 0.1745329f}),  // 40°, 45°, 10°
-      m_triangles(CellAt(0, m_rows)) {
+      m_triangles(2 * size_t(m_rows) * m_columns) {
     uint32_t width = sources.heightColumns, height = sources.heightRows;
     EdCheck(width >= 2 && height >= 2 && sources.heights.size() == size_t(width) * height);
     GridWalkerSetGrid(m_walker,
@@ -111,8 +111,11 @@ bool PathFloodGrid::Contains(Vec2 point) const {
 void PathFloodGrid::Anchor(uint32_t column, uint32_t row) {
     uint32_t firstColumn = column - std::min(column, kProtectedCells);
     uint32_t endColumn = std::min(column + kProtectedCells + 1, m_columns);
-    for (uint32_t near = row - std::min(row, kProtectedCells); near <= row + kProtectedCells && near < m_rows; ++near)
+    uint32_t firstRow = row - std::min(row, kProtectedCells);
+    uint32_t endRow = std::min(row + kProtectedCells + 1, m_rows);
+    for (uint32_t near = firstRow; near < endRow; ++near)
         for (size_t i = CellAt(firstColumn, near); i < CellAt(endColumn, near); ++i) m_triangles[i].flags |= kProtected;
+    // The triangles of the anchor's own cell are no longer blocked or steep.
     const size_t cell = CellAt(column, row);
     for (size_t triangle : {cell, cell + 1}) m_triangles[triangle].flags = kAnchor | kProtected;
 }
@@ -150,7 +153,9 @@ bool PathFloodGrid::IsReached(size_t triangle) const { return m_triangles[triang
 
 void PathFloodGrid::Flood(Vec2 seed) {
     Vec2 cells = InCells(seed), corner = {std::floor(cells.x), std::floor(cells.y)};
-    size_t first = CellAt(uint32_t(corner.x), uint32_t(corner.y)) + ((cells.x - corner.x) + (cells.y - corner.y) > 1);
+    size_t first = CellAt(uint32_t(corner.x), uint32_t(corner.y));
+    const bool isInSouthEast = (cells.x - corner.x) + (cells.y - corner.y) > 1;
+    if (isInSouthEast) ++first;
     std::queue<size_t> toVisit;
     auto reach = [&](size_t triangle) {
         if (m_triangles[triangle].flags & (kBlocked | kReached)) return;
@@ -162,9 +167,9 @@ void PathFloodGrid::Flood(Vec2 seed) {
         size_t from = toVisit.front();
         for (uint8_t type : kEdgesOfHalf[from % 2]) {
             size_t to = Moved(from, kEdgeTypes[type].across, m_columns);
-            if (!(m_triangles[to].flags & kSteep) ||
-                std::abs(m_triangles[from].slope - m_triangles[to].slope) < m_limits.step)
-                reach(to);
+            const bool isSteep = m_triangles[to].flags & kSteep;
+            const float step = std::abs(m_triangles[from].slope - m_triangles[to].slope);
+            if (!isSteep || step < m_limits.step) reach(to);
         }
     }
 }
@@ -174,9 +179,11 @@ std::vector<Outline> PathFloodGrid::Trace() const {
     std::vector<uint8_t> traced(m_triangles.size());  // a bit for each type of edge
     for (size_t triangle = 0; triangle < m_triangles.size(); ++triangle) {
         if (!IsReached(triangle)) continue;
-        for (uint8_t type : kEdgesOfHalf[triangle % 2])
-            if (!(traced[triangle] >> type & 1) && !IsReached(Moved(triangle, kEdgeTypes[type].across, m_columns)))
-                outlines.push_back(TraceFrom(triangle, type, traced));
+        for (uint8_t type : kEdgesOfHalf[triangle % 2]) {
+            const bool isTraced = traced[triangle] >> type & 1;
+            const bool isOnOutline = !IsReached(Moved(triangle, kEdgeTypes[type].across, m_columns));
+            if (isOnOutline && !isTraced) outlines.push_back(TraceFrom(triangle, type, traced));
+        }
     }
     return outlines;
 }

@@ -34,8 +34,11 @@ private:
         float slope = 0;
         uint8_t flags = 0;
     };
+    // In radians.
     struct SlopeLimits {
-        float walk, block, step;
+        float walk;   // steeper ground is only walkable from a neighbour that is nearly as steep
+        float block;  // steeper ground is never walkable
+        float step;   // the slopes of those two neighbours must differ by less than this
     };
 
     static Triangle Classify(const Vec3& a, const Vec3& b, const Vec3& c, SlopeLimits limits, bool isLowWalkable);

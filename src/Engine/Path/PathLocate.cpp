@@ -17,13 +17,14 @@ float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 float SideOf(const LocationNode& segment, Vec2 point) { return Vec2Cross(segment.along, point - segment.point); }
 
 // Walks the graph of the point's plane until `examine` returns true. `examine` pushes the children to visit next.
+// Returns false if the point can't be on the plane, or if the walk doesn't end. Then it also logs `complaint`.
 template <class Examine>
-bool Descend(PathLayer& layer, const MapPoint& point, const char16_t* runaway, Examine examine) {
+bool Descend(PathLayer& layer, const MapPoint& point, const char16_t* complaint, Examine examine) {
     if (point.plane >= layer.planes.size() || !PathIsSomewhere(point.Place())) return false;
     layer.stack.assign(1, layer.planes[point.plane].root);
     for (uint32_t round = 1; !layer.stack.empty(); ++round) {
         if (round == kMostRounds) {
-            LogPrintfW(kLogNotice, runaway);
+            LogPrintfW(kLogNotice, complaint);
             return false;
         }
         const LocationNode* node = layer.stack.back();
@@ -34,11 +35,12 @@ bool Descend(PathLayer& layer, const MapPoint& point, const char16_t* runaway, E
 }
 
 // Pushes the children that are within `buffer` of the point. If both are, the child above or on the right is visited
-// first.
-void PushChildren(PathLayer& layer, const LocationNode& node, float beyond, float buffer) {
-    int ahead = node.kind == kPointNode ? int(kTop) : int(kRight);
-    if (beyond <= buffer) layer.stack.push_back(node.children[1 - ahead]);
-    if (beyond >= -buffer) layer.stack.push_back(node.children[ahead]);
+// first. `distance` is how far the point lies above a point node, or on the right of a segment node.
+void PushChildren(PathLayer& layer, const LocationNode& node, float distance, float buffer) {
+    const auto& children = node.children;
+    const bool isPoint = node.kind == kPointNode;
+    if (distance <= buffer) layer.stack.push_back(isPoint ? children[kBottom] : children[kLeft]);
+    if (distance >= -buffer) layer.stack.push_back(isPoint ? children[kTop] : children[kRight]);
 }
 
 float DistanceSqToEdge(Vec2 point, Vec2 a, Vec2 b) {
@@ -64,6 +66,7 @@ Vec2 NearestOnSide(Vec2 point, const PathTrapezoid& trapezoid, Side side) {
     };
     Vec2 top = pulledIn(trapezoid.Top()), bottom = pulledIn(trapezoid.Bottom()), along = bottom - top;
     float t = along == Vec2{} ? 0 : Vec2Dot(point - top, along) / Vec2Dot(along, along);
+    // `t` can be a NaN if the side is too short to divide by.
     Vec2 nearest = !(t > 0) ? top : t >= 1 ? bottom : top + along * t;
     return {nearest.x, std::clamp(nearest.y, bottom.y, top.y)};
 }
@@ -101,8 +104,11 @@ const PathTrapezoid* FindTrapezoid(PathLayer& layer, const MapPoint& point) {
     const PathTrapezoid* found = nullptr;
     Descend(layer, point, u"Path: FindTrapezoid loop count exceeded", [&](const LocationNode& node) {
         if (node.kind == kSegmentNode) PushChildren(layer, node, SideOf(node, point.Place()), 0);
-        if (node.kind == kPointNode)
-            PushChildren(layer, node, point.y != node.point.y ? point.y - node.point.y : point.x - node.point.x, 0);
+        if (node.kind == kPointNode) {
+            // Of two points with the same y, the one farther right counts as higher.
+            float above = point.y != node.point.y ? point.y - node.point.y : point.x - node.point.x;
+            PushChildren(layer, node, above, 0);
+        }
         found = node.trapezoid;
         return found != nullptr;
     });
@@ -114,7 +120,8 @@ const PathTrapezoid* FindBufferTrapezoid(PathLayer& layer, const MapPoint& point
     float least = kBuffer * kBuffer;
     uint32_t descent = ++layer.descents;
     auto examine = [&](const LocationNode& node) {
-        if (!Assign(node.visit, descent)) return false;
+        const bool isFirstVisit = Assign(node.visit, descent);
+        if (!isFirstVisit) return false;
         if (node.kind == kPointNode) {
             PushChildren(layer, node, point.y - node.point.y, kBuffer);
         } else if (node.kind == kSegmentNode) {

@@ -83,10 +83,11 @@ bool PathObstacleContains(const PathObstacleGrid& grid, const Vec4& mapRect, Vec
     if (!(point.x > mapRect.x && point.x < mapRect.z && point.y > mapRect.y && point.y < mapRect.w)) return false;
     uint32_t column = MathFloorUInt((point.x - mapRect.x) / kCellSize);
     uint32_t row = MathFloorUInt((mapRect.w - point.y) / kCellSize);
-    return column < grid.columns && row < grid.rows && std::ranges::any_of(grid.In(column, row), [&](const Circle& c) {
-               Vec2 away = c.center - point;
-               return c.radius * c.radius > Vec2Dot(away, away);
-           });
+    if (column >= grid.columns || row >= grid.rows) return false;
+    return std::ranges::any_of(grid.In(column, row), [&](const Circle& c) {
+        Vec2 away = c.center - point;
+        return c.radius * c.radius > Vec2Dot(away, away);
+    });
 }
 
 float PathObstacleSweep(const PathObstacleGrid& grid, const Vec4& mapRect, Vec2 start, Vec2 move, float radius,
@@ -97,15 +98,15 @@ float PathObstacleSweep(const PathObstacleGrid& grid, const Vec4& mapRect, Vec2 
     Vec4 covered = {mapRect.x, mapRect.w - float(grid.rows) * kCellSize, mapRect.x + float(grid.columns) * kCellSize,
                     mapRect.w};
     GridWalkerSetGrid(walker, covered, grid.columns, grid.rows);
-    float first = kNever;
-    for (bool isOn = GridWalkerBeginClipped(walker, start, move, clip); isOn && first == kNever;
+    float earliest = kNever;
+    for (bool isOn = GridWalkerBeginClipped(walker, start, move, clip); isOn && earliest == kNever;
          isOn = GridWalkerNext(walker)) {
         for (const Circle& circle : grid.In(walker.column, walker.row)) {
             float time = TimeOfContact(circle, start, move, radius);
-            if (time >= first) continue;
-            first = time;
+            if (time >= earliest) continue;
+            earliest = time;
             obstacle = circle;
         }
     }
-    return first;
+    return earliest;
 }

@@ -8,9 +8,9 @@
 namespace IPath {
 namespace {
 
-constexpr float kMostOffSq = 136 * 136;  // a cell's diagonal, squared
+constexpr float kCellDiagonalSq = 136 * 136;
 constexpr float kMostOffInAll = 300;
-constexpr uint32_t kMostRejections = 7;
+constexpr uint32_t kMostRejections = 7;  // after so many in a row, longer shortcuts aren't tried
 
 // Whether a straight line may replace a stretch of the outline. It may only take away walkable ground, not much of it,
 // and none under a seed or a portal.
@@ -23,7 +23,7 @@ bool IsShortcut(std::span<const OutlinePoint> stretch, const PathFloodGrid& grid
         float t = std::clamp(Vec2Dot(way, chord) * perLengthSq, 0.0f, 1.0f);
         Vec2 off = skipped.place - (from + chord * t);
         offInAll += Vec2Length(off);
-        if (Vec2Cross(chord, way) < 0 || Vec2Dot(off, off) > kMostOffSq || offInAll > kMostOffInAll) return false;
+        if (Vec2Cross(chord, way) < 0 || Vec2Dot(off, off) > kCellDiagonalSq || offInAll > kMostOffInAll) return false;
         skipsProtected |= skipped.isProtected;
     }
     return !skipsProtected || !grid.CrossesAnchor(from, stretch.back().place);
@@ -39,7 +39,8 @@ std::vector<Vec2> TakeShortcuts(std::span<const OutlinePoint> rest, const PathFl
 
         Vec2 next = rest.front().place, last = corners.back();
         if (next == last) continue;
-        if (corners.size() > 1 && Vec2Cross(last - corners.end()[-2], next - last) == 0) corners.pop_back();
+        const bool isStraight = corners.size() > 1 && Vec2Cross(last - corners.end()[-2], next - last) == 0;
+        if (isStraight) corners.pop_back();
         corners.push_back(next);
     }
     return corners;
@@ -50,12 +51,11 @@ std::vector<Vec2> TakeShortcuts(std::span<const OutlinePoint> rest, const PathFl
 void BluntSpikes(std::span<Vec2> corners) {
     constexpr float kSharp = 0.75f, kSharpWhenShort = 0.49999997f;  // the squared cosines of 30° and 45°
     for (size_t i = 1; i + 1 < corners.size(); ++i) {
-        Vec2 back = corners[i - 1] - corners[i], on = corners[i + 1] - corners[i];
-        float dot = Vec2Dot(back, on), backSq = Vec2Dot(back, back), onSq = Vec2Dot(on, on);
-        if (dot <= 0 ||
-            dot * dot / (backSq * onSq) <= (std::min(backSq, onSq) <= kMostOffSq ? kSharpWhenShort : kSharp))
-            continue;
-        Vec2 tip = corners[i] + (onSq < backSq ? back * (dot / backSq) : on * (dot / onSq));
+        Vec2 back = corners[i - 1] - corners[i], ahead = corners[i + 1] - corners[i];
+        float dot = Vec2Dot(back, ahead), backSq = Vec2Dot(back, back), aheadSq = Vec2Dot(ahead, ahead);
+        float sharp = std::min(backSq, aheadSq) <= kCellDiagonalSq ? kSharpWhenShort : kSharp;
+        if (dot <= 0 || dot * dot / (backSq * aheadSq) <= sharp) continue;
+        Vec2 tip = corners[i] + (aheadSq < backSq ? back * (dot / backSq) : ahead * (dot / aheadSq));
         corners[i] = {MathRound(tip.x), MathRound(tip.y)};
     }
 }

@@ -16,13 +16,16 @@ void WallUp(CBuilder& builder, Trapezoid& trapezoid, Side side) {
 // Turns the parts of a portal that `link` doesn't cover into walls. Returns the part of the trapezoid that still has
 // the portal, or the whole trapezoid if no part does.
 Trapezoid* Clip(CBuilder& builder, Trapezoid* trapezoid, Side side, const PathPortalLink& link) {
-    if (std::min(link.ends[kTop].y, trapezoid->Top().Y()) < std::max(link.ends[kBottom].y, trapezoid->Bottom().Y())) {
+    double sharedTop = std::min(link.ends[kTop].y, trapezoid->Top().Y());
+    double sharedBottom = std::max(link.ends[kBottom].y, trapezoid->Bottom().Y());
+    if (sharedTop < sharedBottom) {  // nothing is shared
         WallUp(builder, *trapezoid, side);
         return trapezoid;
     }
     for (End end : {kTop, kBottom}) {
         double y = link.ends[end].y;
-        if (end == kTop ? y >= trapezoid->Top().Y() : y <= trapezoid->Bottom().Y()) continue;
+        bool coversEnd = end == kTop ? y >= trapezoid->Top().Y() : y <= trapezoid->Bottom().Y();
+        if (coversEnd) continue;
         builder.AddVertex(link.ends[end]);
         Halves halves = PathBuildSplit(builder, *trapezoid, link.ends[end]);
         WallUp(builder, *halves.parts[end], side);
@@ -50,6 +53,7 @@ void Attach(CBuilder& builder) {
             int32_t portal = trapezoid.PortalAt(side);
             if (!trapezoid.isLive || portal == PathSegment::kWall) continue;
             trapezoid.portals[side] = uint16_t(portal);
+            // A portal on the trapezoid's left has the trapezoid on its right, and the other way round.
             builder.portals[size_t(portal)].beside[Opposite(side)].push_back(&trapezoid);
         }
     }
@@ -58,7 +62,8 @@ void Attach(CBuilder& builder) {
 // A portal within one plane becomes a pair, one for each side.
 void MakePair(CBuilder& builder, size_t index) {
     Portal& left = builder.portals[index];
-    Portal right = {left.input, {{}, std::exchange(left.beside[kRight], {})}};
+    Portal right = {left.input};
+    std::swap(right.beside[kRight], left.beside[kRight]);
     if (left.input.sides == kOpenFromLeft) right.input.sides = kPortalClosed;
     if (left.input.sides == kOpenFromRight) left.input.sides = kPortalClosed;
     for (Trapezoid* trapezoid : right.beside[kRight]) trapezoid->portals[kLeft] = uint16_t(builder.portals.size());
@@ -70,12 +75,12 @@ void MakeRun(CBuilder& builder, Portal& portal, PathPortalTable& links) {
     Side side = portal.beside[kLeft].empty() ? kRight : kLeft;
     std::vector<Trapezoid*>& run = portal.beside[side];
     if (run.empty()) return;
-    std::ranges::reverse(run);
+    std::ranges::reverse(run);  // of trapezoids with the same top, the newest comes first
     std::ranges::stable_sort(run, IsAbove, [](const Trapezoid* trapezoid) { return trapezoid->Top().vertex; });
-    auto last = std::ranges::adjacent_find(run, [](const Trapezoid* above, const Trapezoid* below) {
+    auto lastBeforeGap = std::ranges::adjacent_find(run, [](const Trapezoid* above, const Trapezoid* below) {
         return std::abs(below->Top().Y() - above->Bottom().Y()) > kNear;
     });
-    if (last != run.end()) run.erase(last + 1, run.end());
+    if (lastBeforeGap != run.end()) run.erase(lastBeforeGap + 1, run.end());
 
     portal.first = builder.portalList.size();
     portal.count = run.size();

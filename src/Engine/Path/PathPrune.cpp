@@ -21,7 +21,7 @@ Node* FirstLeafThatStays(const CBuilder& builder, const Trapezoid* trapezoid, En
 
 bool RemoveFlat(CBuilder& builder) {
     for (Node& node : builder.nodes) {
-        for (End end : {kTop, kBottom}) {
+        for (End end : {kTop, kBottom}) {  // for a segment node, these are its left and its right child
             Node*& child = node.children[end];
             if (!child || child->kind != kLeafNode || !IsRemovable(*child->trapezoid)) continue;
             child = node.kind == kPointNode ? FirstLeafThatStays(builder, child->trapezoid, Opposite(end)) : nullptr;
@@ -58,12 +58,15 @@ void MarkReached(Trapezoid* first) {
 
 void RemoveUnreached(CBuilder& builder) {
     for (const PathSeed& seed : builder.seeds) MarkReached(LocateSeed(builder, seed.point));
-    for (Trapezoid& trapezoid : builder.trapezoids) trapezoid.isLive &= trapezoid.isReached;
+    for (Trapezoid& trapezoid : builder.trapezoids)
+        if (!trapezoid.isReached) trapezoid.isLive = false;
 
     auto dropIfUseless = [](Node*& node) {
-        if (node && (node->kind == kLeafNode ? !node->trapezoid->isLive : node->isUseless)) node = nullptr;
+        if (!node) return;
+        const bool isUseless = node->kind == kLeafNode ? !node->trapezoid->isLive : node->isUseless;
+        if (isUseless) node = nullptr;
     };
-    for (size_t i = builder.nodes.size(); i-- > 0;) {
+    for (size_t i = builder.nodes.size(); i-- > 0;) {  // backwards, because children come after their parents
         Node& node = builder.nodes[i];
         for (Node*& child : node.children) dropIfUseless(child);
         node.isUseless = !node.children[0] && !node.children[1];

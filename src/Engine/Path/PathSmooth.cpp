@@ -97,6 +97,7 @@ private:
     void Step(Vec2 leftEnd, Vec2 rightEnd) {
         auto wedgeAt = [&](Vec2 point) { return Wedge{point, point - m_apex, m_link + 1, m_layer.crossings.size()}; };
         Wedge left = wedgeAt(leftEnd), right = wedgeAt(rightEnd);
+        // The edge can only make the funnel narrower.
         if (PathSideTest(left.direction, m_left.direction) < 0) left = m_left;
         if (PathSideTest(right.direction, m_right.direction) > 0) right = m_right;
 
@@ -113,6 +114,7 @@ private:
             TurnAt(isRightFarther ? m_left : m_right);
         }
     }
+    // Turns at a corner, and goes through the edges after it once more.
     void RestartAt(Wedge corner) {
         m_left = m_right = corner;
         m_link = corner.link;

@@ -6,11 +6,11 @@
 #include "Engine/Services/MapParams.h"
 
 enum PathingFlags : uint8_t {
-    kPathingSeed = 0x1,    // not a corner, but a point from which the walkable part of its plane is found
-    kPathingLast = 0x2,    // the last corner of its line
-    kPathingPortal = 0x4,  // the edge to the next record is a portal
-    kPathingOpenOnFirstSide = 0x8,
-    kPathingOpenOnSecondSide = 0x10,
+    kPathingSeed = 0x1,               // not a corner, but a point from which the walkable part of its plane is found
+    kPathingLast = 0x2,               // the last corner of its line
+    kPathingPortal = 0x4,             // the edge to the next record is a portal
+    kPathingOpenOnFirstSide = 0x8,    // can be entered from the right, seen along the line
+    kPathingOpenOnSecondSide = 0x10,  // can be entered from the left
 };
 
 // A corner of a wall or of a portal. Records that follow one another form lines.

@@ -34,7 +34,9 @@ PathPoint ToPoint(PePosition position) { return {{float(position.x), float(posit
 PePosition PeNudge(const PeEdge& edge, PePosition point) {
     if (edge.LeftOf(point) >= 0) return {};
     int32_t dx = edge.to.x - edge.from.x, dy = edge.to.y - edge.from.y;
-    return std::abs(dx) < std::abs(dy) ? PePosition{dy <= 0 ? 1 : -1, 0} : PePosition{0, dx < 0 ? -1 : 1};
+    bool isSteep = std::abs(dx) < std::abs(dy);
+    if (isSteep) return {dy <= 0 ? 1 : -1, 0};
+    return {0, dx < 0 ? -1 : 1};
 }
 
 PePosition PeIntersect(const PeEdge& edge, PePosition start, PePosition target) {
@@ -91,9 +93,9 @@ uint32_t PeTrace(const PeAdapter* adapter, const MapPoint& start, Vec2 way, Path
     if (!IPath::IsInWorld(way)) return 0;
     std::optional<PePosition> position = Locate(adapter, start);
     Move move = {way.x, way.y};
-    size_t rounds = std::min<size_t>(mode == PathTraceMode::kStraight ? 1 : 2, points.size());
+    size_t legs = mode == PathTraceMode::kStraight ? 1 : 2;  // the second leg slides along the first wall
     uint32_t count = 0;
-    while (position && count < rounds) {
+    while (position && count < std::min(legs, points.size())) {
         PePosition target = move.From(*position);
         std::optional<PeEdge> wall = adapter->mesh->FirstCollision(*position, target);
         PePosition stop = wall ? PeIntersect(*wall, *position, target) : target;

@@ -14,7 +14,7 @@ constexpr size_t kMostCorners = 512;  // a search looks from each corner to ever
 
 PePosition Moved(PePosition position, PePosition by) { return {position.x + by.x, position.y + by.y}; }
 double Distance(PePosition a, PePosition b) { return std::hypot(a.x - b.x, a.y - b.y); }
-int32_t Sign(int64_t x) { return (x > 0) - (x < 0); }
+int32_t Sign(int64_t x) { return x > 0 ? 1 : x < 0 ? -1 : 0; }
 
 bool IsOnMap(PePosition position) {
     return std::abs(float(position.x)) <= kMapMaxCoordinate && std::abs(float(position.y)) <= kMapMaxCoordinate;
@@ -59,7 +59,7 @@ void PeMesh::AddWalls(const PeLoop& loop, std::span<const PePosition> shape) {
         m_rim.push_back(edge);
         m_walls.push_back(edge);
         m_walls.push_back({Moved(edge.from, shape[corner]), Moved(edge.to, shape[corner])});
-        if (edge.LeftOf(next.to) > 0) continue;
+        if (edge.LeftOf(next.to) > 0) continue;  // an inner corner of the floor
         for (size_t last = farthest(next);; corner = (corner + 1) % shape.size()) {
             PePosition at = Moved(edge.to, shape[corner]);
             m_corners.push_back(Moved(at, {Sign(shape[corner].x), Sign(shape[corner].y)}));
@@ -70,11 +70,13 @@ void PeMesh::AddWalls(const PeLoop& loop, std::span<const PePosition> shape) {
 }
 
 bool PeMesh::Contains(PePosition position) const {
-    int turns = 0;
+    int turns = 0;  // how often the rim runs round the position
     for (const PeEdge& edge : m_rim) {
         int64_t side = edge.LeftOf(position);
-        turns += edge.from.y <= position.y && position.y < edge.to.y && side > 0;
-        turns -= edge.to.y <= position.y && position.y < edge.from.y && side < 0;
+        bool passesUpwards = edge.from.y <= position.y && position.y < edge.to.y;
+        bool passesDownwards = edge.to.y <= position.y && position.y < edge.from.y;
+        if (passesUpwards && side > 0) ++turns;
+        if (passesDownwards && side < 0) --turns;
     }
     return turns > 0;
 }
@@ -86,7 +88,8 @@ std::optional<PeEdge> PeMesh::FirstCollision(PePosition from, PePosition to) con
     PeEdge move = {from, to};
     for (const PeEdge& wall : m_walls) {
         int64_t before = wall.LeftOf(from), after = wall.LeftOf(to);
-        if (before < 0 || after >= 0 || Sign(move.LeftOf(wall.from)) * Sign(move.LeftOf(wall.to)) > 0) continue;
+        bool isWallBesideMove = Sign(move.LeftOf(wall.from)) * Sign(move.LeftOf(wall.to)) > 0;
+        if (before < 0 || after >= 0 || isWallBesideMove) continue;
         double t = double(before) / double(before - after);
         if (t < earliest) {
             earliest = t;
@@ -104,7 +107,7 @@ std::vector<PePosition> PeMesh::FindPath(PePosition from, PePosition to) const {
         const Stop* before = nullptr;
         bool isClosed = false;
     };
-    std::vector<Stop> stops = {{to}, {from, 0}};
+    std::vector<Stop> stops = {{to}, {from, 0}};  // the goal is always the first
     for (PePosition corner : m_corners) stops.push_back({corner});
     auto promise = [&](const Stop& stop) { return stop.isClosed ? INFINITY : stop.cost + Distance(stop.position, to); };
 
