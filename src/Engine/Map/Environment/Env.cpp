@@ -55,7 +55,8 @@ namespace {
 
 EnvSettings Blend(EnvLayer& env, Vec2 at) {
     env.present.clear();
-    env.partition.Visit({at.x, at.y, at.x + 16, at.y + 16}, [&](const EnvTaggedEnv* area) {
+    constexpr float kAnySize = 16;  // a rectangle without area would find nothing
+    env.partition.Visit({at.x, at.y, at.x + kAnySize, at.y + kAnySize}, [&](const EnvTaggedEnv* area) {
         if (std::optional<float> weight = EnvTaggedWeight(*area, at); weight && !area->isExcluded)
             env.present.push_back({int32_t(area - env.areas.tagged.data()), *weight});
     });
@@ -76,9 +77,11 @@ void SendHaze(const EnvLayer& env, const EnvHazeSettings& haze) {
 void UpdateWind(EnvLayer& env, const EnvWindSettings& wind, float seconds) {
     if (env.wasUpdated && wind.gust <= 0 && wind == env.current.wind) return;
     s_windClock += seconds;
+    // Gusts turn in a pattern that seems random, because the two waves run at different speeds.
     Vec2 swirl = Vec2Normalize({std::sin(2.223f * s_windClock), std::sin(3.223f * s_windClock + 0.1243123f)});
-    float level = std::cos(wind.elevation);
-    Vec3 steady = {level * std::cos(wind.azimuth), level * std::sin(wind.azimuth), std::sin(wind.elevation)};
+    float alongGround = std::cos(wind.elevation);
+    Vec3 steady = {alongGround * std::cos(wind.azimuth), alongGround * std::sin(wind.azimuth),
+                   std::sin(wind.elevation)};
     Vec3 gusty = steady + (Vec3{swirl.x, swirl.y, 0} - steady) * wind.gust;
     env.windDirection = steady;
     ModelSetWind(Vec3Normalize(gusty) * wind.strength);
@@ -138,7 +141,7 @@ const EnvSettings& EnvGetBase(const EnvLayer& env) { return env.areas.base; }
 float EnvGetViewDistance(const EnvLayer& env) { return env.current.haze.end * env.hazeScale; }
 Vec3 EnvGetLightDirection(const EnvLayer& env) { return EnvLightDirection(env.current.lightAngle); }
 Vec2 EnvGetWindDirection(const EnvLayer& env) { return Vec2Normalize({env.windDirection.x, env.windDirection.y}); }
-float EnvGetWindStrength(const EnvLayer& env) { return env.current.wind.strength * 0.00125f; }
+float EnvGetWindStrength(const EnvLayer& env) { return env.current.wind.strength * 0.00125f; }  // at most 1.25
 
 HGrLightZone EnvLightGetZone(const EnvLayer& env, uint32_t kind) {
     return env.light ? env.light->SelectZone(kind) : nullptr;

@@ -37,7 +37,8 @@ struct EnvAreas {
 
 constexpr uint32_t kEnvMagic = 0x92991030, kEnvVersion = 16;
 constexpr uint32_t kEnvHasHazeOffset = 0x10000;  // from this version on, skies have a haze offset
-enum EnvTag : uint8_t { kEnvTables = 8, kEnvTagBase = 8, kEnvTagAreas = 9, kEnvTagTags = 11, kEnvTagPolygons = 12 };
+constexpr uint8_t kEnvTables = 8;                // their tags are 0 to 7
+enum EnvTag : uint8_t { kEnvTagBase = 8, kEnvTagAreas = 9, kEnvTagTags = 11, kEnvTagPolygons = 12 };
 std::optional<EnvAreas> EnvDataImport(ByteCursor data, MapFileList files);
 
 // Textures can't be averaged. So sky and clouds show those of the two environments with the greatest weights, and fade

@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    std::array<double, 48> m_sums = {};
+    std::array<double, 48> m_sums = {};  // one for each number that ForBlended visits
     double m_total = 0;
 };
 
@@ -69,19 +69,20 @@ const EnvSettings& Strongest(const EnvAreas& areas, std::span<const EnvSourceWei
 std::optional<float> EnvTaggedWeight(const EnvTaggedEnv& area, Vec2 point) {
     if (area.polygon.empty()) {
         Vec2 way = point - area.center;
-        float reach = Vec2Dot(way, way);
-        if (!(reach <= area.outerReach)) return {};
-        return reach <= area.innerReach ? 1 : (area.outerReach - reach) / (area.outerReach - area.innerReach);
+        float distanceSq = Vec2Dot(way, way);
+        if (!(distanceSq <= area.outerReach)) return {};
+        if (distanceSq <= area.innerReach) return 1;
+        return (area.outerReach - distanceSq) / (area.outerReach - area.innerReach);
     }
     if (!PolygonContainsPoint(point, area.polygon)) return {};
     if (area.innerReach == 0) return 1;
-    float nearest = area.innerReach;
+    float nearestSq = area.innerReach;
     Vec2 last = area.polygon.back();
     for (Vec2 corner : area.polygon) {
-        nearest = std::fmin(nearest, MathDistSqPointSegment2d(point, last, corner));
+        nearestSq = std::fmin(nearestSq, MathDistSqPointSegment2d(point, last, corner));
         last = corner;
     }
-    return nearest / area.innerReach;
+    return nearestSq / area.innerReach;
 }
 
 void EnvSources::AddWeight(int32_t index, float weight) {

@@ -57,7 +57,8 @@ uint8_t EnvCloudsAlphaOverGround(const EnvCloudSettings& clouds, float altitude)
 }
 
 uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float altitude, float weight) {
-    float away = std::fmin(std::abs(altitude - clouds.height) * 0.002f, 1.0f);
+    constexpr float kFadeHeight = 500;  // the deck fades while the viewer is this close to its height
+    float away = std::fmin(std::abs(altitude - clouds.height) * (1 / kFadeHeight), 1.0f);
     return uint8_t(away * away * clouds.opacity * weight * 255);
 }
 
@@ -111,7 +112,8 @@ void EnvClouds::Update(const EnvSources& sources, bool haveChanged, float second
         speed += weight * clouds.drift;
     }
     if (haveChanged) std::swap(decks, m_decks);
-    m_scroll += Vec2{wind.x, wind.y} * (seconds * 0.01f * speed);
+    constexpr float kFullDrift = 0.01f;  // in diameters of the disc per second
+    m_scroll += Vec2{wind.x, wind.y} * (seconds * kFullDrift * speed);
 }
 
 void EnvClouds::Draw(const EnvSources& sources, const Vec3& eye, std::vector<HGrModel>& models) {

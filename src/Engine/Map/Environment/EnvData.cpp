@@ -89,11 +89,13 @@ public:
 private:
     void ReadTables() {
         uint32_t magic = m_in.U32(), version = m_in.U32();
-        m_in.Require(magic == kEnvMagic && version % kEnvHasHazeOffset == kEnvVersion);
+        m_in.Require(magic == kEnvMagic && (version & 0xFFFF) == kEnvVersion);
+        bool hasHazeOffset = version >= kEnvHasHazeOffset;
         for (uint8_t tag = 0; tag < kEnvTables; ++tag) {
             m_in.Tag(tag);
             Table& table = m_tables[tag];
-            table.recordSize = kTables[tag].recordSize + (kTables[tag].part == kEnvSky && version >= kEnvHasHazeOffset);
+            table.recordSize = kTables[tag].recordSize;
+            if (kTables[tag].part == kEnvSky && hasHazeOffset) ++table.recordSize;
             table.records = m_in.Take(m_in.U16() * table.recordSize);
         }
     }

@@ -23,16 +23,19 @@ constexpr GrColorBytes kPalettes[2][6] = {
 
 Vec3 RandomSkyPoint() {
     constexpr float kDistance = 14036;
-    float azimuth = RandomRange(-std::numbers::pi_v<float>, 0), elevation = RandomRange(0.19634954f, 1.2566371f);
+    float azimuth = RandomRange(-std::numbers::pi_v<float>, 0);
+    float elevation = RandomRange(0.19634954f, 1.2566371f);  // 11° to 72°
     return Vec3{std::cos(azimuth), std::sin(azimuth), -std::sin(elevation)} * kDistance;
 }
 
 Vec3 RandomDirection() {  // the length is random, too
+    constexpr float kLeastLength = 0.1f;
     Vec3 way;
     for (float* part : {&way.z, &way.y, &way.x}) *part = float(RandomGetU15()) / 16383.5f - 1;
-    return Vec3LengthSquared(way) < 0.010000001f ? Vec3{0, 0, -1} : way;
+    return Vec3LengthSquared(way) < kLeastLength * kLeastLength ? Vec3{0, 0, -1} : way;
 }
 
+// Returns a unit vector at a right angle to the axis.
 Vec3 RandomDirectionAround(const Vec3& axis) {
     Vec3 way = MathVec3Normalize(RandomDirection());
     if (Vec3Dot(way, axis) >= 0.95f) way = MathVec3Normalize(RandomDirection());
@@ -61,7 +64,7 @@ float FireworkParticle::Brightness() const {
 }
 
 EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFileName& sound, uint32_t kind)
-    : m_palette(kind != 0), m_light(GrLightCreate(GrLightKind::kDirectional, {}, 0)) {
+    : m_palette(kind == 0 ? 0 : 1), m_light(GrLightCreate(GrLightKind::kDirectional, {}, 0)) {
     GrLightSetDirection(m_light, {0, 0, 1});
     Owned<HGrMaterial> materials[kLists];
     std::vector<GrModelPartDesc> parts;
@@ -91,6 +94,7 @@ void EnvFireworks::Update(float seconds, const Vec3& view) {
 }
 
 void EnvFireworks::Spawn(float seconds) {
+    // For each Kind, the longest pause before the next shot lies between these two values.
     constexpr struct { float from, to; } kPauses[] = {{5, 1}, {3, 0.25f}, {3, 0.5f}};
     for (size_t kind = 0; kind < std::size(kPauses); ++kind) {
         m_timers[kind] -= seconds;

@@ -26,6 +26,7 @@ struct DomeShaders {
     const char* vertex;
     const char* pixel[2];
 };
+// Projects a vertex to the greatest depth there is: its z is its w.
 constexpr char kFarthest[] = R"(
     dp4 oPos.x, position, grWorldViewProjT0
     dp4 oPos.y, position, grWorldViewProjT1
@@ -84,10 +85,11 @@ constexpr DomeShaders kCloudDome = {kEnvBehindAll | kGrMaterialIgnoresHaze | kGr
 
 // Returns null if the device refuses the material.
 Owned<HGrMaterial> CreateShaderMaterial(const DomeShaders& dome, size_t sources, std::span<const HGrTexture> textures) {
+    const size_t variant = sources - 1;  // 0 for one environment, 1 for a blend of two
     if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
-        return Owned(GrMaterialCreateFromFile(FileIdToName(dome.files[sources - 1]), textures, {}, dome.flags));
+        return Owned(GrMaterialCreateFromFile(FileIdToName(dome.files[variant]), textures, {}, dome.flags));
 
-    Owned pixel(GrProgramAssemble(GrProgramKind::kPixel, dome.pixel[sources - 1]));
+    Owned pixel(GrProgramAssemble(GrProgramKind::kPixel, dome.pixel[variant]));
     Owned vertex(GrProgramAssemble(GrProgramKind::kVertex, std::string(kFarthest) + dome.vertex));
     std::vector<GrMaterialStage> stages;
     for (HGrTexture texture : textures) stages.push_back({.texture = texture, .flags = kGrStageClampV});
@@ -102,10 +104,12 @@ Owned<HGrMaterial> CreateShaderMaterial(const DomeShaders& dome, size_t sources,
 Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, bool hasClouds) {
     std::vector<GrMaterialStage> stages;
     for (size_t i = 0; i < textures.size(); i += hasClouds ? 1 : 2) {
+        const bool isClouds = i % 2 == 1, isDrawnOver = i >= 2;
         uint32_t flags = kGrStageClampV;
-        if (i % 2) flags |= kGrStageHasTransform;
-        if (i >= 2) flags |= kGrStageModulates | kGrStageAlphaFromTint;
-        stages.push_back({textures[(i + 2) % textures.size()], i ? kGrBlendByAlpha : kGrBlendReplace, flags});
+        if (isClouds) flags |= kGrStageHasTransform;
+        if (isDrawnOver) flags |= kGrStageModulates | kGrStageAlphaFromTint;
+        const HGrTexture texture = textures[(i + 2) % textures.size()];  // begins with the last environment
+        stages.push_back({texture, i == 0 ? kGrBlendReplace : kGrBlendByAlpha, flags});
     }
     return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kMapSortSky));
 }
@@ -203,7 +207,8 @@ void EnvSky::RebuildMaterials(std::span<const EnvSourceWeight> sources) {
         return name.empty() ? m_placeholder : loaded.emplace_back(GrTextureLoad(name.c_str()));
     };
     std::vector<HGrTexture> onDome, onCloudDome;
-    bool hasClouds = m_showsCloudDome = false;
+    bool hasClouds = false;
+    m_showsCloudDome = false;
     for (const EnvSourceWeight& source : sources) {
         const EnvSkySettings& sky = m_areas.Of(source.index).sky;
         onDome.insert(onDome.end(), {LoadTexture(sky.texture), load(sky.clouds[0])});
@@ -236,7 +241,8 @@ void EnvSky::Update(const EnvSources& chosen, bool haveChanged, float seconds, c
         GrDeviceSetShaderConstant("skyBlendWeights0", {0, 0, 0, sources[0].weight});
         GrDeviceSetShaderConstant("skyBlendWeights1", {0, 0, 0, sources[1].weight});
     } else if (sources.size() == 2) {
-        GrModelSetColor(m_dome, (255 - uint32_t(sources[1].weight * 255)) * 0x01010101);
+        const uint32_t alpha = 255 - uint32_t(sources[1].weight * 255);
+        GrModelSetColor(m_dome, alpha * 0x01010101);  // all four channels have this value
     }
     for (size_t i = 0; i < std::size(m_phases); ++i) m_phases[i] += before.sky.scrollSpeeds[i] * seconds / 32;
 }
@@ -244,8 +250,9 @@ void EnvSky::Update(const EnvSources& chosen, bool haveChanged, float seconds, c
 void EnvSky::Draw(const EnvSkySettings& sky, std::vector<HGrModel>& models) {
     auto scroll = [&](size_t i) { return std::fmod(m_phases[i] / (2 * std::numbers::pi_v<float>), 1.0f); };
     if (m_hasShaders) {
-        GrDeviceSetShaderConstant("skyHazeScale",
-                                  {sky.hazeRange ? 1 / (sky.hazeRange * sky.hazeRange) : 1e8f, -sky.hazeOffset, 0, 0});
+        constexpr float kNoHaze = 1e8f;
+        const float hazeScale = sky.hazeRange ? 1 / (sky.hazeRange * sky.hazeRange) : kNoHaze;
+        GrDeviceSetShaderConstant("skyHazeScale", {hazeScale, -sky.hazeOffset, 0, 0});
         GrDeviceSetShaderConstant("skyCloudScroll1", {scroll(0), 0, 0, 0});
         GrDeviceSetShaderConstant("skyCloudScroll2", {scroll(1), 0, 0, 0});
     } else {
