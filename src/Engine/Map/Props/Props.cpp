@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kCellUnits = 2 << kPropsVisibilityLevel;
+constexpr uint32_t kCellUnits = 2 << kPropsVisibilityLevel;  // the width of the visibility cells at this level
 constexpr uint32_t kPropsDrawLayer = 3;
 enum TextureSlot : uint32_t { kFirstPainted = 1, kSecondPainted, kOwnTexture, kCubeMap, kPicture };
 
@@ -41,6 +41,7 @@ void ApplyHook(const PropsLayer& layer, const Prop& prop) {
 }
 
 void ApplyDebugMode(const Prop& prop, PropsDebugMode mode, PropsDebugMode before) {
+    // What is shown in each PropsDebugMode.
     constexpr struct {
         ModelDebugKind kind;
         uint32_t unless = 0;  // props with one of these PropFlags are left out
@@ -113,7 +114,7 @@ void PropsFollowPicture(PropsLayer& layer) {
 
 void PropsCycleDebugMode(PropsLayer& layer) {
     PropsDebugMode before = layer.debugMode;
-    layer.debugMode = before == PropsDebugMode::kOff ? PropsDebugMode{} : PropsDebugMode(int(before) + 1);
+    layer.debugMode = before == PropsDebugMode::kOff ? PropsDebugMode::kCollision : PropsDebugMode(int(before) + 1);
     for (const Prop& prop : layer.props)
         if (prop.model) ApplyDebugMode(prop, layer.debugMode, before);
 }
@@ -148,7 +149,8 @@ void PropsResetTexture(PropsLayer& layer, uint32_t number, uint32_t slot) {
 
 void PropsSetTint(PropsLayer& layer, uint32_t number, const GrColorChange& tint) {
     Prop& prop = At(layer, number);
-    if (Assign(prop.tint, tint)) ApplyTint(prop);
+    const bool hasChanged = Assign(prop.tint, tint);
+    if (hasChanged) ApplyTint(prop);
 }
 
 void PropsSetTextureHook(PropsLayer& layer, uint32_t number, uint32_t value, PropTextureHook hook) {

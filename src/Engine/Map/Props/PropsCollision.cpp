@@ -27,8 +27,11 @@ std::vector<ModelOutlinePoint> Simplify(std::span<const ModelOutlinePoint> point
     for (size_t i = 0; i < points.size();) {
         const ModelOutlinePoint& from = kept.emplace_back(points[i++]);
         if (from.flags & (kModelOutlineAlone | kModelOutlineEnds)) continue;
-        while (i + 1 < points.size() && points[i].flags == from.flags && points[i].plane == from.plane &&
-               points[i].link == from.link && LiesBetween(points[i].position, from.position, points[i + 1].position))
+        auto isAlike = [&](const ModelOutlinePoint& point) {
+            return point.flags == from.flags && point.plane == from.plane && point.link == from.link;
+        };
+        while (i + 1 < points.size() && isAlike(points[i]) &&
+               LiesBetween(points[i].position, from.position, points[i + 1].position))
             ++i;
     }
     return kept;
@@ -38,7 +41,7 @@ Shape ReadShape(const char16_t* name) {
     if (uint32_t id = FileNameGetId(name); id && !FileExists(id)) LogPrintf(kLogProblem, "Prop FileExists: %08x", id);
     ModelExtras extras = ModelFileReadExtras(Owned(ModelOpenCollision(name)));
     Shape shape = {Simplify(extras.outline)};
-    for (const ModelKindOfBounds& stated : extras.bounds) {
+    for (const ModelKindOfBounds& stated : extras.bounds) {  // takes those of kind 0, or else the last
         shape.radius = stated.bounds.radius;
         if (stated.kind == 0) break;
     }
@@ -54,7 +57,8 @@ public:
     }
 
     bool AddOutline(std::span<const ModelOutlinePoint> outline, const PropRecord& prop, uint16_t number) {
-        auto after = [](uint32_t base, uint8_t own) { return uint16_t(own ? base + own : 0); };
+        // Numbers a model's planes and links after those of earlier props. 0 still means the ground, or no link.
+        auto after = [](uint32_t used, uint8_t own) { return uint16_t(own ? used + own : 0); };
         std::optional<PropOutlineRecord> last;
         uint8_t planes = 0, links = 0;
         for (const ModelOutlinePoint& point : outline) {
@@ -76,7 +80,7 @@ public:
         m_links += links;
         if (planes) {
             m_planes += planes;
-            m_owners.resize(std::max<size_t>(m_owners.size(), 1));
+            if (m_owners.empty()) m_owners.push_back(0);  // for the ground
             m_owners.resize(m_planes + 1, number);
         }
         return m_planes <= INT16_MAX && m_links <= INT16_MAX;

@@ -28,11 +28,12 @@ PropRecord ReadDelivered(MsReader& in) {
         float radians = float(in.U8()) * 2 * std::numbers::pi_v<float> / 256;
         return std::pair(std::sin(radians), std::cos(radians));
     };
-    auto [sinA, cosA] = angle();
-    auto [sinB, cosB] = angle();
-    auto [sinC, cosC] = angle();
-    prop.forward = {sinC * cosB - cosC * sinB * sinA, cosC * cosA, -sinC * sinB - cosC * cosB * sinA};
-    prop.up = {-sinB * cosA, -sinA, -cosA * cosB};
+    auto [sinPitch, cosPitch] = angle();
+    auto [sinRoll, cosRoll] = angle();
+    auto [sinHeading, cosHeading] = angle();
+    prop.forward = {sinHeading * cosRoll - cosHeading * sinRoll * sinPitch, cosHeading * cosPitch,
+                    -sinHeading * sinRoll - cosHeading * cosRoll * sinPitch};
+    prop.up = {-sinRoll * cosPitch, -sinPitch, -cosPitch * cosRoll};
     prop.scale = kPropLeastScale + float(in.U8()) * kPropScaleStep;
     prop.flags = in.U8();
     prop.footprint.resize(in.U8());

@@ -41,10 +41,11 @@ void DrawMainPass(PropsLayer& layer, float seconds, uint32_t frame, std::vector<
                   std::vector<HGrModel>* overlay) {
     ++layer.mainPasses;
     layer.drawn.clear();
-    size_t speed = frame;
+    size_t nextSpeed = frame;  // each frame begins with another speed
     for (Prop* prop : layer.visible[size_t(PropsPass::kMain)]) {
         prop->firstDrawn = uint32_t(layer.drawn.size());
-        Advance(layer, *prop, seconds * kSpeeds[speed++ % std::size(kSpeeds)], frame, 0, layer.drawn);
+        const float speed = kSpeeds[nextSpeed++ % std::size(kSpeeds)];
+        Advance(layer, *prop, seconds * speed, frame, 0, layer.drawn);
         prop->drawnCount = uint32_t(layer.drawn.size()) - prop->firstDrawn;
         prop->lastMainPass = layer.mainPasses;
         UpdateOpacity(layer, *prop, seconds);

@@ -25,7 +25,7 @@ bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t number, const Vec3
     float first = origin.z + way.z * enters, second = origin.z + way.z * leaves;
     float top = at.position.z - at.scale * bounds.top, bottom = at.position.z - at.scale * bounds.bottom;
     if (std::max(first, second) <= top || std::min(first, second) >= bottom) return false;
-    distance = MathFastSqrt(Vec2Dot(flat, flat) * enters * enters);
+    distance = MathFastSqrt(Vec2Dot(flat, flat) * enters * enters);  // only along the ground
     return true;
 }
 
@@ -41,8 +41,10 @@ bool PropsIntersectModel(const PropsLayer& layer, uint32_t number, const Vec3& o
 std::optional<PropsHit> PropsIntersectSegment(const PropsLayer& layer, const Vec3& origin, const Vec3& direction,
                                               float& distance) {
     std::optional<PropsHit> nearest;
-    for (const Prop* prop : layer.visible[size_t(PropsPass::kMain)])
-        if (uint32_t plane = prop->model ? ModelIntersectRay(prop->model, origin, direction, 0, distance) : 0)
-            nearest = {uint32_t(prop - layer.props.data()), plane - 1};
+    for (const Prop* prop : layer.visible[size_t(PropsPass::kMain)]) {
+        if (!prop->model) continue;
+        const uint32_t plane = ModelIntersectRay(prop->model, origin, direction, 0, distance);  // 0: none is hit
+        if (plane) nearest = {uint32_t(prop - layer.props.data()), plane - 1};
+    }
     return nearest;
 }
