@@ -103,7 +103,8 @@ bool MapPropSetTextureHook(uint32_t propId, uint32_t value, MapPropTextureHook h
 std::u16string MapGetPropModelName(uint32_t index);  // `index` comes from MapIntersectProps
 
 // Weather, light and water.
-void MapEnvFade(uint32_t sourceTag, uint32_t targetTag, float seconds);  // the source area gets the target's weather
+// Gives the source area the target's weather, with the next update. `seconds` is ignored.
+void MapEnvFade(uint32_t sourceTag, uint32_t targetTag, float seconds);
 struct MapFireworks {
     std::u16string textures[4];  // flashes and rings, stars, trails; the fourth is unused
     std::u16string skyTexture;

@@ -23,7 +23,8 @@ void MapDataReportChunk(const char16_t* name, const char* problem, MapLayer laye
 // A map from a server must not read the player's own files. Their names are replaced by one that no file has, so that
 // the indices of the others stay the same.
 void DisarmPaths(const char16_t* mapName, std::vector<std::u16string>& files) {
-    if (!FileNameGetId(mapName)) return;
+    const bool isFromServer = FileNameGetId(mapName);
+    if (!isFromServer) return;
     for (std::u16string& file : files) {
         if (FileNameGetId(file.c_str())) continue;
         LogPrintf(kLogProblem, "Map '%s' names a file outside the archive: '%s'", FileNameForLog(mapName).c_str(),
@@ -56,7 +57,8 @@ bool ForLayers(const char16_t* name, ByteCursor file, const MapKindDef& kind, Ms
             skip(layer);
             continue;
         }
-        auto files = list.empty() ? std::vector<std::u16string>() : MapPathImport(list);
+        auto files = std::optional(std::vector<std::u16string>());
+        if (!list.empty()) files = MapPathImport(list);
         if (!files) return refuse("corrupt", MapChunk::kDependencies);
         DisarmPaths(name, *files);
         if (!take(entry.layer, MapLayerSource{name, data, *files, progress}, !list.empty()))

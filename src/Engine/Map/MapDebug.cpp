@@ -15,8 +15,9 @@ std::pair<uint32_t, float> Overlap(uint32_t texel, uint32_t texels, uint32_t cel
 
 HGrTexture PaintCoverage(const PathCoverageGrid& grid) {
     const uint32_t height = std::bit_ceil(grid.rows), width = std::max(std::bit_ceil(grid.columns), height);
-    auto at = [&](uint32_t column, uint32_t row) {
-        return float(grid.cells[std::min(row, grid.rows - 1) * grid.columns + std::min(column, grid.columns - 1)] != 0);
+    auto blocked = [&](uint32_t column, uint32_t row) {
+        const size_t cell = std::min(row, grid.rows - 1) * grid.columns + std::min(column, grid.columns - 1);
+        return grid.cells[cell] ? 1.0f : 0.0f;
     };
     ImgPicture picture(kImgRgb565, {width, height}, 1);
     auto* texel = reinterpret_cast<uint16_t*>(picture.levels[0]);
@@ -24,8 +25,9 @@ HGrTexture PaintCoverage(const PathCoverageGrid& grid) {
         for (uint32_t x = 0; x < width; ++x) {
             const auto [column, left] = Overlap(x, width, grid.columns);
             const auto [row, top] = Overlap(y, height, grid.rows);
-            const float mean = std::lerp(std::lerp(at(column + 1, row + 1), at(column, row + 1), left),
-                                         std::lerp(at(column + 1, row), at(column, row), left), top);
+            const float lower = std::lerp(blocked(column + 1, row + 1), blocked(column, row + 1), left);
+            const float upper = std::lerp(blocked(column + 1, row), blocked(column, row), left);
+            const float mean = std::lerp(lower, upper, top);
             const uint32_t red = (15 * MathRoundUInt(256 * mean) + 128) >> 8;  // up to 15, half of full red
             *texel++ = uint16_t(red << 11);
         }

@@ -24,6 +24,7 @@ constexpr MapKindLayer kEditorLayers[] = {
 constexpr MapKindLayer kServerLayers[] = {
     {kHeader}, {kParams}, {kProps, true}, {kTerrain, true}, {kMission}, {kPath}, {kLocations}, {kSight}, {kPathEngine},
 };
+// By MapKind.
 constexpr MapKindDef kKinds[] = {
     {kClientLayers, MsForm::kBloated, kRiffMap},
     {kEditorLayers, MsForm::kRaw, kRiffToolMap},
@@ -32,8 +33,9 @@ constexpr MapKindDef kKinds[] = {
 };
 
 constexpr uint32_t kListSignature = 0x29939830, kOldListSignature = 0x76981124, kListVersion = 1;
+constexpr size_t kLongestName = 259;
 
-bool MapPathCheckName(const std::u16string& name) { return !name.empty() && name.size() <= 259; }
+bool MapPathCheckName(const std::u16string& name) { return !name.empty() && name.size() <= kLongestName; }
 
 }  // namespace
 
@@ -79,7 +81,8 @@ std::vector<uint32_t> MapFindNeededFiles(ByteCursor file) {
     Owned riff(RiffOpen(kRiffInPlace, file));
     for (const MapKindLayer& entry : kClientLayers) {
         ByteCursor list = RiffGetChunk(riff, MapChunkId(entry.layer, MsForm::kStripped, MapChunk::kDependencies));
-        if (auto names = list.empty() ? std::nullopt : MapPathImport(list))
+        if (list.empty()) continue;
+        if (auto names = MapPathImport(list))
             for (const std::u16string& name : *names) ids.push_back(FileNameGetId(name.c_str()));
     }
     return ids;

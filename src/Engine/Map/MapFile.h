@@ -40,7 +40,7 @@ constexpr uint32_t MapChunkId(MapLayer layer, MsForm form, MapChunk chunk = MapC
     return uint32_t(layer) | uint32_t(chunk) << 24 | uint32_t(form) << 28;
 }
 
-constexpr uint8_t kMapStreamDelivered = 0, kMapStreamExpanded = 1;
+constexpr uint8_t kMapStreamDelivered = 0, kMapStreamExpanded = 1;  // where the archive keeps the two forms of a map
 constexpr uint32_t kMapHeaderMagic = 0x39871124, kMapHeaderVersion = 3;
 
 // The layers that each kind of program loads, in loading order.

@@ -119,7 +119,8 @@ void Draw(MapObject& map, std::vector<HGrModel>& models, std::vector<HGrModel>* 
 }
 
 void SetHighDetail(bool isOn) {
-    if (!Assign(s_hasHighDetail, isOn)) return;
+    const bool hasChanged = Assign(s_hasHighDetail, isOn);
+    if (!hasChanged) return;
     const uint32_t level = isOn ? 2 : 1;
     EnvSetHazeScale(isOn ? 1.8f : 1);
     ZnSetDetailLevel(level);
@@ -158,21 +159,22 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     const MapVis::Result seen = map.vis.Update(TrnGetHeights(*map.terrain), map.params.rect, eye, waterZ);
     map.seesWater = seen.seesWater;
     if (!followsView) map.vis.FillAll();
-    if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);
+    if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);  // resets the device, once for each map
 
     // If the visible cells had to be found again, this frame has done enough, and the terrain has to wait. After a
     // jump, the plants have to wait, too, until the ground has its light.
-    const bool terrainWorks = !followsView || !seen.hasChanged;
+    const bool mayTerrainWork = !followsView || !seen.hasChanged;
     ShareLight(map);
-    TrnUpdateFrame(*map.terrain, eye, target, terrainWorks);
+    TrnUpdateFrame(*map.terrain, eye, target, mayTerrainWork);
     PropsUpdate(*map.props, eye, target, EnvGetViewDistance(*map.environment), map.vis.GetBits(kPropsVisibilityLevel));
-    if (terrainWorks || !ZnIsJump(map.zones.get(), eye))
+    if (mayTerrainWork || !ZnIsJump(map.zones.get(), eye))
         ZnUpdate(map.zones.get(), eye, target,
                  {{map.vis.GetBits(0), map.vis.GetBits(1), map.vis.GetBits(2), map.vis.GetBits(3)}});
 
     SndSetListener(PlaceOfEar(map, view, direction), direction);
     SndUpdate();
-    if (Assign(map.view, view)) map.overlays.hasCameraMoved = true;
+    const bool hasMoved = Assign(map.view, view);
+    if (hasMoved) map.overlays.hasCameraMoved = true;
     if (s_showsVisibility) map.visDebug.Build(map.vis, *map.terrain, waterZ);
     return direction;
 }
@@ -184,6 +186,7 @@ void MapDrawPass(std::span<const HGrModel> others, float seconds) {
     const MapView view = Mirrored(map.view, WaterGetSurface(*map.water));
     GrTransPush(kGrStackView);
     MapLookAt(view);
+    // The view's centre tells where the mirrored camera is, and where it looks.
     ModelViewChanged(GrTransUnprojectPoint(false, 0, 0), GrTransUnprojectDirection(0, 0));
 
     std::vector<HGrModel> models;

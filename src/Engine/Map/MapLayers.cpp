@@ -12,6 +12,7 @@ using Bytes = Array<uint8_t>;
 
 void StaysEmpty(MapObject&) {}
 
+// Stores a new layer, and returns false if it is null.
 template <class Slot, class Layer>
 bool Fill(Slot& slot, Layer layer) {
     slot = Slot(std::move(layer));

@@ -27,6 +27,7 @@ struct Pulse {
 
 struct Layer {
     float& Param(MapOverlayParam param) {
+        // In the order of MapOverlayParam.
         float* params[] = {&opacity.depth, &opacity.phase,  &opacity.frequency, &size.depth,
                            &size.phase,    &size.frequency, &rotationSpeed};
         EdCheck(size_t(param) < std::size(params));
@@ -66,7 +67,7 @@ public:
     GrArgb color = 0xFFFFFFFF;
     MapPoint place;
     Vec2 direction = {0, 1};
-    Vec4 rect = {};
+    Vec4 rect = {};  // relative to the place; a circle's radius is `rect.z`
     float scale = 1;
     bool isCircle = true, isStale = true, isHidden = false;
 
@@ -124,7 +125,8 @@ bool MapOverlay::BuildOnProp(const MapObject& map) {
 void MapOverlay::BuildGeometry() {
     isStale = false;
     const bool isSomewhere = MapIsNear(place.Place());
-    if (Assign(m_builtOn, place.plane) || !isSomewhere) {
+    const bool isOnNewPlane = Assign(m_builtOn, place.plane);
+    if (isOnNewPlane || !isSomewhere) {
         m_triangles = {};
         m_model.Reset();
     }
@@ -137,7 +139,7 @@ void MapOverlay::BuildGeometry() {
     const GrModelPartDesc part = {m_triangles.geoset, m_material};
     m_model.Reset(GrModelCreate({&part, 1}));
     GrTransLoadIdentity(kGrStackWorld);
-    GrTransTranslate(kGrStackWorld, {0, 0, -0.5f});
+    GrTransTranslate(kGrStackWorld, {0, 0, -0.5f});  // slightly above the ground
     GrModelSetTransform(m_model, 0);
     GrTransLoadIdentity(kGrStackWorld);
 }
@@ -146,21 +148,22 @@ void MapOverlay::BuildGeometry() {
 void MapOverlay::Animate(uint32_t index) {
     const Layer& layer = layers[index];
     const double time = m_list.time;
-    if (layer.flags & kMapOverlayPulsesOpacity)
-        GrModelSetPartColor(
-            m_model, 0, (color & 0xFFFFFF) | MathRoundUInt((1 - layer.opacity.At(time)) * float(color >> 24)) << 24);
+    if (layer.flags & kMapOverlayPulsesOpacity) {
+        const uint32_t alpha = MathRoundUInt((1 - layer.opacity.At(time)) * float(color >> 24));
+        GrModelSetPartColor(m_model, 0, (color & 0xFFFFFF) | alpha << 24);
+    }
 
     const double angle = layer.rotationSpeed * time;
     const auto [c, s] =
         layer.flags & kMapOverlayRotates ? Vec2{float(std::cos(angle)), float(std::sin(angle))} : direction;
     constexpr float kSmallest = 1.0f / 1024;  // a full pulse would make the scale 0
-    const float shown =
-        scale * (layer.flags & kMapOverlayPulsesSize ? std::max(1 - layer.size.At(time), kSmallest) : 1);
+    float shown = scale;
+    if (layer.flags & kMapOverlayPulsesSize) shown *= std::max(1 - layer.size.At(time), kSmallest);
     const float width = rect.z - rect.x, height = rect.w - rect.y;
+    const float flip = isCircle ? 1 : -1;  // a rectangle shows its texture the other way up
 
     GrTransLoadIdentity(kGrStackTexture);
-    GrTransScaleOffset(kGrStackTexture, {1 / (width * shown), (isCircle ? 1 : -1) / (height * shown), 1},
-                       {0.5f, 0.5f, 0});
+    GrTransScaleOffset(kGrStackTexture, {1 / (width * shown), flip / (height * shown), 1}, {0.5f, 0.5f, 0});
     GrTransMultiplyMatrix(kGrStackTexture, {{s, -c, 0, 0}, {c, s, 0, 0}, {0, 0, 1, 0}});
     GrTransTranslate(kGrStackTexture, {-place.x - rect.x - width / 2, -place.y - rect.y - height / 2, 0});
     GrTransMultiplyInverseView(kGrStackTexture);

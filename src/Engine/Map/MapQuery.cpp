@@ -75,6 +75,7 @@ Vec3 MapGetTerrainNormal(const MapPoint& point, float radius) {
 
 uint32_t MapGetSurfaceCode(const MapPoint& point) {
     constexpr uint32_t kPlainGround = 4;
+    // The model file's flags tell what the prop is made of.
     constexpr struct { uint32_t fileFlag, code; } kPropSurfaces[] = {{0x100, 28}, {0x10, 40}, {0x80, 12}};
 
     const MapObject& map = MapCurrent();
@@ -101,7 +102,8 @@ std::span<const Vec3> MapQueryTerrainLine(Vec2 from, Vec2 to) {
 
 std::optional<MapHit> MapIntersectSegment(const Vec3& start, const Vec3& direction) {
     const MapObject& map = MapCurrent();
-    float distance = 25000;
+    constexpr float kFarthest = 25000;
+    float distance = kFarthest;
     std::optional<PropsHit> prop = PropsIntersectSegment(*map.props, start, direction, distance);
     const bool isGround = TrnIntersectSegment(*map.terrain, start, direction, distance);
     if (!prop && !isGround) return {};
@@ -116,10 +118,11 @@ bool MapIntersectTerrain(const Vec3& start, const Vec3& direction, float& distan
 std::optional<uint32_t> MapIntersectProps(const Vec3& start, const Vec3& direction, float& distance) {
     const PropsLayer& props = *MapCurrent().props;
     std::optional<uint32_t> nearest;
-    for (uint32_t prop = 0, count = PropsGetCount(props); prop < count; ++prop)
-        if (float rough = distance; PropsIntersectCylinder(props, prop, start, direction, rough) &&
-                                    PropsIntersectModel(props, prop, start, direction, distance))
-            nearest = prop;
+    for (uint32_t prop = 0, count = PropsGetCount(props); prop < count; ++prop) {
+        float toCylinder = distance;
+        if (!PropsIntersectCylinder(props, prop, start, direction, toCylinder)) continue;
+        if (PropsIntersectModel(props, prop, start, direction, distance)) nearest = prop;
+    }
     return nearest;
 }
 
@@ -127,10 +130,11 @@ bool MapQuerySight(const Vec3& from, const Vec3& to, uint32_t options, float& fr
     if (from == to) return false;
     const MapObject& map = MapCurrent();
     const bool isBlocked = SightQuery(*map.sight, from, to, options, fraction, radius);
-    float byGround;
-    if (!(options & kMapSightTerrain) || !TrnIntersectSegmentFraction(*map.terrain, from, to, byGround))
-        return isBlocked;
-    fraction = isBlocked ? std::min(fraction, byGround) : byGround;
+    float toGround;
+    const bool isBlockedByGround =
+        options & kMapSightTerrain && TrnIntersectSegmentFraction(*map.terrain, from, to, toGround);
+    if (!isBlockedByGround) return isBlocked;
+    fraction = isBlocked ? std::min(fraction, toGround) : toGround;
     return true;
 }
 
@@ -144,7 +148,8 @@ uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float lim
     const MapObject& map = MapCurrent();
     if (PeIsLoaded(map.pathEngine.get())) return PeFindPath(map.pathEngine.get(), from, to, points);
     const uint32_t count = PathGoStraight(map.path.get(), from, to, points);
-    return count && MapIsPointOnPath(to) ? count : PathFindPath(map.path.get(), from, to, limit, points);
+    if (count && MapIsPointOnPath(to)) return count;
+    return PathFindPath(map.path.get(), from, to, limit, points);
 }
 
 uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::span<MapPathPoint> points) {
@@ -153,7 +158,8 @@ uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::
     const PathTraceMode mode = trace == MapTrace::kSliding ? PathTraceMode::kSliding : PathTraceMode::kStraight;
     if (PeIsLoaded(map.pathEngine.get())) return PeTrace(map.pathEngine.get(), from, move, mode, points);
     const float length = std::hypot(move.x, move.y);
-    if (length > 0) return PathTrace(map.path.get(), from, move * (1 / length), length + 0.5f, mode, points);
+    constexpr float kRounding = 0.5f;  // as in PathGoStraight
+    if (length > 0) return PathTrace(map.path.get(), from, move * (1 / length), length + kRounding, mode, points);
     points[0] = from;
     return 1;
 }
@@ -164,15 +170,17 @@ float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max
     // arguments only matters if these are equal, too.
     const bool isSwapped = std::pair(b.plane, b.y) > std::pair(a.plane, a.y);
     const MapPathPoint &first = isSwapped ? b : a, &second = isSwapped ? a : b;
-    float distance = Distance(first, second);
-    if (isStraight || (a.plane == b.plane && distance <= 1)) return std::min(distance, max + 1);
+    const float straight = Distance(first, second);
+    if (isStraight || (a.plane == b.plane && straight <= 1)) return std::min(straight, max + 1);
 
+    constexpr float kDetour = 500;  // the search measures a route before its corners are cut
     MapPathPoint points[20];
-    const uint32_t count = PathFindPath(MapCurrent().path.get(), first, second, max + 500, points);
+    const uint32_t count = PathFindPath(MapCurrent().path.get(), first, second, max + kDetour, points);
     if (!count) return max + 1;
-    distance = Distance(first, points[0]);
-    for (uint32_t i = 0; i < count; ++i) distance += Distance(points[i], i + 1 < count ? points[i + 1] : second);
-    return std::min(distance, max + 1);
+    float length = Distance(first, points[0]);
+    for (uint32_t i = 1; i < count; ++i) length += Distance(points[i - 1], points[i]);
+    length += Distance(points[count - 1], second);
+    return std::min(length, max + 1);
 }
 
 bool MapIsPointOnPath(const MapPathPoint& point) {
