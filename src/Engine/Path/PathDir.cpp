@@ -60,6 +60,7 @@ struct Beyond {
     const PathTrapezoid* neighbor;
     Stretch wall{};
 };
+Beyond WallBetween(float left, float right) { return {nullptr, {left, right}}; }
 
 class PathDir {
 public:
@@ -225,13 +226,13 @@ private:
         if (!first) return {nullptr, edge};
         float x = m_position.x;
         Stretch one = Shared(edge, first->edges[Opposite(end)]);
-        if (x < one.left) return {nullptr, {edge.left, one.left}};
-        if (!second) return x > one.right ? Beyond{nullptr, {one.right, edge.right}} : Beyond{first};
+        if (x < one.left) return WallBetween(edge.left, one.left);
+        if (!second) return x > one.right ? WallBetween(one.right, edge.right) : Beyond{first};
         Stretch two = Shared(edge, second->edges[Opposite(end)]);
-        if (x > two.right) return {nullptr, {two.right, edge.right}};
+        if (x > two.right) return WallBetween(two.right, edge.right);
         if (x == one.right && x == two.left) return {m_direction.x > 0 ? second : first};
         if (x <= one.right) return {first};
-        return x >= two.left ? Beyond{second} : Beyond{nullptr, {one.right, two.left}};
+        return x >= two.left ? Beyond{second} : WallBetween(one.right, two.left);
     }
     // Returns what a slide finds beyond an edge that it follows: a neighbour or a wall. At the point where the two
     // meet, it is the one that lies ahead.
@@ -243,11 +244,11 @@ private:
         auto isRightOf = [&](float mark) { return x > mark || (x == mark && goesRight); };
         Stretch one = Shared(edge, first->edges[Opposite(end)]);
         Stretch last = second ? Shared(edge, second->edges[Opposite(end)]) : one;
-        if (x < one.left || (!isRightOf(one.left) && one.left > edge.left)) return {nullptr, {edge.left, one.left}};
+        if (x < one.left || (!isRightOf(one.left) && one.left > edge.left)) return WallBetween(edge.left, one.left);
         if (x > last.right || (isRightOf(last.right) && last.right < edge.right))
-            return {nullptr, {last.right, edge.right}};
+            return WallBetween(last.right, edge.right);
         if (!second || !isRightOf(one.right)) return {first};
-        return isRightOf(last.left) ? Beyond{second} : Beyond{nullptr, {one.right, last.left}};
+        return isRightOf(last.left) ? Beyond{second} : WallBetween(one.right, last.left);
     }
     Stretch Shared(const PathEdge& edge, const PathEdge& facing) const {
         if (std::abs(edge.y - facing.y) >= kNear) Log("PathDir: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x)");

@@ -101,13 +101,14 @@ private:
         if (PathSideTest(left.direction, m_left.direction) < 0) left = m_left;
         if (PathSideTest(right.direction, m_right.direction) > 0) right = m_right;
 
-        if (m_left.direction == Vec2{} || PathSideTest(left.direction, right.direction) <= 0) {
+        const bool isOpen = m_left.direction == Vec2{} || PathSideTest(left.direction, right.direction) <= 0;
+        if (isOpen) {
             m_left = left;
             m_right = right;
             ++m_link;
-        } else if (left.point == m_left.point) {
+        } else if (left.point == m_left.point) {  // the edge lies beyond the left rim
             RestartAt(m_left);
-        } else if (right.point == m_right.point) {
+        } else if (right.point == m_right.point) {  // the edge lies beyond the right rim
             RestartAt(m_right);
         } else {  // the edge is seen from behind
             bool isRightFarther = Vec2Dot(right.direction, right.direction) > Vec2Dot(left.direction, left.direction);

@@ -28,6 +28,6 @@ private:
     std::map<EnvFileName, Owned<HGrTexture>> m_textures;
     Owned<HGrModel> m_dome, m_cloudDome, m_sun;
     bool m_showsCloudDome = true;
-    float m_phases[2] = {0,
-                         std::numbers::pi_v<float> / 2};  // how far the clouds have moved round each dome, in radians
+    // How far the clouds have moved round each dome, in radians.
+    float m_phases[2] = {0, std::numbers::pi_v<float> / 2};
 };
