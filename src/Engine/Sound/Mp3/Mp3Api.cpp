@@ -13,16 +13,18 @@ namespace {
 std::optional<uint32_t> FillReservoir(Mp3State& state, const Mp3Frame& frame) {
     constexpr uint32_t kHalf = Mp3State::kReservoirBytes / 2;
     if (state.reservoirFill + frame.mainDataBytes > Mp3State::kReservoirBytes) {
+        // Drops the older half. No frame refers back that far.
         state.reservoirFill -= kHalf;
         std::memmove(state.reservoir, state.reservoir + kHalf, state.reservoirFill);
     }
-    const uint32_t before = state.reservoirFill;
+    const uint32_t ownBytesAt = state.reservoirFill;
     const size_t present = std::min<size_t>(frame.mainDataBytes, state.rest.size());
-    std::fill_n(std::copy_n(state.rest.begin(), present, state.reservoir + before), frame.mainDataBytes - present, 0);
+    uint8_t* const missing = std::copy_n(state.rest.begin(), present, state.reservoir + ownBytesAt);
+    std::fill_n(missing, frame.mainDataBytes - present, 0);
     state.rest = state.rest.subspan(present);
     state.reservoirFill += frame.mainDataBytes;
-    if (frame.mainDataBegin > before) return {};
-    return before - frame.mainDataBegin;
+    if (frame.mainDataBegin > ownBytesAt) return {};
+    return ownBytesAt - frame.mainDataBegin;
 }
 
 void DecodeFrame(Mp3State& state, const Mp3Frame& frame, uint32_t mainData, uint8_t* out) {
@@ -41,7 +43,8 @@ void DecodeFrame(Mp3State& state, const Mp3Frame& frame, uint32_t mainData, uint
 
 uint32_t Mp3FrameBytes(uint32_t rate, uint32_t channels, uint32_t bytesPerSample) {
     EdCheck((channels == 1 || channels == 2) && bytesPerSample == 2);
-    return (rate < 32000 ? kMp3Lines : 2 * kMp3Lines) * channels * bytesPerSample;
+    const uint32_t samples = rate < 32000 ? kMp3Lines : 2 * kMp3Lines;  // from 32 kHz on, a frame has two granules
+    return samples * channels * bytesPerSample;
 }
 
 void Mp3InitTables() {
@@ -53,7 +56,7 @@ void Mp3InitTables() {
 std::optional<Mp3Format> Mp3Open(Mp3State& state, ByteCursor file) {
     state = {.file = file, .rest = file};
     Mp3Frame frame;
-    if (!Mp3FindFrame(file, nullptr, frame)) return {};
+    if (!Mp3FindFrame(file, nullptr, frame)) return {};  // leaves `state.rest` before the first frame
     state.first = frame.header;
     return Mp3Format{frame.header.Rate(), frame.header.Channels()};
 }

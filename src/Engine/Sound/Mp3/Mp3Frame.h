@@ -18,7 +18,7 @@ struct Mp3Bits {
         return __builtin_bswap64(word) << position % 8;
     }
     uint32_t Read(uint32_t count) {
-        const auto value = uint32_t(Peek() >> 32 >> (32 - count));
+        const auto value = uint32_t(Peek() >> 32 >> (32 - count));  // two shifts, because `count` may be 0
         position += count;
         return value;
     }
@@ -41,17 +41,17 @@ enum class Mp3Block : uint8_t { kNormal, kStart, kShort, kStop };
 
 // The side information of one channel in one granule.
 struct Mp3Granule {
-    uint32_t bits;  // length of the scale factors and codes together
-    uint32_t bigValues;
-    uint32_t globalGain;
-    uint32_t scaleCompress;
+    uint32_t bits;           // length of the scale factors and codes together
+    uint32_t bigValues;      // how many pairs of lines are coded before the quadruples (Mp3Huffman.h)
+    uint32_t globalGain;     // 4 steps double the amplitude
+    uint32_t scaleCompress;  // encodes how many bits the scale factors have
     Mp3Block block;
-    bool isMixed;  // the two lowest subbands have long blocks, and the others short ones
-    uint32_t tables[3];
-    uint32_t subblockGains[3];
-    uint32_t regionBands[2];
-    bool hasPreemphasis;
-    uint32_t scaleShift;
+    bool isMixed;               // the two lowest subbands have long blocks, and the others short ones
+    uint32_t tables[3];         // the Huffman table of each region of pairs
+    uint32_t subblockGains[3];  // for each window of short blocks, in 8 steps of globalGain
+    uint32_t regionBands[2];    // how many bands the first two regions have
+    bool hasPreemphasis;        // raises the scale factors of the high bands
+    uint32_t scaleShift;        // 1: doubles the effect of the scale factors
     uint32_t quadTable;
 };
 

@@ -13,13 +13,14 @@ class Decoder {
 public:
     Decoder() = default;
     // Each code stands for x << 4 | y: its row and its column in the tables.
-    Decoder(std::span<const uint16_t> codes, std::span<const uint8_t> lengths, uint32_t columns) : m_entries(256) {
+    Decoder(std::span<const uint16_t> codes, std::span<const uint8_t> lengths, uint32_t columns)
+        : m_entries(kFirstEntries) {
         for (size_t i = 0; i < codes.size(); ++i)
             if (lengths[i] > kFirstBits) {
                 Entry& first = m_entries[codes[i] >> (lengths[i] - kFirstBits)];
                 first.moreBits = std::max(first.moreBits, uint8_t(lengths[i] - kFirstBits));
             }
-        for (size_t first = 0; first < 256; ++first)
+        for (size_t first = 0; first < kFirstEntries; ++first)
             if (uint32_t more = m_entries[first].moreBits) {
                 m_entries[first].value = uint16_t(m_entries.size());
                 m_entries.resize(m_entries.size() + (1u << more));
@@ -31,28 +32,34 @@ public:
 
     uint32_t Take(uint64_t& word, uint32_t& position) const {
         Entry entry = m_entries[word >> (64 - kFirstBits)];
-        if (entry.moreBits) entry = m_entries[entry.value + (word << kFirstBits >> (64 - entry.moreBits))];
+        if (entry.moreBits) {
+            const uint64_t nextBits = word << kFirstBits >> (64 - entry.moreBits);
+            entry = m_entries[entry.value + nextBits];
+        }
         word <<= entry.length;
         position += entry.length;
         return entry.value;
     }
 
 private:
-    static constexpr uint32_t kFirstBits = 8;
+    static constexpr uint32_t kFirstBits = 8, kFirstEntries = 1 << kFirstBits;
     struct Entry {
         uint16_t value;  // if moreBits isn't 0: the index at which the second table begins
         uint8_t length, moreBits;
     };
 
     void Enter(uint32_t code, Entry entry) {
-        uint32_t table = 0, width = kFirstBits, length = entry.length;
-        if (length > kFirstBits) {
-            length -= kFirstBits;
-            table = m_entries[code >> length].value;
-            width = m_entries[code >> length].moreBits;
-            code &= (1u << length) - 1;
+        uint32_t table = 0, tableBits = kFirstBits, codeBits = entry.length;
+        if (codeBits > kFirstBits) {
+            codeBits -= kFirstBits;
+            const Entry& first = m_entries[code >> codeBits];
+            table = first.value;
+            tableBits = first.moreBits;
+            code &= (1u << codeBits) - 1;
         }
-        std::fill_n(&m_entries[table + (code << (width - length))], 1u << (width - length), entry);
+        // A table's index may have more bits than the code. The entry then stands for all values of the remaining bits.
+        const uint32_t otherBits = tableBits - codeBits;
+        std::fill_n(&m_entries[table + (code << otherBits)], 1u << otherBits, entry);
     }
 
     std::vector<Entry> m_entries;
@@ -60,7 +67,7 @@ private:
 
 template <size_t kCount>
 Decoder Pairs(const uint16_t (&codes)[kCount], const uint8_t (&lengths)[kCount]) {
-    return {codes, lengths, uint32_t(std::lround(std::sqrt(kCount)))};
+    return {codes, lengths, uint32_t(std::lround(std::sqrt(kCount)))};  // as many columns as rows
 }
 
 // Tables 16 to 31 share two sets of codes. They differ in how many extra bits follow a value of 15.
@@ -91,6 +98,7 @@ struct Decoders {
         Pairs(kCodes15, kLengths15),
     };
     Decoder extended[2] = {Pairs(kCodes16, kLengths16), Pairs(kCodes24, kLengths24)};
+    // One row of 16 columns: a code's value is its index.
     Decoder quads[2] = {{kQuadCodesA, kQuadLengthsA, 16}, {kQuadCodesB, kQuadLengthsB, 16}};
 };
 
@@ -102,11 +110,11 @@ const Decoders& GetDecoders() {
 // Reads the sign bit, which follows every value except 0. There are no branches, because the processor couldn't predict
 // them.
 int16_t TakeSign(uint32_t value, uint64_t& word, uint32_t& position) {
-    const uint32_t hasSign = value != 0;
-    const auto negative = int32_t(int64_t(word) >> 63);
-    word <<= hasSign;
-    position += hasSign;
-    return int16_t((int32_t(value) ^ negative) - negative);
+    const uint32_t signBits = value != 0;
+    const auto minusOneOrZero = int32_t(int64_t(word) >> 63);  // -1 if the next bit is set
+    word <<= signBits;
+    position += signBits;
+    return int16_t((int32_t(value) ^ minusOneOrZero) - minusOneOrZero);  // with -1, this negates the value
 }
 
 int16_t TakeBig(uint32_t value, uint32_t extraBits, uint64_t& word, uint32_t& position) {
@@ -128,7 +136,7 @@ uint32_t Mp3HuffmanRead(Mp3Bits bits, uint32_t end, const Mp3Granule& granule, c
     uint32_t at = 0;
     for (uint32_t region = 0; region < 3; ++region) {
         const uint32_t table = granule.tables[region], regionEnd = regionEnds[region];
-        if (table == 0)
+        if (table == 0)  // without codes: all lines are 0
             for (; at < regionEnd; ++at) lines[at] = 0;
         if (at >= regionEnd) continue;
         const Decoder& decoder = decoders.OfTable(table);

@@ -43,13 +43,16 @@ Layout LayoutOf(const Mp3Granule& granule) {
 }
 
 Mp3Bands MakeBands(const BandStarts& starts, Layout layout) {
+    // The first short band. In the mixed layout, long bands replace the three lowest ones.
     const uint32_t firstShort = layout == kLong ? kShortBands : layout == kMixed ? 3 : 0;
+    const uint32_t longEnd = kWindows * starts.ofShort[firstShort];
     auto placeOf = [](uint32_t line) { return uint16_t(line % kMp3Slots * kMp3Subbands + line / kMp3Slots); };
     Mp3Bands bands = {};
     uint16_t at = 0;
-    while (at < kWindows * starts.ofShort[firstShort]) {
+    while (at < longEnd) {
+        const uint16_t bandEnd = starts.ofLong[bands.count + 1];
         bands.starts[bands.count++] = at;
-        for (; at < starts.ofLong[bands.count]; ++at) bands.places[at] = placeOf(at);
+        for (; at < bandEnd; ++at) bands.places[at] = placeOf(at);
     }
     bands.longCount = bands.count;
     for (uint32_t band = firstShort; band < kShortBands; ++band)
@@ -62,9 +65,9 @@ Mp3Bands MakeBands(const BandStarts& starts, Layout layout) {
     return bands;
 }
 
-constexpr int32_t kLargestLine = 15 + 8191;
-constexpr int32_t kUnitGain = 210;     // the global gain for a factor of 1; 4 more steps double the factor
-constexpr int32_t kLowestGain = -200;  // inaudible below this
+constexpr int32_t kLargestLine = 15 + 8191;  // a code for 15, with 13 extra bits
+constexpr int32_t kUnitGain = 210;           // the global gain for a factor of 1; 4 more steps double the factor
+constexpr int32_t kLowestGain = -200;        // inaudible below this
 
 struct Tables {
     Tables() {
@@ -79,7 +82,7 @@ struct Tables {
 
     Mp3Bands bands[std::size(kStarts)][kLayouts];
     float powers[2 * kLargestLine + 1];  // each integer to the power of 4/3, with its sign
-    float gains[256 - kLowestGain];
+    float gains[256 - kLowestGain];      // for kLowestGain to 255 steps
 };
 
 const Tables& GetTables() {
@@ -108,13 +111,18 @@ ScaleGroups GroupsOfMpeg2(Mp3Granule& granule, bool holdsPositions) {
         {{6, 5, 5, 5}, {9, 9, 9, 9}, {6, 9, 9, 9}},       {{6, 5, 7, 3}, {9, 9, 12, 6}, {6, 9, 12, 6}},
         {{11, 10, 0, 0}, {18, 18, 0, 0}, {15, 18, 0, 0}}, {{7, 7, 7, 0}, {12, 12, 12, 0}, {6, 15, 12, 0}},
         {{6, 6, 6, 3}, {12, 9, 9, 6}, {6, 12, 9, 6}},     {{8, 8, 5, 0}, {15, 12, 9, 0}, {6, 18, 9, 0}}};
-    // The digits of `number` are the four bit counts. The radix of each digit depends on the range of `number`.
+    // The digits of `number` are the four bit counts. The radix of each digit depends on the range of `number`. The
+    // last three ranges are for the directions of intensity stereo.
     struct Range {
         uint32_t first, radixes[4];
     };
     constexpr Range kRanges[] = {{0, {5, 5, 4, 4}}, {400, {5, 5, 4, 1}}, {500, {4, 3, 1, 1}},
                                  {0, {5, 6, 6, 1}}, {180, {4, 4, 4, 1}}, {244, {4, 3, 1, 1}}};
-    uint32_t number = granule.scaleCompress >> holdsPositions, range = holdsPositions ? 5 : 2;
+    uint32_t number = granule.scaleCompress, range = 2;
+    if (holdsPositions) {
+        number /= 2;  // the lowest bit is for SharesOfPosition
+        range = 5;
+    }
     while (number < kRanges[range].first) --range;
     granule.hasPreemphasis = range == 2;
     number -= kRanges[range].first;
@@ -130,7 +138,8 @@ void ReadScales(Mp3Spectrum& spectrum, const ScaleGroups& groups, uint32_t reuse
     uint32_t band = 0;
     for (uint32_t group = 0; group < 4; ++group)
         for (uint32_t i = 0; i < groups.bands[group]; ++i, ++band) {
-            if (!(reused & 8 >> group)) spectrum.scales[band] = uint8_t(bits.Read(groups.bits[group]));
+            const bool isReused = reused & (8 >> group);
+            if (!isReused) spectrum.scales[band] = uint8_t(bits.Read(groups.bits[group]));
             spectrum.noPosition[band] = uint8_t(isMpeg1 ? 7 : (1 << groups.bits[group]) - 1);
         }
     std::fill(spectrum.scales + band, std::end(spectrum.scales), 0);  // the highest band has no scale factor
@@ -141,12 +150,13 @@ uint32_t WindowOf(const Mp3Bands& bands, uint32_t band) { return (band - bands.l
 void Requantise(Mp3Spectrum& spectrum, const int16_t* quantised, const Tables& tables) {
     const Mp3Granule& granule = spectrum.granule;
     const Mp3Bands& bands = *spectrum.bands;
-    const float* powers = tables.powers + kLargestLine;
+    const float* powers = tables.powers + kLargestLine;  // the middle, so that the index may be negative
     for (uint32_t band = 0; bands.starts[band] < spectrum.used; ++band) {
         const bool isLong = band < bands.longCount;
         const uint32_t scale = spectrum.scales[band] + (isLong && granule.hasPreemphasis ? kPreemphasis[band] : 0);
         const uint32_t windowSteps = isLong ? 0 : 8 * granule.subblockGains[WindowOf(bands, band)];
-        const float gain = tables.Gain(int32_t(granule.globalGain - windowSteps - (2 * scale << granule.scaleShift)));
+        const uint32_t scaleSteps = 2 * scale << granule.scaleShift;
+        const float gain = tables.Gain(int32_t(granule.globalGain) - int32_t(windowSteps + scaleSteps));
         const uint32_t end = std::min<uint32_t>(bands.starts[band + 1], spectrum.used);
         for (uint32_t line = bands.starts[band]; line < end; ++line)
             spectrum.lines[line] = gain * powers[quantised[line]];
@@ -168,7 +178,9 @@ std::array<float, 2> SharesOfPosition(uint32_t position, bool isMpeg1, const Mp3
         const double angle = position * std::numbers::pi / 12, sum = std::sin(angle) + std::cos(angle);
         return {float(std::sin(angle) / sum), float(std::cos(angle) / sum)};
     }
-    const float weaker = std::exp2(-float((position + 1) / 2 << (right.scaleCompress & 1)) / 4);
+    // Odd positions weaken the left channel, and even ones the right: the higher the position, the more.
+    const uint32_t steps = (position + 1) / 2, quartersPerStep = right.scaleCompress % 2 ? 2 : 1;
+    const float weaker = std::exp2(-float(steps * quartersPerStep) / 4);
     return position % 2 ? std::array{weaker, 1.f} : std::array{1.f, weaker};
 }
 
@@ -176,13 +188,15 @@ std::array<float, 2> SharesOfPosition(uint32_t position, bool isMpeg1, const Mp3
 // signal, which is in the left channel. There, the right channel's scale factors are the direction of that signal.
 void JoinIntensity(const Mp3Header& header, Mp3Spectrum& left, Mp3Spectrum& right) {
     const Mp3Bands& bands = *right.bands;
-    const uint32_t stride = bands.longCount == bands.count ? 1 : kWindows;
+    const uint32_t stride = bands.longCount == bands.count ? 1 : kWindows;  // to the next band of the same window
     bool hasLinesAbove[kWindows] = {};
     for (uint32_t band = bands.count; band-- > 0;) {
         const uint32_t from = bands.starts[band], to = bands.starts[band + 1];
         const bool isLong = band < bands.longCount;
-        bool& hasLines = hasLinesAbove[isLong ? 0 : WindowOf(bands, band)];
-        hasLines |= isLong && (hasLinesAbove[1] || hasLinesAbove[2]);
+        const uint32_t window = isLong ? 0 : WindowOf(bands, band);
+        bool& hasLines = hasLinesAbove[window];
+        // In mixed blocks, the bands of all windows are above the long ones.
+        if (isLong && (hasLinesAbove[1] || hasLinesAbove[2])) hasLines = true;
         hasLines |= std::any_of(right.lines + from, right.lines + to, [](float line) { return line != 0; });
 
         // The highest band has no scale factor, so it uses that of the band below.

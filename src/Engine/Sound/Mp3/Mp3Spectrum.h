@@ -5,7 +5,7 @@
 
 // Lines that share a scale factor. A band of short blocks comes three times in a row, once for each window.
 struct Mp3Bands {
-    static constexpr uint32_t kMost = 39;
+    static constexpr uint32_t kMost = 39;  // 13 bands of short blocks, with 3 windows each
 
     uint32_t count;
     uint32_t longCount;  // the long bands come first

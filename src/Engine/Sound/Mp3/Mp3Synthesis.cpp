@@ -46,7 +46,7 @@ constexpr double kAliasCoefficients[] = {-0.6, -0.535, -0.33, -0.185, -0.095, -0
 constexpr uint32_t kButterflies = std::size(kAliasCoefficients);
 
 double LongWindow(Mp3Block block, uint32_t i) {
-    if (block == Mp3Block::kStop) return LongWindow(Mp3Block::kStart, 35 - i);
+    if (block == Mp3Block::kStop) return LongWindow(Mp3Block::kStart, 35 - i);  // mirrored
     if (block != Mp3Block::kStart || i < 18) return std::sin((i + 0.5) * kPi / 36);
     return i < 24 ? 1 : i < 30 ? std::sin((i - 18 + 0.5) * kPi / 12) : 0;
 }
@@ -67,9 +67,12 @@ struct Imdct {
                 for (uint32_t i = 0; i < kHalf; ++i) sums[i] += line * cosines[k][first + i];
             }
             for (uint32_t i = 0; i < kHalf; ++i) {
-                const uint32_t mirrored = 3 * kHalf - 1 - first - i, straight = first ? i : 3 * kHalf + i;
+                const uint32_t mirrored = 3 * kHalf - 1 - first - i, last = 3 * kHalf + i;
                 out[mirrored] = -sums[i] * window[mirrored];
-                out[straight] = (first ? sums[i] : -sums[i]) * window[straight];
+                if (first == 0)
+                    out[last] = -sums[i] * window[last];
+                else
+                    out[i] = sums[i] * window[i];
             }
         }
     }
@@ -78,7 +81,7 @@ struct Imdct {
 
 // Each sample of a slot is a weighted sum over 16 slots. The even ones contribute one result of their cosine transform
 // (EvenSource), and the odd ones another (OddSource). Samples j and 32 - j use the same two results.
-constexpr uint32_t EvenSource(uint32_t j) { return std::min(16 + j, 31u); }
+constexpr uint32_t EvenSource(uint32_t j) { return std::min(16 + j, 31u); }  // sample 16 gives it no weight
 constexpr uint32_t OddSource(uint32_t j) { return 16 - j; }
 
 struct Tables {
@@ -95,7 +98,9 @@ struct Tables {
         for (uint32_t j = 0; j < kMp3Subbands; ++j)
             for (uint32_t tap = 0; tap < kTaps; ++tap) {
                 const uint32_t i = kMp3Subbands * tap + j;
-                const double sign = (i / 64 % 2 ? -1 : 1) * (tap % 2 || j > 16 ? -1 : j == 16 ? 0 : 1);
+                const int32_t filterSign = i / 64 % 2 ? -1 : 1;
+                const int32_t sourceSign = tap % 2 || j > 16 ? -1 : j == 16 ? 0 : 1;  // of EvenSource or OddSource
+                const double sign = filterSign * sourceSign;
                 taps[j][tap] = Splat(sign * kLowPass[std::min(i, 512 - i)] / 2);  // halved, so that full scale is 32768
             }
     }
@@ -116,6 +121,7 @@ const Tables& GetTables() {
 // Undoes the aliasing between neighbouring subbands, at the lowest `borders` boundaries.
 void ReduceAliases(Grid& grid, uint32_t borders, const Tables& tables) {
     for (uint32_t i = 0; i < kButterflies; ++i) {
+        // Border b is between the highest lines of subband b and the lowest lines of subband b + 1.
         float *below = grid[kMp3Slots - 1 - i], *above = grid[i] + 1;
         const float kept = tables.aliasKept[i], crossed = tables.aliasCrossed[i];
         for (uint32_t border = 0; border < borders; ++border) {
@@ -148,8 +154,12 @@ void ToSubbands(const Mp3Spectrum& spectrum, Grid& overlap, const Tables& tables
     Grid grid = {};
     for (uint32_t line = 0; line < spectrum.used; ++line)
         reinterpret_cast<float*>(grid)[spectrum.bands->places[line]] = spectrum.lines[line];
+    // How many subbands can have lines, including one that only gets aliases.
     const uint32_t reached = isShort ? kMp3Subbands : std::min(spectrum.used / kMp3Slots + 2, kMp3Subbands);
-    ReduceAliases(grid, isShort ? granule.isMixed : reached - 1, tables);
+    if (!isShort)
+        ReduceAliases(grid, reached - 1, tables);
+    else if (granule.isMixed)
+        ReduceAliases(grid, 1, tables);  // between the two subbands with long blocks
 
     for (uint32_t subband = 0; subband < kMp3Subbands; subband += 4) {
         Block samples;
@@ -157,7 +167,7 @@ void ToSubbands(const Mp3Spectrum& spectrum, Grid& overlap, const Tables& tables
             Transform(&grid[0][subband], granule.block, tables, samples);
         else
             std::ranges::fill(samples, Four{});
-        if (granule.isMixed && subband == 0) {
+        if (granule.isMixed && subband == 0) {  // the first two have long blocks
             Block lowest;
             Transform(grid[0], Mp3Block::kNormal, tables, lowest);
             for (uint32_t i = 0; i < 2 * kMp3Slots; ++i)
@@ -196,7 +206,7 @@ FourInts Quantise(Four samples) {
     constexpr float kWholeOnly = 0x1.8p23f;  // adding this rounds to an integer
     samples = samples > -32768.f ? samples : Splat(-32768);
     samples = samples < 32767.f ? samples : Splat(32767);
-    return FourInts(samples + kWholeOnly);
+    return FourInts(samples + kWholeOnly);  // takes the bits as they are
 }
 
 }  // namespace
@@ -217,7 +227,8 @@ void Mp3Synthesis::Polyphase(uint8_t* out) {
         const FourInts whole = Quantise(samples);
         for (uint32_t lane = 0; lane < 4 && at + lane < kNew; ++lane) {
             const auto sample = int16_t(whole[lane]);
-            const uint32_t index = (at + lane - lane % kChannels) * kMp3Subbands + j * kChannels + lane % kChannels;
+            const uint32_t slot = (at + lane) / kChannels, channel = (at + lane) % kChannels;
+            const uint32_t index = (slot * kMp3Subbands + j) * kChannels + channel;
             std::memcpy(out + index * sizeof sample, &sample, sizeof sample);
         }
     };
@@ -236,7 +247,7 @@ void Mp3Synthesis::Polyphase(uint8_t* out) {
             write(at, mirrored, mirroredSums[0] + mirroredSums[1]);
         }
     }
-    for (Row& row : m_rows) std::copy_n(row + kNew, kPast, row);
+    for (Row& row : m_rows) std::copy_n(row + kNew, kPast, row);  // for the next granule
 }
 
 void Mp3Synthesis::Run(std::span<const Mp3Spectrum> spectra, uint8_t* out) {
