@@ -83,7 +83,7 @@ CSndCacheImp::Content CSndCacheImp::Open() {
     if (const HFile file = FileOpen(name.c_str(), kFileRead)) return Owned(file);
     if (!std::exchange(m_wasMissed, true))
         LogPrintf(kLogProblem, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
-    return {};
+    return Nothing();
 }
 
 bool CSndCacheImp::ShouldLoad() const {
@@ -98,7 +98,7 @@ CSndCacheImp::Content CSndCacheImp::TakeFile(Owned<HFile> handle) {
         AddBytes(uint32_t(file->Bytes().size()));
         return Owned(SndScriptCodeLoad(name.c_str(), Owned(RiffOpen(kRiffInPlace, file->Bytes()))));
     }
-    if (!ShouldLoad()) return {};
+    if (!ShouldLoad()) return Nothing();
     if (m_flags & kSndMetered) m_filter = std::make_shared<SndLevelFilter>();
     if (SndCacheShouldStream(file->Bytes(), m_flags)) return file;
     return Owned(SndDecodeTaskCreate(file, m_flags & ~kSndStreamed, m_filter));
@@ -195,7 +195,9 @@ void SndCacheEvict() {
 }
 
 void SndCacheSetBudget(uint64_t machineBytes) {
-    s_budget = (machineBytes < 272 * kMiB ? 16 : machineBytes < 400 * kMiB ? 32 : 64) * kMiB;
+    // For machines with 256 MiB, with 384 MiB, and with more.
+    const uint64_t budget = machineBytes < 272 * kMiB ? 16 : machineBytes < 400 * kMiB ? 32 : 64;
+    s_budget = budget * kMiB;
 }
 
 uint64_t SndCacheGetTotal() { return s_total; }

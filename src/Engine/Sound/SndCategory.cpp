@@ -69,7 +69,7 @@ void SndUpdateCategoryCaps(float pressure) {
         const int32_t cap = MathRoundInt(fewest + pressure * (most - fewest));
         if (category.isMute || (s_hasSolo && !category.isSolo))
             category.cap = 0;
-        else if (std::abs(cap - int32_t(category.cap)) > 1)
+        else if (std::abs(cap - int32_t(category.cap)) > 1)  // smaller changes would make the cap flutter
             category.cap = uint32_t(cap);
     }
 }

@@ -24,5 +24,5 @@ struct SndCategory {
 
 // Returns the default category if there is none for `key`. The reference stays valid until the shutdown.
 SndCategory& SndCategoryGet(uint32_t key);
-void SndUpdateCategoryCaps(float pressure);
+void SndUpdateCategoryCaps(float pressure);  // 1 with all voices free, 0 with none
 void SndCategoriesShutdown();

@@ -22,10 +22,11 @@ private:
     void CloseBlock();
 
     std::mutex m_mutex;
-    std::vector<float> m_ring;
+    std::vector<float> m_ring;  // the levels
     size_t m_read = kLead, m_write = 0;
+    // Each block of samples gives one level. It lasts 1 ms, or half as long in stereo.
     uint32_t m_blockLength = 0, m_inBlock = 0;
-    int32_t m_peak = 0;
+    int32_t m_peak = 0;  // of the current block
     float m_level = 0, m_velocity = 0;
     bool m_hasData = false;
 };

@@ -20,6 +20,7 @@
 
 namespace {
 
+// Indexed by the voice level. Moves of less than 36 to 12 units are ignored, and turns of less than 14 to 10 degrees.
 constexpr SndPreset kPresets[] = {
     {6, 80, 200, 100, 4, 1296, 0.9703f, 28}, {8, 60, 150, 50, 6, 900, 0.97437f, 36},
     {10, 40, 100, 0, 8, 576, 0.97815f, 44},  {12, 30, 50, 0, 10, 324, 0.98163f, 60},
@@ -37,7 +38,8 @@ struct Channel {
 
 struct Listener {
     Vec3 position = {}, front = {0, 1, 0};
-    bool isMoved = true, isDirty = true;
+    bool isMoved = true;  // SndSetListener has been called since the last commit
+    bool isDirty = true;  // to be committed in this update, if isMoved
     uint32_t lastCommit = 0;
 };
 
@@ -77,16 +79,18 @@ void SndUpdateHardwareMode() {
 }
 
 void SndUpdateMaxVoices() {
-    s_voiceLimit = (s_context.hardwareMode == SndHardwareMode::kOnly3d ? kPresets[0] : SndGetPreset()).voiceLimit;
+    const bool hasSmallCard = s_context.hardwareMode == SndHardwareMode::kOnly3d;
+    s_voiceLimit = hasSmallCard ? kPresets[0].voiceLimit : SndGetPreset().voiceLimit;
     if (s_context.hardwareMode == SndHardwareMode::kAll)
         s_voiceLimit = std::clamp(s_device->GetHardware3dChannels(), 1, s_voiceLimit);
 }
 
-ISndDevice& ChooseDevice(bool isAgain) {
+// After the start, SndSetHardware decides between the kit and DirectSound, even if the program has chosen the kit.
+ISndDevice& ChooseDevice(bool isRestart) {
     if (s_deviceType == SndDeviceType::kNone) return s_devices.none;
     if (s_deviceType == SndDeviceType::kMute) return s_devices.mute;
     if (s_deviceType == SndDeviceType::kDirectSound) return s_devices.directSound;
-    if (IsSoftware() || (s_deviceType == SndDeviceType::kKit && !isAgain)) return s_devices.kit;
+    if (IsSoftware() || (s_deviceType == SndDeviceType::kKit && !isRestart)) return s_devices.kit;
     return s_devices.directSound;
 }
 
@@ -97,7 +101,11 @@ bool StartDevice(const char* verb) {
     s_context.wantsFastBuffers = SndGetGlobalValue(kSndKeyFastBuffers);
     s_context.keepsSpeakerMode = SndGetGlobalValue(kSndKeyKeepSpeakerMode);
     s_device->SetForceStereo(s_forcesStereo);
-    const char* failed = !s_device->Init() ? "Sound" : !SndThreadStart() ? "Sound decode thread" : nullptr;
+    const char* failed = nullptr;
+    if (!s_device->Init())
+        failed = "Sound";
+    else if (!SndThreadStart())
+        failed = "Sound decode thread";
     if (!failed) return true;
     LogPrintf(kLogProblem, "%s failed to %s", failed, verb);
     SndShutdown();
@@ -139,7 +147,7 @@ void CommitListenerIfDue() {
     const uint32_t interval = IsSoftware() ? preset.softwareListenerInterval : preset.hardwareListenerInterval;
     if (s_now - s_listener.lastCommit >= interval)
         s_listener.isDirty = true;
-    else if (IsSoftware() && s_context.voiceLevel < 2)
+    else if (IsSoftware() && s_context.voiceLevel < 2)  // at low levels, changes wait for the interval
         s_listener.isDirty = false;
 
     // The kit and the mute device get every update: the kit moves the listener at no cost, and the mute device needs
@@ -300,7 +308,8 @@ void SndSetListener(const Vec3& position, const Vec3& front) {
 void SndSetDistanceModel(float rolloff, float minFactor, float maxFactor, float scale) {
     EdCheck(rolloff >= 0 && rolloff <= 10);
     s_listener.isDirty = true;
-    s_maxDistanceSquared = maxFactor * scale * (maxFactor * scale);
+    const float maxDistance = maxFactor * scale;
+    s_maxDistanceSquared = maxDistance * maxDistance;
     s_device->SetDistanceModel({rolloff, minFactor, maxFactor, scale});
 }
 

@@ -42,7 +42,7 @@ public:
     void Start(float target, uint32_t ms);
     void Step();
     bool IsActive() const { return m_isActive; }
-    int32_t Current() const { return m_current; }
+    int32_t Current() const { return m_current; }  // in mB
 
 private:
     float m_from = 1, m_to = 1;

@@ -43,12 +43,16 @@ public:
             Play();
     }
     void Stop(uint32_t fadeMs = kUsualFade) {
-        if (m_state >= State::kStopping) return;
+        if (m_state == State::kStopping || m_state == State::kEnded) return;
         if (m_voice && SndDevice().IsPlaying(m_voice.get()))
             SndFadeTaskCreate(std::move(m_voice), fadeMs, m_params.volume);
         m_voice.reset();
-        m_state = m_task ? State::kStopping : State::kEnded;
-        if (m_task) SndDecodeTaskSetCallback(m_task, [this] { m_state = State::kEnded; });
+        if (!m_task) {
+            m_state = State::kEnded;
+            return;
+        }
+        m_state = State::kStopping;
+        SndDecodeTaskSetCallback(m_task, [this] { m_state = State::kEnded; });
     }
     void SetUserVolume(int32_t mb) {
         m_params.userVolume = mb;
@@ -69,7 +73,8 @@ private:
         const SndMusicState state = {.mode = SndGetMusicMode(),
                                      .mapMusic = SndGetGlobalValue(kSndKeyMapMusic),
                                      .transition = {s_transition[0], s_transition[1], s_transition[2]}};
-        if (uint32_t play = m_params.flags & kSndMusicFromFile ? 0 : SndPluginStart(state)) {
+        const uint32_t play = m_params.flags & kSndMusicFromFile ? 0 : SndPluginStart(state);
+        if (play) {
             m_params.baseVolume = SndPluginGetVolume(play);
             m_task.Reset(SndPluginTaskCreate(play));
             return State::kStarting;

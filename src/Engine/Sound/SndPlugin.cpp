@@ -28,7 +28,7 @@ Entries s_entries;
 
 std::mutex s_lock;  // the plug-in gets one call at a time
 std::atomic<SndPluginState> s_state;
-uint32_t s_play, s_lastPlay;
+uint32_t s_play, s_lastPlay;  // s_play is 0 while the plug-in doesn't play
 
 template <class Function>
 bool Find(Function& entry, const char* name) {
@@ -96,10 +96,13 @@ bool SndPluginGetFormat(uint32_t play, SndFormat& format) {
 
 size_t SndPluginGetData(uint32_t play, std::span<uint8_t> room) {
     std::lock_guard hold(s_lock);
+    if (!IsCurrent(play)) return 0;
     size_t filled = 0;
-    for (size_t more = IsCurrent(play); more && filled < room.size(); filled += more) {
+    while (filled < room.size()) {
         const auto left = uint32_t(room.size() - filled);
-        more = std::min(s_entries.getData(&room[filled], left), left);
+        const uint32_t written = std::min(s_entries.getData(&room[filled], left), left);
+        if (!written) break;
+        filled += written;
     }
     return filled;
 }

@@ -48,7 +48,7 @@ constexpr Field<float> kNumbers[] = {
 constexpr SndEnvironment kNoRoom = {.room = kSndSilence, .roomHf = 0, .roomLf = 0};
 
 constexpr float kEarHeight = 120;
-constexpr float kNeverOccludedWithin = 240;
+constexpr float kNeverOccludedWithin = 240, kMostOccludedFrom = 6000;
 constexpr int32_t kLowestLevelThatLooks = 3;
 constexpr uint32_t kLooksPerFrame = 3;
 
@@ -133,14 +133,18 @@ float SndOcclusion::Look(const Vec3& position) {
     const Vec3 ear = SndListenerPosition() - Vec3{0, 0, kEarHeight};
     const float squared = Vec3LengthSquared(position - ear);
     if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelThatLooks) return 1;
-    if (!(squared > kNeverOccludedWithin * kNeverOccludedWithin) || (m_nextLook && s_looks >= kLooksPerFrame)) return 1;
+    if (!(squared > kNeverOccludedWithin * kNeverOccludedWithin)) return 1;
+    const bool isFirst = !m_nextLook;
+    if (s_looks >= kLooksPerFrame && !isFirst) return 1;
     ++s_looks;
     // A random delay, so that the voices don't all look for walls in the same frame.
     m_nextLook = SndNow() + uint32_t(RandomRangeInt(1500, 2000));
 
     // An obstacle close to the sound is probably the object that makes it, and doesn't muffle it.
-    constexpr float kOwnBody = 0.75f, kOneAtFullDistance = 2.7822294e-8f;
+    constexpr float kOwnBody = 0.75f;
     if (s_querySight(ear, position).value_or(1) >= kOwnBody) return 1;
+    constexpr float kOneAtFullDistance =
+        1 / (kMostOccludedFrom * kMostOccludedFrom - kNeverOccludedWithin * kNeverOccludedWithin);
     return 0.4f - 0.2f * std::min(squared * kOneAtFullDistance, 1.f);
 }
 
@@ -152,9 +156,9 @@ const SndVoiceEnvironment& SndOcclusion::Update(const Vec3& position, int32_t ro
     const bool isFirst = !m_nextLook;
     if (isFirst || int32_t(SndNow() - *m_nextLook) > 0) m_target = Look(position);
     // A silenced voice fades in from the faintest audible level.
-    const float current = std::max(SndMbToVolume(m_environment.occlusion), 0.01f),
-                most = 0.5f * float(SndStep()) / 1000;
-    const float level = isFirst ? m_target : std::clamp(m_target, current - most, current + most);
+    const float current = std::max(SndMbToVolume(m_environment.occlusion), 0.01f);
+    const float largestChange = 0.5f * float(SndStep()) / 1000;
+    const float level = isFirst ? m_target : std::clamp(m_target, current - largestChange, current + largestChange);
     m_environment.occlusion = std::min(SndVolumeToMb(std::min(level, 1.f)), s_globalOcclusion.Current());
     return m_environment;
 }

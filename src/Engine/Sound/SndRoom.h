@@ -34,6 +34,6 @@ private:
     float Look(const Vec3& position);
 
     SndVoiceEnvironment m_environment;
-    std::optional<uint32_t> m_nextLook;
-    float m_target = 1;
+    std::optional<uint32_t> m_nextLook;  // when to look for walls again; nothing before the first look
+    float m_target = 1;                  // the latest result of Look, which the volume approaches
 };

@@ -34,6 +34,7 @@ int32_t RandomBut(int32_t a, int32_t b, int32_t avoided) {
     const int32_t lowest = std::min(a, b), highest = std::max(a, b);
     int32_t drawn = RandomBetween(lowest, highest);
     if (drawn != avoided) return drawn;
+    // Moves on by a random number, and continues at the start of the range.
     drawn += RandomBetween(1, std::max(highest - lowest - 1, 1));
     return drawn > highest ? drawn + lowest - highest - 1 : drawn;
 }
@@ -101,8 +102,9 @@ private:
         m_stack[m_depth++] = value;
     }
     int32_t Pop() {
-        if (!m_depth) Stop();
-        return m_stack[m_depth ? --m_depth : 0];
+        if (m_depth) return m_stack[--m_depth];
+        Stop();
+        return m_stack[0];
     }
     int32_t PopRange(int32_t lowest, int32_t highest) {
         const int32_t value = Pop();
@@ -120,8 +122,9 @@ private:
         return popped;
     }
     int32_t& Local(uint32_t index) {
-        if (index >= m_locals.size()) Stop();
-        return m_locals[index < m_locals.size() ? index : 0];
+        if (index < m_locals.size()) return m_locals[index];
+        Stop();
+        return m_locals[0];
     }
     template <class Operation>
     void Combine(Operation operation) {
@@ -140,7 +143,8 @@ private:
     const Owned<HSndScriptCode> m_codeHandle;
     const SndScriptCode& m_code;
     const uint32_t m_initialFlags;
-    uint32_t m_counter = 0, m_depth = 0;
+    uint32_t m_counter = 0;  // the offset of the next instruction, or kStopped
+    uint32_t m_depth = 0;    // of the stack
     std::array<int32_t, 32> m_stack = {}, m_locals = {};
 };
 
@@ -157,10 +161,11 @@ uint32_t SndScriptContext::Run() {
         std::memcpy(&operand, m_code.bytes.data() + m_counter + 1, SndOperandBytes(op));
         m_counter = next;
         if (op == SndOp::kWait) return uint32_t(PopRange(1, kLongestWait));
-        if (!Compute(op, operand) && !Prepare(op)) Act(op);
+        const bool isDone = Compute(op, operand) || Prepare(op);
+        if (!isDone) Act(op);
     }
     Stop();
-    return IsHeard() ? kCollectPoll : 0;
+    return IsHeard() ? kCollectPoll : 0;  // a stopped script is kept until its sounds have ended
 }
 
 // Runs the instructions that only compute or jump. Returns false if `op` isn't one of them.
@@ -183,8 +188,10 @@ bool SndScriptContext::Compute(SndOp op, uint32_t operand) {
         case SndOp::kRandom: Combine(RandomBetween); break;
         case SndOp::kRandomBut: Push(std::apply(RandomBut, PopMany<3>())); break;
         case SndOp::kJumpIfZero:
+            if (Pop() == 0) Jump(operand);
+            break;
         case SndOp::kJumpIfNotZero:
-            if ((Pop() == 0) == (op == SndOp::kJumpIfZero)) Jump(operand);
+            if (Pop() != 0) Jump(operand);
             break;
         case SndOp::kJump: Jump(operand); break;
         case SndOp::kEnd: Stop(); break;
@@ -228,9 +235,12 @@ bool SndScriptContext::Prepare(SndOp op) {
             if (auto mode = uint32_t(Pop()); mode < std::size(kSnd3dModes) && !(params.flags & kSndHasPan))
                 params.flags |= kSnd3dModes[mode];
             break;
-        case SndOp::kLoop:  // endless only if the script has an owner, who can end the loop
+        case SndOp::kLoop:
             params.playTime = uint32_t(Pop());
-            params.flags |= params.playTime ? kSndLoopForTime : m_initialFlags & kSndUnowned ? 0 : kSndLoop;
+            if (params.playTime)
+                params.flags |= kSndLoopForTime;
+            else if (!(m_initialFlags & kSndUnowned))  // only an owner can end an endless loop
+                params.flags |= kSndLoop;
             break;
         case SndOp::kCategory:
             set(kSndHasCategory, params.category, uint32_t(Pop()));
@@ -261,22 +271,29 @@ void SndScriptContext::Act(SndOp op) {
             wantsEnvironment = true;
             return;
         }
-        case SndOp::kFadeChannel:
-        case SndOp::kFadeOcclusion: {
-            const auto channel = uint32_t(op == SndOp::kFadeChannel ? PopRange(0, kSndChannels - 1) : 0);
+        case SndOp::kFadeChannel: {
+            const auto channel = uint32_t(PopRange(0, kSndChannels - 1));
             const float target = PopPercent(0, 100);
             const auto ms = uint32_t(Pop());
-            if (IsStopped()) return;
-            if (op == SndOp::kFadeChannel) return SndFadeChannelVolume(channel, ms, target);
-            return SndGlobalOcclusionFade(target, ms);
+            if (!IsStopped()) SndFadeChannelVolume(channel, ms, target);
+            return;
         }
-        case SndOp::kSetValue:
-        case SndOp::kSetGlobal: {
+        case SndOp::kFadeOcclusion: {
+            const float target = PopPercent(0, 100);
+            const auto ms = uint32_t(Pop());
+            if (!IsStopped()) SndGlobalOcclusionFade(target, ms);
+            return;
+        }
+        case SndOp::kSetValue: {
             const auto [key, value] = PopMany<2>();
-            if ((op == SndOp::kSetValue ? values.size() : SndCountGlobalValues()) >= kMostValues) return Stop();
-            if (op == SndOp::kSetGlobal) return SndSetGlobalValue(uint32_t(key), value);
+            if (values.size() >= kMostValues) return Stop();
             values[uint32_t(key)] = value;
             return;
+        }
+        case SndOp::kSetGlobal: {
+            const auto [key, value] = PopMany<2>();
+            if (SndCountGlobalValues() >= kMostValues) return Stop();
+            return SndSetGlobalValue(uint32_t(key), value);
         }
         default: EdAssert("an instruction without a meaning");
     }

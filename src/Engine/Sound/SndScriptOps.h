@@ -64,5 +64,6 @@ enum class SndOp : uint8_t {
 constexpr uint32_t SndOperandBytes(SndOp op) {
     if (op == SndOp::kLoad || op == SndOp::kStore) return 1;
     if (op == SndOp::kPush) return 4;
-    return op >= SndOp::kJumpIfZero && op <= SndOp::kJump ? 2 : 0;
+    if (op == SndOp::kJump || op == SndOp::kJumpIfZero || op == SndOp::kJumpIfNotZero) return 2;
+    return 0;
 }

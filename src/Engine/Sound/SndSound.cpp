@@ -20,9 +20,10 @@ List<CSoundImp, &CSoundImp::envelopeLink> s_enveloped;
 List<CSoundImp, &CSoundImp::managedLink> s_managed;
 // Voices whose scripts ask for a reverb, the latest request last.
 List<CSoundImp, &CSoundImp::sourceLink> s_environmentSources;
-int32_t s_streams;
+int32_t s_streams;     // how many of s_voices are streams
 CSoundImp* s_running;  // the voice whose script is running; null if a watcher has deleted it
 
+// From 0 for background sounds to 6 for loops. Interface, music and speech have 3 to 5, in the order of SndChannel.
 uint32_t StealingPriority(uint32_t flags) {
     const uint32_t channel = flags & kSndChannelMask;
     if (flags & kSndLoop) return 6;
@@ -57,7 +58,7 @@ CSoundImp::CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayPar
     if (!(Flags() & kSndHasCategory)) m_params.category = kSndCategoryDefault;
     m_params.flags |= kSndHasCategory;
     if (!(Flags() & kSndHasVolume)) m_params.baseVolume = 0;
-    if (!(Flags() & kSndChannelMask)) m_params.flags |= m_category.soundType;
+    if ((Flags() & kSndChannelMask) == kSndChannelBackground) m_params.flags |= m_category.soundType;
     AdvanceEnvelopes(0);
     RecomputeVolume();
 
@@ -87,7 +88,8 @@ void CSoundImp::DetachHandle() {
 }
 
 bool CSoundImp::PollStream() {
-    if (!(Flags() & kSndStreamed)) m_task.Reset(m_entry.CreateStreamTask(Flags()));
+    const bool isFirstCall = !(Flags() & kSndStreamed);
+    if (isFirstCall) m_task.Reset(m_entry.CreateStreamTask(Flags()));
     m_params.flags |= kSndStreamed;
     if (m_voice || !m_task) return true;
     std::optional<SndDecoded> stream = SndDecodeTaskPoll(m_task);
@@ -161,6 +163,7 @@ SndLoop CSoundImp::AsNew() const {
 std::optional<float> CSoundImp::SquaredDistanceInRange() const {
     if (!(Flags() & kSnd3d)) return 0;
     const float squared = Vec3LengthSquared(m_params.position - SndListenerPosition());
+    // The limit already contains the scale of the distance model, so a sound's own scale makes it much larger.
     const float scale = Flags() & kSndHasDistanceScale ? m_params.distanceScale : 1;
     if (squared < SndMaxDistanceSquared() * scale * scale) return squared;
     return {};
@@ -205,7 +208,7 @@ void CSoundImp::MakeAudible() {
     if (!std::exchange(m_isVirtual, false)) return;
     s_voices.Insert(this, StealingPriority(Flags()));
     if (m_streamBytes) ++s_streams;
-    if (IsPlaying()) return RecomputeVolume();
+    if (IsPlaying()) return RecomputeVolume();  // a stream that has played on silently
     if (!m_voice) m_voice = m_entry.NewPlayableVoice();
     if (m_voice) return Play();
     MakeVirtual();  // the device has no room: the next update of the listener tries again
@@ -260,8 +263,10 @@ void SndCheckEndedVoices() {
 }
 
 void SndRunDueScripts() {
-    while (!s_scripts.IsEmpty() && !TimeBefore()(SndNow(), s_scripts.First()->dueNode.priority)) {
-        s_running = s_scripts.First();
+    while (CSoundImp* first = s_scripts.First()) {
+        const uint32_t dueTime = first->dueNode.priority;
+        if (TimeBefore()(SndNow(), dueTime)) return;
+        s_running = first;
         const Owned script(HandleDuplicate(s_running->Script()));
         const uint32_t wait = SndScriptRun(script);
         CSoundImp* voice = std::exchange(s_running, nullptr);
@@ -336,8 +341,11 @@ void SndDeleteAllVoices() {
 std::vector<SndLoop> SndKeepOnlyScripts() {
     decltype(s_all) scripts, others;
     while (CSoundImp* voice = s_all.First()) {
-        (voice->Script() ? scripts : others).InsertLast(voice);
-        if (!voice->Script()) continue;
+        if (!voice->Script()) {
+            others.InsertLast(voice);
+            continue;
+        }
+        scripts.InsertLast(voice);
         s_scripts.SetPriority(voice, SndNow());
         SndScriptRestart(voice->Script());
     }

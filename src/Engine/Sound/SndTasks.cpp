@@ -150,12 +150,15 @@ private:
         if (!SndDevice().GetPlayPosition(result.voice.get(), playPosition)) return true;
         if (!playPosition && m_written == result.bytes) return true;  // the voice hasn't begun to play
         const auto free = uint32_t((playPosition + result.bytes - m_written % result.bytes) % result.bytes);
-        if (free > m_chunk + kGap && !Write((free - kGap) / m_chunk * m_chunk)) return false;
+        if (free > m_chunk + kGap) {
+            const uint32_t wholeChunks = (free - kGap) / m_chunk * m_chunk;
+            if (!Write(wholeChunks)) return false;
+        }
 
         // Writing is at most one round ahead of playing. So once the last round is written, the voice is already
         // playing it, and can stop at its end.
-        const uint64_t passes = (m_soundBytes + result.bytes - 1) / result.bytes;
-        if (!m_hasEnded || m_written < passes * result.bytes) return true;
+        const uint64_t rounds = (m_soundBytes + result.bytes - 1) / result.bytes;
+        if (!m_hasEnded || m_written < rounds * result.bytes) return true;
         SndDevice().StopLooping(result.voice.get());
         return false;
     }
@@ -195,11 +198,11 @@ private:
     }
     size_t Fill(std::span<uint8_t> all) override {
         std::span room = all;
-        auto beginAgain = [&] {
+        while (!room.empty()) {
+            if (m_source.Decode(room)) continue;
+            if (!(m_flags & kSndAnyLoop)) break;
             m_source.Repeat();
-            return m_source.Decode(room);
-        };
-        while (!room.empty() && (m_source.Decode(room) || (m_flags & kSndAnyLoop && beginAgain()))) {
+            if (!m_source.Decode(room)) break;
         }
         return all.size() - room.size();
     }
@@ -217,7 +220,8 @@ private:
         SndFormat format = {};
         if (!SndPluginGetFormat(m_play, format) || !format.IsPlayable()) return {};
         const uint32_t bytes = format.rate * 4;  // one second of 16-bit stereo
-        return Ring{format, bytes, bytes / 100 / format.blockAlign * format.blockAlign};
+        const uint32_t chunk = bytes / 100 / format.blockAlign * format.blockAlign;
+        return Ring{format, bytes, chunk};
     }
     // The plug-in may be late: as long as it returns any data, the music hasn't ended.
     size_t Fill(std::span<uint8_t> room) override {

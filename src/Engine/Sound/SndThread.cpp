@@ -12,7 +12,7 @@ struct SndTaskHandle : HandleObject {
         task->owner = nullptr;
         task->isCalledOff = true;
     }
-    SndTask* task;
+    SndTask* task;  // null once the task is destroyed
     std::function<void()> onGone;
 };
 

@@ -12,8 +12,8 @@ constexpr SndFormat kProbeFormat = SndFormat::Pcm16(1, 44100);
 constexpr size_t kMostProbed = 256;
 
 constexpr int32_t kHighestEaxWritten = 3;
-constexpr float kEnvironmentSize = 7.5f;  // metres, for EAX
-constexpr uint32_t kLimitHighDecay = 0x20, kAllAutomatic = 7;
+constexpr float kEnvironmentSize = 7.5f;                       // metres, for EAX
+constexpr uint32_t kLimitHighDecay = 0x20, kAllAutomatic = 7;  // EAX flags of the listener, and of a buffer
 
 DsBuffer& Of(SndDeviceVoice voice) {
     EdCheck(voice);
@@ -262,6 +262,7 @@ void DsDevice::SetVoiceEnvironment(SndDeviceVoice voice, const SndVoiceEnvironme
 
 DsBufferDescriptor DsDevice::Describe(uint32_t flags, const SndFormat& format, uint32_t bytes) const {
     DsBufferDescriptor descriptor = {m_descriptorSize, kDsVolume | kDsGlobalFocus, bytes, format};
+    // Decoded files stay in software. DuplicateVoice copies them to the card.
     const bool isInHardware = flags & kSndStreamed && m_context.hardwareMode == SndHardwareMode::kAll;
     descriptor.flags |= isInHardware ? kDsInHardware : kDsInSoftware;
     if (isInHardware) descriptor.algorithm = Ds3dAlgorithm::kBest;
@@ -286,7 +287,8 @@ SndDeviceVoice DsDevice::CreateSound(uint32_t flags, const SndFormat& format, ui
     DsResult result;
     BufferPtr buffer = CreateBuffer(Describe(flags, format, bytes), &result);
     if (!buffer) {
-        LogPrintf(kLogProblem, "DsDevice::CreateSound() failed %#x", Watch(result));
+        Watch(result);
+        LogPrintf(kLogProblem, "DsDevice::CreateSound() failed %#x", result);
         return nullptr;
     }
     if (data) {
@@ -329,10 +331,10 @@ SndDeviceVoice DsDevice::DuplicateVoice(SndDeviceVoice master) {
         mode == SndHardwareMode::kAll || (mode == SndHardwareMode::kOnly3d && Of(master).GetCaps().flags & kDs3d);
     if (wantsHardware && m_hardwareAlive < m_hardwareLimit)
         if (BufferPtr copy = CopyToHardware(Of(master))) return HandOut(std::move(copy));
+    if (mode == SndHardwareMode::kAll) return nullptr;
     DsBuffer* duplicate = nullptr;
-    if (mode == SndHardwareMode::kAll || Watch(m_directSound->DuplicateSoundBuffer(Of(master), duplicate)) != kDsOk)
-        return nullptr;
-    return HandOut(BufferPtr(duplicate));
+    const DsResult result = Watch(m_directSound->DuplicateSoundBuffer(Of(master), duplicate));
+    return result == kDsOk ? HandOut(BufferPtr(duplicate)) : nullptr;
 }
 
 void DsDevice::AddRefVoice(SndDeviceVoice voice) { Of(voice).AddRef(); }
@@ -373,7 +375,10 @@ bool DsDevice::GetPlayPosition(SndDeviceVoice voice, uint32_t& bytes) {
 
 void DsDevice::StopLooping(SndDeviceVoice voice) { Of(voice).Play(false); }
 void DsDevice::SetVolume(SndDeviceVoice voice, int32_t mb) { Of(voice).SetVolume(CheckedVolume(mb)); }
-void DsDevice::SetPan(SndDeviceVoice voice, float pan) { Of(voice).SetPan(int32_t(pan * -kSndSilence)); }
+void DsDevice::SetPan(SndDeviceVoice voice, float pan) {
+    constexpr int32_t kOnlyRight = -kSndSilence;  // DirectSound counts how many mB the left channel is fainter
+    Of(voice).SetPan(int32_t(pan * kOnlyRight));
+}
 void DsDevice::SetFrequency(SndDeviceVoice voice, uint32_t hz) { Of(voice).SetFrequency(hz); }
 
 void DsDevice::SetPosition(SndDeviceVoice voice, const Vec3& position) {

@@ -110,7 +110,8 @@ void FModDevice::ChooseOutput(const KitDriverCaps& driver) {
 
 void FModDevice::SetDistanceModel(const SndDistanceModel& model) {
     m_distances = model;
-    Kit()->Set3dSettings(1, kSndMetresPerUnit, model.rolloff);
+    constexpr float kDopplerScale = 1;
+    Kit()->Set3dSettings(kDopplerScale, kSndMetresPerUnit, model.rolloff);
 }
 
 void FModDevice::UpdateListener(const Vec3& position, const Vec3& front) {
@@ -159,7 +160,7 @@ void FModDevice::UnlockVoice(SndDeviceVoice voice, const SndLockedRange& range) 
 
 void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndDeviceVoice voice) {
     LockedKit kit = Kit();
-    const KitChannel channel = kit->PlaySound(Of(voice).shared->sound, true);
+    const KitChannel channel = kit->PlaySound(Of(voice).shared->sound, true);  // paused until it is set up
     Of(voice).channel = channel;
     if (channel == KitChannel::kNone) return;
     kit->ChannelSetVolume(channel, SndMbToVolume(CheckedVolume(params.volume)));

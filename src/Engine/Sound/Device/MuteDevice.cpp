@@ -8,8 +8,12 @@ void MuteDevice::UpdateListener(const Vec3&, const Vec3&) {
         if (!voice->isPlaying) continue;
         voice->position += m_context.frameStep * voice->bytesPerSecond / 1000;
         if (voice->position < voice->size) continue;
-        voice->isPlaying = voice->isLooping;
-        voice->position = voice->isLooping ? voice->position % voice->size : voice->size - 1;
+        if (voice->isLooping) {
+            voice->position %= voice->size;
+        } else {
+            voice->position = voice->size - 1;
+            voice->isPlaying = false;
+        }
     }
 }
 

@@ -17,7 +17,7 @@ using SndDeviceVoice = struct SndDeviceVoiceRec*;
 
 constexpr uint32_t kSndDeviceLoops = kSndAnyLoop | kSndStreamed;
 constexpr float kSndMetresPerUnit = 0.0254f;
-constexpr Vec3 kSndListenerUp = {0, 0, -1};
+constexpr Vec3 kSndListenerUp = {0, 0, -1};  // z falls upwards
 
 enum class SndHardwareMode { kAll, kOnly3d, kSoftware };
 enum class SndSpeakers { kStereo, kQuad, kSurround, k5Point1, k7Point1 };
@@ -31,6 +31,8 @@ struct SndDeviceContext {
     bool wantsAsio = false, wantsWinMm = false, wantsFastBuffers = false, keepsSpeakerMode = false;
 };
 
+// A sound has its full volume up to MinDistance. Beyond MaxDistance, DirectSound mutes it, and the kit doesn't lower
+// its volume any further.
 struct SndDistanceModel {
     float MinDistance(const SndPlayParams& params) const { return ScaleOf(params) * minFactor; }
     float MaxDistance(const SndPlayParams& params) const { return ScaleOf(params) * maxFactor; }
