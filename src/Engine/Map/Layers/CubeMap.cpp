@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr uint8_t kTagSamples = 0;
+
 HGrTextureCube CreateTexture(ByteCursor file) {
     ImgCube faces;
     if (GrImageLoadCubeMemory(file, faces) && !GrTextureFindFault(GrTextureKind::kCube, faces[0].size))
@@ -22,7 +24,7 @@ HGrTextureCube CreateTexture(ByteCursor file) {
 bool CubeMapImport(CubeMapLayer& layer, ByteCursor data) {
     MsReader in(data);
     in.Require(in.U32() == kCubeMapMagic && in.U32() == kCubeMapVersion);
-    in.Tag(0);
+    in.Tag(kTagSamples);
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
         uint32_t size = in.U32();
         CubeMapSample& sample = layer.samples.emplace_back(CubeMapSample{in.Point3(), in.U32()});

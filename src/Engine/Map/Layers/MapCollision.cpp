@@ -4,7 +4,7 @@
 
 std::optional<MapCollision> CollisionImport(ByteCursor data) {
     MsReader in(data);
-    in.Require(in.U32() == kCollisionMagic && in.U8() == 0);
+    in.Require(in.U32() == kCollisionMagic && in.U8() == kCollisionVersion);
     MapCollision walls(in.U16());
     size_t cornersLeft = in.U16();
     for (std::vector<CollisionCorner>& wall : walls) {

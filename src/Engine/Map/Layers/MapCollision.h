@@ -16,7 +16,7 @@ struct CollisionCorner {
 };
 using MapCollision = std::vector<std::vector<CollisionCorner>>;
 
-constexpr uint32_t kCollisionMagic = 0xFA9A8550;
+constexpr uint32_t kCollisionMagic = 0xFA9A8550, kCollisionVersion = 0;
 std::optional<MapCollision> CollisionImport(ByteCursor data);
 void CollisionAppendObstacles(const MapCollision& walls, std::vector<PathingRecord>& records,
                               std::vector<Vec2>& portalEnds);

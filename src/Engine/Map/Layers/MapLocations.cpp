@@ -13,7 +13,7 @@ template <class ReadList>
 bool ReadLists(MsReader& in, ReadList readList) {
     in.Require(in.U32() == kMagic && in.U32() == kVersion);
     while (in.Ok() && !in.NextIs(kMsTagEnd)) {
-        uint8_t list = in.NextIs(1);
+        const uint8_t list = in.NextIs(1) ? 1 : 0;
         if (in.Tag(list)) readList(list, in.U16());
     }
     return in.Tag(kMsTagEnd);

@@ -6,7 +6,7 @@
 #include "Engine/Services/MsChunk.h"
 
 MapMission MapMissionCreate() {
-    MapMission mission = {.preview = {{0, 0, -7000}, {0, 1, 0}}};
+    MapMission mission = {.preview = {{0, 0, -7000}, {0, 1, 0}}};  // looks down: z falls upwards
     for (std::vector<MapMissionPoint>& list : mission.lists) list.resize(1);
     return mission;
 }
@@ -19,13 +19,13 @@ bool MapMissionImport(MapMission& mission, ByteCursor data) {
 
     for (uint32_t list = 0; list < kMapMissionLists; ++list) {
         const bool hasPlacesOnly = list == kMapMissionLists - 1;
-        size_t count = in.U16();
-        if (count * (hasPlacesOnly ? 8 : 13) > in.Rest().size()) continue;
+        const size_t count = in.U16(), pointBytes = hasPlacesOnly ? 8 : 13;
+        if (count * pointBytes > in.Rest().size()) continue;
         mission.lists[list].resize(count);
         for (MapMissionPoint& point : mission.lists[list])
             if (hasPlacesOnly)
                 point = {in.Get<float>(), in.Get<float>()};
-            else
+            else  // a heading of 127 is half a turn
                 point = {float(in.I32()), float(in.I32()),
                          float(in.Get<int8_t>()) * 2 * std::numbers::pi_v<float> / 254, in.U32()};
     }

@@ -29,10 +29,11 @@ bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data
     params = {in.Get<Vec4>(), in.U32(), in.Get<MapId>()};
     if (!in.Require(IsSide(params.rect.x, params.rect.z) && IsSide(params.rect.y, params.rect.w))) return false;
 
-    if (params.Version() == 0) params.flags |= 1 << kMapVersionShift;
+    if (params.Version() == 0) params.flags |= 1 << kMapVersionShift;  // versions count from 1
     if (params.Version() >= kMapVersionNewest) params.flags |= kMapBrightMaterials;
     EdCheck(*mapName);
-    for (uint32_t& word : params.mapId) word ^= StrHashIW(mapName + 1) << 1 ^ StrHashIW(mapName);
+    const uint32_t key = (StrHashIW(mapName + 1) << 1) ^ StrHashIW(mapName);
+    for (uint32_t& word : params.mapId) word ^= key;
     return true;
 }
 

@@ -13,7 +13,10 @@ float Falloff(float reach, float near, float far) { return reach <= near ? 1 : (
 struct Heard {
     // The zone with the lowest value plays its exclusive sound. What counts first is in which of the zone's rings the
     // listener is, and then the distance from its centre.
-    std::pair<int, float> Remoteness() const { return {(reach > zone->inner) + (reach > zone->middle), reach}; }
+    std::pair<int, float> Remoteness() const {
+        const int ring = reach > zone->middle ? 2 : reach > zone->inner ? 1 : 0;
+        return {ring, reach};
+    }
 
     const MapSoundZone* zone = nullptr;
     int32_t number = 0;

@@ -24,7 +24,7 @@ public:
         int32_t key;
         std::u16string file;
         float weight;
-        bool isWanted = true;
+        bool isWanted = true;  // has been given a weight since the last Mix
         bool wasStarted = false;
         Owned<HSound> sound;
     };

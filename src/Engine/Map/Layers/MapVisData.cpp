@@ -12,15 +12,18 @@ bool Decode(ByteCursor bytes, size_t chunk, std::span<float, kMapVisDataCells> t
     MsReader offsets(bytes), in(bytes);
     offsets.Take(chunk * sizeof(uint32_t));
     uint32_t offset = offsets.U32();
-    if (!offsets.Ok() || offset == kNoBlock) return offsets.Ok();
+    if (!offsets.Ok()) return false;
+    if (offset == kNoBlock) return true;
 
     in.Take(offset);
     const float base = in.F32(), scale = in.F32();
     for (uint32_t cell = 0, before = kNoCode; cell < tops.size();) {
-        uint32_t code = in.U8(), count = code == before ? 1 + in.U8() : 1;
+        const uint32_t code = in.U8();
+        const bool isRepeated = code == before;
+        uint32_t count = isRepeated ? 1 + in.U8() : 1;
         float top = float(code) * scale + base;
         if (!in.Require(cell + count <= tops.size() && std::isfinite(top))) return false;
-        before = code == before ? kNoCode : code;
+        before = isRepeated ? kNoCode : code;
         for (; count--; ++cell)
             if (code) tops[cell] = std::min(tops[cell], top);
     }
@@ -31,11 +34,11 @@ bool Decode(ByteCursor bytes, size_t chunk, std::span<float, kMapVisDataCells> t
 
 std::optional<MapVisData> MapVisDataImport(const MapParams& params, ByteCursor data) {
     MsReader in(data);
-    in.Require(in.U32() == kMapVisDataMagic && in.U32() == 0);
+    in.Require(in.U32() == kMapVisDataMagic && in.U32() == kMapVisDataVersion);
     MapVisData visData = {MathCeilUInt((params.rect.z - params.rect.x) / kMapChunkSize),
                           MathCeilUInt((params.rect.w - params.rect.y) / kMapChunkSize), in.U32(),
                           in.Many<uint8_t>(in.U32())};
-    float tops[kMapVisDataCells] = {};
+    float tops[kMapVisDataCells] = {};  // not used: this only checks that every chunk can be decoded
     for (uint32_t chunk = 0; chunk < visData.columns * visData.rows && in.Ok(); ++chunk)
         in.Require(Decode(visData.bytes, chunk, tops));
     if (in.Ok()) return visData;

@@ -14,7 +14,7 @@ struct MapVisData {
     std::vector<uint8_t> bytes;
 };
 
-constexpr uint32_t kMapVisDataMagic = 0x44534956;
+constexpr uint32_t kMapVisDataMagic = 0x44534956, kMapVisDataVersion = 0;
 std::optional<MapVisData> MapVisDataImport(const MapParams& params, ByteCursor data);  // nothing: damaged, and logged
 
 // Raises the tops of a chunk's 16 x 16 cells to those in the data, where these are higher. A smaller z is higher.

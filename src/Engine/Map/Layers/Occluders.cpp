@@ -6,7 +6,8 @@
 namespace {
 
 using Pivot = OccludersLayer::Pivot;
-constexpr float kReach = 20000;
+constexpr uint8_t kTagOccluders = 0;
+constexpr float kReach = 20000;  // occluders whose centre is farther from the camera are left out
 
 float DistanceSquared(const Pivot& pivot, const Vec3& point) { return Vec3LengthSquared(pivot.center - point); }
 
@@ -14,12 +15,17 @@ void Insert(OccludersLayer& layer, const Pivot& occluder) {
     size_t node = 0;
     while (layer.nodes[node].size() == 2) {
         std::vector<Pivot>& pivots = layer.nodes[node];
-        Pivot& nearer =
-            pivots[DistanceSquared(pivots[0], occluder.center) >= DistanceSquared(pivots[1], occluder.center)];
+        const bool isSecondNearer =
+            DistanceSquared(pivots[0], occluder.center) >= DistanceSquared(pivots[1], occluder.center);
+        Pivot& nearer = isSecondNearer ? pivots[1] : pivots[0];
         nearer.radius = std::max(nearer.radius, std::sqrt(DistanceSquared(nearer, occluder.center)));
-        if (!nearer.child) nearer.child = uint32_t(layer.nodes.size());
-        node = nearer.child;
-        if (node == layer.nodes.size()) layer.nodes.emplace_back();
+        if (nearer.child) {
+            node = nearer.child;
+        } else {
+            node = layer.nodes.size();
+            nearer.child = uint32_t(node);
+            layer.nodes.emplace_back();
+        }
     }
     layer.nodes[node].push_back(occluder);
 }
@@ -29,7 +35,7 @@ void Insert(OccludersLayer& layer, const Pivot& occluder) {
 bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
     MsReader in(data);
     in.Require(in.U32() == kOccludersMagic && in.U32() == kOccludersVersion);
-    in.Tag(0);
+    in.Tag(kTagOccluders);
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
         Pivot occluder = {};
         in.Require(in.U8() == std::size(occluder.quad.corners));

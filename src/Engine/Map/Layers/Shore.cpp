@@ -39,8 +39,9 @@ Vec2 NormalAt(const ShoreChain& chain, size_t point) {
 void Untangle(ShoreStrip& strip) {
     for (size_t quad = 0; quad < strip.indices.size(); quad += 6) {
         ShoreVertex* vertices = &strip.vertices[strip.indices[quad]];
-        const Vec3 a = vertices[0].position, b = vertices[2].position, c = vertices[3].position;
-        if (Vec3Cross(c - b, a - b).z >= 0) std::swap(vertices[0], vertices[2]);
+        const Vec3 outer = vertices[0].position, nextOuter = vertices[2].position, nextInner = vertices[3].position;
+        const bool isCrossed = Vec3Cross(nextInner - nextOuter, outer - nextOuter).z >= 0;
+        if (isCrossed) std::swap(vertices[0], vertices[2]);
     }
 }
 
@@ -55,7 +56,9 @@ ImgSize ReadTextureSize(const std::u16string& name) {
 Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name, int32_t part) {
     constexpr uint32_t kFoam = kGrStageAnisotropic | kGrStageHasTransform | kGrStageClampV;
     Owned texture(GrTextureLoad(name.c_str()));
-    if (layer.canDrawTwoStages != false) {
+    const bool mayDrawTwoStages = layer.canDrawTwoStages.value_or(true);
+    if (mayDrawTwoStages) {
+        // Inputs that are shifted by 6 are the second argument.
         constexpr uint32_t kSecondIsLight = (kGrInputLightColor | kGrInputLightAlpha) << 6;
         const GrMaterialState states[] = {
             {texture, kGrInputTextureColor | kGrInputTextureAlpha | kSecondIsLight, kGrBlendModulate, kGrBlendModulate,
@@ -64,7 +67,7 @@ Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name,
         };
         const GrMaterialPass pass = {kGrBlendByAlpha, states};
         Owned material(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialKeepsDepth, kMapSortFoam));
-        if (!layer.canDrawTwoStages) layer.canDrawTwoStages = GrDevicePrepareMaterial(nullptr, material);
+        if (!layer.canDrawTwoStages.has_value()) layer.canDrawTwoStages = GrDevicePrepareMaterial(nullptr, material);
         if (*layer.canDrawTwoStages) return material;
     }
     constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
@@ -116,13 +119,14 @@ void MoveWindow(ShoreLayer& layer, const Vec3& camera) {
     layer.cells = std::move(cells);
 }
 
-void Animate(const ShoreLayer& layer, const ShoreCell& cell, bool isSecond) {
-    HGrModel model = cell.waves[isSecond];
+void Animate(const ShoreLayer& layer, const ShoreCell& cell, HGrModel model, bool isSecond) {
+    if (!model) return;
     GrModelSetTransform(model, 0);
     for (uint32_t part = 0; part < cell.frequencies.size(); ++part) {
         const ShoreWave wave = ShoreWaveAt(layer.clock, cell.frequencies[part], isSecond);
         GrTransLoadIdentity(kGrStackTexture);
-        GrTransTranslate(kGrStackTexture, {isSecond ? -0.65f : 0, wave.offset, 0});
+        const float alongShore = isSecond ? -0.65f : 0;  // so that the two waves look different
+        GrTransTranslate(kGrStackTexture, {alongShore, wave.offset, 0});
         GrModelCaptureTransform(model, part);
         GrModelSetPartColor(
             model, part, GrArgb(wave.alpha) << 24 | layer.color.red << 16 | layer.color.green << 8 | layer.color.blue);
@@ -172,12 +176,13 @@ ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
     for (size_t i = 0; i < segments; ++i) {
         if (!isInside(points[i])) continue;
         const size_t next = (i + 1) % points.size(), first = strip.vertices.size();
-        const bool isFull = first + 8 > UINT16_MAX;
+        const bool isFull = first + 8 > UINT16_MAX;  // the indices have 16 bits, so the strip ends here
         addPair(i);
         Vec2 way = points[next] - points[i];
         u += MathFastSqrt(Vec2Dot(way, way)) / kUnitsPerTexel / float(chain.textureSize.width);
         for (size_t corner : {0, 3, 1, 0, 2, 3}) strip.indices.push_back(uint16_t(first + corner));
-        if (i + 1 == segments || !isInside(points[next]) || isFull) addPair(next);
+        const bool nextAddsPair = i + 1 < segments && isInside(points[next]) && !isFull;
+        if (!nextAddsPair) addPair(next);
         if (isFull) break;
     }
     Untangle(strip);
@@ -198,9 +203,10 @@ void ShoreUpdate(ShoreLayer& layer, const Vec3& camera, float seconds, float wat
     layer.clock += seconds;
     GrTransLoadIdentity(kGrStackWorld);
     GrTransTranslate(kGrStackWorld, {0, 0, std::min(waterZ, 0.0f)});
-    for (const auto& [place, cell] : layer.cells)
-        for (bool isSecond : {false, true})
-            if (cell.waves[isSecond]) Animate(layer, cell, isSecond);
+    for (const auto& [place, cell] : layer.cells) {
+        Animate(layer, cell, cell.waves[0], false);
+        Animate(layer, cell, cell.waves[1], true);
+    }
     GrTransLoadIdentity(kGrStackWorld);
 }
 
@@ -217,6 +223,7 @@ void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std
     constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;  // one row fits into a word
     const int32_t lastRow = CellOf(layer.rect.w - layer.rect.y) - 1;
     for (const auto& [place, cell] : layer.cells) {
+        // A cell north or west of the window wraps around to a huge number.
         auto row = uint32_t(lastRow - place.first - visible.originRow / kUnitsPerCell);
         auto column = uint32_t(place.second - visible.originColumn / kUnitsPerCell);
         if (cell.waves[0] && row < kWindow && column < kWindow && visible.sets[0][row] >> column & 1)
