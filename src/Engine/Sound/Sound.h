@@ -83,7 +83,7 @@ void SndResetOptions();
 
 // Values that the game and all scripts share. A value that was never set is 0.
 enum SndGlobalKey : uint32_t {
-    kSndKeyStarted = NameKey("dev"),
+    kSndKeyStarted = NameKey("dev"),  // only scripts read this value
     kSndKeyMusicMode = NameKey("eventid"),
     kSndKeyMusicBits = NameKey("evtparm"),
     kSndKeyMapMusic = NameKey("mission"),

@@ -27,7 +27,7 @@ int32_t CellOf(float length) { return MathFloorInt(length / kMapChunkSize); }
 // Returns the direction across the shore, averaged over a few segments, so that the strip doesn't follow every kink.
 Vec2 NormalAt(const ShoreChain& chain, size_t point) {
     const auto count = ptrdiff_t(chain.points.size());
-    const ptrdiff_t around = chain.isClosed && count < 8 ? 1 : 2;
+    const ptrdiff_t around = chain.isClosed && count < 8 ? 1 : 2;  // segments on each side; fewer on a small loop
     Vec2 along = {};
     for (ptrdiff_t i = ptrdiff_t(point) - around; i < ptrdiff_t(point) + around; ++i)
         if (chain.isClosed || (i >= 0 && i + 1 < count))
@@ -170,8 +170,9 @@ ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
         Vec2 inner = points[point];
         Vec2 outer = inner + NormalAt(chain, point) * (float(chain.textureSize.height) * kUnitsPerTexel);
         GrArgb color = isEnd ? kClear : kClear | GrArgb(chain.opacity * 255) << 24;
-        strip.vertices.push_back({{outer.x, outer.y, (chain.height - 1) / 2}, kClear, {u, 1}});
-        strip.vertices.push_back({{inner.x, inner.y, chain.height - 1}, color, {u, 0}});
+        const float innerZ = chain.height - 1, outerZ = innerZ / 2;  // a little above the shore, and half as high
+        strip.vertices.push_back({{outer.x, outer.y, outerZ}, kClear, {u, 1}});
+        strip.vertices.push_back({{inner.x, inner.y, innerZ}, color, {u, 0}});
     };
     for (size_t i = 0; i < segments; ++i) {
         if (!isInside(points[i])) continue;

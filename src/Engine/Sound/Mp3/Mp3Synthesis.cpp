@@ -109,7 +109,7 @@ struct Tables {
     Imdct<kMp3Slots> longImdct;
     Imdct<kShortSlots> shortImdct;
     Four longWindows[4][2 * kMp3Slots], shortWindow[2 * kShortSlots];
-    Four secants[kMp3Subbands];
+    Four secants[kMp3Subbands];  // for Dct: those of the stage with n differences begin at index n
     Four taps[kMp3Subbands][kTaps];
 };
 
