@@ -95,7 +95,7 @@ uint32_t CharFeet::WakeSequence() const {
 
 bool CharFeet::DrawShadow(float seconds) {
     const float distance = AvCameraDistance(m_view.Position());
-    if (ModelGetFileFlags(m_view.Model()) & kModelFileCastsNoShadow || !m_view.frame.models ||
+    if (ModelGetFileFlags(m_view.Model()) & kModelFileCastsNoShadow || !m_view.frame.modelCount ||
         distance >= kAvShadowDistance || m_view.HasStatus(kStatusLurks)) {
         DropShadow();
         return false;

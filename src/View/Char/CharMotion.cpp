@@ -54,7 +54,7 @@ std::optional<CharSequence> CharMotion::FindById(uint32_t id, uint32_t variant) 
 CharState CharMotion::MovementState() const {
     const Vec2 velocity = m_view.Velocity();
     if (Vec2Dot(velocity, velocity) == 0)
-        return m_view.Has(kAvTurnsUp) ? kTurnUp : m_view.Has(kAvTurnsDown) ? kTurnDown : kNone;
+        return m_view.Has(kAvTurnsLeft) ? kTurnLeft : m_view.Has(kAvTurnsRight) ? kTurnRight : kNone;
     return CharMovementState(velocity, m_view.Facing(),
                              {m_view.HasStatus(kStatusLimps), m_view.IsPlayer(), m_isEngaged});
 }

@@ -43,8 +43,8 @@ constexpr Row kStates[] = {
     {{NameKey("runfrt"), kNone}, 64, kLoops, kCharMoves},                               // kRunAheadRight
     {{NameKey("runcrp"), 0}, 64, kLoops, kCharMoves},                                   // kLimp
     {{NameKey("sprfor"), NameKey("runfst")}, 64, kLoops, kCharMoves},                   // kSprint
-    {{NameKey("trnlft"), kNone}, 64, kLoops, kCharMoves},                               // kTurnUp
-    {{NameKey("trnrt"), kNone}, 64, kLoops, kCharMoves},                                // kTurnDown
+    {{NameKey("trnlft"), kNone}, 64, kLoops, kCharMoves},                               // kTurnLeft
+    {{NameKey("trnrt"), kNone}, 64, kLoops, kCharMoves},                                // kTurnRight
     {{NameKey("pickup"), kNone}, 80, kOnce, 0},                                         // kPickUp
     {{NameKey("stdfal"), NameKey("stand")}, 80, kOnce, kCharWaits},                     // kRise
     {{NameKey("stdalt"), kNone}, 272, kLoops, 0, Row::kAttacks},                        // kAttackHold

@@ -37,8 +37,8 @@ enum class CharState : uint8_t {
     kRunAheadRight,
     kLimp,
     kSprint,
-    kTurnUp,
-    kTurnDown,
+    kTurnLeft,
+    kTurnRight,
     // Fighting, and other actions that take time.
     kPickUp,
     kRise,

@@ -24,6 +24,7 @@ float s_mapAge = 0;
 void AvCameraSet(const Vec3& eye, const Vec3& target) {
     s_eye = eye;
     const Vec2 ahead = {target.x - eye.x, target.y - eye.y};
+    // A camera that looks straight down keeps its last direction.
     if (Vec2Dot(ahead, ahead) > 1e-12f) s_forward = MathVec2Normalize(ahead);
 }
 
@@ -96,14 +97,13 @@ float AvWrapAngle(float angle) {
 
 bool AvSegmentHitsCylinder(const AvRay& ray, const AvCylinder& cylinder, float& limit) {
     const Vec2 along = {ray.direction.x, ray.direction.y};
-    float enters, leaves;
-    if (Vec2Dot(along, along) == 0 ||
-        !MathIntersectLineCircle2dRoots({cylinder.center, cylinder.radius}, {ray.origin.x, ray.origin.y}, along, enters,
-                                        leaves) ||
-        enters > limit)
-        return false;
-    const float a = ray.origin.z + enters * ray.direction.z, b = ray.origin.z + leaves * ray.direction.z;
-    if (std::max(a, b) <= cylinder.top || std::min(a, b) >= cylinder.bottom) return false;
+    if (Vec2Dot(along, along) == 0) return false;
+    float enters, leaves;  // the distances at which the ray crosses the cylinder's side
+    const bool crossesSide = MathIntersectLineCircle2dRoots({cylinder.center, cylinder.radius},
+                                                            {ray.origin.x, ray.origin.y}, along, enters, leaves);
+    if (!crossesSide || enters > limit) return false;
+    const float zIn = ray.origin.z + enters * ray.direction.z, zOut = ray.origin.z + leaves * ray.direction.z;
+    if (std::max(zIn, zOut) <= cylinder.top || std::min(zIn, zOut) >= cylinder.bottom) return false;
     limit = enters;
     return true;
 }

@@ -14,7 +14,8 @@ struct Cycle {
 };
 Cycle& s_cycle = *new Cycle;
 
-// Returns how good a target the agent is: lower is better. Returns nothing if it can't be one.
+// Returns how good a target the agent is: its distance, plus penalties for its direction, and if the mask prefers other
+// agents. Returns nothing if the agent can't be a target.
 std::optional<float> Score(AgentId agent) {
     constexpr float kByAngle = 10 / std::numbers::pi_v<float>, kByPriority = 750, kWorst = 4500;
     const AvAgentView &origin = *AvAgentLookup(AvGetControlledAgent()), *view = AvAgentLookup(agent);
@@ -26,6 +27,7 @@ std::optional<float> Score(AgentId agent) {
     return score <= kWorst ? std::optional(score) : std::nullopt;
 }
 
+// Returns the agent whose score beats those of all others that haven't been visited, or 0.
 template <class Beats>
 AgentId FindUnvisited(Beats beats) {
     AgentId best = 0;
@@ -43,14 +45,16 @@ AgentId FindUnvisited(Beats beats) {
 template <class Beats>
 AgentId Advance(Beats beats) {
     std::vector<AgentId>& visited = s_cycle.visited;
-    auto firstThatQualifies = [&](std::vector<AgentId>::iterator from) {
+    // Erases the agents that no longer qualify, from `from` up to the first that does. Returns that one.
+    auto skipUnfit = [&](std::vector<AgentId>::iterator from) {
         return visited.erase(from, std::find_if(from, visited.end(), Score));
     };
     if (const auto current = std::ranges::find(visited, s_cycle.current); current != visited.end())
-        if (const auto next = firstThatQualifies(current + 1); next != visited.end()) return *next;
+        if (const auto next = skipUnfit(current + 1); next != visited.end()) return *next;
     if (const AgentId fresh = FindUnvisited(beats)) return visited.emplace_back(fresh);
 
-    firstThatQualifies(visited.begin());
+    // Everybody has been visited: the first one is next, and moves to the end.
+    skipUnfit(visited.begin());
     if (visited.empty()) return 0;
     std::rotate(visited.begin(), visited.begin() + 1, visited.end());
     return visited.back();
@@ -59,8 +63,8 @@ AgentId Advance(Beats beats) {
 template <class Step>
 AgentId Go(uint32_t mask, Step step) {
     if (mask != s_cycle.mask) s_cycle = {mask};
-    s_cycle.current = AvGetControlledAgent() ? step() : 0;
-    const AgentId found = s_cycle.current;
+    const AgentId found = AvGetControlledAgent() ? step() : 0;
+    s_cycle.current = found;
     AvSelectSetTarget(found);
     return found;
 }
@@ -84,6 +88,7 @@ AgentId AvSelectCycleNext(uint32_t mask) {
 }
 
 AgentId AvSelectCyclePrevious(uint32_t mask) {
+    // Goes through the visited agents backwards. Before the first of them comes the worst of the others.
     return Go(mask, [] {
         std::ranges::reverse(s_cycle.visited);
         const AgentId found = Advance(std::greater_equal<>());

@@ -15,17 +15,17 @@ constexpr uint32_t kCellUnits = 8;
 struct Stage {
     std::vector<std::unique_ptr<AvAgentView>> views;  // by id; the last one isn't null
     std::optional<Partition<AvAgentView, &AvAgentView::place>> partition;
-    std::vector<AvAgentView*> visible[2];
-    std::vector<HGrModel> drawn;  // the handles are duplicates, to be closed before the next draw
+    std::vector<AvAgentView*> visible[2];  // in sight, and mirrored in the water; empty outside FindVisible
+    std::vector<HGrModel> drawn;           // the handles are duplicates, to be closed before the next draw
     std::vector<Owned<HModel>> toClose;
 
     AgentId controlled = 0;
     uint32_t followedMarker = 0;
-    bool followsOther = false;
+    bool followsOther = false;  // the camera doesn't follow the player's character
     Vec3 focus = {};
 
     bool isInCinematic = false;
-    int32_t shownCount = 0;
+    int32_t shownCount = 0;  // below 0: agents are hidden
     uint32_t busyCount = 0;
     uint32_t alwaysNameMask = 0, nearNameMask = 0;
 };
@@ -91,8 +91,9 @@ void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(st
             if ((view.Kind() == kAvKindCharacter) != drawsCharacters) return;
             const auto first = uint32_t(drawn.size());
             view.Draw(!view.frame.isVisible, seconds, drawn);
+            // Not earlier: Draw may ask whether the view had models in the previous frame.
             view.frame.firstModel = first;
-            view.frame.models = uint32_t(drawn.size()) - first;
+            view.frame.modelCount = uint32_t(drawn.size()) - first;
         });
     more(drawn);
     GrModelBindViewList(drawn);
@@ -101,7 +102,7 @@ void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(st
 }
 
 std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view) {
-    return std::span(s_stage.drawn).subspan(view.frame.firstModel, view.frame.models);
+    return std::span(s_stage.drawn).subspan(view.frame.firstModel, view.frame.modelCount);
 }
 
 // Adding, destroying and finding views.
@@ -122,7 +123,8 @@ void AvDestroyView(AvAgentView& view) {
     view.Flush();
     // Forgets the agent once more, because Flush sends notices, and a listener may have selected the agent again.
     AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
-    const std::unique_ptr<AvAgentView> gone = std::move(s_stage.views[view.Id()]);
+    // Keeps the view alive until the end of this function.
+    const std::unique_ptr<AvAgentView> removed = std::move(s_stage.views[view.Id()]);
     while (!s_stage.views.empty() && !s_stage.views.back()) s_stage.views.pop_back();
     s_stage.partition->Remove(&view);
 }

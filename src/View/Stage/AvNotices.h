@@ -38,7 +38,8 @@ struct AvDamageTaken {  // damage to the player or to somebody on the player's s
     uint32_t skill;
 };
 struct AvScreenFlash {  // sent when the player is hit while the character is invisible, as in first person
-    uint32_t color, kind;
+    uint32_t color;
+    uint32_t kind;  // unused
 };
 struct AvSkillUse {
     AgentId agent;
@@ -94,6 +95,7 @@ struct AvFloatingText {
     uint32_t color, font;
     bool isFast;
 };
+// How a number looks. kAvFloatOther is for critical hits, and for numbers that are neither damage nor healing.
 enum AvFloatKind : int32_t { kAvFloatOrdinary, kAvFloatOther, kAvFloatGain };
 enum AvFloatIcon : uint32_t { kAvFloatNoIcon, kAvFloatIcon, kAvFloatIconAndName };
 struct AvModelFloat {

@@ -15,13 +15,14 @@ constexpr float kShapeSpread = 0.01f, kNearestShape = 20;
 bool IsHovered(const AvAgentView& view, const AvRay& ray, float length) {
     const Vec2 along = {ray.direction.x, ray.direction.y};
     const Vec2 offset = view.Location().Place() - Vec2{ray.origin.x, ray.origin.y};
-    const float squared = Vec2Dot(along, along);
-    if (!view.Alpha() || squared == 0) return false;
-    const float nearest = Vec2Dot(offset, along) / squared;
+    const float squaredLength = Vec2Dot(along, along);
+    if (!view.Alpha() || squaredLength == 0) return false;
+    const float nearest = Vec2Dot(offset, along) / squaredLength;  // where the ray is nearest to the view
     const float margin = nearest * (view.Has(kAvIsHovered) ? kHoverEnds : kHoverBegins);
     const float above = view.Position().z - (ray.origin.z + nearest * ray.direction.z);
-    return nearest <= length && std::abs(Vec2Cross(along, offset)) / squared <= view.Radius() + margin &&
-           above >= -margin && above <= view.Height() + margin;
+    // On purpose: divides by the square of the length. So the steeper the ray, the closer it has to pass.
+    const float beside = std::abs(Vec2Cross(along, offset)) / squaredLength;
+    return nearest <= length && beside <= view.Radius() + margin && above >= -margin && above <= view.Height() + margin;
 }
 
 bool HitsShape(const AvAgentView& view, const AvRay& ray, float& distance) {
@@ -39,7 +40,8 @@ AvAgentView* AvPick(uint32_t mask, const AvRay& ray) {
     MapIntersectTerrain(ray.origin, ray.direction, length);
     // Skips agents between the camera and the player's character: the player doesn't mean them.
     const AvAgentView* controlled = AvAgentLookup(AvGetControlledAgent());
-    const float nearestCylinder = controlled ? 0.9f * Vec3Length(controlled->Position() - ray.origin) : 500;
+    constexpr float kUsualNearest = 500;  // while the camera follows no character
+    const float nearestCylinder = controlled ? 0.9f * Vec3Length(controlled->Position() - ray.origin) : kUsualNearest;
 
     struct Best {
         AgentId agent;
@@ -54,6 +56,7 @@ AvAgentView* AvPick(uint32_t mask, const AvRay& ray) {
             const float score = std::min(*priority * kPriorityDistance + distance, length);
             if (score > nearest && score <= best.score) best = {view.Id(), score};
         };
+        // `distance` is first the limit, and then the distance of the hit.
         if (float distance = cylinder.score; view.IntersectRay(ray, distance))
             offer(cylinder, distance, nearestCylinder);
         if (float distance = shape.score; !cylinder.agent && HitsShape(view, ray, distance))

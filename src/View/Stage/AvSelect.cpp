@@ -19,8 +19,8 @@ struct Targets {
 
 struct Selection {
     Targets targets;
-    AgentId secondary = 0, highlight = 0;
-    AgentId toChooseAgain = 0;
+    AgentId secondary = 0, highlight = 0;  // the agents that bear these marks now
+    AgentId toChooseAgain = 0;             // was the explicit target when its view was destroyed
     AgentId chosenWhileHidden = 0, highlightWhileHidden = 0;
 
     bool picksInView = false, picksNearest = false;
@@ -51,14 +51,15 @@ void SetTargets(AgentId chosen, AgentId automatic) {
 
 void SetAutomatic(AgentId agent) { SetTargets(s_selection.targets.chosen, agent); }
 
-bool IsSelectable(AgentId agent) {
+// Whether a target or highlight that was lost can be restored. In towns, it never is.
+bool IsRestorable(AgentId agent) {
     const AvAgentView* view = AvAgentLookup(agent);
     return AvMapGetInstanceType() != kAvInTown && view && view->IsSelectable();
 }
 
 AgentId PickInView() {
     constexpr float kReach = 1250;
-    const float bias = 1 + s_selection.stickySeconds / 2;
+    const float bias = 1 + s_selection.stickySeconds / 2;  // in favour of the current target
     const AgentId current = s_selection.targets.automatic;
     const Vec3& focus = AvGetFocusPoint();
     AgentId best = 0;
@@ -67,7 +68,11 @@ AgentId PickInView() {
         const Vec2 offset = view.Location().Place() - Vec2{focus.x, focus.y};
         if (Vec2Dot(offset, offset) > kReach * kReach || !view.Filter(kAvHostiles | kAvNoDead)) return;
         const float score = AvSelectScoreInView(offset, AvCameraGetForward2d());
-        const float toBeat = view.Id() == current ? bestScore / bias : best == current ? bestScore * bias : bestScore;
+        float toBeat = bestScore;
+        if (view.Id() == current)
+            toBeat = bestScore / bias;
+        else if (best == current)
+            toBeat = bestScore * bias;
         if (score > toBeat) {
             best = view.Id();
             bestScore = score;
@@ -84,7 +89,8 @@ AgentId PickNearest() {
     float least = kReach * kReach;
     AvForEachView([&](const AvAgentView& view) {
         const float squared = Vec3LengthSquared(view.Position() - AvGetFocusPoint());
-        if ((best ? squared < least : squared <= least) && view.Filter(kMask)) {
+        const bool isNearer = best ? squared < least : squared <= least;  // at first, `least` is the reach itself
+        if (isNearer && view.Filter(kMask)) {
             best = view.Id();
             least = squared;
         }
@@ -104,11 +110,12 @@ void UpdateAutomatic() {
 }  // namespace
 
 float AvSelectScoreInView(Vec2 offset, Vec2 forward) {
-    constexpr float kClose = 168, kFar = 12500;
+    constexpr float kClose = 168, kFar = 12500;  // at these distances, `close` and `far` reach 0
     const float distance = Vec2Length(offset);
     const float close = std::max(0.f, 1 - distance / kClose), far = std::max(0.f, 1 - distance / kFar);
     const float cosine = distance ? Vec2Dot(offset, forward) / distance : 1;
     const float ahead = std::pow(std::max(0.f, 2 * cosine - 1), 3.f);
+    // `far` counts ahead, and `close` to the sides and behind, with a smooth transition. `close` also adds up to 0.2.
     return (0.2f * (1 - (1 - close) * (1 - close)) + close + ahead * (far - close)) / 1.2f;
 }
 
@@ -146,7 +153,7 @@ void AvSelectFrame(float seconds) {
 }
 
 void AvSelectOnCreate(AgentId character) {
-    if (character == s_selection.toChooseAgain && IsSelectable(character)) AvSelectSetTarget(character);
+    if (character == s_selection.toChooseAgain && IsRestorable(character)) AvSelectSetTarget(character);
 }
 
 void AvSelectForget(AgentId agent, bool mayBeChosenAgain) {
@@ -177,8 +184,8 @@ void AvSelectHideRestore(bool hides) {
         SetTargets(0, 0);
         return AvSelectSetHighlight(0);
     }
-    if (const AgentId agent = std::exchange(s_selection.chosenWhileHidden, 0); IsSelectable(agent))
+    if (const AgentId agent = std::exchange(s_selection.chosenWhileHidden, 0); IsRestorable(agent))
         SetTargets(agent, 0);
-    if (const AgentId agent = std::exchange(s_selection.highlightWhileHidden, 0); IsSelectable(agent))
+    if (const AgentId agent = std::exchange(s_selection.highlightWhileHidden, 0); IsRestorable(agent))
         AvSelectSetHighlight(agent);
 }

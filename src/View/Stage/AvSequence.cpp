@@ -14,7 +14,7 @@ constexpr uint32_t kInAction = NameKey("imotion");
 struct Family {
     uint32_t code;
     uint32_t standIns[2];
-    bool isAction;
+    bool isAction;  // kInAction can replace it
 };
 constexpr Family kFamilies[] = {
     {NameKey("attack"), {NameKey("stdalt"), kNone}, true},
@@ -86,11 +86,11 @@ uint32_t AvSeqAlias(uint32_t family, uint32_t n) {
 }
 
 std::vector<ModelSequenceAlias> AvSeqListAliases() {
+    constexpr std::string_view kLetters = "bhwsutpd";  // only these ways to hold a weapon have aliases
     std::vector<ModelSequenceAlias> aliases;
     for (const Family& family : kFamilies)
         if (family.isAction)
-            for (char letter : std::string_view("bhwsutpd"))
-                aliases.push_back({NameKeyBehind(letter, family.code), kInAction});
+            for (char letter : kLetters) aliases.push_back({NameKeyBehind(letter, family.code), kInAction});
     return aliases;
 }
 
@@ -113,5 +113,7 @@ float AvSeqDuration(HModel model, int32_t index) {
 int32_t AvSeqPickIndex(HModel model, uint32_t id, uint32_t variant) {
     const auto [first, count] = ModelFindSequences(model, id);
     if (count == 0) return kAvNoSequence;
-    return int32_t(first + (count == 1 ? 0 : (variant ? variant - 1 : RandomGetU32()) % count));
+    if (count == 1) return int32_t(first);
+    const uint32_t chosen = variant ? variant - 1 : RandomGetU32();
+    return int32_t(first + chosen % count);
 }

@@ -10,6 +10,7 @@
 
 namespace {
 
+// Weapon classes. Those between kOwnBlows and kFirstSpellClass are kinds of weapons.
 constexpr uint32_t kOwnBlows = 0, kBluntClass = 3, kFirstSpellClass = 8;
 
 // By weapon class, from 1 to 7, and by material.
@@ -23,14 +24,16 @@ constexpr uint32_t kHitSounds[][kAvMaterials] = {
     {80405, 79041, 79050, 79504, 175316, 111857, 79085, 79096, 175320, 79085},
 };
 constexpr uint32_t kSpellHitSounds[] = {111858, 107746, 111859, 107738, 111861, 107742, 111860};  // classes 8 to 14
+// By weapon class; 0: none. Sometimes heard along with a hit when there are many.
 constexpr uint32_t kBattleNoise[kFirstSpellClass] = {0, 0, 78952, 78953, 175227, 205545, 0, 35027};
 
-// Counts the hits of about the last six seconds.
 class HitCounter {
 public:
-    uint32_t Count() {
+    // Adds a hit, and returns how many there were in about the last six seconds.
+    uint32_t Add() {
         constexpr double kStepSeconds = 1.5;
         const auto step = uint64_t(AvTriggerGetClock() / kStepSeconds);
+        // Empties the steps that have begun since the last hit.
         for (uint64_t passed = m_step + 1; passed <= std::min(step, m_step + kSteps); ++passed)
             m_hits[passed % kSteps] = 0;
         m_step = step;
@@ -40,8 +43,8 @@ public:
 
 private:
     static constexpr uint64_t kSteps = 4;
-    uint32_t m_hits[kSteps] = {};
-    uint64_t m_step = 0;
+    uint32_t m_hits[kSteps] = {};  // in each of the last steps
+    uint64_t m_step = 0;           // the step of the last hit
 };
 HitCounter s_hits;
 
@@ -73,7 +76,7 @@ void PlayKeyed(HModel model, uint32_t key, const AvSoundPlace& place) {
 uint32_t ChooseMaterial(uint32_t materials) {
     EdCheck(materials && materials < 1 << kAvMaterials);
     for (uint32_t skipped = RandomGetU32() % uint32_t(std::popcount(materials)); skipped; --skipped)
-        materials &= materials - 1;
+        materials &= materials - 1;  // removes the lowest bit
     return MathLowestSetBit(materials);
 }
 
@@ -98,8 +101,9 @@ void AvPlayInterruptSound(const AvSoundPlace& place) {
 
 void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, bool isLoud) {
     constexpr uint32_t kFlight = 301114, kDelayKey = NameKey("azipdly");
+    constexpr float kLeadSeconds = 0.22f;            // the sound begins this long before the arrow arrives
     constexpr float kLeastMs = 100, kMostMs = 1e9f;  // the flight time comes from the server, and may be anything
-    const ScriptValue delay[] = {{kDelayKey, uint32_t(std::clamp((seconds - 0.22f) * 1000, kLeastMs, kMostMs))}};
+    const ScriptValue delay[] = {{kDelayKey, uint32_t(std::clamp((seconds - kLeadSeconds) * 1000, kLeastMs, kMostMs))}};
     PlayScript(FileIdToName(kFlight), {start + (target - start) * 0.9f, isLoud}, delay);
 }
 
@@ -121,8 +125,8 @@ uint32_t AvSoundClassOfType(uint32_t damageType) {
 void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place) {
     constexpr uint32_t kHitsOfABattle = 15, kCriticalKey = NameKey("crithit"), kDeadlyKey = NameKey("fatlhit");
     const uint32_t noise = hit.weaponClass < kFirstSpellClass ? kBattleNoise[hit.weaponClass] : 0;
-    if (s_hits.Count() > kHitsOfABattle && noise && RandomGetU32() % 6 == 0)
-        AvPlaySoundAt(noise, {place.position, false});
+    const bool isBattle = s_hits.Add() > kHitsOfABattle;
+    if (isBattle && noise && RandomGetU32() % 6 == 0) AvPlaySoundAt(noise, {place.position, false});
 
     std::vector<ScriptValue> values;
     if (hit.isCritical) values.push_back({kCriticalKey, 1});
@@ -141,10 +145,10 @@ void AvPlayAvoidedSound(uint32_t weaponClass, uint32_t materials, uint32_t howAv
 
 void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place) {
     constexpr struct {
-        uint32_t material, files[2];
-    } kSounds[] = {
-        {0x20, {230139, 230128}}, {0x2, {230040, 230029}}, {0x200, {230106, 230095}}, {0x40, {230073, 230062}}};
-    if (SndGetVoiceLevel() < (place.isLoud ? 1 : 2)) return;
-    for (const auto& [material, files] : kSounds)
-        if (materials & material) return AvPlaySoundAt(files[isSecondSet], place);
+        uint32_t material, file, fileInSecondSet;
+    } kSounds[] = {{0x20, 230139, 230128}, {0x2, 230040, 230029}, {0x200, 230106, 230095}, {0x40, 230073, 230062}};
+    const int32_t leastVoiceLevel = place.isLoud ? 1 : 2;
+    if (SndGetVoiceLevel() < leastVoiceLevel) return;
+    for (const auto& [material, file, fileInSecondSet] : kSounds)
+        if (materials & material) return AvPlaySoundAt(isSecondSet ? fileInSecondSet : file, place);
 }

@@ -29,4 +29,5 @@ struct AvHit {
 };
 void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place);
 void AvPlayAvoidedSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place);
-void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place);  // the rattling of armour
+// The rattling of armour. There are two sets of sounds, but the game only plays the first.
+void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place);

@@ -11,6 +11,7 @@ constexpr auto kAvModelSoundKeys = NameKeys({"mland", "vacquir", "vdmgmin", "vdm
 // fifth for the surface (i and the letters after it).
 constexpr uint32_t kAvStepProfessions = 10, kAvStepSurfaces = 12;
 constexpr uint32_t AvStepSoundKey(uint32_t foot, uint32_t profession, uint32_t surface) {
+    // How much the next letter of the alphabet adds to the key, at the name's second, third and fifth place.
     constexpr uint32_t kSecond = kNameKeyBase, kThird = kSecond * kNameKeyBase, kFifth = kThird * kThird;
     constexpr uint32_t kLeftToRight = NameKeyDigit('r') - NameKeyDigit('l');
     return NameKey("flmdirt") + kLeftToRight * kSecond * foot + kThird * (profession - 1) + kFifth * (surface - 1);

@@ -23,6 +23,7 @@ struct Retire {
         TheSchedule().spent.emplace_back(trigger);
     }
 };
+// Takes the trigger off the schedule. The trigger is retired when the result is destroyed.
 std::unique_ptr<AvTrigger, Retire> Take(AvTrigger& trigger) {
     TheSchedule().pending.Remove(&trigger);
     return std::unique_ptr<AvTrigger, Retire>(&trigger);

@@ -43,9 +43,8 @@ HMapOverlay CreateMark(AvMarkShape shape, float radius) {
 struct NameState {
     explicit NameState(uint32_t flags) {
         const bool isWanted = flags & (kAvIsSingledOut | kAvIsHovered | kAvIsAlwaysNamed);
-        const bool isNear =
-            (flags & (kAvIsGreyed | kAvIsNamedWhenNear | kAvIsNear)) == (kAvIsNamedWhenNear | kAvIsNear);
-        isShown = !(flags & kAvIsUndecorated) && (isWanted || isNear);
+        const bool isNamedAsNear = flags & kAvIsNear && flags & kAvIsNamedWhenNear && !(flags & kAvIsGreyed);
+        isShown = !(flags & kAvIsUndecorated) && (isWanted || isNamedAsNear);
         isOnlyNear = isShown && !isWanted;
         isGreyed = flags & kAvIsGreyed;
         sortKey = flags & kAvIsHighlighted ? -4 : flags & kAvIsTarget ? -5 : -6;
@@ -53,7 +52,7 @@ struct NameState {
     bool operator==(const NameState&) const = default;
 
     bool isShown, isOnlyNear, isGreyed;
-    int32_t sortKey;
+    int32_t sortKey;  // names with a higher key are on top
 };
 
 Vec2 HeadingOf(AgentId agent) {
@@ -101,21 +100,23 @@ void AvAgentView::Update(float seconds) {
 }
 
 bool AvAgentView::TurnToHeading(float seconds) {
+    // In radians per second. The more an agent still has to turn, the faster it does.
     constexpr float kLeastSpeed = 5, kSpeedByAngle = 20 / std::numbers::pi_v<float>;
-    m_flags &= ~(kAvTurnsUp | kAvTurnsDown);
+    m_flags &= ~(kAvTurnsLeft | kAvTurnsRight);
     const Vec2 heading = HeadingOf(m_id);
     if (heading == m_facing) return false;
 
-    const float wanted = std::atan2(heading.y, heading.x), left = AvWrapAngle(wanted - m_facingAngle);
-    if (std::abs(left) < kMathDegree) {
+    const float wanted = std::atan2(heading.y, heading.x), rest = AvWrapAngle(wanted - m_facingAngle);
+    if (std::abs(rest) < kMathDegree) {
         m_facing = heading;
         m_facingAngle = wanted;
     } else {
-        const float step = std::min(seconds * std::max(kLeastSpeed, std::abs(left) * kSpeedByAngle), std::abs(left));
-        m_facingAngle = AvWrapAngle(m_facingAngle + std::copysign(step, left));
+        const float speed = std::max(kLeastSpeed, std::abs(rest) * kSpeedByAngle);
+        const float step = std::min(seconds * speed, std::abs(rest));
+        m_facingAngle = AvWrapAngle(m_facingAngle + std::copysign(step, rest));
         m_facing = {std::cos(m_facingAngle), std::sin(m_facingAngle)};
     }
-    m_flags |= left > 0 ? kAvTurnsUp : kAvTurnsDown;
+    m_flags |= rest > 0 ? kAvTurnsLeft : kAvTurnsRight;
     return true;
 }
 
@@ -124,8 +125,9 @@ bool AvAgentView::FollowLocation() {
     if (location.Place() != Location().Place()) {
         m_velocity = (AgGetAgentVelocity(m_id) + m_velocity) * 0.5f;
     } else {
-        const bool hasStopped = Assign(m_velocity, {});
-        if (!hasStopped && !m_plane && !location.plane) return false;
+        const bool hasJustStopped = Assign(m_velocity, {});
+        const bool isOnTerrain = !m_plane && !location.plane;  // on a prop, the ground may still be unknown
+        if (!hasJustStopped && isOnTerrain) return false;
     }
     m_plane = location.plane;
     m_position = {location.x, location.y, m_position.z};
@@ -135,12 +137,13 @@ bool AvAgentView::FollowLocation() {
 
 // The prop on which the agent stands may not be loaded yet, so a failed query on a prop is repeated.
 float AvAgentView::QueryGround() {
-    if (Location() == m_ground.point && !(m_plane && Has(kAvGroundIsUnknown))) return m_ground.z;
+    const bool mustRepeat = m_plane && Has(kAvGroundIsUnknown);
+    if (Location() == m_ground.point && !mustRepeat) return m_ground.z;
     float altitude;
     Vec3 normal;
     m_flags |= kAvGroundIsUnknown;
     if (MapQueryAltitude(Location(), altitude, Radius() / 4, &normal)) {
-        m_ground = {Location(), altitude - 1, normal};
+        m_ground = {Location(), altitude - 1, normal};  // a little above the ground, since z points down
         m_flags &= ~kAvGroundIsUnknown;
     }
     return m_ground.z;
@@ -152,10 +155,12 @@ void AvAgentView::PlaceModel() {
     if (!Has(kAvIsGroundAligned)) {
         if (!(ModelGetInfoFlags(m_model) & kModelInfoPitchesWithGround))
             return ModelSetPosition(m_model, m_position, forward);
+        // A model with four legs tilts only forwards or backwards.
         const float slope = Vec3Dot(forward, up);
         up = {slope * forward.x, slope * forward.y, -std::sqrt(std::max(0.f, 1 - slope * slope))};
     }
     up = MathVec3Normalize(up);
+    // Raises or lowers `forward`, so that it is at right angles to `up`.
     forward = MathVec3Normalize({-forward.x * up.z, -forward.y * up.z, forward.x * up.x + forward.y * up.y});
     const ModelTurn turn = ModelTurnTowards(forward, up);
     ModelSetPosition(m_model, m_position, turn.forward, turn.up);
@@ -271,7 +276,8 @@ void AvAgentView::NotifyOverhead(uint32_t before, bool isForced) {
 }
 
 bool AvAgentView::MayPostOverhead() const {
-    return AvAgentsShown() && AvCameraDistance(m_position) <= kAvViewDistance && m_alphaLimit >= 2;
+    constexpr uint8_t kLeastAlpha = 2;  // with less, the agent can't be seen
+    return AvAgentsShown() && AvCameraDistance(m_position) <= kAvViewDistance && m_alphaLimit >= kLeastAlpha;
 }
 
 void AvAgentView::PostOverheadText(CodedString text, uint32_t color, uint32_t font, bool isFast) const {

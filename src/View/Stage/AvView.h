@@ -15,16 +15,16 @@ enum AvViewFlags : uint32_t {
     kAvKeepsAlpha = 0x4,  // the alpha limit also holds in cinematics
     kAvIsHovered = 0x8,
     kAvIsHighlighted = 0x10,
-    kAvIsNear = 0x20,
+    kAvIsNear = 0x20,  // near AvGetFocusPoint
     kAvIsGroundAligned = 0x40,
     kAvIsTarget = 0x80,
     kAvIsSecondTarget = 0x100,
-    kAvIsUndecorated = 0x200,
+    kAvIsUndecorated = 0x200,  // shows no name, because agents are hidden (AvHideAgents)
     kAvIsAlwaysNamed = 0x400,
     kAvIsGreyed = 0x800,
     kAvIsNamedWhenNear = 0x1000,
-    kAvTurnsUp = 0x2000,    // the agent's facing angle grows
-    kAvTurnsDown = 0x4000,  // the agent's facing angle shrinks
+    kAvTurnsLeft = 0x2000,   // the agent's facing angle grows
+    kAvTurnsRight = 0x4000,  // the agent's facing angle shrinks
     kAvIsSingledOut = kAvIsHighlighted | kAvIsTarget | kAvIsSecondTarget,
 };
 
@@ -84,6 +84,7 @@ public:
 
     void SetModel(HModel model);  // the caller still owns `model`
     void DetachModel();
+    // `scalesModel`: false if the model has been scaled already. A `scale` of 0 counts as 1.
     void SetScale(float scale, bool scalesModel);
     void SetAlphaLimit(uint8_t limit) { m_alphaLimit = limit; }
     void SetKeepAlpha(bool isKept);  // whether the alpha limit also holds in cinematics
@@ -107,7 +108,7 @@ public:
     PartitionRecord place;
     struct Frame {
         bool isVisible = false;
-        uint32_t firstModel = 0, models = 0;
+        uint32_t firstModel = 0, modelCount = 0;  // for AvGetDrawnModels
     } frame;
 
 private:
