@@ -26,6 +26,7 @@ void PlaceOnGround(AvGhost& ghost, uint32_t file, float seconds, const MapPoint&
         ghost = AvGhostCreateFromFile(file, 0, seconds, AvMapGroundPoint(point), kAvGhostDoesNotWait);
 }
 
+// Asks the agent's view. Returns an empty value if the agent has none, or one of another kind than `View`.
 template <class View = AvAgentView, class Question>
 std::decay_t<std::invoke_result_t<Question, View&>> Ask(AgentId agent, Question question) {
     View* view;
@@ -50,7 +51,10 @@ AvMeter MeterOf(AgentId agent, AvMeterKind kind) {
     const CharData& data = DataOf(agent);
     const CharMeter& meter = data.meters[kind];
     const float reported = std::max(meter.reported, 0.f);
-    if (data.IsDead()) return {0, meter.maximum, 0, AvCharLookup(agent) ? 1 : reported, data.status};
+    if (data.IsDead()) {
+        const bool hasView = AvCharLookup(agent);
+        return {.maximum = meter.maximum, .reported = hasView ? 1 : reported, .status = data.status};
+    }
     return {std::clamp(meter.Displayed(), 0.f, 1.f), meter.maximum, meter.shownRate, reported, data.status};
 }
 
@@ -212,8 +216,9 @@ uint32_t AvGadgetGetTypeFlags(AgentId gadget) { return Ask<AvGadgetView>(gadget,
 uint32_t AvItemGetItem(AgentId item) { return Ask<AvItemView>(item, &AvItemView::Item); }
 
 Vec3 AvGetAgentVelocity(AgentId agent) {
+    constexpr float kPerSecond = 10;  // as if the agent had left the ground a tenth of a second ago
     return Ask(agent, [](AvAgentView& view) {
-        return Vec3{view.Velocity().x, view.Velocity().y, (view.Position().z - view.QueryGround()) * 10};
+        return Vec3{view.Velocity().x, view.Velocity().y, (view.Position().z - view.QueryGround()) * kPerSecond};
     });
 }
 

@@ -81,8 +81,8 @@ constexpr uint8_t kAvNoLevel = 255;
 struct AvMeter {
     float fraction;  // 0 to 1
     uint32_t maximum;
-    float rate;  // how much `fraction` changes per second
-    float reported;
+    float rate;      // how much `fraction` changes per second
+    float reported;  // the value that the server last reported
     uint32_t status;
 };
 bool AvAgentIsKnown(AgentId agent);

@@ -127,7 +127,8 @@ void AvGadgetView::PlayActivate(uint32_t flags) {
 
 void AvGadgetView::PlayIdle(uint32_t flags) {
     m_hasOpened = false;
-    for (uint32_t id : {kAtRest, 0u})
+    constexpr uint32_t kNameless = 0;
+    for (uint32_t id : {kAtRest, kNameless})
         if (const int32_t index = AvSeqPickIndex(Model(), id); index != kAvNoSequence)
             return ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsResting));
 }
@@ -174,8 +175,10 @@ void AvGadgetView::QueueImpact(const AvAction::Impact& impact) {
     const uint32_t key = impact.key;
     m_impacts.push_back(key);
     AvCharGetPlaceholder().actions.Queue(impact);
-    if (!std::ranges::count(m_loaded, key, &AvAction::Launch::key) &&
-        !m_triggers.FindIf([=](const AvTrigger& trigger) { return trigger.type == kArrived && trigger.key == key; }))
+    const bool isLoaded = std::ranges::count(m_loaded, key, &AvAction::Launch::key);
+    const bool isFlying =
+        m_triggers.FindIf([=](const AvTrigger& trigger) { return trigger.type == kArrived && trigger.key == key; });
+    if (!isLoaded && !isFlying)
         m_triggers.Add(
             0, [this, key] { Arrive(key); }, kArrived, key);
 }
@@ -184,6 +187,7 @@ void AvGadgetView::Arrive(uint32_t key) {
     for (size_t count = std::erase(m_impacts, key); count; --count) AvCharGetPlaceholder().actions.FinishImpact(key);
 }
 
+// Completes the shots. An opening is cancelled: the destructor drops the items.
 void AvGadgetView::Flush() {
     while (!m_triggers.IsEmpty()) m_triggers.Settle([](const AvTrigger& trigger) { return trigger.type != kOpened; });
 }

@@ -47,9 +47,9 @@ private:
     uint32_t m_team = 0;
     std::optional<uint32_t> m_member;  // the side whose emblem or colours the gadget shows
     bool m_isUntargetable = false, m_hasOpened = false;
-    std::vector<AgentId> m_items;
-    std::vector<AvAction::Launch> m_loaded;
-    std::vector<uint32_t> m_impacts;  // the keys of the impacts that are still to come
+    std::vector<AgentId> m_items;            // dropped when the gadget has opened
+    std::vector<AvAction::Launch> m_loaded;  // the projectiles that leave with the next shot
+    std::vector<uint32_t> m_impacts;         // the keys of the impacts that are still to come
     AvTriggers m_triggers;
 };
 
