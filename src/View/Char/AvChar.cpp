@@ -14,6 +14,7 @@ constexpr float kLyingHeight = 0.2f;  // the height of a lying character, as a f
 
 AvCharView* s_placeholder;
 
+// Returns the agent's data. If the server hasn't reported a level, fills in the one from the owner's record.
 CharData& DataWithLevel(AgentId id, OwnerCode owner) {
     CharData& data = AvCharDataGet(id);
     if (data.level == CharData::kNoLevel) data.level = uint8_t(ChCliAgentGetOwnerRecord(owner).level);
@@ -108,7 +109,8 @@ void AvCharView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
         feet.DropShadow();
         return ModelUpdate(Model(), nullptr, step);
     }
-    ModelUpdate(Model(), &drawn, feet.DrawShadow(seconds) ? 0 : step);
+    const bool hasAdvanced = feet.DrawShadow(seconds);
+    ModelUpdate(Model(), &drawn, hasAdvanced ? 0 : step);
     vitals.DrawBar(drawn);
     SetStateFlag(kAvIsDrawn, true);
 }
@@ -134,6 +136,7 @@ void AvCharView::FadeTo(float opacity, uint32_t ms) {
 
 void AvCharView::StepFade(float seconds) {
     const float step = m_fade.rate * seconds;
+    // One step towards the target, but not beyond it.
     m_fade.opacity = std::clamp(m_fade.target, m_fade.opacity - step, m_fade.opacity + step);
     const auto limit = uint8_t(m_fade.opacity * 255);
     SetAlphaLimit(limit);
@@ -165,14 +168,17 @@ void AvCharView::SetComboState(uint8_t value) {
 
 void AvCharView::UpdateAllyFlag() {
     const uint32_t flags = Record().flags, party = PyCliGetOwnPartyId();
-    if (AvMapGetInstanceType() != kAvInField)
-        m_isInParty |= IsPlayer() || flags & kCharHenchman;
-    else if (IsPlayer())
+    if (AvMapGetInstanceType() != kAvInField) {
+        if (IsPlayer() || flags & kCharHenchman) m_isInParty = true;
+    } else if (IsPlayer()) {
         m_isInParty = PyCliPartyFindPlayer(party, m_player);
-    else if (flags & kCharHenchman)
+    } else if (flags & kCharHenchman) {
         m_isInParty = PyCliPartyFindHenchman(party, Id());
-    else
-        m_isInParty = flags & kCharHero ? bool(PyCliPartyFindHero(party, Id())) : ChCliIsMinion(Id());
+    } else if (flags & kCharHero) {
+        m_isInParty = PyCliPartyFindHero(party, Id());
+    } else {
+        m_isInParty = ChCliIsMinion(Id());
+    }
     RefreshBusy();
 }
 
@@ -266,7 +272,7 @@ void AvCharView::Die() {
 void AvCharView::Fall() {
     motion.SetWaiting(false);
     motion.Disengage();
-    m_isDead = true;
+    m_isDead = true;  // SetDead, which also aligns the body with the ground, follows after Flush
     Flush();
     if (!HasStatus(kStatusDead)) return;  // the status changed back during Flush
     m_mustFall = false;

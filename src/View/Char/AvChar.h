@@ -54,8 +54,8 @@ public:
 
     void SetAllegiance(ChCliAllegiance allegiance);
     void SetComboState(uint8_t value);
-    void UpdateAllyFlag();
-    void RefreshBusy();
+    void UpdateAllyFlag();  // finds out whether the character is in the player's party
+    void RefreshBusy();     // counts the character for AvIsBusy while it fights for the party
 
     // Life, death and status.
     bool IsDead() const { return m_isDead; }
@@ -106,7 +106,8 @@ private:
     ChCliAllegiance m_allegiance = kAllegianceNeutral;
     uint8_t m_comboState = 0;
 
-    bool m_isDead = false, m_mustFall = false;
+    bool m_isDead = false;
+    bool m_mustFall = false;  // has died, and falls with its next update
     std::vector<AgentId> m_loot;
     struct Fade {
         float opacity = 1, target = 1, rate = 0;

@@ -67,11 +67,12 @@ float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells) {
     using namespace AvEffect;
     CharData& data = AvCharDataGet(agent);
     float changed = 0;
-    auto setStatus = [&](uint32_t status, uint32_t bits) {
+    auto setStatus = [&](uint32_t status, uint32_t changedBits) {
         constexpr uint32_t kTold = AvStatusChange::kTold;
         data.status = status;
-        if (status & bits & kStatusDead) data.EmptyMeters();
-        if (tells && bits & kTold) FrameBroadcast(kAvStatusChanged, {agent, status & kTold, bits & kTold});
+        if (status & changedBits & kStatusDead) data.EmptyMeters();
+        if (tells && changedBits & kTold)
+            FrameBroadcast(kAvStatusChanged, {agent, status & kTold, changedBits & kTold});
     };
     std::visit(Overloaded{
                    [&](const Damage& it) {
@@ -90,7 +91,7 @@ float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells) {
                        if (AvMapGetInstanceType() == kAvInTown) data.meters[it.meter].shown = 1;
                    },
                    [&](const MeterRate& it) { data.meters[it.meter].shownRate = it.rate; },
-                   [&](const StatusReport& it) { setStatus(it.status, ~0u); },
+                   [&](const StatusReport& it) { setStatus(it.status, ~0u); },  // all count as changed
                    [&](const StatusChange& it) { setStatus(it.status, it.status ^ data.status); },
                },
                change);

@@ -25,15 +25,18 @@ bool HasSides() { return MsCliGetInstanceType() == kInstanceField && MsCliGetMem
 TextId TaggedTextFor(uint32_t guild) {
     if (AvMapGetInstanceType() != kAvInTown) return kTextTagged;
     if (guild == GuCliGetOwnGuildIndex()) return kTextTaggedOwnGuild;
-    return GuCliGuildIsAllied(guild) && GuCliAllianceGetKind(guild) > AllianceKind::kInvited ? kTextTaggedAlliance
-                                                                                             : kTextTagged;
+    const bool isInAlliance = GuCliGuildIsAllied(guild) && GuCliAllianceGetKind(guild) > AllianceKind::kInvited;
+    return isInAlliance ? kTextTaggedAlliance : kTextTagged;
 }
 
 }  // namespace
 
 uint32_t AvCharView::GetColor(bool isForText) const {
-    if (IsPlayer() && AvMapGetInstanceType() == kAvInTown)
-        return m_isOwn ? kOwnInTown : ChCliPlayerGetGroupBlock(m_player).kind > 1 ? kGroupedInTown : kAloneInTown;
+    if (IsPlayer() && AvMapGetInstanceType() == kAvInTown) {
+        if (m_isOwn) return kOwnInTown;
+        const uint32_t partySize = ChCliPlayerGetGroupBlock(m_player).kind;
+        return partySize > 1 ? kGroupedInTown : kAloneInTown;
+    }
     if (AvMapGetInstanceType() == kAvInField && AvMapShowsTeamColors()) {
         if (const uint32_t team = vitals.Told().teamColor) {
             const uint32_t color = isForText ? ConstColorGetTeamTextColor(team) : ConstColorGetTeamColor(team);
@@ -69,9 +72,9 @@ AvDescription AvCharView::Describe(bool withSecondLine) {
 }
 
 uint32_t AvCharView::GetProfession(uint32_t which) const {
-    const uint32_t told = vitals.Shown().professions[which];
-    const bool hasOwn = Record().flags & (kCharHasProfession | kCharHero | kCharHenchman);
-    return !told && which == 0 && hasOwn ? Record().primary : told;
+    const uint32_t reported = vitals.Shown().professions[which];
+    const bool isInRecord = which == 0 && Record().flags & (kCharHasProfession | kCharHero | kCharHenchman);
+    return !reported && isInRecord ? Record().primary : reported;
 }
 
 std::optional<float> AvCharView::Filter(uint32_t mask) const {
@@ -79,12 +82,13 @@ std::optional<float> AvCharView::Filter(uint32_t mask) const {
     const uint32_t flags = Record().flags, side = m_allegiance - kAllegianceAlly;
     const uint32_t reasons = kByAllegiance[side] | (IsPlayer() ? kAvPlayers : 0u) |
                              (flags & kCharHenchman ? kAvHenchmen : 0u) | (links.HasMarker() ? kAvWithMarker : 0u);
+    // The masks that exclude the dead follow one another in the order of kByAllegiance, as do those for the living.
     const uint32_t objections = (m_isDead ? kAvNoDeadAllies : kAvNoLivingAllies) << side |
                                 (m_isDead && HasStatus(kStatusCorpseUsed) ? kAvNoUsedCorpses : 0u) |
                                 (m_isControlled ? kAvNotControlled : 0u);
-    if (flags & kCharIsNeverOffered || (m_isDead && !(flags & kCharLeavesCorpse)) || !(mask & reasons) ||
-        mask & objections)
-        return {};
-    return (m_isDead && mask & kAvDeadLast) || (m_allegiance == kAllegianceBystander && mask & kAvBystandersLast) ? 1.f
-                                                                                                                  : 0.f;
+    const bool hasVanished = m_isDead && !(flags & kCharLeavesCorpse);
+    if (flags & kCharIsNeverOffered || hasVanished || !(mask & reasons) || mask & objections) return {};
+    const bool comesLast =
+        (m_isDead && mask & kAvDeadLast) || (m_allegiance == kAllegianceBystander && mask & kAvBystandersLast);
+    return comesLast ? 1.f : 0.f;
 }

@@ -13,8 +13,9 @@ constexpr int32_t kPeaceMusic = 0, kBattleMusic = 2;
 constexpr float kLongCalmSeconds = 30, kShortCalmSeconds = 5;
 
 struct Battle {
-    float calmSeconds = kLongCalmSeconds, sinceLook = 0;
-    float danger = 0;  // the foes' strength, divided by the party's
+    float calmSeconds = kLongCalmSeconds;  // since the party last hit a foe, or was hit
+    float sinceLook = 0;                   // seconds since the last WeighSides
+    float danger = 0;                      // the foes' strength, divided by the party's
     bool isOn = false;
 };
 Battle s_battle;
@@ -29,8 +30,9 @@ bool WeighSides() {
         if (view.IsInParty() && view.Filter(kAvAllies | kAvBystanders | kAvPlayers | kAvNoDead)) own += level;
         const float distance = AvCameraDistance(view.Position());
         if (distance >= kFar || !view.Filter(kAvHostiles | kAvNoDead)) return;
-        hasStrongFoe |= view.look.Glows();
-        foes += level * (view.look.Glows() ? 4 : 1) / (distance > kNear ? 3 : 1);
+        const bool isStrong = view.look.Glows();
+        if (isStrong) hasStrongFoe = true;
+        foes += level * (isStrong ? 4 : 1) / (distance > kNear ? 3 : 1);
     });
     s_battle.danger = float(foes) / float(std::max(own, 1u));
     return hasStrongFoe;
@@ -62,12 +64,16 @@ void AvMusicUpdate(float seconds) {
     }
     battle.calmSeconds += seconds;
     const bool isCalm = battle.calmSeconds >= kLongCalmSeconds;
-    if (battle.isOn)
-        battle.isOn = !((isCalm && !AvIsBusy()) || (battle.danger <= 0.1f && battle.calmSeconds >= kShortCalmSeconds));
-    else
+    if (battle.isOn) {
+        const bool isOver =
+            (isCalm && !AvIsBusy()) || (battle.danger <= 0.1f && battle.calmSeconds >= kShortCalmSeconds);
+        battle.isOn = !isOver;
+    } else {
         battle.isOn = AvIsBusy() && !isCalm && battle.danger >= 0.5f;
+    }
 
-    if (SndGetMusicMode() == (battle.isOn ? kPeaceMusic : kBattleMusic)) {
+    const int32_t musicToReplace = battle.isOn ? kPeaceMusic : kBattleMusic;  // other modes stay
+    if (SndGetMusicMode() == musicToReplace) {
         SndSetGlobalValue(kKeyFoeWasStrong, !battle.isOn && hasStrongFoe);
         SndSetGlobalValue(kKeyOddsWereBad, !battle.isOn && battle.danger >= 1.5f);
         SndSetMusicState(battle.isOn ? kBattleMusic : kPeaceMusic, 0);

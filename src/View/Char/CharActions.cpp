@@ -37,6 +37,7 @@ bool Is(const CharAction& action) {
     return (std::holds_alternative<Kinds>(action.what) || ...);
 }
 
+// Returns the moment of the character's own blow or spell for which the action waits, if it does.
 std::optional<CharTrigger> MomentOf(const CharAction& action) {
     using namespace AvAction;
     if (Is<AttackHits, SkillHits>(action)) return CharTrigger::kReaction;
@@ -91,6 +92,8 @@ void CharActions::Queue(const AvCharAction& what) {
     if (Is<Attack, UseSkill>(action)) action.isAlternate = std::exchange(s_order.isNextAlternate, false);
     s_order.actions.InsertLast(&action);
 
+    // Effects that are reported next belong to this action if it waits for a moment. Otherwise they belong to none,
+    // except that the four kinds below don't come between an action and its effects.
     if (MomentOf(action) || Is<Impact>(action))
         s_order.openReport = &action;
     else if (!Is<AttackStops, SkillStops, CastInterrupted, NextCastTime>(action))
@@ -193,12 +196,14 @@ void CharActions::CancelOne(CharTrigger type) {
 void CharActions::OnMoment(const AvTrigger& trigger) {
     switch (CharTrigger(trigger.type)) {
         case CharTrigger::kReaction: return React(trigger);
-        case CharTrigger::kHit:
+        case CharTrigger::kHit: {
             m_view.motion.SetWaiting(false);
-            if (Release(trigger) && !m_view.triggers.Find(CharTrigger::kSecondHit)) m_view.deeds.Forget();
+            const bool isAnyReleased = Release(trigger);
+            if (isAnyReleased && !m_view.triggers.Find(CharTrigger::kSecondHit)) m_view.deeds.Forget();
             return;
+        }
         case CharTrigger::kSecondHit:
-            m_view.deeds.Strike(trigger.key, {.spareFlinch = true});
+            m_view.deeds.Strike(trigger.key, {.withoutFlinch = true});
             m_view.motion.SetWaiting(false);
             if (Release(trigger)) m_view.deeds.ForgetSkill();
             return;
@@ -209,7 +214,8 @@ void CharActions::OnMoment(const AvTrigger& trigger) {
 // Completes the actions that have waited for this moment, and returns whether there were any.
 bool CharActions::Release(const AvTrigger& trigger) {
     bool isAny = false;
-    for (Actions::iterator action; (action = FirstWaitingFor(trigger)) != m_retained.end(); isAny = true) {
+    for (Actions::iterator action; (action = FirstWaitingFor(trigger)) != m_retained.end();) {
+        isAny = true;
         m_view.deeds.Land(*action);
         CharEffects::ApplyThoseOf(*action);
         Finish(m_retained, action);
@@ -221,23 +227,24 @@ bool CharActions::Release(const AvTrigger& trigger) {
 void CharActions::React(const AvTrigger& trigger) {
     if (FirstWaitingFor(trigger) == m_retained.end()) return;
     const AvTrigger* planned = m_view.triggers.Find(CharTrigger::kHit);
-    const uint64_t hit = (planned ? *planned : Plan(CharTrigger::kHit, 0)).number;
+    const uint64_t hitNumber = (planned ? *planned : Plan(CharTrigger::kHit, 0)).number;
 
     CharEffect* damage = nullptr;
     bool fells = false;
     for (Actions::iterator action; (action = FirstWaitingFor(trigger)) != m_retained.end();) {
         for (CharEffect* effect : action->effects) {
             if (effect->As<AvEffect::Damage>()) damage = effect;
-            fells |= effect->Fells();
+            if (effect->Fells()) fells = true;
         }
-        action->trigger = hit;
+        action->trigger = hitNumber;  // the action now waits for the hit, after those that already do
         m_retained.splice(m_retained.end(), m_retained, action);
     }
     if (!damage || !m_view.Has(kAvIsDrawn)) return;
 
-    damage->spareFlinch |= fells;
+    if (fells) damage->withoutFlinch = true;
     damage->hasReacted = true;
     const bool isCritical = damage->As<AvEffect::Damage>()->flags & AvEffect::Damage::kCritical;
-    m_view.deeds.Strike(damage->view->Id(), {.isCritical = isCritical, .spareFlinch = damage->spareFlinch});
+    m_view.deeds.Strike(damage->view->Id(), {.isCritical = isCritical, .withoutFlinch = damage->withoutFlinch});
+    // The second blow strikes the same victim.
     if (AvTrigger* second = m_view.triggers.Find(CharTrigger::kSecondHit)) second->key = damage->view->Id();
 }

@@ -23,8 +23,10 @@ void Sweep() {
     const uint32_t now = TimeGetMs();
     if (now - s_lastSweep < kSweepMs) return;
     s_lastSweep = now;
-    for (auto& [name, cached] : s_cache)
-        if (cached.set.use_count() == 1 && !cached.spareSince) cached.spareSince = now;
+    for (auto& [name, cached] : s_cache) {
+        const bool isUnused = cached.set.use_count() == 1;  // only the cache has it
+        if (isUnused && !cached.spareSince) cached.spareSince = now;
+    }
     std::erase_if(s_cache, [=](const auto& entry) { return now - entry.second.spareSince.value_or(now) > kSpareMs; });
 }
 
@@ -44,6 +46,7 @@ ModelSequenceRange CharAnimSet::Lookup(uint32_t id) const {
 
 ModelSequenceRange CharAnimSet::Search(CharStance stance, CharState state) const {
     const CharStateRow& row = CharStateGet(state);
+    // The stance's own letter and those of similar stances, and then the letters of all stances.
     std::string letters = CharStanceGetLetters(stance);
     for (size_t other = 0; other < size_t(CharStance::kCount); ++other)
         letters += *CharStanceGetLetters(CharStance(other));

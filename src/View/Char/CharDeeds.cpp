@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr float kAlternateFactor = 1.25f;
+constexpr float kAlternateFactor = 1.25f;  // an attack with two blows takes longer
 constexpr uint32_t kBladeStreak = 1, kArrowStreak = 2;
 
 // The duration of the next cast, whoever makes it, if the server has set one. Otherwise the skill's own time applies.
@@ -100,12 +100,16 @@ CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
 
     float length = swing.seconds * m_attackFactor * (swing.isAlternate ? kAlternateFactor : 1);
     const float hit = length * (swing.isAlternate ? 0.4f : 0.5f);
-    const float ownHit = keyTime(kAvKeyBlow) == kAvNever ? 0.001f : std::max(keyTime(kAvKeyBlow), 0.001f);
+    // When the sequence hits at its own speed. Not 0, because `hit` is divided by it.
+    constexpr float kSoonest = 0.001f;
+    const float blow = keyTime(kAvKeyBlow);
+    const float ownHit = blow == kAvNever ? kSoonest : std::max(blow, kSoonest);
+    // These stay infinite if there is no such moment.
     float nock = weapon == kItemTypeBow ? keyTime(kAvKeyNock) : kAvNever;
     float secondHit = keyTime(kAvKeySecondBlow);
     if (secondHit == kAvNever && swing.isAlternate) secondHit = hit + 0.3f * length;
 
-    if (ownHit + kStepSeconds < hit) {
+    if (ownHit + kStepSeconds < hit) {  // the sequence would hit too early, so it begins later
         const float hold = hit - ownHit;
         nock += hold;
         secondHit += hold;
@@ -165,9 +169,8 @@ void CharDeeds::CancelSwing() {
 
 void CharDeeds::StopAttack() {
     CancelSwing();
-    const CharState state = m_view.motion.State();
-    if (state == CharState::kAttackHold || (state >= CharState::kAttack && state <= CharState::kFollowUp))
-        m_view.motion.PlayDefault();
+    const bool isAttacking = CharStateGet(m_view.motion.State()).traits & CharStateRow::kAttacks;
+    if (isAttacking) m_view.motion.PlayDefault();
     Forget();
 }
 
@@ -188,10 +191,10 @@ void CharDeeds::BeginSkill(uint32_t id, float seconds) {
 }
 
 std::optional<CharSequence> CharDeeds::FindSkillSequence(const SkillRecord& skill) const {
-    for (uint32_t family : skill.animations)
-        if (const auto found =
-                family ? m_view.look.AnimSet().FindSkillSequence(m_view.gear.Stance(), family) : std::nullopt)
-            return found;
+    for (uint32_t family : skill.animations) {
+        if (!family) continue;
+        if (const auto found = m_view.look.AnimSet().FindSkillSequence(m_view.gear.Stance(), family)) return found;
+    }
     return {};
 }
 
@@ -203,9 +206,14 @@ void CharDeeds::UseSkill(const AvAction::UseSkill& use, bool isAlternate) {
     if (skill.type == kSkillTypeAttack) {
         const CharSequence plain =
             m_view.motion.FindOrFirst(isAlternate ? CharState::kAlternateAttack : CharState::kAttack);
+        const uint32_t streak = skill.projectileKind;
         m_streak = 0;
-        timing = Fit({CharState::kSkill, FindSkillSequence(skill).value_or(plain), seconds ? seconds : m_attackSeconds,
-                      isAlternate, skill.projectileKind, skill.projectileKind ? skill.projectileKind : kArrowStreak});
+        timing = Fit({.state = CharState::kSkill,
+                      .sequence = FindSkillSequence(skill).value_or(plain),
+                      .seconds = seconds ? seconds : m_attackSeconds,
+                      .isAlternate = isAlternate,
+                      .weaponStreak = streak,
+                      .projectileStreak = streak ? streak : kArrowStreak});
         EngageTarget(use.target);
     }
     FrameBroadcast(kAvSkillStarted, {m_view.Id(), use.skill, timing.hit, timing.length});
@@ -220,13 +228,13 @@ void CharDeeds::Cast(const AvAction::Cast& cast) {
         const CastStates states = ChooseCastStates(skill, seconds, cast.target && cast.target != m_view.Id());
         const CharSequence sequence = FindSkillSequence(skill).value_or(m_view.motion.FindOrFirst(states.cast));
         const float keyTime = AvSeqKeyTime(m_view.Model(), sequence.index, kAvKeyBlow);
-        const float release = keyTime == kAvNever ? 0 : keyTime;
+        const float release = keyTime == kAvNever ? 0 : keyTime;  // when the sequence releases the spell
         if (seconds - release > kShortestSeconds) {
             m_view.motion.Play(states.channel);
             PlayLater(CharTrigger::kCastBegins, seconds - release, states.cast, sequence);
         } else {
-            m_view.motion.Set(states.cast, sequence,
-                              release ? AvSeqDuration(m_view.Model(), sequence.index) * seconds / release : kAvNever);
+            const float length = release ? AvSeqDuration(m_view.Model(), sequence.index) * seconds / release : kAvNever;
+            m_view.motion.Set(states.cast, sequence, length);
         }
     }
     m_view.actions.Plan(CharTrigger::kHit, seconds);
@@ -265,9 +273,9 @@ void CharDeeds::Launch(const AvAction::Launch& launch) {
     constexpr uint32_t kMuzzle = 0xAFF10225;
     const bool hasMuzzle = m_view.look.AnimSet().HasLinkPoint(kMuzzle);
     Vec3 start = m_view.GetAnchorPoint(hasMuzzle ? kMuzzle : kCpsLinkRightHand);
-    if (const float ground = MapGetAltitude({start.x, start.y, m_view.Location().plane}, kGroundRadius);
-        start.z > ground)
-        start.z = ground - 1;
+    const float ground = MapGetAltitude({start.x, start.y, m_view.Location().plane}, kGroundRadius);
+    const bool isBelowGround = start.z > ground;
+    if (isBelowGround) start.z = ground - 1;
     const Vec3 target = {launch.target.x, launch.target.y,
                          MapGetAltitude(launch.target, kGroundRadius) - kTargetHeight};
     m_view.links.Remove(CharLink::kArrow);
@@ -303,11 +311,11 @@ void CharDeeds::Strike(AgentId victimId, const CharBlow& blow) {
         AvPlayHitSound(m_view.Model(), hit, {victim->Position(), m_view.IsControlled() || victim->IsControlled()});
     }
     victim->deeds.ShowImpact(m_view.Id(), blow.isCritical ? CharImpact::kCritical : CharImpact::kHit);
-    if (!blow.spareFlinch) victim->motion.Flinch(blow.isCritical);
+    if (!blow.withoutFlinch) victim->motion.Flinch(blow.isCritical);
 }
 
 void CharDeeds::ShowImpact(AgentId attackerId, CharImpact impact) {
-    constexpr uint32_t kFiles[] = {9172, 284021, 80843};
+    constexpr uint32_t kFiles[] = {9172, 284021, 80843};  // by CharImpact
     const AvCharView* attacker = AvCharLookup(attackerId);
     if (!attacker) return;
     Vec2 towards = attacker->Location().Place() - m_view.Location().Place();

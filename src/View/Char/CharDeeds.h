@@ -9,7 +9,7 @@
 struct SkillRecord;
 
 struct CharBlow {
-    bool isCritical = false, spareFlinch = false, isSilent = false;
+    bool isCritical = false, withoutFlinch = false, isSilent = false;
     std::optional<uint32_t> damageType;  // empty: the blow sounds like the attacker's weapon
 };
 enum class CharImpact { kHit, kBlocked, kCritical };
@@ -37,11 +37,11 @@ private:
     struct Swing {
         CharState state;
         CharSequence sequence;
-        float seconds;
-        bool isAlternate;
+        float seconds;     // how long the attack takes at the usual speed
+        bool isAlternate;  // has two blows
         uint32_t weaponStreak, projectileStreak;
     };
-    struct Timing {
+    struct Timing {  // in seconds
         float hit, length;
     };
     void Attack(const AvAction::Attack& attack, bool isAlternate);
@@ -52,7 +52,7 @@ private:
     void InterruptCast();
     void Launch(const AvAction::Launch& launch);
 
-    Timing Fit(const Swing& swing);
+    Timing Fit(const Swing& swing);  // plays the swing so that it hits at the right time
     void PlayLater(CharTrigger type, float delay, CharState state, CharSequence sequence, uint32_t streak = 0);
     void BeginSkill(uint32_t skill, float seconds);
     std::optional<CharSequence> FindSkillSequence(const SkillRecord& skill) const;

@@ -15,10 +15,10 @@ bool Is(const CharEffect& effect) {
     return what && std::holds_alternative<Kind>(*what);
 }
 
-// Shows one effect, by its kind.
-class Shower {
+// A visitor that shows one effect.
+class ShowEffect {
 public:
-    explicit Shower(const CharEffect& effect)
+    explicit ShowEffect(const CharEffect& effect)
         : m_effect(effect),
           m_view(*effect.view),
           m_actor(effect.action ? AvCharLookup(effect.action->agent) : nullptr) {}
@@ -30,7 +30,10 @@ public:
         if (!it.isOn) return m_view.links.Remove(CharLink::kAura, it.aura);
         m_view.links.Attach(CharLink::kAura, ConstAuraGet(it.aura).file, it.aura, kCharLinkFits);
     }
-    void operator()(const AvEffect::Quake&) { FrameBroadcast(kChCliShakeNearAgent, {{16, 0.25f}, m_view.Id()}); }
+    void operator()(const AvEffect::Quake&) {
+        constexpr ChCliShake kShake = {.strength = 16, .seconds = 0.25f};
+        FrameBroadcast(kChCliShakeNearAgent, {kShake, m_view.Id()});
+    }
     void operator()(const AvEffect::Indicator& it) { m_view.SetComboState(uint8_t(it.value)); }
     void operator()(const AvEffect::Allegiance& it) { m_view.SetAllegiance(ChCliAllegiance(it.allegiance)); }
     void operator()(const AvEffect::KnockDown& it) { m_view.motion.KnockDown(it.seconds); }
@@ -86,13 +89,14 @@ public:
                                        isCritical ? kAvFloatOther : kAvFloatOrdinary);
         m_view.links.SetHitFlash(true);
         m_view.motion.Engage();
-        if (RandomGetFloat() < -2 * it.delta) AvPlayModelSound(m_view.Model(), PainOf(it.delta), m_view.SoundPlace());
+        const float chanceToCry = -2 * it.delta;
+        if (RandomGetFloat() < chanceToCry) AvPlayModelSound(m_view.Model(), PainOf(it.delta), m_view.SoundPlace());
         if (!m_actor) return;
 
         m_actor->motion.Engage();
         if (m_actor->IsInParty() != m_view.IsInParty()) AvMusicResetTimer();
         if (m_effect.hasReacted) return;
-        CharBlow blow = {.isCritical = isCritical, .spareFlinch = m_effect.spareFlinch};
+        CharBlow blow = {.isCritical = isCritical, .withoutFlinch = m_effect.withoutFlinch};
         blow.isSilent = std::holds_alternative<AvAction::CastEnds>(m_effect.action->what);
         if (const auto* impact = std::get_if<AvAction::Impact>(&m_effect.action->what)) blow.damageType = impact->value;
         m_actor->deeds.Strike(m_view.Id(), blow);
@@ -169,8 +173,10 @@ void CharEffects::Queue(const AvCharChange& change) {
     effect.what = change;
     effect.applied = AvCharDataRecord(m_view.Id(), change, false);
     if (const auto* report = effect.As<AvEffect::StatusReport>()) m_view.SetDead(report->status & kStatusDead);
-    if (const auto* limit = effect.As<AvEffect::MeterMax>())
-        if (uint32_t& shown = m_view.vitals.Shown().meters[limit->meter].maximum; !shown) shown = limit->maximum;
+    if (const auto* limit = effect.As<AvEffect::MeterMax>()) {
+        uint32_t& shownMaximum = m_view.vitals.Shown().meters[limit->meter].maximum;
+        if (!shownMaximum) shownMaximum = limit->maximum;  // the first one doesn't wait
+    }
 }
 
 void CharEffects::QueueLevelUp(uint8_t level) {
@@ -179,10 +185,11 @@ void CharEffects::QueueLevelUp(uint8_t level) {
 }
 
 void CharEffects::ApplyFirst() {
+    // Takes the effect off the queue first, because showing it may change the queue.
     std::list<CharEffect> taken;
     taken.splice(taken.end(), m_queue, m_queue.begin());
     taken.front().ofAction.Unlink();
-    std::visit(Shower(taken.front()), taken.front().what);
+    std::visit(ShowEffect(taken.front()), taken.front().what);
 }
 
 // Applies the queued effects up to `last`, even those that still wait for an action. A character that is about to fall
@@ -190,7 +197,7 @@ void CharEffects::ApplyFirst() {
 void CharEffects::ApplyUpTo(const CharEffect& last) {
     const auto end = std::ranges::find_if(m_queue, [&](const CharEffect& effect) { return &effect == &last; });
     if (std::any_of(m_queue.begin(), end, std::mem_fn(&CharEffect::Fells)))
-        std::for_each(m_queue.begin(), end, [](CharEffect& effect) { effect.spareFlinch = true; });
+        std::for_each(m_queue.begin(), end, [](CharEffect& effect) { effect.withoutFlinch = true; });
     for (auto count = std::distance(m_queue.begin(), end) + 1; count && !m_queue.empty(); --count) ApplyFirst();
 }
 

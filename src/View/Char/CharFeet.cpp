@@ -10,6 +10,7 @@
 
 namespace {
 
+// Codes of surfaces, as from MapGetSurfaceCode. AvPlayStepSound takes a quarter of them.
 enum SurfaceCode : uint32_t {
     kEarth = 4,
     kFloor = 12,
@@ -36,11 +37,13 @@ uint32_t DustOf(uint32_t surface) {
 // towns.
 void CharFeet::PlanSteps(int32_t sequenceIndex) {
     m_view.triggers.Cancel(CharTrigger::kStep);
-    if (!(AvMapGetInstanceType() == kAvInField ? m_view.IsInParty() : m_view.IsOwn())) return;
-    for (uint32_t foot : {0, 1})
-        if (const float time = AvSeqKeyTime(m_view.Model(), sequenceIndex, foot ? kAvKeySecondFoot : kAvKeyFirstFoot);
-            time != kAvNever)
-            m_view.triggers.Add(CharTrigger::kStep, time, [this, foot] { Step(foot); });
+    const bool isOfInterest = AvMapGetInstanceType() == kAvInField ? m_view.IsInParty() : m_view.IsOwn();
+    if (!isOfInterest) return;
+    for (uint32_t foot : {0, 1}) {
+        const AvSeqKey key = foot == 0 ? kAvKeyFirstFoot : kAvKeySecondFoot;
+        const float time = AvSeqKeyTime(m_view.Model(), sequenceIndex, key);
+        if (time != kAvNever) m_view.triggers.Add(CharTrigger::kStep, time, [this, foot] { Step(foot); });
+    }
 }
 
 uint32_t CharFeet::Surface() const {
@@ -65,32 +68,34 @@ void CharFeet::Step(uint32_t foot) {
 
     const std::optional<Vec3> sole =
         m_view.Has(kAvIsDrawn) ? AvGetLinkPoint(m_view.Model(), kFeet[foot]) : std::nullopt;
+    const uint32_t leftPrint = m_view.HasSecondBody() ? 0 : 2;
     AvFootprintAdd(m_view.Location(), sole.value_or(position),
-                   {m_view.Facing(), ModelGetScale(m_view.Model()), (m_view.HasSecondBody() ? 0 : 2) + foot});
+                   {m_view.Facing(), ModelGetScale(m_view.Model()), leftPrint + foot});
 }
 
 void CharFeet::UpdateWater() {
     constexpr float kDeep = 24;
+    // The models' files, by MapGetWaterKind.
     constexpr struct { uint32_t splash, wake; } kWaters[] = {{0, 0}, {43043, 42631}, {74047, 74046}, {0, 143790}};
 
     const float depth = m_view.Position().z - MapGetWaterLevel();
     m_isDeep = depth > kDeep;
     const bool wasInWater = std::exchange(m_isInWater, depth > 0);
-    const bool waded = std::exchange(m_wades, m_view.motion.Has(kCharMoves));
-    const bool isSeen = m_isInWater && m_view.IsControlled() && !m_view.HasStatus(kStatusDead);
-    const bool hadWake = std::exchange(m_hasWake, isSeen);
+    const bool wasMoving = std::exchange(m_isMoving, m_view.motion.Has(kCharMoves));
+    const bool hasWake = m_isInWater && m_view.IsControlled() && !m_view.HasStatus(kStatusDead);
+    const bool hadWake = std::exchange(m_hasWake, hasWake);
     const auto& water = kWaters[MapGetWaterKind() % std::size(kWaters)];
-    if (isSeen && !wasInWater) m_view.sparks.Play(water.splash);
-    if (isSeen && !hadWake)
+    if (hasWake && !wasInWater) m_view.sparks.Play(water.splash);
+    if (hasWake && !hadWake)
         m_view.sparks.Submit(
             {.file = water.wake, .ghostFlags = kAvGhostIsOwn | kAvGhostIsKeyed, .role = CharEffectModel::Role::kWake});
-    if (isSeen && hadWake && waded != m_wades) AvGhostPlay(AvGhostFind(m_view.Id()), WakeSequence());
-    if (!isSeen && hadWake) m_view.sparks.End(CharEffectModel::Role::kWake);
+    if (hasWake && hadWake && wasMoving != m_isMoving) AvGhostPlay(AvGhostFind(m_view.Id()), WakeSequence());
+    if (!hasWake && hadWake) m_view.sparks.End(CharEffectModel::Role::kWake);
 }
 
 uint32_t CharFeet::WakeSequence() const {
     constexpr uint32_t kMoving = NameKey("waterpe"), kStill = NameKey("watertr");
-    return m_wades ? kMoving : kStill;
+    return m_isMoving ? kMoving : kStill;
 }
 
 bool CharFeet::DrawShadow(float seconds) {

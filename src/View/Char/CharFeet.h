@@ -22,6 +22,6 @@ private:
     uint32_t Surface() const;
 
     AvCharView& m_view;
-    bool m_isInWater = false, m_isDeep = false, m_wades = false, m_hasWake = false;
+    bool m_isInWater = false, m_isDeep = false, m_isMoving = false, m_hasWake = false;
     Owned<HShadow> m_shadow;
 };

@@ -9,13 +9,13 @@ namespace {
 
 using enum CharStance;
 
-constexpr uint32_t kByDamage = ~0u;
+constexpr uint32_t kByDamage = ~0u;  // the weapon's kind of damage decides its sound
 struct Weapon {
     uint32_t type;
     CharStance stance;
     uint32_t soundClass;
-    uint32_t sheathedFile = 0;
-    CharLink sheathedAt = CharLink::kRightHand;
+    uint32_t enchantedFile = 0;  // replaces the weapon's model during kStatusWeaponSpell
+    CharLink enchantedAt = CharLink::kRightHand;
 };
 constexpr Weapon kWeapons[] = {
     {kItemTypeAxe, kOneHanded, 2, 153621},
@@ -39,6 +39,7 @@ Weapon WeaponOf(uint32_t type) {
 
 uint32_t TypeOf(uint32_t item) { return CharKnownItem(item) ? ItCliItemGetInfo(item).type : kItemTypeNone; }
 
+// kHoldsBladeAnyway also applies to a character without weapons.
 enum HeldObject : uint32_t { kHoldsSpear = 1, kHoldsSwordAndShield, kHoldsBlade, kHoldsTwoBlades, kHoldsBladeAnyway };
 enum WeaponForm : uint32_t { kFormWithToken = 1, kFormCharged };
 uint32_t HeldObjectOf(uint32_t status) { return (status & kStatusHeldObject) >> 16; }
@@ -75,13 +76,15 @@ CharGear::Shown CharGear::ShowItems() {
     if (TypeOf(m_hands[kEquipOffHand]) == kItemTypeShield && m_mainType != kItemTypeWand &&
         m_mainType != kItemTypeSpear)
         return {.stance = kShield};
-    return {.stance = m_mainType == kItemTypeBundle && ItCliItemGetGrip(MainItem()) ? kHammer : weapon.stance};
+    const bool isHeldLikeHammer = m_mainType == kItemTypeBundle && ItCliItemGetGrip(MainItem());
+    return {.stance = isHeldLikeHammer ? kHammer : weapon.stance};
 }
 
 void CharGear::ShowHeldObject(Shown& shown) const {
     constexpr uint32_t kBlade = 14392;
     const uint32_t status = m_view.vitals.Shown().status, object = HeldObjectOf(status);
-    if (!m_hands[0] && !m_hands[1] && object != kHoldsBladeAnyway) return;
+    const bool isEmptyHanded = !m_hands[kEquipMainHand] && !m_hands[kEquipOffHand];
+    if (isEmptyHanded && object != kHoldsBladeAnyway) return;
 
     const bool hasBlade = m_mainType == kItemTypeAxe || m_mainType == kItemTypeSword;
     if (object == kHoldsSpear) shown = {{{369360}, {}}, kSpear};
@@ -97,9 +100,9 @@ void CharGear::ShowHeldObject(Shown& shown) const {
     }
 }
 
-void CharGear::ShowSheathed(Shown& shown) const {
+void CharGear::ShowEnchanted(Shown& shown) const {
     const Weapon weapon = WeaponOf(m_mainType);
-    shown.hands[kEquipMainHand] = {weapon.sheathedFile, weapon.sheathedAt};
+    shown.hands[kEquipMainHand] = {weapon.enchantedFile, weapon.enchantedAt};
 }
 
 void CharGear::Refresh() {
@@ -108,7 +111,7 @@ void CharGear::Refresh() {
         if (m_view.HasStatus(kStatusHolds))
             ShowHeldObject(shown);
         else if (m_view.HasStatus(kStatusWeaponSpell))
-            ShowSheathed(shown);
+            ShowEnchanted(shown);
     }
 
     for (CharLink at : {CharLink::kBothHands, CharLink::kLeftHand, CharLink::kRightHand, CharLink::kLeftArm})

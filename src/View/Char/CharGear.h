@@ -23,9 +23,9 @@ public:
 
 private:
     struct Shown;
-    Shown ShowItems();
+    Shown ShowItems();  // also finds out the main item's type and sound
     void ShowHeldObject(Shown& shown) const;
-    void ShowSheathed(Shown& shown) const;
+    void ShowEnchanted(Shown& shown) const;
 
     AvCharView& m_view;
     uint32_t m_hands[2] = {};

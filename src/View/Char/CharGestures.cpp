@@ -5,7 +5,13 @@
 
 namespace {
 
-enum GestureFlags : uint32_t { kWithProp = 0x1, kWithPartner = 0x2, kWithAura = 0x4, kGoesOn = 0x8, kLoops = 0x10 };
+enum GestureFlags : uint32_t {
+    kWithProp = 0x1,
+    kWithPartner = 0x2,
+    kWithAura = 0x4,
+    kGoesOn = 0x8,  // doesn't restart a loop that is already playing, and keeps the partner
+    kLoops = 0x10,
+};
 constexpr uint32_t kSpecialDance = NameKey("edancec"), kPlainDance = NameKey("edance");
 
 // Each array has one value for each of the two body types.
@@ -33,6 +39,8 @@ const Profession& ProfessionOf(const AvCharView& view) {
     const uint32_t profession = view.Record().primary;
     return kProfessions[profession < std::size(kProfessions) ? profession : 0];
 }
+
+size_t BodyOf(const AvCharView& view) { return view.HasSecondBody() ? 1 : 0; }
 
 constexpr uint32_t kPropKey = ~0u;  // no aura from the server has this key
 
@@ -66,7 +74,7 @@ bool CharGestures::TakeOutProp(CharLink kind, uint32_t file) {
 }
 
 bool CharGestures::CallPartner() {
-    const uint32_t file = ProfessionOf(m_view).partnerFiles[m_view.HasSecondBody()];
+    const uint32_t file = ProfessionOf(m_view).partnerFiles[BodyOf(m_view)];
     if (!file || m_view.look.IsTransformed()) return false;
     if (!std::exchange(m_hasPartner, true))
         m_view.sparks.Submit({.file = file, .role = CharEffectModel::Role::kPartner, .sequence = kSpecialDance});
@@ -88,12 +96,13 @@ void CharGestures::Perform(uint32_t id, uint32_t effectFile) {
 
 void CharGestures::Play(const AvAction::Emote& emote) {
     constexpr uint32_t kFiles[] = {0, 352171, 352174};
-    Perform(ProfessionOf(m_view).emotes[m_view.HasSecondBody()], kFiles[std::min(emote.grade, 2u)]);
+    Perform(ProfessionOf(m_view).emotes[BodyOf(m_view)], kFiles[std::min(emote.grade, 2u)]);
 }
 
 void CharGestures::Play(const AvAction::RankEmote& emote) {
     constexpr uint32_t kFiles[] = {143808, 143811, 151825, 157995, 345363};
-    Perform(emote.sequence, kFiles[std::clamp(int32_t(emote.grade - 3) / 3, 0, 4)]);
+    const int32_t step = int32_t(emote.grade - 3) / 3;  // 3 grades share a file; -1 for grade 0
+    Perform(emote.sequence, kFiles[std::clamp(step, 0, 4)]);
 }
 
 void CharGestures::Play(const AvAction::TitleEmote& emote) {

@@ -29,6 +29,7 @@ HGrMaterial s_barMaterial;
 HGrModel s_arrow;
 float s_bobAngle;
 
+// The texture has 256 by 128 pixels, and each row 32. Leaves out 2 pixels at each edge of a row.
 Vec2 PlaceInPicture(float along, Row row, bool isLow) {
     return {(along * 252 + 2) / 256, (float(row) * 32 + (isLow ? 30.f : 2.f)) / 128};
 }
@@ -88,8 +89,8 @@ void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrMode
         m_arrow.Reset(GrModelClone(s_arrow));
     }
     const float fraction = std::clamp(look.fraction, 0.f, 1.f);
-    if (std::abs(fraction - m_fraction) >= kSeenChange || (fraction == 0 && m_fraction != 0) ||
-        look.isHighlighted != m_isHighlighted) {
+    const bool isNewlyEmpty = fraction == 0 && m_fraction != 0;
+    if (std::abs(fraction - m_fraction) >= kSeenChange || isNewlyEmpty || look.isHighlighted != m_isHighlighted) {
         m_fraction = fraction;
         m_isHighlighted = look.isHighlighted;
         Fill();
@@ -101,7 +102,8 @@ void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrMode
 
 // The filled part keeps both of its round ends, however short it is.
 void CharHealthBar::Fill() {
-    const float full = m_fraction, cap = std::min(1 / 63.f, full / 2);
+    constexpr float kCap = 1 / 63.f;  // the length of a round end: 4 of the picture's 252 pixels
+    const float full = m_fraction, cap = std::min(kCap, full / 2);
     const struct {
         float from, width, pictureFrom;
         Row row;

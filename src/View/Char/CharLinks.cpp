@@ -37,8 +37,12 @@ void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, uint32_t flag
 
 // Attaches the objects whose files have arrived, and drops those that can't be shown.
 void CharLinks::Poll() {
-    std::erase_if(m_objects,
-                  [this](Object& it) { return it.pieces.empty() && (!it.file || FileExists(it.file)) && !Link(it); });
+    std::erase_if(m_objects, [this](Object& it) {
+        if (!it.pieces.empty()) return false;               // already attached
+        if (it.file && !FileExists(it.file)) return false;  // still waits for its file
+        const bool isAttached = Link(it);
+        return !isAttached;
+    });
 }
 
 bool CharLinks::Link(Object& object) {
@@ -64,7 +68,11 @@ void CharLinks::Unlink(Object& object) {
 
 template <class Test>
 void CharLinks::DropIf(Test test) {
-    std::erase_if(m_objects, [&](Object& it) { return test(it) && (Unlink(it), true); });
+    std::erase_if(m_objects, [&](Object& it) {
+        const bool isDropped = test(it);
+        if (isDropped) Unlink(it);
+        return isDropped;
+    });
 }
 
 template <class Test>
@@ -107,11 +115,8 @@ bool CharLinks::Has(CharLink kind) const {
 void CharLinks::ShowMarker(uint32_t row) {
     const uint32_t flags = m_view.Record().flags;
     FadeIf([=](const Object& it) { return it.kind == CharLink::kMarker && it.key != row; });
-    Attach(CharLink::kMarker,
-           ConstNpcBangGet(row).files[flags & kCharSecondMarker  ? 1
-                                      : flags & kCharThirdMarker ? 2
-                                                                 : 0],
-           row);
+    const size_t model = flags & kCharSecondMarker ? 1 : flags & kCharThirdMarker ? 2 : 0;
+    Attach(CharLink::kMarker, ConstNpcBangGet(row).files[model], row);
     m_hasMarker = true;
     AvRefreshNameFlags(m_view);
 }
@@ -145,8 +150,8 @@ void CharSparks::Play(uint32_t file, AgentId other) {
 // Lasting effects wait until a missing file is downloaded. Others are left out, because they would come too late.
 void CharSparks::Submit(const CharEffectModel& effect) {
     const bool lasts = effect.role != CharEffectModel::Role::kPassing;
-    const bool isFetched = !lasts || !effect.file || FileExists(effect.file);
-    if (isFetched && AvPreloadModelFile(effect.file)) return Create(effect);
+    const bool mustWait = lasts && effect.file && !FileExists(effect.file);
+    if (!mustWait && AvPreloadModelFile(effect.file)) return Create(effect);
     m_pending.push_back(effect);
 }
 
@@ -167,7 +172,8 @@ void CharSparks::Create(const CharEffectModel& effect) {
     ModelSetLayer(model, kEffectLayer);
     const bool isPassing = effect.role == CharEffectModel::Role::kPassing,
                isBeam = ModelGetFileFlags(model) & kModelFileIsBeam;
-    if (isPassing && !effect.place && !isBeam && Hang(model, effect, flags)) return;
+    const bool isAttached = isPassing && !effect.place && !isBeam && Hang(model, effect, flags);
+    if (isAttached) return;
 
     const float seconds = isPassing ? kAvGhostOwnLength : kAvNever;
     const uint32_t sequence =

@@ -78,8 +78,8 @@ struct CharEffectModel {
     std::optional<Vec3> place;  // empty: at the character
     Role role = Role::kPassing;
     uint32_t sequence = 0;  // ignored for wakes
-    float scale = 0;
-    uint32_t team = 0;
+    float scale = 0;        // 0: unchanged
+    uint32_t team = 0;      // tints the model; 0: none
 };
 class CharSparks {
 public:

@@ -54,10 +54,13 @@ CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
 }
 
 void CharLook::PutOnPieces(HModel body) {
-    constexpr uint32_t kHat = 2;  // the only piece that may be a separate model
+    constexpr uint32_t kHat = 2;  // the only piece that may be a separate model: then the word is the model's file
+    constexpr uint32_t kFileLimit = 0x80000000;  // the numbers of files are smaller
     for (uint32_t piece = 0; piece < kChCliPieces; ++piece) {
         const uint32_t word = ChCliAgentGetItemWord(m_view.Id(), piece), id = word & 0xFFFF, tint = word >> 16;
-        if (const Owned hat(piece == kHat && word < 0x80000000 ? AvCreateEffectModel(word, {}) : nullptr); hat)
+        Owned<HModel> hat;
+        if (piece == kHat && word < kFileLimit) hat.Reset(AvCreateEffectModel(word, {}));
+        if (hat)
             ModelAttach(body, ModelGetAttachKey(hat), hat);
         else if (id)
             CpsSetItem(m_player, id, ChCliAgentGetColourWord(m_view.Id(), piece), tint ? tint : kCpsDefaultTint);
@@ -79,12 +82,11 @@ void CharLook::Arrive() {
 
 void CharLook::BuildBody() {
     m_player = nullptr;
-    const AppearanceWord told = ChCliAgentGetAppearanceOverride(m_view.Id());
-    CpsCreated<HComposite> made = told ? MakePlayer(told)
-                                  : m_view.IsPlayer()
-                                      ? MakePlayer(m_view.Record().appearance)
-                                      : CpsMonsterCreate(m_view.Id(), m_view.Owner(), m_view.Position());
-    if (told) PutOnPieces(made.model);
+    const AppearanceWord given = ChCliAgentGetAppearanceOverride(m_view.Id());
+    const bool hasPlayerBody = given || m_view.IsPlayer();
+    CpsCreated<HComposite> made = hasPlayerBody ? MakePlayer(given ? given : m_view.Record().appearance)
+                                                : CpsMonsterCreate(m_view.Id(), m_view.Owner(), m_view.Position());
+    if (given) PutOnPieces(made.model);
     if (m_body.made.composite) CopyEquipment(m_body.made.composite, made.composite);
     m_body = MakeBody(std::move(made), m_view.Owner());
     if (m_form)

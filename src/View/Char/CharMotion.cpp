@@ -11,12 +11,14 @@ namespace {
 
 bool ChanceInEight(uint32_t eighths) { return RandomGetU32() % 8 < eighths; }
 bool IsEndless(CharState state) { return state == kGestureLoop || state == kScriptedLoop; }
+// Whether `state` is one of those from `first` to `last`, in the order of CharState.
 bool IsAmong(CharState state, CharState first, CharState last) { return state >= first && state <= last; }
 
 }  // namespace
 
 CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait) {
     constexpr float kRunSpeed = 150, kSprintSpeed = 315;
+    // Of 22.5, 67.5, 112.5 and 157.5 degrees.
     constexpr float kCosines[] = {0.92388f, 0.382683f, -0.382683f, -0.92388f};
     // The states for running ahead, diagonally and sideways, each to the right and to the left.
     using Row = CharState[3][2];
@@ -27,13 +29,16 @@ CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait) {
     constexpr Row kWalking = {{kWalk, kWalk}, {kWalk, kWalk}, {kWalk, kWalk}};
 
     const float speed = Vec2Length(velocity), cosine = Vec2Dot(velocity, facing) / speed;
+    // 0: ahead, 1: diagonally, 2: sideways, 3: diagonally backwards, 4: backwards
     const auto turn = size_t(std::ranges::count_if(kCosines, [=](float limit) { return cosine <= limit; }));
     const bool isLeft = Vec2Cross(facing, velocity) >= 0;
+    const size_t side = isLeft ? 1 : 0;
     if (turn == 4) return kWalkBack;
     if (turn == 3) return isLeft ? kWalkBackLeft : kWalkBackRight;
-    if (gait.limps) return kLimping[turn][isLeft];
-    if (gait.isPlayer && speed >= kSprintSpeed) return kSprinting[turn][isLeft];
-    return (speed < kRunSpeed ? kWalking : gait.isEngaged ? kCharging : kRunning)[turn][isLeft];
+    if (gait.limps) return kLimping[turn][side];
+    if (gait.isPlayer && speed >= kSprintSpeed) return kSprinting[turn][side];
+    const Row& states = speed < kRunSpeed ? kWalking : gait.isEngaged ? kCharging : kRunning;
+    return states[turn][side];
 }
 
 // Choosing states and sequences.
@@ -90,7 +95,7 @@ void CharMotion::Update() {
 
 void CharMotion::Set(CharState state, CharSequence sequence, float seconds) {
     const CharStateRow& row = CharStateGet(state);
-    m_flags = row.flags | (m_flags & ~CharStateGet(m_state).flags);
+    m_flags = (m_flags & ~CharStateGet(m_state).flags) | row.flags;
     if (!(row.traits & CharStateRow::kKeepsAttack)) m_hasJustAttacked = row.traits & CharStateRow::kAttacks;
     m_state = state;
     Start(sequence, seconds);
@@ -100,7 +105,8 @@ void CharMotion::Start(CharSequence sequence, float seconds) {
     constexpr float kMostSpeed = 50;
     m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
     m_isChosen = true;
-    m_mustRestart |= sequence.index != m_sequence.index || !m_loops;
+    const bool goesOn = m_loops && sequence.index == m_sequence.index;
+    if (!goesOn) m_mustRestart = true;
     m_sequence = sequence;
     m_duration = AvSeqDuration(m_view.Model(), sequence.index);
     m_speed = sequence.index == kAvNoSequence || seconds == kAvNever ? 1 : m_duration / seconds;
@@ -178,6 +184,7 @@ void CharMotion::OnSequenceEnd() {
         Engage();
         PlayDefault();
     }
+    // All other states last until something else ends them.
 }
 
 // Standing about.
@@ -204,18 +211,20 @@ void CharMotion::Fidget() {
 }
 
 void CharMotion::BeginSpecialIdle() {
-    // The ids of the sequences, by CharData::specialIdle. No name is known for the last one.
+    // The ids of the sequences, by CharData::specialIdle, from 1. No name is known for the last one.
     constexpr uint32_t kSequences[] = {NameKey("uundrop"), NameKey("uunbust"), NameKey("uundive"),
                                        NameKey("uunhop"),  NameKey("uunrun"),  0x3D020821};
     m_hasSpecialIdle = true;
-    const size_t row = m_view.vitals.Shown().specialIdle - 1u;
-    const std::optional<CharSequence> special = row < std::size(kSequences) ? FindById(kSequences[row]) : std::nullopt;
+    const size_t number = m_view.vitals.Shown().specialIdle;
+    std::optional<CharSequence> special;
+    if (number >= 1 && number <= std::size(kSequences)) special = FindById(kSequences[number - 1]);
     if (special)
         Set(kEmerge, *special);
     else
         Play(kEmerge);
 }
 
+// On purpose: does nothing for a character that has ever begun a special idle.
 void CharMotion::EndSpecialIdle() {
     if (!m_hasSpecialIdle) Play(kEmerge);
 }

@@ -67,9 +67,11 @@ private:
     bool m_hasJustAttacked = false, m_isEngaged = false, m_hasSpecialIdle = false;
 
     CharSequence m_sequence;
-    uint32_t m_variant = 0;
+    uint32_t m_variant = 0;  // from the last PlayById
     float m_duration = 1, m_speed = 1;
-    bool m_loops = false, m_isChosen = false, m_mustRestart = false;
+    bool m_loops = false;     // the sequence that has begun is a loop
+    bool m_isChosen = false;  // `m_sequence` begins with the next draw
+    bool m_mustRestart = false;
 
     AvTriggers m_idleTimer;  // not in `triggers`, because it has to outlast deaths and Flush
 };

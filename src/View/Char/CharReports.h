@@ -29,7 +29,8 @@ struct CharEffect {
     std::variant<AvCharEffect, AvCharChange, CharLevelUp> what;
     AvCharView* view = nullptr;
     float applied = 0;  // how much the meter has actually changed
-    bool spareFlinch = false, hasReacted = false;
+    bool withoutFlinch = false;
+    bool hasReacted = false;       // the blow's sound and the flinch have already been played
     CharAction* action = nullptr;  // the action that the effect waits for; null: none
     Link<CharEffect> ofAction;
 };
@@ -99,8 +100,8 @@ private:
 };
 
 // For all characters.
-void AvCharAlternateNextAttack();  // the next attack has two blows
-void AvCharDefer(void (*callback)());
+void AvCharAlternateNextAttack();      // the next attack has two blows
+void AvCharDefer(void (*callback)());  // calls back when all actions reported so far are finished
 bool AvCharIsLagging();
 CharAction* AvCharGetOpenReport();  // returns the action to which the next reported effect belongs, or null
 void AvCharReportsShutdown();

@@ -10,7 +10,7 @@ constexpr uint32_t kNone = kAvNoFamily;
 constexpr uint32_t kLoops = 0, kOnce = kModelPlayOnce,
                    kLastPose = kModelPlayOnce | kModelPlayFromEnd | kModelPlayAtOnce;
 
-// In the order of CharState.
+// In the order of CharState; for the columns, see CharStateRow. The 0 of kLimp is no family, like kNone.
 constexpr Row kStates[] = {
     {{NameKey("trtidl"), kNone}, 0, kLoops, 0},                                         // kCrouchIdle
     {{NameKey("sitidl"), kNone}, 0, kLoops, 0},                                         // kSitIdle
@@ -79,6 +79,7 @@ constexpr Row kStates[] = {
 };
 static_assert(std::size(kStates) == size_t(CharState::kNone) + 1);
 
+// In the order of CharStance.
 constexpr const char* kStanceLetters[] = {"usdthbcr", "sdtuhbcr", "wsdtuhbr", "hbwsducr", "bswduhcr", "tsrcubhd",
                                           "phbuscrd", "rswcdubh", "crswduhb", "dswtuhcb", "yhcwsurd", "atscwrhd"};
 static_assert(std::size(kStanceLetters) == size_t(CharStance::kCount));

@@ -105,7 +105,7 @@ struct CharStateRow {
         kKeepsAttack = 0x4,     // doesn't change whether the next attack is a follow-up
     };
     uint32_t families[2];  // if both are kNone, the caller of CharMotion::Set chooses the sequence
-    uint32_t priority;
+    uint32_t priority;     // a state isn't interrupted by one with a lower priority
     uint32_t playFlags;
     uint32_t flags;  // the CharStateFlags that are set during this state
     uint32_t traits = 0;

@@ -8,18 +8,18 @@ class AvCharView;
 enum class CharTrigger : uint32_t {
     kFightOver,
     kSequenceEnd,
-    kAttackGoesOn,
+    kAttackGoesOn,  // the swing begins, after CharState::kAttackHold
     kCastBegins,
-    kNock,
+    kNock,  // the archer takes an arrow
     kSwingSound,
-    kReaction,
+    kReaction,  // the victim flinches, just before kHit
     kHit,
     kSecondHit,
-    kArrival,
+    kArrival,  // of a projectile
     kPickUp,
     kGetUp,
     kFlashOver,
-    kLinkGone,
+    kLinkGone,  // the last particles of a removed object have gone out
     kStep,
 };
 

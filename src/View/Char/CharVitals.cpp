@@ -18,7 +18,8 @@ void CharVitals::ShowHealthChange(AgentId source, float delta, uint32_t skill, A
     constexpr uint32_t kPainColor = 0xFFFF8080;
     const AvCharView* giver = AvCharLookup(source);
     const bool isWatched = MsCliIsObserving() && m_view.IsControlled();
-    if (!m_view.IsOwn() && !isWatched && !(giver && giver->IsOwn())) return;
+    const bool isByOwn = giver && giver->IsOwn();
+    if (!m_view.IsOwn() && !isWatched && !isByOwn) return;
 
     const int32_t points =
         MathRoundInt(std::clamp(float(m_shown.meters[kAvHealth].maximum) * delta, -kMathMaxInt, kMathMaxInt));
