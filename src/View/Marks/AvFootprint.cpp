@@ -22,6 +22,7 @@
 namespace {
 
 constexpr uint32_t kReliefFile = 191423, kPlainFile = 87548;  // each texture has 4 x 2 pictures
+constexpr Vec2 kHalfPicture = {0.125f, 0.25f};
 constexpr float kCellSize = 3072;
 constexpr size_t kMostCells = 256;
 constexpr float kHalfLength = 7, kHalfWidth = 3.5f;
@@ -115,6 +116,7 @@ bool IsInsideMap(const Vec3& point, float reach) {
 
 void AvFootprintStartup() {
     s = std::make_unique<Footprints>();
+    // The relief comes from a material file, which devices with kGrCapsNeedsPrograms can't use.
     s->hasRelief =
         GrDeviceHasCaps(kGrCapsPixelShaders | kGrCapsVertexShaders) && !GrDeviceHasCaps(kGrCapsNeedsPrograms);
     s->material.Reset(CreateMaterial(s->hasRelief));
@@ -130,7 +132,7 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
     if (!s || !s->material || !IsInsideMap(position, kHalfLength * foot.size)) return;
     if (Vec3LengthSquared(position - s->lastPosition) < kLeastStep * kLeastStep) return;
     s->lastPosition = position;
-    if (ground.plane != 0) return;
+    if (ground.plane != 0) return;  // on a prop
     const Surface surface = SurfaceOf(MapGetSurfaceCode(ground));
     if (surface.depth == 0) return;
 
@@ -140,11 +142,13 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
     const Vec3 along = forward * (kHalfLength * foot.size);
 
     const float mirror = foot.kind & 1 ? -1 : 1;
-    const Vec2 middle = {(foot.kind < 2 ? 0.625f : 0.125f) + 0.25f * float(RandomGetU32() & 1),
-                         0.25f + 0.5f * float(s->hasRelief ? surface.reliefRow : surface.plainRow)};
+    // A row has two pictures for the second body type, followed by two for the first.
+    const uint32_t variant = RandomGetU32() & 1, column = foot.kind < 2 ? 2 + variant : variant;
+    const uint32_t row = s->hasRelief ? surface.reliefRow : surface.plainRow;
+    const Vec2 middle = {kHalfPicture.x * float(2 * column + 1), kHalfPicture.y * float(2 * row + 1)};
     auto corner = [&](float across, float ahead) {
         return AvPrintVertex{position + (side * across + along * ahead),
-                             {middle.x + 0.125f * across * mirror, middle.y - 0.25f * ahead}};
+                             {middle.x + kHalfPicture.x * across * mirror, middle.y - kHalfPicture.y * ahead}};
     };
     const AvPrintVertex corners[] = {corner(-1, 1), corner(1, 1), corner(1, -1), corner(-1, -1)};
     AvPrintCut(

@@ -40,7 +40,10 @@ private:
 
 void Cutter::Cut(size_t piece, const Line& line) {
     auto distanceOf = [&](uint16_t vertex) { return line.DistanceTo(m_shape.vertices[vertex].position); };
-    auto sideOf = [&](uint16_t vertex) { return (distanceOf(vertex) > 1e-8f) - (distanceOf(vertex) < -1e-8f); };
+    auto sideOf = [&](uint16_t vertex) {  // 1 or -1; 0: on the line
+        const float distance = distanceOf(vertex);
+        return distance > 1e-8f ? 1 : distance < -1e-8f ? -1 : 0;
+    };
     const Outline& whole = pieces[piece];
     if (std::ranges::count(whole, 1, sideOf) == 0 || std::ranges::count(whole, -1, sideOf) == 0) return;
 
@@ -49,7 +52,8 @@ void Cutter::Cut(size_t piece, const Line& line) {
         const uint16_t here = whole[i], next = whole[(i + 1) % whole.size()];
         if (sideOf(here) >= 0) front.push_back(here);
         if (sideOf(here) <= 0) back.push_back(here);
-        if (sideOf(here) * sideOf(next) >= 0) continue;
+        const bool isCrossed = sideOf(here) * sideOf(next) < 0;
+        if (!isCrossed) continue;
         const AvPrintVertex a = m_shape.vertices[here], b = m_shape.vertices[next];
         const float t = distanceOf(here) / (distanceOf(here) - distanceOf(next));
         const uint16_t crossing = AddVertex({a.position + (b.position - a.position) * t, a.uv + (b.uv - a.uv) * t});
@@ -79,6 +83,7 @@ void AvPrintCut(std::span<const AvPrintVertex, 4> corners, AvGroundQuery groundA
     constexpr float kSlant = std::numbers::sqrt2_v<float> / 2;
     for (int32_t x = x0 + 1; x < x1; ++x) cutter.CutAll({{1, 0}, float(-x) * kSampleSpacing});
     for (int32_t y = y0 + 1; y < y1; ++y) cutter.CutAll({{0, 1}, float(-y) * kSampleSpacing});
+    // The diagonals of the cells: on each of them, x - y is the same multiple of the spacing.
     for (int32_t diagonal = x0 - y1 + 1; diagonal < x1 - y0; ++diagonal)
         cutter.CutAll({{-kSlant, kSlant}, float(diagonal) * kSampleSpacing * kSlant});
 

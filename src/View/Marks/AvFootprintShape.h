@@ -38,6 +38,7 @@ private:
 
     std::deque<Print> m_prints;  // the oldest first
     std::vector<uint16_t> m_indices;
-    uint32_t m_vertexCount = 0, m_next = 0, m_free = 0;
-    bool m_isFull = false;
+    uint32_t m_vertexCount = 0;
+    bool m_isFull = false;            // from then on, the next two members are used, and m_vertexCount stays the same
+    uint32_t m_next = 0, m_free = 0;  // where the next print begins, and how many vertices are free from there on
 };

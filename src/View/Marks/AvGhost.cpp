@@ -24,7 +24,8 @@ struct Ghost {
     Vec3 position = {};
     Vec2 facing = {1, 0};
     uint32_t flags = 0;
-    AgentId boundTo = 0, other = 0;
+    AgentId boundTo = 0;
+    AgentId other = 0;  // where the beam ends, or whom the ghost faces
     uint32_t linkKey = 0;
     bool isBeam = false, facesOther = false;
     bool canBeFound = false, hasMoved = false, isEnding = false;
@@ -55,9 +56,10 @@ bool Ghost::StretchFrom(const AvAgentView& view) {
 
 void Ghost::Follow(const AvAgentView& view) {
     position = PlaceOn(view, flags);
-    if (linkKey && view.Has(kAvIsDrawn) && view.Model())
-        position =
-            isBeam && StretchFrom(view) ? view.Position() : AvGetLinkPoint(view.Model(), linkKey).value_or(position);
+    if (linkKey && view.Has(kAvIsDrawn) && view.Model()) {
+        const bool isStretched = isBeam && StretchFrom(view);
+        position = isStretched ? view.Position() : AvGetLinkPoint(view.Model(), linkKey).value_or(position);
+    }
     if (flags & kAvGhostIsKeyed) position.z = MapGetWaterLevel() - kAboveWater;
     hasMoved = true;
 }
@@ -83,11 +85,11 @@ void Ghost::Update(std::vector<HGrModel>& models, float seconds) {
 void BeginEnd(AvGhost id) {
     if (const std::function<void()> onEnd = std::exchange(Find(id)->onEnd, nullptr)) onEnd();
     Ghost* ghost = Find(id);
-    if (!ghost) return;
-    const float left = ModelStopEmitters(ghost->model, true);
-    if (left == 0) return AvGhostRelease(id);
+    if (!ghost) return;  // released by `onEnd`
+    const float secondsLeft = ModelStopEmitters(ghost->model, true);
+    if (secondsLeft == 0) return AvGhostRelease(id);
     ghost->isEnding = true;
-    ghost->triggers.Add(left, [id] { AvGhostRelease(id); });
+    ghost->triggers.Add(secondsLeft, [id] { AvGhostRelease(id); });
 }
 
 }  // namespace
@@ -105,8 +107,8 @@ AvGhost AvGhostCreate(HModel model, uint32_t sequence, float seconds, const Vec3
 
 AvGhost AvGhostCreateFromFile(uint32_t file, uint32_t sequence, float seconds, const Vec3& position, uint32_t flags) {
     if (!file || (!(flags & kAvGhostDoesNotWait) && !AvPreloadModelFile(file))) return {};
-    const uint32_t loudness = flags & kAvGhostIsOwn ? uint32_t(kModelIsOwnSound) : 0;
-    const Owned model(AvCreateEffectModel(file, position, kModelNoImpostor | loudness));
+    const uint32_t soundFlag = flags & kAvGhostIsOwn ? uint32_t(kModelIsOwnSound) : 0;
+    const Owned model(AvCreateEffectModel(file, position, kModelNoImpostor | soundFlag));
     if (!model) return {};
     ModelSetLayer(model, kLayer);
     return AvGhostCreate(model, sequence, seconds, position, flags);

@@ -50,7 +50,9 @@ ItemSounds SoundsOf(uint32_t type) {
 Owned<HModel> CreateItemModel(uint32_t item, const Vec3& position) {
     const ItItemInfo info = ItCliItemExists(item) ? ItCliItemGetInfo(item) : ItItemInfo{};
     const bool isComposite = info.flags & kItemIsComposite;
-    if (Owned model(isComposite ? CpsCreateItemModel(item, position) : nullptr); model) return model;
+    if (isComposite) {
+        if (Owned model(CpsCreateItemModel(item, position)); model) return model;
+    }
     if (isComposite || !info.file) return Owned(ModelCreate(u"", position, kModelNoImpostor));
 
     Owned model(ModelCreate(FileIdToName(info.file), position, kModelNoImpostor));
@@ -131,7 +133,7 @@ void AvItemView::FinishPickUp() {
         AvPlaySoundAt(SoundsOf(m_type).pickUp, {Position(), false});
         if (ItCliItemExists(m_item)) FrameBroadcast(kAvItemTaken, {m_item, m_picker});
     }
-    if (AvAgentLookup(id) == this) AvDestroyView(*this);
+    if (AvAgentLookup(id) == this) AvDestroyView(*this);  // unless a listener has done so
 }
 
 void AvItemView::RemoveUnlessPickedUp() {
@@ -153,11 +155,11 @@ CodedString AvItemView::DescribeDetails() const {
 AvDescription AvItemView::Describe(bool withSecondLine) {
     constexpr uint32_t kGrey = 0xFF808080;
     if (!ItCliItemExists(m_item)) return {};
-    const bool isMine = !HasLivingOwner() || m_owner == AvGetControlledAgent();
-    return {.name = ItCliItemComposeText(m_item, isMine ? kItTextsAll : kItTextsAll & ~kItTextsColored),
+    const bool canBeTaken = !HasLivingOwner() || m_owner == AvGetControlledAgent();
+    return {.name = ItCliItemComposeText(m_item, canBeTaken ? kItTextsAll : kItTextsAll & ~kItTextsColored),
             .isAlwaysFramed = true,
-            .color = isMine ? 0 : kGrey,
-            .nearColor = isMine ? 0 : kGrey,
+            .color = canBeTaken ? 0 : kGrey,
+            .nearColor = canBeTaken ? 0 : kGrey,
             .secondLine = withSecondLine ? DescribeDetails() : nullptr};
 }
 
@@ -174,7 +176,8 @@ bool AvItemView::IntersectRay(const AvRay& ray, float& distance) const {
 }
 
 void AvItemView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) {
-    if (isCulled || (AvInCinematic() && m_type != kItemTypeBundle && m_type != kItemTypeQuest)) return;
+    const bool isShownInCinematics = m_type == kItemTypeBundle || m_type == kItemTypeQuest;
+    if (isCulled || (AvInCinematic() && !isShownInCinematics)) return;
     FadeByDistance();
     if (!m_isBuilt || Alpha() == 0) return;
     ModelUpdate(m_fall ? m_fall.Get() : Model(), &drawn, seconds);

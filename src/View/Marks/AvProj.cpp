@@ -23,6 +23,7 @@ void Place(const Flight& flight) {
     const AvArc& arc = flight.arc;
     const Vec3 along =
         MathVec3Normalize({arc.velocity.x, arc.velocity.y, 2 * arc.gravity * flight.time + arc.velocity.z});
+    // Perpendicular to `along`. The z axis points down.
     const Vec3 up = MathVec3Normalize({along.x * along.z, along.y * along.z, -(along.x * along.x + along.y * along.y)});
     const ModelTurn turn = ModelTurnTowards(along * (flight.launch.fliesBackwards ? -1 : 1), up);
     ModelSetPosition(flight.model, flight.launch.start + arc.OffsetAt(flight.time), turn.forward, turn.up);
@@ -33,14 +34,15 @@ bool Fly(Flight& flight, std::vector<HGrModel>& models, float seconds) {
     const AvProjectile& launch = flight.launch;
     const bool hasBeenDrawn = flight.time > 0;
     flight.time += seconds;
-    if (const float late = flight.time - launch.seconds; late > 0) {
-        if (late < 1)
+    if (const float secondsLate = flight.time - launch.seconds; secondsLate > 0) {
+        if (secondsLate < 1)  // silent if the last frame took much too long
             AvPlayModelSound(flight.model, AvModelSound::kImpact,
                              {launch.start + flight.arc.OffsetAt(launch.seconds), false});
         return false;
     }
     Place(flight);
     ModelUpdate(flight.model, &models, seconds);
+    // A streak begins at link points of the model. Their places aren't known before it has been drawn.
     if (hasBeenDrawn && launch.streak) {
         AvStreakCreate(launch.streak, flight.model, launch.seconds - flight.time);
         flight.launch.streak = 0;
@@ -55,20 +57,22 @@ std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float
     constexpr float kUsualGravity = 720, kMostGravity = 7200, kMostClimb = 5000, kFlatShotSeconds = 0.25f;
     if (ground.size() < 2) return {};
     const float speed = Vec2Length(FlatWay(start, ground.back())) / seconds;
-    const float drop = std::min(ground.back().z, target.z) - start.z;
+    const float drop = std::min(ground.back().z, target.z) - start.z;  // to the higher of the two: z points down
     const Vec2 along = MathVec2Normalize(FlatWay(start, target)) * speed;
     auto arcWith = [&](float gravity) {
         return AvArc{{along.x, along.y, drop / seconds - gravity * seconds}, gravity};
     };
 
     AvArc arc = arcWith(kUsualGravity);
-    for (size_t i = 1; seconds > kFlatShotSeconds && i + 1 < ground.size(); ++i) {
+    const size_t obstacles = seconds > kFlatShotSeconds ? ground.size() - 1 : 0;
+    for (size_t i = 1; i < obstacles; ++i) {
         const float t = Vec2Length(FlatWay(start, ground[i])) / speed, z = ground[i].z - start.z;
-        if (t > 0 && t < seconds && arc.OffsetAt(t).z > z)
-            arc = arcWith(std::min((z - t * drop / seconds) / (t * (t - seconds)), kMostGravity));
+        if (!(t > 0 && t < seconds && arc.OffsetAt(t).z > z)) continue;
+        const float gravityThroughPoint = (z - t * drop / seconds) / (t * (t - seconds));
+        arc = arcWith(std::min(gravityThroughPoint, kMostGravity));
     }
-    return speed > 0 && std::isfinite(speed * speed) && std::abs(arc.velocity.z) <= kMostClimb ? std::optional(arc)
-                                                                                               : std::nullopt;
+    const bool isPossible = speed > 0 && std::isfinite(speed * speed) && std::abs(arc.velocity.z) <= kMostClimb;
+    return isPossible ? std::optional(arc) : std::nullopt;
 }
 
 bool AvProjLaunch(const AvProjectile& projectile) {
@@ -76,8 +80,8 @@ bool AvProjLaunch(const AvProjectile& projectile) {
     constexpr uint32_t kFlying = NameKey("iarrfly");
     const auto& [file, start, target, seconds, streak, fliesBackwards] = projectile;
     const float distance = Vec2Length(FlatWay(start, target));
-    if (!(seconds > 0 && distance >= kShortest && distance <= kAvViewDistance) || !AvPreloadModelFile(file))
-        return false;
+    const bool isInRange = distance >= kShortest && distance <= kAvViewDistance;
+    if (!(seconds > 0) || !isInRange || !AvPreloadModelFile(file)) return false;
 
     const std::optional<AvArc> arc =
         AvProjSolveArc(start, target, seconds, MapQueryTerrainLine({start.x, start.y}, {target.x, target.y}));

@@ -22,7 +22,7 @@ struct AvArc {
     Vec3 OffsetAt(float t) const { return {velocity.x * t, velocity.y * t, t * (gravity * t + velocity.z)}; }
 
     Vec3 velocity;
-    float gravity;
+    float gravity;  // half of the downward acceleration
 };
 // `ground` has the points of the terrain below the flight, from the start to the target.
 std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float seconds, std::span<const Vec3> ground);

@@ -26,7 +26,8 @@ constexpr float kNearest = 1.0f / 1024;  // the depth of a camera's near plane
 struct Fade {
     void Advance(float seconds) {
         value = std::clamp(value + seconds * rate, 0.0f, 1.0f);
-        if (value == (rate < 0 ? 0 : 1)) rate = 0;
+        const float end = rate < 0 ? 0 : 1;
+        if (value == end) rate = 0;
     }
     bool IsOut() const { return value == 0 && rate == 0; }
 
@@ -135,8 +136,9 @@ MapOverlayLayer Shadow::Layer() const {
 }
 
 void Shadow::ShapeAsBlob(HModel model) {
-    const float radius =
-        std::min(ModelGetBounds(model, 1).radius * ModelGetScale(model) * 0.75f, AvShadowExtent::kMostRadius);
+    constexpr uint32_t kBody = 1;  // for ModelGetBounds
+    const float bodyRadius = ModelGetBounds(model, kBody).radius * ModelGetScale(model);
+    const float radius = std::min(bodyRadius * 0.75f, AvShadowExtent::kMostRadius);
     if (m_overlay) return MapOverlaySetRadius(m_overlay, radius);
     const MapOverlayLayer layer = Layer();
     m_overlay.Reset(MapOverlayCreate({&layer, 1}, radius));
@@ -146,7 +148,8 @@ void Shadow::CollectAndFit(HModel model, float seconds) {
     s->drawn.clear();
     ModelUpdate(model, &s->drawn, seconds, kModelKeepLod | kModelHideClouds);
     const GrModelsExtent measured = GrModelsGetExtentAround(s->drawn, {position.x, position.y});
-    if (!m_extent.Fit(measured.radius, position.z - measured.low) || m_extent.IsEmpty()) return;
+    const bool hasChanged = m_extent.Fit(measured.radius, position.z - measured.low);
+    if (!hasChanged || m_extent.IsEmpty()) return;
 
     const Vec4 rect = s->sun.GroundRect(m_extent);
     if (m_overlay) return MapOverlaySetRect(m_overlay, rect);
@@ -191,15 +194,15 @@ bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
     const float strength = std::min({AvShadowStrengthAt(frame.cameraDistance), swap.value, death.value});
     color = AvShadowColor(MapGetEnvLight(MapEnvLightOf::kHere), strength);
 
-    const bool isDrawn = strength > 0 && picture;
-    if (strength > 0 && std::exchange(m_hasChangedLook, false)) {
+    const bool isVisible = strength > 0, isDrawn = isVisible && picture;
+    if (isVisible && std::exchange(m_hasChangedLook, false)) {
         m_extent = {};
         if (!picture) ShapeAsBlob(model);
     }
     if (isDrawn) CollectAndFit(model, frame.seconds * frame.timeFactor);
     if (!m_overlay) return isDrawn;
 
-    MapOverlaySetColor(m_overlay, strength > 0 ? color : 0);
+    MapOverlaySetColor(m_overlay, isVisible ? color : 0);
     MapOverlayUpdate(m_overlay, {position.x, position.y, frame.plane}, {0, 1});
     if (isDrawn && !m_extent.IsEmpty()) DrawPicture();
     return isDrawn;
@@ -215,19 +218,19 @@ void ChooseSwaps(const Vec3& around) {
     s->promised = 0;
     for (size_t rank = 0; rank < s->assignable.size(); ++rank) {
         Shadow* shadow = s->assignable[rank];
-        const bool deserves = rank < s->pictures;
-        if (deserves == bool(shadow->picture)) continue;
+        const bool deservesPicture = rank < s->pictures, hasPicture = shadow->picture;
+        if (deservesPicture == hasPicture) continue;
         s->swapping.push_back(shadow);
-        s->promised += deserves;
+        if (deservesPicture) ++s->promised;
     }
 }
 
-void Swap(Fade then) {
-    std::vector<Shadow*> gaining;
+void Swap(Fade fadeIn) {
+    std::vector<Shadow*> gaining;  // wait until the other shadows have given back their pictures
     for (Shadow* shadow : std::exchange(s->swapping, {})) {
         if (!shadow->picture) gaining.push_back(shadow);
         shadow->GivePictureBack();
-        shadow->swap = then;
+        shadow->swap = fadeIn;
     }
     for (Shadow* shadow : gaining) shadow->TakePicture();
 }
@@ -242,7 +245,8 @@ void BuildPool() {
     CancelSwaps();
     for (Shadow* shadow : s->assignable) shadow->GivePictureBack();
     s->freePictures.clear();
-    s->pictures = s->promised = pictures;
+    s->pictures = pictures;
+    s->promised = pictures;  // reserves all of them for the shadows that ChooseSwaps will find
     if (!pictures) return s->studio.reset();
 
     if (!s->studio) s->studio.emplace();
@@ -300,6 +304,7 @@ void AvShadowAssignTexturesAt(const Vec3& point) {
 }
 
 void AvShadowCommitSwaps() {
+    // All swapping shadows fade at the same rate, so the first one stands for all.
     if (!s->swapping.empty() && s->swapping.front()->swap.IsOut()) Swap({0, 1 / kSwapSeconds});
 }
 

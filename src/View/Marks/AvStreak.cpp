@@ -20,8 +20,9 @@ constexpr GrArgb kPlainColor = 0xFFC04040;
 
 std::optional<AvRibbon::Edge> EdgeOf(HModel model) {
     AvRibbon::Edge edge;
-    if (!AvGetLinkPoints(model, kAvStreakLinkKey, edge) || std::isinf(edge[1].x)) return {};
-    return edge;
+    if (!AvGetLinkPoints(model, kAvStreakLinkKey, edge)) return {};
+    const bool hasPlace = !std::isinf(edge[1].x);
+    return hasPlace ? std::optional(edge) : std::nullopt;
 }
 
 Owned<HGrMaterial> CreateMaterial(const ConstStreak& kind) {

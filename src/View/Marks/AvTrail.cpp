@@ -5,7 +5,7 @@
 namespace {
 
 constexpr uint16_t kHasPoint = 0x8000;
-constexpr uint32_t kSteps = 63, kStepBits = 6;
+constexpr uint32_t kStepBits = 6, kSteps = 63;  // kSteps is also the mask for these bits
 
 TrailGrid s_trail;
 
