@@ -12,6 +12,7 @@
 
 namespace {
 
+// The places for held items: where they are on the model, and a bit for each, in the same order.
 constexpr uint32_t kLayerLinks[] = {kCpsLinkLeftHand, kCpsLinkRightHand, kCpsLinkHead, kCpsLinkShield};
 enum LayerBits : uint32_t { kInLeftHand = 0x1, kInRightHand = 0x2, kOnHead = 0x4, kOnArm = 0x8 };
 
@@ -29,8 +30,9 @@ uint32_t LayersOf(uint32_t itemType) {
         {kOnArm, {kItemTypeShield}},
         {kInLeftHand | kInRightHand, {kItemTypeDaggers}},
     };
+    if (itemType == 0) return 0;  // zeros only fill up the lists of types
     for (const auto& held : kHeld)
-        if (itemType && std::ranges::count(held.types, itemType)) return held.layers;
+        if (std::ranges::count(held.types, itemType)) return held.layers;
     return 0;
 }
 
@@ -112,14 +114,17 @@ const CIComposite::SlotState& CIComposite::Slot(uint32_t slot) const {
 // Chooses the costume that the slot shows. Returns whether the slot has a costume now, or had one before.
 bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
     if (Profession() == 0 || Profession() >= kConstProfessions) return false;
+    constexpr uint32_t kItemColumn = 0;  // the file of a costume's item is the composite for the first profession
     const uint32_t column = Profession() - 1, over = CostumeOver(slot);
-    CompositeId costume = SlotsUnder(slot).empty() ? 0 : ownFile;
+    const bool isCostumeSlot = !SlotsUnder(slot).empty();
+    CompositeId costume = isCostumeSlot ? ownFile : 0;
     if (const uint32_t worn = over == kEquipNone ? 0 : Record(over).file) {
         if (over == kEquipCostumeHead) {
-            if (const uint32_t row = ConstCostumeFindHeadRow(worn, 0)) costume = ConstCostumeGetHead(row, column);
-        } else if (const uint32_t row = ConstCostumeFindBodyRow(worn, 0)) {
-            costume =
-                ConstCostumeGetBody(row, uint32_t(std::ranges::find(kUnderCostume, slot) - kUnderCostume), column);
+            const uint32_t row = ConstCostumeFindHeadRow(worn, kItemColumn);
+            if (row) costume = ConstCostumeGetHead(row, column);
+        } else if (const uint32_t row = ConstCostumeFindBodyRow(worn, kItemColumn)) {
+            const uint32_t variant = uint32_t(std::ranges::find(kUnderCostume, slot) - kUnderCostume);
+            costume = ConstCostumeGetBody(row, variant, column);
         }
     }
     const CompositeId before = m_slots[slot].costume;
@@ -152,11 +157,13 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
     EdCheck(slot < kEquipSlots);
     if (item && !ItCliItemExists(item)) item = 0;  // the server may have removed the item meanwhile
     SlotState& state = m_slots[slot];
-    const bool hasCostume = ResolveCostume(slot, item ? ItCliItemGetInfo(item).file : 0);
+    const bool hasOrHadCostume = ResolveCostume(slot, item ? ItCliItemGetInfo(item).file : 0);
     const bool isShown = item || state.costume;
     const CpsSlotRecord record = isShown ? MakeRecord(slot, item, dye) : CpsSlotRecord{};
-    if (item == state.item && !hasCostume) {
-        if (record.dye == state.record.dye && !((record.flags ^ state.record.flags) & kItemDyed)) return;
+    if (item == state.item && !hasOrHadCostume) {
+        const uint32_t changedFlags = record.flags ^ state.record.flags;
+        const bool isColorSame = record.dye == state.record.dye && !(changedFlags & kItemDyed);
+        if (isColorSame) return;
         state.record = record;
         return OnSlotRefreshed(slot);
     }
@@ -164,7 +171,7 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
     state.item = item;
     state.record = record;
     if (isShown) OnSlotAdded(slot);
-    if (hasCostume)
+    if (hasOrHadCostume)
         for (uint32_t under : SlotsUnder(slot)) SetSlot(under, Item(under), 0);
 }
 

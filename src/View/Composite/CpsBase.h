@@ -48,7 +48,7 @@ private:
         uint32_t item = 0;
         CompositeId costume = 0;  // shown instead of the item; 0: none
     };
-    struct Layer {
+    struct Layer {  // a place for a held item
         Owned<HModel> model;
         uint32_t slot = kEquipNone;
         bool isDirty = false;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr GrColorChange kTrims[] = {
+constexpr GrColorChange kTrimColors[] = {
     {0.15f, 0.6f, 0, 0, 1},        {0.15f, 1, 0.8f, 0.65f, 1},   {0.15f, 1, 0.6f, 0.9f, 0.4f},
     {0.15f, 0.9f, 0, 0.9f, 0.35f}, {0.15f, 1, 3.8f, 0.8f, 0.5f}, {0.15f, 0.8f, 2.2f, 0.6f, 0.7f},
     {0.15f, 0.5f, 5, 1, 0.2f},     {0.15f, 1, 0.5f, 0.8f, 0.7f}, {0.15f, 0, 0, 0, 0},
@@ -41,21 +41,23 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
 
     const ConstCapeShape shape = ConstGuildGetCapeShape(cape ? cape->shape : 0);
     const Owned background = load(shape.background);
-    GrColorChange color = team ? ConstColorGetTeamColors(team) : CapeColor(cape->backgroundColor);
+    const GrColorChange color = team ? ConstColorGetTeamColors(team) : CapeColor(cape->backgroundColor);
     GrTextureBltAll(texture, {}, background);
     GrTextureAdjustColor(texture, color);
     if (!cape) return;
 
     if (const uint32_t pattern = ConstGuildGetCapePattern(cape->pattern)) {
-        color.brightness -= kTeamPatternDarker;
-        const Owned dyed = CpsTexDyedCopy(background, team ? color : CapeColor(cape->patternColor), load(pattern));
+        GrColorChange patternColor = team ? color : CapeColor(cape->patternColor);
+        if (team) patternColor.brightness -= kTeamPatternDarker;
+        const Owned dyed = CpsTexDyedCopy(background, patternColor, load(pattern));
         GrTextureBltAll(texture, {}, dyed, kCpsBltColors);
     }
     // The server chooses the trim. An unknown trim is left out, like an unknown pattern or emblem.
-    if (cape->trim && cape->trim <= std::size(kTrims))
-        AddOrnament(texture, {}, load(shape.trim), kTrims[cape->trim - 1]);
+    if (cape->trim && cape->trim <= std::size(kTrimColors))
+        AddOrnament(texture, {}, load(shape.trim), kTrimColors[cape->trim - 1]);
     if (const uint32_t emblem = ConstGuildGetCapeEmblem(cape->emblem)) {
         const uint32_t middle = ConstCompositeGetRect(kCpsAtlasCape).width / 6 * 4;
-        AddOrnament(texture, {(middle - kEmblemWidth / 2) >> isHalf, 0}, load(emblem), CapeColor(cape->emblemColor));
+        const uint32_t left = middle - kEmblemWidth / 2;
+        AddOrnament(texture, {isHalf ? left / 2 : left, 0}, load(emblem), CapeColor(cape->emblemColor));
     }
 }

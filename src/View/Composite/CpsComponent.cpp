@@ -46,7 +46,8 @@ bool CompositeComponent::TakeArrivals() {
         for (Source* source : {&paint.picture, &paint.mask}) {
             if (!source->cached.isPending) continue;
             CpsTexture now = CpsTexCacheGet(source->file, m_cacheFlags);
-            if (now.isPending && (source->cached.texture || !now.texture)) continue;
+            const bool isNewStandIn = now.texture && !source->cached.texture;  // the enlarged half-size texture
+            if (now.isPending && !isNewStandIn) continue;
             source->cached = std::move(now);
             isNew = true;
         }
@@ -60,7 +61,8 @@ void CompositeComponent::Paint(const CpsCanvas& canvas) const {
         const HGrTexture picture = paint.picture.cached.texture, mask = paint.mask.cached.texture;
         if (!picture) continue;
         const uint32_t bltFlags = atlas == kCpsAtlasSkin ? uint32_t(kImgBltBlend) : 0;
-        if (paint.takesDye && paint.dye && (mask || !paint.mask.file))
+        const bool isMaskMissing = paint.mask.file && !mask;
+        if (paint.takesDye && paint.dye && !isMaskMissing)
             CpsTexBlitDyed(canvas, atlas, picture, bltFlags, *paint.dye, mask);
         else
             CpsTexBlit(canvas, atlas, picture, bltFlags);

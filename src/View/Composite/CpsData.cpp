@@ -36,7 +36,9 @@ bool TakeRecords(ByteCursor& file, CpsData& data) {
         CompositeRecord& record = data.records.emplace_back(CompositeRecord{.word = word});
         for (uint32_t slot = 0; slot < kCpsFileSlots; ++slot) {
             if (word >> slot & 1 && !ByteCursorTake(file, record.files[slot])) return false;
-            if (record.files[slot] > kHighestFile - CpsDataIsTextureSlot(slot)) return false;
+            // After a texture's id comes that of the same texture at half size.
+            const uint32_t highest = CpsDataIsTextureSlot(slot) ? kHighestFile - 1 : kHighestFile;
+            if (record.files[slot] > highest) return false;
         }
     }
     return true;
@@ -45,7 +47,7 @@ bool TakeRecords(ByteCursor& file, CpsData& data) {
 bool NamesOnlyRecords(const CpsData& data) {
     for (size_t i = 0; i < data.lists.size(); ++i) {
         const size_t list = i % kCpsLists;
-        const bool isRead =
+        const bool isRead =  // the lists that have a name in CpsList
             (list >= kCpsSkeletons && list <= kCpsBodyHands) || (list >= kCpsEmblems && list <= kCpsMenHair);
         if (isRead && std::ranges::any_of(data.lists[i], [&](uint16_t id) { return !id || id >= data.records.size(); }))
             return false;
@@ -115,9 +117,12 @@ bool CpsMatchesClass(CompositeId id, uint32_t profession, uint32_t compositeClas
 
 void CpsAddCompositeFiles(const CompositeRecord& record, CpsSizeClass size, std::vector<uint32_t>& files) {
     if (record.word & CompositeRecord::kInDevelopment) return;
-    for (uint32_t slot = 0; slot < kCpsFileSlots; ++slot)
-        if (const uint32_t file = record.files[slot])
-            files.push_back(file + (size == kCpsHalfSize && CpsDataIsTextureSlot(slot)));
+    for (uint32_t slot = 0; slot < kCpsFileSlots; ++slot) {
+        const uint32_t file = record.files[slot];
+        if (!file) continue;
+        const bool isHalfSize = size == kCpsHalfSize && CpsDataIsTextureSlot(slot);
+        files.push_back(isHalfSize ? CpsDataHalfSizeFile(file) : file);
+    }
 }
 
 void CpsCollectAllFiles(std::vector<uint32_t>& files) {

@@ -10,8 +10,7 @@
 constexpr uint32_t kCpsDataFile = 13290;
 constexpr uint32_t kCpsRaces = 3, kCpsSexes = 2;
 
-// The files that a record can have: these five for each sex, and one for both. If a texture has the file id n, the same
-// texture at half size has n + 1.
+// The files that a record can have: these five for each sex, and one for both.
 enum CpsFileSlot : uint32_t {
     kCpsSlotGeometry,
     kCpsSlotClothes,
@@ -23,6 +22,7 @@ enum CpsFileSlot : uint32_t {
     kCpsFileSlots,
 };
 constexpr bool CpsDataIsTextureSlot(uint32_t slot) { return slot % kCpsSlotsPerSex != kCpsSlotGeometry; }
+constexpr uint32_t CpsDataHalfSizeFile(uint32_t texture) { return texture + 1; }  // the same texture at half size
 
 struct CompositeRecord {
     enum Flags : uint32_t { kDyesSkinWhole = 0x800, kKeepsBody = 0x4000, kInDevelopment = 0x20000 };

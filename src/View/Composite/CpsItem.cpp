@@ -29,7 +29,8 @@ HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     const CompositeRecord& record = *CpsDataGetRecord(id);
     if (const uint32_t plain = record.files[kCpsSlotPlainModel]) return ModelCreate(FileIdToName(plain), {});
 
-    const uint32_t sex = record.File(DefaultSex(), kCpsSlotGeometry) ? DefaultSex() : !DefaultSex();
+    uint32_t sex = DefaultSex();
+    if (!record.File(sex, kCpsSlotGeometry)) sex = 1 - sex;
     const uint32_t geometry = record.File(sex, kCpsSlotGeometry), profession = record.Profession();
     if (!geometry) return refuse("CICompositePlayer::CreateItemModel(): No geometry defined for composite id %u.");
     const uint32_t skeleton =
@@ -56,7 +57,7 @@ HModel CpsCreateItemModel(uint32_t item, const Vec3& position) {
     const ItItemInfo& info = ItCliItemGetInfo(item);
     EdCheck(info.flags & kItemIsComposite);
     const HModel model = CreateItemModel(info, position);
-    return model ? model : ModelCreate(u"", {});
+    return model ? model : ModelCreate(u"", {});  // without a file, the model is a white pillar
 }
 
 uint32_t CpsGetItemGeometry(CompositeId id) {

@@ -20,6 +20,7 @@ CompositeId PickFromList(const CpsBuild& build, LooksChoice choice, CpsList list
 }
 GrColorChange PickColor(const CpsBuild& build, uint32_t number, decltype(ConstCharHairColorChoice)* split,
                         decltype(ConstColorSkinGetPalette)* palette) {
+    // Only the professions from 1 on number their looks across all sets. The same goes for faces and hair below.
     const LooksChoice choice = build.profession ? split(number, build.profession) : LooksChoice{number, build.race};
     return ConstColorDecode(
         Pick(build, choice, [&](uint32_t race) { return palette(race, build.sex, build.profession); }).color);
@@ -90,7 +91,7 @@ float CpsBuild::Scale(AppearanceWord word) const {
     constexpr float kByProfession[kConstProfessions] = {1, 1.05f, 1, 0.95f, 1.03f, 1.05f, 1.05f, 1, 1.03f, 1, 1};
     constexpr float kRange = 0.16f, kWomenSmaller = 0.06f;
     const float lowest = kByProfession[profession] - kRange / 2 - (sex ? kWomenSmaller : 0);
-    return lowest + float(CharDataBodyScale(word) + 8) * kRange / 15;
+    return lowest + float(CharDataBodyScale(word) + 8) * kRange / 15;  // the body scale is -8 to 7
 }
 
 // If this body lacks a part, tries other races first, then the other sex, and other professions last.

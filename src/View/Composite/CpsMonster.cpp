@@ -70,20 +70,22 @@ HModel BuildMonster(AgentId agent, uint32_t file, std::span<const uint32_t> piec
 }
 
 GrColorChange HueShift(uint32_t modelWord) {
+    constexpr float kHueStep = 0.0628f;  // in radians: a hundredth of a turn
     auto byte = [&](uint32_t index) { return float(int8_t(modelWord >> 8 * index)); };
-    return {.hue = byte(0) * 0.0628f, .saturation = 1 + byte(1) * 0.01f, .value = 1 + byte(2) * 0.01f};
+    return {.hue = byte(0) * kHueStep, .saturation = 1 + byte(1) * 0.01f, .value = 1 + byte(2) * 0.01f};
 }
 
 }  // namespace
 
 CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile, const Vec3& position) {
-    const HModel model = CpsModelCreate(modelFile, {&geometryFile, geometryFile ? 1u : 0u}, position);
-    return CpsHandOut<HComposite>(new CICompositeModel(model, geometryFile), 1);
+    const bool hasPiece = geometryFile != 0;
+    const HModel model = CpsModelCreate(modelFile, {&geometryFile, hasPiece ? 1u : 0u}, position);
+    return CpsHandOut<HComposite>(new CICompositeModel(model, hasPiece), 1);
 }
 
 CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, OwnerCode ownerCode, const Vec3& position) {
     const ChCliCharRecord& record = ChCliAgentGetOwnerRecord(ownerCode);
-    const uint32_t modelWord = ChCliAgentGetModelWord(agent);
+    const uint32_t modelWord = ChCliAgentGetModelWord(agent);  // three bytes for HueShift, and the scale in percent
     const std::vector<uint32_t> pieces = PiecesOf(agent);
 
     const std::tuple key(ownerCode, record.modelFile, record.skinFile);

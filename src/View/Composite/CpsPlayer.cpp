@@ -198,7 +198,7 @@ void CICompositePlayer::OnSlotAdded(uint32_t slot) {
     const CpsSlotRecord& record = Record(slot);
     if (slot == kEquipCostume || slot == kEquipCostumeHead) {
         if (slot == kEquipCostumeHead) ClearItems(kOnHead);
-        ShowComponents(kWholeHead, 0, kWholeHead, 0);
+        Unhide(kWholeHead);
         HideForCostumes(Record(kEquipCostume).file, Record(kEquipCostumeHead).file);
     } else if (record.IsComposite()) {
         SetItem(record.file, record.dye, record.flags, record.tint);
@@ -218,15 +218,16 @@ void CICompositePlayer::OnSlotRefreshed(uint32_t slot) {
 void CICompositePlayer::OnSlotRemoved(uint32_t slot) {
     const CpsSlotRecord& record = Record(slot);
     if (slot == kEquipCostume) {
-        if (record.file == kCostumeWithHead) ShowComponents(kWholeHead, 0, kWholeHead, 0);
+        if (record.file == kCostumeWithHead) Unhide(kWholeHead);
         HideForCostumes(0, Record(kEquipCostumeHead).file);
     } else if (slot == kEquipCostumeHead) {
-        if (std::ranges::count(kMasks, record.file)) ShowComponents(Bit(kCpsFace), 0, Bit(kCpsFace), 0);
+        if (std::ranges::count(kMasks, record.file)) Unhide(Bit(kCpsFace));
         HideForCostumes(Record(kEquipCostume).file, 0);
     } else if (!record.IsComposite()) {
         CIComposite::OnSlotRemoved(slot);
     } else if (const std::optional<uint32_t> component = ComponentOf(record.file, "RemoveItem")) {
-        ClearItems(Bit(*component) & kOnHead ? kOnHead : Bit(*component));
+        const bool isOnHead = Bit(*component) & kOnHead;
+        ClearItems(isOnHead ? kOnHead : Bit(*component));
     }
 }
 

@@ -42,6 +42,7 @@ private:
     void ClearItems(uint32_t components);
     void HideForCostumes(CompositeId body, CompositeId head);
     void Hide(uint32_t components) { ShowComponents(0, components, 0, components); }
+    void Unhide(uint32_t components) { ShowComponents(components, 0, components, 0); }
     void Repaint(uint32_t components);
     void Rebuild(uint32_t components);  // also repaints them
     void Paint(uint32_t component);

@@ -22,7 +22,7 @@ HGrTexture Enlarge(uint32_t halfFile) {
     ImgPicture full(half.format, {half.size.width * 2, half.size.height * 2});
     full.KeepLevels(half.levelCount + 1);
     GrImageScale(full, half);
-    GrImageBlt(ImgGetLevel(full, 1, half.levelCount), half);
+    GrImageBlt(ImgGetLevel(full, 1, half.levelCount), half);  // from the second level on, the picture is the original
     return GrTextureCreate(std::move(full), kGrTextureIsWritable);
 }
 
@@ -31,7 +31,7 @@ class Regions {
 public:
     Regions(const CpsCanvas& canvas, CpsAtlas atlas) {
         if (canvas.component >= kConstComponents) return;
-        const uint32_t shift = canvas.size == kCpsHalfSize;
+        const uint32_t shift = canvas.size == kCpsHalfSize ? 1 : 0;
         m_rects = ConstCompositeGetRegions(canvas.profession, canvas.sex, atlas, canvas.component);
         for (ConstAtlasRect& r : m_rects) {
             r = {r.x0 >> shift, r.y0 >> shift, r.x1 >> shift, r.y1 >> shift};
@@ -77,14 +77,15 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
     };
     if (!isNew && !entry.isPending) return share();
 
-    const uint32_t source = file + (isHalf && !fromTwin);
+    const uint32_t source = isHalf && !fromTwin ? CpsDataHalfSizeFile(file) : file;
     if (!FileExists(source)) {
-        if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(file + 1));
+        if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(CpsDataHalfSizeFile(file)));
         if (isNew && !entry.texture) LogPrintf(kLogProblem, "Composite texture file %u missing.", source);
         entry.isPending = true;
-        // Without kCpsTexMayLack, the caller gets a texture that is filled when the file arrives. It isn't cached, so
-        // that nobody else has to wait for it.
-        return entry.texture || mayLack ? share() : CpsTexture{load(source)};
+        if (entry.texture || mayLack) return share();
+        // The caller gets a texture that is filled when the file arrives. It isn't cached, so that nobody else has to
+        // wait for it.
+        return {load(source)};
     }
     entry = {load(source)};
     return share();
@@ -93,9 +94,10 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
 void CpsTexCacheClear() { s_cache.clear(); }
 
 HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size) {
-    const ImgSize sides = ImgCalcLevelSize(ConstCompositeGetRect(atlas), size == kCpsHalfSize);
+    const bool isHalf = size == kCpsHalfSize;
+    const ImgSize sides = ImgCalcLevelSize(ConstCompositeGetRect(atlas), isHalf ? 1 : 0);
     return GrTextureCreateEmpty(ConstCompositeGetFormat(atlas), sides, 0,
-                                kGrTextureIsWritable | (size == kCpsHalfSize ? uint32_t(kGrTextureIsFiner) : 0));
+                                kGrTextureIsWritable | (isHalf ? uint32_t(kGrTextureIsFiner) : 0));
 }
 
 void CpsTexBlit(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags) {
