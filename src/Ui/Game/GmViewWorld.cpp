@@ -308,7 +308,7 @@ extern const GmTopic kGmWorldTopic = {
             GmOn(kChCliShakeNearPlace, OnShakeNearPlace),
             GmOn(kCinematicShakeSmooth,
                  [](const CinematicShakeSmooth& shake) {
-                     GmCamShakeSmooth(shake.strength, shake.value, shake.seconds);
+                     GmCamShakeSmooth(shake.strength, shake.period, shake.seconds);
                  }),
 
             GmOn(kCinematicBegan, OnCinematicBegan),

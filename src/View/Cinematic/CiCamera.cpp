@@ -35,7 +35,8 @@ const CiTokens::Character* CiTokens::FindCharacter(uint32_t token) const { retur
 const Vec3* CiTokens::FindPosition(uint32_t token) const { return ServiceFind(positions, token); }
 
 CiCamera::Key CiCamera::Key::FromFlags(float time, uint32_t flags) {
-    return {time, flags != 0, Ease(std::min(flags >> 3 & 3, 2u)), Turn(std::min(flags >> 1 & 3, 2u))};
+    const uint32_t turn = flags >> 1 & 3, ease = flags >> 3 & 3;
+    return {time, flags != 0, Ease(std::min(ease, uint32_t(kFastStart))), Turn(std::min(turn, uint32_t(kYawGrows)))};
 }
 
 float CiCamera::Key::Progress(const Key& from, float clock) const {
@@ -44,7 +45,7 @@ float CiCamera::Key::Progress(const Key& from, float clock) const {
 }
 
 void CiCamera::Capture() {
-    CinematicView view = {Vec3Splat(INFINITY), Vec3Splat(INFINITY), INFINITY};
+    CinematicView view = {Vec3Splat(INFINITY), Vec3Splat(INFINITY), INFINITY};  // stays infinite if nobody answers
     FrameBroadcast(kCinematicQueryCamera, view);
     const Vec3 offset = view.eye - view.lookAt;
     const float distance = Vec3Length(offset);
@@ -112,10 +113,10 @@ void CiCamera::AdvanceOrbit(float clock) {
 
     const float fromYaw = CiWrapAngle(m_orbit.yaw);
     float toYaw = CiWrapAngle(next->orbit->yaw);
-    const bool isUpShorter = fromYaw > toYaw ? fromYaw - toYaw > kCiHalfTurn : toYaw - fromYaw <= kCiHalfTurn;
-    const bool turnsUp = next->turn == Key::kShorter ? isUpShorter : next->turn == Key::kUp;
-    if (turnsUp && toYaw < fromYaw) toYaw += kCiFullTurn;
-    if (!turnsUp && toYaw > fromYaw) toYaw -= kCiFullTurn;
+    const bool isGrowingShorter = fromYaw > toYaw ? fromYaw - toYaw > kCiHalfTurn : toYaw - fromYaw <= kCiHalfTurn;
+    const bool yawGrows = next->turn == Key::kShorter ? isGrowingShorter : next->turn == Key::kYawGrows;
+    if (yawGrows && toYaw < fromYaw) toYaw += kCiFullTurn;
+    if (!yawGrows && toYaw > fromYaw) toYaw -= kCiFullTurn;
 
     const float share = next->Progress(current, clock);
     m_orbit = {Mix(m_orbit.distance, next->orbit->distance, share), Mix(fromYaw, toYaw, share),
@@ -132,7 +133,7 @@ void CiCamera::AdvanceFov(float clock) {
 // Characters move. So if the camera follows a character, or is turning towards one, the position is looked up in every
 // frame.
 void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
-    while (Step(m_lookAtKeys, clock)) {
+    while (Step(m_lookAtKeys, clock)) {  // m_lookAt follows each key, because Resolve may fall back to it
         if (!m_lookAtKeys.front().isResolved) Resolve(m_lookAtKeys.front(), tokens);
         m_lookAt = m_lookAtKeys.front().point;
     }
@@ -187,7 +188,7 @@ CinematicView CiCamera::GetView(float clock) const {
             kLogProblem, __FILE__, __LINE__,
             "Cinematic Camera: mission=%d, t=%g, lookAt=(%g,%g,%g) cam=(%g,%g,%d) lookAtStart=(%g,%g,%g), flags=%x",
             MsCliGetMapId(), clock, m_lookAt.x, m_lookAt.y, m_lookAt.z, m_orbit.yaw, m_orbit.pitch, 0,
-            m_capturedLookAt.x, m_capturedLookAt.y, m_capturedLookAt.z, m_isLookAtMoving << 1);
+            m_capturedLookAt.x, m_capturedLookAt.y, m_capturedLookAt.z, m_isLookAtMoving ? 2 : 0);
     const float distance = std::max(m_orbit.distance, 1.f), across = distance * std::cos(m_orbit.pitch);
     const Vec3 offset = {across * std::cos(m_orbit.yaw), across * std::sin(m_orbit.yaw),
                          -distance * std::sin(m_orbit.pitch) - heightOffset};

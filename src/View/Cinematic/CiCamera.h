@@ -40,7 +40,7 @@ private:
     };
     struct Key {
         enum Ease { kEven, kSlowStart, kFastStart };
-        enum Turn { kShorter, kDown, kUp };
+        enum Turn { kShorter, kYawFalls, kYawGrows };  // which way round the camera gets to its new yaw
         static Key FromFlags(float time, uint32_t flags);
         float Progress(const Key& from, float clock) const;
 
@@ -48,7 +48,7 @@ private:
         bool isApproached = false;  // the value moves towards this key until `time`; otherwise it jumps at `time`
         Ease ease = kEven;
         Turn turn = kShorter;
-        bool isResolved = false;
+        bool isResolved = false;  // only used by LookAtKey: `point` is known
     };
     struct OrbitKey : Key {
         std::optional<Orbit> orbit;  // empty: the captured orbit
@@ -58,7 +58,8 @@ private:
     };
     struct LookAtKey : Key {
         CiOpcode kind;
-        uint32_t token = 0, heightToken = 0;
+        uint32_t token = 0;        // a character or a position
+        uint32_t heightToken = 0;  // the character whose height is added to the position
         Vec3 point = {};
     };
 

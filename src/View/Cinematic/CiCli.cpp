@@ -45,7 +45,7 @@ void Begin(bool hasScript) {
     DnSuspendHeldRequests();
 }
 
-void End(bool tells) {
+void End(bool sendsNotice) {
     auto& cinematic = State().cinematic;
     if (!cinematic || !cinematic->HasBegun()) return cinematic.reset();
     cinematic->Stop();
@@ -53,7 +53,7 @@ void End(bool tells) {
     MapEndCinematic();
     Views().AvEndCinematic();
     cinematic.reset();
-    if (tells) FrameBroadcast(kCinematicEnded);
+    if (sendsNotice) FrameBroadcast(kCinematicEnded);
     DnResumeHeldRequests();
 }
 

@@ -62,6 +62,6 @@ constexpr UiEventCode<float> kCinematicFadeIn{0x1000007B};
 
 // Shakes the camera smoothly. For rough shakes, scripts use kChCliShake, as the server does.
 struct CinematicShakeSmooth {
-    float strength, value, seconds;
+    float strength, period, seconds;
 };
 constexpr UiEventCode<CinematicShakeSmooth> kCinematicShakeSmooth{0x10000071};

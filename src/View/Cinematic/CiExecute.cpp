@@ -13,6 +13,7 @@ namespace {
 using enum CiOpcode;
 
 constexpr uint32_t kSpokenLineMs = 10000;
+constexpr float kRoughShakeUnit = 0.32f;  // what a strength of 1 in the script means for kChCliShake
 
 float Seconds(uint32_t ms) { return float(ms) * 0.001f; }
 float Share(uint32_t percent) { return float(percent) * 0.01f; }
@@ -55,8 +56,11 @@ void Cinematic::Execute(const Event& event) {
         case kSubtitle: return FrameBroadcast(kCinematicSubtitle, {text(a), b * 1000});
         case kTitleCard: return FrameBroadcast(kCinematicTitleCard, {text(a), text(b), c});
 
-        case kCameraShake: return FrameBroadcast(kChCliShake, {float(a) * 0.32f, Seconds(b)});
-        case kCameraShakeSmooth: return FrameBroadcast(kCinematicShakeSmooth, {float(a), Share(b), Seconds(c)});
+        case kCameraShake: return FrameBroadcast(kChCliShake, {float(a) * kRoughShakeUnit, Seconds(b)});
+        case kCameraShakeSmooth: {
+            const float period = float(b) * 0.01f;
+            return FrameBroadcast(kCinematicShakeSmooth, {float(a), period, Seconds(c)});
+        }
         case kCameraHeightReset: m_camera.heightOffset = 0; return;
 
         case kSoundChannelFade: return FadeChannel(a, b, c);

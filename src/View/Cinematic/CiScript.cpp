@@ -10,7 +10,9 @@ namespace {
 template <class Wire>
 bool TakeNumber(ByteCursor& bytes, uint32_t& word) {
     Wire value;
-    return ByteCursorTake(bytes, value) && (word = value, true);
+    if (!ByteCursorTake(bytes, value)) return false;
+    word = value;
+    return true;
 }
 
 template <class Wire>

@@ -92,7 +92,8 @@ void Cinematic::StartTrack(uint32_t track) {
     const auto [first, count] = m_script.tracks[track];
     for (Event event : std::span(m_script.commands).subspan(first, count)) {
         event.time += m_clock;
-        if (!m_camera.AddKey(event, event.time)) m_events.push_back(event);
+        const bool isForCamera = m_camera.AddKey(event, event.time);
+        if (!isForCamera) m_events.push_back(event);
     }
 }
 

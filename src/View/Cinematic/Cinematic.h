@@ -16,7 +16,7 @@ public:
 
     void AddCharacterToken(uint32_t token, uint32_t agent, CodedString name);
     void Begin();
-    void StartTrack(uint32_t track);  // track 1 resets the clock
+    void StartTrack(uint32_t track);  // track 1 resets the clock; track 0 adds no start keys to the camera
     CinematicView Advance(float seconds);
     void Finish() { m_isFinishing = true; }  // ends the cinematic after its last pending event
     void Stop();                             // ends the cinematic with its next update, and drops most pending events
