@@ -65,7 +65,10 @@ void MainAuthServerFromParam() {
 }
 
 void RecordTerritory() {
-    if (uint32_t(InInstallGetTerritory()) > 6) InInstallSetTerritory(PrefGetValue(kPrefTerritory));
+    constexpr int32_t kLastTerritory = 6;
+    const int32_t recorded = InInstallGetTerritory();
+    const bool isValid = recorded >= 0 && recorded <= kLastTerritory;
+    if (!isValid) InInstallSetTerritory(PrefGetValue(kPrefTerritory));
 }
 
 void StartNetwork() {
@@ -156,7 +159,8 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
     EvtHandlerAdd(EvtType::kFocusGained, [](const EvtInfo&, const void*) { SndSetFocus(true); });
     EvtHandlerAdd(EvtType::kFocusLost, [](const EvtInfo&, const void*) { SndSetFocus(false); });
-    const auto& options = *static_cast<const StartupOptionsBlock*>(static_cast<const EvtStart*>(data)->Data());
+    const auto& start = *static_cast<const EvtStart*>(data);
+    const auto& options = *static_cast<const StartupOptionsBlock*>(start.Data());
     PrefsFitAdapter();
     RecordTerritory();
     ConstLoad();

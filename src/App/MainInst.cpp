@@ -35,7 +35,10 @@ bool MainInstCheck() {
         return true;
     }
     switch (DnStartupDialog(installed, isUninstall)) {
-        case DnChoice::kRun: return !OsPathIsFile(installed) || !OsPatchLaunch(installed);
+        case DnChoice::kRun: {
+            const bool hasStarted = OsPathIsFile(installed) && OsPatchLaunch(installed);
+            return !hasStarted;  // if the installed copy can't be started, this one installs the program again
+        }
         case DnChoice::kReinstall: return true;
         case DnChoice::kUninstall: InUninstall(); return false;
         case DnChoice::kClosed: return false;
