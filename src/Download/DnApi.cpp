@@ -54,11 +54,11 @@ uint32_t Submit(std::span<const uint32_t> ids, uint32_t flags) {
     EdCheck(!ids.empty() && s_isEnabled);
     EdCheck(!isLast || (isHeld && !DnIsRestricted()));
     if (s_isSuspended && isHeld) return kNoRequest;
-    uint32_t request = flags & kDnFetchFirst ? kFcUrgent : isLast ? kFcBackground : kFcNormal;
-    if (flags & kDnFetchAlone) request |= kFcWithoutDependencies;
-    if (flags & kDnFetchEverything) request |= kFcEverything;
+    uint32_t fcFlags = flags & kDnFetchFirst ? kFcUrgent : isLast ? kFcBackground : kFcNormal;
+    if (flags & kDnFetchAlone) fcFlags |= kFcWithoutDependencies;
+    if (flags & kDnFetchEverything) fcFlags |= kFcEverything;
     s_hasActivity = true;
-    return FcRequestFiles(ids, request);
+    return FcRequestFiles(ids, fcFlags);
 }
 
 void Request(std::span<const uint32_t> ids, uint32_t flags) {
@@ -130,7 +130,7 @@ void DnSetMode(DnMode mode) {
     static constexpr FcTransferMode kAtFullSpeed{1, false, false}, kBesideTheGame{2, true, false},
         kInTheWorld{2, true, true};
     static constexpr FcTransferMode kTransfer[] = {kAtFullSpeed, kBesideTheGame, kBesideTheGame, kAtFullSpeed,
-                                                   kInTheWorld};
+                                                   kInTheWorld};  // indexed by DnMode
     EdCheck(size_t(mode) < std::size(kTransfer));
     DnFlushBatch();
     s_mode = mode;
@@ -158,9 +158,9 @@ void DnRestartBackground() {
 
 void DnSuspendHeldRequests() {
     s_isSuspended = true;
+    auto isFinished = [](const HeldRequest& held) { return held.request != kNoRequest && !IsRunning(held); };
     for (HeldRequests* requests : {&s_foreground, &s_background}) {
-        std::erase_if(*requests,
-                      [](const HeldRequest& held) { return held.request != kNoRequest && !IsRunning(held); });
+        std::erase_if(*requests, isFinished);
         for (HeldRequest& held : *requests)
             if (held.request != kNoRequest) FcCancelRequest(std::exchange(held.request, kNoRequest));
     }

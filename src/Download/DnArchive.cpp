@@ -65,8 +65,11 @@ bool ReadDisc(const char16_t* folder, Disc& disc) {
     auto read = [&](const char16_t* key, uint32_t index, uint32_t fallback) {
         return ProfileGetUInt(profile, u"CDROM", key, fallback, index);
     };
-    disc = {read(u"Bytes", 0, 1), read(u"Bytes", 1, 1), read(u"Disc", 0, 1), read(u"Disc", 1, 1),
-            read(u"Chapter", 0, 0)};
+    disc = {.bytes = read(u"Bytes", 0, 1),
+            .setBytes = read(u"Bytes", 1, 1),
+            .number = read(u"Disc", 0, 1),
+            .count = read(u"Disc", 1, 1),
+            .chapter = read(u"Chapter", 0, 0)};
     HandleClose(profile);
     return isThere;
 }
@@ -146,11 +149,12 @@ private:
     HArchive WaitForDisc(const char16_t* folder, uint32_t number) {
         constexpr uint32_t kLookMs = 1000, kStepMs = 10;
         for (bool isPrompted = false;; isPrompted = true) {
-            if (ReadDisc(folder, m_disc) && m_disc.number == number &&
-                (!m_first.chapter || m_disc.chapter == m_first.chapter)) {
+            const bool hasDisc = ReadDisc(folder, m_disc);
+            const bool isOfThisSet = !m_first.chapter || m_disc.chapter == m_first.chapter;
+            if (hasDisc && m_disc.number == number && isOfThisSet) {
                 if (HArchive archive = OpenDisc(folder, number)) {
                     if (number == 1) m_first = m_disc;
-                    m_first.chapter = m_disc.chapter;
+                    m_first.chapter = m_disc.chapter;  // the first disc may lack this number
                     if (isPrompted) ShowProgress();
                     return archive;
                 }

@@ -41,9 +41,10 @@ Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder)
     PathJoin(path, folder, GetProductShortName(), kPathSize);
     PathReplaceExtension(path, path, u".exe", kPathSize);
     const uint32_t build = clientId - ProductFileId(0);
-    if (!program.empty() && clientId >= ProductFileId(OsPatchGetBuild()) &&
-        (isInstalled ? OsPatchApply(program, build, path) : InInstallExe(program, build, path)))
-        return Applied::kStarted;
+    if (!program.empty() && clientId >= ProductFileId(OsPatchGetBuild())) {
+        const bool isApplied = isInstalled ? OsPatchApply(program, build, path) : InInstallExe(program, build, path);
+        if (isApplied) return Applied::kStarted;
+    }
     // Removes the program from the archive, so that it is fetched again.
     for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);
     if (!program.empty()) return Applied::kRefused;

@@ -26,8 +26,8 @@ struct Sample {
     uint32_t ms;
 };
 struct Rate {
-    Sample samples[8];
-    uint32_t next;
+    Sample samples[8];  // a ring buffer
+    uint32_t next;      // counts up; the remainder is the index of the oldest sample, which is replaced next
 };
 
 uint32_t s_flags;
@@ -52,8 +52,8 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
         size = std::max<int64_t>(int64_t(received) - progress.transferBytes, 0) / transferred;
         if (transferred < kEnoughFiles) size = kUsualSize + (size - kUsualSize) * transferred / kEnoughFiles;
     }
-    bool isOneHalfHere = progress.finished != progress.created && progress.transferSize;
-    uint64_t files = progress.created - progress.finished - isOneHalfHere;
+    uint64_t files = progress.created - progress.finished;
+    if (files && progress.transferSize) --files;  // of the current file, only the missing part is added
     return files * uint64_t(size) + (files ? kReserve : 0) + progress.transferSize - progress.transferBytes;
 }
 
@@ -69,12 +69,13 @@ uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     CountSkipped(progress, now);
     const uint64_t received = progress.totalBytes - s_baseline.totalBytes, left = EstimateBytesLeft(progress, received);
     const uint32_t started = estimate.skipped + s_baseline.destroyed, files = progress.created - started;
+    // One file ahead of what is stored, rounded to the nearest step.
     const uint32_t limit = files ? ((progress.destroyed - started + 1) * kEnd + files / 2) / files : kEnd;
     while (estimate.position < std::min(limit, kEnd - 1)) {
-        uint64_t waiting = received - estimate.bytes, steps = kEnd - 1 - estimate.position;
-        uint64_t step = (waiting + left + steps - 1) / steps;
-        if (waiting < step) break;
-        estimate.bytes += step;
+        uint64_t notShown = received - estimate.bytes, stepsLeft = kEnd - 1 - estimate.position;
+        uint64_t bytesPerStep = (notShown + left + stepsLeft - 1) / stepsLeft;  // rounded up
+        if (notShown < bytesPerStep) break;
+        estimate.bytes += bytesPerStep;
         ++estimate.position;
     }
     return estimate.position;
@@ -85,8 +86,9 @@ uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
     if (at(s_rate.next - 1).bytes < bytes) at(s_rate.next++) = {bytes, now};
 
     uint64_t ms = 0, sum = 0, count = 0;
-    for (uint32_t i = s_rate.next; i != s_rate.next + std::size(s_rate.samples) - 1; ++i) {
-        if (!at(i).bytes) continue;
+    const uint32_t oldest = s_rate.next, newest = oldest + uint32_t(std::size(s_rate.samples)) - 1;
+    for (uint32_t i = oldest; i != newest; ++i) {
+        if (!at(i).bytes) continue;  // not measured yet
         ++count;
         ms += at(i + 1).ms - at(i).ms;
         sum += at(i + 1).bytes - at(i).bytes;
@@ -127,12 +129,16 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
     const bool isHeld = s_flags & kDnTrackHeld;
     if (!DnIsEnabled()) {
         uint32_t percent = isHeld ? 0 : 100;
-        return {percent, percent, isHeld ? 0 : kEnd, DnPhase::kLoading, 0, 0, -1};
+        return {.stamp = percent,
+                .percent = percent,
+                .position = isHeld ? 0 : kEnd,
+                .phase = DnPhase::kLoading,
+                .filesLeft = -1};
     }
     const uint32_t now = TimeGetRealMs();
     if (now - s_commitMs >= kCommitMs) {
         s_commitMs = now;
-        FileArchiveSetAutoCommit(nullptr, false);
+        FileArchiveSetAutoCommit(nullptr, false);  // stays off, but the call commits what is pending
     }
     DnFigures figures{.phase = DnPhase::kConnecting, .filesLeft = -1};
     figures.position = EstimatePosition(progress, now);
@@ -151,7 +157,8 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
     } else if (status == FcStatus::kNoServer) {
         figures.phase = DnPhase::kFailed;
     }
-    figures.stamp = (figures.position * 819200 & 0xFE000000) + uint32_t(figures.phase) * 0x400000 +
-                    uint32_t(figures.bytes) + figures.bytesPerSecond + uint32_t(figures.filesLeft);
+    // A hash: a change of one figure always changes the sum, and several changes hardly ever cancel each other out.
+    figures.stamp = (figures.percent << 25) + (uint32_t(figures.phase) << 22) + uint32_t(figures.bytes) +
+                    figures.bytesPerSecond + uint32_t(figures.filesLeft);
     return figures;
 }

@@ -1,6 +1,7 @@
 #include "Download/DnWindows.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
@@ -68,7 +69,7 @@ void AddConnection(DnDialog& dialog) {
 // How long it takes to connect isn't known, so the bar only shows that time passes. It moves ever more slowly, and is
 // full after 45 seconds.
 int32_t ConnectingPosition(uint32_t ms) {
-    uint32_t step = 4000;
+    uint32_t step = 4000;  // how long the bar takes for the next step, in 4096ths of a millisecond
     int32_t position = 0;
     for (; position < kDnBarEnd && ms > (step - 1) >> 12; ++position) {
         ms -= step >> 12;
@@ -90,15 +91,16 @@ public:
     ~UpdateSplash() override { DnTrackStop(); }
 
     bool Update(FcStatus status, const FcProgress& progress) override {
+        constexpr uint32_t kShowMs = 200;
         if (!m_hasFailed) {
             DnFigures figures = DnTrackQuery(status, progress);
             if (isLacking && figures.phase == DnPhase::kLoading) {
                 figures.phase = DnPhase::kFailed;
                 figures.filesLeft = -1;
-                figures.stamp = ~figures.stamp;
+                figures.stamp = ~figures.stamp;  // has to change along with the phase
             }
             const uint32_t now = ExeTimeMs();
-            if (figures.stamp != m_stamp && (now - m_shownMs >= 200 || figures.percent == 100)) {
+            if (figures.stamp != m_stamp && (now - m_shownMs >= kShowMs || figures.percent == 100)) {
                 m_stamp = figures.stamp;
                 m_shownMs = now;
                 Show(figures.phase, figures);
@@ -134,6 +136,7 @@ private:
     }
 
     void Show(DnPhase phase, const DnFigures& figures) {
+        // Indexed by DnPhase, which has no value 1.
         static constexpr uint32_t kTexts[] = {kTxtConnecting,    0,           kTxtDownloadingKilobytes,
                                               kTxtDecompressing, kTxtLoading, kTxtDownloadFailed};
         const uint64_t kilobytes = figures.bytes >> 10, rate = (figures.bytesPerSecond + 512) >> 10;
@@ -227,21 +230,24 @@ private:
 
     // Returns true once the window has shown for a moment that there is a connection.
     bool FollowConnection(bool isConnected) {
-        constexpr uint32_t kLeastMs = 750, kShineMs = 500;
+        constexpr uint32_t kLeastMs = 750;
+        constexpr int32_t kShineMs = 500;
         const uint32_t now = ExeTimeMs();
-        if (!m_startMs) m_startMs = now - (now == 0);  // 0 means "not yet"
-        if (!isConnected || now - m_startMs < kLeastMs) {
-            DnSetProgress(*this, ConnectingPosition(now - m_startMs));
+        if (!m_startMs) m_startMs = now;
+        const uint32_t elapsedMs = now - *m_startMs;
+        if (!isConnected || elapsedMs < kLeastMs) {
+            DnSetProgress(*this, ConnectingPosition(elapsedMs));
             return false;
         }
         if (!m_connectedMs) {
-            m_connectedMs = now - (now == 0);
+            m_connectedMs = now;
             AddConnection(*this);
             DnDialogAdd(*this, {{.kind = DnKind::kShine, .place = kConnectionPlace, .id = kStatus}});
             DnSetProgress(*this, kDnBarEnd);
         }
-        DnDialogSetValue(*this, kStatus, int32_t(now - m_connectedMs) / 2);
-        return int32_t(now - m_connectedMs) >= int32_t(kShineMs);
+        const int32_t shownMs = int32_t(now - *m_connectedMs);
+        DnDialogSetValue(*this, kStatus, shownMs / 2);
+        return shownMs >= kShineMs;
     }
 
     void LeaveConnecting() {
@@ -254,8 +260,7 @@ private:
 
     char16_t (&m_folder)[kPathSize];
     Page m_page = Page::kEnd;
-    uint32_t m_startMs = 0;      // 0: not yet
-    uint32_t m_connectedMs = 0;  // 0: not yet
+    std::optional<uint32_t> m_startMs, m_connectedMs;
 };
 
 class ChoiceDialog final : public DnDialog {
@@ -279,7 +284,7 @@ public:
         line(312, DnKind::kLink, kTxtUninstall, kUninstall);
     }
     void Command(uint32_t id) override {
-        choice = DnChoice(id - kRun);
+        choice = id == kRun ? DnChoice::kRun : id == kReinstall ? DnChoice::kReinstall : DnChoice::kUninstall;
         OsWindowClose(*this);
     }
 
