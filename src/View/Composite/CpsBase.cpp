@@ -167,7 +167,7 @@ void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
         state.record = record;
         return OnSlotRefreshed(slot);
     }
-    if (state.item || !isShown) OnSlotRemoved(slot);
+    if (state.item || !isShown) OnSlotRemoved(slot);  // an empty slot may have shown a costume until now
     state.item = item;
     state.record = record;
     if (isShown) OnSlotAdded(slot);
@@ -216,7 +216,9 @@ void CIComposite::OnSlotRemoved(uint32_t slot) {
 
 HModel CIComposite::HeldModel(uint32_t slot) const {
     const uint32_t layers = Item(slot) ? LayersOf(Record(slot).type) : 0;
-    return layers ? m_layers[size_t(std::countr_zero(layers))].model.Get() : nullptr;
+    if (!layers) return nullptr;
+    const size_t firstLayer = size_t(std::countr_zero(layers));
+    return m_layers[firstLayer].model;
 }
 
 uint32_t CIComposite::GetItemClassFlags(uint32_t slot) const {
@@ -258,7 +260,7 @@ void CpsUpdate(bool isHurried) {
     size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsGradual)) / kForAnother;
     std::erase_if(s_dirty, [&](CIComposite* composite) {
         for (bool goesOn = composite->IsGradual() && !isHurried; goesOn; goesOn = composite->Step()) {
-            if (steps == 0) return false;
+            if (steps == 0) return false;  // continues in the next call
             --steps;
         }
         return composite->Update();

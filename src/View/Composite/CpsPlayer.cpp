@@ -273,7 +273,7 @@ bool CICompositePlayer::Step() {
     for (uint32_t i = 0; i < kConstComponents; ++i) {
         if (!(m_texturesDirty & Bit(i))) continue;
         Paint(i);
-        if (m_body[i].Id() || m_items[i].Id()) return true;
+        if (m_body[i].Id() || m_items[i].Id()) return true;  // empty components take no time, so they aren't a step
     }
     return m_geometryDirty && m_ahead.Prepare(Model(), ChoosePieces().files);
 }

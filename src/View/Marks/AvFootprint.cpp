@@ -65,7 +65,7 @@ struct Footprints {
     bool hasRelief = false;
     Owned<HGrMaterial> material;
     std::map<CellKey, Cell> cells;
-    uint64_t uses = 0;
+    uint64_t uses = 0;       // the clock for Cell::lastUse
     Vec3 lastPosition = {};  // where the latest step was, whoever took it
     AvPrintShape shape;
 };

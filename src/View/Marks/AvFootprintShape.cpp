@@ -25,7 +25,7 @@ public:
         m_shape.vertices.push_back(vertex);
         return uint16_t(m_shape.vertices.size() - 1);
     }
-    void CutAll(const Line& line) {
+    void CutAll(const Line& line) {  // Cut adds new pieces at the end, which don't need another cut
         for (size_t piece = 0, count = pieces.size(); piece < count; ++piece) Cut(piece, line);
     }
 

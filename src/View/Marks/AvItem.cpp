@@ -101,6 +101,7 @@ bool AvItemView::BeginFall() {
     ModelAttach(m_fall, kCpsLinkMiddle, Model());
     m_triggers.Add(AvSeqDuration(m_fall, sequence), [this] {
         ModelDetach(m_fall, kCpsLinkMiddle, Model());
+        // While the model was attached, the fall determined its position.
         ModelSetPositionForward(Model(), Position(), {Facing().x, Facing().y, 0});
         m_fall.Reset();
         Land();
