@@ -9,8 +9,10 @@
 
 namespace {
 
-constexpr uint32_t kRaces = 3, kProfessions = 11, kLists = 20, kHighestId = 0xFFFF - kProfessions;
-// The slots of a record for a man's files. A woman's slots are kWoman higher, and kPlain is for both.
+constexpr uint32_t kRaces = 3, kProfessions = 11, kLists = 20;
+constexpr uint32_t kHighestId = 0xFFFF - kProfessions;  // armour also takes the next ids, one for each profession
+// The slots of a record for a man's files. A woman's slots are kWoman higher, and kPlain is for both. The slot after a
+// texture is for its mask.
 constexpr uint32_t kWoman = 5, kClothes = 1, kSkin = 3, kPlain = 10;
 
 class Compiler : LineReader {
@@ -26,7 +28,7 @@ public:
             }
         for (const Record& record : m_records) {
             uint32_t word = record.word;
-            for (const auto& [slot, id] : record.files) word |= 1 << slot;
+            for (const auto& [slot, id] : record.files) word |= 1 << slot;  // the lowest bits say which files follow
             file.Add(word);
             for (const auto& [slot, id] : record.files) file.Add(id);
         }
@@ -36,7 +38,7 @@ public:
 private:
     using Lists = std::array<std::vector<uint32_t>, kLists>;
     struct Record {
-        uint32_t word = 0;
+        uint32_t word = 0;  // the class and the profession of an item
         std::map<uint32_t, uint32_t> files;
     };
 
@@ -56,24 +58,25 @@ private:
     }
     void ReadRecord(bool isArmour) {
         const auto id = Read<uint32_t>();
-        if (id + isArmour < m_records.size() || id > kHighestId)
-            Refuse("records are numbered in ascending order, from 1");
-        m_first = id + isArmour;
+        const uint32_t first = isArmour ? id + 1 : id;  // armour has no record for profession 0
+        if (first < m_records.size() || id > kHighestId) Refuse("records are numbered in ascending order, from 1");
+        m_first = first;
         m_records.resize(m_first);
         if (!isArmour) {
             m_records.emplace_back();
             return;
         }
+        constexpr uint32_t kProfessionShift = 18, kClassShift = 22;
         const auto itemClass = Read<uint32_t>();
         for (uint32_t profession = 1; profession < kProfessions; ++profession)
-            m_records.push_back({itemClass << 22 | profession << 18, {}});
+            m_records.push_back({itemClass << kClassShift | profession << kProfessionShift, {}});
     }
-    void ReadFiles(uint32_t base) {
-        Set(base, Read<uint32_t>());
+    void ReadFiles(uint32_t firstSlot) {
+        Set(firstSlot, Read<uint32_t>());
         uint32_t slot = 0, file = 0;
         for (std::string word; m_words >> word;) {
             if (word == "skin" || word == "clothes") {
-                slot = base + (word == "skin" ? kSkin : kClothes);
+                slot = firstSlot + (word == "skin" ? kSkin : kClothes);
                 file = Read<uint32_t>();
                 Set(slot, file);
             } else if (word == "dyed" && file)
@@ -83,7 +86,8 @@ private:
         }
     }
     void Set(uint32_t slot, uint32_t file) {
-        for (size_t id = m_first; file && id < m_records.size(); ++id) m_records[id].files[slot] = file;
+        if (file == 0) return;
+        for (size_t id = m_first; id < m_records.size(); ++id) m_records[id].files[slot] = file;
     }
 
     std::array<Lists, kRaces * kProfessions> m_lists;

@@ -14,6 +14,7 @@
 namespace {
 
 using Names = std::map<std::string, uint32_t>;
+// The words of the text format, and their codes. Some of the operations have no name in GrBlend.
 const Names kMarks = {{"colored", 1}, {"projected", 2}};
 const Names kOps = {{"replace", kGrBlendReplace},
                     {"cut", 1},
@@ -25,6 +26,10 @@ const Names kOps = {{"replace", kGrBlendReplace},
                     {"modulate", kGrBlendModulate},
                     {"modulate-twice", kGrBlendModulateTwice}};
 
+enum : uint32_t { kColor, kPicture, kNothing };           // where a stage gets its texture
+enum : uint32_t { kEffectPicture = 1, kOwnTexture = 2 };  // where a replacement gets a texture
+enum : uint32_t { kFixed = 3, kAnimated = 4 };            // kinds of constants
+
 struct Stage {
     uint32_t op, source, index, flags = 0;
     int32_t coordSet = 0;
@@ -33,7 +38,8 @@ struct Texture {
     uint32_t kind, index;
 };
 struct Constant {
-    uint32_t name, kind, value;
+    uint32_t name, kind;
+    uint32_t value;  // the index of a vector, or of an animated constant of the replaced material
 };
 struct Replacement {
     uint32_t file;
@@ -86,7 +92,7 @@ private:
         else if (word == "constant")
             ReadConstant();
         else if (word == "animated")
-            m_replacement->constants.push_back({PlaceOf(m_names, Read<std::string>()), 4, Read<uint32_t>()});
+            m_replacement->constants.push_back({PlaceOf(m_names, Read<std::string>()), kAnimated, Read<uint32_t>()});
         else
             Refuse("no such line: " + word);
     }
@@ -99,14 +105,14 @@ private:
 
     void ReadStage() {
         Stage stage = {.op = ReadName(kOps)};
-        stage.source = ReadName({{"color", 0}, {"picture", 1}, {"nothing", 2}});
-        if (stage.source == 0) stage.index = PlaceOf(m_colors, ReadColor());
-        if (stage.source == 1) stage.index = PlaceOf(m_pictures, Read<uint32_t>());
+        stage.source = ReadName({{"color", kColor}, {"picture", kPicture}, {"nothing", kNothing}});
+        if (stage.source == kColor) stage.index = PlaceOf(m_colors, ReadColor());
+        if (stage.source == kPicture) stage.index = PlaceOf(m_pictures, Read<uint32_t>());
         for (std::string word; m_words >> word;) {
             if (word == "lit")
-                stage.flags = 0x2 | kGrStageColorFromLight | kGrStageAlphaFromLight;
+                stage.flags = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
             else if (word == "tinted")
-                stage.flags = 0x2 | kGrStageColorFromTint | kGrStageAlphaFromTint;
+                stage.flags = kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
             else if (word == "coordinates")
                 stage.coordSet = Read<int32_t>();
             else
@@ -117,17 +123,18 @@ private:
 
     void ReadReplacement() {
         const uint32_t file = Read<uint32_t>();
-        ReadName({{"with", 0}});
+        ReadName({{"with", 0}});  // refuses any other word
         m_replacement = &m_effect->replacements[file];
         *m_replacement = {.file = Read<uint32_t>()};
     }
     void ReadTexture() {
-        const uint32_t kind = ReadName({{"picture", 1}, {"own", 2}}), number = Read<uint32_t>();
-        m_replacement->textures.push_back({kind, kind == 1 ? PlaceOf(m_pictures, number) : number});
+        const uint32_t kind = ReadName({{"picture", kEffectPicture}, {"own", kOwnTexture}});
+        const uint32_t number = Read<uint32_t>();
+        m_replacement->textures.push_back({kind, kind == kEffectPicture ? PlaceOf(m_pictures, number) : number});
     }
     void ReadConstant() {
         const uint32_t name = PlaceOf(m_names, Read<std::string>());
-        m_replacement->constants.push_back({name, 3, uint32_t(m_vectors.size() / 4)});
+        m_replacement->constants.push_back({name, kFixed, uint32_t(m_vectors.size() / 4)});
         for (int i = 0; i < 4; ++i) m_vectors.push_back(std::bit_cast<uint32_t>(Read<float>()));
     }
 
@@ -148,7 +155,7 @@ void AddColumn(Blob& blob, uint32_t from, const std::vector<Row>& rows, Value va
 void AddEffect(Blob& blob, const Effect& effect) {
     const uint32_t record = blob.Add(effect.marks);
     blob.Add(uint32_t(effect.stages.size()));
-    blob.Add(std::vector<uint32_t>(5));
+    blob.Add(std::vector<uint32_t>(5));  // pointers to the columns
     AddColumn(blob, record + 8, effect.stages, [](const Stage& s) { return ModelWriteStageOp(s.op); });
     AddColumn(blob, record + 12, effect.stages, [](const Stage& s) { return s.source; });
     AddColumn(blob, record + 16, effect.stages, [](const Stage& s) { return s.index; });
@@ -169,6 +176,9 @@ void FillReplacement(Blob& blob, uint32_t entry, const Replacement& replacement)
 
 std::string Parser::Write() {
     constexpr uint32_t kVersion = 1, kNamesAreNumbers = 1, kHeaderWords = 19, kEntryWords = 8;
+    // Where the header has its lists (a length and a pointer), and its other pointers.
+    constexpr uint32_t kIds = 16, kFiles = 32, kPictures = 52, kColors = 60;
+    constexpr uint32_t kEffects = 28, kReplacements = 40, kNames = 48, kVectors = 72;
     std::vector<uint32_t> ids, files;
     std::vector<const Effect*> effects;
     for (const auto& [id, effect] : m_effects) {
@@ -180,22 +190,23 @@ std::string Parser::Write() {
 
     Blob blob;
     blob.Add(std::vector<uint32_t>(kHeaderWords));
-    auto addList = [&](uint32_t count, uint32_t list, const std::vector<uint32_t>& words) {
-        blob.Set(count, uint32_t(words.size()));
-        blob.PointHere(list);
+    auto addList = [&](uint32_t at, const std::vector<uint32_t>& words) {
+        blob.Set(at, uint32_t(words.size()));
+        blob.PointHere(at + 4);
         blob.Add(words);
     };
     blob.Set(0, ByteCursorTag("VMET"));
     blob.Set(4, kVersion);
     blob.Set(12, kNamesAreNumbers);
-    addList(16, 20, ids);
-    addList(32, 36, files);
-    addList(52, 56, m_pictures);
-    addList(60, 64, m_colors);
-    blob.PointHere(72);
+    addList(kIds, ids);
+    addList(kFiles, files);
+    addList(kPictures, m_pictures);
+    addList(kColors, m_colors);
+    blob.PointHere(kVectors);
     blob.Add(m_vectors);
-    blob.AddTable(28, effects.size(), [&](size_t i) { AddEffect(blob, *effects[i]); });
-    blob.AddTable(40, effects.size(), [&](size_t i) {
+    blob.AddTable(kEffects, effects.size(), [&](size_t i) { AddEffect(blob, *effects[i]); });
+    // Each effect has an entry for each file. The entries of files that it doesn't replace stay empty.
+    blob.AddTable(kReplacements, effects.size(), [&](size_t i) {
         const uint32_t entries = blob.Size();
         blob.Add(std::vector<uint32_t>(kEntryWords * files.size()));
         for (const auto& [file, replacement] : effects[i]->replacements) {
@@ -203,7 +214,7 @@ std::string Parser::Write() {
             FillReplacement(blob, entries + 4 * kEntryWords * place, replacement);
         }
     });
-    blob.AddTable(48, m_names.size(), [&](size_t i) { blob.AddText(m_names[i]); });
+    blob.AddTable(kNames, m_names.size(), [&](size_t i) { blob.AddText(m_names[i]); });
     return std::move(blob.bytes);
 }
 

@@ -28,11 +28,13 @@ const Names kHeaderFlags = {{"bump", 0x1},       {"lit", 0x2},          {"frame"
                             {"generated", 0x40}, {"translucent", 0x80}, {"sorted", 0x100}};
 const Names kOps = {{"replace", 0}, {"cut", 1},           {"add", 3},       {"add-by-alpha", 4},   {"screen", 15},
                     {"blend", 6},   {"blend-inverse", 7}, {"modulate", 12}, {"modulate-twice", 13}};
-const Names kStageFlags = {{"color", 0x2 | 0x10 | 0x20},
-                           {"color-twice", 0x200000 | 0x10 | 0x20},
-                           {"color-and-fade", 0x2 | 0x10 | 0x8},  // the opacity comes from the model
-                           {"color-twice-and-fade", 0x200000 | 0x10 | 0x8},
-                           {"fade", 0x2 | 0x8},
+constexpr uint32_t kModulates = 0x2, kModulatesTwice = 0x200000;
+constexpr uint32_t kColorFromLight = 0x10, kAlphaFromLight = 0x20, kAlphaFromModel = 0x8;
+const Names kStageFlags = {{"color", kModulates | kColorFromLight | kAlphaFromLight},
+                           {"color-twice", kModulatesTwice | kColorFromLight | kAlphaFromLight},
+                           {"color-and-fade", kModulates | kColorFromLight | kAlphaFromModel},
+                           {"color-twice-and-fade", kModulatesTwice | kColorFromLight | kAlphaFromModel},
+                           {"fade", kModulates | kAlphaFromModel},
                            {"clamp", 0x40 | 0x80},
                            {"transformed", 0x400},
                            {"projected", 0x800},
@@ -66,8 +68,8 @@ struct Sampler {
 struct Pass {
     States states;
     std::vector<Sampler> samplers;
-    std::vector<uint32_t> coordinates;
-    std::vector<int32_t> transforms;
+    std::vector<uint32_t> coordinates;  // for each texture, what it gets; see ReadCoordinates
+    std::vector<int32_t> transforms;    // -1: none
     uint32_t flags = 0, lighting = 0;
     std::optional<Shader> vertex, pixel;
 };
@@ -76,7 +78,10 @@ struct Technique {
     std::vector<Pass> passes;
 };
 struct Material {
-    uint32_t coordinates = 1, textures = 1, cubes = 0, transforms = 0, order = 1, flags = 0;
+    uint32_t coordinates = 1, textures = 1, transforms = 0;  // how many of each the material needs
+    uint32_t cubes = 0;                                      // a bit for each cube texture
+    uint32_t order = 1;                                      // opaque
+    uint32_t flags = 0;
     std::vector<Stage> stages;
     std::vector<Technique> techniques;
 };
@@ -102,7 +107,7 @@ private:
         if (read == kLines.end()) {
             if (!m_shader) Refuse("no such line: " + word);
             m_words = {};
-            return m_shader->Add(line);
+            return m_shader->Add(line);  // an instruction
         }
         EndShader();
         (this->*read->second)();
@@ -188,7 +193,7 @@ private:
     // them.
     void ReadCoordinates() {
         Pass& pass = Now();
-        constexpr uint32_t kThree = 0x200, kTransformedSet = 0x8000, kTransformedVector = 0x10000;
+        constexpr uint32_t kThreeComponents = 0x200, kTransformedSet = 0x8000, kTransformedVector = 0x10000;
         constexpr int32_t kBumped = 0x100;
         const std::string source = Read<std::string>();
         const bool isSet = source.find_first_not_of("01234567") == source.npos;
@@ -207,7 +212,7 @@ private:
                 coordinates |= Find(kVectorWords, word);
             }
         }
-        if (!isSet && transform == -1) coordinates |= kThree;
+        if (!isSet && transform == -1) coordinates |= kThreeComponents;
         pass.coordinates.push_back(coordinates);
         pass.transforms.push_back(transform);
     }
@@ -278,8 +283,8 @@ void AddShader(Blob& blob, const Shader& shader) {
     blob.PointHere(registers);
     for (const ShaderConstant& constant : shader.constants) blob.Add(constant.first | constant.count << 16);
     blob.AddTable(names, shader.constants.size(), [&](size_t i) { blob.AddText(shader.constants[i].name); });
-    blob.bytes.resize((blob.bytes.size() + 3) & ~size_t{3});
-    blob.Set(size, blob.Size() - start - 8);
+    blob.bytes.resize((blob.bytes.size() + 3) & ~size_t{3});  // the next data begins at a multiple of 4
+    blob.Set(size, blob.Size() - start - 8);                  // without the first two words
 }
 
 void AddPass(Blob& blob, const Pass& pass, std::vector<Sampler>& samplers, std::vector<const Shader*>& shaders) {
@@ -289,12 +294,13 @@ void AddPass(Blob& blob, const Pass& pass, std::vector<Sampler>& samplers, std::
     const uint32_t statesAt = blob.Add(0u);
     blob.Add(uint32_t(pass.samplers.size()));
     const uint32_t samplersAt = blob.Add(0u);
-    auto number = [&](const std::optional<Shader>& shader) {
+    // Returns the shader's number.
+    auto addShader = [&](const std::optional<Shader>& shader) {
         if (!shader) return 0xFFFFFFFF;  // the game uses a shader of its own
         shaders.push_back(&*shader);
         return uint32_t(shaders.size() - 1);
     };
-    blob.Add({number(pass.pixel), number(pass.vertex), uint32_t(pass.coordinates.size())});
+    blob.Add({addShader(pass.pixel), addShader(pass.vertex), uint32_t(pass.coordinates.size())});
     const uint32_t coordinatesAt = blob.Add(0u), transformsAt = blob.Add(0u);
     blob.Add({pass.lighting, pass.flags});
 
@@ -314,15 +320,14 @@ void AddPass(Blob& blob, const Pass& pass, std::vector<Sampler>& samplers, std::
 
 std::string MakeShaderChunk(const std::vector<Technique>& techniques) {
     Blob blob;
-    uint32_t tables[3];
+    const uint32_t samplerCount = blob.Add(0u), samplerTable = blob.Add(0u);
+    const uint32_t shaderCount = blob.Add(0u), shaderTable = blob.Add(0u);
+    blob.Add(uint32_t(techniques.size()));
+    const uint32_t techniqueTable = blob.Add(0u);
+    // The techniques come first, because they collect the samplers and shaders.
     std::vector<Sampler> samplers;
     std::vector<const Shader*> shaders;
-    for (uint32_t& table : tables) {
-        blob.Add(0u);
-        table = blob.Add(0u);
-    }
-    blob.Set(tables[2] - 4, uint32_t(techniques.size()));
-    blob.AddTable(tables[2], techniques.size(), [&](size_t i) {
+    blob.AddTable(techniqueTable, techniques.size(), [&](size_t i) {
         const Technique& technique = techniques[i];
         uint32_t pixelVersion = 0, vertexVersion = 0;
         for (const Pass& pass : technique.passes) {
@@ -339,21 +344,21 @@ std::string MakeShaderChunk(const std::vector<Technique>& techniques) {
         blob.AddTable(passes, technique.passes.size(),
                       [&](size_t pass) { AddPass(blob, technique.passes[pass], samplers, shaders); });
     });
-    blob.Set(tables[0] - 4, uint32_t(samplers.size()));
-    blob.AddTable(tables[0], samplers.size(), [&](size_t i) {
+    blob.Set(samplerCount, uint32_t(samplers.size()));
+    blob.AddTable(samplerTable, samplers.size(), [&](size_t i) {
         const std::vector<uint32_t> states = ListStates(samplers[i].states, 1);
         blob.Add({samplers[i].texture, uint32_t(states.size())});
         blob.PointHere(blob.Add(0u));
         blob.Add(states);
     });
-    blob.Set(tables[1] - 4, uint32_t(shaders.size()));
-    blob.AddTable(tables[1], shaders.size(), [&](size_t i) { AddShader(blob, *shaders[i]); });
+    blob.Set(shaderCount, uint32_t(shaders.size()));
+    blob.AddTable(shaderTable, shaders.size(), [&](size_t i) { AddShader(blob, *shaders[i]); });
     return blob.bytes;
 }
 
 std::string MakeHeaderChunk(const Material& material) {
     Blob blob;
-    const uint32_t allTextures = (1u << material.textures) - 1;
+    const uint32_t allTextures = (1u << material.textures) - 1;  // a bit for each; once for each shader level
     blob.Add({material.coordinates | material.textures << 8 | material.transforms << 16 | material.order << 24,
               material.flags | material.cubes << 16, allTextures, allTextures, allTextures, allTextures});
     return blob.bytes;
