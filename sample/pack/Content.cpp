@@ -102,7 +102,7 @@ public:
     ~ScratchArchive() {
         FileArchiveSetDefault(m_before);
         m_archive.Reset();
-        ExeFileWaitIo(1);
+        ExeFileWaitIo(1);  // until everything is written
     }
 
 private:
@@ -147,7 +147,7 @@ std::string CompileNamed(const fs::path& path, uint32_t) {
 struct Compiler {
     const char* extension;
     std::string (*compile)(const fs::path& path, uint32_t part);
-    uint32_t parts = 1;
+    uint32_t parts = 1;  // the number of files that each source is compiled into
 };
 std::string CompileNeeds(const fs::path& path, uint32_t) {
     std::string list(kContentNeedsMark);
@@ -187,14 +187,14 @@ const Compiler* FindCompiler(const fs::path& path) {
 
 std::optional<ContentFile> ContentParseName(const fs::path& path) {
     std::string name = path.stem().string();
-    size_t digits = name.find_first_not_of("0123456789");
-    if (digits == 0 || (digits != name.npos && name[digits] != '-')) return {};
+    size_t numberEnd = name.find_first_not_of("0123456789");
+    if (numberEnd == 0 || (numberEnd != name.npos && name[numberEnd] != '-')) return {};
     size_t streamAt = name.rfind(kStream);
     std::string stream = streamAt == name.npos ? "0" : name.substr(streamAt + kStream.size());
     // If no number follows "-stream", it belongs to the file's title.
     if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";
 
-    ContentFile file = {ParseNumber(path, name.substr(0, digits), kHighestFileId), 0, path};
+    ContentFile file = {ParseNumber(path, name.substr(0, numberEnd), kHighestFileId), 0, path};
     if (file.id == 0) Refuse(path, "the numbers begin with 1");
     file.stream = uint8_t(ParseNumber(path, stream, 255));
     return file;
@@ -202,12 +202,14 @@ std::optional<ContentFile> ContentParseName(const fs::path& path) {
 
 std::vector<ContentFile> ContentFind(const fs::path& folder) {
     std::vector<ContentFile> files;
-    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
-        if (std::optional<ContentFile> file = ContentParseName(entry.path()); file && entry.is_regular_file()) {
-            const Compiler* compiler = FindCompiler(entry.path());
-            for (uint32_t parts = compiler ? compiler->parts : 1; file->part < parts; ++file->part, ++file->id)
-                files.push_back(*file);
-        }
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder)) {
+        const std::optional<ContentFile> first = ContentParseName(entry.path());
+        if (!first || !entry.is_regular_file()) continue;
+        const Compiler* compiler = FindCompiler(entry.path());
+        const uint32_t parts = compiler ? compiler->parts : 1;
+        for (uint32_t part = 0; part < parts; ++part)
+            files.push_back({first->id + part, first->stream, first->path, part});
+    }
     auto number = [](const ContentFile& file) { return std::pair(file.id, file.stream); };
     std::ranges::sort(files, {}, number);
     auto twice = std::ranges::adjacent_find(files, {}, number);

@@ -34,15 +34,17 @@ size_t FingerprintCompilers(const fs::path& project) {
 
 // Loads a cached result. Its file contains the compilers' fingerprint, the number of sources, their paths and
 // fingerprints, a line break, and the result.
-std::optional<std::string> Load(const fs::path& entry, size_t compilers, Sources& sources) {
+std::optional<std::string> Load(const fs::path& entry, size_t compilers) {
     std::ifstream in(entry, std::ios::binary);
     size_t madeBy, count;
     if (!(in >> madeBy >> count) || madeBy != compilers) return {};
-    for (std::string path; count--;)
-        if (!(in >> std::quoted(path)) || !(in >> sources[path]) ||
-            sources[path] != Fingerprint(ReadRest(std::ifstream(path, std::ios::binary))))
-            return {};
-    in.ignore();
+    for (; count > 0; --count) {
+        std::string path;
+        size_t fingerprint;
+        if (!(in >> std::quoted(path) >> fingerprint)) return {};
+        if (fingerprint != Fingerprint(ReadRest(std::ifstream(path, std::ios::binary)))) return {};
+    }
+    in.ignore();  // the line break
     return ReadRest(std::move(in));
 }
 
@@ -67,7 +69,7 @@ std::string ContentCacheGet(const ContentFile& file, const std::function<std::st
     if (project.empty() || t_sources) return compile();
     static const size_t s_compilers = FingerprintCompilers(project);
     const fs::path entry = project / "build/content" / (path.filename().string() + '-' + std::to_string(file.part));
-    if (Sources old; auto kept = Load(entry, s_compilers, old)) return *kept;
+    if (auto kept = Load(entry, s_compilers)) return *kept;
 
     struct Noting {
         Noting() { t_sources = &sources; }

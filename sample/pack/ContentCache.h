@@ -7,4 +7,5 @@
 #include "sample/pack/Content.h"
 
 std::string ContentCacheGet(const ContentFile& file, const std::function<std::string()>& compile);
+// Notes that the result which is being compiled depends on this file.
 void ContentCacheNoteRead(const std::filesystem::path& path, const std::string& bytes);

@@ -48,7 +48,7 @@ protected:
             Refuse(name + ", " + error.what());
         }
         --m_includes;
-        m_words = {};
+        m_words = {};  // left over from the included lines
     }
     virtual void ReadLine(const std::string& word, const std::string& line) = 0;
 
