@@ -39,16 +39,15 @@ public:
             m_bytes += char(nibble);
         m_isHalf = !m_isHalf;
     }
-    void AddSmall(uint32_t value) {
+    void AddSmall(uint32_t value) {  // 8 in the first nibble says that there is a second one
         if (value < 8) return Add(value);
         Add(8 | (value & 7));
         Add(value >> 3);
     }
-    void AddLength(size_t length) {
-        if (length < 16) return Add(uint32_t(length - 1));
-        Add(15);
-        for (length -= 16; length >= 15; length -= 15) Add(15);
-        Add(uint32_t(length));
+    void AddLength(size_t length) {  // from 1; written as a sum of nibbles, whose last one is below 15
+        size_t rest = length - 1;
+        for (; rest >= 15; rest -= 15) Add(15);
+        Add(uint32_t(rest));
     }
     const std::string& Bytes() const { return m_bytes; }
 
@@ -71,10 +70,10 @@ std::string Encode(const Picture& picture) {
     writer.Add(kManyLevels);
     for (auto run = picture.levels.begin(); run != picture.levels.end();) {
         const uint8_t level = *run;
-        const bool isRun = level == kClear || level == kBrightest;
-        auto end = isRun ? std::find_if(run, picture.levels.end(), [=](uint8_t l) { return l != level; }) : run + 1;
+        const bool hasLength = level == kClear || level == kBrightest;  // pixels of other levels are stored one by one
+        auto end = hasLength ? std::find_if(run, picture.levels.end(), [=](uint8_t l) { return l != level; }) : run + 1;
         writer.Add(level);
-        if (isRun) writer.AddLength(size_t(end - run));
+        if (hasLength) writer.AddLength(size_t(end - run));
         run = end;
     }
     return writer.Bytes();
@@ -92,12 +91,15 @@ void MakeFullCommonest(std::vector<Picture>& pictures) {
     }
 }
 
+// Fractions of the line height: from the top of the line to its baseline, and the size of the font.
+constexpr float kBaseline = 0.8f, kFontSize = 0.86f;
+
 class Painter {
 public:
     Painter(HostFontWeight weight, uint32_t lineHeight)
         : m_lineHeight(lineHeight),
-          m_baseline(uint32_t(std::lround(float(lineHeight) * 0.8f))),
-          m_font(HostFontOpen(HostFontFamily::kSans, weight, float(lineHeight) * 0.86f, HostFontStems::kSharp),
+          m_baseline(uint32_t(std::lround(float(lineHeight) * kBaseline))),
+          m_font(HostFontOpen(HostFontFamily::kSans, weight, float(lineHeight) * kFontSize, HostFontStems::kSharp),
                  HostFontClose),
           m_pixels(size_t(4) * lineHeight * lineHeight) {
         const std::string missing = HostFontFindMissingFile(m_font.get());
@@ -119,9 +121,14 @@ public:
         LowerAccent(surface, above);
 
         // Letters are as wide as their visible pixels, and other characters as wide as their advance.
-        const int32_t advance = int32_t(std::lround(HostFontMeasure(m_font.get(), text)));
-        const bool isLetter = letter >= 0xC0 || (letter | 0x20) - 'a' < 26;
-        int32_t x0 = isLetter ? side : left, x1 = isLetter ? 0 : left + std::max(advance, 1), y0 = side, y1 = 0;
+        const int32_t advance = std::max(int32_t(std::lround(HostFontMeasure(m_font.get(), text))), 1);
+        const bool isLetter =
+            (letter >= 'A' && letter <= 'Z') || (letter >= 'a' && letter <= 'z') || letter >= 0xC0;  // from 'À' on
+        int32_t x0 = side, x1 = 0, y0 = side, y1 = 0;  // the box around the visible pixels
+        if (!isLetter) {
+            x0 = left;
+            x1 = left + advance;
+        }
         auto level = [&](int32_t x, int32_t y) { return LevelOf(uint8_t(surface.Row(above + y)[x])); };
         for (int32_t y = 0; y < int32_t(m_lineHeight); ++y)
             for (int32_t x = 0; x < side; ++x) {
@@ -133,8 +140,9 @@ public:
                     x1 = std::max(x1, x + 1);
                 }
             }
+        // Spaces, and characters that the font lacks, are a row of clear pixels.
         if (y0 >= y1 || x0 >= x1 || !HostFontHas(m_font.get(), letter))
-            return {0, uint32_t(std::max(advance, 1)), 1, std::vector<uint8_t>(std::max(advance, 1))};
+            return {0, uint32_t(advance), 1, std::vector<uint8_t>(advance)};
         Picture picture = {uint32_t(y0), uint32_t(x1 - x0), uint32_t(y1 - y0), {}};
         for (int32_t y = y0; y < y1; ++y)
             for (int32_t x = x0; x < x1; ++x) picture.levels.push_back(level(x, y));
@@ -148,20 +156,25 @@ private:
             return std::all_of(surface.Row(y), surface.Row(y + 1),
                                [](uint32_t pixel) { return !LevelOf(uint8_t(pixel)); });
         };
-        for (int32_t y = above; y < 2 * above && !isEmpty(above - 1); ++y)
+        for (int32_t y = above; y < 2 * above; ++y) {
+            const bool sticksOut = !isEmpty(above - 1);
+            if (!sticksOut) return;
+            // Fills an empty row by moving all rows above it down.
             if (isEmpty(y)) std::copy_backward(surface.Row(0), surface.Row(y), surface.Row(y + 1));
+        }
     }
 
     uint32_t m_lineHeight;
     uint32_t m_baseline;
     std::unique_ptr<HostFont, decltype(&HostFontClose)> m_font;
-    std::vector<uint32_t> m_pixels;
+    std::vector<uint32_t> m_pixels;  // a square, twice as high as a line
 };
 
 }  // namespace
 
 std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
-    constexpr std::array<std::string_view, 3> kWeights = {"regular", "medium", "bold"};
+    constexpr std::array<std::string_view, 3> kWeights = {"regular", "medium",
+                                                          "bold"};  // in the order of HostFontWeight
     constexpr uint32_t kHighest = 60;  // in pixels; glyphs can be twice as wide, and the format allows 128 columns
     std::istringstream source(ContentRead(path));
     std::string weight;
