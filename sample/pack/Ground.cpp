@@ -9,20 +9,24 @@
 
 namespace {
 
+// Each quadrant of the texture has a picture of this many texels, surrounded by a rim.
 constexpr uint32_t kQuadrant = kTrnTextureSize.width / 2, kRim = 8, kSide = kQuadrant - 2 * kRim;
 
 Vec3 Mix(const Vec3& from, const Vec3& to, float share) { return from + (to - from) * share; }
+
+// Each point of a lattice has several random values. These are their uses.
+enum Value : uint32_t { kBrightness, kShiftX, kShiftY, kFormX, kFormY, kTone, kChance, kSize };
 
 // Random values at the points of a grid over a cell. On the cell's border, they are the same in all four pictures and
 // on opposite sides, and symmetrical about the middle of each side. So any two pictures fit beside each other, even
 // turned.
 struct Lattice {
-    float At(int32_t x, int32_t y, uint32_t which = 0) const {
-        if (!IsShared(x, y)) return NoiseAt(x, y, (seed * 8 + which) * 5 + picture + 1);
+    float At(int32_t x, int32_t y, Value value = kBrightness) const {  // -1 to 1
+        if (!IsShared(x, y)) return NoiseAt(x, y, (seed * 8 + value) * 5 + picture + 1);
         auto folded = [&](int32_t i) { return std::min(i, count - i); };
-        return NoiseAt(folded(x), folded(y), (seed * 8 + which) * 5);
+        return NoiseAt(folded(x), folded(y), (seed * 8 + value) * 5);
     }
-    float Share(int32_t x, int32_t y, uint32_t which) const { return At(x, y, which) / 2 + 0.5f; }
+    float Share(int32_t x, int32_t y, Value value) const { return At(x, y, value) / 2 + 0.5f; }  // 0 to 1
     float Smooth(Vec2 place) const {
         // Large stains fade on the border: repeated in every cell, they would form a visible grid in the distance.
         const float onBorder = NoiseEase(4, 30, float(count));
@@ -44,10 +48,14 @@ struct Lattice {
             for (int32_t x = std::max(left + 1 - reach, 0); x <= std::min(left + reach, count); ++x) {
                 float aside = scatter;
                 if (IsShared(x, y)) {  // a feature on the border has to fit its other half, which may be turned by 180°
-                    const int32_t along = x % count + y % count;
-                    aside *= along == 0 || 2 * along == count ? 0.0f : 2 * along < count ? 1.0f : -1.0f;
+                    const int32_t along = x % count + y % count;  // one of the two is 0
+                    if (along == 0 || 2 * along == count)
+                        aside = 0;
+                    else if (2 * along > count)
+                        aside = -aside;
                 }
-                visit(x, y, Vec2{at.x - float(x) - aside * At(x, y, 1), at.y - float(y) - aside * At(x, y, 2)});
+                visit(x, y,
+                      Vec2{at.x - float(x) - aside * At(x, y, kShiftX), at.y - float(y) - aside * At(x, y, kShiftY)});
             }
     }
 
@@ -58,26 +66,27 @@ struct Lattice {
     };
     Plot PlotAt(Vec2 place, float scatter) const {
         Plot plot = {0, 0, 1};
-        Vec2 own = {9, 9};
+        Vec2 own = {9, 9};  // the way from the nearest feature; longer than any until one is found
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
             if (Vec2Dot(way, way) < Vec2Dot(own, own)) {
                 plot = {x, y, 1};
                 own = way;
             }
         });
+        constexpr float kSharpness = 24;
         float closeness = 0;  // a smooth minimum of the distances to all neighbours, which rounds the area's corners
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
             if (x == plot.x && y == plot.y) return;
-            closeness += std::exp(-24 * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Vec2Length(way - own)));
+            closeness += std::exp(-kSharpness * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Vec2Length(way - own)));
         });
-        plot.room = -std::log(closeness) / 24;
+        plot.room = -std::log(closeness) / kSharpness;
         return plot;
     }
 
     bool IsShared(int32_t x, int32_t y) const { return x % count == 0 || y % count == 0; }
-    float Pixel() const { return float(count) / kSide; }
+    float Pixel() const { return float(count) / kSide; }  // the width of a texel, in steps of the grid
 
-    int32_t count;
+    int32_t count;  // steps along a cell's side
     uint32_t seed, picture;
 };
 
@@ -108,7 +117,7 @@ private:
             {"grain", &Painter::AddGrain},     {"edge", &Painter::ReadEdge}};
         const auto command = kCommands.find(word);
         if (command == kCommands.end()) Refuse("no such line: " + word);
-        ++m_seed;
+        ++m_seed;  // gives each line its own noise
         (this->*command->second)();
     }
 
@@ -129,7 +138,9 @@ private:
     // rim, which mirrors it.
     static uint32_t Inside(uint32_t texel) {
         const uint32_t at = texel % kQuadrant;
-        return at < kRim ? kRim - 1 - at : at < kRim + kSide ? at - kRim : 2 * kSide + kRim - 1 - at;
+        if (at < kRim) return kRim - 1 - at;
+        if (at < kRim + kSide) return at - kRim;
+        return 2 * kSide + kRim - 1 - at;
     }
     static Vec2 PlaceOf(uint32_t column, uint32_t row) {
         return {(float(column) + 0.5f) / kSide, (float(row) + 0.5f) / kSide};
@@ -137,8 +148,10 @@ private:
 
     template <class Change>
     void Add(int32_t count, Change change) {
-        for (uint32_t i = 0; i < m_pixels.size(); ++i)
-            change(m_pixels[i], Lattice{count, m_seed, i / (kSide * kSide)}, PlaceOf(i % kSide, i / kSide % kSide));
+        for (uint32_t i = 0; i < m_pixels.size(); ++i) {
+            const uint32_t picture = i / (kSide * kSide), row = i / kSide % kSide, column = i % kSide;
+            change(m_pixels[i], Lattice{count, m_seed, picture}, PlaceOf(column, row));
+        }
     }
 
     void Fill() { std::ranges::fill(m_pixels, ReadColor()); }
@@ -163,12 +176,13 @@ private:
         constexpr float kLongestHalf = 10;
         if (half > kLongestHalf) Refuse("blades can't be that long");
         Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
-            lattice.ForEachNear(place, int32_t(half + 1.5f), 0.5f, [&](int32_t x, int32_t y, Vec2 way) {
+            const auto reach = int32_t(half + 1.5f);  // blades can lie up to half a step aside
+            lattice.ForEachNear(place, reach, 0.5f, [&](int32_t x, int32_t y, Vec2 way) {
                 if (Vec2Dot(way, way) >= half * half) return;
-                const Vec2 along = MathVec2Normalize({lattice.At(x, y, 3), lattice.At(x, y, 4)});
+                const Vec2 along = MathVec2Normalize({lattice.At(x, y, kFormX), lattice.At(x, y, kFormY)});
                 const float out = Vec2Dot(way, along) / half;
                 const float cover = 0.5f + (width / 2 - std::abs(Vec2Cross(way, along))) / lattice.Pixel();
-                pixel = Mix(pixel, Mix(dark, light, lattice.Share(x, y, 5)),
+                pixel = Mix(pixel, Mix(dark, light, lattice.Share(x, y, kTone)),
                             std::clamp(cover, 0.0f, 1.0f) * (1 - out * out));
             });
         });
@@ -180,12 +194,13 @@ private:
         Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             lattice.ForEachNear(place, 2, 0.45f, [&](int32_t x, int32_t y, Vec2 way) {
                 // No pebbles on the border: they would repeat in every cell.
-                if (lattice.IsShared(x, y) || lattice.Share(x, y, 6) > share) return;
-                const Vec2 squeezed = {way.x + 0.4f * lattice.At(x, y, 3) * way.y,
-                                       way.y * (1 + 0.3f * lattice.At(x, y, 4))};
-                const float size = radius * (0.45f + 0.55f * lattice.Share(x, y, 7)), out = Vec2Length(squeezed) / size;
-                pixel *= 1 - 0.3f * NoiseEase(1.7f, 0.9f, out);
-                const Vec3 color = Mix(dark, light, lattice.Share(x, y, 5)) * (1.08f - 0.25f * out * out);
+                if (lattice.IsShared(x, y) || lattice.Share(x, y, kChance) > share) return;
+                const Vec2 squeezed = {way.x + 0.4f * lattice.At(x, y, kFormX) * way.y,
+                                       way.y * (1 + 0.3f * lattice.At(x, y, kFormY))};
+                const float size = radius * (0.45f + 0.55f * lattice.Share(x, y, kSize));
+                const float out = Vec2Length(squeezed) / size;
+                pixel *= 1 - 0.3f * NoiseEase(1.7f, 0.9f, out);  // a soft shadow around the pebble
+                const Vec3 color = Mix(dark, light, lattice.Share(x, y, kTone)) * (1.08f - 0.25f * out * out);
                 pixel = Mix(pixel, color, std::clamp(0.5f + (1 - out) * size / lattice.Pixel(), 0.0f, 1.0f));
             });
         });
@@ -198,7 +213,8 @@ private:
             const Lattice::Plot plot = lattice.PlotAt(place, scatter);
             const float worn = 0.78f + 0.22f * NoiseEase(0, 0.2f, plot.room - joint);
             // Slabs on the border repeat in every cell, so they mustn't stand out.
-            const float tone = 0.5f + lattice.At(plot.x, plot.y, 5) * (lattice.IsShared(plot.x, plot.y) ? 0.2f : 0.5f);
+            const float tone =
+                0.5f + lattice.At(plot.x, plot.y, kTone) * (lattice.IsShared(plot.x, plot.y) ? 0.2f : 0.5f);
             pixel = Mix(pixel, Mix(dark, light, tone) * worn,
                         std::clamp(0.5f + (plot.room - joint) / lattice.Pixel(), 0.0f, 1.0f));
         });
@@ -222,15 +238,18 @@ private:
     // Returns how opaque this ground is where it borders on another. Each of the four pictures covers its part of the
     // cell and a little more, so that two of them join without a notch.
     float Cover(uint32_t picture, Vec2 place) const {
+        constexpr float kRoundness = 1.15f;  // of the corners: 1 would be a straight line, and 2 a circle
         auto fromCorner = [](float x, float y) {
-            return 1 - std::pow(std::pow(x, 1.15f) + std::pow(y, 1.15f), 1 / 1.15f);
+            return 1 - std::pow(std::pow(x, kRoundness) + std::pow(y, kRoundness), 1 / kRoundness);
         };
+        // How deep inside its part of the cell the place is, for the southern half, the north-east corner, the western
+        // half and the south-east corner.
         const float depths[] = {place.y, fromCorner(1 - place.x, place.y), 1 - place.x,
                                 fromCorner(1 - place.x, 1 - place.y)};
         const float depth = depths[picture], frays = NoiseEase(0, 0.2f, depth) * NoiseEase(1, 0.6f, depth);
         const float noise =
             0.7f * Lattice{4, 500, picture}.Clouds(place) + 0.3f * Lattice{37, 600, picture}.Smooth(place);
-        constexpr float kEdge = 0.36f;
+        constexpr float kEdge = 0.36f;  // the depth at which the ground is half opaque
         return NoiseEase(kEdge * (1 - m_softness), kEdge * (1 + m_softness), depth + m_fraying * frays * noise);
     }
 
