@@ -24,26 +24,26 @@ bool IsLake(std::span<const Vec2> coast) {
 }
 
 void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std::vector<Prop>& props) {
-    constexpr float kDry = -10;
-    RandomPm random;  // seeded by the place, so that changes elsewhere on the map don't move these props
+    constexpr float kDry = -10;  // the ground's z at 10 above the sea
+    RandomPm random;             // seeded by the place, so that changes elsewhere on the map don't move these props
     RandomSeed(random, uint32_t(std::lround(scatter.disc.center.x * 31 + scatter.disc.center.y)) * 2654435761u +
                            scatter.prop.model);
-    uint32_t left = scatter.count;
-    for (uint32_t tries = 200 * left; left && tries; --tries) {
+    uint32_t missing = scatter.count;
+    for (uint32_t tries = 200 * missing; missing && tries; --tries) {
         Prop prop = scatter.prop;
-        const float way = kTurn * RandomNextFloat(random),
-                    out = scatter.disc.radius * std::sqrt(RandomNextFloat(random));
-        prop.place = scatter.disc.center + Vec2{out * std::cos(way), out * std::sin(way)};
+        const float angle = kTurn * RandomNextFloat(random),
+                    distance = scatter.disc.radius * std::sqrt(RandomNextFloat(random));
+        prop.place = scatter.disc.center + Vec2{distance * std::cos(angle), distance * std::sin(angle)};
         prop.bearing = kTurn * RandomNextFloat(random);
         prop.scale *= std::lerp(scatter.sizes.x, scatter.sizes.y, RandomNextFloat(random));
         auto isNear = [&](const Prop& other) { return Distance(other.place, prop.place) < scatter.apart; };
-        if (terrain.Altitude(prop.place) > kDry || (scatter.apart > 0 && std::ranges::any_of(props, isNear)) ||
-            (!scatter.grounds.empty() && !std::ranges::count(scatter.grounds, terrain.Ground(prop.place))))
-            continue;
+        if (terrain.Altitude(prop.place) > kDry) continue;
+        if (scatter.apart > 0 && std::ranges::any_of(props, isNear)) continue;
+        if (!scatter.grounds.empty() && !std::ranges::count(scatter.grounds, terrain.Ground(prop.place))) continue;
         props.push_back(prop);
-        --left;
+        --missing;
     }
-    if (left)
+    if (missing)
         Refuse("there is no room to scatter " + std::to_string(scatter.count) + " of " +
                std::to_string(scatter.prop.model));
 }
@@ -70,6 +70,7 @@ TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
 // Writes a DDS file with a picture for each side of a cube.
 void WriteSurroundings(MsWriter& out, const MapSource::Mirror& mirror) {
     constexpr uint32_t kSide = 32;
+    // "DDS ", and the format's header for a whole cube with 32 bits for each texel.
     constexpr uint32_t kHeader[32] = {0x20534444, 124,      0x100F, kSide, kSide,      4 * kSide, 0,     0, 0,  0,    0,
                                       0,          0,        0,      0,     0,          0,         0,     0, 32, 0x41, 0,
                                       32,         0xFF0000, 0xFF00, 0xFF,  0xFF000000, 0x1008,    0xFE00};
@@ -78,10 +79,13 @@ void WriteSurroundings(MsWriter& out, const MapSource::Mirror& mirror) {
         for (uint32_t texel = 0; texel < kSide * kSide; ++texel) {
             const float u = (float(texel % kSide) + 0.5f) * 2 / kSide - 1,
                         v = 1 - (float(texel / kSide) + 0.5f) * 2 / kSide;
+            // The sides in the order +x, -x, +y, -y, +z, -z. Only the height of a direction matters.
             const float zs[] = {-u, u, -v, v, 1, -1};
             const float z = zs[face] / std::sqrt(1 + u * u + v * v);
-            const GrColorBytes far = z < 0 ? mirror.above : mirror.below;
-            const float share = std::min(std::abs(z) * (z < 0 ? 1.6f : 6), 1.0f);
+            const bool isAbove = z < 0;
+            const GrColorBytes far = isAbove ? mirror.above : mirror.below;
+            const float steepness = isAbove ? 1.6f : 6;  // the horizon fades slowly upwards, and fast downwards
+            const float share = std::min(std::abs(z) * steepness, 1.0f);
             for (auto channel : {&GrColorBytes::blue, &GrColorBytes::green, &GrColorBytes::red})
                 out.U8(std::lround(std::lerp(float(mirror.horizon.*channel), float(far.*channel), share)));
             out.U8(255);
@@ -166,6 +170,7 @@ private:
     }
 
     Vec3 OnGround(Vec2 place, float height) const { return {place.x, place.y, m_terrain.Altitude(place) - height}; }
+    // Writes lengths as whole numbers.
     static void Whole(MsWriter& out, std::initializer_list<float> lengths) {
         for (float length : lengths) out.U32(std::lround(length));
     }
@@ -188,7 +193,7 @@ private:
             out.U16(layer.Index(prop.model)).Put(prop.place).F32(ZOf(prop, m_terrain));
             for (float angle : {-prop.lean.x, prop.lean.y, prop.bearing}) out.U8(std::lround(angle / kTurn * 256));
             out.U8(std::clamp(std::lround((prop.scale - kPropLeastScale) / kPropScaleStep), 0l, 255l));
-            out.U8(prop.flags).U8(0);
+            out.U8(prop.flags).U8(0);  // no footprint
             if (prop.id) ids.push_back({*prop.id, number});
             if (prop.texture) textures.push_back({number, layer.Index(prop.texture)});
             ++number;
@@ -233,7 +238,8 @@ private:
                     continue;
                 }
                 Whole(out, {point.x, point.y});
-                out.U8(std::lround(std::remainder(point.heading, kTurn) / kTurn * 254)).U32(point.value);
+                constexpr float kStepsPerTurn = 254;  // -127 to 127
+                out.U8(std::lround(std::remainder(point.heading, kTurn) / kTurn * kStepsPerTurn)).U32(point.value);
             }
         }
     }
@@ -254,7 +260,7 @@ private:
     }
 
     void WriteFoam(MsWriter& out, MapLayerOut& layer) {
-        constexpr size_t kTooShort = 8;
+        constexpr size_t kTooShort = 8;  // points
         const MapSource::Foam& foam = *m_map.foam;
         std::vector<std::vector<Vec2>> coasts = MapTraceCoasts(m_terrain, foam.height);
         std::erase_if(coasts, [](std::span<const Vec2> coast) { return coast.size() <= kTooShort || IsLake(coast); });

@@ -26,8 +26,9 @@ std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float
             const uint32_t corners[] = {first, first + terrain.columns, first + terrain.columns + 1, first + 1};
             auto corner = [&](uint32_t i) { return corners[i % 4]; };
             for (uint32_t i = 0; i < 4; ++i) {
-                if (above(corner(i)) > 0 || above(corner(i + 1)) <= 0) continue;
-                uint32_t last = i + 1;
+                const bool landBegins = above(corner(i)) <= 0 && above(corner(i + 1)) > 0;
+                if (!landBegins) continue;
+                uint32_t last = i + 1;  // the last corner on this land
                 while (above(corner(last + 1)) > 0) ++last;
                 const Edge end = {corner(last), corner(last + 1)};
                 next[{corner(i + 1), corner(i)}] = end;
@@ -44,7 +45,7 @@ std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float
         }
     };
     // First follows the coasts that begin at the map's border. The remaining pieces belong to islands and lakes.
-    for (const auto& step : std::map(next))
+    for (const auto& step : std::map(next))  // a copy, because `follow` removes the pieces
         if (!reached.contains(step.first)) follow(step.first);
     while (!next.empty()) follow(next.begin()->first);
     return coasts;

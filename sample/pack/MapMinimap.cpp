@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr float kTexel = 96;
+constexpr float kTexel = 96;  // the width of the land that a texel shows
 
 Vec3 Mix(const Vec3& a, const Vec3& b, float part) { return a + (b - a) * std::clamp(part, 0.0f, 1.0f); }
 
@@ -30,6 +30,7 @@ std::optional<Vec3> PropColor(const MapSource::Prop& prop, Vec2 place) {
     const Vec2 ahead = {std::sin(prop.bearing), std::cos(prop.bearing)};
     for (const TerrainCaster& shape : prop.shadows) {
         const Vec2 part = {Vec2Cross(way, ahead) / shape.half.x, Vec2Dot(way, ahead) / shape.half.y};
+        // Guesses what it is: round things are treetops or rocks, and high boxes are houses.
         if (shape.isRound && Vec2Dot(part, part) < 1) return shape.low > 0 ? kCrown : kStone;
         if (!shape.isRound && std::abs(part.x) < 1 && std::abs(part.y) < 1) return shape.high > 200 ? kRoof : kStone;
     }
@@ -39,6 +40,7 @@ std::optional<Vec3> PropColor(const MapSource::Prop& prop, Vec2 place) {
 }  // namespace
 
 std::string MapDrawMinimap(const MapSource& map, const TerrainLayer& terrain) {
+    constexpr float kLongestReach = 1000;  // how far a prop can extend from its place
     const ImgSize size = {uint32_t((map.rect.z - map.rect.x) / kTexel), uint32_t((map.rect.w - map.rect.y) / kTexel)};
     const ImgPicture picture(kImgArgb8888, size, 1);
     auto* texel = reinterpret_cast<uint32_t*>(picture.levels[0]);
@@ -50,7 +52,8 @@ std::string MapDrawMinimap(const MapSource& map, const TerrainLayer& terrain) {
                                     map.rect.w - (float(y) + part.y) * kTexel};
                 Vec3 color = GroundColor(terrain, place);
                 for (const MapSource::Prop& prop : map.props)
-                    if (std::abs(prop.place.y - place.y) < 1000) color = PropColor(prop, place).value_or(color);
+                    if (std::abs(prop.place.y - place.y) < kLongestReach)
+                        color = PropColor(prop, place).value_or(color);
                 sum += color * 0.25f;
             }
             *texel++ = 0xFF000000 | uint32_t(sum.x) << 16 | uint32_t(sum.y) << 8 | uint32_t(sum.z);

@@ -45,8 +45,8 @@ private:
         // numbers.
         if (word == "sun") m_map.sunAngle = Read() * kMathDegree;
         std::string& landscape = m_map.landscape;
-        if (size_t lines = std::ranges::count(landscape, '\n') + 1; !m_includes && lines < m_lineNumber)
-            landscape.append(m_lineNumber - lines, '\n');
+        const size_t nextLine = std::ranges::count(landscape, '\n') + 1;
+        if (!m_includes && nextLine < m_lineNumber) landscape.append(m_lineNumber - nextLine, '\n');
         landscape += line + '\n';
         m_words = {};
     }
@@ -63,6 +63,8 @@ private:
         return value;
     }
     float ReadShare() { return ReadWithin(0, 1); }
+    // Reads a bearing. The game's angles count counter-clockwise from east.
+    float ReadHeading() { return (90 - Read()) * kMathDegree; }
     GrColorBytes ReadColor() {
         const auto text = Read<std::string>();
         if (text.size() != 6 || text.find_first_not_of("0123456789ABCDEFabcdef") != text.npos)
@@ -176,30 +178,31 @@ private:
     void ReadPoint() {
         const auto list = uint32_t(ReadWithin(0, kMapMissionLists - 1));
         MapMissionPoint point = {Read(), Read()};
-        ReadOptions({{"facing", [&] { point.heading = (90 - Read()) * kMathDegree; }},
-                     {"value", [&] { point.value = Read<uint32_t>(); }}});
+        ReadOptions(
+            {{"facing", [&] { point.heading = ReadHeading(); }}, {"value", [&] { point.value = Read<uint32_t>(); }}});
         m_map.mission.lists[list].push_back(point);
     }
     void ReadPreview() {
         for (Vec3* point : {&m_map.mission.preview.eye, &m_map.mission.preview.target})
-            *point = ReadVec3() * Vec3{1, 1, -1};
+            *point = ReadVec3() * Vec3{1, 1, -1};  // the game's z counts downwards
     }
 
     // Weather. Each line replaces all the settings of its part.
     void ReadWeather() { m_map.weathers.push_back({Read<std::string>()}); }
-    EnvSettings& Tell(EnvPart part) {
+    // Returns the settings of the last weather, and notes that it sets this part of them.
+    EnvSettings& Change(EnvPart part) {
         if (m_map.weathers.empty()) Refuse("this belongs to a weather");
         m_map.weathers.back().parts |= part;
         return m_map.weathers.back().settings;
     }
-    void ReadLight() { Tell(kEnvLight).light = {ReadColor(), ReadShare(), ReadColor(), ReadShare()}; }
+    void ReadLight() { Change(kEnvLight).light = {ReadColor(), ReadShare(), ReadColor(), ReadShare()}; }
     void ReadHaze() {
-        EnvHazeSettings& haze = Tell(kEnvHaze).haze;
+        EnvHazeSettings& haze = Change(kEnvHaze).haze;
         haze = {ReadColor(), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
         ReadOptions({{"mist", [&] { haze.heightLow = Read(), haze.heightHigh = Read(); }}});
     }
     void ReadSky() {
-        EnvSkySettings& sky = Tell(kEnvSky).sky;
+        EnvSkySettings& sky = Change(kEnvSky).sky;
         sky = {.hazeRange = 0.2f, .texture = ReadName()};
         auto readClouds = [&](size_t i) {
             sky.clouds[i] = ReadName();
@@ -211,7 +214,7 @@ private:
                      {"horizon", [&] { sky.hazeRange = ReadShare(), sky.hazeOffset = ReadShare(); }}});
     }
     void ReadDeck() {
-        EnvCloudSettings& deck = Tell(kEnvClouds).clouds;
+        EnvCloudSettings& deck = Change(kEnvClouds).clouds;
         deck = {.texture = ReadName()};
         deck.height = ReadWithin(0, 1e6);
         ReadOptions({{"opacity", [&] { deck.opacity = ReadShare(); }},
@@ -220,20 +223,20 @@ private:
                      {"drift", [&] { deck.drift = ReadShare(); }}});
     }
     void ReadGrade() {
-        EnvGradeSettings& grade = Tell(kEnvGrading).grading;
+        EnvGradeSettings& grade = Change(kEnvGrading).grading;
         grade = {};
         ReadOptions({{"glow", [&] { grade.amount = ReadShare(); }},
                      {"colors", [&] { grade.ownColors = ReadShare(); }},
                      {"tint", [&] { grade.tint = ReadColor(), grade.tintShare = ReadShare(); }}});
     }
     void ReadWind() {
-        EnvWindSettings& wind = Tell(kEnvWind).wind;
-        wind = {.azimuth = (90 - Read()) * kMathDegree, .strength = ReadWithin(0, 1000)};
+        EnvWindSettings& wind = Change(kEnvWind).wind;
+        wind = {.azimuth = ReadHeading(), .strength = ReadWithin(0, 1000)};
         ReadOptions({{"gust", [&] { wind.gust = ReadShare(); }}});
     }
     void ReadWater() {
         enum { kSwell, kWaves, kPattern = 4, kFresnel = 6, kGlint };  // indices in EnvWaterSettings::values
-        EnvWaterSettings& water = Tell(kEnvWater).water;
+        EnvWaterSettings& water = Change(kEnvWater).water;
         water = {};
         water.colors[0] = ReadColorAndOpacity();
         auto readValues = [&](size_t first, size_t count) {
@@ -262,14 +265,16 @@ private:
         ReadOptions({{"edge", [&] { region.inner = ReadWithin(0, 1e6), region.polygon = ReadPoints(3); }},
                      {"nowhere", [&] { region.isNowhere = true; }},
                      {"tag", [&] { region.tag = Read<uint16_t>(); }}});
-        if (region.isNowhere ? !region.tag : region.polygon.empty() && region.outer < std::max(region.inner, 1.0f))
-            Refuse("a region has two radii, the smaller first; or an edge; or lies nowhere and has a tag");
+        const bool hasArea = !region.polygon.empty() || region.outer >= std::max(region.inner, 1.0f);
+        const bool isUsable = region.isNowhere ? region.tag.has_value() : hasArea;
+        if (!isUsable) Refuse("a region has two radii, the smaller first; or an edge; or lies nowhere and has a tag");
         m_map.regions.push_back(region);
     }
 
     // Lamps, coasts, reflections and sounds.
     MapSource::Lamp ReadLampAt(const Vec3& place) {
-        return {place, ReadColor(), ReadWithin(-30, 29), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
+        constexpr float kWeakest = -30, kStrongest = 29;  // what fits into the byte for the intensity (MapLight.h)
+        return {place, ReadColor(), ReadWithin(kWeakest, kStrongest), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
     }
     void ReadLamp() { m_map.lamps.push_back(ReadLampAt(ReadVec3())); }
     void ReadFoam() {
@@ -302,7 +307,7 @@ private:
 
 MapSource MapParse(const std::string& source, const MapFolder& folder) {
     MapSource map;
-    for (std::vector<MapMissionPoint>& list : map.mission.lists) list.clear();
+    for (std::vector<MapMissionPoint>& list : map.mission.lists) list.clear();  // each begins with a default point
     MapParser(map, folder).ReadLines(source);
     if (map.rect.x >= map.rect.z || map.rect.y >= map.rect.w) Refuse("a map needs an area");
     return map;

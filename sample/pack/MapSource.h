@@ -24,18 +24,18 @@ struct MapSource {
         Vec2 place = {};
         float bearing = 0, scale = 1, lift = 0;  // angles in radians
         Vec2 lean = {};
-        std::optional<float> altitude;
-        std::optional<Lamp> lamp;  // placed relative to the prop
+        std::optional<float> altitude;  // above the sea; none: the prop stands on the ground
+        std::optional<Lamp> lamp;       // placed relative to the prop
         std::optional<uint16_t> id;
-        uint32_t texture = 0;
-        uint8_t flags = 0;
+        uint32_t texture = 0;  // replaces one of the model's; 0: none
+        uint8_t flags = 0;     // PropFlags
     };
     struct Scatter {
         Prop prop;
         uint32_t count;
         Circle disc;
-        float apart = 0;
-        Vec2 sizes = {1, 1};
+        float apart = 0;                   // the least distance to any other prop
+        Vec2 sizes = {1, 1};               // each prop is scaled by a random factor between these two
         std::vector<std::string> grounds;  // where the props may stand; empty: anywhere
     };
     struct Weather {
@@ -46,8 +46,8 @@ struct MapSource {
     struct Region {
         size_t weather;
         Vec2 center = {};
-        float inner = 0, outer = 0;
-        std::vector<Vec2> polygon;
+        float inner = 0, outer = 0;  // the radii of a disc; `inner` is also the width of a polygon's soft edge
+        std::vector<Vec2> polygon;   // empty: the region is a disc
         std::optional<uint16_t> tag;
         bool isNowhere = false;
     };
@@ -65,8 +65,8 @@ struct MapSource {
     };
     struct Sound {
         Vec2 center = {};
-        float inner = 0, outer = 0, middle = 0;
-        uint32_t around = 0, music = 0;
+        float inner = 0, outer = 0, middle = 0;  // full within `inner`, silent beyond `outer`; music beyond `middle`
+        uint32_t around = 0, music = 0;          // files
     };
 
     Vec4 rect = {};
@@ -76,7 +76,7 @@ struct MapSource {
     std::vector<Scatter> scatters;
     std::string zones;  // the lines for plants
 
-    std::vector<Vec2> walkable;
+    std::vector<Vec2> walkable;  // the points from which people can walk
     std::vector<std::vector<Vec2>> walls;
     float meshHeight = 0;
     std::vector<PeLoop> mesh;

@@ -28,7 +28,7 @@ using Settings = const EnvSettings&;
 void WriteClouds(Out out, Settings in) {
     out.Shares({in.clouds.opacity, in.clouds.band});
     out.Whole({in.clouds.height});
-    out.Shares({(in.clouds.tiling - 1) / 15, in.clouds.drift});
+    out.Shares({(in.clouds.tiling - 1) / 15, in.clouds.drift});  // the tiling goes from 1 to 16
     out.Name(in.clouds.texture);
 }
 void WriteGrading(Out out, Settings in) {
@@ -64,6 +64,7 @@ void WriteWind(Out out, Settings in) {
     out.Shares({in.wind.gust, in.wind.strength / 1000});
 }
 
+// The index of a table is its tag in the file.
 constexpr struct {
     EnvPart part;
     void (*write)(Out out, Settings in);
@@ -92,6 +93,7 @@ MapLayerOut MapWriteWeather(const MapSource& map) {
     MapLayerOut layer;
     RecordWriter out(layer);
     out.U32(kEnvMagic).U32(kEnvHasHazeOffset | kEnvVersion);
+    // Each weather's record in each table. 0, the map's own, stays where the weather changes nothing.
     std::vector<std::array<uint16_t, kEnvTables>> indices(weathers.size());
     for (uint8_t table = 0; table < kEnvTables; ++table) {
         uint16_t next = 0;
