@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromLight | kGrStageAlphaFromLight;
+constexpr uint32_t kTakesLight = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
 constexpr uint32_t kIdle = NameKey("sstdidl");  // the sequence of models that don't move
 
 }  // namespace
@@ -90,14 +90,14 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
 void ModelParser::ReadMaterialLine() {
     const std::string name = Read<std::string>();
     uint32_t picture = ReadFileId();
-    if (m_wornPicture.value_or(0)) picture = std::exchange(*m_wornPicture, 0);
+    if (m_wornPicture && *m_wornPicture != 0) picture = std::exchange(*m_wornPicture, 0);  // only the first material's
     if (std::ranges::count(m_materialNames, name)) Refuse("this material already exists");
     m_materialNames.push_back(name);
     m_regions.push_back({0, 0, 1, 1});
     MdlMaterial& material = m_model.geometry.materials.emplace_back();
     MdlStage& stage = material.stages.emplace_back();
     stage.texture = uint32_t(m_model.geometry.textureNames.size());
-    stage.flags = kReadsPartColor;
+    stage.flags = kTakesLight;
     m_model.geometry.textureNames.emplace_back(FileIdToName(picture));
     std::optional<uint32_t> shader;
     bool isMirror = false;
@@ -125,8 +125,8 @@ void ModelParser::ReadMaterialLine() {
         else
             Refuse("no such word here: " + word);
     }
-    if (m_wornPicture) {
-        stage.slot = kModelTextureSlots;
+    if (m_wornPicture) {                  // the slots and regions of pieces are for combined models
+        stage.slot = kModelTextureSlots;  // none
         m_regions.back() = {0, 0, 1, 1};
     }
     ModelFileGeometry& geometry = m_model.geometry;
@@ -352,8 +352,9 @@ MdlTrack<T> ModelParser::MakeTrack(Keys<T> keys, const T& rest) {
     if (keys.empty()) return {};
     for (const MdlSequence& sequence : m_model.anim.sequences) {
         const auto first = keys.lower_bound(sequence.start), end = keys.upper_bound(sequence.end);
-        const T from = first == end ? rest : first->second, to = first == end ? rest : std::prev(end)->second;
-        keys.emplace(sequence.start, from);
+        const bool hasKeys = first != end;
+        const T from = hasKeys ? first->second : rest, to = hasKeys ? std::prev(end)->second : rest;
+        keys.emplace(sequence.start, from);  // changes nothing if there already is such a key
         keys.emplace(sequence.end, to);
     }
     std::vector<int32_t> times;
@@ -367,13 +368,13 @@ MdlTrack<T> ModelParser::MakeTrack(Keys<T> keys, const T& rest) {
 
 void ModelParser::FinishBones() {
     m_places.resize(m_bones.size());
-    uint32_t depth = 0;
+    uint32_t depth = 0;  // the level below the bone that was added last
     auto add = [&](auto& self, uint32_t index, uint32_t level) -> void {
         const Bone& bone = m_bones[index];
         m_places[index] = uint32_t(m_model.anim.bones.size());
         m_model.anim.bones.push_back({.pivot = Down(bone.pivot),
                                       .flags = bone.light ? uint32_t(kMdlBoneHasLight) : 0,
-                                      .parent = level ? m_places[bone.parent] + 1 : 0,
+                                      .parent = level ? m_places[bone.parent] + 1 : 0,  // counted from 1
                                       .restore = depth - level,
                                       .translation = MakeTrack(bone.moves, Vec3{}),
                                       .rotation = MakeTrack(bone.turns, Vec4{0, 0, 0, 1})});
@@ -398,7 +399,7 @@ void ModelParser::FinishLinks() {
         m_model.anim.linkPoints.push_back({m_links[link].key, place, bone, 0});
         if (++m_model.anim.bones[bone].linkPoints > kMostLinks) Refuse("too many links and emitters hang on one bone");
     }
-    for (MdlEmitter& emitter : m_model.geometry.emitters) {
+    for (MdlEmitter& emitter : m_model.geometry.emitters) {  // until now, these are indices in m_links and m_bones
         emitter.place.linkPoint = places[emitter.place.linkPoint];
         emitter.place.bone = m_places[emitter.place.bone];
         emitter.place.position = m_model.anim.linkPoints[emitter.place.linkPoint].position;
@@ -429,7 +430,8 @@ void ModelParser::FinishMeshes() {
     }
     for (MdlCloth& cloth : m_model.geometry.cloth) renumber(cloth.bones);
     if (m_bounds || bounds.radius > 0) std::ranges::fill(m_model.anim.bounds, m_bounds.value_or(bounds));
-    if (m_trunk) m_model.anim.bounds[1] = *m_trunk;
+    constexpr size_t kBody = 1;  // see ModelGetBounds
+    if (m_trunk) m_model.anim.bounds[kBody] = *m_trunk;
 }
 
 ModelRecords ModelParse(const std::string& source, const ModelFolder& folder) {

@@ -32,9 +32,9 @@ void ModelParser::ReadAt() {
 void ModelParser::ReadPut() {
     const std::string name = Read<std::string>() + ".txt";
     const ModelShape::Placement placement = m_placement, origin = m_origin;
-    m_origin = m_placement;
+    m_origin = m_placement;  // ReadAt counts from here
     ReadAt();
-    m_origin = m_placement;
+    m_origin = m_placement;  // and so do the lines of the file
     IncludeLines(name, ReadFile(name));
     m_placement = placement;
     m_origin = origin;
@@ -73,7 +73,7 @@ void ModelParser::ReadRoof() {
 
 void ModelParser::ReadHip() {
     const Box at = {ReadVec3(), ReadVec3()};
-    const float ridge = std::max(1 - at.size.y / at.size.x, 0.0f);
+    const float ridge = std::max(1 - at.size.y / at.size.x, 0.0f);  // its ends are at -ridge and ridge; 0: a pyramid
     for (float side : {-1.0f, 1.0f}) {
         std::vector<Vec3> slope = {at(side, side, 0), at(-side, side, 0), at(-side * ridge, 0, 1)};
         if (ridge > 0) slope.push_back(at(side * ridge, 0, 1));

@@ -42,7 +42,7 @@ void ModelParser::ReadSkeleton() {
 
 // The game joins vertices of different pieces that have the same key. So the key only depends on the vertex's place.
 void ModelParser::FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions) {
-    auto round = [](float length) { return uint32_t(std::lround(length * 16)); };
+    auto round = [](float length) { return uint32_t(std::lround(length * 16)); };  // in sixteenths
     std::vector<MdlSeam> seams;
     for (uint32_t vertex = 0; vertex < positions.size(); ++vertex) {
         const Vec3& p = positions[vertex];
@@ -105,7 +105,8 @@ void ModelParser::ReadOutline() {
     const size_t first = points.size();
     while (HasMore()) {
         ModelOutlinePoint point = {.plane = plane, .position = Down(ReadVec3())};
-        if (HasMore() && m_words.peek() == 'l' && Read<std::string>() == "link") {
+        const bool hasWord = HasMore() && m_words.peek() == 'l';
+        if (hasWord && Read<std::string>() == "link") {
             point.link = uint8_t(ReadId());
             point.linkedPlane = uint8_t(ReadId());
             point.flags = kModelOutlineOpenBothWays;
@@ -123,7 +124,9 @@ void ModelParser::ReadInside() {
 
 void ModelParser::ReadObstacle() {
     const Vec3 foot = ReadVec3(), size = ReadVec3();
-    m_model.obstacles.push_back({HasMore() ? ReadId() : 0,
+    const uint32_t type = HasMore() ? ReadId() : 0;
+    // The planes of the six sides face outwards. The game's z counts downwards.
+    m_model.obstacles.push_back({type,
                                  {{1, 0, 0, -foot.x - size.x / 2},
                                   {-1, 0, 0, foot.x - size.x / 2},
                                   {0, 1, 0, -foot.y - size.y / 2},

@@ -8,8 +8,7 @@
 namespace {
 
 constexpr float kFramesPerSecond = 40;
-constexpr uint32_t kFootCues[] = {2, 6};  // cues for the steps of the right foot and the left
-constexpr float kStepsHeard = 500;
+constexpr float kStepsHeard = 500;  // how far the sound of a step reaches
 
 // Returns the id of a kind of sequence, such as walking, in the stance with this letter.
 uint32_t SequenceId(uint32_t family, char stance) {
@@ -130,7 +129,9 @@ void ModelParser::ReadWear() {
 
 void ModelParser::ReadLimb(bool isLeg) {
     m_rig.limbs.push_back({Read<std::string>(), ReadBone(), ReadVec3(), isLeg});
-    if (!m_bones[m_bones[m_rig.limbs.back().end].parent].parent) Refuse("a limb has three bones");
+    const Bone& end = m_bones[m_rig.limbs.back().end];
+    const uint32_t first = m_bones[end.parent].parent;
+    if (first == 0) Refuse("a limb has three bones");  // the root doesn't count
 }
 
 // Reads the rest of a line: names of poses, and values for single bones or limbs. Later ones override earlier ones.
@@ -159,7 +160,8 @@ void ModelParser::ReadMotion() {
     if (m_bones.size() == 1) Refuse("a line with \"bone\" comes first");
     Motion motion = {{}, Read<std::string>(), m_model.anim.sequences.size()};
     uint32_t id = ReadNameKey();
-    if (!HasNumber()) id = SequenceId(id, Read<char>());
+    const bool hasStance = !HasNumber();
+    if (hasStance) id = SequenceId(id, Read<char>());
     motion.seconds = Read();
     if (motion.seconds <= 0) Refuse("a motion takes more than 0 seconds");
     motion.isLoop = HasMore() && Read<std::string>() == "loop";
@@ -214,12 +216,16 @@ void ModelParser::ReadStep() {
 
 void ModelParser::AddFootfalls(const Motion& motion) {
     MdlSequence& sequence = m_model.anim.sequences[motion.sequence];
-    for (bool isLeft : {false, true}) {
+    constexpr struct {
+        const char* side;
+        uint32_t cue;  // given when the foot comes down
+    } kFeet[] = {{"right-", 2}, {"left-", 6}};
+    for (const auto& [side, cue] : kFeet) {
         // Finds the first leg on this side, because the names of legs begin with their side.
-        const auto step = motion.steps.lower_bound(isLeft ? "left-" : "right-");
+        const auto step = motion.steps.lower_bound(side);
         if (step == motion.steps.end()) continue;
         const float time = std::max(step->second * motion.seconds, 0.02f);
-        AddCue(sequence, {kFootCues[isLeft], time});
+        AddCue(sequence, {cue, time});
         if (m_stepSound) m_model.soundKeysById.push_back({sequence.id, ToTicks(time), *m_stepSound, kStepsHeard, {}});
     }
 }
@@ -240,7 +246,7 @@ void ModelParser::FinishMotions() {
         const int64_t length = sequence.end - sequence.start;  // 64 bits, because long motions have many ticks
         auto timeOf = [&](size_t frame) { return sequence.start + int32_t(length * int64_t(frame) / count); };
         for (size_t i : NeededFrames(shifts, 0.03f))
-            m_bones[1].moves[timeOf(i)] = Down({shifts[i].x, shifts[i].y, shifts[i].z});
+            m_bones[ModelRig::kBody].moves[timeOf(i)] = Down({shifts[i].x, shifts[i].y, shifts[i].z});
         for (size_t bone = 0; bone < turns.size(); ++bone)
             for (size_t i : NeededFrames(turns[bone], 0.002f))
                 m_bones[bone].turns[timeOf(i)] = DownTurn(turns[bone][i]);

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Finds the code that `read` turns into this value.
+// Finds the code below `end` that `read` turns into this value.
 uint32_t FindWritten(uint32_t value, uint32_t end, const std::function<uint32_t(uint32_t)>& read) {
     for (uint32_t written = 0; written < end; ++written)
         if (read(written) == value) return written;
@@ -98,8 +98,10 @@ void WriteStages(const std::vector<MdlStage>& stages, bool isFull, ModelBytes& o
         for (const MdlStage& stage : stages) out.Add(uint8_t(ModelWriteStageOp(stage.op)));
     }
     for (const MdlStage& stage : stages) out.Add(uint8_t(stage.texture | (stage.isCube ? kMdlFileCubeTexture : 0)));
-    for (const MdlStage& stage : stages)
-        out.Add(uint8_t((stage.slot + 1) % (kModelTextureSlots + 1) | (stage.hasMask ? kMdlFileHasMask : 0)));
+    for (const MdlStage& stage : stages) {
+        const uint32_t slot = stage.slot < kModelTextureSlots ? stage.slot + 1 : 0;  // counted from 1; 0: none
+        out.Add(uint8_t(slot | (stage.hasMask ? kMdlFileHasMask : 0)));
+    }
 }
 
 void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header, ModelBytes& out) {
@@ -159,6 +161,7 @@ void WriteLightAnims(const ModelFileGeometry& geometry, ModelBytes& out) {
                                    {CountOf(anim.color.times), CountOf(anim.intensity.times), CountOf(anim.near.times),
                                     CountOf(anim.far.times)}});
         auto write = [&](const auto& track) {
+            // Half a tick is added because the game rounds down.
             for (int32_t time : track.times) out.Add((float(time) + 0.5f) / kMdlTicksPerSecond);
             out.AddAll(track.values);
         };
@@ -172,25 +175,26 @@ void WriteLightAnims(const ModelFileGeometry& geometry, ModelBytes& out) {
 void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
     ModelBytes pieces;
     for (const MdlCloth& cloth : geometry.cloth) {
-        const bool hasOwnBones = cloth.flags & kGrClothPerParticleBones;
-        pieces.Add(MdlClothRecord{
-            .groups = CountOf(cloth.bones.slotCounts),
-            .slots = CountOf(cloth.bones.slots),
-            .material = cloth.material,
-            .flags = uint8_t((cloth.flags & kGrClothTwoSided ? kMdlClothTwoSided : 0) |
-                             (hasOwnBones ? kMdlClothOwnBones : 0) | (cloth.coarseCount ? 0 : kMdlClothOneLevel)),
-            .mass = cloth.mass,
-            .iterations = uint8_t(cloth.iterations),
-            .textureSets = uint8_t(cloth.textureSets),
-            .vertices = uint16_t(cloth.particleCount),
-            .indices = CountOf(cloth.indices),
-            .pinned = cloth.pinnedCount,
-            .colliders = CountOf(cloth.colliders),
-            .weights = uint16_t(cloth.weights.size()),
-            .constraints = uint16_t(cloth.constraints.lengths.size()),
-            .coarseConstraints = uint16_t(cloth.coarseConstraints.lengths.size()),
-            .coarseVertices = uint16_t(cloth.coarseCount),
-            .coarseIndices = CountOf(cloth.coarseIndices)});
+        uint32_t flags = 0;
+        if (cloth.flags & kGrClothTwoSided) flags |= kMdlClothTwoSided;
+        if (cloth.flags & kGrClothPerParticleBones) flags |= kMdlClothOwnBones;
+        if (cloth.coarseCount == 0) flags |= kMdlClothOneLevel;
+        pieces.Add(MdlClothRecord{.groups = CountOf(cloth.bones.slotCounts),
+                                  .slots = CountOf(cloth.bones.slots),
+                                  .material = cloth.material,
+                                  .flags = uint8_t(flags),
+                                  .mass = cloth.mass,
+                                  .iterations = uint8_t(cloth.iterations),
+                                  .textureSets = uint8_t(cloth.textureSets),
+                                  .vertices = uint16_t(cloth.particleCount),
+                                  .indices = CountOf(cloth.indices),
+                                  .pinned = cloth.pinnedCount,
+                                  .colliders = CountOf(cloth.colliders),
+                                  .weights = uint16_t(cloth.weights.size()),
+                                  .constraints = uint16_t(cloth.constraints.lengths.size()),
+                                  .coarseConstraints = uint16_t(cloth.coarseConstraints.lengths.size()),
+                                  .coarseVertices = uint16_t(cloth.coarseCount),
+                                  .coarseIndices = CountOf(cloth.coarseIndices)});
         pieces.AddAll(cloth.bones.slotCounts);
         pieces.AddAll(cloth.bones.slots);
         pieces.AddAll(cloth.groups);
@@ -228,7 +232,11 @@ void WriteLightning(const ModelFileGeometry& geometry, ModelBytes& out) {
             out.Add(MdlLightningTargetRecord{uint32_t(end.shape), end.radius, end.linkPoint});
 }
 
-uint32_t WriteFormat(GrFvf format) { return (format & 0xF) | (format & 0xFF00) >> 4 | (format & 0x30) << 8; }
+// Does the opposite of MdlVertexFormat.
+uint32_t WriteFormat(GrFvf format) {
+    constexpr uint32_t kSameBits = kGrFvfPosition | kGrFvfBone | kGrFvfNormal | kGrFvfColor;
+    return (format & kSameBits) | (format & kGrFvfTextures) >> 4 | (format & (kGrFvfTangent | kGrFvfBinormal)) << 8;
+}
 
 void WriteMeshes(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const MdlMesh& mesh : geometry.meshes) {
@@ -240,7 +248,7 @@ void WriteMeshes(const ModelFileGeometry& geometry, ModelBytes& out) {
                               CountOf(mesh.groups.slotCounts),
                               CountOf(mesh.groups.slots),
                               CountOf(mesh.seams)});
-        for (int level = 0; level < 3; ++level)
+        for (int level = 0; level < 3; ++level)  // levels of the same size are identical, and stored once
             if (level == 0 || mesh.levels[level].size() != mesh.levels[level - 1].size())
                 out.AddAll(mesh.levels[level]);
         out.AddAll(mesh.vertices);
@@ -298,7 +306,7 @@ void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, M
                                uint32_t(std::ranges::count(emitters, i, &MdlEmitter::cloud)), CountOf(cloud.planes)});
     }
     for (const MdlEmitter& emitter : emitters) {
-        static constexpr uint8_t kWrittenKinds[] = {0, 1, 2, 4, 3};
+        static constexpr uint8_t kWrittenKinds[] = {0, 1, 2, 4, 3};  // by GrEmitterKind
         out.Add(MdlEmitterRecord{WritePlace(emitter.place), kWrittenKinds[uint32_t(emitter.kind)], emitter.interval,
                                  emitter.radius, emitter.velocity, emitter.inherited, emitter.radial, emitter.random,
                                  emitter.mass});
@@ -327,7 +335,7 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
                                 .collisions = uint16_t(geometry.collisions.size()),
                                 .lightAnims = uint16_t(geometry.lightAnims.size()),
                                 .lightning = uint16_t(geometry.lightning.size())};
-    // Begins a list. In the compact form, its length comes first.
+    // Begins a list, unless it is empty. In the compact form, its length comes first, and then `moreCounts`.
     auto begin = [&](MdlSection section, const auto& list, auto... moreCounts) {
         if (list.empty()) return false;
         header.sections |= section;

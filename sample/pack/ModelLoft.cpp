@@ -13,7 +13,8 @@ Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(Vec3Length(v), 1e-9f
 Vec3 AxisAt(const ModelLoft& loft, size_t ring) {
     if (loft.axis == ModelLoft::Axis::kUp) return {0, 0, 1};
     if (loft.axis == ModelLoft::Axis::kForward) return {0, -1, 0};
-    return Unit(loft.rings[ring ? ring - 1 : 0].center - loft.rings[std::min(ring + 1, loft.rings.size() - 1)].center);
+    const size_t before = ring == 0 ? 0 : ring - 1, after = std::min(ring + 1, loft.rings.size() - 1);
+    return Unit(loft.rings[before].center - loft.rings[after].center);
 }
 
 // Returns each ring's position along the loft, from 0 to 1.
@@ -35,7 +36,7 @@ std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std
     for (uint32_t& bone : bones) {
         if (twins[bone] == bone) continue;
         if (takesTwin) bone = twins[bone];
-        if (isInMiddle) takesTwin = !takesTwin;
+        if (isInMiddle) takesTwin = !takesTwin;  // every other bone
     }
     return bones;
 }
@@ -51,14 +52,16 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
         // A loft can turn back inside itself, to form a lining. The lining's rings face the same way as those outside.
         const Vec3 next = AxisAt(loft, i);
         axis = Vec3Dot(next, axis) < 0 ? -next : next;
-        const Vec3 front = Unit(Vec3Cross(axis, std::abs(axis.x) < 0.999f ? Vec3{1, 0, 0} : Vec3{0, 0, -1}));
+        const Vec3 aside = std::abs(axis.x) < 0.999f ? Vec3{1, 0, 0} : Vec3{0, 0, -1};  // never along the axis
+        const Vec3 front = Unit(Vec3Cross(axis, aside));
         const Vec3 right = Vec3Cross(front, axis);
         for (uint32_t corner = 0; corner < loft.sides; ++corner) {
             const float turn = float(corner) / float(loft.sides);
             const float x = std::sin(turn * 2 * std::numbers::pi_v<float>),
                         y = std::cos(turn * 2 * std::numbers::pi_v<float>);
             Vec3 position = ring.center + right * (x * ring.width);
-            position += front * ((runsBack ? -y : y) * (y > 0 ? ring.front : ring.back));
+            const float reach = y > 0 ? ring.front : ring.back;
+            position += front * ((runsBack ? -y : y) * reach);
             position += axis * (y * ring.rise + float(corner % 2) * ring.jag);
             for (const ModelLoft::Swell& swell : swells) {
                 if (!std::ranges::count(ring.bones, swell.bone)) continue;
@@ -68,9 +71,11 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
                 position += Vec3{swell.push.x * side, swell.push.y, swell.push.z} * share;
             }
             const float across = loft.isFlat ? (x + 1) / 2 : 2 * std::min(turn, 1 - turn);
+            Vec2 texture = {across, along[i]};
+            if (loft.isSideways) std::swap(texture.x, texture.y);
             net.push_back({.position = position,
-                           .texture = {std::lerp(loft.patch.x, loft.patch.z, loft.isSideways ? along[i] : across),
-                                       std::lerp(loft.patch.y, loft.patch.w, loft.isSideways ? across : along[i])},
+                           .texture = {std::lerp(loft.patch.x, loft.patch.z, texture.x),
+                                       std::lerp(loft.patch.y, loft.patch.w, texture.y)},
                            .bones = loft.isPair ? ring.bones : BonesAt(x, ring.bones, twins)});
         }
     }
@@ -80,7 +85,7 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
 // Returns the triangles, and sets the normals at the corners. Two equal rings make a sharp edge.
 std::vector<uint32_t> Cover(const ModelLoft& loft, Net& net) {
     std::vector<uint32_t> indices;
-    float outwards = 0;
+    float outwards = 0;  // how much the triangles face outwards in all; negative: they face inwards
     auto add = [&](uint32_t a, uint32_t b, uint32_t c, const Vec3& inside) {
         const Vec3 normal = Vec3Cross(net[b].position - net[a].position, net[c].position - net[a].position);
         if (Vec3LengthSquared(normal) < 1e-8f) return;
@@ -97,17 +102,24 @@ std::vector<uint32_t> Cover(const ModelLoft& loft, Net& net) {
             const Vec3& inside = loft.rings[first / loft.sides].center;
             // The squares on the left are cut as mirror images of those on the right.
             const bool isRight = corner < loft.sides / 2;
-            add(a, b, isRight ? c : d, inside);
-            add(isRight ? a : b, c, d, inside);
+            if (isRight) {
+                add(a, b, c, inside);
+                add(a, c, d, inside);
+            } else {
+                add(a, b, d, inside);
+                add(b, c, d, inside);
+            }
         }
+    const bool isInsideOut = outwards < 0;
     for (size_t i = 0; i < loft.rings.size(); ++i) {
         const std::span corners = std::span(net).subspan(i * loft.sides, loft.sides);
         Vec3 sum = {};
         for (const ModelShape::NetVertex& corner : corners) sum += corner.normal;
+        const bool sharesNormal = loft.rings[i].width <= 0;  // such as at a tip
         for (ModelShape::NetVertex& corner : corners)
-            corner.normal = Unit(loft.rings[i].width > 0 ? corner.normal : sum) * (outwards < 0 ? -1 : 1);
+            corner.normal = Unit(sharesNormal ? sum : corner.normal) * (isInsideOut ? -1 : 1);
     }
-    if (outwards < 0) std::ranges::reverse(indices);
+    if (isInsideOut) std::ranges::reverse(indices);
     return indices;
 }
 

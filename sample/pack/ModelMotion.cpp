@@ -15,10 +15,11 @@ constexpr Vec4 kNoTurn = {0, 0, 0, 1};
 Vec3 Xyz(const Vec4& v) { return {v.x, v.y, v.z}; }
 Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(Vec3Length(v), 1e-9f)); }
 
-Vec4 After(const Vec4& a, const Vec4& b) {
+Vec4 After(const Vec4& a, const Vec4& b) {  // first b, then a
     return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
             a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
 }
+// The opposite rotation.
 Vec4 Back(const Vec4& q) { return {-q.x, -q.y, -q.z, q.w}; }
 Vec3 Turned(const Vec4& q, const Vec3& v) { return Xyz(After(After(q, {v.x, v.y, v.z, 0}), Back(q))); }
 Vec4 Around(const Vec3& axis, float radians) {
@@ -37,11 +38,14 @@ const ModelRig::Limb* FindLimb(const ModelRig& rig, const std::string& name) {
     return found == rig.limbs.end() ? nullptr : &*found;
 }
 
+// Returns what a pose sets for a bone or limb. If it sets nothing, a hand stays where it is at rest, relative to the
+// shoulder, and everything else is 0.
 Vec4 ValueOf(const ModelRig& rig, const ModelPose& pose, const std::string& name) {
     if (const auto found = pose.find(name); found != pose.end()) return found->second;
     const ModelRig::Limb* limb = FindLimb(rig, name);
     if (!limb || limb->isLeg) return {};
-    const Vec3 rest = rig.bones[limb->end].pivot - rig.bones[rig.bones[rig.bones[limb->end].parent].parent].pivot;
+    const ModelRig::Bone &hand = rig.bones[limb->end], &elbow = rig.bones[hand.parent];
+    const Vec3 rest = hand.pivot - rig.bones[elbow.parent].pivot;
     return {rest.x, rest.y, rest.z, 0};
 }
 
@@ -67,15 +71,17 @@ ModelPose PoseAt(const ModelRig& rig, const ModelMotion& motion, float time) {
     std::vector<std::pair<float, const ModelPose*>> keys;
     for (float round : {-2.0f, -1.0f, 0.0f, 1.0f, 2.0f, 3.0f})
         for (const auto& [at, pose] : motion.keys) {
-            const ModelPose& rest = (round < 0 ? *motion.keys.begin() : *motion.keys.rbegin()).second;
-            keys.emplace_back(at + round * period, motion.isLoop || round == 0 ? &pose : &rest);
+            const ModelPose* shown = &pose;
+            if (!motion.isLoop && round < 0) shown = &motion.keys.begin()->second;
+            if (!motion.isLoop && round > 0) shown = &motion.keys.rbegin()->second;
+            keys.emplace_back(at + round * period, shown);
         }
     size_t next = 2;
     while (keys[next].first <= time) ++next;
-    const auto* around = &keys[next - 2];
+    const auto* around = &keys[next - 2];  // two keys up to `time`, and two after it
 
     ModelPose pose = motion.held;
-    for (int key : {1, 2})
+    for (int key : {1, 2})  // the last one up to `time`, and the first one after it
         for (const auto& [name, value] : *around[key].second) {
             if (pose.contains(name)) continue;
             Vec4 v[4];
@@ -93,19 +99,23 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
     const ModelMotion::Gait& gait = *motion.gait;
     const float heelStrike = gait.roll / 4;
     float along, height = 0, pitch, toesBent;
-    if (phase < gait.stance) {
-        const float t = phase / gait.stance, landing = std::max(0.0f, 1 - t * 5), leaving = std::max(0.0f, t * 2 - 1);
+    if (phase < gait.stance) {  // on the ground
+        const float t = phase / gait.stance;
+        const float landing = std::max(0.0f, 1 - t * 5);  // falls from 1 to 0 at the beginning
+        const float leaving = std::max(0.0f, t * 2 - 1);  // rises from 0 to 1 in the second half
         along = gait.stance / 2 - phase;
         toesBent = gait.roll * leaving * leaving;
         pitch = heelStrike * landing * landing - toesBent;
     } else {
-        const float t = (phase - gait.stance) / (1 - gait.stance), slope = -std::min(1 - gait.stance, gait.stance);
+        const float t = (phase - gait.stance) / (1 - gait.stance);
+        const float slope = -std::min(1 - gait.stance, gait.stance);  // at both ends, the foot still moves backwards
         along = Hermite(-gait.stance / 2, gait.stance / 2, slope * 1.5f, slope * 1.5f, t);
         height = gait.lift * Hermite(0, 0, 5.5f, -1.5f, t) * (1 - t * t * 0.5f);
         pitch = Hermite(-gait.roll, heelStrike, -gait.lift * 16, 0, t);
         toesBent = gait.roll * std::max(0.0f, 1 - t * 4);
     }
     Vec3 way = {gait.velocity.x * motion.seconds * along, gait.velocity.y * motion.seconds * along, height};
+    // While the foot stands on its toes, the ankle is raised.
     const auto toes = std::ranges::find(rig.bones, leg.end, &ModelRig::Bone::parent);
     if (toes != rig.bones.end()) {
         const Vec3 toAnkle = rig.bones[leg.end].pivot - toes->pivot;
@@ -123,6 +133,7 @@ std::pair<Vec4, Vec4> Reach(const Vec3& upper, const Vec3& lower, const Vec3& be
     const float a = Vec3Length(upper), b = Vec3Length(lower);
     const float reach = std::clamp(Vec3Length(target), std::abs(a - b) + 0.1f, (a + b) * 0.9995f);
     const Vec3 rest = Unit(upper + lower), hinge = Unit(Vec3Cross(rest, bend));
+    // Returns the angle between the bone with the length `near` and the straight line to the target.
     auto opening = [&](float near, float far) {
         return std::acos(std::clamp((near * near + reach * reach - far * far) / (2 * near * reach), -1.0f, 1.0f));
     };
@@ -146,16 +157,19 @@ std::string ModelTwinName(const std::string& name) {
 
 ModelPose ModelMirrorPose(const ModelRig& rig, const ModelPose& pose) {
     ModelPose mirrored;
-    for (const auto& [name, v] : pose)
-        mirrored[ModelTwinName(name)] =
-            name == kModelShift || FindLimb(rig, name) ? Vec4{-v.x, v.y, v.z, -v.w} : Vec4{v.x, -v.y, -v.z, 0};
+    for (const auto& [name, v] : pose) {
+        const bool isPlace = name == kModelShift || FindLimb(rig, name);  // otherwise, `v` holds angles
+        mirrored[ModelTwinName(name)] = isPlace ? Vec4{-v.x, v.y, v.z, -v.w} : Vec4{v.x, -v.y, -v.z, 0};
+    }
     return mirrored;
 }
 
 ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seconds) {
     ModelPose pose = PoseAt(rig, motion, seconds);
-    for (const auto& [leg, start] : motion.steps)
-        AddStep(rig, motion, *FindLimb(rig, leg), std::fmod(seconds / motion.seconds + 1 - start, 1.0f), pose);
+    for (const auto& [leg, start] : motion.steps) {
+        const float phase = std::fmod(seconds / motion.seconds + 1 - start, 1.0f);  // 0: the foot comes down
+        AddStep(rig, motion, *FindLimb(rig, leg), phase, pose);
+    }
 
     ModelFrame frame = {Xyz(pose[kModelShift]), std::vector(rig.bones.size(), kNoTurn)};
     std::vector<Vec4> turned = frame.turns;  // relative to the model, as `places` are
@@ -165,14 +179,15 @@ ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seco
         const uint32_t parent = rig.bones[i].parent;
         frame.turns[i] = ModelTurnByAngles(Xyz(pose[rig.bones[i].name]));
         turned[i] = After(turned[parent], frame.turns[i]);
-        places[i] = places[parent] + Turned(turned[parent], offsetOf(i)) + (i == 1 ? frame.shift : Vec3{});
+        places[i] =
+            places[parent] + Turned(turned[parent], offsetOf(i)) + (i == ModelRig::kBody ? frame.shift : Vec3{});
     }
     for (const ModelRig::Limb& limb : rig.limbs) {
         const uint32_t middle = rig.bones[limb.end].parent, first = rig.bones[middle].parent;
         const Vec4 toBody = Back(turned[rig.bones[first].parent]), wanted = ValueOf(rig, pose, limb.name);
         Vec3 target = Xyz(wanted);
         Vec4 end = frame.turns[limb.end];
-        if (limb.isLeg) {
+        if (limb.isLeg) {  // feet are placed and turned relative to the model, not to the body
             target = Turned(toBody, rig.bones[limb.end].pivot + target - places[first]);
             end = After(toBody, end);
         }

@@ -14,9 +14,10 @@ struct ModelRig {
     struct Bone {
         std::string name;
         Vec3 pivot;
-        uint32_t parent;  // an earlier one of `bones`; the first bone is the root, and the second carries the body
+        uint32_t parent;  // an earlier one of `bones`; the first bone is the root
     };
-    struct Limb {  // three bones, such as those of a leg: `end` and the two above it
+    static constexpr uint32_t kBody = 1;  // the second bone carries the body
+    struct Limb {                         // three bones, such as those of a leg: `end` and the two above it
         std::string name;
         uint32_t end;
         Vec3 bend;  // the direction in which the limb's middle joint points

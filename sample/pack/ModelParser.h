@@ -71,6 +71,7 @@ private:
     uint32_t ReadNumber(int base) {
         const std::string word = Read<std::string>();
         size_t end = 0;
+        // stoul would also accept a sign.
         const unsigned long number = std::isxdigit(uint8_t(word[0])) ? std::stoul(word, &end, base) : 0;
         if (end != word.size() || number > 0xFFFFFFFF) Refuse("no such number: " + word);
         return uint32_t(number);
@@ -232,7 +233,7 @@ private:
     std::vector<uint32_t> m_places;  // each bone's index in the file, where bones follow their parents
     std::vector<Link> m_links;
     std::vector<Shape> m_shapes;
-    size_t m_shape = 0;
+    size_t m_shape = 0;                           // the index of the shape that is being built
     ModelShape::Placement m_placement, m_origin;  // of the next shapes, and of the file that is being read
     std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // each with its material
     std::vector<ModelShape> m_planes;
