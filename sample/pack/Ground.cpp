@@ -100,6 +100,7 @@ public:
             for (uint32_t x = 0; x < kTrnTextureSize.width; ++x) {
                 const uint32_t picture = y / kQuadrant * 2 + x / kQuadrant, column = Inside(x), row = Inside(y);
                 const Vec3& color = m_pixels[(picture * kSide + row) * kSide + column];
+                // Blue, green, red and opacity.
                 for (float value : {color.z, color.y, color.x, 255 * Cover(picture, PlaceOf(column, row))})
                     *to++ = uint8_t(std::lrint(std::clamp(value, 0.0f, 255.0f)));
             }
