@@ -21,7 +21,7 @@ struct AttackMisses {};
 struct AttackStops {};
 struct Attack {
     AgentId target;
-    uint32_t value;
+    uint32_t value;  // 0: an ordinary attack; otherwise a special one
 };
 struct Animate {
     uint32_t sequence, flags, variant;
@@ -45,7 +45,7 @@ struct Launch {  // launches a projectile
     uint32_t effect, key;
 };
 struct Impact {  // the projectile with this key arrives
-    uint32_t key, value;
+    uint32_t key, damageType;
 };
 struct PickUp {
     AgentId item;
@@ -103,13 +103,13 @@ struct Avoided {  // an attack that was blocked, evaded and so on
 struct Allegiance {
     uint32_t allegiance;
 };
-struct Model {
+struct Model {  // an effect on the character, turned towards `source`
     AgentId source;
     uint32_t effect;
 };
 struct InWorld {  // an effect at a place, not on an agent; queued for agent 0
     AgLocation location;
-    uint32_t effect, value, scale, extra;
+    uint32_t effect, other, scale, team;  // other: the agent that the effect faces
 };
 struct Number {  // shown over the character
     uint32_t value;
@@ -144,7 +144,7 @@ struct MeterRate {
     AvMeterKind meter;
     float rate;
 };
-struct EnergyChange {
+struct EnergyChange {  // for example, the cost of a skill
     float delta;
 };
 struct StatusReport {
@@ -225,7 +225,7 @@ public:
     virtual void AvCharacterHideHeldItems(AgentId, bool /*isHidden*/) {}
     virtual void AvCharacterAnimate(AgentId, uint32_t /*animation*/, bool /*loops*/, uint32_t /*offset*/) {}
     virtual void AvCharacterAnimateStop(AgentId) {}
-    virtual void AvCharacterPlaySequence(AgentId, uint32_t /*sequence*/, bool /*isVariant*/) {}
+    virtual void AvCharacterPlaySequence(AgentId, uint32_t /*sequence*/, bool /*runs*/) {}
     virtual void AvCharacterStopSequence(AgentId, uint32_t /*sequence*/) {}
     virtual void AvCharacterSetSequencePosition(AgentId, uint32_t /*sequence*/, float /*fraction*/) {}
     virtual void AvCharacterAttachSpeech(AgentId, HSoundRec*) {}  // the caller still owns the sound
@@ -240,7 +240,7 @@ public:
     virtual void AvGadgetQueueProjectile(AgentId, const AvAction::Launch&) {}
     virtual void AvGadgetQueueEffect(AgentId, const AvAction::Impact&) {}
     virtual void AvGadgetSetTeamColor(AgentId, uint32_t /*team*/) {}
-    virtual void AvGadgetSetAppearance(AgentId, uint32_t /*member*/) {}
+    virtual void AvGadgetSetAppearance(AgentId, uint32_t /*member*/) {}  // `member`: a side in a match
     virtual void AvGadgetSetUntargetable(AgentId, bool /*isUntargetable*/) {}
 
     // Items on the ground, by their agents.

@@ -12,12 +12,14 @@ struct Bits {
     uint32_t Mask() const { return (1u << width) - 1; }
 };
 Bits BitsOf(AppearanceField field) {
+    // By AppearanceField.
     constexpr Bits kFields[kAppearanceFields] = {{15, 5}, {10, 5}, {24, 6}, {20, 4}, {30, 2}, {1, 4}, {0, 1}, {5, 5}};
     EdCheck(field < kAppearanceFields);
     return kFields[field];
 }
 
 // Up to kFirstEvenLevel, each level takes more experience than the one before. All later ones take kEvenStep.
+// With kEvenOffset, the straight line begins where the curve ends.
 constexpr uint64_t kFirstEvenLevel = 22, kEvenStep = 15000, kEvenOffset = 147400;
 
 }  // namespace
@@ -33,11 +35,12 @@ uint32_t CharDataUnpackField(AppearanceField field, AppearanceWord word) {
 }
 
 AppearanceWord CharDataWithField(AppearanceWord word, AppearanceField field, uint32_t value) {
-    return (word & ~CharDataPackField(field, ~0u)) | CharDataPackField(field, value);
+    const AppearanceWord mask = CharDataPackField(field, ~0u);
+    return (word & ~mask) | CharDataPackField(field, value);
 }
 
 int32_t CharDataBodyScale(AppearanceWord word) {
-    return int32_t(CharDataUnpackField(kAppearanceBodyScale, word) ^ 8) - 8;
+    return int32_t(CharDataUnpackField(kAppearanceBodyScale, word) ^ 8) - 8;  // extends the sign of the four bits
 }
 
 uint32_t ExperienceForLevel(uint32_t level) {

@@ -29,10 +29,9 @@ struct ExperienceBounds {
 };
 ExperienceBounds ExperienceLevelBounds(uint32_t experience);  // the two ends of the experience bar
 
-// The points needed to raise an attribute to `rank` from the rank below.
 constexpr uint32_t kAttribMaxRank = 12;
 constexpr uint32_t kAttribNoNextRank = 0xFFFFFFFF;
-uint32_t AttribRankCost(uint32_t rank);
-uint32_t AttribNextRankCost(uint32_t rank);
+uint32_t AttribRankCost(uint32_t rank);      // the points needed to raise an attribute to `rank` from the rank below
+uint32_t AttribNextRankCost(uint32_t rank);  // from `rank` to the rank above; kAttribNoNextRank: there is none
 
 uint32_t CharSkillPrice(uint32_t skillsBought);  // in gold

@@ -16,10 +16,11 @@ float RegenPoolAdvance(RegenPool& pool, uint32_t time) {
 float RegenPoolSetFrom(RegenPool& pool, uint32_t time, float base, float delta, bool clampLow) {
     pool.time = time;
     pool.value = base + delta;
+    const float lowest = std::min(0.0f, base);  // a value that is already below 0 falls no further
     if (pool.value > pool.maximum)
         pool.value = pool.maximum;
     else if (clampLow)
-        pool.value = std::max(pool.value, std::min(0.0f, base));
+        pool.value = std::max(pool.value, lowest);
     return pool.value;
 }
 
@@ -40,7 +41,8 @@ bool RegenPoolSetMax(RegenPool& pool, uint32_t time, uint32_t maximum, bool keep
     RegenPoolAdvance(pool, time);
     float change = float(maximum) - pool.maximum;
     pool.maximum = float(maximum);
-    if (keepDeficit) pool.value += change > 0 ? std::min(change, pool.maximum - pool.value) : change;
+    const float room = pool.maximum - pool.value;
+    if (keepDeficit) pool.value += change > 0 ? std::min(change, room) : change;
     return true;
 }
 

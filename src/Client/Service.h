@@ -46,6 +46,7 @@ bool Covers(const auto& table, uint32_t key) { return !table.empty() && key <= t
 constexpr auto GameMsgIgnore = [](const auto&...) {};
 template <const auto& Notice>
 constexpr auto GameMsgPost = [](const auto&... fields) {
+    // Only the parameter of this inner lambda reveals the type of the notice's record.
     [&]<class Record>(UiEventCode<Record> notice) {
         if constexpr (std::is_void_v<Record>)
             FrameBroadcast(notice);

@@ -32,7 +32,8 @@ public:
     // Stores the record in a free slot, and the slot's index in `number`. The slot that was freed last is reused first.
     // Slot 0 is never used.
     T& Add(T record, uint32_t T::*number) {
-        const uint32_t slot = record.*number = m_freed.empty() ? std::max(End(), 1u) : m_freed.back();
+        const uint32_t slot = m_freed.empty() ? std::max(End(), 1u) : m_freed.back();
+        record.*number = slot;
         if (!m_freed.empty()) m_freed.pop_back();
         return Put(slot, std::move(record));
     }
@@ -57,7 +58,8 @@ public:
     template <class Test>
     uint32_t Count(Test test) const {
         uint32_t count = 0;
-        for (const auto& record : m_slots) count += record && test(*record);
+        for (const auto& record : m_slots)
+            if (record && test(*record)) ++count;
         return count;
     }
 

@@ -41,10 +41,10 @@ public:
     void operator()(const AvEffect::Model& it) { m_view.sparks.Play(ConstEffectGet(it.effect).file, it.source); }
     void operator()(const AvEffect::InWorld& it) {
         m_view.sparks.Submit({.file = ConstEffectGet(it.effect).file,
-                              .other = it.value,
+                              .other = it.other,
                               .place = Vec3{it.location.x, it.location.y, MapGetAltitude(it.location, 5)},
                               .scale = float(std::min(it.scale, 255u)),
-                              .team = uint8_t(it.extra)});
+                              .team = uint8_t(it.team)});
     }
     void operator()(const CharLevelUp& it) {
         constexpr uint32_t kLevelUpFile = 9190;
@@ -98,7 +98,8 @@ public:
         if (m_effect.hasReacted) return;
         CharBlow blow = {.isCritical = isCritical, .withoutFlinch = m_effect.withoutFlinch};
         blow.isSilent = std::holds_alternative<AvAction::CastEnds>(m_effect.action->what);
-        if (const auto* impact = std::get_if<AvAction::Impact>(&m_effect.action->what)) blow.damageType = impact->value;
+        if (const auto* impact = std::get_if<AvAction::Impact>(&m_effect.action->what))
+            blow.damageType = impact->damageType;
         m_actor->deeds.Strike(m_view.Id(), blow);
     }
     void operator()(const AvEffect::MeterChange& it) {
