@@ -58,6 +58,7 @@ std::vector<Item> Bags::MakePreview(uint32_t profession) {
 void Bags::Equip(Character& character) const {
     if (!m_has) return;
     Belongings has = MakeBelongings(m_profession);
+    // The player has tried dyes on the preview, which also wears the headgear that is now in the backpack.
     for (const Item& tried : m_has->bags[kWorn])
         for (Bag bag : {kWorn, kBackpack})
             for (Item& item : has.bags[bag])
@@ -105,10 +106,13 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
     worn[kOffHand] = Item::Make("shield");
     worn[kOffHand].dyes = FirstOutfit(profession).dye;
     std::vector<Item>& carried = has.bags[kBackpack];
-    has.weaponSets = {{{worn[kMainHand].id, worn[kOffHand].id}, {carried[1].id, 0}, {carried[2].id, 0}}};
-    has.weaponSet = FirstWeaponOf(profession);
-    if (has.weaponSet) {
-        std::swap(worn[kMainHand], carried[has.weaponSet]);
+    Item &bow = carried[1], &wand = carried[2];
+    // There is a set for each FirstWeapon, in the same order.
+    has.weaponSets = {{{worn[kMainHand].id, worn[kOffHand].id}, {bow.id, 0}, {wand.id, 0}}};
+    const FirstWeapon weapon = FirstWeaponOf(profession);
+    has.weaponSet = weapon;
+    if (weapon != kSwordAndShield) {
+        std::swap(worn[kMainHand], weapon == kBow ? bow : wand);
         carried.push_back(std::exchange(worn[kOffHand], {}));
     }
     MakeRoom(has);
@@ -135,7 +139,10 @@ Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
         Item& item = has.bags[bag][slot];
         item = Item::Make(ware, quantity);
         item.dyes = dyes;
-        if (entry >> item.pages >> item.isIdentified) item.upgrade = entry >> upgrade ? FindWare(upgrade) : nullptr;
+        if (entry >> item.pages >> item.isIdentified) {
+            entry >> upgrade;  // stays empty if the item has none
+            item.upgrade = FindWare(upgrade);
+        }
         for (uint32_t hand = 0; hand < 2 * has.weaponSets.size(); ++hand)
             if (hands >> hand & 1) has.weaponSets[hand / 2][hand % 2] = item.id;
     }
@@ -155,12 +162,12 @@ std::vector<std::u16string> Bags::Write(const Belongings& has) {
     for (const auto& [bag, slots] : has.bags) {
         for (uint32_t slot = 0; slot < slots.size(); ++slot) {
             const Item& item = slots[slot];
+            if (!item) continue;
             uint32_t hands = 0;
             for (uint32_t hand = 0; hand < 2 * has.weaponSets.size(); ++hand)
-                hands |= uint32_t(has.weaponSets[hand / 2][hand % 2] == item.id) << hand;
-            if (item)
-                add(item.ware->key, bag, slot, item.quantity, item.dyes, hands, item.pages, item.isIdentified,
-                    item.upgrade ? item.upgrade->key : "");
+                if (has.weaponSets[hand / 2][hand % 2] == item.id) hands |= 1u << hand;
+            add(item.ware->key, bag, slot, item.quantity, item.dyes, hands, item.pages, item.isIdentified,
+                item.upgrade ? item.upgrade->key : "");
         }
     }
     return lines;
@@ -187,7 +194,9 @@ std::optional<Bags::Spot> Bags::SpotOf(uint32_t item) const {
 Bags::Spot Bags::Resolve(uint32_t bag, uint32_t slot) const {
     if (!m_has->bags.contains(bag)) bag = kBackpack;
     const std::vector<Item>& slots = m_has->bags[bag];
-    return {bag, slot < slots.size() ? slot : uint32_t(std::ranges::find(slots, 0u, &Item::id) - slots.begin())};
+    if (slot < slots.size()) return {bag, slot};
+    const auto free = std::ranges::find(slots, 0u, &Item::id);
+    return {bag, uint32_t(free - slots.begin())};  // in a full bag, this slot doesn't exist
 }
 
 const Item* Bags::Find(uint32_t item) const {
@@ -209,22 +218,27 @@ void Bags::OnEnter() {
     if (isNew) entry->second = written.empty() ? MakeBelongings(m_profession) : Read(written);
     Open(entry->second);
 
-    constexpr uint32_t kFirstPage = 98760, kPages = 3;
+    constexpr uint32_t kBook = 0, kLetter = 2, kCodex = 3, kPages = 3;
+    constexpr uint32_t kBookTexts = 98760, kLetterText = 98821, kCodexTexts = 98830;  // the ids of texts
+    const auto send = [&](uint32_t book, uint32_t page, std::u16string_view title, std::u16string_view text,
+                          std::u16string_view hint) {
+        Bytes message = Message(kBookPage).U32(book).U8(page);
+        Send(message.CountedText(title).CountedText(u"").CountedText(text).CountedText(hint));
+    };
     for (uint32_t page = 0; page < kPages; ++page) {
-        const std::u16string title = EncodeText(kFirstPage + 2 * page), text = EncodeText(kFirstPage + 2 * page + 1);
-        Send(Message(kBookPage).U32(0).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(u""));
+        const uint32_t first = kBookTexts + 2 * page;
+        send(kBook, page, EncodeText(first), EncodeText(first + 1), u"");
     }
-    Send(Message(kBookPage).U32(2).U8(0).U16(0).U16(0).CountedText(EncodeText(98821)).U16(0));  // sends the letter
-    for (uint32_t page = 0; page < kPages; ++page) {                                            // sends the codex
-        const uint32_t first = 98830 + 3 * page;
-        const std::u16string title = EncodeText(first), text = EncodeText(first + 1), hint = EncodeText(first + 2);
-        Send(
-            Message(kBookPage).U32(3).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(hint));
+    send(kLetter, 0, u"", EncodeText(kLetterText), u"");
+    for (uint32_t page = 0; page < kPages; ++page) {
+        const uint32_t first = kCodexTexts + 3 * page;
+        send(kCodex, page, EncodeText(first), EncodeText(first + 1), EncodeText(first + 2));
     }
 }
 
 void Bags::Open(Belongings& belongings) {
-    constexpr uint32_t kCarried = 1, kEquipment = 2, kStored = 4, kOfMaterials = 5, kFirstStorage = 7;
+    constexpr uint32_t kCarried = 1, kEquipment = 2, kStored = 4, kOfMaterials = 5;  // kinds of bags
+    constexpr uint32_t kMaterialsPosition = 5, kFirstStorage = 7;
     m_has = &belongings;
     const uint32_t owner = Owner();
     MakeRoom(belongings);
@@ -246,7 +260,7 @@ void Bags::Open(Belongings& belongings) {
     attach(kPouch, kCarried, 1, "pouch");
     attach(kStorage, kStored, kFirstStorage);
     attach(kSecondStorage, kStored, kFirstStorage + 1);
-    attach(kMaterials, kOfMaterials, 5);
+    attach(kMaterials, kOfMaterials, kMaterialsPosition);
     for (const auto& [bag, slots] : m_has->bags)
         for (uint32_t slot = 0; slot < slots.size(); ++slot)
             if (slots[slot]) Put(slots[slot], {bag, slot});
@@ -277,12 +291,12 @@ bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) co
     for (const auto& [bag, its] : m_has->bags)
         if (IsCarried(bag)) slots.insert(slots.end(), its.begin(), its.end());
     for (Item& item : slots) {
-        const auto left = leaving.find(item.id);
-        if (left == leaving.end()) continue;
-        item.quantity -= std::min(left->second, item.quantity);
+        const auto taken = leaving.find(item.id);
+        if (taken == leaving.end()) continue;
+        item.quantity -= std::min(taken->second, item.quantity);
         if (!item.quantity) item = {};
     }
-    return std::ranges::all_of(items, [&](const Item& item) {
+    for (const Item& item : items) {
         const auto stack = std::ranges::find_if(slots, [&](const Item& other) { return CanJoin(item, other); });
         const auto place = stack != slots.end() ? stack : std::ranges::find(slots, 0u, &Item::id);
         if (place == slots.end()) return false;
@@ -290,8 +304,8 @@ bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) co
             place->quantity += item.quantity;
         else
             *place = item;
-        return true;
-    });
+    }
+    return true;
 }
 
 void Bags::Give(const Item& item) {
@@ -313,7 +327,7 @@ Item Bags::Take(uint32_t id, uint32_t quantity) {
     const Item taken = std::exchange(item, {});
     Send(Message(kItemTakenOut).U16(Owner()).U32(id));
     ForgetInSets(id);
-    OnMoved(spot, spot);
+    OnChanged(spot);
     return taken;
 }
 
@@ -330,18 +344,21 @@ void Bags::SetUpgrade(uint32_t id, const Ware* upgrade) {
 
 void Bags::FillPage(uint32_t book, uint32_t page, bool isFilled) {
     uint32_t& pages = At(*SpotOf(book)).pages;
-    pages = (pages & ~(1u << page)) | uint32_t(isFilled) << page;
+    if (isFilled)
+        pages |= 1u << page;
+    else
+        pages &= ~(1u << page);
     Send(Find(book)->Describe());
 }
 
 void Bags::AddGold(int64_t amount) {
-    m_has->gold += uint32_t(amount);
+    m_has->gold = uint32_t(m_has->gold + amount);
     Send(Message(amount < 0 ? kGoldSpent : kGoldGained).U16(Owner()).U32(uint32_t(std::abs(amount))));
 }
 
 void Bags::StoreGold(uint32_t carried, uint32_t stored) {
     if (uint64_t(carried) + stored != uint64_t(m_has->gold) + m_has->storedGold) return;
-    const int64_t withdrawn = int64_t(carried) - m_has->gold;
+    const int64_t withdrawn = int64_t(carried) - m_has->gold;  // negative if the player stores gold
     AddGold(withdrawn);
     m_has->storedGold = stored;
     Send(Message(withdrawn < 0 ? kStoredGoldGained : kStoredGoldSpent).U16(Owner()).U32(uint32_t(std::abs(withdrawn))));
@@ -364,17 +381,16 @@ void Bags::Move(uint32_t id, Spot to) {
     else
         Send(Message(kItemMoved).U16(Owner()).U32(id).U16(to.bag).U8(to.slot));
     std::swap(At(from), At(to));
-    OnMoved(from, to);
+    OnChanged(from);
+    OnChanged(to);
 }
 
-// Updates the weapon sets after a move. The client does the same by itself.
-void Bags::OnMoved(Spot a, Spot b) {
-    for (Spot spot : {a, b}) {
-        if (spot.bag == kStorage || spot.bag == kSecondStorage) ForgetInSets(At(spot).id);
-        if (spot.bag != kWorn) continue;
-        m_has->weaponSets[m_has->weaponSet] = {At({kWorn, kMainHand}).id, At({kWorn, kOffHand}).id};
-        m_isShown = false;
-    }
+// Updates the weapon sets after an item has come into this slot or left it. The client does the same by itself.
+void Bags::OnChanged(Spot spot) {
+    if (spot.bag == kStorage || spot.bag == kSecondStorage) ForgetInSets(At(spot).id);
+    if (spot.bag != kWorn) return;
+    m_has->weaponSets[m_has->weaponSet] = {At({kWorn, kMainHand}).id, At({kWorn, kOffHand}).id};
+    m_isShown = false;
 }
 
 void Bags::ForgetInSets(uint32_t item) {
@@ -390,10 +406,10 @@ void Bags::Split(uint32_t id, uint32_t quantity, Spot to) {
 
 void Bags::ChooseWeaponSet(uint32_t set) {
     constexpr uint32_t kWeaponSet = 3;
-    if (set >= m_has->weaponSets.size() || FreeSlots() < 2)
-        return Send(Message(kItemRequestRefused).U8(kWeaponSet).U32(set));
+    const bool hasRoom = FreeSlots() >= 2;  // for what both hands hold now
+    if (set >= m_has->weaponSets.size() || !hasRoom) return Send(Message(kItemRequestRefused).U8(kWeaponSet).U32(set));
     m_has->weaponSet = set;
-    const auto wanted = m_has->weaponSets[set];
+    const auto wanted = m_has->weaponSets[set];  // a copy, because each move changes the current set
     Send(Message(kWeaponSetChosen).U16(Owner()).U8(set));
     for (uint32_t hand : {kMainHand, kOffHand}) {
         if (wanted[hand])
@@ -406,8 +422,10 @@ void Bags::ChooseWeaponSet(uint32_t set) {
 void Bags::Dye(uint32_t id, ByteCursor dyes) {
     if (!Find(id) || Find(id)->ware->Slot() == kNotWorn) return;
     uint32_t mixture = 0;
-    for (uint32_t dye; ByteCursorTake(dyes, dye);)
-        if (Find(dye) && Find(dye)->ware->type == kWareDye) mixture = mixture << 4 | Take(dye, 1).dyes;
+    for (uint32_t dye; ByteCursorTake(dyes, dye);) {
+        const bool isDye = Find(dye) && Find(dye)->ware->type == kWareDye;
+        if (isDye) mixture = mixture << 4 | Take(dye, 1).dyes;  // each dye has four bits of the mixture
+    }
     if (!mixture) return;
     Item& item = At(*SpotOf(id));
     item.dyes = mixture;
@@ -418,8 +436,9 @@ void Bags::Dye(uint32_t id, ByteCursor dyes) {
 // The client waits for an answer about an item, even if the character wears nothing in this slot.
 void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
     if (slot >= kWornSlots || dye >= kDyes) return;
-    Item& item = At({kWorn, At({kWorn, slot}) ? slot : kChest});
-    if (item.ware->Slot() == slot) {
+    const uint32_t answered = At({kWorn, slot}) ? slot : kChest;
+    Item& item = At({kWorn, answered});
+    if (answered == slot) {
         item.dyes = dye;
         Send(item.Describe());
     }
@@ -487,6 +506,7 @@ void Bags::OnMessage(const ClientMessage& message) {
         case kDyeItem: return Dye(number(0), message.Bytes(1));
         case kMoveItem: return Move(number(0), Resolve(number(1), number(2)));
         case kSwapBags:
+            // Positions 0 and 1 are the backpack and the pouch. The client may name them in either order.
             if (number(0) + number(1) == 1) Send(Message(kBagsSwapped).U16(Owner()).U8(0).U8(1));
             return;
         case kSplitItem: return Split(number(0), number(1), Resolve(number(2), number(3)));

@@ -42,7 +42,7 @@ private:
     };
     struct Belongings {
         std::map<uint32_t, std::vector<Item>> bags;
-        std::array<std::array<uint32_t, 2>, 4> weaponSets = {};
+        std::array<std::array<uint32_t, 2>, 4> weaponSets = {};  // the items for the main hand and the off hand
         uint32_t weaponSet = 0;
         uint32_t gold = 0, storedGold = 0;
     };
@@ -52,7 +52,7 @@ private:
     static Belongings Read(std::span<const std::u16string> lines);
     static std::vector<std::u16string> Write(const Belongings& has);
 
-    uint32_t Owner() const;
+    uint32_t Owner() const;  // 1 while the character is being created
     Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }
     bool Exists(Spot spot) const;
     Item* StackFor(const Item& item) const;           // a stack that the item can join, or null
@@ -67,7 +67,7 @@ private:
     void Put(const Item& item, Spot spot);
     void Move(uint32_t item, Spot to);
     void Split(uint32_t item, uint32_t quantity, Spot to);
-    void OnMoved(Spot a, Spot b);
+    void OnChanged(Spot spot);
     void ForgetInSets(uint32_t item);
     void ChooseWeaponSet(uint32_t set);
     void Dye(uint32_t item, ByteCursor dyes);

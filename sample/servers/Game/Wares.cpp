@@ -26,6 +26,7 @@ enum Flags : uint32_t {
 };
 
 // Modifiers. The table at the end of src/Client/Item/ItemLines.cpp explains their numbers.
+// A Line ends a line of the item's description; a Word doesn't.
 constexpr uint32_t Word(uint32_t id, uint32_t value) { return id << 20 | value; }
 constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) {
     return Word(id, 1 << 19 | argument << 8 | low);
@@ -107,11 +108,13 @@ const std::vector<Ware>& Wares() {
 
 uint32_t FlagsOf(const Item& item) {
     constexpr WareType kUsableTypes[] = {kWareUpgrade, kWareProvisions, kWareDye, kWareKit, kWareBook};
-    uint32_t flags = item.isIdentified ? (item.ware->flags & ~kUnidentified) | kIdentified : item.ware->flags;
+    uint32_t flags = item.ware->flags;
+    if (item.isIdentified) flags = (flags & ~kUnidentified) | kIdentified;
     if (std::ranges::count(kUsableTypes, item.ware->type)) flags |= kUsable;
     if (item.ware->Slot() == kMainHand) flags |= kStrikes;
     if (item.upgrade) flags |= item.upgrade->flags & kPrefixUpgrade;
-    return item.ware->Stacks() ? flags | kStacks : flags;
+    if (item.ware->Stacks()) flags |= kStacks;
+    return flags;
 }
 
 // Returns the item's model; for armour, the composite.
@@ -124,12 +127,13 @@ uint32_t FileOf(const Item& item) {
     // The type of item for each ArmourPiece.
     constexpr WareType kPieceTypes[] = {kWareHeadgear, kWareCoat, kWareBoots, kWareGloves, kWareLeggings};
     const Ware& ware = *item.ware;
-    if (ware.set != ArmourSet::kNone)
-        return ArmourComposite(ware.set, ArmourPiece(std::ranges::find(kPieceTypes, ware.type) - kPieceTypes),
-                               item.profession);
+    if (ware.set != ArmourSet::kNone) {
+        const auto piece = ArmourPiece(std::ranges::find(kPieceTypes, ware.type) - kPieceTypes);
+        return ArmourComposite(ware.set, piece, item.profession);
+    }
     for (auto [type, model] : kModels)
         if (type == ware.type) return model;
-    constexpr uint32_t kFirstSundry = 1063001;
+    constexpr uint32_t kFirstSundry = 1063001;  // the other models have consecutive ids, in this order
     constexpr std::string_view kSundries[] = {"backpack", "pouch", "lens",   "tools",   "hilt",
                                               "iron",     "wood",  "cloth",  "amber",   "bread",
                                               "claw",     "book",  "letter", "samples", "codex"};
@@ -172,6 +176,7 @@ Item Item::Make(std::string_view ware, uint32_t quantity) {
 std::vector<uint32_t> Item::Modifiers() const {
     std::vector<uint32_t> modifiers = ware->modifiers;
     if (pages) modifiers.push_back(Line(648, 0, pages));
+    // Leaves out the upgrade's last modifier, which only says what the upgrade fits.
     if (upgrade) modifiers.insert(modifiers.end(), upgrade->modifiers.begin(), upgrade->modifiers.end() - 1);
     return modifiers;
 }

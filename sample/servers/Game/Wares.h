@@ -42,7 +42,7 @@ struct Ware {
     uint32_t name;         // the id of a text
     WareType type;
     uint32_t value;
-    uint32_t flags;
+    uint32_t flags;  // Flags in Wares.cpp
     std::vector<uint32_t> modifiers = {};
     uint32_t dye = 0;  // the colour of a dye, or of an item that comes dyed
     ArmourSet set = ArmourSet::kNone;
@@ -64,7 +64,7 @@ struct Item {
     static Item Make(std::string_view ware, uint32_t quantity = 1);  // with a new id
     explicit operator bool() const { return id != 0; }
     Bytes Describe() const;
-    struct Numbers {
+    struct Numbers {  // the two numbers in a line of the description
         uint32_t argument = 0, low = 0;
     };
     Numbers Find(ItemLine line) const;  // returns zeros if the item has no such line

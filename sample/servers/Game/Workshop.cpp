@@ -50,10 +50,13 @@ void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
     constexpr std::array<std::string_view, 4> kSamples = {"iron", "wood", "cloth", "amber"};
     constexpr std::array<std::string_view, 4> kCodex = {"amber", "claw", "hilt"};
     Bags& bags = m_player.Get<Bags>();
-    if (!bags.Find(book) || page >= kSamples.size() || (bags.Find(book)->pages >> page & 1) == (item != 0)) return;
-    const std::string_view ware = (bags.Find(book)->ware->key == "codex" ? kCodex : kSamples)[page];
+    const Item* found = bags.Find(book);
+    if (!found || page >= kSamples.size()) return;
+    const bool isFilled = found->pages >> page & 1, fills = item != 0;
+    if (isFilled == fills) return;
+    const std::string_view ware = found->ware->key == "codex" ? kCodex[page] : kSamples[page];
     if (ware.empty()) return;
-    if (item) {
+    if (fills) {
         const Item* offered = bags.Find(item);
         if (!offered || offered->ware->key != ware) return;
         bags.Take(item, 1);
@@ -62,7 +65,7 @@ void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
         if (!bags.HasRoomFor(loose)) return;
         bags.Give(loose);
     }
-    bags.FillPage(book, page, item != 0);
+    bags.FillPage(book, page, fills);
 }
 
 void Workshop::OnMessage(const ClientMessage& message) {

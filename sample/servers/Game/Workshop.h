@@ -16,5 +16,6 @@ private:
     void SalvageUpgrade();  // may destroy the weapon
     void Upgrade();
 
-    uint32_t m_item = 0, m_upgrade = 0;
+    uint32_t m_item = 0;     // the item that the player salvages or upgrades
+    uint32_t m_upgrade = 0;  // the new upgrade for it
 };
