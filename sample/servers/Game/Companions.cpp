@@ -65,10 +65,11 @@ Place Companions::ForHound(Place goal) const {
 Place Companions::FlankOf(Place foe) const {
     constexpr float kAside = 98;  // the clients let nobody come nearer than 96 to a foe
     const Place hound = PlaceOf(kHound);
-    const float x = foe.x - m_player.place.x, y = foe.y - m_player.place.y;
-    const bool isLeft = x * (hound.y - foe.y) > y * (hound.x - foe.x);
-    const float part = (isLeft ? kAside : -kAside) / std::max(std::hypot(x, y), 1.0f);
-    const Ways::Corners way = Ways::Of(m_world, m_player.map).Trace(foe, -y * part, x * part);
+    const float x = foe.x - m_player.place.x, y = foe.y - m_player.place.y;  // from the player to the foe
+    const bool isOnTheLeft = x * (hound.y - foe.y) > y * (hound.x - foe.x);  // the hound, as the player sees it
+    const float scale = (isOnTheLeft ? kAside : -kAside) / std::max(std::hypot(x, y), 1.0f);
+    // (-y, x) points to the player's left.
+    const Ways::Corners way = Ways::Of(m_world, m_player.map).Trace(foe, -y * scale, x * scale);
     return way.empty() ? foe : way.back();
 }
 
@@ -212,7 +213,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     own.restMs = kLookMs;
     if (own.target && !fight.IsFoe(own.target)) {
         own.target = 0;
-        Send(Message(kHeroTarget).U32(AgentOf(kind)).U32(own.target));
+        Send(Message(kHeroTarget).U32(AgentOf(kind)).U32(0));
     }
     const uint32_t foe = own.target ? own.target : ChooseFoe(kind);
     if (own.opponent && !foe) Tell(Fight::kStops, kind);
@@ -220,7 +221,8 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (!foe) return Follow(kind);
     Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
     if (kind == kHound) goal = m_player.Get<Moving>().FreePlaceAt(FlankOf(goal), AgentOf(kHound));
-    if (Distance(PlaceOf(kind), goal) > (kind == kHero ? kShot : kAtFlank)) return Go(kind, goal);
+    const float reach = kind == kHero ? kShot : kAtFlank;
+    if (Distance(PlaceOf(kind), goal) > reach) return Go(kind, goal);
     if (m_player.Get<Moving>().IsOnItsWay(AgentOf(kind)))
         for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
     else
@@ -243,9 +245,16 @@ void Companions::Follow(Kind kind) const {
     const bool bothStand = !moving.IsOnItsWay() && !moving.IsOnItsWay(AgentOf(kind));
     const bool isInTheWay = isThere && bothStand && isTaken(place);
     if (isThere && !isInTheWay) return;
-    if (!flag) goal = Beside(kind, isInTheWay ? goal.facing : std::atan2(goal.y - place.y, goal.x - place.x));
+    if (!flag) {
+        // Looks where it goes, or the way the player looks if it only takes a few steps to make room.
+        const float facing = isInTheWay ? m_player.place.facing : std::atan2(goal.y - place.y, goal.x - place.x);
+        goal = Beside(kind, facing);
+    }
     if (kind == kHound) goal = ForHound(goal);
-    if (isInTheWay && (isTaken(goal) || (!flag && Distance(goal, m_player.place) > kNearOwner))) return;  // no room
+    if (isInTheWay) {
+        const bool isTooFar = !flag && Distance(goal, m_player.place) > kNearOwner;
+        if (isTooFar || isTaken(goal)) return;  // there is no better place
+    }
     if (Distance(place, goal) > kAtFlag) Go(kind, goal);
 }
 
@@ -257,7 +266,8 @@ uint32_t Companions::ChooseFoe(Kind kind) const {
     uint32_t foe = fight.Opponent();
     if (!foe && behaviour == kFights) foe = fight.FoeNear(PlaceOf(kind), kReach);
     const std::optional<Place> flag = FlagOf(kind);
-    return foe && flag && Distance(*m_player.Get<Moving>().PlaceOf(foe), *flag) > kReach ? 0 : foe;
+    const bool isFarFromFlag = foe && flag && Distance(*m_player.Get<Moving>().PlaceOf(foe), *flag) > kReach;
+    return isFarFromFlag ? 0 : foe;
 }
 
 void Companions::Go(Kind kind, Place goal) const {

@@ -46,7 +46,7 @@ private:
     void BeginToMend();
 
     bool m_areHere = false;
-    std::array<Companion, 2> m_all;
+    std::array<Companion, 2> m_all;  // by Kind
     std::optional<Place> m_partysFlag;
     bool m_mendsAtWill = true, m_isMending = false;  // whether the hero heals without orders, or is healing now
     Item m_wand;                                     // the hero's weapon

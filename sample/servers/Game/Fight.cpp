@@ -27,7 +27,7 @@ namespace {
 using namespace GameMessages;
 
 // What the messages kEvent and kAmount can report.
-constexpr uint32_t kNextSkill = 10, kBlocks = 38;
+constexpr uint32_t kNextSkill = 10, kBlocks = 38;  // kNextSkill: the skill that causes the next change of health
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 
 constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects that serve as missiles
@@ -87,7 +87,7 @@ void Fight::OnEnter() {
         m_own = {m_player.number, health, health};
         m_energy = kPlayersEnergy;
     }
-    if (Neighbours().empty()) Foes() = ReadFoes();
+    if (Neighbours().empty()) Foes() = ReadFoes();  // the first player in a map finds all foes alive and at home
     for (const Breed& breed : kBreeds) {
         constexpr uint32_t kFullSize = 0x64000000, kLeavesCorpse = 0x8, kProfession = 1;
         if (std::ranges::find(Foes(), &breed, &Foe::breed) == Foes().end()) continue;
@@ -95,8 +95,10 @@ void Fight::OnEnter() {
             Message(kNpcDescribed).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(kLeavesCorpse);
         Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
     }
-    for (const Foe& foe : Foes())
-        if (foe.health > 0 || foe.restMs >= kGoneMs) Show(foe);
+    for (const Foe& foe : Foes()) {
+        const bool isCorpseThere = foe.restMs >= kGoneMs;
+        if (foe.health > 0 || isCorpseThere) Show(foe);
+    }
 }
 
 void Fight::ShowTo(Player& viewer) const {
@@ -121,7 +123,8 @@ void Fight::OnMessage(const ClientMessage& message) {
         return Want(message.Number(0), message.Number(1), message.Number(2));
     if (m_own.health <= 0) return;
     const uint32_t foe = message.id == kAttack ? message.Number(0) : 0;
-    if ((foe && foe == m_own.target) || !Moving::IsNewPlan(message)) return;
+    const bool isFoughtAlready = foe && foe == m_own.target;
+    if (isFoughtAlready || !Moving::IsNewPlan(message)) return;
     BreakOff();
     m_own.target = LivingFoe(foe) ? foe : 0;  // scenes handle attacks on their own foes
 }
@@ -144,6 +147,7 @@ void Fight::OnTick(uint32_t ms) {
 // Lets time pass for a fighter: effects run out, and health falls or rises. The clients compute the health by
 // themselves, from the rate.
 void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
+    constexpr float kRecovery = 6;  // health per second
     for (auto& [skill, effect] : fighter.effects) {
         if (!CountDown(effect.leftMs, ms)) continue;
         effect.strength = 0;
@@ -153,7 +157,8 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     fighter.health = std::min(fighter.health + fighter.healthRate * float(ms) / 1000, fighter.maxHealth);
     if (fighter.health <= 0) return Die(fighter);
     const float loss = fighter.effects[kDeepCut].strength + fighter.effects[kBitterDraught].strength;
-    const float rate = loss > 0 ? -loss : isAtPeace && fighter.health < fighter.maxHealth ? 6.f : 0.f;
+    const bool recovers = isAtPeace && fighter.health < fighter.maxHealth;
+    const float rate = loss > 0 ? -loss : recovers ? kRecovery : 0;
     if (!Assign(fighter.healthRate, rate)) return;
     TellAmount(kHealthRate, fighter, 0, rate / fighter.maxHealth);
     // Corrects the clients, which compute the health by themselves and may be a little off.
@@ -163,7 +168,7 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
 void Fight::Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t skill) {
     victim.attacker = source.agent;
     if (&victim != &m_own) {
-        if (!victim.target) victim.restMs = 0;
+        if (!victim.target) victim.restMs = 0;  // a foe that was only roaming strikes back at once
         victim.target = source.agent;
     }
     if (damage <= 0) return;
@@ -195,9 +200,8 @@ int32_t Fight::CallForHelp() const {
 
 void Fight::Die(Fighter& fighter) {
     constexpr int32_t kReturnMs = 30'000;
-    const bool isOwn = &fighter == &m_own;
     int32_t restMs = kReturnMs;
-    if (isOwn) {
+    if (&fighter == &m_own) {
         restMs = CallForHelp();
         BreakOff();
         m_player.Get<Moving>().Halt();
@@ -205,9 +209,9 @@ void Fight::Die(Fighter& fighter) {
     } else {
         for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
         SendToMap(IsInNobodysWay(fighter.agent));
+        // The client drops the item as the foe falls, so the client has to know the item before it learns of the death.
+        Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
     }
-    // The client drops the item as the foe falls, so the client has to know the item before it learns of the death.
-    if (!isOwn) Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
     // Corrects the clients, which compute the health and its rate by themselves and may be a little off.
     for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);
     SendToMap(Message(kAgentStatusChange).U32(fighter.agent).U32(kDead));
@@ -222,7 +226,7 @@ std::vector<Fight::Foe> Fight::ReadFoes() const {
     const std::u16string section = MapSection(m_player.map);
     for (const Breed& breed : kBreeds) {
         auto at = [&](uint32_t i) { return ProfileGetFloat(m_world.settings, section.c_str(), breed.key, NAN, i); };
-        for (uint32_t i = 0; !std::isnan(at(i + 1)); i += 2) {
+        for (uint32_t i = 0; !std::isnan(at(i + 1)); i += 2) {  // NAN: the list has ended
             const Fighter fighter = {kFirstFoe + uint32_t(foes.size()), breed.health, breed.health};
             foes.push_back({fighter, &breed, {at(i), at(i + 1), 0}});
         }
@@ -234,10 +238,10 @@ void Fight::Show(const Foe& foe) const {
     Moving& moving = m_player.Get<Moving>();
     const std::vector<Player*> others = Neighbours();
     const Moving* theirs = others.empty() ? nullptr : &others[0]->Get<Moving>();
-    const Place place = theirs ? theirs->PlaceOf(foe.agent).value_or(foe.home) : foe.home;
+    const std::optional<Place> seen = theirs ? theirs->PlaceOf(foe.agent) : std::nullopt;  // where others see the foe
     Send(Message(kAgentStatus).U32(foe.agent).U32(0));
-    moving.AddCharacter(foe.agent, foe.breed->npc, place, SideTag("foe1"));
-    if (theirs && theirs->PlaceOf(foe.agent)) moving.WalkAs(*theirs, foe.agent);
+    moving.AddCharacter(foe.agent, foe.breed->npc, seen.value_or(foe.home), SideTag("foe1"));
+    if (seen) moving.WalkAs(*theirs, foe.agent);
     Send(Message(kEvent).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
     // If an earlier foe had this number, the client still has the energy of that foe: 0, because it is dead.
     Send(Message(kAmountOfTwo).U32(kEnergy).U32(foe.agent).U32(0).Float(1));
@@ -322,12 +326,14 @@ void Fight::Act(Foe& foe, uint32_t ms) {
 
 void Fight::SufferBite(const Foe& foe) {
     Tell(kHits, foe);
-    if (float(MakeRandom() % 100) < m_own.effects[kHoldTheLine].strength) return Tell(kBlocks, m_own, foe.agent);
+    const bool isBlocked = float(MakeRandom() % 100) < m_own.effects[kHoldTheLine].strength;
+    if (isBlocked) return Tell(kBlocks, m_own, foe.agent);
     Hurt(m_own, foe, std::round(Around(foe.breed->damage, 2)) - m_own.effects[kLanternWard].strength);
 }
 
 void Fight::Act(uint32_t ms) {
-    Age(m_own, ms, std::ranges::find(Foes(), m_own.agent, &Foe::target) == Foes().end());
+    const bool isAtPeace = std::ranges::find(Foes(), m_own.agent, &Foe::target) == Foes().end();
+    Age(m_own, ms, isAtPeace);
     m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
     if (CountDown(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().FreeStart());
     if (m_own.health <= 0) return;
@@ -342,7 +348,7 @@ void Fight::Act(uint32_t ms) {
             Strike(*foe);
         }
     }
-    const bool cutsIn = m_wanted && m_wanted->skill->type != kSkillTypeAttack;
+    const bool cutsIn = m_wanted && m_wanted->skill->type != kSkillTypeAttack;  // needn't wait for the next blow
     if (!m_own.blowMs && (!m_own.restMs || cutsIn)) Begin();
 }
 
@@ -360,14 +366,16 @@ void Fight::Begin() {
     }
     const bool isBlow = !skill || skill->type == kSkillTypeAttack;
     const uint32_t missile = MissileOf(m_player);
-    if (Distance(PlaceOf(*found), m_player.place) > (isBlow && !missile ? kTouch + kAmble : kShot)) {
+    const bool isHandToHand = isBlow && !missile;
+    const float reach = isHandToHand ? kTouch + kAmble : kShot;
+    if (Distance(PlaceOf(*found), m_player.place) > reach) {
         if (!m_own.restMs) {
             m_player.Get<Moving>().Approach(target);
             m_own.restMs = kLookMs / 2;
         }
         return;
     }
-    if (isBlow && !missile && Assign(m_besieged, target)) {
+    if (isHandToHand && Assign(m_besieged, target)) {
         if (m_player.Get<Moving>().StepAside()) {
             m_own.restMs = kStepMs;
             return;
@@ -378,7 +386,7 @@ void Fight::Begin() {
         m_player.Get<Moving>().Halt();
     else if (castMs)
         m_player.Get<Moving>().ComeToRest();
-    m_own.blowMs = isBlow ? kBlowMs : std::max(castMs, 1);
+    m_own.blowMs = isBlow ? kBlowMs : std::max(castMs, 1);  // with 0, the skill would never take effect
     m_own.restMs = isBlow ? kSwingMs : m_own.blowMs + kBlowMs;
     m_missile = missile;
     if (skill)
@@ -389,16 +397,17 @@ void Fight::Begin() {
 
 void Fight::Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const {
     constexpr uint32_t kKey = 1;
+    constexpr float kDelay = 0.05f, kSpeed = 1800;  // in seconds, and in units per second
     const Place from = m_player.Get<Moving>().PlaceOf(agent).value(), to = PlaceOf(foe);
     Bytes shot = Message(kMissileLaunched).U32(agent).Float(to.x).Float(to.y).U16(to.plane);
-    SendToMap(shot.Float(0.05f + Distance(from, to) / 1800).U32(missile).U32(kKey).U8(0));
+    SendToMap(shot.Float(kDelay + Distance(from, to) / kSpeed).U32(missile).U32(kKey).U8(0));
     SendToMap(Message(kMissileHits).U32(agent).U32(kKey).U32(0));
 }
 
 // Returns a random damage from the range in the weapon's description. A weapon that requires a higher rank is no better
 // than bare hands.
 float Fight::DrawDamage() const {
-    Item::Numbers range = {17, 11};
+    Item::Numbers range = {.argument = 17, .low = 11};  // from 11 to 17, with bare hands
     uint32_t percentMore = 0;
     if (const Item* weapon = m_player.Get<Bags>().Wielded()) {
         const auto [attribute, rank] = weapon->Find(kLineRequires);

@@ -57,7 +57,7 @@ private:
     using FoesOfMaps = std::map<uint32_t, std::vector<Foe>>;
     struct Use {
         const SkillRecord* skill;
-        uint32_t copy, target;
+        uint32_t copy, target;  // copy: which one, if the skill is on the bar more than once; 0: the first
     };
 
     void Tell(uint32_t event, const Fighter& fighter, uint32_t other = 0, uint32_t value = 0) const {
@@ -114,7 +114,7 @@ private:
     void Lay(const SkillRecord& skill, uint32_t rank, Fighter& target) const;
     void BreakOff();
 
-    Fighter m_own;
+    Fighter m_own;            // without an agent if the player only watches
     uint32_t m_besieged = 0;  // the foe next to which the player has already made room for others
     uint32_t m_missile = 0;   // what the current blow shoots, even if the player changes weapons meanwhile; 0: nothing
     float m_energy = 0;

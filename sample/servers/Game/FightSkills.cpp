@@ -44,9 +44,12 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
         std::vector<Player*> fallen = m_player.Get<Party>().Others();
         std::erase_if(fallen, [](const Player* other) { return !other->Get<Fight>().HasFallen(); });
         if (fallen.empty()) return skills.Refuse(id, copy);
-        target = (*std::ranges::min_element(fallen, {}, [&](const Player* other) {
-                     return other->number == target ? -1 : Distance(other->place, m_player.place);
-                 }))->number;
+        const auto distance = [&](const Player* other) {
+            const bool isSelected = other->number == target;
+            return isSelected ? -1 : Distance(other->place, m_player.place);
+        };
+        const Player* nearest = *std::ranges::min_element(fallen, {}, distance);
+        target = nearest->number;
     }
     const bool isAimed = skill->targetKind == kSkillOnFoe;
     const bool helps =
@@ -64,9 +67,11 @@ bool Fight::CanUse(const Use& use, const Fighter& target) {
     const SkillRecord& skill = *use.skill;
     const Item* weapon = m_player.Get<Bags>().Wielded();
     const uint32_t held = weapon ? ConstSkillGetWeaponBit(weapon->ware->type) : 0;
-    return (!skill.weapons || skill.weapons & held) && (skill.targetKind != kSkillOnDeadMember || target.health <= 0) &&
-           float(ConstSkillGetEnergyCost(skill.energyIndex)) <= m_energy &&
-           skill.adrenaline <= m_adrenaline[skill.id] && !m_player.Get<Skills>().IsRecharging(skill.id, use.copy);
+    const bool fitsWeapon = !skill.weapons || skill.weapons & held;
+    const bool fitsTarget = skill.targetKind != kSkillOnDeadMember || target.health <= 0;
+    const bool hasEnergy = float(ConstSkillGetEnergyCost(skill.energyIndex)) <= m_energy;
+    return fitsWeapon && fitsTarget && hasEnergy && skill.adrenaline <= m_adrenaline[skill.id] &&
+           !m_player.Get<Skills>().IsRecharging(skill.id, use.copy);
 }
 
 void Fight::BeginToUse() {
@@ -78,7 +83,8 @@ void Fight::BeginToUse() {
     Send(Message(kSkillActive).U32(m_own.agent).U16(skill.id).U32(m_using->copy));
     if (energy > 0) TellAmount(kEnergySpent, m_own, 0, -energy / kPlayersEnergy);
     if (isCast) TellAmount(kCastTime, m_own, 0, skill.activationSeconds);
-    Tell(skill.type == kSkillTypeAttack ? kUsesSkill : isCast ? kCasts : kAtOnce, m_own, m_using->target, skill.id);
+    const uint32_t event = skill.type == kSkillTypeAttack ? kUsesSkill : isCast ? kCasts : kAtOnce;
+    Tell(event, m_own, m_using->target, skill.id);
     // Fallen players come back at the map's start after a while, but not before the skill has been used on them.
     if (skill.targetKind == kSkillOnDeadMember) {
         int32_t& restMs = Find(m_using->target)->restMs;
@@ -88,8 +94,10 @@ void Fight::BeginToUse() {
 
 void Fight::Finish(const Use& use) {
     const SkillRecord& skill = *use.skill;
-    const bool isBlow = skill.type == kSkillTypeAttack;
-    if (isBlow || skill.activationSeconds > 0) Tell(isBlow ? kSkillHits : kCastEnds, m_own);
+    if (skill.type == kSkillTypeAttack)
+        Tell(kSkillHits, m_own);
+    else if (skill.activationSeconds > 0)
+        Tell(kCastEnds, m_own);
     Send(Message(kSkillInactive).U32(m_own.agent));
     m_player.Get<Skills>().Recharge(skill.id, use.copy, skill.rechargeSeconds);
     Fighter* target = Find(use.target);
@@ -103,6 +111,7 @@ void Fight::Finish(const Use& use) {
     } else {
         Affect(*target, skill, rank);
     }
+    // Hurts the other foes around the target. Without a range, the skill reaches none of them.
     for (Foe& other : Foes())
         if (&other != target && other.health > 0 && Distance(PlaceOf(other), place) < skill.ranges[0])
             Hurt(other, m_own, ValueAt(rank, skill.scaleA), skill.id);
@@ -115,7 +124,7 @@ void Fight::Finish(const Use& use) {
 
 // Applies the skill to one of its targets.
 void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
-    const bool lasts = skill.scaleB.atRank0;
+    const bool lasts = skill.scaleB.atRank0 != 0;  // only lasting effects have a second scale
     const float amount = lasts ? 0 : ValueAt(rank, skill.scaleA);
     if (skill.effects[1] != kEffectNone) Tell(kEffect, target, m_own.agent, skill.effects[1]);
     if (lasts) Lay(skill, rank, target);
@@ -127,7 +136,7 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     } else if (skill.targetKind == kSkillOnDeadMember) {
         Fight& fallen = *PlayerWith(target.agent);
         if (fallen.HasFallen()) fallen.Revive(fallen.m_player.place);
-    } else if (!lasts && !skill.ranges[0]) {
+    } else if (!lasts && !skill.ranges[0]) {  // with a range, the skill only hurts the foes around its target
         Heal(target, m_own.agent, amount, skill.id);
     }
 }
