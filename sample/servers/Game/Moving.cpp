@@ -19,7 +19,9 @@ constexpr float kRoom = 50;                       // the space that a standing c
 constexpr float kFastestTurn = 2.0943952f;        // radians per second: 120°
 constexpr uint32_t kCharacter = 1, kGadget = 2, kItem = 4;
 constexpr uint32_t kNpc = 0x20000000, kPlayer = 0x30000000;
-constexpr uint32_t kKeepsFacing = 0, kFacesForward = 1;
+// Facing modes: how somebody looks while moving. The modes from kFirstBackward on are for moving backwards, and those
+// from kFirstSideways on for moving to a side.
+constexpr uint32_t kKeepsFacing = 0, kFacesForward = 1, kFirstBackward = 4, kFirstSideways = 7;
 constexpr float kPi = std::numbers::pi_v<float>;
 // The angle from the direction of movement to the one in which somebody looks, by facing mode: ahead, to a side, or
 // backwards. Positive is to the left.
@@ -125,7 +127,8 @@ void Moving::GoOn() {
     // Like the clients, stops the player on touching the target. A player who touches it already doesn't turn, and may
     // keep dancing.
     const auto other = m_agents.find(target);
-    const bool touches = target && (other == m_agents.end() || other->second.isSolid);
+    const bool isSolid = other == m_agents.end() || other->second.isSolid;  // other players aren't in m_agents
+    const bool touches = target && isSolid;
     const float part = touches ? std::max(1 - kReach / Distance(from, goal), 0.0f) : 1;
     float speed = kRunning * m_speedFactor;
     // As in the player's own client: the more directly the keys steer into a wall, the more slowly the player slides
@@ -145,9 +148,11 @@ void Moving::StopTurning() {
     TellAll({Message(kAgentStopsTurning).U32(m_player.number)});
 }
 
+bool Moving::IsRunning() const { return IsOnItsWay() && m_facingMode != kKeepsFacing; }
+
 void Moving::Halt() {
     // A player who stands still gets no message: the client may have set out meanwhile, and would stop again.
-    const bool isRunning = IsOnItsWay() && m_facingMode != kKeepsFacing;
+    const bool isRunning = IsRunning();
     m_player.Get<People>().StopDancing();
     m_corners.clear();
     m_followed = 0;
@@ -160,7 +165,7 @@ void Moving::Halt() {
 // the player leaps back. kAgentStops won't do: it would also stop a player who has set out again meanwhile.
 void Moving::ComeToRest() {
     constexpr uint32_t kSoonMs = 100, kMostMs = 250;
-    if (!IsOnItsWay() || m_facingMode == kKeepsFacing) return Halt();
+    if (!IsRunning()) return Halt();
     Go({m_leg.Reached(std::clamp(m_player.pingMs, kSoonMs, kMostMs))}, kKeepsFacing);
 }
 
@@ -176,8 +181,10 @@ bool Moving::IsOnItsWay() const { return !m_corners.empty() || !m_leg.IsOver(); 
 
 bool Moving::HasComeBy(float x, float y, float radius) const {
     const Place from = m_leg.from, to = m_leg.Reached();
-    const float wayX = to.x - from.x, wayY = to.y - from.y, square = wayX * wayX + wayY * wayY;
-    const float part = square ? std::clamp(((x - from.x) * wayX + (y - from.y) * wayY) / square, 0.0f, 1.0f) : 0;
+    const float wayX = to.x - from.x, wayY = to.y - from.y, lengthSquared = wayX * wayX + wayY * wayY;
+    // The part of the way after which the player was nearest to the place.
+    const float part =
+        lengthSquared ? std::clamp(((x - from.x) * wayX + (y - from.y) * wayY) / lengthSquared, 0.0f, 1.0f) : 0;
     return std::hypot(from.x + part * wayX - x, from.y + part * wayY - y) < radius;
 }
 
@@ -208,7 +215,7 @@ void Moving::Face(uint32_t agent, uint32_t other) {
 }
 
 // Finds a place where nobody stands or is going to. If `place` is taken, tries six places around it, then twelve
-// further out.
+// further out. If all are taken, returns the last.
 Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
     constexpr float kStep = 75;
     const auto isTaken = [&](Place spot) {
@@ -221,17 +228,18 @@ Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
             return isThere || std::ranges::any_of(other->Get<Moving>().m_agents, stands);
         });
     };
-    Place free = place;
+    Place tried = place;
     for (uint32_t ring = 1; ring <= 2; ++ring) {
-        for (uint32_t i = 0; i < 6 * ring && isTaken(free); ++i) {
+        const uint32_t places = 6 * ring;
+        const float radius = kStep * float(ring);
+        for (uint32_t i = 0; i < places && isTaken(tried); ++i) {
             // Tries the place at the side first, so that friends don't hide each other.
-            const float angle = place.facing + kPi * (0.5f - 2 * float(i) / float(6 * ring)),
-                        radius = kStep * float(ring);
+            const float angle = place.facing + kPi * (0.5f - 2 * float(i) / float(places));
             const Ways::Corners way = GetWays().Trace(place, radius * std::cos(angle), radius * std::sin(angle));
-            if (!way.empty()) free = {way.back().x, way.back().y, way.back().plane, place.facing};
+            if (!way.empty()) tried = {way.back().x, way.back().y, way.back().plane, place.facing};
         }
     }
-    return free;
+    return tried;
 }
 
 void Moving::Approach(uint32_t agent) {
@@ -255,8 +263,8 @@ bool Moving::StepAside() {
 bool Moving::IsNewPlan(const ClientMessage& message) {
     constexpr uint32_t kPlans[] = {kAttack,      kUseAttackSkill, kCancelAction, kFollow,       kTalkTo,   kMoveByKeys,
                                    kMoveToPoint, kPickUpItem,     kUseSkill,     kMoveByServer, kUseGadget};
-    return std::ranges::count(kPlans, message.id) &&
-           !(message.id == kUseSkill && Fight::IsUsedOnTheWay(message.Number(0)));
+    const bool isUsedOnTheWay = message.id == kUseSkill && Fight::IsUsedOnTheWay(message.Number(0));
+    return std::ranges::count(kPlans, message.id) && !isUsedOnTheWay;
 }
 
 void Moving::OnMessage(const ClientMessage& message) {
@@ -265,14 +273,14 @@ void Moving::OnMessage(const ClientMessage& message) {
     switch (message.id) {
         case kMoveByKeys: {
             const Place from = PlaceIn(message);
-            const uint32_t code = message.Number(3);
-            m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
+            const uint32_t facingMode = message.Number(3);
+            m_speedFactor = facingMode >= kFirstSideways ? 0.75f : facingMode >= kFirstBackward ? 0.66f : 1;
             const auto [x, y] = message.Point(2);
             Ways::Corners way = GetWays().Trace(from, x, y);
             // Trace finds no way in a corner. Then the player goes on to the client's place, which is a little further
-            // than the server's.
+            // than the server's. A player who has come onto a bridge or off it also goes there first.
             if (way.empty() || from.plane != m_leg.Reached().plane) way.push_front(from);
-            return Go(std::move(way), code, 0, std::atan2(y, x));
+            return Go(std::move(way), facingMode, 0, std::atan2(y, x));
         }
         case kMoveToPoint:
         case kMoveByServer:
@@ -290,7 +298,8 @@ void Moving::OnMessage(const ClientMessage& message) {
 
 // With an infinite `heading`, the player turns until the next order. A player who is moving can't turn.
 void Moving::TurnTo(float heading, float rate) {
-    if (std::isnan(heading) || !(rate >= 0 && rate <= 1)) return;
+    const bool isRateValid = rate >= 0 && rate <= 1;  // false for NAN, too
+    if (std::isnan(heading) || !isRateValid) return;
     const float speed = rate * kFastestTurn;
     if (m_leg.IsOver()) {
         m_leg.Begin(m_leg.Reached(), 0, kKeepsFacing);
@@ -307,7 +316,10 @@ void Moving::TurnTo(float heading, float rate) {
 bool Moving::KeepFollowing() {
     const std::optional<Place> place = m_followed ? PlaceOf(m_followed) : std::nullopt;
     if (!place || m_player.Get<Fight>().HasFallen()) m_followed = 0;
-    if (!m_followed || Distance(*place, m_player.place) < 1.5f * kReach || !Distance(*place, m_sought)) return false;
+    if (!m_followed) return false;
+    const bool isNear = Distance(*place, m_player.place) < 1.5f * kReach;
+    const bool hasMoved = Distance(*place, m_sought) != 0;  // since the player set out for the agent
+    if (isNear || !hasMoved) return false;
     Approach(m_followed);
     return true;
 }
@@ -317,7 +329,8 @@ void Moving::OnTick(uint32_t ms) {
     // The player turns at the tick that comes nearest to the corner. But where a bridge begins or ends, the player has
     // to reach the corner itself: otherwise the clients would use the wrong plane.
     const bool changesPlane = m_leg.from.plane != m_leg.goal.plane;
-    if (Distance(m_player.place, m_leg.goal) > (changesPlane ? 0 : m_leg.speed * float(ms) / 2000)) return;
+    const float halfTick = m_leg.speed * float(ms) / 2000;  // how far the player goes in half a tick
+    if (Distance(m_player.place, m_leg.goal) > (changesPlane ? 0 : halfTick)) return;
     if (!m_corners.empty()) return GoOn();
     if (KeepFollowing()) return;
     // If the target has gone away, the clients let the player go on to the end of the way.
@@ -343,8 +356,9 @@ void Moving::AddGadget(uint32_t agent, uint32_t type, Place place) {
 }
 
 void Moving::AddItem(uint32_t agent, uint32_t item, Place place) {
-    if (m_agents.try_emplace(agent, Agent{{place, place}, false}).second)
-        Spawn(m_player, agent, kItem, item, place, kStrolling, 0);
+    Agent lying = {{place, place}};
+    lying.isSolid = false;
+    if (m_agents.try_emplace(agent, lying).second) Spawn(m_player, agent, kItem, item, place, kStrolling, 0);
 }
 
 void Moving::Remove(uint32_t agent) {

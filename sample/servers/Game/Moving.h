@@ -72,6 +72,7 @@ private:
     void Look(uint32_t agent, float heading);
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0, std::optional<float> pressed = {});
     void GoOn();
+    bool IsRunning() const;  // on the way, and not only coming to rest
     void TurnTo(float heading, float rate);
     void StopTurning();
     bool KeepFollowing();

@@ -52,8 +52,8 @@ void Travel::OnConnect() {
     const uint32_t map = m_player.map;
     if (!map) return;
     Place start = Start();
-    if (const std::vector<uint32_t>& left = m_player.character.place; left.size() == 4 && left[0] == map)
-        start = {float(int32_t(left[1])), float(int32_t(left[2])), left[3]};
+    const std::vector<uint32_t>& saved = m_player.character.place;  // the map, x, y and the plane; or empty
+    if (saved.size() == 4 && saved[0] == map) start = {float(int32_t(saved[1])), float(int32_t(saved[2])), saved[3]};
     m_player.place = m_player.Get<Moving>().FreePlaceAt(m_player.ticket.place.value_or(start), m_player.number);
     Send(Message(kMapEntered)
              .U32(m_player.number)
@@ -96,7 +96,7 @@ void Travel::SendManifest(uint32_t kind, uint32_t map) const {
 }
 
 // Lets the client fetch the map behind the gate in advance, if it lacks that map. The client then sends its list of
-// maps again, so each map is only offered once.
+// maps again, so each map is only offered once. `current` has a bit for each map, set if the client has that map.
 void Travel::OfferManifests(ByteCursor current) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
     const bool isCurrent = next / 8 < current.size() && current[next / 8] >> next % 8 & 1;
@@ -109,14 +109,16 @@ void Travel::OnEarlyMessage(const ClientMessage& message) {
     const Place& place = m_player.place;
     switch (message.id) {
         case kReady: return SendManifest(kToEnter, m_player.map);
-        case kFilesArrived:
+        case kFilesArrived: {
+            const float turns = std::fmod(place.facing + kFullTurn, kFullTurn) / kFullTurn;  // from 0 to 1
             return Send(Message(kMapToLoad)
                             .U32(Setting(m_player.map, u"file"))
                             .Float(place.x)
                             .Float(place.y)
                             .U16(place.plane)
-                            .U8(uint32_t(std::fmod(place.facing + kFullTurn, kFullTurn) / kFullTurn * kSteps))
+                            .U8(uint32_t(turns * kSteps))
                             .U8(0));
+        }
     }
 }
 
@@ -141,7 +143,7 @@ void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     ticket.place = place;
     ticket.observes = observes;
     if (observes) ticket.leader.clear();
-    Remember([](Character& character) { character.place.clear(); });
+    Remember([](Character& character) { character.place.clear(); });  // an older place no longer counts
     m_world.Issue(ticket);
     Send(Message(kTransfer)
              .Add(ticket.address)
@@ -155,10 +157,12 @@ void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
 void Travel::OnTick(uint32_t) {
     constexpr float kGateRadius = 200;
     const uint32_t next = Setting(m_player.map, u"gate", 0);
-    if (next && m_player.Get<Moving>().HasComeBy(Coordinate(u"gate", 1), Coordinate(u"gate", 2), kGateRadius))
-        GoTo(next, Coordinate(u"gate", 4)
-                       ? std::optional(Place{Coordinate(u"gate", 3), Coordinate(u"gate", 4), 0, Coordinate(u"gate", 5)})
-                       : std::nullopt);
+    if (!next) return;
+    if (!m_player.Get<Moving>().HasComeBy(Coordinate(u"gate", 1), Coordinate(u"gate", 2), kGateRadius)) return;
+    std::optional<Place> arrival;
+    const float x = Coordinate(u"gate", 3), y = Coordinate(u"gate", 4);
+    if (y) arrival = {x, y, 0, Coordinate(u"gate", 5)};  // 0: the settings name no place
+    GoTo(next, arrival);
 }
 
 bool Travel::OnCommand(std::u16string_view line) {

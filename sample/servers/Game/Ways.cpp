@@ -24,9 +24,9 @@ public:
         constexpr float kLongest = 10'000;
         if (!PathCanLocate(m_paths.get(), ToPoint(from))) return Ways::Find(from, to);
         Points points;
-        const uint32_t count = PathGoStraight(m_paths.get(), ToPoint(from), ToPoint(to), points);
-        return ToCorners(points,
-                         count ? count : PathFindPath(m_paths.get(), ToPoint(from), ToPoint(to), kLongest, points));
+        uint32_t count = PathGoStraight(m_paths.get(), ToPoint(from), ToPoint(to), points);
+        if (!count) count = PathFindPath(m_paths.get(), ToPoint(from), ToPoint(to), kLongest, points);
+        return ToCorners(points, count);
     }
     Corners Trace(Place from, float dx, float dy) const override {
         const float length = std::hypot(dx, dy);
@@ -80,8 +80,8 @@ std::shared_ptr<Ways> Make(const MapGround& ground) {
     const std::shared_ptr<PeAdapter> floor(PeImport(ground.floor), PeDestroy);
     if (floor && PeIsLoaded(floor.get())) return std::make_shared<FloorWays>(floor);
     MsProgress progress;
-    if (PathLayer* paths = ground.paths.empty() ? nullptr : PathImport(MapId(), ground.paths, progress))
-        return std::make_shared<PathWays>(paths);
+    PathLayer* paths = ground.paths.empty() ? nullptr : PathImport(MapId(), ground.paths, progress);
+    if (paths) return std::make_shared<PathWays>(paths);
     return std::make_shared<Ways>();
 }
 
