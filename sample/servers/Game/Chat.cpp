@@ -15,7 +15,7 @@ std::u16string Escape(std::u16string_view text) {
     std::u16string escaped;
     for (char16_t c : text) {
         if (c == '[' || c == ']' || c == '\\') escaped += u'\\';
-        escaped += std::max(c, u' ');
+        escaped += std::max(c, u' ');  // control characters become spaces
     }
     return escaped;
 }
@@ -50,14 +50,15 @@ void Chat::OnMessage(const ClientMessage& message) {
 
 void Chat::Say(uint32_t channel, std::u16string_view text) {
     const bool isForGuild = channel == kGuild || channel == kAlliance;
-    const Bytes end =
+    if (isForGuild && !m_player.Get<Guild>().IsMember()) return;
+    const Bytes speaker =
         isForGuild ? Message(kNamedLine).U8(channel).CountedText(m_player.character.name).CountedText(Guild::kTag)
                    : Message(kPlayerLine).U16(m_player.number).U8(channel);
-    if (isForGuild && !m_player.Get<Guild>().IsMember()) return;
     for (Player* listener : channel == kTeam ? m_player.Get<Party>().Members() : m_world.players) {
         if (!listener->hasEntered) continue;
-        if (isForGuild ? !listener->Get<Guild>().IsMember() : listener->map != m_player.map) continue;
+        const bool hears = isForGuild ? listener->Get<Guild>().IsMember() : listener->map == m_player.map;
+        if (!hears) continue;
         TellLine(*listener, EncodeWords(Escape(text)));
-        listener->Tell(end);
+        listener->Tell(speaker);
     }
 }

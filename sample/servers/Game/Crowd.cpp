@@ -12,7 +12,10 @@ using namespace GameMessages;
 constexpr uint32_t kFirst = 1000, kVisitors = 200;  // real players have lower numbers
 
 // Returns a random place around the fountain.
-Place AnyPlace() { return {float(int32_t(MakeRandom() % 1700)) - 850, float(int32_t(MakeRandom() % 1300)) - 1000, 0}; }
+Place AnyPlace() {
+    const uint32_t east = MakeRandom() % 1700, north = MakeRandom() % 1300;  // from the square's south-western corner
+    return {float(east) - 850, float(north) - 1000, 0};
+}
 
 std::u16string NameOf(uint32_t visitor) {
     constexpr std::u16string_view kFirstNames[] = {u"Alva", u"Bertil", u"Clio",  u"Doran", u"Edda",  u"Falk", u"Greta",
@@ -26,7 +29,8 @@ std::u16string NameOf(uint32_t visitor) {
 
 uint32_t LooksOf(uint32_t visitor) {
     constexpr uint32_t kFaces[] = {0x1000420, 0x1000C21, 0x1008040, 0x1000000, 0x1008481};
-    return kFaces[visitor % std::size(kFaces)] | (1 + visitor / 2 % 10) << 20;
+    const uint32_t profession = 1 + visitor / 2 % 10;
+    return kFaces[visitor % std::size(kFaces)] | profession << 20;
 }
 
 }  // namespace
@@ -60,6 +64,7 @@ void Crowd::Arrive(uint32_t number) {
 
 void Crowd::Dress(uint32_t number) {
     Bytes worn = Message(kWornItems).U32(number);
+    // Takes the set and the dye of any profession, in the cut of the visitor's own.
     for (Item& item : Bags::MakeOutfit(1 + MakeRandom() % 10)) {
         item.profession = ProfessionOfLooks(LooksOf(number - kFirst));
         if (item) Send(item.Describe());

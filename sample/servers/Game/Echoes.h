@@ -15,7 +15,8 @@ public:
     // separately.
     bool Hides(Piece piece) const {
         const bool isInTown = !ProfileGetUInt(m_world.settings, MapSection(m_player.map).c_str(), u"field", 0);
-        return m_player.character.hiddenPieces >> (2 * piece + isInTown) & 1;
+        const uint32_t inField = 2 * piece, inTown = inField + 1;  // the numbers of the bits
+        return m_player.character.hiddenPieces >> (isInTown ? inTown : inField) & 1;
     }
 
     void OnEnter() override {

@@ -65,7 +65,7 @@ struct Wanted {
 class GameSession final : public SecureSession, public Player {
 public:
     GameSession(World& world, Connection& connection)
-        : SecureSession(connection, 64, GameLayouts(), ReadFault(world.settings, u"Game")), m_world(world) {}
+        : SecureSession(connection, kPreambleSize, GameLayouts(), ReadFault(world.settings, u"Game")), m_world(world) {}
     ~GameSession() override { Leave(); }
 
     void Tell(const Bytes& message) override { Send(message); }
@@ -80,6 +80,8 @@ public:
     }
 
 private:
+    static constexpr size_t kPreambleSize = 64;
+
     uint32_t OnPreamble(ByteCursor preamble) override;
     void OnStart() override;
     void OnMessage(const ClientMessage& message) override;
@@ -104,7 +106,7 @@ uint32_t GameSession::OnPreamble(ByteCursor preamble) {
         return kNoTicket;
     map = ticket.map;
     if (map == 0) return 0;
-    for (Player* earlier : std::vector(m_world.players))
+    for (Player* earlier : std::vector(m_world.players))       // a copy, because SendAway removes the player
         if (earlier->account == account) earlier->SendAway();  // an account can only play once at a time
     auto chosen = std::ranges::find(account->characters, ticket.character.value_or(wanted.character), &Character::Id);
     if (chosen == account->characters.end()) return kNoTicket;

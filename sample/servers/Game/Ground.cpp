@@ -109,6 +109,7 @@ void Ground::OnTick(uint32_t) {
 bool Ground::OnCommand(std::u16string_view line) {
     if (line != u"loot") return false;
     const std::vector<Player*> others = Neighbours();
+    // If the player is alone, reserves the item for a number that nobody in the map has.
     const uint32_t owner = others.empty() ? m_player.number + 1 : others[0]->number;
     constexpr float kAhead = 120;
     const Place& at = m_player.place;

@@ -12,11 +12,13 @@ using namespace GameMessages;
 
 constexpr uint32_t kPlayersGuild = 1, kAllies = 2, kStrangers = 3;
 constexpr uint32_t kAllied = 2, kLeads = 3;  // roles in the alliance
-constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kNotInvited = 17, kLacksGold = 23, kNobody = 26;
+// The results of requests.
+constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsInvited = 14, kIsMember = 15, kIsGuest = 16, kNotInvited = 17,
+                   kLacksGold = 23, kNobody = 26;
 constexpr uint32_t kFounded = 13'000'000;  // minutes since 2001
 
 Bytes KeyOf(uint32_t guild) { return Bytes().U32(guild).Zeros(12); }
-uint32_t GuildOf(ByteCursor key) { return key.front(); }
+uint32_t GuildOf(ByteCursor key) { return key.front(); }  // the numbers of the guilds fit into one byte
 
 struct Known {
     uint32_t number;
@@ -29,9 +31,10 @@ constexpr Known kGuilds[] = {{kPlayersGuild, u"The Lantern Keepers", Guild::kTag
 const Known& Get(uint32_t guild) { return *std::ranges::find(kGuilds, guild, &Known::number); }
 
 Bytes GuildRecord(uint32_t guild) {
-    constexpr uint32_t kHasHall = 40, kRegion = 0, kFaction = 0;
+    constexpr uint32_t kHasHall = 40, kRegion = 0, kFaction = 0, kScore = 12, kRating = 1040;
     constexpr uint32_t kGold = 0x2C, kGoldTrim = 2;
     const uint32_t hue = (guild == kPlayersGuild ? 9 : 5) << 4;  // blue or green; the low bits set the brightness
+    // The guild's number also chooses the shape, the pattern and the emblem.
     const Bytes cape = Bytes().U8(hue | 6).U8(hue | 4).U8(kGold).U8(guild).U8(guild).U16(guild).U8(kGoldTrim);
     return Message(kGuildDescribed)
         .U16(guild)
@@ -43,8 +46,8 @@ Bytes GuildRecord(uint32_t guild) {
         .Add(cape)
         .U8(kFaction)
         .U32(Get(guild).points)
-        .U32(12)
-        .U32(1040)
+        .U32(kScore)
+        .U32(kRating)
         .U32(0)
         .U8(0);
 }
@@ -232,7 +235,8 @@ uint32_t Guild::Remove(const std::u16string& name, Rank highest) {
     if (member == All().members.end() || !member->second.rank || member->second.rank > highest) return kNobody;
     Tell(Message(kGuildMemberGone).CountedText(name));
     const Rank rank = std::exchange(member->second.rank, kNone);
-    if (rank < kMember) Withdraw(name, kPlayersGuild, rank == kInvited ? kAsMember : kAsGuest);
+    const bool isStillInvited = rank == kInvited || rank == kGuest;
+    if (isStillInvited) Withdraw(name, kPlayersGuild, rank == kInvited ? kAsMember : kAsGuest);
     if (Player* player = Find(name); player && rank >= kMember) {
         player->Tell(Message(kGuildLeft));
         player->Get<Guild>().ShowToAll();
@@ -277,13 +281,14 @@ uint32_t Guild::RemoveAlly(uint32_t guild) {
 uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     constexpr uint32_t kPrice = 100;
     // What the client is told if the invited player already has a rank, by rank.
-    constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};
+    constexpr uint32_t kIsAlready[] = {kDone, kIsInvited, kIsGuest, kIsMember, kIsMember, kIsMember};
     // Uses the capitals with which the account spells the name.
     if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;
     const auto known = All().members.find(name);
     if (known == All().members.end()) return m_world.accounts.HasCharacter(name) ? kIsMember : kNobody;
     const Rank rank = known->second.rank;
-    if (rank && (rank != kGuest || kind == kAsGuest)) return kIsAlready[rank];
+    const bool canRise = rank == kGuest && kind != kAsGuest;  // guests can become members
+    if (rank && !canRise) return kIsAlready[rank];
     if (const uint32_t result = Pay(kPrice)) return result;
     Add(name, kind == kAsGuest ? kGuest : kInvited, m_player.character.name);
     Invite(name, {kPlayersGuild, kind, m_player.character.name});
@@ -331,7 +336,8 @@ uint32_t Guild::Serve(const ClientMessage& request) {
 }
 
 void Guild::OnMessage(const ClientMessage& message) {
-    if (message.id < kDemoteMember || message.id > kCancelInvitation) return;
+    const bool isForGuild = message.id >= kDemoteMember && message.id <= kCancelInvitation;
+    if (!isForGuild) return;
     const uint32_t result = Serve(message);
     Send(Message(kGuildAnswer).U32(message.Number(0)).U8(result));
 }

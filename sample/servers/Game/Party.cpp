@@ -51,7 +51,7 @@ std::vector<Player*> Party::SetOut() {
 }
 
 void Party::OnEnter() {
-    Found();
+    StartAlone();
     const auto reunite = [](Player& follower, const Player& leader) {
         if (follower.ticket.leader != leader.character.name) return;
         Party& party = leader.Get<Party>();
@@ -75,7 +75,7 @@ void Party::OnLeave() {
     wayBack->second.isMissed = true;
 }
 
-void Party::Found() {
+void Party::StartAlone() {
     m_leader = &m_player;
     TellRoster(m_player, {&m_player});
 }
@@ -83,10 +83,11 @@ void Party::Found() {
 // Takes the player out of the party. Without its leader, the party breaks up.
 void Party::Part() {
     for (Player* member : Others()) {
-        const bool areTogether = !m_player.ticket.leader.empty() || !member->ticket.leader.empty();
-        if (!areTogether) Notify(*member, EncodeText(kHasLeft, m_player.character.name));
+        // One of them follows the other to the next map, so nobody has left the party.
+        const bool travelTogether = !m_player.ticket.leader.empty() || !member->ticket.leader.empty();
+        if (!travelTogether) Notify(*member, EncodeText(kHasLeft, m_player.character.name));
         if (m_leader == &m_player) {
-            member->Get<Party>().Found();
+            member->Get<Party>().StartAlone();
         } else {
             m_player.Get<Companions>().TellParty(*member, m_leader->number, false);
             member->Tell(Message(kPartyPlayerLeft).U16(m_leader->number).U16(m_player.number));
@@ -97,7 +98,7 @@ void Party::Part() {
 void Party::Leave() {
     if (!Others().empty()) Notify(m_player, EncodeText(kYouHaveLeft));
     Part();
-    Found();
+    StartAlone();
 }
 
 void Party::Add(Player& guest) {

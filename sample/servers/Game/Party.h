@@ -17,7 +17,7 @@ public:
     bool OnCommand(std::u16string_view line) override;
 
 private:
-    void Found();
+    void StartAlone();  // founds a party that has only this player
     void Add(Player& guest);
     void Welcome(Player& guest);
     void Part();

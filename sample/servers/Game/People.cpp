@@ -38,7 +38,7 @@ void People::OnEnter() {
     Send(Message(kOwnAllegiance).U32(kPlayersSide));
     if (m_player.HasAgent()) Send(Message(kMorale).U32(m_player.number).U32(100));
     // By default, the client shows one weapon set. Characters have three here, so new ones see all of them until they
-    // choose otherwise.
+    // choose otherwise. The bytes are in the format in which clients send their preferences.
     static const std::vector<uint8_t> s_allWeaponSets = {5, 0, 'f', 9, 0, 4, 0, 0x3C, 0, 0, 0, 0x3C, 0, 0};
     const std::vector<uint8_t>& preferences = m_player.character.preferences;
     Send(Message(kPreferences).CountedBytes(preferences.empty() ? s_allWeaponSets : preferences));
@@ -82,7 +82,8 @@ void People::OnMessage(const ClientMessage& message) {
         return Remember([&](Character& character) { character.preferences = message.Bytes(0); });
     }
     if (message.id != kBuyLooks || !m_player.HasAgent()) return;
-    const uint32_t looks = m_player.character.looks = message.Number(0);
+    const uint32_t looks = message.Number(0);
+    m_player.character.looks = looks;
     Remember([=](Character& character) { character.looks = looks; });
     for (Player* viewer : Everybody()) Describe(*viewer);
     // "No disguise" makes the clients build the body again, now with the new looks.

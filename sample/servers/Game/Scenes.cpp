@@ -35,7 +35,7 @@ public:
         return rest;
     }
     double Number() { return Sum(Word()); }
-    uint32_t Whole() { return uint32_t(int64_t(Number())); }
+    uint32_t Whole() { return ToWhole(Number()); }
     Place Spot() { return {float(Number()), float(Number()), 0}; }
 
     Bytes Message() {
@@ -44,6 +44,8 @@ public:
     }
 
 private:
+    static uint32_t ToWhole(double number) { return uint32_t(int64_t(number)); }  // -1 becomes 0xFFFFFFFF
+
     Bytes Fields() {
         Bytes fields;
         while (HasMore()) {
@@ -65,7 +67,7 @@ private:
         for (size_t used = 0; !text.empty(); text.remove_prefix(used)) {
             const auto* name = std::ranges::find_if(kNames, [&](auto& known) { return text.starts_with(known.first); });
             if (name == std::end(kNames)) {
-                sum += std::stod(std::string(text), &used);
+                sum += std::stod(std::string(text), &used);  // with the sign before the number
             } else {
                 sum += name->second;
                 used = name->first.size();
@@ -83,10 +85,11 @@ private:
                 (message.*write)(Whole());
                 return;
             }
-            if (kind != std::string(name) + 's') continue;
+            const bool isList = kind == std::string(name) + 's';
+            if (!isList) continue;
             std::vector<uint32_t> list;
             std::istringstream items(Word());
-            for (std::string item; std::getline(items, item, ',');) list.push_back(uint32_t(int64_t(Sum(item))));
+            for (std::string item; std::getline(items, item, ',');) list.push_back(ToWhole(Sum(item)));
             message.U16(uint32_t(list.size()));
             for (uint32_t item : list) (message.*write)(item);
             return;
@@ -154,10 +157,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "close") {
         const uint32_t prop = words.Whole();
         Barrier barrier = {words.Spot(), m_player.number};
-        if (words.HasMore()) {
-            const uint32_t closes = words.Whole();
-            barrier.sequences = {words.Whole(), closes};
-        }
+        if (words.HasMore()) barrier.sequences = Sequences{words.Whole(), words.Whole()};
         ClosedHere()[prop] = barrier;
         SetClosed(prop, barrier, true);
     } else if (verb == "open") {
@@ -172,11 +172,12 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         if (!Play(name)) throw std::runtime_error("there is no such scene");
     } else if (verb == "command") {
         const std::u16string command = Wide(words.Rest());
-        if (std::ranges::none_of(m_player.services, [&](auto& service) { return service->OnCommand(command); }))
-            throw std::runtime_error("there is no such command");
+        const bool isKnown =
+            std::ranges::any_of(m_player.services, [&](auto& service) { return service->OnCommand(command); });
+        if (!isKnown) throw std::runtime_error("there is no such command");
     } else if (verb == "again") {
         scene.next = 0;
-        ++scene.waitMs;
+        ++scene.waitMs;  // until the next tick: a scene that never waits would go on forever
     } else if (verb == "character" || verb == "gadget") {
         const uint32_t agent = words.Whole(), number = words.Whole();
         Place place = words.Spot();
@@ -188,7 +189,8 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         const std::string ware = words.Word();
         const Place place = words.Spot();
         if (!FindWare(ware)) throw std::runtime_error("there is no ware " + ware);
-        m_player.Get<Ground>().Drop(Item::Make(ware), place, m_player.number, words.HasMore() ? words.Whole() : 0);
+        const uint32_t holder = words.HasMore() ? words.Whole() : 0;
+        m_player.Get<Ground>().Drop(Item::Make(ware), place, m_player.number, holder);
     } else if (verb == "walk") {
         const uint32_t agent = words.Whole();
         m_player.Get<Moving>().Walk(agent, words.Spot());
@@ -212,8 +214,9 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
 void Scenes::Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed) {
     constexpr uint32_t kStaysAtItsEnd = 2;
     viewer.Tell(Message(kPropGates).U16(prop).U32(isClosed).U32(1));
-    if (barrier.sequences)
-        viewer.Tell(Message(kPropAnimation).U16(prop).U8((*barrier.sequences)[isClosed]).U32(kStaysAtItsEnd));
+    if (!barrier.sequences) return;
+    const uint32_t sequence = isClosed ? barrier.sequences->closing : barrier.sequences->opening;
+    viewer.Tell(Message(kPropAnimation).U16(prop).U8(sequence).U32(kStaysAtItsEnd));
 }
 
 void Scenes::SetClosed(uint32_t prop, const Barrier& barrier, bool isClosed) const {
@@ -231,16 +234,17 @@ void Scenes::Open(uint32_t prop) const {
 // Ends the player's scenes. Their remaining messages to everybody are sent now: otherwise a scene that has made it dark
 // would never bring back the daylight. Props that these scenes have closed open again.
 void Scenes::OnLeave() {
-    const auto isOver = [](const std::string& line) {
-        // Leaves out messages about the player, whom nobody sees any more.
-        return !line.starts_with("all ") || line.find(":me") != line.npos;
+    const auto isLeftOut = [](const std::string& line) {
+        const bool isAboutPlayer = line.find(":me") != line.npos;  // nobody sees the player any more
+        return !line.starts_with("all ") || isAboutPlayer;
     };
     for (Running& scene : m_running) {
-        std::ranges::replace_if(scene.lines, isOver, std::string());
+        std::ranges::replace_if(scene.lines, isLeftOut, std::string());
         scene.waitMs = 0;
         Advance(scene);
     }
-    for (const auto& [prop, barrier] : Closed(ClosedHere())) Open(prop);
+    const Closed copy = ClosedHere();  // Open removes props from the original
+    for (const auto& [prop, barrier] : copy) Open(prop);
 }
 
 void Scenes::OnConnect() {
@@ -262,14 +266,16 @@ void Scenes::PlayAll(const char16_t* setting) {
 }
 
 void Scenes::OnMessage(const ClientMessage& message) {
+    // The player goes to the agent first, and the scene begins when they meet.
     const bool goesThere = message.id == kAttack || message.id == kTalkTo || message.id == kUseGadget;
     const bool isSkill = message.id == kUseAttackSkill || message.id == kUseSkill;
     if (Moving::IsNewPlan(message)) m_meeting.reset();
     if (isSkill && message.Number(2) >= Fight::kFirstFoe) return;  // Fight handles skills that are used on foes
-    const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
+    const uint32_t firstField = message.fields.empty() ? 0 : message.Number(0);
+    const auto found = m_answers.find({message.id, firstField});
     if (found == m_answers.end()) return;
     if (!goesThere) {
-        Play(std::string(found->second));
+        Play(std::string(found->second));  // a copy, because the scene can change m_answers
         return;
     }
     const uint32_t agent = message.Number(0);

@@ -69,10 +69,13 @@ private:
         Place place;
         float radius;
     };
+    struct Sequences {
+        uint32_t closing, opening;
+    };
     struct Barrier {
         Place place;
-        uint32_t player;                                        // the player whose scene closed this prop last
-        std::optional<std::array<uint32_t, 2>> sequences = {};  // the prop's sequences for opening and closing
+        uint32_t player;                          // the player whose scene closed this prop last
+        std::optional<Sequences> sequences = {};  // what the prop plays, if anything
     };
     using Closed = std::map<uint32_t, Barrier>;  // props that nobody can walk over
 

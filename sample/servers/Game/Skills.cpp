@@ -26,8 +26,10 @@ std::vector<uint32_t> FirstBar(uint32_t profession) {
     return bar;
 }
 
+// Returns the experience at which the level begins. Levels count from 1.
 uint32_t ExperienceOf(uint32_t level) { return (300 * level + 1400) * (level - 1); }
 
+// The points needed to raise an attribute to the next rank, by its current rank.
 constexpr uint32_t kRankCosts[] = {1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 16, 20};
 
 }  // namespace
@@ -45,14 +47,15 @@ void Skills::TellProfessions() const {
 void Skills::TellSkills() const {
     uint32_t known = m_player.character.learnedSkills;
     for (const auto& skills : {FirstBar(FirstProfession()), FirstBar(m_player.character.secondProfession), m_bar})
-        for (uint32_t skill : skills) known |= skill ? 1u << skill : 0;
+        for (uint32_t skill : skills)
+            if (skill) known |= 1u << skill;
     Send(Message(kSkillsOwned).U16(1).U32(known));
 }
 
 void Skills::TellBar() const {
     Bytes bar = Message(kSkillBar).U32(m_player.number).U16(kSlots);
     for (uint32_t skill : m_bar) bar.U32(skill);
-    Send(bar.U16(kSlots).Zeros(kSlots * 4).U8(1));
+    Send(bar.U16(kSlots).Zeros(kSlots * 4).U8(1));  // the first copy of each skill; the bar is new
 }
 
 void Skills::KeepBar() const {
@@ -91,6 +94,7 @@ void Skills::ChangeBar(const ClientMessage& message) {
         for (uint32_t& skill : m_bar)
             if (!ByteCursorTake(skills, skill) || skill >= kSkills) skill = 0;
     } else {
+        // kSwapSkills names the other skill, and kMoveSkill the other slot.
         const size_t one = slotOf(1), other = message.id == kSwapSkills ? slotOf(3) : message.Number(3);
         if (one >= kSlots || other >= kSlots) return;
         std::swap(m_bar[one], m_bar[other]);
@@ -136,6 +140,7 @@ bool Skills::OnCommand(std::u16string_view line) {
         return true;
     }
     if (!line.starts_with(kLearn)) return false;
+    // Any number leads to a skill that exists, or to 0.
     m_learned = StrToUIntW(std::u16string(line.substr(kLearn.size())).c_str()) % kSkills;
     Learn(m_learned);
     return true;
@@ -155,9 +160,10 @@ void Skills::GainExperience(uint32_t amount) {
     own.level = std::max(own.level, 1u);
     own.experience += amount;
     Send(Message(kBalanceChange).U32(kExperience).U32(amount));
-    if (const uint32_t whole = ExperienceOf(own.level + 1) - ExperienceOf(own.level); own.experience >= whole) {
+    const uint32_t needed = ExperienceOf(own.level + 1) - ExperienceOf(own.level);
+    if (own.experience >= needed) {
         ++own.level;
-        own.experience -= whole;
+        own.experience -= needed;
         Send(Message(kAttributePoints).U32(m_player.number).U8(PointsLeft()));
         Send(Message(kAttributePointTotal).U32(m_player.number).U8(AllPoints()));
         Send(Message(kBalanceChange).U32(kLevel).U32(1));
@@ -176,8 +182,10 @@ uint32_t Skills::AllPoints() const {
 
 uint32_t Skills::PointsLeft() const {
     uint32_t spent = 0;
-    for (uint32_t rank : m_player.character.ranks)
-        spent = std::accumulate(kRankCosts, kRankCosts + std::min<size_t>(rank, std::size(kRankCosts)), spent);
+    for (uint32_t rank : m_player.character.ranks) {
+        const size_t raises = std::min<size_t>(rank, std::size(kRankCosts));
+        spent = std::accumulate(kRankCosts, kRankCosts + raises, spent);
+    }
     return AllPoints() - std::min(spent, AllPoints());
 }
 

@@ -126,7 +126,8 @@ void Trade::Complete() {
 
 void Trade::OnMessage(const ClientMessage& message) {
     if (message.id == kAskForTrade) return Open(message.Number(0));
-    if (message.id < kCancelTrade || message.id > kAcceptOffer || !m_partner) return;
+    const bool isAboutTrade = message.id >= kCancelTrade && message.id <= kAcceptOffer;
+    if (!isAboutTrade || !m_partner) return;
     // Both players must still have what they offer: one of them may have eaten the bread, for example.
     const bool isPossible = CanDeliver() && m_partner->CanDeliver();
     if (message.id == kAcceptOffer && !isPossible) {
