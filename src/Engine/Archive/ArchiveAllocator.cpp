@@ -2,7 +2,7 @@
 
 namespace {
 
-int Order(uint64_t a, uint64_t b) { return a < b ? -1 : a > b; }
+int Order(uint64_t a, uint64_t b) { return a < b ? -1 : a > b ? 1 : 0; }
 
 uint64_t RoundUp(const ArchiveAllocator& allocator, uint64_t size) {
     return (size + allocator.sectorSize - 1) & ~uint64_t(allocator.sectorSize - 1);
@@ -17,6 +17,7 @@ void RemoveFree(ArchiveAllocator& allocator, ArchiveExtent extent) {
     allocator.byOffset.Remove(extent);
 }
 
+// Makes an extent usable again. Merges it with the free extents that it touches, or with the free space at the end.
 void Release(ArchiveAllocator& allocator, ArchiveExtent extent) {
     auto touches = [&extent](const ArchiveExtent& free) {
         uint64_t end = extent.offset + extent.size;
@@ -52,6 +53,7 @@ uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size) {
     ArchiveExtent best = {};
     allocator.bySize.FindBy([&best, size](const ArchiveExtent& free) {
         if (free.size < size) return 1;
+        // Several extents may fit exactly. The search meets the one with the lowest offset last, and takes it.
         if (!best.size || free.size == size || free.size < best.size) best = free;
         return -1;
     });

@@ -17,7 +17,7 @@ void LinkToBucket(ArchiveDirectory& directory, uint32_t slot) {
 }
 
 void GrowBuckets(ArchiveDirectory& directory) {
-    uint32_t count = std::bit_floor(directory.slots.Count() + 512);
+    uint32_t count = std::bit_floor(directory.slots.Count() + 512);  // a power of two, for Bucket
     if (count <= directory.buckets.Count()) return;
     directory.buckets.SetCount(count);
     std::fill(directory.buckets.begin(), directory.buckets.end(), kNone);

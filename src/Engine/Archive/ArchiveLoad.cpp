@@ -12,14 +12,15 @@ namespace {
 // Follows the links between the streams of each file. Returns false if a link leads out of the table, or if there is a
 // cycle.
 bool CheckLinks(const Array<MftEntry>& entries) {
-    Array<uint32_t> visitor;
+    Array<uint32_t> visitor;  // for each entry, where the walk began that reached it; 0: not reached yet
     visitor.SetCount(entries.Count());
     for (uint32_t first = kMftFirstFile; first < entries.Count(); ++first) {
-        for (uint32_t index = first; index && !visitor[index]; index = entries[index].next) {
+        for (uint32_t index = first; !visitor[index];) {
             visitor[index] = first;
             uint32_t next = entries[index].next;
             if (!next) break;
             if (next < kMftFirstFile || next >= entries.Count() || visitor[next] == first) return false;
+            index = next;
         }
     }
     return true;
@@ -33,7 +34,9 @@ void CutWrongLinks(Array<MftEntry>& entries) {
     for (uint32_t index = kMftFirstFile; index < entries.Count(); ++index) {
         uint32_t& next = entries[index].next;
         if (!next) continue;
-        if (isLinked[next] || (entries[next].flags & (kMftUsed | kMftBase)) != kMftUsed)
+        const uint8_t flags = entries[next].flags;
+        const bool isLaterStream = (flags & kMftUsed) && !(flags & kMftBase);
+        if (isLinked[next] || !isLaterStream)
             next = 0;
         else
             isLinked[next] = true;

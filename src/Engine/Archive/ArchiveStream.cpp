@@ -20,7 +20,7 @@ Tail ReadTail(ExeFileBuffer& stored) {
     Tail tail = {true, 0};
     for (uint32_t at = stored.length - stored.tailLength; at < stored.length;) {
         uint32_t left = stored.length - at;
-        ArchiveTailCompressed found = {};
+        ArchiveTailCompressed found = {};  // records of other types may be shorter or longer
         std::memcpy(&found, stored.Data() + at, std::min<size_t>(left, sizeof found));
         auto [size, type] = found.record;
         if (size < sizeof found.record || size > left) return {};
@@ -56,6 +56,7 @@ ExeFileRef<ExeFileBuffer> ArchiveUnpackStream(ExeFileBuffer& stored) {
     uint32_t bodySize = stored.length - stored.tailLength;
     if (tail.isSound && tail.length == 0) return ExeFileBuffer::CreateCopy(stored.Data(), bodySize);
     ExeFileRef<ExeFileBuffer> contents = ExeFileBuffer::Create(tail.length);
-    if (!tail.isSound || !CmpDecompress({contents->Data(), tail.length}, {stored.Data(), bodySize})) contents->Fail();
+    bool isUnpacked = tail.isSound && CmpDecompress({contents->Data(), tail.length}, {stored.Data(), bodySize});
+    if (!isUnpacked) contents->Fail();
     return contents;
 }

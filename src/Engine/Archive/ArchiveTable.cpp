@@ -6,10 +6,9 @@
 
 namespace {
 
-const MftEntry& BaseEntry(const ArchiveTable& table, uint32_t base) {
-    const MftEntry& entry = table.entries[base];
-    EdCheck(base >= kMftFirstFile && (entry.flags & kMftUsed) && (entry.flags & kMftBase));
-    return entry;
+void CheckIsBase(const ArchiveTable& table, uint32_t index) {
+    const MftEntry& entry = table.entries[index];
+    EdCheck(index >= kMftFirstFile && (entry.flags & kMftUsed) && (entry.flags & kMftBase));
 }
 
 }  // namespace
@@ -46,7 +45,7 @@ uint32_t ArchiveTableCheckValue(const ArchiveTable& table) {
 }
 
 uint32_t ArchiveTableFind(const ArchiveTable& table, uint32_t base, uint8_t stream) {
-    BaseEntry(table, base);
+    CheckIsBase(table, base);
     uint32_t index = base;
     while (index && table.entries[index].stream != stream) index = table.entries[index].next;
     return index;
@@ -80,7 +79,7 @@ void ArchiveTableFreeEntry(ArchiveTable& table, uint32_t index) {
 }
 
 void ArchiveTableFreeChain(ArchiveTable& table, uint32_t base) {
-    BaseEntry(table, base);
+    CheckIsBase(table, base);
     for (uint32_t index = base; index;) {
         uint32_t next = table.entries[index].next;
         ArchiveTableFreeEntry(table, index);

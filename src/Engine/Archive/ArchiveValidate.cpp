@@ -55,7 +55,8 @@ ArchiveCondition Scan(Repair& repair) {
             loaded = 0;
             if (!ArchiveLoadTables(repair.archive, place, repair.fileSize)) continue;
             loaded = place.offset;
-            if (!newest.size || int32_t(place.generation - newest.generation) > 0) newest = place;
+            const bool isNewer = int32_t(place.generation - newest.generation) > 0;  // even if the number has wrapped
+            if (!newest.size || isNewer) newest = place;
         }
     }
     if (!newest.size) return isWhole ? ArchiveCondition::kNoArchive : ArchiveCondition::kUnreadable;
@@ -86,12 +87,14 @@ void DropFileOf(ExeArchive& archive, uint32_t index) {
 
 void CheckStreams(Repair& repair) {
     const Array<MftEntry>& entries = repair.archive.table.entries;
-    uint32_t count = entries.Count();
+    uint32_t count = entries.Count();  // dropping files may shorten the table
     uint32_t firstStep = repair.done;
     uint32_t steps = repair.total - repair.done;
     Array<uint32_t> unreadable;
     for (uint32_t index = kMftFirstFile; index < entries.Count(); ++index) {
-        if (uint64_t(index) * steps >= uint64_t(repair.done - firstStep) * count) Step(repair);
+        // Spreads the steps evenly: the next one is due when at least its share of the table has been checked.
+        const bool isStepDue = uint64_t(index) * steps >= uint64_t(repair.done - firstStep) * count;
+        if (isStepDue) Step(repair);
         if (!(entries[index].flags & kMftUsed)) continue;
         StreamCondition condition = CheckStream(repair, entries[index]);
         if (condition == StreamCondition::kDamaged) DropFileOf(repair.archive, index);
@@ -115,14 +118,15 @@ ArchiveCondition ExeArchiveValidate(ExeArchive& archive, uint64_t fileSize, Arch
 
     LogPrintf(kLogNotice, "Repairing corrupt archive");
     auto windows = uint32_t((fileSize + kWindow - 1) / kWindow);
-    uint32_t total = (isLoaded ? 0 : windows) + std::max(windows, 10u);
-    Repair repair = {archive, fileSize, progress, 0, total};
+    uint32_t scanSteps = isLoaded ? 0 : windows;
+    uint32_t checkSteps = std::max(windows, 10u);  // even a small archive shows some progress
+    Repair repair = {archive, fileSize, progress, 0, scanSteps + checkSteps};
     if (!isLoaded) {
         condition = Scan(repair);
         if (condition != ArchiveCondition::kRepaired) return condition;
     }
     CheckStreams(repair);
-    repair.done = total;
+    repair.done = repair.total;
     Step(repair);
     return ArchiveCondition::kRepaired;
 }

@@ -31,7 +31,7 @@ void WriteTables(ExeArchive& archive) {
     // table.
     Array<MftEntry>& entries = archive.table.entries;
     auto head = std::bit_cast<MftHead>(entries[0]);
-    head.generation = std::max(head.generation + 1, 1u);
+    head.generation = std::max(head.generation + 1, 1u);  // skips 0 when it wraps
     head.count = entries.Count();
     entries[0] = std::bit_cast<MftEntry>(head);
     size = entries.Count() * sizeof(MftEntry);
@@ -84,7 +84,7 @@ std::unique_ptr<ExeArchive> ExeArchiveOpen(ArchiveIo& io, bool create, uint64_t 
     switch (ExeArchiveValidate(*archive, fileSize, progress)) {
         case ArchiveCondition::kSound: break;
         case ArchiveCondition::kRepaired:
-            if (create) OnChanged(*archive);
+            if (create) OnChanged(*archive);  // commits the repaired tables
             break;
         case ArchiveCondition::kNoArchive:
             if (!create) return nullptr;

@@ -43,9 +43,9 @@ void OnIoComplete(ExeIoFile*, ExeIoKind kind, const ExeIoCompletion& done, UserW
 }
 
 void WaitIo(OsLockGuard& hold, uint32_t bytes) {
-    for (uint32_t pause = 0; s_bytesUnderway >= bytes; pause = 1) {
+    for (uint32_t pauseMs = 0; s_bytesUnderway >= bytes; pauseMs = 1) {  // only releases the lock the first time
         hold.Leave();
-        ExeSleep(pause);
+        ExeSleep(pauseMs);
         hold.Enter();
     }
 }

@@ -5,7 +5,7 @@
 
 namespace {
 
-ExeArchive& Changing(ExeFileArchive& archive) {
+ExeArchive& TablesToChange(ExeFileArchive& archive) {
     EdCheck(archive.canWrite);
     archive.hasChanged = true;
     return *archive.tables;
@@ -47,7 +47,7 @@ void Store(ExeFileStream& file, ExeFileRef<ExeFileBuffer> stored) {
     OsLockGuard hold(g_exeFileLock);
     ExeFileWaitForLimit(hold);
     ExeFileArchive& archive = *file.archive;
-    uint32_t index = ExeArchiveWrite(Changing(archive), file.id, file.stream, stored);
+    uint32_t index = ExeArchiveWrite(TablesToChange(archive), file.id, file.stream, stored);
     file.contents = archive.streams.Find(index);
     if (file.contents)
         file.contents->buffer = stored;
@@ -121,14 +121,14 @@ bool ExeFileArchiveGetIdRange(ExeFileArchive* archive, uint32_t id, uint32_t& lo
 
 bool ExeFileArchiveRemove(ExeFileArchive* archive, uint32_t id) {
     OsLockGuard hold(g_exeFileLock);
-    bool isFound = ExeArchiveRemove(Changing(*archive), id);
+    bool isFound = ExeArchiveRemove(TablesToChange(*archive), id);
     ForgetRemovedStreams(*archive);
     return isFound;
 }
 
 bool ExeFileArchiveAlias(ExeFileArchive* archive, uint32_t id, uint32_t targetId) {
     OsLockGuard hold(g_exeFileLock);
-    bool isFound = ExeArchiveAlias(Changing(*archive), id, targetId);
+    bool isFound = ExeArchiveAlias(TablesToChange(*archive), id, targetId);
     ForgetRemovedStreams(*archive);
     return isFound;
 }
@@ -142,7 +142,7 @@ void ExeFileArchiveFlush(ExeFileArchive* archive) {
     OsLockGuard hold(g_exeFileLock);
     ExeArchive& tables = *archive->tables;
     while (tables.isDirty || tables.commit != ArchiveCommit::kIdle) {
-        ExeArchiveSetAutoCommit(tables, tables.autoCommit);
+        ExeArchiveSetAutoCommit(tables, tables.autoCommit);  // changes nothing, but commits pending changes
         uint32_t key = tables.flushKey;
         hold.Leave();
         ExeIoFileWait(key, kExeNoLimit);

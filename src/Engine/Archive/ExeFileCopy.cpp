@@ -16,7 +16,7 @@ bool IsNewTo(ExeFileArchive* to, File file) {
     if (file[0].highestId & kTemporary) return false;  // skips replaced versions, and the remains of interrupted copies
     uint32_t lowest, highest;
     ExeFileArchiveGetIdRange(to, file[0].lowestId, lowest, highest);
-    if (highest > file[0].highestId) return false;
+    if (highest > file[0].highestId) return false;  // `to` has a newer version
     return std::any_of(file.begin(), file.end(), [to](const ArchiveListRecord& stream) {
         return stream.size && !ExeFileArchiveHasStream(to, stream.lowestId, stream.stream);
     });
@@ -39,8 +39,10 @@ bool CopyStream(ExeFileArchive* from, ExeFileArchive* to, const ArchiveListRecor
 // Replaces the temporary id of a copied file by its real ids, and removes the files that had them.
 void TakeOver(ExeFileArchive* to, uint32_t lowestId, uint32_t highestId) {
     uint32_t temporary = highestId | kTemporary;
-    for (uint32_t lowest, highest; ExeFileArchiveGetIdRange(to, lowestId, lowest, highest);) {
+    uint32_t lowest, highest;
+    while (ExeFileArchiveGetIdRange(to, lowestId, lowest, highest)) {
         ExeFileArchiveRemove(to, highest);
+        // Also removes a version that was replaced, or half copied, but not the new copy.
         if ((highest | kTemporary) != temporary) ExeFileArchiveRemove(to, highest | kTemporary);
     }
     ExeFileArchiveAlias(to, highestId, temporary);
@@ -55,6 +57,7 @@ bool ExeFileArchiveCopy(ExeFileArchive* from, ExeFileArchive* to, ExeFileCopyPro
     ExeFileArchiveList(from, streams);
     std::vector<File> files;
     uint64_t total = 0;
+    // The list has the streams of each file next to each other.
     for (auto first = streams.begin(), last = first; first != streams.end(); first = last) {
         last = std::find_if(first, streams.end(),
                             [first](const auto& next) { return next.highestId != first->highestId; });
@@ -75,7 +78,7 @@ bool ExeFileArchiveCopy(ExeFileArchive* from, ExeFileArchive* to, ExeFileCopyPro
         bool isWhole = true;
         for (const ArchiveListRecord& stream : file) {
             if (!goesOn) break;
-            isWhole &= stream.size == 0 || CopyStream(from, to, stream);
+            if (stream.size > 0 && !CopyStream(from, to, stream)) isWhole = false;
             done += stream.size;
             goesOn = progress(user, done, total);
         }

@@ -15,6 +15,7 @@ struct ExeFileEntry {
 
     // Until a request is done, it holds references to the buffer and to the file.
     void StartReading(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset);
+    // Writes `count` of the buffer's bytes, beginning with the byte at index `first`, to `offset` in the file.
     void QueueWrite(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset, uint32_t first, uint32_t count);
     uint32_t QueueFlush(uint64_t truncateTo = kExeIoKeepSize);
     virtual void OnFlushed(uint32_t /*key*/, int /*error*/) {}
@@ -36,7 +37,7 @@ ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& siz
 template <class T>
 ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error) {
     if (ExeFileEntry* found = ExeFileFind(path)) {
-        auto* entry = dynamic_cast<T*>(found);
+        auto* entry = dynamic_cast<T*>(found);  // null: it is open as the other kind of file
         error = !entry ? kExeIoShared : flags & kFileWrite ? found->openError : kExeIoNone;
         return error ? nullptr : entry;
     }

@@ -69,11 +69,11 @@ void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSaf
 
     // First write the part beyond the old size. If the disk has no room for it, the program stops here, and the old
     // contents are still whole.
-    uint32_t first = isSafe && oldSize < size ? uint32_t(oldSize) : 0;
-    if (first) {
-        file->QueueWrite(contents, first, first, size - first);
+    uint32_t oldEnd = isSafe && oldSize < size ? uint32_t(oldSize) : 0;  // 0: one write is enough
+    if (oldEnd) {
+        file->QueueWrite(contents, oldEnd, oldEnd, size - oldEnd);
         file->QueueFlush();
-        file->QueueWrite(contents, 0, 0, first);
+        file->QueueWrite(contents, 0, 0, oldEnd);
     } else if (size) {
         file->QueueWrite(contents, 0, 0, size);
     }
@@ -85,7 +85,10 @@ void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSaf
 
 bool ExeFileDelete(const char16_t* path, int& error) {
     OsLockGuard hold(g_exeFileLock);
-    error = ExeFileFind(path) ? kExeIoShared : OsPathDeleteFile(path) ? kExeIoNone : kExeIoDenied;
+    if (ExeFileFind(path))
+        error = kExeIoShared;
+    else
+        error = OsPathDeleteFile(path) ? kExeIoNone : kExeIoDenied;
     return error == kExeIoNone;
 }
 
@@ -103,7 +106,7 @@ const void* ExeFileDataToText(const void* data, uint32_t& size) {
         wide = ExeFileBuffer::Create(sizeof kMark + size * sizeof(char16_t));
         auto* out = reinterpret_cast<char16_t*>(wide->Data());
         out[0] = kMark;
-        size_t count = OsStrAnsiToWide(out + 1, static_cast<const char*>(data), size + 1);
+        size_t count = OsStrAnsiToWide(out + 1, static_cast<const char*>(data), size + 1);  // 1 for the terminator
         wide->length = uint32_t((1 + count) * sizeof(char16_t));
     }
     ExeFileReleaseData(data);

@@ -103,7 +103,7 @@ uint32_t FileNameParseId(const char16_t* name, uint8_t& stream) {
     stream = 0;
     if (name[0] < kFirstDigit || name[1] < kFirstDigit) return 0;
     if (name[2] && (name[2] < kFirstDigit || name[3])) return 0;
-    stream = uint8_t(name[2]);
+    stream = uint8_t(name[2]);  // the low byte is the stream, because kFirstDigit is 256
     return (name[1] - kFirstDigit) * kDigits + (name[0] - kFirstDigit) + 1;
 }
 
@@ -136,7 +136,8 @@ HFile FileOpenId(uint32_t id, uint32_t flags, int* error) { return FileArchiveOp
 HFile FileArchiveOpenFile(HArchive archive, uint32_t id, uint8_t stream, uint32_t flags, int* error) {
     ArchiveObject* owner = FindArchive(archive);
     if (!owner || !id) return Report<HFileRec>(nullptr, kFileNoName, error);
-    EdCheck((flags & ~owner->flags & (kFileRead | kFileWrite)) == 0);
+    const uint32_t access = flags & (kFileRead | kFileWrite);
+    EdCheck((owner->flags & access) == access);  // the archive itself must be open for the same
     ExeFileStream* opened = ExeFileArchiveOpenFile(owner->archive, id, stream, flags);
     if (!opened) return Report<HFileRec>(nullptr, kFileNotInArchive, error);
     auto* object = new FileObject;
@@ -165,7 +166,8 @@ void FileReleaseData(HFile file, const void* data) {
 
 const char16_t* FileGetText(HFile file, uint32_t& length) {
     uint32_t size;
-    const void* text = ExeFileDataToText(FileGetData(file, size), size);
+    const void* data = FileGetData(file, size);
+    const void* text = ExeFileDataToText(data, size);
     length = size / sizeof(char16_t);
     return static_cast<const char16_t*>(text);
 }

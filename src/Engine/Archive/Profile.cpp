@@ -30,7 +30,7 @@ public:
         while (T* element = m_elements.First()) delete element;
     }
     T* Find(const char16_t* name) const { return m_elements.Find(name); }
-    T& Get(const char16_t* name) {  // adds the element if it is missing
+    T& FindOrAdd(const char16_t* name) {
         T* element = Find(name);
         if (!element) {
             element = new T(name);
@@ -91,8 +91,8 @@ private:
         m_item.clear();
     }
     void BeginKey(const std::u16string& name) {
-        if (!m_section) m_section = &m_sections.Get(u"");
-        m_key = &m_section->keys.Get(name.c_str());
+        if (!m_section) m_section = &m_sections.FindOrAdd(u"");
+        m_key = &m_section->keys.FindOrAdd(name.c_str());
         m_index = 0;
     }
     // A key or value ends at the end of its line, or where a comment starts.
@@ -115,7 +115,7 @@ private:
             m_item += c;
             return;
         }
-        m_section = &m_sections.Get(m_item.c_str());
+        m_section = &m_sections.FindOrAdd(m_item.c_str());
         Go(&Reader::Between);
     }
     void InKey(char16_t c) {
@@ -139,8 +139,9 @@ private:
             std::u16string value = Trimmed(m_item);
             if (!value.empty()) m_key->Set(m_index, value);
             End(c);
-        } else if (c != u'\r' && !(m_item.empty() && CharIsBlank(c))) {
-            m_item += c;
+        } else {
+            const bool isLeadingBlank = m_item.empty() && CharIsBlank(c);
+            if (!isLeadingBlank && c != u'\r') m_item += c;  // in quotes, a line end becomes \n
         }
     }
 
@@ -149,7 +150,7 @@ private:
     Key* m_key = nullptr;
     uint32_t m_index = 0;  // the current value's position in the key's list
     State m_state = &Reader::Between;
-    std::u16string m_item;
+    std::u16string m_item;  // the part of a name or value that has been read
     bool m_isQuoted = false;
     bool m_isAfterBlank = true;
 };
@@ -204,8 +205,8 @@ const char16_t* FindValue(HProfile profile, const char16_t* section, const char1
     EdCheck(section && key);
     Section* foundSection = Use(profile).sections.Find(section);
     Key* found = foundSection ? foundSection->keys.Find(key) : nullptr;
-    return found && index < found->values.size() && !found->values[index].empty() ? found->values[index].c_str()
-                                                                                  : nullptr;
+    if (!found || index >= found->values.size() || found->values[index].empty()) return nullptr;
+    return found->values[index].c_str();
 }
 
 template <class T, class Convert>
@@ -293,7 +294,7 @@ float ProfileGetFloat(HProfile profile, const char16_t* section, const char16_t*
 void ProfileSetString(HProfile profile, const char16_t* section, const char16_t* key, const char16_t* value,
                       uint32_t index) {
     EdCheck(section && key && value);
-    Use(profile).sections.Get(section).keys.Get(key).Set(index, value);
+    Use(profile).sections.FindOrAdd(section).keys.FindOrAdd(key).Set(index, value);
 }
 void ProfileSetUInt(HProfile profile, const char16_t* section, const char16_t* key, uint32_t value, uint32_t index) {
     char16_t text[16];
