@@ -10,7 +10,7 @@ constinit DnBloatProc s_procs[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
 
 DnBloatKind GetKind(DnBloatBytes data) {
     switch (RiffGetType(data)) {
-        case 0: break;
+        case 0: break;  // not a chunk file
         case kRiffModel:
         case kRiffModelWithImpostor: return DnBloatKind::kModel;
         case kRiffMap: return DnBloatKind::kMap;
@@ -39,8 +39,9 @@ bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloa
     if (!procedure) return true;
 
     bool success = procedure(fileId, data, out, job);
-    if (job && *job) return true;
+    if (job && *job) return true;                               // there are more steps
     if (!success) return kind == DnBloatKind::kTerrainTexture;  // terrain textures can be used unexpanded
+    // Expanding appends to a file, so the result should begin with the bytes that arrived.
     if (!out.IsEmpty() && (out.Count() < data.size() || MemCompare(out.Data(), data.data(), data.size()) != 0))
         LogPrintf(kLogProblem, "Bloating mismatch %#x type %u", fileId, uint32_t(kind));
     return true;

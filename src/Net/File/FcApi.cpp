@@ -17,6 +17,8 @@ namespace {
 constexpr uint32_t kMaxInFlight = 32;
 constexpr uint32_t kMaxBatch = 16;  // files per message; a message waits until there is room for a full batch
 
+constexpr uint32_t kGroupMask = 3;  // the bits of FcRequestFlags that hold the group
+
 FcProgress s_progress;  // only the counts of files; FcGetProgress adds the rest
 
 // A file that some request waits for. Requests share it, and it is fetched once.
@@ -30,7 +32,7 @@ struct Item : FcVersion, std::enable_shared_from_this<Item> {
     void Finish(bool isTransferred) {
         isFinished = true;
         ++s_progress.finished;
-        s_progress.finishedWithoutTransfer += !isTransferred;
+        if (!isTransferred) ++s_progress.finishedWithoutTransfer;
     }
 
     HashNode<Item> node;
@@ -51,7 +53,7 @@ struct Request {
     Array<ItemRef> items;
     uint32_t scanned = 0;  // how many items have been fetched or requested
 
-    uint32_t Group() const { return flags & 3; }
+    uint32_t Group() const { return flags & kGroupMask; }
 };
 
 struct State {
@@ -99,7 +101,7 @@ void Rescan() {
 
 Request* MakeRequest(uint32_t flags) {
     uint32_t id = uint32_t(PropGet(kPropFileRequests)) + 1;
-    if (id == 0) id = 1;
+    if (id == 0) id = 1;  // 0 stands for all requests
     PropSet(kPropFileRequests, id);
     return new Request{.link = {},
                        .id = id,
@@ -138,7 +140,7 @@ Array<FcVersion> FilesOf(std::span<const uint32_t> baseIds, uint32_t flags) {
     if (flags & kFcEverything) {
         FcDepAllPairs(files);
     } else {
-        for (uint32_t baseId : baseIds) files.Add(FcVersion{0, baseId});
+        for (uint32_t baseId : baseIds) files.Add(FcVersion{0, baseId});  // FcDepExpand finds the file ids
     }
     FcDepExpand(files, flags & kFcWithoutDependencies);
     return files;
@@ -174,9 +176,11 @@ void SendRequests() {
             uint32_t olderId, index;
             if (FcArchiveCheckFile(request->Group(), *item, olderId) != FcFileState::kMissing) continue;
             if (FindInFlight(item->fileId, index)) continue;
-            if (inFlight == kMaxInFlight || (batch.IsEmpty() && inFlight > kMaxInFlight - kMaxBatch)) break;
+            const bool hasRoomForBatch = inFlight + kMaxBatch <= kMaxInFlight;
+            if (inFlight == kMaxInFlight || (batch.IsEmpty() && !hasRoomForBatch)) break;
             item->olderId = item->isRepeated ? 0 : olderId;
-            if (inFlight++ == 0) FcSrvSetBusy(true);
+            if (inFlight == 0) FcSrvSetBusy(true);
+            ++inFlight;
             s_client.inFlight.Add(item);
             batch.Add(FcFileRequest{item->fileId, item->olderId});
             if (batch.Count() == kMaxBatch) SendBatch(batch);
@@ -188,12 +192,14 @@ void SendRequests() {
 // Removes files from a request if the archive already has them. If `all` is false, this looks only at the files that
 // SendRequests has gone through.
 void RemoveStored(Request& request, bool all) {
-    uint32_t end = all ? request.items.Count() : request.scanned, kept = 0, scanned = request.scanned;
+    const uint32_t scannedBefore = request.scanned;
+    const uint32_t end = all ? request.items.Count() : scannedBefore;
+    uint32_t kept = 0;
     for (uint32_t i = 0; i < end; ++i) {
         uint32_t olderId;
         if (FcArchiveCheckFile(request.Group(), *request.items[i], olderId) != FcFileState::kStored)
             std::swap(request.items[kept++], request.items[i]);
-        else if (i < scanned)
+        else if (i < scannedBefore)
             --request.scanned;
     }
     request.items.RemoveAt(kept, end - kept);
@@ -256,8 +262,10 @@ int32_t OnListTimer(UserWord) {
     hold.Leave();
     const bool isLoaded = s_client.isListLoaded || LoadStoredList(fileId);
     hold.Enter();
-    if (!isLoaded) RequestFile({fileId, kFcDependencyList});
-    s_client.isListRequested |= !isLoaded;
+    if (!isLoaded) {
+        RequestFile({fileId, kFcDependencyList});
+        s_client.isListRequested = true;
+    }
     Pump(true);
     return isLoaded ? kExeTimerNever : kPauseMs;
 }
@@ -313,13 +321,12 @@ bool FcFileReceived(uint32_t connection, FcDownload&& download) {
 void FcCancelReply(uint32_t connection, uint32_t fileId) {
     OsLockGuard hold(s_client.lock);
     if (connection != s_client.connection) return;
-    uint32_t marker = 0, first;
+    uint32_t marker = 0, current;
     while (marker < s_client.inFlight.Count() && s_client.inFlight[marker]) ++marker;
-    if (!FindInFlight(fileId, first) || first > marker)
-        first = 0;
-    else
-        ++first;  // keeps the file itself, which the server is still sending
-    uint32_t end = std::min(marker + 1, s_client.inFlight.Count());
+    // If the file hasn't arrived yet, the server goes on sending it, and has only dropped the requests after it.
+    const bool isSending = FindInFlight(fileId, current) && current <= marker;
+    const uint32_t first = isSending ? current + 1 : 0;
+    const uint32_t end = std::min(marker + 1, s_client.inFlight.Count());
     RemoveInFlight(first, end - first);
     Rescan();
     Pump(false);
@@ -336,7 +343,7 @@ void FcFetchAgain(FcVersion version) {
     OsLockGuard hold(s_client.lock);
     Item* item = s_client.items.Find(version.fileId);
     if (!item) return FcArchiveForget(version.fileId);
-    if (std::exchange(item->isRepeated, true)) FcSrvDropCurrent();
+    if (std::exchange(item->isRepeated, true)) FcSrvDropCurrent();  // damaged again: another server may do better
     Rescan();
     Pump(true);
 }
@@ -377,7 +384,7 @@ void FcStop() {
 
 uint32_t FcRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
     OsLockGuard hold(s_client.lock);
-    EdCheck((flags & 3) <= kFcUrgent);
+    EdCheck((flags & kGroupMask) <= kFcUrgent);
     s_client.hasRequests = true;
     Request* request = MakeRequest(flags);
     request->baseIds.Append(baseIds);

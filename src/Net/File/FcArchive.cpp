@@ -69,7 +69,7 @@ void Raise(const FcJob& job, uint32_t group) {
 }
 
 void SetHeld(FcJob& job, uint32_t bytes) {
-    s_store.heldBytes += bytes - job.heldBytes;
+    s_store.heldBytes = s_store.heldBytes - job.heldBytes + bytes;
     job.heldBytes = bytes;
 }
 
@@ -109,7 +109,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
                     s_store.gameQueue.groups[job->group].InsertLast(job);
                     break;
                 }
-                FcJobPark(*job, s_store.archive);
+                FcJobPark(*job, s_store.archive);  // for the next run, because the game thread is about to end
                 DeleteJob(job);
                 return Pass::kStored;
             case FcJobResult::kDamaged:
@@ -146,11 +146,13 @@ void Finish(Queue& queue, bool isGameThread) {
     OsLockGuard hold(s_store.lock);
     while (FcJob* job = queue.First()) {
         hold.Leave();
-        if (job->expansion)
-            while (FcJobRun(*job, s_store.archive, {isGameThread, false}) == FcJobResult::kWaits) {
-            }
-        else
+        if (job->expansion) {
+            FcJobResult result;
+            do result = FcJobRun(*job, s_store.archive, {isGameThread, false});
+            while (result == FcJobResult::kWaits);
+        } else {
             FcJobPark(*job, s_store.archive);
+        }
         hold.Enter();
         DeleteJob(job);
     }
@@ -256,7 +258,7 @@ void FcArchiveSetThreshold(uint32_t storeFrom, bool sparesComputer) {
 void FcArchiveDemoteAll() {
     OsLockGuard hold(s_store.lock);
     for (Queue* queue : {&s_store.timerQueue, &s_store.gameQueue}) {
-        Queue demoted;
+        Queue demoted;  // takes all jobs first: in `queue`, First would find the demoted ones again
         while (FcJob* job = queue->First()) {
             job->group = 0;
             demoted.groups[0].InsertLast(job);

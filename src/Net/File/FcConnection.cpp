@@ -33,7 +33,9 @@ void Send(ExeSocket* socket, uint8_t sequence, MessageType type, std::initialize
 void FcWindow::OnAnswer(uint32_t ms) {
     bool isFast = ms <= m_targetMs;
     bool isSlow = ms >= 2 * m_targetMs;
-    if (isFast == isSlow || (isFast ? m_slow : m_fast) > 0) {
+    const bool isInBetween = !isFast && !isSlow;
+    const bool endsRow = isFast ? m_slow > 0 : m_fast > 0;
+    if (isInBetween || endsRow) {
         m_fast = m_slow = 0;
         return;
     }
@@ -66,18 +68,18 @@ void FcConnection::SendKeepAlive() {
 }
 
 void FcConnection::SetMode(bool sparesLine) {
-    m_mode = sparesLine;
+    m_sparesLine = sparesLine;
     AnnounceWindow();
 }
 
 void FcConnection::OnNewSequence() {
-    m_windows[m_mode].OnAnswer(ExeTimeMs() - m_sequenceTime);
+    Window().OnAnswer(ExeTimeMs() - m_sequenceTime);
     AnnounceWindow();
 }
 
 void FcConnection::Confirm(bool isLast) {
     if (!isLast) {
-        if (m_unconfirmed < m_windows[m_mode].Size()) return;
+        if (m_unconfirmed < Window().Size()) return;
         BeginSequence();
     }
     const uint32_t received = std::exchange(m_unconfirmed, 0);
@@ -92,6 +94,6 @@ void FcConnection::BeginSequence() {
 }
 
 void FcConnection::AnnounceWindow() {
-    uint32_t size = m_windows[m_mode].Size();
+    uint32_t size = Window().Size();
     if (Assign(m_announcedWindow, size)) Send(socket, m_sequence, kWindow, {kWindowSetting, size});
 }

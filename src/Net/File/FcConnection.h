@@ -52,13 +52,13 @@ public:
 private:
     void BeginSequence();
     void AnnounceWindow();
+    FcWindow& Window() { return m_sparesLine ? m_smallWindow : m_normalWindow; }
 
     uint8_t m_sequence = kFcFirstSequence;  // the sequence number of our messages
     uint32_t m_sequenceTime = 0;
     uint32_t m_unconfirmed = 0;
-    // How much the server may send before we confirm it: the normal window, and a small one that leaves most of the
-    // line to the game.
-    FcWindow m_windows[2] = {{16384, 10000}, {512, 500}};
-    uint32_t m_mode = 0;  // the index of the window in use
-    uint32_t m_announcedWindow = 16384;
+    FcWindow m_normalWindow{16384, 10000};
+    FcWindow m_smallWindow{512, 500};  // leaves most of the line to the game
+    bool m_sparesLine = false;
+    uint32_t m_announcedWindow = 16384;  // the server assumes this size until we announce another one
 };

@@ -57,9 +57,10 @@ FcDepError FcDepLoad(std::span<const uint8_t> list) {
     FcDepClear();
     s_list.needed.Reserve(uint32_t(list.size() / sizeof(uint32_t)));
     std::unordered_set<uint32_t> names;  // no two files may have the same name in the archive
-    auto isTaken = [&](uint32_t name) { return !names.insert(name).second; };
+    auto claim = [&](uint32_t name) { return names.insert(name).second; };
     FcDepError error = Parse(list, [&](FcVersion version, const Array<uint32_t>& needed) {
-        if (isTaken(version.baseId) || (version.fileId != version.baseId && isTaken(version.fileId)))
+        const bool isUnique = claim(version.baseId) && (version.fileId == version.baseId || claim(version.fileId));
+        if (!isUnique)
             return LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "Dependency list: %#x:%#x names two files",
                                  version.fileId, version.baseId);
         Record* record = s_list.records.Alloc();
@@ -84,7 +85,7 @@ void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
     // A stack of the records to visit. A file waits below the files that it depends on.
     struct Step {
         Record* record;
-        bool isReady;
+        bool isReady;  // the files that it depends on have been added
     };
     Array<Step> steps;
     OsLockGuard hold(s_list.lock);

@@ -70,8 +70,8 @@ bool Unpack(FcJob& job, ByteCursor older) {
                       job.fileId);
             return false;
         }
-        download.data.Swap(unpacked);
-        if (older.empty()) job.packed.Swap(unpacked);
+        if (older.empty()) job.packed = std::move(download.data);
+        download.data = std::move(unpacked);
     }
     uint32_t check = CrcCompute(0, download.data.Data(), download.size);
     if (CrcCompute(check, &job.fileId, sizeof job.fileId) != download.checksum) {
@@ -122,7 +122,7 @@ void FcJobPark(FcJob& job, ExeFileArchive* archive) {
     const FcDownload& download = job.download;
     ParkedTail tail = {download.checksum, download.size, job.isUnpacked ? 0 : download.packedSize};
     Array<uint8_t> bytes;
-    uint32_t size = (download.data.Count() + 3) / 4 * 4;
+    uint32_t size = (download.data.Count() + 3) / 4 * 4;  // aligns the tail
     bytes.Reserve(size + sizeof tail);
     bytes.Append(download.data);
     bytes.SetCount(size);
@@ -160,8 +160,9 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
         bool isGood;
         {
             Contents older(job.older);
-            isGood = Unpack(job, older.bytes) &&
-                     (job.baseId != kFcDependencyList || TakeOverList(archive, job.download.data, older.bytes));
+            isGood = Unpack(job, older.bytes);
+            if (isGood && job.baseId == kFcDependencyList)
+                isGood = TakeOverList(archive, job.download.data, older.bytes);
         }
         CloseStream(job.older);
         if (!isGood) return FcJobResult::kDamaged;

@@ -9,14 +9,14 @@ constexpr uint32_t kLatencyGainMs = 50;   // a server must be this much faster t
 
 // Whether the list has had its chance: one of its servers is ready, or two have kept us waiting for some time.
 bool IsSettled(const FcServerList& list, uint32_t now) {
-    uint32_t total = 0, ready = 0, waitedFor = 0;
+    uint32_t total = 0, waitedFor = 0;
     for (const FcServer* server : list) {
-        uint32_t age = now - server->lastAttempt;
+        if (server->latency) return true;
+        const uint32_t waitedMs = now - server->lastAttempt;
         ++total;
-        ready += server->latency.has_value();
-        waitedFor += server->latency.has_value() || (age > 3000 && age < 10000);
+        if (waitedMs > 3000 && waitedMs < 10000) ++waitedFor;  // after 10 s, the next attempt is due
     }
-    return ready > 0 || waitedFor >= std::min(total, 2u);
+    return waitedFor >= std::min(total, 2u);
 }
 
 }  // namespace

@@ -20,7 +20,7 @@ namespace {
 
 constexpr uint32_t kPort = ProductPort(), kOtherPort = 80;  // kOtherPort is for networks that block kPort
 constexpr uint32_t kSettingsFile = 1;
-constexpr uint32_t kPortSaveTicks = 17;
+constexpr uint32_t kPortSaveTicks = 17;  // about 5 s
 
 constexpr int32_t kTickMs = 300;
 constexpr uint32_t kLookUpMs = 30000;      // between two rounds of look-ups
@@ -35,6 +35,7 @@ constexpr uint32_t kMaxAttempts = 5;
 constexpr uint32_t kMaxSocketsPerList = 2;
 constexpr uint32_t kSocketBuffer = 65535;
 
+// The first 5 bytes have a form of their own. After them comes a message of type 0, with its header.
 constexpr uint8_t kGreeting[] = {1, 0, 0, 0, 0, kFcFirstSequence, 0, 16, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
 enum MessageType : uint8_t { kNotice = 1, kState = 2, kFile = 5, kFileData = 6, kOtherNotice = 9, kCancelReply = 15 };
 
@@ -145,16 +146,17 @@ void TryList(FcServerList& list) {
     uint32_t now = ExeTimeMs();
     uint32_t attempts = 0, sockets = 0;
     for (FcServerList& each : s_line->lists)
-        for (FcServer* server : each) attempts += server->isConnecting;
+        for (FcServer* server : each)
+            if (server->isConnecting) ++attempts;
     for (FcServer* server : list) {
-        sockets += server->isConnecting || server->connection;
+        if (server->isConnecting || server->connection) ++sockets;
         if (now - server->lastAttempt < kListAttemptMs) return;
     }
     if (attempts >= kMaxAttempts || sockets >= kMaxSocketsPerList) return;
 
     for (FcServer* server : list) {
         if (server->isConnecting || server->connection || now - server->lastAttempt < kAttemptMs) continue;
-        list.InsertLast(server);
+        list.InsertLast(server);  // next time, the other servers come first
         server->lastAttempt = now;
         if (std::exchange(server->hasFailed, false)) SocketHtons(NextPort(*server), server->address);
         server->isConnecting = true;
@@ -165,7 +167,8 @@ void TryList(FcServerList& list) {
     }
 }
 
-FcServer* FindServer(const SocketAddress& address) {
+// A new server isn't in any list yet. It can be tried at once.
+FcServer* FindOrCreateServer(const SocketAddress& address) {
     for (FcServerList& list : s_line->lists)
         for (FcServer* server : list)
             if (ExeAddrSameHost(server->address, address)) return server;
@@ -176,7 +179,7 @@ void OnLookUp(UserWord user, const char16_t*, uint32_t count, const SocketAddres
     Entry entry;
     Host& host = s_line->hosts[user];
     for (const SocketAddress& address : std::span(addresses, count)) {
-        FcServer* server = FindServer(address);
+        FcServer* server = FindOrCreateServer(address);
         server->list = host.list;
         s_line->lists[host.list].InsertLast(server);
     }
@@ -208,9 +211,16 @@ void LookUpHosts() {
 // Receiving.
 
 bool OnState(FcServer& server, ByteCursor body) {
-    uint32_t words[7];
-    if (!ByteCursorTake(body, words)) return false;
-    uint32_t list = words[1], program = words[6] ? words[6] : words[2];
+    struct {
+        uint32_t unused;
+        uint32_t dependencyListId;
+        uint32_t clientProgramId;
+        uint32_t unused2[3];
+        uint32_t preferredProgramId;  // replaces clientProgramId; 0: none
+    } state;
+    if (!ByteCursorTake(body, state)) return false;
+    const uint32_t list = state.dependencyListId;
+    const uint32_t program = state.preferredProgramId ? state.preferredProgramId : state.clientProgramId;
     if (list && !FcIsServed({list, kFcDependencyList})) return false;
     if (program && !FcIsServed({program, kFcClientProgram})) return false;
     server.connection->dependencyListId = list;
@@ -233,7 +243,8 @@ bool OnFileData(FcConnection& connection, ByteCursor body, Entry& entry) {
         entry.Enter();
         if (!isWanted) return false;
     }
-    connection.Confirm(!s_line->isBusy && !download.fileId);
+    const bool isLast = !s_line->isBusy && !download.fileId;
+    connection.Confirm(isLast);
     return true;
 }
 
@@ -284,8 +295,10 @@ bool OnData(FcServer& server, ByteCursor& data, Entry& entry) {
 
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner) {
     Entry entry;
+    // The record of a connection attempt names the server. A socket that is open keeps it in `owner`.
     if (code == SocketCode::kConnected) owner = record->connect.user;
-    auto& server = *reinterpret_cast<FcServer*>(code == SocketCode::kFailed ? record->connect.user : owner);
+    const UserWord user = code == SocketCode::kFailed ? record->connect.user : owner;
+    auto& server = *reinterpret_cast<FcServer*>(user);
     switch (code) {
         case SocketCode::kConnected:
             server.isConnecting = false;
@@ -305,7 +318,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
             server.hasFailed = true;
             break;
         case SocketCode::kClosed:
-            server.hasFailed = !server.latency && !server.connection->isClosing;
+            server.hasFailed = !server.latency && !server.connection->isClosing;  // closed by the server, before use
             Drop(server);
             server.connection.reset();
             SocketDestroy(socket);
@@ -345,7 +358,8 @@ int32_t OnTimer(UserWord) {
     }
     FcConnection& connection = *s_line->current->connection;
     if (now - connection.lastActive >= kKeepAliveMs) connection.SendKeepAlive();
-    if (now - connection.lastReceived >= (s_line->isBusy ? kBusySilenceMs : kIdleSilenceMs)) {
+    const uint32_t maxSilenceMs = s_line->isBusy ? kBusySilenceMs : kIdleSilenceMs;
+    if (now - connection.lastReceived >= maxSilenceMs) {
         LogPrintf(kLogProblem, "File server: silent for too long");
         Close(*s_line->current);
         Choose();
@@ -353,10 +367,10 @@ int32_t OnTimer(UserWord) {
     return kTickMs;
 }
 
+FcConnection* CurrentConnection() { return s_line && s_line->current ? s_line->current->connection.get() : nullptr; }
+
 // Returns the current connection if it still has this number.
-FcConnection* FindConnection(uint32_t number) {
-    return s_line && s_line->current && number == s_connection ? s_line->current->connection.get() : nullptr;
-}
+FcConnection* FindConnection(uint32_t number) { return number == s_connection ? CurrentConnection() : nullptr; }
 
 // Whether all sockets and look-ups have ended. Until then, they still use s_line.
 bool IsQuiet() {
@@ -401,7 +415,7 @@ void FcSrvStop() {
 
 FcSrvCurrent FcSrvGetCurrent() {
     OsLockGuard hold(s_lock);
-    FcConnection* connection = FindConnection(s_connection);
+    FcConnection* connection = CurrentConnection();
     if (!connection) return {};
     return {s_connection, connection->clientProgramId, connection->dependencyListId};
 }
@@ -438,7 +452,8 @@ void FcSrvSetBusy(bool isBusy) {
     OsLockGuard hold(s_lock);
     if (!s_line) return;
     s_line->isBusy = isBusy;
-    FcConnection* connection = FindConnection(s_connection);
+    FcConnection* connection = CurrentConnection();
+    // The time without requests doesn't count towards kBusySilenceMs.
     if (isBusy && connection) connection->lastReceived = connection->lastActive = ExeTimeMs();
 }
 
@@ -446,7 +461,7 @@ void FcSrvSetMode(bool sparesLine) {
     OsLockGuard hold(s_lock);
     if (!s_line) return;
     s_line->sparesLine = sparesLine;
-    if (FcConnection* connection = FindConnection(s_connection)) connection->SetMode(sparesLine);
+    if (FcConnection* connection = CurrentConnection()) connection->SetMode(sparesLine);
 }
 
 FcSrvTransfer FcSrvGetTransfer() {

@@ -1,5 +1,7 @@
 #include "Net/File/FcStream.h"
 
+#include <cstddef>
+
 #include "Platform/ExeSocket.h"
 
 namespace {
@@ -17,7 +19,7 @@ FcStream::Event FcStream::Next(ByteCursor& data, FcMessage& message) {
         if (!ByteCursorTake(rest, header)) return Event::kNeedsMore;
         if (header.sequence == uint8_t(m_sequence + 1)) {
             ++m_sequence;
-            return Event::kNewSequence;
+            return Event::kNewSequence;  // the next call returns the message itself
         }
         if (header.sequence != m_sequence) return Event::kBroken;
         if (header.size < sizeof header || header.size > kMaxMessage) return Event::kBroken;
@@ -37,7 +39,7 @@ FcStream::Event FcStream::Next(ByteCursor& data, FcMessage& message) {
     if (m_large.Count() < m_largeSize) return Event::kNeedsMore;
     m_largeSize = 0;
     ByteCursor whole = {m_large.Data(), m_large.Count()};
-    message = {whole[1], whole.subspan(sizeof(FcMessageHeader))};
+    message = {whole[offsetof(FcMessageHeader, type)], whole.subspan(sizeof(FcMessageHeader))};
     return Event::kMessage;
 }
 
