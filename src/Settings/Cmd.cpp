@@ -86,7 +86,8 @@ private:
             bool isQuoted = text[0] == u'"';
             if (isQuoted) text.remove_prefix(1);
             std::u16string_view word = text.substr(0, isQuoted ? text.find(u'"') : text.find_first_of(kWordBreaks));
-            text.remove_prefix(std::min(text.size(), word.size() + isQuoted));
+            text.remove_prefix(word.size());
+            if (isQuoted && !text.empty()) text.remove_prefix(1);  // the closing quote
             if (!Word(word, depth)) return false;
         }
     }
@@ -97,14 +98,16 @@ private:
             m_waiting = nullptr;
             return true;
         }
-        if ((word.starts_with(u'-') || word.starts_with(u'/')) && Options(word)) return true;
+        const bool looksLikeOption = word.starts_with(u'-') || word.starts_with(u'/');
+        if (looksLikeOption && Options(word)) return true;  // after an error, the word still counts as an argument
         if (word.starts_with(u'@')) return ResponseFile(std::u16string(word.substr(1)), depth + 1);
         if (m_taken < m_parser.positionals.size()) {
             SetValue(*m_parser.positionals[m_taken++], word);
             return true;
         }
         std::u16string copy(word);
-        return (m_onExtraWord && m_onExtraWord(copy.c_str(), m_user)) || Fail(CmdError::kTooMany, copy);
+        const bool isAccepted = m_onExtraWord && m_onExtraWord(copy.c_str(), m_user);
+        return isAccepted || Fail(CmdError::kTooMany, copy);
     }
 
     bool ResponseFile(const std::u16string& name, int depth) {
@@ -147,9 +150,9 @@ private:
                     SetValue(*option, part);
                 return true;
             }
-            bool hasSign = word.starts_with(u'+') || word.starts_with(u'-');
-            SetValue(*option, word.substr(0, hasSign));
-            word.remove_prefix(hasSign);
+            const size_t signSize = word.starts_with(u'+') || word.starts_with(u'-') ? 1 : 0;
+            SetValue(*option, word.substr(0, signSize));
+            word.remove_prefix(signSize);
         }
     }
 
@@ -161,6 +164,7 @@ private:
         return compare(rest.data(), text.data(), rest.size()) == 0;
     }
 
+    // Finds the option with the longest name that `text` begins with, and removes this name from `text`.
     Entry* MatchName(std::u16string_view& text) {
         Entry* best = nullptr;
         for (Entry& entry : m_parser.entries)
@@ -171,14 +175,16 @@ private:
     }
 
     // "sndasiofastbuf" means sndasio and sndfastbuf: a name may leave out the beginning that it shares with the one
-    // before.
+    // before. Tries the longest shared beginning first.
     Entry* MatchContinuation(std::u16string_view& text, const Entry& before) {
         for (size_t shared = before.name.size() + 1; shared--;) {
             Entry* best = nullptr;
-            for (Entry& entry : m_parser.entries)
-                if (entry.name.size() > shared && entry.name.substr(0, shared) == before.name.substr(0, shared) &&
-                    Fits(entry, shared, text) && (!best || entry.name.size() >= best->name.size()))
+            for (Entry& entry : m_parser.entries) {
+                const bool sharesBeginning =
+                    entry.name.size() > shared && entry.name.substr(0, shared) == before.name.substr(0, shared);
+                if (sharesBeginning && Fits(entry, shared, text) && (!best || entry.name.size() >= best->name.size()))
                     best = &entry;
+            }
             if (!best) continue;
             text.remove_prefix(best->name.size() - shared);
             return best;
@@ -222,7 +228,8 @@ private:
 std::u16string_view SkipProgram(std::u16string_view line) {
     bool isQuoted = line.starts_with(u'"');
     size_t end = isQuoted ? line.find(u'"', 1) : line.find_first_of(kWordBreaks);
-    return end == line.npos ? std::u16string_view() : line.substr(end + isQuoted);
+    if (end == line.npos) return {};
+    return line.substr(isQuoted ? end + 1 : end);
 }
 
 }  // namespace

@@ -42,8 +42,9 @@ constexpr CmdRow kTable[] = {
     {u"windowed", kParamWindowed},
 };
 
-constexpr uint32_t kFirstString = 34, kStringCount = 12;
-constexpr uint32_t kFirstInt = 46, kIntCount = 3;
+// The ids of strings follow those of flags, and numbers come last. A few ids aren't in use.
+constexpr uint32_t kFirstString = kParamFlagCount, kStringCount = 12;
+constexpr uint32_t kFirstInt = kFirstString + kStringCount, kIntCount = 3;
 
 bool s_isParsed = false;
 uint32_t s_flags[kParamFlagCount];

@@ -157,7 +157,7 @@ enum PrefWindowFlags : uint32_t {
 };
 struct PrefWindowRecord {
     uint32_t flags;
-    float x1, y1, x2, y2;
+    float x1, y1, x2, y2;  // the left, top, right and bottom edge, measured as in FramePlacement
 };
 PrefWindowRecord PrefGetWindow(uint32_t window);
 void PrefSetWindow(uint32_t window, const PrefWindowRecord& record);

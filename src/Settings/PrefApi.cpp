@@ -25,6 +25,7 @@ uint32_t Checked(uint32_t index, uint32_t count) {
     return index;
 }
 
+// Returns the number of values if this one isn't allowed.
 uint32_t PositionOf(uint32_t index, int32_t value) {
     std::span<const int8_t> values = PrefEnumGetDef(index).values;
     return uint32_t(std::ranges::find(values, value) - values.begin());
@@ -225,7 +226,7 @@ constexpr struct {
 }  // namespace
 
 FramePlacement PrefWindowToFrame(const PrefWindowRecord& record) {
-    FramePlacement placement{0, record.x1, record.y2, record.x2, record.y1};
+    FramePlacement placement{.flags = 0, .left = record.x1, .bottom = record.y2, .right = record.x2, .top = record.y1};
     for (const auto& flag : kPlacementFlags)
         if (record.flags & flag.window) placement.flags |= flag.frame;
     return placement;
@@ -252,12 +253,13 @@ uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize)
 
 PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
     constexpr uint32_t kReflects = 0x100, kHasShaders = 0x8000, kRendersToTextures = 0x800000;
-    uint32_t caps, memory, class0 = 1, class1 = 1;
+    uint32_t caps, memory;
+    uint32_t effectRating = 1, shadowRating = 1;  // 0 (weak) to 2 (strong), see DxCompat::classes
     if (adapter == PrefAdapter::kInUse) {
         caps = GrDeviceGetSetting(nullptr, GrDevSetting::kCaps);
         memory = GrDeviceGetSetting(nullptr, GrDevSetting::kVideoMemory);
-        class0 = GrDeviceGetSetting(nullptr, GrDevSetting::kAdapterClass0);
-        class1 = GrDeviceGetSetting(nullptr, GrDevSetting::kAdapterClass1);
+        effectRating = GrDeviceGetSetting(nullptr, GrDevSetting::kAdapterClass0);
+        shadowRating = GrDeviceGetSetting(nullptr, GrDevSetting::kAdapterClass1);
     } else if (GrAdapterInfo info; GrDeviceQueryAdapter(GrBackEndKind::kChoose, 0, info)) {
         caps = info.caps;
         memory = info.videoMemory;
@@ -266,16 +268,16 @@ PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
         memory = 256 << 20;
     }
     auto has = [caps](uint32_t bits) { return (caps & bits) == bits; };
-    uint32_t megabytes = (memory >> 20) + (memory >> 19 & 1);
+    uint32_t megabytes = (memory >> 20) + (memory >> 19 & 1);  // rounded
 
     PrefGraphics result{};
-    if (has(kReflects) && megabytes >= 32) result.reflections = class1 < 1 ? 1 : class1 < 2 ? 2 : 3;
+    if (has(kReflects) && megabytes >= 32) result.reflections = shadowRating < 1 ? 1 : shadowRating < 2 ? 2 : 3;
     result.terrainQuality = 1;
-    if (has(kReflects) && megabytes >= 16 && (class0 || class1))
+    if (has(kReflects) && megabytes >= 16 && (effectRating || shadowRating))
         result.terrainQuality = megabytes > 32 && has(kHasShaders) ? 3 : 2;
-    result.shadowQuality = megabytes > 32 && class1 >= 1 ? 2 : 1;
+    result.shadowQuality = megabytes > 32 && shadowRating >= 1 ? 2 : 1;
     result.textureLod = megabytes <= 8 ? 2 : megabytes <= 16 ? 1 : 0;
-    result.postProcess = has(kHasShaders | kRendersToTextures) && megabytes >= 64 && class0 >= 1;
-    result.forcedFiltering = has(kHasShaders | kRendersToTextures) && class0 >= 2;
+    result.postProcess = has(kHasShaders | kRendersToTextures) && megabytes >= 64 && effectRating >= 1;
+    result.forcedFiltering = has(kHasShaders | kRendersToTextures) && effectRating >= 2;
     return result;
 }

@@ -64,9 +64,10 @@ bool ReadFlags(PrefScope scope, ByteCursor& cursor) {
     if (!ByteCursorTake(cursor, size) || !ByteCursorTakeBytes(cursor, size, present) ||
         !ByteCursorTakeBytes(cursor, size, set))
         return false;
-    for (uint32_t id = 0; id < 8u * size; ++id)
-        if (uint32_t flag = HasId(present, id) ? FindFlag(scope, id) : kNoIndex; flag != kNoIndex)
-            PrefApplyFlag(flag, HasId(set, id));
+    for (uint32_t id = 0; id < 8u * size; ++id) {
+        if (!HasId(present, id)) continue;
+        if (uint32_t flag = FindFlag(scope, id); flag != kNoIndex) PrefApplyFlag(flag, HasId(set, id));
+    }
     return true;
 }
 
@@ -124,10 +125,10 @@ bool ReadStrings(PrefScope scope, ByteCursor& cursor) {
     return true;
 }
 
-// Writes a number in 4, 8, 16 or 32 bits, after two bits that say how many.
+// Writes a number in 4, 8, 16 or 32 bits, after two bits that say how many. The highest of 4, 8 or 16 bits is always 0.
 void WriteNumber(BitWriter& writer, uint32_t number) {
-    const uint32_t highest = MathLog2Floor(number);
-    const uint32_t width = highest <= 2 ? 0 : highest <= 6 ? 1 : highest <= 14 ? 2 : 3;
+    const uint32_t highestBit = MathLog2Floor(number);
+    const uint32_t width = highestBit <= 2 ? 0 : highestBit <= 6 ? 1 : highestBit <= 14 ? 2 : 3;
     BitWriterWrite(writer, 2, width);
     BitWriterWrite(writer, 4u << width, number);
 }
@@ -168,6 +169,8 @@ bool ReadValues(PrefScope scope, ByteCursor& cursor) {
 
 // If one of these flags is set in a window's entry, the Pair for this axis takes two bytes instead of four.
 constexpr uint8_t kCompactX = 0x20, kCompactY = 0x40;
+// The edges of the screen to which a window keeps its distance. They are stored one bit lower than in PrefWindowFlags.
+constexpr uint8_t kStoredEdges = 0x1E;
 // The place and the extent of a window along one axis.
 struct Pair {
     int32_t place;
@@ -175,7 +178,8 @@ struct Pair {
 };
 
 // The window keeps its distance to the left or top edge of the screen (`isNear`), to the right or bottom edge
-// (`isFar`), or to neither.
+// (`isFar`), or to neither. In the last case, `start` and `end` are measured from the middle of the screen outwards, so
+// their sum is the extent.
 Pair ToPair(float start, float end, bool isNear, bool isFar) {
     int32_t from = MathRoundInt(start), to = MathRoundInt(end);
     Pair pair = isNear ? Pair{from, to - from} : isFar ? Pair{to, from - to} : Pair{from, from + to};
@@ -196,6 +200,7 @@ void FromPair(Pair pair, float& start, float& end, bool isNear, bool isFar) {
     }
 }
 
+// The limits are a little narrower than those of the two bytes.
 bool IsCompact(Pair pair) { return pair.extent < 255 && pair.place >= -126 && pair.place <= 126; }
 
 void WritePair(Array<uint8_t>& out, Pair pair) {
@@ -241,8 +246,10 @@ void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
         const PrefWindowRecord window = PrefGetWindow(FindWindow(scope, id));
         Pair x = ToPair(window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
         Pair y = ToPair(window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
-        out.Add(uint8_t((window.flags & kPrefWindowOpen) | (window.flags >> 1 & 0x1E) | (IsCompact(x) ? kCompactX : 0) |
-                        (IsCompact(y) ? kCompactY : 0)));
+        auto bits = uint8_t((window.flags & kPrefWindowOpen) | (window.flags >> 1 & kStoredEdges));
+        if (IsCompact(x)) bits |= kCompactX;
+        if (IsCompact(y)) bits |= kCompactY;
+        out.Add(bits);
         WritePair(out, x);
         WritePair(out, y);
     }
@@ -259,7 +266,7 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
         if (!ByteCursorTake(cursor, bits) || !ReadPair(cursor, bits & kCompactX, x) ||
             !ReadPair(cursor, bits & kCompactY, y))
             return false;
-        PrefWindowRecord window{(bits & kPrefWindowOpen) | uint32_t(bits & 0x1E) << 1};
+        PrefWindowRecord window{(bits & kPrefWindowOpen) | uint32_t(bits & kStoredEdges) << 1};
         FromPair(x, window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
         FromPair(y, window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
         // The format has no bit for kPrefWindowByForm. Instead, a window has this flag if its place consists of zeros.

@@ -111,6 +111,7 @@ uint32_t CheckAudioLanguage(uint32_t language) {
     return LangIsValid(language) ? language : LangPickValid(uint32_t(OsLocaleLanguage()));
 }
 
+// A stored number that isn't in the mapping is read as the default.
 constexpr PrefMapping kPartySort[] = {{1, 0}, {0, 1}};
 constexpr PrefMapping kRarity[] = {{2, 2}, {0, 0}, {1, 1}};
 constexpr PrefMapping kSortMethod[] = {{0, 0}, {1, 1}, {2, 2}, {3, 7}, {4, 3}, {5, 4}, {6, 5}, {7, 6}};
@@ -156,6 +157,7 @@ constexpr PrefValueDef kValues[] = {
 };
 static_assert(std::size(kValues) == kPrefValueCount);
 
+// {kSmall, 3} stands for the first 3 values.
 constexpr int8_t kSmall[] = {0, 1, 2, 3, 4}, kScales[] = {-1, 0, 1, 2};
 constexpr PrefEnumDef kEnums[] = {
     {u"CharSortOrder", {kSmall, 3}}, {u"MultiSample", kSmall},

@@ -18,7 +18,7 @@ struct PrefMapping {
     uint32_t stored;
 };
 struct PrefValueDef {
-    const char16_t* name;
+    const char16_t* name;  // only used in PrefScope::kLocal, where preferences are stored by name
     uint8_t id;
     PrefScope scope = PrefScope::kLocal;
     bool isStrict = false;  // a value out of range is fatal, because only a bug can set it

@@ -52,7 +52,9 @@ void PrefScheduleSave(PrefScope scope, PrefUrgency urgency) {
     SaveState& save = SaveOf(scope);
     const uint32_t now = TimeGetMs(), delay = kDelayMs[uint32_t(urgency)];
     if (!save.isPending) save = {true, now, now + delay};
-    if (int32_t(save.firstChange + delay - save.due) < 0) save.due = save.firstChange + delay;
+    const uint32_t latest = save.firstChange + delay;
+    const bool isSooner = int32_t(latest - save.due) < 0;  // right even if the clock has wrapped
+    if (isSooner) save.due = latest;
     EvtTimerRemove(OnTimer, UserWord(scope));
     EvtTimerAdd(OnTimer, UserWord(scope), float(std::max(int32_t(save.due - now), 0)) / 1000);
 }
@@ -102,9 +104,12 @@ void PrefLoadLocal() {
                 PrefApplyFlag(i, read(def.name, PrefGetFlag(i)));
         for (uint32_t i = 0; i < kPrefEnumCount; ++i)
             PrefApplyEnum(i, read(PrefEnumGetDef(i).name, PrefGetEnumPosition(i)));
-        for (uint32_t i = 0; i < kPrefValueCount; ++i)
-            if (const PrefValueDef& def = PrefValueGetDef(i); def.scope == PrefScope::kLocal)
-                PrefApplyValue(i, PrefValueFromStored(i, read(def.name, PrefValueToStored(i, PrefGetValue(i)))));
+        for (uint32_t i = 0; i < kPrefValueCount; ++i) {
+            const PrefValueDef& def = PrefValueGetDef(i);
+            if (def.scope != PrefScope::kLocal) continue;
+            const uint32_t stored = read(def.name, PrefValueToStored(i, PrefGetValue(i)));
+            PrefApplyValue(i, PrefValueFromStored(i, stored));
+        }
         for (uint32_t i = 0; i < kPrefStringCount; ++i)
             if (const PrefStringDef& def = PrefStringGetDef(i); def.scope == PrefScope::kLocal)
                 PrefApplyString(i, ProfileGetString(profile, kSection, def.name, PrefGetString(i)));

@@ -24,7 +24,7 @@ bool CopyList(ByteCursor& cursor, size_t entrySize, Array<uint8_t>& out) {
     return !cursor.empty() && Copy(cursor, 1 + cursor[0] * entrySize, out);
 }
 
-// How many bytes of a window's entry follow its flags.
+// How many bytes of a window's entry follow its flags. With 0x20 and 0x40, the x and the y axis take two bytes less.
 size_t PlaceSize(uint8_t flags) { return 8 - (flags & 0x20 ? 2 : 0) - (flags & 0x40 ? 2 : 0); }
 
 // Converts the contents of a section. Returns false if they can't be read.
@@ -53,7 +53,7 @@ bool Upgrade(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
 
 bool RaiseVersion(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     out.Append(blob);
-    ++out[0];
+    ++out[0];  // the low byte of the version
     return true;
 }
 
@@ -63,15 +63,15 @@ bool Account1(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     if (letter == 'k') return CopyList(cursor, 2, out);
     uint16_t flags;
     if (letter != 'f' || !ByteCursorTake(cursor, flags)) return false;
-    Add(out, uint16_t(0x78));  // the mask: the blob has the ids 3 to 6
-    Add(out, uint16_t((flags & 0x38) | (~flags & 0x40)));
+    Add(out, uint16_t(0x78));                              // the mask: the blob has the ids 3 to 6
+    Add(out, uint16_t((flags & 0x38) | (~flags & 0x40)));  // id 6 now means the opposite
     return true;
 }
 
 bool Account2(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     if (letter == 'k') return CopyList(cursor, 2, out);
     if (letter != 'f') return false;
-    out.Add(uint8_t(2));
+    out.Add(uint8_t(2));  // the size of each mask
     return Copy(cursor, 4, out);
 }
 
@@ -106,7 +106,7 @@ bool Character2(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     if (!ByteCursorTake(cursor, version) || !ByteCursorTake(cursor, flags) || cursor.size() / 2 > 255) return false;
     Add(out, uint16_t(version + 1));
     out.Add(uint8_t('f'));
-    Add(out, uint16_t((flags & 7) << 3));
+    Add(out, uint16_t((flags & 7) << 3));  // ids 3 to 5
     const size_t keys = cursor.size() / 2;
     if (keys == 0) return true;
     out.Add(uint8_t('k'));
@@ -118,7 +118,7 @@ bool Character3(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     if (letter == 'k') return CopyList(cursor, 2, out);
     uint16_t flags;
     if (letter != 'f' || !ByteCursorTake(cursor, flags)) return false;
-    Add(out, flags);
+    Add(out, flags);  // the mask: the blob only has the flags that are set
     Add(out, flags);
     return true;
 }
@@ -128,11 +128,14 @@ bool Character4(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     Array<uint8_t> dropped;
     uint8_t count;
     switch (letter) {
-        case 'f': out.Add(uint8_t(2)); return Copy(cursor, 4, out);
+        case 'f':
+            out.Add(uint8_t(2));  // the size of each mask
+            return Copy(cursor, 4, out);
         case 'k': return CopyList(cursor, 2, dropped);
         case 'w':
             if (!ByteCursorTake(cursor, count)) return false;
             for (; count; --count)
+                // A window's entry is its id, its flags and its place.
                 if (cursor.size() < 2 || !Copy(cursor, 2 + PlaceSize(cursor[1]), dropped)) return false;
             return true;
         default: return false;

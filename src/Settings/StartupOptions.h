@@ -4,7 +4,7 @@
 #include "Base/rtl/Types.h"
 
 struct StartupOptionsBlock {
-    uint32_t options;
+    uint32_t options;  // always 0
     uint32_t soundEax;
     uint32_t soundOptimizeStereo;
     char16_t email[256];
