@@ -132,7 +132,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
 }
 
 int32_t OnTimer(UserWord) {
-    if (s_store.isRunning.exchange(true)) return 1;
+    if (s_store.isRunning.exchange(true)) return 1;  // the game thread is storing a file: try again in 1 ms
     Pass pass = RunPass(s_store.timerQueue, false);
     FcPump(pass == Pass::kStored);
     s_store.isRunning = false;

@@ -90,7 +90,7 @@ void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
     Array<Step> steps;
     OsLockGuard hold(s_list.lock);
     uint32_t expansion = ++s_list.expansions;
-    for (uint32_t i = files.Count(); i--;)
+    for (uint32_t i = files.Count(); i--;)  // backwards, so that the first file is on top
         if (Record* record = s_list.byBaseId.Find(files[i].baseId)) steps.Add(Step{record, false});
     files.Clear();
 
