@@ -29,10 +29,10 @@ MixerPaths PathsOf(const EaxBuffer3& eax) {
     const float obstructed = float(eax.obstruction), excluded = float(eax.exclusion);
     const float occluded = float(eax.occlusion) * eax.occlusionDirectRatio;
     const float roomOccluded = float(eax.occlusion) * eax.occlusionRoomRatio;
-    return {MixerGainOfMb(direct + obstructed * eax.obstructionLfRatio + occluded * eax.occlusionLfRatio),
-            MixerGainOfMb(direct + float(eax.directHf) + obstructed + occluded),
-            MixerGainOfMb(room + excluded * eax.exclusionLfRatio + roomOccluded * eax.occlusionLfRatio),
-            MixerGainOfMb(room + float(eax.roomHf) + excluded + roomOccluded)};
+    return {.directLow = MixerGainOfMb(direct + obstructed * eax.obstructionLfRatio + occluded * eax.occlusionLfRatio),
+            .directHigh = MixerGainOfMb(direct + float(eax.directHf) + obstructed + occluded),
+            .roomLow = MixerGainOfMb(room + excluded * eax.exclusionLfRatio + roomOccluded * eax.occlusionLfRatio),
+            .roomHigh = MixerGainOfMb(room + float(eax.roomHf) + excluded + roomOccluded)};
 }
 
 template <class Properties>
@@ -110,10 +110,10 @@ public:
         return Has(kDsPrimary) && format == GetFormat() ? kDsOk : kDsFailed;
     }
     DsResult GetStatus(bool& isPlaying) override {
-        return Control(0, [&] { isPlaying = m_voice.IsPlaying(); });
+        return Control(kAnyBuffer, [&] { isPlaying = m_voice.IsPlaying(); });
     }
     DsResult GetCurrentPosition(uint32_t& bytes) override {
-        return Control(0, [&] { bytes = m_voice.BytePosition(); });
+        return Control(kAnyBuffer, [&] { bytes = m_voice.BytePosition(); });
     }
     DsResult Lock(uint32_t offset, uint32_t bytes, HostAudioRange& range) override {
         std::optional<HostAudioRange> locked = m_voice.buffer->Range(offset, bytes);
@@ -121,11 +121,11 @@ public:
         return locked ? kDsOk : kDsFailed;
     }
     DsResult Unlock(const HostAudioRange&) override {
-        return Control(0, [] {});  // taking the lock lets the mixer's thread see the new samples
+        return Control(kAnyBuffer, [] {});  // taking the lock lets the mixer's thread see the new samples
     }
     DsResult Restore() override { return kDsOk; }
     DsResult Play(bool isLooping) override {
-        return Control(0, [&] {
+        return Control(kAnyBuffer, [&] {
             m_voice.passesLeft = isLooping ? kMixerForEver : 0;
             if (Has(kDsPrimary) || m_voice.IsPlaying()) return;
             // A sound that starts gets its new place immediately. Otherwise, it would begin at its old place.
@@ -138,7 +138,8 @@ public:
     }
     DsResult SetPan(int32_t mb) override {
         return Control(kDsPan, [&] {
-            m_voice.pan = {MixerGainOfMb(float(-std::max(mb, 0))), MixerGainOfMb(float(std::min(mb, 0)))};
+            const int32_t left = -std::max(mb, 0), right = std::min(mb, 0);  // levels; the louder side has 0
+            m_voice.pan = {MixerGainOfMb(float(left)), MixerGainOfMb(float(right))};
         });
     }
     DsResult SetFrequency(uint32_t hz) override {
@@ -155,11 +156,13 @@ private:
     bool QuerySupport(EaxSet set) override { return set == EaxSet::kListener3 || set == EaxSet::kBuffer3; }
     DsResult Set(EaxSet set, const void* all, size_t size) override {
         if (auto room = Read<EaxListener3>(all, size); room && set == EaxSet::kListener3)
-            return Control(0, [&] { m_mixer.reverb.SetRoom(RoomOf(*room)); });
+            return Control(kAnyBuffer, [&] { m_mixer.reverb.SetRoom(RoomOf(*room)); });
         if (auto paths = Read<EaxBuffer3>(all, size); paths && set == EaxSet::kBuffer3)
-            return Control(0, [&] { m_voice.paths = PathsOf(*paths); });
+            return Control(kAnyBuffer, [&] { m_voice.paths = PathsOf(*paths); });
         return kDsFailed;
     }
+
+    static constexpr uint32_t kAnyBuffer = 0;  // for Control: the change needs no flags
 
     bool Has(uint32_t flags) const { return (m_flags & flags) == flags; }
     // Makes a change, or fails if the buffer was created without the flags for it.

@@ -33,12 +33,13 @@ uint32_t s_capturedBytes;
 void WriteWaveHeader() {
     constexpr HostWaveFormat kFormat = HostWaveFormat::Pcm16(2, kHostAudioRate);
     constexpr uint32_t kFormatBytes = offsetof(HostWaveFormat, extraSize);
+    constexpr uint32_t kTagBytes = 20;  // the tags and sizes after the file's own size
     auto writeChunk = [](const char* tags, uint32_t size) {
         std::fputs(tags, s_capture);
         std::fwrite(&size, sizeof size, 1, s_capture);
     };
     std::rewind(s_capture);
-    writeChunk("RIFF", 20 + kFormatBytes + s_capturedBytes);
+    writeChunk("RIFF", kTagBytes + kFormatBytes + s_capturedBytes);
     writeChunk("WAVEfmt ", kFormatBytes);
     std::fwrite(&kFormat, kFormatBytes, 1, s_capture);
     writeChunk("data", s_capturedBytes);
@@ -119,9 +120,9 @@ bool HostAudioCapture(const char* path) {
     auto hold = Mixer::Get().Lock();
     bool isWritten = true;
     if (s_capture) {
-        WriteWaveHeader();
-        isWritten = !std::ferror(s_capture);
-        isWritten &= std::fclose(s_capture) == 0;
+        WriteWaveHeader();  // again, now that the size is known
+        const bool hasFailed = std::ferror(s_capture);
+        isWritten = std::fclose(s_capture) == 0 && !hasFailed;
         s_capture = nullptr;
     }
     if (!path) return isWritten;

@@ -28,7 +28,7 @@ struct HostWaveFormat {
     }
     bool operator==(const HostWaveFormat&) const = default;
 
-    uint16_t tag;
+    uint16_t tag;  // 1: PCM
     uint16_t channels;
     uint32_t rate;
     uint32_t bytesPerSecond;

@@ -26,7 +26,7 @@ Heard Hear(const MixerVoice& voice, const MixerListener& listener) {
     const float reached = 1 / (1 + listener.rolloff * beyond / nearest), gain = voice.gain * reached;
     const Vec3 right = Vec3Cross(listener.top, listener.front);
     float side = Vec3Dot(right, way) / (Vec3Length(right) * distance);
-    side = std::isfinite(side) ? std::clamp(side, -1.f, 1.f) : 0;
+    side = std::isfinite(side) ? std::clamp(side, -1.f, 1.f) : 0;  // 0: the voice is where the listener is
     return {{gain * std::min(1.f, std::sqrt(1 - side)), gain * std::min(1.f, std::sqrt(1 + side))},
             voice.gain * std::sqrt(reached)};  // reverb fades less with distance than direct sound does
 }
@@ -38,18 +38,20 @@ size_t Resample(MixerVoice& voice, std::span<StereoFrame> out) {
     const int16_t* samples = voice.buffer->samples.data();
     const uint32_t frames = voice.buffer->Frames();
     const uint64_t end = uint64_t(frames) << 32;
-    const auto step = uint64_t(double(std::fmin(std::fmax(voice.rate, 100.f), 4e5f)) / kHostAudioRate * kOneFrame);
+    const float rate = std::fmin(std::fmax(voice.rate, 100.f), 4e5f);
+    const auto step = uint64_t(double(rate) / kHostAudioRate * kOneFrame);
     uint64_t position = voice.position;
     size_t done = 0;
     while (done < out.size() && position < end) {
         const auto at = uint32_t(position >> 32);
-        const uint32_t next = at + 1 < frames ? at + 1 : voice.passesLeft ? 0 : at;
+        uint32_t next = at + 1;
+        if (next == frames) next = voice.passesLeft ? 0 : at;
         const float share = float(uint32_t(position)) / kOneFrame;
         auto between = [&](uint32_t channel) {
             float from = samples[at * kChannels + channel];
             return from + share * (samples[next * kChannels + channel] - from);
         };
-        out[done++] = {between(0), between(kChannels - 1)};
+        out[done++] = {between(0), between(kChannels - 1)};  // mono: the same twice
         position += step;
         if (position >= end && voice.passesLeft) {
             position %= end;
@@ -68,10 +70,11 @@ size_t Resample(MixerVoice& voice, std::span<StereoFrame> out) {
 // place need this, and these are mono.
 void FollowPaths(MixerVoice& voice, float roomGain, std::span<StereoFrame> frames, float* sent) {
     const MixerPaths& paths = voice.paths;
-    for (StereoFrame& frame : frames) {
-        const float low = voice.tone.Low(frame.left + 1e-12f), high = frame.left - low;
-        *sent++ += roomGain * (low * paths.roomLow + high * paths.roomHigh);
-        frame.left = frame.right = low * paths.directLow + high * paths.directHigh;
+    for (size_t i = 0; i < frames.size(); ++i) {
+        const float sample = frames[i].left;
+        const float low = voice.tone.Low(sample + kHum), high = sample - low;
+        sent[i] += roomGain * (low * paths.roomLow + high * paths.roomHigh);
+        frames[i].left = frames[i].right = low * paths.directLow + high * paths.directHigh;
     }
 }
 
@@ -111,8 +114,9 @@ void Mixer::MixBlock(std::span<int16_t> out) {
     for (MixerVoice* voice : m_voices) {
         if (voice->isPaused) continue;
         std::span frames(scratch, count);
-        frames = frames.first(voice->buffer->format.channels == 1 ? Resample<1>(*voice, frames)
-                                                                  : Resample<2>(*voice, frames));
+        const bool isMono = voice->buffer->format.channels == 1;
+        const size_t length = isMono ? Resample<1>(*voice, frames) : Resample<2>(*voice, frames);
+        frames = frames.first(length);
         const Heard heard = Hear(*voice, listener);
         if (voice->paths != MixerPaths()) FollowPaths(*voice, heard.roomGain, frames, sent);
 

@@ -93,4 +93,4 @@ public:
 };
 std::string MixerOutputName();
 
-float MixerGainOfMb(float mb);  // -10000 and below: 0
+float MixerGainOfMb(float mb);  // `mb`: a level in millibels; -10000 and below: 0

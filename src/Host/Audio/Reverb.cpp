@@ -13,9 +13,9 @@ constexpr uint32_t kLineLengths[] = {1171, 1373, 1619, 1847, 2113, 2381, 2689, 3
 constexpr uint32_t kDiffuserLengths[] = {149, 401};
 constexpr uint32_t kEarlyLeft[] = {0, 467}, kEarlyRight[] = {191, 743};
 
-constexpr float kHum = 1e-12f;  // keeps a fading tail from becoming denormal numbers, which are slow
-
 uint32_t Frames(float seconds, float longest) { return uint32_t(std::clamp(seconds, 0.f, longest) * kHostAudioRate); }
+
+// Returns how much of the sound is left after so many frames. 0.001 is the level of -60 dB.
 float GainOfPass(uint32_t frames, float decayTime) {
     return std::pow(0.001f, float(frames) / kHostAudioRate / std::max(decayTime, 0.01f));
 }
@@ -34,10 +34,11 @@ void Reverb::SetRoom(const ReverbRoom& room) {
         m_lines[i].highGain = GainOfPass(kLineLengths[i], room.decayTime * room.highDecayRatio);
     }
     // This gain gives long and short tails the same energy.
-    float gain = m_lines[kLines / 2].lowGain;
+    float gain = m_lines[kLines / 2].lowGain;  // of a line of medium length
     m_tailGain = std::sqrt(1 - gain * gain) / 2;
 }
 
+// Blurs the sound with two all-pass filters, which keep its tone.
 float Reverb::Diffuse(float sample) {
     const float feedback = 0.6f * m_room.diffusion;
     for (size_t i = 0; i < m_diffusers.size(); ++i) {
@@ -55,14 +56,17 @@ StereoFrame Reverb::Tail(float sample) {
         heard[i] = line.tone.Shelve(line.delay.Ago(kLineLengths[i]), line.lowGain, line.highGain);
         sum += heard[i];
     }
-    // The feedback is a Householder reflection: each line feeds all lines, and no energy is gained or lost.
+    // The feedback is a Householder reflection, with the lines shifted by 3 places: each line feeds all lines, and no
+    // energy is gained or lost.
     for (uint32_t i = 0; i < kLines; ++i) m_lines[i].delay.Push(sample + heard[(i + 3) % kLines] - sum * 2 / kLines);
+    // Each side gets other lines, so that the tail sounds wide.
     return {heard[0] - heard[2] + heard[5] - heard[7], heard[1] - heard[3] + heard[4] - heard[6]};
 }
 
 void Reverb::AddTo(std::span<StereoFrame> mix, std::span<const float> sent) {
     if (m_room.level == 0) return;
-    const float early = m_room.earlyLevel * 0.7f, late = m_room.lateLevel * m_tailGain;
+    const float early = m_room.earlyLevel * 0.7f;  // two reflections at 0.7 have the energy of one at 1
+    const float late = m_room.lateLevel * m_tailGain;
     auto reflect = [&](const uint32_t(&taps)[2]) {
         return early * (m_input.Ago(m_earlyFrames + taps[0]) - m_input.Ago(m_earlyFrames + taps[1]));
     };

@@ -21,9 +21,14 @@ struct ReverbRoom {
     float diffusion = 1;
 };
 
+constexpr float kHum = 1e-12f;  // added to sounds that fade, to avoid denormal numbers, which are slow
+
 // Separates low from high frequencies at about 2 kHz, so that each can have its own level.
 struct ToneSplit {
-    float Low(float sample) { return low += 0.25f * (sample - low); }
+    float Low(float sample) {
+        low += 0.25f * (sample - low);
+        return low;
+    }
     float Shelve(float sample, float lowLevel, float highLevel) {
         float lows = Low(sample);
         return lows * lowLevel + (sample - lows) * highLevel;
@@ -34,18 +39,19 @@ struct ToneSplit {
 class Reverb {
 public:
     void SetRoom(const ReverbRoom& room);
-    void AddTo(std::span<StereoFrame> mix, std::span<const float> sent);
+    void AddTo(std::span<StereoFrame> mix, std::span<const float> sent);  // `sent`: the sound that enters the room
 
 private:
     class Delay {
     public:
         explicit Delay(uint32_t longest);
+        // Returns an earlier sample; 1: the latest.
         float Ago(uint32_t frames) const { return m_ring[(m_at - frames) & (m_ring.size() - 1)]; }
         void Push(float sample) { m_ring[m_at++ & (m_ring.size() - 1)] = sample; }
 
     private:
-        std::vector<float> m_ring;
-        uint32_t m_at = 0;
+        std::vector<float> m_ring;  // its size is a power of two
+        uint32_t m_at = 0;          // the number of samples so far; may wrap round
     };
     struct Line {
         Delay delay{4096};

@@ -61,7 +61,9 @@ public:
         std::shared_ptr<MixerBuffer> buffer = MixerBuffer::Create(format, bytes);
         if (!buffer) return KitSound::kNone;
         if (data) std::memcpy(buffer->samples.data(), data, buffer->Bytes());
-        return m_sounds.emplace(KitSound(++m_lastNumber), Sound{buffer, mode}).first->first;
+        const auto sound = KitSound(++m_lastNumber);
+        m_sounds.emplace(sound, Sound{buffer, mode});
+        return sound;
     }
     bool SoundLock(KitSound sound, uint32_t offset, uint32_t bytes, HostAudioRange& range) override {
         auto found = m_sounds.find(sound);
@@ -79,11 +81,13 @@ public:
     KitChannel PlaySound(KitSound sound, bool isPaused) override {
         auto found = m_sounds.find(sound);
         if (found == m_sounds.end()) return KitChannel::kNone;
+        const auto& [buffer, mode] = found->second;
         auto hold = m_mixer.Lock();
-        auto& [channel, voice] = *m_channels.emplace(KitChannel(++m_lastNumber), found->second.buffer).first;
+        const auto channel = KitChannel(++m_lastNumber);
+        MixerVoice& voice = m_channels.emplace(channel, buffer).first->second;
         voice.isPaused = isPaused;
-        voice.passesLeft = found->second.mode & kKitLoop ? kMixerForEver : 0;
-        if (found->second.mode & kKit3d) voice.place.emplace();
+        voice.passesLeft = mode & kKitLoop ? kMixerForEver : 0;
+        if (mode & kKit3d) voice.place.emplace();
         m_mixer.Play(voice);
         return channel;
     }
@@ -94,7 +98,7 @@ public:
         return With(channel, [&](MixerVoice& voice) { voice.isPaused = isPaused; });
     }
     bool ChannelIsPlaying(KitChannel channel) override {
-        return With(channel, [](MixerVoice&) {});
+        return With(channel, [](MixerVoice&) {});  // fails if the channel has ended
     }
     bool ChannelGetPosition(KitChannel channel, uint32_t& bytes) override {
         return With(channel, [&](MixerVoice& voice) { bytes = voice.BytePosition(); });
@@ -128,6 +132,7 @@ private:
         uint32_t mode;
     };
 
+    // Changes or reads a channel's voice. Returns false if the channel has ended.
     template <class Change>
     bool With(KitChannel channel, Change change) {
         auto hold = m_mixer.Lock();
