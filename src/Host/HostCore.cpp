@@ -21,6 +21,7 @@ constexpr int kMostLibraries = 1024;
 // The memory pages to write, sorted by address.
 class Pages {
 public:
+    // Adds the page that contains the address. Returns false if it can't be read, or if there is no room for it.
     bool Add(uint64_t address) {
         address &= ~(kPage - 1);
         uint64_t* end = m_pages + m_count;
@@ -39,7 +40,7 @@ private:
     uint64_t m_pages[4096];
     size_t m_count;
 };
-Pages s_pages;
+Pages s_pages;  // empty at first, as static memory is 0
 
 void AddStack(const HostRegisters& registers) {
     for (uint64_t at = registers.sp; at < registers.sp + kMostStack && s_pages.Add(at);) at += kPage;
@@ -58,6 +59,7 @@ void AddLibraries() {
     // Adds the page of every entry, as the table can span two pages.
     for (const ElfW(Dyn)* entry = _DYNAMIC;; ++entry)
         if (!s_pages.Add(reinterpret_cast<uint64_t>(entry)) || entry->d_tag == DT_NULL) break;
+    // The list's head can span two pages, too.
     for (const r_debug* end : {&_r_debug, &_r_debug + 1}) s_pages.Add(reinterpret_cast<uint64_t>(end));
     link_map library;
     auto at = reinterpret_cast<uint64_t>(_r_debug.r_map);
@@ -86,7 +88,7 @@ public:
     char bytes[64 << 10];
     size_t length;
 };
-Notes s_notes;
+Notes s_notes;  // empty at first, too
 
 void AddThread(const HostThreadState& thread) {
     const HostRegisters& r = thread.registers;
@@ -97,7 +99,7 @@ void AddThread(const HostThreadState& thread) {
     registers.r12 = r.r12, registers.r13 = r.r13, registers.r14 = r.r14, registers.r15 = r.r15;
     registers.eflags = r.flags, registers.cs = r.cs, registers.ss = r.ss;
     // A return address can belong to the next line, or even to the next function. The byte before it is in the call.
-    registers.rip = r.ip - r.hasCalled;
+    registers.rip = r.hasCalled ? r.ip - 1 : r.ip;
     elf_prstatus status = {};
     status.pr_pid = pid_t(thread.id);
     std::memcpy(&status.pr_reg, &registers, sizeof registers);
@@ -147,7 +149,13 @@ void HostCoreWrite(const char* path, std::span<const HostThreadState> threads) {
     put(&notes, sizeof notes);
     offset += s_notes.length;
     for (uint64_t page : pages) {
-        const Elf64_Phdr piece = {PT_LOAD, PF_R | PF_W, offset, page, 0, kPage, kPage, 1};
+        const Elf64_Phdr piece = {.p_type = PT_LOAD,
+                                  .p_flags = PF_R | PF_W,
+                                  .p_offset = offset,
+                                  .p_vaddr = page,
+                                  .p_filesz = kPage,
+                                  .p_memsz = kPage,
+                                  .p_align = 1};
         put(&piece, sizeof piece);
         offset += kPage;
     }

@@ -20,7 +20,9 @@
 namespace {
 
 constexpr size_t kStackSize = 256 * 1024;
-constexpr int kStopSignal = SIGURG;  // a signal that is ignored by default, and used for nothing else here
+constexpr int64_t kNearStack = 256 * 1024;  // a fault this near to the stack pointer is a stack overflow
+constexpr greg_t kWriteFault = 2;           // a bit of the processor's error code
+constexpr int kStopSignal = SIGURG;         // a signal that is ignored by default, and used for nothing else here
 
 constexpr struct {
     int signal;
@@ -35,7 +37,7 @@ void (*s_handler)(const HostCrash& crash);
 HostRegisters FromContext(const void* context) {
     const greg_t* from = static_cast<const ucontext_t*>(context)->uc_mcontext.gregs;
     auto word = [&](int index) { return uint64_t(from[index]); };
-    auto segments = word(REG_CSGSFS);
+    auto segments = word(REG_CSGSFS);  // 16 bits each: cs, gs, fs and ss
     return {.ax = word(REG_RAX),
             .bx = word(REG_RBX),
             .cx = word(REG_RCX),
@@ -68,18 +70,19 @@ void Handle(int signal, siginfo_t* info, void* context) {
     HostCrash crash{.fault = kHostFaultAbort,
                     .registers = FromContext(context),
                     .address = uint64_t(info->si_addr),
-                    .isWrite = (static_cast<ucontext_t*>(context)->uc_mcontext.gregs[REG_ERR] & 2) != 0};
+                    .isWrite = (static_cast<ucontext_t*>(context)->uc_mcontext.gregs[REG_ERR] & kWriteFault) != 0};
     for (const auto& row : kFaults)
         if (row.signal == signal) crash.fault = row.fault;
-    uint64_t aboveStack = crash.address - crash.registers.sp + kStackSize;
-    if (crash.fault == kHostFaultMemory && aboveStack < 2 * kStackSize) crash.fault = kHostFaultStack;
+    const auto aboveStack = int64_t(crash.address - crash.registers.sp);
+    const bool isNearStack = aboveStack >= -kNearStack && aboveStack < kNearStack;
+    if (crash.fault == kHostFaultMemory && isNearStack) crash.fault = kHostFaultStack;
     s_handler(crash);
     errno = error;
 }
 
 // The thread that HostThreadStop is stopping, and its answer.
 struct {
-    std::atomic<uint32_t> id;
+    std::atomic<uint32_t> id;  // 0: none, or it has answered
     std::atomic<bool> hasStopped;
     std::atomic<uint32_t> round;  // when it increases, all stopped threads continue
     HostRegisters registers;
@@ -93,7 +96,8 @@ void Rest() {
 void HandleStop(int, siginfo_t*, void* context) {
     int error = errno;
     uint32_t round = s_stop.round, self = uint32_t(syscall(SYS_gettid));
-    if (s_stop.id.compare_exchange_strong(self, 0)) {
+    const bool isAsked = s_stop.id.compare_exchange_strong(self, 0);
+    if (isAsked) {
         s_stop.registers = FromContext(context);
         s_stop.hasStopped = true;
         while (s_stop.round == round) Rest();
@@ -140,7 +144,7 @@ bool HostMemoryRead(uint64_t address, void* to, size_t size) {
     getcontext(&context);
     HostRegisters here = FromContext(&context);
     here.hasCalled = true;
-    HostRegistersUnwind(here);
+    HostRegistersUnwind(here);  // from this function to the calling one
     return here;
 }
 
@@ -150,9 +154,10 @@ bool HostThreadStop(uint32_t id, HostRegisters& registers) {
     s_stop.id = id;
     if (syscall(SYS_tgkill, getpid(), id, kStopSignal) != 0) return false;
     for (int ms = 0; ms < 1000 && !s_stop.hasStopped; ++ms) Rest();
-    // Gives up. If the thread answers later, it finds no request, and continues.
-    if (s_stop.id.compare_exchange_strong(id, 0)) return false;
-    while (!s_stop.hasStopped) Rest();
+    // Takes the request back if the thread hasn't seen it yet. If it gets the signal later, it simply continues.
+    const bool isTakenBack = s_stop.id.compare_exchange_strong(id, 0);
+    if (isTakenBack) return false;
+    while (!s_stop.hasStopped) Rest();  // the thread is about to store its registers
     registers = s_stop.registers;
     return true;
 }
@@ -194,14 +199,14 @@ void HostStartAgain(const char* argument, std::span<const std::string_view> inpu
     for (std::string_view text : input)
         if (write(file, text.data(), text.size()) < 0) break;
     lseek(file, 0, SEEK_SET);
-    if (_Fork() != 0) {
+    if (_Fork() != 0) {  // in this process, or if there is no new one
         close(file);
         return;
     }
     sigset_t none;
     sigemptyset(&none);
-    sigprocmask(SIG_SETMASK, &none, nullptr);
-    setsid();  // the new process survives when the terminal closes
+    sigprocmask(SIG_SETMASK, &none, nullptr);  // signals that are blocked here would stay blocked in the new program
+    setsid();                                  // the new process survives when the terminal closes
     // The new process inherits no open files. If our output goes to a pipe, for example, its reader waits until every
     // process has closed it.
     int nowhere = open("/dev/null", O_WRONLY);

@@ -38,12 +38,14 @@ struct Reader {
             if (byte < 0x80) return value;
         }
     }
-    int64_t Signed() {
+    int64_t Signed() {  // the highest of the bits is the sign
         const uint8_t* start = at;
-        const uint64_t value = Unsigned(), sign = uint64_t(at[-1] & 0x40) << 7 * (at - start - 1);
-        return int64_t((value ^ sign) - sign);
+        const uint64_t value = Unsigned();
+        const bool isNegative = at[-1] & 0x40;
+        const auto bits = 7 * (at - start);
+        return int64_t(isNegative && bits < 64 ? value | ~uint64_t(0) << bits : value);
     }
-    Reader Part(uint64_t size) {
+    Reader Part(uint64_t size) {  // takes the next `size` bytes
         const uint8_t* start = at;
         at += size;
         return {start, at};
@@ -69,16 +71,18 @@ bool FindFunction(uint64_t address, Function& function) {
         uint32_t count;
         Row rows[1];
     };
-    constexpr uint8_t kUsual[] = {1, 0x1B, 0x03, 0x3B};
+    constexpr uint8_t kUsual[] = {1, 0x1B, 0x03, 0x3B};  // version 1, with numbers of 4 bytes as in Index and Row
     dl_find_object library;
     if (_dl_find_object(reinterpret_cast<void*>(address), &library) != 0 || !library.dlfo_eh_frame) return false;
     const auto* base = static_cast<const uint8_t*>(library.dlfo_eh_frame);
     const auto& index = *static_cast<const Index*>(library.dlfo_eh_frame);
     const auto offset = int64_t(address - uint64_t(base));
-    const Row* row = std::upper_bound(index.rows, index.rows + index.count, offset,
-                                      [](int64_t to, const Row& next) { return to < next.start; });
-    if (!std::ranges::equal(index.versionAndEncodings, kUsual) || row-- == index.rows) return false;
+    const Row* next = std::upper_bound(index.rows, index.rows + index.count, offset,
+                                       [](int64_t to, const Row& row) { return to < row.start; });
+    if (!std::ranges::equal(index.versionAndEncodings, kUsual) || next == index.rows) return false;
+    const Row* row = next - 1;
 
+    // Each description begins with its size. In a function's own one, the distance back to the common one follows.
     Reader own{base + row->description};
     own = own.Part(own.Take<uint32_t>());
     Reader common{own.at};
@@ -89,16 +93,16 @@ bool FindFunction(uint64_t address, Function& function) {
     own.Part(own.Unsigned());  // skips data that only exceptions need
 
     common = common.Part(common.Take<uint32_t>());
-    common.Part(5);
+    common.Part(5);  // skips a mark and the version
     const auto* features = reinterpret_cast<const char*>(common.at);
     common.Part(std::strlen(features) + 1);
     // Skips three numbers that are the same in all libraries: the alignments 1 and -8, and kReturn.
     for (int i = 0; i < 3; ++i) common.Unsigned();
-    common.Part(common.Unsigned());
+    common.Part(common.Unsigned());  // skips details of the features
     function.common = common;
     function.own = own;
     function.isSignalFrame = std::strchr(features, 'S');
-    return features[0] == 'z';
+    return features[0] == 'z';  // only then do the skipped details have a size
 }
 
 // DWARF's call frame instructions. Those above 0x3F have an operand in their lower 6 bits. The frame's address is that
@@ -143,9 +147,10 @@ bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
     auto formula = [&] { return Place{true, 0, code.Part(code.Unsigned())}; };
     while (code.at < code.end && reached <= address) {
         const auto byte = code.Take<uint8_t>();
+        const bool hasNumber = byte > 0x3F;
         const uint8_t number = byte & 0x3F;
-        const auto instruction = Instruction(byte > number ? byte - number : byte);
-        if (byte > number && instruction != kAdvance && number >= kCount) return false;
+        const auto instruction = Instruction(hasNumber ? byte - number : byte);
+        if (hasNumber && instruction != kAdvance && number >= kCount) return false;
         switch (instruction) {
             case kAdvance: reached += number; break;
             case kAdvance8: reached += code.Take<uint8_t>(); break;
@@ -159,7 +164,9 @@ bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
                     return false;
                 break;
             case kKept: rules.saved[number] = first.saved[number]; break;
-            case kLost: rules.hasCaller &= code.Unsigned() != kReturn; break;
+            case kLost:
+                if (code.Unsigned() == kReturn) rules.hasCaller = false;
+                break;
             case kRemember: remembered = rules; break;
             case kRecall: rules = remembered; break;
             case kFrame: rules.frameRegister = code.Unsigned(); [[fallthrough]];
@@ -180,12 +187,14 @@ bool Reckon(Reader formula, const HostRegisters& registers, uint64_t& value) {
     constexpr uint8_t kFromRegister = 0x70, kPlus = 0x23, kRead = 0x06;
     while (formula.at < formula.end) {
         const auto byte = formula.Take<uint8_t>();
-        if (byte >= kFromRegister && byte < kFromRegister + kCount)
+        if (byte >= kFromRegister && byte < kFromRegister + kCount) {
             value = registers.*kRegisters[byte - kFromRegister] + uint64_t(formula.Signed());
-        else if (byte == kPlus)
+        } else if (byte == kPlus) {
             value += formula.Unsigned();
-        else if (byte != kRead || !ReadWord(value, value))
-            return false;
+        } else {
+            const bool isRead = byte == kRead && ReadWord(value, value);
+            if (!isRead) return false;
+        }
     }
     return true;
 }
@@ -200,12 +209,15 @@ bool GoToCaller(const Function& function, const Rules& rules, HostRegisters& reg
     uint64_t frame, address;
     if (!Resolve(rules.frame, called.*kRegisters[rules.frameRegister], called, frame)) return false;
     registers.sp = frame;
-    for (size_t i = 0; i < kCount; ++i)
-        if (rules.saved[i].isKnown &&
-            !(Resolve(rules.saved[i], frame, called, address) && ReadWord(address, registers.*kRegisters[i])))
-            return false;
+    for (size_t i = 0; i < kCount; ++i) {
+        if (!rules.saved[i].isKnown) continue;
+        const bool isRead =
+            Resolve(rules.saved[i], frame, called, address) && ReadWord(address, registers.*kRegisters[i]);
+        if (!isRead) return false;
+    }
     registers.hasCalled = !function.isSignalFrame;
-    return function.isSignalFrame || frame - called.sp <= kLargestFrame;
+    if (function.isSignalFrame) return true;    // a signal can run on another stack
+    return frame - called.sp <= kLargestFrame;  // if the frame is below, the difference wraps to a huge one
 }
 
 }  // namespace
@@ -213,11 +225,13 @@ bool GoToCaller(const Function& function, const Rules& rules, HostRegisters& reg
 bool HostRegistersUnwind(HostRegisters& registers) {
     // Looks up the byte before a return address. If the function ends with the call, the address itself is already
     // behind the function.
-    const uint64_t address = registers.ip - registers.hasCalled;
+    const uint64_t address = registers.hasCalled ? registers.ip - 1 : registers.ip;
     Function function;
     Rules rules;
-    if (FindFunction(address, function) && Follow(function.common, 0, 0, rules) &&
-        Follow(function.own, function.start, address, rules)) {
+    // The common instructions don't depend on the address, so they get 0.
+    const bool hasRules = FindFunction(address, function) && Follow(function.common, 0, 0, rules) &&
+                          Follow(function.own, function.start, address, rules);
+    if (hasRules) {
         if (!rules.hasCaller) return false;
         HostRegisters caller = registers;
         if (GoToCaller(function, rules, caller) && caller.ip) {
