@@ -20,8 +20,8 @@ const mode_t s_withheldRights = [] {
 }();
 
 std::string FolderOf(const std::string& path) {
-    size_t end = path.rfind('/') + 1;
-    return end ? path.substr(0, end) : "./";
+    const size_t slash = path.rfind('/');
+    return slash == path.npos ? "./" : path.substr(0, slash + 1);
 }
 
 // Writes the folder to the disk, too. Otherwise, a new file in it might not survive a power cut.
@@ -42,7 +42,7 @@ HostError OpenAny(const std::string& path, HostFileAccess access, int& descripto
     descriptor = Open(path, mode);
     if (descriptor < 0 && errno == ENOENT) {
         if (HostFileGetInfo(FolderOf(path)).kind != HostFileKind::kFolder) return kHostBadPath;
-        if (access < HostFileAccess::kCreate) return kHostNotFound;
+        if (access == HostFileAccess::kRead || access == HostFileAccess::kWrite) return kHostNotFound;
         descriptor = Open(path, mode | O_CREAT, access == HostFileAccess::kSecret ? 0600 : 0666);
         if (descriptor >= 0) FlushFolder(FolderOf(path));
     }
@@ -65,9 +65,13 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
 // the program is killed in between, the next call removes the draft. If there are several writers, the last one wins.
 bool TakePlace(int descriptor, const std::string& target) {
     const std::string file = "/proc/self/fd/" + std::to_string(descriptor), draft = target + ".saving";
-    while (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, draft.c_str(), AT_SYMLINK_FOLLOW) != 0)
-        if (errno != EEXIST || (unlink(draft.c_str()) != 0 && errno != ENOENT)) return false;
-    if (rename(draft.c_str(), target.c_str()) == 0 || errno == ENOENT) return true;
+    while (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, draft.c_str(), AT_SYMLINK_FOLLOW) != 0) {
+        if (errno != EEXIST) return false;
+        const bool isRemoved = unlink(draft.c_str()) == 0 || errno == ENOENT;
+        if (!isRemoved) return false;
+    }
+    if (rename(draft.c_str(), target.c_str()) == 0) return true;
+    if (errno == ENOENT) return true;  // another writer has removed the draft, and wins
     const int error = errno;
     unlink(draft.c_str());
     errno = error;
@@ -101,10 +105,10 @@ int HostFileFlush(int descriptor) { return fdatasync(descriptor); }
 int HostFileTruncate(int descriptor, uint64_t size) { return ftruncate(descriptor, off_t(size)); }
 
 HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data, HostFileUse use) {
-    std::error_code isNew;
+    std::error_code notFound;
     std::string target = HostPathFind(path);
     // Replaces the file that a link points to, not the link.
-    if (auto file = std::filesystem::canonical(target, isNew); !isNew) target = file;
+    if (auto file = std::filesystem::canonical(target, notFound); !notFound) target = file;
     struct stat old;
     mode_t rights = (use == HostFileUse::kProgram ? 0777 : 0666) & ~s_withheldRights;
     if (use == HostFileUse::kData && stat(target.c_str(), &old) == 0) rights = old.st_mode & 0777;
@@ -125,8 +129,9 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
         if (count > 0) data = data.subspan(size_t(count));
         isWritten = count > 0 || errno == EINTR;
     }
-    isWritten = isWritten && fsync(descriptor) == 0 &&
-                (draft.empty() ? TakePlace(descriptor, target) : rename(draft.c_str(), target.c_str()) == 0);
+    if (isWritten) isWritten = fsync(descriptor) == 0;
+    if (isWritten)
+        isWritten = draft.empty() ? TakePlace(descriptor, target) : rename(draft.c_str(), target.c_str()) == 0;
     const HostError error = isWritten ? kHostOk : HostErrorFromSystem(errno);
     close(descriptor);
     if (isWritten)

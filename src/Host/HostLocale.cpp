@@ -1,6 +1,5 @@
 #include "Host/HostLocale.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 // Reads the language of texts, such as "de_AT.UTF-8", from the same variables as the system's own programs, in the same
@@ -9,10 +8,11 @@ HostLocale HostLocaleGet() {
     for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
         const char* value = getenv(variable);
         if (!value || !*value) continue;
-        std::string name = value;
-        name.resize(std::min(name.find_first_of(".@"), name.size()));
-        size_t end = std::min(name.find('_'), name.size());
-        return {name.substr(0, end), name.substr(std::min(end + 1, name.size()))};
+        const std::string whole = value;
+        const std::string name = whole.substr(0, whole.find_first_of(".@"));
+        const size_t underscore = name.find('_');
+        if (underscore == name.npos) return {name, {}};
+        return {name.substr(0, underscore), name.substr(underscore + 1)};
     }
     return {};
 }

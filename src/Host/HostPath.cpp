@@ -75,12 +75,12 @@ std::string FolderOf(const char* variable, const char* inHome) {
 
 // The desktop's settings name this folder in a line such as XDG_DOCUMENTS_DIR="$HOME/Documents".
 std::string DocumentsFolder() {
-    constexpr std::string_view kKey = "XDG_DOCUMENTS_DIR=\"";
+    constexpr std::string_view kKey = "XDG_DOCUMENTS_DIR=\"", kHome = "$HOME";
     std::ifstream settings(HostUserFolder(HostFolder::kSettings) + "/user-dirs.dirs");
     for (std::string line; std::getline(settings, line);) {
         if (!line.starts_with(kKey) || !line.ends_with('"')) continue;
         std::string value = line.substr(kKey.size(), line.size() - kKey.size() - 1);
-        return value.starts_with("$HOME") ? FolderOf("HOME", "") + value.substr(5) : value;
+        return value.starts_with(kHome) ? FolderOf("HOME", "") + value.substr(kHome.size()) : value;
     }
     return FolderOf("XDG_DOCUMENTS_DIR", "/Documents");
 }
@@ -117,11 +117,13 @@ std::string HostPathFind(const std::string& path) {
 std::string HostPathFull(const std::string& path, const std::string& base) {
     if (path.empty()) return {};
     std::error_code error;
+    // If a path is absolute, the operator drops what is before it.
     std::filesystem::path full = std::filesystem::current_path(error) / base / path;
     return full.is_absolute() ? full.lexically_normal().string() : std::string();
 }
 
 std::string HostProgramPath() {
+    // Never destroyed, because other threads may need the path until the very end.
     static const std::string& s_path = *new std::string([] {
         std::error_code error;
         return std::filesystem::read_symlink("/proc/self/exe", error).string();
@@ -176,7 +178,7 @@ HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& ent
 
 HostError HostFolderCreate(const std::string& path) {
     HostError error = Result(mkdir(HostPathFind(path).c_str(), 0777));
-    return error == kHostNotFound ? kHostBadPath : error;
+    return error == kHostNotFound ? kHostBadPath : error;  // the parent folder is missing
 }
 
 HostError HostFolderRemove(const std::string& path) { return Result(rmdir(HostPathFind(path).c_str())); }

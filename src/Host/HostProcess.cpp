@@ -39,7 +39,7 @@ std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
 // Ends the new process if the program couldn't be started, and reports the reason.
 [[noreturn]] void Fail(int report) {
     int reason = errno;
-    (void)!write(report, &reason, sizeof reason);
+    (void)!write(report, &reason, sizeof reason);  // without the "!", compilers warn about the unused result
     _exit(127);
 }
 
@@ -60,12 +60,14 @@ struct Lines {
         if (size < 0 && errno == EINTR) return;
         isOpen = size > 0;
         if (isOpen) rest.append(bytes, size_t(size));
-        size_t line = isOpen && rest.size() < sizeof bytes ? rest.rfind('\n') + 1 : rest.size();
-        output += rest.substr(0, line);
-        rest.erase(0, line);
+        // The last line waits until it is complete, unless it is very long.
+        const bool canWait = isOpen && rest.size() < sizeof bytes;
+        const size_t length = canWait ? rest.rfind('\n') + 1 : rest.size();  // 0 if there is no '\n'
+        output += rest.substr(0, length);
+        rest.erase(0, length);
     }
 
-    int end;
+    int end;  // the pipe's end to read from
     bool isOpen = true;
     std::string rest;
 };
@@ -93,7 +95,7 @@ HostError HostProcessStart(const std::vector<std::string>& words) {
     close(report[1]);
     if (child > 0) {
         waitpid(child, nullptr, 0);
-        (void)!read(report[0], &reason, sizeof reason);
+        (void)!read(report[0], &reason, sizeof reason);  // reads nothing if the program has started
     }
     close(report[0]);
     return HostErrorFromSystem(reason);
@@ -119,9 +121,10 @@ HostError HostProcessRun(const std::vector<std::string>& words, std::string& out
     close(report[0]);
 
     Lines lines[] = {{out[0]}, {errors[0]}};
+    auto toPoll = [](const Lines& stream) { return pollfd{stream.isOpen ? stream.end : -1, POLLIN, 0}; };  // -1: skip
     while (lines[0].isOpen || lines[1].isOpen) {
-        pollfd polled[] = {{lines[0].isOpen ? out[0] : -1, POLLIN, 0}, {lines[1].isOpen ? errors[0] : -1, POLLIN, 0}};
-        poll(polled, 2, 100);
+        pollfd polled[] = {toPoll(lines[0]), toPoll(lines[1])};
+        poll(polled, 2, 100);  // 100 ms, so that a cancellation is noticed
         for (int i = 0; i < 2; ++i)
             if (polled[i].revents) lines[i].Read(output);
         if (isCancelled) break;
@@ -156,15 +159,18 @@ HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock
     auto start = std::chrono::steady_clock::now();
     while (flock(descriptor, waitMs == kHostNoLimit ? LOCK_EX : LOCK_EX | LOCK_NB) != 0) {
         bool isOver = std::chrono::steady_clock::now() - start >= std::chrono::milliseconds(waitMs);
-        if (errno != EINTR && (errno != EWOULDBLOCK || isOver)) {
+        const bool mayRetry = errno == EINTR || (errno == EWOULDBLOCK && !isOver);
+        if (!mayRetry) {
             HostError error = HostErrorFromSystem(errno);
             close(descriptor);
             return error;
         }
         std::this_thread::sleep_for(kLockPause);
     }
-    std::string owner = std::to_string(getpid());
-    if (ftruncate(descriptor, 0) != 0 || write(descriptor, owner.c_str(), owner.size()) < 0) owner.clear();
+    // Notes the owner for HostLockOwner. The lock works without this, too.
+    const std::string owner = std::to_string(getpid());
+    [[maybe_unused]] const bool isNoted =
+        ftruncate(descriptor, 0) == 0 && write(descriptor, owner.c_str(), owner.size()) >= 0;
     lock = new HostLock{descriptor};
     return kHostOk;
 }
@@ -189,19 +195,20 @@ bool HostProcessIsEnding(int process) {
     std::istringstream behindName(text.substr(text.rfind(')') + 1));
     const std::vector<std::string> fields(std::istream_iterator<std::string>(behindName), {});
     // The fields of /proc/PID/stat, counted from the one after the name.
-    constexpr size_t kFlags = 6, kSignals = 28;
+    constexpr size_t kFlags = 6, kPendingSignals = 28;
     constexpr unsigned long kExiting = 4, kKilled = 1 << (SIGKILL - 1);
-    return fields.size() <= kSignals || std::stoul(fields[kFlags]) & kExiting || std::stoul(fields[kSignals]) & kKilled;
+    if (fields.size() <= kPendingSignals) return true;  // the process doesn't exist any more
+    return std::stoul(fields[kFlags]) & kExiting || std::stoul(fields[kPendingSignals]) & kKilled;
 }
 
 void HostOpenStandardHandles() {
-    int handle = 0;
+    int handle = 0;  // open() returns the lowest free number
     while (handle >= 0 && handle <= STDERR_FILENO) handle = open("/dev/null", O_RDWR);
     close(handle);
 }
 
 void HostKeepFreedMemory() {
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);  // the highest value that mallopt documents
     mallopt(M_TRIM_THRESHOLD, 256 << 20);
     mallopt(M_TOP_PAD, 16 << 20);
 }

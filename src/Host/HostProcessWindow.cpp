@@ -21,7 +21,7 @@ std::optional<unsigned long> GetNumber(Display* display, Window window, const ch
                        &format, &count, &left, &data);
     XMemory owner(data);
     if (count == 0 || format != 32) return {};
-    return *reinterpret_cast<unsigned long*>(data);
+    return *reinterpret_cast<unsigned long*>(data);  // Xlib stores each 32-bit number in a long
 }
 
 // Minimized windows count as shown, too: they aren't viewable, but have a WM_STATE.

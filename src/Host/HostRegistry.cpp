@@ -14,9 +14,9 @@ constexpr char kFile[] = "/quellmark/registry";
 
 std::string PathOf(HostHive hive) {
     if (hive == HostHive::kUser) return HostUserFolder(HostFolder::kSettings) + kFile;
-    const char* folders = getenv("XDG_CONFIG_DIRS");
-    std::string first = folders ? folders : "";
-    first.resize(std::min(first.find(':'), first.size()));
+    const char* variable = getenv("XDG_CONFIG_DIRS");
+    const std::string folders = variable ? variable : "";
+    const std::string first = folders.substr(0, folders.find(':'));
     return (first.empty() ? "/etc/xdg" : first) + kFile;
 }
 
@@ -32,10 +32,12 @@ std::string Quote(const std::string& text) {
 std::string Unquote(const std::string& quoted) {
     std::string text;
     for (size_t i = 1; i < quoted.size() && quoted[i] != '"'; ++i) {
-        if (quoted[i] == '\\' && i + 1 < quoted.size())
-            text += quoted[++i] == 'n' ? '\n' : quoted[i];
-        else
-            text += quoted[i];
+        char c = quoted[i];
+        if (c == '\\' && i + 1 < quoted.size()) {
+            c = quoted[++i];
+            if (c == 'n') c = '\n';
+        }
+        text += c;
     }
     return text;
 }
@@ -68,6 +70,7 @@ HostRegistry HostRegistryRead(HostHive hive) {
 
 HostError HostRegistryChange(const std::function<void(HostRegistry&)>& change) {
     const std::string path = PathOf(HostHive::kUser);
+    // Creates the folders that the file is in, from the outermost on.
     for (size_t end = 0; (end = path.find('/', end + 1)) != path.npos;) HostFolderCreate(path.substr(0, end));
 
     HostLock* lock;  // null: locks don't work here, so if there are several writers, the last one wins

@@ -33,5 +33,7 @@ bool HostIsProgram(std::span<const uint8_t> data) {
     Elf64_Ehdr header;
     if (data.size() < sizeof header) return false;
     memcpy(&header, data.data(), sizeof header);
-    return memcmp(header.e_ident, __ehdr_start.e_ident, EI_VERSION) == 0 && header.e_machine == __ehdr_start.e_machine;
+    // The bytes before the version are the format's name, the word size and the byte order.
+    const bool isSameFormat = memcmp(header.e_ident, __ehdr_start.e_ident, EI_VERSION) == 0;
+    return isSameFormat && header.e_machine == __ehdr_start.e_machine;
 }

@@ -85,12 +85,12 @@ int64_t HostSocketReceive(int socket, void* buffer, size_t size) { return Result
 
 void HostWatchWait(std::vector<HostWatch>& watches) {
     std::vector<pollfd> polls;
-    int limit = -1;
+    int limitMs = -1;  // none
     for (const HostWatch& watch : watches) {
         polls.push_back({watch.descriptor, short(POLLIN | (watch.forWriting ? POLLOUT : 0)), 0});
-        if (watch.descriptor < 0) limit = 0;
+        if (watch.descriptor < 0) limitMs = 0;
     }
-    poll(polls.data(), polls.size(), limit);
+    poll(polls.data(), polls.size(), limitMs);
     for (size_t i = 0; i < polls.size(); ++i) watches[i].isReady = watches[i].descriptor < 0 || polls[i].revents;
 }
 

@@ -22,9 +22,9 @@ uint32_t HostCpuCount() { return std::thread::hardware_concurrency(); }
 uint32_t HostCpuMhz() {
     using Clock = std::chrono::steady_clock;
     Clock::time_point start = Clock::now();
-    uint64_t cycles = __rdtsc();
+    const uint64_t firstCycle = __rdtsc();
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    cycles = __rdtsc() - cycles;
+    const uint64_t cycles = __rdtsc() - firstCycle;
     std::chrono::duration<double, std::micro> elapsed = Clock::now() - start;
     return uint32_t(double(cycles) / elapsed.count() + 0.5);
 }
