@@ -10,8 +10,9 @@
 namespace {
 
 using Clock = std::chrono::steady_clock;
-constexpr std::chrono::milliseconds kPatience(250);
-constexpr std::chrono::seconds kLimit(5);
+constexpr std::chrono::milliseconds kNoWait(0);
+constexpr std::chrono::milliseconds kPatience(250);  // how long Ask waits for an answer
+constexpr std::chrono::seconds kLimit(5);            // how late an answer may be before the connection closes
 
 // An open container in a message that is being written.
 class Container {
@@ -131,20 +132,22 @@ public:
 
     // Waits in its own loop, because the library's own function has no time limit while the connection is full.
     std::optional<HostBusValue> Ask(const HostBusCall& call) override {
-        Receive({});
+        Receive(kNoWait);
         if (m_question) return std::nullopt;
         dbus_connection_send(m_connection, Make(call).get(), &m_question);
         m_asked = Clock::now();
-        for (auto left = kPatience; m_question && left.count() > 0;
-             left = std::chrono::ceil<std::chrono::milliseconds>(m_asked + kPatience - Clock::now()))
+        auto left = kPatience;
+        while (m_question && left.count() > 0) {  // Keep resets m_question when the answer arrives
             if (!Receive(left)) return std::nullopt;
+            left = std::chrono::ceil<std::chrono::milliseconds>(m_asked + kPatience - Clock::now());
+        }
         return m_question ? std::nullopt : std::exchange(m_answer, {});
     }
 
     bool IsWaiting() const override { return m_question != 0; }
 
     bool Next(HostBusSignal& signal) override {
-        Receive({});
+        Receive(kNoWait);
         if (m_question && Clock::now() - m_asked > kLimit) dbus_connection_close(m_connection);
         if (m_signals.empty()) return false;
         signal = std::move(m_signals.front());

@@ -21,6 +21,7 @@ constexpr char kService[] = "org.freedesktop.IBus", kRoot[] = "/org/freedesktop/
 constexpr char kAddress[] = "IBUS_ADDRESS";
 constexpr char kContext[] = "org.freedesktop.IBus.InputContext";
 
+// What this program does itself, instead of the desktop.
 enum Capabilities : uint32_t {
     kShowsText = 1,
     kShowsHints = 2,
@@ -56,7 +57,7 @@ struct Ime {
     HostImeMode mode = HostImeMode::kDesktop;
     bool isTextOn = true;
     HostWindow* window = nullptr;  // the last window that had the focus
-    bool hasWindow = false;        // whether `window` still has the focus
+    bool hasFocus = false;         // whether `window` still has it
     bool isFocused = false;        // what the input method was last told
 
     Shown<Preedit> preedit;
@@ -91,8 +92,9 @@ std::string FindAddress() {
     const std::string display = variable("DISPLAY");
     const size_t colon = display.find(':');
     if (colon == display.npos) return {};
-    return ReadAddress(colon ? display.substr(0, colon) : "unix",
-                       display.substr(colon + 1, display.find('.', colon) - colon - 1));
+    const std::string host = colon == 0 ? "unix" : display.substr(0, colon);
+    const std::string numbers = display.substr(colon + 1);  // such as "0.1": the display, and one of its screens
+    return ReadAddress(host, numbers.substr(0, numbers.find('.')));
 }
 
 // The bus accepts only valid UTF-8, so half surrogate pairs are replaced.
@@ -101,8 +103,9 @@ std::string ToBus(std::u16string_view wide) {
     const std::u16string copy(wide);
     for (const char16_t* at = copy.c_str(); *at;) {
         const char32_t c = StrReadCharacter(at);
+        const bool isHalfPair = c >= 0xD800 && c < 0xE000;
         char bytes[4];
-        text.append(bytes, StrWriteCharacter(c >= 0xD800 && c < 0xE000 ? U'\uFFFD' : c, bytes));
+        text.append(bytes, StrWriteCharacter(isHalfPair ? U'\uFFFD' : c, bytes));
     }
     return text;
 }
@@ -137,17 +140,21 @@ void PutCandidates() {
     Put({.kind = HostInputKind::kCandidates}, {}, isShown ? &s_ime.candidates.value : nullptr);
 }
 void PutHint() { Put({.kind = HostInputKind::kReading}, s_ime.hint.isShown ? s_ime.hint.value : std::u16string()); }
-void PutMethod() { Put({.kind = HostInputKind::kMethod, .value = !s_ime.isClosed}, s_ime.language); }
+void PutMethod() { Put({.kind = HostInputKind::kMethod, .value = s_ime.isClosed ? 0 : 1}, s_ime.language); }
+
+// From here on, the indices are the positions of members and arguments in IBus's objects and messages.
 
 // Reads unfinished text. Input methods mark the part that is being converted with a background colour.
 Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
     constexpr int64_t kBackground = 3;
     Preedit preedit = {TextFromHost(text[2].text)};
     preedit.caret = int32_t(ToUnits(preedit.text, caret));
-    for (const HostBusValue& look : text[3][2].items) {
-        if (look[2].number != kBackground) continue;
-        preedit.caret = int32_t(ToUnits(preedit.text, look[4].number));
-        preedit.marked = int32_t(ToUnits(preedit.text, look[5].number)) - preedit.caret;
+    const HostBusValue& looks = text[3][2];
+    for (const HostBusValue& look : looks.items) {
+        const int64_t kind = look[2].number, start = look[4].number, end = look[5].number;
+        if (kind != kBackground) continue;
+        preedit.caret = int32_t(ToUnits(preedit.text, start));
+        preedit.marked = int32_t(ToUnits(preedit.text, end)) - preedit.caret;
         break;
     }
     return preedit;
@@ -155,8 +162,8 @@ Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
 
 HostCandidates ReadCandidates(const HostBusValue& table) {
     constexpr int64_t kLargestPage = 16;
-    HostCandidates candidates = {
-        {}, uint32_t(table[3].number), uint32_t(std::clamp<int64_t>(table[2].number, 1, kLargestPage))};
+    const int64_t pageSize = table[2].number, selected = table[3].number;
+    HostCandidates candidates = {{}, uint32_t(selected), uint32_t(std::clamp<int64_t>(pageSize, 1, kLargestPage))};
     for (const HostBusValue& text : table[7].items) candidates.texts.push_back(TextFromHost(text[2].text));
     return candidates;
 }
@@ -165,8 +172,9 @@ HostCandidates ReadCandidates(const HostBusValue& table) {
 // are passed on unchanged.
 void ReadState(const HostBusValue& property) {
     if (property[2].text != "InputMode") return;
-    const std::string& symbol = property[11][2].text.empty() ? property[4][2].text : property[11][2].text;
-    const size_t sign = symbol.find_first_not_of('_');
+    const std::string &label = property[4][2].text, &ownSymbol = property[11][2].text;
+    const std::string& symbol = ownSymbol.empty() ? label : ownSymbol;
+    const size_t sign = symbol.find_first_not_of('_');  // "_A" counts as "A"
     const bool isClosed = sign != symbol.npos && uint8_t(symbol[sign]) < 0x80;
     if (Assign(s_ime.isClosed, isClosed)) PutMethod();
 }
@@ -188,13 +196,13 @@ void PutText(const std::u16string& text) {
     for (char16_t unit : text) Put({.kind = HostInputKind::kCharacter, .value = unit, .isComposed = true}, {});
 }
 
-template <auto Part, void (*Put)(), bool IsShown>
+// Shows or hides what the input method has sent before.
+template <auto Part, void (*PutPart)(), bool IsShown>
 void Show(const HostBusValue&) {
     (s_ime.*Part).isShown = IsShown;
-    Put();
+    PutPart();
 }
 
-// The indices follow the order of the arguments in IBus's messages.
 constexpr struct {
     const char* name;
     void (*act)(const HostBusValue& arguments);
@@ -240,9 +248,9 @@ void OnSignal(const HostBusSignal& signal) {
 }
 
 void SetCapabilities() {
-    const bool isDesktop = s_ime.mode == HostImeMode::kDesktop;
-    Tell("SetCapabilities",
-         {kShowsText | kHasFocus | (isDesktop ? 0 : kShowsHints | kShowsCandidates | kShowsState | kKnowsText)});
+    uint32_t capabilities = kShowsText | kHasFocus;
+    if (s_ime.mode != HostImeMode::kDesktop) capabilities |= kShowsHints | kShowsCandidates | kShowsState | kKnowsText;
+    Tell("SetCapabilities", {capabilities});
 }
 
 Link Open(const std::string& address) {
@@ -272,7 +280,7 @@ bool FinishConnecting(std::chrono::milliseconds patience) {
     return true;
 }
 
-// Removes everything that the input method has shown.
+// Forgets everything that the input method has sent. What was shown disappears.
 void Clear() {
     if (std::exchange(s_ime.preedit, {}).isShown) PutPreedit();
     if (std::exchange(s_ime.candidates, {}).isShown) PutCandidates();
@@ -280,7 +288,7 @@ void Clear() {
 }
 
 void UpdateFocus() {
-    const bool isFocused = s_ime.isTextOn && s_ime.hasWindow && s_ime.mode != HostImeMode::kOff;
+    const bool isFocused = s_ime.isTextOn && s_ime.hasFocus && s_ime.mode != HostImeMode::kOff;
     if (isFocused && s_ime.isOurs && !s_ime.bus) Connect();
     if (!s_ime.bus || !Assign(s_ime.isFocused, isFocused)) return;
     if (isFocused) {
@@ -292,12 +300,14 @@ void UpdateFocus() {
     }
 }
 
+// Sends a key to the input method, and returns whether the method has used it.
 bool Press(const HostSymbol& key, bool isDown) {
     constexpr uint32_t kIsUp = 1u << 30;
-    const auto answer =
-        s_ime.bus->Ask(Call("ProcessKeyEvent", {key.symbol, key.code, key.modifiers | (isDown ? 0 : kIsUp)}));
+    const uint32_t state = isDown ? key.modifiers : key.modifiers | kIsUp;
+    const auto answer = s_ime.bus->Ask(Call("ProcessKeyEvent", {key.symbol, key.code, state}));
     return answer && (*answer)[0].number;
 }
+// Does what the input method does if the player types this key.
 void Type(uint16_t key) {
     const auto symbol = HostKeyboardSymbol(key, 0);
     if (!symbol || !s_ime.isFocused) return;
@@ -309,6 +319,7 @@ void Type(uint16_t key) {
 // dictionaries and settings, in windows that are hidden behind the game.
 bool IsBlocked(uint16_t key, uint32_t modifiers) {
     constexpr uint32_t kBoth = kHostCtrl | kHostShift;
+    // Ctrl with Backspace, 8, Y, Space or Delete; the menu key; and F2 to F12, some of them with Ctrl or Shift.
     constexpr struct {
         uint32_t modifiers;
         uint16_t key;
@@ -329,7 +340,7 @@ bool IsBlocked(uint16_t key, uint32_t modifiers) {
 HostImeStart::HostImeStart() {
     constexpr std::chrono::milliseconds kPatience(250);
     Connect();
-    s_ime.isOurs = FinishConnecting(kPatience) || s_ime.attempt.valid();
+    s_ime.isOurs = FinishConnecting(kPatience) || s_ime.attempt.valid();  // connected, or still trying
     if (!s_ime.isOurs) return;
     const char* address = getenv(kAddress);
     if (address) m_address = address;
@@ -341,17 +352,18 @@ HostImeStart::~HostImeStart() {
 void HostImeStop() {
     s_ime.bus.reset();
     s_ime.attempt = {};
-    s_ime.isFocused = s_ime.hasWindow = s_ime.isOurs = false;
+    s_ime.isFocused = s_ime.hasFocus = s_ime.isOurs = false;
     s_ime.preedit = {};
     s_ime.candidates = {};
     s_ime.hint = {};
 }
 
 void HostImePump() {
-    if (!s_ime.bus && FinishConnecting({})) UpdateFocus();
+    if (!s_ime.bus && FinishConnecting(std::chrono::milliseconds(0))) UpdateFocus();
     if (!s_ime.bus) return;
     for (HostBusSignal signal; s_ime.bus->Next(signal);) OnSignal(signal);
     if (s_ime.bus->IsOpen()) return;
+    // The connection was lost.
     Clear();
     s_ime.language.clear();
     PutMethod();
@@ -359,6 +371,7 @@ void HostImePump() {
     s_ime.isFocused = false;
 }
 
+// Returns false for every key release: the program needs them all, because it may have seen the press.
 bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {
     if (!s_ime.isFocused) return false;
     if (s_ime.preedit.isShown && IsBlocked(key, modifiers)) return isDown;
@@ -369,12 +382,11 @@ bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {
     if (s_ime.isMethodDue) ReadMethod();
     // Adds the text that the method has written for this key, and finds out whether the method returns the key.
     HostImePump();
-    // The program gets every key release, because it may have seen the press.
     return isTaken && !s_ime.gaveKeyBack && isDown;
 }
 
 void HostImeFocusWindow(HostWindow* window) {
-    s_ime.hasWindow = window != nullptr;
+    s_ime.hasFocus = window != nullptr;
     if (window) s_ime.window = window;
     UpdateFocus();
 }
@@ -404,7 +416,10 @@ void HostImeSetText(std::u16string_view text, uint32_t caret, uint32_t anchor) {
              {HostBusImeText{ToBus(text)}, ToCharacters(text.substr(0, caret)), ToCharacters(text.substr(0, anchor))});
 }
 
-void HostImeTurnPage(bool isForward) { Type(isForward ? 0x151 : 0x149); }
+void HostImeTurnPage(bool isForward) {
+    constexpr uint16_t kPageUp = 0x149, kPageDown = 0x151;
+    Type(isForward ? kPageDown : kPageUp);
+}
 
 void HostImeGoTo(uint32_t candidate) {
     const HostCandidates& all = s_ime.candidates.value;
@@ -426,5 +441,6 @@ void HostImeChoose(uint32_t candidate) {
 // After a choice, the input method itself closes the candidates, or offers new ones for the rest of the text.
 void HostImeCloseCandidates() {
     constexpr uint16_t kEscape = 0x01;
-    if (!std::exchange(s_ime.hasChosen, false) && s_ime.candidates.isShown) Type(kEscape);
+    const bool hasChosen = std::exchange(s_ime.hasChosen, false);
+    if (!hasChosen && s_ime.candidates.isShown) Type(kEscape);
 }

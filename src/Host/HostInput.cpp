@@ -63,7 +63,7 @@ std::atomic<bool> s_keysDown[2 * kHostKeyExtended];
 
 // Variables for the thread that owns the windows.
 std::deque<Record> s_records;
-Record s_taken;
+Record s_taken;        // keeps the text and the candidates that HostInputNext has returned last
 bool s_isRepeat;       // the latest key event comes from a key that is held
 bool s_isKeyTaken;     // an input method has taken the latest key, so SDL's text for this key is ignored
 uint32_t s_modifiers;  // at the latest key event; SDL_GetModState may be ahead
@@ -72,7 +72,7 @@ uint32_t s_takenModifiers;
 HostWindow* s_captor;
 std::vector<HostWindow*> s_moving;  // moved or resized by the user or the desktop, and not reported yet
 bool s_hasNewScreens;
-uint64_t s_lastMove;
+uint64_t s_lastMove;  // when a window or a screen last changed
 
 uint16_t KeyOf(SDL_Scancode sdl) {
     if (sdl >= SDL_SCANCODE_A && sdl <= SDL_SCANCODE_APPLICATION) return kFirstKeys[sdl - SDL_SCANCODE_A];
@@ -120,7 +120,7 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
     s_modifiers = FromSdl(event.keysym.mod);
     const uint16_t place = KeyOf(event.keysym.scancode);
     if (!place) return;
-    const uint16_t key = HostKeyboardFunction(place);
+    const uint16_t key = HostKeyboardFunction(place);  // another one if the user has swapped keys
     bool isDown = event.type == SDL_KEYDOWN;
     s_keysDown[key] = isDown;
     s_isRepeat = event.repeat;
@@ -150,7 +150,7 @@ void PutMouse(HostInputKind kind, HostWindow* window, int x, int y, int32_t valu
 void StartRest() { s_lastMove = SDL_GetTicks64(); }
 
 void PutButton(HostWindow* window, const SDL_MouseButtonEvent& event) {
-    constexpr int32_t kButtons[] = {0, 0, 1, 2, 3, 4};
+    constexpr int32_t kButtons[] = {0, 0, 1, 2, 3, 4};  // by SDL's number, which starts at 1
     if (event.button >= std::size(kButtons)) return;
     bool isDown = event.type == SDL_MOUSEBUTTONDOWN;
     const SDL_Point place = HostMouseGetLockedPlace().value_or(SDL_Point{event.x, event.y});
@@ -249,7 +249,8 @@ void PutPlaces() {
         // The frame then pushes the inside of the window away, so it is moved back. Later changes of the frame are the
         // user's, such as by tiling the window.
         const bool isFree = !(SDL_GetWindowFlags(window->sdl) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED));
-        if (isFree && window->border == HostBorder{} && HostGetFrame(window) != HostBorder{}) {
+        const bool hasGotFrame = isFree && window->border == HostBorder{} && HostGetFrame(window) != HostBorder{};
+        if (hasGotFrame) {
             HostPutInPlace(window);
             place.x = old.x;
             place.y = old.y;
@@ -288,10 +289,16 @@ SDL_Scancode SdlKeyOf(uint16_t key) {
 
 // Converts letters to upper case, but only those that are printed on keyboards: Latin, Greek and Cyrillic.
 char16_t ToUpper(char16_t c) {
-    if ((c >= u'a' && c <= u'z') || (c >= 0xE0 && c <= 0xFE && c != 0xF7) || (c >= 0x3B1 && c <= 0x3C9 && c != 0x3C2) ||
-        (c >= 0x430 && c <= 0x44F))
-        return char16_t(c - 0x20);
-    return c >= 0x450 && c <= 0x45F ? char16_t(c - 0x50) : c;
+    constexpr struct {
+        char16_t first, last;
+        int distance;  // from a capital to its small letter
+    } kLetters[] = {
+        {u'a', u'z', 0x20}, {u'à', u'þ', 0x20}, {u'α', u'ω', 0x20}, {u'а', u'я', 0x20}, {u'ѐ', u'џ', 0x50},
+    };
+    if (c == u'÷' || c == u'ς') return c;  // in the midst of letters, but without a capital
+    for (const auto& letters : kLetters)
+        if (c >= letters.first && c <= letters.last) return char16_t(c - letters.distance);
+    return c;
 }
 
 }  // namespace
@@ -307,7 +314,7 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 }
 
 bool HostInputStart() {
-    const HostImeStart ime;
+    const HostImeStart ime;  // hides the input methods from SDL until the end of this function
     // Also called before SDL starts: SDL goes back to this error handler before it closes its connections to X.
     HostForgiveLateRequests();
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
@@ -374,7 +381,7 @@ void HostInputWait(uint32_t ms) {
     }
     hold.unlock();
     uint64_t limit = IsArranging() ? std::min<uint64_t>(ms, MsToRest()) : ms;
-    SDL_WaitEventTimeout(nullptr, limit >= INT32_MAX ? -1 : int(limit));
+    SDL_WaitEventTimeout(nullptr, limit >= INT32_MAX ? -1 : int(limit));  // -1: no limit
 }
 
 void HostInputWake() {

@@ -14,7 +14,7 @@ namespace {
 constexpr uint32_t kFirstCode = 8;  // X adds this to Linux's key numbers
 constexpr uint32_t kAltGr = Mod5Mask;
 
-std::mutex s_lock;
+std::mutex s_lock;  // hold it while you use the display
 Display* GetDisplay() {
     static Display* const s_display = XOpenDisplay(nullptr);
     return s_display;
@@ -51,6 +51,7 @@ std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t held
     uint32_t mask = 0;
     for (const auto& modifier : kModifiers)
         if (modifiers & modifier.from) mask |= modifier.to;
+    // On Wayland. The look-up also adds the held modifiers to `mask`.
     if (uint32_t symbol; HostKeymapLookUp(*code, mask, held, symbol))
         return symbol == XKB_KEY_NoSymbol ? std::nullopt : std::optional(HostSymbol{symbol, *code, mask});
 
@@ -74,7 +75,11 @@ std::optional<bool> HostAskKeyboard(uint16_t key) {
         if (!GetDisplay() || !CodeOf(key)) return std::nullopt;
         XQueryKeymap(GetDisplay(), down);
     }
-    auto isHeld = [&](uint32_t code) { return down[(kFirstCode + code) / 8] >> (kFirstCode + code) % 8 & 1; };
+    auto isHeld = [&](uint32_t code) {
+        const uint32_t bit = kFirstCode + code;
+        return (down[bit / 8] >> bit % 8 & 1) != 0;
+    };
+    // Looks at all keys, because users can give a key's function to another one.
     for (uint16_t place = 0; place < 2 * kHostKeyExtended; ++place)
         if (const auto code = CodeOf(place); code && isHeld(*code) && HostKeyboardFunction(place) == key) return true;
     return false;
@@ -93,8 +98,9 @@ uint16_t HostKeyboardFunction(uint16_t key) {
         {XKB_KEY_BackSpace, 0x0E}, {XKB_KEY_Caps_Lock, 0x3A}, {XKB_KEY_Super_L, 0x15B},
     };
     const std::optional<HostSymbol> symbol = LookUp(key, 0, 0);
+    if (!symbol) return key;
     for (const auto& row : kExchanged)
-        if (symbol && symbol->symbol == row.symbol) return row.key;
+        if (symbol->symbol == row.symbol) return row.key;
     return key;
 }
 
@@ -104,18 +110,21 @@ std::optional<char32_t> HostKeyboardCharacter(uint16_t key) {
     const std::optional<HostSymbol> plain = LookUp(key, 0, 0);
     if (!plain) return std::nullopt;
     // On French keyboards, digits need Shift. Such a key still counts as its digit.
-    if (key >= kFirstDigit && key <= kLastDigit)
-        if (const auto digit = LookUp(key, kHostShift, 0);
-            digit && digit->symbol >= XKB_KEY_0 && digit->symbol <= XKB_KEY_9)
-            return digit->symbol;
-    if (const uint32_t accent = plain->symbol - XKB_KEY_dead_grave; accent < kAccents.size()) return kAccents[accent];
+    if (key >= kFirstDigit && key <= kLastDigit) {
+        const std::optional<HostSymbol> shifted = LookUp(key, kHostShift, 0);
+        const bool isDigit = shifted && shifted->symbol >= XKB_KEY_0 && shifted->symbol <= XKB_KEY_9;
+        if (isDigit) return shifted->symbol;  // a digit's symbol is its character
+    }
+    if (plain->symbol >= XKB_KEY_dead_grave && plain->symbol < XKB_KEY_dead_grave + kAccents.size())
+        return kAccents[plain->symbol - XKB_KEY_dead_grave];
     return xkb_keysym_to_utf32(plain->symbol);
 }
 
 std::string HostKeyboardText(uint16_t key, uint32_t modifiers) {
     const std::optional<HostSymbol> symbol = HostKeyboardSymbol(key, modifiers);
     char text[8];
-    if (!symbol || modifiers & kHostCtrl || xkb_keysym_to_utf8(symbol->symbol, text, sizeof text) <= 0) return {};
+    if (!symbol || modifiers & kHostCtrl) return {};
+    if (xkb_keysym_to_utf8(symbol->symbol, text, sizeof text) <= 0) return {};
     const bool isControl = uint8_t(text[0]) < 0x20 || text[0] == 0x7F;
     return isControl ? std::string() : text;
 }

@@ -19,7 +19,7 @@ struct Lock {
     SDL_Point placeInWindow;      // `place` within the window; clicks are reported there while the cursor is locked
     SDL_Rect room;                // the part of the window that the cursor can reach
     SDL_Point leap{};             // all leaps are multiples of this; 0: there was none yet
-    SDL_Point rest{};             // motion of less than a pixel, which is added to the next one
+    SDL_Point rest{};             // motion of less than a pixel, which HostMouseMeasure adds to the next one
     bool hasWindowMoved = false;  // the next motion is ignored, as it includes that of the window
 };
 std::optional<Lock> s_lock;
@@ -27,7 +27,8 @@ std::optional<Lock> s_lock;
 // Returns the part of the window that is on the screen. The cursor can't leave the screen.
 SDL_Rect FindRoom(HostWindow* window) {
     const std::vector<HostScreen> screens = HostScreensGet(window);
-    const HostRect place = HostWindowGetPlace(window), &area = screens[HostScreenUnder(screens, place)].area;
+    const HostRect place = HostWindowGetPlace(window);
+    const HostRect& area = screens[HostScreenUnder(screens, place)].area;
     const SDL_Rect inside = {0, 0, place.width, place.height},
                    screen = {area.x - place.x, area.y - place.y, area.width, area.height};
     SDL_Rect room;
@@ -83,6 +84,7 @@ std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion) {
     if (std::exchange(s_lock->hasWindowMoved, false)) return {};
     const auto& [points, picture] = HostGetView(s_lock->window);
     SDL_Point& rest = s_lock->rest;
+    // `way` and `rest` are in pixels times `points`, so that fractions aren't lost.
     const SDL_Point way = {rest.x + WithoutLeaps(motion.xrel, s_lock->leap.x) * picture.x,
                            rest.y + WithoutLeaps(motion.yrel, s_lock->leap.y) * picture.y};
     rest = {way.x % points.x, way.y % points.y};
@@ -97,7 +99,8 @@ void HostMousePutBack() {
     // that WithoutLeaps recognises it.
     auto wayBack = [](int place, int start, int size, int& leap) {
         const int third = std::max(size / 3, 1), fromMiddle = place - (start + size / 2);
-        const int way = WithoutLeaps(fromMiddle, third) - fromMiddle;
+        const int goal = WithoutLeaps(fromMiddle, third);  // in the middle third, and whole thirds away
+        const int way = goal - fromMiddle;
         if (way) leap = third;
         return way;
     };
@@ -108,7 +111,8 @@ void HostMousePutBack() {
 }
 
 void HostMouseLock(HostWindow* window) {
-    if (!window == !s_lock) return;
+    const bool isLocked = s_lock.has_value(), shallLock = window != nullptr;
+    if (shallLock == isLocked) return;
     if (window)
         Begin(window);
     else
