@@ -36,7 +36,8 @@ std::vector<long> GetProperty(const XWindow& window, const char* name) {
     XGetWindowProperty(window.display, window.id, XInternAtom(window.display, name, False), 0, kMost, False,
                        AnyPropertyType, &type, &format, &count, &left, &data);
     const auto* first = reinterpret_cast<const long*>(data);
-    const std::vector<long> numbers(first, first + (format == 32 ? count : 0));
+    std::vector<long> numbers;
+    if (format == 32) numbers.assign(first, first + count);  // Xlib stores each 32-bit number in a long
     if (data) XFree(data);
     return numbers;
 }
@@ -63,7 +64,7 @@ bool HostDesktopHasNewScreens() {
     while (s_screens && XPending(s_screens)) {
         XEvent event;
         XNextEvent(s_screens, &event);
-        hasNew |= event.type >= s_firstScreenEvent;
+        if (event.type >= s_firstScreenEvent) hasNew = true;
     }
     return hasNew;
 }
@@ -88,7 +89,9 @@ float HostScreenGetScale(HostWindow* window) {
     Display* display = GetXWindow(window).display;
     if (!display) return HostGetScale(window);
     const char* dpi = XGetDefault(display, "Xft", "dpi");
-    return dpi ? std::clamp(std::round(std::strtof(dpi, nullptr) / 24) / 4, 1.0f, 4.0f) : 1;
+    if (!dpi) return 1;
+    const float quarters = std::round(std::strtof(dpi, nullptr) / 24);
+    return std::clamp(quarters / 4, 1.0f, 4.0f);
 }
 
 bool HostHasFrames(HostWindow* window) {

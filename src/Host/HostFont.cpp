@@ -20,6 +20,7 @@ namespace fs = std::filesystem;
 
 constexpr int kSteps = 4;  // a glyph can start at this many places within a pixel, for even spacing
 
+// By HostFontFamily, then by HostFontWeight.
 constexpr const char* kFiles[3][3] = {
     {"Inter-Regular.otf", "Inter-Medium.otf", "Inter-SemiBold.otf"},
     {"DejaVuSansMono.ttf", "DejaVuSansMono.ttf", "DejaVuSansMono-Bold.ttf"},
@@ -77,6 +78,7 @@ struct HostFont {
             if (i == faces.size()) {
                 FT_Face face = nullptr;
                 if (FT_New_Face(Library(), FindFile(files[i]).c_str(), 0, &face) == 0)
+                    // FreeType counts in 64ths of a point. At 72 dpi, a point is a pixel.
                     FT_Set_Char_Size(face, 0, FT_F26Dot6(std::lround(size * 64)), 72, 72);
                 faces.push_back(face);
             }
@@ -110,8 +112,8 @@ struct HostFont {
     std::vector<std::string> files;
     std::vector<FT_Face> faces;
     float size;
-    int32_t loading;
-    std::unordered_map<uint32_t, Glyph> glyphs;
+    int32_t loading;                             // FreeType's flags for loading a glyph
+    std::unordered_map<uint32_t, Glyph> glyphs;  // by character * kSteps + step
 };
 
 HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size, HostFontStems stems) {
@@ -120,13 +122,14 @@ HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,
     auto* font = new HostFont{
         .files = {kFiles[int(family)][int(weight)]}, .faces = {}, .size = size, .loading = loading, .glyphs = {}};
     font->files.insert(font->files.end(), std::begin(kFallbacks), std::end(kFallbacks));
-    font->FaceOf(U' ');
+    font->FaceOf(U' ');  // opens the first file now, instead of when a text is measured or drawn
     return font;
 }
 
 std::string HostFontFindMissingFile(const HostFont* font) {
-    const auto found = std::ranges::find(font->files, fs::path(), FindFile);
-    return found == font->files.end() ? "" : *found;
+    for (const std::string& file : font->files)
+        if (FindFile(file).empty()) return file;
+    return {};
 }
 
 bool HostFontHas(HostFont* font, char32_t character) { return font->FaceOf(character); }
@@ -172,7 +175,7 @@ size_t HostFontWrap(HostFont* font, std::string_view text, float width, size_t& 
         }
     }
     next = std::min(line.find_first_not_of(' ', end), line.size());
-    if (next == line.size() && next < text.size()) ++next;
+    if (next == line.size() && next < text.size()) ++next;  // skips the line feed
     return end;
 }
 
@@ -180,14 +183,15 @@ void HostFontDraw(HostFont* font, const HostSurface& surface, const HostRect& cl
                   std::string_view text) {
     int32_t left = std::max(clip.x, 0), right = std::min(clip.x + clip.width, surface.width);
     int32_t top = std::max(clip.y, 0), bottom = std::min(clip.y + clip.height, surface.height);
-    int32_t feet = y + HostFontAscent(font);
+    int32_t baseline = y + HostFontAscent(font);
     uint32_t opacity = color >> 24;
     while (!text.empty()) {
-        int32_t place = int32_t(std::lround(x * kSteps));
-        const Glyph& glyph = font->GlyphOf(Next(text), place & (kSteps - 1));
+        const int32_t place = int32_t(std::lround(x * kSteps)), step = place & (kSteps - 1);
+        const Glyph& glyph = font->GlyphOf(Next(text), step);
         x += glyph.advance;
-        int32_t glyphX = (place >> 2) + glyph.left, glyphY = feet - glyph.top;
+        int32_t glyphX = (place - step) / kSteps + glyph.left, glyphY = baseline - glyph.top;
         for (int32_t row = std::max(glyphY, top); row < std::min(glyphY + glyph.height, bottom); ++row) {
+            // Moved left by glyphX, so that the surface's columns are its indices.
             const uint8_t* coverage = glyph.coverage.data() + (row - glyphY) * glyph.width - glyphX;
             uint32_t* pixels = surface.Row(row);
             for (int32_t column = std::max(glyphX, left); column < std::min(glyphX + glyph.width, right); ++column)

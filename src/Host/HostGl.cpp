@@ -6,9 +6,9 @@
 namespace {
 
 SDL_GLContext s_context;
-HostWindow* s_home;
+HostWindow* s_home;  // the hidden window
 HostWindow* s_target;
-int s_interval;
+int s_interval;  // how many screen updates a swap waits for; -1: unknown
 
 }  // namespace
 
@@ -26,7 +26,7 @@ void HostGlAttach(HostWindow* window) {
     if (!window) window = s_home;
     if (window == s_target) return;
     s_target = window;
-    s_interval = -1;  // unknown, because each window has its own swap interval
+    s_interval = -1;  // each window has its own
     SDL_GL_MakeCurrent(window->sdl, s_context);
 }
 

@@ -12,9 +12,10 @@ namespace {
 std::vector<SDL_DisplayMode> RatesOf(int display) {
     std::vector<SDL_DisplayMode> rates(1);
     SDL_GetDesktopDisplayMode(display, &rates.front());
-    const SDL_DisplayMode own = rates.front();
+    const SDL_DisplayMode current = rates.front();
     for (int i = 0; i < SDL_GetNumDisplayModes(display); ++i)
-        if (SDL_DisplayMode mode{}; SDL_GetDisplayMode(display, i, &mode) == 0 && mode.w == own.w && mode.h == own.h)
+        if (SDL_DisplayMode mode{};
+            SDL_GetDisplayMode(display, i, &mode) == 0 && mode.w == current.w && mode.h == current.h)
             rates.push_back(mode);
     return rates;
 }
@@ -31,12 +32,14 @@ int FindDisplay(const SDL_Rect& area) {
 // Returns the pixels per point. On Wayland, `area` is in points, and the largest display mode has the size in pixels.
 float ScaleOf(int display, const SDL_Rect& area) {
     SDL_DisplayMode largest{};
-    if (!HostIsWayland() || area.w <= 0 || SDL_GetDisplayMode(display, 0, &largest)) return 1;
+    if (!HostIsWayland() || area.w <= 0 || SDL_GetDisplayMode(display, 0, &largest) != 0) return 1;
     return float(largest.w) / float(area.w);
 }
 
+// `workArea` may be that of all screens together.
 HostScreen Describe(int display, const SDL_Rect& area, SDL_Rect workArea) {
     if (!SDL_IntersectRect(&area, &workArea, &workArea)) workArea = area;
+    // Positions stay in points, as in HostWindowGetPlace.
     auto toPixels = [scale = ScaleOf(display, area)](const SDL_Rect& rect) {
         return HostRect{rect.x, rect.y, HostToPixels(rect.w, scale), HostToPixels(rect.h, scale)};
     };

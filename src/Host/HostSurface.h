@@ -23,7 +23,8 @@ constexpr uint32_t HostBlend(uint32_t pixel, uint32_t color, uint32_t opacity) {
     uint32_t blended = 0;
     for (int shift = 0; shift < 24; shift += 8) {
         uint32_t below = pixel >> shift & 0xFF, above = color >> shift & 0xFF;
-        blended |= (below * (255 - opacity) + above * opacity + 128) / 255 << shift;
+        const uint32_t mixed = (below * (255 - opacity) + above * opacity + 128) / 255;  // 128: to round
+        blended |= mixed << shift;
     }
     return blended | (pixel & 0xFF000000);
 }

@@ -42,7 +42,7 @@ class Watch {
 public:
     explicit Watch(wl_display* display)
         : m_thread([this, screen = wl_display_get_fd(display)] {
-              pollfd files[] = {{screen, 0, 0}, {m_end, POLLIN, 0}};
+              pollfd files[] = {{screen, 0, 0}, {m_end, POLLIN, 0}};  // 0: only the end of the connection counts
               while (poll(files, std::size(files), -1) < 0) continue;
               if (files[0].revents) _exit(1);
           }) {}
@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    const int m_end = HostWakeCreate();
+    const int m_end = HostWakeCreate();  // stands before the thread, which uses it from the start
     std::thread m_thread;
 };
 std::optional<Watch> s_watch;
@@ -126,7 +126,8 @@ void KeepLostMonitors() {
         if (!std::exchange(s_keepsNext, false)) s_free(memory);
     });
     auto noteLoss = [](void*, SDL_Event* event) {
-        s_keepsNext |= event->type == SDL_DISPLAYEVENT && event->display.event == SDL_DISPLAYEVENT_DISCONNECTED;
+        if (event->type == SDL_DISPLAYEVENT && event->display.event == SDL_DISPLAYEVENT_DISCONNECTED)
+            s_keepsNext = true;
         return 0;
     };
     SDL_AddEventWatch(noteLoss, nullptr);

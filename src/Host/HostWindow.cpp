@@ -184,6 +184,7 @@ HostBorder HostGetFrame(HostWindow* window) {
 HostBorder HostWindowGetBorder(HostWindow* window) {
     constexpr int32_t kUsualHeight = 32;  // of a title bar, in points
     HostBorder border = HostGetFrame(window);
+    // Reserves the room below the window, because HostPutInPlace moves it down if its title bar needs that.
     if (border == HostBorder{} && HostHasFrames(window))
         border.bottom = HostToPixels(kUsualHeight, HostGetScale(window));
     return border;
@@ -193,6 +194,7 @@ void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) 
     if (!isFull) HostCursorClip(window, false);  // the cursor mustn't stay confined to the old area
     const std::optional<SDL_DisplayMode> otherRate = HostFindRate(window, refresh);
     if (otherRate) SDL_SetWindowDisplayMode(window->sdl, &*otherRate);
+    // Only SDL_WINDOW_FULLSCREEN uses the mode that was set.
     const uint32_t full = otherRate ? SDL_WINDOW_FULLSCREEN : SDL_WINDOW_FULLSCREEN_DESKTOP;
     const bool wasFull = HostWindowIsFullScreen(window);
     SDL_SetWindowFullscreen(window->sdl, isFull ? full : 0);
