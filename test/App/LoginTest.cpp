@@ -5,6 +5,10 @@
 
 namespace {
 
+// Places in the window of 1280 x 720 pixels.
+const std::string kCloseButton = "1260 17";
+const std::string kLogOutButton = "80 684";  // below the characters
+
 class Login : public Start {
 protected:
     Login() {
@@ -28,7 +32,7 @@ protected:
     // screen.
     int Close(pid_t process) {
         int status = 0;
-        do m_screen.Use("mousemove 1260 17 click 1 sleep 1");
+        do m_screen.Use("mousemove " + kCloseButton + " click 1 sleep 1");
         while (waitpid(process, &status, WNOHANG) == 0);
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
@@ -44,7 +48,8 @@ TEST_F(Login, LeadsToTheCharactersAndBack) {
     Until(servers, "wrong name or password", LogIn("open"));
     for (int time = 0; time < 2; ++time) {
         Until(servers, "player@example.com has logged in", LogIn("quellmark"));
-        Until(servers, "player@example.com has logged out", [&] { m_screen.Use("mousemove 80 684 click 1"); });
+        Until(servers, "player@example.com has logged out",
+              [&] { m_screen.Use("mousemove " + kLogOutButton + " click 1"); });
     }
     EXPECT_EQ(Close(process), 0);
 }

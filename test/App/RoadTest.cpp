@@ -4,6 +4,24 @@
 
 namespace {
 
+// Places in the window of 800 x 600 pixels.
+constexpr char kGroundAhead[] = "470 330";
+constexpr char kCharactersButton[] = "400 333";  // in the question whether to log out
+constexpr char kDeleteButton[] = "520 570";      // below the characters
+constexpr char kConfirmButton[] = "513 338";     // in the question whether to delete a character
+constexpr char kControlsTab[] = "444 66";        // in the options
+constexpr char kGeneralTab[] = "228 66";
+constexpr char kNewKeyBox[] = "534 357";  // on the page "Controls"
+constexpr char kAssignButton[] = "534 447";
+constexpr char kHelpingHand[] = "110 378";  // in the window of skills
+constexpr char kFreeSlot[] = "316 490";
+
+std::string ClickOn(const std::string& place) { return " mousemove " + place + " click 1 "; }
+std::string Drag(const std::string& from, const std::string& to) {
+    return "mousemove " + from + " mousedown 1 sleep 0.3 mousemove_relative 12 8 sleep 0.3 mousemove " + to +
+           " sleep 0.5 mouseup 1";
+}
+
 int NorthIn(const std::string& line) { return std::stoi(line.substr(line.rfind(',') + 1)); }
 
 TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
@@ -12,7 +30,7 @@ TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
     ada.Enter();
     ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
     ada.Do("keydown w sleep 0.5 keyup w", "sends 65");
-    ada.Do("mousemove 470 330 click 1", "sends 66");
+    ada.Do(ClickOn(kGroundAhead), "sends 66");
     {
         Player bram(servers, "second", "Bram Holt");
         bram.Enter();
@@ -100,7 +118,7 @@ TEST_F(Road, BeginsWithCharacterCreation) {
     nell.Arrive(1);
     nell.Do("keydown w sleep 0.5 keyup w", "sends 65");
 
-    const std::string toCharacters = "key F12 sleep 1 mousemove 400 333 click 1";
+    const std::string toCharacters = "key F12 sleep 1" + ClickOn(kCharactersButton);
     nell.Do(toCharacters, "has left");
     nell.Do("key Return", "is on the way");  // enters the world with the new character, who is among the others now
     nell.Arrive(1);
@@ -110,9 +128,9 @@ TEST_F(Road, BeginsWithCharacterCreation) {
     // Confirms with a click, and types the space with Shift: if the question isn't open yet, Enter or Space alone would
     // start the game with this character.
     Until(servers, "Ada Lovelocke is deleted", [&] {
-        nell.Use("sleep 2 mousemove 520 570 click 1 sleep 2 key ctrl+a type Ada");
+        nell.Use("sleep 2" + ClickOn(kDeleteButton) + "sleep 2 key ctrl+a type Ada");
         nell.Use("key shift+space type Lovelocke");
-        nell.Use("mousemove 498 328 click 1 sleep 2");
+        nell.Use(ClickOn(kConfirmButton) + "sleep 2");
     });
     nell.GoHome();
 }
@@ -122,24 +140,23 @@ TEST_F(Road, HasTheKeysAndSkillsThatThePlayerChose) {
     Player ada(servers, "player", "Ada Lovelock");
     ada.Enter();
     ada.Do("keydown w sleep 0.5 keyup w", "sends 65");
-    // In the options, "w" becomes the key of the selected action.
-    ada.Use("key F11 sleep 1 mousemove 469 82 click 1 sleep 1 mousemove 511 357 click 1 sleep 0.5 key w sleep 1");
-    ada.Use("mousemove 511 431 click 1 sleep 0.5 mousemove 228 82 click 1 sleep 0.5 key F11 sleep 1");
+    // In the options, "w" becomes the key of the selected action, so it no longer makes her walk.
+    ada.Use("key F11 sleep 1" + ClickOn(kControlsTab) + "sleep 1" + ClickOn(kNewKeyBox) + "sleep 0.5 key w sleep 1");
+    ada.Use(ClickOn(kAssignButton) + "sleep 0.5" + ClickOn(kGeneralTab) + "sleep 0.5 key F11 sleep 1");
     for (int login = 0; login < 2; ++login) {
         if (login) {
             ada.Do("key F12 sleep 1 key Return", "has left");
             ada.Enter();
         }
         ada.Do("keydown Up sleep 0.5 keyup Up", "sends 65");
-        ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
+        ada.Say("Up");  // what the server has logged before this line is about the other keys
         const size_t before = servers.log.size();
         ada.Use("keydown w sleep 0.5 keyup w");
-        ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
+        ada.Say("Done");
         EXPECT_EQ(servers.log.find("sends 65", before), std::string::npos) << "login " << login;
     }
     ada.Use("key k sleep 2");  // opens the window of skills, from which she drags one to a free slot of her bar
-    ada.Do("mousemove 110 378 mousedown 1 sleep 0.3 mousemove 122 386 sleep 0.3 mousemove 316 490 sleep 0.5 mouseup 1",
-           "sends 95");
+    ada.Do(Drag(kHelpingHand, kFreeSlot), "sends 95");
     ada.GoHome();
 }
 
