@@ -32,6 +32,7 @@ void AgAgent::Enter() {
 
 void AgAgent::Remove() {
     if (m_isRemoved) return;
+    // This has to come first, because nothing can be posted about removed agents.
     if (!m_view.isClient) m_view.world.notify.Post(AgNotifyCode::kRemoved, *this);
     m_isRemoved = true;
     StopAt(Position());
@@ -66,6 +67,7 @@ float AgAgent::HeadingAt(uint32_t time) const {
     float heading = m_heading == kAgInfinity ? std::atan2(facing.y, facing.x) : m_heading;
     if (!IsTurning()) return heading;
     if (TimeBefore()(turnEndTime, time)) time = turnEndTime;
+    // Turns the shorter way. For an infinite target, the sign is the direction.
     float rate = Wrap(m_targetHeading - heading) >= 0 ? m_turnRate : -m_turnRate;
     return Wrap(std::fmod(heading + float(int32_t(time - stateTime)) * rate * 0.001f, 2 * kAgPi));
 }
@@ -92,15 +94,15 @@ void AgAgent::SetMoveStyle(AgMoveStyle newStyle) {
     m_awaitsMove = true;
 }
 
-void AgAgent::Steer(const AgLocation& point, bool isDetour, bool setsFacing) {
+void AgAgent::Steer(const AgLocation& point, Leg leg) {
     UpdateState();
     if (!(flags & kAgTurnsWhileMoving)) ClearTurn();
-    m_isOnDetour = isDetour;
-    if (!isDetour) detours = 0;
+    m_isOnDetour = leg == Leg::kDetour;
+    if (!m_isOnDetour) detours = 0;
     destination = point;
 
     Vec2 way = point.Place() - location.Place();
-    if (Vec2Dot(way, way) <= 1) {
+    if (Vec2Dot(way, way) <= 1) {  // already there
         location = point;
         velocity = {};
         arrivalTime = After(1);
@@ -108,9 +110,10 @@ void AgAgent::Steer(const AgLocation& point, bool isDetour, bool setsFacing) {
     }
     float distance = Vec2Length(way), pace = speed * style.speedFactor;
     Vec2 direction = {way.x / distance, way.y / distance};
-    arrivalTime = After(pace > 0 ? std::max(Delay(distance * 1000 / pace), 1u) : kAgNever);
+    uint32_t duration = pace > 0 ? std::max(Delay(distance * 1000 / pace), 1u) : kAgNever;
+    arrivalTime = After(duration);
     velocity = direction * pace;
-    if (setsFacing) SetFacingByMode(direction, style.facingMode);
+    if (leg == Leg::kFirst) SetFacingByMode(direction, style.facingMode);
     m_view.world.tracks.OnChange(*this, m_view);
 }
 
@@ -119,7 +122,7 @@ void AgAgent::MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<ui
     m_moveParameter = parameter.value_or(m_moveParameter);
     goal = newGoal;
     target = newTarget;
-    Steer(newGoal, false, true);
+    Steer(newGoal, Leg::kFirst);
 
     AgLocation here = location;
     UpdateCells(here);
@@ -190,17 +193,19 @@ void AgAgent::SetHeading(float heading) {
 }
 
 void AgAgent::SetFacingByMode(Vec2 direction, uint32_t mode) {
-    Vec2 ahead = direction * 2, back = -direction;
-    Vec2 left = {direction.y, -direction.x}, right = {-direction.y, direction.x};
+    // An agent that steps to its left looks to the right of its direction.
+    Vec2 right = {direction.y, -direction.x}, left = -right;
+    Vec2 back = -direction;
+    Vec2 ahead = direction * 2;  // so that an agent that walks forward looks at most 27 degrees aside
     switch (mode) {
         case kAgFaceForward: facing = direction; break;
-        case kAgFaceForwardLeft: facing = Vec2Normalize(ahead + left); break;
-        case kAgFaceForwardRight: facing = Vec2Normalize(ahead + right); break;
+        case kAgFaceForwardLeft: facing = Vec2Normalize(ahead + right); break;
+        case kAgFaceForwardRight: facing = Vec2Normalize(ahead + left); break;
         case kAgFaceBackward: facing = back; break;
-        case kAgFaceBackwardLeft: facing = Vec2Normalize(back + left); break;
-        case kAgFaceBackwardRight: facing = Vec2Normalize(back + right); break;
-        case kAgFaceLeft: facing = left; break;
-        case kAgFaceRight: facing = right; break;
+        case kAgFaceBackwardLeft: facing = Vec2Normalize(back + right); break;
+        case kAgFaceBackwardRight: facing = Vec2Normalize(back + left); break;
+        case kAgFaceLeft: facing = right; break;
+        case kAgFaceRight: facing = left; break;
         default: return;
     }
     m_heading = kAgInfinity;
@@ -230,9 +235,8 @@ void AgAgent::SetAllegiance(uint32_t tag) {
 }
 
 void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
-    auto goesOnUntil = [&](uint32_t end) {
-        return end && !TimeBefore()(Now(), twin.Now()) && !TimeBefore()(end, Now());
-    };
+    const bool isBehindTwin = TimeBefore()(Now(), twin.Now());
+    auto goesOnUntil = [&](uint32_t end) { return end && !isBehindTwin && !TimeBefore()(end, Now()); };
     if (IsMoving()) StopMove();
     Place(twin.PositionAt(Now()));
     if (goesOnUntil(twin.arrivalTime)) {
@@ -246,7 +250,7 @@ void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
 }
 
 void AgAgent::Arrive() {
-    if (m_isOnDetour) return Steer(AgLocation(goal), false, false);
+    if (m_isOnDetour) return Steer(goal, Leg::kAfterDetour);
     StopAt(goal);
     Report(AgNotifyCode::kArrived, m_moveParameter);
 }
@@ -262,11 +266,12 @@ void AgAgent::Fire() {
     }
 
     AgLocation here = Position();
-    bool hasNewCells = (arrives || IsDue(m_cellTime)) && UpdateCells(here);
-    bool hasNewWay = (arrives || IsDue(m_obstacleTime) || hasNewCells) && CheckObstacles(here);
-    bool looksAfresh = arrives || IsDue(m_contactTime) || hasNewWay;
-    if (looksAfresh) m_contactTime = 0;
-    if (looksAfresh || hasNewCells) hasNewWay |= CheckContacts(here);
+    bool hasNewCells = false, hasNewWay = false;
+    if (arrives || IsDue(m_cellTime)) hasNewCells = UpdateCells(here);
+    if (arrives || IsDue(m_obstacleTime) || hasNewCells) hasNewWay = CheckObstacles(here);
+    const bool isContactOutdated = arrives || IsDue(m_contactTime) || hasNewWay;
+    if (isContactOutdated) m_contactTime = 0;
+    if (isContactOutdated || hasNewCells) hasNewWay |= CheckContacts(here);
     if (arrives || hasNewWay || hasNewCells) CheckApproachers(here);
     Schedule();
 }

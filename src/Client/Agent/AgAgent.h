@@ -101,7 +101,8 @@ private:
     void Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* other = nullptr);
 
     void UpdateState();
-    void Steer(const AgLocation& point, bool isDetour, bool setsFacing);
+    enum class Leg { kFirst, kDetour, kAfterDetour };
+    void Steer(const AgLocation& point, Leg leg);  // only the first leg sets the facing
     void StopAt(AgLocation where);
     void Arrive();
     void SetHeading(float heading);
@@ -109,7 +110,7 @@ private:
 
     // These functions are in AgContact.cpp. Each looks ahead from `here`, and notes when to look again. UpdateCells
     // returns whether the cells have changed, CheckObstacles and CheckContacts whether the agent touched something.
-    enum class Who { kClosing, kAll };
+    enum class Who { kClosing, kAll };  // only agents that come closer, or also those that don't
     bool UpdateCells(const AgLocation& here);
     bool CheckObstacles(const AgLocation& here);
     bool CheckContacts(const AgLocation& here);
@@ -125,8 +126,8 @@ private:
     float m_heading = kAgInfinity;  // infinite: has to be computed from `facing`
     float m_turnRate = 0, m_targetHeading = 0;
     uint32_t m_moveParameter = 0, m_turnParameter = 0;
-    uint32_t m_cellTime = 0, m_obstacleTime = 0, m_contactTime = 0;
-    AgMapCellRect m_obstacleCells = {}, m_cells = {};
+    uint32_t m_cellTime = 0, m_obstacleTime = 0, m_contactTime = 0;  // when to check each again; 0: never
+    AgMapCellRect m_obstacleCells = {}, m_cells = {};  // where AgView::obstacles and AgView::everybody list the agent
     bool m_isRemoved = false;
     bool m_isOnDetour;
     bool m_awaitsMove = false;  // the next move has a style, but no goal yet

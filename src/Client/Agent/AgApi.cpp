@@ -34,7 +34,7 @@ bool AgIsInsideWorld(Vec2 point) { return AgGetWorld().Clamp(point) == point; }
 
 void AgRemoveAllAgents(bool tells) {
     AgWorld& world = AgGetWorld();
-    if (tells) AgWorldAdvance(0);
+    if (tells) AgWorldAdvance(0);  // delivers what is queued
     for (AgView* view : {&world.server, &world.client})
         for (AgentId id = AgentId(view->agents.size()); id--;)
             if (AgAgent* agent = view->Find(id)) agent->Remove();
@@ -92,7 +92,10 @@ void AgAgentStopTurn(AgentId id, uint32_t parameter) {
     if (!Seen(id).IsRemoved()) Seen(id).StopTurn(parameter);
 }
 
-void AgAgentRelease(AgentId id) { AgGetWorld().tracks.Release(Seen(id).State().id); }
+void AgAgentRelease(AgentId id) {
+    const AgAgent& agent = Seen(id);  // fatal if there is no such agent
+    AgGetWorld().tracks.Release(agent.State().id);
+}
 void AgResyncAll() { AgGetWorld().tracks.Resync(); }
 void AgRequestResync() { AgGetWorld().isResyncRequested = true; }
 

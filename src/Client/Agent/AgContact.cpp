@@ -40,13 +40,15 @@ float MsToEdge(float position, float halfSize, float velocity, float low, float 
 float AgAgent::ContactDistanceSquared(const AgAgent& other) const {
     if (kind != other.kind) return Square(radius + other.radius);
     bool areFriends = allegiance && allegiance == other.allegiance && target != other.id && other.target != id;
-    return Square(areFriends ? 2 * std::min(innerRadius, other.innerRadius) : radius + other.radius + kAgKindSpacing);
+    if (areFriends) return Square(2 * std::min(innerRadius, other.innerRadius));
+    return Square(radius + other.radius + kAgKindSpacing);
 }
 
 bool AgAgent::UpdateCells(const AgLocation& here) {
     float halfSize = kAgKindSpacing / 2 + radius;
     AgMapCellRect cells = m_isRemoved ? AgMapCellRect{} : AgMapRectAround(here.Place(), halfSize);
-    bool hasChanged = m_view.obstacles.Move(id, m_obstacleCells, flags & kAgNoObstacle ? AgMapCellRect{} : cells);
+    AgMapCellRect obstacleCells = flags & kAgNoObstacle ? AgMapCellRect{} : cells;
+    bool hasChanged = m_view.obstacles.Move(id, m_obstacleCells, obstacleCells);
     hasChanged |= m_view.everybody.Move(id, m_cells, cells);
 
     Vec4 edges = m_cells.InWorld();
@@ -59,7 +61,7 @@ bool AgAgent::UpdateCells(const AgLocation& here) {
 bool AgAgent::CheckObstacles(const AgLocation& here) {
     m_obstacleTime = 0;
     bool hasTouched = false;
-    while (velocity != Vec2{} && flags & kAgSolid) {
+    while (velocity != Vec2{} && flags & kAgSolid) {  // once for each direction that the agent tries
         AgObstacleHit hit = AgGetGround().Sweep(here, velocity, radius, m_obstacleCells.InWorld());
         float ms = std::nearbyint(hit.seconds * 1000);
         if (!(ms < float(kAgNever))) break;
@@ -91,11 +93,12 @@ const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
     for (AgentId otherId : m_view.obstacles.Collect(m_cells)) {
         const AgAgent& other = m_view[otherId];
         if (otherId == id || !(other.flags & kAgSolid)) continue;
-        Vec2 offset = other.Extrapolate(Now()).Place() - here.Place(), closing = other.velocity - velocity;
-        if (Vec2Dot(closing, offset) > 0 || !IsAhead(velocity, offset)) continue;
+        Vec2 offset = other.Extrapolate(Now()).Place() - here.Place(), relativeVelocity = other.velocity - velocity;
+        const bool isMovingApart = Vec2Dot(relativeVelocity, offset) > 0;
+        if (isMovingApart || !IsAhead(velocity, offset)) continue;
         float reachSquared = ContactDistanceSquared(other);
         if (LengthSquared(offset) <= reachSquared) return &other;
-        ExpectContact(SecondsToContact(offset, closing, reachSquared));
+        ExpectContact(SecondsToContact(offset, relativeVelocity, reachSquared));
     }
     return nullptr;
 }
@@ -125,12 +128,13 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
     for (AgentId otherId : m_view.everybody.Collect(m_obstacleCells)) {
         AgAgent& other = m_view[otherId];
         if (otherId == id || !other.IsMoving() || !(other.flags & kAgSolid)) continue;
-        Vec2 offset = here.Place() - other.Extrapolate(Now()).Place(), closing = velocity - other.velocity;
-        if (offset == Vec2{} || (who == Who::kClosing && Vec2Dot(closing, offset) > 0)) continue;
+        Vec2 offset = here.Place() - other.Extrapolate(Now()).Place(), relativeVelocity = velocity - other.velocity;
+        const bool isMovingApart = Vec2Dot(relativeVelocity, offset) > 0;
+        if (offset == Vec2{} || (who == Who::kClosing && isMovingApart)) continue;
         float reachSquared = other.ContactDistanceSquared(*this);
         uint32_t before = other.m_contactTime;
-        other.ExpectContact(LengthSquared(offset) <= reachSquared ? 0
-                                                                  : SecondsToContact(offset, closing, reachSquared));
+        const bool isTouching = LengthSquared(offset) <= reachSquared;
+        other.ExpectContact(isTouching ? 0 : SecondsToContact(offset, relativeVelocity, reachSquared));
         if (other.m_contactTime != before) other.Schedule();
     }
 }
@@ -138,9 +142,12 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
 // Starts a detour round a circle, with a step to the side. The step is just long enough for the agent to walk straight
 // to the goal afterwards. Returns false if the agent can't go there.
 bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared) {
-    if (detours++ >= kMostDetours || LengthSquared(goal.Place() - center) <= reachSquared) return false;
+    const bool hasHadEnough = detours >= kMostDetours;
+    ++detours;
+    if (hasHadEnough || LengthSquared(goal.Place() - center) <= reachSquared) return false;
     Vec2 across = Vec2Normalize({goal.y - here.y, here.x - goal.x});
     float offLine = Vec2Dot(across, center - here.Place());
+    // Of the two sides, the one that is farther from the center.
     Vec2 side = Vec2Normalize(offLine >= 0 ? Vec2{-velocity.y, velocity.x} : Vec2{velocity.y, -velocity.x});
     Vec2 step = side * (MathFastSqrt(reachSquared) + kDetourMargin - std::abs(offLine));
     AgLocation point = AgLocationAt(here.Place() + step, here.plane);
@@ -150,7 +157,7 @@ bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared
     AgLocation room[4];
     for (const AgLocation& corner : ground.Trace(here, step, room))
         if (corner.plane != here.plane) return false;
-    Steer(point, true, false);
+    Steer(point, Leg::kDetour);
     return true;
 }
 
@@ -163,5 +170,6 @@ bool AgAgent::CanPass(const AgLocation& from, const AgLocation& to) const {
             return false;
     }
     Vec2 pace = Vec2Normalize(way) * (speed * style.speedFactor);
-    return AgGetGround().Sweep(from, pace, radius, m_obstacleCells.InWorld()).seconds >= 0.0005f;
+    constexpr float kHalfMs = 0.0005f;  // CheckObstacles rounds shorter times to 0, and 0 is a contact
+    return AgGetGround().Sweep(from, pace, radius, m_obstacleCells.InWorld()).seconds >= kHalfMs;
 }

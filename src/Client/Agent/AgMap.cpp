@@ -36,9 +36,9 @@ AgMapCellRect AgMap::Clamp(AgMapCellRect rect) const {
 template <class Visit>
 void AgMap::ForCells(AgMapCellRect rect, Visit visit) const {
     rect = Clamp(rect);
+    const int columns = m_grid.maxX - m_grid.minX;
     for (int y = rect.minY; y < rect.maxY; ++y)
-        for (int x = rect.minX; x < rect.maxX; ++x)
-            visit(size_t((y - m_grid.minY) * (m_grid.maxX - m_grid.minX) + x - m_grid.minX));
+        for (int x = rect.minX; x < rect.maxX; ++x) visit(size_t((y - m_grid.minY) * columns + x - m_grid.minX));
 }
 
 bool AgMap::Move(AgentId id, AgMapCellRect& listed, AgMapCellRect wanted) {

@@ -18,9 +18,9 @@ constexpr uint32_t kLongestTickMs = 3'600'000;  // a limit, because repeating ev
 // isn't valid. The destructor tells the owners of agents what has changed.
 class Twins {
 public:
-    explicit Twins(AgentId id, bool holds = true, const char* handler = __builtin_FUNCTION())
+    explicit Twins(AgentId id, bool areValuesValid = true, const char* handler = __builtin_FUNCTION())
         : server(AgGetWorld().server.Find(id)), client(AgGetWorld().client.Find(id)) {
-        if (!GameMsgRequire(server && holds, handler)) server = client = nullptr;
+        if (!GameMsgRequire(server && areValuesValid, handler)) server = client = nullptr;
     }
     ~Twins() { AgGetWorld().notify.Fire(); }
 
@@ -42,13 +42,13 @@ public:
 bool IsMeasure(float number) { return number >= 0 && IsSane(number); }
 
 bool IsSound(const AgAgentState& agent) {
-    auto isToCome = [](uint32_t time) { return !time || !TimeBefore()(time, AgGetServerTime()); };
+    auto isUnsetOrAhead = [](uint32_t time) { return !time || !TimeBefore()(time, AgGetServerTime()); };
     bool walksSoundly =
         !agent.arrivalTime || (agent.style.IsValid() && IsSane(agent.velocity) && AgIsInsideWorld(agent.goal.Place()) &&
                                AgIsInsideWorld(agent.destination.Place()));
     return agent.id && AgIsInsideWorld(agent.location.Place()) && IsMeasure(agent.speed) &&
-           IsMeasure(agent.innerRadius) && agent.innerRadius <= agent.radius && isToCome(agent.arrivalTime) &&
-           isToCome(agent.turnEndTime) && walksSoundly;
+           IsMeasure(agent.innerRadius) && agent.innerRadius <= agent.radius && isUnsetOrAhead(agent.arrivalTime) &&
+           isUnsetOrAhead(agent.turnEndTime) && walksSoundly;
 }
 
 void OnTick(uint32_t elapsedMs) {
@@ -119,7 +119,7 @@ void OnRemove(AgentId id) {
 }
 
 void OnAnnounce(AgentId id, uint32_t flags) {
-    if (!id) return AgRemoveAllAgents(false);
+    if (!id) return AgRemoveAllAgents(false);  // 0 stands for all agents: they are gone
     AgWorld& world = AgGetWorld();
     if (const AgAgent* agent = world.server.Find(id)) {
         world.notify.Post(AgNotifyCode::kAnnounced, *agent, agent, flags);
@@ -143,8 +143,9 @@ void OnFace(AgentId id, Vec2 direction, uint32_t mode) {
 
 void OnFlags(AgentId id, uint32_t flags) {
     const AgAgent* known = AgGetWorld().server.Find(id);
-    bool changesOnTheWay = known && known->IsMoving() && (known->State().flags ^ flags) & kAgNoObstacle;
-    Twins(id, !changesOnTheWay).ForBoth([&](AgAgent& agent) { agent.SetFlags(flags); });
+    // An agent can't become an obstacle, or stop being one, while it moves.
+    bool changesDuringMove = known && known->IsMoving() && (known->State().flags ^ flags) & kAgNoObstacle;
+    Twins(id, !changesDuringMove).ForBoth([&](AgAgent& agent) { agent.SetFlags(flags); });
 }
 
 void OnSpeed(AgentId id, float speed) {

@@ -11,10 +11,17 @@ void AgNotify::Register(AgentId id, AgKindEntry entry) {
 }
 
 void AgNotify::Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* other, uint32_t parameter) {
-    AgentId id = agent.State().id, otherId = other ? other->State().id : 0;
-    if (!m_world.server.Find(id) || (other && !m_world.server.Find(otherId))) return;
-    m_queue.push_back({code, id, agent.State().kind, RecordOf(id), otherId, other ? other->State().kind : AgKind::kNone,
-                       other ? RecordOf(otherId) : nullptr, parameter});
+    AgentId id = agent.State().id;
+    if (!m_world.server.Find(id)) return;
+    AgNotifyRecord notification = {code, id, agent.State().kind, RecordOf(id)};
+    notification.parameter = parameter;
+    if (other) {
+        notification.other = other->State().id;
+        if (!m_world.server.Find(notification.other)) return;
+        notification.otherKind = other->State().kind;
+        notification.otherRecord = RecordOf(notification.other);
+    }
+    m_queue.push_back(notification);
 }
 
 void AgNotify::Fire() {

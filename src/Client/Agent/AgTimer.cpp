@@ -35,7 +35,7 @@ int32_t AgTimer::Advance(uint32_t ms, void (*between)()) {
     m_isAdvancing = true;
     const uint32_t mostFirings = kMostFirings + kMostFiringsEach * m_queue.Count();
     uint32_t firings = 0;
-    while (between(), !m_queue.IsEmpty()) {
+    for (between(); !m_queue.IsEmpty(); between()) {
         uint32_t delay = m_queue.First()->Due() - m_now;
         if (delay > ms) break;
         firings = delay ? 0 : firings + 1;

@@ -22,7 +22,7 @@ constexpr int32_t kRenewAfterMs = 3333;   // a new node is always recorded if th
 constexpr int32_t kKeepMs = 5000;
 constexpr size_t kMostNodes = 4096;
 
-int32_t Since(uint32_t then, uint32_t now) { return int32_t(now - then); }
+int32_t MsFromTo(uint32_t from, uint32_t to) { return int32_t(to - from); }  // negative: `to` is earlier
 float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 
 bool IsNearLeg(const AgLocation& point, const AgLocation& from, const AgLocation& to) {
@@ -31,15 +31,16 @@ bool IsNearLeg(const AgLocation& point, const AgLocation& from, const AgLocation
         return false;
     if (from.Place() == to.Place()) return true;
     Vec2 nearest = from.Place() + (to.Place() - from.Place()) * along;
-    return AgGetGround().Distance(point, along >= 0.99f ? to : AgLocationAt(nearest, from.plane), kNearTrack) <=
-           kNearTrack;
+    bool isAtEnd = along >= 0.99f;  // there, the leg may have reached another plane
+    AgLocation onLeg = isAtEnd ? to : AgLocationAt(nearest, from.plane);
+    return AgGetGround().Distance(point, onLeg, kNearTrack) <= kNearTrack;
 }
 
 }  // namespace
 
 AgLocation AgTracks::Node::At(uint32_t when, const Mark& next) const {
     if (when == next.time) return next.location;
-    return AgLocationAt(location.Place() + velocity * (float(Since(time, when)) * 0.001f), location.plane);
+    return AgLocationAt(location.Place() + velocity * (float(MsFromTo(time, when)) * 0.001f), location.plane);
 }
 
 void AgTracks::Track::Record(const AgAgent& agent) {
@@ -47,29 +48,30 @@ void AgTracks::Track::Record(const AgAgent& agent) {
     Node node = {{agent.Position(), agent.Now()}, state.velocity, state.speed, state.style};
     Mark newEnd = agent.IsMoving() ? Mark{state.destination, state.arrivalTime} : Mark(node);
     auto repeats = [&](const Node& last) {
-        return Since(last.time, node.time) <= kRepeatAfterMs && newEnd.location == end.location &&
+        return MsFromTo(last.time, node.time) <= kRepeatAfterMs && newEnd.location == end.location &&
                node.velocity == last.velocity && node.speed == last.speed && node.style == last.style;
     };
     if (!nodes.empty() && repeats(nodes.back())) {
-        if (!agent.IsMoving()) end = newEnd;
+        if (!agent.IsMoving()) end = newEnd;  // the agent has stood there until now
         return;
     }
     nodes.push_back(node);
     end = newEnd;
 
     size_t first = nodes.size() > kMostNodes ? nodes.size() / 2 : 0;
-    while (first + 1 < nodes.size() && Since(nodes[first + 1].time, node.time) > kKeepMs) ++first;
+    while (first + 1 < nodes.size() && MsFromTo(nodes[first + 1].time, node.time) > kKeepMs) ++first;
     nodes.erase(nodes.begin(), nodes.begin() + ptrdiff_t(first));
 }
 
 // Finds the point of the track that is nearest to the follower, within kLeeway and kLeewayMs. If there is none, takes
 // the point for the current time. Drops the nodes before it.
 AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStanding) {
-    if (Since(end.time, now) > kLeewayMs) return {end.location};
+    if (MsFromTo(end.time, now) > kLeewayMs) return {end.location};
 
+    // Skips the nodes that are too far in the future.
     Mark next = end;
     size_t index = nodes.size() - 1;
-    while (Since(now, nodes[index].time) > kLeewayMs) {
+    while (MsFromTo(now, nodes[index].time) > kLeewayMs) {
         if (index == 0) return {nodes[0].location};
         next = nodes[index];
         --index;
@@ -94,20 +96,26 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
             }
         };
 
-        uint32_t due = Since(now, node.time) > 0 ? node.time : Since(next.time, now) > 0 ? next.time : now;
-        if (nearest == kNoneNear && (!chosen || Since(now, due) >= 0)) choose(node.At(due, next));
+        // While no point is near, chooses the leg for the current time, or the one that is closest to it.
+        uint32_t closestTime = MsFromTo(now, node.time) > 0   ? node.time
+                               : MsFromTo(next.time, now) > 0 ? next.time
+                                                              : now;
+        bool isLegOver = MsFromTo(now, closestTime) < 0;
+        if (nearest == kNoneNear && (!chosen || !isLegOver)) choose(node.At(closestTime, next));
 
         if (moves) {
             float along = 0;
             if (DistanceSquared(node.location.Place(), next.location.Place()) >= 1)
                 MathDistSqPointSegment2dT(position, node.location.Place(), next.location.Place(), along);
-            uint32_t passes = node.time + uint32_t(std::llrint(float(Since(node.time, next.time)) * along));
-            passes = now + uint32_t(std::clamp(Since(now, passes), -kLeewayMs, kLeewayMs));
-            if (Since(node.time, passes) >= 0 && Since(passes, next.time) >= 0) consider(node.At(passes, next));
+            uint32_t passingTime = node.time + uint32_t(std::llrint(float(MsFromTo(node.time, next.time)) * along));
+            uint32_t time = now + uint32_t(std::clamp(MsFromTo(now, passingTime), -kLeewayMs, kLeewayMs));
+            bool isOnLeg = MsFromTo(node.time, time) >= 0 && MsFromTo(time, next.time) >= 0;
+            if (isOnLeg) consider(node.At(time, next));
         } else {
             consider(node.location);
         }
-        if (index == 0 || (isStanding && nearest < kNoneNear) || Since(node.time, now) > kLeewayMs) break;
+        bool isNearEnough = isStanding && nearest < kNoneNear;
+        if (index == 0 || isNearEnough || MsFromTo(node.time, now) > kLeewayMs) break;
         next = node;
         --index;
     }
@@ -116,9 +124,10 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
 }
 
 // Returns false if no leg of the track is near `point`. Otherwise drops the nodes before the first such leg.
-bool AgTracks::Track::PassesNear(const AgLocation& point) {
+bool AgTracks::Track::DropUntilNear(const AgLocation& point) {
     for (auto node = nodes.begin(); node != nodes.end(); ++node) {
-        if (!IsNearLeg(point, node->location, node + 1 == nodes.end() ? end.location : node[1].location)) continue;
+        const AgLocation& legEnd = node + 1 == nodes.end() ? end.location : node[1].location;
+        if (!IsNearLeg(point, node->location, legEnd)) continue;
         nodes.erase(nodes.begin(), node);
         return true;
     }
@@ -147,8 +156,12 @@ void AgTracks::Release(AgentId id) {
 void AgTracks::OnChange(const AgAgent& agent, const AgView& view) {
     if (agent.IsRemoved()) return;
     Track& track = m_tracks[agent.State().id];
-    if (track.isLocal == view.isClient) return track.Record(agent);
-    if (!track.isLocal || IsPredictionSound(track, agent)) return;
+    if (!track.isLocal) {
+        if (!view.isClient) track.Record(agent);
+        return;
+    }
+    if (view.isClient) return track.Record(agent);
+    if (IsPredictionSound(track, agent)) return;
     Release(agent.State().id);
     track.Record(agent);
     Resync();
@@ -156,8 +169,8 @@ void AgTracks::OnChange(const AgAgent& agent, const AgView& view) {
 
 bool AgTracks::IsPredictionSound(Track& track, const AgAgent& serverAgent) const {
     const AgAgentState& state = serverAgent.State();
-    if ((serverAgent.IsMoving() && state.style.facingMode == kAgFaceCarried) || track.PassesNear(state.location))
-        return true;
+    if (serverAgent.IsMoving() && state.style.facingMode == kAgFaceCarried) return true;
+    if (track.DropUntilNear(state.location)) return true;
     AgLocation there = serverAgent.Position(), here = m_world.client[state.id].Position();
     if (AgGetGround().Distance(there, here, kNearAgent) > kNearAgent) return false;
     AgLocation room[4];
@@ -170,7 +183,8 @@ void AgTracks::Resync() {
         AgAgent* agent = m_world.client.Find(id);
         if (!agent) continue;
         Release(id);
-        agent->CopyFrom(m_world.server[id], id != m_ownId);
+        const bool withHeading = id != m_ownId;
+        agent->CopyFrom(m_world.server[id], withHeading);
     }
 }
 
@@ -196,7 +210,7 @@ void AgTracks::Follow() {
         AgAgent* agent = track.nodes.empty() ? nullptr : m_world.client.Find(id);
         if (!agent) continue;
         if (!track.isLocal) Follow(track, *agent);
-        if (Since(track.nodes.back().time, agent->Now()) > kRenewAfterMs)
-            track.Record(track.isLocal ? *agent : m_world.server[id]);
+        const AgAgent& recorded = track.isLocal ? *agent : m_world.server[id];
+        if (MsFromTo(track.nodes.back().time, agent->Now()) > kRenewAfterMs) track.Record(recorded);
     }
 }

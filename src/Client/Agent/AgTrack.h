@@ -16,6 +16,7 @@ public:
     void Add(AgentId id);
     void Forget(AgentId id);
 
+    // Also true after Release: the server doesn't turn an agent that the player has controlled.
     bool IsLocallyControlled(AgentId id) const { return m_tracks[id].isLocal || id == m_ownId; }
     void TakeControl(AgentId id);
     void Release(AgentId id);
@@ -50,7 +51,7 @@ private:
 
         void Record(const AgAgent& agent);
         Lead Locate(uint32_t now, Vec2 position, bool isStanding);
-        bool PassesNear(const AgLocation& point);
+        bool DropUntilNear(const AgLocation& point);
     };
     void Follow(Track& track, AgAgent& agent);
     bool IsPredictionSound(Track& track, const AgAgent& serverAgent) const;

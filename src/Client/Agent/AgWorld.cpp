@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t kStallMs = 1250;     // the client view slows down after this time without a tick
 constexpr uint32_t kSlowDownMs = 2000;  // how long the slowing client view takes to stop
-constexpr uint32_t kEvenPace = 32;
+constexpr uint32_t kEvenPace = 32;      // at this pace, the client view keeps up with real time
 
 // How far the client view may be behind the server view before it speeds up, slows down or jumps.
 constexpr int32_t kHurryAboveMs = 250, kDawdleBelowMs = -50;
@@ -22,8 +22,13 @@ uint32_t AgPace::Scale(uint32_t elapsedMs) {
     bool isStalled = sinceTickMs >= kStallMs;
     if (Assign(wasStalled, isStalled)) AgSendStalled(isStalled);
 
-    uint32_t pace = isStalled ? kEvenPace - kEvenPace * (sinceTickMs - kStallMs) / kSlowDownMs
-                              : kEvenPace + (behindMs > kHurryAboveMs) - (behindMs < kDawdleBelowMs);
+    uint32_t pace = kEvenPace;
+    if (isStalled)
+        pace -= kEvenPace * (sinceTickMs - kStallMs) / kSlowDownMs;
+    else if (behindMs > kHurryAboveMs)
+        ++pace;
+    else if (behindMs < kDawdleBelowMs)
+        --pace;
     uint32_t scaled = remainder + elapsedMs * pace;
     remainder = scaled % kEvenPace;
     return scaled / kEvenPace;
@@ -38,6 +43,7 @@ void AgWorld::Create(AgAgentState state, AgKindEntry owner) {
     tracks.Add(state.id);
     notify.Register(state.id, owner);
     for (AgView* view : {&server, &client}) {
+        // Converts the times from the server view's clock.
         for (uint32_t* time : {&state.arrivalTime, &state.turnEndTime})
             if (*time) *time = AgEventTime(*time + view->timer.Now() - server.timer.Now());
         if (state.id >= view->agents.size()) view->agents.resize(state.id + 1);

@@ -45,7 +45,8 @@ Vec2 AgGetAgentFacing(AgentId id);
 Vec2 AgGetAgentVelocity(AgentId id);
 uint32_t AgGetAgentAllegiance(AgentId id);  // a tag of four letters; agents with the same tag are friends
 
-// Where an agent looks while it moves, relative to its direction. Other values up to 15 leave its facing unchanged.
+// Which way an agent moves, as seen from where it looks: with kAgFaceLeft it steps to its left. Other values up to 15
+// leave its facing unchanged.
 enum AgFacingMode : uint32_t {
     kAgFaceUnchanged = 0,
     kAgFaceForward = 1,
