@@ -1,7 +1,6 @@
 #include "Client/Gadget/GdCli.h"
 
 #include <map>
-#include <utility>
 
 #include "Base/rtl/NameKey.h"
 #include "Client/AgentViews.h"
@@ -12,6 +11,7 @@
 #include "Client/Service.h"
 #include "Const/ConstColor.h"
 #include "Engine/Map/Map.h"
+#include "Engine/Model/Model.h"
 
 namespace {
 
@@ -24,6 +24,8 @@ constexpr auto kPropSequences =
               "iwinnil", "iwinbl",  "iwinblb", "iwinblc", "iwinrd", "iwinrdb", "iwinrdc"});
 constexpr uint32_t kTeams = 8;
 constexpr uint32_t kSightOpen = 1, kSightBlocked = 2;
+
+enum PropAnimationFlags : uint32_t { kShowsEnd = 0x1, kPlaysOnce = 0x2 };
 
 enum GadgetFlags : uint32_t { kActive = 0x1, kUntargetable = 0x20 };
 struct GadgetRecord {
@@ -89,7 +91,8 @@ void OnSpeechPiece(const char16_t* piece) {
 
 void OnSpeech(AgentId gadget) {
     const std::u16string speech = TakeWhole(State::Get().speech);
-    FrameBroadcast(kChCliSpeech, {false, gadget, speech.empty() ? nullptr : speech.c_str()});
+    const CodedString text = speech.empty() ? nullptr : speech.c_str();
+    FrameBroadcast(kChCliSpeech, {.isCharacter = false, .agent = gadget, .text = text});
 }
 
 void OnLaunch(AgentId agent) {
@@ -113,7 +116,8 @@ void OnName(AgentId agent, CodedString name) {
 void OnSwitched(AgentId agent, uint32_t flags) {
     GadgetRecord* gadget = FindGadget(agent);
     if (!gadget) return;
-    const uint32_t changed = std::exchange(gadget->flags, flags) ^ flags;
+    const uint32_t changed = gadget->flags ^ flags;
+    gadget->flags = flags;
     if (!gadget->hasModel) return;
     if (flags & kActive)
         Views().AvGadgetPlayActivate(agent, flags);
@@ -124,7 +128,10 @@ void OnSwitched(AgentId agent, uint32_t flags) {
 
 void OnPropAnimation(uint32_t prop, uint32_t animation, uint32_t flags) {
     const uint32_t sequence = animation ? kPropSequences[animation - 1] : 0;
-    MapPropPlaySequence(prop, sequence, (flags & 1 ? 3 : 0) | (flags & 2 ? 4 : 0));
+    uint32_t playFlags = 0;
+    if (flags & kShowsEnd) playFlags |= kModelPlayFromEnd | kModelPlayAtOnce;
+    if (flags & kPlaysOnce) playFlags |= kModelPlayOnce;
+    MapPropPlaySequence(prop, sequence, playFlags);
 }
 
 void OnPropTeam(uint32_t prop, uint32_t team) {
@@ -132,13 +139,16 @@ void OnPropTeam(uint32_t prop, uint32_t team) {
         MapPropSetTint(prop, ConstColorGetTeamColors(team));
         return;
     }
-    for (uint32_t slot : {1, 2}) MapPropResetTexture(prop, slot);
+    constexpr uint32_t kPaintedSlots[] = {1, 2};  // a prop's model has its painted texture in one of these
+    for (uint32_t slot : kPaintedSlots) MapPropResetTexture(prop, slot);
 }
 
 // Paints a prop's texture in the colours of a side in the match. The side may have left by then, because this happens
 // when the prop is first seen.
 void PaintForMember(HGrTexture texture, uint32_t member, bool showsEmblem) {
-    if (!MsCliMemberIsSide(member) || (showsEmblem && Views().CpsApplyMemberEmblem(texture, member))) return;
+    if (!MsCliMemberIsSide(member)) return;
+    const bool hasEmblem = showsEmblem && Views().CpsApplyMemberEmblem(texture, member);
+    if (hasEmblem) return;
     if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member)))
         GrTextureAdjustColor(texture, ConstColorGetTeamColors(team));
 }
@@ -149,7 +159,7 @@ void OnPropMember(uint32_t prop, uint32_t member) {
 }
 
 void OnPropGates(uint32_t prop, uint32_t closed, uint32_t changed) {
-    for (; changed; changed &= changed - 1) {
+    for (; changed; changed &= changed - 1) {  // clears the lowest bit
         const uint32_t gate = MathLowestSetBit(changed);
         const bool isClosed = closed >> gate & 1;
         MapSetPropPathPlane(prop, gate, !isClosed);

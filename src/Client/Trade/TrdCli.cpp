@@ -58,7 +58,8 @@ bool Ask() {
 void TrdCliReset() { TheTrade() = {}; }
 
 void ReleaseItems() {
-    for (const TrdOffer::Item& item : std::vector(TheTrade().own.items)) FrameBroadcast(kTrdItemReleased, item.id);
+    const std::vector<TrdOffer::Item> items = TheTrade().own.items;  // a copy: listeners may change the offer
+    for (const TrdOffer::Item& item : items) FrameBroadcast(kTrdItemReleased, item.id);
 }
 
 void End(UiEventCode<> how) {

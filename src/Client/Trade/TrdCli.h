@@ -39,13 +39,13 @@ struct TrdOpened {
     uint32_t partner;  // a player's number
 };
 constexpr UiEventCode<TrdOpened> kTrdOpened{0x1000015E};
-constexpr UiEventCode<uint32_t> kTrdItemOffered{0x10000101};   // the player has added an item
-constexpr UiEventCode<uint32_t> kTrdItemReleased{0x10000102};  // the item is no longer in the offer
-constexpr UiEventCode<uint32_t> kTrdPartnerProgress{0x10000162};
+constexpr UiEventCode<uint32_t> kTrdItemOffered{0x10000101};      // the player has added an item
+constexpr UiEventCode<uint32_t> kTrdItemReleased{0x10000102};     // the item is no longer in the offer
+constexpr UiEventCode<uint32_t> kTrdPartnerProgress{0x10000162};  // how many items the partner has chosen so far
 constexpr UiEventCode<> kTrdPartnerSubmitted{0x1000015C};
 constexpr UiEventCode<> kTrdPartnerAccepted{0x1000015F};
 constexpr UiEventCode<> kTrdPartnerRetracted{0x10000160};
-constexpr UiEventCode<> kTrdLocked{0x10000161};
+constexpr UiEventCode<> kTrdLocked{0x10000161};  // the offers can't change any more
 // While these two are posted, the offers can still be read.
 constexpr UiEventCode<> kTrdCancelled{0x1000015B};
 constexpr UiEventCode<> kTrdCompleted{0x1000015D};
