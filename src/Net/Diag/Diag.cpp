@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int32_t kWidth = 400, kMargin = 24, kRow = 24, kButtonWidth = 120, kButtonHeight = 28;
+constexpr int32_t kStatusLeft = kWidth - 110;  // where "Complete" and "Testing..." begin
 constexpr uint32_t kPollMs = 100;
 constexpr uint32_t kButton = 1, kFirstStatus = 10;
 
@@ -45,10 +46,10 @@ public:
         if (!DnDialogCreate(*this, "Quellmark", kWidth, bottom + kButtonHeight + kMargin, true)) return;
         for (uint32_t step = 0; step < kDiagSteps; ++step, top += kRow)
             DnDialogAdd(*this, {{.kind = DnKind::kText,
-                                 .place = {kMargin, top, kWidth - 120, top + kRow},
+                                 .place = {kMargin, top, kStatusLeft - 10, top + kRow},
                                  .text = DiagStepLabel(step)},
                                 {.kind = DnKind::kText,
-                                 .place = {kWidth - 110, top, kWidth - kMargin, top + kRow},
+                                 .place = {kStatusLeft, top, kWidth - kMargin, top + kRow},
                                  .id = kFirstStatus + step}});
         DnDialogAdd(
             *this,
@@ -78,8 +79,10 @@ public:
 private:
     void ShowProgress() {
         uint32_t step = m_progress.step;
-        for (uint32_t i = 0; i < kDiagSteps; ++i)
-            DnDialogSetText(*this, kFirstStatus + i, i < step ? "Complete" : i == step ? "Testing..." : "");
+        for (uint32_t i = 0; i < kDiagSteps; ++i) {
+            const char* status = i < step ? "Complete" : i == step ? "Testing..." : "";
+            DnDialogSetText(*this, kFirstStatus + i, status);
+        }
         if (step < kDiagSteps) return;
         if (m_progress.isCancelled) OsWindowClose(*this);
         DnDialogSetText(*this, kButton, "View results");

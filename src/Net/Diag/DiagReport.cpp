@@ -84,7 +84,7 @@ void Report::AddHeader(const char* name) {
 }
 
 void Report::Run(uint32_t step) {
-    switch (step) {
+    switch (step) {  // in the order of kLabels
         case 0: m_text += RunCommand({"ip", "address"}); break;
         case 1: m_text += RunCommand({"ss", "-n", "-t", "-u"}); break;
         case 2: FindOwnAddress(); break;

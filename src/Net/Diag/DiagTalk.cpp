@@ -70,6 +70,7 @@ std::vector<SocketAddress> DiagLookUp(const std::u16string& host, uint32_t port,
     ExeAddrLookup(id, OnLookUp, host.c_str(), port, 0);
     Wait(hold, isCancelled, [] { return !s_isLookingUp; });
     if (s_isLookingUp) ExeAddrLookupCancel(OnLookUp, id);
+    // OnLookUp is called even after a cancel, and writes to `addresses`.
     s_change.wait(hold, [] { return !s_isLookingUp; });
     return addresses;
 }
@@ -84,7 +85,7 @@ void DiagTalk(std::vector<DiagCall>& calls, const std::string& request, const st
     for (size_t i = 0; i < calls.size(); ++i)
         SocketConnect(id, calls[i].address, OnSocket, i, request.data(), uint32_t(request.size()));
     Wait(hold, isCancelled, [] { return s_open == 0; });
-    s_wantsAnswer = false;
+    s_wantsAnswer = false;  // connections that are made from now on are closed at once
     SocketKick(OnSocket, 0);
     for (ExeSocket* socket : s_sockets)
         if (socket) SocketShutdown(socket);
