@@ -63,8 +63,10 @@ bool ConstAttribIsPrimary(uint32_t attribute) {
 }
 
 uint32_t ConstAttribNextOfProfession(uint32_t profession, uint32_t& cursor) {
-    while (cursor < kConstAttributes)
-        if (kAttributeProfessions[cursor++] == profession) return cursor - 1;
+    while (cursor < kConstAttributes) {
+        const uint32_t attribute = cursor++;
+        if (kAttributeProfessions[attribute] == profession) return attribute;
+    }
     return kAttributeNone;
 }
 
@@ -83,6 +85,7 @@ uint32_t ConstCharGetMercenaryHero(uint32_t slot) {
     EdCheck(slot < kConstMercenaries);
     return kFirstHero + slot;
 }
+// Emotes have the same numbers as the mercenaries.
 uint32_t ConstCharGetEmoteValue(uint32_t kind) { return ConstCharGetMercenaryHero(kind); }
 
 TextId ConstCharGetFactionText(uint32_t standing) { return ConstAt<TextId[4]>({27709, 27710, 27711, 95122}, standing); }
@@ -94,8 +97,9 @@ bool ConstCharIsNonTag(uint32_t allegiance) {
 }
 
 TextId ConstCharGetConditionName(uint32_t condition) {
+    constexpr TextId kFirstName = 24968;  // every second text is a name
     EdCheck(condition < kConstConditions);
-    return 24968 + 2 * condition;
+    return kFirstName + 2 * condition;
 }
 TextId ConstCharGetDamagePrefix(uint32_t damageKind) {
     return ConstAt<TextId[kConstDamageKinds]>(

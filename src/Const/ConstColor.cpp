@@ -62,7 +62,8 @@ ColorBytes ToRgb(const ConstColorRecord& dye) {
     return {ToByte(rgb.x * 255), ToByte(rgb.y * 255), ToByte(rgb.z * 255)};
 }
 
-// Mixes the colours that the dyes produce, not their hues: the average of two hues can be quite another colour.
+// Mixes the colours that the dyes produce, not their hues: the average of two hues can be quite another colour. The
+// result gets a little more contrast and saturation.
 ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
     std::vector<ColorBytes> colors;
     size_t brightness = 0, contrast = 0;
@@ -73,8 +74,10 @@ ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
     }
     const auto [red, green, blue] = ColorAverageRgb(colors).channels;
     const auto [hue, saturation, lightness] = ColorRgbToHsl({red / 255.0f, green / 255.0f, blue / 255.0f});
-    return {uint8_t(brightness / dyes.size()), ToByte(float(10 + contrast / dyes.size())), ToByte(hue * 255),
-            ToByte((saturation + 0.1f) * 63.75f), ToByte(lightness * 255)};
+    constexpr size_t kMoreContrast = 10;
+    constexpr float kMoreSaturation = 0.1f;
+    return {uint8_t(brightness / dyes.size()), ToByte(float(kMoreContrast + contrast / dyes.size())), ToByte(hue * 255),
+            ToByte((saturation + kMoreSaturation) * 63.75f), ToByte(lightness * 255)};
 }
 
 }  // namespace
@@ -87,12 +90,13 @@ uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes) {
 }
 
 GrColorChange ConstColorDecode(const ConstColorRecord& record) {
-    return {float(record.brightness - 128) * 0.003921569f, record.contrast / 64.0f,
+    return {float(record.brightness - 128) * (1 / 255.0f), record.contrast / 64.0f,
             record.hue / 128.0f * std::numbers::pi_v<float>, record.saturation / 64.0f, record.value / 128.0f};
 }
 
 GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value) {
-    return {.hue = float(hue < 0 ? hue + 100 : hue) * 0.06283186f,
+    constexpr float kRadiansPerHundredth = 2 * std::numbers::pi_v<float> / 100;
+    return {.hue = float(hue < 0 ? hue + 100 : hue) * kRadiansPerHundredth,
             .saturation = saturation * 0.01f + 1,
             .value = value * 0.01f + 1};
 }
@@ -100,22 +104,25 @@ GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value)
 GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tint) {
     constexpr size_t kMostDyes = 4;
     if (!(itemFlags & kItemDyed)) return Unpack(color);
-    if (tint >= kConstTints) tint = 1;
+    if (tint >= kConstTints) tint = 1;  // unknown materials take dyes like this one
     std::vector<ConstColorRecord> dyes;
     for (uint32_t rest = color; rest && dyes.size() < kMostDyes; rest >>= 4)
         if (uint32_t dye = rest & 15; dye && dye < kConstDyes) dyes.push_back(ConstItemGetDyeColor(dye, tint));
     if (dyes.empty()) return Unpack(kItemDefaultColor);
-    return ConstColorDecode(color < 16 ? dyes[0] : Mix(dyes));
+    const bool isSingleDye = color < 16;
+    return ConstColorDecode(isSingleDye ? dyes[0] : Mix(dyes));
 }
 
 bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags) {
-    return color == (itemFlags & kItemDyed ? 0 : kItemDefaultColor);
+    const uint32_t defaultColor = itemFlags & kItemDyed ? 0 : kItemDefaultColor;
+    return color == defaultColor;
 }
 
 const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint) {
     EdCheck(dye < kConstDyes && tint < kConstTints);
     const uint32_t row = tint * kConstDyes + dye;
-    return s_dyes[s_dyes.Has(row) ? row : dye].color;
+    if (s_dyes.Has(row)) return s_dyes[row].color;
+    return s_dyes[dye].color;  // the dye on tint 0
 }
 
 TextId ConstItemGetDyeName(uint32_t dye) {
@@ -142,6 +149,6 @@ ConstColorPair ConstColorUnpack(uint32_t packed) {
 GrColorChange ConstColorDecodePair(ConstColorPair pair) {
     EdCheck(pair.level < kLevels);
     const Hue& hue = s_hues[pair.hue];
-    return {hue.darkest + (hue.brightest - hue.darkest) * float(pair.level) / (kLevels - 1), hue.contrast, hue.angle,
-            hue.saturation, hue.value};
+    const float brightness = hue.darkest + (hue.brightest - hue.darkest) * float(pair.level) / (kLevels - 1);
+    return {brightness, hue.contrast, hue.angle, hue.saturation, hue.value};
 }

@@ -59,14 +59,14 @@ ConstTable<ConstCompositeFont> s_fonts(ConstFile::kCompositeFonts, kFonts,
 struct Costume {
     using Columns = std::array<uint32_t, kConstProfessions>;
     uint32_t id = 0;
-    std::array<Columns, 4> variants = {};
-    uint32_t value = 0;
+    std::array<Columns, 4> variants = {};  // costumes for the head have only the first
+    uint32_t aura = 0;
 };
 using Costumes = ConstTable<Costume>;
 Costumes s_bodies(ConstFile::kCostumes, kBodyCostumes + 1,
-                  {{"composites", &Costume::variants}, {"value", &Costume::value}});
+                  {{"composites", &Costume::variants}, {"value", &Costume::aura}});
 Costumes s_heads(ConstFile::kCostumeHeads, kHeadCostumes + 1,
-                 {{"composites", &Costume::variants}, {"value", &Costume::value}});
+                 {{"composites", &Costume::variants}, {"value", &Costume::aura}});
 
 const Costume& RowOf(const Costumes& costumes, uint32_t row) {
     EdCheck(row != 0);
@@ -114,8 +114,8 @@ uint32_t ConstCostumeFindBodyRow(uint32_t key, uint32_t column) { return FindRow
 uint32_t ConstCostumeGetBody(uint32_t row, uint32_t variant, uint32_t column) {
     return ConstAt(ConstAt(RowOf(s_bodies, row).variants, variant), column);
 }
-uint32_t ConstCostumeGetBodyAura(uint32_t row) { return RowOf(s_bodies, row).value; }
+uint32_t ConstCostumeGetBodyAura(uint32_t row) { return RowOf(s_bodies, row).aura; }
 
 uint32_t ConstCostumeFindHeadRow(uint32_t key, uint32_t column) { return FindRow(s_heads, key, column); }
 uint32_t ConstCostumeGetHead(uint32_t row, uint32_t column) { return ConstAt(RowOf(s_heads, row).variants[0], column); }
-uint32_t ConstCostumeGetHeadAura(uint32_t row) { return RowOf(s_heads, row).value; }
+uint32_t ConstCostumeGetHeadAura(uint32_t row) { return RowOf(s_heads, row).aura; }

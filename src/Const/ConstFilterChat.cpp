@@ -59,7 +59,11 @@ ChatWordFilter::Node ChatWordFilter::AddNode(std::span<const ChatWord> sortedWor
     std::vector<std::span<const ChatWord>> branches;
     for (auto word = sortedWords.begin(); word != sortedWords.end(); ++node.count) {
         Transition& transition = m_transitions.emplace_back(Transition{word->letters[depth]});
-        if (word->letters.size() == depth + 1) transition.matches = word++->matches;
+        const bool endsHere = word->letters.size() == depth + 1;  // such a word comes before the longer ones
+        if (endsHere) {
+            transition.matches = word->matches;
+            ++word;
+        }
         auto end = std::find_if(word, sortedWords.end(),
                                 [&](const ChatWord& other) { return other.letters[depth] != transition.letter; });
         branches.emplace_back(word, end);

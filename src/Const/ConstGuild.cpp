@@ -9,6 +9,11 @@ ConstTable<ConstFileRow> s_patterns(ConstFile::kCapePatterns, ConstGuildGetCapeP
 ConstTable<ConstFileRow> s_emblems(ConstFile::kEmblems, ConstGuildGetCapeEmblemCount(),
                                    {{"file", &ConstFileRow::file}});
 
+uint32_t FileOrFirst(const ConstTable<ConstFileRow>& files, uint32_t row) {
+    if (!files.Has(row)) row = 0;
+    return files[row].file;
+}
+
 }  // namespace
 
 uint32_t ConstGuildGetCost(uint32_t service) {
@@ -22,11 +27,12 @@ ConstCapeShape ConstGuildGetCapeShape(uint32_t shape) {
         {90043, 170907}, {90045, 170909}, {90047, 170911}, {90049, 170913}, {90051, 170915},
         {90053, 170917}, {91634, 170919}, {91636, 170921}, {91638, 170923},
     };
-    return kShapes[shape < std::size(kShapes) ? shape : 0];
+    if (shape >= std::size(kShapes)) shape = 0;
+    return kShapes[shape];
 }
 
-uint32_t ConstGuildGetCapePattern(uint32_t pattern) { return s_patterns[s_patterns.Has(pattern) ? pattern : 0].file; }
-uint32_t ConstGuildGetCapeEmblem(uint32_t emblem) { return s_emblems[s_emblems.Has(emblem) ? emblem : 0].file; }
+uint32_t ConstGuildGetCapePattern(uint32_t pattern) { return FileOrFirst(s_patterns, pattern); }
+uint32_t ConstGuildGetCapeEmblem(uint32_t emblem) { return FileOrFirst(s_emblems, emblem); }
 
 std::optional<uint32_t> ConstGuildGetCapeValue(uint32_t index) {
     constexpr uint32_t kDyes[] = {9, 2, 3, 4, 5, 6, 7, 8};

@@ -147,6 +147,7 @@ auto StoreGroups() {
 ConstItemType ConstItemGetType(uint32_t type) { return type < kItemTypes ? kTypes[type] : ConstItemType(); }
 
 bool ConstItemTypeMatches(uint32_t wanted, uint32_t type) {
+    // The values of `wanted` that stand for all types with a trait.
     constexpr std::pair<uint32_t, ItemTraits> kGroups[] = {
         {0, kItemTraitArmor},    {37, kItemTraitMainHand}, {38, kItemTraitMartial},
         {39, kItemTraitOffHand}, {40, kItemTraitWeapon},   {41, kItemTraitCaster},
@@ -158,7 +159,7 @@ bool ConstItemTypeMatches(uint32_t wanted, uint32_t type) {
 
 const ConstItemKind& ConstItemGetKindEntry(uint32_t kind) { return ConstAt(kKinds, kind); }
 TextId ConstItemGetNamePartText(uint32_t part) { return s_nameParts[part].text; }
-TextId ConstItemGetRemark(uint32_t part) { return s_remarks[part].text; }
+TextId ConstItemGetRemark(uint32_t remark) { return s_remarks[remark].text; }
 const ConstBook& ConstBookGet(uint32_t book) { return s_books[book]; }
 const ConstRecipe& ConstRecipeGet(uint32_t recipe) { return s_recipes[recipe]; }
 
@@ -185,5 +186,6 @@ std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group) {
 uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind) {
     constexpr uint32_t kPages[] = {2, 2, 3, 5, 4, 6};
     if (mode != 2) return 1;
-    return kPages[kind < std::size(kPages) ? kind : 0];
+    if (kind >= std::size(kPages)) kind = 0;
+    return kPages[kind];
 }

@@ -119,14 +119,14 @@ bool ConstItemTypeMatches(uint32_t wanted, uint32_t type);  // `wanted` may also
 constexpr uint32_t kConstItemKinds = 41;
 struct ConstItemKind {
     TextId name;
-    uint32_t group;
-    uint32_t position;  // in its group
+    uint32_t group;     // bits: 1 is a common material, 2 one that has no cell in the material storage
+    uint32_t position;  // of its cell there
 };
 const ConstItemKind& ConstItemGetKindEntry(uint32_t kind);
 
 constexpr uint32_t kConstNameParts = 549, kConstRemarks = 354;
 TextId ConstItemGetNamePartText(uint32_t part);  // may be kTextNone
-TextId ConstItemGetRemark(uint32_t part);
+TextId ConstItemGetRemark(uint32_t remark);
 
 constexpr uint32_t kConstBooks = 33, kBookNone = kConstBooks;
 struct ConstBook {

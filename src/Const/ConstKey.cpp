@@ -99,15 +99,17 @@ constexpr Family kFamilies[] = {{kKeyF1, kKeyF1 + 11, 1},
                                 {kCmdPartyMember, kCmdPartyMember + 7, 1},
                                 {kCmdPartyMember9, kCmdPartyMember9 + 3, 9},
                                 {kCmdSkill, kCmdSkill + 7, 1},
-                                {kCmdBag + 2, kCmdBag + 3, 1}};
+                                {kCmdBag + 2, kCmdBag + 3, 1}};  // the first two bags have names of their own
 constexpr uint32_t kHeroes = 3, kSkillsOfHero = 8;
 
 CodedString Numbered(TextId name, uint32_t code) {
     for (const Family& family : kFamilies)
         if (code >= family.first && code <= family.last)
             return TextEncodeFormat(name, {{kNum1, code - family.first + family.firstNumber}});
-    if (const uint32_t skill = code - kCmdHeroSkill; skill < kHeroes * kSkillsOfHero)
+    if (code >= kCmdHeroSkill && code < kCmdHeroSkill + kHeroes * kSkillsOfHero) {
+        const uint32_t skill = code - kCmdHeroSkill;
         return TextEncodeFormat(name, {{kNum1, skill % kSkillsOfHero + 1}, {kNum2, skill / kSkillsOfHero + 1}});
+    }
     return TextEncodeId(name);
 }
 
@@ -117,7 +119,9 @@ const ConstKeyBindings& ConstKeyGetTable() { return kDefaults; }
 
 CodedString ConstKeyGetName(uint32_t code) {
     constexpr char16_t kDelete = 127;
-    if (code < kKeyCount && (code < kKeyPadPlus || code > kKeyPadMinus)) {
+    // The names of the keypad's keys tell them from the other keys that print the same characters.
+    const bool isOnKeypad = code >= kKeyPadPlus && code <= kKeyPadMinus;
+    if (code < kKeyCount && !isOnKeypad) {
         const char16_t printed[] = {OsInputKeyChar(OsKeyCode(code)), 0};
         if (printed[0] > u' ' && printed[0] != kDelete) return TextEncodePlain(printed);
     }

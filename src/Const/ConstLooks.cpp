@@ -71,9 +71,10 @@ struct Choices {
         return NumbersBefore(set) + index;
     }
 
-    uint32_t NumbersBefore(uint32_t end) const {
+    // How many different numbers the sets before `endSet` have.
+    uint32_t NumbersBefore(uint32_t endSet) const {
         uint32_t count = 0;
-        for (uint32_t set = 0; set < end; ++set)
+        for (uint32_t set = 0; set < endSet; ++set)
             for (uint32_t index = 0; index < Count(set); ++index) count = std::max(count, Number(index, set) + 1);
         return count;
     }

@@ -48,7 +48,9 @@ const Share& ShareOf(uint32_t profession) {
 uint32_t PoolSeed(uint32_t seed, const Share& share, bool isElite) {
     RandomPm generator;
     RandomSeed(generator, seed);
-    for (size_t skip = size_t(&share - kShares) + (isElite ? std::size(kShares) : 0); skip--;) RandomNext(generator);
+    size_t earlierSeeds = size_t(&share - kShares);
+    if (isElite) earlierSeeds += std::size(kShares);
+    for (size_t i = 0; i < earlierSeeds; ++i) RandomNext(generator);
     return RandomNext(generator);
 }
 
@@ -78,8 +80,8 @@ TextId ConstTournamentGet(uint32_t index) {
 
 CodedString ConstTournamentFormatRound(const ConstRounds& rounds) {
     constexpr TextId kByFormat[] = {73504, 73499, 73500, 73501, 73497}, kOther = 73496;
-    return TextEncodeFormat(rounds.format < std::size(kByFormat) ? kByFormat[rounds.format] : kOther,
-                            {{kNum1, rounds.count}, {kNum2, rounds.current}});
+    const TextId text = rounds.format < std::size(kByFormat) ? kByFormat[rounds.format] : kOther;
+    return TextEncodeFormat(text, {{kNum1, rounds.count}, {kNum2, rounds.current}});
 }
 
 TextId ConstObserveGetText(uint32_t index) {
@@ -90,8 +92,9 @@ TextId ConstObserveGetText2(uint32_t index) {
     constexpr TextId kFrom1[] = {2684, 2685,  2686,  2687,  2688,  2689,  2690,  2691,  2692,  2693,  2694,  2695,
                                  2696, 34457, 59961, 59960, 59959, 59958, 59957, 59966, 59965, 59964, 59963, 59962};
     constexpr TextId kFrom100[] = {2697, 2698, 31743};
-    if (index - 1 < std::size(kFrom1)) return kFrom1[index - 1];
-    return index - 100 < std::size(kFrom100) ? kFrom100[index - 100] : kTextNone;
+    if (index >= 1 && index < 1 + std::size(kFrom1)) return kFrom1[index - 1];
+    if (index >= 100 && index < 100 + std::size(kFrom100)) return kFrom100[index - 100];
+    return kTextNone;
 }
 
 const ConstFeat& ConstFeatGet(uint32_t feat) {
@@ -120,8 +123,9 @@ void ConstSealedDeckDraw(Skills& deck, std::span<const uint32_t> pool, std::span
     RandomPm generator;
     RandomSeed(generator, seed);
     Skills candidates;
-    auto drawFromLast = [&](size_t last) {
-        auto drawn = candidates.end() - ptrdiff_t(last - RandomNext(generator) % last);
+    auto drawFromLast = [&](size_t range) {
+        const size_t start = candidates.size() - range;
+        auto drawn = candidates.begin() + ptrdiff_t(start + RandomNext(generator) % range);
         deck.push_back(*drawn);
         candidates.erase(drawn);
         --count;

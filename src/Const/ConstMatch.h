@@ -34,7 +34,7 @@ bool ConstSealedDeckIsOpenMap(uint32_t map);  // where everybody has all skills
 
 constexpr uint32_t kSealedDeckUsualSize = 20;  // skills for each profession; some have up to 25
 uint32_t ConstSealedDeckCommonCount(uint32_t size, uint32_t profession);
-uint32_t ConstSealedDeckExclusiveCount(uint32_t size, uint32_t profession);
+uint32_t ConstSealedDeckExclusiveCount(uint32_t size, uint32_t profession);  // elite skills
 
 // Draws the deck of a profession. kConstProfessions: of all professions; 0: only the skills that every deck ends with.
 std::vector<uint32_t> ConstSealedDeckBuild(uint32_t seed, uint32_t size, uint32_t profession, bool skipsElite = false);

@@ -46,9 +46,10 @@ constexpr ConstWorld kWorlds[kConstWorlds] = {
     {4, {{8, 16}, {2, 4}, {2, 4}}, {0, 0}, {4096, 3072}},  {1, {{16, 32}, {4, 8}, {2, 4}}, {0, 0}, {8192, 9216}},
 };
 
+constexpr uint32_t kWorldsWithTiles = kConstWorlds - 1;  // the last world has none
 constexpr uint32_t kTiles = [] {
     uint32_t tiles = 0;
-    for (const ConstWorld& world : std::span(kWorlds).first(kConstWorlds - 1))  // the last world has no tiles
+    for (const ConstWorld& world : std::span(kWorlds).first(kWorldsWithTiles))
         for (const ConstWorld::Pair& grid : world.grids) tiles += grid.x * grid.y;
     return tiles;
 }();
@@ -58,7 +59,7 @@ struct Tile {
     FileName file = {};
 };
 ConstTable<Tile> s_tiles(ConstFile::kWorldMap, kTiles,
-                         {{"world", &Tile::world, kConstWorlds - 1},
+                         {{"world", &Tile::world, kWorldsWithTiles},
                           {"level", &Tile::level, kConstWorldLevels},
                           {"column", &Tile::column},
                           {"row", &Tile::row},
@@ -66,7 +67,7 @@ ConstTable<Tile> s_tiles(ConstFile::kWorldMap, kTiles,
 
 const char16_t* FindTile(uint32_t world, uint32_t level, ConstWorld::Pair cell) {
     const ConstWorld::Pair grid = ConstAt(kWorlds, world).grids[level];
-    if (world == kConstWorlds - 1) return nullptr;
+    if (world >= kWorldsWithTiles) return nullptr;
     EdCheck(cell.x < grid.x && cell.y < grid.y);
     const Tile* found = s_tiles.Find([&](const Tile& tile) {
         return tile.world == world && tile.level == level && tile.column == cell.x && tile.row == cell.y;
@@ -109,7 +110,9 @@ const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Pair cell
 const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 2, cell); }
 
 const ConstCredit* ConstCreditNext(uint32_t campaign, uint32_t& cursor) {
-    for (; cursor < kCredits; ++cursor)
-        if (s_credits.Has(cursor) && s_credits[cursor].campaign == campaign) return &s_credits[cursor++];
+    while (cursor < kCredits) {
+        const uint32_t row = cursor++;
+        if (s_credits.Has(row) && s_credits[row].campaign == campaign) return &s_credits[row];
+    }
     return nullptr;
 }

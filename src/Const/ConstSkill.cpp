@@ -43,7 +43,10 @@ ConstTable<SkillRecord> s_skills(ConstFile::kSkills, kConstSkills,
                                   {"concise", &SkillRecord::conciseDescription}});
 
 // Whether the titles belong to two rival factions. Skills of both factions can't be on the same bar.
-bool AreRivalTitles(uint32_t a, uint32_t b) { return std::min(a, b) == 5 && std::max(a, b) == 6; }
+bool AreRivalTitles(uint32_t a, uint32_t b) {
+    constexpr uint32_t kOneFaction = 5, kOtherFaction = 6;
+    return (a == kOneFaction && b == kOtherFaction) || (a == kOtherFaction && b == kOneFaction);
+}
 
 }  // namespace
 
@@ -55,7 +58,7 @@ uint32_t ConstSkillGetEnergyCost(uint32_t index) {
 }
 
 uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15) {
-    const float gain = float(int64_t(atRank15 - atRank0) * int32_t(rank)) * 0.06666667f;
+    const float gain = float(int64_t(atRank15 - atRank0) * int32_t(rank)) * (1 / 15.0f);
     return uint32_t(std::max(atRank0 + int32_t(std::lrint(gain)), 0));
 }
 
@@ -83,12 +86,14 @@ uint32_t ConstSkillBarConflicts(uint32_t skill, uint32_t slot, std::span<const u
     constexpr uint32_t kMostRestricted = 3;
     const SkillRecord& placed = ConstSkillGet(skill);
     uint32_t conflicts = 0, restricted = 0;
+    // Begins with the last slot: if there are too many restricted skills, the first ones have to go.
     for (uint32_t i = kSkillBarSlots; i--;) {
         const SkillRecord& other = ConstSkillGet(bar[i]);
         const uint32_t shared = i == slot ? 0 : placed.flags & other.flags;
-        if ((bar[i] == skill && !(placed.flags & kSkillRepeatable)) || shared & kSkillElite ||
-            (shared & kSkillRestricted && ++restricted >= kMostRestricted) || AreRivalTitles(placed.title, other.title))
-            conflicts |= 1u << i;
+        const bool isSecondCopy = bar[i] == skill && !(placed.flags & kSkillRepeatable);
+        bool hasToGo = isSecondCopy || shared & kSkillElite;
+        if (!hasToGo && shared & kSkillRestricted) hasToGo = ++restricted >= kMostRestricted;
+        if (hasToGo || AreRivalTitles(placed.title, other.title)) conflicts |= 1u << i;
     }
     return conflicts;
 }

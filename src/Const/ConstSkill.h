@@ -94,7 +94,7 @@ struct SkillRecord {
     uint8_t attribute = kAttributeNone;
     uint8_t title = kTitleNone;         // the title whose rank scales the skill, instead of an attribute's rank
     uint32_t alternative = kSkillNone;  // its PvP version or, with kSkillKeepsVersion, its usual one
-    uint8_t comboState = 0;
+    uint8_t comboState = 0;             // attacks that follow each other: 1 begins, 2 goes on, 3 ends; 0: none
     uint8_t targetKind = kSkillOnSelf;
     uint8_t projectileKind = 0;
     uint8_t availability = 0;  // 1: players can have it

@@ -54,7 +54,8 @@ std::string ConstTableBase::ReadHeading(std::string_view line, std::vector<size_
     TakeUntil(line, '\t');  // skips the first heading: that column is the row's index
     while (!line.empty()) {
         const std::string_view name = TakeUntil(line, '\t');
-        if (columns.emplace_back(FindColumn(name)) == kNoColumn) return "there is no column " + Quoted(name);
+        columns.push_back(FindColumn(name));
+        if (columns.back() == kNoColumn) return "there is no column " + Quoted(name);
     }
     return {};
 }
@@ -81,7 +82,7 @@ bool ConstTableBase::Load(std::string_view text) {
     for (uint32_t number = 1; !text.empty(); ++number) {
         const std::string_view whole = TakeUntil(text, '\n');
         std::string_view line = whole.substr(0, whole.find('#'));
-        line = line.substr(0, line.find_last_not_of(" \t\r") + 1);
+        line = line.substr(0, line.find_last_not_of(" \t\r") + 1);  // npos + 1 is 0
         if (line.empty()) continue;
         const std::string fault = hasHeading ? ReadRow(line, columns) : ReadHeading(line, columns);
         hasHeading = true;
@@ -96,7 +97,8 @@ bool ConstTableBase::Load(std::string_view text) {
 bool ConstLoadTable(ConstFile file, std::string_view text) {
     EdCheck(file >= ConstFile::kFirst && file < ConstFile::kEnd);
     ConstTableBase* table = TableOf(file);
-    return !table || table->Load(text);  // nothing in this program uses this table, so it isn't linked in
+    if (!table) return true;  // nothing in this program uses the table, so it isn't linked in
+    return table->Load(text);
 }
 
 void ConstLoad() {

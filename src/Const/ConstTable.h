@@ -55,7 +55,9 @@ private:
     }
     template <class T, size_t N>
     bool ReadOne(std::array<T, N>& values) {  // missing numbers keep their defaults
-        return std::ranges::all_of(values, [&](T& value) { return IsAtEnd() || ReadOne(value); });
+        for (T& value : values)
+            if (!IsAtEnd() && !ReadOne(value)) return false;
+        return true;
     }
     template <class T>
     bool ReadOne(std::vector<T>& values) {
@@ -83,7 +85,7 @@ protected:
     virtual bool ReadCell(uint32_t index, size_t column, std::string_view text) = 0;
 
     const uint32_t m_count;
-    std::set<uint32_t> m_given;
+    std::set<uint32_t> m_given;  // the indexes of the rows that the file has
 
 private:
     void Clear();

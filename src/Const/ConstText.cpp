@@ -7,7 +7,8 @@ uint32_t ConstTextGetFirstFile(uint32_t language) {
     constexpr uint32_t kFirst = 1'000'000, kPerLanguage = 100;
     constexpr uint32_t kLastOfRow = 10, kLast = 17;
     EdCheck(language <= kLast);
-    return language <= kLastOfRow || language == kLast ? kFirst + language * kPerLanguage : 0;
+    const bool exists = language <= kLastOfRow || language == kLast;
+    return exists ? kFirst + language * kPerLanguage : 0;
 }
 
 std::span<const uint32_t> ConstTextGetKeyedBits() {

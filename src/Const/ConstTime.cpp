@@ -32,8 +32,10 @@ struct TwoDigits {
 CodedString UnitName(TimeUnit unit) { return TextEncodeId(kTextSeconds + uint32_t(unit)); }
 
 uint32_t Pick(std::span<const uint32_t> rotation, uint32_t minutes) {
-    constexpr uint32_t kFirstMinute = 222660, kMinutesOfWeek = 7 * 24 * 60;
-    return rotation[(minutes - kFirstMinute) / kMinutesOfWeek % rotation.size()];
+    constexpr uint32_t kMinutesOfWeek = 7 * 24 * 60;
+    constexpr uint32_t kFirstMinute = 222660;  // Monday, 4 June 2001, 15:00 UTC
+    const uint32_t week = (minutes - kFirstMinute) / kMinutesOfWeek;
+    return rotation[week % rotation.size()];
 }
 
 }  // namespace
@@ -63,7 +65,8 @@ CodedString ConstTimeFormatShortDate(bool isLong, uint64_t fileTime) {
 
 CodedString ConstTimeFormatClock(uint64_t fileTime) {
     const OsTimeFields time = OsTimeFileTimeToLocalFields(fileTime);
-    return TextEncodeFormat(kTextClock, {{kNum1, (time.hour + 11) % 12 + 1},
+    const int32_t hourOnDial = (time.hour + 11) % 12 + 1;  // 12, then 1 to 11
+    return TextEncodeFormat(kTextClock, {{kNum1, hourOnDial},
                                          {kStr1, TwoDigits(uint32_t(time.minute)).text},
                                          {kNum3, time.hour},
                                          {kCoded2, TextEncodeId(time.hour < 12 ? kTextBeforeNoon : kTextAfterNoon)}});

@@ -4,12 +4,14 @@
 #include <string>
 
 #include "Base/rtl/EdAssert.h"
+#include "Platform/Install/InInstall.h"
 #include "Platform/OsUrl.h"
 
 namespace {
 
-constexpr uint32_t kWebSiteAddress = kTxtInstallTexts + 11, kSupportSiteAddress = kTxtInstallTexts + 12;
-constexpr uint32_t kHomePage = 4, kSupportPage = 17;
+constexpr uint32_t kWebSiteAddress = kTxtInstallTexts + uint32_t(InText::kWebSiteAddress);
+constexpr uint32_t kSupportSiteAddress = kTxtInstallTexts + uint32_t(InText::kSupportSiteAddress);
+constexpr uint32_t kHomePage = 4, kSupportPage = 17;  // for OsUrlBuild
 
 struct Row {
     const char* english;
