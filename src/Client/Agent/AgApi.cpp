@@ -50,11 +50,11 @@ void AgWorldAdvance(uint32_t elapsedMs) {
 }
 
 void AgWorldAdvanceSeconds(float elapsed) {
-    double& fraction = AgGetWorld().pace.fractionMs;
-    fraction += double(elapsed) * 1000;
-    double whole = std::floor(fraction + 0.5);
-    fraction -= whole;
-    AgWorldAdvance(uint32_t(whole));
+    AgPace& pace = AgGetWorld().pace;
+    double ms = pace.fractionMs + double(elapsed) * 1000;
+    double wholeMs = std::floor(ms + 0.5);
+    pace.fractionMs = ms - wholeMs;
+    AgWorldAdvance(uint32_t(wholeMs));
 }
 
 uint32_t AgGetServerTime() { return AgGetWorld().server.timer.Now(); }

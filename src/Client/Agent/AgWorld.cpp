@@ -1,7 +1,6 @@
 #include "Client/Agent/AgWorld.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "Base/rtl/Assign.h"
 
@@ -76,7 +75,11 @@ void AgWorld::Tick(uint32_t elapsedMs) {
     // The client's clock can't be set back. If it is far ahead, it is advanced until it wraps around to the right time:
     // by half of its range now, and by the rest at the next tick.
     if (pace.behindMs < kLeapBelowMs) pace.behindMs = INT32_MAX;
-    if (pace.behindMs > kLeapAboveMs) Advance(client, uint32_t(std::exchange(pace.behindMs, 0)));
+    if (pace.behindMs > kLeapAboveMs) {
+        const auto leap = uint32_t(pace.behindMs);
+        pace.behindMs = 0;
+        Advance(client, leap);
+    }
 }
 
 void AgWorld::SetClock(uint32_t now) {
