@@ -29,6 +29,7 @@ public:
 private:
     bool MayHave(uint32_t attribute) const;
     void AddRanks(uint32_t attribute, int32_t ranks);
+    void UpdatePrices(uint32_t attribute);
     void AddPoints(int32_t points);
 
     AgentId m_agent;
@@ -45,6 +46,11 @@ void Sheet::AddRanks(uint32_t attribute, int32_t ranks) {
     AttribEntry& entry = m_record->entries[attribute];
     entry.baseRank = std::max(entry.baseRank + ranks, 0);
     entry.rank = std::max(entry.rank + ranks, 0);
+    UpdatePrices(attribute);
+}
+
+void Sheet::UpdatePrices(uint32_t attribute) {
+    AttribEntry& entry = m_record->entries[attribute];
     const uint32_t bought = std::min(uint32_t(entry.baseRank), kAttribMaxRank);
     entry.refund = int32_t(AttribRankCost(bought));
     entry.cost = MayHave(attribute) ? int32_t(AttribNextRankCost(bought)) : kCannotRaise;
@@ -78,10 +84,10 @@ void Sheet::Store(uint32_t attribute, uint32_t baseRank, uint32_t rank) {
     AttribEntry& entry = m_record->entries[attribute];
     m_record->held.insert(attribute);
     entry = {attribute, int32_t(baseRank), int32_t(rank)};
-    AddRanks(attribute, 0);
+    UpdatePrices(attribute);
     for (AttribChange& change : m_record->pending) {
         if (change.attribute != attribute) continue;
-        change.ranks = std::max(change.ranks, -entry.baseRank);
+        change.ranks = std::max(change.ranks, -entry.baseRank);  // the rank can't fall below 0
         AddRanks(attribute, change.ranks);
     }
     FrameBroadcast(kChCliAttribChanged, {m_agent, entry});
@@ -91,7 +97,7 @@ void Sheet::Store(uint32_t attribute, uint32_t baseRank, uint32_t rank) {
 void Sheet::FitToProfessions() {
     for (uint32_t attribute = kConstAttributes; attribute--;) {
         if (!m_record->held.contains(attribute)) continue;
-        AddRanks(attribute, 0);
+        UpdatePrices(attribute);
         const AttribEntry& entry = m_record->entries[attribute];
         if (MayHave(attribute) || entry.baseRank || entry.rank) continue;
         m_record->held.erase(attribute);
@@ -120,7 +126,7 @@ void OnPoints(AgentId agent, uint32_t points) {
     if (!GameMsgRequire(bool(sheet))) return;
     sheet->points = int32_t(points);
     for (AttribChange& change : sheet->pending) {
-        change.points = std::max(change.points, -sheet->points);
+        change.points = std::max(change.points, -sheet->points);  // the points can't fall below 0
         sheet->points += change.points;
     }
     FrameBroadcast(kChCliAttribPointsChanged, {agent, points});
@@ -210,7 +216,9 @@ const AttribEntry& ChCliAttribGet(AgentId agent, uint32_t attribute) {
 
 const AttribEntry* ChCliAttribEnumNext(AgentId agent, uint32_t& cursor) {
     const AttribRecord& record = RecordOf(agent);
-    return cursor < record.held.size() ? &record.entries[*std::next(record.held.begin(), cursor++)] : nullptr;
+    if (cursor >= record.held.size()) return nullptr;
+    const uint32_t attribute = *std::next(record.held.begin(), cursor++);
+    return &record.entries[attribute];
 }
 
 int32_t ChCliAttribGetPoints(AgentId agent) { return RecordOf(agent).points; }
@@ -218,13 +226,16 @@ int32_t ChCliAttribGetPointTotal(AgentId agent) { return RecordOf(agent).pointTo
 
 void ChCliAttribIncrease(AgentId agent, uint32_t attribute) {
     const int32_t cost = ChCliAttribGet(agent, attribute).cost;
-    if (cost > 0 && cost <= ChCliAttribGetPoints(agent))
-        CharMsgSend<15>(agent, Sheet(agent).Request(attribute, +1, -cost), attribute);
+    if (cost <= 0 || cost > ChCliAttribGetPoints(agent)) return;
+    const uint32_t change = Sheet(agent).Request(attribute, +1, -cost);
+    CharMsgSend<15>(agent, change, attribute);
 }
 
 void ChCliAttribDecrease(AgentId agent, uint32_t attribute) {
     const AttribEntry& entry = ChCliAttribGet(agent, attribute);
-    if (entry.baseRank) CharMsgSend<13>(agent, Sheet(agent).Request(attribute, -1, entry.refund), attribute);
+    if (!entry.baseRank) return;
+    const uint32_t change = Sheet(agent).Request(attribute, -1, entry.refund);
+    CharMsgSend<13>(agent, change, attribute);
 }
 
 void ChCliAttribSetRanks(AgentId agent, std::span<const uint32_t> attributes, std::span<const uint32_t> ranks) {

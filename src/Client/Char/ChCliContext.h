@@ -73,14 +73,14 @@ struct AgentPools {
 
 struct AttribChange {
     uint32_t id, attribute;
-    int32_t ranks, points;
+    int32_t ranks, points;  // added; negative: taken away
 };
 // `entries` and `points` are the server's values, with the pending changes applied.
 struct AttribRecord {
     std::array<AttribEntry, kConstAttributes> entries;
-    std::set<uint32_t> held;
-    std::deque<AttribChange> pending;
-    std::vector<uint32_t> freeIds;
+    std::set<uint32_t> held;           // the attributes that the agent has
+    std::deque<AttribChange> pending;  // not acknowledged by the server yet
+    std::vector<uint32_t> freeIds;     // ids of acknowledged changes, to be used again
     uint32_t nextId;
     int32_t points, pointTotal;
 };
@@ -92,14 +92,14 @@ struct ProfessionRecord {
 
 struct SkillBarSlot {
     SkillCopy skill;
-    uint32_t adrenaline, shownAdrenaline;
-    uint32_t rechargeEnd;  // by TimeGetMs; 0: the skill is ready
+    uint32_t adrenaline, shownAdrenaline;  // a gain is shown only after the blow that brought it
+    uint32_t rechargeEnd;                  // by TimeGetMs; 0: the skill is ready
     bool isOff;
 };
 struct SkillBar {
     AgentId agent;
     std::array<SkillBarSlot, kSkillBarSlots> slots;
-    std::map<SkillCopy, uint32_t> pendingUses;
+    std::map<SkillCopy, uint32_t> pendingUses;  // how many uses of each skill the server hasn't answered yet
     std::optional<uint32_t> activeSlot;
 };
 
@@ -138,10 +138,10 @@ struct ChCliMapState {
     CharAgent* own = nullptr;
     uint32_t ownAllegiance = 0;
     std::u16string ownNameText;
-    AgLocation reportedLocation = kAgNowhere;
+    AgLocation reportedLocation = kAgNowhere;  // where the character last stopped; not reported again
 
     // Values for the agents' views. Some messages only set a value here, and the next message uses it.
-    bool isWithoutViews = false;
+    bool isWithoutViews = false;  // events aren't passed on to the views
     struct {
         uint32_t flags, variant, emote, rankEmote, titleEmote;
     } nextAnimation = {};
@@ -191,9 +191,12 @@ struct ChCliMapState {
 
 // What a character has done and explored. This is kept when the player leaves the map.
 struct ChCliDeeds {
+    struct Missions {
+        BitArray goals, bonuses;  // the maps whose goal or bonus was reached
+    };
     GcId character = {};
     BitArray questsDone;
-    std::array<BitArray, 4> mapBits;
+    Missions normalMode, hardMode;
     BitArray mapsUnlocked, mapsCleared;
     ExploredGrid explored = {};
 };

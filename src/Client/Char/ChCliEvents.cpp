@@ -9,7 +9,7 @@ namespace {
 
 using namespace MsgTable;
 
-// Events that come with a whole number.
+// Events that come with a whole number. Those whose names begin with kNext say more about the event that follows.
 enum class Event : uint32_t {
     kAppearance = 0,
     kAttackHits = 1,
@@ -26,7 +26,7 @@ enum class Event : uint32_t {
     kHiddenComposites = 13,
     kItemWord = 14,
     kColourWord = 15,
-    kNextActionLinked = 19,
+    kNextAttackAlternates = 19,
     kEffectFromOther = 20,
     kEffect = 21,
     kAnimate = 22,
@@ -84,7 +84,7 @@ constexpr uint32_t kAnimationLoops = 0x10;
 constexpr uint32_t kSpecialIdles = 6;
 constexpr float kStumbleSeconds = 0.4f;
 
-bool IsSound(Event event, AgentId agent, uint32_t other, uint32_t value) {
+bool IsValid(Event event, AgentId agent, uint32_t other, uint32_t value) {
     switch (event) {
         case Event::kAppearance: return CharLooksArePossible(value);
         case Event::kAuraOn:
@@ -105,6 +105,18 @@ bool IsSound(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kTeamColor: return agent && value < 8;
         case Event::kFullHealth: return agent;
         case Event::kSpecialIdle: return agent && value <= kSpecialIdles;
+        default: return true;
+    }
+}
+
+bool IsValid(Amount kind, float amount) {
+    switch (kind) {
+        case Amount::kEnergy:
+        case Amount::kHealth: return amount <= 1;
+        case Amount::kDamage:
+        case Amount::kCriticalDamage: return amount <= 0;
+        case Amount::kNextCastTime:
+        case Amount::kKnockDown: return amount >= 0;
         default: return true;
     }
 }
@@ -142,7 +154,7 @@ void AgentPoolsChange(AgentPools& pools, Amount kind, float fraction) {
 
 void CharAgentSetValue(CharAgent& character, Event event, AgentId other, uint32_t value) {
     const bool attacks = event == Event::kAttack || event == Event::kUseSkill;
-    if (attacks && AgAgentExists(other)) character.attackTime = std::max(AgGetServerTime(), 1u);
+    if (attacks && AgAgentExists(other)) character.attackTime = std::max(AgGetServerTime(), 1u);  // 0 stands for none
     if (attacks || event == Event::kCast) character.Face(other);
     if (event == Event::kHeld) character.SetHeld(value);
     if (event == Event::kHiddenComposites) character.hiddenComposites = value;
@@ -181,7 +193,7 @@ void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kCastInterrupted: return act(AvAction::CastInterrupted{});
         case Event::kPickUp: return act(AvAction::PickUp{value});
         case Event::kHiddenComposites: return act(AvAction::Relink{});
-        case Event::kNextActionLinked: return views.AvAlternateNextAttack(agent);
+        case Event::kNextAttackAlternates: return views.AvAlternateNextAttack(agent);
         case Event::kInstantSkill: return FrameBroadcast(kChCliInstantSkillUsed, {agent, value});
 
         case Event::kNextVariant: map.nextAnimation.variant = value; return;
@@ -249,9 +261,10 @@ void Show(Amount kind, AgentId agent, AgentId source, float amount) {
     }
 }
 
+// `other` is another agent or, for kItemWord and kColourWord, the number of a piece of clothing.
 void OnEventOfTwo(uint32_t number, AgentId agent, uint32_t other, uint32_t value) {
     const Event event = Event(number);
-    if (!GameMsgRequire(IsSound(event, agent, other, value))) return;
+    if (!GameMsgRequire(IsValid(event, agent, other, value))) return;
     ChCliMapState& map = ChCliMap();
     AgentPoolsUpdate(map.pools[agent], event, value);
     if (CharAgent* character = CharAgentFind(agent)) CharAgentSetValue(*character, event, other, value);
@@ -262,11 +275,7 @@ void OnEventOfTwo(uint32_t number, AgentId agent, uint32_t other, uint32_t value
 
 void OnAmountOfTwo(uint32_t number, AgentId agent, AgentId source, float amount) {
     const Amount kind = Amount(number);
-    const bool isLevel = kind == Amount::kEnergy || kind == Amount::kHealth;
-    const bool hurts = kind == Amount::kDamage || kind == Amount::kCriticalDamage;
-    const bool isTime = kind == Amount::kNextCastTime || kind == Amount::kKnockDown;
-    if (!GameMsgRequire(agent && (!isLevel || amount <= 1) && (!hurts || amount <= 0) && (!isTime || amount >= 0)))
-        return;
+    if (!GameMsgRequire(agent && IsValid(kind, amount))) return;
     AgentPoolsChange(ChCliMap().pools[agent], kind, amount);
     if (!ChCliMap().isWithoutViews) Show(kind, agent, source, amount);
 }

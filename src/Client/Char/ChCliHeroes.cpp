@@ -56,7 +56,7 @@ void HeroEnable(uint32_t hero) {
 }
 
 void OnHeroSkin(uint32_t hero, uint32_t file) {
-    if (HeroData* data = DataOrLog("HeroEnable", hero)) {
+    if (HeroData* data = DataOrLog("HeroEnable", hero)) {  // the log's name for this change, too
         data->skinFile = file;
         FrameBroadcast(kChCliHeroSkinChanged, *data);
     }
@@ -168,21 +168,23 @@ void DressLikeOwnCharacter(HeroData& data) {
     for (uint32_t slot = kEquipChest; slot <= kEquipHands; ++slot)
         if (const ItItemInfo* item = worn(slot)) put(slot, item->file, *item);
 
-    const uint32_t column = ChCliGetPrimaryProfession(ChCliGetOwnAgentId()) - 1;
-    if (column >= kConstProfessions - 1) return;
+    const uint32_t profession = ChCliGetPrimaryProfession(ChCliGetOwnAgentId());
+    if (profession == 0 || profession >= kConstProfessions) return;
+    const uint32_t column = profession - 1;
     const ItItemInfo* body = ChCliGetOwnFlags() & kOwnShowsCostume ? worn(kEquipCostume) : nullptr;
     const ItItemInfo* head = ChCliGetOwnFlags() & kOwnShowsCostumeHead ? worn(kEquipCostumeHead) : nullptr;
-    if (uint32_t row = body ? ConstCostumeFindBodyRow(body->file, 0) : 0) {
-        constexpr EquipSlot kVariants[] = {kEquipFeet, kEquipLegs, kEquipHands, kEquipChest};
-        for (uint32_t variant = 0; variant < std::size(kVariants); ++variant)
-            put(kVariants[variant], ConstCostumeGetBody(row, variant, column), *body);
+    const uint32_t bodyRow = body ? ConstCostumeFindBodyRow(body->file, 0) : 0;
+    const uint32_t headRow = head ? ConstCostumeFindHeadRow(head->file, 0) : 0;
+    if (bodyRow) {
+        constexpr EquipSlot kHiddenByVariant[] = {kEquipFeet, kEquipLegs, kEquipHands, kEquipChest};
+        for (uint32_t variant = 0; variant < std::size(kHiddenByVariant); ++variant)
+            put(kHiddenByVariant[variant], ConstCostumeGetBody(bodyRow, variant, column), *body);
     }
-    if (uint32_t row = head ? ConstCostumeFindHeadRow(head->file, 0) : 0)
-        put(kEquipHead, ConstCostumeGetHead(row, column), *head);
+    if (headRow) put(kEquipHead, ConstCostumeGetHead(headRow, column), *head);
 }
 
 void HeroAppearanceSet(uint32_t hero, AppearanceWord appearance) {
-    HeroData* data = DataOrLog("HeroEnable", hero);
+    HeroData* data = DataOrLog("HeroEnable", hero);  // the log's name for this change, too
     if (!data) return;
     data->appearance = appearance;
     data->itemWords = data->colourWords = {};
@@ -220,7 +222,7 @@ const PetRecord* ChCliPetEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap()
 void ChCliHeroLookSet(uint32_t hero, uint32_t chatter) {
     HeroAppearanceSet(hero, Views().CpsGetOwnAppearance());
     ChCliHeroDeactivate(hero);
-    CharMsgSend<89>(hero, chatter + 1);
+    CharMsgSend<89>(hero, chatter + 1);  // 0 would clear the look
 }
 
 void ChCliHeroLookClear(uint32_t hero) {

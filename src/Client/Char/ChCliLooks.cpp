@@ -14,15 +14,19 @@ namespace {
 
 using namespace MsgTable;
 
+// The equipment slot for each slot of a character's view.
 constexpr EquipSlot kViewSlots[kEquipSlots] = {kEquipMainHand, kEquipOffHand, kEquipChest,
                                                kEquipHead,     kEquipHands,   kEquipLegs,
                                                kEquipFeet,     kEquipCostume, kEquipCostumeHead};
 constexpr size_t kMostSounds = 256;
 
 uint32_t AuraOfCostume(uint32_t slot, uint32_t composite) {
-    const bool isBody = slot == kEquipCostume;
-    const uint32_t row = isBody ? ConstCostumeFindBodyRow(composite, 0) : ConstCostumeFindHeadRow(composite, 0);
-    return !row ? kConstAuras : isBody ? ConstCostumeGetBodyAura(row) : ConstCostumeGetHeadAura(row);
+    if (slot == kEquipCostume) {
+        const uint32_t row = ConstCostumeFindBodyRow(composite, 0);
+        return row ? ConstCostumeGetBodyAura(row) : kConstAuras;
+    }
+    const uint32_t row = ConstCostumeFindHeadRow(composite, 0);
+    return row ? ConstCostumeGetHeadAura(row) : kConstAuras;
 }
 
 void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
@@ -46,9 +50,10 @@ void Equip(CharAgent& character, uint32_t slot, uint32_t item) {
         else if (isNew && hadBundle)
             FrameBroadcast(kChCliBundleDropped, agent);
     }
-    if (slot >= kEquipCostume)
-        ChangeAura(agent, character.costumeAuras[slot - kEquipCostume],
-                   isKnown ? AuraOfCostume(slot, ItCliItemGetInfo(item).file) : kConstAuras);
+    if (slot == kEquipCostume || slot == kEquipCostumeHead) {
+        const uint32_t aura = isKnown ? AuraOfCostume(slot, ItCliItemGetInfo(item).file) : kConstAuras;
+        ChangeAura(agent, character.costumeAuras[slot - kEquipCostume], aura);
+    }
 
     const auto viewSlot = uint32_t(std::ranges::find(kViewSlots, slot) - kViewSlots);
     if (item)
@@ -114,8 +119,9 @@ void OnMannequin(uint32_t mannequin, AppearanceWord appearance, uint32_t count, 
 void OnMannequinGone(uint32_t mannequin) { Views().AvMannequinClear(mannequin); }
 
 void OnMannequinPlace(uint32_t mannequin, const Vec3& place, Vec2 facing) {
-    if (GameMsgRequire(IsSane(Vec2{place.x, place.y})))
-        Views().AvMannequinPlace(mannequin, {place.x, place.y, std::bit_cast<uint32_t>(place.z)}, facing);
+    if (!GameMsgRequire(IsSane(Vec2{place.x, place.y}))) return;
+    const auto plane = std::bit_cast<uint32_t>(place.z);  // the third number isn't a float
+    Views().AvMannequinPlace(mannequin, {place.x, place.y, plane}, facing);
 }
 
 void OnFileNeeded(uint32_t file) {

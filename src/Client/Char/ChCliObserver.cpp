@@ -20,6 +20,8 @@ bool TakesPart(const CharAgent& character) {
     return OwnerIsPlayer(character.owner) || character.npcFlags & (kCharHenchman | kCharHero) || character.isMinion;
 }
 
+// Returns what an agent adds to the score of its side. An agent that the observer watches or has selected decides the
+// ranking almost alone.
 float Interest(AgentId agent, Vec2 center) {
     if (agent == ChCliMap().observer.agent || agent == Views().AvSelectGetExplicitTarget()) return 100;
     const Vec2 away = AgGetAgentPlace(agent) - center;

@@ -39,7 +39,8 @@ void OnStatsValues(Six values) {
     FrameBroadcast(kChCliStatsChanged, *stats);
 }
 
-uint32_t ChCliBalanceTier(int32_t level) { return level >= 16 ? 15 : level <= 10 ? 5 : 10; }
+// Returns the second number for kTextLevelReached.
+uint32_t ChCliBalanceTier(int32_t level) { return level <= 10 ? 5 : level <= 15 ? 10 : 15; }
 
 void ShowBalances() {
     ChCliMapState& map = ChCliMap();
@@ -70,8 +71,10 @@ void OnBalances(std::span<const uint32_t, kBalances> values) {
     ChCliMapState& map = ChCliMap();
     std::ranges::copy(values, map.balances.begin());
     const auto old = std::exchange(map.shownBalances, map.balances);
-    for (uint32_t balance = 0; balance < kBalances; ++balance)
-        if (old[balance] && old[balance] != map.balances[balance]) FrameBroadcast(kChCliBalanceChanged, balance);
+    for (uint32_t balance = 0; balance < kBalances; ++balance) {
+        const bool wasKnown = old[balance] != 0;
+        if (wasKnown && old[balance] != map.balances[balance]) FrameBroadcast(kChCliBalanceChanged, balance);
+    }
 }
 
 template <uint32_t standing>
@@ -112,8 +115,9 @@ void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedStri
 
 void OnTitleProgress(uint32_t number, uint32_t value) {
     ChCliTitleTrack* track = ServiceFind(ChCliMap().titleTracks, number);
-    if (!track || track->nextText.empty()) return;
-    track->words[1] = value;
+    const bool hasNextTitle = track && !track->nextText.empty();
+    if (!hasNextTitle) return;
+    track->words[1] = value;  // read by ChCliTitleTrack::Value
     FrameBroadcast(kChCliTitleTrackChanged, number);
 }
 

@@ -17,12 +17,16 @@ constexpr TextId kTextPlayerName = 2729;
 constexpr uint32_t kAnimalTag = 0x616E696D;  // 'anim'
 constexpr uint32_t kLeastSize = 6;           // the smallest size, in percent
 
+uint32_t SizeIn(uint32_t modelWord) { return modelWord >> 24; }  // in percent; 0: none
+
 // A character stays known as long as its view exists, which is a little longer than its agent.
 const CharAgent* Record(AgentId agent) { return ServiceFind(ChCli().records, agent); }
 const ChCliAgentEntry& EntryOf(AgentId agent) { return FindOrBlank(ChCliMap().agents, agent); }
 const ChCliPlayer& PlayerOf(PlayerNumber player) { return FindOrBlank(ChCliMap().players, player); }
 const ChCliNpcRecord& NpcOf(OwnerCode code) {
-    return FindOrBlank(ChCliMap().npcs, OwnerIsNpc(code) ? OwnerNumber(code) : ~0u);
+    constexpr uint32_t kNobody = ~0u;
+    const uint32_t number = OwnerIsNpc(code) ? OwnerNumber(code) : kNobody;
+    return FindOrBlank(ChCliMap().npcs, number);
 }
 
 void ForOwnersParties(const ChCliMinion& minion, AgentId agent, void (*change)(uint32_t party, uint32_t agent)) {
@@ -32,7 +36,7 @@ void ForOwnersParties(const ChCliMinion& minion, AgentId agent, void (*change)(u
 
 void OnNpc(uint32_t number, uint32_t modelFile, uint32_t skinFile, uint32_t modelWord, AppearanceWord appearance,
            uint32_t flags, uint32_t profession, uint32_t level, CodedString name) {
-    if (!GameMsgRequire(modelFile && modelWord >> 24 >= kLeastSize && HasRoomFor(ChCliMap().npcs, number))) return;
+    if (!GameMsgRequire(modelFile && SizeIn(modelWord) >= kLeastSize && HasRoomFor(ChCliMap().npcs, number))) return;
     ChCliMap().npcs[number] = {{modelFile, skinFile, modelWord, appearance, flags, profession, 0, level}, name};
 }
 
@@ -55,7 +59,9 @@ void OnPlayerName(PlayerNumber number, const char16_t* name) { Describe(number, 
 void OnPlayer(PlayerNumber number, AgentId agent, AppearanceWord appearance, uint32_t secondary, uint32_t flags,
               uint32_t, const char16_t* name) {
     const uint32_t primary = CharDataUnpackField(kAppearanceProfession, appearance);
-    Describe(number, agent, {0, 0, 0, appearance, flags | kCharLeavesCorpse, primary, secondary, 0}, name);
+    const ChCliCharRecord record = {
+        .appearance = appearance, .flags = flags | kCharLeavesCorpse, .primary = primary, .secondary = secondary};
+    Describe(number, agent, record, name);
     if (agent) Views().AvSetProfessions(agent, primary, secondary);
 }
 
@@ -93,8 +99,8 @@ void OnPartyListed(AgentId agent) {
 
 // Sets an agent's own model word. A word without a size is ignored: the agent then looks as its NPC's record says.
 void OnModelWord(AgentId agent, uint32_t word) {
-    if (const uint32_t size = word >> 24; GameMsgRequire(!size || size >= kLeastSize))
-        ChCliMap().agents[agent].modelWord = word;
+    const uint32_t size = SizeIn(word);
+    if (GameMsgRequire(!size || size >= kLeastSize)) ChCliMap().agents[agent].modelWord = word;
 }
 
 void OnAgentName(AgentId agent, CodedString name) {
@@ -134,6 +140,7 @@ void OnGroup(PlayerNumber leader, uint32_t kind) {
 
 void OnGroupJoined(PlayerNumber number, PlayerNumber leader) {
     ChCliTable<ChCliPlayer>& players = ChCliMap().players;
+    // Below, `number` gets an entry if it has none yet. Then the table covers all smaller numbers, too.
     if (!GameMsgRequire(leader <= number || Covers(players, leader))) return;
     const PlayerNumber oldLeader = std::exchange(players[number].leader, leader);
     if (oldLeader == leader) return;
@@ -221,8 +228,8 @@ CodedString ChCliAgentGetNameText(AgentId agent) {
 
 uint32_t ChCliAgentGetModelWord(AgentId agent) {
     const uint32_t own = EntryOf(agent).modelWord;
-    bool isNpc = Record(agent) && OwnerIsNpc(Record(agent)->ShownOwner());
-    return isNpc && own >> 24 ? own : ChCliAgentGetCharRecord(agent).modelWord;
+    const bool isNpc = Record(agent) && OwnerIsNpc(Record(agent)->ShownOwner());
+    return isNpc && SizeIn(own) ? own : ChCliAgentGetCharRecord(agent).modelWord;
 }
 
 uint32_t ChCliAgentGetLevel(AgentId agent) {
@@ -233,8 +240,11 @@ const uint32_t* CharCliCharacterEnumCompositeData(AgentId agent, uint32_t& curso
     const CharAgent* character = Record(agent);
     if (!character) return nullptr;
     const std::vector<uint32_t>& composites = NpcOf(character->ShownOwner()).composites;
-    while (cursor < composites.size())
-        if (uint32_t index = cursor++; !(character->hiddenComposites >> index & 1)) return &composites[index];
+    while (cursor < composites.size()) {
+        const uint32_t index = cursor++;
+        const bool isHidden = character->hiddenComposites >> index & 1;
+        if (!isHidden) return &composites[index];
+    }
     return nullptr;
 }
 
@@ -247,7 +257,8 @@ ChCliAllegiance ChCliAgentGetAllegiance(AgentId agent) {
                                         : kAllegianceHostile;
     const uint32_t flags = NpcOf(character->owner).flags;
     if (OwnerIsPlayer(character->owner) || flags & (kCharHenchman | kCharHero)) return kAllegianceAlly;
-    return flags & kCharBystander ? kAllegianceBystander : flags & kCharMinion ? kAllegianceMinion : kAllegianceNeutral;
+    if (flags & kCharBystander) return kAllegianceBystander;
+    return flags & kCharMinion ? kAllegianceMinion : kAllegianceNeutral;
 }
 
 AppearanceWord ChCliAgentGetAppearanceOverride(AgentId agent) { return EntryOf(agent).appearance; }

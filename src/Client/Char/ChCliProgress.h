@@ -122,15 +122,14 @@ constexpr UiEventCode<ChCliAreaCount> kChCliAreaCountChanged{0x1000006C};
 // kTitleInTenths: the points are tenths. kTitleAgainstLimit: the points are shown as "12 out of 50".
 enum ChCliTitleFlags : uint32_t { kTitleInTenths = 0x1, kTitleAgainstLimit = 0x2 };
 struct ChCliTitleTrack {
+    // The flags; the points; the current title and its threshold; the next title and its threshold (0xFFFFFFFF: there
+    // is none); the number of ranks; the first title that players can show.
     std::array<uint32_t, 8> words;
     std::u16string pointsText, nextText;  // coded strings: the points so far, and the points that the next title needs
 
     uint32_t Value() const { return words[1]; }
     uint32_t Title() const { return words[2]; }
-    uint32_t Limit() const { return words[5] == 0xFFFFFFFF ? words[3] : words[5]; }
-    uint32_t Flags() const { return words[4]; }
     uint32_t RankCount() const { return words[6]; }
-    bool IsComplete() const { return words[2] >= words[7]; }
 };
 struct ChCliTitleName {
     uint32_t flags;

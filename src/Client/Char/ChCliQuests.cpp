@@ -33,8 +33,9 @@ void OnQuestToFollow(uint32_t id, Vec2 point, uint32_t plane, uint32_t map, uint
                      CodedString description, CodedString thirdText, uint32_t challengeMap) {
     if (!CanLog(id)) return;
     const ChCliQuest* known = ChCliGetQuestEntry(id);
+    const uint32_t keptFlags = known ? known->flags : flags;
     const AgLocation marker = AgLocationAt(point, plane);
-    Describe({id, marker, map, known ? known->flags : flags}, name, description, thirdText, challengeMap);
+    Describe({id, marker, map, keptFlags}, name, description, thirdText, challengeMap);
     ChCliMap().currentQuest = id;
     FrameBroadcast(kChCliQuestAdded, {id, marker, map, flags});
 }
@@ -97,15 +98,17 @@ void OnMarker(uint32_t id, Vec2 point, uint32_t plane, uint32_t map) {
 }
 
 template <const UiEventCode<ChCliCompletion>& notice>
-void OnCompleted(uint32_t a, uint32_t b, uint32_t c) {
-    const ChCliReward reward = {ChCliReward::kSpecial, {a, c, b}};
-    FrameBroadcast(notice, {nullptr, {&reward, a || b || c}});
+void OnCompleted(uint32_t experience, uint32_t skillPoints, uint32_t gold) {
+    const ChCliReward reward = {ChCliReward::kSpecial, {experience, gold, skillPoints}};
+    const size_t count = experience || skillPoints || gold ? 1 : 0;
+    FrameBroadcast(notice, {nullptr, {&reward, count}});
 }
 
-void OnMissionGoals(uint32_t newGoals, uint32_t goals, uint32_t a, uint32_t b, uint32_t c) {
-    const ChCliReward reward = {ChCliReward::kSpecial, {a, c, b}};
+void OnMissionGoals(uint32_t newGoals, uint32_t goals, uint32_t experience, uint32_t skillPoints, uint32_t gold) {
+    const ChCliReward reward = {ChCliReward::kSpecial, {experience, gold, skillPoints}};
+    const size_t count = experience || gold ? 1 : 0;  // skill points alone don't count
     FrameBroadcast(kChCliMissionGoalsReached,
-                   {nullptr, {&reward, a || c}, goals & kCompletionFlags, newGoals & kCompletionFlags});
+                   {nullptr, {&reward, count}, goals & kCompletionFlags, newGoals & kCompletionFlags});
 }
 
 void OnReward(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {

@@ -13,11 +13,11 @@ void SendIf(bool fits, const auto&... values) {
 bool IsAlive() { return CharAgentOwnAlive(); }
 
 // Stops the player's character. Returns false if there is none.
-bool Stops(CharAgent* own) {
+bool StopIfThere(CharAgent* own) {
     if (own) own->mover.Stop();
     return own;
 }
-bool StopsAlive() { return Stops(CharAgentOwnAlive()); }
+bool StopIfAlive() { return StopIfThere(CharAgentOwnAlive()); }
 
 bool AreWholeStacks(const ChCliGoods& goods) {
     auto isWhole = [](uint32_t item, uint32_t quantity) {
@@ -35,14 +35,14 @@ std::vector<uint8_t> QuantitiesOrOnes(const ChCliGoods& goods) {
 }  // namespace
 
 void ChCliAttack(AgentId foe, bool isCalledOut) {
-    SendIf<42>(ChCliIsInField() && Stops(CharAgentOwn()), foe, isCalledOut);
+    SendIf<42>(ChCliIsInField() && StopIfThere(CharAgentOwn()), foe, isCalledOut);
 }
-void ChCliFollow(AgentId agent) { SendIf<55>(StopsAlive(), agent); }
-void ChCliTalkTo(AgentId agent, bool isCalledOut) { SendIf<61>(StopsAlive(), agent, isCalledOut); }
-void ChCliPickUp(AgentId item, bool isCalledOut) { SendIf<67>(StopsAlive(), item, isCalledOut); }
-void ChCliAskForTrade(AgentId player) { SendIf<77>(StopsAlive(), player); }
-void ChCliUseGadget(AgentId gadget, bool isCalledOut) { SendIf<85>(StopsAlive(), gadget, isCalledOut); }
-void ChCliGiveItem(AgentId agent, uint32_t item) { SendIf<86>(StopsAlive(), agent, item); }
+void ChCliFollow(AgentId agent) { SendIf<55>(StopIfAlive(), agent); }
+void ChCliTalkTo(AgentId agent, bool isCalledOut) { SendIf<61>(StopIfAlive(), agent, isCalledOut); }
+void ChCliPickUp(AgentId item, bool isCalledOut) { SendIf<67>(StopIfAlive(), item, isCalledOut); }
+void ChCliAskForTrade(AgentId player) { SendIf<77>(StopIfAlive(), player); }
+void ChCliUseGadget(AgentId gadget, bool isCalledOut) { SendIf<85>(StopIfAlive(), gadget, isCalledOut); }
+void ChCliGiveItem(AgentId agent, uint32_t item) { SendIf<86>(StopIfAlive(), agent, item); }
 
 void ChCliAnswerCharacter(uint32_t answer) { SendIf<63>(IsAlive(), answer); }
 void ChCliAnswerGadget(uint32_t answer) { SendIf<87>(IsAlive(), answer); }

@@ -14,7 +14,8 @@ namespace {
 
 using namespace MsgTable;
 
-constexpr uint32_t kStrike = 25;  // the adrenaline that a strike gives
+constexpr uint32_t kStrike = 25;          // the adrenaline that a strike gives
+constexpr float kAdrenalineSeconds = 25;  // after this time without a strike, the adrenaline is lost
 constexpr uint32_t kNeverReady = 0xFFFFFFFF;
 
 SkillBar* BarOf(AgentId agent) { return ServiceFind(ChCliMap().bars, agent); }
@@ -22,7 +23,8 @@ SkillBar* BarOf(AgentId agent) { return ServiceFind(ChCliMap().bars, agent); }
 // Finds a bar for the interface, where agent 0 stands for the player's character.
 SkillBar* NamedBar(AgentId agent, uint32_t slot = 0) {
     EdCheck(slot < kSkillBarSlots);
-    return agent || BarOf(0) ? BarOf(agent) : BarOf(ChCliGetOwnAgentId());
+    if (agent == 0 && !BarOf(0)) agent = ChCliGetOwnAgentId();
+    return BarOf(agent);
 }
 SkillBarSlot NamedSlot(AgentId agent, uint32_t slot) {
     const SkillBar* bar = NamedBar(agent, slot);
@@ -47,7 +49,8 @@ void SkillPreloadEffects(uint32_t skill) {
 uint32_t RechargeEnd(float seconds) {
     if (seconds == 0) return 0;
     const uint32_t end = TimeGetMs() + uint32_t(std::llround(double(seconds) * 1000));
-    return end == 0 || end == kNeverReady ? 1 : end;
+    const bool hasOtherMeaning = end == 0 || end == kNeverReady;
+    return hasOtherMeaning ? 1 : end;
 }
 
 void SkillPendingAdd(SkillBar& bar, SkillCopy skill) {
@@ -62,8 +65,9 @@ void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint
     bar.activeSlot.reset();
     for (size_t i = 0; i < skills.size(); ++i) {
         const SkillCopy skill = {skills[i], i < copies.size() ? copies[i] : 0};
-        auto kept = std::ranges::find(old, skill, &SkillBarSlot::skill);
-        bar.slots[i] = !isNew && kept != old.end() ? *kept : SkillBarSlot{skill};
+        auto known = std::ranges::find(old, skill, &SkillBarSlot::skill);
+        const bool isKept = !isNew && known != old.end();
+        bar.slots[i] = isKept ? *known : SkillBarSlot{skill};
         bar.slots[i].isOff = false;
         if (ChCliIsInField()) SkillPreloadEffects(skill.skill);
     }
@@ -86,8 +90,10 @@ void OnSlotSwitched(AgentId agent, uint32_t slot, uint32_t isOff) {
 }
 
 void OnSlotsSwitched(AgentId agent, uint32_t bits) {
-    for (uint32_t slot = 0; BarOf(agent) && slot < kSkillBarSlots; ++slot)
-        if (BarOf(agent)->slots[slot].isOff != (bits >> slot & 1)) OnSlotSwitched(agent, slot, bits >> slot & 1);
+    for (uint32_t slot = 0; BarOf(agent) && slot < kSkillBarSlots; ++slot) {
+        const bool isOff = bits >> slot & 1;
+        if (BarOf(agent)->slots[slot].isOff != isOff) OnSlotSwitched(agent, slot, isOff);
+    }
 }
 
 void OnActivationEnds(AgentId agent) {
@@ -124,12 +130,14 @@ void OnAdrenalineGain(AgentId agent, uint32_t amount) {
     if (!bar) return;
     bool hasChanged = false;
     for (SkillBarSlot& slot : bar->slots) {
-        const uint32_t cost = slot.skill.skill && !slot.rechargeEnd ? ConstSkillGet(slot.skill.skill).adrenaline : 0;
-        const auto gained = uint32_t(std::min<uint64_t>(cost, uint64_t(slot.adrenaline) + amount));
-        if (cost && Assign(slot.adrenaline, gained)) hasChanged = true;
+        const bool isReady = slot.skill.skill && !slot.rechargeEnd;
+        const uint32_t cost = isReady ? ConstSkillGet(slot.skill.skill).adrenaline : 0;
+        if (!cost) continue;
+        const auto adrenaline = uint32_t(std::min<uint64_t>(cost, uint64_t(slot.adrenaline) + amount));
+        if (Assign(slot.adrenaline, adrenaline)) hasChanged = true;
     }
     if (!hasChanged) return;
-    FrameBroadcast(kChCliAdrenalineGained, {agent, kStrike});
+    FrameBroadcast(kChCliAdrenalineGained, {agent, kAdrenalineSeconds});
     ChCliMap().adrenalineToShow.push_back(agent);
     Views().AvDefer(SkillBarAdrenalineCallback);
 }
@@ -260,7 +268,9 @@ bool ChCliSkillBarSlotIsActive(AgentId agent, uint32_t slot) {
 
 uint32_t ChCliSkillBarRechargeRemaining(AgentId agent, uint32_t slot) {
     const uint32_t end = NamedSlot(agent, slot).rechargeEnd;
-    return !end ? 0 : end == kNeverReady ? kSkillDisabled : uint32_t(std::max(int32_t(end - TimeGetMs()), 1));
+    if (!end) return 0;
+    if (end == kNeverReady) return kSkillDisabled;
+    return uint32_t(std::max(int32_t(end - TimeGetMs()), 1));
 }
 
 void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill) {
@@ -276,13 +286,15 @@ void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills) {
     if (!bar || !MayRearrange()) return;
     CharMsgSend<96>(bar->agent, skills);
     bar->slots = {};
-    for (size_t i = 0; i < std::min(skills.size(), bar->slots.size()); ++i)
-        bar->slots[i].skill = {skills[i], uint32_t(std::ranges::count(skills.first(i), skills[i]))};
+    for (size_t i = 0; i < std::min(skills.size(), bar->slots.size()); ++i) {
+        const auto copiesBefore = uint32_t(std::ranges::count(skills.first(i), skills[i]));
+        bar->slots[i].skill = {skills[i], copiesBefore};
+    }
     FrameBroadcast(kChCliSkillBarChanged, bar->agent);
 }
 
 void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot) {
-    SkillBar* bar = NamedBar(agent, std::max(slot, otherSlot));
+    SkillBar* bar = NamedBar(agent, std::max(slot, otherSlot));  // checks both slots at once
     if (!bar) return;
     const SkillCopy one = bar->slots[slot].skill, other = bar->slots[otherSlot].skill;
     if (one.skill && other.skill)

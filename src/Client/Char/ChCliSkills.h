@@ -11,7 +11,7 @@
 uint32_t ChCliGetPrimaryProfession(AgentId agent);
 uint32_t ChCliGetSecondaryProfession(AgentId agent);
 uint32_t ChCliGetSecondaryProfessionBits(AgentId agent);  // the professions that the agent may choose, as bits
-bool ProfessionGetFlag(AgentId agent);
+bool ProfessionGetFlag(AgentId agent);                    // sent by the server; nothing uses it yet
 bool ProfessionHas(AgentId agent, uint32_t profession);
 
 struct ChCliProfessions {
@@ -92,7 +92,7 @@ bool ChCliSkillTargetTest(uint32_t targetKind, AgentId agent);  // `targetKind`:
 
 struct ChCliAdrenalineGain {
     AgentId agent;
-    float amount;
+    float secondsLeft;  // until the adrenaline is lost
 };
 struct ChCliSlotSwitched {
     AgentId agent;

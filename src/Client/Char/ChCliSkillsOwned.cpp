@@ -43,7 +43,8 @@ void OnLost(uint32_t skill) {
 
 void OnReplaced(uint32_t skill, uint32_t old, uint32_t copy) {
     const uint32_t oldCount = CountIfOwned(old);
-    if (!GameMsgRequire(skill && old && skill != old && CountIfOwned(skill) == 1 && copy < oldCount)) return;
+    const bool hasSeveral = CountIfOwned(skill) > 1;  // below, the count becomes 1, so this would lose copies
+    if (!GameMsgRequire(skill && old && skill != old && !hasSeveral && copy < oldCount)) return;
     OnGained(skill, 1);
     SetCount(old, oldCount - 1);
     FrameBroadcast(kChCliSkillLost, {old, copy});

@@ -21,7 +21,8 @@ void OnPiece(const char16_t* piece) {
 // Takes the line that has arrived, and puts names in place of players' numbers. Null: the line isn't shown.
 CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
     const std::u16string line = TakeWhole(ChCliMap().line);
-    if (line.empty() ? !mayBeEmpty : !TextIsCodedString(line.c_str())) {
+    const bool isValid = line.empty() ? mayBeEmpty : TextIsCodedString(line.c_str());
+    if (!isValid) {
         LogPrintf(kLogProblem, "Invalid coded string received from server");
         return nullptr;
     }
@@ -177,7 +178,8 @@ const ChCliNote* ChCliNoteGet(uint32_t id) { return ServiceFind(ChCliMap().notes
 
 void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t value) {
     constexpr uint32_t kLastWebPage = 51;
-    const bool isSound = kind == ChCliAnswer::kSkill ? value && value < kConstSkills
-                                                     : kind != ChCliAnswer::kWebPage || value <= kLastWebPage;
-    if (GameMsgRequire(isSound)) FrameBroadcast(kChCliAnswerOffered, {kind, text, id, value});
+    bool isValid = true;
+    if (kind == ChCliAnswer::kSkill) isValid = value && value < kConstSkills;
+    if (kind == ChCliAnswer::kWebPage) isValid = value <= kLastWebPage;
+    if (GameMsgRequire(isValid)) FrameBroadcast(kChCliAnswerOffered, {kind, text, id, value});
 }

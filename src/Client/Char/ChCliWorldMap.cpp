@@ -14,17 +14,22 @@ constexpr uint32_t kStripRows = 16;
 
 void AssignWords(BitArray& set, Words words) { set.AssignBytes(words.data(), uint32_t(words.size_bytes())); }
 
-void OnMapBits(Words first, Words second, Words third, Words fourth, Words unlocked) {
-    BitArray* set = ChCliOwnDeeds().mapBits.data();
-    for (Words words : {first, second, third, fourth}) AssignWords(*set++, words);
-    AssignWords(ChCliOwnDeeds().mapsUnlocked, unlocked);
+void OnMapBits(Words goals, Words bonuses, Words hardGoals, Words hardBonuses, Words unlocked) {
+    ChCliDeeds& deeds = ChCliOwnDeeds();
+    AssignWords(deeds.normalMode.goals, goals);
+    AssignWords(deeds.normalMode.bonuses, bonuses);
+    AssignWords(deeds.hardMode.goals, hardGoals);
+    AssignWords(deeds.hardMode.bonuses, hardBonuses);
+    AssignWords(deeds.mapsUnlocked, unlocked);
     FrameBroadcast(kChCliMapBitsChanged);
 }
 
 void OnMapBit(uint32_t map, uint32_t flags) {
-    BitArray* pair = &ChCliOwnDeeds().mapBits[flags & 4 ? 2 : 0];
-    pair[0].SetBits(map, 1, flags & 1);
-    pair[1].SetBits(map, 1, flags >> 1 & 1);
+    constexpr uint32_t kGoal = 0x1, kBonus = 0x2, kInHardMode = 0x4;
+    ChCliDeeds& deeds = ChCliOwnDeeds();
+    ChCliDeeds::Missions& missions = flags & kInHardMode ? deeds.hardMode : deeds.normalMode;
+    missions.goals.SetBits(map, 1, flags & kGoal ? 1 : 0);
+    missions.bonuses.SetBits(map, 1, flags & kBonus ? 1 : 0);
     FrameBroadcast(kChCliMapBitsChanged);
 }
 
@@ -35,9 +40,10 @@ void OnMapUnlocked(uint32_t map, uint32_t isAnnounced) {
 
 void OnMapsCleared(Words words) { AssignWords(ChCliOwnDeeds().mapsCleared, words); }
 
-void OnMapCleared(uint32_t map, uint32_t a, uint32_t b) {
+void OnMapCleared(uint32_t map, uint32_t experience, uint32_t skillPoints) {
+    constexpr uint32_t kNoGold = 0;
     ChCliOwnDeeds().mapsCleared.Set(map);
-    const ChCliReward reward = {ChCliReward::kSpecial, {a, 0, b}};
+    const ChCliReward reward = {ChCliReward::kSpecial, {experience, kNoGold, skillPoints}};
     FrameBroadcast(kChCliAreaCleared, {nullptr, {&reward, 1}});
 }
 
@@ -47,11 +53,12 @@ void DecodeStrip(std::span<const uint8_t> runs, std::span<uint32_t> words) {
     size_t cell = 0;
     bool isSet = false;
     for (uint8_t length : runs) {
-        for (const size_t end = std::min(cell + length, 32 * words.size()); cell < end; ++cell)
-            words[cell / 32] |= uint32_t(isSet) << cell % 32;
+        const size_t end = std::min(cell + length, 32 * words.size());
+        for (; cell < end; ++cell)
+            if (isSet) words[cell / 32] |= 1u << cell % 32;
         if (length != 255) isSet = !isSet;
     }
-    if (cell % 32) words[cell / 32] = 0;
+    if (cell % 32) words[cell / 32] = 0;  // an incomplete word counts as unexplored
 }
 
 // The grid consists of strips of 16 rows. Each begins with its length in bytes.
@@ -66,10 +73,10 @@ ExploredGrid DecodeGrid(ChCliGridSize size, std::span<const uint8_t> bytes) {
     return grid;
 }
 
-void OnGridBegins(uint32_t width, uint32_t height, uint32_t bytes) {
+void OnGridBegins(uint32_t width, uint32_t height, uint32_t byteCount) {
     if (!GameMsgRequire(width % 32 == 0)) return;
-    ChCliMap().gridTransfer = {{width, height}, bytes};
-    if (!bytes) ChCliOwnDeeds().explored = DecodeGrid({width, height}, {});
+    ChCliMap().gridTransfer = {{width, height}, byteCount};
+    if (!byteCount) ChCliOwnDeeds().explored = DecodeGrid({width, height}, {});
 }
 
 void OnGridChunk(Words words) {
@@ -87,8 +94,10 @@ void OnExplored(uint32_t x, uint32_t y) {
     if (!bits.empty()) {
         if (!GameMsgRequire(x < size.width && y < size.height)) return;
         for (uint32_t row = y ? y - 1 : 0; row < std::min(y + 2, size.height); ++row)
-            for (uint32_t column = x ? x - 1 : 0; column < std::min(x + 2, size.width); ++column)
-                bits[(row * size.width + column) / 32] |= 1u << column % 32;
+            for (uint32_t column = x ? x - 1 : 0; column < std::min(x + 2, size.width); ++column) {
+                const uint32_t cell = row * size.width + column;
+                bits[cell / 32] |= 1u << cell % 32;
+            }
     }
     FrameBroadcast(kChCliExplored);
 }
@@ -110,6 +119,12 @@ void OnMarkerChange(uint32_t id, uint32_t value) {
     if (!marker) return;
     marker->*field = value;
     FrameBroadcast(kChCliMapMarkerChanged, id);
+}
+
+uint32_t MissionBits(const ChCliDeeds::Missions& missions, uint32_t map) {
+    const uint32_t goal = missions.goals.Get(map) ? 2 : 0;
+    const uint32_t bonus = missions.bonuses.Get(map) ? 1 : 0;
+    return goal + bonus;
 }
 
 ChCliCompassPoint Unpack(uint32_t word) { return {int16_t(word), int16_t(word >> 16)}; }
@@ -144,16 +159,14 @@ constexpr MsgRecvDef kReceives[] = {
 
 void ChCliJoinWorldMap() { GameMsgJoin({}, kReceives); }
 
-const BitArray& ChCliGetMapGoalBits() { return ChCliOwnDeeds().mapBits[0]; }
-const BitArray& ChCliGetMapBonusBits() { return ChCliOwnDeeds().mapBits[1]; }
-const BitArray& ChCliGetMapHardGoalBits() { return ChCliOwnDeeds().mapBits[2]; }
-const BitArray& ChCliGetMapHardBonusBits() { return ChCliOwnDeeds().mapBits[3]; }
+const BitArray& ChCliGetMapGoalBits() { return ChCliOwnDeeds().normalMode.goals; }
+const BitArray& ChCliGetMapBonusBits() { return ChCliOwnDeeds().normalMode.bonuses; }
+const BitArray& ChCliGetMapHardGoalBits() { return ChCliOwnDeeds().hardMode.goals; }
+const BitArray& ChCliGetMapHardBonusBits() { return ChCliOwnDeeds().hardMode.bonuses; }
 const BitArray& ChCliGetMapUnlockedBits() { return ChCliOwnDeeds().mapsUnlocked; }
 const BitArray& ChCliGetMapClearedBits() { return ChCliOwnDeeds().mapsCleared; }
-uint32_t ChCliMapBitsGet(uint32_t map) { return 2 * ChCliGetMapGoalBits().Get(map) + ChCliGetMapBonusBits().Get(map); }
-uint32_t ChCliMapHardBitsGet(uint32_t map) {
-    return 2 * ChCliGetMapHardGoalBits().Get(map) + ChCliGetMapHardBonusBits().Get(map);
-}
+uint32_t ChCliMapBitsGet(uint32_t map) { return MissionBits(ChCliOwnDeeds().normalMode, map); }
+uint32_t ChCliMapHardBitsGet(uint32_t map) { return MissionBits(ChCliOwnDeeds().hardMode, map); }
 
 ChCliGridSize ChCliGetGridSize() { return ChCliOwnDeeds().explored.size; }
 std::span<const uint32_t> ChCliGetGridBits() { return ChCliOwnDeeds().explored.bits; }

@@ -13,7 +13,8 @@ enum Announcement : uint32_t { kIsOwn = 0x1, kBeginsGame = 0x2 };
 void OnCreated(CharAgent& character) {
     ChCliMapState& map = ChCliMap();
     character.mover.wantedFacing = AgGetAgentFacing(character.id);
-    if (character.owner == kOwnerPlayer + map.ownPlayer && map.ownPlayer) map.own = &character;
+    const bool isOwn = map.ownPlayer && character.owner == kOwnerPlayer + map.ownPlayer;
+    if (isOwn) map.own = &character;
     if (OwnerIsPlayer(character.owner))
         return Views().AvCreatePlayerCharacter(character.id, character.owner, OwnerNumber(character.owner));
     character.npcFlags = ChCliAgentGetOwnerRecord(character.owner).flags;
@@ -31,7 +32,8 @@ void OnRemoved(CharAgent& character) {
         map.reportedLocation = kAgNowhere;
     }
     if (OwnerIsNpc(character.owner)) {
-        if (!(character.npcFlags & kCharHenchman && ChCliIsInTown()) && !ChCliIsMinion(id)) map.agents.erase(id);
+        const bool isTownHenchman = character.npcFlags & kCharHenchman && ChCliIsInTown();
+        if (!isTownHenchman && !ChCliIsMinion(id)) map.agents.erase(id);
     } else if (AgGetAgentAllegiance(id) != map.ownAllegiance) {
         Views().AvResetCharacterData(id);
     }
@@ -42,19 +44,20 @@ void OnRemoved(CharAgent& character) {
 void OnAnnounced(CharAgent& character, uint32_t what) {
     ChCliMapState& map = ChCliMap();
     const PlayerNumber player = OwnerIsPlayer(character.owner) ? OwnerNumber(character.owner) : 0;
-    if (!GameMsgRequire(!(what & kIsOwn) || (player && AgGetAgentAllegiance(character.id) == map.ownAllegiance)))
-        return;
-    if (what & kBeginsGame) {
+    const bool isOwn = what & kIsOwn, beginsGame = what & kBeginsGame;
+    const bool canBeOwn = player && AgGetAgentAllegiance(character.id) == map.ownAllegiance;
+    if (!GameMsgRequire(!isOwn || canBeOwn)) return;
+    if (beginsGame) {
         map.notes.clear();
         map.reportedLocation = kAgNowhere;
         TextSetGender(CharDataUnpackField(kAppearanceBodyType, FindOrBlank(map.players, player).record.appearance));
     }
-    if (what & kIsOwn) {
+    if (isOwn) {
         map.ownPlayer = player;
         map.own = &character;
     }
-    if (what & kBeginsGame) FrameBroadcast(kChCliInitReporting);
-    if (what & kIsOwn) FrameBroadcast(kChCliOwnCharacterSet, player);
+    if (beginsGame) FrameBroadcast(kChCliInitReporting);
+    if (isOwn) FrameBroadcast(kChCliOwnCharacterSet, player);
     Views().AvSetControlledAgent(character.id);
 }
 
@@ -103,7 +106,7 @@ bool CharAgent::IsOwn() const { return ChCliMap().own == this; }
 void CharAgent::SetStatus(uint32_t newStatus) {
     const uint32_t gained = newStatus & ~status, lost = status & ~newStatus;
     if (gained & (kStatusDead | kStatusRooted)) AgAgentStopMove(id, 0);
-    if (gained & kStatusDead) mover.Turn(0);
+    if (gained & kStatusDead) mover.Turn(0);  // before `status` changes, because the dead can't turn
     status = newStatus;
     if (lost & kStatusDead) mover.ArmTurnCheck();
 }

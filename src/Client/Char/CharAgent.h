@@ -52,8 +52,8 @@ private:
     // The latest turn that was sent to the server. A move ends every turn, and sets m_sentRate to 0.
     float m_sentHeading = 0, m_sentRate = 0;
     bool m_facesByItself = false;
-    uint32_t m_armed = 0;
-    std::array<uint32_t, kChecks> m_due = {};
+    uint32_t m_armed = 0;                      // a bit for each Check that is scheduled
+    std::array<uint32_t, kChecks> m_due = {};  // the server time of each Check
     uint32_t m_lastActivity = 0;
 };
 
@@ -77,7 +77,7 @@ struct CharAgent {
     // Item types and auras are noted when an item is put on: when it is taken off, the item may no longer exist.
     std::array<uint32_t, kEquipSlots> equipment = {};
     uint32_t weaponType = kItemTypeNone;
-    std::array<uint32_t, 2> costumeAuras = {kConstAuras, kConstAuras};
+    std::array<uint32_t, 2> costumeAuras = {kConstAuras, kConstAuras};  // of the costume, and of its headpiece
 
     uint32_t status = 0;
     bool isHeld = false;

@@ -20,7 +20,16 @@ constexpr float kNewDirection = 0.0003f;
 constexpr uint32_t kTurnCheckMs = 250, kMoveCheckMs = 100;
 constexpr uint32_t kRestAfterMs = 2000;
 
-float SpeedFactor(AgFacingMode code) { return code >= kAgFaceLeft ? 0.75f : code >= kAgFaceBackward ? 0.66f : 1; }
+float SpeedFactor(AgFacingMode code) {
+    switch (code) {
+        case kAgFaceLeft:
+        case kAgFaceRight: return 0.75f;
+        case kAgFaceBackward:
+        case kAgFaceBackwardLeft:
+        case kAgFaceBackwardRight: return 0.66f;
+        default: return 1;
+    }
+}
 float Heading(Vec2 direction) { return std::atan2(direction.y, direction.x); }
 
 bool IsAStepAway(const AgLocation& from, const AgLocation& to) {
@@ -79,7 +88,7 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
         m_followsPath = false;
         WalkOn(from);
     }
-    ChCliMap().reportedLocation = kAgNowhere;
+    ChCliMap().reportedLocation = kAgNowhere;  // reports the next stop, even if it is at the same place
     return true;
 }
 
@@ -92,7 +101,8 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
     } else if (IsAStepAway(from, point)) {
         AgLocation room[kMostCorners];
         const AgGround::Way way = AgGetGround().FindPath(from, point, kSearchLimit, room);
-        if (way.empty() && AgGetGround().IsNearPath(from)) {
+        const bool isStuckOnPath = way.empty() && AgGetGround().IsNearPath(from);
+        if (isStuckOnPath) {
             Stop();  // no failure: even without a path, the server may lead the character up to a wall
         } else {
             if (!SetWay(from, way)) return false;
@@ -103,10 +113,11 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
             WalkOn(from);
         }
     }
-    ChCliMap().reportedLocation = kAgNowhere;
+    ChCliMap().reportedLocation = kAgNowhere;  // reports the next stop, even if it is at the same place
     return true;
 }
 
+// The arrival of an older leg ends the current way, too.
 void CharMover::OnArrived(uint32_t serial) {
     if (serial != m_serial || m_waypoints.empty()) return OnMoveEnded();
     WalkOn(AgGetAgentLocation(m_character.id));
@@ -144,12 +155,16 @@ void CharMover::Turn(float rate) {
     bool mayTurn = m_character.IsOwn() && !m_character.IsDead() && !m_character.isHeld;
     m_keyTurnRate = mayTurn ? rate : 0;
     if (!mayTurn) return;
-    float heading = rate ? std::copysign(kAgInfinity, rate) : Heading(AgGetAgentFacing(id));
-    float fraction = rate ? std::abs(rate) : 1;
-    if (rate)
+    float heading, fraction;
+    if (rate) {
+        heading = std::copysign(kAgInfinity, rate);  // turns until it is stopped
+        fraction = std::abs(rate);
         AgAgentTurnTo(id, 0, heading, fraction * kCharTurnRate);
-    else
+    } else {
+        heading = Heading(AgGetAgentFacing(id));
+        fraction = 1;
         AgAgentStopTurn(id, 0);
+    }
     if (AgGetAgentVelocity(id) == Vec2{} && (heading != m_sentHeading || fraction != m_sentRate))
         SendTurn(heading, fraction);
 }
@@ -206,7 +221,9 @@ void CharMover::CheckTurn() {
         return ArmTurnCheck();
     const float heading = Heading(wantedFacing);
     const float angle = std::remainder(heading - Heading(AgGetAgentFacing(id)), 2 * std::numbers::pi_v<float>);
-    const float fraction = std::min(2 * (std::abs(angle) * 0.47746482f), 1.0f);
+    constexpr float kSecondsPerRadian = 1 / kCharTurnRate;
+    const float secondsAtFullSpeed = std::abs(angle) * kSecondsPerRadian;
+    const float fraction = std::min(2 * secondsAtFullSpeed, 1.0f);
     if (fraction < 0.1f) return;
     AgAgentTurnTo(id, 0, heading, fraction * kCharTurnRate);
     SendTurn(heading, fraction);

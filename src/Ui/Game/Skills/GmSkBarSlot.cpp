@@ -50,7 +50,7 @@ class Slot : public UiWindow {
 
         Listen(kChCliSkillBarChanged, &Slot::OnBarChanged);
         Listen(kChCliAdrenalineGained, [this](const ChCliAdrenalineGain& gain) {
-            if (gain.agent == m_agent) SkImageMsgSetAdrenalineTimer(Image(), gain.amount);
+            if (gain.agent == m_agent) SkImageMsgSetAdrenalineTimer(Image(), gain.secondsLeft);
         });
         Listen(kChCliAdrenalineChanged, [this](AgentId agent) {
             if (agent == m_agent) ShowAdrenaline();
