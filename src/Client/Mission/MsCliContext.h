@@ -43,8 +43,9 @@ private:
     std::optional<uint32_t> m_time;
 };
 
+// How to reach a game server. The reconnect record contains this, so its layout can't change.
 struct MsConnection {
-    uint32_t value = 0;
+    uint32_t value = 0;  // given by the old server or the login server, for the new one
     uint32_t map = 0;
     uint32_t isField = 0;
     SocketAddress address = {};
@@ -62,7 +63,7 @@ struct MsTravel {
     bool waitsForTicket = false, hasCancelledTicket = false;
     bool waitsForConnection = false, hasCancelledConnection = false;
     std::optional<MsConnection> deferred;  // a transfer that arrived while the client was connecting
-    bool hasAnswer = false;                // the game server has answered the connection request
+    bool hasAnswer = false;                // the connection was accepted, or has ended since
     bool hasEntered = false;
     bool isCreating = false;
     bool hasJoined = false;

@@ -18,7 +18,8 @@ void OnClockRemoved() {
 void OnClock(const char16_t* caption, uint32_t flags, uint32_t elapsed, uint32_t limit) {
     OnClockRemoved();
     auto& clock = Display().clock;
-    clock = {MsStopwatch(limit), (flags & 1) != 0, (flags & 2) != 0, caption};
+    const bool hasPanel = flags & 1, hidesTime = flags & 2;
+    clock = {MsStopwatch(limit), hasPanel, hidesTime, caption};
     clock->watch.RunFrom(elapsed);
     ShowClock();
 }
@@ -29,11 +30,13 @@ void OnClockCorrected(uint32_t elapsed) {
     if (!clock) return;
     MsStopwatch& watch = clock->watch;
     const int32_t ahead = int32_t(watch.Elapsed() - elapsed);
-    if (watch.IsRunning() ? ahead <= 0 : ahead == 0) return;
-    if (watch.IsRunning())
+    if (watch.IsRunning()) {
+        if (ahead <= 0) return;
         watch.RunFrom(elapsed);
-    else
+    } else {
+        if (ahead == 0) return;
         watch.StopAt(elapsed);
+    }
     ShowClock();
 }
 
@@ -41,10 +44,10 @@ void OnClockStopped(uint32_t elapsed) {
     if (auto& clock = Display().clock) clock->watch.StopAt(elapsed);
 }
 
-void OnClockCaption(const char16_t* caption, uint32_t flag) {
+void OnClockCaption(const char16_t* caption, uint32_t hasPanel) {
     auto& clock = Display().clock;
     if (!clock) return;
-    clock->hasPanel = flag != 0;
+    clock->hasPanel = hasPanel != 0;
     clock->caption = caption;
     ShowClock();
 }

@@ -33,7 +33,7 @@ void OnFeat(uint32_t category, uint32_t value, uint32_t board, uint32_t index, u
             Names::Type names) {
     if (!GameMsgRequire(FindFeats({category, board}) || HasRoom(MsCliVisit().feats))) return;
     MsFeats& feats = MsCliVisit().feats[{category, board}];
-    if (std::exchange(feats.isComplete, false)) feats.entries.clear();
+    if (std::exchange(feats.isComplete, false)) feats.entries.clear();  // the first feat of a new list
     MsFeat& feat = feats.entries[index];
     feat = {index, value, score, text};
     for (auto [name] : names) feat.names.emplace_back(name);

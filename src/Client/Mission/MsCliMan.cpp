@@ -62,8 +62,10 @@ void MsCliManCancel() {
 bool MakeRoomFor(const FetchRule& rule) {
     if (rule.flags & kDnFetchLast && DnIsRestricted()) return false;
     const auto& running = Manifests().fetch;
-    if (running && kRules[running->kind].order < rule.order) MsCliManCancel();
-    return !running || kRules[running->kind].order == rule.order;
+    if (!running) return true;
+    const uint32_t runningOrder = kRules[running->kind].order;
+    if (runningOrder < rule.order) MsCliManCancel();
+    return runningOrder <= rule.order;
 }
 
 void OnPhase(uint32_t phase) {
@@ -113,7 +115,7 @@ void OnVersions(Versions::Type versions) {
         if (!GameMsgRequire(map < kConstMaps)) return;
     for (auto [map, version] : versions) {
         if (Cache().HasVersion(map, version))
-            Cache().SetVersion(map, version);
+            Cache().SetVersion(map, version);  // also marks the map as up to date
         else if (!std::ranges::count(Manifests().wanted, map))
             Manifests().wanted.push_back(map);
     }

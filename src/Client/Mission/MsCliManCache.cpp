@@ -101,10 +101,14 @@ std::optional<std::vector<uint32_t>> MsCliManDecode(std::span<const uint8_t> byt
     ids.push_back(id);
     for (uint8_t lead; ByteCursorTake(bytes, lead);) {
         uint32_t step = lead + 1u;
-        uint16_t more = 0;
-        if (lead == kMediumStep && !ByteCursorTake(bytes, more)) return {};
-        if (lead == kLongStep && !ByteCursorTake(bytes, step)) return {};
-        id += step + more;
+        if (lead == kMediumStep) {
+            uint16_t more;
+            if (!ByteCursorTake(bytes, more)) return {};
+            step += more;
+        } else if (lead == kLongStep) {
+            if (!ByteCursorTake(bytes, step)) return {};
+        }
+        id += step;
         ids.push_back(id);
     }
     return ids;

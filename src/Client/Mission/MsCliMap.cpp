@@ -1,5 +1,7 @@
 // Entering a map, or creating a character instead, and what the server later says about the map.
 
+#include <numbers>
+
 #include "Base/rtl/Log.h"
 #include "Client/Agent/Agent.h"
 #include "Client/AgentViews.h"
@@ -35,13 +37,13 @@ void Enter() {
 }
 
 bool MsCliMapLoad(uint32_t file, Vec2 point, uint32_t plane, uint32_t facing, uint32_t flags) {
-    constexpr float kHalfStep = 0.012319972f;  // 255 steps are a full turn
+    constexpr float kRadiansPerStep = 2 * std::numbers::pi_v<float> / 255;
     bool isLoaded = true;
     FrameBroadcast(kMsMapLoad,
                    {FileIdToName(file), MsCliGetMapId(), MsCliGetInstanceType(), AgLocationAt(point, plane),
-                    float(facing * 2) * kHalfStep, flags},
+                    float(facing) * kRadiansPerStep, flags},
                    isLoaded);
-    GcGameAwait(!isLoaded);
+    GcGameAwait(!isLoaded);  // once the map is loaded, the server may be silent for a while
     if (isLoaded) return true;
     if (uint32_t lowest, highest; FileArchiveGetIdRange(nullptr, file, lowest, highest))
         for (uint32_t id : {lowest, highest})

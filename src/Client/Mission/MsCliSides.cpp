@@ -12,8 +12,11 @@ MsSides& Sides() { return MsCliVisit().sides; }
 MsMember* MemberAt(uint32_t index) { return ServiceFind(Sides().members, index); }
 
 std::optional<uint32_t> FindIndex(uint32_t key, uint32_t skip = 0) {
-    for (uint32_t index : Sides().order)
-        if (MemberAt(index)->key == key && skip-- == 0) return index;
+    for (uint32_t index : Sides().order) {
+        if (MemberAt(index)->key != key) continue;
+        if (skip == 0) return index;
+        --skip;
+    }
     return {};
 }
 
@@ -139,7 +142,12 @@ void OnAnnouncement(uint32_t kind, uint32_t key) {
     const Wording& wording = watches ? toObservers : toPlayers;
     if (wording.text == kTextNone) return;
     uint32_t color = wording.color;
-    if (color == kUsual) color = watches && team ? ConstColorGetTeamTextColor(team) : watches || isOwn ? kGreen : kRed;
+    if (color == kUsual) {
+        if (watches && team)
+            color = ConstColorGetTeamTextColor(team);
+        else
+            color = watches || isOwn ? kGreen : kRed;
+    }
     const TextId side = team ? ConstColorGetTeamText(team) : kTextUnknown;
     const CodedString title = wording.extra == kWithSide
                                   ? TextEncodeFormat(wording.text, {{kCoded1, TextEncodeId(side)}})

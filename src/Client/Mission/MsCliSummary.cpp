@@ -56,6 +56,7 @@ bool From3(ByteCursor bytes, void* isOutdated, Array<uint8_t>& out) {
     if (isOutdated) *static_cast<bool*>(isOutdated) = true;
     Header3 old;
     ByteCursor items;
+    // An old record without items is shorter than a new header, and isn't accepted.
     if (bytes.size() < sizeof(Header) || !Split(bytes, kOldItemSize, old, items)) return false;
     const uint32_t profession = CharDataUnpackField(kAppearanceProfession, old.appearance);
     Append(out, Header{.version = 4,
@@ -87,7 +88,10 @@ bool From5(ByteCursor bytes, void*, Array<uint8_t>& out) {
     if (!Split(bytes, kOldItemSize, header, items)) return false;
     header.version = 6;
     Append(out, header);
-    for (ByteCursor item; ByteCursorTakeBytes(items, kOldItemSize, item); out.Add(0)) out.Append(item);
+    for (ByteCursor item; ByteCursorTakeBytes(items, kOldItemSize, item);) {
+        out.Append(item);
+        out.Add(0);  // no tint
+    }
     return true;
 }
 

@@ -113,20 +113,21 @@ void OnListsRemoved(uint32_t id) {
     MsCliTournRemind();
 }
 
-void OnRow(uint32_t id, const char16_t* name, const char16_t* tag, uint32_t opponent, Numbers<4> a, Numbers<2> aHalves,
-           Numbers<4> b, Numbers<2> bHalves, Numbers<3> words, uint32_t state) {
+void OnRow(uint32_t id, const char16_t* name, const char16_t* tag, uint32_t opponent, Numbers<4> bytes,
+           Numbers<2> halves, Numbers<4> groupBytes, Numbers<2> groupHalves, Numbers<3> words, uint32_t state) {
     constexpr uint32_t kNobody = 0xFFFF;
     auto& rows = Store().comingRows;
     if (!GameMsgRequire(HasRoom(rows))) return;
-    rows.push_back({.id = id,
-                    .name = GcText<32>(name).text,
-                    .tag = GcText<5>(tag).text,
-                    .opponent = opponent == kNobody ? -1 : int32_t(opponent),
-                    .values = {a[0], a[1], a[2], a[3], aHalves[1], aHalves[0]},
-                    .groupValues = {b[0], b[1], b[2], b[3], bHalves[1], bHalves[0]},
-                    .words = {words[0], words[1], words[2]},
-                    .position = uint32_t(rows.size() + 1),
-                    .state = state});
+    rows.push_back(
+        {.id = id,
+         .name = GcText<32>(name).text,
+         .tag = GcText<5>(tag).text,
+         .opponent = opponent == kNobody ? -1 : int32_t(opponent),
+         .values = {bytes[0], bytes[1], bytes[2], bytes[3], halves[1], halves[0]},
+         .groupValues = {groupBytes[0], groupBytes[1], groupBytes[2], groupBytes[3], groupHalves[1], groupHalves[0]},
+         .words = {words[0], words[1], words[2]},
+         .position = uint32_t(rows.size() + 1),
+         .state = state});
 }
 
 void OnRowsComplete(uint32_t id, uint32_t index, uint32_t version) {
@@ -170,13 +171,13 @@ enum : TextId {
 constexpr uint32_t kDateSitsOut = 1;
 
 bool IsStillIn(const Date& date) {
-    constexpr uint32_t kStates = 0x1FD2;
+    constexpr uint32_t kStates = 0b1'1111'1101'0010;  // a bit for each state in which the party is still in
     return date.state < 32 && kStates >> date.state & 1;
 }
 
 bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
-    if (tournament.kind == MsTournament::kForGuildHalls) return mapType == kMapTypeGuildHall;
-    return tournament.kind != MsTournament::kForLobbies || mapType == kMapTypeTournamentLobby;
+    const bool isForHalls = tournament.kind == MsTournament::kForGuildHalls;
+    return mapType == (isForHalls ? kMapTypeGuildHall : kMapTypeTournamentLobby);
 }
 
 // Returns the text of the reminder that a round has been called, and the button that the reminder has besides kView.
@@ -226,8 +227,9 @@ void MsCliTournRemind() {
         const MsTournament& tournament = entry.tournament;
         const Date* date = FindDate(id);
         const uint32_t left = uint32_t(std::max(int32_t(tournament.base + tournament.start - TimeGetSeconds()), 0));
-        if (!date || !IsStillIn(*date) || !IsPlayedFrom(tournament, mapType) || (next.text && left >= next.secondsLeft))
-            continue;
+        if (!date || !IsStillIn(*date) || !IsPlayedFrom(tournament, mapType)) continue;
+        const bool isSooner = !next.text || left < next.secondsLeft;
+        if (!isSooner) continue;
         if (const MsReminder reminder = Word(tournament, *date); reminder.text)
             next = {reminder.text, reminder.buttons, id, left};
     }
@@ -244,8 +246,9 @@ const MsTournament* MsCliTournamentGet(uint32_t id) {
 }
 
 const MsTournament* MsCliTournamentNext(uint64_t& cursor) {
+    if (cursor > UINT32_MAX) return nullptr;
     auto found = Store().shown.lower_bound(uint32_t(cursor));
-    if (cursor > UINT32_MAX || found == Store().shown.end()) return nullptr;
+    if (found == Store().shown.end()) return nullptr;
     cursor = uint64_t(found->first) + 1;
     return &found->second.tournament;
 }
@@ -260,7 +263,8 @@ bool MsCliTournRequestRows(uint32_t id, uint32_t index) {
     if (!entry) return false;
     MsTournaments::List& list = entry->lists[index];
     if (list.fetched.IsYoungerThan(kAskAgainMs)) return true;
-    MsMsgSend<kMsSendListParties>(id, index, list.fetched.IsYoungerThan(kVersionGoodMs + 1) ? list.version : 0);
+    const bool isVersionGood = list.fetched.IsYoungerThan(kVersionGoodMs + 1);  // still good when exactly this old
+    MsMsgSend<kMsSendListParties>(id, index, isVersionGood ? list.version : 0);
     list.fetched.Touch();
     return true;
 }

@@ -44,6 +44,7 @@ void OnTicket(const GcTicket& ticket) {
     MsCliContext& context = MsCliState::Get();
     context.visit.travel.waitsForTicket = context.visit.travel.hasCancelledTicket = false;
     const MsTicketRequest request = context.request;
+    const bool hadDestination = request.shape == MsTicketRequest::kToSomebody || request.ticket.mapId;
     uint32_t result = ticket.result;
     if (result == 0 && ticket.mapId >= kConstMaps) {
         LogPrintf(kLogProblem, "The login server's ticket is for map %u, which there isn't", ticket.mapId);
@@ -53,8 +54,8 @@ void OnTicket(const GcTicket& ticket) {
         MsCliConnect({ticket.connectionValue, ticket.mapId, IsField(ticket.mapId), ticket.address, ticket.key,
                       request.isReturning},
                      true);
-    else if (result == kNoSuchPlace && (request.shape == MsTicketRequest::kToSomebody || request.ticket.mapId))
-        MsCliRedirect(kRequestKindHome, 0);
+    else if (result == kNoSuchPlace && hadDestination)
+        MsCliRedirect(kRequestKindHome, 0);  // has no destination, so it isn't tried twice
     else if (result != kGcCancelled)
         FrameBroadcast(kMsTravelEnded, {result, ticket.address, ticket.value});
 }
@@ -134,16 +135,20 @@ void MsCliStop() {
 
 uint32_t MsCliRequestKindForMap(uint32_t map, bool isField) {
     constexpr uint8_t kNo = kRequestKindNone;
-    constexpr uint8_t kByType[kMapTypes][2] = {
+    struct Kinds {
+        uint8_t town, field;
+    };
+    constexpr Kinds kByType[kMapTypes] = {
         {5, 6}, {5, 6}, {kNo, 1}, {kNo, 10}, {2, kNo}, {3, 4},   {5, 6},     {5, 6},   {3, 4},    {3, 4},    {3, kNo},
         {3, 4}, {7, 8}, {0, kNo}, {kNo, 1},  {5, kNo}, {kNo, 6}, {kNo, kNo}, {kNo, 1}, {15, kNo}, {kNo, 16}, {kNo, kNo},
     };
-    return kByType[ConstMissionGet(map).type][isField];
+    const Kinds kinds = kByType[ConstMissionGet(map).type];
+    return isField ? kinds.field : kinds.town;
 }
 
 void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region, uint32_t value, uint32_t value2) {
-    constexpr uint32_t kKindBits = 31;  // the higher bits may contain flags
-    if ((kind & kKindBits) >= kRequestKindNone) {
+    constexpr uint32_t kKindMask = 0x1F;  // the higher bits may contain flags
+    if ((kind & kKindMask) >= kRequestKindNone) {
         LogPrintf(kLogProblem, "RedirectMission: %d %08x", map, kind);
         EdAssert("no way leads to this map");
     }
@@ -185,7 +190,8 @@ void MsCliSendReady() {
     constexpr uint32_t kWithTexts = 0b111'0111'1111, kWithSpeech = 0b000'1011'1111;
     auto choose = [](PrefValue preference, uint32_t offered) {
         const uint32_t language = PrefGetValue(preference);
-        return language < 32 && offered >> language & 1 ? language : 0;
+        const bool isOffered = language < 32 && offered >> language & 1;
+        return isOffered ? language : 0;
     };
     MsMsgSend<kMsSendReady>(choose(kPrefLanguage, kWithTexts), choose(kPrefLanguageAudio, kWithSpeech));
 }
