@@ -139,10 +139,10 @@ enum ChCliStatus : uint32_t {
     kStatusPoisoned = 0x40,
     kStatusBlessed = 0x80,
     kStatusRooted = 0x100,
-    kStatusHasSign = 0x200,
-    kStatusDrained = 0x400,
+    kStatusHasSign = 0x200,  // a sign is attached to the character's model
+    kStatusDrained = 0x400,  // gives the health bar a colour of its own
     kStatusCursed = 0x800,
-    kStatusLurks = 0x1000,
+    kStatusLurks = 0x1000,  // lies in wait
     kStatusSits = 0x2000,
     kStatusCrouches = 0x4000,
     kStatusWeaponSpell = 0x8000,     // a spell on the weapon, which replaces its model
@@ -155,7 +155,7 @@ struct ChCliPoolValues {
 };
 ChCliPoolValues ChCliAgentGetPools(AgentId agent);  // at the current server time
 int32_t ChCliMoraleGet(AgentId agent);              // in percent
-int32_t ChCliAgentGetDisplayValue(AgentId agent);
+int32_t ChCliAgentGetDisplayValue(AgentId agent);   // a count that is shown beside the character's effects
 constexpr UiEventCode<ChCliAgentValue> kChCliInstantSkillUsed{0x10000025};
 constexpr UiEventCode<ChCliAgentValue> kChCliDisplayValueChanged{0x10000046};
 constexpr UiEventCode<ChCliAgentValue> kChCliMoraleChanged{0x10000047};

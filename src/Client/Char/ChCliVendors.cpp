@@ -51,8 +51,8 @@ void OnVendorWithTwo(uint32_t kind, uint32_t a, uint32_t b) { Open({.kind = kind
 void OnVendorWithList(uint32_t kind, uint32_t a) { Open({.kind = kind, .numbers = {a}, .list = TakeFirst()}); }
 
 void OnVendorWithThree(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {
-    if (kind == kVendorOfThree || kind == kVendorOfTwo)
-        Open({.kind = kind, .numbers = {a, b, kind == kVendorOfThree ? c : 0}});
+    if (kind == kVendorOfTwo) Open({.kind = kind, .numbers = {a, b}});
+    if (kind == kVendorOfThree) Open({.kind = kind, .numbers = {a, b, c}});
 }
 
 void OnVendorWithText(uint32_t kind, CodedString text) {
@@ -62,8 +62,9 @@ void OnVendorWithText(uint32_t kind, CodedString text) {
 }
 
 void OnVendorWithChoices(uint32_t kind) {
+    constexpr uint32_t kMarked = 0x80000000;
     std::vector<ChCliVendorChoice> choices;
-    for (uint32_t word : TakeFirst()) choices.push_back({word & 0x7FFFFFFF, word >> 31 != 0});
+    for (uint32_t word : TakeFirst()) choices.push_back({word & ~kMarked, (word & kMarked) != 0});
     if (kind == kVendorOfChoices) Open({.kind = kind, .choices = choices});
 }
 

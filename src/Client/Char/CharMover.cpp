@@ -65,7 +65,8 @@ void CharMover::WalkOn(const AgLocation& from) {
     float speedFactor = m_speedFactor;
     if (m_keyDirection != Vec2{}) {
         Vec2 leg = MathVec2Normalize(next.Place() - from.Place());
-        speedFactor *= std::clamp(Vec2Dot(leg, MathVec2Normalize(m_keyDirection)) + 0.01f, 0.33f, 1.0f);
+        const float straightness = Vec2Dot(leg, MathVec2Normalize(m_keyDirection));  // 1: straight ahead
+        speedFactor *= std::clamp(straightness + 0.01f, 0.33f, 1.0f);  // 0.01 more, so that rounding slows nobody down
     }
     ++m_serial;
     AgAgentMoveTo(m_character.id, next, speedFactor, m_followsPath ? kAgFaceForward : kAgFaceUnchanged, m_serial);

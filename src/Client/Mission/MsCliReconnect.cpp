@@ -49,10 +49,10 @@ std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord() {
     ByteCursor bytes = file;
     uint8_t version;
     Record record;
-    if (!ByteCursorTake(bytes, version) || !ByteCursorTake(bytes, record) || !bytes.empty() || version != kVersion ||
-        record.build != BuildNumber() || record.sum != record.Sum() ||
-        TimeGetMinutes() - record.minute > kGoodMinutes || record.connection.map >= kConstMaps)
-        return {};
+    const bool isWhole = ByteCursorTake(bytes, version) && ByteCursorTake(bytes, record) && bytes.empty();
+    if (!isWhole || version != kVersion || record.build != BuildNumber() || record.sum != record.Sum()) return {};
+    const bool isOld = TimeGetMinutes() - record.minute > kGoodMinutes;
+    if (isOld || record.connection.map >= kConstMaps) return {};
     return std::pair(record.connection, record.character);
 }
 

@@ -100,6 +100,7 @@ constexpr Wording Side(TextId text, Color color = kUsual) { return {text, color,
 constexpr Announcement ToAll(Wording all) { return {all, all, all, all}; }
 constexpr Announcement Each(Wording own, Wording other, Wording watched) { return {own, other, watched, watched}; }
 
+// By the kind that the server names.
 constexpr Announcement kAnnouncements[] = {
     Each({2628, kRed}, {}, {}),
     Each({2629, kRed}, {}, {}),
