@@ -35,34 +35,41 @@ void ItCliReset() {
 void ItCliEnableFileNotify() { ItCliState::Get().files.notifies = true; }
 
 template <class Table, class Record>
-bool IsIn(const Table& table, const Record* record) {
+bool IsNullOrIn(const Table& table, const Record* record) {
     return !record || std::ranges::any_of(table, [&](const auto& entry) { return &entry.second == record; });
 }
 
 bool IsConsistent(const ItCliContext& context, const CItem& item) {
-    if (!IsIn(context.bags, item.holder) || !IsIn(context.bags, item.standsFor)) return false;
+    if (!IsNullOrIn(context.bags, item.holder) || !IsNullOrIn(context.bags, item.standsFor)) return false;
     if (item.standsFor && item.standsFor->item != &item) return false;
-    return !item.holder || (item.holder->At(item.slot) == &item) + std::ranges::count(item.holder->spilled, &item) == 1;
+    if (!item.holder) return true;
+    const bool isInSlot = item.holder->At(item.slot) == &item;
+    const auto timesSpilled = std::ranges::count(item.holder->spilled, &item);
+    return isInSlot ? timesSpilled == 0 : timesSpilled == 1;
 }
 
 bool IsConsistent(const ItCliContext& context, const CBag& bag) {
-    auto isHeld = [&](const CItem* item) { return IsIn(context.items, item) && item->holder == &bag; };
+    auto isHeld = [&](const CItem* item) { return IsNullOrIn(context.items, item) && item->holder == &bag; };
     size_t used = bag.spilled.size();
     for (uint32_t slot = 0; slot < bag.slots.size(); ++slot) {
-        if (bag.slots[slot] && (!isHeld(bag.slots[slot]) || bag.slots[slot]->slot != slot)) return false;
-        used += bag.slots[slot] != nullptr;
+        const CItem* item = bag.slots[slot];
+        if (!item) continue;
+        if (!isHeld(item) || item->slot != slot) return false;
+        ++used;
     }
-    return used == bag.used && std::ranges::all_of(bag.spilled, isHeld) && IsIn(context.inventories, bag.inventory) &&
-           IsIn(context.items, bag.item) && (!bag.item || bag.item->standsFor == &bag);
+    return used == bag.used && std::ranges::all_of(bag.spilled, isHeld) &&
+           IsNullOrIn(context.inventories, bag.inventory) && IsNullOrIn(context.items, bag.item) &&
+           (!bag.item || bag.item->standsFor == &bag);
 }
 
 bool IsConsistent(const ItCliContext& context, const ItCliInventory& inventory) {
     for (uint32_t position = 0; position < inventory.bags.size(); ++position)
         if (const CBag* bag = inventory.bags[position])
-            if (!IsIn(context.bags, bag) || bag->inventory != &inventory || bag->position != position) return false;
+            if (!IsNullOrIn(context.bags, bag) || bag->inventory != &inventory || bag->position != position)
+                return false;
     for (auto [mainHand, offHand] : inventory.weaponSets)
-        if (!IsIn(context.items, mainHand) || !IsIn(context.items, offHand)) return false;
-    return IsIn(context.items, inventory.held);
+        if (!IsNullOrIn(context.items, mainHand) || !IsNullOrIn(context.items, offHand)) return false;
+    return IsNullOrIn(context.items, inventory.held);
 }
 
 template <class Record>
@@ -91,7 +98,7 @@ bool ItCliIsConsistent() {
     const ItCliContext& context = ItCliState::Get();
     auto holds = [&](const auto& entry) { return IsConsistent(context, entry.second); };
     return std::ranges::all_of(context.items, holds) && std::ranges::all_of(context.bags, holds) &&
-           std::ranges::all_of(context.inventories, holds) && IsIn(context.inventories, context.own);
+           std::ranges::all_of(context.inventories, holds) && IsNullOrIn(context.inventories, context.own);
 }
 
 CItem& ItCliGetItem(uint32_t id) { return Required(ItCliFindItem(id)); }

@@ -150,7 +150,7 @@ void ItCliItemConsume(uint32_t item);  // provisions, scrolls, presents, books
 void ItCliItemUseOnItem(uint32_t item, uint32_t target);
 void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes);  // 1 to 4 dyes
 void ItCliUseTome(uint32_t tome, uint32_t choice);
-void ItCliGoldTransfer(uint32_t carried, uint32_t stored);
+void ItCliGoldTransfer(uint32_t carried, uint32_t stored);  // the amounts after the transfer
 
 void ItCliBagEquip(uint32_t item, uint32_t position);
 void ItCliBagUnequip(uint32_t item, uint32_t position, uint32_t slot);

@@ -51,8 +51,8 @@ struct CItem {
     CBag* holder = nullptr;  // the bag that contains it, even if that bag has been taken off
     uint32_t slot = 0;
     CBag* standsFor = nullptr;  // the bag in use that this item represents
-    bool isInBag = false;
-    uint32_t weaponSets = 0;  // the sets that contain it, as bits
+    bool isInBag = false;       // false once its bag has been detached; true for a bag in use
+    uint32_t weaponSets = 0;    // the sets that contain it, as bits
 
     AgentId agent = 0;  // while it is on the ground
     std::unique_ptr<ItemTimer> reservation;
@@ -96,7 +96,7 @@ struct ItCliInventory {
 struct ItCliFiles {
     std::unordered_set<uint32_t> requested;
     std::vector<uint32_t> waiting;  // items whose files are on the way
-    bool notifies = false;
+    bool notifies = false;          // whether the windows are told when files have arrived
 };
 
 struct ItCliMarket {
@@ -107,7 +107,7 @@ struct ItCliMarket {
         std::vector<Offer> offers;
         uint32_t value;
     };
-    std::vector<Offer> coming;
+    std::vector<Offer> coming;  // for the list whose number hasn't arrived yet
     std::array<std::optional<List>, 6> lists;
 };
 

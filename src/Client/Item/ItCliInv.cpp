@@ -62,7 +62,9 @@ void Hold(Inventory& inventory, CItem* item) {
     TellHand(inventory, kEquipOffHand);
 }
 
-bool IsHand(const CBag& bag, uint32_t slot) { return bag.type == kEquipment && slot <= kEquipOffHand; }
+bool IsHand(const CBag& bag, uint32_t slot) {
+    return bag.type == kEquipment && (slot == kEquipMainHand || slot == kEquipOffHand);
+}
 uint32_t OtherHand(uint32_t hand) { return hand == kEquipMainHand ? kEquipOffHand : kEquipMainHand; }
 
 void CopyHands(Inventory& inventory) {
@@ -72,6 +74,8 @@ void CopyHands(Inventory& inventory) {
 // Slots.
 
 bool LiesInBag(const CItem* item) { return item && item->holder && item->isInBag; }
+
+// Whether the slot exists, and is empty or already contains `item`.
 bool HasRoomAt(const CBag* bag, uint32_t slot, const CItem* item) {
     if (!bag || slot >= bag->slots.size()) return false;
     if (bag->type == kEquipment && slot >= kEquipSlots) return false;  // even if the server has made the bag larger
@@ -134,6 +138,7 @@ void OnTakenOut(Inventory& inventory, uint32_t id) {
 
 void OnSwapped(Inventory& inventory, uint32_t idA, uint32_t idB) {
     CItem *a = ItCliFindItem(idA), *b = ItCliFindItem(idB);
+    // A spilled item is in a bag, but in no slot.
     auto hasSlot = [](const CItem* item) { return LiesInBag(item) && item->holder->At(item->slot) == item; };
     if (!GameMsgRequire(a != b && hasSlot(a) && hasSlot(b))) return;
     CBag &bagA = *a->holder, &bagB = *b->holder;
@@ -165,7 +170,8 @@ void FreeBag(CBag& bag) {
     while (!bag.spilled.empty()) ItCliLeaveSlot(*bag.spilled.back());
     ReleaseItemOf(bag);
     if (IsAttached(&bag, bag.inventory)) bag.inventory->bags[bag.position] = nullptr;
-    ItCliState::Get().bags.erase(uint32_t(bag.id));
+    const uint32_t id = bag.id;  // a copy, because `bag` is destroyed
+    ItCliState::Get().bags.erase(id);
 }
 
 CBag& MakeBag(BagType type, uint32_t position, uint32_t id, uint32_t slots, CItem* item) {
@@ -195,6 +201,7 @@ void Detach(Inventory& inventory, CBag& bag) {
     if (bag.type == kCarried) FrameBroadcast(kBagDetached, {inventory.owner, bag.position});
 }
 
+// Returns kBagPositions for the equipment, and for a bag of another type that the inventory has no position for.
 uint32_t PositionOf(uint32_t type, uint32_t wanted) {
     switch (type) {
         case kEquipment: return kBagEquipment;
@@ -294,7 +301,8 @@ void OnInventoryGone(Inventory& inventory) {
         for (CItem* item : set)
             if (item) item->weaponSets = 0;
     if (context.own == &inventory) context.own = nullptr;
-    context.inventories.erase(uint32_t(inventory.owner));
+    const uint32_t owner = inventory.owner;  // a copy, because `inventory` is destroyed
+    context.inventories.erase(owner);
 }
 
 void OnWeaponSet(Inventory& inventory, uint32_t set, uint32_t mainHand, uint32_t offHand) {
@@ -312,12 +320,12 @@ void OnHeld(Inventory& inventory, uint32_t id) {
 
 template <int Sign>
 void OnGold(Inventory& inventory, uint32_t amount) {
-    inventory.gold += uint32_t(Sign) * amount;
+    inventory.gold += Sign * amount;
     FrameBroadcast(kGoldChanged, {inventory.owner, inventory.gold});
 }
 template <int Sign>
 void OnStoredGold(Inventory& inventory, uint32_t amount) {
-    inventory.storedGold += uint32_t(Sign) * amount;
+    inventory.storedGold += Sign * amount;
     FrameBroadcast(kStoredGoldChanged, {inventory.owner, inventory.storedGold});
 }
 
@@ -367,15 +375,19 @@ void ItCliInvJoin() { GameMsgJoin({}, kReceives); }
 
 bool ItCliInventory::IsActive(const CItem& worn) const {
     if (!worn.isInBag) return false;
-    if (worn.slot > kEquipOffHand) return true;
-    const CItem* mainHand = worn.slot == kEquipOffHand ? Worn(kEquipMainHand) : nullptr;
-    return !held && !(mainHand && mainHand->info.flags & kItemTwoHanded);
+    const bool isWeapon = worn.slot == kEquipMainHand || worn.slot == kEquipOffHand;
+    if (!isWeapon) return true;
+    if (held) return false;
+    if (worn.slot == kEquipMainHand) return true;
+    const CItem* mainHand = Worn(kEquipMainHand);
+    return !mainHand || !(mainHand->info.flags & kItemTwoHanded);
 }
 
 void ItCliLeaveSlot(CItem& item) {
     CBag* bag = std::exchange(item.holder, nullptr);
     if (!bag) return;
-    if (!std::erase(bag->spilled, &item)) bag->slots[item.slot] = nullptr;
+    const bool wasSpilled = std::erase(bag->spilled, &item) != 0;
+    if (!wasSpilled) bag->slots[item.slot] = nullptr;
     --bag->used;
     item.slot = 0;
     item.isInBag = false;
@@ -383,7 +395,7 @@ void ItCliLeaveSlot(CItem& item) {
 
 void ItCliTakeFromAll(CItem& item) {
     if (item.holder && item.holder->inventory) Remove(*item.holder->inventory, item);
-    ItCliLeaveSlot(item);
+    ItCliLeaveSlot(item);  // if the item is in a bag without an inventory
     if (item.standsFor) ReleaseItemOf(*item.standsFor);
     for (auto& [owner, inventory] : ItCliState::Get().inventories) {
         LeaveWeaponSets(inventory, item);

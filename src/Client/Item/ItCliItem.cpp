@@ -20,7 +20,8 @@ struct Basics {
 };
 using Modifiers = Repeat<64, U32>;
 struct Particulars {
-    uint32_t key, quantity;
+    uint32_t key;
+    uint32_t quantity;  // only the lowest 8 bits count
     CodedString name;
     Modifiers::Type modifiers;
 };
@@ -43,7 +44,8 @@ void Announce(const CItem& item) {
 void Destroy(CItem& item) {
     ItCliEndReservation(item);
     ItCliTakeFromAll(item);
-    ItCliState::Get().items.erase(uint32_t(item.id));
+    const uint32_t id = item.id;  // a copy, because `item` is destroyed
+    ItCliState::Get().items.erase(id);
 }
 
 ItItemInfo InfoOf(const Basics& basics) {
@@ -53,11 +55,14 @@ ItItemInfo InfoOf(const Basics& basics) {
 bool AreSound(const Basics& basics, CodedString name = nullptr) {
     constexpr size_t kMostItems = 0x40000;
     const bool hasRoom = HasRoomFor(ItCliState::Get().items, basics.id, kMostItems);
-    if (InfoOf(basics).file) return GameMsgRequire(basics.id != 0 && basics.recipe <= kRecipeNone + 1 && hasRoom);
-    if (name)
-        LogPrintf(kLogProblem, "FileId=0, item name=%d. type=%d", name[0] | (name[0] ? name[1] : 0) << 16, basics.type);
-    else
+    const bool hasFile = InfoOf(basics).file != 0;
+    if (hasFile) return GameMsgRequire(basics.id != 0 && basics.recipe <= kRecipeNone + 1 && hasRoom);
+    if (name) {
+        const int secondWord = name[0] ? name[1] : 0;  // the first word may be the terminator
+        LogPrintf(kLogProblem, "FileId=0, item name=%d. type=%d", name[0] | secondWord << 16, basics.type);
+    } else {
         LogPrintf(kLogProblem, "FileId=0, type=%d", basics.type);
+    }
     return false;
 }
 
@@ -78,7 +83,7 @@ bool SetBasics(const Basics& basics) {
     item.recipeByte = item.recipe == kRecipeNone ? 0 : basics.recipeByte;
     item.profession = kConstProfessions;
     item.customText.reset();
-    item.hasLostDetails |= item.details.has_value();
+    if (item.details) item.hasLostDetails = true;
     item.details.reset();
     if (!item.isInBag) {
         ItCliLeaveSlot(item);

@@ -17,21 +17,21 @@ uint32_t ArgumentOf(uint32_t item, uint32_t modifier, uint32_t otherwise) {
     return found ? found->Argument() : otherwise;
 }
 
-std::optional<uint32_t> KeyOf(uint32_t id, uint32_t altFlag) {
+std::optional<uint32_t> KeyOf(uint32_t id, bool wantsAltKey) {
     const CItem* item = ItCliFindItem(id);
-    if (!item || !item->details || (item->info.flags & kItemAltKey) != altFlag) return {};
+    if (!item || !item->details) return {};
+    const bool hasAltKey = item->info.flags & kItemAltKey;
+    if (hasAltKey != wantsAltKey) return {};
     return item->info.key;
 }
 
 // Whether the target has a place for this kind of upgrade.
 bool HasPlaceFor(const ItItemInfo& target, uint32_t upgradeFlags) {
-    constexpr uint32_t kFixedArmor = kItemIsArmor | kItemAltKey;
     const uint32_t traits = ConstItemGetType(target.type).traits, flags = target.flags;
+    const bool isFixedArmor = flags & kItemIsArmor && flags & kItemAltKey && !(flags & kItemTakesSuffix);
     switch (upgradeFlags & (kItemPrefixUpgrade | kItemSuffixUpgrade | kItemInscription)) {
         case kItemInscription: return traits & kItemTraitInscription && flags & kItemInscribable;
-        case kItemPrefixUpgrade:
-            return traits & kItemTraitPrefix && !(flags & kItemNoPrefix) &&
-                   (flags & (kFixedArmor | kItemTakesSuffix)) != kFixedArmor;
+        case kItemPrefixUpgrade: return traits & kItemTraitPrefix && !(flags & kItemNoPrefix) && !isFixedArmor;
         case kItemSuffixUpgrade:
             return traits & kItemTraitSuffix && !(flags & kItemNoSuffix) &&
                    (flags & kItemTakesSuffix || !(traits & kItemTraitSuffixIfFlagged));
@@ -55,8 +55,8 @@ uint32_t ItCliItemGetRecipe(uint32_t item) { return ItCliGetItem(item).recipe; }
 uint32_t ItCliItemGetConstItemByte(uint32_t item) { return ItCliGetItem(item).recipeByte; }
 uint32_t ItCliItemGetProfession(uint32_t item) { return ItCliGetItem(item).profession; }
 bool ItCliItemHasCustomText(uint32_t item) { return ItCliGetItem(item).customText.has_value(); }
-std::optional<uint32_t> ItCliItemGetCollectionKey(uint32_t item) { return KeyOf(item, 0); }
-std::optional<uint32_t> ItCliItemGetCollectionKeyAlt(uint32_t item) { return KeyOf(item, kItemAltKey); }
+std::optional<uint32_t> ItCliItemGetCollectionKey(uint32_t item) { return KeyOf(item, false); }
+std::optional<uint32_t> ItCliItemGetCollectionKeyAlt(uint32_t item) { return KeyOf(item, true); }
 
 bool ItCliItemIsPlain(uint32_t item) {
     return ItCliItemGetQuantity(item) <= 1 && !ItCliItemHasCustomText(item) &&
@@ -85,8 +85,8 @@ uint32_t ItCliItemGetBagIndex(uint32_t item) {
 
 EquipSlot ItCliItemGetEquipSlot(uint32_t id) {
     const CItem& item = ItCliGetItem(id);
-    return item.holder && item.holder->type == kEquipment && item.slot < kEquipSlots ? EquipSlot(item.slot)
-                                                                                     : kEquipNone;
+    const bool isWorn = item.holder && item.holder->type == kEquipment && item.slot < kEquipSlots;
+    return isWorn ? EquipSlot(item.slot) : kEquipNone;
 }
 
 uint32_t ItCliItemGetOwner(uint32_t id) {
@@ -115,13 +115,13 @@ bool ItCliItemHasClass(uint32_t item) {
 
 uint32_t ItCliItemGetDamageKind(uint32_t item) { return ArgumentOf(item, kModifierDamageKind, kConstDamageKinds); }
 uint32_t ItCliItemGetMaterialKind(uint32_t item) { return ArgumentOf(item, kModifierMaterial, kConstItemKinds); }
-uint32_t ItCliItemGetGrip(uint32_t item) { return ValueOf(item, 598, 0); }
+uint32_t ItCliItemGetGrip(uint32_t item) { return ValueOf(item, kModifierGrip, 0); }
 uint32_t ItCliItemGetModifier614(uint32_t item) { return ValueOf(item, 614, 0); }
 uint32_t ItCliItemGetBookKind(uint32_t item) { return ValueOf(item, kModifierBook, kBookNone); }
 uint32_t ItCliItemGetBookPages(uint32_t item) { return ValueOf(item, kModifierBookPages, 0); }
 
 std::optional<uint32_t> ItCliItemGetDyes(uint32_t item) {
-    const auto found = ItCliGetItem(item).FindModifier(590);
+    const auto found = ItCliGetItem(item).FindModifier(kModifierDyes);
     return found ? std::optional(found->Value()) : std::nullopt;
 }
 
@@ -182,7 +182,8 @@ uint32_t ItCliInventoryGetStorageBagCount() {
 std::array<uint32_t, 2> ItCliInventoryGetWeaponSetItems(uint32_t set) {
     EdCheck(set < kWeaponSets);
     const auto [mainHand, offHand] = ItCliGetOwnInventory().weaponSets[set];
-    return {IdOf(mainHand), mainHand && mainHand->info.flags & kItemTwoHanded ? 0 : IdOf(offHand)};
+    const bool isTwoHanded = mainHand && mainHand->info.flags & kItemTwoHanded;
+    return {IdOf(mainHand), isTwoHanded ? 0 : IdOf(offHand)};
 }
 
 std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position) {
@@ -198,6 +199,7 @@ uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after) {
         position = ItCliItemGetBagIndex(after);
         slot = ItCliItemGetSlot(after) + 1;
     }
+    // A position without a bag counts as carried, too, so that the search goes on behind it.
     for (; position < kBagPositions && OwnBag(position).type == kCarried; ++position, slot = 0)
         for (const CBag& bag = OwnBag(position); slot < bag.slots.size(); ++slot)
             if (const CItem* item = bag.slots[slot]; item && item->info.key == key) return item->id;

@@ -45,11 +45,15 @@ constexpr MsgRecvDef kReceives[] = {
 // Returns `item`. It is fatal if there is no such item.
 uint32_t Known(uint32_t item) { return ItCliGetItem(item).id; }
 
+const CBag* FindCarriedBagWithRoom() {
+    for (uint32_t position = 0; position < kBagsCarried; ++position)
+        if (const CBag* bag = ItCliFindOwnBag(position); bag && bag->used != bag->slots.size()) return bag;
+    return nullptr;
+}
+
 // Finds the bag that an item would move to. Null: there is none, or the item is already in that slot.
 const CBag* FindTarget(uint32_t id, uint32_t position, uint32_t slot) {
-    const CBag* target = ItCliFindOwnBag(position);
-    for (uint32_t carried = 0; position == kBagAny && !target && carried < kBagsCarried; ++carried)
-        if (const CBag* bag = ItCliFindOwnBag(carried); bag && bag->used != bag->slots.size()) target = bag;
+    const CBag* target = position == kBagAny ? FindCarriedBagWithRoom() : ItCliFindOwnBag(position);
     if (!target) return nullptr;
     const CItem& item = ItCliGetItem(id);
     return item.holder == target && item.slot == slot ? nullptr : target;
@@ -148,6 +152,6 @@ void ItCliRequestPvpItem(uint32_t owner, uint32_t pvpItem, std::span<const uint3
                          uint32_t slot, uint32_t option) {
     EdCheck(pvpItem < kConstPvpItems && upgrades.size() <= 3 && slot <= kEquipNone);
     EdCheck(std::ranges::all_of(upgrades, Below<kConstPvpUpgrades, U32>::Accepts));
-    const std::vector<uint16_t> halves(upgrades.begin(), upgrades.end());
-    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendOrderPvp>(owner, pvpItem, halves, dye, slot, option);
+    const std::vector<uint16_t> sent(upgrades.begin(), upgrades.end());  // the message has 16 bits for each upgrade
+    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendOrderPvp>(owner, pvpItem, sent, dye, slot, option);
 }

@@ -25,7 +25,7 @@ void OnAgent(const AgNotifyRecord& notification) {
 }
 
 AgKindEntry CreateAgent(AgentId, uint32_t item, uint32_t allegiance) {
-    if (!ItCliItemExists(item) || allegiance) return {};
+    if (!ItCliItemExists(item) || allegiance != 0) return {};  // items have no allegiance
     return {OnAgent, reinterpret_cast<void*>(UserWord(item))};
 }
 
@@ -35,7 +35,8 @@ void OnReserved(uint32_t id, AgentId owner, float seconds) {
     if (!GameMsgRequire(item && item->details && seconds >= 0 && seconds <= kLongest)) return;
     ItCliEndReservation(*item);
     item->reservation = std::make_unique<ItemTimer>(*item, owner);
-    if (const auto ms = uint32_t(std::llrint(seconds * 1000.0)))
+    const auto ms = uint32_t(std::llrint(seconds * 1000.0));
+    if (ms != 0)
         AgTimerScheduleServer(*item->reservation, AgGetServerTime() + ms);
     else
         ItCliEndReservation(*item);

@@ -79,10 +79,12 @@ void AddNamePart(Reader& r) {
         r.out.Flush();
     } else if (Value(r) & kIsSuffix) {
         r.nextNamePart = NamePart::kSuffix;
-        if (!std::exchange(r.hasSuffix, true) && text != kTextNone) r.Suffix(Coded(text));
+        const bool isFirst = !std::exchange(r.hasSuffix, true);
+        if (isFirst && text != kTextNone) r.Suffix(Coded(text));
     } else {
         r.nextNamePart = NamePart::kPrefix;
-        if (!std::exchange(r.hasPrefix, true) && text != kTextNone && r.out.prefix.IsEmpty() && r.out.TakesNameParts())
+        const bool isFirst = !std::exchange(r.hasPrefix, true);
+        if (isFirst && text != kTextNone && r.out.prefix.IsEmpty() && r.out.TakesNameParts())
             r.out.prefix = Coded(text);
     }
 }
@@ -142,7 +144,7 @@ void WriteDamage(Reader& r) {
     r.out.Write(kLinesMain, r.damageKindIsBonus ? LineStyle::kBonus : LineStyle::kBasic,
                 Coded(kRangeOfKind, Coded(kWeaponDamage), Coded(ConstCharGetDamageName(r.damageKind)), Low(r), Arg(r)));
 }
-void FreeDamage(Reader& r) {
+void UnconditionalDamage(Reader& r) {
     if (!r.IsLastOfItsKind()) return;
     WriteDamage(r);
     r.damageKindIsBonus = false;
@@ -244,7 +246,8 @@ void ArmorSteps(Reader& r) {
     (ArmorStep(r, Coded(Id, Steps)), ...);
 }
 void ArmorByElements(Reader& r) {
-    for (TextId element : {2094, 2096, 2100, 2102}) ArmorStep(r, Coded(kRequires, Coded(element), Low(r)));
+    constexpr TextId kElements[] = {2094, 2096, 2100, 2102};
+    for (TextId element : kElements) ArmorStep(r, Coded(kRequires, Coded(element), Low(r)));
 }
 void ArmorBySkills(Reader& r) {
     if (SkillTypeName(Low(r)) == kTextNone) return;
@@ -391,7 +394,7 @@ constexpr Rule kRules[] = {
     {581, Line<kLinesBonus, LineStyle::kDull, Say<kIs, kCharges, Value>>},
     {582, Bonus<Say<kLengthens, Skill>>, When<kStacks>, IsSkill<Value>},
     {583, Bonus<Say<kShortens, Skill>>, When<kStacks>, IsSkill<Value>},
-    {584, FreeDamage},
+    {584, UnconditionalDamage},
     {585, Customized},
     {kModifierDamageKind, DamageKind, nullptr, HasDamageKind},
     {589, Dye, nullptr, Below<kConstDyes, Arg>},
@@ -457,7 +460,8 @@ void Apply(Reader& r) {
 void ItemLinesWrite(ItemComposer& composer) {
     for (Reader r = {composer, composer.item.modifiers}; r.at < r.all.size(); ++r.at) {
         r.namePart = std::exchange(r.nextNamePart, NamePart::kNone);
-        if (!std::exchange(r.skipsNext, false) && !r.Word().IsHidden()) Apply(r);
+        const bool isSkipped = std::exchange(r.skipsNext, false);
+        if (!isSkipped && !r.Word().IsHidden()) Apply(r);
         if (!r.Word().EndsGroup()) continue;
         composer.Flush();
         r.groupStart = r.at + 1;

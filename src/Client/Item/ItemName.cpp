@@ -126,19 +126,20 @@ void FindRequirement(ItemComposer& composer) {
     }
 }
 
-// Templates that join the parts of a name. If the suffix is a dye, the name uses the template with the next id.
+// Templates that join the parts of a name. There are other templates for a suffix that is a dye.
 struct NameForms {
-    TextId prefixed, suffixed, both;
+    TextId prefixed, suffixed, dyed, both, prefixedAndDyed;
 };
-constexpr NameForms kSingleForms = {2352, 2355, 2353}, kCountedForms = {2358, 2361, 2359};
+constexpr NameForms kSingleForms = {2352, 2355, 2356, 2353, 2354}, kCountedForms = {2358, 2361, 2362, 2359, 2360};
 constexpr TextId kTextCounted = 2357;
 
 template <class... Count>
 Coded JoinName(const ItemComposer& composer, const NameForms& forms, Count... count) {
     const Coded base(composer.item.baseName), &prefix = composer.prefix, &suffix = composer.suffix;
+    const bool isDyed = composer.suffixIsDye;
     if (!suffix.IsEmpty() && !prefix.IsEmpty())
-        return Coded(forms.both + composer.suffixIsDye, count..., base, prefix, suffix);
-    if (!suffix.IsEmpty()) return Coded(forms.suffixed + composer.suffixIsDye, count..., base, suffix);
+        return Coded(isDyed ? forms.prefixedAndDyed : forms.both, count..., base, prefix, suffix);
+    if (!suffix.IsEmpty()) return Coded(isDyed ? forms.dyed : forms.suffixed, count..., base, suffix);
     if (!prefix.IsEmpty()) return Coded(forms.prefixed, count..., base, prefix);
     return sizeof...(count) ? Coded(kTextCounted, count..., base) : base;
 }
@@ -165,8 +166,9 @@ void ItemComposer::Qualify(const Coded& text) { qualifier.AppendAfter(kTextItemC
 
 void ItemComposer::Flush() {
     if (line.IsEmpty()) return;
-    hasBonus |= style == LineStyle::kBonus;
-    const TextId color = style == LineStyle::kBonus ? BonusColor(item.itemFlags) : TextId(style);
+    const bool isBonus = style == LineStyle::kBonus;
+    if (isBonus) hasBonus = true;
+    const TextId color = isBonus ? BonusColor(item.itemFlags) : TextId(style);
     sections[section].AppendAfter(kTextLineBreak, Colored(*this, color, std::exchange(line, {})));
     if (qualifier.IsEmpty()) return;
     const bool isUnmet = qualifierIsRequirement && flags & kItTextsUnmet;
@@ -185,8 +187,8 @@ ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t leve
     Coded description;
     for (const Coded& section : composer.sections)
         if (!section.IsEmpty()) description.AppendAfter(kTextLineBreak, section);
-    return {Name(composer, item.type == kItemTypeGold ? item.value : item.quantity).Text(), Name(composer, 1).Text(),
-            description.Text(), composer.isSound};
+    const uint32_t count = item.type == kItemTypeGold ? item.value : item.quantity;
+    return {Name(composer, count).Text(), Name(composer, 1).Text(), description.Text(), composer.isSound};
 }
 
 std::u16string ItemNameFormatGold(uint32_t amount, bool isShort) { return Gold(amount, isShort).Text(); }

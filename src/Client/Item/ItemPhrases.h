@@ -159,9 +159,10 @@ using Number = uint32_t (*)(const Reader&);
 inline uint32_t Low(const Reader& r) { return r.Word().Low(); }
 inline uint32_t Arg(const Reader& r) { return r.Word().Argument(); }
 inline uint32_t Value(const Reader& r) { return r.Word().Value(); }
+// These two extend the sign of a number with 10 or 18 bits.
 inline uint32_t SignedArg(const Reader& r) { return uint32_t(int32_t(Arg(r) << 22) >> 22); }
 inline uint32_t SignedValue(const Reader& r) { return uint32_t(int32_t(Value(r) << 14) >> 14); }
-inline uint32_t RestOfArg(const Reader& r) { return 100 - Arg(r); }
+inline uint32_t RestOfArg(const Reader& r) { return 100 - Arg(r); }  // the modifier says what percentage remains
 inline uint32_t One(const Reader&) { return 1; }
 inline uint32_t ShortSkill(const Reader& r) { return Value(r) & 0xFFFF; }
 inline uint32_t PartIndex(const Reader& r) { return Value(r) >> 1 & 0xFFFF; }
