@@ -108,11 +108,11 @@ ItCliInventory& ItCliGetOwnInventory() { return Required(ItCliState::Get().own);
 void ItCliRequestFiles(uint32_t item, std::span<const uint32_t> ids) {
     ItCliFiles& files = ItCliState::Get().files;
     if (!GameMsgRequire(HasRoom(files.requested) && HasRoom(files.waiting))) return;
-    const size_t known = files.requested.size();
+    const size_t knownCount = files.requested.size();
     files.requested.insert(ids.begin(), ids.end());
-    const bool areNew = files.requested.size() != known;
-    if (areNew) DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
-    if (!areNew && files.waiting.empty()) return;  // no new files, and nothing pending: all have arrived
+    const bool hasNew = files.requested.size() != knownCount;
+    if (hasNew) DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
+    if (!hasNew && files.waiting.empty()) return;  // no new files, and nothing pending: all have arrived
     files.waiting.push_back(item);                 // before the next line, which may call back at once
     DnAddIdleCallback(OnFilesArrived, DnWhen::kIdle);
 }

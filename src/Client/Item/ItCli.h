@@ -169,8 +169,8 @@ void ItCliSalvageCancel();
 
 void ItCliUpgradeBegin(uint32_t owner, uint32_t item);
 void ItCliUpgradeApply(uint32_t kind, uint32_t item);
-void ItCliUpgradeEnd();
-void ItCliEquipmentSetEnd();
+void ItCliUpgradeEnd();       // when the player closes the question whether to replace an upgrade
+void ItCliEquipmentSetEnd();  // when the player answers it with yes
 
 void ItCliSendDyePreview(uint32_t slot, uint32_t dye);  // while a character is being created
 void ItCliRequestPvpItem(uint32_t owner, uint32_t pvpItem, std::span<const uint32_t> upgrades, uint32_t dye,

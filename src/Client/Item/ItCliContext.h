@@ -83,7 +83,7 @@ struct ItCliInventory {
     bool IsActive(const CItem& worn) const;
 
     uint32_t owner = 0;
-    bool isOthers = false;
+    bool isOthers = false;  // not the player's own
     std::array<ItemClient::CBag*, kBagPositions + 1> bags = {};
     CItem* held = nullptr;  // held in both hands, instead of the weapons
     std::array<WeaponSet, kWeaponSets> weaponSets = {};

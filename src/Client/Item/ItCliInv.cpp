@@ -52,6 +52,7 @@ void LeaveWeaponSets(Inventory& inventory, CItem& item) {
 void TellHand(const Inventory& inventory, uint32_t hand) {
     if (const CItem* item = inventory.Worn(hand))
         FrameBroadcast(kItemEquipped, {inventory.owner, item->id, hand, inventory.IsActive(*item)});
+    // A bundle in both hands is reported for the main hand.
     if (const CItem* held = inventory.held; held && hand == kEquipMainHand && held->info.type == kItemTypeBundle)
         FrameBroadcast(kItemEquipped, {inventory.owner, held->id, hand, true});
 }

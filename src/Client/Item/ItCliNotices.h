@@ -13,7 +13,7 @@ constexpr UiEventCode<uint32_t> kItemFilesArrived{0x10000104};
 constexpr UiEventCode<uint32_t> kItemWent{0x100000F6};
 constexpr UiEventCode<uint32_t> kItemCame{0x100000F5};
 constexpr UiEventCode<uint32_t> kItemStayed{0x100000F8};
-constexpr UiEventCode<uint32_t> kItemRenewed{0x100000F4};
+constexpr UiEventCode<uint32_t> kItemRenewed{0x100000F4};  // for example after it was dyed
 
 // Bags. Only carried bags are reported as attached, detached or compacted.
 struct ItBagAttached {

@@ -13,7 +13,7 @@ public:
     // Numbers fill the text's placeholders for numbers, in order. Coded strings fill those for texts.
     template <class... Values>
     explicit Coded(TextId id, const Values&... values) {
-        [[maybe_unused]] uint32_t numberKind = 1, textKind = 10;
+        [[maybe_unused]] uint32_t numberKind = kNum1, textKind = kCoded1;
         [[maybe_unused]] auto param = [&]<class Value>(const Value& value) {
             if constexpr (std::is_same_v<Value, Coded>)
                 return TextParam(textKind++, value.Text());

@@ -8,12 +8,12 @@
 
 // A property of an item, in 32 bits. A group of modifiers makes one line of the description, and ends with EndsGroup().
 struct ItemModifier {
-    static constexpr uint32_t kEndOfList = 0xC0000000;
+    static constexpr uint32_t kEndOfList = 0xC0000000, kHiddenKind = 3;
 
     uint32_t Kind() const { return word >> 30; }
     uint32_t Id() const { return word >> 20 & 1023; }
     bool EndsGroup() const { return word >> 19 & 1; }
-    bool IsHidden() const { return word >> 18 & 1 || Kind() == 3; }
+    bool IsHidden() const { return word >> 18 & 1 || Kind() == kHiddenKind; }
     uint32_t Value() const { return word & 0x3FFFF; }  // a modifier has either this, or Argument() and Low()
     uint32_t Argument() const { return word >> 8 & 1023; }
     uint32_t Low() const { return word & 255; }
