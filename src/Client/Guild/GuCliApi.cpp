@@ -30,10 +30,12 @@ void GuCliRegister() {
 
 const Guild* GuCliGetGuild(uint32_t guild) { return State().guilds.Get(guild ? guild : State().own.ref.index); }
 const char16_t* GuCliGuildGetName(uint32_t guild) {
-    return GuCliGetGuild(guild) ? GuildOrBlank(guild).name.c_str() : nullptr;
+    const Guild* known = GuCliGetGuild(guild);
+    return known ? known->name.c_str() : nullptr;
 }
 const char16_t* GuCliGuildGetTag(uint32_t guild) {
-    return GuCliGetGuild(guild) ? GuildOrBlank(guild).tag.c_str() : nullptr;
+    const Guild* known = GuCliGetGuild(guild);
+    return known ? known->tag.c_str() : nullptr;
 }
 uint32_t GuCliGuildGetStatus(uint32_t guild) { return GuildOrBlank(guild).status; }
 GuildStanding GuCliGuildGetFaction(uint32_t guild) { return GuildOrBlank(guild).standing; }
@@ -92,7 +94,7 @@ AllianceRecord* GuCliFindAlly(const GuildKey& key) {
 const AllianceRecord* GuCliAllianceNext(const AllianceRecord* after) {
     const GuCliContext::Own& own = State().own;
     if (own.alliance.empty()) return !after && own.alone ? &*own.alone : nullptr;
-    const AllianceRecord* previous = nullptr;
+    const AllianceRecord* previous = nullptr;  // for the first ally, `after` is null, too
     for (const AllianceRecord& ally : own.alliance) {
         if (previous == after) return &ally;
         previous = &ally;

@@ -15,7 +15,7 @@ namespace {
 using namespace GuildClient;
 using namespace MsgTable;
 
-using Key = Value<GuildKey, Blob<16>::kCodes[0]>;
+using Key = Value<GuildKey, Blob<16>::kCodes[0]>;  // sent as 16 bytes
 using Rank = Below<6, U8>;
 using OnlineState = Below<4, U32>;
 using Faction = Below<kGuildNoFaction + 1, U8>;
@@ -140,6 +140,7 @@ void OnOwnGuild(uint32_t index, const GuildKey& key, uint32_t rank) {
     Own().rank = GuildRank(rank);
     Own().alone = AllianceRecord{index, 0, AllianceKind::kLeads, guild->key};
     State().characterName = MsCliGetCharacterName();
+    // This needs no notices: at kGuildJoined, the windows list the invitations anew.
     for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);)
         if (invitation->kind == GuildInvitationKind::kMember) State().invitations.Free(invitation->slot);
     FrameBroadcast(kGuildJoined, *guild);
@@ -171,6 +172,7 @@ void OnHallMap(uint32_t map) {
     FrameBroadcast(kGuildMapChanged, Own().hallMap);
 }
 
+// The value only grows, until the server resets it to 0.
 void OnHallValue(uint32_t value) { State().hallValue = value ? std::max(value, State().hallValue) : 0; }
 
 void OnEvent(uint32_t date, const char16_t* text) {
@@ -265,7 +267,8 @@ void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     const bool leads = ally.kind == AllianceKind::kLeads;
     if (leads && Own().alone) FrameBroadcast(kAllianceGuildRemoved, Own().alone->guild);
     auto& alliance = Own().alliance;
-    FrameBroadcast(kAllianceGuildAdded, *alliance.insert(leads ? alliance.begin() : alliance.end(), ally));
+    const auto place = leads ? alliance.begin() : alliance.end();
+    FrameBroadcast(kAllianceGuildAdded, *alliance.insert(place, ally));
 }
 
 // If the player's guild leaves the alliance, all others are removed, too.

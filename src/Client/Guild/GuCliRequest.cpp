@@ -41,9 +41,9 @@ using Sends = SendTable<S<kDemote, U32, Str<20>>,                 // player
 constexpr uint32_t kAsAlly = uint32_t(GuildInvitationKind::kAlliance), kAsGuest = uint32_t(GuildInvitationKind::kGuest),
                    kAsMember = uint32_t(GuildInvitationKind::kMember);
 
-template <Request Id, GuildRank Least = kNone, class... Values>
+template <Request Id, GuildRank LeastRank = kNone, class... Values>
 void Ask(uint32_t cookie, const Values&... values) {
-    if (GuCliGetOwnRank() < Least) return FrameBroadcast(kGuildRequestAnswered, {cookie, kGuildRankTooLow});
+    if (GuCliGetOwnRank() < LeastRank) return FrameBroadcast(kGuildRequestAnswered, {cookie, kGuildRankTooLow});
     GameMsgSend<Sends, Id>(cookie, values...);
 }
 
