@@ -43,8 +43,8 @@ void SendAsLeader(const Value& value) {
 }
 
 template <PartyRequest Id>
-void AnswerInvitation(std::span<const Party* const> open, uint32_t party) {
-    if (std::ranges::count(open, PyCliFindParty(party))) SendAsLeader<Id>(party);
+void SendIfListed(std::span<const Party* const> invitations, uint32_t party) {
+    if (std::ranges::count(invitations, PyCliFindParty(party))) SendAsLeader<Id>(party);
 }
 
 }  // namespace
@@ -112,9 +112,12 @@ const Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player) {
 
 // Skips players who have left since they called a target, even if they have come back.
 const Player* PyCliGetMarkedPlayer(uint32_t age) {
-    for (auto number = Roster().markOrder.rbegin(); number != Roster().markOrder.rend(); ++number)
-        if (const Player* player = PyCliPartyFindPlayer(0, *number); player && player->markedAgent && age-- == 0)
-            return player;
+    for (auto number = Roster().markOrder.rbegin(); number != Roster().markOrder.rend(); ++number) {
+        const Player* player = PyCliPartyFindPlayer(0, *number);
+        if (!player || !player->markedAgent) continue;
+        if (age == 0) return player;
+        --age;
+    }
     return nullptr;
 }
 
@@ -128,8 +131,9 @@ void PyCliSetMarkedAgent(uint32_t number, uint32_t agent) {
         Roster().markOrder.push_back(number);
         return FrameBroadcast(kPartyMarked, {number, agent, 0});
     }
-    const Player* next = wasNewest ? PyCliGetMarkedPlayer(0) : nullptr;
-    FrameBroadcast(kPartyMarked, {next ? next->number : 0, next ? next->markedAgent : 0, number});
+    if (const Player* next = wasNewest ? PyCliGetMarkedPlayer(0) : nullptr)
+        return FrameBroadcast(kPartyMarked, {next->number, next->markedAgent, number});
+    FrameBroadcast(kPartyMarked, {0, 0, number});
 }
 
 void PyCliPartyAddMinion(uint32_t index, uint32_t agent) {
@@ -178,9 +182,9 @@ void PyCliLeaveParty() {
 
 void PyCliInvitePlayer(uint32_t player) { SendAsLeader<kPyInvite>(player); }
 void PyCliInvitePlayerByName(const char16_t* name) { SendAsLeader<kPyInviteByName>(name); }
-void PyCliCancelInvitation(uint32_t party) { AnswerInvitation<kPyCancelInvitation>(Roster().invited, party); }
-void PyCliAcceptInvitation(uint32_t party) { AnswerInvitation<kPyAccept>(Roster().inviting, party); }
-void PyCliDeclineInvitation(uint32_t party) { AnswerInvitation<kPyDecline>(Roster().inviting, party); }
+void PyCliCancelInvitation(uint32_t party) { SendIfListed<kPyCancelInvitation>(Roster().invited, party); }
+void PyCliAcceptInvitation(uint32_t party) { SendIfListed<kPyAccept>(Roster().inviting, party); }
+void PyCliDeclineInvitation(uint32_t party) { SendIfListed<kPyDecline>(Roster().inviting, party); }
 void PyCliKickPlayer(uint32_t player) { SendAsLeader<kPyKickPlayer>(player); }
 void PyCliAddHenchman(uint32_t agent) { SendAsLeader<kPyAddHenchman>(agent); }
 void PyCliKickHenchman(uint32_t agent) { SendAsLeader<kPyKickHenchman>(agent); }

@@ -81,10 +81,11 @@ enum BattleType : uint32_t { kTournamentSignUp = 6, kTournamentRound = 7, kTourn
 
 bool IsAvailable(const BattleGuideEntry& battle) {
     const bool hasTournament = battle.tournament && MsCliTournamentGet(battle.tournament);
+    const bool isSignedUp = hasTournament && MsCliTournamentGetScheduleKind(battle.tournament) != 0;
     switch (battle.type) {
-        case kTournamentSignUp: return hasTournament && MsCliTournamentGetScheduleKind(battle.tournament) == 0;
+        case kTournamentSignUp: return hasTournament && !isSignedUp;
         case kTournamentRound:
-        case kTournamentFinal: return hasTournament && MsCliTournamentGetScheduleKind(battle.tournament) != 0;
+        case kTournamentFinal: return isSignedUp;
         default: return hasTournament || !battle.tournament;
     }
 }
@@ -100,6 +101,7 @@ void RequestGuideMode(bool isOn) {
 
 void OnBattlesComplete() { FrameBroadcast(kMsScheduleChanged); }
 
+// With `IsAlone`, the battle isn't part of a list, whose end OnBattlesComplete would handle.
 template <bool IsAlone>
 void OnBattle(uint32_t index, uint32_t type, const char16_t* name, uint32_t valueX, uint32_t valueY,
               uint32_t tournament) {
@@ -260,7 +262,9 @@ std::optional<PartyStatusLine> PyCliGetStatusLine() {
     const auto& [text, canCancel, seconds, toldAt] = State().line;
     if (text.empty()) return {};
     const uint32_t passed = (TimeGetMs() - toldAt) / 1000;
-    return PartyStatusLine{text.c_str(), canCancel, seconds ? std::max(seconds, passed + 1) - passed : 0};
+    uint32_t remaining = 0;  // 0: there is no countdown
+    if (seconds != 0) remaining = seconds > passed ? seconds - passed : 1;
+    return PartyStatusLine{text.c_str(), canCancel, remaining};
 }
 
 bool PyCliIsEntryPending() {
@@ -321,5 +325,5 @@ void PyCliEnterBattle(uint32_t index, const char16_t* text) {
 void PyCliEnterTournamentBattle(uint32_t tournament) {
     for (uint32_t cursor = 0; const BattleGuideEntry* battle = PyCliNextBattle(cursor);)
         if (battle->tournament == tournament) return PyCliEnterBattle(battle->index, u"");
-    PyCliEnterBattle(0, u"");
+    PyCliEnterBattle(0, u"");  // only reports an error
 }

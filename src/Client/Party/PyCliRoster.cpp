@@ -142,8 +142,10 @@ void OnHenchman(uint32_t id, uint32_t agent, const char16_t* name, uint32_t valu
 
 void OnHenchmanLeft(uint32_t id, uint32_t agent) {
     PartyRecord* party = PyCliFindParty(id);
-    if (!party || !std::erase_if(party->henchmen, [agent](const Henchman& other) { return other.agent == agent; }))
-        return;
+    if (!party) return;
+    const auto removed =
+        std::erase_if(party->henchmen, [agent](const Henchman& other) { return other.agent == agent; });
+    if (removed == 0) return;
     party->members.clear();
     FrameBroadcast(kPartyHenchmanLeft, {PyCliIndexOf(*party), agent});
     Views().AvUpdateAgentAllyFlag(agent);
@@ -202,7 +204,8 @@ void OnInvitation(uint32_t id) {
 template <auto List, PartyInvitationEnd How>
 void OnInvitationEnd(uint32_t id) {
     const Party* party = PyCliFindParty(id);
-    if (!std::erase(Roster().*List, party)) return Refuse("has no such invitation", id);
+    const bool wasListed = std::erase(Roster().*List, party) != 0;
+    if (!wasListed) return Refuse("has no such invitation", id);
     FrameBroadcast(kPartyInvitationEnded, {PyCliIndexOf(*party), How});
 }
 

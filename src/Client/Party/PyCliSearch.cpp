@@ -45,6 +45,7 @@ void OnEntryGone(uint32_t id) {
         State().linkedFrom.Reset(id);
         FrameBroadcast(kPartySearchUnlinked, id);
     }
+    // The notice may have made a window end the game, which removes all entries.
     if (PyCliSearchGet(id)) State().entries.Erase(id);
     FrameBroadcast(kPartySearchRemoved, id);
 }
