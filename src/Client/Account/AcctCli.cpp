@@ -54,12 +54,13 @@ void Unlock(AcctCliContext::Upgrades& upgrades, uint32_t upgrade, Modifiers::Typ
 void OnUpgradeUnlock(uint32_t upgrade, bool isQuiet, Modifiers::Type modifiers) {
     Unlock(State().upgrades, upgrade, modifiers);
     if (!isQuiet)
-        FrameBroadcast(kAccountUpgradeUnlocked,
-                       {upgrade, AcctCliUpgradeDescribe(upgrade, 1), ConstItemPvpGetUpgrade(upgrade).file});
+        FrameBroadcast(kAccountUpgradeUnlocked, {upgrade, AcctCliUpgradeDescribe(upgrade, kItTextsColored),
+                                                 ConstItemPvpGetUpgrade(upgrade).file});
 }
 
 void OnUpgradeRemove(uint32_t upgrade) {
-    if (!State().upgrades.modifiers.erase(upgrade)) return;
+    const bool wasUnlocked = State().upgrades.modifiers.erase(upgrade) != 0;
+    if (!wasUnlocked) return;
     State().upgrades.unlocked.Reset(upgrade);
     FrameBroadcast(kAccountUpgradeLocked, upgrade);
 }

@@ -32,9 +32,9 @@ std::u16string Clean(std::u16string_view name) {
     std::u16string clean;
     while (!name.empty() && name.front() <= ' ') name.remove_prefix(1);
     for (char16_t c : name) {
-        const bool partsNothing = c == '\\' && (clean.empty() || clean.back() == '\\');
-        if (c >= ' ' && kForbidden.find(c) == kForbidden.npos && !partsNothing && clean.size() < kLongestName)
-            clean += c;
+        const bool isAllowed = c >= ' ' && kForbidden.find(c) == kForbidden.npos;
+        const bool separatesNothing = c == '\\' && (clean.empty() || clean.back() == '\\');
+        if (isAllowed && !separatesNothing && clean.size() < kLongestName) clean += c;
     }
     while (clean.ends_with(' ')) clean.pop_back();
     return clean.ends_with('\\') ? u"" : clean;
@@ -46,10 +46,14 @@ Record* FindPath(const SlotTable<Record>& table, TemplateKind kind, const std::u
         [&](const Record& record) { return record.kind == kind && StrCmpIW(record.path.c_str(), path.c_str()) == 0; });
 }
 
+// The rules are in the comment at AcctCliTemplateFindNext.
 bool Matches(std::u16string_view path, std::u16string_view text) {
     const size_t at = path.find(text);
-    if (at == path.npos || (at != 0 && text.find('\\') != text.npos)) return false;
-    return path.find('\\', at + text.size()) == path.npos;
+    if (at == path.npos) return false;
+    const bool namesFolder = text.find('\\') != text.npos;
+    if (namesFolder && at != 0) return false;
+    const bool isInSubfolder = path.find('\\', at + text.size()) != path.npos;
+    return !isInSubfolder;
 }
 
 template <class Record>
@@ -121,7 +125,7 @@ TemplateError Read(uint32_t id, Build& build) {
     }
     build = {};
     const std::u16string path = PathOf(record.kind, record.file);
-    HFile file = FileOpen(path.c_str(), kFileRead);
+    HFile file = FileOpen(path.c_str(), kFileRead);  // FileLoad doesn't tell a missing file from an empty one
     if (!file) return kFileFailed;
     const std::vector<uint8_t> bytes = FileLoad(path.c_str());
     HandleClose(file);
@@ -140,8 +144,13 @@ TemplateError Save(std::u16string_view name, const Build& build, bool replaces) 
     const std::u16string file = known ? known->file : path + u".txt";
     if (!replaces && OsPathIsFile(PathOf(kKind, file).c_str())) return kFileFailed;
     if (!Write(PathOf(kKind, file), Codec<Build>::ToText(build))) return kFileFailed;
-    if (known) known->cache = build;
-    const uint32_t id = known ? known->id : Store().templates.Add({kKind, path, file, build}, &StoredTemplate::id).id;
+    uint32_t id = 0;
+    if (known) {
+        id = known->id;
+        known->cache = build;
+    } else {
+        id = Store().templates.Add({kKind, path, file, build}, &StoredTemplate::id).id;
+    }
     FrameBroadcast(known ? kTemplateReplaced : kTemplateAdded, id);
     return kNone;
 }

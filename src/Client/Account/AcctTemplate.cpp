@@ -91,7 +91,10 @@ std::optional<SkillTemplate> ReadSkillTemplate(CodeReader& reader) {
     build.secondary = reader.Read(professionBits);
     build.attributes.resize(reader.Read(4));
     const uint32_t attributeBits = reader.Read(4) + 4;
-    for (auto& attribute : build.attributes) attribute = {reader.Read(attributeBits), reader.Read(4)};
+    for (auto& attribute : build.attributes) {
+        attribute.id = reader.Read(attributeBits);
+        attribute.rank = reader.Read(4);
+    }
     const uint32_t skillBits = reader.Read(4) + 8;
     for (uint32_t& skill : build.skills) skill = reader.Read(skillBits);
     if (reader.IsShort() || !IsInRange(build) || !IsPlayable(build)) return {};
@@ -117,7 +120,10 @@ std::optional<EquipmentTemplate> ReadEquipmentTemplate(CodeReader& reader) {
     return build;
 }
 
-uint32_t WidthFor(uint32_t largest, uint32_t least) { return std::max(uint32_t(std::bit_width(largest)), least); }
+// Returns how many bits a number up to `largest` needs, but at least `leastBits`.
+uint32_t WidthFor(uint32_t largest, uint32_t leastBits) {
+    return std::max(uint32_t(std::bit_width(largest)), leastBits);
+}
 
 }  // namespace
 
@@ -131,14 +137,18 @@ TemplateKind AcctCliTemplateCheckCode(std::u16string_view code) {
 std::optional<SkillTemplate> AcctCliSkillsFromText(std::u16string_view code) {
     CodeReader reader(code);
     const uint32_t type = reader.Read(4);
-    if (type == kEquipmentType || (type == kSkillType && reader.Read(4) != kVersion)) return {};
+    if (type == kEquipmentType) return {};
+    const uint32_t version = type == kSkillType ? reader.Read(4) : kVersion;
+    if (version != kVersion) return {};
     return ReadSkillTemplate(reader);
 }
 
 std::optional<EquipmentTemplate> AcctCliEquipmentFromText(std::u16string_view code) {
     CodeReader reader(code);
     const uint32_t type = reader.Read(4);
-    if (type == kSkillType || (type == kEquipmentType && reader.Read(4) != kVersion)) return {};
+    if (type == kSkillType) return {};
+    const uint32_t version = type == kEquipmentType ? reader.Read(4) : kVersion;
+    if (version != kVersion) return {};
     return ReadEquipmentTemplate(reader);
 }
 
@@ -165,7 +175,7 @@ std::u16string AcctCliSkillsToText(const SkillTemplate& build) {
 }
 
 std::u16string AcctCliEquipmentToText(const EquipmentTemplate& build) {
-    const uint32_t itemBits = WidthFor(kConstPvpItems + 1, 0), upgradeBits = WidthFor(kConstPvpUpgrades + 1, 0);
+    const uint32_t itemBits = WidthFor(kConstPvpItems - 1, 0), upgradeBits = WidthFor(kConstPvpUpgrades - 1, 0);
     CodeWriter writer(kEquipmentType);
     writer.Write(4, itemBits);
     writer.Write(4, upgradeBits);

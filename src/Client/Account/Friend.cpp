@@ -20,7 +20,9 @@ FriendStatus s_ownStatus = FriendStatus::kUnknown;
 GcFriendStatus s_earlyStatus;
 GcFriendValue s_earlyMap;
 
+// Whether only the client has entries of this type, not the server.
 bool IsLocal(FriendType type) { return type > kIgnored; }
+// To the server, trade partners are players from a party, too.
 uint32_t ServerType(FriendType type) { return uint32_t(std::min(type, kMetInParty)); }
 
 Friend* FindAccount(std::u16string_view account) {
@@ -91,6 +93,7 @@ void OnResult(const GcFriendResult& told) {
         LogPrintf(kLogProblem, "Friends: the list is full");
     } else {
         Add(type, FriendStatus::kUnknown, told.account, told.character);
+        // If the early status and map are somebody else's, OnStatus and OnMap store them again.
         OnStatus(std::exchange(s_earlyStatus, {}));
         OnMap(std::exchange(s_earlyMap, {}));
     }
