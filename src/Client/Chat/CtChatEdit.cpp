@@ -70,7 +70,9 @@ void CtChatEditHistoryAdd(std::u16string_view line) {
 }
 
 const char16_t* CtChatEditHistoryOlder() {
-    return s_memory.browsed < s_memory.history.size() ? s_memory.history[s_memory.browsed++].c_str() : nullptr;
+    if (s_memory.browsed >= s_memory.history.size()) return nullptr;
+    ++s_memory.browsed;
+    return s_memory.history[s_memory.browsed - 1].c_str();
 }
 
 const char16_t* CtChatEditHistoryNewer() {

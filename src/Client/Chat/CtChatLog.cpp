@@ -50,7 +50,8 @@ void NoteSender(const char16_t* sender) {
     constexpr uint32_t kWhisperSound = 152357;
     const uint32_t now = TimeGetMs();
     std::erase_if(s_log->whisperedAt, [now](const auto& last) { return now - last.second >= kConversationMs; });
-    if (s_log->whisperedAt.insert_or_assign(sender, now).second) SndPlay(FileIdToName(kWhisperSound), kSndNoHandle);
+    const bool isNew = s_log->whisperedAt.insert_or_assign(sender, now).second;
+    if (isNew) SndPlay(FileIdToName(kWhisperSound), kSndNoHandle);
 }
 
 void OnWhisper(const GcWhisper& whisper) {
@@ -110,7 +111,7 @@ std::optional<uint32_t> ChooseDumpNumber(const char16_t* folder) {
     std::bitset<1000> taken;
     uint32_t next = 0;
     for (const PathFound& file : found) {
-        const std::u16string digits(OsPathSplit(file.path).name.substr(2));
+        const std::u16string digits(OsPathSplit(file.path).name.substr(2));  // without "qm"
         if (const uint32_t number = StrToUIntW(digits.c_str(), nullptr, 10); number < taken.size()) {
             taken.set(number);
             next = std::max(next, number + 1);

@@ -31,7 +31,7 @@ void CtFilterText(std::u16string& text, uint32_t level) {
     static std::optional<CtFilterLists> s_lists;
     ConstFilterChatApply(text, level);
     if (level == 0) return;
-    if (!s_lists && GcGetMotdState() == 0) s_lists = LoadAllLists();
+    if (!s_lists && GcGetMotdState() == 0) s_lists = LoadAllLists();  // 0: the message of the day has arrived
     if (s_lists) CtFilterApplyLists(*s_lists, text);
 }
 
@@ -54,7 +54,11 @@ bool CtFilterLoadLists(CtFilterLists& lists, const char16_t* fileName) {
 void CtFilterApplyLists(const CtFilterLists& lists, std::u16string& text) {
     for (const std::u16string& word : lists.suppressed)
         if (StrFindIW(text.c_str(), word.c_str())) return text.clear();
-    for (const std::u16string& word : lists.censored)
-        for (const char16_t* found = text.c_str(); (found = StrFindIW(found, word.c_str())); found += word.size())
+    for (const std::u16string& word : lists.censored) {
+        const char16_t* found = text.c_str();
+        while ((found = StrFindIW(found, word.c_str()))) {
             std::fill_n(text.begin() + (found - text.c_str()), word.size(), u'-');
+            found += word.size();
+        }
+    }
 }

@@ -36,6 +36,7 @@ struct Script {
 };
 constexpr uint32_t kCommonFaults = kGmNameTooLong | kGmNameTooShort | kGmNameWrongCharacter;
 constexpr uint32_t kTagFaults = kCommonFaults | kGmNameHasDigits | kGmNameHasSpaces;
+// In the order of GmNameScript.
 constexpr Script kScripts[kGmNameScripts] = {
     {kIdeograph, kCjkSimplified, kTagFaults | kGmNameLacksScript, 4, 16, 16},
     {kIdeograph, kCjkTraditional, kTagFaults | kGmNameLacksScript, 3, 16, 16},
@@ -89,7 +90,8 @@ std::span<const GmNameScript> ScriptsOf(uint32_t region) {
         {kSimplifiedChinese, kLatin},
         {kSimplifiedChinese, kLatin},
     };
-    return kRegions[region < std::size(kRegions) ? region : 0];
+    const uint32_t row = region < std::size(kRegions) ? region : 0;
+    return kRegions[row];
 }
 
 }  // namespace
@@ -129,14 +131,17 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript scriptId, std::u16string
     const Script& script = kScripts[uint32_t(scriptId)];
     const GmNameRules rules = GmNameGetRules(kind, scriptId);
     const bool isTag = kind == GmNameKind::kTag;
-    if (text.empty())
-        return {{}, kGmNameTooShort | (scriptId == kLatin ? kGmNameOneWord : kGmNameLacksScript), rules.maximum};
+    if (text.empty()) {
+        const uint32_t lack = scriptId == kLatin ? kGmNameOneWord : kGmNameLacksScript;
+        return {{}, kGmNameTooShort | lack, rules.maximum};
+    }
 
     GmNameVerdict verdict = {std::u16string(text.substr(0, size - 1)), text.size() >= size ? kGmNameTooLong : 0u};
     uint32_t previous = isTag ? kTagStart : kSpace, seen = 0, width = 0;
     for (char16_t& c : verdict.marked) {
         const uint32_t itsClass = ClassOf(c, script);
-        const bool endsBadly = &c == &verdict.marked.back() && itsClass & (kSpace | kMiddleDot);
+        const bool isLast = &c == &verdict.marked.back();
+        const bool endsBadly = isLast && itsClass & (kSpace | kMiddleDot);
         width += itsClass & kWide ? 2 : 1;
 
         uint32_t faults = width > rules.maximum ? kGmNameTooLong : 0u;
@@ -149,7 +154,8 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript scriptId, std::u16string
         seen |= itsClass;
         previous = itsClass;
     }
-    if ((isTag ? verdict.marked.size() : width) < rules.minimum) verdict.faults |= kGmNameTooShort;
+    const size_t length = isTag ? verdict.marked.size() : width;
+    if (length < rules.minimum) verdict.faults |= kGmNameTooShort;
     if (!(seen & script.own)) verdict.faults |= rules.faults & kGmNameLacksScript;
     if (!(seen & kSpace)) verdict.faults |= rules.faults & kGmNameOneWord;
     verdict.remaining = rules.maximum - std::min(width, rules.maximum);
@@ -175,15 +181,19 @@ GmChatTextVerdict GmChatTextCheck(std::u16string_view text, size_t size, uint32_
     };
     constexpr int kControlBlock = 0, kIdeographBlock = 11;
     EdCheck(size > 0);
-    const Repertoire allowed = allowsAll ? kAll : kRegions[region < std::size(kRegions) ? region : 0];
+    const uint32_t row = region < std::size(kRegions) ? region : 0;
+    const Repertoire allowed = allowsAll ? kAll : kRegions[row];
+    auto isAllowed = [&](char16_t c, int block) {
+        if (block == kIdeographBlock) return (CjkIdeographFlags(c) & allowed.ideographs) != 0;
+        return (allowed.blocks >> block & 1) != 0;
+    };
 
     GmChatTextVerdict verdict = {std::u16string(text.substr(0, size - 1)), text.size() >= size ? kGmChatTextCut : 0u};
     for (char16_t& c : verdict.marked) {
         const int block = UnicodeBlockIndex(c);
         if (block <= kControlBlock)
             verdict.faults |= kGmChatTextUnknownScript;
-        else if (block == kIdeographBlock ? !(CjkIdeographFlags(c) & allowed.ideographs)
-                                          : !(allowed.blocks >> block & 1))
+        else if (!isAllowed(c, block))
             verdict.faults |= kGmChatTextForeignScript;
         else
             continue;
