@@ -24,6 +24,7 @@ Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
 // Returns the place of a vertex, unless the game couldn't show it there.
 const Vec3& CheckPlace(const Vec3& place) {
     constexpr float kFarthest = 1e6f;
+    // The negation also refuses numbers that are NaN.
     if (!(Vec3Length(place) < kFarthest)) throw std::runtime_error("a shape is too large, or too far away");
     return place;
 }
@@ -42,6 +43,7 @@ Vec3 ModelShape::Placement::Turned(const Vec3& v) const {
 
 void ModelShape::AddVertex(const Vertex& vertex) {
     const Vec3 normal = mapping.isSheer ? Vec3{0, 0, 1} : placement.Turned(vertex.normal);
+    // The more a face points upwards, the lighter its paint is. Pointing to positive y helps a little, too.
     const Vec2 inPart = mapping.isPaint ? Vec2{0.5f, 0.5f - 0.36f * normal.z - 0.1f * normal.y} : vertex.texture;
     const Vec4& part = mapping.part;
     Now().vertices.push_back({CheckPlace(placement.Placed(vertex.position)),
@@ -79,7 +81,7 @@ void ModelShape::AddBox(const Vec3& foot, const Vec3& size) {
         const Vec2 a = kSquare[i], b = kSquare[(i + 1) % 4];
         AddFace({corner(a.x, a.y, 0), corner(b.x, b.y, 0), corner(b.x, b.y, 1), corner(a.x, a.y, 1)});
         top.push_back(corner(a.x, a.y, 1));
-        bottom.insert(bottom.begin(), corner(a.x, a.y, 0));
+        bottom.insert(bottom.begin(), corner(a.x, a.y, 0));  // in reverse order, so that this face points down
     }
     AddFace(top);
     AddFace(bottom);
@@ -104,15 +106,19 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
     RandomPm random;
     RandomSeed(random, 7919 * (seed + 1));
     auto onSurface = [&](float around, float height) {
-        const float out = 0.86f + 0.28f * RandomNextFloat(random), level = std::sqrt(1 - height * height);
-        return middle + radii * out * Vec3{level * std::cos(around), level * std::sin(around), height};
+        const float unevenness = 0.86f + 0.28f * RandomNextFloat(random);
+        const float ringRadius = std::sqrt(1 - height * height);
+        return middle + radii * unevenness * Vec3{ringRadius * std::cos(around), ringRadius * std::sin(around), height};
     };
     Vec3 rings[kRings][kSides];
-    for (uint32_t ring = 0; ring < kRings; ++ring)
+    for (uint32_t ring = 0; ring < kRings; ++ring) {
+        // The lump reaches from -1 to 1, with the rings in between.
+        const float height = 0.68f * float(ring) - 0.63f;
         for (uint32_t side = 0; side < kSides; ++side) {
             const float steps = float(side + seed) + float(ring) / 2 + 0.3f * RandomNextFloat(random);
-            rings[ring][side] = onSurface(steps * kTurn / kSides, 0.68f * float(ring) - 0.63f);
+            rings[ring][side] = onSurface(steps * kTurn / kSides, height);
         }
+    }
     const Vec3 bottom = onSurface(0, -1), top = onSurface(0, 1);
 
     const bool wasPaint = std::exchange(mapping.isPaint, true);
@@ -143,27 +149,30 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
     const float widest = std::ranges::max(rings, {}, &Ring::radius).radius;
     const Vec2 repeats =
         mapping.tile ? Vec2{std::ceil(widest * kTurn / mapping.tile), length / mapping.tile} : Vec2{1, 1};
+    auto isSmoothAbove = [&](size_t band) {
+        return band + 1 < normals.size() && Vec2Dot(normals[band], normals[band + 1]) > kSmooth;
+    };
     for (size_t band = 0; band < normals.size(); ++band) {
-        // If the edge to the band below is smooth, both bands share its vertices.
-        const bool sharesRing = band && Vec2Dot(normals[band], normals[band - 1]) > kSmooth;
-        const auto first = uint32_t(Now().vertices.size() - (sharesRing ? sides + 1 : 0));
-        for (size_t end : {band, band + 1}) {
-            if (end == band && sharesRing) continue;
+        // If the edge to the band below is smooth, both bands share its vertices, which are the latest ones.
+        const bool sharesLowerRing = band > 0 && isSmoothAbove(band - 1);
+        auto first = uint32_t(Now().vertices.size());
+        if (sharesLowerRing) first -= sides + 1;
+        for (size_t ring : {band, band + 1}) {
+            if (ring == band && sharesLowerRing) continue;
             Vec2 normal = normals[band];
-            // The band on the other side of this ring. The index isn't valid at the two ends of the outline.
-            const size_t next = end == band ? band - 1 : band + 1;
-            if (next < normals.size() && Vec2Dot(normal, normals[next]) > kSmooth) normal += normals[next];
+            if (ring == band + 1 && isSmoothAbove(band)) normal += normals[band + 1];
             const float size = std::hypot(normal.x, normal.y);
             for (uint32_t side = 0; side <= sides; ++side) {
                 const float u = float(side) / float(sides), x = std::cos(u * kTurn), y = std::sin(u * kTurn);
-                const float radius = rings[end].radius;
-                AddVertex({foot + Vec3{radius * x, radius * y, rings[end].height},
+                const float radius = rings[ring].radius;
+                AddVertex({foot + Vec3{radius * x, radius * y, rings[ring].height},
                            Vec3DivScalar({normal.x * x, normal.x * y, normal.y}, size),
-                           Vec2{u, 1 - along[end] / length} * repeats});
+                           Vec2{u, 1 - along[ring] / length} * repeats});
             }
         }
         for (uint32_t side = first; side < first + sides; ++side) {
             const uint32_t above = side + sides + 1;
+            // A ring without a radius is a tip: one of the two triangles has no area there.
             if (rings[band].radius > 0) AddTriangle(side, side + 1, above);
             if (rings[band + 1].radius > 0) AddTriangle(side + 1, above + 1, above);
         }
@@ -209,6 +218,7 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
         slotCounts.push_back(uint32_t(group.bones.size()));
         slots.insert(slots.end(), group.bones.begin(), group.bones.end());
     }
+    // Reading the corners backwards mirrors these triangles, too.
     for (auto corner = m_netCorners.rbegin(); corner != m_netCorners.rend(); ++corner)
         indices.push_back(uint16_t(firsts[corner->first] + corner->second));
     if (positions.size() > 65536) throw std::runtime_error("one material can't have more than 65536 vertices");
@@ -248,8 +258,8 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
         lengths.push_back(length);
     };
     for (uint32_t i = 0; i < particles.size(); ++i) {
-        const bool hasRight = i % (columns + 1) < columns, hasBelow = i / (columns + 1) < rows;
-        const uint32_t below = i + columns + 1;
+        const uint32_t column = i % (columns + 1), row = i / (columns + 1), below = i + columns + 1;
+        const bool hasRight = column < columns, hasBelow = row < rows;
         if (hasRight) tie(i, i + 1);
         if (hasBelow) tie(i, below);
         if (!hasRight || !hasBelow) continue;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "sample/pack/Lines.h"
@@ -12,9 +13,10 @@ namespace {
 
 template <class Narrow>
 Narrow Narrowed(size_t value, const char* what) {
-    if (value > Narrow(~0u)) Refuse(std::string("a model file can't have that many ") + what);
+    if (value > std::numeric_limits<Narrow>::max()) Refuse(std::string("a model file can't have that many ") + what);
     return Narrow(value);
 }
+// Spreads 0 to 1 over the whole numbers from 0 to `highest`.
 uint16_t ToWord(float fraction, float highest = 65535) {
     return uint16_t(std::lround(std::clamp(fraction, 0.0f, 1.0f) * highest));
 }
@@ -24,30 +26,34 @@ uint16_t ToWord(float fraction, float highest = 65535) {
 template <class T>
 std::vector<T> FieldOf(const MdlMesh& mesh, uint32_t field) {
     std::vector<T> values(mesh.format & field ? mesh.vertexCount : 0);
-    const size_t size = GetFvfVertexSize(mesh.format), offset = GetFvfVertexSize(mesh.format & (field - 1));
+    const uint32_t earlierFields = mesh.format & (field - 1);  // fields are stored in the order of their bits
+    const size_t size = GetFvfVertexSize(mesh.format), offset = GetFvfVertexSize(earlierFields);
     for (size_t i = 0; i < values.size(); ++i) std::memcpy(&values[i], &mesh.vertices[i * size + offset], sizeof(T));
     return values;
 }
 
 void WriteVectors(const std::vector<Vec3>& vectors, ModelBytes& out) {
-    for (const Vec3& v : vectors)
-        out.Add(
-            MdlPackedVector{ToWord((v.x + 1) / 2), uint16_t(ToWord((v.y + 1) / 2, 32767) | (v.z < 0 ? 0x8000 : 0))});
+    for (const Vec3& v : vectors) {
+        const uint16_t x = ToWord((v.x + 1) / 2), y = ToWord((v.y + 1) / 2, 32767), signOfZ = v.z < 0 ? 0x8000 : 0;
+        out.Add(MdlPackedVector{x, uint16_t(y | signOfZ)});
+    }
 }
 
 // Stores the integer parts of texture coordinates, once for each run of vertices that share them. `Add` returns the
 // rest, which may be as much as 1. So most meshes, with coordinates from 0 to 1, need only one run.
 struct Runs {
     uint16_t Add(float value) {
-        if (values.empty() || value < values.back() || value > float(values.back() + 1) || lengths.back() == 0xFFFF) {
-            values.push_back(int16_t(std::floor(value)));
+        constexpr uint16_t kLongest = 0xFFFF;
+        if (integers.empty() || value < integers.back() || value > float(integers.back() + 1) ||
+            lengths.back() == kLongest) {
+            integers.push_back(int16_t(std::floor(value)));
             lengths.push_back(0);
         }
         ++lengths.back();
-        return ToWord(value - values.back());
+        return ToWord(value - integers.back());
     }
     std::vector<uint16_t> lengths;
-    std::vector<int16_t> values;
+    std::vector<int16_t> integers;
 };
 
 void WriteTextures(const MdlMesh& mesh, ModelBytes& out) {
@@ -56,15 +62,16 @@ void WriteTextures(const MdlMesh& mesh, ModelBytes& out) {
     for (uint32_t set = 0; set < GetFvfTextureCount(mesh.format); ++set)
         for (Vec2 texture : FieldOf<Vec2>(mesh, kGrFvfTexture0 << set))
             fractions.insert(fractions.end(), {u.Add(texture.x), v.Add(texture.y)});
-    for (const Runs* runs : {&u, &v}) out.Add(Narrowed<uint16_t>(runs->values.size(), "repeats of textures"));
+    for (const Runs* runs : {&u, &v}) out.Add(Narrowed<uint16_t>(runs->integers.size(), "repeats of textures"));
     for (const Runs* runs : {&u, &v}) out.AddAll(runs->lengths);
-    for (const Runs* runs : {&u, &v}) out.AddAll(runs->values);
+    for (const Runs* runs : {&u, &v}) out.AddAll(runs->integers);
     out.AddAll(fractions);
 }
 
 void WriteGroups(const MdlMesh& mesh, ModelBytes& out) {
     std::vector<size_t> sizes(mesh.groups.slotCounts.size());
     for (uint32_t group : FieldOf<uint32_t>(mesh, kGrFvfBone)) ++sizes[group];
+    // A mesh with a single group doesn't need to store it in the vertices.
     if (sizes.size() == 1) sizes[0] = mesh.vertexCount;
     for (size_t size : sizes) out.Add(Narrowed<uint16_t>(size, "vertices"));
     for (uint32_t count : mesh.groups.slotCounts) out.Add(uint8_t(count));
@@ -73,8 +80,10 @@ void WriteGroups(const MdlMesh& mesh, ModelBytes& out) {
 
 // Keys.
 
-void WriteCode(uint32_t value, bool sign, ModelBytes& out) {
-    auto byte = uint8_t((value & 0x3F) | (sign ? 0x40 : 0));
+// Writes a number, lowest bits first. The first byte has 6 bits of it and the sign, and each further byte has 7 bits.
+// The top bit of a byte says that another one follows. A set sign means negative for angles, but positive for times.
+void WriteCode(uint32_t value, bool isSignSet, ModelBytes& out) {
+    auto byte = uint8_t((value & 0x3F) | (isSignSet ? 0x40 : 0));
     for (value >>= 6; value; value >>= 7) {
         out.Add(uint8_t(byte | 0x80));
         byte = uint8_t(value & 0x7F);
@@ -111,13 +120,15 @@ std::array<double, 3> ToAngles(const Vec4& q) {
 void WriteKeys(const MdlTrack<Vec4>& track, ModelBytes& out) {
     WriteTimes(track.times, out);
     int32_t last[3] = {};
-    for (const Vec4& rotation : track.values)
-        for (size_t axis = 0; double angle : ToAngles(rotation)) {
-            const int32_t word = ToWord(float(angle / (2 * std::numbers::pi) + 0.5));
+    for (const Vec4& rotation : track.values) {
+        const std::array<double, 3> angles = ToAngles(rotation);
+        for (size_t axis = 0; axis < angles.size(); ++axis) {
+            const int32_t word = ToWord(float(angles[axis] / (2 * std::numbers::pi) + 0.5));
             const int32_t step = word - last[axis];
-            last[axis++] = word;
+            last[axis] = word;
             WriteCode(uint32_t(std::abs(step)), step < 0, out);
         }
+    }
 }
 
 uint16_t KeysOf(const auto& track) { return Narrowed<uint16_t>(track.times.size(), "keys"); }
@@ -134,7 +145,7 @@ void WriteBones(const ModelFileAnim& anim, ModelBytes& out) {
 }
 
 void WriteTextureAnims(const ModelFileAnim& anim, ModelBytes& out) {
-    out.Add(0u);
+    out.Add(0u);  // reserved
     for (const MdlTextureAnim& texture : anim.textureAnims) {
         out.Add(MdlTextureAnimRecord{texture.pivot, texture.flags, texture.id});
         out.Add(MdlTextureAnimKeys{KeysOf(texture.translation), KeysOf(texture.scale)});
@@ -155,9 +166,11 @@ void WriteSounds(const ModelRecords& model, ModelBytes& out) {
     };
     out.Add(CountOf(model.anim.keyedSounds));
     for (const MdlSoundKey& key : model.anim.soundKeys) {
+        // Sounds of the whole model have an index beyond the sequences.
         const size_t place = std::min<size_t>(key.sequence, sequences.size());
         const uint32_t id = place < sequences.size() ? sequences[place].id : kMdlAmbientSequence;
-        write(key, id, std::ranges::count(std::span(sequences).first(place), id, &MdlSequence::id));
+        const auto earlier = std::span(sequences).first(place);
+        write(key, id, std::ranges::count(earlier, id, &MdlSequence::id));
     }
     for (const MdlSoundKey& key : model.soundKeysById) write(key, key.sequence, 0);
     for (const MdlKeyedSound& keyed : model.anim.keyedSounds) out.Add(MdlKeyedSoundRecord{keyed.sound, 0, keyed.key});
@@ -180,8 +193,9 @@ std::string WriteAnim(const ModelRecords& model) {
     const ModelFileAnim& anim = model.anim;
     MdlAnimHeader header = ModelWriteAnimHeader(anim);
     ModelBytes out;
-    auto begin = [&](MdlAnimSection section, size_t count, bool isThere = false) {
-        if (!count && !isThere) return false;
+    // Begins a section with its count. Returns false if the section is left out because it is empty.
+    auto begin = [&](MdlAnimSection section, size_t count, bool isNeeded = false) {
+        if (!count && !isNeeded) return false;
         header.flags |= section;
         out.Add(uint32_t(count));
         return true;
@@ -194,9 +208,10 @@ std::string WriteAnim(const ModelRecords& model) {
     if (begin(kMdlBones, header.bones)) WriteBones(anim, out);
     begin(kMdlCues, Narrowed<uint8_t>(header.cues, "cues"));
     for (const MdlSequenceRecord& sequence : ModelWriteCues(anim, out))
-        out.AddAll(BytesOf(sequence).substr(sizeof sequence.file));
+        out.AddAll(BytesOf(sequence).substr(sizeof sequence.file));  // the compact form lacks the first field, `file`
     if (begin(kMdlBoneSets, header.boneSets)) ModelWriteBoneSets(anim, out);
-    if (begin(kMdlSounds, header.soundKeys + model.soundKeysById.size(), header.keyedSounds)) WriteSounds(model, out);
+    const size_t soundKeys = header.soundKeys + model.soundKeysById.size();
+    if (begin(kMdlSounds, soundKeys, header.keyedSounds > 0)) WriteSounds(model, out);
     addTracks(kMdlColorTracks, anim.colorTracks);
     if (begin(kMdlTextureAnims, header.textureAnims)) WriteTextureAnims(anim, out);
     addTracks(kMdlFloatTracks, anim.floatTracks);

@@ -55,6 +55,7 @@ MdlAnimHeader ModelWriteAnimHeader(const ModelFileAnim& anim) {
 }
 
 MdlBoneRecord ModelWriteBone(const ModelFileAnim& anim, const MdlBone& bone) {
+    // Two ways to say where the bone belongs in the skeleton.
     const uint32_t place = anim.flags & kMdlAnimCombines ? bone.parent : bone.restore;
     return {bone.pivot, bone.flags | place | bone.linkPoints << 8};
 }
@@ -79,7 +80,7 @@ void ModelWriteVisibility(const ModelFileAnim& anim, ModelBytes& out) {
 void ModelWriteBoneSets(const ModelFileAnim& anim, ModelBytes& out) {
     for (const MdlBoneSet& set : anim.boneSets) {
         out.Add(MdlBoneSetRecord{0, set.sequence, set.set, CountOf(set.bones)});
-        for (uint32_t bone : set.bones) out.Add(bone + 1);
+        for (uint32_t bone : set.bones) out.Add(bone + 1);  // the file counts from 1
     }
 }
 
