@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr uint32_t kFineness = 2;
+constexpr uint32_t kFineness = 2;  // pixels per unit of length
 
 struct Color {
     float r, g, b, a;
@@ -39,6 +39,7 @@ float Smooth(float share) { return share * share * (3 - 2 * share); }
 
 // The distance from a shape's edge, negative inside.
 float Distance(Vec2 p, const Plate& plate) {
+    // How far the place is outside the rectangle whose corners are the centres of the plate's rounded corners.
     const float x = std::abs(p.x - plate.x - plate.width / 2) - plate.width / 2 + plate.radius;
     const float y = std::abs(p.y - plate.y - plate.height / 2) - plate.height / 2 + plate.radius;
     return std::hypot(std::max(x, 0.0f), std::max(y, 0.0f)) + std::min(std::max(x, y), 0.0f) - plate.radius;
@@ -56,7 +57,9 @@ float Distance(Vec2 p, const std::vector<Vec2>& points) {
     for (size_t i = 0; i < points.size(); ++i) {
         const Vec2 from = points[i], to = points[(i + 1) % points.size()];
         nearest = std::min(nearest, Distance(p, from, to));
-        if ((from.y > p.y) != (to.y > p.y)) isInside ^= p.x < Mix(from.x, to.x, (p.y - from.y) / (to.y - from.y));
+        // A place is inside if an odd number of edges are to the right of it, at the same height.
+        const bool isAtHeight = (from.y > p.y) != (to.y > p.y);
+        if (isAtHeight && p.x < Mix(from.x, to.x, (p.y - from.y) / (to.y - from.y))) isInside = !isInside;
     }
     return isInside ? -nearest : nearest;
 }
@@ -105,8 +108,10 @@ float Skyline(const std::vector<Vec2>& points, float roughness, float x) {
 
 // How high a row of firs rises above the ground.
 float Firs(float width, float x) {
-    const float place = x / width, tree = std::floor(place), side = std::abs(place - tree - 0.5f) * 2;
-    return width * (1 - side) * (1.5f + Noise(tree * 3.7f));
+    const float place = x / width, tree = std::floor(place);
+    const float fromTrunk = std::abs(place - tree - 0.5f) * 2;  // 0 to 1
+    const float slimness = 1.5f + Noise(tree * 3.7f);           // differs from tree to tree
+    return width * (1 - fromTrunk) * slimness;
 }
 
 bool WriteBlocks(const ImgPicture& picture, uint32_t firstLevel, Array<uint8_t>& file) {
@@ -140,8 +145,9 @@ public:
     std::string PaintDress(const std::string& source, uint32_t part) {
         ReadLines(source);
         m_isPacked = true;
-        m_isMask = part & 2;
-        return Finish(part & 1);
+        const bool isHalfSize = part % 2 == 1;
+        m_isMask = part >= 2;
+        return Finish(isHalfSize ? 1 : 0);
     }
 
 private:
@@ -156,8 +162,9 @@ private:
             {"packed", &Painter::SetPacked},   {"mask", &Painter::SetMask}};
         const auto command = kCommands.find(word);
         if (command == kCommands.end()) Refuse("no such line: " + word);
-        if (word != "color" && word != "include" && m_pixels.empty() != (word == "size"))
-            Refuse("the size comes first, and once");
+        const bool mayComeFirst = word == "color" || word == "include";
+        const bool isSize = word == "size", hasSize = !m_pixels.empty();
+        if (!mayComeFirst && isSize == hasSize) Refuse("the size comes first, and once");
         (this->*command->second)();
     }
 
@@ -217,23 +224,25 @@ private:
         const float around = margin + 1;
         const uint32_t left = toPixel(m_origin.x + m_scale * (box.x0 - around), m_width);
         const uint32_t right = toPixel(m_origin.x + m_scale * (box.x1 + around), m_width);
+        const uint32_t top = toPixel(m_origin.y + m_scale * (box.y0 - around), m_height);
         const uint32_t bottom = toPixel(m_origin.y + m_scale * (box.y1 + around), m_height);
-        for (uint32_t y = toPixel(m_origin.y + m_scale * (box.y0 - around), m_height); y < bottom; ++y)
+        for (uint32_t y = top; y < bottom; ++y)
             for (uint32_t x = left; x < right; ++x) {
                 const Vec2 place = {(float(x) + 0.5f) / kFineness, (float(y) + 0.5f) / kFineness};
                 const Color over = colorAt({(place.x - m_origin.x) / m_scale, (place.y - m_origin.y) / m_scale});
                 Color& pixel = m_pixels[size_t(y) * m_width + x];
                 float& dyed = m_dyed[size_t(y) * m_width + x];
                 dyed = Mix(dyed, m_dyeShare, over.a);
-                const float below = pixel.a * (1 - over.a), all = over.a + below;
-                if (all <= 0) {
+                const float showsThrough = pixel.a * (1 - over.a), opacity = over.a + showsThrough;
+                if (opacity <= 0) {
                     pixel = over;
                     continue;
                 }
-                auto mix = [&](float lower, float upper) { return (upper * over.a + lower * below) / all; };
-                pixel = {mix(pixel.r, over.r), mix(pixel.g, over.g), mix(pixel.b, over.b), all};
+                auto mix = [&](float lower, float upper) { return (upper * over.a + lower * showsThrough) / opacity; };
+                pixel = {mix(pixel.r, over.r), mix(pixel.g, over.g), mix(pixel.b, over.b), opacity};
             }
     }
+    // Makes the colour as opaque as a shape covers the pixel. `distance` is how far the pixel is outside the shape.
     Color Covered(Color color, float distance) const {
         color.a *= std::clamp(0.5f - distance * m_scale * kFineness, 0.0f, 1.0f);
         return color;
@@ -243,8 +252,8 @@ private:
         const Plate plate = ReadPlate();
         const float reach = Read(), darkness = Read() / 100;
         Add(plate.Bounds(), reach, [=](Vec2 p) {
-            const float left = std::clamp(1 - Distance(p, plate) / reach, 0.0f, 1.0f);
-            return Color{0, 0, 0, darkness * left * left};
+            const float nearness = std::clamp(1 - Distance(p, plate) / reach, 0.0f, 1.0f);
+            return Color{0, 0, 0, darkness * nearness * nearness};
         });
     }
     void AddPlate() {
@@ -260,6 +269,7 @@ private:
         const Plate plate = ReadPlate();
         const Color color = ReadColor();
         Add(plate.Bounds(), 0,
+            // The middle of the line is half a pixel inside the edge.
             [=, this](Vec2 p) { return Covered(color, std::abs(Distance(p, plate) + 0.5f) - 0.5f); });
     }
     std::vector<Vec2> ReadPoints() {
@@ -313,10 +323,11 @@ private:
     // Fabric.
     void AddWeave() {
         const float strength = Read() / 100, width = Read() * kFineness, height = Read() * kFineness;
+        constexpr float kRowDistance = 131.7f;  // lets each row take its noise from another place
         for (size_t i = 0; i < m_pixels.size(); ++i) {
             const float x = float(i % m_width) / width, y = float(i / m_width) / height, row = std::floor(y);
             const float light =
-                1 + strength * Mix(Noise(x + row * 131.7f), Noise(x + (row + 1) * 131.7f), Smooth(y - row));
+                1 + strength * Mix(Noise(x + row * kRowDistance), Noise(x + (row + 1) * kRowDistance), Smooth(y - row));
             m_pixels[i].r *= light;
             m_pixels[i].g *= light;
             m_pixels[i].b *= light;
@@ -334,10 +345,12 @@ private:
         const float width = float(m_width) / kFineness / columns, height = float(m_height) / kFineness / rows;
         Random random;
         for (float row = 0; row < rows; ++row) {
+            // Every second row is shifted by half a stone.
             const float shift = std::fmod(row, 2.0f) / 2 + 0.2f * random.Next();
             for (float column = 0; column < columns; ++column) {
                 const Color color = Mix(one, other, random.Next());
                 const Color shaded = {color.r * 0.88f, color.g * 0.88f, color.b * 0.9f, color.a};
+                // Draws each stone twice: what goes beyond the right edge comes in again on the left.
                 for (float wrapped : {column, column - columns}) {
                     const Plate plate = {(wrapped + shift) * width, row * height + joint / 2, width - joint,
                                          height - joint, joint};
@@ -357,8 +370,8 @@ private:
         const Box box = {center.x - reach.x, center.y - reach.y, center.x + reach.x, center.y + reach.y};
         Add(box, 0, [=](Vec2 p) {
             const Vec2 way = p - center;
-            const float left = std::max(0.0f, 1 - Length({way.x / reach.x, way.y / reach.y}));
-            return Color{color.r, color.g, color.b, color.a * Smooth(left)};
+            const float nearness = std::max(0.0f, 1 - Length({way.x / reach.x, way.y / reach.y}));
+            return Color{color.r, color.g, color.b, color.a * Smooth(nearness)};
         });
     }
     void AddStars() {  // fewer and fainter towards the bottom
@@ -386,13 +399,13 @@ private:
         const float left = points.front().x, right = points.back().x;
         constexpr float kFarthest = 100000;
         if (!(-kFarthest < left && left < right && right < kFarthest)) Refuse("a skyline goes from left to right");
-        std::vector<float> heights;  // the skyline's height in each column of pixels
+        std::vector<float> skyline;  // its y in each column of pixels
         for (float x = left; x <= right; x += 1.0f / kFineness)
-            heights.push_back(Skyline(points, roughness, x) - (firs > 0 ? Firs(firs, x) : 0));
-        const float highest = *std::ranges::min_element(heights);
+            skyline.push_back(Skyline(points, roughness, x) - (firs > 0 ? Firs(firs, x) : 0));
+        const float highest = *std::ranges::min_element(skyline);  // y counts downwards
         Add({left, highest, right, ground}, 0, [&](Vec2 p) {
-            const float column = std::clamp((p.x - left) * kFineness, 0.0f, float(heights.size() - 1));
-            const float edge = std::max(heights[size_t(column)] - p.y, p.y - ground);
+            const float column = std::clamp((p.x - left) * kFineness, 0.0f, float(skyline.size() - 1));
+            const float edge = std::max(skyline[size_t(column)] - p.y, p.y - ground);
             return Covered(Mix(top, low, std::clamp((p.y - highest) / (ground - highest), 0.0f, 1.0f)), edge);
         });
     }
@@ -402,7 +415,8 @@ private:
         if (m_pixels.empty()) Refuse("it has no size");
         if (m_isPacked && (!std::has_single_bit(m_width) || !std::has_single_bit(m_height)))
             Refuse("this picture's sides have to be powers of two, such as 64");
-        ImgPicture picture(kImgArgb8888, {m_width, m_height}, m_isPacked ? 0 : 1);
+        const uint32_t levelLimit = m_isPacked ? 0 : 1;  // 0: all levels
+        ImgPicture picture(kImgArgb8888, {m_width, m_height}, levelLimit);
         uint8_t* to = picture.levels[0];
         auto put = [&](float value) { *to++ = uint8_t(std::lrint(std::clamp(value, 0.0f, 255.0f))); };
         Random random;

@@ -14,7 +14,8 @@ namespace {
 [[noreturn]] void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
 
 constexpr uint32_t kEnd = 0x0000FFFF;
-constexpr uint32_t kAllComponents = 0xE4 << 16, kAllWritten = 0xF << 16;
+constexpr uint32_t kAllComponents = 0xE4 << 16;  // xyzw, with two bits for each
+constexpr uint32_t kAllWritten = 0xF << 16;
 
 constexpr struct {
     const char* name;
@@ -56,6 +57,7 @@ constexpr struct {
                {"texcoord", D3DDECLUSAGE_TEXCOORD}, {"color", D3DDECLUSAGE_COLOR},
                {"tangent", D3DDECLUSAGE_TANGENT},   {"binormal", D3DDECLUSAGE_BINORMAL}};
 
+// The lower three bits of the kind and its upper two are stored apart.
 uint32_t MakeRegister(D3DRegister kind, uint32_t number) {
     return 0x80000000 | (uint32_t(kind) & 7) << 28 | (uint32_t(kind) & 0x18) << 8 | number;
 }
@@ -85,6 +87,7 @@ std::string TakeComponents(std::string& text) {
     return components;
 }
 
+// Cuts a known suffix off, and returns its bits. Returns 0 if there is none.
 template <class Suffixes>
 uint32_t TakeSuffix(std::string& text, const Suffixes& suffixes) {
     for (const auto& [name, bits] : suffixes) {
@@ -99,7 +102,8 @@ uint32_t TakeSuffix(std::string& text, const Suffixes& suffixes) {
 
 ShaderAssembler::ShaderAssembler(bool isPixel, const std::string& version)
     : m_isPixel(isPixel), m_version(version == "1.1" ? 0x101 : 0x200) {
-    if (version != "1.1" && (version != "2.0" || !isPixel)) Refuse("no such version: " + version);
+    const bool isKnown = version == "1.1" || (version == "2.0" && isPixel);
+    if (!isKnown) Refuse("no such version: " + version);
 }
 
 void ShaderAssembler::Add(std::string line) {
@@ -131,9 +135,12 @@ void ShaderAssembler::Add(std::string line) {
     for (std::string operand; words >> operand;) operands.push_back(operand);
     if (operands.empty()) Refuse("an instruction has operands");
     m_words.push_back(ReadTarget(operands[0]) | result);
-    for (size_t i = 1; i < operands.size(); ++i)
-        AddSource(operands[i], i + 1 == operands.size() ? instruction->rows : 1);
-    if (m_version >= 0x200) m_words[start] |= uint32_t(m_words.size() - start - 1) << 24;
+    for (size_t i = 1; i < operands.size(); ++i) {
+        const bool isLast = i + 1 == operands.size();
+        AddSource(operands[i], isLast ? instruction->rows : 1);
+    }
+    const auto length = uint32_t(m_words.size() - start - 1);
+    if (m_version >= 0x200) m_words[start] |= length << 24;
 }
 
 uint32_t ShaderAssembler::ReadTarget(std::string text) {
@@ -148,25 +155,26 @@ void ShaderAssembler::AddSource(std::string text, uint32_t rows) {
     uint32_t modifier = 0;
     const std::string components = TakeComponents(text);
     if (text.starts_with("1-")) {
-        modifier = 6u << 24;
+        modifier = 6u << 24;  // the complement
         text.erase(0, 2);
     }
     const bool isNegative = text.starts_with('-');
-    text.erase(0, isNegative);
+    if (isNegative) text.erase(0, 1);
     modifier |= TakeSuffix(text, kSourceSuffixes);
-    if (isNegative) modifier += 1u << 24;
+    if (isNegative) modifier += 1u << 24;  // the negative form of each modifier has the next number
 
-    uint32_t swizzle = kAllComponents;
+    uint32_t swizzle = components.empty() ? kAllComponents : 0;
     for (uint32_t i = 0; i < 4 && !components.empty(); ++i) {
-        const uint32_t component = ComponentOf(components[std::min<size_t>(i, components.size() - 1)]);
-        swizzle = (swizzle & ~(3u << (16 + 2 * i))) | component << (16 + 2 * i);
+        const size_t place = std::min<size_t>(i, components.size() - 1);  // the last component fills the rest
+        swizzle |= ComponentOf(components[place]) << (16 + 2 * i);
     }
 
     uint32_t source = FindRegister(text);
     if (!source) {
         uint32_t row = 0;
         if (const size_t bracket = text.find('['); bracket != text.npos) {
-            if (!SplitNumber(text.substr(bracket, text.size() - bracket - 1), "[", row)) Refuse("no such row: " + text);
+            const std::string index = text.substr(bracket, text.size() - bracket - 1);  // such as "[1"
+            if (!SplitNumber(index, "[", row)) Refuse("no such row: " + text);
             text.erase(bracket);
         }
         auto constant = std::ranges::find(m_constants, text, &std::pair<std::string, Constant>::first);
@@ -183,13 +191,18 @@ uint32_t ShaderAssembler::FindRegister(const std::string& name) {
     if (!m_isPixel && name == "oPos") return MakeRegister(D3DRegister::kRaster, 0);
     if (!m_isPixel && name == "oFog") return MakeRegister(D3DRegister::kRaster, 1);
     for (const auto& known : kRegisters) {
-        if (!(m_isPixel ? known.isPixel : known.isVertex)) continue;
-        if (name == known.name || !SplitNumber(name, known.name, number)) continue;
+        const bool isAvailable = m_isPixel ? known.isPixel : known.isVertex;
+        if (!isAvailable) continue;
+        const bool hasNumber = name != known.name;
+        if (!hasNumber || !SplitNumber(name, known.name, number)) continue;
         const uint32_t found = MakeRegister(known.kind, number);
-        const bool isDeclared = known.kind == D3DRegister::kInput || known.kind == D3DRegister::kTexture ||
-                                known.kind == D3DRegister::kSampler;
-        if (isDeclared && m_version >= 0x200 && m_inputs.try_emplace(name, found).second)
-            Declare(known.kind == D3DRegister::kSampler ? 2u << 27 : 0, found);
+        const bool isInput = known.kind == D3DRegister::kInput || known.kind == D3DRegister::kTexture ||
+                             known.kind == D3DRegister::kSampler;
+        if (isInput && m_version >= 0x200) {
+            constexpr uint32_t kFlatTexture = 2u << 27;
+            const bool isNew = m_inputs.try_emplace(name, found).second;
+            if (isNew) Declare(known.kind == D3DRegister::kSampler ? kFlatTexture : 0, found);
+        }
         return found;
     }
     if (m_isPixel) return 0;
@@ -214,7 +227,7 @@ Shader ShaderAssembler::Finish() {
     uint32_t next = 0;
     for (auto& [name, constant] : m_constants) {
         if (constant.readers.empty()) Refuse("nothing reads this constant: " + name);
-        for (size_t reader : constant.readers) m_words[reader] += next;
+        for (size_t reader : constant.readers) m_words[reader] += next;  // the register's number is in the lowest bits
         if (constant.values.empty()) {
             shader.constants.push_back({name, next, constant.count});
         } else {

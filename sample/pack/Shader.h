@@ -39,14 +39,14 @@ private:
     };
 
     uint32_t ReadTarget(std::string text);
-    void AddSource(std::string text, uint32_t rows);
-    uint32_t FindRegister(const std::string& name);  // returns 0 if there is none
+    void AddSource(std::string text, uint32_t rows);  // `rows`: how many registers the operand takes up
+    uint32_t FindRegister(const std::string& name);   // returns 0 if there is none
     void Declare(uint32_t usage, uint32_t target);
 
     bool m_isPixel;
     uint32_t m_version;
     std::vector<uint32_t> m_words;
     std::vector<uint32_t> m_declarations;
-    std::map<std::string, uint32_t> m_inputs;
+    std::map<std::string, uint32_t> m_inputs;  // the declared registers, by name
     std::vector<std::pair<std::string, Constant>> m_constants;
 };
