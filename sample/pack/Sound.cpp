@@ -14,15 +14,18 @@
 namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
-constexpr double kSixtyDecibels = 0.001;
+constexpr double kSixtyDecibels = 0.001;  // how much is left after a fall by 60 dB
 
 double PitchOf(const std::string& name) {
     constexpr std::string_view kSteps = "C.D.EF.G.A.B";
     if (std::isdigit(uint8_t(name[0]))) return std::stod(name);
     const size_t step = kSteps.find(name[0]);
     if (step == kSteps.npos || name.size() < 2 || !std::isdigit(uint8_t(name.back()))) Refuse("no such note: " + name);
-    const int semitone = int(step) + (name[1] == 's') - (name[1] == 'b') + 12 * (name.back() - '0');
-    return 440 * std::exp2((semitone - 57) / 12.0);
+    int semitone = int(step) + 12 * (name.back() - '0');
+    if (name[1] == 's') ++semitone;
+    if (name[1] == 'b') --semitone;
+    constexpr int kA4 = 57;
+    return 440 * std::exp2((semitone - kA4) / 12.0);
 }
 
 double Ease(double share) { return share >= 1 ? 1 : share * share * (3 - 2 * share); }
@@ -38,10 +41,12 @@ public:
     std::string Finish() {
         constexpr double kFadeOutSeconds = 0.02;
         const size_t channels = m_encoding.channels;
-        for (size_t frame = 0; !m_isLoop && frame < std::min(Frames(), FramesOf(kFadeOutSeconds)); ++frame)
-            for (size_t channel = 1; channel <= channels; ++channel)
-                m_mix[m_mix.size() - frame * channels - channel] *=
-                    float(Ease(double(frame) / FramesOf(kFadeOutSeconds)));
+        if (!m_isLoop) {
+            const size_t fadeOut = FramesOf(kFadeOutSeconds);
+            for (size_t fromEnd = 0; fromEnd < std::min(Frames(), fadeOut); ++fromEnd)
+                for (size_t channel = 1; channel <= channels; ++channel)
+                    m_mix[m_mix.size() - fromEnd * channels - channel] *= float(Ease(double(fromEnd) / fadeOut));
+        }
         if (!std::ranges::all_of(m_mix, [](float sample) { return std::abs(sample) <= 0.95f; }))
             Refuse("it is too loud");
 
@@ -49,15 +54,17 @@ public:
 
         // The encoder gets the loop's end before its beginning, and its beginning again after its end. That avoids a
         // click.
-        const size_t margin = m_isLoop ? std::min<size_t>(2304 * channels, m_mix.size()) : 0;
+        constexpr size_t kMarginFrames = 2304;  // two MP3 frames, or four below 32 kHz
+        const size_t margin = m_isLoop ? std::min<size_t>(kMarginFrames * channels, m_mix.size()) : 0;
         std::vector<float> samples(m_mix.end() - ptrdiff_t(margin), m_mix.end());
         samples.insert(samples.end(), m_mix.begin(), m_mix.end());
         samples.insert(samples.end(), m_mix.begin(), m_mix.begin() + ptrdiff_t(margin));
         const SoundEncoded encoded = SoundEncode(samples, m_encoding);
-        const size_t start = kSoundEncoderDelay * channels + margin;
-        Blob counts;
-        counts.Add({uint32_t(start), uint32_t(encoded.frames * channels - start - m_mix.size())});
-        return "AMP" + counts.bytes + encoded.bytes;
+        const size_t before = kSoundEncoderDelay * channels + margin;
+        const size_t after = encoded.frames * channels - before - m_mix.size();
+        Blob skipped;  // the number of samples that aren't played at the start and at the end
+        skipped.Add({uint32_t(before), uint32_t(after)});
+        return "AMP" + skipped.bytes + encoded.bytes;
     }
 
 private:
@@ -153,7 +160,7 @@ private:
     // equal steps. Only during a glide does the size of the steps change.
     void AddTone(const Stroke& stroke, double from, double to) {
         for (const auto& [multiple, level] : m_partials) {
-            if (2 * multiple * std::max(from, to) >= m_encoding.rate) continue;
+            if (2 * multiple * std::max(from, to) >= m_encoding.rate) continue;  // too high for this sample rate
             const double decay = m_decay / std::sqrt(multiple), perHz = kTurn * multiple / m_encoding.rate;
             std::vector<float> wave(FramesOf(m_attack + decay));
             double x = level, y = 0, stepX = std::cos(from * perHz), stepY = std::sin(from * perHz);
@@ -178,6 +185,8 @@ private:
         auto shareOf = [&](double hz) { return 1 - std::exp(-kTurn * hz / m_encoding.rate); };
         const double highShare = shareOf(high), lowShare = shareOf(low);
         std::vector<float> wave(frames);
+        // Two low-pass filters in a row take away what is too high. Then what a third one lets through, which is too
+        // low, is subtracted.
         double first = 0, second = 0, below = 0, energy = 1e-9;
         for (float& sample : wave) {
             first += highShare * (Between(-1, 1) - first);
@@ -207,7 +216,8 @@ private:
     // power.
     void AddBed(double low, double high, double swells, double depth) {
         const size_t overlap = m_isLoop ? Frames() / 8 : 0;
-        for (double pan : m_encoding.channels == 1 ? std::vector{0.0} : std::vector{-1.0, 1.0}) {
+        const auto pans = m_encoding.channels == 1 ? std::vector{0.0} : std::vector{-1.0, 1.0};
+        for (double pan : pans) {
             std::vector<float> wave = Noise(Frames() + overlap, low, high);
             for (size_t i = 0; i < wave.size(); ++i)
                 wave[i] *= float(1 - depth * (1 + std::cos(kTurn * swells * double(i) / double(Frames()))) / 2);
@@ -221,19 +231,25 @@ private:
 
     void AddEcho(size_t delay, float level) {
         if (m_isLoop) Refuse("a loop can't have an echo");
-        const size_t channels = m_encoding.channels, otherSide = channels - 1;
+        const size_t channels = m_encoding.channels;
+        // In stereo, samples with even indices are on the left, and the others on the right.
+        const size_t changeSide = channels == 2 ? 1 : 0;
         float* mix = m_mix.data();
-        for (size_t i = delay * channels, count = m_mix.size(); i < count; ++i)
-            mix[i] += level * mix[(i - delay * channels) ^ otherSide];
+        for (size_t i = delay * channels, count = m_mix.size(); i < count; ++i) {
+            const size_t earlier = i - delay * channels;
+            mix[i] += level * mix[earlier ^ changeSide];
+        }
     }
 
     void Add(const Stroke& stroke, const std::vector<float>& wave) {
         const size_t channels = m_encoding.channels, frames = Frames(), start = FramesOf(stroke.time);
+        // In a loop, what doesn't fit before the end goes on at the beginning.
         const size_t count = m_isLoop ? wave.size() : std::min(wave.size(), frames - std::min(start, frames));
         const float* from = wave.data();
         for (size_t channel = 0; channel < channels; ++channel) {
-            const double side = channels == 1 ? 1 : std::min(1.0, channel ? 1 + stroke.pan : 1 - stroke.pan);
-            const auto gain = float(stroke.level * side);
+            double share = 1;
+            if (channels == 2) share = std::min(1.0, channel == 0 ? 1 - stroke.pan : 1 + stroke.pan);
+            const auto gain = float(stroke.level * share);
             float* to = m_mix.data() + channel;
             size_t at = start % frames;
             for (size_t i = 0; i < count; ++i) {
@@ -273,7 +289,9 @@ SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding
     lame_set_out_samplerate(lame, int(encoding.rate));
     lame_set_num_channels(lame, int(encoding.channels));
     lame_set_mode(lame, encoding.channels == 1 ? MONO : encoding.isJoint ? JOINT_STEREO : STEREO);
-    lame_set_VBR(lame, std::array{vbr_off, vbr_abr, vbr_default}[encoding.kind]);
+    lame_set_VBR(lame, encoding.kind == SoundEncoding::kConstant  ? vbr_off
+                       : encoding.kind == SoundEncoding::kAverage ? vbr_abr
+                                                                  : vbr_default);
     lame_set_brate(lame, int(encoding.kilobits));
     lame_set_VBR_mean_bitrate_kbps(lame, int(encoding.kilobits));
     lame_set_error_protection(lame, encoding.hasCrc);
@@ -283,7 +301,7 @@ SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding
     if (encoding.channels > 2 || lame_init_params(lame) < 0) Refuse("MP3 has no such format");
 
     const int frames = int(interleaved.size() / encoding.channels);
-    std::vector<uint8_t> bytes(size_t(frames) * 3 + 32768);
+    std::vector<uint8_t> bytes(size_t(frames) * 3 + 32768);  // more than the highest bit rate needs
     const int room = int(bytes.size());
     int size =
         encoding.channels == 1
@@ -305,6 +323,6 @@ std::string SoundEncodeLoop(std::span<const float> interleaved, SoundEncoding en
     const size_t frameLength = encoding.rate < 32000 ? 576 : 1152, frames = encoded.frames / frameLength;
     const size_t length = interleaved.size() / encoding.channels;
     if (length % frameLength || encoded.bytes.size() % frames) Refuse("its frames don't make a loop");
-    const size_t bytes = length / frameLength * (encoded.bytes.size() / frames);
-    return encoded.bytes.substr(bytes, bytes);
+    const size_t frameBytes = encoded.bytes.size() / frames, passBytes = length / frameLength * frameBytes;
+    return encoded.bytes.substr(passBytes, passBytes);
 }

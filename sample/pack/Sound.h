@@ -34,7 +34,9 @@ struct SoundEncoding {
     enum Rate { kConstant, kAverage, kVariable };
     uint32_t rate = 44100, channels = 1, kilobits = 64;
     Rate kind = kConstant;
-    bool isJoint = true, hasCrc = false, hasReservoir = true;
+    bool isJoint = true;  // joint stereo
+    bool hasCrc = false;
+    bool hasReservoir = true;  // MP3 frames may store data in earlier ones that have room left
 };
 constexpr uint32_t kSoundEncoderDelay = 1105;
 struct SoundEncoded {

@@ -91,7 +91,7 @@ private:
         const auto op = SndOp(std::ranges::find(kWords, word) - kWords);
         if (op == SndOp::kCount) Refuse("no such instruction: " + word);
         if (op == SndOp::kCategory) Push(NameKey(Read<std::string>()));
-        if (op == SndOp::kMusic)
+        if (op == SndOp::kMusic)  // needs three values for the music plug-in before the file
             for (int transition = 0; transition < 3; ++transition) Push(0);
         if (op == SndOp::kPlay || op == SndOp::kMusic) PushFile();
         if (op == SndOp::kPush || !SndOperandBytes(op))
@@ -99,8 +99,8 @@ private:
         if (op == SndOp::kPush) return;
 
         Emit(op);
-        if (SndOperandBytes(op) == 1) m_code.bytes += char(Read<uint32_t>());
-        if (SndOperandBytes(op) == 2) {
+        if (SndOperandBytes(op) == 1) m_code.bytes += char(Read<uint32_t>());  // a local variable
+        if (SndOperandBytes(op) == 2) {                                        // a jump
             m_jumps[m_code.Size()] = Read<std::string>();
             m_code.bytes.append(2, '\0');
         }
@@ -111,6 +111,7 @@ private:
         Emit(SndOp::kPush);
         m_code.Add(value);
     }
+    // Pushes a number from `first` to `last`, which is chosen each time that the script runs.
     void PushOneOf(uint32_t first, uint32_t last) {
         Push(first);
         if (last == first) return;
@@ -120,8 +121,10 @@ private:
     void PushNumber(const std::string& text) {
         auto parse = [](const std::string& digits) { return uint32_t(std::stoll(digits, nullptr, 0)); };
         const size_t dots = text.find("..");
-        PushOneOf(parse(text), parse(dots == text.npos ? text : text.substr(dots + 2)));
+        const std::string last = dots == text.npos ? text : text.substr(dots + 2);
+        PushOneOf(parse(text), parse(last));  // parse(text) stops at the dots
     }
+    // Adds the files on this line to the list of names, and pushes the index of one of them.
     void PushFile() {
         const uint32_t first = m_nameCount;
         do {
