@@ -33,8 +33,10 @@ float NoiseBetween(Vec2 place, At at) {
 inline float NoiseWaves(Vec2 place, uint32_t seed, uint32_t octaves = 3) {
     float sum = 0;
     for (float weight = 0.8f; octaves-- > 0; weight *= 0.45f) {
+        const uint32_t layerSeed = seed * 16 + octaves;
+        // Turns the place by 37 degrees, and moves it.
         place = {0.8f * place.x - 0.6f * place.y + 17.3f, 0.6f * place.x + 0.8f * place.y + 5.7f};
-        sum += weight * NoiseBetween(place, [&](int32_t x, int32_t y) { return NoiseAt(x, y, seed * 16 + octaves); });
+        sum += weight * NoiseBetween(place, [&](int32_t x, int32_t y) { return NoiseAt(x, y, layerSeed); });
         place *= 2;
     }
     return sum;

@@ -32,13 +32,16 @@ public:
     };
     Nearest Find(Vec2 place) const {
         Nearest nearest;
+        float smallestSquare = INFINITY;
         for (size_t i = 1; i < m_points.size(); ++i) {
             const Vec2 from = m_points[i - 1], to = m_points[i];
             float share;
-            if (const float square = MathDistSqPointSegment2dT(place, from, to, share); square < nearest.distance)
-                nearest = {Between(from, to, share), square, Vec2Cross(to - from, place - from) < 0};
+            const float square = MathDistSqPointSegment2dT(place, from, to, share);
+            if (square < smallestSquare) {
+                smallestSquare = square;
+                nearest = {Between(from, to, share), std::sqrt(square), Vec2Cross(to - from, place - from) < 0};
+            }
         }
-        nearest.distance = std::sqrt(nearest.distance);
         return nearest;
     }
 
@@ -57,7 +60,7 @@ public:
         m_layer.rect = rect;
         m_layer.columns = cellsOf(rect.z - rect.x);
         m_layer.rows = cellsOf(rect.w - rect.y);
-        m_layer.altitudes.assign(m_layer.columns * m_layer.rows, -100);
+        m_layer.altitudes.assign(m_layer.columns * m_layer.rows, -100);  // 100 above the sea
         m_layer.types.resize(m_layer.altitudes.size());
     }
 
@@ -78,7 +81,7 @@ private:
             {"block", &L::AddBlock}, {"cover", &L::AddCover}};
         const auto command = kCommands.find(word);
         if (command == kCommands.end()) Refuse("no such line: " + word);
-        ++m_seed;
+        ++m_seed;  // each line gets its own noise
         (this->*command->second)();
     }
 
@@ -127,6 +130,7 @@ private:
         m_layer.altitudes = std::move(altitudes);
     }
     float HeightAt(Vec2 place) const { return -m_layer.Altitude(place); }
+    // `which` selects one of four kinds of noise that a line can use.
     float Waves(Vec2 place, float length, uint32_t which = 0, uint32_t octaves = 3) const {
         return NoiseWaves(place * (1 / length), 4 * m_seed + which, octaves);
     }
@@ -153,7 +157,7 @@ private:
         const Vec2 middle = ReadPlace();
         const float radius = ReadLength(), rise = Read();
         Shape([&](Vec2 place, float height) {
-            if (Vec2Length(place - middle) > 1.5f * radius) return height;
+            if (Vec2Length(place - middle) > 1.5f * radius) return height;  // too far, wherever Bent moves the place
             return height + rise * Mountain(place, radius, Vec2Length(Bent(place, radius) - middle) / radius);
         });
     }
@@ -177,9 +181,9 @@ private:
             const float out = std::min(shore.distance / width, 1.0f);
             const float share = std::lerp(out, NoiseEase(0, 1, out), 0.6f);
             if (!shore.isOnTheRight) return share * height;
-            const float left = std::max(1 - shore.distance / shelf, 0.0f);
-            const float drop = NoiseEase(shelf, shelf + width, shore.distance);
-            return -std::min(share * depth, std::lerp(shelfDepth * (1 - left * left), depth, drop));
+            const float nearness = std::max(1 - shore.distance / shelf, 0.0f);
+            const float drop = NoiseEase(shelf, shelf + width, shore.distance);  // from the shelf to the full depth
+            return -std::min(share * depth, std::lerp(shelfDepth * (1 - nearness * nearness), depth, drop));
         });
     }
     void AddFlat() {
@@ -204,7 +208,7 @@ private:
             const Curve::Nearest nearest = middle.Find(place);
             const float wild = NoiseEase(width, 2 * width + 200, nearest.distance);
             if (wild == 1) return height;
-            float even = 0;
+            float even = 0;  // the average height around the middle of the path
             for (Vec2 way : {Vec2{150, 0}, {-150, 0}, {0, 150}, {0, -150}}) even += HeightAt(nearest.point + way) / 4;
             return std::lerp(even, height, wild);
         });
@@ -216,9 +220,9 @@ private:
     using Condition = std::function<bool(Vec2 place)>;
     Condition ReadCondition() {
         const auto word = Read<std::string>();
-        auto frayed = [this](Vec2 place) { return HeightAt(place) * (1 + 0.2f * Waves(place, 500)); };
-        if (word == "below") return [=, limit = Read()](Vec2 place) { return frayed(place) < limit; };
-        if (word == "above") return [=, limit = Read()](Vec2 place) { return frayed(place) > limit; };
+        auto frayedHeight = [this](Vec2 place) { return HeightAt(place) * (1 + 0.2f * Waves(place, 500)); };
+        if (word == "below") return [=, limit = Read()](Vec2 place) { return frayedHeight(place) < limit; };
+        if (word == "above") return [=, limit = Read()](Vec2 place) { return frayedHeight(place) > limit; };
         if (word == "steeper")
             return [this, limit = std::tan(Read() * kMathDegree)](Vec2 place) {
                 auto rise = [&](Vec2 way) { return HeightAt(place + way) - HeightAt(place - way); };
@@ -265,6 +269,7 @@ float TerrainLayer::Altitude(Vec2 place) const {
     const uint32_t column = std::min(uint32_t(cells.x), columns - 2), row = std::min(uint32_t(cells.y), rows - 2);
     const float u = cells.x - float(column), v = cells.y - float(row);
     const float *north = &altitudes[row * columns + column], *south = north + columns;
+    // Each cell consists of two triangles, which meet between its north-east and south-west corners.
     return u + v <= 1 ? north[0] + u * (north[1] - north[0]) + v * (south[0] - north[0])
                       : south[1] + (1 - u) * (south[0] - south[1]) + (1 - v) * (north[1] - south[1]);
 }

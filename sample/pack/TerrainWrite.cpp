@@ -16,9 +16,10 @@ namespace {
 class Bits {
 public:
     void Put(uint32_t value, uint32_t width) {
-        for (; width-- > 0; ++m_count) {
+        for (uint32_t place = width; place-- > 0; ++m_count) {
+            const uint32_t bit = value >> place & 1;
             if (m_count % 8 == 0) bytes.push_back(0);
-            bytes.back() |= uint8_t((value >> width & 1) << (7 - m_count % 8));
+            bytes.back() |= uint8_t(bit << (7 - m_count % 8));
         }
     }
     std::vector<uint8_t> bytes;
@@ -27,6 +28,7 @@ private:
     size_t m_count = 0;
 };
 
+// Returns how many bits numbers up to `most` need.
 uint32_t WidthOf(uint32_t most) { return MathLog2Floor(most) + 1; }
 
 // Heights.
@@ -58,18 +60,19 @@ public:
         for (uint32_t symbol : text) ++counts[symbol];
         std::multimap<uint32_t, std::vector<uint32_t>> trees;  // the symbols of each tree, by their frequency
         for (const auto& [symbol, count] : counts) trees.insert({count, {symbol}});
-        if (trees.size() == 1) m_codes[text[0]].length = 1;
+        if (trees.size() == 1) m_codes[text[0]].length = 1;  // even a single symbol needs a bit
         while (trees.size() > 1) {
             auto first = trees.extract(trees.begin()), second = trees.extract(trees.begin());
             first.key() += second.key();
             first.mapped().insert(first.mapped().end(), second.mapped().begin(), second.mapped().end());
-            for (uint32_t symbol : first.mapped()) ++m_codes[symbol].length;
+            for (uint32_t symbol : first.mapped()) ++m_codes[symbol].length;  // one more bit says which tree it was in
             trees.insert(std::move(first));
         }
     }
 
     void PutTable(Bits& bits) {
         std::vector<uint32_t> symbols, counts(kTrnLongestCode);
+        // The table only says how many codes of each length there are, so codes are numbered from the shortest.
         for (uint32_t length = 1, next = 0; length <= kTrnLongestCode; ++length, next *= 2)
             for (auto& [symbol, code] : m_codes) {
                 if (code.length != length) continue;
@@ -91,6 +94,7 @@ private:
     std::map<uint32_t, Code> m_codes;
 };
 
+// Returns the mean of 4 x 4 heights, and 15 differences from which the game can restore them.
 std::array<float, 16> TransformBlock(std::span<const float> tile, uint32_t x, uint32_t y) {
     std::array<float, 16> block;
     for (uint32_t i = 0; i < block.size(); ++i) block[i] = tile[(y + i / 4) * kTileSide + x + i % 4];
@@ -109,13 +113,15 @@ std::vector<uint8_t> EncodeTile(std::span<const float> tile) {
     for (uint32_t y = 0; y < kTileSide; y += 4)
         for (uint32_t x = 0; x < kTileSide; x += 4) {
             const std::array<float, 16> block = TransformBlock(tile, x, y);
-            for (uint32_t i = 0; i < block.size(); ++i)
-                (i ? differences : means).push_back(int32_t(std::lrint(block[i])));
+            means.push_back(int32_t(std::lrint(block[0])));
+            for (uint32_t i = 1; i < block.size(); ++i) differences.push_back(int32_t(std::lrint(block[i])));
         }
     std::vector<uint32_t> symbols;
     for (int32_t difference : differences) {
-        symbols.push_back(std::min(uint32_t(difference) + kTrnSymbolZero, kTrnSymbolEscape));
-        if (symbols.back() == kTrnSymbolEscape) escapes.push_back(difference);
+        const int64_t symbol = int64_t(difference) + kTrnSymbolZero;
+        const bool hasSymbol = symbol >= 0 && symbol < kTrnSymbolEscape;
+        symbols.push_back(hasSymbol ? uint32_t(symbol) : kTrnSymbolEscape);
+        if (!hasSymbol) escapes.push_back(difference);
     }
 
     const Field meanField(means), escapeField(escapes);
@@ -125,7 +131,8 @@ std::vector<uint8_t> EncodeTile(std::span<const float> tile) {
     escapeField.PutHeader(bits);
     codes.PutTable(bits);
     for (size_t i = 0; i < symbols.size(); ++i) {
-        if (i % 15 == 0) meanField.Put(bits, means[i / 15]);
+        constexpr size_t kBlockDifferences = 15;
+        if (i % kBlockDifferences == 0) meanField.Put(bits, means[i / kBlockDifferences]);
         codes.Put(bits, symbols[i]);
         if (symbols[i] == kTrnSymbolEscape) escapeField.Put(bits, differences[i]);
     }
@@ -149,7 +156,7 @@ void WriteHeights(MsWriter& out, TerrainLayer& layer) {
         for (uint32_t i = 0; i < kTileSamples; ++i) tile[i] = layer.altitudes[samples[i]];
         const std::vector<uint8_t> bytes = EncodeTile(tile);
         ByteCursor cursor = bytes;
-        EdCheck(TrnHeightDecode(cursor, tile));
+        EdCheck(TrnHeightDecode(cursor, tile));  // the heights as the game will read them
         for (uint32_t i = 0; i < kTileSamples; ++i) layer.altitudes[samples[i]] = tile[i];
         out.Bytes(bytes);
     });
@@ -175,7 +182,8 @@ public:
           m_height((layer.rows + 2) * kTrnShadowCellBits),
           m_isDark(size_t(m_width) * m_height) {
         for (uint32_t y = 0; y < m_height; ++y) {
-            float lowestRay = INFINITY;  // the height of the lowest ray of sunlight that passes over all hills so far
+            // The altitude of the lowest ray of sunlight that passes over all hills so far. Altitudes count downwards.
+            float lowestRay = INFINITY;
             for (uint32_t x = 0; x < m_width; ++x) {
                 const float ground = layer.Altitude(PlaceOf(x, y));
                 lowestRay = std::min(lowestRay + m_fall * kStep, ground);
@@ -217,6 +225,7 @@ public:
         // its soft edge there.
         TrnFullShadows full;
         GridRect{0, 0, kTrnChunkCells, kTrnChunkCells}.ForEach([&](uint32_t x, uint32_t y) {
+            // Each byte is a row of a cell. The image has a border, so the cell itself is the middle one of three.
             auto isDark = [x](const auto& bytes) { return (bytes[x] & bytes[x + 1] & bytes[x + 2]) == 0xFF; };
             if (std::ranges::all_of(std::span(image.rows).subspan(y * kCell, 3 * kCell), isDark)) full.Set(x, y);
         });
@@ -280,7 +289,8 @@ void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::spa
     });
     out.Record(kTrnTagTypeLayers, [&] { WriteTable(out, order); });
     out.Record(kTrnTagTypeSurfaces, [&] { WriteTable(out, settings.surfaces); });
-    out.Record(kTrnTagBlendSelectors, [&] { out.Bytes(std::vector<uint8_t>(layer.types.size() / 4)); });
+    const std::vector<uint8_t> blendSelectors(layer.types.size() / 4);  // two bits for each sample, all 0
+    out.Record(kTrnTagBlendSelectors, [&] { out.Bytes(blendSelectors); });
     out.Record(kTrnTagShadows, [&] {
         Shadows shadows(layer, settings.sun * kMathDegree);
         for (const TerrainCaster& caster : casters) shadows.Add(caster);

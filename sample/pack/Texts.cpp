@@ -54,6 +54,7 @@ private:
         std::u16string text;
     };
 
+    // Returns false if the line is wrong, or if its number has a text already.
     bool Read(const fs::path& path, const std::string& line) {
         size_t blank = line.find(' ');
         if (blank == line.npos) return false;
@@ -67,8 +68,9 @@ private:
         if (!(numbers >> first)) return false;
         if (numbers.eof()) return m_own.emplace(first, Unescape(text)).second;
         char dots[2];
-        return numbers.read(dots, 2) && dots[0] == '.' && dots[1] == '.' && numbers >> last && numbers.eof() &&
-               m_ranges.emplace(last, Range{first, Unescape(text)}).second;
+        const bool isRange =
+            numbers.read(dots, 2) && dots[0] == '.' && dots[1] == '.' && numbers >> last && numbers.eof();
+        return isRange && m_ranges.emplace(last, Range{first, Unescape(text)}).second;
     }
 
     fs::path m_path;

@@ -11,5 +11,5 @@
 #include <filesystem>
 #include <string>
 
-constexpr uint32_t kTextsFiles = 99;
+constexpr uint32_t kTextsFiles = 99;  // per language
 std::string TextsCompile(const std::filesystem::path& path, uint32_t part);

@@ -18,12 +18,12 @@ struct Plant {
     uint32_t model;
     float share = 1;
     uint32_t flags = 0;
-    uint32_t pictureClass = 8;
+    uint32_t pictureClass = 8;  // 128 x 128 (SizeOfClass)
 };
 struct PlantGroup {
     float size;
     float clearance = 0, density = 1, variation = 0;
-    uint32_t fadeClass = 1;
+    uint32_t fadeClass = 1;  // 0 to 2: fades over a short distance, or over a longer one
     Distribution spread = Distribution::kRandom;
     std::vector<Plant> plants;
 };
@@ -74,11 +74,12 @@ public:
 private:
     void ReadLine(const std::string& word, const std::string&) override {
         using Reader = void (ZonesCompiler::*)();
-        (this->*Named<Reader>({{"growth", &ZonesCompiler::ReadGrowth},
-                               {"group", &ZonesCompiler::ReadGroup},
-                               {"plant", &ZonesCompiler::ReadPlant},
-                               {"zone", &ZonesCompiler::ReadZone}},
-                              word))();
+        const auto read = Named<Reader>({{"growth", &ZonesCompiler::ReadGrowth},
+                                         {"group", &ZonesCompiler::ReadGroup},
+                                         {"plant", &ZonesCompiler::ReadPlant},
+                                         {"zone", &ZonesCompiler::ReadZone}},
+                                        word);
+        (this->*read)();
     }
 
     void ReadGrowth() { m_growths.push_back({Read<std::string>()}); }
@@ -133,7 +134,7 @@ private:
     }
     TerrainCaster ReadShadow() {
         const float radius = Read() / 2;
-        return {{}, {radius, radius}, Read(), Read(), 0, true};
+        return {.place = {}, .half = {radius, radius}, .low = Read(), .high = Read(), .isRound = true};
     }
     uint32_t ReadPictureClass() {
         const ImgSize size = {Read<uint32_t>(), Read<uint32_t>()};
@@ -165,7 +166,8 @@ private:
             float all = 0, soFar = 0;
             for (const Plant& plant : group.plants) all += plant.share;
             for (const Plant& plant : group.plants) {
-                if (LevelOfSize(group.size) == 0) m_slots.push_back({m_models.size(), plant.pictureClass});
+                const bool isGrass = LevelOfSize(group.size) == 0;
+                if (isGrass) m_slots.push_back({m_models.size(), plant.pictureClass});
                 m_models.push_back(plant.model);
                 soFar += plant.share;
                 thresholds.push_back(soFar / all);
@@ -185,8 +187,11 @@ private:
         if (m_slots.size() > 255) Refuse("too many kinds of grass");
         m_out.U8(m_slots.size());
         for (Slot slot : m_slots) m_out.U32(slot.model);
-        for (size_t i = 0; i < m_slots.size(); i += 2)
-            m_out.U8(m_slots[i].sizeClass | (i + 1 < m_slots.size() ? m_slots[i + 1].sizeClass << 4 : 0));
+        for (size_t i = 0; i < m_slots.size(); i += 2) {  // two slots share a byte
+            uint32_t sizeClasses = m_slots[i].sizeClass;
+            if (i + 1 < m_slots.size()) sizeClasses |= m_slots[i + 1].sizeClass << 4;
+            m_out.U8(sizeClasses);
+        }
     }
 
     std::vector<Growth> m_growths;
@@ -196,7 +201,7 @@ private:
         size_t model;  // its index in m_models
         uint32_t sizeClass;
     };
-    std::vector<Slot> m_slots;
+    std::vector<Slot> m_slots;  // the pictures of grass
     std::vector<uint32_t> m_models;
     std::map<uint32_t, TerrainCaster> m_shadows;
     Array<uint8_t> m_bytes;
@@ -230,16 +235,16 @@ std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const Terra
     ZnSetTerrain(layer.get(), land.get());
 
     std::vector<TerrainCaster> casters;
-    for (const ZnPlacement& plant : ZnCollectPlacements(layer.get(), 1, false)) {
+    constexpr uint32_t kAboveGrass = 1;
+    for (const ZnPlacement& plant : ZnCollectPlacements(layer.get(), kAboveGrass, false)) {
         auto found = zones.shadows.find(FileNameGetId(plant.modelName));
         if (found == zones.shadows.end()) continue;
         const TerrainCaster& shadow = found->second;
-        casters.push_back({{plant.position.x, plant.position.y},
-                           shadow.half * plant.scale,
-                           shadow.low * plant.scale,
-                           shadow.high * plant.scale,
-                           0,
-                           true});
+        casters.push_back({.place = {plant.position.x, plant.position.y},
+                           .half = shadow.half * plant.scale,
+                           .low = shadow.low * plant.scale,
+                           .high = shadow.high * plant.scale,
+                           .isRound = true});
     }
     return casters;
 }
