@@ -98,7 +98,7 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
 }
 
 Account ReadAccount(HProfile profile, const char16_t* section) {
-    Account account = {.name = section + kAccount.size(),
+    Account account = {.name = section + kAccount.size(),  // the rest of the section's name
                        .password = {},
                        .characters = {},
                        .friends = {},
@@ -130,7 +130,8 @@ Id16 Character::Id() const { return id.value_or(MakeId(name)); }
 
 void Character::Rename(const std::u16string& newName) {
     id = Id();
-    formerNames.push_back(std::exchange(name, newName));
+    formerNames.push_back(name);
+    name = newName;
     std::erase(formerNames, newName);  // the character may have taken an old name again
 }
 
@@ -206,9 +207,10 @@ void Accounts::Save() const {
         ProfileSetString(profile, section.c_str(), u"cardAnswer", account.cardAnswer.c_str());
         WriteNumbers(profile, section.c_str(), u"closed", account.closed);
         uint32_t counts[std::size(kFriendKeys)] = {};
-        for (const Friend& other : account.friends)
-            ProfileSetString(profile, section.c_str(), kFriendKeys[other.kind - 1], other.name.c_str(),
-                             counts[other.kind - 1]++);
+        for (const Friend& other : account.friends) {
+            const uint32_t list = other.kind - 1;
+            ProfileSetString(profile, section.c_str(), kFriendKeys[list], other.name.c_str(), counts[list]++);
+        }
         uint32_t index = 0;
         for (const Character& character : account.characters) {
             ProfileSetString(profile, section.c_str(), u"characters", character.name.c_str(), index++);

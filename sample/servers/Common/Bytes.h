@@ -18,6 +18,7 @@ public:
     Bytes& U16(uint32_t value) { return Number(value, 2); }
     Bytes& U32(uint32_t value) { return Number(value, 4); }
     Bytes& U64(uint64_t value) { return Number(value, 8); }
+    Bytes& Float(float value) { return U32(std::bit_cast<uint32_t>(value)); }
     Bytes& Zeros(size_t count) {
         while (count--) U8(0);
         return *this;
@@ -33,7 +34,6 @@ public:
     // These functions add the number of elements first, as in most messages to the game's clients.
     Bytes& CountedText(std::u16string_view text) { return U16(uint32_t(text.size())).Text(text); }
     Bytes& CountedBytes(std::span<const uint8_t> bytes) { return U16(uint32_t(bytes.size())).Add(bytes); }
-    Bytes& Float(float value) { return U32(std::bit_cast<uint32_t>(value)); }
 
     size_t Size() const { return m_bytes.size(); }
     std::string ToString() const { return {m_bytes.begin(), m_bytes.end()}; }

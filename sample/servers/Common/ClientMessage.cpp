@@ -48,7 +48,7 @@ public:
             case 'h': return {.bytes = Bytes(2 * Number(2))};
             case 'w': return {.bytes = Bytes(4 * Number(2))};
         }
-        ClientMessage::Field text;
+        ClientMessage::Field text;  // for the letter t
         for (uint32_t left = Number(2); left; --left) text.text += char16_t(Number(2));
         return text;
     }

@@ -16,7 +16,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr auto kTick = std::chrono::milliseconds(30);
-volatile std::sig_atomic_t s_mayEnd = 0;
+volatile std::sig_atomic_t s_mayEnd = 0;  // 1 after a SIGHUP
 
 [[noreturn]] void ThrowSystemError(const std::string& what) {
     throw std::system_error(errno, std::generic_category(), what);
@@ -102,17 +102,17 @@ private:
     }
 
     void OpenSession() {
-        bool isPossible = false;
+        bool isIncomplete = false;  // more bytes may still choose a server
         for (const Service& service : m_services) {
-            auto [in, first] = std::ranges::mismatch(m_in, service.firstBytes);
-            isPossible |= in == m_in.end();
-            if (first != service.firstBytes.end()) continue;
+            auto [received, expected] = std::ranges::mismatch(m_in, service.firstBytes);
+            if (received == m_in.end()) isIncomplete = true;
+            if (expected != service.firstBytes.end()) continue;
             m_name = service.name + " " + m_name;
             Log("here");
             m_session = service.open(*this);
             return;
         }
-        if (!isPossible) throw std::runtime_error("no server is spoken to like this");
+        if (!isIncomplete) throw std::runtime_error("no server is spoken to like this");
     }
 
     void SendSome() {
@@ -126,7 +126,7 @@ private:
     Socket m_socket;
     std::string m_name;
     const std::vector<Service>& m_services;
-    const size_t m_piece;
+    const size_t m_piece;  // the most bytes to send at once
     std::vector<uint8_t> m_in;
     std::vector<uint8_t> m_out;
     bool m_isClosing = false;
@@ -167,10 +167,13 @@ void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::
 
         bool isTick = Clock::now() >= nextTick;
         if (isTick) nextTick = Clock::now() + kTick;
-        for (size_t i = 0; i < clients.size(); ++i) clients[i]->Run(polled[i].revents & ~POLLOUT, isTick);
+        for (size_t i = 0; i < clients.size(); ++i) {
+            const bool hasData = polled[i].revents & ~POLLOUT;  // also the end of the connection, or an error
+            clients[i]->Run(hasData, isTick);
+        }
         std::erase_if(clients, [](const auto& client) { return client->IsGone(); });
 
-        for (const auto& listener : listeners) {
+        for (const auto& listener : listeners) {  // these don't block, so it doesn't matter which has a new client
             sockaddr_in peer;
             socklen_t size = sizeof peer;
             int accepted = accept4(*listener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);

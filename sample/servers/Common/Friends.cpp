@@ -82,6 +82,7 @@ void FriendsOnEnter(World& world, const Player& player) {
     visitor->character = player.character.name;
     visitor->map = player.map;
     TellFriendsOf(*visitor);
+    // Residents follow the player to each map.
     for (const Friend& other : visitor->account.friends)
         if (IsResident(world, other.name)) visitor->LookFor(other);
 }
@@ -103,13 +104,10 @@ void Whisper(World& world, const Player& sender, const std::u16string& receiver,
                   *to = FindVisitor(world, world.accounts.OwnerOf(receiver));
     if (!from) return;
     const bool listens = to && to->status && !Ignores(to->account, *sender.account),
-               isResident = IsResident(world, receiver);
-    if ((listens || isResident) && text.empty()) return;
-    from->tell(Message(kChatNotice)
-                   .U32(listens || isResident ? kDelivered : kNotThere)
-                   .U32(0)
-                   .CountedText(receiver)
-                   .CountedText(text));
+               isResident = IsResident(world, receiver), isDelivered = listens || isResident;
+    if (isDelivered && text.empty()) return;
+    from->tell(
+        Message(kChatNotice).U32(isDelivered ? kDelivered : kNotThere).U32(0).CountedText(receiver).CountedText(text));
     if (listens) to->tell(Whispered(sender.character.name, text));
     if (!isResident) return;
     from->tell(Whispered(receiver, from->language == OsLanguage::kGerman

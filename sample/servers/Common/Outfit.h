@@ -22,8 +22,11 @@ struct Outfit {
 };
 constexpr Outfit FirstOutfit(uint32_t profession) {
     enum Dye : uint32_t { kBlue = 2, kGreen, kPurple, kRed, kYellow, kBrown, kOrange, kSilver, kBlack };
+    // By profession.
     constexpr Dye kDyes[] = {kRed, kBlue, kGreen, kYellow, kBlack, kPurple, kRed, kSilver, kBrown, kOrange, kBlue};
-    return {profession == 1 || profession == 9 ? ArmourSet::kWarden : ArmourSet::kWayfarer, kDyes[profession % 11]};
+    constexpr uint32_t kGuard = 1, kCaptain = 9;
+    const bool isWarden = profession == kGuard || profession == kCaptain;
+    return {isWarden ? ArmourSet::kWarden : ArmourSet::kWayfarer, kDyes[profession % std::size(kDyes)]};
 }
 
 enum FirstWeapon : uint32_t { kSwordAndShield, kBow, kWand };

@@ -32,10 +32,14 @@ void SecureSession::OnReceive(ByteCursor& data) {
         if (refusal) return Refuse(refusal);
     }
     if (!m_fromClient) {
-        if (data.size() < 2 || data.size() < data[1]) return;
-        if (data[0] != kClientKey || data[1] < 2) throw std::runtime_error("the client sends no key");
-        ByteCursor clientPublic = data.subspan(2, data[1] - 2u);
-        data = data.subspan(data[1]);
+        constexpr size_t kHeaderSize = 2;
+        if (data.size() < kHeaderSize) return;
+        const uint8_t type = data[0];
+        const size_t size = data[1];  // includes the header
+        if (data.size() < size) return;
+        if (type != kClientKey || size < kHeaderSize) throw std::runtime_error("the client sends no key");
+        ByteCursor clientPublic = data.subspan(kHeaderSize, size - kHeaderSize);
+        data = data.subspan(size);
         if (m_fault == SecureFault::kSilent) return;
         AgreeOnKey(clientPublic);
         OnStart();
@@ -58,6 +62,7 @@ void SecureSession::AgreeOnKey(ByteCursor clientPublic) {
     MsgSecret key;
     HostRandomBytes(key.data(), key.size());
     m_connection.Send(Bytes().U8(kKeyReply).U8(2 + sizeof key).Add(key));
+    // The client does the same with the bytes that it has received.
     for (uint32_t i = 0; i < key.size() && i < secret.Count(); ++i) key[i] ^= secret[i];
     m_toClient = m_fromClient = MsgCipherInit(key);
 }
@@ -78,12 +83,12 @@ void SecureSession::SendAnswer(const Bytes& message) {
 }
 
 void SecureSession::Refuse(uint32_t reason) {
-    m_connection.Send(Bytes().U8(kRefusal).U8(6).U32(reason));
+    m_connection.Send(Bytes().U8(kRefusal).U8(2 + sizeof reason).U32(reason));
     m_connection.Close();
 }
 
 SecureFault ReadFault(HProfile settings, const char16_t* section) {
-    constexpr std::u16string_view kFaults[] = {u"", u"silent", u"mute", u"refuse", u"cut"};
+    constexpr std::u16string_view kFaults[] = {u"", u"silent", u"mute", u"refuse", u"cut"};  // by SecureFault
     auto fault = std::ranges::find(kFaults, std::u16string_view(ProfileGetString(settings, section, u"fault", u"")));
     if (fault == std::end(kFaults)) throw std::runtime_error("there is no such fault");
     return SecureFault(fault - kFaults);

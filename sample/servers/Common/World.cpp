@@ -12,7 +12,7 @@ namespace {
 
 using namespace GameMessages;
 
-std::optional<uint32_t> s_testsNow;
+std::optional<uint32_t> s_testsNow;  // the time in a test; otherwise empty
 std::mt19937 s_testsDice;
 
 }  // namespace
