@@ -19,8 +19,8 @@
 namespace {
 
 constexpr uint32_t kFirstServed = 4096;  // files with lower ids aren't served: they belong to the player's computer
-constexpr uint32_t kList = 4097;
-constexpr uint32_t kClient = 4102;
+constexpr uint32_t kList = 4097;         // the dependency list
+constexpr uint32_t kClient = 4102;       // the game's program
 constexpr size_t kMaxSize = 0x3F00000;
 
 using Reader = std::function<std::string()>;
@@ -114,11 +114,13 @@ FileContent::FileContent(HProfile settings) {
     auto client = readers.extract(kClient);
     std::string list = ownList ? ownList.mapped()() : MakeList(settings, readers);
 
+    // Finds the file ids in the list. MakeList explains its format.
     std::vector<uint32_t> words = ToWords(list);
     for (size_t at = 1; at + 1 < words.size(); ++at) {
-        auto found = readers.find(words[at + 1]);
-        if (found != readers.end()) files[words[at]] = {found->first, found->second};
-        while (at < words.size() && words[at]) ++at;
+        const uint32_t fileId = words[at], baseId = words[at + 1];
+        auto found = readers.find(baseId);
+        if (found != readers.end()) files[fileId] = {baseId, found->second};
+        while (at < words.size() && words[at]) ++at;  // to the 0 at the end of this file's entry
     }
     listId = ProfileGetUInt(settings, u"Files", u"list", MakeFileId(kList, list));
     files[listId] = {kList, [list] { return list; }};

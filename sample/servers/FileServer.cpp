@@ -10,6 +10,7 @@
 
 namespace {
 
+// By FileFault.
 constexpr std::u16string_view kFaults[] = {u"",        u"sizes",   u"checksum", u"endless", u"cut",
                                            u"unknown", u"unasked", u"torn",     u"changed"};
 
@@ -47,8 +48,9 @@ public:
 
     void OnReceive(ByteCursor& data) override {
         if (!m_isPreambleRead) {
-            if (data.size() < 5) return;
-            data = data.subspan(5);
+            constexpr size_t kPreambleSize = 5;
+            if (data.size() < kPreambleSize) return;
+            data = data.subspan(kPreambleSize);
             m_isPreambleRead = true;
         }
         while (data.size() >= kHeaderSize) {

@@ -36,5 +36,5 @@ public:
 private:
     FileFault m_fault;
     std::vector<uint32_t> m_faultFiles;
-    uint32_t m_faults;
+    uint32_t m_faults;  // how many are still to come
 };

@@ -20,6 +20,8 @@ constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, k
 constexpr uint32_t kLicences[] = {17, 1, 23, 10, 0, 0, 0};  // the latest versions, by region
 constexpr uint32_t kToCreate = 11;                          // the kind of a ticket to create a character
 
+constexpr size_t kPreambleSize = 16;
+
 // The message of the day is cut to kMotdSize bytes, and sent in pieces of kMotdPiece bytes.
 constexpr size_t kMotdPiece = 4096, kMotdSize = 0x8000;
 
@@ -31,7 +33,8 @@ std::string ReadFile(const std::filesystem::path& path) {
 class LoginSession final : public SecureSession {
 public:
     LoginSession(World& world, Connection& connection)
-        : SecureSession(connection, 16, LoginLayouts(), ReadFault(world.settings, u"Login")), m_world(world) {}
+        : SecureSession(connection, kPreambleSize, LoginLayouts(), ReadFault(world.settings, u"Login")),
+          m_world(world) {}
 
 private:
     uint32_t OnPreamble(ByteCursor) override { return 0; }
@@ -122,29 +125,34 @@ void LoginSession::SendMotd(uint32_t clientCrc) {
         Bytes header = Bytes().U32(uint32_t(text.size())).U32(crc);
         Send(Message(kMotd).CountedBytes(header));
         ByteCursor rest = {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
-        for (; !rest.empty(); rest = rest.subspan(std::min(rest.size(), kMotdPiece)))
-            Send(Message(kMotd).CountedBytes(rest.first(std::min(rest.size(), kMotdPiece))));
+        while (!rest.empty()) {
+            const ByteCursor piece = rest.first(std::min(rest.size(), kMotdPiece));
+            Send(Message(kMotd).CountedBytes(piece));
+            rest = rest.subspan(piece.size());
+        }
     }
     Send(Message(kMotd).U16(0));
 }
 
 // Adds or changes an entry in the list of friends. Kind 0 removes it.
 void LoginSession::ChangeFriend(const ClientMessage& message) {
+    const uint32_t sequence = message.Number(0);
     Friend changed = {.name = message.fields.back().text, .kind = message.Number(1)};
-    if (changed.kind && !m_world.accounts.HasCharacter(changed.name) && !StatusOf(m_world, changed.name))
-        return SendResult(message.Number(0), kNobodyHasThisName);
+    const bool exists = m_world.accounts.HasCharacter(changed.name) || StatusOf(m_world, changed.name);
+    if (changed.kind && !exists) return SendResult(sequence, kNobodyHasThisName);
     std::erase_if(m_account->friends, [&](const Friend& other) { return other.name == changed.name; });
     if (changed.kind == 1 || changed.kind == 2) m_account->friends.push_back(changed);
     m_world.accounts.Save();
-    Send(Message(kFriendAccount).U32(message.Number(0)).CountedText(changed.name));
-    SendResult(message.Number(0), 0);
+    Send(Message(kFriendAccount).U32(sequence).CountedText(changed.name));
+    SendResult(sequence, 0);
     m_visitor->LookFor(changed);
 }
 
 // Checks whether the client knows the password: the client has to send the hash of both nonces and the password's
 // digest.
 bool LoginSession::IsProven(const ClientMessage& message, const Digest& password) const {
-    std::string text = Bytes().U32(message.Number(1)).U32(m_nonce).Add(password).ToString();
+    const uint32_t clientNonce = message.Number(1);
+    std::string text = Bytes().U32(clientNonce).U32(m_nonce).Add(password).ToString();
     auto proof = std::bit_cast<Digest>(CptHashBuffer(text.data(), text.size()));
     return std::ranges::equal(proof, message.Bytes(2));
 }
@@ -170,7 +178,8 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
     if (account.closed.size() == 2)
         return SendAnswer(
             Message(kLoginRefused).U32(sequence).U32(account.closed[0]).U32(account.closed[1]).U32(kClosed));
-    m_isExpired = account.expires && m_account != &account;
+    const bool logsInAgain = m_account == &account;
+    m_isExpired = account.expires && !logsInAgain;
     m_account = &account;
     m_connection.Log("%S has logged in", account.name.c_str());
     for (const Character& character : account.characters)
@@ -184,7 +193,8 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
         Send(Message(kFriendEntry).U32(sequence).U32(other.kind).CountedText(other.name));
     if (Setting(u"omit") != kPreferences) Send(Message(kPreferences).U32(sequence).CountedBytes(account.preferences));
     SendAccount(sequence, account.characters.empty() ? Id16{} : account.characters.front().Id());
-    if (account.isUnconfirmed) Send(Message(kAccountStatus).U32(sequence).U32(2));
+    constexpr uint32_t kUnconfirmed = 2;
+    if (account.isUnconfirmed) Send(Message(kAccountStatus).U32(sequence).U32(kUnconfirmed));
     if (account.card.size() == 3)
         Send(Message(kMatrixCard).U32(sequence).U32(account.card[0]).U32(account.card[1]).U32(account.card[2]));
     SendResult(sequence, 0);
@@ -202,18 +212,20 @@ void LoginSession::SendAway() {
 
 void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {
     constexpr uint32_t kExtraSlots = 1, kRenames = 89;  // codes of the account's features
+    constexpr uint64_t kAllFlags = ~uint64_t(0);
     Bytes features = Bytes().U16(kExtraSlots).U16(4).U16(kRenames).U16(m_account->renames);
+    const uint32_t latestLicence = kLicences[Setting(u"region") % std::size(kLicences)];
     Send(Message(kAccount)
              .U32(sequence)
              .U32(Setting(u"region"))
              .U32(0)
-             .U64(~uint64_t(0))
-             .U64(~uint64_t(0))
+             .U64(kAllFlags)
+             .U64(kAllFlags)
              .Add(m_account->Id())
              .Add(character)
              .U32(0)
              .CountedBytes(features)
-             .U8(m_account->licence ? m_account->licence : kLicences[Setting(u"region") % std::size(kLicences)])
+             .U8(m_account->licence ? m_account->licence : latestLicence)
              .U32(0));
 }
 
@@ -240,8 +252,8 @@ void LoginSession::ChangeCharacter(const ClientMessage& message) {
         character->summary = message.Bytes(2);
     } else {
         const std::u16string& name = message.Text(2);
-        if ((m_world.accounts.HasCharacter(name) || StatusOf(m_world, name)) && m_account->Find(name) != character)
-            return SendResult(message.Number(0), kNameIsTaken);
+        const bool exists = m_world.accounts.HasCharacter(name) || StatusOf(m_world, name);
+        if (exists && m_account->Find(name) != character) return SendResult(message.Number(0), kNameIsTaken);
         m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
         character->Rename(name);
         character->pending = 0;
@@ -279,12 +291,13 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
     if (m_isExpired) return SendResult(message.Number(0), kExpired);
     constexpr uint32_t kIpv4 = 2;
     const Endpoint here = m_connection.Local();
-    const uint32_t map =
-        message.Number(2) ? message.Number(2) : ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
+    uint32_t map = message.Number(2);
+    if (!map) map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
+    if (message.Number(1) == kToCreate) map = 0;
     Ticket ticket = {.account = m_account->Id(),
                      .accountName = m_account->name,
                      .address = Bytes().U16(kIpv4).U8(here.port >> 8).U8(here.port & 0xFF).Add(here.address).Zeros(16),
-                     .map = message.Number(1) == kToCreate ? 0 : map};
+                     .map = map};
     for (const Player* player : m_world.players)  // players who were watching a match get their companions back
         if (player->account == m_account && player->ticket.observes) ticket.companions = player->ticket.companions;
     m_world.Issue(ticket);
