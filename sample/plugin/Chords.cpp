@@ -27,10 +27,12 @@ uint64_t s_frame;
 // Each chord swells from silence and fades back into it. Its low note is on the left, and its high one on the right.
 void NextFrame(int16_t (&frame)[2]) {
     const auto& chord = (*s_progression)[s_frame / kChordFrames % std::size(kPeace)];
-    const double turns = double(s_frame++ % kChordFrames) * std::numbers::pi;
+    const double angle = double(s_frame % kChordFrames) * std::numbers::pi;  // half a turn for each frame
+    ++s_frame;
+    constexpr double kA3 = 220;
     double notes[3];
-    for (int i = 0; i < 3; ++i) notes[i] = std::sin(2 * turns * 220 * std::exp2(chord[i] / 12.0) / kFormat.rate);
-    const double level = 3000 * std::sin(turns / kChordFrames);
+    for (int i = 0; i < 3; ++i) notes[i] = std::sin(2 * angle * kA3 * std::exp2(chord[i] / 12.0) / kFormat.rate);
+    const double level = 3000 * std::sin(angle / kChordFrames);
     frame[0] = int16_t(level * (notes[0] + 0.7 * notes[1] + 0.4 * notes[2]));
     frame[1] = int16_t(level * (notes[2] + 0.7 * notes[1] + 0.4 * notes[0]));
 }
@@ -41,7 +43,7 @@ int32_t ArtistryInitialize() { return 1; }
 void ArtistryDestroy() {}
 void ArtistrySetLogging(int32_t) {}
 void ArtistryStop() {}
-int32_t ArtistryGetVolume() { return -200; }
+int32_t ArtistryGetVolume() { return -200; }  // in hundredths of a decibel
 
 int32_t ArtistryStart(const SndMusicState* state) {
     s_progression = state->mode == kBattleMode ? &kBattle : &kPeace;

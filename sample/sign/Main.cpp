@@ -39,7 +39,8 @@ int Fail(const std::string& what) {
 
 int main(int count, char** words) {
     uint32_t build = 0;
-    if ((count != 2 && count != 4) || (count == 4 && !ReadNumber(words[3], build))) {
+    const bool printsKey = count == 2, signsProgram = count == 4 && ReadNumber(words[3], build);
+    if (!printsKey && !signsProgram) {
         std::cerr
             << "QmSign KEYFILE\n"
                "    prints the public key for src/Base/rtl/Product.h; makes KEYFILE if it is missing\n"
@@ -54,9 +55,10 @@ int main(int count, char** words) {
     }
     const std::string keyFile = HostPathFull(words[1]);
     HostKeyBytes key;
-    bool isNew = count == 2 && HostFileGetInfo(keyFile).kind == HostFileKind::kNone;
-    if (!(isNew ? MakeKey(keyFile, key) : ReadKey(keyFile, key))) return Fail("no key in " + keyFile);
-    if (count == 2) {
+    bool isNew = printsKey && HostFileGetInfo(keyFile).kind == HostFileKind::kNone;
+    bool hasKey = isNew ? MakeKey(keyFile, key) : ReadKey(keyFile, key);
+    if (!hasKey) return Fail("no key in " + keyFile);
+    if (printsKey) {
         for (uint32_t byte : HostPublicKey(key)) std::cout << byte << ", ";
         std::cout << '\n';
         return 0;
