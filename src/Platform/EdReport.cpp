@@ -24,7 +24,7 @@ EdReport s_crash, s_deadlock;
 std::atomic<uint32_t> s_reportingThread;
 
 char16_t s_folder[kPathSize];
-char s_logPath[3 * kPathSize], s_dumpPath[3 * kPathSize];
+char s_logPath[3 * kPathSize], s_dumpPath[3 * kPathSize];  // UTF-8: up to 3 bytes for each UTF-16 unit
 std::atomic<uint32_t> s_flag;
 char s_dialogArgument[32];
 
@@ -71,12 +71,13 @@ void OpenDialog(std::string_view text) {
 // Only one thread reports. Threads that fail later wait for the process to end. If the report itself fails, the process
 // ends immediately.
 void Begin() {
-    uint32_t nobody = 0, self = HostThreadId();
-    if (!s_reportingThread.compare_exchange_strong(nobody, self)) {
-        if (nobody == self) std::_Exit(1);
+    const uint32_t self = HostThreadId();
+    uint32_t reporting = 0;  // nobody; if the exchange fails, it sets this to the thread that already reports
+    if (!s_reportingThread.compare_exchange_strong(reporting, self)) {
+        if (reporting == self) std::_Exit(1);
         for (;;) std::this_thread::sleep_for(std::chrono::hours(1));
     }
-    EdReportPrintf(s_crash, "*--> %s <--*\r\n", "Crash");
+    EdReportPrintf(s_crash, "*--> Crash <--*\r\n");
 }
 
 // Reports every named thread except the calling thread. The threads are stopped while their stacks are read. If
@@ -133,17 +134,18 @@ void EdReportAssertion(const char* expression, const char* file, int line) {
     HostRegistersUnwind(registers);
     if (!file) file = "EdError";
     Begin();
-    EdReportPrintf(s_crash, "%s: %s\r\n%s(%d)\r\n", "Assertion", expression, file, line);
+    EdReportPrintf(s_crash, "Assertion: %s\r\n%s(%d)\r\n", expression, file, line);
     Finish("Assertion", file, line, registers, true);
 }
 
 void EdReportException(const HostCrash& crash) {
     if (OsExceptionSkipBreakpoint(crash.fault, crash.registers.ip)) return;
     Begin();
-    EdReportPrintf(s_crash, "%s: %08x %s\r\n", "Exception", crash.fault, "");
+    EdReportPrintf(s_crash, "Exception: %08x \r\n", crash.fault);
     if (crash.fault == kHostFaultMemory)
         EdReportPrintf(s_crash, "Memory at address %08x could not be %s\r\n", crash.address,
                        crash.isWrite ? "written" : "read");
+    // A crash has no source line, but the mail with the report names one.
     Finish("Exception", "EdError", __LINE__, crash.registers, crash.fault != kHostFaultStack);
 }
 
@@ -188,7 +190,7 @@ void EdSetDescription(const char* title, EdDescribeProc describe) {
 
 void EdReportDeadlock() {
     s_deadlock.length = 0;
-    EdReportPrintf(s_deadlock, "*--> %s <--*\r\n%s\r\n", "Crash", "Check Deadlock");
+    EdReportPrintf(s_deadlock, "*--> Crash <--*\r\nCheck Deadlock\r\n");
     EdReportSystem(s_deadlock, s_flag);
     ReportOtherThreads(s_deadlock);
     HostLogAppend(s_logPath, s_deadlock.Text());

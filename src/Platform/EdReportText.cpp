@@ -21,7 +21,7 @@ struct {
     uint32_t cpuCount;
     char cpuVendor[12];
     uint16_t cpuSignature;
-    int32_t localOffset;
+    int32_t localOffset;  // of the local time from UTC, in seconds
 } s_machine;
 
 struct Line {
@@ -53,7 +53,7 @@ void PrintAround(EdReport& report, const char* name, uint64_t value) {
 }
 
 void PrintCode(EdReport& report, uint64_t instruction) {
-    EdReportPrintf(report, "*--> %s <--*\r\n", "Code");
+    EdReportPrintf(report, "*--> Code <--*\r\n");
     Line line;
     for (int offset = -32; offset < 64; offset += 16) {
         if (!line.Read(instruction + uint64_t(offset))) continue;
@@ -65,13 +65,14 @@ void PrintCode(EdReport& report, uint64_t instruction) {
 }
 
 void PrintTrace(EdReport& report, HostRegisters at) {
-    EdReportPrintf(report, "*--> %s <--*\r\n", "Trace");
+    EdReportPrintf(report, "*--> Trace <--*\r\n");
     for (int i = 0; i < kMaxCalls; ++i) {
         HostRegisters caller = at;
         uint64_t arguments[4] = {};
         bool hasCaller = HostRegistersUnwind(caller);
         if (hasCaller) HostMemoryRead(caller.sp, arguments, sizeof arguments);
-        // Calculates the frame from the caller's stack pointer, as the frame pointer in bp is unreliable.
+        // The frame pointer in bp is unreliable, so this calculates it from the caller's stack pointer. Between the two
+        // are the saved bp and the return address.
         const uint64_t frame = hasCaller ? caller.sp - 2 * sizeof caller.sp : at.bp;
         EdReportPrintf(report, "Pc:%08x Fr:%08x Rt:%08x Arg:%08x %08x %08x %08x \r\n", at.ip, frame,
                        hasCaller ? caller.ip : 0, arguments[0], arguments[1], arguments[2], arguments[3]);
@@ -82,7 +83,7 @@ void PrintTrace(EdReport& report, HostRegisters at) {
 }
 
 void PrintStack(EdReport& report, uint64_t stack) {
-    EdReportPrintf(report, "*--> %s <--*\r\n", "Stack");
+    EdReportPrintf(report, "*--> Stack <--*\r\n");
     Line line;
     for (uint64_t offset = 0; offset < 1024 && line.Read(stack + offset); offset += 16) {
         EdReportPrintf(report, "%p  %08x %08x %08x %08x ", line.address, line.words[0], line.words[1], line.words[2],
@@ -98,7 +99,8 @@ struct MessagePrinter {
         auto& self = *static_cast<MessagePrinter*>(context);
         for (const char16_t* known : self.latest)
             if (StrCmpW(known, text) == 0) return;
-        self.latest[self.next++ & 3] = text;
+        self.latest[self.next] = text;
+        self.next = (self.next + 1) % std::size(self.latest);
         self.size += StrLenW(text);
         if (self.size > self.skipped) EdReportPrintf(self.report, "(%u) %S\r\n", level, text);
     }
@@ -107,7 +109,7 @@ struct MessagePrinter {
     size_t skipped;   // how many characters of the oldest messages are left out
     size_t size = 0;  // the characters of all messages so far
     const char16_t* latest[4] = {u"", u"", u"", u""};
-    int next = 0;
+    size_t next = 0;  // the index in `latest` to replace next
 };
 
 }  // namespace
@@ -140,15 +142,16 @@ void EdReportSystem(EdReport& report, uint32_t flag) {
     for (uint32_t i = 0; i < count; ++i) {
         char one[20];
         auto byte = [&](int index) { return found[i] >> 8 * index & 0xFF; };
-        StrPrintfA(one, sizeof one, i ? " %u.%u.%u.%u" : "%u.%u.%u.%u", byte(0), byte(1), byte(2), byte(3));
+        StrPrintfA(one, sizeof one, "%u.%u.%u.%u", byte(0), byte(1), byte(2), byte(3));
+        if (i > 0) StrCatA(addresses, " ", sizeof addresses);
         StrCatA(addresses, one, sizeof addresses);
     }
     uint32_t signature = s_machine.cpuSignature;
-    EdReportPrintf(report, "*--> %s <--*\r\n", "System");
+    EdReportPrintf(report, "*--> System <--*\r\n");
     EdReportPrintf(report,
                    "Name: %s\r\nIpAddr: %s\r\nProcessors: %u [%.*s:%d:%d:%d]\r\nOSVersion: %d.%d (%s bit)\r\n\r\n",
-                   s_machine.name, addresses, s_machine.cpuCount, 12, s_machine.cpuVendor, signature >> 8 & 15,
-                   signature >> 4 & 15, signature & 15, kOsSystemMajor, kOsSystemMinor, "64");
+                   s_machine.name, addresses, s_machine.cpuCount, sizeof s_machine.cpuVendor, s_machine.cpuVendor,
+                   signature >> 8 & 15, signature >> 4 & 15, signature & 15, kOsSystemMajor, kOsSystemMinor, "64");
 }
 
 void EdReportThread(EdReport& report, const char16_t* name, uint32_t id, const HostRegisters& registers,
@@ -174,8 +177,8 @@ void EdReportThread(EdReport& report, const char16_t* name, uint32_t id, const H
 }
 
 void EdReportErrorLogs(EdReport& report) {
-    EdReportPrintf(report, "*--> %s <--*\r\n", "Error Logs");
-    MessagePrinter measure{report, SIZE_MAX};
+    EdReportPrintf(report, "*--> Error Logs <--*\r\n");
+    MessagePrinter measure{report, SIZE_MAX};  // prints nothing, but counts the characters
     LogReadAll(MessagePrinter::Visit, &measure);
     MessagePrinter printer{report, measure.size - std::min(measure.size, kMostMessages)};
     LogReadAll(MessagePrinter::Visit, &printer);

@@ -23,7 +23,7 @@ bool ParseHost(const char16_t*& text, uint32_t& address) {
         if (!*text || *text == ':' || CharIsBlank(*text)) return address != 0;
         if (*text++ != '.') return false;
     }
-    return false;
+    return false;  // there is a dot after the fourth number
 }
 
 }  // namespace

@@ -174,7 +174,7 @@ uint32_t RunQueue(ExeThreadRecord&) {
         Run(*request);
         Release(request->file);
         hold.lock();
-        delete request;
+        delete request;  // this also removes it from the queue
         s_queue.finished.notify_all();
     }
 }
@@ -199,7 +199,7 @@ bool IsQueued(uint32_t key) {
 }
 
 HostError Open(const std::string& path, uint32_t flags, int& openError, HostFile& file) {
-    HostError error = kHostInUse;
+    HostError error = kHostInUse;  // with kExeIoReadOnly, this tells the caller that the file can only be read
     if (!(flags & kExeIoReadOnly)) {
         bool mayCreate = (flags & kExeIoWrite) && !(flags & kExeIoMustExist);
         error = HostFileOpen(path, mayCreate ? HostFileAccess::kCreate : HostFileAccess::kWrite, file);
@@ -250,7 +250,7 @@ void ExeIoFileClose(ExeIoFile* file, uint64_t truncateTo) {
     EdCheck(file);
     Truncate(*file, truncateTo);
     // If the callback of the last request closes the file, it is closed on the disk now, so that the callback can open
-    // it again.
+    // it again. The two references are the opener's and that request's.
     if (file == t_completing && file->references == 2) CloseOnDisk(*file);
     Release(file);
 }
@@ -287,7 +287,8 @@ bool ExeIoFileReadNow(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t s
 
 bool ExeIoFileReadCached(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t size) {
     EdCheck(file && buffer && size);
-    return file->references == 1 && s_disk == &kRealDisk &&
+    const bool hasRequests = file->references > 1;
+    return !hasRequests && s_disk == &kRealDisk &&
            HostFileReadCached(file->descriptor, buffer, size, offset) == int64_t(size);
 }
 

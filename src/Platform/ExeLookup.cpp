@@ -58,8 +58,8 @@ void Answer(const Request& request) {
 uint32_t RunAnswers(ExeThreadRecord&) {
     std::unique_lock hold(s_lookups.lock);
     for (;;) {
-        Request* request = nullptr;
-        s_lookups.change.wait(hold, [&] { return (request = FindAnswered()) || s_lookups.isStopping; });
+        s_lookups.change.wait(hold, [] { return FindAnswered() || s_lookups.isStopping; });
+        Request* request = FindAnswered();
         if (!request) return 0;
         request->link.Unlink();
         hold.unlock();
@@ -108,8 +108,9 @@ void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* hos
 void ExeAddrLookupCancel(ExeLookupCallback callback, uint32_t id) {
     std::lock_guard hold(s_lookups.lock);
     for (Request* request : s_lookups.requests) {
-        if (request->callback != callback || (id && request->id != id) || request->isDone) continue;
-        request->isDone = true;
+        const bool isMeant = request->callback == callback && (id == 0 || request->id == id);
+        if (!isMeant || request->isDone) continue;
+        request->isDone = true;  // without addresses
         s_lookups.change.notify_one();
     }
 }

@@ -54,7 +54,7 @@ uint32_t Send(const ExeSocket& socket, const uint8_t* data, uint32_t size) {
 
 void SendPending(ExeSocket& socket) {
     std::lock_guard hold(s_sockets.lock);
-    socket.isConnected = true;
+    socket.isConnected = true;  // only the call from FinishConnecting changes this
     socket.pending.RemoveAt(0, Send(socket, socket.pending.Data(), socket.pending.Count()));
     if (socket.pending.IsEmpty()) socket.pending.Free();
 }
@@ -72,7 +72,7 @@ void Close(ExeSocket* socket) {
     socket->callback(socket, SocketCode::kClosed, nullptr, socket->owner);  // may free the socket
 }
 
-void Settle(ExeSocket* socket) {
+void FinishConnecting(ExeSocket* socket) {
     HostEndpoint peer = {};
     bool isConnected = HostSocketOutcome(socket->descriptor, peer);
     SocketRecord record = {.connect = {.user = socket->user, .peer = {}, .firstByte = socket->firstByte}};
@@ -108,7 +108,7 @@ bool Receive(ExeSocket* socket) {
 }
 
 void Serve(ExeSocket* socket) {
-    if (!socket->isConnected) return Settle(socket);
+    if (!socket->isConnected) return FinishConnecting(socket);
     SendPending(*socket);
     if (!Receive(socket)) Close(socket);
 }
@@ -123,10 +123,11 @@ uint32_t RunSockets(ExeThreadRecord&) {
             if (s_sockets.isStopping) return 0;
             for (ExeSocket* socket : s_sockets.sockets) {
                 sockets.push_back(socket);
-                watches.push_back({socket->descriptor, !socket->isConnected || !socket->pending.IsEmpty(), false});
+                const bool waitsToSend = !socket->isConnected || !socket->pending.IsEmpty();
+                watches.push_back({.descriptor = socket->descriptor, .forWriting = waitsToSend, .isReady = false});
             }
         }
-        watches.push_back({s_sockets.wake, false, false});
+        watches.push_back({.descriptor = s_sockets.wake, .forWriting = false, .isReady = false});
         HostWatchWait(watches);
         for (size_t i = 0; i < sockets.size(); ++i)
             if (watches[i].isReady) Serve(sockets[i]);

@@ -23,7 +23,7 @@ uint32_t Run(void* argument) {
     }
     uint32_t exitCode = self->procedure(*self);
     OsLockGuard hold(s_list.lock);
-    delete self;
+    delete self;  // this also removes the thread from the list
     return exitCode;
 }
 

@@ -14,7 +14,7 @@ namespace {
 
 constexpr size_t kLongestText = 30'000;  // the whole text goes into one event, so longer texts show no compositions
 
-ImeComposition s_text;
+ImeComposition s_text;  // while nothing is composed, `start` and `end` are the edit box's selection
 bool s_isOn;
 bool s_isProgramUi = true;
 std::u16string s_late;  // the last composition that we ended: input methods often send it again
@@ -69,7 +69,8 @@ void UpdateMode() {
 // Tells the input method which text is in the edit box, as some methods can convert it.
 void ShowText() {
     if (!s_isOn || s_text.isComposing) return;
-    HostImeSetText(s_text.text, s_text.caret, s_text.caret == s_text.start ? s_text.end : s_text.start);
+    const uint32_t otherEnd = s_text.caret == s_text.start ? s_text.end : s_text.start;
+    HostImeSetText(s_text.text, s_text.caret, otherEnd);
 }
 
 void LimitToText() {
@@ -90,7 +91,7 @@ void End() {
     ShowText();
 }
 
-// Divides the composition into runs. The marked part is the clause that the user is converting.
+// Divides the composition into runs. The marked part begins at the caret: the clause that the user is converting.
 void SetRuns(uint32_t marked) {
     s_text.runs.clear();
     if (ImeGetLanguage() != ImeLanguage::kJapanese) return;
@@ -209,7 +210,7 @@ bool ImeCommit(char16_t character) {
     return true;
 }
 
-bool ImeIsLate(char16_t character) {
+bool ImeSkipLate(char16_t character) {
     if (!s_late.starts_with(character)) {
         s_late.clear();
         return false;

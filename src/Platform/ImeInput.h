@@ -77,7 +77,9 @@ void ImeSetMethod(std::optional<ImeMethod> method);  // no value: the input meth
 bool ImeErase(int32_t from, uint32_t count);
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked);
 bool ImeCommit(char16_t character);
-bool ImeIsLate(char16_t character);  // whether it belongs to a composition that was already completed or cancelled
+// Skips a character that the input method sends again, because its composition was already completed or cancelled.
+// Returns false if the character is a new one.
+bool ImeSkipLate(char16_t character);
 
 // The state that the latest records refer to.
 const ImeComposition* ImeGetComposition();  // null: no edit box shows it

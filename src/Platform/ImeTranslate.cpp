@@ -43,17 +43,19 @@ std::u16string CutCandidate(const std::u16string& text) {
     return text.substr(0, std::min(size_t(end - text.begin()), kLongestCandidate));
 }
 
-// Keeps to the input method's own pages, because its number keys choose a candidate by its place on the page.
+// Keeps to the input method's own pages, because its number keys choose a candidate by its place on the page. If a page
+// has more than kMostRows candidates, this reads the part with the selected one.
 void ReadPage(const HostCandidates& all) {
     const auto total = uint32_t(all.texts.size()), selected = std::min(all.selected, total - 1);
-    const uint32_t start = selected - selected % all.pageSize, row = selected - start;
+    const uint32_t row = selected % all.pageSize, pageStart = selected - row, pageEnd = pageStart + all.pageSize;
+    const uint32_t firstRow = row - row % kMostRows;
     s_candidates = {.isVertical = IsChinese() || ImeGetLanguage() == ImeLanguage::kJapanese,
                     .total = total,
                     .selected = selected,
-                    .pageStart = start + row - row % kMostRows,
+                    .pageStart = pageStart + firstRow,
                     .pageSize = std::min(all.pageSize, kMostRows),
                     .page = {}};
-    const uint32_t end = std::min({s_candidates.pageStart + kMostRows, start + all.pageSize, total});
+    const uint32_t end = std::min({s_candidates.pageStart + kMostRows, pageEnd, total});
     for (uint32_t i = s_candidates.pageStart; i < end; ++i) s_candidates.page.push_back(CutCandidate(all.texts[i]));
 }
 

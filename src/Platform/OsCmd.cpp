@@ -16,9 +16,10 @@ std::u16string& s_line = *new std::u16string;
 void HidePassword(int argc, char** argv) {
     constexpr char kName[] = "password";
     for (int i = 1; i < argc; ++i) {
-        const char* name = argv[i][0] == '-' || argv[i][0] == '/' ? StrFindIA(argv[i], kName) : nullptr;
+        const bool isOption = argv[i][0] == '-' || argv[i][0] == '/';
+        const char* name = isOption ? StrFindIA(argv[i], kName) : nullptr;
         if (!name) continue;
-        char* value = argv[i] + (name - argv[i]) + StrLenA(kName);
+        char* value = const_cast<char*>(name) + StrLenA(kName);
         if (!*value && i + 1 < argc) value = argv[++i];
         std::memset(value, 0, StrLenA(value));
     }
@@ -32,15 +33,16 @@ void OsCmdStart(int argc, char** argv) {
     s_line.clear();
     // Reserve the full length: if the line had to grow, its old memory would still contain the password.
     size_t length = 0;
-    for (const std::string& word : s_words) length += word.size() + 3;
+    for (const std::string& word : s_words) length += word.size() + 3;  // two quotes and a space
     s_line.reserve(length);
     for (const std::string& word : s_words) {
         bool isQuoted = word.empty() || word.find_first_of(" \t") != word.npos;
         if (!s_line.empty()) s_line += u' ';
         if (isQuoted) s_line += u'"';
         const size_t start = s_line.size();
-        s_line.resize(start + word.size());
-        s_line.resize(start + OsStrAnsiToWide(&s_line[start], word.c_str(), word.size() + 1));
+        s_line.resize(start + word.size());  // the most that the word can need
+        const size_t count = OsStrAnsiToWide(&s_line[start], word.c_str(), word.size() + 1);
+        s_line.resize(start + count);
         if (isQuoted) s_line += u'"';
     }
 }

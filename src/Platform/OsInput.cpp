@@ -49,12 +49,12 @@ constexpr struct {
 
 OsKeyCode KeyOf(int32_t scanCode) {
     for (const auto& row : kCharacterKeys) {
-        auto index = size_t(scanCode - row.scanCode);
-        if (index < row.keys.size()) return OsKeyCode(row.keys[index]);
+        const int32_t index = scanCode - row.scanCode;
+        if (index >= 0 && size_t(index) < row.keys.size()) return OsKeyCode(row.keys[size_t(index)]);
     }
-    for (const auto& run : kOtherKeys) {
-        auto index = uint32_t(scanCode - run.scanCode);
-        if (index < run.count) return OsKeyCode(run.key + index);
+    for (const auto& row : kOtherKeys) {
+        const int32_t index = scanCode - row.scanCode;
+        if (index >= 0 && index < row.count) return OsKeyCode(row.key + uint32_t(index));
     }
     return kKeyUnknown;
 }
@@ -82,7 +82,7 @@ bool TranslateKey(const HostInput& input, OsInputRecord& record) {
     record = {.kind = input.kind == HostInputKind::kKeyDown ? OsInputKind::kKeyDown : OsInputKind::kKeyUp,
               .value = int32_t(KeyOf(input.value)),
               .flags = input.isRepeat ? kOsInputRepeat : 0u};
-    // The game doesn't get Alt+Enter and Alt+F4, which are meant for the window.
+    // Alt+Enter and Alt+F4 are meant for the window, so the game only gets their release.
     bool isForWindow = (input.modifiers & kHostAlt) && (record.value == kKeyEnter || record.value == kKeyF1 + 3);
     return record.kind == OsInputKind::kKeyUp || !isForWindow;
 }
@@ -92,11 +92,11 @@ bool TranslateCharacter(const HostInput& input, OsInputRecord& record) {
     const bool isTyped = s_isTyping && !input.isComposed;
     if (isControl || (input.modifiers & kHostAlt) || (isTyped && input.modifiers & kHostCtrl)) return false;
     auto character = char16_t(input.value);
-    if (!isTyped && ImeIsLate(character)) return false;
-    bool isShown = !isTyped && ImeCommit(character);
-    record = {.kind = isTyped   ? OsInputKind::kCharacter
-                      : isShown ? OsInputKind::kComposition
-                                : OsInputKind::kImeCharacter,
+    if (!isTyped && ImeSkipLate(character)) return false;
+    const bool isCommitted = !isTyped && ImeCommit(character);  // it is in the edit box's text now
+    record = {.kind = isTyped       ? OsInputKind::kCharacter
+                      : isCommitted ? OsInputKind::kComposition
+                                    : OsInputKind::kImeCharacter,
               .value = character,
               .flags = input.isRepeat ? kOsInputRepeat : 0u};
     return true;
@@ -107,8 +107,9 @@ bool TranslateButton(const HostInput& input, OsInputRecord& record) {
     bool isDown = input.kind == HostInputKind::kMouseDown;
     uint32_t button = 1u << input.value;
     uint32_t held = isDown ? s_heldButtons | button : s_heldButtons & ~button;
-    if (!held != !s_heldButtons) {
-        s_captor = held ? input.window : nullptr;
+    const bool isAnyHeld = held != 0, wasAnyHeld = s_heldButtons != 0;
+    if (isAnyHeld != wasAnyHeld) {
+        s_captor = isAnyHeld ? input.window : nullptr;
         HostMouseCapture(s_captor);
     }
     s_heldButtons = held;
@@ -135,7 +136,7 @@ bool Translate(const HostInput& input, OsInputRecord& record) {
         case HostInputKind::kCaptureLost:
             record = {.kind = OsInputKind::kCaptureLost};
             s_captor = nullptr;
-            return Assign(s_heldButtons, 0);
+            return Assign(s_heldButtons, 0);  // true only if buttons were held
         case HostInputKind::kMinimized: record = {.kind = OsInputKind::kResized}; return true;
         case HostInputKind::kRestored: {
             HostRect place = HostWindowGetPlace(input.window);
@@ -199,10 +200,14 @@ bool OsInputIsCapsLockOn() { return HostKeyModifiers() & kHostCapsLock; }
 
 char16_t OsInputKeyChar(OsKeyCode key) {
     char16_t character = 0;
-    AnyScanCode(key, [&](uint16_t scanCode) { return (character = HostKeyCharacter(scanCode)) != 0; });
+    AnyScanCode(key, [&](uint16_t scanCode) {
+        character = HostKeyCharacter(scanCode);
+        return character != 0;
+    });
     // A key that shows a letter of a different script also shows the Latin letter, so this returns the Latin one.
     constexpr char16_t kLastLatin = 0x24F;
-    return key >= 'A' && key <= 'Z' && character > kLastLatin ? char16_t(key) : character;
+    const bool isLetterKey = key >= 'A' && key <= 'Z';
+    return isLetterKey && character > kLastLatin ? char16_t(key) : character;
 }
 
 bool OsInputCursorLock() {

@@ -41,7 +41,7 @@ bool OsRegCreateKey(const OsRegKey& key) {
 HostError OsRegDeleteKey(const OsRegKey& key) {
     HostError result = kHostOk;
     HostError error = Change(key, [&](HostRegistry& registry, const std::string& path) {
-        auto below = registry.lower_bound(path + '/');
+        auto below = registry.lower_bound(path + '/');  // the first key below this one, if there is any
         bool isParent = below != registry.end() && StrCmpIA(below->first.c_str(), path.c_str(), path.size()) == 0 &&
                         below->first[path.size()] == '/';
         if (isParent)

@@ -19,17 +19,19 @@ OsDisplayInfo s_display;
 }  // namespace
 
 void OsSystemInfoFill(OsSystemInfoRecord& record) {
+    constexpr uint64_t kMiB = 1 << 20;
+    const uint64_t memoryMiB = (HostMemorySize() + kMiB / 2) / kMiB;  // rounded
     record = {.version = 3,
               .size = sizeof record,
               .cpuCount = uint8_t(std::min(HostCpuCount(), 0xFFu)),
               .systemMajor = kOsSystemMajor,
               .systemMinor = kOsSystemMinor,
-              .memoryMiB = uint16_t(std::min<uint64_t>((HostMemorySize() + 0x80000) >> 20, 0xFFFF)),
+              .memoryMiB = uint16_t(std::min<uint64_t>(memoryMiB, 0xFFFF)),
               .flags = kSystemModemUnknown | kSystemDvdUnknown,
               .displayDevice = s_display.device,
               .displayDriver = s_display.driverBuild,
               .displayVendor = s_display.vendor,
-              .videoMemoryMiB = uint16_t(s_display.videoMemory >> 20),
+              .videoMemoryMiB = uint16_t(s_display.videoMemory / kMiB),
               .graphicsLevel = s_display.graphicsLevel,
               .soundNumbers = s_sound.numbers};
     OsCpuIdentify(record.cpuFeatures, record.cpuVendor, record.cpuSignature);
@@ -38,17 +40,18 @@ void OsSystemInfoFill(OsSystemInfoRecord& record) {
     std::memcpy(record.soundText, s_sound.text, sizeof s_sound.text);
 }
 
-void OsSystemInfoSetSound(const char* name, const char* text, uint32_t first, uint32_t second, uint32_t third) {
+void OsSystemInfoSetSound(const char* name, const char* text, uint32_t channels2d, uint32_t channels3d,
+                          uint32_t eaxLevel) {
     StrCopyA(s_sound.name, name, sizeof s_sound.name);
     StrCopyA(s_sound.text, text, sizeof s_sound.text);
-    s_sound.numbers = ((second << 12) | first) << 4 | third;
+    s_sound.numbers = channels3d << 16 | channels2d << 4 | eaxLevel;
 }
 
 void OsSystemInfoSetDisplay(const OsDisplayInfo& display) { s_display = display; }
 
 void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature) {
     HostCpuWords name = HostCpuId(0), basic = HostCpuId(1), extended = HostCpuId(0x80000001);
-    const uint32_t vendorWords[3] = {name.b, name.d, name.c};
+    const uint32_t vendorWords[3] = {name.b, name.d, name.c};  // the processor gives the name in this order
     std::memcpy(vendor, vendorWords, sizeof vendor);
     signature = basic.a & 0xFFF;
     bool isAmd = std::string_view(vendor, sizeof vendor) == "AuthenticAMD";
@@ -75,13 +78,14 @@ void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature) 
 size_t OsGetUserName(size_t size, char16_t* out) { return OsStrAnsiToWide(out, HostUserName().c_str(), size); }
 
 size_t OsGetComputerName(size_t size, char16_t* out) {
-    return OsStrAnsiToWide(out, HostComputerName().substr(0, 15).c_str(), size);
+    constexpr size_t kLongestName = 15;  // as for NetBIOS
+    return OsStrAnsiToWide(out, HostComputerName().substr(0, kLongestName).c_str(), size);
 }
 
 std::array<uint8_t, 16> OsCreateGuid() {
     std::array<uint8_t, 16> guid;
     HostRandomBytes(guid.data(), guid.size());
     guid[7] = (guid[7] & 0x0F) | 0x40;  // version 4: a random one
-    guid[8] = (guid[8] & 0x3F) | 0x80;
+    guid[8] = (guid[8] & 0x3F) | 0x80;  // the standard's variant
     return guid;
 }

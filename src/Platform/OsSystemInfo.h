@@ -50,19 +50,20 @@ struct OsSystemInfoRecord {
     uint16_t graphicsLevel;
     char soundName[24];
     char soundText[16];
-    uint32_t soundNumbers;
+    uint32_t soundNumbers;  // from the lowest bit: 4 bits for eaxLevel, 12 for channels2d, 16 for channels3d
 };
 static_assert(sizeof(OsSystemInfoRecord) == 92);
 
 void OsSystemInfoFill(OsSystemInfoRecord& record);
-void OsSystemInfoSetSound(const char* name, const char* text, uint32_t first, uint32_t second, uint32_t third);
+void OsSystemInfoSetSound(const char* name, const char* text, uint32_t channels2d, uint32_t channels3d,
+                          uint32_t eaxLevel);
 struct OsDisplayInfo {
     uint32_t vendor, device, driverBuild;
     uint32_t videoMemory;  // in bytes
     uint16_t graphicsLevel;
 };
 void OsSystemInfoSetDisplay(const OsDisplayInfo& display);
-// The processor's signature holds its family, model and stepping, 4 bits each.
+// Adds the processor's features to `features`. Its signature holds the family, the model and the stepping, 4 bits each.
 void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature);
 
 // Return the length of the name. 0: it isn't known, and `out` is empty.

@@ -79,6 +79,7 @@ constexpr Page kPages[] = {
 };
 static_assert(std::size(kPages) == 51);
 
+// The language codes in the addresses, in the order of OsLanguage.
 constexpr const char* kLanguages[] = {"en", "kr", "fr", "de", "it", "es", "cht", "chs", "jpn", "pl", "ru"};
 static_assert(std::size(kLanguages) == size_t(OsLanguage::kCount));
 
@@ -109,7 +110,9 @@ bool OpenOnDesktop(const std::string& what) { return HostProcessStart({"xdg-open
 
 }  // namespace
 
-void OsUrlSetLanguage(uint32_t language) { s_language = language < std::size(kLanguages) ? language : 0; }
+void OsUrlSetLanguage(uint32_t language) {
+    s_language = language < std::size(kLanguages) ? language : uint32_t(OsLanguage::kEnglish);
+}
 
 std::string OsUrlBuild(uint32_t page, std::string_view argument) {
     EdCheck(page >= 1 && page <= std::size(kPages));
@@ -118,7 +121,8 @@ std::string OsUrlBuild(uint32_t page, std::string_view argument) {
     const std::string site = entry.site, name(entry.name);
     switch (entry.kind) {
         case Kind::kSupport: {
-            std::string language = s_language ? '-' + LanguageCode() : "";
+            const bool isEnglish = OsLanguage(s_language) == OsLanguage::kEnglish;
+            const std::string language = isEnglish ? "" : '-' + LanguageCode();
             return site + "/support/" + name + language + ".html";
         }
         case Kind::kArticle: return site + "/herald/default.php?id=" + name + "&lang=" + LanguageCode();
@@ -138,8 +142,10 @@ std::string OsUrlEncode(std::string_view text) {
     std::string encoded;
     for (char c : text) {
         bool isPlain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_';
-        if (isPlain || c == ' ')
-            encoded += isPlain ? c : '+';
+        if (isPlain)
+            encoded += c;
+        else if (c == ' ')
+            encoded += '+';
         else
             encoded += {'%', StrHexDigit(uint8_t(c) >> 4), StrHexDigit(c & 15)};
     }
@@ -151,6 +157,7 @@ bool OsUrlShellOpen(const std::string& address) { return IsWebAddress(address) &
 
 bool OsUrlShellOpenW(const char16_t* text) {
     HostFileInfo file = HostFileGetInfo(PathToHost(text));
-    if (*text != u'/' || file.kind != HostFileKind::kFile || file.isProgram) return OsUrlShellOpen(TextToHost(text));
-    return OpenOnDesktop(HostPathFind(PathToHost(text)));
+    const bool isDocument = *text == u'/' && file.kind == HostFileKind::kFile && !file.isProgram;
+    if (isDocument) return OpenOnDesktop(HostPathFind(PathToHost(text)));
+    return OsUrlShellOpen(TextToHost(text));
 }

@@ -8,6 +8,7 @@
 
 #include "Base/rtl/Assign.h"
 #include "Base/rtl/EdAssert.h"
+#include "Base/rtl/PriQ.h"
 #include "Base/rtl/Time.h"
 #include "Host/HostThread.h"
 
@@ -40,7 +41,7 @@ int32_t ToPixels(const OsWindow& window, int32_t units) { return int32_t(std::lr
 int32_t ToUnits(const OsWindow& window, int32_t pixels) { return int32_t(std::floor(float(pixels) / window.scale)); }
 
 void Paint(OsWindow& window) {
-    if (!window.host || window.surface.pixels) return;
+    if (!window.host || window.surface.pixels) return;  // it is closed, or is being painted already
     window.surface = HostWindowGetSurface(window.host);
     if (window.surface.pixels) window.owner.Draw(window.surface);
     window.surface = {};
@@ -90,7 +91,7 @@ bool RunTimers() {
     uint32_t now = ExeTimeMs();
     bool hasRun = false;
     ForEach([&](OsWindow& window) {
-        if (!window.timerMs || int32_t(now - window.timerDue) < 0) return;
+        if (!window.timerMs || TimeBefore()(now, window.timerDue)) return;
         window.timerDue = now + window.timerMs;
         window.owner.Input({.kind = OsInputKind::kTimer});
         hasRun = true;
@@ -101,7 +102,9 @@ bool RunTimers() {
 uint32_t MsToTimer() {
     uint32_t least = kHostNoLimit;
     ForEach([&](OsWindow& window) {
-        if (window.timerMs) least = std::min(least, uint32_t(std::max(int32_t(window.timerDue - ExeTimeMs()), 0)));
+        if (!window.timerMs) return;
+        const auto left = int32_t(window.timerDue - ExeTimeMs());  // negative: overdue
+        least = std::min(least, uint32_t(std::max(left, 0)));
     });
     return least;
 }
@@ -220,12 +223,12 @@ std::string_view OsWindowDrawText(const OsWindowOwner& owner, uint32_t font, uin
     int32_t left = ToPixels(window, place.left), right = ToPixels(window, place.right);
     int32_t top = ToPixels(window, place.top), bottom = ToPixels(window, place.bottom);
 
-    size_t next = std::min(text.find('\n'), text.size());
-    size_t length = next;
+    size_t length = std::min(text.find('\n'), text.size());
+    size_t rest = length;  // where the next line begins
     if (flags & kTextWrap)
-        length = HostFontWrap(face, text, float(right - left), next);
-    else if (next < text.size())
-        ++next;
+        length = HostFontWrap(face, text, float(right - left), rest);
+    else if (rest < text.size())
+        ++rest;  // leaves out the line feed
     std::string_view line = text.substr(0, length);
 
     float width = HostFontMeasure(face, line);
@@ -248,5 +251,5 @@ std::string_view OsWindowDrawText(const OsWindowOwner& owner, uint32_t font, uin
                        thickness};
         HostFill(window.surface, under, color);
     }
-    return text.substr(next);
+    return text.substr(rest);
 }

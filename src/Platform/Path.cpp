@@ -20,8 +20,9 @@ size_t PartEnd(std::u16string_view path, size_t start) {
 size_t RootLength(std::u16string_view path) {
     if (path.size() >= 2 && path[1] == u':') return 2;
     if (path.size() < 3 || !IsSeparator(path[0]) || !IsSeparator(path[1]) || IsSeparator(path[2])) return 0;
-    size_t server = PartEnd(path, 2), share = PartEnd(path, server + 1);
-    return share > server + 1 ? share : server;
+    size_t serverEnd = PartEnd(path, 2), shareStart = serverEnd + 1, shareEnd = PartEnd(path, shareStart);
+    bool hasShare = shareEnd > shareStart;
+    return hasShare ? shareEnd : serverEnd;
 }
 
 std::u16string WithSlashes(std::u16string_view path) {
@@ -37,8 +38,8 @@ std::u16string Lower(std::u16string text) {
 
 // Compares a name with a pattern, in which '*' stands for any characters and '?' for one.
 bool Matches(const char16_t* pattern, const char16_t* name) {
-    const char16_t* star = nullptr;
-    const char16_t* afterStar = name;
+    const char16_t* star = nullptr;    // the last '*' so far
+    const char16_t* afterStar = name;  // the end of the characters that it stands for: one more after each mismatch
     while (*name) {
         if (*pattern == u'*') {
             star = pattern++;
@@ -72,15 +73,16 @@ struct Search {
             uint32_t kind = entry.kind == HostFileKind::kFolder ? kPathFolders : kPathFiles;
             if (entry.name.starts_with('.')) kind |= kPathHidden;
             std::u16string name = TextFromHost(entry.name);
-            if ((kind & ~flags) || !Matches(pattern.c_str(), Lower(name).c_str())) continue;
+            bool isWanted = (kind & ~flags) == 0;  // the flags have all bits of the kind
+            if (!isWanted || !Matches(pattern.c_str(), Lower(name).c_str())) continue;
             PathFound& file = found.Add(PathFound{kind, entry.size, entry.writeTime, {}});
             StrCopyW(file.path, (folder + name).c_str(), kPathSize);
         }
         if (!(flags & kPathSubfolders)) return;
         for (const HostFileInfo& entry : entries) {
             // Links aren't followed: one that leads back up would make the search endless.
-            bool isHidden = entry.name.starts_with('.') && !(flags & kPathHidden);
-            if (entry.kind == HostFileKind::kFolder && !entry.isLink && !isHidden)
+            bool isLeftOut = entry.name.starts_with('.') && !(flags & kPathHidden);
+            if (entry.kind == HostFileKind::kFolder && !entry.isLink && !isLeftOut)
                 Run(folder + TextFromHost(entry.name) + u'/');
         }
     }
@@ -147,17 +149,18 @@ void OsPathMake(char16_t* out, size_t size, const OsPathParts& parts) {
     std::u16string path(parts.root);
     path += parts.folder;
     if (!parts.folder.empty() && !IsSeparator(path.back())) path += u'/';
-    bool startsWithSeparator = !parts.name.empty() && IsSeparator(parts.name[0]);
-    path += parts.name.substr(startsWithSeparator ? 1 : 0);
+    std::u16string_view name = parts.name;
+    if (!name.empty() && IsSeparator(name[0])) name.remove_prefix(1);
+    path += name;
     if (!parts.extension.empty() && parts.extension[0] != u'.') path += u'.';
     path += parts.extension;
     StrCopyW(out, WithSlashes(path).c_str(), size);
 }
 
 std::u16string_view OsPathFileName(std::u16string_view path) {
-    size_t root = RootLength(path);
-    size_t separator = path.substr(root).find_last_of(u"/\\:");
-    return path.substr(separator == path.npos ? root : root + separator + 1);
+    std::u16string_view withoutRoot = path.substr(RootLength(path));
+    size_t separator = withoutRoot.find_last_of(u"/\\:");
+    return separator == path.npos ? withoutRoot : withoutRoot.substr(separator + 1);
 }
 
 std::u16string_view OsPathExtension(std::u16string_view path) {
@@ -189,11 +192,13 @@ bool OsPathRelative(char16_t* out, const char16_t* folder, const char16_t* to, s
     std::u16string lowerTarget = Lower(target) + u'/';
     if (!base.ends_with(u'/')) base += u'/';
 
-    size_t common = 0;
-    for (size_t end; common < base.size(); common = end) {
-        end = base.find(u'/', common) + 1;
+    size_t common = 0;  // the length of the folders that both paths begin with
+    while (common < base.size()) {
+        size_t end = base.find(u'/', common) + 1;
         if (base.compare(common, end - common, lowerTarget, common, end - common) != 0) break;
+        common = end;
     }
+    // One ".." for each further part of `folder`.
     std::u16string path = common == base.size() ? u"." : u"..";
     for (const char16_t* rest = OsPathNextComponent(&base[common]); *rest; rest = OsPathNextComponent(rest))
         path += u"/..";
@@ -220,7 +225,8 @@ size_t GetPersonalDir(char16_t* out, size_t size) {
 
 size_t OsPathTemp(char16_t* out, size_t size) {
     size_t length = PathFromHost(out, HostUserFolder(HostFolder::kTemporary) + '/', size);
-    return length > 1 ? length : PathFromHost(out, "/tmp/", size);
+    bool isKnown = length > 1;  // more than the '/' at its end
+    return isKnown ? length : PathFromHost(out, "/tmp/", size);
 }
 
 bool OsPathSetCurrentDir(const char16_t* path) { return HostSetCurrentFolder(PathToHost(path)) == kHostOk; }
@@ -236,15 +242,16 @@ bool OsPathDeleteFile(const char16_t* path) { return HostFileDelete(PathToHost(p
 
 void PathFindFiles(Array<PathFound>& found, const char16_t* pattern, uint32_t flags) {
     std::u16string path = WithSlashes(pattern);
-    size_t name = path.rfind(u'/') + 1;
+    size_t nameStart = path.rfind(u'/') + 1;  // 0 if there is no folder
     if (StrFindW(pattern, u"**")) flags |= kPathSubfolders;
-    Search{found, Lower(path.substr(name)), flags}.Run(path.substr(0, name));
+    Search{found, Lower(path.substr(nameStart)), flags}.Run(path.substr(0, nameStart));
 }
 
 uint32_t PathCreateDirectory(const char16_t* path, uint32_t flags) {
     std::string folder = FolderToHost(path, flags);
     if (flags & kPathParents) {
-        for (size_t end = 0; (end = folder.find('/', end + 1)) != folder.npos;) HostFolderCreate(folder.substr(0, end));
+        for (size_t end = folder.find('/', 1); end != folder.npos; end = folder.find('/', end + 1))
+            HostFolderCreate(folder.substr(0, end));
     }
     HostError error = HostFolderCreate(folder);
     bool isFolder = error == kHostExists && HostFileGetInfo(folder).kind == HostFileKind::kFolder;
@@ -260,8 +267,11 @@ uint32_t PathCreateDirectory(const char16_t* path, uint32_t flags) {
 
 void OsPathRemoveDirectory(const char16_t* path, uint32_t flags) {
     std::string folder = FolderToHost(path, flags);
-    while (!folder.empty() && HostFolderRemove(folder) == kHostOk && (flags & kPathParents))
+    while (!folder.empty()) {
+        bool isRemoved = HostFolderRemove(folder) == kHostOk;
+        if (!isRemoved || !(flags & kPathParents)) return;
         folder.resize(folder.rfind('/'));
+    }
 }
 
 std::string PathToHost(std::u16string_view path) { return TextToHost(WithSlashes(path)); }
