@@ -42,7 +42,7 @@ uint32_t CallPollers() {
     uint32_t wait = kExeNoLimit;
     for (ExePollerProc procedure : procedures) {
         wait = std::min(wait, procedure(now));
-        PropContextSetCurrent(nullptr);
+        PropContextSetCurrent(nullptr);  // the next procedure must not see this one's context
     }
     return wait;
 }

@@ -71,7 +71,7 @@ uint32_t RunTimers(ExeThreadRecord&) {
     std::unique_lock hold(s_timers.lock);
     while (!s_timers.isStopping) {
         ExeTimer* first = s_timers.queue.First();
-        int32_t wait = first ? int32_t(first->due.priority - ExeTimeMs()) : INT32_MAX;
+        int32_t wait = first ? int32_t(first->due.priority - ExeTimeMs()) : INT32_MAX;  // 0 or less: it is due
         if (wait > 0)
             s_timers.wake.wait_for(hold, std::chrono::milliseconds(wait));
         else

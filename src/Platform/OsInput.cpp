@@ -59,7 +59,7 @@ OsKeyCode KeyOf(int32_t scanCode) {
     return kKeyUnknown;
 }
 
-// Calls `test` with each scan code of a key until it returns true.
+// Calls `test` with each scan code of a key until it returns true. kHostKeyExtended is the highest bit of these codes.
 template <class Test>
 bool AnyScanCode(OsKeyCode key, Test test) {
     for (uint16_t scanCode = 1; scanCode < 2 * kHostKeyExtended; ++scanCode)

@@ -8,6 +8,7 @@ using namespace std::chrono;
 
 namespace {
 
+// A file time counts units of 100 ns from the start of this day.
 constexpr sys_days kFirstDay = 1601y / January / 1;
 using Units = duration<int64_t, std::ratio<1, 10'000'000>>;
 
