@@ -30,6 +30,7 @@ bool GameMsgRequire(bool holds, const char* handler = __builtin_FUNCTION());
 
 namespace MsgTable {
 
+// The second argument of Value is the field's code, which MsgParseFields decodes.
 using Id = Value<uint32_t, 0x10>;
 using Agent = Below<0x10000, Id>;
 using Player = Below<0x10000, U32>;

@@ -98,6 +98,5 @@ uint32_t GcGetAccountFeature(uint32_t key) {
 
 std::span<const uint8_t> GcGetStoredPreferences() {
     EdCheck(s_account.preferencesState != GcAccount::Preferences::kUnknown);
-    if (s_account.preferences.empty()) return {};
     return s_account.preferences;
 }

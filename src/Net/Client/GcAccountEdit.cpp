@@ -16,13 +16,14 @@ public:
     PreferencesTransaction() : GcTransaction(GcRequest::kUploadPreferences) {}
 
     void Send() override {
-        std::span<const uint8_t> left = m_preferences;
-        AuthSend<33>(sequence, uint32_t(left.size()));
-        do {
-            auto piece = left.first(std::min<size_t>(left.size(), 512));
+        constexpr size_t kPieceSize = 512;
+        std::span<const uint8_t> rest = m_preferences;
+        AuthSend<33>(sequence, uint32_t(rest.size()));
+        do {  // the server waits for at least one piece, even if it is empty
+            auto piece = rest.first(std::min(rest.size(), kPieceSize));
             AuthSend<32>(sequence, piece);
-            left = left.subspan(piece.size());
-        } while (!left.empty());
+            rest = rest.subspan(piece.size());
+        } while (!rest.empty());
     }
     void Complete() override {
         GcGetAccount().preferencesState = result ? Preferences::kNotStored : Preferences::kStored;

@@ -28,9 +28,9 @@ public:
     const uint32_t id;
     MsgConn* conn = nullptr;
     uint32_t nonce = 0;
-    bool isReady = false;
+    bool isReady = false;  // the server has said hello
     bool isLoggedIn = false;
-    bool hasToldSystem = false;
+    bool hasDescribedSystem = false;  // the server has the facts about this computer
     GcMotd motd;
 };
 
@@ -46,7 +46,7 @@ uint32_t s_passwordLength = 0;
 void OnHeartbeat(const EvtInfo&, const void*);
 
 void SendHeartbeat() {
-    AuthSend<0>(ExeTimeMs() | 1);
+    AuthSend<0>(ExeTimeMs() | 1);  // never 0
     EvtTimerAdd(OnHeartbeat, s_session->id, kHeartbeatSeconds);
 }
 void OnHeartbeat(const EvtInfo&, const void*) { SendHeartbeat(); }
@@ -88,10 +88,10 @@ bool OnConnect(UserWord, uint32_t refusal) {
     return true;
 }
 
-void OnHello(uint32_t nonce, uint32_t region, uint32_t form, uint32_t portal) {
-    s_wantsPassword = form != 0;
-    LogPrintf(kLogNotice, "Auth server portal use request = %u", portal);
-    GcPortalOnHello(portal != 0);
+void OnHello(uint32_t nonce, uint32_t region, uint32_t wantsPassword, uint32_t wantsPortal) {
+    s_wantsPassword = wantsPassword != 0;
+    LogPrintf(kLogNotice, "Auth server portal use request = %u", wantsPortal);
+    GcPortalOnHello(wantsPortal != 0);
     s_session->nonce = nonce;
     if (!s_session->isReady) {
         s_session->isReady = true;
@@ -158,7 +158,7 @@ uint32_t GcAuthGetLanguage() { return s_language; }
 MsgConn* GcAuthGetConn() { return s_session ? s_session->conn : nullptr; }
 
 void GcAuthOnLogin() {
-    if (!std::exchange(s_session->hasToldSystem, true)) {
+    if (!std::exchange(s_session->hasDescribedSystem, true)) {
         static const OsSystemInfoRecord s_info = [] {
             OsSystemInfoRecord info;
             OsSystemInfoFill(info);

@@ -10,6 +10,7 @@ constexpr uint32_t kLoginChannel = 3;
 
 namespace MsgTable {
 
+// The second argument of Value is the field's code, which MsgParseFields decodes.
 using Guid = Value<GcId, 0x1005>;
 using Address = Value<SocketAddress, 0x1805>;
 using Bits64 = Value<uint64_t, 0x805>;

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr auto kRename = [](auto& request) {
+constexpr auto kApplyRename = [](auto& request) {
     GcFreeName(request.record.newName);
     GcCharacterInfo& info = GcAddCharacter(request.record.oldName);
     info.name = request.record.newName;
@@ -54,14 +54,16 @@ void GcRenameCharacter(const char16_t* oldName, const char16_t* newName) {
     GcQueueRequest(
         GcRequest::kRenameCharacter, GcPosted::kCharacterRenamed,
         GcRenameResult{.newName = newName, .oldName = oldName},
-        [](auto& request) { AuthSend<42>(request.sequence, request.record.oldName, request.record.newName); }, kRename);
+        [](auto& request) { AuthSend<42>(request.sequence, request.record.oldName, request.record.newName); },
+        kApplyRename);
 }
 
 void GcPaidRenameCharacter(const char16_t* oldName, const char16_t* newName) {
     GcQueueRequest(
         GcRequest::kRenameCharacter, GcPosted::kCharacterPaidRename,
         GcRenameResult{.newName = newName, .oldName = oldName},
-        [](auto& request) { AuthSend<55>(request.sequence, request.record.oldName, request.record.newName); }, kRename);
+        [](auto& request) { AuthSend<55>(request.sequence, request.record.oldName, request.record.newName); },
+        kApplyRename);
 }
 
 void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const uint8_t> summary) {

@@ -111,7 +111,8 @@ void OnClosed(Conn& conn) {
 // Runs on the socket thread.
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner) {
     OsLockGuard hold(s_lock);
-    if (code == SocketCode::kFailed || code == SocketCode::kConnected) owner = record->connect.user;
+    const bool isFirstCall = code == SocketCode::kFailed || code == SocketCode::kConnected;
+    if (isFirstCall) owner = record->connect.user;  // the connection's id
     Conn& conn = *s_conns.Find(uint32_t(owner));
     switch (code) {
         case SocketCode::kFailed: OnFailed(conn); return false;

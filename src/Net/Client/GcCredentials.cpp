@@ -7,9 +7,10 @@
 #include "Net/Client/GcLogin.h"
 
 GcDigest GcPasswordDigest(const char16_t* account, const char16_t* password) {
-    char16_t text[100 + 64];
-    size_t length = StrCopyCountW(text, password, 101);
-    StrCopyLowerW(text + length, account, 64);
+    constexpr size_t kPasswordSize = 101, kAccountSize = 64;  // with terminators
+    char16_t text[kPasswordSize - 1 + kAccountSize];          // the account replaces the password's terminator
+    size_t length = StrCopyCountW(text, password, kPasswordSize);
+    StrCopyLowerW(text + length, account, kAccountSize);
     const auto digest = std::bit_cast<GcDigest>(CptHashBuffer(text, StrLenW(text) * sizeof *text));
     SecretErase(text);
     return digest;

@@ -9,9 +9,9 @@
 
 namespace {
 
-void OnText(uint32_t sequence, const char16_t* text) {
+void OnFriendAccount(uint32_t sequence, const char16_t* account) {
     auto* request = GcFindWaiting<GcFriendResult>(sequence);
-    if (request && *text) request->record.account = text;
+    if (request && *account) request->record.account = account;
 }
 
 // The friend list is sent in answer to the login, so this accepts answers to any request.
@@ -58,7 +58,7 @@ void OnTextRecordsEnd(uint32_t error) {
 using namespace MsgTable;
 
 constexpr MsgRecvDef kReceives[] = {
-    R<4, OnText, U32, Str<2048>>,
+    R<4, OnFriendAccount, U32, Str<2048>>,
     R<10, OnFriend, U32, U32, Str<20>>,
     R<11, OnFriendStatus, U32, Str<20>, Str<20>>,
     R<12, OnWhisper, U32, Str<20>, Str<256>>,

@@ -79,7 +79,7 @@ bool OnConnect(UserWord, uint32_t refusal) {
 
 struct GamePreamble {
     uint8_t bytes[2] = {0, 5};
-    uint16_t size = 12;
+    uint16_t size = 12;  // the same as for a login server, though more bytes follow
     uint32_t build = BuildNumber();
     uint32_t one = 1;
     uint32_t connectionValue;
@@ -164,12 +164,11 @@ std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* s
 }
 
 void GcGameAwait(bool isAwaited) {
-    // Without a connection, no time limit may start: it would end the next connection.
-    isAwaited = isAwaited && GcGetGameConn();
     if (s_isAwaited)
         for (EvtHandler timer : {OnSilence, GiveUp}) EvtTimerRemove(timer, 0);
-    s_isAwaited = isAwaited;
-    if (isAwaited) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
+    // Without a connection, no time limit may start: it would end the next connection.
+    s_isAwaited = isAwaited && GcGetGameConn();
+    if (s_isAwaited) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
 }
 
 void GcGameOnFailed() {
@@ -198,6 +197,10 @@ void GcGameDisconnect() {
 
 GcLatency GcGetLatency() {
     uint32_t count = 0, sum = 0;
-    for (; count < s_latencies.size() && s_latencies[count]; ++count) sum += s_latencies[count];
+    for (uint32_t latency : s_latencies) {
+        if (latency == 0) break;
+        sum += latency;
+        ++count;
+    }
     return {.newest = s_latencies[0], .average = count ? sum / count : 0};
 }

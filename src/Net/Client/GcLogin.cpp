@@ -42,11 +42,15 @@ LoginTransaction::LoginTransaction(const GcLoginInput& input, const std::optiona
       m_namesCharacter(*input.character) {
     GcAccount& account = GcGetAccount();
     bool isAgain = !*input.account && !*input.password && !*input.typedCharacter;
-    if (isAgain) m_password = account.password;
-    StrCopyLowerW(record.account.text, isAgain ? account.loginName.text : input.account,
-                  std::size(record.account.text));
+    const char16_t* name = input.account;
+    record.typedCharacter = input.typedCharacter;
+    if (isAgain) {
+        m_password = account.password;
+        name = account.loginName;
+        record.typedCharacter = account.typedCharacter;
+    }
+    StrCopyLowerW(record.account.text, name, std::size(record.account.text));
     record.character = m_namesCharacter ? input.character : account.character.text;
-    record.typedCharacter = isAgain ? account.typedCharacter.text : input.typedCharacter;
 }
 
 void LoginTransaction::Send() {
@@ -120,6 +124,7 @@ void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA,
         record.renames = renames;
         login->features = GcReadFeatures(features);
     }
+    // The server sends this message in answer to GcSelectCharacter, too.
     if (auto* select = GcFindWaiting<GcSelectResult>(sequence)) select->record.id = characterId;
     GcAuthOnLogin();
 }

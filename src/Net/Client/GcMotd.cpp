@@ -62,12 +62,13 @@ int32_t GcGetMotdState() { return s_state; }
 void GcMotd::Add(std::span<const uint8_t> piece) {
     if (!piece.empty()) {
         // The limit for unpacked data applies here, too, because packed data is never larger.
-        m_isTooLong |= m_packed.Count() + piece.size() > sizeof(Header) + kMaxSize;
+        if (m_packed.Count() + piece.size() > sizeof(Header) + kMaxSize) m_isTooLong = true;
         if (!m_isTooLong) m_packed.Append(piece);
         return;
     }
-    if (m_isTooLong || (!m_packed.IsEmpty() && !Store({m_packed.Data(), m_packed.Count()})))
-        LogPrintf(kLogProblem, "The message of the day is damaged");
+    bool isDamaged = m_isTooLong;
+    if (!isDamaged && !m_packed.IsEmpty()) isDamaged = !Store({m_packed.Data(), m_packed.Count()});
+    if (isDamaged) LogPrintf(kLogProblem, "The message of the day is damaged");
     m_packed.Free();
     m_isTooLong = false;
     s_state = 0;

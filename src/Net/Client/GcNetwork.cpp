@@ -76,7 +76,7 @@ void OnEvent(const EvtInfo& info, const void* data) {
         OnServerEvent(*server, event, {static_cast<const uint8_t*>(message.Data()), message.size});
     }
     *info.stop = true;
-    GcRunTransactions();
+    GcRunTransactions();  // a request may have waited for this event
 }
 
 }  // namespace

@@ -146,11 +146,12 @@ void OnToken(const News& news) {
 
 void OnAccounts(const News& news) {
     if (news.accounts == 1) return GcPortalChooseAccount(news.firstAccount);
-    if (news.accounts == 0)
+    if (news.accounts == 0) {
         LogPrintf(kLogProblem, "No Qm1 account associated with this portal account");
-    else
-        LogPrintf(kLogProblem, "Too many Qm1 accounts associated with this portal account (n=%u)", news.accounts);
-    Fail(news.accounts ? uint32_t(kGcChooseAccount) : uint32_t(kNoAccount));
+        return Fail(kNoAccount);
+    }
+    LogPrintf(kLogProblem, "Too many Qm1 accounts associated with this portal account (n=%u)", news.accounts);
+    Fail(kGcChooseAccount);
 }
 
 void OnEvent(const EvtInfo& info, const void* data) {
@@ -206,7 +207,7 @@ bool Load(const char16_t* addressText) {
     return true;
 }
 
-const char16_t* GetLocale(uint32_t language) {
+const char16_t* GetLocale(uint32_t language) {  // one of OsLanguage
     constexpr const char16_t* kLocales[] = {u"en",      u"ko",      u"fr", u"de", u"it", u"es",
                                             u"zh-Hant", u"zh-Hans", u"ja", u"pl", u"ru"};
     return language < std::size(kLocales) ? kLocales[language] : nullptr;
@@ -241,12 +242,15 @@ void GcPortalUnload() {
     EvtHandlerRemove(EvtType::kMessage, OnEvent);
 }
 
-void GcPortalOnHello(bool isWanted) { s_isWanted |= isWanted && !s_isRefused; }
+void GcPortalOnHello(bool isWanted) {
+    if (isWanted && !s_isRefused) s_isWanted = true;
+}
 bool GcUsesPortal() { return s_isWanted; }
 
 void GcPortalStartLogin(const GcLoginInput& input) {
     s_login.character = input.character;
-    if (!*input.account || !*input.password) return s_portal.requestGameToken(kGame, s_gameAccount);
+    const bool isAgain = !*input.account || !*input.password;  // the portal only has to issue a new token
+    if (isAgain) return s_portal.requestGameToken(kGame, s_gameAccount);
     s_login = {input.account, input.password, input.character, input.typedCharacter};
     s_portal.registerNotify(Notify, 0);
     s_portal.login(s_login.account, s_login.password, GetLocale(GcAuthGetLanguage()));

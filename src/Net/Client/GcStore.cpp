@@ -98,7 +98,10 @@ GcText<8> FormatExpiry(const GcText<8>& expiry) {
     return text;
 }
 
-const char16_t* LastFour(const char16_t* number) { return number + std::max<size_t>(StrLenW(number), 4) - 4; }
+const char16_t* LastFour(const char16_t* number) {
+    const size_t length = StrLenW(number);
+    return length > 4 ? number + length - 4 : number;
+}
 
 }  // namespace
 

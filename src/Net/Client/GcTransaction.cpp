@@ -37,8 +37,9 @@ bool Run(GcTransaction& transaction) {
             transaction.Send();
             transaction.state = State::kSent;
         } else {
-            if (status == 0 && connection == transaction.connection) return false;
-            transaction.result = kGcConnectionLost;  // the answer can't arrive any more
+            const bool canBeAnswered = status == 0 && connection == transaction.connection;
+            if (canBeAnswered) return false;
+            transaction.result = kGcConnectionLost;
         }
     }
     return true;

@@ -13,7 +13,7 @@ class GcTransaction {
 public:
     enum class State { kNew, kWaiting, kSent, kAnswered };
 
-    explicit GcTransaction(GcRequest itsKind);
+    explicit GcTransaction(GcRequest itsKind);  // adds itself to the queue, which deletes it in the end
     virtual ~GcTransaction() = default;
 
     virtual bool Start();  // false: try again later

@@ -7,7 +7,10 @@
 namespace {
 
 // Whether the ticket leads to another player, wherever that player is.
-bool HasTarget(int32_t kind) { return kind >= 0 && (kind & 31) == 2; }
+bool HasTarget(int32_t kind) {
+    constexpr int32_t kKindBits = 31, kToPlayer = 2;  // the higher bits may contain flags
+    return kind >= 0 && (kind & kKindBits) == kToPlayer;
+}
 
 void RequestTicket(int32_t kind, GcTicket ticket) {
     ticket.connectionValue = uint32_t(kind);  // stays in the result if the request fails
@@ -74,9 +77,9 @@ void GcGameServerTicket(const GcTicketRequest& request) {
 }
 
 void GcGameServerTicketAgain() {
-    constexpr int32_t kKind = 11;
+    constexpr int32_t kWithoutMap = 11;
     GcCancelTransactions(kGcTravelRequests);
-    RequestTicket(kKind, {.region = GcGetAccount().region});
+    RequestTicket(kWithoutMap, {.region = GcGetAccount().region});
 }
 
 void GcDistrictCounts(uint32_t kind, uint32_t mapId, int32_t region) {

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr size_t kHashSize = 20;
-constexpr size_t kOverhead = 2 + 2 * kHashSize;
+constexpr size_t kOverhead = 2 + 2 * kHashSize;  // a 0, the seed, the label's hash, and a 1 before the message
 
 BigNum FromBytes(std::span<const uint8_t> highestFirst) {
     Array<uint8_t> bytes;
@@ -34,7 +34,7 @@ void VlmMgf1(std::span<const uint8_t> seed, std::span<uint8_t> target) {
     input.Append(seed);
     input.SetCount(input.Count() + 4);
     for (uint32_t counter = 0; !target.empty(); ++counter) {
-        for (uint32_t i = 0; i < 4; ++i) input[input.Count() - 1 - i] = uint8_t(counter >> 8 * i);
+        for (uint32_t i = 0; i < 4; ++i) input[input.Count() - 1 - i] = uint8_t(counter >> 8 * i);  // big-endian
         auto mask = VlmSha1({input.Data(), input.Count()});
         auto block = target.first(std::min(target.size(), mask.size()));
         for (size_t i = 0; i < block.size(); ++i) block[i] ^= mask[i];
@@ -66,6 +66,6 @@ VlmNumber VlmEncryptText(const char16_t* text1, const char16_t* text2, const Vlm
     BigNum sealed = BigNumModExp(FromBytes(padded), BigNumInitU32(key.exponent), FromBytes(key.modulus));
     Array<uint8_t> bytes = BigNumGetBytes(sealed);
     VlmNumber out{};
-    std::ranges::copy(bytes, out.rbegin());
+    std::ranges::copy(bytes, out.rbegin());  // `bytes` has the lowest byte first
     return out;
 }
