@@ -24,6 +24,7 @@ public:
         }
     }
     uint32_t Read(uint32_t count) {  // up to 31 bits
+        // Shifts in two steps, because a single shift can't remove all 32 bits if `count` is 0.
         uint32_t value = Peek() >> 1 >> (31 - count);
         Skip(count);
         return value;
@@ -40,7 +41,7 @@ private:
 
     const uint8_t* m_next;
     const uint8_t* m_end;
-    uint64_t m_bits;
+    uint64_t m_bits;      // the highest bit comes next
     uint32_t m_used = 0;  // how many bits of the latest word are already in the upper half of m_bits
 };
 

@@ -11,6 +11,7 @@ namespace {
 
 using Bytes = std::span<const uint8_t>;
 
+// LengthClass and MagnitudeClass return the index of a number's class in kCmpLengths and kCmpMagnitudes.
 uint32_t LengthClass(uint32_t excess) {
     if (excess < 8) return excess;
     if (excess == 255) return kCmpLengthCount - 1;
@@ -60,14 +61,18 @@ private:
         uint16_t excess;  // by how much the match exceeds the shortest length
         int32_t from;     // the distance less 1; for a match in the reference, the offset from the predicted place
     };
-    static uint32_t OffsetSymbol(int32_t offset) { return 2 * MagnitudeClass(std::abs(offset)) + (offset <= 0); }
+    static uint32_t OffsetSymbol(int32_t offset) {
+        uint32_t positive = 2 * MagnitudeClass(std::abs(offset));
+        return offset > 0 ? positive : positive + 1;
+    }
 
     void Add(Symbol symbol) {
         m_symbols.push_back(symbol);
         if (m_symbols.size() % kCmpSymbolsPerUnit) return;
         // A block ends when it is full or has many matches; those since the last check count double. The next block
         // gets codes of its own.
-        if (m_symbols.size() == kCmpMaxUnits * kCmpSymbolsPerUnit || 2 * m_matchCount - m_lastMatchCount >= 5120)
+        const uint32_t latestMatches = m_matchCount - m_lastMatchCount;
+        if (m_symbols.size() == kCmpMaxUnits * kCmpSymbolsPerUnit || m_matchCount + latestMatches >= 5120)
             Write();
         else
             m_lastMatchCount = m_matchCount;
@@ -78,10 +83,10 @@ private:
     CmpCursor m_cursor{kCmpReferenceLimits.minLength};
     std::vector<Symbol> m_symbols;
     uint32_t m_symbolCounts[kCmpSymbolCount] = {};
-    uint32_t m_distanceCounts[32] = {};
+    uint32_t m_distanceCounts[kCmpDistanceCount] = {};
     uint32_t m_offsetCounts[kCmpOffsetCount] = {};
     uint32_t m_matchCount = 0;
-    uint32_t m_lastMatchCount = 0;
+    uint32_t m_lastMatchCount = 0;  // at the last check in Add
 };
 
 void Block::Write() {
@@ -130,7 +135,9 @@ void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
     bool isWaitingInWindow = false;
     for (uint32_t at = 0; at < from.size() && !writer.IsFull();) {
         CmpMatch found = hasReference ? versions.Find(from, at) : CmpMatch();
-        CmpMatch inWindow = window.Find(at, std::max(waiting.length, found.length ? found.length - 1 : 0));
+        // A match in the window is preferred to one of the same length in the reference.
+        uint32_t longerThan = found.length ? found.length - 1 : 0;
+        CmpMatch inWindow = window.Find(at, std::max(waiting.length, longerThan));
         if (inWindow.length) found = inWindow;
 
         if (waiting.length && waiting.length >= found.length) {
@@ -143,7 +150,7 @@ void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
             waiting = {};
             continue;
         }
-        if (waiting.length)
+        if (waiting.length)  // a longer match begins here, so the waiting one is dropped
             block.AddByte(from[at - 1]);
         else if (!found.length)
             block.AddByte(from[at]);

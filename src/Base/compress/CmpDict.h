@@ -15,6 +15,7 @@ constexpr uint32_t kCmpFirstReference = kCmpBytes + kCmpLengthCount;
 constexpr uint32_t kCmpSymbolCount = kCmpFirstReference + kCmpLengthCount;
 constexpr uint32_t kCmpDistanceCount = 30;
 // Two symbols for each class in kCmpMagnitudes: one for positive offsets, one for all other offsets.
+// The one for positive offsets comes first.
 constexpr uint32_t kCmpOffsetCount = 124;
 
 constexpr uint32_t kCmpSymbolsPerUnit = 4096;  // a block's number of symbols is stored in these units
@@ -31,13 +32,15 @@ struct CmpClass {
 constexpr std::array<CmpClass, kCmpLengthCount> kCmpLengths = [] {
     std::array<CmpClass, kCmpLengthCount> classes;
     for (uint32_t i = 0; i < 8; ++i) classes[i] = {i, 0};
+    // Four classes for each power of 2.
     for (uint32_t i = 8; i < 28; ++i) classes[i] = {(4 + i % 4) << (i / 4 - 1), i / 4 - 1};
-    classes[28] = {255, 0};
+    classes[28] = {255, 0};  // the longest match
     return classes;
 }();
 constexpr std::array<CmpClass, kCmpOffsetCount / 2> kCmpMagnitudes = [] {
     std::array<CmpClass, kCmpOffsetCount / 2> classes;
     for (uint32_t i = 0; i < 4; ++i) classes[i] = {i, 0};
+    // Two classes for each power of 2.
     for (uint32_t i = 4; i < classes.size(); ++i) classes[i] = {(2 + i % 2) << (i / 2 - 1), i / 2 - 1};
     return classes;
 }();
@@ -58,7 +61,7 @@ public:
     }
 
 private:
-    int64_t m_reach;
+    int64_t m_reach;  // how far from the previous match a match may begin to correct the prediction
     int64_t m_position = 0;
     int64_t m_lastMatch = 0;
 };

@@ -52,12 +52,18 @@ void CountLengths(std::span<const uint32_t> weights, uint32_t (&counts)[kMaxDept
     };
     Array<Node> nodes;
     nodes.SetCount(uint32_t(2 * weights.size() - 1));
-    size_t left = weights.size();
-    uint32_t pair = 0;
+    size_t symbolsLeft = weights.size();
+    uint32_t pair = 0;  // the first one without a parent
     for (uint32_t i = 0; i < nodes.Count(); ++i) {
-        uint32_t sum = 2 * pair + 1 < i ? nodes[2 * pair].weight + nodes[2 * pair + 1].weight : 0;
-        bool isParent = 2 * pair + 1 < i && (left == 0 || sum < weights[left - 1]);
-        nodes[i] = isParent ? Node{sum, int32_t(pair++), 0} : Node{weights[--left], -1, 0};
+        const bool hasPair = 2 * pair + 1 < i;
+        const uint32_t sum = hasPair ? nodes[2 * pair].weight + nodes[2 * pair + 1].weight : 0;
+        if (hasPair && (symbolsLeft == 0 || sum < weights[symbolsLeft - 1])) {
+            nodes[i] = {sum, int32_t(pair), 0};
+            ++pair;
+        } else {
+            --symbolsLeft;
+            nodes[i] = {weights[symbolsLeft], -1, 0};
+        }
     }
     for (uint32_t i = nodes.Count(); i-- > 0;) {
         const Node& node = nodes[i];
@@ -109,7 +115,7 @@ std::vector<uint8_t> ChooseLengths(std::span<const uint32_t> frequencies) {
 CmpOrder::CmpOrder(std::span<const uint8_t> lengths) {
     for (uint8_t length : lengths) ++counts[length];
     counts[0] = 0;
-    uint32_t next[kCmpMaxCodeLength + 1] = {};
+    uint32_t next[kCmpMaxCodeLength + 1] = {};  // where in `symbols` the next symbol with this length goes
     for (uint32_t length = 1; length <= kCmpMaxCodeLength; ++length)
         next[length] = next[length - 1] + counts[length - 1];
     symbols.SetCount(next[kCmpMaxCodeLength] + counts[kCmpMaxCodeLength]);
@@ -121,7 +127,7 @@ CmpOrder::CmpOrder(std::span<const uint8_t> lengths) {
 CmpEncoder::CmpEncoder(std::span<const uint8_t> lengths) {
     CmpOrder order(lengths);
     m_codes.SetCount(uint32_t(lengths.size()));
-    uint64_t lowest = uint64_t(1) << 32;
+    uint64_t lowest = uint64_t(1) << 32;  // the lowest code so far, in the top bits of a word
     const uint16_t* symbol = order.symbols.Data();
     for (uint32_t length = 1; length <= kCmpMaxCodeLength; ++length) {
         for (uint32_t i = 0; i < order.counts[length]; ++i) {
@@ -137,6 +143,7 @@ CmpEncoder::CmpEncoder(std::span<const uint32_t> frequencies, CmpWriter& writer)
     *this = CmpEncoder(lengths);
 
     writer.Write(uint32_t(lengths.size()), 16);
+    // The lengths are written from the last symbol to the first.
     for (size_t end = lengths.size(); end > 0;) {
         uint8_t length = lengths[end - 1];
         size_t first = end - 1;
@@ -166,9 +173,11 @@ void CmpDecoder::Build(std::span<const uint8_t> lengths) {
     CmpOrder order(lengths);
     m_symbols.Swap(order.symbols);
     if (m_symbols.IsEmpty()) {  // a single symbol takes no bits
-        std::ranges::fill(m_direct, Entry{uint16_t(lengths.empty() ? 0 : lengths.size() - 1), 0});
+        size_t symbol = lengths.empty() ? 0 : lengths.size() - 1;
+        std::ranges::fill(m_direct, Entry{uint16_t(symbol), 0});
         return;
     }
+    // Entries that aren't replaced below belong to longer codes: their length makes Read call FindLong.
     std::ranges::fill(m_direct, Entry{0, kCmpMaxCodeLength});
     uint64_t lowest = uint64_t(1) << 32;
     uint32_t used = 0;

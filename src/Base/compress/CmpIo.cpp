@@ -19,6 +19,7 @@ uint32_t ReadNumber(CmpReader& reader, const CmpClass& type) { return type.base 
 
 // `from` may be less than `length` bytes before `out`. The copy then repeats what it has just written.
 uint8_t* CopyMatch(uint8_t* out, const uint8_t* end, const uint8_t* from, uint32_t length) {
+    // Copies 8 bytes at a time, if there is room for the surplus. Later symbols overwrite it.
     if (out - from >= 8 && end - out >= length + 8) {
         uint8_t* stop = out + length;
         for (; out < stop; out += 8, from += 8) memcpy(out, from, 8);
@@ -60,7 +61,8 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
                 uint32_t offsetSymbol = offsets.Read(bits);
                 if (offsetSymbol >= kCmpOffsetCount) return false;
                 int64_t offset = ReadNumber(bits, kCmpMagnitudes[offsetSymbol / 2]);
-                int64_t position = cursor.Position() + (offsetSymbol % 2 ? -offset : offset);
+                if (offsetSymbol % 2) offset = -offset;  // the second symbol of its class
+                int64_t position = cursor.Position() + offset;
                 if (length > end - out || position < 0 || position + length > int64_t(reference.size())) return false;
                 memcpy(out, &reference[position], length);
                 out += length;
@@ -98,7 +100,7 @@ uint32_t CmpCompress(std::span<uint8_t> to, Bytes from, Bytes reference) {
     writer.Write(reference.empty() ? kCmpPlain : kCmpWithReference, 4);
     CmpEncode(writer, from, reference);
     writer.Finish();
-    if (writer.Size() + 4 <= from.size()) return uint32_t(writer.Size());
+    if (!writer.IsFull()) return uint32_t(writer.Size());
     std::ranges::copy(from, to.begin());
     return uint32_t(from.size());
 }

@@ -14,7 +14,7 @@ constexpr uint32_t kCandidatesWithGoodMatch = 64;
 
 constexpr uint32_t kWindowSize = 32768;
 constexpr uint32_t kTooFar = kWindowSize + 1;
-constexpr uint32_t kStep = 16384;
+constexpr uint32_t kStep = 16384;  // how many positions are entered at once
 // The size of the tables. They cover the window, and the positions that are entered ahead of a search.
 constexpr uint32_t kPlaces = 65536;
 constexpr uint32_t kWindowHashes = 32768;
@@ -74,6 +74,7 @@ struct CmpWindow::Tables {
 
 CmpWindow::Tables& CmpWindow::ThreadTables() {
     thread_local std::unique_ptr<Tables> s_tables;
+    // Begins again before the positions need more than 32 bits.
     if (!s_tables || s_tables->next > 1u << 31) s_tables = std::make_unique<Tables>();
     return *s_tables;
 }
@@ -85,22 +86,24 @@ CmpWindow::CmpWindow(std::span<const uint8_t> from) : m_from(from), m_tables(Thr
 CmpMatch CmpWindow::Find(uint32_t at, uint32_t longerThan) {
     const uint32_t left = uint32_t(m_from.size()) - at;
     if (left <= std::max(longerThan, kCmpWindowLimits.minLength - 1)) return {};
-    if (at + kCmpWindowLimits.maxLength > m_entered) Enter();
+    if (at + kCmpWindowLimits.maxLength > m_entered) Enter();  // RarestGroup looks that far ahead
     CmpMatch match;
     if (at < m_entered && m_tables.backToGroup[at % kPlaces] <= kWindowSize)
         match = FindLong(at, std::max(longerThan, kCmpWindowLimits.minLength));
-    return match.length || longerThan ? match : FindShortest(at);
+    if (match.length == 0 && longerThan == 0) match = FindShortest(at);
+    return match;
 }
 
 // Enters the next positions into the tables. All chains lead backwards, so later positions don't affect a search.
 void CmpWindow::Enter() {
     Tables& tables = m_tables;
-    const uint32_t end = uint32_t(std::min<size_t>(m_entered + kStep, m_from.size() - kGroupSize + 1));
+    const uint32_t end = uint32_t(std::min<size_t>(m_entered + kStep, m_from.size() + 1 - kGroupSize));
     const uint8_t* data = m_from.data() + m_entered;
     for (uint32_t at = m_entered; at < end; ++at, ++data) {
         const uint32_t group = GroupAt(data);
         uint32_t& latest = tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
-        uint32_t& latestOfGroup = tables.latestOfGroup[group * kGoldenRatio / (0x100000000 / kGroupHashes)];
+        const uint32_t groupHash = group * kGoldenRatio / (0x100000000 / kGroupHashes);  // the upper bits
+        uint32_t& latestOfGroup = tables.latestOfGroup[groupHash];
         const uint32_t distance = std::min(m_start + at - latest, kTooFar);
         uint32_t groupDistance = std::min(m_start + at - latestOfGroup, kTooFar);
         // Two groups can have the same hash. If the latest position has a different group, the previous position with
@@ -155,6 +158,7 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
         if (other[best] == data[best] && GroupAt(other) == GroupAt(data)) {
             uint32_t length = CountEqual(data, other, limit);
             if (length > best) {
+                // The numbers have 16 bits and may have wrapped around in between.
                 uint32_t candidate =
                     uint16_t(m_tables.number[at % kPlaces] - m_tables.number[(at - distance) % kPlaces]);
                 if (candidate >= end) break;
@@ -178,9 +182,11 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
 
 CmpMatch CmpWindow::FindShortest(uint32_t at) const {
     const uint8_t* data = &m_from[at];
-    uint32_t distance = at < m_entered
-                            ? m_tables.back[at % kPlaces]
-                            : m_start + at - m_tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
+    uint32_t distance;
+    if (at < m_entered)
+        distance = m_tables.back[at % kPlaces];
+    else  // the last position with enough bytes isn't entered, because no group begins there
+        distance = m_start + at - m_tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
     for (uint32_t candidate = 1; candidate < kCandidates && distance <= kWindowSize; ++candidate) {
         if (memcmp(data, data - distance, kCmpWindowLimits.minLength) == 0)
             return {kCmpWindowLimits.minLength, at - distance};
@@ -204,6 +210,7 @@ CmpMatch CmpReference::Find(std::span<const uint8_t> from, uint32_t at) const {
     const uint32_t left = uint32_t(from.size()) - at;
     if (m_latest.empty() || left < kCmpReferenceLimits.minLength) return {};
     const uint8_t* data = &from[at];
+    // Matches can't end beyond the size of `from`, even if the reference is larger. Packed files depend on this, too.
     const size_t reach = std::min(from.size(), m_reference.size());
     CmpMatch match;
     uint32_t best = kCmpReferenceLimits.minLength - 1;
