@@ -85,7 +85,7 @@ BigNum BigNumMul(const BigNum& a, const BigNum& b) {
             *out++ = uint32_t(carry);
             carry >>= 32;
         }
-        if (b.digits.Count()) *out = uint32_t(carry);
+        *out = uint32_t(carry);
     }
     return Trim(result);
 }
@@ -108,6 +108,7 @@ BigNumDivision BigNumDivMod(const BigNum& dividend, const BigNum& divisor) {
         uint64_t top = uint64_t(part[count]) << 32 | part[count - 1];
         uint64_t digit = std::min<uint64_t>(top / by.digits.Last(), 0xFFFFFFFF);
 
+        // Subtracts `digit` times the divisor.
         int64_t borrow = 0;
         uint64_t carry = 0;
         for (uint32_t i = 0; i <= count; ++i) {
@@ -117,7 +118,7 @@ BigNumDivision BigNumDivMod(const BigNum& dividend, const BigNum& divisor) {
             borrow >>= 32;
             carry >>= 32;
         }
-        while (borrow < 0) {
+        while (borrow < 0) {  // the digit was too large: adds the divisor back
             --digit;
             uint64_t sum = 0;
             for (uint32_t i = 0; i <= count; ++i) {
@@ -136,7 +137,7 @@ BigNum BigNumMod(const BigNum& n, const BigNum& modulus) { return BigNumDivMod(n
 
 BigNum BigNumModExp(const BigNum& base, const BigNum& exponent, const BigNum& modulus) {
     // Handles two bits of the exponent at a time.
-    BigNum powers[4] = {{}, BigNumMod(base, modulus)};
+    BigNum powers[4] = {{}, BigNumMod(base, modulus)};  // by exponent; the first one isn't used
     for (int i = 2; i < 4; ++i) powers[i] = BigNumMod(BigNumMul(powers[i - 1], powers[1]), modulus);
     BigNum result = BigNumMod(BigNumInitU32(1), modulus);
     for (uint32_t bit = 32 * exponent.digits.Count(); bit > 0; bit -= 2) {
@@ -153,13 +154,13 @@ BigNum BigNumRandom(uint32_t bits, Array<uint32_t>& state) {
     uint32_t next = 0;
     for (uint32_t i = 0; i < n.digits.Count(); ++i) {
         uint32_t& word = state[next];
-        if (i == next) word ^= kBigNumRandomStart;
+        if (i == next) word ^= kBigNumRandomStart;  // only the first time that the word is used
         uint32_t halves[2];
         for (uint32_t& half : halves) half = word = (word * 48271 + word / 44488) & 0x7FFFFFFF;
         n.digits[i] = (halves[0] & 0xFFFF) | halves[1] << 16;
         next = (next + 1) % state.Count();
     }
-    std::rotate(state.begin(), state.begin() + next, state.end());
+    std::rotate(state.begin(), state.begin() + next, state.end());  // the next call goes on with the next word
     if (bits % 32) n.digits.Last() &= (1u << bits % 32) - 1;
     return Trim(n);
 }
