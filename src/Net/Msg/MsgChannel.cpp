@@ -35,8 +35,8 @@ std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit) {
     std::vector<MsgField> fields;
     bool hasRepeat = false;
     for (size_t i = 1; i < list.size(); ++i) {
-        // A code has the kind in its low 4 bits, and a limit from bit 8 up. For texts and lists, the 4 bits in between
-        // hold the size of an element, as a power of 2.
+        // A code has the kind in its low 4 bits, and a limit from bit 8 up. For numbers and bytes, this is their size.
+        // For texts and lists, the 4 bits in between hold the size of an element, as a power of 2.
         uint32_t limit = list[i] >> 8;
         uint32_t elementSize = 1u << (list[i] >> 4 & 15);
         switch (list[i] & 15) {
@@ -74,11 +74,12 @@ std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit) {
 }
 
 uint32_t MsgDefUnpackedSize(std::span<const MsgField> fields) {
-    uint32_t size = 4;
+    constexpr uint32_t kIdSize = 4;
+    uint32_t size = kIdSize;
     for (size_t i = 0; i < fields.size(); ++i) {
         size += fields[i].slotSize;
         if (fields[i].kind == MsgField::kRepeat)
-            return size + fields[i].limit * (MsgDefUnpackedSize(fields.subspan(i + 1)) - 4);
+            return size + fields[i].limit * (MsgDefUnpackedSize(fields.subspan(i + 1)) - kIdSize);
     }
     return size;
 }

@@ -52,8 +52,8 @@ bool ReceiveHandshake(MsgConn& conn, std::span<const uint8_t>& data, UserWord us
             LogPrintf(kLogProblem, "Unexpected handshake message of type %u", conn.handshake[0]);
             return false;
         }
-        if (conn.handshakeSize >= 2 && conn.handshakeSize == conn.handshake[1] && !OnHandshake(conn, user))
-            return false;
+        const bool isComplete = conn.handshakeSize >= 2 && conn.handshakeSize == conn.handshake[1];
+        if (isComplete && !OnHandshake(conn, user)) return false;
     }
     return true;
 }
@@ -102,7 +102,7 @@ const uint8_t* WriteFields(MsgConn& conn, std::span<const MsgField> fields, cons
     for (size_t i = 0; i < fields.size(); ++i) {
         const MsgField& field = fields[i];
         uint32_t size = field.wireSize;
-        if (field.kind == MsgField::kList) size *= MsgNumberAt(slot - 4);
+        if (field.kind == MsgField::kList) size *= MsgNumberAt(slot - 4);  // the count in the previous slot
         if (field.kind == MsgField::kText) {
             auto* text = reinterpret_cast<const char16_t*>(slot);
             uint16_t length = uint16_t(std::find(text, text + field.limit, u'\0') - text);
@@ -111,7 +111,7 @@ const uint8_t* WriteFields(MsgConn& conn, std::span<const MsgField> fields, cons
             size *= length;
         }
         bool isCount = field.kind == MsgField::kCount || field.kind == MsgField::kRepeat;
-        EdCheck(!isCount || MsgNumberAt(slot) <= field.limit);
+        if (isCount) EdCheck(MsgNumberAt(slot) <= field.limit);
         Write(conn, slot, size);
         slot += field.slotSize;
         if (field.kind == MsgField::kRepeat) {
@@ -155,7 +155,7 @@ void MsgConnSend(MsgConn* conn, std::span<const uint8_t> record) {
     if (!conn->sendCipher) return;
     const MsgMessage& message = MsgChannelGetSendDef(*conn->channel, MsgNumberAt(record.data()));
     if (record.size() != message.recordSize) MsgDefError(message.list[0]);
-    Write(*conn, record.data(), 2);
+    Write(*conn, record.data(), 2);  // the id
     WriteFields(*conn, message.fields, record.data() + 4);
     MsgFlushListAdd(*conn);
 }

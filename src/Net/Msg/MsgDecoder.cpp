@@ -65,7 +65,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
 
         const MsgField& field = fields[m_field];
         uint32_t size = field.wireSize;
-        if (field.kind == MsgField::kList) size *= MsgNumberAt(m_slot - 4);
+        if (field.kind == MsgField::kList) size *= MsgNumberAt(m_slot - 4);  // the count in the previous slot
         if (field.kind == MsgField::kText) {
             if (!m_hasLength && !Take(&m_length, 2)) return Result::kNeedsInput;
             if (m_length >= field.limit) return Result::kBroken;
@@ -84,7 +84,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
             if (field.kind == MsgField::kRepeat) {
                 m_repeatStart = m_field;
                 m_repeatsLeft = count;
-                m_field = uint32_t(fields.size());
+                m_field = uint32_t(fields.size());  // so that the first repetition begins, if there is one
             }
         }
         m_slot += field.slotSize;
@@ -98,7 +98,7 @@ void MsgDecoder::ReadNumbers() {
     std::span<const uint8_t> input = m_input;
     uint8_t* slot = m_slot;
     for (; field != end && field->kind == MsgField::kNumber && input.size() >= 4; ++field, slot += 4) {
-        uint32_t number = MsgNumberAt(input.data()) & field->limit;
+        uint32_t number = MsgNumberAt(input.data()) & field->limit;  // removes the bytes of the next field
         memcpy(slot, &number, 4);
         input = input.subspan(field->wireSize);
     }

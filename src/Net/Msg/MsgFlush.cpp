@@ -33,7 +33,8 @@ void MsgFlushLimit::Prune(uint32_t now) {
 }
 
 MsgFlushList* MsgFlushListCreate(uint32_t delayMs) {
-    return new MsgFlushList{.conns = {}, .lastRun = TimeGetMs() - delayMs - 1, .delay = delayMs};
+    const uint32_t lastRun = TimeGetMs() - delayMs - 1;  // long enough ago that the first message doesn't wait
+    return new MsgFlushList{.conns = {}, .lastRun = lastRun, .delay = delayMs};
 }
 
 void MsgFlushListDestroy(MsgFlushList* list) { delete list; }

@@ -11,22 +11,23 @@ constexpr uint32_t kLookBack = 4096;  // in ms
 OsCriticalSection s_lock;
 MsgRate s_rates[2];
 
-uint32_t IntervalOf(uint32_t now) { return now & ~(kInterval - 1); }
+uint32_t StartOfInterval(uint32_t now) { return now & ~(kInterval - 1); }
 
 }  // namespace
 
 void MsgRate::Add(uint32_t now, uint32_t bytes) {
-    if (Bucket last = m_buckets[m_current]; !last.isFilled || last.start != IntervalOf(now)) {
+    if (Bucket last = m_buckets[m_current]; !last.isFilled || last.start != StartOfInterval(now)) {
         m_current = (m_current + 1) % m_buckets.size();
-        m_buckets[m_current] = {IntervalOf(now), last.total, true};
+        m_buckets[m_current] = {StartOfInterval(now), last.total, true};
     }
     m_buckets[m_current].total += bytes;
 }
 
 uint32_t MsgRate::Get(uint32_t now) const {
+    // Compares the current total with the oldest one that isn't too old.
     for (uint32_t i = 1; i < m_buckets.size(); ++i) {
         const Bucket& bucket = m_buckets[(m_current + i) % m_buckets.size()];
-        uint32_t age = IntervalOf(now) - bucket.start;
+        uint32_t age = StartOfInterval(now) - bucket.start;
         if (!bucket.isFilled || age > kLookBack) continue;
         uint64_t bytes = m_buckets[m_current].total - bucket.total;
         return age ? uint32_t(bytes * 1000 / age) : 0;

@@ -47,6 +47,7 @@ struct Value {
     }
     static void Write(uint8_t* slot, const T& value) { memcpy(slot, &value, sizeof value); }
 };
+// MsgParseFields explains the codes.
 using U8 = Value<uint32_t, 0x104>;
 using U16 = Value<uint32_t, 0x204>;
 using U32 = Value<uint32_t, 0x404>;
@@ -113,7 +114,8 @@ struct Str {
 template <class T, uint32_t N>
 struct ListOf {
     using Type = std::span<const T>;
-    static constexpr std::array kCodes = {N << 8 | uint32_t(sizeof(T) / 2) << 4 | 0xB, 0x6u};
+    static constexpr uint32_t kSizeLog2 = sizeof(T) / 2;  // 0, 1 or 2 for elements of 1, 2 or 4 bytes
+    static constexpr std::array kCodes = {N << 8 | kSizeLog2 << 4 | 0xB, 0x6u};
     static constexpr uint32_t kSize = 4 + N * sizeof(T);
     static Type Read(const uint8_t* slot) { return {reinterpret_cast<const T*>(slot + 4), U32::Read(slot)}; }
     static void Write(uint8_t* slot, Type values) {
@@ -245,6 +247,7 @@ struct SendTable : Rows... {
     static constexpr MsgFieldList kRows[] = {Rows::kFields...};
 };
 
+// Finds the row with an id among the bases of a SendTable. This function is only declared, and never called.
 template <uint16_t Id, class... Fields>
 S<Id, Fields...> FindRow(const S<Id, Fields...>*);
 
