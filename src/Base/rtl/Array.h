@@ -62,6 +62,7 @@ public:
         return *new (&m_data[m_count++]) T(std::move(value));
     }
     void Append(const T* values, uint32_t count) {
+        // The values can't be elements of this array, because Reserve may move those.
         EdCheck(count == 0 || values + count <= m_data || values >= m_data + m_count);
         Reserve(m_count + count);
         std::uninitialized_copy_n(values, count, m_data + m_count);

@@ -4,8 +4,9 @@
 
 namespace {
 
+// How many items a node has. Only the root may have fewer than kFewest.
 constexpr uint32_t kMost = 16;
-constexpr uint32_t kFewest = 8;  // the fewest items in a node; only the root may have fewer
+constexpr uint32_t kFewest = 8;
 
 // An item of a node, with the child to its right.
 struct Entry {
@@ -56,14 +57,15 @@ Place Search(const BTreeNode& node, const void* wanted, BTreeIndex::Compare comp
 // Splits a full node while adding an entry. Returns the middle entry, with the new right half as its child, for the
 // parent.
 Entry Split(BTreeNode* node, uint32_t position, Entry entry) {
-    bool isLeft = position <= kFewest;
-    uint32_t keep = isLeft ? kFewest : kFewest + 1;
+    // Including the new entry, `node` keeps kFewest + 1 items. The last of them is the middle one.
+    bool isNewOnLeft = position <= kFewest;
+    uint32_t keep = isNewOnLeft ? kFewest : kFewest + 1;
     auto* right = new BTreeNode;
     std::copy(node->items + keep, node->items + kMost, right->items);
     std::copy(node->children + keep + 1, node->children + kMost + 1, right->children + 1);
     right->count = kMost - keep;
     node->count = keep;
-    if (isLeft)
+    if (isNewOnLeft)
         node->Put(position, entry);
     else
         right->Put(position - keep, entry);
@@ -92,7 +94,7 @@ void MergeWithNext(BTreeNode* parent, uint32_t at) {
     delete right;
 }
 
-// Refills a child that has become too small: takes an item from a neighbour, or merges the two.
+// Refills a child that has become too small: takes an item from a neighbour, by way of the parent, or merges the two.
 void Refill(BTreeNode* parent, uint32_t at) {
     BTreeNode* child = parent->children[at];
     BTreeNode* left = at > 0 ? parent->children[at - 1] : nullptr;
@@ -140,20 +142,24 @@ const void* DescendLast(BTreeIndex::Iter& iter, BTreeNode* node) {
 
 void BTreeIndex::Insert(void* item, Compare compare) {
     EdCheck(m_readings == 0);
-    if (!m_root) m_root = new BTreeNode;
-    Entry rest = m_root->count ? InsertBelow(m_root, item, compare) : Entry{item};
-    if (!rest.item) return;
-    if (m_root->count) {
-        auto* root = new BTreeNode;
-        root->children[0] = m_root;
-        m_root = root;
+    if (!m_root) {
+        m_root = new BTreeNode;
+        m_root->Put(0, {item, nullptr});
+        return;
     }
-    m_root->Put(0, rest);
+    Entry rest = InsertBelow(m_root, item, compare);
+    if (!rest.item) return;
+    // The old root was split. The new one holds its two halves, with the middle entry between them.
+    auto* root = new BTreeNode;
+    root->children[0] = m_root;
+    root->Put(0, rest);
+    m_root = root;
 }
 
 void* BTreeIndex::Remove(const void* key, Compare compare) {
     EdCheck(m_readings == 0 && m_root);
     void* removed = RemoveBelow(m_root, key, compare);
+    // Without items, the root has only one child, which replaces it. If there is none, the tree is empty.
     if (m_root->count == 0) delete std::exchange(m_root, m_root->children[0]);
     return removed;
 }

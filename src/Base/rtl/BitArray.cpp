@@ -20,7 +20,7 @@ void BitArray::SetBits(uint32_t first, uint32_t count, uint32_t value) {
     uint64_t bits = uint64_t(value) << first % 32;
     for (uint32_t i = first / 32; mask; ++i, mask >>= 32, bits >>= 32) {
         if (i >= m_words.Count()) {
-            if (!bits) break;
+            if (!bits) break;  // bits beyond the stored words are clear already
             m_words.SetCount(i + 1);
         }
         m_words[i] = (m_words[i] & ~uint32_t(mask)) | uint32_t(bits);
@@ -35,7 +35,9 @@ void BitArray::Or(const BitArray& other) {
 
 void BitArray::AssignBytes(const void* bytes, uint32_t size) {
     m_words.Clear();
-    m_words.SetCount(size / 4 + (size % 4 != 0));
+    uint32_t count = size / 4;
+    if (size % 4 != 0) ++count;
+    m_words.SetCount(count);
     MemCopy(m_words.Data(), bytes, size);
     Trim();
 }

@@ -7,7 +7,8 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Mem.h"
 
-// Returns the capacity to which a queue should grow from `capacity`, so that `needed` elements fit.
+// Returns the capacity to which a queue should grow from `capacity`, so that `needed` elements fit. Queues grow in
+// steps of `step` elements. If `step` is 0, they double up to 32 elements; then the function sets `step`.
 uint32_t FifoGrowCapacity(uint32_t needed, uint32_t capacity, uint32_t& step);
 
 template <class T>

@@ -1,6 +1,7 @@
 #include "Base/rtl/Handle.h"
 
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "Base/rtl/HandleStats.h"
@@ -12,20 +13,20 @@ namespace {
 constexpr uint32_t kBlockSize = 256;
 constexpr uint32_t kFreedKey = 0xFFFFFFFF;
 
-// Closed records go to one free list while new handles come from the other. So the record of a closed handle isn't used
-// again at once, and any look-up with the old handle fails.
+// Closed records go to one list while new handles come from another. So the record of a closed handle isn't used again
+// at once, and any look-up with the old handle fails.
 struct Table {
     OsCriticalSection lock;
     std::vector<std::unique_ptr<HandleRec[]>> blocks;
     uint32_t live = 0;
-    HandleRec* free[2] = {};
-    int receiving = 0;  // the index of the free list that takes the closed records
+    HandleRec* available = nullptr;  // the list for new handles
+    HandleRec* closed = nullptr;     // becomes the list for new handles when that one is empty
 };
 Table& s_table = *new Table;
 
-void PushFree(int list, HandleRec* record) {
-    record->nextFree = s_table.free[list];
-    s_table.free[list] = record;
+void Push(HandleRec*& list, HandleRec* record) {
+    record->nextFree = list;
+    list = record;
 }
 
 void AddBlock() {
@@ -33,28 +34,27 @@ void AddBlock() {
     HandleRec* block = s_table.blocks.emplace_back(new HandleRec[kBlockSize]).get();
     for (uint32_t i = kBlockSize; i--;) {
         block[i] = {.accessKey = kFreedKey};
-        PushFree(!s_table.receiving, &block[i]);
+        Push(s_table.available, &block[i]);
     }
 }
 
 HandleRec* TakeRecord() {
     OsLockGuard hold(s_table.lock);
-    if (!s_table.free[!s_table.receiving]) s_table.receiving = !s_table.receiving;
-    if (!s_table.free[!s_table.receiving]) AddBlock();
-    HandleRec*& first = s_table.free[!s_table.receiving];
-    HandleRec* record = first;
-    first = record->nextFree;
+    if (!s_table.available) std::swap(s_table.available, s_table.closed);
+    if (!s_table.available) AddBlock();
+    HandleRec* record = s_table.available;
+    s_table.available = record->nextFree;
     ++s_table.live;
     return record;
 }
 
 void GiveRecordBack(HandleRec* record) {
     OsLockGuard hold(s_table.lock);
-    PushFree(s_table.receiving, record);
+    Push(s_table.closed, record);
     EdCheck(s_table.live > 0);
     if (--s_table.live) return;
     s_table.blocks.clear();
-    s_table.free[0] = s_table.free[1] = nullptr;
+    s_table.available = s_table.closed = nullptr;
 }
 
 }  // namespace

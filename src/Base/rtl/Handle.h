@@ -26,9 +26,9 @@ struct HandleRec {
 
     HandleObject* object;  // null once closed
     const char* typeName;
-    uint32_t accessKey;  // 0: any key is accepted
-    Release release;
-    Duplicate duplicate;
+    uint32_t accessKey;   // 0: any key is accepted
+    Release release;      // called when the handle has closed; may be null
+    Duplicate duplicate;  // called when the handle has been duplicated; may be null
     HandleRec* nextFree;
 };
 

@@ -51,6 +51,7 @@ struct HashNode {
 // Node and Key are pointers to members of the element: to its node, and to the value by which it is found.
 template <class T, auto Node, auto Key>
 class Hash {
+    // Finds the type of the key. This function is only declared, and never called.
     template <class Member, class Owner>
     static HashTraits<std::decay_t<Member>> TraitsOf(Member Owner::*);
     using Traits = decltype(TraitsOf(Key));
@@ -69,7 +70,10 @@ public:
     void Insert(T* element) {
         HashNode<T>& node = element->*Node;
         node.hash = Traits::Compute(element->*Key);
-        if (!m_buckets || IsCrowded(BucketOf(node.hash))) Rebuild(m_buckets ? 2 * m_bucketCount : m_bucketCount);
+        if (!m_buckets)
+            Rebuild(m_bucketCount);
+        else if (IsCrowded(BucketOf(node.hash)))
+            Rebuild(2 * m_bucketCount);
         m_elements.InsertLast(element);
         BucketOf(node.hash).InsertLast(element);
     }
@@ -98,7 +102,7 @@ private:
     bool IsCrowded(const Bucket& bucket) const {
         if (2 * m_bucketCount > m_bucketLimit) return false;
         uint32_t length = 0;
-        for (T* element : bucket) length += element != nullptr;
+        for ([[maybe_unused]] T* element : bucket) ++length;
         return length >= 4;
     }
     void Rebuild(uint32_t count) {

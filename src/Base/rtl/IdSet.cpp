@@ -20,7 +20,8 @@ bool IdSet::Insert(uint32_t id) {
 }
 
 void IdSet::InsertMany(std::span<const uint32_t> ids) {
-    if (3 * (m_count + ids.size()) < 2 * size_t(m_slots.Count())) {
+    const bool fits = 3 * (m_count + ids.size()) < 2 * size_t(m_slots.Count());  // leaves a third of the slots empty
+    if (fits) {
         for (uint32_t id : ids) Insert(id);
         return;
     }
@@ -33,7 +34,7 @@ void IdSet::InsertMany(std::span<const uint32_t> ids) {
 }
 
 void IdSet::Assign(std::span<const uint32_t> ids) {
-    m_count = 0;
+    m_count = 0;  // first of all, because Reserve does nothing if the set holds ids
     Reserve(uint32_t(ids.size()));
     for (uint32_t id : ids) Insert(id);
 }

@@ -58,10 +58,11 @@ void* MemDup(const void* data, size_t size, const char* file, int line) {
 }
 
 void MemOutOfMemory(const char* file, int line) {
-    std::thread::id nobody;
     std::thread::id self = std::this_thread::get_id();
-    if (!s_outOfMemoryThread.compare_exchange_strong(nobody, self)) {
-        if (nobody == self) std::_Exit(1);                            // the report itself ran out of memory
+    std::thread::id reporting;  // nobody yet; a failed exchange puts the thread here that reports
+    const bool isFirst = s_outOfMemoryThread.compare_exchange_strong(reporting, self);
+    if (!isFirst) {
+        if (reporting == self) std::_Exit(1);                         // the report itself ran out of memory
         for (;;) std::this_thread::sleep_for(std::chrono::hours(1));  // another thread reports and ends the process
     }
     EdAssert("Out of memory", file, line);
@@ -69,7 +70,8 @@ void MemOutOfMemory(const char* file, int line) {
 
 int MemCompare(const void* a, const void* b, size_t size) {
     int difference = size ? std::memcmp(a, b, size) : 0;
-    return (difference > 0) - (difference < 0);
+    if (difference == 0) return 0;
+    return difference < 0 ? -1 : 1;
 }
 
 size_t MemMove(void* to, const void* from, size_t size) {

@@ -19,8 +19,8 @@ size_t MemSize(const void* block);
 [[noreturn]] void MemOutOfMemory(const char* file, int line);
 
 int MemCompare(const void* a, const void* b, size_t size);  // compares unsigned bytes, and returns -1, 0 or 1
-size_t MemMove(void* to, const void* from, size_t size);    // the ranges may overlap
-void* MemCopy(void* to, const void* from, size_t size);     // the ranges must not overlap
+size_t MemMove(void* to, const void* from, size_t size);    // the ranges may overlap; returns `size`
+void* MemCopy(void* to, const void* from, size_t size);     // the ranges must not overlap; returns `to`
 void MemFill(void* to, int value, size_t size);
 void MemZero(void* to, size_t size);
 

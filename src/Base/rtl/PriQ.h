@@ -49,7 +49,10 @@ public:
         NodeOf(element).queue = nullptr;
         T* last = m_heap.Last();
         m_heap.RemoveLast();
-        if (last != element) SiftDown(SiftUp(index, last), last);
+        if (last == element) return;
+        // The last element fills the gap, and moves up or down from there.
+        index = SiftUp(index, last);
+        SiftDown(index, last);
     }
     T* RemoveFirst() {
         T* first = m_heap[0];
@@ -85,10 +88,12 @@ private:
         return index;
     }
     void SiftDown(uint32_t index, T* element) {
-        for (uint32_t child; (child = 2 * index + 1) < m_heap.Count(); index = child) {
+        while (2 * index + 1 < m_heap.Count()) {
+            uint32_t child = 2 * index + 1;
             if (child + 1 < m_heap.Count() && ComesBefore(m_heap[child + 1], m_heap[child])) ++child;
             if (ComesBefore(element, m_heap[child])) break;
             Put(index, m_heap[child]);
+            index = child;
         }
         Put(index, element);
     }

@@ -45,7 +45,7 @@ void* SpaceAlloc(uint32_t size, SpaceFill fill) {
     EdCheck(size > 0);
     OsLockGuard hold(s_cache.lock);
     Block* block = size <= kLargestKept && !s_cache.kept.IsEmpty() ? s_cache.kept.RemoveFirst() : new Block;
-    if (block->size < size) {
+    if (block->size < size) {  // a new block, or a kept one that is too small
         block->node.Unlink();
         MemFree(block->buffer);
         block->buffer = MemAlloc(size);

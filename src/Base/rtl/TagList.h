@@ -4,6 +4,7 @@
 //     for (auto* node = list.First(); node; node = node->next) Use(node->value);
 #pragma once
 
+#include <algorithm>
 #include <utility>
 
 #include "Base/rtl/EdAssert.h"
@@ -69,7 +70,7 @@ private:
 
     // The first block has 21 nodes. Each further one has twice as many, up to 2730.
     void Refill() {
-        m_blockNodes = m_blockNodes < 11 ? 21 : m_blockNodes < 1365 ? 2 * m_blockNodes : 2730;
+        m_blockNodes = std::clamp(2 * m_blockNodes, 21u, 2730u);
         auto* block = static_cast<Block*>(MemAlloc(sizeof(Block) + m_blockNodes * sizeof(Node)));
         m_blocks = new (block) Block{m_blocks};
         auto* nodes = reinterpret_cast<Node*>(block + 1);
