@@ -7,9 +7,10 @@ std::optional<std::basic_string<C>> Next(ByteCursor& cursor) {
     ByteCursor rest = cursor;
     std::basic_string<C> text;
     for (C c; ByteCursorTake(rest, c); text += c) {
-        if (c) continue;
-        cursor = rest;
-        return text;
+        if (c == 0) {
+            cursor = rest;
+            return text;
+        }
     }
     return std::nullopt;
 }

@@ -37,5 +37,7 @@ char16_t CharToLower(char16_t c) { return c >= 'A' && c <= 'Z' ? char16_t(c + 32
 int UnicodeBlockIndex(char16_t c) { return IndexOf(kBlocks, c); }
 
 uint8_t CjkIdeographFlags(char16_t c) {
-    return c >= 0x4E00 && c <= 0x9FA5 ? kIdeographKinds[kIdeographs[c - 0x4E00] - 'a'] : 0;
+    if (c < 0x4E00 || c > 0x9FA5) return 0;
+    const char kind = kIdeographs[c - 0x4E00];
+    return kIdeographKinds[kind - 'a'];
 }

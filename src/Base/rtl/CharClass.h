@@ -15,7 +15,7 @@ int UnicodeBlockIndex(char16_t c);
 
 // Says which East Asian scripts use an ideograph. Other characters have no flags.
 enum CjkFlags : uint8_t {
-    kCjkKorean = 0x01 | 0x02,
+    kCjkKorean = 0x01,
     kCjkJapaneseCommon = 0x04,
     kCjkJapaneseRare = 0x08,
     kCjkTraditional = 0x10,

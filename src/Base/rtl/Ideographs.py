@@ -13,13 +13,16 @@ def code(character, charset):
 
 
 def flags(character):
+    """The character's CjkFlags (CharClass.h)."""
     japanese = code(character, "cp932")
-    # Names may contain U+4E07 in place of its traditional form, U+842C.
+    is_common_in_japan = 0x889F <= japanese <= 0x9872  # level 1 of the Japanese standard
+    # Only the frequent characters of Big5 count. Names may also contain U+4E07 in place of its traditional form,
+    # U+842C.
     is_traditional = 0xA440 <= code(character, "cp950") <= 0xC67E or character == "\u4e07"
     return (
         (0x40 if code(character, "gb2312") else 0x80)
         | (0x10 if is_traditional else 0)
-        | (0x04 if 0x889F <= japanese <= 0x9872 else 0x08 if japanese else 0)
+        | (0x04 if is_common_in_japan else 0x08 if japanese else 0)
         | (0x01 if code(character, "cp949") else 0)
     )
 

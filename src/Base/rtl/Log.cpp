@@ -149,8 +149,9 @@ const char16_t* LogCursorNext(LogCursor* cursor, int& level) {
     for (; found; found = s_log.store.Next(found)) {
         if (found->IsCursor()) continue;
         if (!cursor->hasReadNext) break;
-        cursor->hasReadNext = false;
+        cursor->hasReadNext = false;  // skips the message that the previous call returned
     }
+    // The cursor stays in front of the message, so that Prune keeps it while the caller uses its text.
     s_log.store.InsertBefore(cursor, found);
     Prune();
     cursor->hasReadNext = found != nullptr;

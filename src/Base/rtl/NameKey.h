@@ -9,7 +9,8 @@
 
 #include "Base/rtl/Types.h"
 
-constexpr uint32_t kNameKeyBase = 23, kNameKeyStart = 0x30000000;
+constexpr uint32_t kNameKeyBase = 23;
+constexpr uint32_t kNameKeyStart = 0x30000000;  // added to every key
 
 constexpr uint32_t NameKeyDigit(char lowerCaseLetter) {
     constexpr uint8_t kDigits[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  9,  10, 11,

@@ -21,16 +21,16 @@ struct Chunk {
     uint32_t id;
     HashNode<Chunk> node;
     std::span<const uint8_t> data;
-    Array<uint8_t> written = Array<uint8_t>(256);
+    Array<uint8_t> written = Array<uint8_t>(256);  // what `data` refers to after RiffEndChunk
     uint32_t readers = 0;
-    bool isOpen = false;
+    bool isOpen = false;  // being written: between RiffBeginChunk and RiffEndChunk
 };
 
 struct File : HandleObject {
     ~File() override {
         while (Chunk* chunk = chunks.First()) delete chunk;
     }
-    Chunk* Make(uint32_t id) {
+    Chunk* FindOrAdd(uint32_t id) {
         if (Chunk* chunk = chunks.Find(id)) return chunk;
         auto* chunk = new Chunk{.id = id};
         chunks.Insert(chunk);
@@ -39,7 +39,7 @@ struct File : HandleObject {
 
     uint32_t type = 0;
     uint32_t flags = 0;
-    Array<uint8_t> copy;
+    Array<uint8_t> copy;  // of the bytes, unless they are used in place
     Hash<Chunk, &Chunk::node, &Chunk::id> chunks;
 };
 
@@ -55,7 +55,7 @@ void Parse(File& file, ByteCursor cursor) {
         if (data.empty())
             LogPrintfW(kLogNotice, u"Riff: Discarding zero byte chunk %u", header.id);
         else
-            file.Make(header.id)->data = data;
+            file.FindOrAdd(header.id)->data = data;
     }
 }
 
@@ -123,8 +123,8 @@ void RiffReleaseChunk(HRiff riff, uint32_t id) {
 Array<uint8_t>& RiffBeginChunk(HRiff riff, uint32_t id) {
     File& file = Get(riff);
     EdCheck(file.flags & (kRiffWritable | kRiffAddOnly));
-    EdCheck(!(file.flags & kRiffAddOnly) || !file.chunks.Find(id));
-    Chunk* chunk = file.Make(id);
+    if (file.flags & kRiffAddOnly) EdCheck(!file.chunks.Find(id));
+    Chunk* chunk = file.FindOrAdd(id);
     EdCheck(!chunk->isOpen && chunk->readers == 0);
     chunk->isOpen = true;
     chunk->data = {};

@@ -87,7 +87,7 @@ void Cat(C* to, const C* from, size_t size) {
     while (length < size && to[length]) ++length;
     if (length < size)
         Copy<C, Same<C>>(to + length, from, size - length);
-    else if (size)
+    else if (size)  // the text had no terminator
         to[size - 1] = 0;
 }
 
@@ -108,6 +108,7 @@ uint32_t TextHash(const C* text, size_t limit) {
     return hash;
 }
 
+// Returns 99, which no base allows, if the character is no digit.
 template <class C>
 int DigitOf(C c) {
     if (c >= '0' && c <= '9') return c - '0';
@@ -155,15 +156,20 @@ uint32_t ReadUInt(const C* text, const C** end, int base) {
 // Passes each character of the next token to `store`. Returns whether there was a token; an empty one in quotes counts.
 template <class Store>
 bool ReadToken(const char16_t*& cursor, const char16_t* delimiters, Store store) {
+    // Skips the delimiters before the token. If a quote is among them, the token begins right after it.
     bool isQuoted = false;
-    while (!isQuoted && *cursor && StrFindCharW(delimiters, *cursor)) isQuoted = *cursor++ == u'"';
-    bool any = isQuoted;
-    for (; *cursor; ++cursor, any = true) {
-        if (isQuoted ? *cursor == u'"' : StrFindCharW(delimiters, *cursor) != nullptr) break;
-        store(*cursor);
+    while (!isQuoted && *cursor && StrFindCharW(delimiters, *cursor)) {
+        isQuoted = *cursor == u'"';
+        ++cursor;
     }
-    if (isQuoted && *cursor) ++cursor;
-    return any;
+    auto isEnd = [&](char16_t c) { return isQuoted ? c == u'"' : StrFindCharW(delimiters, c) != nullptr; };
+    bool hasToken = isQuoted;
+    for (; *cursor && !isEnd(*cursor); ++cursor) {
+        store(*cursor);
+        hasToken = true;
+    }
+    if (isQuoted && *cursor) ++cursor;  // the closing quote
+    return hasToken;
 }
 
 template <class To, class From>
@@ -215,7 +221,8 @@ void StrCatW(char16_t* to, const char16_t* from, size_t size) { Cat(to, from, si
 char* StrDupA(const char* text) { return Dup(text); }
 char16_t* StrDupW(const char16_t* text) { return Dup(text); }
 char16_t CharToLowerLatin1(char16_t c) {
-    return (c >= 192 && c <= 214) || (c >= 217 && c <= 221) ? char16_t(c + 32) : ToLower(c);
+    const bool isAccentedCapital = (c >= u'À' && c <= u'Ö') || (c >= u'Ù' && c <= u'Ý');
+    return isAccentedCapital ? char16_t(c + 32) : ToLower(c);
 }
 
 uint32_t StrHashA(const char* text, size_t limit) { return TextHash<char, Same>(text, limit); }
@@ -230,8 +237,10 @@ uint32_t StrToUIntW(const char16_t* text, const char16_t** end, int base) { retu
 double StrToFloatW(const char16_t* text, const char16_t** end) {
     const char16_t* start = text;
     while (CharIsBlank(*start)) ++start;
-    std::string narrow;  // the part that can belong to a decimal number with an exponent
-    for (const char16_t* c = start; DigitOf(*c) < 10 || (*c && StrFindCharW(u"+-.eE", *c)); ++c) narrow += char(*c);
+    // Copies the characters that can belong to a decimal number with an exponent.
+    auto canBelong = [](char16_t c) { return DigitOf(c) < 10 || (c && StrFindCharW(u"+-.eE", c)); };
+    std::string narrow;
+    for (const char16_t* c = start; canBelong(*c); ++c) narrow += char(*c);
     char* narrowEnd;
     double value = std::strtod(narrow.c_str(), &narrowEnd);
     if (end) *end = narrowEnd == narrow.c_str() ? text : start + (narrowEnd - narrow.c_str());
@@ -265,7 +274,8 @@ size_t StrToUtf8(char* to, const char16_t* from, size_t size) {
         char bytes[4];
         size_t length = StrWriteCharacter(*from, bytes);
         if (count + length >= size) break;
-        count += MemMove(to + count, bytes, length);
+        MemCopy(to + count, bytes, length);
+        count += length;
     }
     if (count < size) to[count] = 0;
     return count;

@@ -104,7 +104,7 @@ void StrVAppendfW(Array<char16_t>& text, const char16_t* format, StrArgs args);
 // The arguments of one call as a list, which is valid until the end of the full expression.
 template <size_t N>
 struct StrArgList {
-    StrArg args[N ? N : 1];
+    StrArg args[N ? N : 1];  // an array can't be empty
     operator StrArgs() const { return {args, N}; }
 };
 template <class... Args>

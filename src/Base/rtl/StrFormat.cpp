@@ -36,7 +36,8 @@ struct Sink {
     size_t count = 0;
 };
 
-int DigitsOf(uint64_t value, unsigned base, bool isUpper, char* end) {
+// Writes the digits of a number in front of `end`, and returns how many there are: none for 0.
+int WriteDigits(uint64_t value, unsigned base, bool isUpper, char* end) {
     const char* digits = isUpper ? "0123456789ABCDEF" : "0123456789abcdef";
     char* first = end;
     for (; value; value /= base) *--first = digits[value % base];
@@ -46,10 +47,10 @@ int DigitsOf(uint64_t value, unsigned base, bool isUpper, char* end) {
 template <class C>
 void PutNumber(Sink<C>& sink, const Spec& spec, const char* prefix, const char* digits, int length) {
     int prefixLength = int(StrLenA(prefix));
-    int zeros = (spec.precision < 0 ? 1 : spec.precision) - length;
-    if (zeros < 0) zeros = 0;
-    if (spec.isZero && !spec.isLeft && spec.precision < 0 && zeros < spec.width - prefixLength - length)
-        zeros = spec.width - prefixLength - length;
+    const int fewestDigits = spec.precision < 0 ? 1 : spec.precision;
+    int zeros = std::max(fewestDigits - length, 0);
+    const bool isFilledWithZeros = spec.isZero && !spec.isLeft && spec.precision < 0;
+    if (isFilledWithZeros) zeros = std::max(zeros, spec.width - prefixLength - length);
     int padding = spec.width - prefixLength - zeros - length;
     if (!spec.isLeft) sink.Repeat(' ', padding);
     sink.PutA(prefix, prefixLength);
@@ -68,25 +69,25 @@ void PutWhole(Sink<C>& sink, Spec spec, const StrArg& arg) {
         case 'x':
         case 'X': {
             const char* prefix = !spec.isAlternate || !value ? "" : spec.letter == 'x' ? "0x" : "0X";
-            int length = DigitsOf(value, 16, spec.letter == 'X', end);
+            int length = WriteDigits(value, 16, spec.letter == 'X', end);
             return PutNumber(sink, spec, prefix, end - length, length);
         }
         case 'o': {
-            int length = DigitsOf(value, 8, false, end);
+            int length = WriteDigits(value, 8, false, end);
             return PutNumber(sink, spec, spec.isAlternate && value ? "0" : "", end - length, length);
         }
         case 'p': {
             spec.precision = 2 * sizeof(void*);
-            int length = DigitsOf(value, 16, true, end);
+            int length = WriteDigits(value, 16, true, end);
             return PutNumber(sink, spec, "", end - length, length);
         }
         case 'u': {
-            int length = DigitsOf(value, 10, false, end);
+            int length = WriteDigits(value, 10, false, end);
             return PutNumber(sink, spec, "", end - length, length);
         }
         default: {
-            int64_t number = int64_t(value << unusedBits) >> unusedBits;
-            int length = DigitsOf(number < 0 ? 0 - uint64_t(number) : uint64_t(number), 10, false, end);
+            int64_t number = int64_t(value << unusedBits) >> unusedBits;  // restores the sign
+            int length = WriteDigits(number < 0 ? 0 - uint64_t(number) : uint64_t(number), 10, false, end);
             const char sign[2] = {number < 0 ? '-' : spec.sign, 0};
             return PutNumber(sink, spec, sign, end - length, length);
         }
@@ -102,30 +103,30 @@ void PutReal(Sink<C>& sink, const Spec& spec, double value) {
     if (spec.isZero) format[at++] = '0';
     if (spec.isAlternate) format[at++] = '#';
     if (spec.sign) format[at++] = spec.sign;
-    for (char c : {'*', '.', '*', StrFindCharA("eEfgG", spec.letter) && spec.letter ? spec.letter : 'f', '\0'})
-        format[at++] = c;
+    const bool isForReals = spec.letter && StrFindCharA("eEfgG", spec.letter);
+    for (char c : {'*', '.', '*', isForReals ? spec.letter : 'f', '\0'}) format[at++] = c;
     int length = std::snprintf(text, sizeof text, format, spec.width, spec.precision, value);
-    sink.PutA(text, length < int(sizeof text) ? length : int(sizeof text) - 1);
+    sink.PutA(text, std::min(length, int(sizeof text) - 1));
 }
 
 template <class C, class D>
 void PutText(Sink<C>& sink, const Spec& spec, const D* text) {
     auto put = [&](Sink<C>& out) {
-        for (int left = spec.precision; *text && left != 0;) {
+        const D* next = text;
+        int left = spec.precision;  // below 0: no limit
+        while (*next && left != 0) {
             C units[4];
             size_t length = 1;
             if constexpr (sizeof(C) == sizeof(D))
-                units[0] = C(*text++);
+                units[0] = C(*next++);
             else
-                length = StrWriteCharacter(StrReadCharacter(text), units);
+                length = StrWriteCharacter(StrReadCharacter(next), units);
             if (left > 0 && int(length) > left) break;
             for (size_t i = 0; i < length; ++i, --left) out.Put(units[i]);
         }
     };
-    const D* start = text;
     Sink<C> measure{nullptr, 0};
     if (spec.width) put(measure);
-    text = start;
     int padding = spec.width - int(measure.count);
     if (!spec.isLeft) sink.Repeat(' ', padding);
     put(sink);
@@ -144,7 +145,8 @@ void PutArg(Sink<C>& sink, Spec spec, const StrArg& arg) {
         default: break;
     }
     if (spec.letter != 'c' && spec.letter != 'C') return PutWhole(sink, spec, arg);
-    const char16_t character[2] = {char16_t(arg.bytes == 1 ? uint8_t(arg.number) : arg.number), 0};
+    const uint64_t code = arg.bytes == 1 ? uint8_t(arg.number) : arg.number;  // uint8_t, as a `char` may be negative
+    const char16_t character[2] = {char16_t(code), 0};
     PutText(sink, spec, character);
 }
 
@@ -213,7 +215,7 @@ size_t FormatCut(C* to, size_t size, const C* format, StrArgs args) {
 
 template <class C>
 void Append(Array<C>& text, const C* format, StrArgs args) {
-    if (!text.IsEmpty() && !text.Last()) text.RemoveLast();
+    if (!text.IsEmpty() && !text.Last()) text.RemoveLast();  // the terminator
     uint32_t count = text.Count();
     size_t size = Format<C>(nullptr, 0, format, args) + 1;
     text.SetCount(count + uint32_t(size));

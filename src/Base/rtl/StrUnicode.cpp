@@ -10,7 +10,7 @@ constexpr char16_t kWindows1252[32] = {
 };
 
 constexpr bool IsValid(char32_t c, int length) {
-    constexpr char32_t kFirst[5] = {0, 0, 0x80, 0x800, 0x10000};
+    constexpr char32_t kFirst[5] = {0, 0, 0x80, 0x800, 0x10000};  // the first character that needs this many bytes
     return c >= kFirst[length] && c <= 0x10FFFF && (c < 0xD800 || c > 0xDFFF);
 }
 
@@ -23,7 +23,8 @@ char32_t StrReadCharacter(const char*& text) {
     char32_t c = first & (0x7F >> length);
     int read = 1;
     for (; read < length && (text[read - 1] & 0xC0) == 0x80; ++read) c = c << 6 | (text[read - 1] & 0x3F);
-    if (first >= 0xC0 && first < 0xF8 && read == length && IsValid(c, length)) {
+    const bool isUtf8 = first >= 0xC0 && first < 0xF8 && read == length && IsValid(c, length);
+    if (isUtf8) {
         text += length - 1;
         return c;
     }
@@ -43,7 +44,8 @@ size_t StrWriteCharacter(char32_t c, char* out) {
     }
     size_t length = c < 0x800 ? 2 : c < 0x10000 ? 3 : 4;
     for (size_t i = length - 1; i; --i, c >>= 6) out[i] = char(0x80 | (c & 0x3F));
-    out[0] = char((0xF00 >> length & 0xFF) | c);
+    const uint32_t lengthBits = 0xFF00 >> length & 0xFF;  // as many ones as there are bytes
+    out[0] = char(lengthBits | c);
     return length;
 }
 
@@ -52,7 +54,7 @@ size_t StrWriteCharacter(char32_t c, char16_t* out) {
         *out = char16_t(c);
         return 1;
     }
-    out[0] = char16_t(0xD7C0 + (c >> 10));
+    out[0] = char16_t(0xD800 + ((c - 0x10000) >> 10));
     out[1] = char16_t(0xDC00 + (c & 0x3FF));
     return 2;
 }
