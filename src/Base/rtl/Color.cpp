@@ -8,12 +8,20 @@ namespace {
 constexpr float kThird = 0.333333f;
 constexpr float kTwoThirds = 0.666666f;
 
-float Channel(float p, float q, float t) {
-    if (t < 0)
-        t += 1;
-    else if (t > 1)
-        t -= 1;
-    float value = 6 * t < 1 ? p + (q - p) * 6 * t : 2 * t < 1 ? q : 3 * t < 2 ? p + (q - p) * (kTwoThirds - t) * 6 : p;
+// Returns the green part of a colour with this hue, whose channels reach from `lowest` to `highest`. For red and blue,
+// the caller turns the hue by a third.
+float Channel(float lowest, float highest, float hue) {
+    if (hue < 0)
+        hue += 1;
+    else if (hue > 1)
+        hue -= 1;
+    float value = lowest;
+    if (6 * hue < 1)
+        value = lowest + (highest - lowest) * 6 * hue;
+    else if (2 * hue < 1)
+        value = highest;
+    else if (3 * hue < 2)
+        value = lowest + (highest - lowest) * (kTwoThirds - hue) * 6;
     return std::clamp(value, 0.0f, 1.0f);
 }
 
@@ -22,9 +30,10 @@ float Channel(float p, float q, float t) {
 Vec3 ColorHslToRgb(const Vec3& hsl) {
     auto [hue, saturation, lightness] = hsl;
     if (saturation == 0) return Vec3Splat(lightness);
-    float q = lightness >= 0.5f ? lightness + saturation - lightness * saturation : lightness * (1 + saturation);
-    float p = 2 * lightness - q;
-    return {Channel(p, q, hue + kThird), Channel(p, q, hue), Channel(p, q, hue - kThird)};
+    float highest = lightness >= 0.5f ? lightness + saturation - lightness * saturation : lightness * (1 + saturation);
+    float lowest = 2 * lightness - highest;
+    return {Channel(lowest, highest, hue + kThird), Channel(lowest, highest, hue),
+            Channel(lowest, highest, hue - kThird)};
 }
 
 Vec3 ColorRgbToHsl(const Vec3& rgb) {
@@ -36,6 +45,7 @@ Vec3 ColorRgbToHsl(const Vec3& rgb) {
     if (range == 0) return {0, 0, lightness};
 
     float saturation = range / (lightness >= 0.5f ? 2 - max - min : max + min);
+    // The halves of the range cancel out below. They only affect the rounding, which has to stay the same.
     auto delta = [&](float channel) { return (range / 2 + (max - channel) * (1.0f / 6)) / range; };
     float hue = red == max     ? delta(blue) - delta(green)
                 : green == max ? kThird + delta(red) - delta(blue)
@@ -51,7 +61,7 @@ ColorBytes ColorAverageRgb(std::span<const ColorBytes> colors) {
     EdCheck(!colors.empty());
     ColorBytes average;
     for (int i = 0; i < 3; ++i) {
-        size_t missing = 0;
+        size_t missing = 0;  // how far all colours together are below 255
         for (const ColorBytes& color : colors) missing += 255 - color.channels[i];
         average.channels[i] = uint8_t(255 - missing / colors.size());
     }

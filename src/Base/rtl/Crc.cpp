@@ -8,12 +8,14 @@ namespace {
 
 using Table = std::array<uint32_t, 256>;
 
+constexpr uint32_t kPolynomial = 0xEDB88320;  // the usual one, with its bits reversed
+
 // Table n gives the effect of a byte that is followed by n more, so that eight bytes can be handled in one step.
 constexpr std::array<Table, 8> kTables = [] {
     std::array<Table, 8> tables{};
     for (uint32_t i = 0; i < 256; ++i) {
         uint32_t value = i;
-        for (int bit = 0; bit < 8; ++bit) value = value >> 1 ^ (value & 1 ? 0xEDB88320 : 0);
+        for (int bit = 0; bit < 8; ++bit) value = value >> 1 ^ (value & 1 ? kPolynomial : 0);
         tables[0][i] = value;
     }
     for (int n = 1; n < 8; ++n)
@@ -32,7 +34,9 @@ uint32_t CrcCompute(uint32_t previous, const void* data, size_t size) {
     uint32_t value = ~previous;
     for (; size >= 8; size -= 8, bytes += 8) {
         uint32_t next = 0;
-        for (int i = 0; i < 8; ++i) next ^= kTables[7 - i][bytes[i] ^ (i < 4 ? value >> 8 * i & 0xFF : 0)];
+        // The previous value has four bytes, which affect the first four bytes of the data.
+        for (int i = 0; i < 4; ++i) next ^= kTables[7 - i][bytes[i] ^ (value >> 8 * i & 0xFF)];
+        for (int i = 4; i < 8; ++i) next ^= kTables[7 - i][bytes[i]];
         value = next;
     }
     for (; size; --size) value = value >> 8 ^ kTables[0][(value ^ *bytes++) & 0xFF];

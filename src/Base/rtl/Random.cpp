@@ -25,12 +25,14 @@ State& Current() {
     return *state;
 }
 
-uint32_t Step(uint32_t value, uint32_t factor, uint32_t instead) {
+// 0 is replaced, because only zeros would follow it.
+uint32_t Step(uint32_t value, uint32_t factor, uint32_t replacementForZero) {
     value = factor * (value & 0xFFFF) + (value >> 16);
-    return value ? value : instead;
+    return value ? value : replacementForZero;
 }
 
-constexpr uint32_t kPmDefault = 123459876;
+constexpr uint32_t kPmDefault = 123459876;      // replaces 0 in a RandomPm
+constexpr float kJustBelow1 = 1.0f - 0x1p-24f;  // the largest float below 1
 
 }  // namespace
 
@@ -70,13 +72,13 @@ void RandomReset(RandomPm& generator) { generator.state = generator.seed; }
 uint32_t RandomNext(RandomPm& generator) {
     // Differs from Park and Miller's generator on purpose: objects on existing maps were placed with this one.
     uint32_t state = 48271 * generator.state - generator.state / 44488 * 2147483647;
-    if (int32_t(state) < 0) state += 0x80000000;
+    state &= 0x7FFFFFFF;
     return generator.state = state ? state : kPmDefault;
 }
 
 float RandomNextFloat(RandomPm& generator) {
     float value = float(RandomNext(generator)) * 0x1p-31f;
-    return value < 1.0f ? value : std::bit_cast<float>(0x3F7FFFFF);
+    return value < 1.0f ? value : kJustBelow1;
 }
 
 uint32_t RandomNextRange(RandomPm& generator, uint32_t first, uint32_t last) {

@@ -1,5 +1,5 @@
 // Random numbers. Each thread has a generator of its own. Code that needs a sequence that it can repeat has its own
-// RandomPm. Neither is fit for secrets.
+// RandomPm, a variant of Park and Miller's generator. Neither is fit for secrets.
 #pragma once
 
 #include "Base/rtl/Types.h"

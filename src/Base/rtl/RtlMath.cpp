@@ -8,6 +8,7 @@ namespace {
 
 using Table = std::array<uint32_t, 256>;
 
+// Newton's method, as std::sqrt can't be used in constants. Eight steps are enough for numbers near 1.
 constexpr double Sqrt(double x) {
     double root = x;
     for (int i = 0; i < 8; ++i) root = (root + x / root) / 2;
@@ -25,6 +26,7 @@ constexpr Table kRecip = [] {
 // exponent and the upper 7 bits of its mantissa. An entry is the result for the largest number with its index, stored
 // as the bits of the float less those of 0.5.
 constexpr uint32_t kHalf = 0x3F000000;
+constexpr uint32_t kExponentOne = 0x800000;  // added to the bits of a float, this doubles it
 
 template <bool kReciprocal>
 constexpr Table kRoot = [] {
@@ -36,19 +38,25 @@ constexpr Table kRoot = [] {
     return table;
 }();
 
+// MathFastSqrt and MathFastRsqrt see x as y * 4^n, with y from 0.5 to 2. The table has the root of y, and the root of x
+// is 2^n times as large. This returns n, which wraps around if it is below 0.
+uint32_t PowerOfFour(uint32_t bits) { return (bits >> 24) - 63; }
+
 }  // namespace
 
 float MathFastRecip(float x) {
     uint32_t bits = std::bit_cast<uint32_t>(x);
+    // Subtracting the exponent negates it, and the constant corrects its offset. Nobody knows the reason for the 1 at
+    // the end of the constant, but results must stay the same.
     return std::bit_cast<float>(kRecip[(bits & 0x7FFFFF) >> 15] - (bits & 0xFF800000) + 0x7E800001);
 }
 float MathFastRsqrt(float x) {
     uint32_t bits = std::bit_cast<uint32_t>(x);
-    return std::bit_cast<float>(kRoot<true>[bits >> 16 & 0xFF] - (bits >> 24) * 0x800000 + 0x5E800000);
+    return std::bit_cast<float>(kRoot<true>[bits >> 16 & 0xFF] + kHalf - PowerOfFour(bits) * kExponentOne);
 }
 float MathFastSqrt(float x) {
     uint32_t bits = std::bit_cast<uint32_t>(x);
-    return std::bit_cast<float>(kRoot<false>[bits >> 16 & 0xFF] + (((bits >> 24) + 63) << 23));
+    return std::bit_cast<float>(kRoot<false>[bits >> 16 & 0xFF] + kHalf + PowerOfFour(bits) * kExponentOne);
 }
 
 Vec2 Vec2Normalize(Vec2 v) { return v * MathFastRsqrt(Vec2Dot(v, v)); }
@@ -99,13 +107,12 @@ float MathDistSqPointSegment2dT(Vec2 p, Vec2 a, Vec2 b, float& t) {
 }
 
 bool MathSegmentsIntersect2d(Vec2 p, Vec2 dp, Vec2 q, Vec2 dq) {
+    // The lines meet at the fractions t1 / cross and t2 / cross of the two segments.
     float cross = Vec2Cross(dp, dq);
-    float along = Vec2Cross(dq, p - q);
-    float across = Vec2Cross(dp, p - q);
-    auto isWithin = [cross](float value) {
-        return cross > 0 ? value >= 0 && value <= cross : value <= 0 && value >= cross;
-    };
-    return cross != 0 && isWithin(along) && isWithin(across);
+    float t1 = Vec2Cross(dq, p - q);
+    float t2 = Vec2Cross(dp, p - q);
+    auto isBetween0AndCross = [cross](float t) { return cross > 0 ? t >= 0 && t <= cross : t <= 0 && t >= cross; };
+    return cross != 0 && isBetween0AndCross(t1) && isBetween0AndCross(t2);
 }
 
 bool MathIntersectLines2d(Vec2 p1, Vec2 d1, Vec2 p2, Vec2 d2, float& t1, float& t2) {

@@ -38,8 +38,11 @@ UserWord TimeCreateState() { return reinterpret_cast<UserWord>(new Override); }
 void TimeDestroyState(UserWord state) { delete reinterpret_cast<Override*>(state); }
 
 uint32_t TimeChooseOffset(uint32_t systemMs) {
-    uint32_t first = (systemMs & 0xFFFF) | 0x7FFF0000 | (systemMs & 0x80 ? 0 : 0x80000000);
-    return (first - systemMs) | 1;
+    // The first time is just below 2^31, where signed numbers wrap around, or just below 2^32. One bit of the system's
+    // clock chooses between the two.
+    const bool isBelowSignedWrap = systemMs & 0x80;
+    uint32_t first = (isBelowSignedWrap ? 0x7FFF0000 : 0xFFFF0000) | (systemMs & 0xFFFF);
+    return (first - systemMs) | 1;  // never 0
 }
 
 uint32_t ExeTimeMs() {
