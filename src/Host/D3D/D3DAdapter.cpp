@@ -12,15 +12,15 @@
 
 namespace {
 
-constexpr uint32_t kUsualVideoMemory = 512;  // megabytes
+constexpr uint32_t kMinVideoMemory = 512;  // megabytes; also assumed if OpenGL can't say
 
 uint32_t GetVideoMemory() {
-    GLint kilobytes[4]{};
+    GLint kilobytes[4]{};  // only the first is needed, but GL_TEXTURE_FREE_MEMORY_ATI returns four
     if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info"))
         glGetIntegerv(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX, kilobytes);
     else if (epoxy_has_gl_extension("GL_ATI_meminfo"))
         glGetIntegerv(GL_TEXTURE_FREE_MEMORY_ATI, kilobytes);
-    return std::max(uint32_t(kilobytes[0]) / 1024, kUsualVideoMemory);
+    return std::max(uint32_t(kilobytes[0]) / 1024, kMinVideoMemory);
 }
 
 const char* GetRenderer() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }

@@ -43,7 +43,8 @@ void D3DBuffer::Write() {
     glBindBuffer(GL_COPY_WRITE_BUFFER, m_name);
     if (std::exchange(m_isDiscarded, false)) glBufferData(GL_COPY_WRITE_BUFFER, m_size, nullptr, GL_DYNAMIC_DRAW);
     GLbitfield access = GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_RANGE_BIT;
-    if (!std::exchange(m_isShared, false)) access |= GL_MAP_UNSYNCHRONIZED_BIT;
+    if (!m_isShared) access |= GL_MAP_UNSYNCHRONIZED_BIT;
+    m_isShared = false;
     for (const Range& range : m_ranges) {
         GLsizeiptr size = range.end - range.start;
         void* place = glMapBufferRange(GL_COPY_WRITE_BUFFER, range.start, size, access);

@@ -57,7 +57,7 @@ D3DResult D3DCore::Reset(const D3DPresentParameters& parameters) {
     m_vertexStage = nullptr;
     m_pixelStage = nullptr;
     m_layout = {};
-    m_isProgramFound = false;
+    m_isProgramCurrent = false;
     std::fill(std::begin(m_boundSamplers), std::end(m_boundSamplers), 0);
     return D3D_OK;
 }
@@ -65,13 +65,13 @@ D3DResult D3DCore::Reset(const D3DPresentParameters& parameters) {
 bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
     GLint most = 0;
     glGetIntegerv(GL_MAX_SAMPLES, &most);
-    uint32_t samples =
-        parameters.multisample > D3DMULTISAMPLE_NONMASKABLE ? std::min(parameters.multisample, uint32_t(most)) : 0;
+    const bool isMultisampled = parameters.multisample > D3DMULTISAMPLE_NONMASKABLE;  // a number of samples
+    uint32_t samples = isMultisampled ? std::min(parameters.multisample, uint32_t(most)) : 0;
     uint32_t width = parameters.width, height = parameters.height;
     D3DRef<D3DTexture> picture;
-    if (D3DFailed(D3DTexture::Create({width, height, 1, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT, D3DUSAGE_RENDERTARGET, false},
-                                     picture)))
-        return false;
+    D3DResult result =
+        D3DTexture::Create({width, height, 1, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT, D3DUSAGE_RENDERTARGET}, picture);
+    if (D3DFailed(result)) return false;
     m_backBuffer = GetSurface(*picture);
     if (samples) {
         m_resolved = m_backBuffer;
@@ -84,8 +84,9 @@ D3DResult D3DCore::Present() {
     if (!m_target) return D3DERR_DEVICELOST;  // the last reset failed
     if (m_resolved) D3DCopyPicture(*m_backBuffer, *m_resolved);
     D3DSurface& picture = m_resolved ? *m_resolved : *m_backBuffer;
-    m_screen.Show(*picture.GetTexture(), m_parameters.window, !m_parameters.windowed,
-                  m_parameters.interval != D3DPRESENT_INTERVAL_IMMEDIATE);
+    const bool hasGamma = !m_parameters.windowed;
+    const bool waitsForScreen = m_parameters.interval != D3DPRESENT_INTERVAL_IMMEDIATE;
+    m_screen.Show(*picture.GetTexture(), m_parameters.window, hasGamma, waitsForScreen);
     return D3D_OK;
 }
 
@@ -101,13 +102,15 @@ void D3DCore::BindTarget() {
 
 void D3DCore::Clear(uint32_t targets, D3DColor color) {
     BindTarget();
+    // The states that limit what is drawn don't apply to Clear, but they would apply to glClear.
     D3DGlRaster raster = m_state.GetRaster();
-    raster.colors = 15;
+    raster.colors = kD3DGlRgba;
     raster.writesDepth = true;
     D3DGlSetRaster(raster);
     if (!m_target->HasAlpha()) color |= 0xFF000000;
-    auto part = [&](int shift) { return float(color >> shift & 0xFF) / 255; };
-    glClearColor(part(16), part(8), part(0), part(24));
+    float rgba[4];
+    D3DSetColor(rgba, color);
+    glClearColor(rgba[0], rgba[1], rgba[2], rgba[3]);
     glEnable(GL_SCISSOR_TEST);
     glScissor(GLint(m_viewport.x), GLint(m_viewport.y), GLsizei(m_viewport.width), GLsizei(m_viewport.height));
     glClear((targets & D3DCLEAR_TARGET ? GL_COLOR_BUFFER_BIT : 0) |
@@ -119,7 +122,7 @@ void D3DCore::Clear(uint32_t targets, D3DColor color) {
 void D3DCore::SetRenderState(uint32_t state, uint32_t value) {
     m_state.SetRender(state, value);
     if (state == D3DRS_ALPHATESTENABLE || state == D3DRS_ALPHAFUNC || state == D3DRS_FOGENABLE)
-        m_isProgramFound = false;
+        m_isProgramCurrent = false;
 }
 
 void D3DCore::SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
@@ -130,26 +133,26 @@ void D3DCore::SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) 
 
 void D3DCore::SetStageState(uint32_t stage, uint32_t state, uint32_t value) {
     m_state.SetStage(stage, state, value);
-    m_isProgramFound = false;
+    m_isProgramCurrent = false;
 }
 
 void D3DCore::SetTexture(uint32_t stage, D3DTexture* texture) {
     if (stage >= kD3DStages) return;
     if (texture) texture->FillGaps();
-    if (GetKind(texture) != GetKind(m_textures[stage].Get())) m_isProgramFound = false;
-    if (HasLevels(texture) != HasLevels(m_textures[stage].Get())) m_boundSamplers[stage] = 0;
+    if (GetKind(texture) != GetKind(m_textures[stage].Get())) m_isProgramCurrent = false;
+    if (HasLevels(texture) != HasLevels(m_textures[stage].Get())) m_boundSamplers[stage] = 0;  // see GetSampler
     m_textures[stage] = D3DRef(texture);
 }
 
 void D3DCore::SetVertexStage(const D3DVertexStage* stage) {
     if (m_vertexStage == stage) return;
     m_vertexStage = stage;
-    m_isProgramFound = false;
+    m_isProgramCurrent = false;
 }
 
 void D3DCore::SetPixelStage(const D3DPixelStage* stage) {
     m_pixelStage = stage;
-    m_isProgramFound = false;
+    m_isProgramCurrent = false;
 }
 
 D3DResult D3DCore::SetVertexConstants(uint32_t first, std::span<const float> values) {
@@ -161,7 +164,7 @@ D3DResult D3DCore::SetPixelConstants(uint32_t first, std::span<const float> valu
 }
 
 void D3DCore::SetLayout(const D3DVertexLayout& layout) {
-    if (layout.isInPixels != m_layout.isInPixels) m_isProgramFound = false;
+    if (layout.isInPixels != m_layout.isInPixels) m_isProgramCurrent = false;
     m_layout = layout;
 }
 
@@ -183,18 +186,19 @@ GLuint D3DCore::GetSampler(uint32_t stage) {
 }
 
 bool D3DCore::Prepare() {
-    if (!m_isProgramFound) {
+    if (!m_isProgramCurrent) {
         D3DTextureKind kinds[kD3DStages]{};
         for (uint32_t i = 0; i < kD3DStages; ++i) kinds[i] = GetKind(m_textures[i].Get());
         const D3DVertexStage* vertexStage = m_layout.isInPixels ? m_programs.GetPixelVertices() : m_vertexStage;
-        m_program = vertexStage ? m_programs.Find(vertexStage, m_pixelStage, m_state.GetPixelKey(kinds, m_pixelStage))
-                                : nullptr;
-        m_isProgramFound = true;
+        m_program = vertexStage
+                        ? m_programs.Find(vertexStage, m_pixelStage, m_state.GetPixelKey(kinds, HasPixelStage()))
+                        : nullptr;
+        m_isProgramCurrent = true;
     }
     if (!m_program) return false;
     BindTarget();
     D3DGlRaster raster = m_state.GetRaster();
-    if (!m_target->HasAlpha()) raster.colors &= 7;
+    if (!m_target->HasAlpha()) raster.colors &= kD3DGlRgb;
     D3DGlSetRaster(raster);
     for (uint32_t i = 0; i < kD3DStages; ++i) {
         if (!m_textures[i]) continue;
@@ -250,7 +254,7 @@ D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
     if (from.GetPicture().renderbuffer) {  // multisampled, so it can't be read directly
         D3DRef<D3DTexture> whole;
         D3DResult result = D3DTexture::Create({from.GetDesc().width, from.GetDesc().height, 1, from.GetDesc().format,
-                                               D3DPOOL_MANAGED, D3DUSAGE_RENDERTARGET, false},
+                                               D3DPOOL_MANAGED, D3DUSAGE_RENDERTARGET},
                                               whole);
         if (D3DFailed(result)) return result;
         D3DRef<D3DSurface> surface = GetSurface(*whole);
@@ -258,11 +262,11 @@ D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
         return D3DReadPicture(*surface, memory);
     }
     const D3DSurfaceDesc &source = from.GetDesc(), &goal = memory.GetDesc();
+    const bool isSameSize = source.width == goal.width && source.height == goal.height;
+    const bool isKnownFormat = goal.format == D3DFMT_X8R8G8B8 || goal.format == D3DFMT_A8R8G8B8;
+    if (!from.IsTarget() || !isSameSize || !isKnownFormat) return D3DERR_INVALIDCALL;
     D3DLockedRect locked;
-    if (!from.IsTarget() || source.width != goal.width || source.height != goal.height ||
-        (goal.format != D3DFMT_X8R8G8B8 && goal.format != D3DFMT_A8R8G8B8) ||
-        memory.LockRect(locked, D3DLOCK_NO_DIRTY_UPDATE) != D3D_OK)
-        return D3DERR_INVALIDCALL;
+    if (memory.LockRect(locked, D3DLOCK_NO_DIRTY_UPDATE) != D3D_OK) return D3DERR_INVALIDCALL;
     D3DGlSetFramebuffer(GL_READ_FRAMEBUFFER, from.GetPicture(), 0);
     glReadPixels(0, 0, GLsizei(source.width), GLsizei(source.height), GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
                  locked.bits);

@@ -57,7 +57,7 @@ private:
     D3DScreen m_screen;
     D3DPrograms m_programs;
     std::map<D3DSamplerKey, GLuint> m_samplers;
-    GLuint m_memoryVertices = 0;
+    GLuint m_memoryVertices = 0;  // the buffer of DrawFromMemory
 
     D3DPresentParameters m_parameters{};
     D3DRef<D3DSurface> m_backBuffer, m_depthBuffer;
@@ -72,12 +72,12 @@ private:
     GLuint m_boundSamplers[kD3DStages]{};
     const D3DVertexStage* m_vertexStage = nullptr;
     const D3DPixelStage* m_pixelStage = nullptr;
-    D3DProgram* m_program = nullptr;
-    bool m_isProgramFound = false;
+    D3DProgram* m_program = nullptr;  // null: nothing can be drawn
+    bool m_isProgramCurrent = false;  // false: states have changed, and Prepare has to look for the program again
     D3DConstants<kD3DVertexConstants> m_vertexConstants{};
     D3DConstants<kD3DPixelConstants> m_pixelConstants{};
 
-    D3DVertexLayout m_layout{};
+    D3DVertexLayout m_layout{};  // number 0: not set yet
     D3DRef<D3DBuffer> m_vertices, m_indices;
     uint32_t m_stride = 0;
 };

@@ -17,7 +17,7 @@ public:
     }
 
 protected:
-    D3DCounted() { D3DGlStart(); }
+    D3DCounted() { D3DGlStart(); }  // every object keeps the OpenGL context alive
     virtual ~D3DCounted() { D3DGlStop(); }
 
 private:
@@ -61,9 +61,13 @@ private:
 // Counts the objects that have to be released before the device is reset.
 class D3DVideoMemory {
 public:
-    explicit D3DVideoMemory(D3DPool pool) : m_isCounted(pool == D3DPOOL_DEFAULT) { s_count += m_isCounted; }
+    explicit D3DVideoMemory(D3DPool pool) : m_isCounted(pool == D3DPOOL_DEFAULT) {
+        if (m_isCounted) ++s_count;
+    }
     D3DVideoMemory(const D3DVideoMemory&) = delete;
-    ~D3DVideoMemory() { s_count -= m_isCounted; }
+    ~D3DVideoMemory() {
+        if (m_isCounted) --s_count;
+    }
 
     static uint32_t GetCount() { return s_count; }
 

@@ -47,7 +47,7 @@ public:
     }
     D3DResult CreateImageSurface(uint32_t width, uint32_t height, D3DFormat format,
                                  IDirect3DSurface*& surface) override {
-        return CreatePicture({width, height, 1, format, D3DPOOL_SYSTEMMEM, 0, false}, surface);
+        return CreatePicture({width, height, 1, format, D3DPOOL_SYSTEMMEM, 0}, surface);
     }
     D3DResult CopyRects(IDirect3DSurface* from, IDirect3DSurface* to) override {
         return ToSurface(to).IsTarget() ? D3DCopyPicture(ToSurface(from), ToSurface(to))
@@ -86,6 +86,7 @@ public:
             D3DVertexElement& element = elements.emplace_back(Describe(input));
             element.offset = offset;
             offset = uint16_t(offset + D3DGetSize(input.type));
+            // The fixed bits of the two words after the instruction.
             constexpr uint32_t kUsage = 0x80000000, kRegister = 0x900F0000;
             whole.insert(whole.end(), {kD3DOpDcl, kUsage | element.usage | uint32_t(element.usageIndex) << 16,
                                        kRegister | input.place});
@@ -99,7 +100,8 @@ public:
         return D3D_OK;
     }
     D3DResult SetVertexShader(uint32_t shaderOrFormat) override {
-        m_format = shaderOrFormat & 1 ? 0 : shaderOrFormat;
+        const bool isShader = shaderOrFormat & 1;  // see m_nextShader
+        m_format = isShader ? 0 : shaderOrFormat;
         if (m_format) {
             SetVertexFormat(m_format);
             return D3D_OK;
@@ -175,7 +177,8 @@ private:
     };
 
     void PrepareVertices() {
-        if (!m_format || (m_format & D3DFVF_POSITION) == D3DFVF_XYZRHW) return;
+        const bool isInPixels = (m_format & D3DFVF_POSITION) == D3DFVF_XYZRHW;
+        if (!m_format || isInPixels) return;
         D3DFixedKey key = m_fixed.GetKey(m_core.GetState(), m_core.HasPixelStage());
         m_core.SetVertexStage(m_core.GetPrograms().GetFixedVertices(key));
         m_core.SetVertexConstants(kD3DVertexConstants8, m_fixed.GetConstants(m_core.GetState(), key));

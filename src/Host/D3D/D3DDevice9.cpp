@@ -32,11 +32,11 @@ public:
 
     D3DResult CreateRenderTarget(uint32_t width, uint32_t height, D3DFormat format,
                                  IDirect3DSurface*& surface) override {
-        return CreatePicture({width, height, 1, format, D3DPOOL_DEFAULT, D3DUSAGE_RENDERTARGET, false}, surface);
+        return CreatePicture({width, height, 1, format, D3DPOOL_DEFAULT, D3DUSAGE_RENDERTARGET}, surface);
     }
     D3DResult CreateOffscreenPlainSurface(uint32_t width, uint32_t height, D3DFormat format,
                                           IDirect3DSurface*& surface) override {
-        return CreatePicture({width, height, 1, format, D3DPOOL_SYSTEMMEM, 0, false}, surface);
+        return CreatePicture({width, height, 1, format, D3DPOOL_SYSTEMMEM, 0}, surface);
     }
     D3DResult StretchRect(IDirect3DSurface* from, IDirect3DSurface* to) override {
         return D3DCopyPicture(ToSurface(from), ToSurface(to));

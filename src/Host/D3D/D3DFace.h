@@ -38,11 +38,13 @@ public:
 
     D3DResult CreateTexture(uint32_t width, uint32_t height, uint32_t levels, uint32_t usage, D3DFormat format,
                             D3DPool pool, IDirect3DTexture*& texture) override {
-        return CreateTexture({width, height, levels, format, pool, usage, false}, texture);
+        return CreateTexture({width, height, levels, format, pool, usage}, texture);
     }
     D3DResult CreateCubeTexture(uint32_t edge, uint32_t levels, uint32_t usage, D3DFormat format, D3DPool pool,
                                 IDirect3DTexture*& texture) override {
-        return CreateTexture({edge, edge, levels, format, pool, usage, true}, texture);
+        D3DTextureDesc desc{edge, edge, levels, format, pool, usage};
+        desc.isCube = true;
+        return CreateTexture(desc, texture);
     }
     D3DResult UpdateTexture(IDirect3DTexture* from, IDirect3DTexture* to) override {
         return static_cast<D3DTexture*>(to)->Update(*static_cast<D3DTexture*>(from));
@@ -102,7 +104,7 @@ protected:
     D3DCore m_core;
 
 private:
-    // Hands a new object to the caller.
+    // Hands a new object to the caller, or null if it couldn't be created.
     template <class Object, class T>
     static D3DResult Give(D3DResult result, D3DRef<T>& object, Object*& receiver) {
         receiver = object.Give();

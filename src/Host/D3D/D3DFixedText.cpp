@@ -6,10 +6,11 @@ namespace {
 
 std::string Constant(uint32_t index) { return "c[" + std::to_string(index) + "]"; }
 
-std::string Product(const char* vector, uint32_t rows, int count) {
+// Writes the product of a vector and a matrix, which has a constant register for each of its columns.
+std::string Product(const char* vector, uint32_t firstRegister, int columns) {
     std::string text;
-    for (int i = 0; i < count; ++i)
-        text += D3DFill(i ? ", dot($0, $1)" : "dot($0, $1)", {vector, Constant(rows + uint32_t(i))});
+    for (int i = 0; i < columns; ++i)
+        text += D3DFill(i ? ", dot($0, $1)" : "dot($0, $1)", {vector, Constant(firstRegister + uint32_t(i))});
     return text;
 }
 
@@ -31,15 +32,18 @@ std::string WriteLights(const D3DFixedKey& key) {
 }
 
 std::string WriteStage(const D3DFixedKey::Stage& stage, uint32_t index) {
-    // With two texture coordinates, the transform has its translation in the third row.
-    std::string source = D3DFill(stage.coordinates ? "vec4(v$0.xy, 1.0, 0.0)" : "vec4(v$0.xy, 0.0, 1.0)",
-                                 {std::to_string(kD3DTexture0 + stage.source % kD3DStages)});
-    if (stage.source >= D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR)
+    std::string source;
+    if (stage.source >= D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR) {
         source = "vec4(reflect(seen.xyz * inversesqrt(max(dot(seen.xyz, seen.xyz), 1e-37)), normal), 1.0)";
-    else if (stage.source >= D3DTSS_TCI_CAMERASPACEPOSITION)
+    } else if (stage.source >= D3DTSS_TCI_CAMERASPACEPOSITION) {
         source = "seen";
-    else if (stage.source >= D3DTSS_TCI_CAMERASPACENORMAL)
+    } else if (stage.source >= D3DTSS_TCI_CAMERASPACENORMAL) {
         source = "vec4(normal, 1.0)";
+    } else {
+        // With two texture coordinates, the transform has its translation in the third row.
+        const char* form = stage.coordinates ? "vec4(v$0.xy, 1.0, 0.0)" : "vec4(v$0.xy, 0.0, 1.0)";
+        source = D3DFill(form, {std::to_string(kD3DTexture0 + stage.source % kD3DStages)});
+    }
     std::string text = "    coords = " + source + ";\n";
     if (stage.coordinates)
         text += "    coords = vec4(" + Product("coords", kD3DFixedTextures + 3 * index, 3) + ", 1.0);\n";
@@ -68,6 +72,8 @@ D3DShaderText D3DWriteFixedVertices(const D3DFixedKey& key) {
 }
 
 D3DShaderText D3DWritePixelVertices() {
+    // settings[3] is the viewport, v0 the position in pixels with the reciprocal of w, v5 the colour, and v7 the
+    // texture coordinates.
     constexpr char kBody[] =
         "    vec2 place = (v0.xy - settings[3].xy) / settings[3].zw * 2.0 - 1.0;\n"
         "    oPos = vec4(place.x, -place.y, v0.z, 1.0) / (v0.w == 0.0 ? 1.0 : v0.w);\n"

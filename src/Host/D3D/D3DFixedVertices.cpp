@@ -37,9 +37,10 @@ void SetNormalColumns(const Matrix& matrix, std::span<float[4]> columns) {
         int r1 = (row + 1) % 3, r2 = (row + 2) % 3, c1 = (column + 1) % 3, c2 = (column + 2) % 3;
         return m[r1][c1] * m[r2][c2] - m[r1][c2] * m[r2][c1];
     };
-    float size = m[0][0] * cofactor(0, 0) + m[0][1] * cofactor(0, 1) + m[0][2] * cofactor(0, 2);
+    float determinant = m[0][0] * cofactor(0, 0) + m[0][1] * cofactor(0, 1) + m[0][2] * cofactor(0, 2);
     for (int column = 0; column < 3; ++column)
-        for (int row = 0; row < 3; ++row) columns[size_t(column)][row] = size == 0 ? 0 : cofactor(row, column) / size;
+        for (int row = 0; row < 3; ++row)
+            columns[size_t(column)][row] = determinant == 0 ? 0 : cofactor(row, column) / determinant;
 }
 
 // Transforms a position (`w` is 1) or a direction (`w` is 0).
@@ -57,10 +58,10 @@ void SetColor(const float (&color)[4], float w, float (&result)[4]) {
 // Visits the directional lights first, then the point lights, so that shaders depend only on how many there are of
 // each.
 template <class Use>
-void VisitLights(const D3DLight (&lights)[kD3DLights], uint32_t on, Use use) {
+void VisitLights(const D3DLight (&lights)[kD3DLights], uint32_t lightsOn, Use use) {
     for (bool isPoint : {false, true})
-        for (uint32_t left = on; left; left &= left - 1)
-            if (const D3DLight& light = lights[std::countr_zero(left)]; light.isPoint == isPoint) use(light);
+        for (uint32_t i = 0; i < kD3DLights; ++i)
+            if (lightsOn >> i & 1 && lights[i].isPoint == isPoint) use(lights[i]);
 }
 
 }  // namespace
@@ -70,11 +71,12 @@ D3DFixedVertices::D3DFixedVertices() : m_world(kIdentity), m_view(kIdentity), m_
 }
 
 bool D3DFixedVertices::SetTransform(uint32_t transform, const float (&matrix)[4][4]) {
-    Matrix* known = transform == D3DTS_WORLD                  ? &m_world
-                    : transform == D3DTS_VIEW                 ? &m_view
-                    : transform == D3DTS_PROJECTION           ? &m_projection
-                    : transform - D3DTS_TEXTURE0 < kD3DStages ? &m_textures[transform - D3DTS_TEXTURE0]
-                                                              : nullptr;
+    const bool isTexture = transform >= D3DTS_TEXTURE0 && transform < D3DTS_TEXTURE0 + kD3DStages;
+    Matrix* known = transform == D3DTS_WORLD        ? &m_world
+                    : transform == D3DTS_VIEW       ? &m_view
+                    : transform == D3DTS_PROJECTION ? &m_projection
+                    : isTexture                     ? &m_textures[transform - D3DTS_TEXTURE0]
+                                                    : nullptr;
     if (known) std::memcpy(known->m, matrix, sizeof matrix);
     return known;
 }
@@ -87,7 +89,8 @@ bool D3DFixedVertices::SetLight(uint32_t index, const D3DLight& light) {
 
 bool D3DFixedVertices::EnableLight(uint32_t index, bool isOn) {
     if (index >= kD3DLights) return false;
-    m_lightsOn = (m_lightsOn & ~(1u << index)) | uint32_t(isOn) << index;
+    const uint32_t bit = 1u << index;
+    m_lightsOn = isOn ? m_lightsOn | bit : m_lightsOn & ~bit;
     return true;
 }
 
@@ -97,14 +100,16 @@ D3DFixedKey D3DFixedVertices::GetKey(const D3DState& state, bool hasPixelShader)
         .isNormalized = bool(state.GetRender(D3DRS_NORMALIZENORMALS)),
         .hasFog = state.GetRender(D3DRS_FOGENABLE) && state.GetRender(D3DRS_FOGVERTEXMODE) == D3DFOG_LINEAR};
     if (key.isLit)
-        VisitLights(m_lights, m_lightsOn,
-                    [&](const D3DLight& light) { ++(light.isPoint ? key.pointLights : key.directionalLights); });
+        VisitLights(m_lights, m_lightsOn, [&](const D3DLight& light) {
+            uint32_t& count = light.isPoint ? key.pointLights : key.directionalLights;
+            ++count;
+        });
     for (; key.stageCount < kD3DStages; ++key.stageCount) {
         if (!hasPixelShader && state.GetStage(key.stageCount, D3DTSS_COLOROP) == D3DTOP_DISABLE) break;
         uint32_t flags = state.GetStage(key.stageCount, D3DTSS_TEXTURETRANSFORMFLAGS);
-        constexpr uint32_t kCount = 0xFF;
+        constexpr uint32_t kCountMask = 0xFF;  // D3DTTFF_COUNT2 and D3DTTFF_COUNT3
         key.stages[key.stageCount] = {.source = state.GetStage(key.stageCount, D3DTSS_TEXCOORDINDEX),
-                                      .coordinates = std::min<uint32_t>(flags & kCount, D3DTTFF_COUNT3),
+                                      .coordinates = std::min<uint32_t>(flags & kCountMask, D3DTTFF_COUNT3),
                                       .isProjected = bool(flags & D3DTTFF_PROJECTED)};
     }
     return key;
@@ -120,11 +125,12 @@ std::span<const float> D3DFixedVertices::GetConstants(const D3DState& state, con
     SetNormalColumns(toViewer, at(kD3DFixedNormals, 3));
     for (uint32_t i = 0; i < key.stageCount; ++i) SetColumns(m_textures[i], at(kD3DFixedTextures + 3 * i, 3));
     if (key.hasFog) {
-        auto get = [&](uint32_t place) { return std::bit_cast<float>(state.GetRender(place)); };
-        float start = get(D3DRS_FOGSTART), end = get(D3DRS_FOGEND), depth = start == end ? 1 : end - start;
+        float start = std::bit_cast<float>(state.GetRender(D3DRS_FOGSTART));
+        float end = std::bit_cast<float>(state.GetRender(D3DRS_FOGEND));
+        float range = start == end ? 1 : end - start;  // never 0, because it is a divisor
         float(&fog)[4] = at(kD3DFixedFog, 1)[0];
-        fog[0] = -1 / depth;
-        fog[1] = end / depth;
+        fog[0] = -1 / range;
+        fog[1] = end / range;
     }
     uint32_t next = kD3DFixedLights;
     if (key.isLit) {
@@ -132,8 +138,12 @@ std::span<const float> D3DFixedVertices::GetConstants(const D3DState& state, con
         VisitLights(m_lights, m_lightsOn, [&](const D3DLight& light) {
             auto values = at(next, kD3DFixedLightSize);
             next += kD3DFixedLightSize;
-            const float back[] = {-light.direction[0], -light.direction[1], -light.direction[2]};
-            Transform(light.isPoint ? light.position : back, light.isPoint, m_view, values[0]);
+            if (light.isPoint) {
+                Transform(light.position, 1, m_view, values[0]);
+            } else {
+                const float toLight[] = {-light.direction[0], -light.direction[1], -light.direction[2]};
+                Transform(toLight, 0, m_view, values[0]);
+            }
             values[0][3] = light.range;
             SetColor(light.diffuse, light.attenuation0, values[1]);
             SetColor(light.ambient, light.attenuation1, values[2]);

@@ -29,9 +29,11 @@ constexpr D3DFormatInfo kFormats[] = {
 }  // namespace
 
 const D3DFormatInfo* D3DFindFormat(D3DFormat format) {
-    for (const D3DFormatInfo& info : kFormats)
-        if (info.format == format)
-            return info.isCompressed && !epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc") ? nullptr : &info;
+    for (const D3DFormatInfo& info : kFormats) {
+        if (info.format != format) continue;
+        const bool isSupported = !info.isCompressed || epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc");
+        return isSupported ? &info : nullptr;
+    }
     return nullptr;
 }
 

@@ -13,6 +13,7 @@ struct D3DFormatInfo {
     uint8_t bytes;  // per pixel; in compressed formats, per block of 4 x 4 pixels
     bool isCompressed;
     bool isTarget;  // can be drawn to
+    // Arguments of glTexImage2D: the format in the texture, and the layout of the pixels in memory.
     GLint internal;
     GLenum order, type;
     GLint swizzle[4];  // what shaders see as red, green, blue and alpha

@@ -8,7 +8,12 @@
 
 namespace {
 
-constexpr int kNeededVersion = 33;
+constexpr int kNeededVersion = 33;  // 3.3
+
+// These equal no real picture and no renderbuffer. If a framebuffer's attachment is deleted, they stand for it in
+// s_bound, so that the next one is attached in any case.
+constexpr D3DGlPicture kDeletedPicture = {.level = -1};
+constexpr GLuint kDeletedDepth = GLuint(-1);
 
 struct Framebuffer {
     GLuint name;
@@ -19,12 +24,12 @@ struct Framebuffer {
 struct Bound {
     GLuint program;
     GLuint flatTextures[kD3DStages], cubeTextures[kD3DStages], samplers[kD3DStages];
-    uint32_t unit;
+    uint32_t unit;  // the active one
     Framebuffer drawn, read;
     bool isWindow;  // drawing goes to the window, not to `drawn`
     D3DViewport viewport;
     D3DGlRaster raster;
-    uint32_t layout;
+    uint32_t layout;  // D3DVertexLayout::number
     GLuint vertices, indices;
     uint32_t stride;
 };
@@ -53,7 +58,10 @@ void Forget(GLuint& bound, GLuint name) {
 }  // namespace
 
 bool D3DGlStart() {
-    if (s_users) return ++s_users;
+    if (s_users) {
+        ++s_users;
+        return true;
+    }
     if (!HostGlStart()) return false;
     if (epoxy_gl_version() < kNeededVersion) {
         LogPrintf(kLogProblem, "OpenGL %d is too old", epoxy_gl_version());
@@ -61,11 +69,12 @@ bool D3DGlStart() {
         return false;
     }
     s_users = 1;
+    // OpenGL begins with these states.
     s_bound = {.raster = {.blendFrom = GL_ONE,
                           .blendTo = GL_ZERO,
                           .fill = GL_FILL,
                           .writesDepth = true,
-                          .colors = 15,
+                          .colors = kD3DGlRgba,
                           .hasMultisampling = true}};
     GLuint names[2], vertexArray;
     glGenFramebuffers(2, names);
@@ -93,14 +102,15 @@ void D3DGlUseProgram(GLuint program) {
 }
 
 void D3DGlBindTexture(uint32_t unit, GLenum target, GLuint texture) {
-    GLuint& bound = (target == GL_TEXTURE_2D ? s_bound.flatTextures : s_bound.cubeTextures)[unit];
-    if (!Assign(bound, texture)) return;
+    auto& textures = target == GL_TEXTURE_2D ? s_bound.flatTextures : s_bound.cubeTextures;
+    if (!Assign(textures[unit], texture)) return;
     if (Assign(s_bound.unit, unit)) glActiveTexture(GL_TEXTURE0 + unit);
     glBindTexture(target, texture);
 }
 
 void D3DGlEditTexture(GLenum target, GLuint texture) {
     D3DGlBindTexture(0, target, texture);
+    // If the texture was bound already, a different unit may be active.
     if (Assign(s_bound.unit, 0u)) glActiveTexture(GL_TEXTURE0);
 }
 
@@ -132,12 +142,12 @@ void D3DGlSetRaster(const D3DGlRaster& raster) {
     if (raster.blendFrom != bound.blendFrom || raster.blendTo != bound.blendTo)
         glBlendFunc(raster.blendFrom, raster.blendTo);
     if (raster.cull != bound.cull) {
-        Enable(GL_CULL_FACE, raster.cull);
+        Enable(GL_CULL_FACE, raster.cull != 0);
         if (raster.cull) glCullFace(raster.cull);
     }
     if (raster.fill != bound.fill) glPolygonMode(GL_FRONT_AND_BACK, raster.fill);
     if (raster.depthFunction != bound.depthFunction) {
-        Enable(GL_DEPTH_TEST, raster.depthFunction);
+        Enable(GL_DEPTH_TEST, raster.depthFunction != 0);
         if (raster.depthFunction) glDepthFunc(raster.depthFunction);
     }
     if (raster.writesDepth != bound.writesDepth) glDepthMask(raster.writesDepth);
@@ -163,11 +173,12 @@ void D3DGlSetVertices(const D3DVertexLayout& layout, GLuint buffer, uint32_t str
         }
         auto* offset = reinterpret_cast<const void*>(uintptr_t(attribute.offset));
         glEnableVertexAttribArray(i);
-        if (attribute.type == D3DDECLTYPE_D3DCOLOR)
+        if (attribute.type == D3DDECLTYPE_D3DCOLOR) {
             glVertexAttribPointer(i, GL_BGRA, GL_UNSIGNED_BYTE, GL_TRUE, GLsizei(stride), offset);
-        else
-            glVertexAttribPointer(i, 2 + attribute.type - D3DDECLTYPE_FLOAT2, GL_FLOAT, GL_FALSE, GLsizei(stride),
-                                  offset);
+        } else {
+            const GLint count = D3DGetSize(attribute.type) / GLint(sizeof(float));
+            glVertexAttribPointer(i, count, GL_FLOAT, GL_FALSE, GLsizei(stride), offset);
+        }
     }
 }
 
@@ -181,20 +192,20 @@ void D3DGlDeleteTexture(GLuint texture) {
         Forget(s_bound.cubeTextures[i], texture);
     }
     for (Framebuffer* framebuffer : {&s_bound.drawn, &s_bound.read})
-        if (framebuffer->color.texture == texture) framebuffer->color = {.level = -1};
+        if (framebuffer->color.texture == texture) framebuffer->color = kDeletedPicture;
     glDeleteTextures(1, &texture);
 }
 
 void D3DGlDeleteRenderbuffer(GLuint renderbuffer) {
     for (Framebuffer* framebuffer : {&s_bound.drawn, &s_bound.read}) {
-        if (framebuffer->color.renderbuffer == renderbuffer) framebuffer->color = {.level = -1};
-        if (framebuffer->depth == renderbuffer) framebuffer->depth = GLuint(-1);
+        if (framebuffer->color.renderbuffer == renderbuffer) framebuffer->color = kDeletedPicture;
+        if (framebuffer->depth == renderbuffer) framebuffer->depth = kDeletedDepth;
     }
     glDeleteRenderbuffers(1, &renderbuffer);
 }
 
 void D3DGlDeleteBuffer(GLuint buffer) {
-    if (s_bound.vertices == buffer) s_bound.layout = 0;
+    if (s_bound.vertices == buffer) s_bound.layout = 0;  // equals no layout, so D3DGlSetVertices will set all again
     Forget(s_bound.indices, buffer);
     glDeleteBuffers(1, &buffer);
 }

@@ -28,6 +28,7 @@ void D3DGlSetFramebuffer(GLenum framebuffer, const D3DGlPicture& color, GLuint d
 void D3DGlSetWindowFramebuffer();
 void D3DGlSetViewport(const D3DViewport& viewport);
 
+constexpr uint8_t kD3DGlRgb = 7, kD3DGlRgba = 15;  // values of D3DGlRaster::colors
 struct D3DGlRaster {
     GLenum blendFrom, blendTo;
     GLenum cull;           // 0: none

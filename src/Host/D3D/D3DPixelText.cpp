@@ -10,6 +10,7 @@ public:
     Writer(const D3DShaderCode& code, const D3DPixelKey& key) : D3DShaderWriter(code), m_key(key) {}
 
     D3DShaderText Write() {
+        // The body is written first, because this also notes which registers the beginning has to declare.
         std::string body;
         const auto& instructions = m_code.instructions;
         for (size_t i = 0; i < instructions.size(); ++i) {
@@ -20,25 +21,28 @@ public:
                 continue;
             }
             std::string value = WriteResult(instruction.destination, WriteValue(instruction));
-            if (i + 1 < instructions.size() && instructions[i + 1].isCoissued) {
-                const D3DInstruction& second = instructions[++i];
+            const bool isPair = i + 1 < instructions.size() && instructions[i + 1].isCoissued;
+            if (isPair) {
+                // Neither instruction may read the other's result, so the first result is assigned last.
+                ++i;
+                const D3DInstruction& second = instructions[i];
                 body += "    together = " + value + ";\n";
                 body += WriteAssignment(second.destination, WriteResult(second.destination, WriteValue(second)));
                 value = "together";
             }
             body += WriteAssignment(instruction.destination, value);
         }
-        bool isFirst = m_code.version < 0x200;
+        const bool isVersion1 = m_code.version < 0x200;
+        if (isVersion1) m_temporaries |= 1;  // the shader's result is in r0
         std::string text = D3DWritePixelStart(m_key) + WriteConstantArray() + "void main() {\n" + WriteDefinitions();
         for (int i = 0; i < 32; ++i)
-            if (m_temporaries >> i & 1 || (isFirst && i == 0))
-                text += "    vec4 r" + std::to_string(i) + " = vec4(0.0);\n";
+            if (m_temporaries >> i & 1) text += "    vec4 r" + std::to_string(i) + " = vec4(0.0);\n";
         for (int i = 0; i < int(kD3DStages); ++i)
             if (m_textures >> i & 1) text += D3DFill("    vec4 t$0 = texture$0;\n", {std::to_string(i)});
         // A killed pixel is discarded only at the end, because its neighbours need it to choose their texture levels.
         text += "    bool isKilled = false;\n    vec4 together, oC0 = vec4(0.0);\n" + body;
         text += "    if (isKilled) discard;\n";
-        if (isFirst) text += "    oC0 = r0;\n";
+        if (isVersion1) text += "    oC0 = r0;\n";
         return {text + D3DWritePixelEnd(m_key, "oC0"), m_constantCount};
     }
 
@@ -65,7 +69,8 @@ private:
 
     std::string WriteValue(const D3DInstruction& instruction) {
         if (instruction.text) return WriteCommon(instruction);
-        uint32_t stage = instruction.destination.index;
+        const bool namesSampler = instruction.opcode == kD3DOpTex && instruction.sourceCount == 2;
+        uint32_t stage = namesSampler ? instruction.sources[1].index : instruction.destination.index;
         if (stage >= kD3DStages) stage = 0;
         std::string number = std::to_string(stage);
         std::string source = instruction.sourceCount ? WriteSource(instruction.sources[0]) : "";
@@ -82,7 +87,6 @@ private:
             case kD3DOpTex:
                 if (instruction.sourceCount == 0) return sample(WriteCoordinates(stage));
                 if (instruction.sourceCount == 1) return sample(source + ".xyz");
-                stage = instruction.sources[1].index;
                 if (instruction.isProjected) return sample(D3DFill("($0.xyz / $0.w)", {source}));
                 return D3DWriteSample(m_key, stage, source + ".xyz", "vec4(0.0, 0.0, 0.0, 1.0)",
                                       instruction.isBiased ? source + ".w" : "");
@@ -105,6 +109,7 @@ private:
         std::string product = D3DFill("vec3($0, $1, $2)", {row(2), row(1), dot});
         if (instruction.opcode == kD3DOpTexM3x3) return "vec4(" + product + ", 1.0)";
         if (instruction.opcode == kD3DOpTexM3x3Tex) return sample(product);
+        // The direction to the eye is in the second source, or in the last coordinates of the matrix's three rows.
         std::string eye = instruction.opcode == kD3DOpTexM3x3Spec
                               ? WriteSource(instruction.sources[1]) + ".xyz"
                               : D3DFill("vec3(texture$0.w, texture$1.w, texture$2.w)",

@@ -75,6 +75,7 @@ void D3DProgram::Send(Sent<kCount>& sent, const D3DConstants<kCount>& constants)
     if (sent.time == constants.time) return;
     constexpr uint32_t kBlock = D3DConstants<kCount>::kBlock;
     for (uint32_t i = 0; i * kBlock < sent.count;) {
+        // Neighbouring blocks that have changed are sent together.
         uint32_t first = i;
         while (i * kBlock < sent.count && constants.changes[i] > sent.time) ++i;
         if (i > first)
@@ -140,13 +141,13 @@ const D3DVertexStage* D3DPrograms::GetFixedVertices(const D3DFixedKey& key) {
 const D3DPixelStage* D3DPrograms::AddPixelShader(std::span<const uint32_t> tokens) {
     auto [place, isNew] = m_pixelStages.try_emplace(GetBytes(tokens));
     D3DPixelStage& stage = place->second;
-    if (!isNew) return stage.version ? &stage : nullptr;
+    if (!isNew) return stage.version ? &stage : nullptr;  // the version of an invalid shader is 0
     // The real states are known only when something is drawn, but any states show whether the shader compiles.
     D3DPixelKey key{.alphaFunction = D3DCMP_ALWAYS};
     for (D3DPixelKey::Stage& texture : key.stages) texture.texture = D3DTextureKind::kFlat;
-    if (D3DReadShader(tokens, stage) && stage.isPixel &&
-        Compile(GL_FRAGMENT_SHADER, D3DWritePixelShader(stage, key).text))
-        return &stage;
+    const bool isSound = D3DReadShader(tokens, stage) && stage.isPixel &&
+                         Compile(GL_FRAGMENT_SHADER, D3DWritePixelShader(stage, key).text);
+    if (isSound) return &stage;
     stage = {};
     return nullptr;
 }

@@ -23,8 +23,9 @@ struct D3DConstants {
     void Set(uint32_t first, std::span<const float> from) {
         ++time;
         while (!from.empty()) {
-            std::span part = from.first(std::min(from.size(), size_t{4} * (kBlock - first % kBlock)));
-            if (std::memcmp(values[first], part.data(), part.size_bytes())) {
+            const size_t restOfBlock = size_t{4} * (kBlock - first % kBlock);
+            std::span part = from.first(std::min(from.size(), restOfBlock));
+            if (std::memcmp(values[first], part.data(), part.size_bytes()) != 0) {
                 std::memcpy(values[first], part.data(), part.size_bytes());
                 changes[first / kBlock] = time;
             }
@@ -34,8 +35,8 @@ struct D3DConstants {
     }
 
     float values[kCount][4];
-    uint64_t changes[kCount / kBlock];
-    uint64_t time;
+    uint64_t changes[kCount / kBlock];  // the `time` at which each block last changed
+    uint64_t time;                      // counts the calls of Set
 };
 
 struct D3DVertexStage {
@@ -81,6 +82,7 @@ public:
     // These two return null if the shader is invalid, which is logged. The result lives as long as this object.
     const D3DVertexStage* AddVertexShader(std::span<const uint32_t> tokens);
     const D3DPixelStage* AddPixelShader(std::span<const uint32_t> tokens);
+    // For vertices whose positions are already in pixels.
     const D3DVertexStage* GetPixelVertices() const { return &m_pixelVertices; }
     const D3DVertexStage* GetFixedVertices(const D3DFixedKey& key);
 

@@ -58,7 +58,7 @@ D3DScreen::D3DScreen() : m_program(Link()) {
     glSamplerParameteri(m_sampler, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     glSamplerParameteri(m_sampler, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
 
-    D3DGammaRamp straight;
+    D3DGammaRamp straight;  // leaves all colours as they are: 0 to 255 become 0 to 65535
     for (int i = 0; i < kGammaSteps; ++i) straight.red[i] = straight.green[i] = straight.blue[i] = uint16_t(i * 257);
     glGenTextures(1, &m_gammaTexture);
     SetGamma(straight);
@@ -88,7 +88,7 @@ void D3DScreen::Show(const D3DTexture& picture, HostWindow* window, bool hasGamm
     HostRect place = HostWindowGetPlace(window);
     D3DGlSetWindowFramebuffer();
     D3DGlSetViewport({0, 0, uint32_t(place.width), uint32_t(place.height)});
-    D3DGlSetRaster({.blendFrom = GL_ONE, .blendTo = GL_ZERO, .fill = GL_FILL, .colors = 15});
+    D3DGlSetRaster({.blendFrom = GL_ONE, .blendTo = GL_ZERO, .fill = GL_FILL, .colors = kD3DGlRgba});
     D3DGlBindTexture(kPictureUnit, GL_TEXTURE_2D, picture.GetName());
     D3DGlBindTexture(kGammaUnit, GL_TEXTURE_2D, m_gammaTexture);
     D3DGlBindSampler(kPictureUnit, m_sampler);

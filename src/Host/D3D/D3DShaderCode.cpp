@@ -7,11 +7,13 @@
 
 namespace {
 
+constexpr uint32_t kVertexShader = 0xFFFE, kPixelShader = 0xFFFF;  // the upper half of the first word
 constexpr uint32_t kEnd = 0x0000FFFF;
 constexpr uint32_t kComment = 0xFFFE;
 constexpr uint32_t kNop = 0;
 constexpr uint32_t kPhase = 0xFFFD;
 constexpr uint32_t kIsOperand = 0x80000000;
+constexpr uint8_t kLastModifier = 12;  // see kModifiers in D3DShaderWriter.cpp
 
 // Bits for the shader versions that have an instruction.
 enum Language : uint8_t {
@@ -97,6 +99,7 @@ constexpr struct {
 
 constexpr uint8_t kMatrixRows[] = {4, 3, 4, 3, 2};  // for kD3DOpM4x4 and the opcodes after it
 
+// Returns 0 if the version is unknown.
 uint8_t FindLanguage(bool isPixel, uint32_t version) {
     if (!isPixel) return version == 0x101 ? kVertex1 : version == 0x200 ? kVertex2 : 0;
     return version >= 0x100 && version <= 0x103 ? kPixel1
@@ -111,8 +114,9 @@ public:
 
     bool Read() {
         uint32_t first = Take();
-        m_code = {.isPixel = first >> 16 == 0xFFFF, .version = first & 0xFFFF};
-        if (!m_code.isPixel && first >> 16 != 0xFFFE) return false;
+        uint32_t kind = first >> 16;
+        m_code = {.isPixel = kind == kPixelShader, .version = first & 0xFFFF};
+        if (kind != kPixelShader && kind != kVertexShader) return false;
         m_language = FindLanguage(m_code.isPixel, m_code.version);
         if (!m_language) return false;
         while (m_at < m_words.size()) {
@@ -138,7 +142,11 @@ private:
         switch (opcode) {
             case kNop:
             case kPhase: return true;
-            case kComment: m_at += word >> 16 & 0x7FFF; return m_at <= m_words.size();
+            case kComment: {
+                uint32_t length = word >> 16 & 0x7FFF;
+                m_at += length;
+                return m_at <= m_words.size();
+            }
             case kD3DOpDcl: return ReadDeclaration();
             case kD3DOpDef: return ReadDefinition();
         }
@@ -153,13 +161,14 @@ private:
             instruction.destination = ReadDestination();
             for (int i = 0; i < operation.sourceCount; ++i) instruction.sources[i] = ReadSource();
             if (opcode >= kD3DOpM4x4 && opcode <= kD3DOpM3x2) {
-                const D3DOperand& matrix = instruction.sources[1];
+                const D3DOperand& matrix = instruction.sources[1];  // takes a register for each row
                 if (matrix.index + kMatrixRows[opcode - kD3DOpM4x4] > CountRegisters(matrix.kind)) return false;
             }
             if (opcode == kD3DOpTex && m_language == kPixel2 && instruction.sources[1].kind != D3DRegister::kSampler)
                 return false;
             m_code.instructions.push_back(instruction);
-            return m_isSound && !HasOperand();
+            const bool hasTooManyOperands = HasOperand();
+            return m_isSound && !hasTooManyOperands;
         }
         return false;
     }
@@ -181,9 +190,8 @@ private:
     }
 
     D3DOperand ReadRegister(uint32_t word) {
-        D3DOperand operand{.kind = D3DRegister((word >> 28 & 7) | (word >> 8 & 0x18)),
-                           .relative = -1,
-                           .index = uint16_t(word & 0x7FF)};
+        const uint32_t kind = (word >> 28 & 7) | (word >> 8 & 0x18);  // 3 bits, and 2 more elsewhere
+        D3DOperand operand{.kind = D3DRegister(kind), .relative = -1, .index = uint16_t(word & 0x7FF)};
         if (!(word & kIsOperand) || operand.index >= CountRegisters(operand.kind)) m_isSound = false;
         return operand;
     }
@@ -193,7 +201,7 @@ private:
         D3DOperand operand = ReadRegister(word);
         operand.selection = word >> 16 & 0xF;
         operand.isSaturated = word >> 20 & 1;
-        operand.shift = int8_t(int32_t(word << 4) >> 28);
+        operand.shift = int8_t(int32_t(word << 4) >> 28);  // bits 24 to 27, of which the highest is the sign
         return operand;
     }
 
@@ -202,12 +210,13 @@ private:
         D3DOperand operand = ReadRegister(word);
         operand.selection = word >> 16 & 0xFF;
         operand.modifier = word >> 24 & 0xF;
-        if (word >> 13 & 1) {
+        const bool isRelative = word >> 13 & 1;
+        if (isRelative) {
             operand.relative = 0;
             if (m_code.isPixel || operand.kind != D3DRegister::kConstant) m_isSound = false;
-            if (m_language == kVertex2) operand.relative = Take() >> 16 & 3;
+            if (m_language == kVertex2) operand.relative = Take() >> 16 & 3;  // a further word names the component
         }
-        if (operand.modifier > 12) m_isSound = false;
+        if (operand.modifier > kLastModifier) m_isSound = false;
         return operand;
     }
 
@@ -221,7 +230,7 @@ private:
             case D3DRegister::kColorOut: return m_code.isPixel ? 0 : 2;
             case D3DRegister::kTextureOut: return m_code.isPixel ? 0 : kD3DStages;
             case D3DRegister::kTarget:
-            case D3DRegister::kDepth: return m_language == kPixel2;
+            case D3DRegister::kDepth: return m_language == kPixel2 ? 1 : 0;
             case D3DRegister::kSampler: return m_language == kPixel2 ? kD3DStages : 0;
         }
         return 0;
@@ -231,7 +240,7 @@ private:
     D3DShaderCode& m_code;
     uint8_t m_language = 0;
     size_t m_at = 0;
-    bool m_isSound = true;
+    bool m_isSound = true;  // false: a word is missing, or an operand is invalid
 };
 
 }  // namespace

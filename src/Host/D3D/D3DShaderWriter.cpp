@@ -27,10 +27,12 @@ std::string WriteMask(uint8_t mask) {
 std::string D3DFill(const char* text, std::initializer_list<std::string> parts) {
     std::string filled;
     for (; *text; ++text) {
-        if (*text == '$')
-            filled += parts.begin()[*++text - '0'];
-        else
+        if (*text == '$') {
+            ++text;
+            filled += parts.begin()[*text - '0'];
+        } else {
             filled += *text;
+        }
     }
     return filled;
 }
@@ -44,15 +46,19 @@ std::string D3DShaderWriter::WriteSource(const D3DOperand& source, uint32_t row)
     return D3DFill(kModifiers[source.modifier], {text});
 }
 
+// Fills in the sources ($) and the rows of a matrix (@), as described in D3DShaderCode.cpp.
 std::string D3DShaderWriter::WriteCommon(const D3DInstruction& instruction) {
     std::string filled;
     for (const char* text = instruction.text; *text; ++text) {
-        if (*text == '$')
-            filled += WriteSource(instruction.sources[*++text - '0']);
-        else if (*text == '@')
-            filled += WriteSource(instruction.sources[1], uint32_t(*++text - '0'));
-        else
-            filled += *text;
+        const char mark = *text;
+        if (mark != '$' && mark != '@') {
+            filled += mark;
+            continue;
+        }
+        ++text;
+        const int number = *text - '0';
+        filled += mark == '$' ? WriteSource(instruction.sources[number])
+                              : WriteSource(instruction.sources[1], uint32_t(number));
     }
     return filled;
 }

@@ -6,13 +6,14 @@
 // Replaces $0 to $9 by the parts.
 std::string D3DFill(const char* text, std::initializer_list<std::string> parts);
 
+// Shaders name the vertex attributes v0 to v14 by their D3DAttribute, and index `settings` by D3DSetting.
 constexpr char kD3DShaderStart[] =
     "#version 330 core\n"
     "uniform vec4 settings[12];\n";
 static_assert(kD3DSettings == 12);
 
 // The beginning of every vertex shader. Passes after the first are drawn only where the depth is equal, so the same
-// vertex must always get the same depth.
+// vertex must always get the same depth. The variables have the names of Direct3D's output registers.
 constexpr char kD3DVertexStart[] =
     "invariant gl_Position;\n"
     "out vec4 color0, color1, texture0, texture1, texture2, texture3, texture4, texture5, texture6, texture7;\n"
@@ -22,8 +23,9 @@ constexpr char kD3DVertexStart[] =
     "    vec4 oT0 = vec4(0.0, 0.0, 0.0, 1.0), oT1 = oT0, oT2 = oT0, oT3 = oT0;\n"
     "    vec4 oT4 = oT0, oT5 = oT0, oT6 = oT0, oT7 = oT0;\n";
 
-// The end of every vertex shader. It converts Direct3D's depth of 0 to 1 into OpenGL's of -1 to 1. It also negates y,
-// because render targets have their top row first.
+// The end of every vertex shader. It adds the depth bias and the offset to OpenGL's pixel centres. It converts
+// Direct3D's depth of 0 to 1 into OpenGL's of -1 to 1. It also negates y, because render targets have their top row
+// first.
 constexpr char kD3DVertexEnd[] =
     "    vec3 moved = oPos.w * settings[0].xyz;\n"
     "    gl_Position = vec4(oPos.x + moved.x, moved.y - oPos.y, 2.0 * (oPos.z + moved.z) - oPos.w, oPos.w);\n"
@@ -47,6 +49,7 @@ protected:
     explicit D3DShaderWriter(const D3DShaderCode& code) : m_code(code) {}
     ~D3DShaderWriter() = default;
 
+    // For a row of a matrix, which takes several registers, `row` is added to the operand's index.
     virtual std::string WriteRegister(const D3DOperand& operand, uint32_t row) = 0;
 
     std::string WriteSource(const D3DOperand& source, uint32_t row = 0);
@@ -58,5 +61,5 @@ protected:
     std::string WriteConstantArray() const;
 
     const D3DShaderCode& m_code;
-    uint32_t m_constantCount = 0;
+    uint32_t m_constantCount = 0;  // the length of the array that the constants written so far need
 };

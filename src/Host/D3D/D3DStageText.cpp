@@ -36,16 +36,18 @@ constexpr const char* kOperations[] = {
 constexpr const char* kArguments[] = {"color0", "current", "texel", "settings[1]", "color1"};
 
 std::string WriteArgument(uint8_t argument) {
-    constexpr uint8_t kKind = 0xF, kIsAlpha = 0x20;
-    uint32_t kind = argument & kKind;
-    std::string text = kArguments[kind < std::size(kArguments) ? kind : uint32_t(D3DTA_CURRENT)];
+    constexpr uint8_t kKindMask = 0xF, kIsAlpha = 0x20;
+    uint32_t kind = argument & kKindMask;
+    if (kind >= std::size(kArguments)) kind = D3DTA_CURRENT;
+    std::string text = kArguments[kind];
     if (argument & kIsAlpha) text += ".aaaa";
     return argument & D3DTA_COMPLEMENT ? "(1.0 - " + text + ")" : text;
 }
 
 std::string WriteOperation(uint8_t operation, uint8_t argument1, uint8_t argument2) {
     const char* text = operation < std::size(kOperations) ? kOperations[operation] : nullptr;
-    return D3DFill(text ? text : kOperations[D3DTOP_MODULATE], {WriteArgument(argument1), WriteArgument(argument2)});
+    if (!text) text = kOperations[D3DTOP_MODULATE];
+    return D3DFill(text, {WriteArgument(argument1), WriteArgument(argument2)});
 }
 
 }  // namespace
@@ -60,15 +62,18 @@ D3DShaderText D3DWriteStages(const D3DPixelKey& key) {
         std::string number = std::to_string(i);
         const char* coordinates = stage.isProjected ? "(texture$0.xyz / texture$0.w + bump)" : "(texture$0.xyz + bump)";
         text += "    texel = " + D3DWriteSample(key, i, D3DFill(coordinates, {number}), "vec4(1.0)") + ";\n";
-        // A bump map shifts the texture coordinates of the next stage.
-        bool isBump = stage.colorOp == D3DTOP_BUMPENVMAP || stage.colorOp == D3DTOP_BUMPENVMAPLUMINANCE;
-        text += isBump ? D3DFill("    bump = vec3(Bump($0, texel.xy), 0.0);\n", {number}) : "    bump = vec3(0.0);\n";
-        if (isBump) continue;
+        if (stage.colorOp == D3DTOP_BUMPENVMAP || stage.colorOp == D3DTOP_BUMPENVMAPLUMINANCE) {
+            // A bump map only shifts the texture coordinates of the next stage.
+            text += D3DFill("    bump = vec3(Bump($0, texel.xy), 0.0);\n", {number});
+            continue;
+        }
+        text += "    bump = vec3(0.0);\n";
         text += "    color = " + WriteOperation(stage.colorOp, stage.colorArg1, stage.colorArg2) + ";\n";
+        const bool hasOwnAlpha =
+            stage.alphaOp != stage.colorOp || stage.alphaArg1 != stage.colorArg1 || stage.alphaArg2 != stage.colorArg2;
         if (stage.alphaOp == D3DTOP_DISABLE)
             text += "    color.a = current.a;\n";
-        else if (stage.alphaOp != stage.colorOp || stage.alphaArg1 != stage.colorArg1 ||
-                 stage.alphaArg2 != stage.colorArg2)
+        else if (hasOwnAlpha)
             text += "    color.a = (" + WriteOperation(stage.alphaOp, stage.alphaArg1, stage.alphaArg2) + ").a;\n";
         text += "    current = clamp(color, 0.0, 1.0);\n";
     }

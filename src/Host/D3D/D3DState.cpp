@@ -22,7 +22,7 @@ constexpr struct {
     {D3DRS_TEXTUREFACTOR, 0xFFFFFFFF},
     {D3DRS_LIGHTING, true},
     {D3DRS_MULTISAMPLEANTIALIAS, true},
-    {D3DRS_COLORWRITEENABLE, 15},
+    {D3DRS_COLORWRITEENABLE, kD3DGlRgba},
 };
 
 // Indexed by D3DBlend. The last two use Direct3D's constant blend factor, which is always white here.
@@ -42,6 +42,8 @@ constexpr GLenum kBlends[] = {0,
                               GL_ONE_MINUS_SRC_ALPHA,
                               GL_ONE,
                               GL_ZERO};
+
+// Indexed by D3DCompare, D3DFillMode and D3DTextureAddress.
 constexpr GLenum kCompares[] = {0,          GL_NEVER,    GL_LESS,   GL_EQUAL, GL_LEQUAL,
                                 GL_GREATER, GL_NOTEQUAL, GL_GEQUAL, GL_ALWAYS};
 constexpr GLenum kFills[] = {0, GL_POINT, GL_LINE, GL_FILL};
@@ -49,7 +51,7 @@ constexpr GLenum kAddresses[] = {
     0, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_EDGE, GL_CLAMP_TO_BORDER, GL_MIRRORED_REPEAT};
 
 // Indexed by D3DCull. Pictures are drawn upside down, which reverses the direction of the triangles.
-constexpr GLenum kCulls[] = {GL_BACK, 0, GL_FRONT, GL_BACK};
+constexpr GLenum kCulls[] = {0, 0, GL_FRONT, GL_BACK};
 
 template <size_t kCount>
 GLenum Find(const GLenum (&table)[kCount], uint32_t value, GLenum otherwise) {
@@ -66,7 +68,8 @@ bool IsSmooth(uint32_t filter) { return filter == D3DTEXF_LINEAR || filter == D3
 }  // namespace
 
 void D3DSetColor(float (&values)[4], D3DColor color) {
-    for (int i = 0; i < 4; ++i) values[i] = float(color >> (i == 3 ? 24 : 16 - 8 * i) & 0xFF) / 255;
+    constexpr int kShifts[] = {16, 8, 0, 24};  // red, green, blue, alpha
+    for (int i = 0; i < 4; ++i) values[i] = float(color >> kShifts[i] & 0xFF) / 255;
 }
 
 D3DState::D3DState() {
@@ -74,9 +77,10 @@ D3DState::D3DState() {
     for (uint32_t i = 0; i < kD3DStages; ++i) {
         for (uint32_t state :
              {D3DSAMP_ADDRESSU, D3DSAMP_ADDRESSV, D3DSAMP_MAGFILTER, D3DSAMP_MINFILTER, D3DSAMP_MAXANISOTROPY})
-            m_samplers[i][state] = 1;
-        m_stages[i][D3DTSS_COLOROP] = i ? D3DTOP_DISABLE : D3DTOP_MODULATE;
-        m_stages[i][D3DTSS_ALPHAOP] = i ? D3DTOP_DISABLE : D3DTOP_SELECTARG1;
+            m_samplers[i][state] = 1;  // D3DTADDRESS_WRAP, D3DTEXF_POINT, or an anisotropy of 1
+        const bool isFirst = i == 0;
+        m_stages[i][D3DTSS_COLOROP] = isFirst ? D3DTOP_MODULATE : D3DTOP_DISABLE;
+        m_stages[i][D3DTSS_ALPHAOP] = isFirst ? D3DTOP_SELECTARG1 : D3DTOP_DISABLE;
         m_stages[i][D3DTSS_TEXCOORDINDEX] = i;
         for (uint32_t state : {D3DTSS_COLORARG1, D3DTSS_ALPHAARG1}) m_stages[i][state] = D3DTA_TEXTURE;
         for (uint32_t state : {D3DTSS_COLORARG2, D3DTSS_ALPHAARG2}) m_stages[i][state] = D3DTA_CURRENT;
@@ -96,10 +100,10 @@ void D3DState::SetStage(uint32_t stage, uint32_t state, uint32_t value) {
 D3DGlRaster D3DState::GetRaster() const {
     D3DGlRaster raster{.blendFrom = GL_ONE,
                        .blendTo = GL_ZERO,
-                       .cull = kCulls[m_render[D3DRS_CULLMODE] <= D3DCULL_CCW ? m_render[D3DRS_CULLMODE] : 0],
+                       .cull = Find(kCulls, m_render[D3DRS_CULLMODE], GL_BACK),
                        .fill = Find(kFills, m_render[D3DRS_FILLMODE], GL_FILL),
                        .writesDepth = bool(m_render[D3DRS_ZWRITEENABLE]),
-                       .colors = uint8_t(m_render[D3DRS_COLORWRITEENABLE] & 15),
+                       .colors = uint8_t(m_render[D3DRS_COLORWRITEENABLE] & kD3DGlRgba),
                        .hasMultisampling = bool(m_render[D3DRS_MULTISAMPLEANTIALIAS])};
     if (m_render[D3DRS_ZENABLE]) raster.depthFunction = Find(kCompares, m_render[D3DRS_ZFUNC], GL_LEQUAL);
     if (m_render[D3DRS_ALPHABLENDENABLE]) {
@@ -126,9 +130,10 @@ D3DPixelKey D3DState::GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], 
         key.alphaFunction = uint8_t(function);
     for (uint32_t i = 0; i < kD3DStages; ++i) {
         const uint32_t(&states)[32] = m_stages[i];
-        auto getOperation = [&](uint32_t state, D3DTextureOp first) {
+        auto getOperation = [&](uint32_t state, D3DTextureOp firstDefault) {
             bool isKnown = states[state] >= D3DTOP_DISABLE && states[state] <= D3DTOP_DOTPRODUCT3;
-            return uint8_t(isKnown ? states[state] : uint32_t(i ? D3DTOP_DISABLE : first));
+            if (isKnown) return uint8_t(states[state]);
+            return uint8_t(i == 0 ? firstDefault : D3DTOP_DISABLE);
         };
         uint8_t colorOp = getOperation(D3DTSS_COLOROP, D3DTOP_MODULATE);
         if (!hasShader && colorOp == D3DTOP_DISABLE) {
@@ -154,7 +159,7 @@ void D3DState::GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSe
     constexpr float kStep = 0.5f - 1.0f / 256;
     float width = float(std::max(viewport.width, 1u)), height = float(std::max(viewport.height, 1u));
     float(&pixel)[4] = settings[kD3DPixelSetting];
-    pixel[0] = 2 * kStep / width;
+    pixel[0] = 2 * kStep / width;  // in OpenGL, the viewport is 2 wide and 2 high
     pixel[1] = 2 * kStep / height;
     pixel[2] = std::bit_cast<float>(m_render[D3DRS_DEPTHBIAS]);
     pixel[3] = float(m_render[D3DRS_ALPHAREF] & 0xFF);
@@ -168,17 +173,17 @@ void D3DState::GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSe
 }
 
 GLuint D3DMakeSampler(const D3DSamplerKey& key) {
-    constexpr GLint kMinFilters[][2] = {{GL_NEAREST, GL_LINEAR},
-                                        {GL_NEAREST_MIPMAP_NEAREST, GL_LINEAR_MIPMAP_NEAREST},
-                                        {GL_NEAREST_MIPMAP_LINEAR, GL_LINEAR_MIPMAP_LINEAR}};
+    // Indexed by the D3DTextureFilter between levels.
+    constexpr GLint kRough[] = {GL_NEAREST, GL_NEAREST_MIPMAP_NEAREST, GL_NEAREST_MIPMAP_LINEAR};
+    constexpr GLint kSmooth[] = {GL_LINEAR, GL_LINEAR_MIPMAP_NEAREST, GL_LINEAR_MIPMAP_LINEAR};
+    const uint32_t mipFilter = key.mipFilter < std::size(kSmooth) ? key.mipFilter : uint32_t(D3DTEXF_NONE);
     GLuint sampler;
     glGenSamplers(1, &sampler);
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, GLint(Find(kAddresses, key.addressU, GL_REPEAT)));
     glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, GLint(Find(kAddresses, key.addressV, GL_REPEAT)));
     glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, IsSmooth(key.magFilter) ? GL_LINEAR : GL_NEAREST);
-    glSamplerParameteri(
-        sampler, GL_TEXTURE_MIN_FILTER,
-        kMinFilters[key.mipFilter < std::size(kMinFilters) ? key.mipFilter : 0][IsSmooth(key.minFilter)]);
+    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER,
+                        IsSmooth(key.minFilter) ? kSmooth[mipFilter] : kRough[mipFilter]);
     glSamplerParameterf(sampler, GL_TEXTURE_LOD_BIAS, std::bit_cast<float>(key.lodBias));
     if (key.minFilter == D3DTEXF_ANISOTROPIC && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
         glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, float(std::clamp(key.anisotropy, 1u, 16u)));

@@ -18,8 +18,8 @@ D3DResult D3DTexture::Create(const D3DTextureDesc& desc, D3DRef<D3DTexture>& tex
         return D3DERR_INVALIDCALL;
     if (desc.usage & D3DUSAGE_RENDERTARGET && !format->isTarget) return D3DERR_INVALIDCALL;
     D3DTextureDesc real = desc;
-    uint32_t most = uint32_t(std::bit_width(std::max(desc.width, desc.height)));
-    real.levels = desc.levels ? std::min(desc.levels, most) : most;
+    uint32_t allLevels = uint32_t(std::bit_width(std::max(desc.width, desc.height)));
+    real.levels = desc.levels ? std::min(desc.levels, allLevels) : allLevels;
     auto made = D3DRef<D3DTexture>::Take(new D3DTexture(real, *format));
     if (desc.pool != D3DPOOL_SYSTEMMEM && !made->Allocate()) return D3DERR_OUTOFVIDEOMEMORY;
     texture = std::move(made);
@@ -44,8 +44,8 @@ bool D3DTexture::Allocate() {
     if (m_desc.format == D3DFMT_X8R8G8B8)  // this format's alpha counts as 1, and is never written
         for (size_t alpha = 3; alpha < black.size(); alpha += 4) black[alpha] = 0xFF;
     for (uint32_t i = 0; i < m_images.size(); ++i) {
-        uint32_t level = i % m_desc.levels;
-        glTexImage2D(GetFace(i / m_desc.levels), GLint(level), m_format.internal, GLsizei(GetWidth(level)),
+        uint32_t face = i / m_desc.levels, level = i % m_desc.levels;
+        glTexImage2D(GetFace(face), GLint(level), m_format.internal, GLsizei(GetWidth(level)),
                      GLsizei(GetHeight(level)), 0, m_format.order, m_format.type, IsTarget() ? black.data() : nullptr);
         m_images[i].isFilled = IsTarget();
     }
@@ -55,10 +55,11 @@ bool D3DTexture::Allocate() {
 void D3DTexture::FillGaps() {
     if (std::exchange(m_hasNoGaps, true)) return;
     for (uint32_t i = 0; i < m_images.size(); ++i) {
-        D3DLockedRect black;
         if (m_images[i].isFilled) continue;
-        LockRect(i / m_desc.levels, i % m_desc.levels, black, 0);
-        UnlockRect(i / m_desc.levels, i % m_desc.levels);
+        uint32_t face = i / m_desc.levels, level = i % m_desc.levels;
+        D3DLockedRect black;
+        LockRect(face, level, black, 0);  // bytes that were never written are 0
+        UnlockRect(face, level);          // uploads them
     }
 }
 
@@ -71,7 +72,7 @@ D3DResult D3DTexture::LockRect(uint32_t face, uint32_t level, D3DLockedRect& loc
     Image* image = FindImage(face, level);
     if (!image) return D3DERR_INVALIDCALL;
     image->isPartial = flags & (D3DLOCK_NO_DIRTY_UPDATE | D3DLOCK_READONLY);
-    m_keepsImages |= image->isPartial;
+    if (image->isPartial) m_keepsImages = true;
     if (image->bytes.empty()) {
         image->bytes.resize(size_t(m_format.GetPitch(GetWidth(level))) * m_format.GetRows(GetHeight(level)));
         if (image->isFilled) Fetch(face, level);
@@ -84,17 +85,17 @@ D3DResult D3DTexture::UnlockRect(uint32_t face, uint32_t level) {
     Image* image = FindImage(face, level);
     if (!image || image->bytes.empty()) return D3DERR_INVALIDCALL;
     if (image->isPartial) return D3D_OK;
-    if (!m_name) {
+    if (IsInSystemMemory()) {
         m_dirty = GetWhole(0);
         return D3D_OK;
     }
     Upload(face, level, image->bytes.data(), GetWhole(level));
-    if (!m_keepsImages) std::exchange(image->bytes, {});  // assigning {} would keep the memory
+    if (!m_keepsImages) image->bytes = std::vector<uint8_t>();  // frees the memory, unlike clear()
     return D3D_OK;
 }
 
 D3DResult D3DTexture::AddDirtyRect(const D3DRect& part) {
-    if (!m_name) {
+    if (IsInSystemMemory()) {
         bool isEmpty = m_dirty.left >= m_dirty.right;
         m_dirty = isEmpty ? part
                           : D3DRect{std::min(m_dirty.left, part.left), std::min(m_dirty.top, part.top),
@@ -107,8 +108,8 @@ D3DResult D3DTexture::AddDirtyRect(const D3DRect& part) {
 }
 
 D3DResult D3DTexture::Update(D3DTexture& from) {
-    if (from.m_name || !m_name || from.m_desc.format != m_desc.format || from.m_desc.width != m_desc.width ||
-        from.m_desc.height != m_desc.height || from.m_desc.levels != m_desc.levels)
+    if (!from.IsInSystemMemory() || IsInSystemMemory() || from.m_desc.format != m_desc.format ||
+        from.m_desc.width != m_desc.width || from.m_desc.height != m_desc.height || from.m_desc.levels != m_desc.levels)
         return D3DERR_INVALIDCALL;
     for (uint32_t level = 0; level < m_desc.levels; ++level)
         if (!from.m_images[level].bytes.empty())
@@ -127,12 +128,15 @@ void D3DTexture::Fetch(uint32_t face, uint32_t level) {
 }
 
 void D3DTexture::Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3DRect part) {
-    if (!std::exchange(FindImage(face, level)->isFilled, true)) part = GetWhole(level);
+    Image& image = *FindImage(face, level);
+    if (!image.isFilled) part = GetWhole(level);  // the rest of the level has no content yet
+    image.isFilled = true;
     if (part.left >= part.right || part.top >= part.bottom) return;
     D3DGlEditTexture(GetTarget(), m_name);
     uint32_t pitch = m_format.GetPitch(GetWidth(level));
     GLsizei height = part.bottom - part.top;
     if (m_format.isCompressed) {
+        // OpenGL 3.3 can't take a part of each row from compressed data, so this uploads whole rows.
         uint32_t row = uint32_t(part.top / kBlock);
         glCompressedTexSubImage2D(GetFace(face), GLint(level), 0, part.top, GLsizei(GetWidth(level)), height,
                                   GLenum(m_format.internal), GLsizei(m_format.GetRows(uint32_t(height)) * pitch),
@@ -148,12 +152,14 @@ void D3DTexture::Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3D
 
 D3DRect D3DTexture::GetPart(uint32_t level, const D3DRect& part) const {
     int32_t unit = m_format.isCompressed ? kBlock : 1;
-    auto down = [&](int32_t edge) { return std::max(edge >> level, 0) / unit * unit; };
-    auto up = [&](int32_t edge, uint32_t end) {
+    auto roundDown = [&](int32_t edge) { return std::max(edge >> level, 0) / unit * unit; };
+    auto roundUp = [&](int32_t edge, uint32_t end) {
+        // The caller can pass any edge, so the sum may need 64 bits.
         int32_t ceiling = int32_t((int64_t(edge) + (int64_t(1) << level) - 1) >> level);
         return std::min((ceiling + unit - 1) / unit * unit, int32_t(end));
     };
-    return {down(part.left), down(part.top), up(part.right, GetWidth(level)), up(part.bottom, GetHeight(level))};
+    return {roundDown(part.left), roundDown(part.top), roundUp(part.right, GetWidth(level)),
+            roundUp(part.bottom, GetHeight(level))};
 }
 
 D3DResult D3DTexture::GetSurfaceLevel(uint32_t level, IDirect3DSurface*& surface) {
@@ -163,14 +169,14 @@ D3DResult D3DTexture::GetSurfaceLevel(uint32_t level, IDirect3DSurface*& surface
 }
 
 void D3DTexture::SetLOD(uint32_t finestLevel) {
-    if (!m_name) return;
+    if (IsInSystemMemory()) return;
     D3DGlEditTexture(GetTarget(), m_name);
     glTexParameteri(GetTarget(), GL_TEXTURE_BASE_LEVEL, GLint(std::min(finestLevel, m_desc.levels - 1)));
 }
 
 D3DSurface::D3DSurface(D3DTexture& texture, uint32_t level)
     : m_desc{texture.GetFormat().format, texture.GetWidth(level), texture.GetHeight(level)},
-      m_videoMemory(D3DPOOL_MANAGED),
+      m_videoMemory(D3DPOOL_MANAGED),  // not counted, because the texture is
       m_texture(&texture),
       m_level(level) {}
 
@@ -204,7 +210,7 @@ D3DResult D3DSurface::GetDesc(D3DSurfaceDesc& desc) {
 }
 
 D3DResult D3DSurface::LockRect(D3DLockedRect& locked, uint32_t flags) {
-    if (!m_texture || m_texture->GetName()) return D3DERR_INVALIDCALL;
+    if (!m_texture || !m_texture->IsInSystemMemory()) return D3DERR_INVALIDCALL;
     return m_texture->LockRect(0, m_level, locked, flags);
 }
 

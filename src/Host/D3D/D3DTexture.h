@@ -13,7 +13,7 @@ struct D3DTextureDesc {
     D3DFormat format;
     D3DPool pool;  // D3DPOOL_SYSTEMMEM: in system memory, without an OpenGL texture
     uint32_t usage;
-    bool isCube;
+    bool isCube = false;
 };
 
 class D3DTexture final : public D3DCounted<IDirect3DTexture> {
@@ -31,6 +31,7 @@ public:
     D3DResult Update(D3DTexture& from);  // copies what has changed in `from`
     void FillGaps();                     // fills all levels that have no content yet with black
 
+    bool IsInSystemMemory() const { return !m_name; }
     GLuint GetName() const { return m_name; }
     bool IsTarget() const { return m_name && m_desc.usage & D3DUSAGE_RENDERTARGET; }
     bool HasLevels() const { return m_desc.levels != 1; }
@@ -65,8 +66,8 @@ private:
     GLuint m_name = 0;
     bool m_keepsImages = false;  // in memory, so that parts can be updated
     bool m_hasNoGaps = false;
-    std::vector<Image> m_images;
-    D3DRect m_dirty{};  // the part that Update will copy; only for textures in system memory
+    std::vector<Image> m_images;  // all levels of the first face, then those of the next one
+    D3DRect m_dirty{};            // the part that Update will copy; only for textures in system memory
 };
 
 // A level of a texture, or a renderbuffer.

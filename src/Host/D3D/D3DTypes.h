@@ -13,7 +13,7 @@ constexpr D3DResult D3DERR_DRIVERINTERNALERROR = 0x88760827;
 constexpr D3DResult D3DERR_DEVICELOST = 0x88760868;
 constexpr D3DResult D3DERR_NOTAVAILABLE = 0x8876086A;
 constexpr D3DResult D3DERR_INVALIDCALL = 0x8876086C;
-constexpr bool D3DFailed(D3DResult result) { return result >> 31; }
+constexpr bool D3DFailed(D3DResult result) { return result >> 31; }  // errors have the highest bit set
 
 using D3DColor = uint32_t;  // 0xAARRGGBB
 
@@ -189,8 +189,8 @@ enum D3DTextureArg : uint32_t {
 constexpr uint32_t kD3DStages = 8;
 constexpr uint32_t kD3DVertexConstants = 256;
 constexpr uint32_t kD3DPixelConstants = 32;
-constexpr uint32_t kD3DVertexConstants8 = 96;
-constexpr uint32_t kD3DPixelConstants8 = 8;
+constexpr uint32_t kD3DVertexConstants8 = 96;  // in Direct3D 8
+constexpr uint32_t kD3DPixelConstants8 = 8;    // in Direct3D 8
 constexpr uint32_t kD3DLights = 32;
 
 enum D3DPool : uint32_t { D3DPOOL_DEFAULT, D3DPOOL_MANAGED, D3DPOOL_SYSTEMMEM };

@@ -17,7 +17,7 @@ uint32_t D3DFindAttribute(uint32_t usage, uint32_t usageIndex) {
 }
 
 uint16_t D3DGetSize(D3DDeclType type) {
-    constexpr uint16_t kSizes[] = {8, 12, 16, 4};
+    constexpr uint16_t kSizes[] = {8, 12, 16, 4};  // in the order of D3DDeclType
     return kSizes[type];
 }
 

@@ -9,12 +9,14 @@ public:
     explicit Writer(const D3DShaderCode& code) : D3DShaderWriter(code) {}
 
     D3DShaderText Write() {
+        // The body is written first, because this also notes which registers the beginning has to declare.
         std::string body;
         for (const D3DInstruction& instruction : m_code.instructions) {
             std::string value = WriteResult(instruction.destination, WriteCommon(instruction));
-            if (instruction.destination.kind == kD3DAddress)
-                value =
-                    D3DFill(instruction.opcode == kD3DOpMova ? "ivec4(floor($0 + 0.5))" : "ivec4(floor($0))", {value});
+            if (instruction.destination.kind == kD3DAddress) {
+                const bool isRounded = instruction.opcode == kD3DOpMova;
+                value = D3DFill(isRounded ? "ivec4(floor($0 + 0.5))" : "ivec4(floor($0))", {value});
+            }
             body += WriteAssignment(instruction.destination, value);
         }
         std::string text =
