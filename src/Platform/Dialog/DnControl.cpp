@@ -43,20 +43,24 @@ void DrawStripes(const DnPainter& painter, const DnControl& control) {
 void DrawShade(const DnPainter& painter, const DnControl& control) {
     const auto height = float(control.place.bottom - control.place.top);
     ForEachPixel(painter, control.place, [&](uint32_t& pixel, int32_t, int32_t y) {
+        constexpr int kOpacity = 90;  // of 255; the outer quarters get less
         const float toEdge = std::min(float(y) + 0.5f, height - float(y) - 0.5f) / height;
-        pixel = HostBlend(pixel, 0, uint32_t(90 * std::min(4 * toEdge, 1.0f)));
+        pixel = HostBlend(pixel, 0, uint32_t(kOpacity * std::min(4 * toEdge, 1.0f)));
     });
 }
 void DrawPicture(const DnPainter& painter, const DnControl& control) { control.picture(painter, control.place); }
 
 // A slanted band of light, which only shows on dark grey pixels, such as those of texts in kDnDim.
 void DrawShine(const DnPainter& painter, const DnControl& control) {
-    constexpr int32_t kHalf = 64, kLower = 64, kUpper = 106, kPeak = 224;
+    constexpr int32_t kHalf = 64;                 // half the band's width
+    constexpr int32_t kLower = 64, kUpper = 106;  // the channels of the pixels that are lit
+    constexpr int32_t kPeak = 224;                // the brightest that a channel gets
     if (!control.value) return;
     ForEachPixel(painter, control.place, [&](uint32_t& pixel, int32_t x, int32_t y) {
-        const int32_t across = x + y - control.value;
+        const int32_t across = x + y - control.value;  // 0 at the front of the band, negative behind it
         if (across <= -2 * kHalf || across >= 0) return;
-        const int32_t gain = (kPeak - kUpper) * (kHalf - 1 - std::min(std::abs(across + kHalf), kHalf - 1)) / kHalf;
+        const int32_t fromMiddle = std::min(std::abs(across + kHalf), kHalf - 1);
+        const int32_t gain = (kPeak - kUpper) * (kHalf - 1 - fromMiddle) / kHalf;
         uint32_t lit = pixel;
         for (int shift = 0; shift < 24; shift += 8) {
             const int32_t channel = int32_t(pixel >> shift & 0xFF);
@@ -73,10 +77,11 @@ void DrawText(const DnPainter& painter, const DnControl& control) {
 
 void DrawLink(const DnPainter& painter, const DnControl& control) {
     const bool isWeb = control.flags & kDnWebLink, isHovered = control.flags & kDnIsHovered;
-    const bool isFocused = control.flags & kDnIsFocused, isLit = isWeb ? isHovered : isFocused;
+    const bool isFocused = control.flags & kDnIsFocused;
+    const bool isLit = isWeb ? isHovered : isFocused;
+    const uint32_t color = isLit ? OtherColorOf(control, kDnPale) : ColorOf(control, kDnDim);
     const uint32_t underline = isWeb || isHovered ? uint32_t(kTextUnderline) : 0;
-    DnPaintText(painter, control.place, isLit ? OtherColorOf(control, kDnPale) : ColorOf(control, kDnDim),
-                control.textFlags | underline, control.text);
+    DnPaintText(painter, control.place, color, control.textFlags | underline, control.text);
     if (!isWeb || !isFocused) return;
     const uint32_t font = DnFontOf(painter.fonts, control.textFlags);
     const auto width = int32_t(std::ceil(OsWindowTextWidth(*painter.owner, font, control.text)));
@@ -91,12 +96,14 @@ void DrawButton(const DnPainter& painter, const DnControl& control) {
     const int32_t width = place.right - place.left, height = place.bottom - place.top;
     if (width < 2 || height < 2) return;
     const bool isMarked = control.flags & kDnIsDefault, isPressed = control.flags & kDnIsPressed;
-    DnPaintBevel(painter, isMarked ? Shrink(place, 1) : place, ColorOf(control, kDnFace),
-                 {.topLeft = isPressed && !isMarked ? 2 : 1,
-                  .bottomRight = isPressed && isMarked ? 1 : 2,
-                  .topLeftShade = isPressed ? -64 : 64,
-                  .bottomRightShade = -64});
+    DnBevel bevel{.topLeft = 1, .bottomRight = 2, .topLeftShade = 64, .bottomRightShade = -64};
+    if (isPressed) {
+        const int32_t edge = isMarked ? 1 : 2;
+        bevel = {.topLeft = edge, .bottomRight = edge, .topLeftShade = -64, .bottomRightShade = -64};
+    }
+    DnPaintBevel(painter, isMarked ? Shrink(place, 1) : place, ColorOf(control, kDnFace), bevel);
     if (isMarked) DnPaintBox(painter, place, kDnBlack, 0, 1);
+    // While the button is pressed, its text is one unit further down and to the right.
     const OsRect inside = isPressed ? OsRect{place.left + 1, place.top + 1, place.right, place.bottom}
                                     : OsRect{place.left, place.top, place.right - 1, place.bottom - 1};
     DnPaintText(painter, inside, OtherColorOf(control, kDnBlack), kTextCenter | kTextMiddle | control.textFlags,
@@ -117,8 +124,9 @@ void DrawCheckBox(const DnPainter& painter, const DnControl& control) {
 }
 
 void DrawBar(const DnPainter& painter, const DnControl& control) {
+    constexpr int kFullBits = 12;  // the value of a full bar is 1 << 12, or 4096
     OsRect bar = control.place;
-    bar.right = bar.left + ((bar.right - bar.left) * std::clamp(control.value, 0, 4096) >> 12);
+    bar.right = bar.left + ((bar.right - bar.left) * std::clamp(control.value, 0, 1 << kFullBits) >> kFullBits);
     DnPaintBox(painter, bar, ColorOf(control, kDnDim));
 }
 
@@ -134,6 +142,7 @@ void DrawPercentBar(const DnPainter& painter, const DnControl& control) {
     DnPaintText(painter, control.place, OtherColorOf(control, kDnPale), kTextCenter | kTextMiddle | kTextBold, text);
 }
 
+// Indexed by DnKind.
 constexpr void (*kDraw[])(const DnPainter&, const DnControl&) = {
     DrawFill, DrawFrame,  DrawStripes,  DrawShade, DrawPicture,    DrawShine,  DrawText,
     DrawLink, DrawButton, DrawCheckBox, DrawBar,   DrawPercentBar, DnEditDraw, DnListDraw};

@@ -6,6 +6,8 @@
 void DnControlDraw(const DnPainter& painter, const DnControl& control);
 void DnPaintField(const DnPainter& painter, const DnControl& control);  // the background of edit boxes and lists
 
+constexpr int32_t kDnWheelPerLine = 40;  // a notch of the wheel is 120, so it scrolls by three lines
+
 // Edit boxes and lists handle their own input. Return false if the input isn't meant for them.
 bool DnEditInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& edit, const OsInputRecord& record);
 void DnEditDraw(const DnPainter& painter, const DnControl& edit);

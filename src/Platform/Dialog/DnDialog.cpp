@@ -35,23 +35,29 @@ DnControl* FindUnder(DnDialog& dialog, const OsInputRecord& record, uint32_t fla
     return nullptr;
 }
 
+DnControl* FindWith(DnDialog& dialog, uint32_t flags) { return DnDialogFindFlags(dialog, flags, flags); }
+
 bool HasInput(const DnControl& control) { return control.kind == DnKind::kEdit || control.kind == DnKind::kList; }
 
-bool IsTabStop(const DnControl& control) { return (control.flags & (kDnTabStop | kDnHidden)) == kDnTabStop; }
+bool IsTabStop(const DnControl& control) { return control.flags & kDnTabStop && !(control.flags & kDnHidden); }
 
 void SetFocus(DnDialog& dialog, DnControl* focus) {
-    DnControl* marked = nullptr;
+    DnControl* byEnter = nullptr;  // the control that Enter will activate
     for (DnControl& control : dialog.controls) {
         control.flags &= ~(kDnIsFocused | kDnIsDefault);
-        if (!marked && (control.flags & (kDnDefault | kDnHidden)) == kDnDefault) marked = &control;
+        if (!byEnter && control.flags & kDnDefault && !(control.flags & kDnHidden)) byEnter = &control;
     }
     if (focus) focus->flags |= kDnIsFocused;
-    if (focus && (focus->flags & kDnActivatable)) marked = focus;
-    if (marked) marked->flags |= kDnIsDefault;
+    if (focus && (focus->flags & kDnActivatable)) byEnter = focus;
+    if (byEnter) byEnter->flags |= kDnIsDefault;
     dialog.isDirty = true;
 }
 
-enum class Step { kStay, kForwards, kBackwards };
+enum class Step {
+    kStay,  // only makes sure that a control has the focus, if any can have it
+    kForwards,
+    kBackwards,
+};
 
 void MoveFocus(DnDialog& dialog, Step step) {
     std::vector<DnControl*> stops;
@@ -72,10 +78,11 @@ void Press(DnDialog& dialog, DnControl* control) {
     dialog.isDirty = true;
 }
 
+// Ends the press of a control. If the key or the button of the mouse was released on that control, it is activated.
 void Activate(DnDialog& dialog, DnControl* control) {
     bool isCommand = control && (control->flags & kDnIsPressed) && (control->flags & kDnActivatable);
     uint32_t id = isCommand ? control->id : 0;
-    if (isCommand && control->kind == DnKind::kCheckBox) control->value = !control->value;
+    if (isCommand && control->kind == DnKind::kCheckBox) control->value = control->value ? 0 : 1;
     for (DnControl& other : dialog.controls) other.flags &= ~kDnIsPressed;
     dialog.isDirty = true;
     if (id) dialog.Command(id);  // comes last, because it may change the controls
@@ -83,29 +90,26 @@ void Activate(DnDialog& dialog, DnControl* control) {
 
 void PressKey(DnDialog& dialog, const OsInputRecord& record) {
     OsWindowTimerKill(dialog);
-    DnControl* focused = DnDialogFindFlags(dialog, kDnActivatable | kDnIsFocused, kDnActivatable | kDnIsFocused);
+    DnControl* focused = FindWith(dialog, kDnActivatable | kDnIsFocused);
     switch (record.value) {
         case kKeyEnter:
-        case kKeyPadEnter: {
-            constexpr uint32_t kMarked = kDnActivatable | kDnIsDefault;
-            return Press(dialog, focused ? focused : DnDialogFindFlags(dialog, kMarked, kMarked));
-        }
+        case kKeyPadEnter: return Press(dialog, focused ? focused : FindWith(dialog, kDnActivatable | kDnIsDefault));
         case kKeySpace: return Press(dialog, focused);
         case kKeyTab:
         case kKeyLeft:
         case kKeyUp:
         case kKeyRight:
         case kKeyDown: {
-            if (DnDialogFindFlags(dialog, kDnIsPressed, kDnIsPressed)) return;
+            if (FindWith(dialog, kDnIsPressed)) return;
             bool isBack =
-                record.value == kKeyTab ? OsInputIsShiftDown() : record.value != kKeyRight && record.value != kKeyDown;
+                record.value == kKeyTab ? OsInputIsShiftDown() : record.value == kKeyLeft || record.value == kKeyUp;
             return MoveFocus(dialog, isBack ? Step::kBackwards : Step::kForwards);
         }
     }
 }
 
 void MovePointer(DnDialog& dialog, DnControl* control) {
-    DnControl* hovered = DnDialogFindFlags(dialog, kDnIsHovered, kDnIsHovered);
+    DnControl* hovered = FindWith(dialog, kDnIsHovered);
     if (hovered == control) return;
     if (hovered) hovered->flags &= ~kDnIsHovered;
     if (control) control->flags |= kDnIsHovered;
@@ -126,19 +130,21 @@ void DnDialog::Idle() {
 
 void DnDialog::Input(const OsInputRecord& record) {
     bool isPointing = record.kind == OsInputKind::kMouseDown || record.kind == OsInputKind::kMouseWheel;
-    DnControl* target = isPointing ? FindUnder(*this, record, 0) : DnDialogFindFlags(*this, kDnIsFocused, kDnIsFocused);
+    DnControl* target = isPointing ? FindUnder(*this, record, 0) : FindWith(*this, kDnIsFocused);
     if (target && HasInput(*target)) {
         if (record.kind == OsInputKind::kMouseDown) SetFocus(*this, target);
         bool isTaken = target->kind == DnKind::kEdit ? DnEditInput(*this, fonts, *target, record)
                                                      : DnListInput(*this, *target, record);
-        isDirty |= isTaken;
-        if (isTaken) return;
+        if (isTaken) {
+            isDirty = true;
+            return;
+        }
     }
     switch (record.kind) {
         case OsInputKind::kKeyDown: return PressKey(*this, record);
         case OsInputKind::kKeyUp:
             if (record.value == kKeyEnter || record.value == kKeyPadEnter || record.value == kKeySpace)
-                Activate(*this, DnDialogFindFlags(*this, kDnIsPressed, kDnIsPressed));
+                Activate(*this, FindWith(*this, kDnIsPressed));
             return;
         case OsInputKind::kMouseDown: OsWindowTimerKill(*this); return Press(*this, target);
         case OsInputKind::kMouseUp: return Activate(*this, FindUnder(*this, record, 0));
@@ -147,8 +153,8 @@ void DnDialog::Input(const OsInputRecord& record) {
         case OsInputKind::kMouseLeave: return MovePointer(*this, nullptr);
         case OsInputKind::kTimer: {
             OsWindowTimerKill(*this);
-            DnControl* hovered = DnDialogFindFlags(*this, kDnIsHovered | kDnIsFocused, kDnIsHovered);
-            if (hovered) SetFocus(*this, hovered);
+            DnControl* hovered = FindWith(*this, kDnIsHovered);
+            if (hovered && !(hovered->flags & kDnIsFocused)) SetFocus(*this, hovered);
             return;
         }
         default: return;
@@ -189,8 +195,12 @@ void DnDialogFocus(DnDialog& dialog, uint32_t id) { SetFocus(dialog, DnDialogFin
 int32_t DnTextHeight(const DnDialog& dialog, std::string_view text, uint32_t textFlags, int32_t width) {
     uint32_t font = DnFontOf(dialog.fonts, textFlags);
     int32_t lines = 0;
-    for (size_t next; !text.empty(); text.remove_prefix(next), ++lines)
+    while (!text.empty()) {
+        size_t next;  // where the next line begins
         HostFontWrap(OsWindowFont(dialog, font), text, float(width) * OsWindowScale(dialog), next);
+        text.remove_prefix(next);
+        ++lines;
+    }
     return lines * OsWindowFontHeight(dialog, font);
 }
 

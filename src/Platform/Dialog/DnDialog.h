@@ -96,8 +96,9 @@ void DnDialogFocus(DnDialog& dialog, uint32_t id);
 
 int32_t DnTextHeight(const DnDialog& dialog, std::string_view text, uint32_t textFlags, int32_t width);
 
-DnControl* DnDialogFindId(DnDialog& dialog, uint32_t id);                       // null: none
-DnControl* DnDialogFindFlags(DnDialog& dialog, uint32_t mask, uint32_t value);  // null: none
+DnControl* DnDialogFindId(DnDialog& dialog, uint32_t id);  // null: none
+// Finds the first control whose flags in `mask` equal `value`. Returns null if there is none.
+DnControl* DnDialogFindFlags(DnDialog& dialog, uint32_t mask, uint32_t value);
 void DnDialogSetText(DnDialog& dialog, uint32_t id, std::string_view text);
 void DnDialogSetValue(DnDialog& dialog, uint32_t id, int32_t value);
 void DnDialogSetFlag(DnDialog& dialog, uint32_t id, DnControlFlags flag, bool isSet);

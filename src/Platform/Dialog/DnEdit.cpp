@@ -12,7 +12,7 @@ constexpr int32_t kInsetX = 10, kInsetY = 7;
 
 // The lines of the text in an edit box. Sizes are in pixels.
 struct Layout {
-    struct Line {
+    struct Line {  // offsets in the text; `next` is the start of the next line
         size_t start, end, next;
     };
 
@@ -32,6 +32,7 @@ struct Layout {
                 start += next;
             }
         }
+        // Adds the only line of a small box, or the empty line at the end of the text.
         if (start < text.size() || text.empty() || text.back() == '\n')
             lines.push_back({start, text.size(), text.size()});
     }
@@ -58,12 +59,18 @@ struct Layout {
     std::vector<Line> lines;
 };
 
+// Returns false for the second to fourth byte of a UTF-8 character.
+bool BeginsCharacter(char c) { return (c & 0xC0) != 0x80; }
+
+// Return the place one character before or after `at`.
 size_t Before(const std::string& text, size_t at) {
-    while (at > 0 && (text[--at] & 0xC0) == 0x80) continue;
+    if (at > 0) --at;
+    while (at > 0 && !BeginsCharacter(text[at])) --at;
     return at;
 }
 size_t After(const std::string& text, size_t at) {
-    while (at < text.size() && (text[++at] & 0xC0) == 0x80) continue;
+    if (at < text.size()) ++at;
+    while (at < text.size() && !BeginsCharacter(text[at])) ++at;
     return at;
 }
 
@@ -75,13 +82,13 @@ void Insert(DnControl& edit, std::string_view text) {
     auto [start, end] = SelectionOf(edit);
     edit.text.erase(start, end - start);
     edit.caret = edit.anchor = start;
-    auto beginsCharacter = [](char c) { return (c & 0xC0) != 0x80; };
-    size_t room = 0, characters = size_t(std::ranges::count_if(edit.text, beginsCharacter));
-    for (; room < text.size(); ++room) {
-        characters += beginsCharacter(text[room]);
+    size_t characters = size_t(std::ranges::count_if(edit.text, BeginsCharacter));
+    size_t fitting = 0;  // bytes of `text`
+    for (; fitting < text.size(); ++fitting) {
+        if (BeginsCharacter(text[fitting])) ++characters;
         if (edit.limit && characters > edit.limit) break;
     }
-    text = text.substr(0, room);
+    text = text.substr(0, fitting);
     edit.text.insert(start, text);
     edit.caret = edit.anchor = start + text.size();
 }
@@ -92,7 +99,7 @@ void InsertUnit(DnControl& edit, char16_t unit) {
         return;
     }
     const char16_t units[3] = {std::exchange(edit.firstHalf, 0), unit, 0};
-    const char16_t* character = units[0] ? units : units + 1;
+    const char16_t* character = units[0] ? units : units + 1;  // most characters have no first half
     char bytes[4];
     Insert(edit, {bytes, StrWriteCharacter(StrReadCharacter(character), bytes)});
 }
@@ -104,6 +111,7 @@ std::string Pasted(const DnControl& edit) {
     return text;
 }
 
+// Erases the selection, or if there is none, the text between the caret and `to`.
 void Erase(DnControl& edit, size_t to) {
     if (edit.caret == edit.anchor) edit.anchor = to;
     Insert(edit, {});
@@ -128,7 +136,7 @@ bool EditWithControl(DnControl& edit, int32_t key) {
 }
 
 bool EditWithKey(const Layout& layout, DnControl& edit, int32_t key) {
-    bool hasMany = edit.flags & kDnManyLines;
+    bool hasManyLines = edit.flags & kDnManyLines;
     auto line = int32_t(layout.LineOf(edit.caret));
     auto move = [&](size_t to) {
         edit.caret = to;
@@ -136,14 +144,15 @@ bool EditWithKey(const Layout& layout, DnControl& edit, int32_t key) {
         return true;
     };
     auto moveLines = [&](int32_t count) {
-        return hasMany && move(layout.At(layout.XOf(edit.caret) + 1, line + count));
+        if (!hasManyLines) return false;
+        return move(layout.At(layout.XOf(edit.caret) + 1, line + count));  // 1 makes up for rounding errors
     };
     switch (key) {
         case kKeyBackspace: Erase(edit, Before(edit.text, edit.caret)); return true;
         case kKeyDelete: Erase(edit, After(edit.text, edit.caret)); return true;
         case kKeyEnter:
         case kKeyPadEnter:
-            if (!hasMany || (edit.flags & kDnReadOnly)) return false;
+            if (!hasManyLines || (edit.flags & kDnReadOnly)) return false;
             Insert(edit, "\n");
             return true;
         case kKeyLeft: return move(Before(edit.text, edit.caret));
@@ -160,10 +169,11 @@ bool EditWithKey(const Layout& layout, DnControl& edit, int32_t key) {
 }
 
 size_t AtPointer(const Layout& layout, const OsWindowOwner& owner, const DnControl& edit, const OsInputRecord& record) {
+    constexpr float kHalfCharacter = 3;  // roughly, so that the caret goes to the nearer side of a character
     float scale = OsWindowScale(owner);
     float x = float(record.x - edit.place.left - kInsetX) * scale;
     float y = float(record.y - edit.place.top - kInsetY) * scale;
-    return layout.At(x + 3 * scale, edit.scroll + int32_t(std::floor(y / float(layout.lineHeight))));
+    return layout.At(x + kHalfCharacter * scale, edit.scroll + int32_t(std::floor(y / float(layout.lineHeight))));
 }
 
 bool Edit(const OsWindowOwner& owner, const Layout& layout, DnControl& edit, const OsInputRecord& record) {
@@ -192,7 +202,8 @@ bool Edit(const OsWindowOwner& owner, const Layout& layout, DnControl& edit, con
 
 bool DnEditInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& edit, const OsInputRecord& record) {
     if (record.kind == OsInputKind::kMouseWheel) {
-        edit.scroll = std::clamp(edit.scroll - record.value / 40, 0, Layout(owner, fonts, edit).LastScroll());
+        edit.scroll =
+            std::clamp(edit.scroll - record.value / kDnWheelPerLine, 0, Layout(owner, fonts, edit).LastScroll());
         return true;
     }
     if (!Edit(owner, Layout(owner, fonts, edit), edit, record)) return false;
@@ -234,7 +245,7 @@ void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
                   width, layout.lineHeight},
                  kDnBlack);
     }
-    if (int32_t last = layout.LastScroll()) {
+    if (int32_t last = layout.LastScroll()) {  // not all lines fit, so there is a scroll bar
         float track = float(edit.place.bottom - edit.place.top - 8), all = float(layout.lines.size());
         float y = float(edit.place.top) + 4 + track * float(edit.scroll) / all;
         float size = track * (all - float(last)) / all;

@@ -7,8 +7,9 @@
 namespace {
 
 constexpr int32_t kRowHeight = 24, kIndent = 18;
+constexpr int32_t kInset = 4;  // between the edge of the list and its rows
 
-int32_t ShownRows(const DnControl& list) { return (list.place.bottom - list.place.top - 8) / kRowHeight; }
+int32_t ShownRows(const DnControl& list) { return (list.place.bottom - list.place.top - 2 * kInset) / kRowHeight; }
 
 void Select(DnDialog& dialog, DnControl& list, int32_t row) {
     row = std::clamp(row, 0, int32_t(list.rows.size()) - 1);
@@ -53,13 +54,15 @@ bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record)
     switch (record.kind) {
         case OsInputKind::kKeyDown: return HandleKey(dialog, list, record.value);
         case OsInputKind::kMouseWheel:
-            list.scroll = std::clamp(list.scroll - record.value / 40, 0, std::max(count - ShownRows(list), 0));
+            list.scroll =
+                std::clamp(list.scroll - record.value / kDnWheelPerLine, 0, std::max(count - ShownRows(list), 0));
             return true;
         case OsInputKind::kMouseDown: {
-            int32_t row = list.scroll + (record.y - list.place.top - 4) / kRowHeight;
-            if (record.x < list.place.left || record.x >= list.place.right || record.y < list.place.top + 4 ||
+            int32_t row = list.scroll + (record.y - list.place.top - kInset) / kRowHeight;
+            if (record.x < list.place.left || record.x >= list.place.right || record.y < list.place.top + kInset ||
                 record.y >= list.place.bottom || row >= count)
                 return false;
+            // The mark in front of the text opens and closes the row.
             int32_t markEnd = list.place.left + 8 + kIndent * (list.rows[size_t(row)].level + 1);
             bool isMark = record.x < markEnd || (record.flags & kOsInputDoubleClick);
             Select(dialog, list, row);
@@ -76,8 +79,8 @@ void DnListDraw(const DnPainter& painter, const DnControl& list) {
     int32_t end = std::min(list.scroll + ShownRows(list), int32_t(list.rows.size()));
     for (int32_t i = list.scroll; i < end; ++i) {
         const DnListRow& row = list.rows[size_t(i)];
-        int32_t top = list.place.top + 4 + (i - list.scroll) * kRowHeight;
-        OsRect line{list.place.left + 4, top, list.place.right - 4, top + kRowHeight};
+        int32_t top = list.place.top + kInset + (i - list.scroll) * kRowHeight;
+        OsRect line{list.place.left + kInset, top, list.place.right - kInset, top + kRowHeight};
         if (i == list.value) DnPaintBox(painter, line, isFocused ? kDnChosen : kDnFace);
         line.left += 6 + kIndent * row.level;
         if (row.hasMore) DnPaintText(painter, line, kDnDim, kTextMiddle, row.isOpen ? "\u25BE" : "\u25B8");

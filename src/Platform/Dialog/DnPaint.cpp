@@ -9,10 +9,14 @@ namespace {
 float DistanceTo(const DnShape& box, float x, float y) {
     float halfWidth = (box.right - box.left) / 2, halfHeight = (box.bottom - box.top) / 2;
     float radius = std::min({box.radius, halfWidth, halfHeight});
+    // How far the point is outside the smaller box whose corners are the centres of the round corners.
     float dx = std::abs(x - box.left - halfWidth) - halfWidth + radius;
     float dy = std::abs(y - box.top - halfHeight) - halfHeight + radius;
     return std::hypot(std::max(dx, 0.0f), std::max(dy, 0.0f)) + std::min(std::max(dx, dy), 0.0f) - radius;
 }
+
+// The order of the fonts from DnAddFonts. Each of the first three is followed by its bold version.
+enum Font { kSmallFont = 0, kMediumFont = 2, kLargeFont = 4, kMonoFont = 6, kLogoFont };
 
 void Paint(const HostSurface& surface, const DnShape& shape, uint32_t color) {
     auto clamp = [](float at, int32_t size) { return std::clamp(int32_t(at), 0, size); };
@@ -25,6 +29,7 @@ void Paint(const HostSurface& surface, const DnShape& shape, uint32_t color) {
         for (int32_t x = left; x < right; ++x) {
             float distance = DistanceTo(shape, float(x) + 0.5f, float(y) + 0.5f);
             float covered = std::clamp(0.5f - distance, 0.0f, 1.0f);
+            // A border leaves out the inside.
             if (shape.thickness > 0) covered -= std::clamp(0.5f - distance - shape.thickness, 0.0f, 1.0f);
             if (covered > 0) pixels[x] = HostBlend(pixels[x], color, uint32_t(std::lround(covered * opacity)));
         }
@@ -57,21 +62,23 @@ void DnPaintDots(const DnPainter& painter, const OsRect& place, uint32_t color) 
 
 void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, const DnBevel& bevel) {
     const int32_t line = std::max(int32_t(painter.scale), 1);
-    const int32_t top = bevel.topLeft * line, bottom = bevel.bottomRight * line;
+    const int32_t upper = bevel.topLeft * line, lower = bevel.bottomRight * line;  // the thickness of the edges
     const HostRect box = ToPixels(painter, place);
     const uint32_t light = Shade(face, bevel.topLeftShade), dark = Shade(face, bevel.bottomRightShade);
+    // The outermost line of a thick edge is half as bright.
     const uint32_t darkest = bevel.bottomRight > 1 ? (dark >> 1 & 0x7F7F7F) | (dark & 0xFF000000) : dark;
-    auto fill = [&](int32_t left, int32_t upper, int32_t right, int32_t lower, uint32_t color) {
-        HostFill(painter.surface, {box.x + left, box.y + upper, right - left, lower - upper}, color);
+    auto fill = [&](int32_t left, int32_t top, int32_t right, int32_t bottom, uint32_t color) {
+        HostFill(painter.surface, {box.x + left, box.y + top, right - left, bottom - top}, color);
     };
-    const int32_t width = box.width, height = box.height, inner = width - bottom, floor = height - bottom;
-    fill(0, 0, top, floor + line, light);
-    fill(top, 0, inner, top, light);
-    fill(top, top, inner, floor, face);
-    fill(top, floor, inner, height - line, dark);
-    fill(inner, top - line, width - line, height - line, dark);
-    fill(top, height - line, width, height, darkest);
-    fill(width - line, top - line, width, height - line, darkest);
+    const int32_t width = box.width, height = box.height;
+    const int32_t faceRight = width - lower, faceBottom = height - lower;
+    fill(0, 0, upper, faceBottom + line, light);  // the left edge
+    fill(upper, 0, faceRight, upper, light);      // the top edge
+    fill(upper, upper, faceRight, faceBottom, face);
+    fill(upper, faceBottom, faceRight, height - line, dark);           // the bottom edge
+    fill(faceRight, upper - line, width - line, height - line, dark);  // the right edge
+    fill(upper, height - line, width, height, darkest);                // the outermost line at the bottom
+    fill(width - line, upper - line, width, height - line, darkest);   // the outermost line on the right
 }
 
 void DnPaintShape(const DnPainter& painter, const DnShape& shape, uint32_t color) {
@@ -100,10 +107,11 @@ void DnAddFonts(OsWindowOwner& owner, uint32_t (&fonts)[kDnFontCount]) {
 }
 
 uint32_t DnFontOf(const uint32_t* fonts, uint32_t textFlags) {
-    if (textFlags & kTextMono) return fonts[6];
-    if (textFlags & kTextLogo) return fonts[7];
-    int size = textFlags & kTextLarge ? 2 : textFlags & kTextMedium ? 1 : 0;
-    return fonts[2 * size + (textFlags & kTextBold ? 1 : 0)];
+    if (textFlags & kTextMono) return fonts[kMonoFont];
+    if (textFlags & kTextLogo) return fonts[kLogoFont];
+    int font = textFlags & kTextLarge ? kLargeFont : textFlags & kTextMedium ? kMediumFont : kSmallFont;
+    if (textFlags & kTextBold) ++font;
+    return fonts[font];
 }
 
 void DnPaintText(const DnPainter& painter, const OsRect& place, uint32_t color, uint32_t flags, std::string_view text) {

@@ -16,7 +16,8 @@ void PaintDisc(const DnPainter& painter, float x, float y, float radius, uint32_
 
 constexpr uint32_t WithOpacity(uint32_t color, uint32_t opacity) { return (color & 0xFFFFFF) | opacity << 24; }
 
-// Draws the game's emblem: half a disc above the horizon, with rings around it.
+// Draws the game's emblem: half a disc above the horizon, with rings around it. `size` scales the radii, and `line` the
+// thickness of the rings.
 void PaintMark(DnPainter painter, float x, float horizon, float size, float line) {
     painter.surface.height = int32_t(horizon * painter.scale);  // cuts off everything below the horizon
     PaintDisc(painter, x, horizon, 9 * size, kGold);

@@ -57,14 +57,18 @@ public:
     void Command(uint32_t id) override {
         if (id == kDetails) return ShowDetails();
         if (id == kSend && !m_mail) return Send();
+        // While the mail is sent, the button kSend shows the countdown and closes the window.
         if (id == kSend || id == kCancel) OsWindowClose(*this);
     }
 
     void Input(const OsInputRecord& record) override {
-        if (record.kind == OsInputKind::kKeyDown && record.value == kKeyEscape)
+        const bool isKey = record.kind == OsInputKind::kKeyDown;
+        if (isKey && record.value == kKeyEscape) {
             OsWindowClose(*this);
-        else if (record.kind != OsInputKind::kKeyDown || !OsInputIsKeyDownAsync(kKeyAlt) || !TakeShortcut(record.value))
-            DnDialog::Input(record);
+            return;
+        }
+        const bool isShortcut = isKey && OsInputIsKeyDownAsync(kKeyAlt) && TakeShortcut(record.value);
+        if (!isShortcut) DnDialog::Input(record);
     }
 
 private:
@@ -176,11 +180,12 @@ private:
     }
 
     void FollowMail() {
-        uint32_t exitCode = 1;
-        int32_t left = int32_t(m_deadline - ExeTimeMs());
-        if (left > 0 && !HostThreadWait(m_mail, 0, &exitCode)) {
+        uint32_t exitCode = 1;  // not sent
+        int32_t msLeft = int32_t(m_deadline - ExeTimeMs());
+        const bool isSending = msLeft > 0 && !HostThreadWait(m_mail, 0, &exitCode);
+        if (isSending) {
             char text[64];
-            StrPrintfA(text, sizeof text, Text(kCountdown).c_str(), left / 1000);
+            StrPrintfA(text, sizeof text, Text(kCountdown).c_str(), msLeft / 1000);
             return DnDialogSetText(*this, kSend, text);
         }
         HostThreadClose(m_mail);

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr uint32_t kMailPort = 25;
+constexpr size_t kMaxLine = 0x10000;  // bytes; far more than any mail server sends
 
 enum class Reply { kGood, kRefused, kClosed };
 
@@ -23,10 +24,11 @@ public:
 
     bool Connect(const std::string& host, uint32_t port) {
         for (uint32_t address : HostLookUp(host)) {
-            HostEndpoint peer{address, uint16_t(port >> 8 | port << 8)};
+            const uint16_t networkPort = uint16_t(port >> 8 | port << 8);  // in network byte order
+            HostEndpoint peer{address, networkPort};
             m_socket = HostSocketConnect(peer, 0, 0);
             if (m_socket < 0) continue;
-            Wait(true);
+            Wait(kForWriting);
             if (HostSocketOutcome(m_socket, peer)) return true;
             HostSocketClose(m_socket);
             m_socket = -1;
@@ -38,7 +40,7 @@ public:
         while (!text.empty()) {
             int64_t sent = HostSocketSend(m_socket, text.data(), text.size());
             if (sent == kHostSocketBusy)
-                Wait(true);
+                Wait(kForWriting);
             else if (sent <= 0)
                 return false;
             else
@@ -50,13 +52,14 @@ public:
     // Waits for a reply that begins with `code`. It may have several lines; only the last has a space after the code.
     Reply Await(std::string_view code) {
         for (std::string line; ReadLine(line);) {
-            if (line[0] == '4' || line[0] == '5') return Reply::kRefused;
+            if (line[0] == '4' || line[0] == '5') return Reply::kRefused;  // all codes for errors begin like this
             if (line.starts_with(code) && line.size() > 3 && line[3] == ' ') return Reply::kGood;
         }
         return Reply::kClosed;
     }
 
 private:
+    static constexpr bool kForReading = false, kForWriting = true;
     void Wait(bool forWriting) {
         std::vector<HostWatch> watches{{m_socket, forWriting, false}};
         HostWatchWait(watches);
@@ -68,8 +71,8 @@ private:
             char buffer[1024];
             int64_t size = HostSocketReceive(m_socket, buffer, sizeof buffer);
             if (size == kHostSocketBusy)
-                Wait(false);
-            else if (size <= 0 || m_received.size() > 0x10000)
+                Wait(kForReading);
+            else if (size <= 0 || m_received.size() > kMaxLine)
                 return false;
             else
                 m_received.append(buffer, size_t(size));
@@ -110,13 +113,14 @@ std::string ToLines(std::string_view text) {
 std::string MessageOf(const EdMail& mail) {
     std::string file = mail.file.substr(mail.file.find_last_of("/\\") + 1);
     char subject[512];
-    StrPrintfA(subject, sizeof subject, "Error:%s %s (%s:%u)%s", mail.kind.c_str(), "Qm.exe", file.c_str(), mail.line,
+    StrPrintfA(subject, sizeof subject, "Error:%s Qm.exe (%s:%u)%s", mail.kind.c_str(), file.c_str(), mail.line,
                mail.notes.empty() ? "" : " (notes)");
     const std::string sender = kCrashReportSender;
+    const std::string& replyAddress = mail.replyAddress.empty() ? sender : mail.replyAddress;
+    const std::string notes = mail.notes.empty() ? "" : "User notes:\n" + mail.notes + "\n";
     return ToLines("From: " + sender + " <" + sender + ">\nTo: " + mail.recipients + "\nSubject: " + subject +
                    "\nContent-Type: text/plain; charset=\"utf-8\"\n\n" + mail.report + "\n*--> Email from <--*\n" +
-                   (mail.replyAddress.empty() ? sender : mail.replyAddress) + "\n\n" +
-                   (mail.notes.empty() ? "" : "User notes:\n" + mail.notes + "\n")) +
+                   replyAddress + "\n\n" + notes) +
            "\r\n.\r\n";
 }
 
