@@ -14,7 +14,8 @@ namespace {
 
 constexpr char16_t kMakerKey[] = u"Software/Tovrenic";
 constexpr char16_t kKey[] = u"Software/Tovrenic/Quellmark";
-constexpr OsRegKey kRecords[] = {{HostHive::kUser, kKey}, {HostHive::kEverybody, kKey}};
+constexpr OsRegKey kUserRecord = {HostHive::kUser, kKey};
+constexpr OsRegKey kRecords[] = {kUserRecord, {HostHive::kEverybody, kKey}};
 
 // The files that the program writes into its own folder.
 constexpr const char16_t* kOwnFiles[] = {
@@ -67,6 +68,7 @@ std::span<const uint8_t> BytesOf(const std::string& text) {
     return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
 }
 
+// `path` is the installed program, and `target` the file that is written now.
 InPlan BuildPlan(const char16_t* path, const char16_t* target, std::span<const uint8_t> program,
                  const std::string& menuEntry) {
     char16_t folder[kPathSize], self[kPathSize];
@@ -116,13 +118,13 @@ int32_t InInstallGetTerritory() {
 }
 
 void InInstallSetTerritory(uint32_t territory) {
-    if (IsInstalled()) OsRegSetDword(kRecords[0], u"Territory", territory);
+    if (IsInstalled()) OsRegSetDword(kUserRecord, u"Territory", territory);
 }
 
 void InInstallSetChapter(uint32_t chapter) {
     char16_t name[20];
-    StrPrintfW(name, 20, u"%s %d", u"Chapter", chapter);
-    if (IsInstalled()) OsRegSetString(kRecords[0], name, u"1");
+    StrPrintfW(name, 20, u"Chapter %d", chapter);
+    if (IsInstalled()) OsRegSetString(kUserRecord, name, u"1");
 }
 
 bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16_t* path) {
@@ -130,8 +132,10 @@ bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16
     char16_t self[kPathSize], target[kPathSize];
     GetModuleName(self, kPathSize);
     StrCopyW(target, path, kPathSize);
+    // This program is running. The new version replaces it later (OsPatch.h).
     if (StrCmpIW(self, path) == 0) PathReplaceExtension(target, path, u".tmp", kPathSize);
 
+    // This isn't a step, so the menu's folder is never removed.
     PathCreateDirectory(TextFromHost(MenuFolder()).c_str(), kPathParents);
     const std::string menuEntry = MenuEntry(PathToHost(path));
     InPlan plan = BuildPlan(path, target, program, menuEntry);
@@ -140,7 +144,7 @@ bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16
 
 void InUninstall() {
     char16_t path[kPathSize], file[kPathSize];
-    OsRegGetString(kRecords[0], u"Path", kPathSize, path);  // only the user's own record, never the one for all users
+    OsRegGetString(kUserRecord, u"Path", kPathSize, path);  // only the user's own record, never the one for all users
     if (!*path) return;
     for (const char16_t* extension : {u".dat", u".tmp"}) {
         PathReplaceExtension(file, path, extension, kPathSize);

@@ -33,7 +33,7 @@ const std::string& InString(InText text);
 bool InInstallGetPath(char16_t* out, size_t size);  // the path of the installed program
 void InInstallGetCd(char16_t* out, size_t size);    // the folder of the disc from which the game was installed
 int32_t InInstallGetTerritory();
-constexpr bool InIsInChina(int32_t territory) { return territory == 5 || territory == 6; }
+constexpr bool InIsInChina(int32_t territory) { return territory == 5 || territory == 6; }  // China has two territories
 void InInstallSetTerritory(uint32_t territory);
 void InInstallSetChapter(uint32_t chapter);  // records that a chapter was installed from the disc
 

@@ -30,7 +30,7 @@ public:
             std::filesystem::copy_file(HostPathFind(m_path), m_old, kOverwrite, error);
         }
         if (!error && HostFileReplace(m_path, m_data, m_use) == kHostOk) return true;
-        Settle();
+        Settle();  // a step that fails isn't undone, so the copy is of no use
         return false;
     }
     void Undo() override {
@@ -92,16 +92,16 @@ private:
 }  // namespace
 
 bool InPlanDo(InPlan& plan) {
-    InPlan done;
-    for (std::unique_ptr<InStep>& step : plan) {
+    std::vector<InStep*> done;
+    for (const std::unique_ptr<InStep>& step : plan) {
         if (step->Do()) {
-            done.push_back(std::move(step));
+            done.push_back(step.get());
         } else if (!step->isOptional) {
-            InPlanUndo(done);
+            for (size_t i = done.size(); i-- > 0;) done[i]->Undo();
             return false;
         }
     }
-    for (std::unique_ptr<InStep>& step : done) step->Settle();
+    for (InStep* step : done) step->Settle();
     return true;
 }
 

@@ -29,6 +29,9 @@ struct Trailer {
 HostKeyBytes s_key = kPublisherKey;
 HostLock* s_lock;
 
+constexpr uint32_t kMaxKept = 100;      // how many running programs KeepRunningProgram can keep
+constexpr uint32_t kExtensions = 1000;  // ".000" to ".999"
+
 struct PatchPath {
     char16_t text[kPathSize];
     operator const char16_t*() const { return text; }
@@ -69,7 +72,8 @@ void KeepRunningProgram(const char16_t* path) {
     HostFile file;
     HostError error = HostFileOpen(PathToHost(path), HostFileAccess::kWrite, file);
     if (!error) HostFileClose(file.descriptor);
-    for (uint32_t i = 0; error == kHostInUse && i < 100; ++i) {
+    if (error != kHostInUse) return;  // the file isn't in use
+    for (uint32_t i = 0; i < kMaxKept; ++i) {
         std::string kept = PathToHost(WithNumber(path, i).text);
         HostFileDelete(kept);
         if (HostFileAddName(PathToHost(path), kept) == kHostOk) return;
@@ -133,10 +137,13 @@ bool OsPatchStartup() {
         // This program's file may be empty: if the old program was started again and got the lock first, it has emptied
         // the file.
         const std::vector<uint8_t> own = ReadFile(path);
-        if (HostIsProgram(own) && !OsPatchWrite(program, own) && OsPatchLaunch(program)) return false;
+        const bool isReplaced = HostIsProgram(own) && OsPatchWrite(program, own) == kHostOk;
+        if (isReplaced && OsPatchLaunch(program)) return false;
     } else if (StrCmpIW(path, program) == 0) {
+        // An update that still waits for the lock finds its file empty, and doesn't replace this program.
         HostFileReplace(PathToHost(WithExtension(path, u".tmp").text), {});
-        for (uint32_t i = 0; i < 100 && OsPathDeleteFile(WithNumber(path, i)); ++i) continue;
+        for (uint32_t i = 0; i < kMaxKept; ++i)
+            if (!OsPathDeleteFile(WithNumber(path, i))) break;
     }
     Unlock();
     return true;
@@ -156,7 +163,7 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
         if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
         // A different name only helps if something else has this one, such as a folder.
         bool isInTheWay = HostFileGetInfo(PathToHost(copy.text)).kind != HostFileKind::kNone;
-        if (!isInTheWay || i == 1000) FailPatch("Unable to write patch file '%S'", copy);
+        if (!isInTheWay || i == kExtensions) FailPatch("Unable to write patch file '%S'", copy);
         copy = WithNumber(path, i);
     }
     if (!OsPatchLaunch(copy)) FailPatch("Unable to execute patch file '%S'", copy);
