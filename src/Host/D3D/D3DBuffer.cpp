@@ -41,6 +41,7 @@ GLuint D3DBuffer::GetName() {
 
 void D3DBuffer::Write() {
     glBindBuffer(GL_COPY_WRITE_BUFFER, m_name);
+    // New memory for the buffer; earlier draws keep the old.
     if (std::exchange(m_isDiscarded, false)) glBufferData(GL_COPY_WRITE_BUFFER, m_size, nullptr, GL_DYNAMIC_DRAW);
     GLbitfield access = GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_RANGE_BIT;
     if (!m_isShared) access |= GL_MAP_UNSYNCHRONIZED_BIT;

@@ -73,7 +73,7 @@ bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
         D3DTexture::Create({width, height, 1, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT, D3DUSAGE_RENDERTARGET}, picture);
     if (D3DFailed(result)) return false;
     m_backBuffer = GetSurface(*picture);
-    if (samples) {
+    if (samples) {  // drawing goes to a multisampled buffer instead, and Present copies it to the texture
         m_resolved = m_backBuffer;
         if (D3DFailed(D3DSurface::CreateBuffer(width, height, D3DFMT_X8R8G8B8, samples, m_backBuffer))) return false;
     }
