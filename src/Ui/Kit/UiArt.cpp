@@ -8,32 +8,31 @@
 
 namespace {
 
-UiImages s_imageButton(151338, {32, 16}, {64, 32}, 3);
+UiImages s_imageButton(151338, {32, 16}, {64, 32}, 3);  // normal, lit, disabled
 
 }  // namespace
 
 HGrModel UiArtDrawFrame(HFrame frame, const FrRect& rect, uint32_t layer, bool isSelected, bool isHovered) {
     constexpr uint32_t kBoth = 122683, kSelected = 122681, kHovered = 122679;
     if (!isSelected && !isHovered) return nullptr;
-    return UiDrawPatch(frame, UiGrow(rect, 2),
-                       {!isSelected ? kHovered
-                        : isHovered ? kBoth
-                                    : kSelected,
-                        {16, 16}},
-                       layer);
+    const uint32_t file = !isSelected ? kHovered : isHovered ? kBoth : kSelected;
+    return UiDrawPatch(frame, UiGrow(rect, 2), {file, {16, 16}}, layer);
 }
 
 void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer) {
     constexpr uint32_t kFile = 205455;
     constexpr float kEnd = 384, kHeight = 128, kTop = 1.0f / 256, kBottom = 255.0f / 256;
-    const float end = std::min(kEnd, size.x / 2), u = end < kEnd ? end / kEnd : 0.75f;
+    const float end = std::min(kEnd, size.x / 2);
+    const float u = end < kEnd ? end / kEnd : 0.75f;  // on purpose: ends that are cut short are also squeezed
     const float top = FrameSnapToPixel(size.y), bottom = FrameSnapToPixel(size.y - kHeight);
-    const Vec2 columns[] = {{0, 1.0f / 1024}, {end, u}, {size.x - end, u}, {FrameSnapToPixel(size.x), 0}};  // x and u
+    const struct {
+        float x, u;
+    } columns[] = {{0, 1.0f / 1024}, {end, u}, {size.x - end, u}, {FrameSnapToPixel(size.x), 0}};
     const Owned material = UiLoadMaterial(kFile, kGrTextureHasOneLevel, kFrStageFades);
     for (size_t i = 0; i + 1 < std::size(columns); ++i) {
-        const Vec2 left = columns[i], right = columns[i + 1];
-        FrameContentAddQuad(frame, {left.x, bottom, right.x, top}, material, {right.y - left.y, kBottom - kTop},
-                            {left.y, kTop}, layer);
+        const auto &left = columns[i], &right = columns[i + 1];
+        FrameContentAddQuad(frame, {left.x, bottom, right.x, top}, material, {right.u - left.u, kBottom - kTop},
+                            {left.u, kTop}, layer);
     }
 }
 
@@ -51,7 +50,9 @@ HGrGeoset UiArtTexturedQuad(Vec2 size, std::span<const Vec2> offsets, std::span<
                             {offsets[i].x + corner.x * extents[i].x, offsets[i].y + (1 - corner.y) * extents[i].y});
     }
     constexpr uint16_t kIndices[] = {0, 1, 2, 1, 3, 2};
-    return GrGeosetCreate(kGrFvfPosition | ((1u << offsets.size()) - 1) * kGrFvfTexture0, 4, vertices.data(), kIndices);
+    GrFvf format = kGrFvfPosition;
+    for (size_t i = 0; i < offsets.size(); ++i) format |= kGrFvfTexture0 << i;
+    return GrGeosetCreate(format, 4, vertices.data(), kIndices);
 }
 
 UserWord UiArtMarker(const FrameMsg& msg, void* data, void* result) {
@@ -70,7 +71,8 @@ UserWord UiArtImageButton(const FrameMsg& msg, void* data, void* result) {
             const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind != kCtlBtnFace) break;
             const bool isLit = FrameIsMouseOver(msg.frame) || CtlBtnIsPressed(msg.frame) || CtlBtnIsChecked(msg.frame);
-            s_imageButton.Draw(msg.frame, part.rect, FrameIsEnabled(msg.frame) ? isLit : 2, part.layer);
+            const uint32_t image = !FrameIsEnabled(msg.frame) ? 2 : isLit ? 1 : 0;
+            s_imageButton.Draw(msg.frame, part.rect, image, part.layer);
             return 0;
         }
         case kFrQueryInsets: return 0;

@@ -9,8 +9,11 @@
 
 namespace {
 
+// Empty, empty and held, checked, checked and held, disabled and checked, disabled and empty.
 UiImages s_checkBoxes(134699, {21, 21}, {128, 32}, 6);
+// Closed, closed and hovered, open, open and hovered.
 UiImages s_expanders(193142, {16, 16}, {32, 32}, 4);
+// Close, restore and minimise. Each picture is followed by the one for the pressed button.
 UiImages s_captionButtons(143762, {21, 21}, {128, 32}, 6);
 
 struct State {
@@ -26,13 +29,13 @@ struct State {
 struct Face {
     UiPatch normal, down, disabled;
 };
-constexpr Face kFace = {{134705}, {134704}, {134703}}, kFirstFace = {{134702}, {195338}, {134703}},
+constexpr Face kFace = {{134705}, {134704}, {134703}}, kDefaultFace = {{134702}, {195338}, {134703}},
                kCompactFace = {{134709}, {134708}, {134707}};
 
 void DrawFace(const FrameMsg& msg, const FrDrawElement& part) {
-    constexpr uint32_t kTakesEnter = kCtlBtnTakesEnter | kCtlBtnTakesKeys;
     const State state(msg.frame);
-    const Face& face = msg.flags & kUiBtnIsCompact ? kCompactFace : msg.style & kTakesEnter ? kFirstFace : kFace;
+    const bool isDefault = msg.style & (kCtlBtnTakesEnter | kCtlBtnTakesKeys);
+    const Face& face = msg.flags & kUiBtnIsCompact ? kCompactFace : isDefault ? kDefaultFace : kFace;
     UiDrawPatch(msg.frame, part.rect,
                 !state.isEnabled ? face.disabled
                 : state.IsDown() ? face.down
@@ -139,7 +142,7 @@ UserWord UiCtlBtnExpandProc(const FrameMsg& msg, void* data, void* result) {
             const auto& part = FrameData<FrDrawElement>(data);
             const State state(msg.frame);
             if (part.kind == kCtlBtnFace)
-                s_expanders.Draw(msg.frame, part.rect, state.isChecked * 2u + state.isOver, part.layer);
+                s_expanders.Draw(msg.frame, part.rect, (state.isChecked ? 2 : 0) + (state.isOver ? 1 : 0), part.layer);
             return 0;
         }
         case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
@@ -163,9 +166,10 @@ UserWord UiArtCaptionButton(const FrameMsg& msg, void* data, void* result) {
             return 0;
         case kFrDrawElement: {
             const auto& part = FrameData<FrDrawElement>(data);
-            const uint32_t image = msg.style & kUiCaptionMinimizes ? 4 : msg.style & kUiCaptionRestores ? 2 : 0;
-            if (part.kind == kCtlBtnFace)
-                s_captionButtons.Draw(msg.frame, part.rect, image + CtlBtnIsPressed(msg.frame), part.layer);
+            if (part.kind != kCtlBtnFace) return 0;
+            uint32_t image = msg.style & kUiCaptionMinimizes ? 4 : msg.style & kUiCaptionRestores ? 2 : 0;
+            if (CtlBtnIsPressed(msg.frame)) ++image;
+            s_captionButtons.Draw(msg.frame, part.rect, image, part.layer);
             return 0;
         }
         case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;

@@ -57,7 +57,7 @@ public:
                 UiDrawPatch(m_frame, {all.x0, split, all.x1, all.y1}, kTitleBar, kLayerFrame);
                 UiDrawPatch(m_frame, body, BodyPicture(), kLayerFrame);
             }
-            if (paint.Wants(kLayerBody) && m_color >> 24)
+            if (paint.Wants(kLayerBody) && HasColor())
                 CtlAddSolid(m_frame, {body.x0 + 10, body.y0 + 14, body.x1 - 10, body.y1}, m_color, kLayerBody);
             if (paint.Wants(kLayerTitle)) DrawTitle(r);
         } else if (paint.Wants(kLayerFrame)) {
@@ -74,6 +74,7 @@ public:
 private:
     bool Has(uint32_t flag) const { return m_flags & flag; }
     bool IsSized() const { return Has(kUiDlgSizesWidth | kUiDlgSizesHeight); }
+    bool HasColor() const { return m_color >> 24; }  // alpha 0: none
 
     FrRect CloseRect(const FrRect& r) const {
         const float right = r.x1 - (m_hasTitle ? 8 : 10), top = r.y1 + (m_hasTitle ? -2 : 2);
@@ -81,7 +82,7 @@ private:
     }
     const UiPatch& BodyPicture() const {
         if (!IsSized()) return kBody;
-        if (m_color >> 24) return kColoredBody;
+        if (HasColor()) return kColoredBody;
         return !Has(kUiDlgSizesHeight) ? kWideBody : !Has(kUiDlgSizesWidth) ? kHighBody : kSizedBody;
     }
     void DrawTitle(const FrRect& r) const {

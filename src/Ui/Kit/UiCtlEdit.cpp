@@ -3,6 +3,7 @@
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlScroll.h"
 #include "Engine/Controls/CtlView.h"
+#include "Platform/ImeInput.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 
@@ -12,14 +13,15 @@ UiImages s_inputModes(8959, {17, 17}, {128, 128}, 24);
 
 // Shows which language the player types in, and the mode of its input method.
 void DrawInputMode(HFrame box, const FrDrawElement& part) {
-    constexpr uint32_t kNone = 0, kLast = 5, kFirstWithDetails = 2, kDetails[] = {4, 15};
     const auto& state = *reinterpret_cast<const CtlEditIndicatorState*>(part.value);
-    if (!FrameHasFocus(box) || state.language == kNone || state.language >= kLast) return;
-    uint32_t image = state.status ? state.language : 0;
-    if (const uint32_t detail = state.status >> 16) {
-        const uint32_t which = state.language - kFirstWithDetails;
-        EdCheck(which < std::size(kDetails));
-        image = detail + kDetails[which];
+    const auto language = ImeLanguage(state.language);
+    if (!FrameHasFocus(box) || language == ImeLanguage::kNone || language > ImeLanguage::kJapanese) return;
+    uint32_t image = state.status ? state.language : 0;  // 0: the input method is off
+    // Chinese input methods can have further modes. Their pictures follow those of the languages.
+    if (const uint32_t mode = state.status >> 16) {
+        const bool isTraditional = language == ImeLanguage::kChineseTraditional;
+        EdCheck(isTraditional || language == ImeLanguage::kChineseSimplified);
+        image = mode + (isTraditional ? 4 : 15);
     }
     s_inputModes.Draw(box, part.rect, image, part.layer);
 }
@@ -48,7 +50,7 @@ bool PaintBox(HFrame box, const FrDrawElement& part) {
     return false;
 }
 
-// The pictures of vertical and horizontal scroll bars.
+// The pictures of vertical and horizontal scroll bars. The arrows are back, forward, back pressed, and forward pressed.
 UiImages s_arrows[] = {{134723, {16, 16}, {64, 16}, 4}, {134724, {16, 16}, {64, 16}, 4}};
 constexpr UiPatch kTracks[] = {{134725, {16, 16}}, {134726, {16, 16}}},
                   kThumbs[] = {{134727, {16, 16}}, {134728, {16, 16}}};

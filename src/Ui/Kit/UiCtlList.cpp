@@ -43,7 +43,8 @@ UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {14, 9, 36, 11}; return 0;
         case CtlDropListGetPopup:
             FrameDefaultProc(msg, data, result);
-            CtlDropListGetPopup.Answer(result) = {UiCtlListBoxProc, 4, -4, 5, -5};
+            CtlDropListGetPopup.Answer(result) = {
+                .proc = UiCtlListBoxProc, .x = 4, .width = -4, .below = 5, .above = -5};
             return 0;
         case CtlDropListDrawText:
             UiDrawCaption(msg.frame, CtlDropListDrawText.Read(data),
@@ -75,13 +76,15 @@ UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result) {
             const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind != kCtlListPaintSelection) break;
             const FrRect& r = part.rect;
-            HGrModel model = UiArtDrawFrame(msg.frame, UiGrow(r, {3, 1, 5, 1}), kFrLayerFill, true, false);
+            constexpr bool kIsSelected = true, kIsHovered = false;
+            HGrModel model = UiArtDrawFrame(msg.frame, UiGrow(r, {3, 1, 5, 1}), kFrLayerFill, kIsSelected, kIsHovered);
             if (part.model) *part.model = model;
             return 0;
         }
         case CtlListGetMetrics:
             FrameDefaultProc(msg, data, result);
-            CtlListGetMetrics.Answer(result) = {UiCtlScrollProc, 4, 2, 4, 2, 2, 2};
+            CtlListGetMetrics.Answer(result) = {
+                .barSkin = UiCtlScrollProc, .left = 4, .bottom = 2, .right = 4, .top = 2, .rowGap = 2, .columnGap = 2};
             return 0;
         case CtlListDrawText: DrawListText(msg.frame, CtlListDrawText.Read(data), kUiPlainText); return 0;
         case CtlListDrawDisabledText:
@@ -102,17 +105,17 @@ UserWord UiCtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
         case kFrCreate: FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsBright); break;
         case kFrPaint: return 0;  // the border draws everything
         case CtlImeCandGetParts:
-            CtlImeCandGetParts.Answer(result) = {UiCtlNextBtnProc,
-                                                 UiCtlPrevBtnProc,
-                                                 UiCtlImeRowProc,
-                                                 UiCtlScrollProc,
-                                                 UiCtlImeTextProc,
-                                                 2,
-                                                 3,
-                                                 6,
-                                                 16,
-                                                 60,
-                                                 24};
+            CtlImeCandGetParts.Answer(result) = {.nextPage = UiCtlNextBtnProc,
+                                                 .previousPage = UiCtlPrevBtnProc,
+                                                 .row = UiCtlImeRowProc,
+                                                 .scrollBar = UiCtlScrollProc,
+                                                 .counter = UiCtlImeTextProc,
+                                                 .previousPageGap = 2,
+                                                 .scrollBarGap = 3,
+                                                 .counterGap = 6,
+                                                 .numberWidth = 16,
+                                                 .leastWidth = 60,
+                                                 .listNumberWidth = 24};
             return 0;
     }
     return FrameDefaultProc(msg, data, result);

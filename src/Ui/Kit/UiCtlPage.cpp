@@ -8,7 +8,7 @@
 
 namespace {
 
-void DrawIn(const FrameMsg& msg, void* data, const UiPatch& patch) {
+void DrawFace(const FrameMsg& msg, void* data, const UiPatch& patch) {
     const auto& paint = FrameData<FrPaint>(data);
     if (paint.Wants(kFrLayerFace)) UiDrawPatch(msg.frame, paint.drawing, patch, kFrLayerFace);
 }
@@ -29,10 +29,14 @@ UserWord UiCtlPageProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlPageProc); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
         case CtlPageGetMetrics: {
-            const bool isBare = CtlPageGetMetrics.Read(data);
-            CtlPageGetMetrics.Answer(result) =
-                isBare ? CtlPageMetrics{nullptr, nullptr, 0, 0, 0, 0, 0}
-                       : CtlPageMetrics{UiCtlPagePanelProc, UiCtlTabBtnProc, 8, 0, -2, 26, 0};
+            const bool hidesTabs = CtlPageGetMetrics.Read(data);
+            CtlPageGetMetrics.Answer(result) = hidesTabs ? CtlPageMetrics{.spacing = 0, .tabHeight = 0}
+                                                         : CtlPageMetrics{.pageSkin = UiCtlPagePanelProc,
+                                                                          .tabSkin = UiCtlTabBtnProc,
+                                                                          .left = 8,
+                                                                          .spacing = 0,
+                                                                          .gap = -2,
+                                                                          .tabHeight = 26};
             return 0;
         }
     }
@@ -45,7 +49,7 @@ UserWord UiCtlPagePanelProc(const FrameMsg& msg, void* data, void* result) {
         FrameData<FrInsets>(result) = {8, 8, 8, 12};
         return 0;
     }
-    if (msg.code == kFrPaint) DrawIn(msg, data, kPanel);
+    if (msg.code == kFrPaint) DrawFace(msg, data, kPanel);
     return FrameDefaultProc(msg, data, result);
 }
 
@@ -53,7 +57,7 @@ UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
     constexpr UiPatch kCurrent = {134721}, kOther = {134722};
     switch (msg.code) {
         case kFrDrawElement: return 0;
-        case kFrPaint: DrawIn(msg, data, CtlBtnIsChecked(msg.frame) ? kCurrent : kOther); break;
+        case kFrPaint: DrawFace(msg, data, CtlBtnIsChecked(msg.frame) ? kCurrent : kOther); break;
         case kFrQueryInsets:
             FrameData<FrInsets>(result) =
                 CtlBtnIsChecked(msg.frame) ? FrInsets{16, 4, 16, 12} : FrInsets{16, 2, 16, 14};

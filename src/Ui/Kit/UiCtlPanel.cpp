@@ -50,10 +50,11 @@ UiImages s_hintClose(151818, {16, 16}, {32, 16}, 2), s_otherHintClose(151820, {1
 void DrawTip(const FrameMsg& msg, const FrPaint& paint) {
     constexpr UiPatch kPlain = {143005}, kColored = {284000};
     const auto color = GrArgb(*msg.user);
+    const bool hasColor = color >> 24;  // alpha 0: none
     const FrRect& r = paint.drawing;
-    if (paint.Wants(kLayerBody) && color >> 24)
+    if (paint.Wants(kLayerBody) && hasColor)
         CtlAddSolid(msg.frame, {r.x0 + 2, r.y0 + 2, r.x1 - 2, r.y1 - 2}, color, kLayerBody);
-    if (paint.Wants(kLayerPanel)) UiDrawPatch(msg.frame, r, color >> 24 ? kColored : kPlain, kLayerPanel);
+    if (paint.Wants(kLayerPanel)) UiDrawPatch(msg.frame, r, hasColor ? kColored : kPlain, kLayerPanel);
     if (paint.Wants(kUiLayerClose) && msg.flags & kUiTipHasClose)
         s_tipClose.Draw(msg.frame, kTip.CloseRect(r), UiCloseImage(paint, 0, 1, 2), kUiLayerClose);
 }
@@ -69,8 +70,8 @@ void DrawHint(const FrameMsg& msg, const FrPaint& paint) {
                     kLayerPanel);
     if (paint.Wants(kUiLayerClose) && msg.flags & kUiHintHasClose) {
         const bool isActive = paint.hoveredPart == kFrPartClose || paint.pressedPart == kFrPartClose;
-        (isPlain ? s_hintClose : s_otherHintClose)
-            .Draw(msg.frame, kHint.CloseRect(paint.drawing), isActive, kUiLayerClose);
+        const UiImages& images = isPlain ? s_hintClose : s_otherHintClose;
+        images.Draw(msg.frame, kHint.CloseRect(paint.drawing), isActive ? 1 : 0, kUiLayerClose);
     }
 }
 
@@ -88,8 +89,8 @@ void DrawBorder(const FrameMsg& msg, const FrPaint& paint) {
                                                         : kUsual;
     constexpr uint8_t kFaint = 128;
     const FileName name = FileIdToName(border.file);
-    HGrModel model = FrameContentAddNinePatch(
-        msg.frame, paint.drawing, {name, border.size, &border == &kGlow ? kGrBlendAddByAlpha : kGrBlendByAlpha}, layer);
+    const uint32_t op = border.file == kGlow.file ? kGrBlendAddByAlpha : kGrBlendByAlpha;
+    HGrModel model = FrameContentAddNinePatch(msg.frame, paint.drawing, {name, border.size, op}, layer);
     if (model && flags & kUiBorderIsFaint) GrModelSetAlpha(model, kFaint);
 }
 
@@ -149,9 +150,10 @@ UserWord UiCtlHoverFrameProc(const FrameMsg& msg, void* data, void* result) {
         FrameSubscribe(msg.frame, kFrMouseOverChanged);
     } else if (msg.code == kFrMouseOverChanged) {
         const auto& change = FrameData<FrChange>(data);
-        auto isInside = [&](HFrame other) { return FrameIsValid(other) && FrameContains(msg.frame, other); };
-        if (const bool isNow = isInside(change.now); isNow != isInside(change.before))
-            FrameFade(msg.frame, 0, isNow ? kDim : 1, isNow ? 1 : kDim, kSeconds);
+        auto holds = [&](HFrame other) { return FrameIsValid(other) && FrameContains(msg.frame, other); };
+        const bool isOver = holds(change.now), wasOver = holds(change.before);
+        if (isOver && !wasOver) FrameFade(msg.frame, 0, kDim, 1, kSeconds);
+        if (wasOver && !isOver) FrameFade(msg.frame, 0, 1, kDim, kSeconds);
     }
     return FrameDefaultProc(msg, data, result);
 }

@@ -92,7 +92,8 @@ private:
     // The timer's id is the number of seconds left.
     void OnTimer(const FrTimer& timer) override {
         constexpr TextId kTextSeconds = 1416;
-        const uint32_t left = timer.id - std::min(timer.id, uint32_t(std::lrint(timer.seconds)));
+        const auto passed = uint32_t(std::lrint(timer.seconds));
+        const uint32_t left = passed < timer.id ? timer.id - passed : 0;
         DlgMsgSetText(Frame(), TextEncodeFormat(kTextSeconds, {{kCoded1, m_text.c_str()}, {kNum1, left}}));
         if (left)
             FrameSetTimer(Frame(), left, 1);
@@ -128,15 +129,14 @@ HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, u
 }
 
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error) {
-    constexpr uint32_t kNoRoom = 104, kExplained = 227;
+    constexpr uint32_t kWithQuestion = 104, kWithLongText = 227;
     uint32_t code;
     const CodedString text = UiErrorText(error, code);
     if (code == kUiErrorLoggedOut) return UiReauthDialogCreate(parent, childId);
-    if (code != kNoRoom) {
-        const uint32_t style = code == kExplained ? uint32_t(kUiMessageIsWide) : 0;
-        return UiMessageDialogCreate(parent, childId, UiErrorWithCode(code, text), style);
-    }
-    return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Choice>, UserWord(text));
+    if (code == kWithQuestion)
+        return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Choice>, UserWord(text));
+    const uint32_t style = code == kWithLongText ? uint32_t(kUiMessageIsWide) : 0;
+    return UiMessageDialogCreate(parent, childId, UiErrorWithCode(code, text), style);
 }
 
 UserWord DlgNetCancel(const FrameMsg& msg, void* data, void* result) {

@@ -12,6 +12,7 @@ namespace {
 
 constexpr GcPosted kAnyRequest{0};
 constexpr TextId kGame = 17, kOther = 1272;
+constexpr uint32_t kAccountClosed = 45;
 
 // `part` is for texts with a gap: the text that fills it, or kSubject to fill it with the subject of the request.
 constexpr TextId kNothing = 0, kSubject = kTextNone;
@@ -80,7 +81,7 @@ constexpr ErrorText kErrors[] = {
     {kAnyRequest, 42, 1262},
     {kAnyRequest, 43, 1267},
     {kAnyRequest, 44, 1268},
-    {kAnyRequest, 45, 1271},
+    {kAnyRequest, kAccountClosed, 1271},
     {kAnyRequest, 46, 1262},
     {kAnyRequest, 47, 1281},
     {kAnyRequest, 48, 1262},
@@ -166,8 +167,9 @@ CodedString Encode(const ErrorText& row, const char16_t* subject) {
 CodedString EncodeClosed(uint32_t minutes, uint32_t reason) {
     constexpr uint32_t kLongestHours = 8759;  // a year or more counts as for good
     constexpr TextId kAskSupport = 79423, kSupport = 81877;
-    if (!minutes) return UiErrorCodeText(45);
-    const uint32_t hours = minutes / 60 + (minutes % 60 != 0);
+    if (!minutes) return UiErrorCodeText(kAccountClosed);
+    uint32_t hours = minutes / 60;
+    if (minutes % 60 != 0) ++hours;
     const auto* found = std::ranges::find(kClosedTexts, reason, &ClosedText::reason);
     const ClosedText& texts = found == std::end(kClosedTexts) ? kClosedOtherwise : *found;
     if (hours > kLongestHours) return TextEncodeId(texts.forGood);
@@ -199,7 +201,7 @@ CodedString StoreText(uint32_t detail) {
 }  // namespace
 
 CodedString UiErrorText(const UiError& error, uint32_t& code) {
-    constexpr uint32_t kFull = 8, kClosed = 45, kNoPlace = 19, kStoreRefused = 175, kStoreFailed = 179;
+    constexpr uint32_t kFull = 8, kNoPlace = 19, kStoreRefused = 175, kStoreFailed = 179;
     constexpr TextId kTextNoWayBack = 1290, kTextWithServer = 1241, kTextWithTwoServers = 38864;
     code = error.code;
     GcPosted request = error.request;
@@ -207,19 +209,19 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
 
     const std::u16string address = AddressText(error.server);
     CodedString text = nullptr;
-    if (code == kFull && (request == GcPosted::kLogin || request == GcPosted::kCharacterSelected))
+    if (error.code == kFull && (request == GcPosted::kLogin || request == GcPosted::kCharacterSelected))
         return FullText(error.region, address);
-    if (code == kClosed && request == GcPosted::kLogin)
+    if (error.code == kAccountClosed && request == GcPosted::kLogin)
         text = EncodeClosed(error.minutes, error.reason);
-    else if (code == kNoPlace && request == GcPosted::kTicket && error.isReturning)
+    else if (error.code == kNoPlace && request == GcPosted::kTicket && error.isReturning)
         text = TextEncodeId(kTextNoWayBack);
-    else if (request == GcPosted::kStoreValue && (code == kStoreRefused || code == kStoreFailed)) {
+    else if (request == GcPosted::kStoreValue && (error.code == kStoreRefused || error.code == kStoreFailed)) {
         text = StoreText(error.detail);
-        code = error.detail + code * 10000;
-    } else if (const ErrorText* row = Find(request, code))
+        code = error.detail + error.code * 10000;  // both numbers, one behind the other
+    } else if (const ErrorText* row = Find(request, error.code))
         text = Encode(*row, error.subject);
     if (!text) text = UiErrorCodeText(code);
-    const std::u16string lastGame = code == kGcConnectionLost ? AddressText(error.lastGame) : u"";
+    const std::u16string lastGame = error.code == kGcConnectionLost ? AddressText(error.lastGame) : u"";
     if (!address.empty() && !lastGame.empty() && address != lastGame)
         return TextEncodeFormat(kTextWithTwoServers,
                                 {{kCoded1, text}, {kStr2, address.c_str()}, {kStr3, lastGame.c_str()}});

@@ -15,7 +15,7 @@ enum class UiState : uint32_t {
     kCharacters = 2,
     kPlayMode = 3,
     kCreation = 4,
-    kBetween = 5,
+    kBetween = 5,  // one page has closed, and the next isn't open yet
     kStore = 6,
     kLoading = 7,
     kGame = 8,
@@ -42,7 +42,7 @@ struct UiLeave {
     bool toCharacters = false;  // to the character selection; false: to the login
 };
 constexpr UiEventCode<UiLeave> kUiLeave{0x1000009A};
-constexpr UiEventCode<> kUiDisconnect{0x1000008C};
+constexpr UiEventCode<> kUiDisconnect{0x1000008C};  // also gives up an attempt to connect
 constexpr UiEventCode<> kUiConnectCancelled{0x1000016F};
 
 // Requests to travel. If the player is on a map, the party comes along.

@@ -72,7 +72,9 @@ void UiStackForm::Stack(UiStack& stack) const {
     UiStack inner = stack;
     inner.extent = {};
     for (uint32_t side : {kMarginsLeft, kMarginsRight, kMarginsTop, kMarginsBottom}) inner.Gap(side, kMargin);
-    const Vec2 margins = std::exchange(inner.extent, {});
+    // Leaves the margins out until the end, because a part can't just widen an extent that contains them already.
+    const Vec2 margins = inner.extent;
+    inner.extent = {};
     StackParts(inner);
     stack.extent = inner.extent + margins;
 }

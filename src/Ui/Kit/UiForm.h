@@ -19,7 +19,7 @@ public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
 
 protected:
-    explicit UiForm(uint32_t partStyle = 0) : m_partStyle(partStyle) {}
+    explicit UiForm(uint32_t partStyle = 0) : m_partStyle(partStyle) {}  // a style that all parts get
 
     HFrame AddTitle(int32_t id, const char16_t* name, TextId text) const;
     HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;      // the label of a box
@@ -30,7 +30,7 @@ protected:
     static void DressLink(HFrame link);
 
     // While the window waits for a server, it takes no input. The player can only cancel: kDlgMsgCancel from the child
-    // `id`.
+    // `id`. EndWaiting doesn't enable the window again, because it may show an error first.
     void BeginWaiting(int32_t id) const;
     void EndWaiting(int32_t id) const;
 

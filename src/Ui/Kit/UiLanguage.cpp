@@ -19,7 +19,8 @@ namespace {
 using enum UiLanguageKind;
 constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr auto kEnglish = uint32_t(OsLanguage::kEnglish), kTaiwan = uint32_t(OsLanguage::kTraditionalChinese),
-               kChina = uint32_t(OsLanguage::kSimplifiedChinese), kCount = uint32_t(OsLanguage::kCount);
+               kChina = uint32_t(OsLanguage::kSimplifiedChinese),
+               kOsLanguages = uint32_t(OsLanguage::kCount);  // all but kLanguageLast
 
 struct Choice {
     uint32_t current = kNone, preview = kNone;
@@ -48,7 +49,7 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
         return {};
     }
     if (s_game.allowsAll()) return {};
-    if (state == UiState::kStore && (language == kTaiwan || language >= kCount)) return kUiLanguageNotInStore;
+    if (state == UiState::kStore && (language == kTaiwan || language >= kOsLanguages)) return kUiLanguageNotInStore;
     if (InIsInChina(GcGetHomeRegion())) {
         if (!IsForChina(language, kind)) return kUiLanguageOfThisRegionOnly;
     } else if (language == kChina) {
@@ -60,7 +61,7 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
 // Returns the wanted language if the player can choose it, otherwise the first one that can be chosen.
 uint32_t FirstAvailable(uint32_t wanted, UiLanguageKind kind) {
     if (UiLanguageCheckAvailable(wanted, kind)) return wanted;
-    for (uint32_t language = 0; language < kCount; ++language)
+    for (uint32_t language = 0; language < kOsLanguages; ++language)
         if (UiLanguageCheckAvailable(language, kind)) return language;
     return wanted;
 }
@@ -88,13 +89,13 @@ void UiLanguageSet(uint32_t language, UiLanguageKind kind) {
     EdCheck(language < kLanguageCount);
     Choice& choice = Get(kind);
     if (choice.current == language) return;
-    choice = {.current = language};
+    choice = {.current = language};  // this also ends a preview
     PrefSetValue(kind == kText ? kPrefLanguage : kPrefLanguageAudio, language);
     if (kind == kAudio) {
-        if (language < kCount) s_game.setAudio(language);
+        if (language < kOsLanguages) s_game.setAudio(language);
         return;
     }
-    if (language < kCount) s_game.setText(language);
+    if (language < kOsLanguages) s_game.setText(language);
     GcAuthSetLanguage(language);
     OsUrlSetLanguage(language);
     ShowTexts(language, 0);
@@ -116,11 +117,11 @@ void UiLanguageResetDefaults() {
 bool UiLanguagePreview(uint32_t language, uint32_t another, UiLanguageKind kind) {
     EdCheck(language < kLanguageCount && another < kLanguageCount);
     const uint32_t shown = UiLanguageGetEffective(kind);
-    if (language == shown) language = another;
-    if (language == shown || !UiLanguageCheckAvailable(language, kind)) return false;
-    Get(kind).preview = language;
+    const uint32_t wanted = language == shown ? another : language;
+    if (wanted == shown || !UiLanguageCheckAvailable(wanted, kind)) return false;
+    Get(kind).preview = wanted;
     // A preview of English keeps the current fonts: those of every language include the English letters.
-    if (kind == kText) ShowTexts(language, kFrLanguagePreview | (language == kEnglish ? kFrLanguageKeepsFonts : 0u));
+    if (kind == kText) ShowTexts(wanted, kFrLanguagePreview | (wanted == kEnglish ? kFrLanguageKeepsFonts : 0u));
     return true;
 }
 bool UiLanguagePreviewEnglish() { return UiLanguagePreview(kEnglish, UiLanguageDefaultText(), kText); }

@@ -47,8 +47,12 @@ public:
     FrRect Place(HFrame frame, uint32_t flags, const MarginsSize& size = {}) {
         if (!frame || !FrameIsVisible(frame)) return {};
         if (m_fitted) return Fit(frame, flags, size);
-        if (m_isMeasuring && flags & kMarginsFillHeight)
-            flags = (flags & ~kMarginsFillHeight) | kMarginsTop | (flags & kMarginsUseWidth ? 0u : kMarginsUseHeight);
+        if (m_isMeasuring && flags & kMarginsFillHeight) {
+            flags = (flags & ~kMarginsFillHeight) | kMarginsTop;
+            const bool isColumn =
+                flags & kMarginsUseWidth;  // columns are beside each other, and don't add their heights
+            if (!isColumn) flags |= kMarginsUseHeight;
+        }
         const FrRect place = MarginsMeasureFrame(frame, flags, rect, extent, size);
         if (!m_isMeasuring) MarginsSetRect(frame, flags, place);
         return place;
@@ -56,7 +60,10 @@ public:
     void Gap(uint32_t side, float amount) {
         MarginsInsetRect(side, rect, amount);
         if (m_fitted) return Need(Used());
-        (side & (kMarginsLeft | kMarginsRight) ? extent.x : extent.y) += amount;
+        if (side & (kMarginsLeft | kMarginsRight))
+            extent.x += amount;
+        else
+            extent.y += amount;
     }
 
     // Stacks a row: a picture at the upper left, and to its right whatever `beside` stacks.
@@ -64,11 +71,12 @@ public:
     void PlaceBeside(HFrame picture, const MarginsSize& size, float gap, Function beside) {
         UiStack row = *this;
         row.extent = {};
-        const float height = row.Place(picture, kUiColumn, size).Height(), width = row.extent.x + gap;
+        const float height = row.Place(picture, kUiColumn, size).Height();
+        const float start = row.extent.x + gap;
         row.Gap(kMarginsLeft, gap);
         row.extent = {};
         beside(row);
-        extent.x = std::max(extent.x, width + row.extent.x);
+        extent.x = std::max(extent.x, start + row.extent.x);
         Gap(kMarginsTop, std::max(height, row.extent.y));
     }
 

@@ -49,7 +49,7 @@ class Question : public UiWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {
         *query.base = UiMsgBoxProc;
-        *query.baseParam = 0;
+        *query.baseParam = 0;  // the window's own parameter is the address, not a text for the box
         *query.style |= kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasCheckBox | kDlgMsgHasIcon2;
     }
 

@@ -1,6 +1,7 @@
 #include "Ui/Kit/UiWindow.h"
 
 bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result) {
+    // Where a function gets a bool, `data` is that value itself, not a pointer to it.
     switch (code) {
         case kFrDrawElement: window.OnDrawElement(FrameData<FrDrawElement>(data)); break;
         case kFrHotkey: window.OnHotkey(FrameData<FrameKeyMsg>(data)); break;
