@@ -13,8 +13,8 @@ class RowHighlight : public UiWindow {
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != SelectionSetHovered && code != SelectionSetSelected) return false;
-        if (Assign(code == SelectionSetHovered ? m_isHovered : m_isSelected, data != nullptr))
-            FrameContentClear(Frame());
+        bool& state = code == SelectionSetHovered ? m_isHovered : m_isSelected;
+        if (Assign(state, data != nullptr)) FrameContentClear(Frame());
         return false;
     }
 

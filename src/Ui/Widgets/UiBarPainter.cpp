@@ -38,9 +38,10 @@ Owned<HGrMaterial> UiLoadFill(uint32_t file, std::optional<GrColorChange> change
 // The bar can be longer than the picture. The picture's outermost columns then fill the rest, since the texture is
 // clamped.
 Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction) {
-    const float cap = image.capEnd - image.capStart, end = std::round(fraction * (length - cap));
-    const float left = std::min(end, end + cap) - image.capStart;
-    const float right = std::max(end, end + cap) + image.width - image.capEnd;
+    const float cap = image.capEnd - image.capStart;                                        // can be below 0
+    const float capStart = std::round(fraction * (length - cap)), capEnd = capStart + cap;  // places on the bar
+    const float left = std::min(capStart, capEnd) - image.capStart;                         // the picture's left edge
+    const float right = std::max(capStart, capEnd) + image.width - image.capEnd;
     return {-left / (right - left), (length - left) / (right - left)};
 }
 
@@ -61,6 +62,7 @@ UiBarPainter::UiBarPainter(HFrame frame, const CtlProgressBar& bar, float frameA
       m_frame(frame),
       m_paint(bar.paint),
       m_isUpright(rect.Height() > rect.Width()) {
+    // Lays the bar on its side. Finish turns what was drawn upright again.
     if (m_isUpright) rect = {rect.y0, -rect.x1, rect.y1, -rect.x0};
 }
 
@@ -84,9 +86,10 @@ void UiBarPainter::Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo,
         return Finish(FrameContentAddQuad(m_frame, rect, image->material, {range.y - range.x, 1}, {range.x, 0}, layer),
                       opacity, color);
     }
+    constexpr GrArgb kFilled = 0xFFFF00FF, kEmpty = 0xFF800080;
     const float end = rect.x0 + Fraction(upTo) * rect.Width();
-    Solid(layer, {rect.x0, rect.y0, end, rect.y1}, 0xFFFF00FF, opacity);
-    Solid(layer, {end, rect.y0, rect.x1, rect.y1}, 0xFF800080, opacity);
+    Solid(layer, {rect.x0, rect.y0, end, rect.y1}, kFilled, opacity);
+    Solid(layer, {end, rect.y0, rect.x1, rect.y1}, kEmpty, opacity);
 }
 
 void UiBarPainter::Patch(uint32_t layer, const FrRect& around, const UiPatch& patch, float border, float opacity,
@@ -119,12 +122,15 @@ float UiBarPainter::Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags
 
 void UiBarPainter::Marks(uint32_t layer, int32_t count, float gap) {
     if (!m_paint.Wants(layer) || count == 0) return;
-    const float height = FrameGetFontHeight(m_frame), width = height * 10 / 16, many = std::abs(float(count));
-    const float reach = rect.Width() / 2, middle = rect.x0 + reach, y = (rect.y0 + rect.y1 - height) / 2;
-    const float first = std::min((gap > 0 ? 2 * width + gap : 3 * width) / 2, reach - (many + 1) * width);
+    const bool rises = count > 0;
+    const float arrows = std::abs(float(count));
+    const float height = FrameGetFontHeight(m_frame), width = height * 10 / 16;  // the picture is 10 x 16
+    const float half = rect.Width() / 2, middle = rect.x0 + half, y = (rect.y0 + rect.y1 - height) / 2;
+    // The first arrow is beside the text, or nearer to the middle if the others need the room.
+    float distance = std::min((gap > 0 ? 2 * width + gap : 3 * width) / 2, half - (arrows + 1) * width);
     // Draws the arrows from the middle outwards, as long as they fit on the bar.
-    for (float i = 0, out = first; i < many && out >= -reach && out + width <= reach; ++i, out += width) {
-        const float x = count > 0 ? middle + out : middle - out - width;
-        Finish(s_marks.Draw(m_frame, {x, y, x + width, y + height}, count > 0, layer));
+    for (float i = 0; i < arrows && distance >= -half && distance + width <= half; ++i, distance += width) {
+        const float x = rises ? middle + distance : middle - distance - width;
+        Finish(s_marks.Draw(m_frame, {x, y, x + width, y + height}, rises ? 1 : 0, layer));
     }
 }

@@ -78,7 +78,13 @@ UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result) {
         case kFrCreated: FrameHandlerPush(msg.frame, UiCtlEditBoxProc, 0); break;
         case CtlEditGetWordList: {
             constexpr float kWider = 44;  // wider than the edit box, so that the longest names fit
-            CtlEditGetWordList.Answer(result) = {UiCtlImeRowProc, WordListProc, 1, kWider, 0, 0, 100};
+            CtlEditGetWordList.Answer(result) = {.item = UiCtlImeRowProc,
+                                                 .list = WordListProc,
+                                                 .x = 1,
+                                                 .width = kWider,
+                                                 .above = 0,
+                                                 .below = 0,
+                                                 .height = 100};
             return 0;
         }
     }
@@ -89,8 +95,10 @@ UserWord UiCtlEditLoseFocusProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlEditFieldProc);
     if (msg.code == kFrNotify) {
         const uint32_t code = FrameData<FrNotify>(data).code;
-        if (code >= kCtlEditEnter && code <= kCtlEditTab && !(msg.flags >> (code - kCtlEditEnter) & 1))
-            FrameSetFocus(0);
+        const bool losesFocus = (code == kCtlEditEnter && !(msg.flags & kUiEditKeepsAfterEnter)) ||
+                                (code == kCtlEditEscape && !(msg.flags & kUiEditKeepsAfterEscape)) ||
+                                (code == kCtlEditTab && !(msg.flags & kUiEditKeepsAfterTab));
+        if (losesFocus) FrameSetFocus(0);
     }
     return FrameDefaultProc(msg, data, result);
 }
@@ -113,9 +121,11 @@ UserWord UiCtlTipButtonProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, UiCtlTipProc); break;
         case kFrCreate: {
-            const uint32_t style = (msg.style & ~(kFrFirstOwnStyle - 1)) | kFrFillsParent | kFrSizesParent;
-            FrameHandlerSetFlags(FrameCreate(msg.frame, style, 0, UiCtlBtnProc, FrameData<UserWord>(data)),
-                                 UiCtlBtnProc, kUiBtnIsCompact, 0);
+            // Passes on the styles for buttons, but not those that all frames have.
+            const uint32_t style = msg.style & ~(kFrFirstOwnStyle - 1);
+            const HFrame created = FrameCreate(msg.frame, style | kFrFillsParent | kFrSizesParent, 0, UiCtlBtnProc,
+                                               FrameData<UserWord>(data));
+            FrameHandlerSetFlags(created, UiCtlBtnProc, kUiBtnIsCompact, 0);
             break;
         }
         case kFrEnabledChanged:

@@ -59,7 +59,7 @@ public:
         if (bar.HasRoomForText()) bar.Text(kLayerText, bar.rect, kGrTextGlow);
         bar.Patch(kLayerFrame, around, {kFrame}, 16);
         if (!m_flash.IsRunning()) return;
-        constexpr float kRise = 0.2f;
+        constexpr float kRise = 0.2f;  // the flash grows brighter for this time, and then fades for a second
         const float time = m_flash.length - m_flash.left;
         const float level = time < kRise ? UiCtlProgressFade(kRise - time, kRise) : UiCtlProgressFade(time - kRise, 1);
         bar.Patch(kFrLayerTop, around, {m_flashFile}, 16, level, kGrBlendAddByAlpha);
@@ -197,10 +197,10 @@ public:
     static void Load() {
         constexpr uint32_t kFiles[] = {205426, 205427, 205428, 205429, 205430, 205431, 205432, 205433, 205434, 205436};
         constexpr uint32_t kTeamFile = 205435, kLastTeam = 7;
-        for (uint32_t i = 0; i < std::size(s_fills); ++i) {
-            const uint32_t team = i > kFirstTeam ? i - kFirstTeam : kLastTeam;
-            s_fills[i] = {i < kFirstTeam ? UiLoadFill(kFiles[i]) : UiLoadFill(kTeamFile, ConstColorGetTeamColors(team)),
-                          16, 5, 4};
+        for (uint32_t i = 0; i < kFirstTeam; ++i) s_fills[i] = {UiLoadFill(kFiles[i]), 16, 5, 4};
+        for (uint32_t team = 0; team < kUiStatusNoTeam; ++team) {
+            const GrColorChange colors = ConstColorGetTeamColors(team == 0 ? kLastTeam : team);  // 0 has no colours
+            s_fills[kFirstTeam + team] = {UiLoadFill(kTeamFile, colors), 16, 5, 4};
         }
         UiCtlProgressMarksAcquire();
     }
@@ -212,7 +212,8 @@ public:
     FrInsets Insets() const { return m_style & kUiStatusHasWideFrame ? FrInsets{} : Skin::Insets(); }
 
     void Paint(UiBarPainter& bar) {
-        constexpr uint32_t kLayerFrame = 6, kOverlays[] = {0, 205439, 205440, 205441};
+        constexpr uint32_t kLayerFrame = 6;
+        constexpr uint32_t kOverlays[] = {0, 205439, 205440, 205441};  // none, hovered, selected, both
         if (m_style & kUiStatusIsFaint) bar.alpha *= 60.0f / 255;
         bar.Fill(kLayerFill, m_image, bar.value);
         if (m_marker < bar.maximum)
@@ -224,11 +225,13 @@ public:
         else
             bar.Patch(kLayerFrame, UiGrow(bar.rect, 2), {205438, {16, 16}}, 16.0f / 3);
 
-        const float overflow = m_style & kUiStatusTextOverflows ? 5000 : 0;
-        const bool showsText = !bar.text.empty() && (overflow || bar.HasRoomForText());
-        if (showsText)  // keeps the widest width so far, so that the marks don't move while the number changes
-            m_widest =
-                std::max(m_widest, bar.Text(kLayerText, UiGrow(bar.rect, {overflow, 0, overflow, 0}), kGrTextShadow));
+        const bool overflows = m_style & kUiStatusTextOverflows;
+        const bool showsText = !bar.text.empty() && (overflows || bar.HasRoomForText());
+        if (showsText) {
+            const float beside = overflows ? 5000 : 0;
+            const float width = bar.Text(kLayerText, UiGrow(bar.rect, {beside, 0, beside, 0}), kGrTextShadow);
+            m_widest = std::max(m_widest, width);  // so that the marks don't move while the number changes
+        }
         bar.Marks(kLayerText, m_marks, showsText ? m_widest : 0);
         if (m_overlays) bar.Patch(kFrLayerTop, UiGrow(bar.rect, 2), {kOverlays[m_overlays], {16, 16}}, 16.0f / 3);
     }
@@ -237,7 +240,7 @@ public:
         switch (code) {
             case UiProgressStatusSetHovered:
             case UiProgressStatusSetSelected: {
-                const uint32_t bit = code == UiProgressStatusSetHovered ? 1 : 2;
+                const uint32_t bit = code == UiProgressStatusSetHovered ? kHovered : kSelected;
                 return Change(m_overlays, data ? m_overlays | bit : m_overlays & ~bit, FrLayerBit(kFrLayerTop));
             }
             case UiProgressStatusSetMarker: return Change(m_marker, UiProgressStatusSetMarker.Read(data), kFillLayers);
@@ -249,13 +252,16 @@ public:
     }
 
 private:
-    static constexpr uint32_t kMarkerImage = 7, kFirstTeam = 10;
+    static constexpr uint32_t kMarkerImage = 7, kFirstTeam = 10;  // indices in s_fills
+    static constexpr uint32_t kHovered = 1, kSelected = 2;        // bits in m_overlays
 
     const UiFillImage* Choose() const {
         EdCheck(m_fill <= UiStatusFill::kPlain && m_team <= kUiStatusNoTeam);
         if (m_team != kUiStatusNoTeam) return m_fill == UiStatusFill::kHealth ? &s_fills[kFirstTeam + m_team] : nullptr;
-        const auto fill = uint32_t(m_fill);
-        return m_fill == UiStatusFill::kPlain ? nullptr : &s_fills[fill + (fill >= kMarkerImage)];
+        if (m_fill == UiStatusFill::kPlain) return nullptr;
+        auto image = uint32_t(m_fill);
+        if (image >= kMarkerImage) ++image;  // the marker isn't a UiStatusFill
+        return &s_fills[image];
     }
     bool Select() {
         const UiFillImage* image = Choose();

@@ -47,12 +47,12 @@ class Entry : public UiWindow {
 
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
     void OnArrange(const FrArrange& arrange) override {
-        FrRect left = {kMargin, 0, std::max(arrange.width - kMargin, kMargin), arrange.height};
+        FrRect room = {kMargin, 0, std::max(arrange.width - kMargin, kMargin), arrange.height};
         if (Get(kIcon)) {
-            MarginsPlaceFrame(Get(kIcon), kAtLeft, left);
-            MarginsInsetRect(kMarginsLeft, left, kGap);
+            MarginsPlaceFrame(Get(kIcon), kAtLeft, room);
+            MarginsInsetRect(kMarginsLeft, room, kGap);
         }
-        if (Get(kText)) MarginsPlaceFrame(Get(kText), kMarginsFill, left);
+        if (Get(kText)) MarginsPlaceFrame(Get(kText), kMarginsFill, room);
     }
     void OnMeasure(const FrMeasure& measure) override {
         const Vec2 icon = Get(kIcon) ? FrameMeasure(Get(kIcon), measure.Size()) + Vec2{kGap, 0} : Vec2{0, 0};

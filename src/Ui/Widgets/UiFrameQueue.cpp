@@ -8,16 +8,24 @@
 
 namespace {
 
-// Returns the part of the parent that is nearest to the container. 0: the start, 1: the middle, 2: the end.
-uint32_t NearestSide(float start, float length, float room) {
-    const float low = std::abs(start), high = std::abs(start + length - room);
-    return std::abs(start + length / 2 - room / 2) < std::min(low, high) ? 1 : low <= high ? 0 : 2;
+// Where a container aligns its children, in one direction.
+enum Side : uint32_t { kStart = 0, kMiddle = 1, kEnd = 2 };
+// The sides for both directions, in one number for the container's user data.
+constexpr uint32_t PackSides(uint32_t x, uint32_t y) { return x | y << 2; }
+
+// Returns the part of the parent that is nearest to the container.
+Side NearestSide(float start, float length, float room) {
+    const float toStart = std::abs(start), toEnd = std::abs(start + length - room);
+    const float toMiddle = std::abs(start + length / 2 - room / 2);
+    if (toMiddle < std::min(toStart, toEnd)) return kMiddle;
+    return toStart <= toEnd ? kStart : kEnd;
 }
 
 void Arrange(HFrame container, Vec2 room, UserWord sides) {
+    const Vec2 share = {float(sides & 3) / 2, float(sides >> 2) / 2};  // how much of the free space is before a child
     for (HFrame child : UiGetChildren(container)) {
         const Vec2 size = FrameMeasure(child, room);
-        FrameSetRect(child, (room - size) * Vec2{float(sides & 3) / 2, float(sides >> 2) / 2}, size);
+        FrameSetRect(child, (room - size) * share, size);
     }
 }
 
@@ -33,9 +41,8 @@ constexpr UserWord kNotQueued = ~UserWord(0);  // in a child's user data, which 
 bool IsQueued(HFrame child) { return FrameGetUserData(child) != kNotQueued; }
 
 HFrame FindQueued(HFrame queue, HFrame after = 0) {
-    HFrame child = after;
-    do child = FrameEnumChild(queue, child ? FrEnum::kNext : FrEnum::kFirst, child);
-    while (child && (!IsQueued(child) || FrameIsDestroying(child)));
+    HFrame child = after ? FrameEnumChild(queue, FrEnum::kNext, after) : FrameEnumChild(queue, FrEnum::kFirst);
+    while (child && (!IsQueued(child) || FrameIsDestroying(child))) child = FrameEnumChild(queue, FrEnum::kNext, child);
     return child;
 }
 
@@ -52,16 +59,21 @@ void Show(HFrame child) {
 
 void ShowNext() {
     HFrame next = 0;
-    for (size_t i = 0; i < s_queues.size() && !(next && s_queues[i].priority != s_queues[i - 1].priority); ++i) {
-        const HFrame first = FrameIsDestroying(s_queues[i].frame) ? 0 : FindQueued(s_queues[i].frame);
-        if (first && (!next || FrameGetUserData(first) < FrameGetUserData(next))) next = first;
+    UserWord priority = 0;  // that of the queue in which `next` waits
+    for (const Queue& queue : s_queues) {
+        if (next && queue.priority != priority) break;  // all further queues have a lower priority
+        const HFrame first = FrameIsDestroying(queue.frame) ? 0 : FindQueued(queue.frame);
+        if (first && (!next || FrameGetUserData(first) < FrameGetUserData(next))) {
+            next = first;
+            priority = queue.priority;
+        }
     }
     if (next && !s_shown) Show(next);
 }
 
 void SetTurn(HFrame child, UserWord turn) {
     FrameSetUserData(child, turn);
-    FrameReorder(child, true, 0);
+    FrameReorder(child, true, 0);  // to the end of the line
 }
 
 void Hide(HFrame child) {
@@ -104,12 +116,14 @@ void Remove(HFrame child) {
 void OnChild(HFrame queue, const FrNotify& notify) {
     const HFrame child = notify.child;
     switch (notify.code) {
-        case kFrNotifyDestroyed:
+        case kFrNotifyDestroyed: {
             Dequeue(child, true);
-            if (FrameIsValid(queue) && !FrameIsDestroying(queue) && FrameGetStyle(queue, kUiQueueEndsWhenEmpty) &&
-                FrameEnumChild(queue, FrEnum::kFirst) == FrameEnumChild(queue, FrEnum::kLast))
-                FrameDestroy(queue);
+            if (!FrameIsValid(queue) || FrameIsDestroying(queue) || !FrameGetStyle(queue, kUiQueueEndsWhenEmpty))
+                return;
+            const bool isLastChild = FrameEnumChild(queue, FrEnum::kFirst) == FrameEnumChild(queue, FrEnum::kLast);
+            if (isLastChild) FrameDestroy(queue);
             return;
+        }
         case kUiQueuedIsDone:
         case kUiQueuedMakesRoom: return Dequeue(child, notify.code == kUiQueuedIsDone);
         case kUiQueuedHides: return Hide(child);
@@ -128,12 +142,12 @@ UserWord UiPlacementContainerProc(const FrameMsg& msg, void* data, void* result)
     switch (msg.code) {
         case kFrCreate:
             FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
-            *msg.user = 1 | 1 << 2;
+            *msg.user = PackSides(kMiddle, kMiddle);
             break;
         case kFrPlaced: {
             const auto& at = FrameData<FrPlaced>(data);
             const UserWord sides =
-                NearestSide(at.x, at.width, at.parentWidth) | NearestSide(at.y, at.height, at.parentHeight) << 2;
+                PackSides(NearestSide(at.x, at.width, at.parentWidth), NearestSide(at.y, at.height, at.parentHeight));
             if (Assign(*msg.user, sides)) FrameInvalidateLayout(msg.frame);
             break;
         }

@@ -15,7 +15,7 @@ public:
     UiInterfaceState(uint32_t pageCount, int32_t start) : m_links(pageCount) { SetCurrent(start); }
 
     void ResetLinks() { std::ranges::fill(m_links, PageLink{}); }
-    bool IsValid(int32_t page) const { return uint32_t(page) < m_links.size(); }
+    bool IsValid(int32_t page) const { return page >= 0 && size_t(page) < m_links.size(); }
     int32_t GetCurrent() const { return m_current; }
     void SetCurrent(int32_t page) { m_current = Checked(page); }
 

@@ -5,22 +5,22 @@
 #include "Ui/Kit/UiKit.h"
 
 void UiPagedScreen::ShowPage(uint32_t page, const char16_t* form, TextId title, UserWord createParam) const {
+    auto isSeen = [page](const UiPageChild& child) { return (child.pages >> page & 1) != 0; };
     for (const UiPageChild& child : m_children) {
-        const bool isSeen = child.pages >> page & 1;
-        if (isSeen && !Get(child.id)) {
+        if (isSeen(child) && !Get(child.id)) {
             const UserWord param = child.text == kTextNone ? createParam : UserWord(TextEncodeId(child.text));
-            FrameSetSortKey(child.proc ? FrameCreate(Frame(), child.style, child.id, child.proc, param, child.name)
-                                       : AddButton(child.id, child.name, child.text, child.style),
-                            child.sortKey);
+            const HFrame created = child.proc
+                                       ? FrameCreate(Frame(), child.style, child.id, child.proc, param, child.name)
+                                       : AddButton(child.id, child.name, child.text, child.style);
+            FrameSetSortKey(created, child.sortKey);
         }
-        if (Get(child.id)) FrameShow(Get(child.id), isSeen);
+        if (Get(child.id)) FrameShow(Get(child.id), isSeen(child));
     }
     if (!Get(kTitle)) UiAddBanner(Frame(), kTitle, m_titleName, title);
     CtlTextSetText(Get(kTitle), TextEncodeId(title));
     FrameSetForm(Frame(), form);
     for (const UiPageChild& child : m_children)
-        if (child.takesFocus && child.pages >> page & 1 && !FrameHoldsFocus(Get(child.id)))
-            FrameSetFocus(Get(child.id));
+        if (child.takesFocus && isSeen(child) && !FrameHoldsFocus(Get(child.id))) FrameSetFocus(Get(child.id));
 }
 
 void UiPagedScreen::EnableChildren(bool isEnabled) const {

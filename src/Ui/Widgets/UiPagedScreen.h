@@ -12,6 +12,7 @@ template <class... Pages>
 constexpr uint32_t UiPages(Pages... pages) {
     return ((1u << uint32_t(pages)) | ...);
 }
+// Sets the bits of all pages from `first` to `last`.
 constexpr uint32_t UiPageRange(uint32_t first, uint32_t last) { return (2u << last) - (1u << first); }
 constexpr uint32_t kUiAllPages = 0xFFFFFFFF;
 

@@ -24,6 +24,7 @@ HGrGeoset MakeBand(float width, float v) {
     for (uint32_t i = 0; i < 5; ++i) {
         const auto [x, y] = kCorners[i];
         vertices[i] = {{x, y, 0}, {float(i) / 4, v}};
+        // The inner corner: 0 becomes `width`, and 1 becomes 1 - `width`.
         vertices[5 + i] = {{std::abs(x - width), std::abs(y - width), 0}, {float(i) / 4, v + 0.5f}};
     }
     constexpr uint16_t kIndices[] = {0, 1, 6, 0, 6, 5, 6, 1, 2, 6, 2, 7, 8, 7, 2, 8, 2, 3, 4, 9, 8, 4, 8, 3};
@@ -31,13 +32,13 @@ HGrGeoset MakeBand(float width, float v) {
 }
 
 class Selection : public UiWindow {
-    static constexpr float kStep = 0.01666f;
+    static constexpr float kStepSeconds = 0.01666f;
 
     void OnCreate(UserWord) override {
         constexpr uint32_t kFile = 164397;
         constexpr uint32_t kFlags = kFrStageFades | kGrStageColorFromTint | kGrStageClampV;
         const bool isFine = FrameGetStyle(Frame(), kUiSelectionIsFine);
-        const float width = isFine ? 0.051948052f : 0.12987013f;
+        const float width = (isFine ? 4.0f : 10.0f) / 77;  // as a fraction of the frame
         m_speed = isFine ? 0.2f : 0.5f;
         const Owned texture(GrTextureLoad(FileIdToName(kFile), kGrTextureHasOneLevel));
         auto material = [&](uint32_t flags) {
@@ -53,7 +54,7 @@ class Selection : public UiWindow {
     void OnTimer(const FrTimer& timer) override { March(timer.seconds); }
 
     void March(float seconds) {
-        FrameSetTimer(Frame(), 0, kStep);
+        FrameSetTimer(Frame(), 0, kStepSeconds);
         m_offset = std::fmod(m_offset + seconds * m_speed, 1.0f);
         GrTransLoadIdentity(kGrStackTexture);
         GrTransTranslate(kGrStackTexture, {-m_offset, 0, 0});

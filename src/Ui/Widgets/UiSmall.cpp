@@ -58,7 +58,9 @@ class Separator : public UiWindow {
 
     void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
     void OnGetInsets(FrInsets& insets) override {
-        const float pixel = Is(kUiSeparatorIsThick) ? 0 : FrameGetPixelSize();
+        insets = {};
+        if (Is(kUiSeparatorIsThick)) return;
+        const float pixel = FrameGetPixelSize();
         insets =
             Is(kUiSeparatorIsVertical) ? FrInsets{3 * pixel, 0, 3 * pixel, 0} : FrInsets{0, 3 * pixel, 0, 4 * pixel};
     }
@@ -82,7 +84,7 @@ class Separator : public UiWindow {
                 ? FrameContentAddNinePatchEx(Frame(), UiGrow(rect, {7, 0, 8, 0}), {name, {32, 16}}, {5, 0, 5, 0},
                                              kFrLayerFace)
                 : FrameContentAddTexture(Frame(), rect, {name, {32, 4}}, {0, 0, 32, 1}, kFrLayerFace);
-        static constexpr GrMatrixRows kUpright = {{0, 1, 0, 0.5f}, {1, 0, 0, 0.5f}, {0, 0, 1, 0}};
+        static constexpr GrMatrixRows kUpright = {{0, 1, 0, 0.5f}, {1, 0, 0, 0.5f}, {0, 0, 1, 0}};  // swaps x and y
         if (model && Is(kUiSeparatorIsVertical)) UiTransformModel(model, kUpright);
     }
 };
@@ -93,15 +95,16 @@ class Toggle : public UiWindow {
         if (FrameGetStyle(Frame(), kUiToggleIsPicture)) UiIgnoreMouse(Frame());
     }
     void OnPaint(const FrPaint& paint) override {
+        constexpr uint32_t kLayerFace = 0, kLayerPicture = 1, kLayerHighlight = 2;
         auto draw = [&](uint32_t layer, UiTogglePart part, UserWord value = 0) {
             if (paint.Wants(layer)) FrameSendPaint(Frame(), part, value, paint.Client(), layer);
         };
-        if (!FrameGetStyle(Frame(), kUiToggleIsPicture)) draw(0, m_isOpen ? kUiToggleFaceOpen : kUiToggleFace);
-        draw(1, m_isOpen ? kUiTogglePictureOpen : kUiTogglePicture, m_value);
-        if (!m_isOpen && (m_isLit || FrameIsMouseOver(Frame()))) draw(2, kUiToggleHighlight);
+        if (!FrameGetStyle(Frame(), kUiToggleIsPicture)) draw(kLayerFace, m_isOpen ? kUiToggleFaceOpen : kUiToggleFace);
+        draw(kLayerPicture, m_isOpen ? kUiTogglePictureOpen : kUiTogglePicture, m_value);
+        if (!m_isOpen && (m_isLit || FrameIsMouseOver(Frame()))) draw(kLayerHighlight, kUiToggleHighlight);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button || !mouse.isInside) return;
+        if (mouse.button != 0 || !mouse.isInside) return;
         Set(m_isOpen, !m_isOpen);
         FrameNotifyParent(Frame(), m_isOpen ? kUiToggleOpened : kUiToggleClosed);
     }
@@ -143,7 +146,8 @@ private:
     void Follow(HFrame underMouse) {
         constexpr float kFaint = 0.2f;
         const HFrame watched = FrameGetChild(FrameGetParent(Frame()), m_watched);
-        if (!Assign(m_isShy, watched && FrameIsValid(underMouse) && FrameContains(watched, underMouse))) return;
+        const bool isOver = watched && FrameIsValid(underMouse) && FrameContains(watched, underMouse);
+        if (!Assign(m_isShy, isOver)) return;
         if (m_isShy)
             FrameFade(Frame(), 0, 1, kFaint, 0.2f);
         else
@@ -154,7 +158,7 @@ private:
     bool m_isShy = false;
 };
 
-UiImages s_bullets(108147, {13, 13}, {32, 16}, 2);
+UiImages s_bullets(108147, {13, 13}, {32, 16}, 2);  // on, off
 
 class Stat : public UiWindow {
     enum Child { kLabel, kValue };
@@ -181,17 +185,17 @@ class Stat : public UiWindow {
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
     void OnArrange(const FrArrange& arrange) override {
-        FrRect left = {0, 0, arrange.width, arrange.height};
-        MarginsPlaceFrame(Get(kValue), kAtRight, left);
-        MarginsPlaceFrame(Get(kLabel), kAtLeft, left);
+        FrRect room = {0, 0, arrange.width, arrange.height};
+        MarginsPlaceFrame(Get(kValue), kAtRight, room);
+        MarginsPlaceFrame(Get(kLabel), kAtLeft, room);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        FrRect left = {0, 0, measure.width, measure.height};
+        FrRect room = {0, 0, measure.width, measure.height};
         Vec2& extent = *measure.wanted;
         extent = {0, 0};
-        MarginsMeasureFrame(Get(kValue), kAtRight, left, extent);
-        MarginsInsetRectAccumulate(kMarginsRight, left, 5, extent);
-        MarginsMeasureFrame(Get(kLabel), kAtLeft, left, extent);
+        MarginsMeasureFrame(Get(kValue), kAtRight, room, extent);
+        MarginsInsetRectAccumulate(kMarginsRight, room, 5, extent);
+        MarginsMeasureFrame(Get(kLabel), kAtLeft, room, extent);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         constexpr TextId kTextNegative = 5;
@@ -221,12 +225,12 @@ class TitledPanel : public UiWindow {
             UiDrawPatch(Frame(), {r.x0 + 5, r.y1 - kStrip, r.x1 - 5, r.y1 + 12}, {134732, {128, 32}}, kFrLayerFace);
         if (const char16_t* title = FrameGetTitle(Frame()); title && paint.Wants(kLayerTitle))
             FrameContentAddText(Frame(),
-                                {title,
-                                 {r.x0 + 32, r.y1 - kStrip, r.x1 - 32, r.y1},
-                                 kFrTextMiddle | kFrTextOneLine,
-                                 kStyleButton,
-                                 kGrTextGlow,
-                                 0xFFDCDCDC},
+                                {.text = title,
+                                 .rect = {r.x0 + 32, r.y1 - kStrip, r.x1 - 32, r.y1},
+                                 .flags = kFrTextMiddle | kFrTextOneLine,
+                                 .style = kStyleButton,
+                                 .glyphFlags = kGrTextGlow,
+                                 .color = 0xFFDCDCDC},
                                 {}, nullptr, kLayerTitle);
     }
 };
@@ -300,7 +304,7 @@ UserWord UiCtlBulletProc(const FrameMsg& msg, void* data, void* result) {
         case kFrCreated: CtlImageListSetImage(msg.frame, {s_bullets.List(), 0}); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {0, 0, 2, 0}; return 0;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {10, 10}; return 0;
-        case UiBulletSetOn: CtlImageListSetIndex(msg.frame, !data); return 0;
+        case UiBulletSetOn: CtlImageListSetIndex(msg.frame, data ? 0 : 1); return 0;
     }
     return FrameDefaultProc(msg, data, result);
 }

@@ -10,8 +10,8 @@
 FrameProcedure UiCtlGroupHeaderProc;
 enum UiGroupHeaderStyle : uint32_t { kUiHeaderStaysOpen = 0x400, kUiHeaderTitleIgnoresMouse = 0x800 };
 enum UiGroupHeaderNotify : uint32_t {
-    kUiHeaderToggled = 6,  // data: whether it is open
-    kUiHeaderTitleArrived = 7,
+    kUiHeaderToggled = 6,       // data: whether it is open
+    kUiHeaderTitleArrived = 7,  // the title has been decoded; data: as for kCtlTextBtnArrived
 };
 constexpr CtlMessage<bool()> UiGroupHeaderIsOpen{64};
 constexpr CtlMessage<std::u16string()> UiGroupHeaderGetTitle{65};  // the text that is shown

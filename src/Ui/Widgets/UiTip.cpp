@@ -13,8 +13,8 @@ public:
 protected:
     void CreateText(CodedString text) const {
         EdCheck(text);
-        FrameSetMouseFlags(FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, CtlTextMlProc, UserWord(text)), 0,
-                           kFrTakesAll);
+        const HFrame child = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, CtlTextMlProc, UserWord(text));
+        FrameSetMouseFlags(child, 0, kFrTakesAll);
     }
 
 private:
