@@ -73,7 +73,8 @@ class Customize : public UiOptionsPage {
                     }));
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code != kCtlBtnActivated || notify.childId > kUndo) return;
+        if (notify.code != kCtlBtnActivated) return;
+        if (notify.childId != kReset && notify.childId != kUndo) return;
         for (const Window& window : m_windows)
             if (notify.childId == kReset)
                 PrefResetWindow(window.record);

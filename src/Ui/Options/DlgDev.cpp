@@ -27,8 +27,10 @@ public:
     }
 
 private:
-    // Each line has three children: label, slider and value.
-    static constexpr int32_t kNearest = 12, kFarthest = 13, kFirstCategory = 14, kLine = 24;
+    // Each line has three children: label, slider and value. Those of the settings come first.
+    static constexpr int32_t kPerLine = 3, kNearest = 12, kFarthest = 13, kFirstCategory = 14;
+    static constexpr int32_t ValueOf(int32_t setting) { return setting * kPerLine + 2; }
+    static constexpr int32_t kLineHeight = 24;
     static constexpr struct {
         const char16_t* name;
         CtlSliderRange range;
@@ -47,7 +49,7 @@ private:
         std::vector<FrFormControl> form;
         int32_t id = 0, y = 0;
         auto add = [&](FrameProc proc, int32_t x, uint32_t width, const char16_t* text = nullptr) {
-            form.push_back({id, x, y, width, kLine, kFrFormLeft | kFrFormTop});
+            form.push_back({id, x, y, width, kLineHeight, kFrFormLeft | kFrFormTop});
             const uint32_t style = proc == CtlTextProc ? kCtlTextIsMiddle | kCtlTextIsOneLine : 0;
             return FrameCreate(Frame(), style, id++, proc, text ? UserWord(Literal(text)) : 0);
         };
@@ -57,22 +59,25 @@ private:
             CtlSliderSetRange(slider, range);
             CtlSliderSetValue(slider, value);
             add(CtlTextProc, 340, 64, u"0");
-            y += kLine;
+            y += kLineHeight;
         };
         for (const auto& setting : kSettings) addLine(setting.name, setting.range, s_model.*setting.value);
-        for (; id < kFirstCategory; y += kLine) add(CtlTextProc, 20, 192);
+        for (int32_t i = kNearest; i <= kFarthest; ++i) {
+            add(CtlTextProc, 20, 192);
+            y += kLineHeight;
+        }
         for (const char16_t* category : kCategories) addLine(category, {-4000, 0}, 0);
         FrameFormDefine(Frame(), u"GmView-DlgDevSound", 404, uint32_t(y), form);
-        FrameSetRect(Frame(), {0, 0}, {404, float(y + 2 * kLine)});
+        FrameSetRect(Frame(), {0, 0}, {404, float(y + 2 * kLineHeight)});
         ShowModel();
     }
 
     void Show(int32_t id, const std::u16string& text) const { CtlTextSetBaseText(Get(id), text.c_str()); }
     void ShowModel() const {
-        Show(2, CtlFormat(u"%.2f", s_model.fallOff * 0.01));
-        Show(5, CtlFormat(u"%u%%", s_model.nearest));
-        Show(8, CtlFormat(u"%u%%", s_model.farthest));
-        Show(11, CtlFormat(u"%u'", s_model.feet));
+        Show(ValueOf(0), CtlFormat(u"%.2f", s_model.fallOff * 0.01));
+        Show(ValueOf(1), CtlFormat(u"%u%%", s_model.nearest));
+        Show(ValueOf(2), CtlFormat(u"%u%%", s_model.farthest));
+        Show(ValueOf(3), CtlFormat(u"%u'", s_model.feet));
         Show(kNearest, CtlFormat(u"DefMinDist: %.2f'", s_model.feet * s_model.nearest * 0.01));
         Show(kFarthest, CtlFormat(u"DefMaxDist: %.2f'", s_model.feet * s_model.farthest * 0.01));
     }
@@ -81,7 +86,7 @@ private:
         if (notify.code != kCtlSliderChanged) return;
         const int32_t value = CtlSliderGetValue(notify.child);
         if (notify.childId >= kFirstCategory) return Show(notify.childId + 1, CtlFormat(u"%d", value));
-        s_model.*kSettings[notify.childId / 3].value = value;
+        s_model.*kSettings[notify.childId / kPerLine].value = value;
         ShowModel();
         SndSetDistanceModel(float(s_model.fallOff) / 100, float(s_model.nearest) / 100, float(s_model.farthest) / 100,
                             float(s_model.feet) * kInchesPerFoot);

@@ -32,6 +32,7 @@ UserWord CaptureProc(const FrameMsg& msg, void* data, void* result) {
         case kFrKeyDown: {
             const uint32_t key = FrameData<FrameKeyMsg>(data).code;
             const bool isFilled = CtlEditGetTextLength(msg.frame);
+            // Once the field shows a key, these keys do again what they do in other fields.
             if (isFilled && (key == kKeyEscape || key == kKeyEnter || key == kKeyTab)) break;
             if (isFilled && key == kKeyBackspace) {
                 CtlEditSetText(msg.frame, u"");
@@ -109,10 +110,12 @@ class Keys : public UiOptionsPage {
         constexpr TextId kTextBoundTo = 164, kTextUnbound = 165;
         const ConstKeyBindings& bindings = PrefGetKeyBindings();
         CodedString boundTo = TextEncodeId(kTextEmpty);
-        if (const uint32_t action = bindings[m_captured]; m_captured != kKeyUnknown)
-            boundTo = TextEncodeFormat(kTextBoundTo, {{kCoded1, action >= kConstFirstCommand && action < kConstKeyCodes
-                                                                    ? ConstKeyGetName(action)
-                                                                    : TextEncodeId(kTextUnbound)}});
+        if (m_captured != kKeyUnknown) {
+            const uint32_t action = bindings[m_captured];
+            const bool isBound = action >= kConstFirstCommand && action < kConstKeyCodes;
+            const CodedString name = isBound ? ConstKeyGetName(action) : TextEncodeId(kTextUnbound);
+            boundTo = TextEncodeFormat(kTextBoundTo, {{kCoded1, name}});
+        }
         CtlTextSetText(Get(kBoundTo), boundTo);
         FrameEnable(Get(kBind), m_captured != kKeyUnknown && bindings[m_captured] != m_action);
         FrameEnable(Get(kDefaults), bindings != ConstKeyGetTable());
@@ -127,7 +130,7 @@ class Keys : public UiOptionsPage {
             CtlEditSetText(Get(kCapture), u"");
         } else if (button == kUnbind) {
             const auto key = uint32_t(CtlListGetCell(Get(kKeys), {}).data);
-            bindings[key] = key;
+            bindings[key] = key;  // a key without a command stands for itself
         } else {
             bindings = button == kDefaults ? ConstKeyGetTable() : m_atFirst;
         }
@@ -139,7 +142,8 @@ class Keys : public UiOptionsPage {
         auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
         if (is(kActions, kCtlListItemNotified)) {
             const auto& item = FrameData<FrNotify>(notify.data);
-            if (item.code != kCtlSelectableArrived || item.data) return;
+            const bool isPreview = item.data;  // a preview of another language keeps the order
+            if (item.code != kCtlSelectableArrived || isPreview) return;
             CtlFrameListSortItem(Get(kActions), item.childId);
             BringIntoSight(0.1f);
         }
@@ -153,7 +157,8 @@ class Keys : public UiOptionsPage {
             m_captured = uint32_t(FrameValue(notify.data));
             EnableButtons();
         }
-        if (notify.childId >= kBind && notify.code == kCtlBtnActivated) {
+        const bool isButton = notify.childId >= kBind;  // the buttons are the last children
+        if (isButton && notify.code == kCtlBtnActivated) {
             Press(notify.childId);
             ShowAction();
         }
@@ -191,7 +196,8 @@ class Keys : public UiOptionsPage {
         right.Place(Get(kKeysLabel), kUiRow);
         right.Gap(kMarginsTop, gap / 2);
         for (Child id : {kUndo, kDefaults, kBind, kBoundTo, kCapture, kCaptureLabel, kUnbind}) {
-            right.Place(Get(id), kUiLastRow, {id == kBoundTo ? kMarginsFixedHeight : 0u, 0, 3.5f * line});
+            const uint32_t limits = id == kBoundTo ? kMarginsFixedHeight : 0u;  // 0: the preferred height
+            right.Place(Get(id), kUiLastRow, {limits, 0, 3.5f * line});
             right.Gap(kMarginsBottom, id == kDefaults || id == kCaptureLabel ? 1.5f * line : gap / 2);
         }
         right.Place(Get(kKeys), kMarginsFill);

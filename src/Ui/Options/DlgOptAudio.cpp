@@ -23,7 +23,7 @@ private:
         constexpr struct {
             uint32_t image;
             TextId tip;
-        } kLooks[] = {{1, 481}, {3, 482}, {0, 483}};
+        } kLooks[] = {{1, 481}, {3, 482}, {0, 483}};  // unusable, idle, playing
         if (SndGetPluginState() == SndPluginState::kNone) return;
         const auto& look = kLooks[int32_t(SndGetPluginState()) - 1];
         const CtlImageListPicture picture = {s_pluginStates.List(), look.image};
@@ -53,7 +53,7 @@ int32_t PercentOf(const Volume& volume) { return int32_t(std::lround(SndGetVolum
 class Audio : public UiOptionsPage {
     enum Child {
         kHeader,
-        kMute = 11,
+        kMuteInBackground = 11,  // the ids before this one belong to kVolumes
         kQualityLabel,
         kFastest,
         kBest,
@@ -72,7 +72,7 @@ class Audio : public UiOptionsPage {
             AddLabel(volume.slider - 1, volume.label);
             AddSlider(volume.slider, 100);
         }
-        AddCheckBox(kMute, kTextMute);
+        AddCheckBox(kMuteInBackground, kTextMute);
         AddLabel(kQualityLabel, kTextQuality);
         AddNote(kFastest, kTextFastest);
         AddNote(kBest, kTextBest);
@@ -87,7 +87,7 @@ class Audio : public UiOptionsPage {
 
     void Refresh() const {
         for (const Volume& volume : kVolumes) CtlSliderSetValue(Get(volume.slider), PercentOf(volume));
-        CtlBtnSetChecked(Get(kMute), !SndGetPlayInBackground());
+        CtlBtnSetChecked(Get(kMuteInBackground), !SndGetPlayInBackground());
         CtlSliderSetValue(Get(kQuality), SndGetVoiceLevel());
         FrameEnable(Get(kHardware), SndCanUseHardware());
         CtlBtnSetChecked(Get(kHardware), SndGetHardware() && SndCanUseHardware());
@@ -112,7 +112,7 @@ class Audio : public UiOptionsPage {
         } else if (notify.childId == kQuality && notify.code == kCtlSliderChanged) {
             SndSetVoiceLevel(value);
             PrefSetValue(kPrefSoundQuality, uint32_t(value));
-        } else if (notify.childId == kMute && IsToggle(notify)) {
+        } else if (notify.childId == kMuteInBackground && IsToggle(notify)) {
             SndSetPlayInBackground(!isChecked);
             PrefSetFlag(kPrefSoundGlobalFocus, !isChecked);
         } else if (notify.childId == kHardware && IsToggle(notify)) {
@@ -139,7 +139,7 @@ class Audio : public UiOptionsPage {
             stack.Place(Get(volume.slider), kUiRow);
             stack.Gap(kMarginsTop, gap / 2);
         }
-        stack.Place(Get(kMute), kUiLine);
+        stack.Place(Get(kMuteInBackground), kUiLine);
         stack.Gap(kMarginsTop, gap);
         stack.Place(Get(kQualityLabel), kUiRow);
         stack.Place(Get(kBest), kMarginsTop | kMarginsRight);
@@ -148,7 +148,7 @@ class Audio : public UiOptionsPage {
         stack.Gap(kMarginsTop, gap);
         stack.Place(Get(kHardware), kUiLine);
         stack.Gap(kMarginsTop, 6);
-        const float left = stack.rect.x0;
+        const float left = stack.rect.x0;  // only kEffects is indented, because it depends on kHardware
         MarginsInsetRect(kMarginsLeft, stack.rect, 20);
         stack.Place(Get(kEffects), kUiLine);
         stack.rect.x0 = left;

@@ -1,5 +1,6 @@
 // The general options: languages, the chat filter, and switches.
 #include "Net/Client/GcLogin.h"
+#include "Platform/OsLocale.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiLanguage.h"
@@ -13,7 +14,7 @@ struct Switch {
     const char16_t* name;
     TextId text;
     PrefFlag flag;
-    bool isInverted = false;
+    bool isInverted = false;  // the box is checked while the flag is off
 };
 constexpr Switch kSwitches[] = {
     {u"CheckMouseDisableAction", 1392, kPrefMouseActs, true},
@@ -80,7 +81,8 @@ class General : public UiOptionsPage {
         for (uint32_t level = 0; level <= kStrictest; ++level)
             CtlDropListAddItem(list, {TextEncodeId(kTextFirstLevel + level), level});
         CtlDropListFindValue(list, std::min(PrefGetChatFilterLevel(), kStrictest));
-        FrameEnable(list, !isLocked && PrefGetChatFilterLevel() <= kStrictest);
+        const bool isRequired = PrefGetChatFilterLevel() > kStrictest;  // in China
+        FrameEnable(list, !isLocked && !isRequired);
     }
 
     // Requests the name of each language in that language, so that players find their own even if they can't read the
@@ -170,7 +172,7 @@ class General : public UiOptionsPage {
     // Only asks for a width: the page's form sets the height.
     void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }
 
-    std::array<std::u16string, 11> m_ownNames;
+    std::array<std::u16string, size_t(OsLanguage::kCount)> m_ownNames;  // empty: not known yet
 };
 
 }  // namespace

@@ -25,12 +25,12 @@ uint32_t Setting(GrDevMode mode, GrDevSetting setting) { return GrDeviceGetModeS
 class Advanced : public UiOptionsPage {
 public:
     static constexpr CtlMessage<void()> Refresh{64};
-    static constexpr uint32_t kApplied = 6;
+    static constexpr uint32_t kApplied = 6;  // notifies the parent that the player has changed something
 
 private:
     enum Child {
         kHeader,
-        kGammaLabel = 11,
+        kGammaLabel = 11,  // the ids before this one belong to kChoices
         kGammaSlider,
         kFiltering,
         kPostProcess,
@@ -45,7 +45,7 @@ private:
         const char16_t *labelName, *listName;
         TextId label;  // the ids of the items' texts follow this one
         uint32_t UiQuality::*value;
-        int32_t first, step, count;
+        int32_t first, step, count;  // the items' values
     };
     static constexpr Choice kChoices[] = {
         {2, u"TxtTerrainQlty", u"CboTerrainQlty", 1388, &UiQuality::terrain, 1, 1, 3},
@@ -128,7 +128,7 @@ private:
         UiQualitySet(quality, &before);
     }
     void Detect() const {
-        constexpr int32_t kNeutralGamma = 166;
+        constexpr int32_t kNeutralGamma = 166;  // the slider's position for a gamma of about 1
         const PrefGraphics suits = PrefDetectGraphics(PrefAdapter::kInUse);
         const UiQuality before = UiQualityGet();
         UiQuality quality = before;
@@ -150,11 +150,12 @@ private:
         const int32_t id = notify.childId;
         if (id == kGammaSlider && notify.code == kCtlSliderChanged) return SetGamma(int32_t(FrameValue(notify.data)));
         const bool isChoice = std::ranges::find(kChoices, id, &Choice::list) != std::end(kChoices);
+        const bool isCheckBox = id == kFiltering || id == kPostProcess || id == kFine || id == kNoLod;
         if (id == kDetect && notify.code == kCtlBtnActivated)
             Detect();
         else if (id == kVsync && IsToggle(notify))
             SetVerticalSync(CtlBtnIsChecked(Get(kVsync)));
-        else if (isChoice ? notify.code == kCtlDropListChosen : id >= kFiltering && id <= kNoLod && IsToggle(notify))
+        else if ((isChoice && notify.code == kCtlDropListChosen) || (isCheckBox && IsToggle(notify)))
             Apply();
         else
             return;
@@ -241,18 +242,19 @@ class Graphics : public UiOptionsPage {
         CtlDropListClear(Get(kScreens));
         for (uint32_t index = 0; const Screen& screen : m_screens) {
             const std::u16string size = CtlFormat(u"%u x %u", screen.size.width, screen.size.height);
-            CtlDropListAddItem(Get(kScreens), {screen.mode == kFullScreen
-                                                   ? TextEncodeFormat(kTextFullScreen, {{kStr1, size.c_str()}})
-                                                   : TextEncodeId(screen.isBorderless ? kTextBorderless : kTextWindow),
-                                               index++});
+            const CodedString name = screen.mode == kFullScreen
+                                         ? TextEncodeFormat(kTextFullScreen, {{kStr1, size.c_str()}})
+                                         : TextEncodeId(screen.isBorderless ? kTextBorderless : kTextWindow);
+            CtlDropListAddItem(Get(kScreens), {name, index++});
         }
     }
     static void FillSamples(HFrame list) {
         constexpr TextId kTexts[] = {1360, 1361, 1362, 1363, 100268};
-        constexpr uint32_t kCapOfFirst = 0x400;
-        for (uint32_t samples = 0; samples < std::size(kTexts); ++samples)
-            if (!samples || GrDeviceGetSetting(nullptr, kCaps) & kCapOfFirst << (samples - 1))
-                CtlDropListAddItem(list, {TextEncodeId(kTexts[samples]), samples});
+        constexpr uint32_t kCapOfLevel1 = 0x400;  // each further level has the next bit
+        for (uint32_t level = 0; level < std::size(kTexts); ++level) {
+            const bool isSupported = level == 0 || GrDeviceGetSetting(nullptr, kCaps) & kCapOfLevel1 << (level - 1);
+            if (isSupported) CtlDropListAddItem(list, {TextEncodeId(kTexts[level]), level});
+        }
     }
 
     void Select(const Selection& selection) const {
@@ -288,7 +290,7 @@ class Graphics : public UiOptionsPage {
 
         const bool hasRoom = size.width > 800 && size.height > 600;
         FrameEnable(Get(kTextSizes), hasRoom);
-        CtlDropListFindValue(Get(kTextSizes), uint32_t(hasRoom ? FrameGetTextSize() : -1));
+        CtlDropListFindValue(Get(kTextSizes), uint32_t(hasRoom ? FrameGetTextSize() : -1));  // -1: the smallest
         ShowLevel();
     }
     void ShowLevel() const { CtlSliderSetValue(Get(kLevel), int32_t(UiQualityLevelOf(UiQualityGet()))); }
@@ -364,7 +366,8 @@ class Graphics : public UiOptionsPage {
         if (is(kQuestion, kDlgMsgYes)) Keep(Selected());
         if (is(kQuestion, kDlgMsgNo)) Revert();
         if (is(kAdvanced, Advanced::kApplied)) ShowLevel();
-        if (is(kScreens, kCtlDropListChosen)) Try({ValueOf(kScreens), 0, ValueOf(kSamples)});
+        if (is(kScreens, kCtlDropListChosen))
+            Try({.screen = ValueOf(kScreens), .rate = 0, .samples = ValueOf(kSamples)});
         if (is(kRates, kCtlDropListChosen) || is(kSamples, kCtlDropListChosen)) Try(Selected());
         if (is(kLevel, kCtlSliderChanged)) {
             UiQualitySet(UiQualityOfLevel(uint32_t(FrameValue(notify.data))));

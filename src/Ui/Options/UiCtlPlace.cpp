@@ -72,9 +72,10 @@ private:
         if (size.x == 0) size.x = place.Width();
         if (size.y == 0) size.y = place.Height();
         const Grip* grip = std::ranges::find(kGrips, FrPart(m_pressed), &Grip::part);
-        const bool isGrip = grip != std::end(kGrips);
-        const float x = isGrip && grip->x == 0 ? place.x1 - size.x : place.x0;
-        const float y = isGrip && grip->y == 1 ? place.y0 : place.y1 - size.y;
+        const bool isGrip = grip != std::end(kGrips);  // false: the player moves the window
+        const bool isAtLeft = isGrip && grip->x == 0, isAtTop = isGrip && grip->y == 1;
+        const float x = isAtLeft ? place.x1 - size.x : place.x0;
+        const float y = isAtTop ? place.y0 : place.y1 - size.y;
         Place(Target(), {x, y, x + size.x, y + size.y});
     }
     void OnLayout(const FrPlaced& placed) override {
@@ -90,9 +91,15 @@ private:
     }
     void OnKeyDown(const FrameKeyMsg& key) override {
         if (key.code == kKeyEscape) FrameSetFocus(0);  // the next press closes the options
-        const Vec2 way = {float((key.code == kKeyRight) - (key.code == kKeyLeft)),
-                          float((key.code == kKeyUp) - (key.code == kKeyDown))};
-        if ((way.x == 0 && way.y == 0) || !Target()) return;
+        Vec2 way;
+        switch (key.code) {
+            case kKeyLeft: way = {-1, 0}; break;
+            case kKeyRight: way = {1, 0}; break;
+            case kKeyDown: way = {0, -1}; break;
+            case kKeyUp: way = {0, 1}; break;
+            default: return;
+        }
+        if (!Target()) return;
         const FrRect place = FrameGetTarget(Target());
         const Vec2 step = way * FrameGetPixelSize();
         for (HFrame frame : {Target(), Frame()})
@@ -109,6 +116,7 @@ private:
         }
         if (change.isDoubleClick && m_pressed == kFrPartCaption) {
             PrefWindowRecord record = m_atFirst;
+            // The window stays as open or closed as it is now.
             record.flags = (record.flags & ~kPrefWindowOpen) | PrefGetWindowOpen(m_window.record);
             PrefSetWindow(m_window.record, record);
         }
@@ -130,7 +138,8 @@ private:
         constexpr float kMargin = 3;
         FrRect place = UiGrow(paint.drawing, {-kMargin, -1, -1, -1});
         const float width = FrameMeasureText(Frame(), {FrameGetTitle(Frame()), {0, 0, 1000, 100}, kFrTextOneLine}).x;
-        const float room = FrameMapPoint(0, FrameGetPlacement(0).size, Frame()).x - kMargin - place.x0;
+        const float screenRight = FrameMapPoint(0, FrameGetPlacement(0).size, Frame()).x;
+        const float room = screenRight - kMargin - place.x0;
         if (width > room) place.x0 += room - width;
         place.x1 = std::max(place.x1, place.x0 + width);
         return place;
@@ -140,7 +149,11 @@ private:
         constexpr GrArgb kYellow = 0xFFFFFF00, kShade = 0x500E131A;
         if (!Target()) return;
         if (paint.Wants(kLayerTitle)) {
-            FrText title = {FrameGetTitle(Frame()), TitlePlace(paint), kFrTextOneLine, -1, kGrTextGlow, kYellow};
+            const FrText title = {.text = FrameGetTitle(Frame()),
+                                  .rect = TitlePlace(paint),
+                                  .flags = kFrTextOneLine,
+                                  .glyphFlags = kGrTextGlow,
+                                  .color = kYellow};
             FrameContentAddText(Frame(), title, {}, nullptr, kLayerTitle);
         }
         if (!paint.Wants(kFrLayerFace)) return;
@@ -153,7 +166,9 @@ private:
         const Vec2 corner = FrameMapPoint(FrameGetParent(Frame()), target.position, Frame());
         CtlAddSolid(Frame(), paint.drawing, kShade, kFrLayerFace);
         outline({corner.x, corner.y, corner.x + target.size.x, corner.y + target.size.y}, kSolid);
-        if (std::hypot(target.size.x - paint.width, target.size.y - paint.height) > 8) outline(paint.drawing, kDashed);
+        // While the player resizes the handle, the window may keep a size that suits it better.
+        const float difference = std::hypot(target.size.x - paint.width, target.size.y - paint.height);
+        if (difference > 8) outline(paint.drawing, kDashed);
         if (!hasFocus) return;
         for (const Grip& grip : kGrips) outline(grip.Rect(paint.width, paint.height), kSolid);
     }
@@ -162,7 +177,7 @@ private:
     HFrame m_page = 0;  // the options page; when it closes, it also closes the handles
     PrefWindowRecord m_atFirst = {};
     uint32_t m_pressed = kFrPartNone;
-    bool m_isWaiting = false;
+    bool m_isWaiting = false;  // the handle follows the window as soon as that has a size
 };
 
 }  // namespace

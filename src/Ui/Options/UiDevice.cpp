@@ -86,12 +86,13 @@ bool OpenSmaller(HGrDevice device) {
     };
     set(GrDevSetting::kAntiAliasing, 0);
     set(GrDevSetting::kRefreshRate, 0);
-    return std::ranges::any_of(kTries, [&](const auto& t) {
-        set(GrDevSetting::kWidth, t.size.width);
-        set(GrDevSetting::kHeight, t.size.height);
-        set(GrDevSetting::kColorDepth, t.depth);
-        return Open(device, GrDevMode::kFullScreen);
-    });
+    for (const auto& screen : kTries) {
+        set(GrDevSetting::kWidth, screen.size.width);
+        set(GrDevSetting::kHeight, screen.size.height);
+        set(GrDevSetting::kColorDepth, screen.depth);
+        if (Open(device, GrDevMode::kFullScreen)) return true;
+    }
+    return false;
 }
 
 FullScreen GetFullScreen() {
@@ -109,9 +110,9 @@ HGrDevice UiDeviceCreate(bool isSafeMode) {
     ApplyPreferences(device, isSafeMode);
     GrDeviceSetTitle(device, u"Quellmark");
     const bool wantsWindow = !ParamGetFlag(kParamMce) && (PrefGetFlag(kPrefWindowed) || ParamGetFlag(kParamWindowed));
-    if ((!wantsWindow && Open(device, GrDevMode::kFullScreen)) || Open(device, GrDevMode::kWindowed) ||
-        OpenSmaller(device))
-        return device;
+    const bool isOpen = (!wantsWindow && Open(device, GrDevMode::kFullScreen)) || Open(device, GrDevMode::kWindowed) ||
+                        OpenSmaller(device);
+    if (isOpen) return device;
     HandleClose(device);
     return nullptr;
 }

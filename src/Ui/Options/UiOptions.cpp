@@ -89,8 +89,8 @@ class Options : public UiWindow {
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
     void OnMoved(bool hasEnded) override {
         if (!hasEnded) return;
-        const FrRect place = FrameGetTarget(Frame());  // where the window will be after the next layout
-        const float top = FrameGetPlacement(Frame()).parentSize.y;
+        const FrRect place = FrameGetTarget(Frame());               // where the window will be after the next layout
+        const float top = FrameGetPlacement(Frame()).parentSize.y;  // the record counts downwards from here
         PrefSetWindow(Preference(), {kOwnPlace | PrefGetWindowOpen(Preference()), place.x0, top - place.y1, place.x1,
                                      top - place.y0});
     }

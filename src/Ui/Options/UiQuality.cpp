@@ -112,11 +112,13 @@ UiQuality UiQualityOfLevel(uint32_t level) {
     return quality;
 }
 
+// Finds the level in kRows by the few qualities that tell the levels apart.
 uint32_t UiQualityLevelOf(const UiQuality& quality) {
     if (quality.reflections == 3 && quality.shadows == 3) return 3;
     return quality.postProcesses ? 2 : quality.terrain - 1;
 }
 
+// The slider goes from a gamma of 0.5 to 3.5. The device has it in 16.16 fixed point, with 0 for 1.
 uint32_t UiGammaOfSlider(int32_t position) { return uint32_t((3 * position + 500) * 65536ll / 1000); }
 int32_t UiSliderOfGamma(uint32_t gamma) {
     return std::clamp(int32_t(((gamma ? gamma / 65536.0 : 1) - 0.5) / 3 * 1000), 0, 1000);

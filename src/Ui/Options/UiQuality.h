@@ -6,14 +6,14 @@
 #include "Engine/Graphics/GrDevice.h"
 
 struct UiQuality {
-    uint32_t terrain;      // 1 to 3 (best)
-    uint32_t reflections;  // 0 to 3 (best)
-    uint32_t shaders;      // 1 to 3 (best)
-    uint32_t filtersAlways;
-    uint32_t shadows;           // 0 to 3 (best)
-    uint32_t skippedMipLevels;  // 0 (best) to 2
-    uint32_t postProcesses;
-    uint32_t hasFineCharacters;
+    uint32_t terrain;            // 1 to 3 (best)
+    uint32_t reflections;        // 0 to 3 (best)
+    uint32_t shaders;            // 1 to 3 (best)
+    uint32_t filtersAlways;      // 0 or 1
+    uint32_t shadows;            // 0 to 3 (best)
+    uint32_t skippedMipLevels;   // 0 (best) to 2
+    uint32_t postProcesses;      // 0 or 1
+    uint32_t hasFineCharacters;  // 0 or 1
     bool operator==(const UiQuality&) const = default;
 };
 void UiQualityStart();  // applies the preferences
