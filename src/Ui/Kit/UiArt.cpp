@@ -82,8 +82,11 @@ UserWord UiArtImageButton(const FrameMsg& msg, void* data, void* result) {
 }
 
 UserWord UiArtPanel(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result) = {8, 14, 16, 10};
-    if (msg.code == kFrQueryInsets || msg.code == kFrHitTestOuter) return 0;
+    if (msg.code == kFrQueryInsets) {
+        FrameData<FrInsets>(result) = {8, 14, 16, 10};
+        return 0;
+    }
+    if (msg.code == kFrHitTestOuter) return 0;
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
         UiDrawPatch(msg.frame, paint->drawing, {164437, {128, 128}}, kFrLayerFace);
     return FrameDefaultProc(msg, data, result);

@@ -23,7 +23,7 @@ enum UiDlgFlags : uint32_t {
 };
 // Registers the frame for Escape if that key should close it.
 void UiCtlDlgEscapeUpdate(HFrame frame, bool hasClose, bool allowsEscape);
-// Sets the background of dialogs and tooltips. Alpha 0: none.
+// Sets the background of dialogs and tooltips. Alpha 0: none. The high code can't be one of the window's own messages.
 constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};
 constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};  // the player has moved or resized this dialog
 
