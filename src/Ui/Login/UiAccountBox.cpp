@@ -63,8 +63,10 @@ private:
 
     void MarkWrongLetters() const {
         std::vector<uint32_t> marks;
-        for (char16_t letter : CtlEditGetText(Frame()))
-            marks.push_back(!UiAccountNameAccepts(letter, kUiAccountNameIsPortals));
+        for (char16_t letter : CtlEditGetText(Frame())) {
+            const bool isWrong = !UiAccountNameAccepts(letter, kUiAccountNameIsPortals);
+            marks.push_back(isWrong ? 1 : 0);
+        }
         CtlEditSetCharMarks(Frame(), marks);
     }
 

@@ -29,10 +29,11 @@ UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags) {
         const char16_t shown = CharToLower(name[i]);
         const char16_t c = shown == '\\' && flags & kUiAccountNameIsPortals ? u'@' : shown;
         const bool isBeforeAt = missing.starts_with(u'@'), isLast = i + 1 == name.size();
-        const bool isSeparator = c == '.' || c == '@';
-        const bool fits = UiAccountNameAccepts(shown, flags) && (!isLast || IsSmallLetter(c) || CharIsDigit(c)) &&
-                          (c != '+' || isBeforeAt) && (c != '@' || isBeforeAt) &&
-                          (!isSeparator || (before != '.' && before != '@'));
+        const bool isSeparator = c == '.' || c == '@', followsSeparator = before == '.' || before == '@';
+        const bool isWrongEnd = isLast && !IsSmallLetter(c) && !CharIsDigit(c);
+        const bool isTooLate = (c == '+' || c == '@') && !isBeforeAt;
+        const bool fits =
+            UiAccountNameAccepts(shown, flags) && !isWrongEnd && !isTooLate && !(isSeparator && followsSeparator);
         if (missing.starts_with(c)) {
             missing.remove_prefix(1);
             if (i == 0) check.fault = UiAccountNameFault::kIncomplete;
@@ -56,7 +57,6 @@ UiTerritory UiTerritoryOf(int32_t region) {
 }
 
 std::u16string_view UiAccountNameService(std::u16string_view name, UiTerritory territory) {
-    constexpr std::u16string_view kChina[] = {u"@china1", u"@china2"};
     constexpr struct {
         OsLanguage language;
         int32_t region;
@@ -65,7 +65,8 @@ std::u16string_view UiAccountNameService(std::u16string_view name, UiTerritory t
                      {OsLanguage::kTraditionalChinese, 3, u"@taiwan"},
                      {OsLanguage::kJapanese, 4, u"@japan"}};
     if (name.find(u'@') != name.npos) return {};
-    if (territory != UiTerritory::kInternational) return kChina[uint32_t(territory) - 1];
+    if (territory == UiTerritory::kChina1) return u"@china1";
+    if (territory == UiTerritory::kChina2) return u"@china2";
     for (const auto& row : kServices)
         if (TextGetLanguage() == uint32_t(row.language)) return row.service;
     int32_t region;

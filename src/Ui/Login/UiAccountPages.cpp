@@ -40,11 +40,13 @@ protected:
     }
     std::u16string Text(int32_t box) const { return CtlEditGetText(Get(box)); }
 
-    virtual bool Check() const = 0;
+    virtual bool Check() const = 0;  // updates the checks, and returns whether the page is complete
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId < kFirstLabel && notify.code == kCtlEditChanged)
+        const bool isBox = notify.childId < kFirstLabel;
+        const bool isCheck = notify.childId >= kFirstCheck && notify.childId < kHeading;
+        if (isBox && notify.code == kCtlEditChanged)
             CtlNotify(Frame(), Check() ? kActPageComplete : kActPageIncomplete);
-        else if (notify.childId >= kFirstCheck && notify.childId < kHeading && notify.code == kFrNotifyMouse)
+        else if (isCheck && notify.code == kFrNotifyMouse)
             FrameSetFocus(Get(notify.childId - kFirstCheck));
     }
 };
@@ -97,15 +99,17 @@ bool IsRepeated(uint32_t country) {
     return std::ranges::find(kRepeatedCountries, country) != std::end(kRepeatedCountries);
 }
 
-// Sorts the countries. The item that asks the player to choose one comes first, then the countries where most players
-// live.
-uint32_t CountryRank(uint32_t country) {
+// Sorts the list of countries. The item that asks the player to choose one comes first, then the countries where most
+// players live. The first item's value is 0, and a country's value is its number plus 1.
+uint32_t CountryRank(uint32_t value) {
     constexpr std::u16string_view kFirst[] = {u"CA", u"FR", u"DE", u"IT", u"ES", u"GB", u"US"};
-    return country ? 1 + uint32_t(std::ranges::find(kFirst, ConstCountryGetCode(country - 1)) - std::begin(kFirst)) : 0;
+    if (value == 0) return 0;
+    const auto found = std::ranges::find(kFirst, ConstCountryGetCode(value - 1));
+    return 1 + uint32_t(found - std::begin(kFirst));
 }
-bool ComesAfter(const char16_t* a, uint32_t countryA, const char16_t* b, uint32_t countryB) {
-    if (CountryRank(countryA) != CountryRank(countryB)) return CountryRank(countryA) > CountryRank(countryB);
-    return StrCmpIW(a, b) > 0;
+bool ComesAfter(const char16_t* a, uint32_t valueA, const char16_t* b, uint32_t valueB) {
+    const uint32_t rankA = CountryRank(valueA), rankB = CountryRank(valueB);
+    return rankA == rankB ? StrCmpIW(a, b) > 0 : rankA > rankB;
 }
 
 class AddressPage : public Page {
@@ -133,12 +137,13 @@ class AddressPage : public Page {
         FrameSetForm(Frame(), u"ActCrAddress");
     }
 
-    int32_t Country() const { return CtlDropListGetSelection(Get(kCountry)); }
+    int32_t SelectedItem() const { return CtlDropListGetSelection(Get(kCountry)); }
 
     bool Check() const override {
         auto has = [this](Box box) { return !Text(box).empty(); };
+        auto hasCountry = [this] { return CtlDropListGetItemValue(Get(kCountry), SelectedItem()) != 0; };
         const bool isComplete = has(kFirstName) && has(kLastName) && has(kCity) && has(kPostalCode) &&
-                                (has(kLine1) || has(kLine2)) && CtlDropListGetItemValue(Get(kCountry), Country());
+                                (has(kLine1) || has(kLine2)) && hasCountry();
         UiCheckLineSetPassed(Get(kFirstCheck + kFirstName), isComplete);
         return isComplete;
     }
@@ -152,7 +157,7 @@ class AddressPage : public Page {
                                                 Text(kLine2).c_str(),
                                                 Text(kPostalCode).c_str(),
                                                 Text(kCity).c_str(),
-                                                CtlDropListGetItemText(Get(kCountry), Country()).c_str()};
+                                                CtlDropListGetItemText(Get(kCountry), SelectedItem()).c_str()};
         return code == ActAddressPageSet || code == ActAddressPageGet;
     }
 
@@ -171,17 +176,18 @@ class AddressPage : public Page {
 }  // namespace
 
 UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
-    constexpr uint32_t kPictures[] = {191398, 191400};
-    constexpr float kHeight = 380;
+    constexpr uint32_t kFirstPicture = 191398, kSecondPicture = 191400;
+    constexpr float kHeight = 380, kRightMargin = 8;
     const UserWord answer = UiArtPanel(msg, data, result);
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) {
         const bool isSecond = msg.flags & kActPanelSecond;
-        const Owned picture(GrTextureLoad(FileIdToName(kPictures[isSecond]), kGrTextureIsWritable));
+        const Owned picture(
+            GrTextureLoad(FileIdToName(isSecond ? kSecondPicture : kFirstPicture), kGrTextureIsWritable));
         if (msg.flags & kActPanelCool) GrTextureAdjustColor(picture, {.hue = -3});
-        if (msg.flags & kActPanelPale)
-            GrTextureAdjustColor(picture, {.hue = isSecond ? -2.5f : -1.6f, .saturation = isSecond ? 1 : 0.46f});
+        constexpr GrColorChange kPaleFirst = {.hue = -1.6f, .saturation = 0.46f}, kPaleSecond = {.hue = -2.5f};
+        if (msg.flags & kActPanelPale) GrTextureAdjustColor(picture, isSecond ? kPaleSecond : kPaleFirst);
         const FrRect& r = paint->drawing;
-        FrameContentAddQuad(msg.frame, {r.x0, std::max(r.y1 - kHeight, r.y0), r.x1 - 8, r.y1},
+        FrameContentAddQuad(msg.frame, {r.x0, std::max(r.y1 - kHeight, r.y0), r.x1 - kRightMargin, r.y1},
                             UiMakeMaterial(picture, kFrStageFades | kFrStageClamps), {1, 1}, {}, kFrLayerFace);
     }
     return answer;

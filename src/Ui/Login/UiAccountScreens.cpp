@@ -81,12 +81,14 @@ protected:
 // Creating an account.
 
 class Welcome : public UiForm {
+    enum Child : int32_t { kHeading = 0, kNewAccount = 1, kBorder = 2 };
+
     void OnCreate(UserWord) override {
         constexpr TextId kTextHeading = 160, kTextNewAccount = 162;
         FrameHandlerPush(Frame(), ActPanelProc, 0);
-        AddTitle(0, u"Header", kTextHeading);
-        FrameCreate(Frame(), 0, 2, ActBorderProc, 0, u"BorderCreate");
-        AddButton(1, u"BtnCreate", kTextNewAccount, kCtlBtnIsRadio);
+        AddTitle(kHeading, u"Header", kTextHeading);
+        FrameCreate(Frame(), 0, kBorder, ActBorderProc, 0, u"BorderCreate");
+        AddButton(kNewAccount, u"BtnCreate", kTextNewAccount, kCtlBtnIsRadio);
         FrameSetForm(Frame(), u"ActCreate-CreateLogin");
     }
     void OnPaint(const FrPaint& paint) override {
@@ -102,6 +104,7 @@ class Welcome : public UiForm {
 };
 
 class Create : public AccountScreen {
+    // kDone is never shown. As the next page, it enables the button that submits the account.
     enum Page : int32_t { kWelcomePage = 2, kAddressPage = 3, kEmailPage = 5, kDone = 6, kPages };
     enum Child : int32_t { kAddress, kEmail, kWelcome };
     static constexpr UiPageChild kChildren[] = {
@@ -141,10 +144,15 @@ private:
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId > kWelcome) return AccountScreen::OnChildNotify(notify);
+        int32_t next = kNoPage;
+        switch (notify.childId) {
+            case kWelcome: next = kAddressPage; break;
+            case kAddress: next = kEmailPage; break;
+            case kEmail: next = kDone; break;
+            default: return AccountScreen::OnChildNotify(notify);
+        }
         if (notify.code == kActPageIncomplete) SetNext(kNoPage);
-        if (notify.code == kActPageComplete)
-            SetNext(notify.childId == kWelcome ? kAddressPage : notify.childId == kAddress ? kEmailPage : kDone);
+        if (notify.code == kActPageComplete) SetNext(next);
     }
 
     void Submit() override {
@@ -186,6 +194,7 @@ UserWord NoteProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 class Edit : public AccountScreen {
+    // kWebPage is never shown. As the next page, it enables the buttons: GoNext opens the website.
     enum Page : int32_t {
         kWebPage = 3,
         kResetPage = 13,
@@ -196,7 +205,7 @@ class Edit : public AccountScreen {
         kPages = 24
     };
     enum Child : int32_t { kResetNote, kMenuNote, kChangeName, kChangePassword, kChangeAddress, kPortalNote, kBorder };
-    static constexpr uint32_t kMenus = UiPageRange(kMenu, kPortalMenu), kAccountPage = 17;
+    static constexpr uint32_t kMenus = UiPageRange(kMenu, kPortalMenu), kAccountLink = 17;
     static constexpr UiPageChild kChildren[] = {
         {kResetNote, u"PasswordReset", UiPages(kResetPage), NoteProc, 97913, kCtlTextIsCentered | kCtlTextIsMiddle},
         {kMenuNote, u"TypeExplainText", kMenus, NoteProc, 136, kCtlTextIsCentered, -1},
@@ -216,12 +225,13 @@ public:
 private:
     // Opens the password reset, or the menu for this kind of account.
     void OnCreate(UserWord) override {
+        constexpr uint32_t kLinkedCoin1 = 4, kLinkedCoin2 = 13, kPortal = 8, kCoin = 9;
         const uint32_t kind = GcGetAccountKind();
-        m_pages.SetCurrent(FrameGetStyle(Frame(), kActResetsPassword) ? kResetPage
-                           : kind == 4 || kind == 13                  ? kLinkedCoinMenu
-                           : kind == 8                                ? kPortalMenu
-                           : kind == 9                                ? kCoinMenu
-                                                                      : kMenu);
+        m_pages.SetCurrent(FrameGetStyle(Frame(), kActResetsPassword)     ? kResetPage
+                           : kind == kLinkedCoin1 || kind == kLinkedCoin2 ? kLinkedCoinMenu
+                           : kind == kPortal                              ? kPortalMenu
+                           : kind == kCoin                                ? kCoinMenu
+                                                                          : kMenu);
         if (m_pages.GetCurrent() == kResetPage) m_pages.SetNext(kWebPage);
         Show();
     }
@@ -235,13 +245,13 @@ private:
         ShowPage(uint32_t(page), form, title);
         UpdateButtons();
     }
-    void GoNext() override { UiOpenWebLink(kAccountPage); }
+    void GoNext() override { UiOpenWebLink(kAccountLink); }
 
     void OnChildNotify(const FrNotify& notify) override {
-        constexpr uint32_t kPortalPage = 34;
-        if (notify.childId >= kChangeName && notify.childId <= kChangeAddress && notify.code == kCtlBtnChecked)
-            SetNext(kWebPage);
-        if (notify.childId == kPortalNote && notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kPortalPage);
+        constexpr uint32_t kPortalLink = 34;
+        const bool isChoice = notify.childId >= kChangeName && notify.childId <= kChangeAddress;
+        if (isChoice && notify.code == kCtlBtnChecked) SetNext(kWebPage);
+        if (notify.childId == kPortalNote && notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kPortalLink);
         if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kResetPassword);
         AccountScreen::OnChildNotify(notify);
     }

@@ -47,11 +47,14 @@ void AddSent(std::vector<UiAnnouncement>& to, uint32_t traits) {
     ProfileAddFile(file, FileIdToName(kFile));
     HProfSectionEnum sections = ProfileSectionEnumCreate(file);
     while (const char16_t* section = ProfileSectionEnumNext(sections)) {
-        if (StrCmpIW(section, u"ChatFilter") == 0) continue;
+        if (StrCmpIW(section, u"ChatFilter") == 0) continue;  // not an announcement
         auto get = [&](const char16_t* key) { return ProfileGetString(file, section, key, u""); };
         const auto all = ReadTraits(get(u"exact"));
-        const auto some = all ? ReadTraits(get(u"partial")) : all;
-        if (!some || *all & ~traits || (*some && !(*some & traits))) continue;
+        if (!all) continue;
+        const auto some = ReadTraits(get(u"partial"));
+        if (!some) continue;
+        const bool hasAll = (*all & ~traits) == 0, hasSome = *some == 0 || (*some & traits) != 0;
+        if (!hasAll || !hasSome) continue;
         auto encode = [&](const char16_t* key) { return TextEncodePlain(get(key)); };
         to.push_back({encode(u"header"), encode(u"text")});
     }

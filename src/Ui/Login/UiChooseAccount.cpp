@@ -22,7 +22,7 @@ class ChooseAccount : public UiStackForm {
         const auto& names = *reinterpret_cast<const std::span<const char16_t* const>*>(param);
         m_names.assign(names.begin(), names.end());
         std::ranges::sort(m_names, [](const std::u16string& a, const std::u16string& b) {
-            return CtlTextSelectableCompareNumeric(b.c_str(), a.c_str());
+            return CtlTextSelectableCompareNumeric(b.c_str(), a.c_str());  // whether `b` comes after `a`
         });
         AddText(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
         FrameCreate(Frame(), kCtlTakesFocus, kList, UiCtlListBoxProc, 0, u"LstAccounts");

@@ -27,7 +27,7 @@ enum Child : int32_t {
 constexpr TextId kTextAccount = 171, kTextPassword = 172, kTextCharacter = 89049, kTextCharacterHelp = 89050,
                  kTextRemember = 89051;
 constexpr uint32_t kPasswordSize = 404, kCharacterSize = 20;  // both include the terminator
-constexpr uint32_t kLongestPassword = 100;                    // the servers accept no more
+constexpr uint32_t kLongestPassword = 100;                    // the rest is cut off
 constexpr uint32_t kCharacterStyle =
     kCtlEditLetters | kCtlEditDigits | kCtlEditCapitalizes | kCtlEditComposes | kCtlEditSingleBlanks;
 
@@ -113,7 +113,7 @@ private:
 
 // Puts the boxes on a page with a tab, so that another way to log in can be added.
 class CredentialsPages : public UiWindow {
-    static constexpr int32_t kPages = 0, kOnlyPage = 0;
+    static constexpr int32_t kPages = 0, kOnlyPage = 0;  // the ids of the pages' frame, and of the page in it
 
     void OnCreate(UserWord known) override {
         constexpr TextId kTextTab = 89218;

@@ -91,12 +91,12 @@ class Eula : public UiForm {
     }
 
     void ShowLines(float width) {
-        constexpr float kAround = 48, kHeight = 100000;  // kAround: the margins and the scroll bar
+        constexpr float kAround = 48, kUnlimited = 100000;  // kAround: the margins and the scroll bar
         m_width = width;
         CtlFrameListClear(m_lines);
         if (m_text.empty() || width <= kAround) return;
         Array<FrTextLine> lines;
-        FrameMeasureText(Frame(), {.text = m_text, .rect = {0, 0, width - kAround, kHeight}}, {.lines = &lines});
+        FrameMeasureText(Frame(), {.text = m_text, .rect = {0, 0, width - kAround, kUnlimited}}, {.lines = &lines});
         for (const FrTextLine& line : lines) CtlFrameListAddItem(m_lines, {0, 0, UiWindowProc<Line>, UserWord(&line)});
     }
 

@@ -36,7 +36,7 @@ private:
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == CtlBtnSetChecked) Switch(CtlBtnSetChecked.Read(data));
-        return false;
+        return false;  // the base check box handles the message, too
     }
 
     void Switch(bool isOn) {
@@ -52,16 +52,16 @@ private:
 
     // Shows the interface, and starts the timer again.
     void Rest() {
-        constexpr float kSeconds = 1;
+        constexpr float kRestSeconds = 1;
         StopCounting();
         ShowInterface(true);
         FrameKillTimer(Frame(), kTimer);
-        if (m_isOn) FrameSetTimer(Frame(), kTimer, kSeconds);
+        if (m_isOn) FrameSetTimer(Frame(), kTimer, kRestSeconds);
     }
     void OnTimer(const FrTimer& timer) override {
-        constexpr int32_t kSeconds = 10;
+        constexpr int32_t kCountdownSeconds = 10;
         if (timer.id != kTimer) return;  // the base check box has timers of its own
-        m_countdown.emplace().SetSeconds(-kSeconds);
+        m_countdown.emplace().SetSeconds(-kCountdownSeconds);
         ShowSeconds();
         FrameSubscribe(Frame(), kFrTick);
     }

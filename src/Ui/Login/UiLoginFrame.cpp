@@ -30,7 +30,7 @@ enum Child : int32_t {
     kChangeEmail = 13,
     kValidation = 14,
     kChooseAccount = 15,
-    kSecondDevice = 16,
+    kSecondDevice = 16,  // nothing opens this one at present
 
     kEmailChanged = 17,
     kLost = 18,
@@ -39,6 +39,7 @@ constexpr struct {
     FrameProc proc;
     const char16_t* name;
 } kDialogs[] = {
+    // from kEula on, in the order of the enum
     {UiEulaProc, u"Eula"},
     {UiLoginDialogProc, u"Login"},
     {UiMatrixCardProc, u"MatrixCard"},
@@ -271,7 +272,8 @@ private:
     // decides.
     void ShowRating(int32_t region) {
         for (Child child : {kRating, kRatingReason, kRatingText}) DestroyChild(child);
-        if ((region < 0 ? OsLocaleCountry() : region) != kGcRegionKorea) return;
+        const int32_t decisive = region < 0 ? OsLocaleCountry() : region;
+        if (decisive != kGcRegionKorea) return;
         AddPicture(kRating, kRatingPicture, u"RatingKorea");
         FrameHandlerPush(AddPicture(kRatingReason, kReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc,
                          kUiBorderLiesAbove);

@@ -11,7 +11,15 @@
 
 namespace {
 
-enum Child : int32_t { kTitle = 0, kCredentials = 1, kLogin = 2, kCancel = 3, kWait = 4, kWrong = 5, kError = 6 };
+enum Child : int32_t {
+    kTitle = 0,
+    kCredentials = 1,
+    kLogin = 2,
+    kCancel = 3,
+    kWait = 4,
+    kPasswordError = 5,
+    kOtherError = 6,
+};
 constexpr TextId kTextTitle = 343, kTextLogin = 344, kTextCancelLogin = 345;
 
 class Reauth : public UiForm {
@@ -23,10 +31,11 @@ private:
         FrameHandlerPush(Frame(), UiCtlDlgProc, 0);
         char16_t account[kUiAccountNameSize];
         GcGetLoginName(account, std::size(account));
-        const UiKnownCredentials known = {
-            account, MsCliHasJoinedGame() ? MsCliGetCharacterName() : PrefGetString(kPrefSecurityCharacterName)};
-        const uint32_t style =
-            kUiAccountIsFixed | kUiCantRemember | (*known.character ? uint32_t(kUiCharacterIsFixed) : 0);
+        const char16_t* character =
+            MsCliHasJoinedGame() ? MsCliGetCharacterName() : PrefGetString(kPrefSecurityCharacterName);
+        const UiKnownCredentials known = {account, character};
+        uint32_t style = kUiAccountIsFixed | kUiCantRemember;
+        if (*character) style |= kUiCharacterIsFixed;
         FrameSetFont(AddTitle(kTitle, u"TxtTitle", kTextTitle), kStyleButton);
         m_credentials = FrameCreate(Frame(), style, kCredentials, UiCredentialsProc, UserWord(&known), u"CtlLogin");
         AddButton(kLogin, u"BtnLogin", kTextLogin, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
@@ -39,8 +48,8 @@ private:
         if (notify.childId == kCredentials && notify.code == kUiCredentialsChanged) UpdateButton();
         if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
         const bool isRead = notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed;
-        if (notify.childId == kWrong && isRead) TypeAgain(UiCredentialsFocus);
-        if (notify.childId == kError && isRead) TypeAgain(UiCredentialsFocusAccount);
+        if (notify.childId == kPasswordError && isRead) TypeAgain(UiCredentialsFocus);
+        if (notify.childId == kOtherError && isRead) TypeAgain(UiCredentialsFocusAccount);
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) CtlNotify(Frame(), kCancelled);
         if (notify.childId == kLogin) {
@@ -60,7 +69,8 @@ private:
         }
         if (result.result == kGcCancelled) return TypeAgain(UiCredentialsFocus);
         if (result.result == kFull) GcLogout();
-        UiErrorDialogCreate(Frame(), result.result == kWrongPassword ? kWrong : kError, UiErrorOf(result));
+        const Child dialog = result.result == kWrongPassword ? kPasswordError : kOtherError;
+        UiErrorDialogCreate(Frame(), dialog, UiErrorOf(result));
     }
 
     void TypeAgain(const CtlMessage<void()>& focus) const {
@@ -79,7 +89,8 @@ class ReauthScreen : public UiWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != Reauth::kDone && notify.code != Reauth::kCancelled) return;
-        if (CtlNotify(Frame(), notify.code == Reauth::kDone ? kUiDialogAgreed : kUiDialogClosed)) FrameDestroy(Frame());
+        const bool isAlive = CtlNotify(Frame(), notify.code == Reauth::kDone ? kUiDialogAgreed : kUiDialogClosed);
+        if (isAlive) FrameDestroy(Frame());
     }
 };
 
