@@ -12,6 +12,7 @@ UiCardDeck::UiCardDeck(const CardSelectCreate& shape) : m_shape(shape) {
 }
 
 void UiCardDeck::SetAspect(float aspect) {
+    // In a wide control, more is visible, so that the cards still fit from top to bottom.
     m_span = std::max(1.2f * m_shape.cardHeight * aspect, 2.0f);
     const float radius = (m_shape.cardWidth + m_span) / 2, bulge = m_shape.centreDepth - m_shape.edgeDepth;
     m_arc.resize(m_shape.slotCount - 1);
@@ -22,7 +23,8 @@ void UiCardDeck::SetAspect(float aspect) {
 }
 
 float UiCardDeck::Position(int32_t card) const {
-    return 0.5f + (float(card) - (float(m_count) - 1) / 2) / float(m_shape.slotCount - 1) + m_scroll.current;
+    const float middle = (float(m_count) - 1) / 2;
+    return 0.5f + (float(card) - middle) / float(m_shape.slotCount - 1) + m_scroll.current;
 }
 
 // A Catmull-Rom spline through the arc's points.
@@ -43,14 +45,18 @@ UiCardDeck::Place UiCardDeck::PlaceAt(float position) const {
 }
 
 void UiCardDeck::ScrollTo(int32_t card) {
-    int32_t first = 0;
-    while (first < int32_t(m_count) && !IsVisible(first)) ++first;
     const float position = Position(card);
     if (position >= 0.1f && position <= 0.9f) return;
-    const int32_t place = position > 0.9f ? first + int32_t(m_shape.slotCount) - 3 : first + 1;
-    m_scroll.target = m_scroll.current - (position - Position(place));
+
+    // Moves the card to where the second visible card is now, or the last but one.
+    int32_t firstVisible = 0;
+    while (firstVisible < int32_t(m_count) && !IsVisible(firstVisible)) ++firstVisible;
+    const int32_t second = firstVisible + 1, lastButOne = firstVisible + int32_t(m_shape.slotCount) - 3;
+    const float wanted = Position(position > 0.9f ? lastButOne : second);
+    m_scroll.target = m_scroll.current - (position - wanted);
 }
 
+// The row scrolls until its first or last card is one and a half slots from the arc's end.
 float UiCardDeck::ScrollLimit() const {
     if (m_count <= m_shape.slotCount - 2) return 0;
     const auto slots = float(m_shape.slotCount);
@@ -58,11 +64,13 @@ float UiCardDeck::ScrollLimit() const {
 }
 
 void UiCardDeck::Advance(float seconds, float pointer) {
-    constexpr float kEdge = 0.75f;
+    constexpr float kEdge = 0.75f, kMaxSpeed = 8;  // kMaxSpeed: in slots per second
     MathSmoothDampUpdate(m_scroll, seconds);
-    if (std::abs(pointer) > kEdge && std::abs(m_scroll.current - m_scroll.target) < 0.001f) {
-        const float push = (std::abs(pointer) - kEdge) * 4;
-        m_scroll.current -= std::copysign(push * push * 8 / float(m_shape.slotCount) * seconds, pointer);
+    const bool isAtRest = std::abs(m_scroll.current - m_scroll.target) < 0.001f;
+    if (std::abs(pointer) > kEdge && isAtRest) {
+        const float push = (std::abs(pointer) - kEdge) / (1 - kEdge);
+        const float way = push * push * kMaxSpeed / float(m_shape.slotCount) * seconds;
+        m_scroll.current -= std::copysign(way, pointer);
         m_scroll.target = m_scroll.current;
     }
     for (float* scroll : {&m_scroll.current, &m_scroll.target})

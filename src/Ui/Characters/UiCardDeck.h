@@ -8,7 +8,7 @@
 // Lengths are in units of the carousel's 3D scene. At depth 0, at least 2 units are visible from left to right.
 struct CardSelectCreate {
     float cardWidth, cardHeight;
-    float edgeDepth, centreDepth;  // the depths of the arc's ends and of its middle
+    float edgeDepth, centreDepth;  // the depths of the arc's ends and (for a radius of 1) of its middle
     float textDepth;               // a factor for the size of the captions
     uint32_t slotCount;            // how many cards the arc has room for
 };
@@ -35,7 +35,7 @@ public:
 private:
     CardSelectCreate m_shape;
     uint32_t m_count = 0;
-    float m_span = 2;
-    std::vector<Vec3> m_arc;
-    MathSmoothDamp m_scroll = {.smoothTime = 0.5f};
+    float m_span = 2;                                // the width that is visible at depth 0
+    std::vector<Vec3> m_arc;                         // points from left to right
+    MathSmoothDamp m_scroll = {.smoothTime = 0.5f};  // added to the position of each card
 };

@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t kFrameFile = 164307, kGlowFile = 164397;
 constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialIgnoresHaze;
-constexpr float kFrameCorner = 0.18036f;
+constexpr float kFrameCorner = 0.18036f;  // where the frame's corners are until UiCardPlaceFrame moves them
 constexpr Vec2 kAround[] = {{-1, 1}, {1, 1}, {1, -1}, {-1, -1}};
 
 struct FlatVertex {
@@ -51,15 +51,17 @@ Owned<HGrTexture> MakeShine() {
     auto* texel = reinterpret_cast<uint32_t*>(picture.levels[0]);
     for (uint32_t y = 0; y < kSide; ++y) {
         for (uint32_t x = 0; x < kSide; ++x) {
-            const float light =
-                std::max(0.0f, 1 - std::hypot(2.0f * float(x) / kSide - 1, 2.0f * float(y) / kSide - 1));
-            *texel++ = 0xFF000000 | uint32_t(200 * light * light) * 0x010101;
+            const float fromMiddle = std::hypot(2.0f * float(x) / kSide - 1, 2.0f * float(y) / kSide - 1);
+            const float light = std::max(0.0f, 1 - fromMiddle);
+            const auto grey = uint32_t(200 * light * light);
+            *texel++ = 0xFF000000 | grey * 0x010101;
         }
     }
     return Owned(GrTextureCreate(std::move(picture), kGrTextureHasFullDetail | kGrTextureHasOneLevel));
 }
 
-// A rounded moulding, mitred at the corners. Each corner has a transform of its own.
+// A rounded moulding, mitred at the corners. Each corner has a transform of its own, and two rows of vertices: one for
+// the side that ends there, and one for the side that begins there, clockwise.
 Owned<HGrGeoset> MakeMoulding() {
     struct Vertex {
         Vec3 place;
@@ -68,7 +70,8 @@ Owned<HGrGeoset> MakeMoulding() {
         Vec2 texture;
     };
     struct Step {
-        float out, depth, slope;
+        float out, depth;
+        float slope;  // how far the normal leans outwards
     };
     constexpr Step kProfile[] = {{-0.001f, -0.006f, -0.9f},
                                  {0.002f, -0.016f, -0.7f},
@@ -80,9 +83,9 @@ Owned<HGrGeoset> MakeMoulding() {
     std::vector<uint16_t> indices;
     for (uint32_t corner = 0; corner < 4; ++corner) {
         const Vec2 side = kAround[corner];
-        const bool isLeftByRow = corner % 2 == 0;
-        for (const Vec2 outwards :
-             {isLeftByRow ? Vec2{side.x, 0} : Vec2{0, side.y}, isLeftByRow ? Vec2{0, side.y} : Vec2{side.x, 0}}) {
+        Vec2 ending = {side.x, 0}, beginning = {0, side.y};  // the directions in which these sides face
+        if (corner % 2 == 1) std::swap(ending, beginning);
+        for (const Vec2 outwards : {ending, beginning}) {
             for (uint32_t i = 0; i < kSteps; ++i) {
                 const auto [out, depth, slope] = kProfile[i];
                 vertices.push_back({{side.x * (kFrameCorner + out), side.y * (kFrameCorner + out), depth},
@@ -91,6 +94,7 @@ Owned<HGrGeoset> MakeMoulding() {
                                     {0.5f, (float(i) + 0.5f) / kSteps}});
             }
         }
+        // The side from this corner to the next.
         const uint32_t from = (2 * corner + 1) * kSteps, to = (2 * corner + 2) % 8 * kSteps;
         for (uint32_t i = 0; i + 1 < kSteps; ++i) AddQuad(indices, from + i + 1, to + i + 1, to + i, from + i);
     }
@@ -137,6 +141,7 @@ Owned<HGrModel> UiCardMakeFrame() {
 }
 
 void UiCardPlaceFrame(HGrModel frame, Vec2 half) {
+    // Turns the directions of reflections, from -1 to 1, into texture coordinates.
     GrTransPush(kGrStackTexture);
     GrTransLoadIdentity(kGrStackTexture);
     GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});

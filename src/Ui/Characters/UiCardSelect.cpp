@@ -24,7 +24,8 @@ struct Card {
     Owned<HGrModel> face, glow, frame;
     bool isEnabled;
     bool hasAppeared = false, isDrawn = false, isHovered = false;
-    MathSmoothDamp intro = {0.2f, 0, 1, 0}, size = {0.1f, 1, 1, 0};
+    MathSmoothDamp intro = {0.2f, 0, 1, 0};  // 0: hidden, 1: upright
+    MathSmoothDamp size = {0.1f, 1, 1, 0};
     float glowShift = 0;
 
     CtlTextStore caption;
@@ -38,9 +39,10 @@ public:
 
 private:
     void OnCreate(UserWord shape) override {
+        constexpr float kFilled = 0.875f;  // the part of its place that a card fills
         m_shape = *reinterpret_cast<const CardSelectCreate*>(shape);
         m_deck.emplace(m_shape);
-        m_half = Vec2{m_shape.cardWidth, m_shape.cardHeight} * (0.875f / 2);
+        m_half = Vec2{m_shape.cardWidth, m_shape.cardHeight} * (kFilled / 2);
         m_frameModel = UiCardMakeFrame();
         for (uint32_t code : {kFrLanguageChanged, kFrPreDraw}) FrameSubscribe(Frame(), code);
         for (uint32_t key : {kKeyDown, kKeyLeft, kKeyRight, kKeyUp}) FrameKeyRegister(Frame(), key, kFrKeyAnyModifiers);
@@ -94,7 +96,7 @@ private:
     }
     void Clear() {
         m_cards.clear();
-        m_shown = -1;
+        m_enlarged = -1;
         m_deck->SetCount(0);
     }
     void Enable(int32_t index, bool isEnabled) {
@@ -117,14 +119,17 @@ private:
         UiPlaySound(kUiSoundChoose);
         m_selected = index;
         CardEvent event = {isDoubleClick, index};
-        if (!CtlNotify(Frame(), kCardChosen, UserWord(&event)) || event.flag) return;
-        m_shown = m_selected;
+        const bool isAlive = CtlNotify(Frame(), kCardChosen, UserWord(&event));
+        const bool isHighlighted = !event.flag;  // see kCardChosen
+        if (!isAlive || !isHighlighted) return;
+        m_enlarged = m_selected;
         ScrollToChoice();
     }
     void ScrollToChoice() {
         if (m_selected >= 0) m_deck->ScrollTo(m_selected);
     }
 
+    // If no card is selected, the first step leads to the first or the last card.
     void Step(int32_t direction) {
         int32_t index = m_selected >= 0 ? m_selected : direction > 0 ? Count() - 1 : 0;
         for (int32_t tries = 0; tries < Count(); ++tries) {
@@ -187,10 +192,12 @@ private:
         if (card.isTurned) std::swap(half.x, half.y);
         const uint32_t flags = kFrTextBottom | (card.isTurned ? 0 : uint32_t(kFrTextCenter));
         Array<HGrModel> models;
-        FrameLayoutText(
-            Frame(),
-            {text, {-half.x, -half.y, half.x, half.y}, flags, -1, 0, card.isEnabled ? kUiCaption : kUiCaptionOff}, {},
-            &models);
+        FrameLayoutText(Frame(),
+                        {.text = text,
+                         .rect = {-half.x, -half.y, half.x, half.y},
+                         .flags = flags,
+                         .color = card.isEnabled ? kUiCaption : kUiCaptionOff},
+                        {}, &models);
         for (HGrModel line : models) card.lines.emplace_back(line);
     }
 
@@ -208,19 +215,22 @@ private:
             FlyIn(card, i, seconds);
             card.isDrawn = m_deck->IsVisible(i) && card.intro.current > 0;
             if (!card.isDrawn) continue;
-            card.size.target = i == m_shown ? 1.2f : card.isHovered ? 1.1f : 1;
+            card.size.target = i == m_enlarged ? 1.2f : card.isHovered ? 1.1f : 1;
             MathSmoothDampUpdate(card.size, seconds);
             card.glowShift = std::fmod(card.glowShift + seconds / 2, 1.0f);
             Place(card, m_deck->PlaceAt(m_deck->Position(i)));
-            if (!Assign(card.isHovered, (isPointed && IsUnder(card, m_pointer)) || i == m_selected)) continue;
+            const bool isHovered = (isPointed && IsUnder(card, m_pointer)) || i == m_selected;
+            if (!Assign(card.isHovered, isHovered)) continue;
             if (i != m_selected) UiPlaySound(kUiSoundHover);
             CardEvent event = {card.isHovered, i};
             FrameNotifyParent(Frame(), kCardHovered, &event);
         }
     }
 
+    // The cards appear one after another, within half a second.
     void FlyIn(Card& card, int32_t index, float seconds) const {
-        if (m_introSeconds <= (index ? 0.5f * float(index) / float(Count() - 1) : 0)) return;
+        const float start = index ? 0.5f * float(index) / float(Count() - 1) : 0;
+        if (m_introSeconds <= start) return;
         if (!std::exchange(card.hasAppeared, true)) UiPlaySound(kUiSoundCard);
         MathSmoothDampUpdate(card.intro, seconds);
     }
@@ -255,7 +265,7 @@ private:
             const Card& card = At(i);
             if (!card.isDrawn) continue;
             cards.insert(cards.end(), {card.face, card.frame});
-            if (i == m_shown) cards.push_back(card.glow);
+            if (i == m_enlarged) cards.push_back(card.glow);
             captions.insert(captions.end(), card.lines.begin(), card.lines.end());
         }
         const float side = m_deck->HalfWidth() / kEyeDistance * kDepth, up = side / Aspect();
@@ -276,7 +286,7 @@ private:
     Owned<HGrModel> m_frameModel;
     std::vector<Card> m_cards;
     int32_t m_selected = -1;
-    int32_t m_shown = -1;  // the enlarged card: the player's latest choice; -1: none
+    int32_t m_enlarged = -1;  // the card that the player has chosen last; -1: none
     uint32_t m_pictures = 0;
     float m_introSeconds = 0;
 };

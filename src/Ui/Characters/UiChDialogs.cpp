@@ -40,10 +40,10 @@ protected:
         TextId submit, cancel;
     };
     static constexpr Buttons kRenameButtons = {445, 444};
-    void Begin(UserWord name, TextId explanation, const Buttons& buttons, uint32_t number = 0) {
+    void Begin(UserWord name, TextId explanation, const Buttons& buttons, uint32_t credits = 0) {
         m_name = reinterpret_cast<const char16_t*>(name);
         AddText(kExplanation, u"Text",
-                TextEncodeFormat(explanation, {{kStr1, CtlTextMlQuote(m_name).c_str()}, {kNum1, number}}));
+                TextEncodeFormat(explanation, {{kStr1, CtlTextMlQuote(m_name).c_str()}, {kNum1, credits}}));
         AddButton(kSubmit, u"Submit", buttons.submit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
         AddButton(kCancel, u"Cancel", buttons.cancel, kCtlBtnTakesEscape);
     }
@@ -58,8 +58,9 @@ protected:
     }
     bool IsConfirmed() const {
         std::u16string typed = CtlEditGetText(Get(kOldName));
-        const bool isExact = typed == m_name;
-        return isExact || (GmNameCollapseSpace(typed) && typed == m_name);
+        if (typed == m_name) return true;
+        const bool isName = GmNameCollapseSpace(typed);  // also corrects blanks and capitals
+        return isName && typed == m_name;
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -166,9 +167,9 @@ class PaidRename : public Rename {
 
     // Shows whether a condition is met. `failed` is the text for an unmet condition. The text for a met condition has
     // the next id.
-    void Check(Child line, TextId failed, bool isSo) const {
-        UiCheckLineSetText(Get(line), TextEncodeId(failed + isSo));
-        UiCheckLineSetPassed(Get(line), isSo);
+    void Check(Child line, TextId failed, bool isMet) const {
+        UiCheckLineSetText(Get(line), TextEncodeId(isMet ? failed + 1 : failed));
+        UiCheckLineSetPassed(Get(line), isMet);
     }
 
     void Validate() override {
@@ -193,7 +194,8 @@ class PaidRename : public Rename {
 
 uint32_t UiChGetRenameCredits() {
     constexpr uint32_t kRenames = 89;  // an account feature
-    return GcGetAccountFeature(kRenames) - std::min(GcGetAccountFeature(kRenames), GcGetPaidRenames());
+    const uint32_t bought = GcGetAccountFeature(kRenames);
+    return bought - std::min(bought, GcGetPaidRenames());
 }
 
 UserWord UiChDeleteProc(const FrameMsg& msg, void* data, void* result) {

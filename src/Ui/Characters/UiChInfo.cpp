@@ -53,13 +53,14 @@ class ChInfo : public UiWindow {
 
     // Returns the gap between the texts. It shrinks if there is little room.
     float Gap(Vec2 room) const {
-        float texts = 0, gaps = -1;
+        float height = 0, count = 0;  // of the visible texts
         for (Child child : kTexts) {
             if (!FrameIsVisible(Get(child))) continue;
-            texts += FrameMeasure(Get(child), {room.x - kMargin, room.y}).y;
-            ++gaps;
+            height += FrameMeasure(Get(child), {room.x - kMargin, room.y}).y;
+            ++count;
         }
-        return std::clamp((room.y - texts) / std::max(gaps, 1.0f), 0.0f, LineHeight() / 2);
+        const float gaps = std::max(count - 1, 1.0f);
+        return std::clamp((room.y - height) / gaps, 0.0f, LineHeight() / 2);
     }
 
     // Returns how much room the texts need. If `places` is true, also places them.
@@ -88,10 +89,10 @@ class ChInfo : public UiWindow {
 
     void Show(const GcCharacterInfo& character) {
         m_summary = UiChSummaryRead(character);
-        const TextId speaker = m_summary && m_summary->IsFemale() ? kTextFemale : kTextMale;
+        const TextId gender = m_summary && m_summary->IsFemale() ? kTextFemale : kTextMale;
         auto show = [&](Child child, CodedString text) {
-            FrameShow(Get(child), text);
-            if (text) CtlTextSetText(Get(child), TextAppendId(text, speaker));
+            FrameShow(Get(child), text != nullptr);
+            if (text) CtlTextSetText(Get(child), TextAppendId(text, gender));
         };
         if (m_summary && m_summary->isIncomplete) m_summary.reset();
         for (Child child : kTexts) FrameShow(Get(child), child == kName);

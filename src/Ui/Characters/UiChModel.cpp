@@ -25,14 +25,16 @@ UiChModel::~UiChModel() {
 }
 
 void UiChModel::SetAppearance(AppearanceWord appearance) {
+    constexpr int32_t kSmallest = -8, kTallest = 7;
     m_appearance = appearance;
-    if (m_body.composite && CpsUpdateAppearance(m_body.composite, appearance)) return;
+    const bool isUpdated = m_body.composite && CpsUpdateAppearance(m_body.composite, appearance);
+    if (isUpdated) return;
     const bool hadBody = m_body.composite;
     DropDrawn();
     m_attached.Reset();
     m_body = CpsPlayerCreate(kCpsSecondSkeleton | kCpsFullDetail, kCpsFullSize, appearance, m_position);
-    CpsUpdateAppearance(m_body.composite, WithHeight(appearance, -8), &m_scales.x);
-    CpsUpdateAppearance(m_body.composite, WithHeight(appearance, 7), &m_scales.y);
+    CpsUpdateAppearance(m_body.composite, WithHeight(appearance, kSmallest), &m_smallestScale);
+    CpsUpdateAppearance(m_body.composite, WithHeight(appearance, kTallest), &m_tallestScale);
     CpsUpdateAppearance(m_body.composite, appearance);
     if (s_default == this) MakeDefault();
     PlaySequence(kIdle, hadBody ? uint32_t(kModelPlayAtOnce) : 0);
@@ -72,7 +74,8 @@ void UiChModel::DressDefault(uint32_t campaign, uint32_t dye) {
         dye = kUiStartDyes[RandomGetU32() % kUiStartDyes.size()];
     const uint32_t profession = CharDataUnpackField(kAppearanceProfession, m_appearance);
     CpsClearItems(m_body.composite);
-    for (uint32_t piece = 0; piece < kPieces && profession < kConstProfessions; ++piece)
+    if (profession >= kConstProfessions) return;
+    for (uint32_t piece = 0; piece < kPieces; ++piece)
         if (const ConstStartItem item = ConstItemGetStartItem(campaign, profession, piece); item.model)
             CpsSetItem(m_body.composite, item.model, dye, item.dye);
 }
@@ -100,8 +103,8 @@ void UiChModel::SetAnimationGroup(uint32_t group, std::vector<uint32_t> sequence
 
 void UiChModel::PlaySequence(uint32_t group, uint32_t flags) {
     const std::vector<uint32_t>& ids = m_groups[group];
-    const ModelSequenceRange found =
-        ModelFindSequences(m_body.model, ids.empty() ? m_groups[kIdle][0] : ids[RandomGetU32() % ids.size()]);
+    const uint32_t id = ids.empty() ? m_groups[kIdle][0] : ids[RandomGetU32() % ids.size()];
+    const ModelSequenceRange found = ModelFindSequences(m_body.model, id);
     const uint32_t index = found.count ? found.first + RandomGetU32() % found.count : 0;
     m_sequenceSeconds = ModelGetSequenceInfo(m_body.model, index).seconds;
     ModelPlaySequenceIndex(m_body.model, index, flags);
@@ -116,8 +119,12 @@ void UiChModel::Update(float seconds) {
         ModelSetAlpha(m_body.model, uint8_t(MathRoundInt(m_alpha * 255)));
     }
     if (m_alpha <= 0 || !ModelIsBuilt(m_body.model)) return;
-    if (std::exchange(m_restarts, false)) seconds = float(RandomGetU32() % 50) * m_sequenceSeconds / 100;
-    ModelUpdate(m_body.model, &m_drawn, seconds);
+    float step = seconds;
+    if (std::exchange(m_restarts, false)) {
+        const uint32_t percent = RandomGetU32() % 50;
+        step = float(percent) * m_sequenceSeconds / 100;
+    }
+    ModelUpdate(m_body.model, &m_drawn, step);
     for (HGrModel& model : m_drawn) model = HandleDuplicate(model);
 }
 
@@ -136,5 +143,5 @@ UiChModel::Heights UiChModel::GetHeights() const {
     if (m_drawn.empty()) return {};
     constexpr uint32_t kFigureBounds = 1;  // the index of the bounds that don't change as the character breathes
     const float unscaled = ModelGetBounds(m_body.model, kFigureBounds).top;
-    return {unscaled * m_scales.x, unscaled * m_scales.y, unscaled * GetScale()};
+    return {unscaled * m_smallestScale, unscaled * m_tallestScale, unscaled * GetScale()};
 }

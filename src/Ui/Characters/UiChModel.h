@@ -51,7 +51,7 @@ private:
     AppearanceWord m_appearance = 0;
     CpsCreated<HCompositePlayer> m_body;
     Owned<HModel> m_attached;
-    Vec2 m_scales = {1, 1};  // the scales of the smallest and the tallest possible body
+    float m_smallestScale = 1, m_tallestScale = 1;  // the scales of the smallest and the tallest possible body
     Vec3 m_position = {}, m_forward = kModelForward;
     std::array<uint32_t, kEquipSlots> m_items = {};
     static constexpr uint32_t kStand = NameKey("ustdidl"), kBack = NameKey("uwlkbak"), kRun = NameKey("urunfor"),

@@ -14,12 +14,12 @@ using Order = std::map<std::u16string, uint32_t>;  // from the characters' names
 
 void Save(const Order& order) {
     std::u16string saved;
-    for (const auto& [name, card] : order) saved += char16_t(card + 1);
+    for (const auto& [name, card] : order) saved += char16_t(card + 1);  // 0 would end the string
     PrefSetString(kPrefSlotOrder, saved.c_str());
 }
 
 uint32_t FirstFree(const Order& order) {
-    std::bitset<kMostCards + 1> taken;
+    std::bitset<kMostCards + 1> taken;  // including kNoCard
     for (const auto& [name, card] : order) taken.set(card);
     uint32_t card = 0;
     while (card < kMostCards && taken[card]) ++card;
@@ -78,7 +78,7 @@ UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiCh
     }
     std::ranges::sort(characters, {}, [&](const GcCharacterInfo& character) {
         const auto summary = UiChSummaryRead(character);
-        const int kind = !summary || summary->isIncomplete ? 2 : !summary->isForArena;
+        const int kind = !summary || summary->isIncomplete ? 2 : summary->isForArena ? 0 : 1;
         return std::pair(sort == UiChSort::kByKind ? kind : 0, std::u16string_view(character.name));
     });
     std::ranges::copy(characters, cards.begin());
@@ -87,10 +87,12 @@ UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiCh
 
 void UiChOrderChange(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChChange& change) {
     const std::u16string before(change.before), after(change.after);
+    // The names from before the change: the saved order has a card for each of them.
     Order order = Undealt(characters);
     order.erase(after);
     if (!before.empty()) order[before] = kNoCard;
     Load(order, slots);
+
     const uint32_t card = before.empty() ? change.card : order[before];
     order.erase(before);
     if (!after.empty()) order.emplace(after, IsTaken(order, card) ? FirstFree(order) : card);

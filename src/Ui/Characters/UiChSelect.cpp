@@ -127,9 +127,10 @@ private:
         }
         OnAccountChanged();
 
-        GcCharacterInfo last;
-        const bool hasOne = Find(m_name.empty() ? nullptr : m_name.c_str(), last);
-        Select(hasOne ? last.name.text : u"");
+        const char16_t* wanted = m_name.empty() ? nullptr : m_name.c_str();  // null: the login server's current one
+        GcCharacterInfo character;
+        const bool isThere = Find(wanted, character);
+        Select(isThere ? character.name.text : u"");
     }
 
     static bool Find(const char16_t* name, GcCharacterInfo& character) {
@@ -137,7 +138,10 @@ private:
     }
 
     void OnAccountChanged() {
-        for (; m_cards.size() < UiChGetSlotCount(); m_cards.emplace_back()) UiChSelectorAdd(Get(kSelector), {});
+        while (m_cards.size() < UiChGetSlotCount()) {
+            UiChSelectorAdd(Get(kSelector), {});
+            m_cards.emplace_back();
+        }
         CtlTextSetText(Get(kSlotCount),
                        TextEncodeFormat(kTextSlotCount, {{kNum1, UiChGetSlotCount()}, {kNum2, m_count}}));
         UpdateButtons();
@@ -152,7 +156,8 @@ private:
         const bool isThere = !name.empty() && Find(name.c_str(), character);
         m_name = isThere ? std::move(name) : u"";
         if (isThere) UiChInfoShow(Get(kInfo), character);
-        FrameFade(Get(kInfo), 0, !isThere, isThere, kFadeSeconds);
+        const float alpha = isThere ? 1 : 0;
+        FrameFade(Get(kInfo), 0, 1 - alpha, alpha, kFadeSeconds);
         UpdateButtons();
         FrameNotifyParent(Frame(), kUiChSelectChanged, m_name.data());
     }
@@ -221,11 +226,12 @@ private:
 
     // Creates a character on the chosen card. If that isn't empty, the first empty card is used.
     void Create() const {
-        auto card = size_t(UiChSelectorGetCard(Get(kSelector)));
-        if (card >= m_cards.size() || m_cards[card])
-            card = size_t(std::ranges::find_if(m_cards, [](const auto& character) { return !character; }) -
-                          m_cards.begin());
-        if (card < m_cards.size()) CtlNotify(Frame(), kUiChSelectCreate, card);
+        const auto isEmpty = [](const std::optional<GcCharacterInfo>& character) { return !character; };
+        const int32_t chosen = UiChSelectorGetCard(Get(kSelector));  // -1: none
+        auto card = std::ranges::find_if(m_cards, isEmpty);
+        if (chosen >= 0 && chosen < int32_t(m_cards.size()) && isEmpty(m_cards[size_t(chosen)]))
+            card = m_cards.begin() + chosen;
+        if (card != m_cards.end()) CtlNotify(Frame(), kUiChSelectCreate, UserWord(card - m_cards.begin()));
     }
 
     void Open(Child dialog, FrameProc proc) const {
@@ -274,7 +280,8 @@ private:
         FrameEnable(Frame(), false);
         FrameCreate(Frame(), 0, child, DlgNetCancel);
     }
-    bool Succeeded(Child wait, const UiError& answer) const {
+    // Ends the wait, and reports an error to the player. Returns whether the request succeeded.
+    bool EndWait(Child wait, const UiError& answer) const {
         if (!Get(wait)) return false;
         DestroyChild(wait);
         FrameEnable(Frame(), true);
@@ -292,12 +299,14 @@ private:
         GcDeleteResult deleted;
         if (id == GcPosted::kCharacterData) Deal();
         if (id == GcPosted::kFeatures) OnAccountChanged();
-        if (UiReadPosted(posted, GcPosted::kCharacterSelected, selected) &&
-            Succeeded(kWaitForPlay, UiErrorOf(selected)))
-            Enter();
-        if (UiReadPosted(posted, GcPosted::kCharacterDeleted, deleted) &&
-            Succeeded(kWaitForDelete, {id, deleted.result}))
-            OnDeleted(deleted);
+        if (UiReadPosted(posted, GcPosted::kCharacterSelected, selected)) {
+            const bool isSelected = EndWait(kWaitForPlay, UiErrorOf(selected));
+            if (isSelected) Enter();
+        }
+        if (UiReadPosted(posted, GcPosted::kCharacterDeleted, deleted)) {
+            const bool isDeleted = EndWait(kWaitForDelete, {id, deleted.result});
+            if (isDeleted) OnDeleted(deleted);
+        }
     }
 
     void OnDeleted(GcDeleteResult& deleted) {

@@ -17,13 +17,15 @@ constexpr uint32_t kSlots = 8;  // how many cards are visible at a time
 
 // Returns the picture behind a portrait. It shows the region where the character is.
 uint32_t BackgroundFile(const GcCharacterInfo& character) {
-    constexpr uint32_t kFiles[] = {164400, 164406, 164414, 164418, 164410, 164402, 164422, 164404, 164420,
-                                   164408, 164416, 164412, 256676, 256674, 256670, 256672, 256678, 283980,
-                                   283986, 283982, 283984, 293931, 256674, 283984, 164412, 164400, 164400};
+    constexpr uint32_t kFilesByRegion[] = {164400, 164406, 164414, 164418, 164410, 164402, 164422, 164404, 164420,
+                                           164408, 164416, 164412, 256676, 256674, 256670, 256672, 256678, 283980,
+                                           283986, 283982, 283984, 293931, 256674, 283984, 164412, 164400, 164400};
     constexpr uint32_t kNowhere = 7;
     const auto summary = UiChSummaryRead(character);
-    const uint32_t region = summary && summary->map < kConstMaps ? ConstMissionGet(summary->map).region : kNowhere;
-    return kFiles[region < std::size(kFiles) ? region : kNowhere];
+    uint32_t region = kNowhere;
+    if (summary && summary->map < kConstMaps) region = ConstMissionGet(summary->map).region;
+    if (region >= std::size(kFilesByRegion)) region = kNowhere;
+    return kFilesByRegion[region];
 }
 
 class ChSelector : public UiWindow {
@@ -39,7 +41,13 @@ class ChSelector : public UiWindow {
         for (uint32_t i = 0; i < kSlots; ++i)
             if (auto portrait = UiPortrait::Create({128, 128})) m_portraits.push_back(std::move(*portrait));
         if (m_portraits.size() < kSlots) m_portraits.clear();
-        UiCardSelectCreate(Frame(), kCards, {0.4f, 0.4f, 0, 1, 1, kSlots});
+        UiCardSelectCreate(Frame(), kCards,
+                           {.cardWidth = 0.4f,
+                            .cardHeight = 0.4f,
+                            .edgeDepth = 0,
+                            .centreDepth = 1,
+                            .textDepth = 1,
+                            .slotCount = kSlots});
         FrameSetFont(Get(kCards), kStyleSmall);
         FrameSubscribe(Frame(), kFrPreDraw);
     }
@@ -51,20 +59,24 @@ class ChSelector : public UiWindow {
         if (!paint.Wants(kFrLayerFace)) return;
         const Owned material = UiLoadMaterial(kBand, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps);
         const float end = std::min(kEnd, paint.width / 2), u = end / kTextureWidth;
-        const Vec2 columns[] = {{0, 0}, {end, u}, {paint.width - end, u}, {paint.width, 0}};  // x, and the texture's u
-        for (size_t i = 0; i + 1 < std::size(columns); ++i)
-            FrameContentAddQuad(Frame(), {columns[i].x, paint.height - kHeight, columns[i + 1].x, paint.height},
-                                material, {columns[i + 1].y - columns[i].y, 1}, {columns[i].y, 0}, kFrLayerFace);
+        // Two ends, and between them a stretched column of the texture.
+        const struct { float x, u; } edges[] = {{0, 0}, {end, u}, {paint.width - end, u}, {paint.width, 0}};
+        for (size_t i = 0; i + 1 < std::size(edges); ++i) {
+            const auto &left = edges[i], &right = edges[i + 1];
+            FrameContentAddQuad(Frame(), {left.x, paint.height - kHeight, right.x, paint.height}, material,
+                                {right.u - left.u, 1}, {left.u, 0}, kFrLayerFace);
+        }
     }
 
     void OnPreDraw(float) override {
         constexpr Vec3 kEye = {0, 77.07708f, 27.727728f};
         constexpr float kAngle = 0.21055f;
+        constexpr ModelLinkPoint kUsualHead = {{0, 0, -60}};  // until the character is drawn
         if (m_portraits.empty() || !FrameIsShown(Frame())) return;
         for (int32_t card = 0, next = 0; card < int32_t(m_entries.size()); ++card) {
             const Entry& entry = m_entries[size_t(card)];
             if (!entry.model || !CardSelectIsCardVisible(Get(kCards), card)) continue;
-            const Vec3 head = entry.model->GetLinkPoint(kCpsLinkHead).value_or(ModelLinkPoint{{0, 0, -60}}).position;
+            const Vec3 head = entry.model->GetLinkPoint(kCpsLinkHead).value_or(kUsualHead).position;
             const UiPortrait& portrait = m_portraits[size_t(next) % kSlots];
             ++next;
             portrait.Draw(entry.model->Models(), entry.background, {head + kEye, head, kAngle});

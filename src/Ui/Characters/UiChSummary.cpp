@@ -10,8 +10,9 @@ std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
     constexpr size_t kOnlyLooks = 8;
     constexpr uint32_t kNewcomer = 0x6E657762;  // `serverValue` for characters that were never played
     UiChSummary summary;
-    if (bytes.size() == kOnlyLooks || (bytes.size() == 1 && bytes[0] == 0)) {
-        if (bytes.size() == kOnlyLooks) std::memcpy(&summary.appearance, bytes.data(), sizeof summary.appearance);
+    const bool hasOnlyLooks = bytes.size() == kOnlyLooks, isEmpty = bytes.size() == 1 && bytes[0] == 0;
+    if (hasOnlyLooks || isEmpty) {
+        if (hasOnlyLooks) std::memcpy(&summary.appearance, bytes.data(), sizeof summary.appearance);
         if (!CharLooksArePossible(summary.appearance)) return {};
         summary.serverValue = kNewcomer;
         summary.isIncomplete = true;
@@ -28,14 +29,14 @@ std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character) {
         {character.summary.data(), std::min<size_t>(character.summarySize, character.summary.size())});
 }
 
-bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool takesPlace) {
+bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool updatesMap) {
     UiChSummary next = {now};
-    if (!takesPlace || (now.map < kConstMaps && ConstMissionGet(now.map).flags & kMapIsNotRemembered)) {
+    if (!updatesMap || (now.map < kConstMaps && ConstMissionGet(now.map).flags & kMapIsNotRemembered)) {
         next.map = summary.map;
         next.serverValue = summary.serverValue;
         next.guild = summary.guild;
     }
-    if (next.isForArena && next.campaign == 1) next.campaign = 0;
+    if (next.isForArena && next.campaign == 1) next.campaign = 0;  // on purpose: for the arenas, 1 also means none
     const bool hasChanged = summary.isIncomplete || static_cast<const MsSummary&>(next) != summary;
     summary = next;
     return hasChanged;

@@ -16,6 +16,6 @@ struct UiChSummary : MsSummary {
 std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes);  // nullopt: damaged
 std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character);
 
-// Updates `summary` from `now`, and returns whether it has changed. The summary keeps its old map if `takesPlace` is
+// Updates `summary` from `now`, and returns whether it has changed. The summary keeps its old map if `updatesMap` is
 // false, or if characters can't return to the new one.
-bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool takesPlace);
+bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool updatesMap);

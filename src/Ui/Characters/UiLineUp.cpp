@@ -20,8 +20,9 @@ bool CanDress(const UiChSummary& summary, bool requests) {
 
 uint32_t HomeCampaign(const UiChSummary& summary) {
     if (summary.campaign && summary.campaign < kConstChapters) return summary.campaign;
-    return summary.Profession() < kConstProfessions ? std::max(ConstCharGetProfessionChapter(summary.Profession()), 1u)
-                                                    : 1;
+    if (summary.Profession() >= kConstProfessions) return 1;
+    const uint32_t chapter = ConstCharGetProfessionChapter(summary.Profession());  // 0: all offer the profession
+    return std::max(chapter, 1u);
 }
 
 }  // namespace
@@ -77,8 +78,10 @@ void UiLineUp::Update(float seconds, HGrLightZone lights) {
     const bool looksAgain = m_waitedSeconds >= 1;
     if (looksAgain) m_waitedSeconds = 0;
     for (Entry& entry : m_entries) {
-        if (looksAgain && entry.waiting && CanDress(*entry.waiting, false))
-            entry.model->Dress(*std::exchange(entry.waiting, {}));
+        if (looksAgain && entry.waiting && CanDress(*entry.waiting, false)) {
+            entry.model->Dress(*entry.waiting);
+            entry.waiting.reset();
+        }
         entry.model->Update(seconds);
         GrModelSetLightZone(entry.model->Models(), lights);
     }

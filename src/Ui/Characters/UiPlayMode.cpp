@@ -18,7 +18,13 @@ class PlayMode : public UiForm {
         AddButton(kBack, u"Back", kTextBack, kCtlBtnTakesEscape);
         AddButton(kNext, u"Next", kTextNext, kCtlBtnTakesEnter);
         UiAddBanner(Frame(), kTitle, u"Title", kTextTitle);
-        const HFrame cards = UiCardSelectCreate(Frame(), kCards, {0.6f, 0.6f, -0.2f, 0, 1, 4});
+        const HFrame cards = UiCardSelectCreate(Frame(), kCards,
+                                                {.cardWidth = 0.6f,
+                                                 .cardHeight = 0.6f,
+                                                 .edgeDepth = -0.2f,
+                                                 .centreDepth = 0,
+                                                 .textDepth = 1,
+                                                 .slotCount = 4});
         UiCardSelectAddPicture(cards, 0, kAdventurePicture, kTextAdventure);
         UiCardSelectAddPicture(cards, 1, kArenaPicture, kTextArena);
         CardSelectSetSelection(cards, 0);
@@ -33,7 +39,10 @@ class PlayMode : public UiForm {
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kCards && notify.code == kCardChosen && FrameData<CardEvent>(notify.data).flag) Confirm();
+        if (notify.childId == kCards && notify.code == kCardChosen) {
+            const auto [isDoubleClick, card] = FrameData<CardEvent>(notify.data);
+            if (isDoubleClick) Confirm();
+        }
         if (notify.code != kCtlBtnActivated || (notify.childId != kBack && notify.childId != kNext)) return;
         UiPlaySound(kUiSoundClick);
         if (notify.childId == kNext)

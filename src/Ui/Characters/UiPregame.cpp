@@ -63,9 +63,12 @@ private:
 
     // Showing the login, the character selection, and the other pages.
 
+    // Returns the page, or 0 if it isn't open or is fading out.
     HFrame Live(Child child) const { return Get(child) && !FrameIsDestroying(Get(child)) ? Get(child) : 0; }
     HFrame Page() const {
-        return Live(kPlayMode) ? Live(kPlayMode) : Live(kCharacters) ? Live(kCharacters) : Live(kLogin);
+        for (Child child : {kPlayMode, kCharacters, kLogin})
+            if (const HFrame page = Live(child)) return page;
+        return 0;
     }
     UiState GetState() const {
         if (Live(kPlayMode)) return UiState::kPlayMode;
@@ -82,7 +85,9 @@ private:
     void Show(Child child, FrameProc proc, float fadeSeconds) const {
         DestroyChild(child);  // removes an earlier page that is still fading out
         const HFrame page = FrameCreate(Frame(), kFrFillsParent, child, proc);
-        FrameFade(page, kFrFadeFromStart | (child == kLogin ? uint32_t(kFrFadeTakesFocus) : 0), 0, 1, fadeSeconds);
+        uint32_t flags = kFrFadeFromStart;
+        if (child == kLogin) flags |= kFrFadeTakesFocus;
+        FrameFade(page, flags, 0, 1, fadeSeconds);
     }
     void Reveal(Child child, bool isShown) const {
         if (!Get(child)) return;
@@ -129,7 +134,7 @@ private:
         if (notify.childId == kPlayMode && notify.code == kUiPlayModeBack) BackToCharacters();
         if (notify.childId == kPlayMode && notify.code == kUiPlayModeChosen) tell(kUiPregameCreate);
         if (notify.childId != kCharacters) return;
-        const auto* name = static_cast<const char16_t*>(notify.data);
+        const auto* name = static_cast<const char16_t*>(notify.data);  // for kUiChSelectDeleted and kUiChSelectChanged
         switch (notify.code) {
             case kUiChSelectEditAccount: return tell(kUiPregameEditAccount);
             case kUiChSelectPlay: return tell(kUiPregamePlay);
@@ -185,9 +190,11 @@ private:
             case UiPregameGetNewHeight: UiPregameGetNewHeight.Answer(result) = m_new->GetHeights().own; break;
             case UiPregameGetNewCard: UiPregameGetNewCard.Answer(result) = m_newCard; break;
             case UiPregameShowNew: m_showsNew = UiPregameShowNew.Read(data); break;
-            case UiPregameSetNewItem:
-                m_new->SetItemSlot(UiPregameSetNewItem.Read(data).item, UiPregameSetNewItem.Read(data).slot);
+            case UiPregameSetNewItem: {
+                const auto [item, slot] = UiPregameSetNewItem.Read(data);
+                m_new->SetItemSlot(item, slot);
                 break;
+            }
             case UiPregameSetNewLooks:
                 m_new->SetAppearance(UiPregameSetNewLooks.Read(data));
                 m_new->MakeDefault();
@@ -213,12 +220,16 @@ private:
         if (mouse.button != kLeftButton) EvtOsCaptureMouse(uint32_t(mouse.button));
     }
     void OnMouseLook(const FrameMouseMsg& mouse) override {
+        constexpr float kDistancePerDrag = 750;
         if (mouse.heldButtons & 1 << kRightButton)
             m_camera.Turn({mouse.x, mouse.y});
         else if (mouse.heldButtons & 1 << kMiddleButton)
-            m_camera.Zoom(mouse.y * -750);
+            m_camera.Zoom(mouse.y * -kDistancePerDrag);
     }
-    void OnMouseWheel(const FrameMouseMsg& mouse) override { m_camera.Zoom(float(mouse.button) * -0.114583336f); }
+    void OnMouseWheel(const FrameMouseMsg& mouse) override {
+        constexpr float kNotch = 120, kDistancePerNotch = 13.75f;
+        m_camera.Zoom(float(mouse.button) * (-kDistancePerNotch / kNotch));  // for the wheel, `button` is its movement
+    }
 
     void OnArrange(const FrArrange& arrange) override {
         if (arrange.height <= 0) return;
@@ -227,7 +238,8 @@ private:
     }
 
     void OnPreDraw(float seconds) override {
-        if (m_scene->Update(seconds)) {
+        const bool hasStageMoved = m_scene->Update(seconds);
+        if (hasStageMoved) {
             m_lineUp.Place(m_scene->Stage());
             if (m_new) m_new->SetPlacement(m_scene->Stage().position, m_scene->Stage().direction);
         }
@@ -238,6 +250,7 @@ private:
             m_new->Update(seconds);
             GrModelSetLightZone(m_new->Models(), m_scene->FigureLights());
         }
+        // The camera adjusts to a new character even before the character is shown.
         if (const UiChModel* character = m_new ? m_new.get() : Shown())
             if (const UiChModel::Heights heights = character->GetHeights(); heights.own) m_camera.SetHeights(heights);
         m_camera.Advance(seconds);
@@ -252,7 +265,7 @@ private:
     float m_aspect = 1;
     UiLineUp m_lineUp;
     UiChModelRef m_shown;  // the chosen character in m_lineUp
-    UiChModelRef m_new;
+    UiChModelRef m_new;    // the character that is being created; null: none
     bool m_showsNew = false;
     uint32_t m_newCard = 0;
 };

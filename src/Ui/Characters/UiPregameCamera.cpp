@@ -32,9 +32,10 @@ float UiPregameCamera::ScreenY(float height) const {
 void UiPregameCamera::SetMode(UiCameraMode mode) {
     constexpr float kNarrow = 0.8726646f;  // 50 degrees
     const bool wasScenery = m_mode == UiCameraMode::kScenery;
+    const bool keepsView = mode == UiCameraMode::kFree && !wasScenery;
     m_mode = mode;
     m_angle.target = mode == UiCameraMode::kFace ? kNarrow : kWide;
-    if (mode != UiCameraMode::kFree || wasScenery) {
+    if (!keepsView) {
         m_pitch.target = mode == UiCameraMode::kScenery ? 0 : kLevelPitch;
         m_distance.target = mode == UiCameraMode::kBody ? 120 : mode == UiCameraMode::kFace ? 85 : 100;
     }
@@ -63,19 +64,23 @@ void UiPregameCamera::Aim() {
 }
 
 void UiPregameCamera::Turn(Vec2 drag) {
-    if (drag.x && m_mode != UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + drag.x * 2.1048672f));
+    constexpr float kYawPerDrag = 2.1048672f, kPitchPerDrag = std::numbers::pi_v<float> / 2;  // in radians
+    constexpr float kLowestPitch = -0.24504423f, kHighestPitch = 0.9424779f;
+    if (drag.x && m_mode != UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + drag.x * kYawPerDrag));
     if (drag.y && IsFree())
-        Jump(m_pitch, std::clamp(m_pitch.current - drag.y * (std::numbers::pi_v<float> / 2), -0.24504423f, 0.9424779f));
+        Jump(m_pitch, std::clamp(m_pitch.current - drag.y * kPitchPerDrag, kLowestPitch, kHighestPitch));
 }
 
 void UiPregameCamera::Zoom(float distance) {
+    constexpr float kNearest = 85, kFarthest = 250;
     if (!IsFree()) return;
-    Jump(m_distance, std::clamp(m_distance.current + distance, 85.0f, 250.0f));
+    Jump(m_distance, std::clamp(m_distance.current + distance, kNearest, kFarthest));
     Aim();
 }
 
 void UiPregameCamera::Advance(float seconds) {
-    if (m_mode == UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + seconds * 0.01f));
+    constexpr float kSceneryRate = 0.01f;  // in radians per second
+    if (m_mode == UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + seconds * kSceneryRate));
     for (MathSmoothDamp* spring : {&m_pitch, &m_ahead, &m_height, &m_distance, &m_angle, &m_yaw})
         MathSmoothDampUpdate(*spring, seconds);
 }

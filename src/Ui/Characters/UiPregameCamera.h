@@ -34,7 +34,7 @@ public:
     void Advance(float seconds);
 
 private:
-    View GetView(float MathSmoothDamp::*value) const;
+    View GetView(float MathSmoothDamp::*value) const;  // from the springs' current values, or from their targets
     void Aim();
     bool IsFree() const { return m_mode == UiCameraMode::kFace || m_mode == UiCameraMode::kFree; }
 

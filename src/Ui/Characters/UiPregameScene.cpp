@@ -35,8 +35,8 @@ bool HasFineWater() {
 }  // namespace
 
 UiPregameScene::UiPregameScene() : m_figureZone(GrLightZoneCreate(0)) {
-    constexpr float kSunHeight = 0.278309f;
-    const Vec3 sun = {std::cos(kSunHeight) * std::cos(1.0f), std::cos(kSunHeight) * std::sin(1.0f),
+    constexpr float kSunHeight = 0.278309f, kSunDirection = 1;  // in radians
+    const Vec3 sun = {std::cos(kSunHeight) * std::cos(kSunDirection), std::cos(kSunHeight) * std::sin(kSunDirection),
                       std::sin(kSunHeight)};
     m_sun.Reset(GrLightCreate(GrLightKind::kDirectional, kSunColor, 0.8f));
     GrLightSetSecondaryColor(m_sun, {99, 77, 52}, 0.35f);
@@ -56,7 +56,8 @@ UiPregameScene::UiPregameScene() : m_figureZone(GrLightZoneCreate(0)) {
 UiPregameScene::~UiPregameScene() { PostProcReset(); }
 
 bool UiPregameScene::Update(float seconds) {
-    PostProcSetMode(1, 0.5f);
+    constexpr uint32_t kSoftGlow = 1;
+    PostProcSetMode(kSoftGlow, 0.5f);
     PostProcUpdate(seconds);
     bool hasMoved = false;
     for (uint32_t piece = 0; piece < kPieces; ++piece) {
@@ -70,7 +71,7 @@ bool UiPregameScene::Update(float seconds) {
 
 bool UiPregameScene::FindStage() {
     std::vector<HGrModel> unseen;
-    Add(kMain, unseen, 0);
+    Add(kMain, unseen, 0);  // updates the model, which moves its link points to their places
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(m_pieces[kMain], kCpsLinkMiddle);
     if (!points.empty()) m_stage = {points[0].position, Level(points[0].direction, kModelForward)};
     return !points.empty();
@@ -96,7 +97,9 @@ void UiPregameScene::AddCharacter(const UiChModel& character, std::vector<HGrMod
 void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const UiChModel* character, float seconds) {
     constexpr uint32_t kMirrorSlot = 5;
     m_clock += seconds;
-    ModelSetWind(Level({std::sin(2.223f * m_clock), std::sin(3.223f * m_clock + 0.1243123f), 0}, kModelForward) * 5.6f);
+    // The wind keeps changing its direction, but not its strength.
+    const Vec3 wind = {std::sin(2.223f * m_clock), std::sin(3.223f * m_clock + 0.1243123f), 0};
+    ModelSetWind(Level(wind, kModelForward) * 5.6f);
     const Vec3 eye = m_stage.position + view.eye, target = m_stage.position + view.target;
     const Vec3 direction = MathVec3Normalize(target - eye);
     SndSetListener(eye, direction);
@@ -109,7 +112,8 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
     ModelViewChanged(eye, direction);
 
     std::vector<HGrModel> models, overlay, sky;
-    for (Piece piece : {kMain, kShores, kMist, HasFineWater() ? kFineWater : kPlainWater}) Add(piece, models, seconds);
+    const Piece water = HasFineWater() ? kFineWater : kPlainWater;
+    for (Piece piece : {kMain, kShores, kMist, water}) Add(piece, models, seconds);
     if (character) AddCharacter(*character, models, seconds);
     if (const HGrTexture picture = GrGetRenderTarget(kGrSceneTarget); picture && m_pieces[kMirror]) {
         if (Assign(m_mirrored, picture)) ModelSetTexture(m_pieces[kMirror], kMirrorSlot, picture);
