@@ -80,6 +80,7 @@ private:
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         UiIconOverlayListCreate();
         m_context.emplace(isForArena, pregame);
+        // Prepares the character before the first page that shows it.
         FrameCreate(Frame(), kFrHidden, kDoll, CrDollProc, UserWord(&*m_context), u"Doll");
         Refresh();
         FrameSubscribe(Frame(), kFrUpdate);
@@ -154,7 +155,8 @@ private:
     void OnButton(int32_t button) {
         UiPlaySound(kUiSoundClick);
         if (button == kCreate) return Request();
-        if (button != kCancel) return m_context->SetPage(CrPage(m_context->GetPage() + (button == kNext ? 1 : -1)));
+        if (button == kNext) return m_context->SetPage(CrPage(m_context->GetPage() + 1));
+        if (button == kBack) return m_context->SetPage(CrPage(m_context->GetPage() - 1));
         m_isCancelled = true;
         SetEditable(false);
         CtlNotify(Frame(), kCharCreateCancelled);

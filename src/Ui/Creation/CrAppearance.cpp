@@ -98,9 +98,10 @@ private:
 
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != SetOpen || !Assign(m_isOpen, SetOpen.Read(data))) return true;
+        const float alpha = m_isOpen ? 1 : 0;
         FrameFade(Get(kBackground), 0, m_isOpen ? kDim : 1, m_isOpen ? 1 : kDim, kFadeSeconds);
-        FrameFade(Get(kSelection), 0, !m_isOpen, m_isOpen, kFadeSeconds);
-        for (uint32_t i = 0; CellAt(i); ++i) FrameFade(CellAt(i), 0, !m_isOpen, m_isOpen, kFadeSeconds);
+        FrameFade(Get(kSelection), 0, 1 - alpha, alpha, kFadeSeconds);
+        for (uint32_t i = 0; CellAt(i); ++i) FrameFade(CellAt(i), 0, 1 - alpha, alpha, kFadeSeconds);
         FrameKeyUnregisterAll(Frame());
         if (!m_isOpen) return true;
         for (uint32_t key : {kKeyDown, kKeyLeft, kKeyRight, kKeyUp}) FrameKeyRegister(Frame(), key, kFrKeyAnyModifiers);
@@ -127,7 +128,7 @@ private:
     void OnShow(bool) override { RenewNext(); }
     void OnTimer(const FrTimer&) override { RenewNext(); }
     void RenewNext() {
-        constexpr uint32_t kMiddleHeight = 15;
+        constexpr uint32_t kMiddleHeight = 15;  // stands for -1 in a range from -8 to 7
         FrameKillTimer(Frame(), 0);
         if (!m_isOpen || m_nextToRenew >= Count()) return;
         FrameSetTimer(Frame(), 0, 1.0f / 32);
@@ -147,7 +148,8 @@ private:
     }
 
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = {kPickerWidth, kPitch * float((Count() + kCrColumns - 1) / kCrColumns) + 27};
+        const uint32_t rows = (Count() + kCrColumns - 1) / kCrColumns;
+        *measure.wanted = {kPickerWidth, kPitch * float(rows) + 27};
     }
     static Vec2 CornerOf(uint32_t cell, float height) {
         return {8 + kPitch * float(cell % kCrColumns), height - 23 - kPitch * float(cell / kCrColumns + 1)};
@@ -178,7 +180,9 @@ private:
         m_context->SetAppearanceField(Kind().field, uint32_t(notify.childId - kFirstCell));
     }
     void OnKeyDown(const FrameKeyMsg& key) override {
-        if (Count()) m_context->SetAppearanceField(Kind().field, CrStepChoice(Chosen() % Count(), Count(), key.code));
+        if (!Count()) return;
+        const uint32_t from = Chosen() % Count();  // the look may be none of the choices
+        m_context->SetAppearanceField(Kind().field, CrStepChoice(from, Count(), key.code));
     }
 
     static constexpr float kDim = 0.1f;
@@ -212,7 +216,8 @@ class Appearance : public CrWindow {
         for (int32_t i = 0; i < kCount; ++i) {
             if (i % 2 == 0) top = arrange.height - kTop;
             const Vec2 size = FrameMeasure(Get(i), arrange.Size());
-            FrameSetRect(Get(i), {i < 2 ? kMargin : arrange.width - size.x - kMargin, top - size.y}, size);
+            const bool isLeft = i < 2;
+            FrameSetRect(Get(i), {isLeft ? kMargin : arrange.width - size.x - kMargin, top - size.y}, size);
             top -= size.y + kGap;
         }
     }

@@ -48,6 +48,7 @@ private:
         return true;
     }
 
+    // Lets the beam waver.
     void OnPreDraw(float seconds) override {
         m_clock += seconds;
         if (!m_beam) return;
@@ -102,18 +103,20 @@ class Height : public CrWindow {
         m_context->SetAppearanceField(kAppearanceBodyScale, uint32_t(CtlSliderGetValue(Get(kSlider))));
     }
 
-    void OnArrange(const FrArrange&) override { m_extent = {}; }
+    void OnArrange(const FrArrange&) override { m_extent = {}; }  // OnPreDraw places the parts again
 
     // Keeps the slider next to the character, wherever the camera shows it.
     void OnPreDraw(float) override {
         if (!FrameIsVisible(Frame())) return;
         const Vec2 extent = UiPregameGetNewExtent(m_context->Pregame());
-        const bool isSeen = (extent.x || extent.y) && extent.x >= -1 && extent.y <= 1;
-        if (Assign(m_isSeen, isSeen)) FrameFade(Frame(), 0, !isSeen, isSeen, 1);
+        const float smallest = extent.x, tallest = extent.y;
+        const bool isDrawn = smallest || tallest, isSeen = isDrawn && smallest >= -1 && tallest <= 1;
+        const float alpha = isSeen ? 1 : 0;
+        if (Assign(m_isSeen, isSeen)) FrameFade(Frame(), 0, 1 - alpha, alpha, 1);
         if (!isSeen || !Assign(m_extent, extent)) return;
         constexpr float kWidth = HeightSlider::kWidth, kReach = 40;
         const Vec2 size = FrameGetPlacement(Frame()).size;
-        const float low = (extent.x + 1) / 2 * size.y, high = (extent.y + 1) / 2 * size.y,
+        const float low = (smallest + 1) / 2 * size.y, high = (tallest + 1) / 2 * size.y,
                     left = size.x / 2 + kReach - kWidth;
         FrameSetRect(Get(kSlider), {left, low - HeightSlider::kBeamHeight / 2},
                      {kWidth, high - low + HeightSlider::kBeamHeight});
@@ -141,7 +144,7 @@ class ColorPicker : public CrWindow {
         const ItemImageCreate icon = {kItemImageFloats | kItemImageKeepsTip};
         FrameSetMouseFlags(FrameCreate(Frame(), 0, kIcon, GmCtlItemImageProc, UserWord(&icon), u"ItemIcon"), 0,
                            kFrTakesAll);
-        const ColorPickCreate colors = {{kUiStartDyes}, 2};
+        const ColorPickCreate colors = {.colors = {kUiStartDyes}, .rows = 2};
         FrameCreate(Frame(), 0, kColors, GmCtlColorPickProc, UserWord(&colors), u"Colors");
         if (Slot() == kCrHead)
             FrameCreate(Frame(), kCtlBtnIsCheckBox, kShowHead, UiCtlBtnProc, UserWord(TextEncodeId(kTextShowHead)),
@@ -207,15 +210,19 @@ class ItemColors : public CrWindow {
         FrameSetForm(Frame(), WearsPlainHead(profession) ? u"CharCreate-ItemColorGroupNoHelmColor"
                                                          : u"CharCreate-ItemColorGroup");
         constexpr int32_t kHead = 0, kTorso = 1;
-        for (int32_t slot = 0; slot < kPickers; ++slot)
-            FrameSetAlpha(Get(slot), slot == kHead || (slot == kTorso && profession == kMage) ? 1 : kDim);
+        for (int32_t slot = 0; slot < kPickers; ++slot) {
+            const bool standsOut = slot == kHead || (slot == kTorso && profession == kMage);
+            FrameSetAlpha(Get(slot), standsOut ? 1 : kDim);
+        }
     }
     void OnMouseOverChanged(const FrChange& change) override {
         constexpr float kSeconds = 0.25f;
         auto isPointed = [&](int32_t slot) { return FrameContains(Get(slot), change.now); };
         if (!FrameIsValid(change.now) || std::ranges::none_of(std::views::iota(0, kPickers), isPointed)) return;
-        for (int32_t slot = 0; slot < kPickers; ++slot)
-            FrameFade(Get(slot), 0, isPointed(slot) ? kDim : 1, isPointed(slot) ? 1 : kDim, kSeconds);
+        for (int32_t slot = 0; slot < kPickers; ++slot) {
+            const bool standsOut = isPointed(slot);
+            FrameFade(Get(slot), 0, standsOut ? kDim : 1, standsOut ? 1 : kDim, kSeconds);
+        }
     }
 };
 

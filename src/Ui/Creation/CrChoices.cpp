@@ -28,18 +28,24 @@ protected:
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kCards || notify.code != kCardChosen) return;
-        const CardEvent event = FrameData<CardEvent>(notify.data);
+        auto& event = FrameData<CardEvent>(notify.data);
+        const bool isDoubleClick = event.flag;
         Choose(event.index);
-        // Marks the card as chosen, for players who come back to this page.
-        FrameData<CardEvent>(notify.data).flag = false;
-        if (event.flag) CtlNotify(Frame(), kCrConfirmed);
+        event.flag = false;  // lets the card be highlighted, for players who come back to this page
+        if (isDoubleClick) CtlNotify(Frame(), kCrConfirmed);
     }
 };
 
 class Chapter : public CardPage {
     void Build() override {
         constexpr int32_t kChapters = kConstLooksSets;
-        const HFrame cards = UiCardSelectCreate(Frame(), kCards, {0.5f, 0.5f, 0, 0.5f, 1, 5});
+        const HFrame cards = UiCardSelectCreate(Frame(), kCards,
+                                                {.cardWidth = 0.5f,
+                                                 .cardHeight = 0.5f,
+                                                 .edgeDepth = 0,
+                                                 .centreDepth = 0.5f,
+                                                 .textDepth = 1,
+                                                 .slotCount = 5});
         for (int32_t card = 0; card < kChapters; ++card)
             UiCardSelectAddPicture(cards, card, kChapterPictures + uint32_t(card),
                                    ConstChapterGetNameText(uint32_t(card) + 1));
@@ -83,13 +89,19 @@ class Profession : public CardPage {
 
     void Deal() {
         DestroyChild(kCards);
-        const HFrame cards =
-            UiCardSelectCreate(Frame(), kCards, {0.333f, 1.3f, 0, 0.989f, 1, m_context->GetChapter() == 1 ? 8u : 10u});
+        const uint32_t slots = m_context->GetChapter() == 1 ? 8 : 10;  // two more than there are professions
+        const HFrame cards = UiCardSelectCreate(Frame(), kCards,
+                                                {.cardWidth = 0.333f,
+                                                 .cardHeight = 1.3f,
+                                                 .edgeDepth = 0,
+                                                 .centreDepth = 0.989f,
+                                                 .textDepth = 1,
+                                                 .slotCount = slots});
+        constexpr GrRect kUsedPart = {0, 0, 230.0f / 256, 449.0f / 512};  // of each picture
         m_professions.clear();
         for (uint32_t profession = 1; profession < kConstProfessions; ++profession) {
             if (!m_context->IsProfessionAvailable(profession)) continue;
-            CardSelectAddCard(
-                cards, {UiCardLoadMaterial(kProfessionPictures + profession - 1), {0, 0, 0.8984375f, 0.876953125f}});
+            CardSelectAddCard(cards, {UiCardLoadMaterial(kProfessionPictures + profession - 1), kUsedPart});
             CardSelectSetCardText(
                 cards, {int32_t(m_professions.size()), TextEncodeId(ConstCharGetProfessionCardText(profession)), true});
             m_professions.push_back(profession);
@@ -98,9 +110,9 @@ class Profession : public CardPage {
     }
     // Marks the card that the player wants. The server may not have confirmed it yet.
     void Mark() const {
-        const auto wanted = std::ranges::find(m_professions, m_context->GetWantedProfession());
-        const size_t card = size_t(wanted - m_professions.begin()) % m_professions.size();
-        CardSelectSetSelection(Get(kCards), int32_t(card));
+        auto wanted = std::ranges::find(m_professions, m_context->GetWantedProfession());
+        if (wanted == m_professions.end()) wanted = m_professions.begin();
+        CardSelectSetSelection(Get(kCards), int32_t(wanted - m_professions.begin()));
     }
 
     void Describe() const {
@@ -126,7 +138,13 @@ class Sex : public CardPage {
     void Build() override {
         constexpr TextId kCaptions[] = {421, 420};
         UiCharModelLightsAcquire();
-        const HFrame cards = UiCardSelectCreate(Frame(), kCards, {0.4f, 0.8f, -0.2f, 0, 1, 4});
+        const HFrame cards = UiCardSelectCreate(Frame(), kCards,
+                                                {.cardWidth = 0.4f,
+                                                 .cardHeight = 0.8f,
+                                                 .edgeDepth = -0.2f,
+                                                 .centreDepth = 0,
+                                                 .textDepth = 1,
+                                                 .slotCount = 4});
         for (int32_t sex = 0; sex < 2; ++sex) {
             const uint32_t file = kSexPictures + uint32_t(sex);
             UiCardSelectAddPicture(cards, sex, file, kCaptions[sex]);
@@ -145,7 +163,8 @@ class Sex : public CardPage {
         for (uint32_t sex = 0; sex < 2; ++sex) {
             UiChModel& model = m_sides[sex].model;
             model.SetAppearance(m_context->GetAppearanceWordOfSex(sex));
-            model.DressDefault(m_context->GetCampaign() + 1, m_context->GetSlotColour(kCrHead));
+            const uint32_t campaign = m_context->GetCampaign() + 1;  // DressDefault counts from 1
+            model.DressDefault(campaign, m_context->GetSlotColour(kCrHead));
             model.Restart();
         }
     }

@@ -30,6 +30,7 @@ CrContext::CrContext(bool isForArena, HFrame pregame)
     : m_pregame(pregame),
       m_isForArena(isForArena),
       m_sex(RandomGetU32() & 1),
+      // The first requests needn't wait.
       m_professionTime(TimeGetMs() - kProfessionRestMs),
       m_dyeTime(TimeGetMs() - kDyeRestMs) {
     ResetWeaponSets(isForArena);
@@ -79,7 +80,9 @@ void CrContext::SetChapter(uint32_t chapter) {
     m_chapter = chapter;
     m_pendingProfession.reset();
     if (chapter) {
-        m_pendingProfession = ConstCharGetProfessionChapter(m_profession) == chapter ? m_profession : 1;
+        // On purpose: a profession that all chapters offer doesn't stay chosen.
+        const bool keepsProfession = ConstCharGetProfessionChapter(m_profession) == chapter;
+        m_pendingProfession = keepsProfession ? m_profession : 1;
         if (MayAsk()) SendProfession(*m_pendingProfession);
     }
     TellCanCreate();
@@ -163,8 +166,9 @@ void CrContext::OnItem(uint32_t item, bool isThere) {
     const EquipSlot worn = isThere && ItCliItemExists(item) ? ItCliItemGetEquipSlot(item) : kEquipNone;
     m_awaits = false;
     for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) {
-        if (m_items[slot] != item && kCrSlots[slot] != worn) continue;
-        m_items[slot] = kCrSlots[slot] == worn ? item : 0;
+        const bool wasWornHere = m_items[slot] == item, isWornHere = kCrSlots[slot] == worn;
+        if (!wasWornHere && !isWornHere) continue;
+        m_items[slot] = isWornHere ? item : 0;
         m_dyesAwaited.reset(slot);
         FrameBroadcast(kCrItemChanged, slot);
     }

@@ -81,11 +81,12 @@ private:
     std::array<uint32_t, kCrSlots.size()> m_items = {}, m_dyes;
     bool m_showsHeadgear = false, m_hasName = false, m_isCreated = false;
 
-    bool m_awaits = false;           // an answer from the server is pending
-    uint32_t m_askedProfession = 1;  // the profession that was last requested or confirmed
-    std::optional<uint32_t> m_pendingProfession;
-    std::bitset<kCrSlots.size()> m_dyesPending, m_dyesAwaited;
-    uint32_t m_professionTime, m_dyeTime;  // when each was last changed, in ms
+    bool m_awaits = false;                        // an answer from the server is pending
+    uint32_t m_askedProfession = 1;               // the profession that was last requested or confirmed
+    std::optional<uint32_t> m_pendingProfession;  // not requested yet
+    std::bitset<kCrSlots.size()> m_dyesPending;   // not requested yet
+    std::bitset<kCrSlots.size()> m_dyesAwaited;   // requested, but not confirmed yet
+    uint32_t m_professionTime, m_dyeTime;         // when each was last changed, in ms
     bool m_couldCreate = false;
     NoticeListener m_listener;
 };

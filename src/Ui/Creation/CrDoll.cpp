@@ -14,6 +14,8 @@ namespace {
 
 UiImages s_slotIcons(1080036, {32, 32}, {128, 64}, 8);
 
+bool IsWeapon(EquipSlot slot) { return slot == kEquipMainHand || slot == kEquipOffHand; }
+
 // Shows an icon for each piece of armour whose files are being downloaded.
 class Download : public UiWindow {
 public:
@@ -44,9 +46,9 @@ private:
     float PlaceOf(size_t index) const { return FrameGetPlacement(Get(kLabel)).size.x + 4 + kPitch * float(index); }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
-        const EquipSlot slot = Add.Read(data);
+        const EquipSlot slot = Add.Read(data);  // both messages carry a slot
         const auto found = std::ranges::find(m_entries, slot, &Entry::slot);
-        if (code == Add && found == m_entries.end() && slot > kEquipOffHand) {
+        if (code == Add && found == m_entries.end() && !IsWeapon(slot)) {
             const CtlImageListPicture icon = {s_slotIcons.List(), slot};
             DestroyChild(IconOf(slot));
             FrameFade(FrameCreate(Frame(), 0, IconOf(slot), CtlImageListProc, UserWord(&icon)), kFrFadeFromStart, 0, 1,
@@ -58,7 +60,8 @@ private:
         } else {
             return true;
         }
-        FrameFade(Get(kLabel), 0, m_entries.empty(), !m_entries.empty(), kFadeSeconds);
+        const float alpha = m_entries.empty() ? 0 : 1;
+        FrameFade(Get(kLabel), 0, 1 - alpha, alpha, kFadeSeconds);
         return true;
     }
 
@@ -121,8 +124,9 @@ class Doll : public CrWindow {
         else
             Download::Remove(Get(kDownload), place);
         const bool isBodyPage = m_context->GetPage() == kCrBody;
-        const bool isSeen =
-            place == kEquipHead ? isBodyPage && m_context->ShowsHeadgear() : place > kEquipOffHand || isBodyPage;
+        bool isSeen = true;
+        if (IsWeapon(place)) isSeen = isBodyPage;
+        if (place == kEquipHead) isSeen = isBodyPage && m_context->ShowsHeadgear();
         UiPregameSetNewItem(m_context->Pregame(), {isSeen && !waits ? item : 0, place});
     }
 
@@ -133,19 +137,21 @@ class Doll : public CrWindow {
             CpsCollectManifestFiles({&info.file, 1}, files);
         else
             files.push_back(info.file);
-        return UiFilesAreHere(files, m_requested.insert(info.file).second);
+        const bool isFirstTime = m_requested.insert(info.file).second;
+        return UiFilesAreHere(files, isFirstTime);
     }
 
     void OnPreDraw(float) override {
         for (uint32_t slot = 0; slot < kCrSlots.size() && !m_context->IsCreated(); ++slot) {
-            const uint32_t item = m_waiting[slot] ? m_context->GetSlotItem(slot) : 0;
-            if (m_waiting[slot] && (!item || IsReady(item))) Dress(slot);
+            if (!m_waiting[slot]) continue;
+            const uint32_t item = m_context->GetSlotItem(slot);
+            if (!item || IsReady(item)) Dress(slot);
         }
     }
 
     std::array<uint32_t, 3> m_kind = {};
     std::bitset<kCrSlots.size()> m_waiting;  // slots whose files are missing
-    std::set<uint32_t> m_requested;
+    std::set<uint32_t> m_requested;          // the items' files that have been requested
 };
 
 }  // namespace

@@ -69,16 +69,17 @@ AppearanceWord CrRandomLooks(uint32_t campaign, uint32_t sex, uint32_t professio
                           CharDataPackField(kAppearanceProfession, profession);
     for (AppearanceField field : {kAppearanceFace, kAppearanceHairStyle, kAppearanceHairColor, kAppearanceSkinColor})
         word = CrWithChoice(word, field, RandomChoice(word, field));
-    return CrWithChoice(word, kAppearanceBodyScale, (RandomGetU32() & 15) - 8);
+    const int32_t height = int32_t(RandomGetU32() % 16) - 8;
+    return CrWithChoice(word, kAppearanceBodyScale, uint32_t(height));
 }
 
 uint32_t CrStepChoice(uint32_t index, uint32_t count, uint32_t key) {
     const uint32_t column = index % kCrColumns;
+    const uint32_t lastInColumn = column + (count - 1 - column) / kCrColumns * kCrColumns;
     switch (key) {
         case kKeyLeft: return (index + count - 1) % count;
         case kKeyRight: return (index + 1) % count;
         case kKeyDown: return index + kCrColumns < count ? index + kCrColumns : column;
-        default:
-            return index >= kCrColumns ? index - kCrColumns : column + (count - 1 - column) / kCrColumns * kCrColumns;
+        default: return index >= kCrColumns ? index - kCrColumns : lastInColumn;  // up
     }
 }
