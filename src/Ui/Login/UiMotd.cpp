@@ -48,9 +48,11 @@ private:
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        const bool isHeader = notify.childId == kHeader, isButton = notify.childId == kButton;
-        if ((isHeader && (notify.code == kFrNotifyMouse || notify.code == kCtlTextMlLinkActivated)) ||
-            (isButton && (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked))) {
+        const bool isHeaderClicked =
+            notify.childId == kHeader && (notify.code == kFrNotifyMouse || notify.code == kCtlTextMlLinkActivated);
+        const bool isButtonClicked =
+            notify.childId == kButton && (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked);
+        if (isHeaderClicked || isButtonClicked) {
             UiPlaySound(kUiSoundChoose);
             SetOpen(!m_isOpen);
         }
