@@ -15,7 +15,9 @@ namespace {
 constexpr TextId kTextKilobytes = 47336, kTextMegabytes = 47337, kTextServer = 47338, kTextLatency = 47339,
                  kTextFrameRate = 47357;
 
-UiImages s_lights(277147, {16, 16}, {64, 16}, 3);  // good, fair and poor
+UiImages s_lights(277147, {16, 16}, {64, 16}, 3);
+enum Light : uint32_t { kGood, kFair, kPoor };  // the cells of s_lights
+
 bool s_isEnabled = true;
 bool s_isTracking = false;
 
@@ -39,10 +41,8 @@ private:
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {16, 16}; }
 
     void OnPaint(const FrPaint& paint) override {
-        constexpr uint32_t kFairMs = 250, kPoorMs = 750, kArrow = 8976;
-        if (paint.Wants(kFrLayerFill) && HasLatency())
-            s_lights.Draw(Frame(), paint.Client(), (m_latency.newest >= kFairMs) + (m_latency.newest >= kPoorMs),
-                          kFrLayerFill);
+        constexpr uint32_t kArrow = 8976;
+        if (paint.Wants(kFrLayerFill) && HasLatency()) s_lights.Draw(Frame(), paint.Client(), GetLight(), kFrLayerFill);
         if (paint.Wants(kFrLayerImage) && m_isFetching)
             UiDrawPicture(Frame(), paint.Client(), {kArrow, {16, 16}}, kFrLayerImage);
     }
@@ -62,7 +62,8 @@ private:
             m_quietSeconds = 0;
             DnTrackBegin(0);
         }
-        if (const uint64_t bytes = s_isTracking ? DnPoll() : m_bytes; IsAlive() && bytes != m_bytes) {
+        const uint64_t bytes = s_isTracking ? DnPoll() : m_bytes;  // DnPoll runs callbacks, which may close this window
+        if (IsAlive() && bytes != m_bytes) {
             m_bytes = bytes;
             m_quietSeconds = 0;
             UpdateTip();
@@ -73,6 +74,11 @@ private:
     }
 
     bool HasLatency() const { return m_latency.newest || m_latency.average; }
+    Light GetLight() const {
+        constexpr uint32_t kFairMs = 250, kPoorMs = 750;
+        if (m_latency.newest >= kPoorMs) return kPoor;
+        return m_latency.newest >= kFairMs ? kFair : kGood;
+    }
 
     void UpdateTip() const {
         CodedString tip =

@@ -51,16 +51,17 @@ private:
     bool IsOn() const { return CtlBtnIsChecked(Frame()) || CtlBtnIsPressed(Frame()); }
     bool IsLit() const { return IsOn() || FrameIsMouseOver(Frame()) || FrameHasFocus(Frame()); }
     void OnTick(const FrUpdate& update) override {
-        constexpr float kThere = 0.001f;
+        constexpr float kNegligible = 0.001f;
         FrameShow(Get(kBand), IsOn());
-        if (Assign(m_scale.target, IsLit() ? 1 : kAtRest)) FrameSetSortKey(Frame(), IsLit());
-        if (std::abs(m_scale.current - m_scale.target) < kThere) return;
+        // A lit swatch is larger, and lies above its neighbours.
+        if (Assign(m_scale.target, IsLit() ? 1 : kAtRest)) FrameSetSortKey(Frame(), IsLit() ? 1 : 0);
+        if (std::abs(m_scale.current - m_scale.target) < kNegligible) return;
         MathSmoothDampUpdate(m_scale, update.frameTime);
         FrameContentClear(Frame());
     }
     void OnPaint(const FrPaint& paint) override {
-        const Vec2 less = Vec2{paint.width, paint.height} * ((m_scale.current - 1) / 2);
-        const FrRect rect = UiGrow(paint.Client(), {less.x, less.y, less.x, less.y});
+        const Vec2 growth = Vec2{paint.width, paint.height} * ((m_scale.current - 1) / 2);  // on each side; at most 0
+        const FrRect rect = UiGrow(paint.Client(), {growth.x, growth.y, growth.x, growth.y});
         if (m_color && paint.Wants(0))
             FrameContentAddQuad(Frame(), rect, m_color, {1.0f / kCells, 1}, {float(kBlank) / kCells, 0}, 0);
         if (paint.Wants(1)) s_cells.Draw(Frame(), rect, IsLit() ? kFrameLit : kFrame, 1);
@@ -108,7 +109,8 @@ private:
     }
     void Tint(const ColorPickColors& given) {
         EdCheck(std::ssize(given.colors) == m_count);
-        for (int32_t i = m_isFirstEmpty; i < m_count; ++i) {
+        const int32_t firstColored = m_isFirstEmpty ? 1 : 0;
+        for (int32_t i = firstColored; i < m_count; ++i) {
             const uint32_t color = given.colors[size_t(i)];
             const Owned picture(GrTextureLoad(FileIdToName(kFile),
                                               kGrTextureIsWritable | kGrTextureHasFullDetail | kGrTextureHasOneLevel));

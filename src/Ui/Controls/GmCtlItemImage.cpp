@@ -151,21 +151,23 @@ private:
     // A picture is a ninth taller than the frame. The rectangles below are in fractions of the picture's height.
     void OnPaint(const FrPaint& paint) override {
         constexpr FrRect kSlot = {0, 0, 0.734375f, 1};
-        constexpr uint32_t kMarkCell = 11;
+        constexpr uint32_t kMarkCell = 11;               // of s_digits
+        constexpr uint32_t kUsual = 0, kDropTarget = 3;  // of s_backgrounds and s_borders
+        constexpr uint32_t kRefused = 2;                 // of s_backgrounds
+        constexpr uint32_t kHovered = 1, kDragged = 2;   // of s_borders
         auto draw = [&](const UiImages& images, uint32_t cell, const FrRect& place, Layer layer) {
             if (paint.Wants(layer)) images.Draw(Frame(), Scale(place, paint), cell, layer);
         };
+        const uint32_t background = Has(kItemImageIsRefused)      ? kRefused
+                                    : Has(kItemImageIsDropTarget) ? kDropTarget
+                                                                  : kUsual;
+        const uint32_t border = Has(kItemImageIsDropTarget) ? kDropTarget
+                                : Has(kItemImageIsDragged)  ? kDragged
+                                : Has(kItemImageIsHovered)  ? kHovered
+                                                            : kUsual;
         if (!Has(kItemImageHasNoBackground | kItemImageFloats))
-            draw(s_backgrounds,
-                 Has(kItemImageIsRefused)      ? 2
-                 : Has(kItemImageIsDropTarget) ? 3
-                                               : 0,
-                 kSlot, kLayerBackground);
-        draw(s_borders,
-             Has(kItemImageIsDropTarget) ? 3
-             : Has(kItemImageIsDragged)  ? 2
-                                         : Has(kItemImageIsHovered),
-             kSlot, kLayerBorder);
+            draw(s_backgrounds, background, kSlot, kLayerBackground);
+        draw(s_borders, border, kSlot, kLayerBorder);
         if (!Exists(m_shown)) return;
 
         if (paint.Wants(kLayerPicture)) DrawPicture(paint);

@@ -28,17 +28,21 @@ private:
     void OnRender(const FrRender& draw) override;
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        FrameMouseMsg told = mouse;
+        FrameMouseMsg copy = mouse;  // the data of notifications can't be const
         if (m_interaction.isTurnable) EvtOsCaptureMouse(uint32_t(mouse.button));
-        FrameNotifyParent(Frame(), kGmDollPressed, &told);
+        FrameNotifyParent(Frame(), kGmDollPressed, &copy);
     }
     void OnMouseOver(bool isOver) override { FrameNotifyParent(Frame(), kGmDollHovered, FrameFromValue(isOver)); }
     void OnMouseLook(const FrameMouseMsg& mouse) override {
         constexpr uint32_t kMiddleButton = 0x2;
-        if (mouse.heldButtons & kMiddleButton) return Zoom(mouse.y * 2);
-        m_camera.TurnBy(-mouse.x * 4);
+        constexpr float kZoomSpeed = 2, kTurnSpeed = 4;
+        if (mouse.heldButtons & kMiddleButton) return Zoom(mouse.y * kZoomSpeed);
+        m_camera.TurnBy(-mouse.x * kTurnSpeed);
     }
-    void OnMouseWheel(const FrameMouseMsg& mouse) override { Zoom(float(mouse.button) * 0.001f); }
+    void OnMouseWheel(const FrameMouseMsg& mouse) override {
+        constexpr float kWheelSpeed = 0.001f;  // a notch of the wheel counts 120
+        Zoom(float(mouse.button) * kWheelSpeed);
+    }
     void Zoom(float share) {
         if (m_interaction.zoomsTo < kGmDollNoPreset && !m_isZoomFixed) m_camera.ZoomBy(share);
     }
@@ -141,9 +145,9 @@ void Doll::Build() {
     if (m_composite) return;
     const uint32_t flags =
         kCpsFullDetail | kCpsOnlyBuiltItems | (Has(kGmDollHasSecondSkeleton) ? uint32_t(kCpsSecondSkeleton) : 0);
+    const AppearanceWord appearance = m_appearance ? m_appearance : CharDataPackField(kAppearanceProfession, 1);
     CpsCreated<HCompositePlayer> made =
-        CpsPlayerCreate(flags, Has(kGmDollIsSmall) ? kCpsHalfSize : kCpsFullSize,
-                        m_appearance ? m_appearance : CharDataPackField(kAppearanceProfession, 1));
+        CpsPlayerCreate(flags, Has(kGmDollIsSmall) ? kCpsHalfSize : kCpsFullSize, appearance);
     m_built = made.composite.Release();
     m_composite.Reset(m_built);
     m_model = std::move(made.model);
@@ -162,12 +166,13 @@ void Doll::DressAll() {
 void Doll::SetAppearance(AppearanceWord appearance) {
     m_appearance = appearance;
     if (!m_built) return;
-    if (!appearance || !CpsUpdateAppearance(m_built, appearance)) return Forget();
+    const bool isUpdated = appearance && CpsUpdateAppearance(m_built, appearance);
+    if (!isUpdated) return Forget();
     ApplyHeight();
 }
 
 void Doll::SetComposite(HComposite composite, bool isZoomFixed) {
-    Owned given(HandleDuplicate(composite));
+    Owned given(HandleDuplicate(composite));  // before Forget, since it may be the doll's own composite
     Forget();
     m_isZoomFixed = composite && isZoomFixed;
     if (!composite) return;
@@ -185,7 +190,8 @@ void Doll::SetItem(const GmDollItem& item) {
 
 // A composite that the caller provides has its own armour, so only its hands are changed.
 void Doll::Dress(uint32_t slot, bool isAtOnce) const {
-    if (!m_composite || (!m_built && slot != kEquipMainHand && slot != kEquipOffHand)) return;
+    const bool isHand = slot == kEquipMainHand || slot == kEquipOffHand;
+    if (!m_composite || (!m_built && !isHand)) return;
     uint32_t flags = isAtOnce ? uint32_t(kUiCharStandsAtOnce) : 0;
     if (m_display & kGmDollHidesHeadgear) flags |= kUiCharHidesHeadgear;
     if (m_display & kGmDollHidesCostume) flags |= kUiCharHidesCostume;

@@ -18,7 +18,8 @@
 namespace {
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
-constexpr float kDistance = 110, kWideAngle = 0.90757126f, kNarrowestAngle = 0.17453294f;
+constexpr float kDistance = 110;
+constexpr float kWideAngle = 0.90757126f, kNarrowestAngle = 0.17453294f;  // in radians: 52° and 10°
 constexpr uint32_t kLinkGround = 0x2483CC;
 
 struct Preset {
@@ -28,6 +29,7 @@ struct Preset {
     float eyeBelow = 0;
     bool looksAlongLink = false;
 };
+// In the order of GmDollPreset, row by row.
 constexpr Preset kPresets[] = {
     {kCpsLinkMiddle, 8.7f, 0.22f},   {kCpsLinkMiddle, -13.5f, 0.51f, 0, true},
     {kCpsLinkHead, -9.5f, 0.53f},    {kCpsLinkHead, 0.1f, INFINITY},
@@ -51,6 +53,7 @@ Framing FrameFigure(HModel figure, const Preset& preset) {
     const ModelLinkPoint link = isPlaced ? points[0] : ModelLinkPoint{{}, kModelForward};
     const float scale = ModelGetScale(figure);
     Framing framing = {link.position - Vec3{0, 0, preset.above}, link.direction, preset.fieldOfView};
+    // 0.7 of the way from the link point up to the top. A position's z points down, but `top` is a height.
     float height = 0.7f * std::abs(scale * ModelGetBounds(figure, 1).top + link.position.z);
     if (const std::optional<ModelKeyPoint> own = ModelGetKeyPoint(figure)) {
         framing.target = own->position;
@@ -97,16 +100,18 @@ HGrGeoset MakeBand() {
 
 // Between two close views, the camera first zooms out to the whole figure.
 void GmDollCamera::Request(const GmDollView& view) {
-    const GmDollPreset preset = view.preset < kGmDollNoPreset ? view.preset : kGmDollWhole;
+    const bool hasPreset = view.preset < kGmDollNoPreset;
+    const GmDollPreset preset = hasPreset ? view.preset : kGmDollWhole;
     if (preset != m_preset && m_zoom.current > 0.9f) m_zoom = Resting(0);
-    m_zoom.target = view.preset < kGmDollNoPreset;
+    m_zoom.target = hasPreset ? 1 : 0;
     m_preset = preset;
     m_isNew = true;
     m_jumps |= view.isAtOnce;
 }
 
 void GmDollCamera::AllowZoomTo(GmDollPreset preset) {
-    if (preset < kGmDollNoPreset && m_zoom.target == 0) m_preset = preset;
+    const bool showsWholeFigure = m_zoom.target == 0;
+    if (preset < kGmDollNoPreset && showsWholeFigure) m_preset = preset;
 }
 
 void GmDollCamera::Restart() {
@@ -121,9 +126,11 @@ void GmDollCamera::Advance(HModel figure, float seconds) {
     if (!ModelHasPose(figure)) return;
     const Preset& preset = kPresets[m_preset];
     const Framing whole = FrameFigure(figure, kPresets[kGmDollWhole]), close = FrameFigure(figure, preset);
-    if (std::exchange(m_isNew, false) && preset.looksAlongLink) {
+    const bool isNew = std::exchange(m_isNew, false);
+    if (isNew && preset.looksAlongLink) {
         m_angle.current = std::fmod(m_angle.current, kTurn);
         const float wanted = std::atan2(-close.direction.y, -close.direction.x);
+        // Turns whichever way is shorter.
         m_angle.target = m_angle.current + std::remainder(wanted - m_angle.current, kTurn);
     }
     const bool jumps = std::exchange(m_jumps, false);
@@ -145,10 +152,11 @@ void GmDollCamera::Advance(HModel figure, float seconds) {
     between(m_target[2], whole.target.z, close.target.z);
 }
 
-// The whole figure is seen from a little above.
 Vec3 GmDollCamera::Eye() const {
-    const float reach = std::lerp(109.18008f, kDistance, m_zoom.current);
-    const float below = std::lerp(-13.405627f, kPresets[m_preset].eyeBelow, m_zoom.current);
+    // The whole figure is seen from 7° above, also at kDistance.
+    constexpr float kReachOfWhole = 109.18008f, kBelowOfWhole = -13.405627f;
+    const float reach = std::lerp(kReachOfWhole, kDistance, m_zoom.current);
+    const float below = std::lerp(kBelowOfWhole, kPresets[m_preset].eyeBelow, m_zoom.current);
     return Target() + Vec3{reach * std::cos(Angle()), reach * std::sin(Angle()), below};
 }
 

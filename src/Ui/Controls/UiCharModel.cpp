@@ -14,7 +14,7 @@ std::string_view StancesFor(uint32_t itemType) {
     switch (itemType) {
         case kItemTypeShield: return "stuhbcr";
         case 1:
-        case 12:
+        case kItemTypeFocus:
         case kItemTypeAxe:
         case kItemTypeSword: return "wstuhcr";
         case kItemTypeHammer: return "hbwsucr";
@@ -57,12 +57,14 @@ void UiCharModelSetItem(HComposite composite, HModel model, std::span<const uint
     const bool takesBoth = main && ItCliItemGetFlags(main) & kItemTwoHanded;
     put(kEquipOffHand, takesBoth ? 0 : Known(items[kEquipOffHand]));
     put(kEquipMainHand, main);
-    UiCharModelPlayStance(model, main ? main : items[slot], flags & kUiCharStandsAtOnce);
+    const uint32_t held = main ? main : items[slot];  // an item in the off hand counts only if `slot` is that hand
+    UiCharModelPlayStance(model, held, flags & kUiCharStandsAtOnce);
 }
 
 void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce) {
+    const uint32_t type = Known(item) ? ItCliItemGetInfo(item).type : uint32_t(kItemTypeNone);
     ModelSequenceRange found = {};
-    for (char stance : StancesFor(Known(item) ? ItCliItemGetInfo(item).type : uint32_t(kItemTypeNone)))
+    for (char stance : StancesFor(type))
         if (!found.count) found = ModelFindSequences(model, NameKeyBehind(stance, kStanding));
     if (!found.count) found = ModelFindSequences(model, kStanding);
     ModelPlaySequenceIndex(model, found.count ? found.first : 0,

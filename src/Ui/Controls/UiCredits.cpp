@@ -53,7 +53,8 @@ class Category : public UiStackWindow {
         constexpr float kAbove[] = {64, 32, 4, 4}, kBelow[] = {16, 8, 4, 4};
         const auto& pairs = m_lines[kPairedNames];
         const bool isLone = pairs.size() == 1 && !Has(kSingleNames);
-        for (uint32_t part = kHeading; part <= (isLone ? kPairedNames : kSingleNames); ++part)
+        const uint32_t lastCentered = isLone ? kPairedNames : kSingleNames;
+        for (uint32_t part = kHeading; part <= lastCentered; ++part)
             for (HFrame line : m_lines[part]) {
                 stack.Gap(kMarginsTop, kAbove[part]);
                 stack.Place(line, kUiCenteredLine);
@@ -67,7 +68,8 @@ class Category : public UiStackWindow {
             left.rect.x1 = middle - 8;
             right.rect.x0 = middle + 8;
             if (i + 1 < pairs.size()) right.Place(pairs[i + 1], kUiLine);
-            stack.Gap(kMarginsTop, left.Place(pairs[i], kMarginsTop | kMarginsRight).Height() + 4);
+            const FrRect place = left.Place(pairs[i], kMarginsTop | kMarginsRight);
+            stack.Gap(kMarginsTop, place.Height() + 4);
         }
     }
 
@@ -81,9 +83,8 @@ class Credits : public UiWindow {
 
     void OnCreate(UserWord) override {
         if (!FrameGetStyle(Frame(), kCreditsAreBrowsed)) {
-            for (HFrame frame :
-                 {Frame(), FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kList, CtlFrameListProc)})
-                FrameSetMouseFlags(frame, 0, kFrTakesAll);
+            const HFrame list = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kList, CtlFrameListProc);
+            for (HFrame frame : {Frame(), list}) FrameSetMouseFlags(frame, 0, kFrTakesAll);
             return FrameSubscribe(Frame(), kFrTick);
         }
         const CtlViewChild list = {0, CtlFrameListProc};

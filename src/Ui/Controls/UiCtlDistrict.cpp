@@ -28,13 +28,13 @@ constexpr TextId kTextAnyDistrict = 68155, kTextDistrict = 68157;
 // The dialog doesn't list regions. The player chooses a group and a language, and these determine the region.
 enum Group : uint32_t { kAmerica, kChinaNorth, kChinaSouth, kAsia, kEurope, kInternational };
 constexpr TextId kGroupNames[] = {68161, 68162, 68162, 68162, 68163, 68164};
-constexpr uint32_t kEuropeanLanguages[] = {0, 2, 3, 4, 5, 9, 10}, kOneLanguage[] = {0};
+constexpr uint32_t kEuropeanLanguages[] = {0, 2, 3, 4, 5, 9, 10}, kOneLanguage[] = {0};  // values of OsLanguage
 struct Region {
     uint32_t Shown(uint32_t language) const { return ownLanguage ? ownLanguage : language; }
     bool IsOpen() const { return DistrictRegionsCompatible(GcGetHomeRegion(), id); }
     int32_t id;
     Group group;
-    uint32_t ownLanguage = 0;
+    uint32_t ownLanguage = 0;  // the only language, if it isn't English; 0: see `languages`
     std::span<const uint32_t> languages = kOneLanguage;
 };
 constexpr Region kRegions[] = {
@@ -146,12 +146,12 @@ private:
         FrameShow(list, group != kInternational);
         FrameInvalidateLayout(Frame());
     }
-    void FillNumbers(uint32_t wanted, bool addsIt = true) {
+    void FillNumbers(uint32_t wanted, bool addsWanted = true) {
         const HFrame list = Get(kNumbers);
         const uint32_t count = ListedCount(Selection());
         CtlDropListClear(list);
         for (uint32_t number = 0; number <= count; ++number) CtlDropListAddItem(list, {NumberText(number), number});
-        if (addsIt && wanted > count) CtlDropListAddItem(list, {NumberText(wanted), wanted});
+        if (addsWanted && wanted > count) CtlDropListAddItem(list, {NumberText(wanted), wanted});
         Select(list, wanted);
         EnableLists();
     }
@@ -174,7 +174,10 @@ private:
         UiDistrictCountsRequest(choice.map, choice.region);
     }
     void OnCounts(const UiDistrictCountsKey& key) {
-        if (key == UiDistrictCountsKey{m_map, Selection().region} && std::exchange(m_isWaiting, false)) OpenNumbers();
+        const bool isSelected = key == UiDistrictCountsKey{m_map, Selection().region};
+        if (!isSelected || !m_isWaiting) return;
+        m_isWaiting = false;
+        OpenNumbers();
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -182,15 +185,20 @@ private:
             if (IsFresh(Selection())) return OpenNumbers();
             return AskForCounts();
         }
-        if (notify.code != kCtlBtnActivated) return;  // also lets kCtlDropListChosen through, which has the same number
+        const bool isButton = notify.childId == kAccept || notify.childId == kCancel;
+        const uint32_t choosing = isButton ? uint32_t(kCtlBtnActivated) : uint32_t(kCtlDropListChosen);
+        if (notify.code != choosing) return;
         if (notify.childId == kGroups) FillLanguages(SelectedValue(Get(kLanguages)).value_or(0));
-        if (notify.childId >= kLanguages) FillNumbers(Selection().number, false);
+        if (notify.childId == kGroups || notify.childId == kLanguages) FillNumbers(Selection().number, false);
         const Choice choice = Selection();
-        if (notify.childId > kCancel)
+        if (isButton)
+            Finish(notify.childId == kAccept ? kUiDistrictDlgAccepted : kUiDistrictDlgCancelled, choice);
+        else
             CtlNotify(Frame(), kUiDistrictDlgChanged, UserWord(&choice));
-        else if (CtlNotify(Frame(), notify.childId == kAccept ? kUiDistrictDlgAccepted : kUiDistrictDlgCancelled,
-                           UserWord(&choice)))
-            FrameDestroy(Frame());
+    }
+    void Finish(UiDistrictDlgNotify code, const Choice& choice) const {
+        const bool stillExists = CtlNotify(Frame(), code, UserWord(&choice));
+        if (stillExists) FrameDestroy(Frame());
     }
 
     // The lists never shrink, so that nothing jumps while the player chooses.
@@ -247,7 +255,7 @@ struct Entry {
     }
 
     Kind kind;
-    int32_t region = 7;
+    int32_t region = kDistrictRegions;  // none
     uint32_t language = kNoDistrictLanguage;
     uint32_t number = 0;
 };
@@ -302,9 +310,9 @@ class Drop : public UiWindow {
     }
 
     bool HasOtherPlaces() const {
-        if (m_current.map < kConstMaps && ConstMissionGet(m_current.map).type == kMapTypeInternational &&
-            GetRegion(kGcAnyRegion).IsOpen())
-            return false;
+        const bool isInternationalMap =
+            m_current.map < kConstMaps && ConstMissionGet(m_current.map).type == kMapTypeInternational;
+        if (isInternationalMap && GetRegion(kGcAnyRegion).IsOpen()) return false;
         return std::ranges::any_of(kRegions, [&](const Region& region) {
             return region.IsOpen() && (region.id != m_current.region || region.languages.size() > 1);
         });
@@ -338,7 +346,8 @@ class Drop : public UiWindow {
         add(Entry::Of(m_current));
         if (m_remembered.map != kMapNone) add(Entry::Of(m_remembered));
         for (uint32_t other : GetRegion(region).languages)
-            if (other == 0 || other == UiLanguageGet(UiLanguageKind::kText)) add({Entry::kAny, region, other});
+            if (other == uint32_t(OsLanguage::kEnglish) || other == UiLanguageGet(UiLanguageKind::kText))
+                add({Entry::kAny, region, other});
         if (HasOtherPlaces()) {
             if (const auto favourite = Favourite()) add(*favourite);
             add({Entry::kSelector});
@@ -366,13 +375,12 @@ class Drop : public UiWindow {
         if (entry.kind == Entry::kSelector || entry.kind == Entry::kAnyAndSelector) {
             const uint32_t style = kFrModal | (Travels() ? kUiDistrictDlgTravels : 0);
             UiDistrictSetChoice(FrameCreate(Frame(), style, kSelectorDialog, UiCtlDistrictDlgProc), choice);
-            SetBusy(kSelecting, true);
-        } else if (!Travels()) {
-            Accept(choice);
-        } else if (!IsSame(choice, {MsCliGetMapId(), GcGetCurrentRegion(), uint32_t(MsCliGetDistrictLanguage()),
-                                    uint32_t(MsCliGetDistrictNumber())})) {
-            Ask();
+            return SetBusy(kSelecting, true);
         }
+        if (!Travels()) return Accept(choice);
+        const Choice here = {MsCliGetMapId(), GcGetCurrentRegion(), uint32_t(MsCliGetDistrictLanguage()),
+                             uint32_t(MsCliGetDistrictNumber())};
+        if (!IsSame(choice, here)) Ask();
     }
     void Ask() {
         constexpr TextId kTextQuestion = 1144;
@@ -385,7 +393,7 @@ class Drop : public UiWindow {
             SetBusy(kTravelling, true);
             return FrameBroadcast(kUiTravelToDistrict, choice);
         }
-        if (KnownCount(choice) == 0u) choice.number = 0;
+        if (KnownCount(choice) == 0u) choice.number = 0;  // there is no district that the number could stand for
         FrameNotifyParent(Frame(), kUiDistrictChosen, &choice);
     }
     bool Travels() const { return FrameGetStyle(Frame(), kUiDistrictTravels); }

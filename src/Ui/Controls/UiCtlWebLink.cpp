@@ -60,7 +60,7 @@ class WebLink : public UiWindow {
             case UiWebLinkSetSkill: LinkToArticle("Skill", number, kConstSkills); break;
             case UiWebLinkSetProfession: LinkToArticle("Skills_for_profession", number, kConstProfessions); break;
             case UiWebLinkGetText: UiWebLinkGetText.Answer(result) = m_text ? CtlTextBtnGetText(m_text) : u""; break;
-            case UiWebLinkIsSet: UiWebLinkIsSet.Answer(result) = true; break;
+            case UiWebLinkIsSet: UiWebLinkIsSet.Answer(result) = true; break;  // there is always a page
             case UiWebLinkSetText: CtlTextBtnSetText(m_text, UiWebLinkSetText.Read(data)); break;
             default: return false;
         }

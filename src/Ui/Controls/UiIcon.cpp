@@ -80,12 +80,13 @@ enum Overlay : uint32_t { kFrame, kEmptySlot, kEliteFrame, kCross, kGlow, kOverl
 
 // kFrame and kEmptySlot replace the earlier overlay. The others are laid over it.
 void SetOverlay(HFrameImageList list, uint32_t cell, Overlay overlay) {
+    const bool replaces = overlay == kFrame || overlay == kEmptySlot;
     EdCheck(GetIcons().overlays);
     FrameImageListCopyImage(list, cell, GetIcons().overlays, overlay,
-                            kFrImageSecondStage | (overlay > kEmptySlot ? kFrImageBlend : 0u));
+                            kFrImageSecondStage | (replaces ? 0u : kFrImageBlend));
 }
 
-void Darken(HFrameImageList list, uint32_t cell) {
+void GreyOut(HFrameImageList list, uint32_t cell) {
     FrImagePlace place;
     const Owned picture(FrameImageListGetImageRect(list, cell, place));
     GrTextureAdjustColor(picture, {.saturation = 0.25f});
@@ -188,7 +189,7 @@ void UiIconSetSkillImage(HFrameImageList list, uint32_t cell, uint32_t skill, ui
     }
     if (flags & kUiIconHasGlow) SetOverlay(list, cell, kGlow);
     if (flags & kUiIconHasCross) SetOverlay(list, cell, kCross);
-    if (flags & kUiIconIsDimmed) Darken(list, cell);
+    if (flags & kUiIconIsDimmed) GreyOut(list, cell);
 }
 
 void UiIconSetImageFile(HFrameImageList list, uint32_t cell, const char16_t* fileName) {

@@ -31,7 +31,8 @@ CodedString Wording(const Rule& rule, GmNameKind kind, GmNameScript script, bool
     TextId text = rule.texts[uint32_t(script)];
     if (text == kTextKoreanLetters && kind == GmNameKind::kTag) text = kTextKoreanTagLetters;
     const GmNameRules limits = GmNameGetRules(kind, script);
-    return TextEncodeFormat(text + isKept, {{kNum1, rule.faults == kGmNameTooLong ? limits.maximum : limits.minimum}});
+    const uint32_t limit = rule.faults == kGmNameTooLong ? limits.maximum : limits.minimum;
+    return TextEncodeFormat(isKept ? text + 1 : text, {{kNum1, limit}});
 }
 
 class NameCreator : public UiStackWindow {
@@ -78,12 +79,15 @@ class NameCreator : public UiStackWindow {
         m_isAcceptable = !verdict.faults;
 
         std::vector<uint32_t> marks(name.size());
-        for (size_t i = 0; i < marks.size(); ++i) marks[i] = i >= verdict.marked.size() || verdict.marked[i] == u'#';
+        for (size_t i = 0; i < marks.size(); ++i) {
+            const bool isWrong = i >= verdict.marked.size() || verdict.marked[i] == u'#';
+            marks[i] = isWrong ? 1 : 0;
+        }
         CtlEditSetCharMarks(Get(kEdit), marks);
-        CtlTextMlSetText(Get(kSummary), verdict.faults & kGmNameTooLong ? TextEncodeId(kTextTooLong)
-                                        : verdict.remaining
-                                            ? TextEncodeFormat(kTextRoomLeft, {{kNum1, verdict.remaining}})
-                                            : TextEncodeId(kTextFull));
+        const CodedString summary = verdict.faults & kGmNameTooLong ? TextEncodeId(kTextTooLong)
+                                    : verdict.remaining ? TextEncodeFormat(kTextRoomLeft, {{kNum1, verdict.remaining}})
+                                                        : TextEncodeId(kTextFull);
+        CtlTextMlSetText(Get(kSummary), summary);
         int32_t child = kFirstRule;
         for (const Rule& rule : kRules) {
             const HFrame line = Get(child++);
