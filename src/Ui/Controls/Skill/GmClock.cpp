@@ -20,7 +20,7 @@ std::vector<Vec2> GmClockGetOutline(const FrRect& rect, float turn) {
         const Vec2 way = direction * (0.5f / std::max(std::abs(direction.x), std::abs(direction.y)));
         return Vec2{rect.x0 + rect.Width() * (0.5f + way.x), rect.y0 + rect.Height() * (0.5f + way.y)};
     };
-    if (!(turn < 1)) return {};
+    if (!(turn < 1)) return {};  // also if the turn is NaN, because the duration is 0
     const float angle = turn * 2 * std::numbers::pi_v<float>;
     std::vector<Vec2> outline = {onEdge({std::sin(angle), std::cos(angle)})};
     for (const auto& corner : kCorners)

@@ -47,13 +47,14 @@ Owned<HGrGeoset> MakeFramedSquare(uint32_t cell) {
         Vec3 position;
         Vec2 picture, frame;
     } vertices[4];
+    auto inPicture = [](float share) { return kMargin + share * (1 - 2 * kMargin); };
     auto inSheet = [](uint32_t index, float share) {
         return (float(index) * kCell + 0.5f + share * (kCell - 1)) / kSheet;
     };
-    for (uint32_t i = 0; i < 4; ++i) {
-        const float right = float(i & 1), down = float(i < 2);
+    for (uint32_t i = 0; i < 4; ++i) {  // first the two lower corners
+        const float right = i % 2 == 1 ? 1 : 0, down = i < 2 ? 1 : 0;
         vertices[i] = {{right, 1 - down, 0},
-                       {std::abs(right - kMargin), std::abs(down - kMargin)},
+                       {inPicture(right), inPicture(down)},
                        {inSheet(cell % kColumns, right), inSheet(cell / kColumns, down)}};
     }
     return Owned(GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0 | kGrFvfTexture0 << 1, 4, vertices, kIndices));
@@ -215,8 +216,9 @@ private:
 
     FrameLook GetLook() const { return GetFrameLook(m_skill, FrameGetStyle(Frame(), kSkImageShowsType)); }
     Owned<HGrModel> MakeModel() const {
-        const bool isElite = ConstSkillGet(m_skill).flags & kSkillElite;
-        return s_atelier->MakeModel(m_file, GetLook().cell + isElite, m_isDimmed);
+        uint32_t frameCell = GetLook().cell;
+        if (ConstSkillGet(m_skill).flags & kSkillElite) ++frameCell;
+        return s_atelier->MakeModel(m_file, frameCell, m_isDimmed);
     }
     void OnPaint(const FrPaint& paint) override {
         if (!paint.Wants(kFrLayerImage)) return;
@@ -254,8 +256,10 @@ Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 
 
 std::optional<uint32_t> GmKeyGetGlyph(uint32_t key) {
     constexpr uint32_t kDigits = 10, kFunctionKeys = 12;
-    for (const uint32_t zero : {uint32_t('0'), uint32_t(kKeyPad0)})
-        if (key - zero < kDigits) return (key - zero + kDigits - 1) % kDigits;
-    if (key - kKeyF1 < kFunctionKeys) return kDigits + key - kKeyF1;
+    for (const uint32_t zero : {uint32_t('0'), uint32_t(kKeyPad0)}) {
+        if (key == zero) return kDigits - 1;  // the label of 0 follows that of 9
+        if (key > zero && key < zero + kDigits) return key - zero - 1;
+    }
+    if (key >= kKeyF1 && key < kKeyF1 + kFunctionKeys) return kDigits + key - kKeyF1;
     return {};
 }

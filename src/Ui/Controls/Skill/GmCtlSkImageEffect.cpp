@@ -98,7 +98,8 @@ class Adrenaline : public Showing<s_adrenaline> {
         if (m_countdown <= 0) return;
         m_countdown -= update.frameTime;
         if (m_countdown > m_nextBlink) return;
-        m_isOut = !m_isOut || m_countdown <= 0;
+        const bool isOver = m_countdown <= 0;
+        m_isOut = isOver || !m_isOut;
         m_nextBlink = std::max(m_countdown - SkBlinkGap(m_countdown), 0.0f);
         FrameContentClear(Frame());
     }
@@ -136,8 +137,9 @@ class Progress : public UiWindow {
     void Run(SkSeconds seconds) const {
         const HFrame bar = Get(kBar);
         const bool isEndless = std::isinf(seconds.left), runs = !isEndless && seconds.total > 0;
-        const uint32_t value =
-            runs ? uint32_t(std::min(seconds.left / seconds.total, 1.0f) * kSteps) : isEndless * kSteps;
+        const uint32_t value = isEndless ? kSteps
+                               : runs    ? uint32_t(std::min(seconds.left / seconds.total, 1.0f) * kSteps)
+                                         : 0;
         if (value > CtlProgressGetValue(bar)) UiProgressThinFlash(bar);
         CtlProgressSetValue(bar, value);
         CtlProgressSetSpeed(bar, runs ? -float(kSteps) / seconds.total : 0);
@@ -179,7 +181,8 @@ class Recharge : public UiWindow {
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != SkRechargeStart) return false;
         const auto [left, total] = SkRechargeStart.Read(data);
-        m_clock.Start(left < total && std::isfinite(total) ? total - left : 0, total);
+        const float elapsed = left < total && std::isfinite(total) ? total - left : 0;
+        m_clock.Start(elapsed, total);
         FrameSubscribe(Frame(), kFrTick);
         return true;
     }
@@ -198,6 +201,7 @@ class Needs : public Showing<s_unmet, s_kinds, s_targets, s_weapons> {
         if (code == SkNeedsSet && Assign(m_needs, SkNeedsSet.Read(data))) FrameContentClear(Frame());
         return true;
     }
+    // The marks have the size of their cells, scaled from a picture of 56 x 56.
     void OnPaint(const FrPaint& paint) override {
         const FrRect& r = paint.drawing;
         const Vec2 mark = {r.Width() * 4 / 7, r.Height() * 4 / 7};
@@ -247,6 +251,7 @@ class Capture : public UiWindow {
         m_elapsed += seconds;
         if (m_elapsed > kSeconds) return FrameDestroy(Frame());
         const float done = m_elapsed / kSeconds;
+        // Fades in during the first tenth of the time, and out during the last.
         const float brightness = std::clamp(10 * std::min(done, 1 - done), 0.0f, 1.0f);
         for (size_t i = 0; i < m_models.size(); ++i) {
             const Light& light = kLights[i];

@@ -152,9 +152,11 @@ class SkillList : public UiWindow {
             case kSkPartAsksDragSize: return FrameNotifyParent(Frame(), kSkAsksDragSize, told.data, told.answer);
             case kSkPartAsksMayDrag: return FrameNotifyParent(Frame(), kSkAsksMayDrag, told.data, told.answer);
             case kSkPartRenamed: return CtlFrameListSortItem(Get(kView), told.childId);
-            case kSkGroupToggled:
-                if (!GmSkListCtxToggleState(m_agent, KeyOf(told.child))) SkGroupSetOpen(told.child, told.data);
+            case kSkGroupToggled: {
+                const bool isRemembered = GmSkListCtxToggleState(m_agent, KeyOf(told.child));
+                if (!isRemembered) SkGroupSetOpen(told.child, told.data);  // otherwise kSkListGroupChanged does this
                 return;
+            }
             case kSkGroupSelected:
                 if (const HFrame card = Get(kCard)) {
                     SkCardMsgSetSkill(card, FrameData<SkListSkill>(told.data).skill);
@@ -171,10 +173,11 @@ class SkillList : public UiWindow {
         FrRect top = {0, 0, arrange.width, arrange.height}, rest = top;
         float topHeight = 0;
         for (const Child option : {kEntryKind, kMode, kSealedDeck})
-            if (Get(option))
-                topHeight = std::max(
-                    topHeight,
-                    MarginsPlaceFrame(Get(option), kMarginsTop | kMarginsRight | kMarginsUseWidth, top).Height());
+            if (Get(option)) {
+                const FrRect place =
+                    MarginsPlaceFrame(Get(option), kMarginsTop | kMarginsRight | kMarginsUseWidth, top);
+                topHeight = std::max(topHeight, place.Height());
+            }
         MarginsInsetRect(kMarginsTop, top, 4);
         MarginsPlaceFrame(Get(kCaption), kMarginsTop | kMarginsLeft, top);
         MarginsInsetRect(kMarginsTop, rest, topHeight + 2);

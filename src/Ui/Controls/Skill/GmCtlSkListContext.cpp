@@ -24,7 +24,9 @@ Character* FindCharacter(AgentId agent) {
 }
 
 bool GmSkListCtxDefaultState(const GmSkListGroupKey& key) {
-    return key.kind != kSkListDeck || key.mode != kSkListByAttribute || key.group >= kConstAttributes;
+    const bool isAttributeInDeck =
+        key.kind == kSkListDeck && key.mode == kSkListByAttribute && key.group < kConstAttributes;
+    return !isAttributeInDeck;  // these open when the attribute gets its first point
 }
 
 void GmSkListCtxSetState(Character& character, AgentId agent, const GmSkListGroupKey& key, bool isOpen) {

@@ -28,9 +28,10 @@ class Entry : public UiWindow {
         FrameRequestText(Frame(), GmSkGetName(m_entry.skill), language.isPreview);
     }
     void OnTextReady(const FrTextReady& ready) override {
+        const bool isPreview = ready.item;
         m_name = ready.text;
         ShowName();
-        if (!ready.item && m_kind) FrameNotifyParent(Frame(), kSkPartRenamed);
+        if (!isPreview && m_kind) FrameNotifyParent(Frame(), kSkPartRenamed);
     }
 
     bool OnMessage(uint32_t code, void* data, void* result) override {
@@ -116,7 +117,7 @@ class Entry : public UiWindow {
                                  kFrTipTop | (isAtRight ? kFrTipRight : kFrTipLeft));
     }
     void OnMeasure(const FrMeasure& measure) override {
-        const Vec2 sizes[] = {{84, 84}, {44, 44}, {measure.width, 26}};
+        const Vec2 sizes[] = {{84, 84}, {44, 44}, {measure.width, 26}};  // in the order of SkEntryKind
         *measure.wanted = m_kind ? sizes[*m_kind] : Vec2{};
     }
     void OnArrange(const FrArrange& arrange) override {
@@ -140,7 +141,7 @@ class Entry : public UiWindow {
             for (int32_t id = kName - 1; id >= kFirstStat; --id)
                 if (Get(id))
                     MarginsPlaceFrame(Get(id), kAtRight, rect, {kMarginsMinWidth, kSkStatWidth});
-                else if (id != kFirstStat)
+                else if (id != kFirstStat)  // the leftmost column takes no room if it is empty
                     MarginsInsetRect(kMarginsRight, rect, kSkStatWidth);
         MarginsInsetRect(kMarginsLeft, rect, 3);
         MarginsInsetRect(kMarginsRight, rect, 5);

@@ -154,8 +154,9 @@ class Group : public UiWindow {
 
     void OnMeasure(const FrMeasure& measure) override {
         float height = Get(kHeader) ? FrameMeasure(Get(kHeader), {measure.width, 0}).y : 0;
+        const float indent = Get(kHeader) ? kIndent : 0;
         if (FrameIsVisible(Get(kList)))
-            height += FrameMeasure(Get(kList), {std::max(0.0f, measure.width - (Get(kHeader) ? kIndent : 0)), 0}).y;
+            height += FrameMeasure(Get(kList), {std::max(0.0f, measure.width - indent), 0}).y;
         *measure.wanted = {measure.width, height};
     }
     void OnArrange(const FrArrange& arrange) override {

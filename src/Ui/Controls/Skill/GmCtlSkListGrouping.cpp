@@ -12,7 +12,7 @@ SkGrouping InKeyOrder(uint32_t key, CodedString title) { return {key, key, title
 SkGrouping SkListGroupByAttribute(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextNoAttribute = 886;
     if (skill.attribute != kAttributeNone) return {skill.attribute, 0, GmSkGetAttributeLabel(skill.id)};
-    if (skill.title != kTitleNone)
+    if (skill.title != kTitleNone)  // the keys of titles follow those of attributes
         return {kAttributeNone + 1 + skill.title, 1, TextEncodeId(ConstTitleGet(skill.title))};
     return {kAttributeNone, 2, TextEncodeId(kTextNoAttribute)};
 }
@@ -63,7 +63,8 @@ SkGrouping SkListGroupByType(const SkillRecord& skill, AgentId) {
     const bool isAttack = skill.type == kSkillTypeAttack;
     const uint32_t type = skill.type == kAlsoUntyped ? kUntyped : skill.type;
     const uint32_t comboState = isAttack ? skill.comboState : kNoComboState;
-    const uint32_t variant = isAttack ? skill.weapons : type == kSkillTypeBlessing && skill.flags & kSkillKeepsAction;
+    const bool isFlashBlessing = type == kSkillTypeBlessing && skill.flags & kSkillKeepsAction;
+    const uint32_t variant = isAttack ? skill.weapons : isFlashBlessing ? 1 : 0;
     const uint32_t profession = type == kSkillTypeGlobal ? skill.profession : kConstProfessions;
     return {(comboState << 28) + (variant << 20) + (type << 8) + profession, 0, GmSkGetTypeCaptionText(skill.id)};
 }
@@ -79,6 +80,7 @@ SkGrouping SkListGroupByActivation(const SkillRecord& skill, AgentId) {
 }  // namespace
 
 SkGrouping SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent) {
+    // In the order of SkListMode.
     constexpr SkGrouping (*kRules[kSkListModes])(const SkillRecord&, AgentId) = {
         SkListGroupByAttribute,  SkListGroupByChapter,  SkListGroupByCost, SkListGroupByFlag,
         SkListGroupByProfession, SkListGroupByRecharge, SkListGroupByType, SkListGroupByActivation};

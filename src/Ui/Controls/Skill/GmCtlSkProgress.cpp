@@ -86,7 +86,8 @@ class Progress : public UiWindow {
         GmTipSkillSet(Get(kImage), skill);
     }
     void Start(float seconds) const {
-        constexpr double kLongestSeconds = 4'294'967, kPerSecond = 1000;
+        constexpr double kPerSecond = 1000;
+        constexpr double kLongestSeconds = 4'294'967;  // more steps wouldn't fit into 32 bits
         const double sane = std::isfinite(seconds) ? std::clamp<double>(seconds, 0, kLongestSeconds) : 0;
         const HFrame bar = Get(kBar);
         CtlProgressSetMaximum(bar, std::max(1u, uint32_t(std::ceil(sane * kPerSecond))));
@@ -97,7 +98,8 @@ class Progress : public UiWindow {
     void AddGlow(Child id) const {
         if (!Get(kImage)) return;
         DestroyChild(id);
-        FrameCreate(Frame(), kFrArrangedByParent, id, UiWindowProc<Glow>, UserWord(&kGlows[id - kFinishGlow]));
+        const GlowDesc* desc = std::ranges::find(kGlows, id, &GlowDesc::id);
+        FrameCreate(Frame(), kFrArrangedByParent, id, UiWindowProc<Glow>, UserWord(desc));
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -111,15 +113,22 @@ class Progress : public UiWindow {
     // If there is no room beside the picture, the bar is above or below it, towards the middle of the screen.
     void OnArrange(const FrArrange& arrange) override {
         const float width = arrange.width, height = arrange.height;
-        const float side = Get(kImage) ? std::min(width, height) : 0, wanted = FrameMeasure(Get(kBar), {}).y;
+        const float side = Get(kImage) ? std::min(width, height) : 0, barHeight = FrameMeasure(Get(kBar), {}).y;
         const bool isBeside = width >= 1.2f * height;
-        const Vec2 size = isBeside ? Vec2{width - side, std::min(wanted, height)} : Vec2{side, wanted};
-        const Vec2 place =
-            isBeside ? Vec2{side, (height - size.y) / 2} : Vec2{0, m_isLow ? height : height - side - wanted};
+        Vec2 place, size;
+        if (isBeside) {
+            size = {width - side, std::min(barHeight, height)};
+            place = {side, (height - size.y) / 2};
+        } else {
+            size = {side, barHeight};
+            place = {0, m_isLow ? height : height - side - barHeight};
+        }
         FrameSetRect(Get(kBar), place, size);
         if (!Get(kImage)) return;
         for (const Child child : {kImage, kFinishGlow, kInterruptFlash, kInterruptGlow})
             if (Get(child)) FrameSetRect(Get(child), {0, height - side}, {side, side});
+        // The tooltip is above or below the bar, towards the middle of the screen. The offset leads from the picture's
+        // corner to the bar's.
         FrameSetTooltipPlacement(Get(kImage), kFrTipBottom | kFrTipLeft,
                                  kFrTipLeft | (m_isLow ? kFrTipBottom : kFrTipTop),
                                  {place.x, place.y - (height - side) + (m_isLow ? size.y : 0)});

@@ -59,9 +59,9 @@ private:
             UiSetTip(Frame(), TextEncodeFormat(kKinds[stat.kind].tip, {{kCoded1, value}}));
     }
     void OnArrange(const FrArrange& arrange) override {
-        FrRect left = {0, 0, arrange.width, arrange.height};
+        FrRect rest = {0, 0, arrange.width, arrange.height};
         for (const Child child : {kSymbol, kValue})
-            MarginsPlaceFrame(Get(child), kMarginsCenter | kMarginsRight | kMarginsUseWidth, left);
+            MarginsPlaceFrame(Get(child), kMarginsCenter | kMarginsRight | kMarginsUseWidth, rest);
     }
     void OnMeasure(const FrMeasure& measure) override {
         const Vec2 symbol = FrameMeasure(Get(kSymbol), {}), value = FrameMeasure(Get(kValue), {});

@@ -27,14 +27,18 @@ uint32_t GetTitleRank(uint32_t title) {
     const ChCliTitleTrack& track = ChCliGetTitleTrack(title);
     const ChCliTitleName& name = ChCliGetTitleName(track.Title());
     if (!track.Value() || !track.RankCount() || name.name.empty()) return 0;
+    // Half of a title's ranks are enough for the highest rank in its skills.
     return uint32_t(
         std::min<uint64_t>(uint64_t(name.rank) * 2 * kHighestTitleRank / track.RankCount(), kHighestTitleRank));
 }
 
-// The captions for a kind of skill, each as {usual, elite}. 0: no caption.
+// The captions for a kind of skill. 0: no caption.
 struct Captions {
-    using Pair = std::array<TextId, 2>;
-    uint32_t key;
+    struct Pair {
+        TextId For(bool isElite) const { return isElite ? elite : usual; }
+        TextId usual = 0, elite = 0;
+    };
+    uint32_t key;  // the skill's type in kTypes; in the other tables, what their names say
     Pair plain, halfRange = {}, touch = {};
 };
 constexpr Captions kTypes[] = {
@@ -215,14 +219,14 @@ TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
     if (record.type == kDisguise && MsCliMapGivesSkills()) return kTextEmpty;
     const Captions* captions = FindCaptions(record);
     if (!captions) return kTextUnknown;
-    if (isPlain) return captions->plain[0];
+    if (isPlain) return captions->plain.usual;
 
     // Concise descriptions don't mention the range, so the caption does.
     const bool isElite = record.flags & kSkillElite, tellsRange = PrefGetFlag(kPrefConciseText);
-    if (tellsRange && record.flags & kSkillNeedsTouch && captions->touch[isElite]) return captions->touch[isElite];
-    if (tellsRange && record.flags & kSkillHasHalfRange && captions->halfRange[isElite])
-        return captions->halfRange[isElite];
-    return captions->plain[isElite];
+    const TextId touch = captions->touch.For(isElite), halfRange = captions->halfRange.For(isElite);
+    if (tellsRange && record.flags & kSkillNeedsTouch && touch) return touch;
+    if (tellsRange && record.flags & kSkillHasHalfRange && halfRange) return halfRange;
+    return captions->plain.For(isElite);
 }
 
 CodedString GmSkGetTypeCaptionText(uint32_t skill) { return TextEncodeId(GmSkGetTypeCaptionId(skill, true)); }
@@ -266,7 +270,8 @@ CodedString GmSkColorText(const char16_t* tag, CodedString text) {
 CodedString GmSkFormatSeconds(float seconds) {
     constexpr const char16_t* kFractions[] = {u"\u00BC", u"\u00BD", u"\u00BE"};
     EdCheck(seconds >= 0);
-    const auto quarters = std::max(uint32_t(std::lrint(seconds * 4)), uint32_t(seconds > 0));
+    auto quarters = uint32_t(std::lrint(seconds * 4));
+    if (seconds > 0 && quarters == 0) quarters = 1;  // otherwise a very short time would have no text
     const CodedString whole = quarters >= 4 ? TextEncodeNumber(quarters / 4) : TextEncodeId(kTextEmpty);
     return quarters % 4 ? TextAppendFormat(whole, kTextPlain, {{kStr1, kFractions[quarters % 4 - 1]}}) : whole;
 }

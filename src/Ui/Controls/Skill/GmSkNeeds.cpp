@@ -52,10 +52,11 @@ uint32_t GetTargetsConditions() {
     const uint32_t allegiance = AvGetAllegiance(target);
     if (allegiance != kAllegianceAnimal && allegiance != kAllegianceHostile) return 0;
     uint32_t bits = 0;
-    for (const auto& condition : kConditions)
-        if (condition.status ? AvGetAgentFlags(target) & condition.status
-                             : AvGetAgentComboState(target) == condition.comboState)
-            bits |= condition.bit;
+    for (const auto& condition : kConditions) {
+        const bool isMet = condition.status ? (AvGetAgentFlags(target) & condition.status) != 0
+                                            : AvGetAgentComboState(target) == condition.comboState;
+        if (isMet) bits |= condition.bit;
+    }
     return bits;
 }
 
@@ -84,8 +85,10 @@ SkNeeds SkGetNeeds(uint32_t id, AgentId owner, bool isLive) {
     const SkillRecord& skill = ConstSkillGet(id);
     SkNeeds needs = {.kind = GetKind(skill)};
     if (!owner) return needs;
-    if (skill.conditions && owner == ChCliGetOwnAgentId() && (!isLive || skill.conditions & ~GetTargetsConditions()))
-        needs.target = GetTargetMark(skill.conditions);
+    if (skill.conditions && owner == ChCliGetOwnAgentId()) {
+        const uint32_t met = isLive ? GetTargetsConditions() : 0;
+        if (skill.conditions & ~met) needs.target = GetTargetMark(skill.conditions);
+    }
     if (!isLive) return needs;
     if (skill.weapons && !MsCliIsObserving() && !(skill.weapons & GetHeldWeaponBit(owner)))
         needs.weapon = GetWeaponMark(skill.weapons);

@@ -45,20 +45,24 @@ private:
         return child;
     }
 
+    CodedString GetDescription() const {
+        switch (m_tip.mode) {
+            case GmTipSkill::kAtRank: return GmSkGetDescriptionTextAtRank(m_tip.skill, m_tip.rank);
+            case GmTipSkill::kAtAgentsRank: return GmSkGetDescriptionTextFor(m_tip.skill, m_tip.agent);
+            default: return GmSkGetDescriptionText(m_tip.skill);
+        }
+    }
     void Describe() const {
         constexpr TextId kTextParagraph = 7, kTextHowToDisable = 54515, kTextHowToEnable = 56680;
-        CodedString text =
-            m_tip.mode == GmTipSkill::kAtRank
-                ? GmSkGetDescriptionTextAtRank(m_tip.skill, m_tip.rank)
-                : GmSkGetDescriptionTextFor(m_tip.skill, m_tip.mode == GmTipSkill::kAtAgentsRank ? m_tip.agent : 0);
+        CodedString text = GetDescription();
         if (m_tip.hero != GmTipSkill::kNoHero) {
             uint32_t cursor = 0;
             OsKeyCode key;
-            const uint32_t code =
-                FrameKeyFindBinding(kCmdSelectOnly, cursor, key) ? uint32_t(key) : uint32_t(kCmdSelectOnly);
+            const bool isBound = FrameKeyFindBinding(kCmdSelectOnly, cursor, key);
+            const uint32_t keyOrCommand = isBound ? uint32_t(key) : uint32_t(kCmdSelectOnly);
             text = TextAppendFormat(TextAppendId(text, kTextParagraph),
                                     m_tip.hero == GmTipSkill::kHeroUsesIt ? kTextHowToDisable : kTextHowToEnable,
-                                    {{kCoded1, ConstKeyGetName(code)}});
+                                    {{kCoded1, ConstKeyGetName(keyOrCommand)}});
         }
         CtlTextMlSetText(Get(kDescription), text);
     }
