@@ -33,6 +33,7 @@ public:
 
 private:
     static constexpr int32_t kBand = 0;
+    enum Layer : uint32_t { kLayerColor, kLayerFrame };
     static constexpr float kAtRest = 0.85f;
 
     void OnCreate(UserWord) override {
@@ -62,9 +63,9 @@ private:
     void OnPaint(const FrPaint& paint) override {
         const Vec2 growth = Vec2{paint.width, paint.height} * ((m_scale.current - 1) / 2);  // on each side; at most 0
         const FrRect rect = UiGrow(paint.Client(), {growth.x, growth.y, growth.x, growth.y});
-        if (m_color && paint.Wants(0))
-            FrameContentAddQuad(Frame(), rect, m_color, {1.0f / kCells, 1}, {float(kBlank) / kCells, 0}, 0);
-        if (paint.Wants(1)) s_cells.Draw(Frame(), rect, IsLit() ? kFrameLit : kFrame, 1);
+        if (m_color && paint.Wants(kLayerColor))
+            FrameContentAddQuad(Frame(), rect, m_color, {1.0f / kCells, 1}, {float(kBlank) / kCells, 0}, kLayerColor);
+        if (paint.Wants(kLayerFrame)) s_cells.Draw(Frame(), rect, IsLit() ? kFrameLit : kFrame, kLayerFrame);
     }
 
     Owned<HGrMaterial> m_color;

@@ -216,7 +216,8 @@ void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
         color |= uint32_t(std::clamp(channel.current, 0.0f, 255.0f) * alpha) << shift;
         shift += 8;
     }
-    if (!(color & 0xFFFFFF)) return;
+    const bool isBlack = !(color & 0xFFFFFF);
+    if (isBlack) return;
     if (Assign(m_drawnColor, color)) GrModelSetColor(m_model, color);
     for (uint32_t slot = 0; const auto& veil : kVeils) {
         GrTransLoadIdentity(kGrStackTexture);

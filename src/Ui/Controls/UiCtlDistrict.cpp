@@ -279,11 +279,12 @@ class Drop : public UiWindow {
             Reopen();
         });
     }
-    void OnEnable(bool) override { SetBusy(0, false); }
+    void OnEnable(bool) override { EnableList(); }
     void SetBusy(uint32_t bit, bool isOn) {
         m_busy = isOn ? m_busy | bit : m_busy & ~bit;
-        FrameEnable(m_list, FrameIsEnabled(Frame()) && !m_busy);
+        EnableList();
     }
+    void EnableList() const { FrameEnable(m_list, FrameIsEnabled(Frame()) && !m_busy); }
     void GiveUp(Busy what) {
         SetBusy(what, false);
         Remember(m_current);

@@ -16,6 +16,7 @@ std::vector<Vec2> GmClockGetOutline(const FrRect& rect, float turn) {
         float turn;
         Vec2 direction;
     } kCorners[] = {{0.125f, {1, 1}}, {0.375f, {1, -1}}, {0.625f, {-1, -1}}, {0.875f, {-1, 1}}, {1, {0, 1}}};
+    // Returns the point at which a line from the middle in this direction meets the border.
     auto onEdge = [&](Vec2 direction) {
         const Vec2 way = direction * (0.5f / std::max(std::abs(direction.x), std::abs(direction.y)));
         return Vec2{rect.x0 + rect.Width() * (0.5f + way.x), rect.y0 + rect.Height() * (0.5f + way.y)};

@@ -64,8 +64,8 @@ Owned<HGrGeoset> MakeFramedSquare(uint32_t cell) {
 class Atelier {
 public:
     Atelier() {
-        if (!GrDeviceHasCaps(kGrCapsPixelShaders) || GrDeviceHasCaps(kGrCapsNeedsPrograms))
-            cache.SetFormat({{kImgDxt1, {64, 64}}});
+        const bool isSimpleDevice = !GrDeviceHasCaps(kGrCapsPixelShaders) || GrDeviceHasCaps(kGrCapsNeedsPrograms);
+        if (isSimpleDevice) cache.SetFormat({{kImgDxt1, {64, 64}}});
         cache.Acquire(kEmptySlotFile);
         for (uint32_t cell = 0; cell < kFrameCells; ++cell) m_squares[cell] = MakeFramedSquare(cell);
     }

@@ -115,7 +115,8 @@ class Adrenaline : public Showing<s_adrenaline> {
     }
 
     Film m_film;
-    float m_fill = 1, m_countdown = INFINITY, m_nextBlink = 0;
+    float m_fill = 1, m_countdown = INFINITY;
+    float m_nextBlink = 0;  // the countdown at which the flames go out or return
     bool m_isOut = false;
 };
 
