@@ -37,17 +37,21 @@ class Speech : public GmPassing<> {
         m_shownAtMs = TimeGetMs();
         m_isLong = readingSeconds > kHurriedSeconds;
         UiPlaySound(FileIdToName(kSoundNotice));
-        FrameBroadcast(kChCliAgentLine, {kChatTeam, CtlTextMlGetTextBeforeMark(Get(kLine)).c_str(),
-                                         CtlTextMlGetTextBeforeMark(Get(kName)).c_str(), m_speaker, true});
-        return m_isLong && GmAskQueue(Frame(), kUiQueuedAsksNext) ? kHurriedSeconds : readingSeconds + 1;
+        FrameBroadcast(kChCliAgentLine, {.channel = kChatTeam,
+                                         .text = CtlTextMlGetTextBeforeMark(Get(kLine)).c_str(),
+                                         .tag = CtlTextMlGetTextBeforeMark(Get(kName)).c_str(),
+                                         .sender = m_speaker,
+                                         .isShownElsewhere = true});
+        const bool isHurried = m_isLong && GmAskQueue(Frame(), kUiQueuedAsksNext);
+        return isHurried ? kHurriedSeconds : readingSeconds + 1;
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code != UiQueuedHasFollower || !m_shownAtMs) return GmPassing::OnMessage(code, data, result);
-        const float left = kHurriedSeconds - float(TimeGetMs() - *m_shownAtMs) / 1000;
-        if (left <= 0)
+        const float secondsLeft = kHurriedSeconds - float(TimeGetMs() - *m_shownAtMs) / 1000;
+        if (secondsLeft <= 0)
             End();
         else if (m_isLong)
-            GmRestartTimer(Frame(), 0, left);
+            GmRestartTimer(Frame(), 0, secondsLeft);
         return true;
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {

@@ -9,6 +9,7 @@
 namespace {
 
 UiImages s_cross(31112, {16, 16}, {64, 16}, 3);
+enum CrossCell : uint32_t { kUsual, kHovered, kPressed };
 
 UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_cross);
@@ -17,9 +18,12 @@ UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: return 0;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {16, 16}; return 0;
         case kFrPaint:
-            if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
-                s_cross.Draw(msg.frame, paint->Client(), CtlBtnIsPressed(msg.frame) ? 2 : FrameIsMouseOver(msg.frame),
-                             kFrLayerFace);
+            if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) {
+                const CrossCell cell = CtlBtnIsPressed(msg.frame)    ? kPressed
+                                       : FrameIsMouseOver(msg.frame) ? kHovered
+                                                                     : kUsual;
+                s_cross.Draw(msg.frame, paint->Client(), cell, kFrLayerFace);
+            }
             return 0;
     }
     return FrameDefaultProc(msg, data, result);

@@ -80,6 +80,7 @@ class Row : public GmWindow {
     }
     // Near the right edge of the screen, the row is mirrored.
     void OnArrange(const FrArrange& arrange) override {
+        constexpr float kCountWidth = 25, kLeastNameWidth = 100;
         if (!Get(kIcon)) return;
         const bool isMirrored = FrameMapPoint(Frame(), {arrange.width, 0}, 0).x > 0.75f * GmGetScreenSize(Frame()).x;
         const uint32_t side = isMirrored ? kMarginsRight : kMarginsLeft;
@@ -89,9 +90,9 @@ class Row : public GmWindow {
         stack.Gap(kMarginsBottom, LineHeight() / 2);
         stack.Place(Get(kIcon), side | kMarginsTop, UiFixed(kIconSize, kIconSize));
         stack.Gap(side, LineHeight() / 2 + kIconSize);
-        stack.Place(Get(kCount), side | kMarginsCenter, {kMarginsFixedWidth, 25});
-        stack.Gap(side, 25 + LineHeight());
-        FrameShow(Get(kName), stack.rect.Width() >= 100);
+        stack.Place(Get(kCount), side | kMarginsCenter, {kMarginsFixedWidth, kCountWidth});
+        stack.Gap(side, kCountWidth + LineHeight());
+        FrameShow(Get(kName), stack.rect.Width() >= kLeastNameWidth);
         stack.Place(Get(kName), side | kMarginsCenter);
     }
 

@@ -22,6 +22,7 @@ struct Icon {
     const UiImages* images;  // null: answers of this kind have no icon
     uint32_t cell;           // the next cell is shown while the mouse is over the answer
 };
+// By the kind of the answer.
 constexpr Icon kIcons[] = {
     {&s_large, 20}, {&s_large, 12}, {&s_large, 14}, {&s_large, 2},  {&s_large, 16}, {&s_large, 8},
     {&s_large, 10}, {&s_large, 6},  {&s_large, 22}, {&s_large, 18}, {&s_large, 24}, {&s_small, 0},
@@ -61,7 +62,10 @@ private:
         m_answer.text = nullptr;  // the text is only valid while the button is being created
     }
     void OnMouseOver(bool isOver) override {
-        if (Get(kIcon)) CtlImageListSetIndex(Get(kIcon), kIcons[m_answer.kind].cell + isOver);
+        if (Get(kIcon)) {
+            const uint32_t cell = kIcons[m_answer.kind].cell;
+            CtlImageListSetIndex(Get(kIcon), isOver ? cell + 1 : cell);
+        }
         if (Get(kSkill)) SkImageMsgShowHover(Get(kSkill), isOver);
         FrameSetFont(Get(kText), isOver ? kStyleSmallHovered : kStyleSmall);
         FrameContentClear(Frame());
@@ -89,8 +93,9 @@ private:
         stack.Place(Get(kIcon), kUiFromLeft);
         stack.Place(Get(kSkill), kUiFromLeft, UiFixed(32, 32));
         stack.Gap(kMarginsLeft, 4);
-        stack.Place(Get(kText), kMarginsFillWidth | kMarginsCenter,
-                    {kMarginsMinHeight, 0, stack.IsMeasuring() ? 16.0f : 0});
+        // Asks for at least 16 units. But a short text is placed in its own height, so that it's centred.
+        const float leastHeight = stack.IsMeasuring() ? 16 : 0;
+        stack.Place(Get(kText), kMarginsFillWidth | kMarginsCenter, {kMarginsMinHeight, 0, leastHeight});
     }
 
     ChCliAnswer m_answer = {};
@@ -149,7 +154,8 @@ class Body : public GmStackedWindow {
             Notify(kBodyIsDone);
             return;
         }
-        if (answer.kind != ChCliAnswer::kWebPage || !answer.value) return Send(answer.id);
+        const bool hasWebPage = answer.kind == ChCliAnswer::kWebPage && answer.value;
+        if (!hasWebPage) return Send(answer.id);
         m_pending = answer.id;
         UiOpenWebLink(answer.value);
     }
@@ -246,9 +252,8 @@ class Talk : public GmWindow {
         UiStack stack = UiStack::Fitting(width);
         StackName(stack);
         const float height = buttons.y + stack.extent.y;
-        *measure.wanted = {
-            width,
-            height + FrameMeasure(Get(kView), {width, std::clamp(measure.height - height, 1.0f, kMostHeight)}).y};
+        const float roomForView = std::clamp(measure.height - height, 1.0f, kMostHeight);
+        *measure.wanted = {width, height + FrameMeasure(Get(kView), {width, roomForView}).y};
     }
 };
 
