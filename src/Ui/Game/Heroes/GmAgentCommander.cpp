@@ -37,8 +37,8 @@ private:
     void OnCreate(UserWord) override {
         AddCommonParts();
         for (int32_t id = 0; id < kBehaviours; ++id) UiSetTip(Get(id), TextEncodeId(kTextFirstBehaviour + TextId(id)));
-        const uint32_t inTown = MsCliGetInstanceType() == kInstanceTown ? uint32_t(kSkBarOpensDeck) : 0;
-        FrameCreate(Frame(), kFrArrangedByParent | kSkBarIsActive | kSkBarIsOneRow | inTown, kSkills, GmSkBarProc);
+        const uint32_t townStyle = MsCliGetInstanceType() == kInstanceTown ? uint32_t(kSkBarOpensDeck) : 0;
+        FrameCreate(Frame(), kFrArrangedByParent | kSkBarIsActive | kSkBarIsOneRow | townStyle, kSkills, GmSkBarProc);
         FrameCreate(Frame(), kFrArrangedByParent | kGmStatusHasNumbers | kGmStatusHasEnergy, kEnergy,
                     GmAgentStatusProc);
         AddOrderButton(kTarget);
@@ -74,14 +74,14 @@ private:
         if (!m_agent) return;
         const HeroEntry* hero = ChCliHeroFindByAgent(m_agent);
         const GmHeroSlot* entry = hero ? GmContextFindHero(hero->hero) : nullptr;
-        const TextParam professions(10, GmAgentTextProfessions(m_agent, true)), name(11, GmTextAgentName(m_agent));
+        const TextParam professions(kCoded1, GmAgentTextProfessions(m_agent, true));
+        const TextParam name(kCoded2, GmTextAgentName(m_agent));
         FrameSetTitle(Frame(), entry ? TextEncodeFormat(kTextHeroTitle, {{kNum1, entry->order + 1}, professions, name})
                                      : TextEncodeFormat(kTextTitle, {professions, name}));
     }
     void ShowOrders() const {
         const HeroEntry* hero = ChCliHeroFindByAgent(m_agent);
-        for (uint32_t id = 0; id < kBehaviours; ++id)
-            ShowButton(int32_t(id), s_behaviours, 2 * id + (hero && hero->behaviour == id));
+        for (uint32_t id = 0; id < kBehaviours; ++id) ShowBehaviour(id, s_behaviours, hero && hero->behaviour == id);
         const TargetCell cell = GetTargetCell(hero);
         ShowButton(kTarget, s_targets, cell);
         FrameEnable(Get(kTarget), cell != kDisabled);

@@ -56,6 +56,11 @@ void GmCommanderBase::ShowButton(int32_t id, const UiImages& images, uint32_t ce
     ButtonSetFace(Get(id), {&images, cell});
 }
 
+// Each behaviour has two pictures in a row. The second shows that it is chosen.
+void GmCommanderBase::ShowBehaviour(uint32_t id, const UiImages& images, bool isChosen) const {
+    ShowButton(int32_t(id), images, 2 * id + (isChosen ? 1 : 0));
+}
+
 void GmCommanderBase::ShowAgent() const {
     for (Child effects : {kEffects, kUpkeep}) EffectsWatch(Get(effects), m_agent);
     GmAgentStatusSetAgent(Get(kHealth), m_agent);

@@ -36,7 +36,7 @@ void Erase(uint32_t hero) {
 
 void GmHeroCommanderSync() {
     const std::vector<uint32_t> heroes = ListOwnHeroes();
-    for (uint32_t hero : std::array(GmContextGet().slotHero))
+    for (uint32_t hero : std::array(GmContextGet().slotHero))  // a copy, since Erase changes the slots
         if (!std::ranges::count(heroes, hero)) Erase(hero);
     for (uint32_t hero : heroes) {
         GmHeroCommanderOnHeroAdded(hero);
@@ -49,8 +49,8 @@ void GmHeroCommanderSync() {
 void GmHeroCommanderOnHeroAdded(uint32_t hero) {
     const std::vector<uint32_t> heroes = ListOwnHeroes();
     const auto place = std::ranges::find(heroes, hero);
-    if (GmHeroSlot* entry = place != heroes.end() ? FindOrAdd(hero) : nullptr)
-        entry->order = int32_t(place - heroes.begin());
+    if (place == heroes.end()) return;
+    if (GmHeroSlot* entry = FindOrAdd(hero)) entry->order = int32_t(place - heroes.begin());
 }
 
 void GmHeroCommanderOnHeroRemoved(uint32_t hero) {

@@ -27,7 +27,9 @@ private:
         m_behaviour = pet->behaviour;
         m_target = pet->target;
         AddCommonParts();
-        for (int32_t id = 1; id < kBehaviours; ++id) UiSetTip(Get(id), TextEncodeId(kTextFirstBehaviour + TextId(id)));
+        // ShowOrders sets the tooltip of kAttack.
+        for (int32_t id = kAttack + 1; id < kBehaviours; ++id)
+            UiSetTip(Get(id), TextEncodeId(kTextFirstBehaviour + TextId(id)));
         ShowAgent();
         ShowTitle();
         ShowOrders();
@@ -67,17 +69,19 @@ private:
     }
     void ShowOrders() {
         const uint32_t shown = m_target ? uint32_t(kAttack) : m_behaviour;
-        for (uint32_t id = 0; id < kBehaviours; ++id) ShowButton(int32_t(id), s_behaviours, 2 * id + (shown == id));
+        for (uint32_t id = 0; id < kBehaviours; ++id) ShowBehaviour(id, s_behaviours, shown == id);
         FrameEnable(Get(kAttack), m_target || IsAttackable(AvSelectGetTarget()));
         UiSetTip(Get(kAttack), GetTargetTip(GmTextCharacterName(m_agent), m_target));
     }
     // A pet that is called off returns to its former behaviour, unless players can't order that behaviour.
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kOrderGiven || notify.childId >= kBehaviours) return;
+        const AgentId selected = AvSelectGetTarget();
         const bool isAttack = notify.childId == kAttack;
-        m_target = isAttack && AvSelectGetTarget() != m_target ? AvSelectGetTarget() : 0;
+        m_target = isAttack && selected != m_target ? selected : 0;
         ChCliSetCompanionTarget(m_agent, m_target);
-        const uint32_t behaviour = isAttack && !m_target ? m_behaviour : uint32_t(notify.childId);
+        const bool isCalledOff = isAttack && !m_target;
+        const uint32_t behaviour = isCalledOff ? m_behaviour : uint32_t(notify.childId);
         if (behaviour < kBehaviours) ChCliSetCompanionBehaviour(m_agent, behaviour);
     }
     void OnArrange(const FrArrange& arrange) override {
