@@ -24,11 +24,11 @@
 #include "Ui/Kit/UiKit.h"
 
 constexpr uint32_t kGmNoPreference = kPrefWindowCount;
-enum GmMode : uint32_t { kGmPlaying = 1, kGmObserving = 2, kGmAlways = 3 };
+enum GmMode : uint32_t { kGmPlaying = 1, kGmObserving = 2, kGmAlways = kGmPlaying | kGmObserving };
 
 // Options that only some parts of the HUD need.
 struct GmHudOptions {
-    uint32_t observerPreference = kGmNoPreference;
+    uint32_t observerPreference = kGmNoPreference;  // replaces the part's `preference` for observers
     uint32_t style = 0;
     uint32_t (*getStyle)() = nullptr;  // replaces `style` if that depends on the map
     int32_t sortKey = 0;
@@ -52,7 +52,7 @@ struct GmHudDesc {
 constexpr uint32_t kGmFixed = kUiDlgHasClose | kUiDlgHasTitle;
 constexpr uint32_t kGmSizable = kGmFixed | kUiDlgSizesWidth | kUiDlgSizesHeight;
 enum GmWindowKind {
-    kGmPassing,
+    kGmPassing,     // closes when the player leaves the map
     kGmRemembered,  // opens again in the next map; needs a preference
     kGmModal,
     kGmDocked,  // drawn with the HUD instead of on top of it
@@ -69,12 +69,12 @@ struct GmWindowDesc {
     uint32_t preference = kGmNoPreference;
 };
 
-// Handles `count` key commands, beginning with `first`.
 struct GmKey {
     bool IsReversed() const { return modifiers & kEvtShift; }
-    uint32_t index;  // 0 for the row's first command
+    uint32_t index;  // which of the row's commands the player gives; 0: the first
     uint32_t modifiers;
 };
+// Handles `count` key commands, beginning with `first`.
 struct GmCommandDesc {
     uint32_t first, count;
     GmMode mode;
@@ -136,7 +136,7 @@ enum GmHideReason : uint32_t { kGmHiddenForNow, kGmHiddenByCinematic, kGmHiddenB
 void GmViewSetChildHidden(GmChild id, GmHideReason reason, bool isHidden);
 void GmViewHideHud(GmHideReason reason, bool isHidden);
 bool GmViewChildShown(GmChild id);
-bool GmViewChildNotHiddenBy(GmChild id, GmHideReason reason);
+bool GmViewChildHiddenBy(GmChild id, GmHideReason reason);
 
 // Windows. `data` is the creation parameter. Unless it is null, a window that is already open is created again.
 HFrame GmViewOpenWindow(GmChild id, const void* data = nullptr);
@@ -158,9 +158,9 @@ std::vector<GmHudElement> GmHudElementTable();
 
 // Agents.
 bool GmViewIsSelectOnly();  // true while the player holds the key for selecting without acting
-// Performs the default action on the agent. If `isForced` is true, the player's character only goes to the agent,
+// Performs the default action on the agent. If `onlyGoes` is true, the player's character only goes to the agent,
 // unless the action is a trade. `clickFlags` are GmClickFlags, or 0 if there was no click.
-void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags);
+void GmViewActOnAgent(AgentId agent, bool onlyGoes, uint32_t clickFlags);
 
 // These make rows for `notices`. `function` gets the notice's record, or has no parameter if it doesn't need that.
 template <class Notice, class Function>

@@ -32,6 +32,7 @@ struct Look {
 } s_look;
 std::array<uint8_t, kGmChildCount> s_hideReasons;  // a bit for each GmHideReason
 
+// Calls one of the functions in GmTopic, such as `update`, for each topic that has it.
 template <class... Arguments>
 void Tell(void (*GmTopic::*step)(Arguments...), Arguments... arguments) {
     for (const GmTopic* topic : kTopics)
@@ -119,7 +120,8 @@ private:
         if (notify.code == kFrNotifyClose && GmViewFindWindow(notify.childId))
             GmViewCloseWindow(GmChild(notify.childId));
         GmViewForEach(&GmTopic::children, [&](const GmChildHandler& row) {
-            if (row.code == notify.code && uint32_t(notify.childId - row.first) < row.count) row.handle(notify);
+            const bool isFromRow = notify.childId >= row.first && uint32_t(notify.childId - row.first) < row.count;
+            if (isFromRow && row.code == notify.code) row.handle(notify);
         });
     }
 
@@ -173,7 +175,10 @@ void GmViewApplyForms() {
 HFrame GmViewGet(GmChild id) { return s_view ? FrameGetChild(s_view, id) : 0; }
 
 void GmViewDestroy(GmChild id) {
-    for (HFrame child; (child = GmViewGet(id)) && !FrameIsDestroying(child);) FrameDestroy(child);
+    while (const HFrame child = GmViewGet(id)) {
+        if (FrameIsDestroying(child)) return;
+        FrameDestroy(child);
+    }
 }
 
 HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style, UserWord createParam, const char16_t* name) {
@@ -186,16 +191,20 @@ HFrame GmViewAsk(GmChild id, CodedString question, uint32_t style) {
 
 void GmViewSetChildHidden(GmChild id, GmHideReason reason, bool isHidden) {
     uint8_t& reasons = s_hideReasons.at(id);
-    reasons = uint8_t((reasons & ~(1 << reason)) | isHidden << reason);
+    if (isHidden)
+        reasons |= 1 << reason;
+    else
+        reasons &= ~(1 << reason);
     if (const HFrame child = GmViewGet(id)) FrameShow(child, !reasons);
 }
 
+// A cinematic also hides the book, the label and the world map. Their ids are just outside those of the HUD.
 void GmViewHideHud(GmHideReason reason, bool isHidden) {
-    const bool isAll = reason == kGmHiddenByCinematic;
-    const int32_t first = isAll ? kGmBook : kGmBundle, last = isAll ? kGmWorldMap : kGmLabel - 1;
+    const bool isCinematic = reason == kGmHiddenByCinematic;
+    const int32_t first = isCinematic ? kGmBook : kGmBundle, last = isCinematic ? kGmWorldMap : kGmLabel - 1;
     for (int32_t id = first; id <= last; ++id) GmViewSetChildHidden(GmChild(id), reason, isHidden);
 }
 
 bool GmViewChildShown(GmChild id) { return !s_hideReasons.at(id); }
 
-bool GmViewChildNotHiddenBy(GmChild id, GmHideReason reason) { return !(s_hideReasons.at(id) >> reason & 1); }
+bool GmViewChildHiddenBy(GmChild id, GmHideReason reason) { return s_hideReasons.at(id) & 1 << reason; }

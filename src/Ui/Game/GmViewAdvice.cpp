@@ -11,9 +11,9 @@
 #include "Client/Party/PyCliEntry.h"
 #include "Client/Party/PyCliSearch.h"
 #include "Engine/Archive/File.h"
-#include "Engine/Controls/CtlText.h"
 #include "Engine/Frame/FrText.h"
 #include "Ui/Controls/UiAccountFeature.h"
+#include "Ui/Game/Common/GmParts.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiLook.h"
@@ -32,11 +32,10 @@ private:
     static constexpr float kSeconds = 1.5f;
 
     void OnCreated() override {
-        constexpr uint32_t kOutlined = 8;
         FrameSetSortKey(Frame(), 1);
         FrameSetFont(Frame(), kStyleLabel);
-        CtlTextSetColor(Frame(), 0xFFFC423B);
-        CtlTextSetGlyphFlags(Frame(), kOutlined);
+        CtlTextSetColor(Frame(), kGmRed);
+        CtlTextSetGlyphFlags(Frame(), kGrTextOutline);
         FrameSetTimer(Frame(), 0, kSeconds);
     }
     void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, kSeconds); }
@@ -62,6 +61,7 @@ void LetHeroSay(const HeroEntry& hero, CodedString words) {
         CommCliShowCodedText(kChatTeam, TextEncodeFormat(kTextSays, {{kCoded1, name}, {kCoded2, words}}));
 }
 
+// Returns the name of the command's key, or the command's own name if it has no key.
 CodedString NameKey(KeyCommand command) {
     const OsKeyCode key = GmCommandGetKey(command);
     return ConstKeyGetName(key == kKeyCount ? uint32_t(command) : uint32_t(key));
@@ -69,8 +69,10 @@ CodedString NameKey(KeyCommand command) {
 
 void WarnOfUnspentPoints(const HeroEntry& hero) {
     constexpr TextId kTextUnspentPoints = 56362;
+    constexpr int32_t kFewPoints = 9;  // not worth a warning
     const int32_t total = ChCliAttribGetPointTotal(hero.agent), unspent = ChCliAttribGetPoints(hero.agent);
-    if (total > 9 && (total - unspent) * 2 < total)
+    const bool isMostlyUnspent = (total - unspent) * 2 < total;
+    if (total > kFewPoints && isMostlyUnspent)
         LetHeroSay(hero, TextEncodeFormat(kTextUnspentPoints, {{kNum1, unspent}, {kCoded1, NameKey(kCmdDeckBuilder)}}));
 }
 

@@ -22,9 +22,10 @@ void Talk(const ChCliSpeech& speech) {
     GmViewSetNpcTarget(speech.agent);
 }
 
+// Shows a line of a dialogue. The second speaker's portrait is on the left, the first speaker's on the right.
 void Speak(const ChCliBlurb& line) {
     const GmChild queue = line.isSecondSpeaker ? kGmNpcDialogue1 : kGmNpcDialogue2;
-    if (!GmViewGet(queue) || !GmViewChildNotHiddenBy(queue, kGmHiddenByPlayer))
+    if (!GmViewGet(queue) || GmViewChildHiddenBy(queue, kGmHiddenByPlayer))
         return FrameBroadcast(kChCliAgentLine, {kChatTeam, line.text, line.name, line.speaker});
     const uint32_t style = line.isSecondSpeaker ? 0 : kGmDialogueFacesLeft;
     GmViewSend(queue, UiFrameQueueAdd, {style, int32_t(line.speaker), GmAgentDialogueProc, UserWord(&line)});
@@ -50,6 +51,7 @@ extern const GmTopic kGmAgentTopic = {
             {kGmTarget, GmAgentSelectionProc, u"Target", 750, kGmAlways, 30, GmHudOptions{.observerPreference = 31}},
             {kGmDamageMonitor, GmDmgMonitorProc, u"DamageMonitor", 51742, kGmAlways, 7,
              GmHudOptions{.observerPreference = 8, .sortKey = 1}},
+            // The queues' creation parameter is their priority.
             {kGmNpcDialogue1, UiFrameQueueProc, u"NpcDialogue1", 731, kGmPlaying, 0, GmHudOptions{.createParam = 3}},
             {kGmNpcDialogue2, UiFrameQueueProc, u"NpcDialogue2", 732, kGmPlaying, 1, GmHudOptions{.createParam = 3}},
             {kGmBlurb, UiFrameQueueProc, u"Blurb", 733, kGmAlways, 2, GmHudOptions{.setUp = AddNoticeList}},

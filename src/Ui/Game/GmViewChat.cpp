@@ -25,7 +25,10 @@ void BeginLine(GmKey key) {
     GmViewSend(kGmChat, GmChatFocus);
 }
 
-void ToggleChat(GmKey) { GmViewSend(kGmChat, GmViewSend(kGmChat, GmChatIsClosed) ? GmChatOpen : GmChatClose); }
+void ToggleChat(GmKey) {
+    const bool isClosed = GmViewSend(kGmChat, GmChatIsClosed);
+    GmViewSend(kGmChat, isClosed ? GmChatOpen : GmChatClose);
+}
 
 void OnFriendChanged(const FriendChanged& change) {
     const Friend& person = *change.entry;
@@ -39,8 +42,8 @@ void OnFriendChanged(const FriendChanged& change) {
 void OnMemberChanged(const GuildMemberChanged& change) {
     const GuildClient::Member& member = *change.member;
     const bool isOwn = member.name == MsCliGetCharacterName() || member.character == MsCliGetCharacterName();
-    if (!isOwn && !member.onlineState != !change.oldOnlineState)
-        GmPersonNoteMember(member.onlineState, member.name, member.character);
+    const bool isOnline = member.onlineState != 0, wasOnline = change.oldOnlineState != 0;
+    if (!isOwn && isOnline != wasOnline) GmPersonNoteMember(isOnline, member.name, member.character);
 }
 
 void Notify(CodedString text) {

@@ -11,7 +11,7 @@ namespace {
 template <class Visitor>
 void ForEachRow(uint32_t command, Visitor visitor) {
     GmViewForEach(&GmTopic::commands, [&](const GmCommandDesc& row) {
-        if (command - row.first < row.count) visitor(row);
+        if (command >= row.first && command - row.first < row.count) visitor(row);
     });
 }
 
@@ -37,7 +37,7 @@ void GmViewRegisterKeys() {
         for (uint32_t i = 0; i < row.count; ++i) commands.insert(row.first + i);
     });
     GmViewForEach(&GmTopic::windows, [&](const GmWindowDesc& window) { commands.insert(window.command); });
-    commands.erase(kCmdNone);
+    commands.erase(kCmdNone);  // from windows that have no command
 
     FrameKeyUnregisterAll(view);
     for (uint32_t command : commands) FrameKeyRegister(view, command, kFrKeyAnyModifiers);
@@ -51,7 +51,8 @@ void GmViewOnKeyCommand(const FrameKeyMsg& key) {
     if (GmViewOnDeveloperKey(key) || (isFlying && GmCamFreeCamKeyDown(key.code))) return;
     if (CiCliIsRunning() || !GmStartMenuAllowsCommand(key.code)) return;
     if (GmViewIsCovered() && key.code != kCmdWorldMap) return;
-    if (GmViewGetMode() == kGmPlaying && !isFlying && GmWalkOnKeyDown(key.code)) return GmViewCloseNpcWindows();
+    const bool isWalking = GmViewGetMode() == kGmPlaying && !isFlying && GmWalkOnKeyDown(key.code);
+    if (isWalking) return GmViewCloseNpcWindows();
     Run(key.code, key.modifiers);
 }
 

@@ -25,7 +25,7 @@ struct Switches {
     bool echoesSkills = false, examines = false, isConciseFlipped = false;
     bool suppressesImpostors = false, freezesTerrain = false;
     uint32_t location = 0;
-    uint32_t screenEffect = kGmScreenEffects;
+    uint32_t screenEffect = kGmScreenEffects;  // this value: no effect
 };
 Switches s_switches;
 
@@ -34,9 +34,11 @@ bool Flip(bool& value) { return value = !value; }
 constexpr uint32_t F(uint32_t n) { return kKeyF1 + n - 1; }
 
 void StepLocation(bool isForward) {
-    const uint32_t count = MapGetMissionPointCount(1);
+    constexpr uint32_t kLocations = 1;  // the list of points that GmWalkToMapLocation uses
+    const uint32_t count = MapGetMissionPointCount(kLocations);
     if (!count) return;
-    s_switches.location = (s_switches.location + (isForward ? 1 : count - 1)) % count;
+    const uint32_t step = isForward ? 1 : count - 1;  // going on by `count - 1` leads one back
+    s_switches.location = (s_switches.location + step) % count;
     GmWalkToMapLocation(s_switches.location);
 }
 
@@ -45,7 +47,7 @@ void NameProp() {
     if (!pointer) return;
     const Vec3 start = GrTransUnprojectPoint(false, pointer->x, pointer->y);
     const Vec3 direction = MathVec3Normalize(GrTransUnprojectPoint(true, pointer->x, pointer->y) - start);
-    float distance = 25'000;
+    float distance = 25'000;  // how far to look; each hit reduces it
     MapIntersectTerrain(start, direction, distance);
     const std::optional<uint32_t> prop = MapIntersectProps(start, direction, distance);
     if (!prop) return LogPrintf(kLogNotice, "No prop intersection found");

@@ -26,6 +26,7 @@ GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {
             kGmEntryNone,
             GmHeroCommanderGetPreference(slot)};
 }
+// `n` is 0 for the pet of the player's character, and 1 plus the hero's slot for a hero's pet.
 GmWindowDesc Pet(uint32_t n, const char16_t* name, uint32_t command, uint32_t preference) {
     return {GmNth(kGmPetCommander, n),
             GmPetCommanderProc,
@@ -66,7 +67,7 @@ void OnHeroKey(GmKey key) {
         FrameBroadcast(kGmToggleHeroCommander, entry->hero);
 }
 
-// Does the same as a click on the skill in the hero's bar: switches it on or off, uses it, or cancels it.
+// Does the same as a click on the skill in the hero's bar: switches it on or off, cancels it, or uses it.
 void OnHeroSkillKey(GmKey key) {
     const GmHeroSlot* entry = GmHeroCommanderGetBySlot(key.index / kSkillBarSlots);
     const AgentId hero = entry ? GmHeroCommanderGetAgent(entry->hero) : 0;
@@ -75,7 +76,7 @@ void OnHeroSkillKey(GmKey key) {
     if (GmViewIsSelectOnly())
         ChCliHeroToggleSkill(hero, slot);
     else if (ChCliSkillBarSlotIsActive(hero, slot))
-        ChCliSkillRequestUse(hero, slot);
+        ChCliSkillRequestUse(hero, slot);  // cancels the skill, despite its name
     else
         ChCliSkillRequestUseOn(hero, slot, AvSelectGetTarget());
 }

@@ -16,6 +16,9 @@
 
 namespace {
 
+constexpr uint32_t kShortcuts = kGmEntryNone;  // there can be one for each entry of the start menu
+constexpr UserWord kHintPriority = 2, kUnlockPriority = 1;
+
 bool s_hasIntroducedMatch;
 
 GmStartMenuEntry EntryOf(const FrNotify& notify) { return GmStartMenuEntry(FrameValue(notify.data)); }
@@ -27,12 +30,11 @@ void PlaceShortcut(const FrNotify& notify) {
 void RemoveShortcut(const FrNotify& notify) { GmStartMenuIconRemove(EntryOf(notify), GmViewFrame(), notify.childId); }
 
 void CreateShortcuts() {
-    for (uint32_t n = 0; n < kGmEntryNone; ++n) {
+    for (uint32_t n = 0; n < kShortcuts; ++n) {
         const auto entry = GmStartMenuEntry(n);
         const GmChild id = GmNth(kGmShortcut, n);
         if (GmStartMenuEntryVisible(entry) && GmStartMenuIconShown(entry))
-            FrameShow(GmStartMenuIconCreate(entry, GmViewFrame(), id),
-                      GmViewChildNotHiddenBy(id, kGmHiddenByCinematic));
+            FrameShow(GmStartMenuIconCreate(entry, GmViewFrame(), id), !GmViewChildHiddenBy(id, kGmHiddenByCinematic));
     }
 }
 
@@ -41,7 +43,7 @@ void IntroduceMatch() {
 }
 
 void Begin() {
-    const bool isInCinematic = !GmViewChildNotHiddenBy(kGmStartMenuBar, kGmHiddenByCinematic);
+    const bool isInCinematic = GmViewChildHiddenBy(kGmStartMenuBar, kGmHiddenByCinematic);
     s_hasIntroducedMatch = false;
     if (!isInCinematic) IntroduceMatch();
     const uint32_t style = kFrFillsParent | (isInCinematic ? kGmCinematicBeginsDark : 0);
@@ -61,14 +63,13 @@ void ListPlaceable(UiPlaceableWindows& answer) {
 
 void ShowHint(const ChCliHint& hint) {
     const auto id = int32_t(hint.key);
-    if (GmViewChildNotHiddenBy(kGmHint, kGmHiddenByPlayer) && !GmViewSend(kGmHint, UiFrameQueueGetChild, id))
+    if (!GmViewChildHiddenBy(kGmHint, kGmHiddenByPlayer) && !GmViewSend(kGmHint, UiFrameQueueGetChild, id))
         GmViewSend(kGmHint, UiFrameQueueAdd, {0, id, GmHintProc, UserWord(&hint)});
 }
 
 void Announce(const GmUnlock& unlock) {
-    constexpr UserWord kPriority = 1;
     if (!GmViewGet(kGmUnlockBlurb)) {
-        GmViewCreate(kGmUnlockBlurb, UiFrameQueueProc, kUiQueueEndsWhenEmpty, kPriority, u"UnlockBlurb");
+        GmViewCreate(kGmUnlockBlurb, UiFrameQueueProc, kUiQueueEndsWhenEmpty, kUnlockPriority, u"UnlockBlurb");
         FrameSetForm(GmViewFrame(), u"GmView-Popup");
     }
     GmViewSend(kGmUnlockBlurb, UiFrameQueueAdd, {0, 0, GmUnlockBlurbProc, UserWord(&unlock)});
@@ -101,7 +102,7 @@ void BrowseCredits() {
     const HFrame window = GmViewCreate(kGmCreditsWindow, CreditsProc, kFrTopLevel | kCreditsAreBrowsed);
     FrameHandlerPush(window, UiCtlDlgProc, kGmSizable);
     FrameSetMinSize(window, 300, 300);
-    FrameSetRect(window, {362, 234}, {300, 300});
+    FrameSetRect(window, {362, 234}, {300, 300});  // in the middle of 1024 x 768
     CreditsShowChapter(window, kLatestChapter);
 }
 
@@ -116,7 +117,7 @@ extern const GmTopic kGmHudTopic = {
             {kGmMissionProgress, GmMissionProgressProc, u"MissionProgress", 742, kGmPlaying, 13},
             {kGmMissionStatus, UiPlacementContainerProc, u"MissionStatus", 59866, kGmAlways, 14,
              GmHudOptions{.observerPreference = 15, .sortKey = 4, .isAlwaysShown = true, .setUp = AddMissionStatus}},
-            {kGmHint, UiFrameQueueProc, u"Hint", 741, kGmPlaying, 12, GmHudOptions{.createParam = 2}},
+            {kGmHint, UiFrameQueueProc, u"Hint", 741, kGmPlaying, 12, GmHudOptions{.createParam = kHintPriority}},
         },
     .windows =
         {
@@ -128,9 +129,9 @@ extern const GmTopic kGmHudTopic = {
         {
             {kGmStartMenuBar, kGmMenuChosen, Choose},
             {kGmStartMenuBar, kGmMenuDropped, PlaceShortcut},
-            {kGmShortcut, kGmMenuChosen, Choose, kGmEntryNone},
-            {kGmShortcut, kGmMenuDropped, PlaceShortcut, kGmEntryNone},
-            {kGmShortcut, kGmMenuRemoved, RemoveShortcut, kGmEntryNone},
+            {kGmShortcut, kGmMenuChosen, Choose, kShortcuts},
+            {kGmShortcut, kGmMenuDropped, PlaceShortcut, kShortcuts},
+            {kGmShortcut, kGmMenuRemoved, RemoveShortcut, kShortcuts},
             {kGmLevelProgress, kGmLevelPointsWanted, [](const FrNotify&) { GmViewOpenWindow(kGmDeckBuilder); }},
             {kGmSelectMission, kGmMissionPicked,
              [](const FrNotify& notify) {

@@ -23,6 +23,7 @@ GmItemPair s_salvage;
 GmItemUpgrade s_upgrade;
 uint32_t s_replacedUpgrade;
 
+// Returns whether all these items exist. `orNone` may also have zeros.
 bool AreThere(std::initializer_list<uint32_t> items, std::span<const uint32_t> orNone = {}) {
     if (std::ranges::all_of(items, ItCliItemExists) &&
         std::ranges::all_of(orNone, [](uint32_t item) { return !item || ItCliItemExists(item); }))
@@ -67,9 +68,9 @@ void BeginUpgrade(const GmItemUpgrade& upgrade) {
 
 void OnUpgradeOffered(const ItChoices& offer) {
     if (!AreThere({s_upgrade.target, s_upgrade.upgrade})) return;
-    const auto listed = std::ranges::find_if(offer.choices, std::identity());
+    const auto listed = std::ranges::find_if(offer.choices, [](uint32_t item) { return item != 0; });
     s_replacedUpgrade = listed != offer.choices.end() ? *listed : offer.item;
-    ItCliUpgradeApply(s_upgrade.resultKind, s_upgrade.upgrade);
+    ItCliUpgradeApply(s_upgrade.kind, s_upgrade.upgrade);
 }
 
 void OnUpgradeOpened() {
@@ -125,6 +126,7 @@ extern const GmTopic kGmInventoryTopic = {
             {kGmUpgrade, InvUpgradeProc, u"InvUpgrade", kGmFixed, kGmModal, 39909, kCmdNone, kGmEntryNone, 90},
             {kGmSalvage, SalvageProc, u"Salvage", kGmFixed, kGmModal, 38526, kCmdNone, kGmEntryNone, 79},
         },
+    // The bags before the equipment pack have a command each.
     .commands = {{kCmdBag, kInvEquipmentPack, kGmPlaying,
                   [](GmKey key) {
                       if (!GmViewGet(kGmInventory) && !MsCliMapGivesSkills()) OpenBag(key.index);
@@ -140,7 +142,8 @@ extern const GmTopic kGmInventoryTopic = {
             {kGmAllBags, kFrNotifyDestroyed, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryRestoreBag); }},
             {kGmSalvageQuestion, kDlgMsgYes, Call<ItCliSalvageMaterials>},
             {kGmUnidentifiedQuestion, kDlgMsgYes, Call<ItCliSalvageFinish>},
-            {kGmSalvageQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>, 2},
+            {kGmSalvageQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>},
+            {kGmUnidentifiedQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>},
         },
     .notices =
         {

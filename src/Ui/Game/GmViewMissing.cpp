@@ -142,6 +142,7 @@ void ToggleItemCreation(GmKey) {
     if (ChCliOwnIsForArena() && MsCliGetInstanceType() == kInstanceTown) GmViewToggleWindow(kGmItemCreation);
 }
 
+// The commands for templates have the same order as the ids of their windows.
 void ToggleTemplates(GmKey key) {
     const GmChild window = GmNth(kGmTemplateLoadEquip, key.index);
     const bool isEquipment = window == kGmTemplateLoadEquip || window == kGmTemplateSaveEquip;

@@ -93,12 +93,13 @@ void Give(const FrameDragMsg& drag) {
 void GmViewOnMouseDown(const FrameMouseMsg& mouse) {
     if (!TakesInput()) return;
     const uint32_t others = mouse.heldButtons & ~(1u << mouse.button);
+    const bool isLookingAround = others & (kGmMiddleButton | kGmRightButton);
     if (mouse.button == kLeft && !others) {
         Click(mouse);
     } else if (mouse.button == kLeft) {
         GmViewCloseNpcWindows();
         if (IsPlaying()) GmWalkArmMouse();
-    } else if (!(others & (kGmMiddleButton | kGmRightButton))) {
+    } else if (!isLookingAround) {
         GmCamSetModeRequest(kGmCamMouseLook, true);
         EvtOsCaptureMouse(mouse.button);
     }

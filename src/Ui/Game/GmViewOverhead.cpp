@@ -13,6 +13,7 @@ namespace {
 constexpr UiEventCode<AgentId> kClearFloatingTexts{0x1000000E}, kClearFloatingNumbers{0x10000010},
     kClearFloatingMessages{0x10000012}, kClearSpeech{0x10000018};
 
+constexpr uint32_t kAgentsPerKind = kGmBubbles - kGmFloaters;  // a frame's id is its kind plus its agent
 constexpr int32_t kBehindNames = -7;
 constexpr uint32_t kChatBubbleMs = 3000;
 
@@ -21,14 +22,14 @@ GmChild Over(GmChild kind, AgentId agent) { return GmChild(kind + agent); }
 
 template <class Record>
 void Create(GmChild kind, AgentId agent, FrameProc proc, const Record& record) {
-    if (!agent || agent >= kGmBubbles - kGmFloaters) return;
+    if (!agent || agent >= kAgentsPerKind) return;
     const HFrame frame = FrameCreate(GmViewFrame(), 0, Over(kind, agent), proc, UserWord(&record));
     if (kind != kGmNamePlates) FrameSetSortKey(frame, kBehindNames);
 }
 
 template <class Record>
 void Replace(GmChild kind, AgentId agent, FrameProc proc, const Record& record) {
-    if (agent >= kGmBubbles - kGmFloaters) return;
+    if (agent >= kAgentsPerKind) return;
     GmViewDestroy(Over(kind, agent));
     Create(kind, agent, proc, record);
 }
@@ -63,7 +64,7 @@ void OnAgentLine(const ChCliAgentLine& line) {
 
 void OnPlayerLine(const ChCliPlayerLine& line) {
     if ((line.channel == kChatAllies || line.channel == kChatNearby || line.channel == kChatTeam) && ShowsChat())
-        Speak({ChCliPlayerGetAgentId(line.sender), line.text, kChatBubbleMs, true});
+        Speak({.agent = ChCliPlayerGetAgentId(line.sender), .text = line.text, .ms = kChatBubbleMs, .isShort = true});
 }
 
 bool HasPartyMarkers() {
@@ -75,9 +76,9 @@ bool HasPartyMarkers() {
 
 void MarkPlayer(PlayerNumber player) {
     if (!player || player == MsCliGetPlayerNumber() || !HasPartyMarkers()) return;
-    const uint32_t count = ChCliPlayerGetGroupBlock(player).kind;
+    const uint32_t partySize = ChCliPlayerGetGroupBlock(player).kind;
     Replace(kGmPartyMarkers, ChCliPlayerGetAgentId(player), AtCreateParty,
-            AtPartyMarker{player, count, count == 1 ? 0xFFFFFFFF : 0xFF00FFFF});
+            AtPartyMarker{player, partySize, partySize == 1 ? 0xFFFFFFFF : 0xFF00FFFF});
 }
 
 void MarkAgent(AgentId agent) { MarkPlayer(AvGetAgentPlayerNumber(agent)); }

@@ -50,9 +50,12 @@ void NoteAttack() {
     constexpr TextId kTextNoFightingHere = 2243;
     constexpr uint32_t kPatience = 5, kHintMs = 15'000, kHintKind = 18;
     const uint32_t type = MsCliGetMapType();
-    if (MsCliGetMapFlags() & kMapIsPvp || (type != 7 && type != 11) || ++s_targeting.townAttacks < kPatience) return;
+    const bool isPeaceful = type == 7 || type == 11;
+    if (MsCliGetMapFlags() & kMapIsPvp || !isPeaceful) return;
+    ++s_targeting.townAttacks;
+    if (s_targeting.townAttacks < kPatience) return;
     s_targeting.townAttacks = 0;
-    if (GmViewChildNotHiddenBy(kGmHint, kGmHiddenByPlayer))
+    if (!GmViewChildHiddenBy(kGmHint, kGmHiddenByPlayer))
         FrameBroadcast(kChCliHintShown,
                        {ChCliHint::kClientsOwn, TextEncodeId(kTextNoFightingHere), 0, kHintMs, kHintKind});
 }
@@ -79,13 +82,14 @@ void CycleParty(bool isForward) {
     const size_t count = members.size();
     const AgentId current = GmViewIsOwnDead() ? AvGetControlledAgent() : AvSelectGetTarget();
     size_t index = current ? std::ranges::find(members, current, GetAgent) - members.begin() : count;
-    size_t steps = count - 1;
-    if (index == count) {
+    size_t candidates = count - 1;  // everybody but the current member
+    if (index == count) {           // no member is chosen yet: begins with the first one, or backwards with the last
         index = isForward ? count - 1 : 0;
-        steps = count;
+        candidates = count;
     }
-    while (steps--) {
-        index = (index + (isForward ? 1 : count - 1)) % count;
+    const size_t step = isForward ? 1 : count - 1;  // going on by `count - 1` leads one back
+    for (; candidates > 0; --candidates) {
+        index = (index + step) % count;
         if (GmViewIsOwnDead() || AvAgentIsValid(GetAgent(members[index]))) return SelectMember(index);
     }
 }
@@ -98,7 +102,8 @@ void SelectNearest(GmKey) {
 template <GmNameGroup kGroup, bool kIsForward>
 void Cycle(GmKey key) {
     const uint32_t mask = GmViewNameMask(kGroup, true);
-    if (key.IsReversed() != kIsForward)
+    const bool isForward = key.IsReversed() ? !kIsForward : kIsForward;
+    if (isForward)
         AvSelectCycleNext(mask);
     else
         AvSelectCyclePrevious(mask);
@@ -151,7 +156,7 @@ bool GmViewIsOwnDead() { return IsDead(ChCliGetOwnAgentId()); }
 
 bool GmViewIsSelectOnly() { return s_targeting.isSelectOnly; }
 
-void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags) {
+void GmViewActOnAgent(AgentId agent, bool onlyGoes, uint32_t clickFlags) {
     if (!AvAgentIsValid(agent) || MsCliIsObserving()) return;
     const bool isSingleClick = clickFlags == kGmClickByMouse;
     if (isSingleClick && (!PrefGetFlag(kPrefMouseActs) || IsHarmless(agent))) return;
@@ -159,7 +164,7 @@ void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags) {
     const bool canAct = !s_targeting.isSelectOnly && !GmViewIsOwnDead() && agent != ChCliGetOwnAgentId();
     GmCoreAction action = canAct ? GmCoreActionDefault(agent) : kGmActionNone;
     if (action != kGmActionNone) {
-        if (isForced && action != kGmActionTrade) action = kGmActionGoTo;
+        if (onlyGoes && action != kGmActionTrade) action = kGmActionGoTo;
         if (action == kGmActionAttack) NoteAttack();
         if (clickFlags & kGmClickByMouse) GmCamResetOrderTimer();
         GmCoreActionPerform(action, agent, isSingleClick);
@@ -173,6 +178,7 @@ uint32_t GmViewNameMask(uint32_t groups, bool isCycling) {
     constexpr uint32_t kThings = kAvGadgets | kAvItems;
     const bool isInField = MsCliGetInstanceType() == kInstanceField;
     uint32_t mask = 0;
+    // Towns have no foes. There, the keys for foes are about allies.
     if (groups & kGmNamesOfFoes) mask |= isInField ? kAvHostiles | kAvNoDeadHostiles : kAvAllies | kAvNotControlled;
     if (groups & kGmNamesOfOthers) {
         mask |= kAvBystanders | (isCycling ? 0 : kThings);

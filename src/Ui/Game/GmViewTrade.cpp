@@ -74,16 +74,17 @@ void RequestTrade(AgentId agent) {
 }
 
 // Dropping items, bags and gold on the ground.
-uint32_t Droppable(bool isIt) {
-    return isIt && MsCliGetInstanceType() == kInstanceField && !AvInCinematic() ? kGmDropTakeOut : kGmDropRefused;
+uint32_t AnswerDrop(bool isDroppable) {
+    return isDroppable && MsCliGetInstanceType() == kInstanceField && !AvInCinematic() ? kGmDropTakeOut
+                                                                                       : kGmDropRefused;
 }
 uint32_t AcceptItem(const FrameDragMsg& drag) {
     const uint32_t item = GmDragGetItem(drag);
-    return Droppable(item && !(ItCliItemGetFlags(item) & kItemUntradable));
+    return AnswerDrop(item && !(ItCliItemGetFlags(item) & kItemUntradable));
 }
 uint32_t AcceptBag(const FrameDragMsg& drag) {
     const uint32_t bag = GmDragGetItem(drag);
-    return Droppable(bag && !ItCliItemGetBagInfo(bag).used);
+    return AnswerDrop(bag && !ItCliItemGetBagInfo(bag).used);
 }
 
 void Drop(uint32_t item, uint32_t count) {
@@ -165,7 +166,7 @@ extern const GmTopic kGmTradeTopic = {
         },
     .drops =
         {
-            {kGmDragCarriedGold, [](const FrameDragMsg&) { return Droppable(true); }, DropGold},
+            {kGmDragCarriedGold, [](const FrameDragMsg&) { return AnswerDrop(true); }, DropGold},
             {kGmDragItem, AcceptItem, DropItem},
             {kGmDragBag, AcceptBag, DropItem},
             {kGmDragCartItem, [](const FrameDragMsg&) -> uint32_t { return kGmDropTakeOut; }},
@@ -181,7 +182,7 @@ extern const GmTopic kGmTradeTopic = {
         },
     .prepare =
         [] {
-            s_lastTradeMs = TimeGetMs() - kWaryMs;
+            s_lastTradeMs = TimeGetMs() - kWaryMs;  // as if the last trade were long ago
             GmTipItemServeImages();
             TrdCliCancel();  // a trade that began before the view existed would block the next trade
         },

@@ -35,6 +35,7 @@ void Entitle(HFrame frame, const GmWindowDesc& window) {
 void RestorePlacement(HFrame frame, const GmWindowDesc& window) {
     if (window.preference == kGmNoPreference) return;
     FrameSetPlacementRecord(frame, PrefWindowToFrame(PrefGetWindow(window.preference)));
+    // Forgets a size that the player can't change.
     if (!(window.dialogFlags & kUiDlgSizesWidth)) FrameSetWidth(frame, 0);
     if (!(window.dialogFlags & kUiDlgSizesHeight)) FrameSetHeight(frame, 0);
 }
@@ -58,6 +59,7 @@ void OnWindowPreference(const PrefWindowChange& change) {
         if (element.preference == change.index) PlaceElement(element);
 }
 
+// Leaves the trade open: closing its window would cancel it.
 void CloseAllWindows(GmKey) {
     GmViewForEach(&GmTopic::windows, [](const GmWindowDesc& window) {
         if (const HFrame frame = GmViewGet(window.id); frame && window.id != kGmTrade) FrameClose(frame);

@@ -43,7 +43,9 @@ void CheckFrustum() {
     std::array<Vec3, 8> corners;
     bool isValid = true;
     for (uint32_t i = 0; i < corners.size(); ++i) {
-        const Vec3 corner = GrTransUnprojectPoint(i & 4, i & 1 ? 1 : -1, i & 2 ? 1 : -1);
+        const bool isFar = i & 4;
+        const float x = i & 1 ? 1 : -1, y = i & 2 ? 1 : -1;
+        const Vec3 corner = GrTransUnprojectPoint(isFar, x, y);
         corners[i] = corner;
         for (float value : {corner.x, corner.y, corner.z}) isValid &= std::abs(value) <= kFarthest;
     }
@@ -114,7 +116,7 @@ void Prepare() {
 }
 
 void End() {
-    if (IsPlaying()) UiPlaySound(FileIdToName(kRevivalSound));
+    if (IsPlaying()) UiPlaySound(FileIdToName(kRevivalSound));  // whenever a player leaves a map, dead or alive
     GmWalkReset();
     GmCamReset();
     if (PostProcIsInitialized()) PostProcReleaseIntensity(0);
@@ -183,7 +185,8 @@ void OnStatus(const AvStatusChange& change) {
 }
 
 void ShakeFrom(const ChCliShake& shake, const Vec3& way) {
-    const float strength = shake.strength - Vec3Length(way) * 0.0032f;
+    constexpr float kLossPerUnit = 0.0032f;
+    const float strength = shake.strength - Vec3Length(way) * kLossPerUnit;
     if (strength > 0) GmCamShake(strength, shake.seconds);
 }
 
@@ -235,8 +238,9 @@ void GmViewDrawWorld(float seconds) {
     GmViewHover();
 
     const bool mirrorsFigures = MsCliGetInstanceType() == kInstanceField && MsCliGetMapFlags() & kMapMirrorsFigures;
+    const size_t mirrored = mirrorsFigures ? figures.count : 0;
     ModelPushView();
-    MapDrawPass(std::span(models).subspan(figures.first, mirrorsFigures ? figures.count : 0), seconds);
+    MapDrawPass(std::span(models).subspan(figures.first, mirrored), seconds);  // the water's reflection
     ModelPopView();
     s_world.background = MapDraw(models, &s_world.overlay, seconds);
     GrDeviceFlush(nullptr);
@@ -264,7 +268,7 @@ void GmViewSetScreenEffect(uint32_t preset, float strength) {
     if (!PostProcIsInitialized()) return;
     if (!strength || preset >= kGmScreenEffects) return PostProcReleaseIntensity(1);
     const auto& look = kPresets[preset];
-    if (preset) strength *= strength;
+    if (preset != 0) strength *= strength;  // only preset 0 grows evenly; the others begin gently
     PostProcSetMotionBlur({strength * look.blur, std::lerp(1.0f, look.growth, strength)});
     PostProcSetTint(look.color, {strength * look.tint, 1});
     PostProcSetDistortion({strength * look.distortion.x, look.distortion.y, look.distortion.z});
@@ -277,7 +281,8 @@ extern const GmTopic kGmWorldTopic = {
             {kCmdCancel, 1, kGmPlaying, Cancel},
             {kCmdLookBack, 1, kGmAlways, [](GmKey) { GmCamSetReverseView(true); }, [] { GmCamSetReverseView(false); }},
             {kCmdFreeLook, 1, kGmAlways, [](GmKey) { GmCamSetFreeLook(true); }, [] { GmCamSetFreeLook(false); }},
-            {kCmdZoomIn, 2, kGmAlways, [](GmKey key) { GmCamZoom(key.index ? -1 : 1); }},
+            {kCmdZoomIn, 1, kGmAlways, [](GmKey) { GmCamZoom(1); }},
+            {kCmdZoomOut, 1, kGmAlways, [](GmKey) { GmCamZoom(-1); }},
         },
     .notices =
         {

@@ -45,7 +45,8 @@ struct GmItemPair {
 constexpr UiEventCode<GmItemPair> kGmDyeItem{0x1000018E};
 constexpr UiEventCode<GmItemPair> kGmSalvageIsComing{0x100000FF};  // the current salvage; zeros: it is over
 struct GmItemUpgrade {
-    uint32_t resultKind, target, upgrade;
+    uint32_t kind;  // of the upgrade. 0: a prefix, 1: a suffix, 2: an inscription
+    uint32_t target, upgrade;
 };
 constexpr UiEventCode<GmItemUpgrade> kGmUpgradeItem{0x1000019F};
 constexpr UiEventCode<AgentId> kGmRequestTrade{0x1000019E};
