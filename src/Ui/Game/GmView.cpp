@@ -72,7 +72,7 @@ private:
         Tell(&GmTopic::end);
         s_view = 0;
         GmViewSetSize({});
-        FrameBroadcast(kUiLeave, {});
+        FrameBroadcast(kUiLeave, {});  // only ends the connection to the game server
     }
 
     // The steps of one rendered frame, in order.

@@ -37,7 +37,7 @@ void StepLocation(bool isForward) {
     constexpr uint32_t kLocations = 1;  // the list of points that GmWalkToMapLocation uses
     const uint32_t count = MapGetMissionPointCount(kLocations);
     if (!count) return;
-    const uint32_t step = isForward ? 1 : count - 1;  // going on by `count - 1` leads one back
+    const uint32_t step = isForward ? 1 : count - 1;  // `count - 1` steps forward are one step back
     s_switches.location = (s_switches.location + step) % count;
     GmWalkToMapLocation(s_switches.location);
 }

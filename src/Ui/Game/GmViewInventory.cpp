@@ -68,6 +68,7 @@ void BeginUpgrade(const GmItemUpgrade& upgrade) {
 
 void OnUpgradeOffered(const ItChoices& offer) {
     if (!AreThere({s_upgrade.target, s_upgrade.upgrade})) return;
+    // The server lists the upgrade that would be lost. If there is none, the item itself takes its place.
     const auto listed = std::ranges::find_if(offer.choices, [](uint32_t item) { return item != 0; });
     s_replacedUpgrade = listed != offer.choices.end() ? *listed : offer.item;
     ItCliUpgradeApply(s_upgrade.kind, s_upgrade.upgrade);

@@ -70,7 +70,7 @@ void OnTargetChanged(const AvTargetChange& change) {
 }
 
 void OnHighlightForced(AgentId agent) {
-    s_pointer.isHighlightForced = agent;
+    s_pointer.isHighlightForced = agent != 0;
     if (agent) AvSelectSetHighlight(agent);
 }
 

@@ -87,7 +87,7 @@ void CycleParty(bool isForward) {
         index = isForward ? count - 1 : 0;
         candidates = count;
     }
-    const size_t step = isForward ? 1 : count - 1;  // going on by `count - 1` leads one back
+    const size_t step = isForward ? 1 : count - 1;  // `count - 1` steps forward are one step back
     for (; candidates > 0; --candidates) {
         index = (index + step) % count;
         if (GmViewIsOwnDead() || AvAgentIsValid(GetAgent(members[index]))) return SelectMember(index);

@@ -46,12 +46,15 @@ private:
 // What the player's character hides, as GmDollDisplay. ChCliGetOwnFlags has two bits for each of cape, headgear and the
 // costume's two parts: whether it is shown outside towns, and whether in towns.
 uint32_t OwnDisplay() {
-    const InstanceType instance = MsCliGetInstanceType();
-    if (instance != kInstanceTown && instance != kInstanceField) return 0;
+    const bool isInTown = MsCliGetInstanceType() == kInstanceTown, isInField = MsCliGetInstanceType() == kInstanceField;
+    if (!isInTown && !isInField) return 0;
+    const uint32_t firstBit = isInTown ? 1 : 0;
     uint32_t hidden = 0;
-    for (uint32_t part = 0; part < 4; ++part)
-        if (!(ChCliGetOwnFlags() >> (2 * part + (instance == kInstanceTown)) & 1)) hidden |= 1 << part;
-    if (instance == kInstanceField && (MsCliGetMapFlags() & (kMapIsPvp | kMapAllowsCostumes)) == kMapIsPvp)
+    for (uint32_t part = 0; part < 4; ++part) {
+        const bool isShown = ChCliGetOwnFlags() >> (firstBit + 2 * part) & 1;
+        if (!isShown) hidden |= 1 << part;
+    }
+    if (isInField && MsCliGetMapFlags() & kMapIsPvp && !(MsCliGetMapFlags() & kMapAllowsCostumes))
         hidden |= kGmDollHidesCostume | kGmDollHidesCostumeHead;
     return hidden;
 }
@@ -135,11 +138,15 @@ bool AgentDoll::OnMessage(uint32_t code, void* data, void*) {
             constexpr uint32_t kBelowChest = 1 << kCpsFeet | 1 << kCpsHands | 1 << kCpsLegs;
             const GmDollView view = GmAgentDollSetPreset.Read(data);
             GmDollSetPreset(Get(kDoll), view);
+            // While the camera still moves to the portrait, it may see the rest of the figure.
             m_hiddenParts = view.isAtOnce && view.preset == kGmDollPortrait ? kBelowChest : 0;
             if (m_agent) GmDollHideParts(Get(kDoll), m_hiddenParts);
             break;
         }
-        default: EdCheck(code < GmDollPause || code >= kGmDollFirstFreeCode); return false;
+        default:
+            // Messages of GmDoll.h would have no effect: this frame only contains a doll.
+            EdCheck(code < GmDollPause || code >= kGmDollFirstFreeCode);
+            return false;
     }
     return true;
 }
@@ -156,8 +163,8 @@ GmDropAnswer AgentDoll::Answer(const FrameDragMsg& drag) const {
         return IsOwn() && GmGoldGetLimit(kGmGoldWithdraw) ? kGmDropTakeOut : kGmDropRefused;
     const uint32_t item = GmDragAs<GmItemDrag>(drag) ? GmDragGetItem(drag) : 0;
     if (!item || !m_agent || !GmItemGetAgentItems(m_agent) || !ItCliItemHasClass(item)) return kGmDropRefused;
-    return GmItemSlotMaskHasWorn(ItCliItemGetClassMask(item)) && ChCliHeroFindByAgent(m_agent) ? kGmDropRefused
-                                                                                               : kGmDropEquip;
+    const bool isArmourForHero = GmItemSlotMaskHasWorn(ItCliItemGetClassMask(item)) && ChCliHeroFindByAgent(m_agent);
+    return isArmourForHero ? kGmDropRefused : kGmDropEquip;
 }
 
 // Without an agent, only the glow is visible.
@@ -177,9 +184,11 @@ void AgentDoll::SetAgent(AgentId agent) {
     if (!agent) return FrameClearTooltip(doll);
 
     const uint32_t owner = GmItemGetAgentItems(agent);
-    const uint32_t slotsWithItems = !owner                                   ? kEquipMainHand
-                                    : ChCliAgentGetAppearanceOverride(agent) ? kEquipChest
-                                                                             : kEquipSlots;
+    uint32_t slotsWithItems = kEquipSlots;
+    if (!owner)
+        slotsWithItems = 0;
+    else if (ChCliAgentGetAppearanceOverride(agent))
+        slotsWithItems = kEquipChest;  // only the hands, whose slots come before the chest's
     GmDollSetComposite(doll, nullptr);
     for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
         bool isActive = false;

@@ -55,7 +55,7 @@ class NameLabel : public GmStackedWindow {
     }
 
     void Stack(UiStack& stack) const override {
-        if (!stack.IsMeasuring()) stack.Gap(kMarginsTop, 1);
+        if (!stack.IsMeasuring()) stack.Gap(kMarginsTop, 1);  // lowers the texts, but adds no height
         stack.Place(Get(kProfessions), kUiFromLeft);
         stack.Gap(kMarginsLeft, 6);
         if (stack.rect.Width() > 0) stack.Place(Get(kName), kUiFromLeft);

@@ -18,13 +18,16 @@ namespace {
 constexpr uint32_t kUnknownTeam = 7;
 constexpr float kEnergyHeight = 12;
 
+// `scale` is the part of the bar that the meter can fill.
 GmBarReading Read(const AvMeter& meter, float pointsPerArrow, float leastPoints, float scale) {
     auto onBar = [](float fraction) { return uint32_t(std::lrint(std::max(fraction, 0.0f) * GmBarReading::kFull)); };
     const float fraction = std::min(meter.fraction, meter.reported), maximum = float(meter.maximum);
     const uint32_t value = onBar(scale * fraction);
-    return {value, std::max(value, onBar(scale < 1 ? scale : meter.reported)),
-            meter.status & kStatusDead ? 0 : uint32_t(std::max(maximum * fraction, leastPoints) + 0.001f),
-            int32_t(std::lrint(maximum * meter.rate / pointsPerArrow))};
+    const uint32_t limit = std::max(value, onBar(scale < 1 ? scale : meter.reported));
+    const bool isDead = meter.status & kStatusDead;
+    constexpr float kRoundingError = 0.001f;  // must not cost a point
+    const uint32_t points = isDead ? 0 : uint32_t(std::max(maximum * fraction, leastPoints) + kRoundingError);
+    return {value, limit, points, int32_t(std::lrint(maximum * meter.rate / pointsPerArrow))};
 }
 
 UiStatusFill GetHealthFill(uint32_t status) {
@@ -195,9 +198,11 @@ class Status : public GmWindow {
     }
     Bar GetHealthBar() const {
         if (!m_isActive) return {UiStatusFill::kInactive};
-        if (!AvAgentIsKnown(m_agent))
-            return HasStyle(kGmStatusIsCharacter) ? Bar{UiStatusFill::kHealth, GmReadHealth({1, 1, 0, 1, 0})}
-                                                  : Bar{UiStatusFill::kUnknown};
+        if (!AvAgentIsKnown(m_agent)) {
+            constexpr AvMeter kFull = {.fraction = 1, .maximum = 1, .reported = 1};
+            if (!HasStyle(kGmStatusIsCharacter)) return {UiStatusFill::kUnknown};
+            return {UiStatusFill::kHealth, GmReadHealth(kFull)};
+        }
         const AvMeter meter = AvGetHealthMeter(m_agent);
         if (!HasStyle(kGmStatusHasTeamColor)) return {GetHealthFill(meter.status), GmReadHealth(meter)};
         return {UiStatusFill::kHealth, GmReadHealth(meter, false),
@@ -210,8 +215,8 @@ class Status : public GmWindow {
         const GmBarReading reading = now.reading.value_or(GmBarReading());
         const bool hasNumbers = now.reading && HasStyle(kGmStatusHasNumbers);
         CtlProgressSetValue(bar, reading.value);
-        if (!hasNumbers || !before || !before->reading || before->reading->points != reading.points)
-            CtlProgressSetText(bar, hasNumbers ? TextEncodeNumber(reading.points) : nullptr);
+        const bool isSameNumber = hasNumbers && before && before->reading && before->reading->points == reading.points;
+        if (!isSameNumber) CtlProgressSetText(bar, hasNumbers ? TextEncodeNumber(reading.points) : nullptr);
         UiProgressStatusSetMarker(bar, reading.limit);
         UiProgressSetMarks(bar, hasNumbers ? reading.arrows : 0);
         UiProgressStatusSetTeam(bar, now.team);
@@ -223,11 +228,14 @@ class Status : public GmWindow {
     void OnMouseOver(bool) override { MarkBars(); }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.button) return;
-        const uint32_t again = mouse.isDoubleClick ? uint32_t(kGmClickIsDouble) : 0;
-        const bool onlySelects = HasStyle(kGmStatusHasNumbers) || !again;
-        const uint32_t flags = kGmClickByMouse | again | (onlySelects ? uint32_t(kGmClickOnlySelects) : 0);
+        uint32_t flags = kGmClickByMouse;
+        if (mouse.isDoubleClick) flags |= kGmClickIsDouble;
+        if (!mouse.isDoubleClick || HasStyle(kGmStatusHasNumbers)) flags |= kGmClickOnlySelects;
         if (HasStyle(kGmStatusHasNumbers) && GmIsReportKeyDown() && AvAgentIsKnown(m_agent)) Report();
-        FrameBroadcast(m_player ? kGmSelectPlayer : kGmSelectAgent, {flags, m_player ? m_player : m_agent});
+        if (m_player)
+            FrameBroadcast(kGmSelectPlayer, {flags, m_player});
+        else
+            FrameBroadcast(kGmSelectAgent, {flags, m_agent});
         if (IsAlive() && IsTown()) Notify(kGmStatusChosen, 1);
     }
     void Report() const {
@@ -243,10 +251,13 @@ class Status : public GmWindow {
             stack.Place(Get(kMenu), kUiFromLeft);
             stack.Gap(kMarginsLeft, 3);
         }
-        if (Get(kHealth))
+        if (Get(kHealth)) {
             stack.Place(Get(kEnergy), kMarginsBottom | kMarginsFillWidth | kMarginsUseHeight,
                         {kMarginsFixedHeight, 0, kEnergyHeight});
-        stack.Place(Get(Get(kHealth) ? kHealth : kEnergy), kMarginsFill);
+            stack.Place(Get(kHealth), kMarginsFill);
+        } else {
+            stack.Place(Get(kEnergy), kMarginsFill);
+        }
         stack.Gap(kMarginsLeft, 3);
         stack.Gap(kMarginsRight, 4);
         stack.Place(Get(kReadyFlag), kUiFromLeft);
@@ -271,13 +282,15 @@ class Status : public GmWindow {
     AgentId m_agent = 0;
     PlayerNumber m_player = 0;
     bool m_isActive = true, m_isDead = false, m_isAbsent = false, m_isSelected = false;
-    std::optional<Bar> m_bars[2];  // what the bars show now
+    std::optional<Bar> m_bars[2];  // what kHealth and kEnergy show now
 };
 
 }  // namespace
 
 GmBarReading GmReadHealth(const AvMeter& meter, bool showsWounds) {
-    return Read(meter, 2, 1, showsWounds && meter.status & kStatusDeeplyWounded ? 0.8f : 1);
+    constexpr float kPointsPerArrow = 2, kLeastPoints = 1, kScaleOfWounded = 0.8f;
+    const bool isWounded = showsWounds && meter.status & kStatusDeeplyWounded;
+    return Read(meter, kPointsPerArrow, kLeastPoints, isWounded ? kScaleOfWounded : 1);
 }
 GmBarReading GmReadEnergy(const AvMeter& meter) { return Read(meter, 0.33f, 0, 1); }
 

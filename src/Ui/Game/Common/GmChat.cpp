@@ -51,6 +51,7 @@ GrArgb GmChatChannelTextColor(uint32_t channel) { return GetColors(channel).spea
 
 float GmChatLineSpacing() {
     const uint32_t language = TextGetLanguage();
+    // Korean, both kinds of Chinese, and Japanese.
     const bool isEastAsian = language == 1 || (language >= 6 && language <= 8);
     return isEastAsian ? 6 : 2;
 }

@@ -30,7 +30,8 @@ UserWord ButtonProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
     if (msg.code != kFrDrawElement) return FrameDefaultProc(msg, data, result);
     const auto& part = FrameData<FrDrawElement>(data);
-    if (part.kind - 1 < std::size(kColors)) CtlDrawSolid(msg.frame, part, kColors[part.kind - 1]);
+    if (part.kind >= kUiToggleFaceOpen && part.kind <= kUiTogglePicture)
+        CtlDrawSolid(msg.frame, part, kColors[part.kind - kUiToggleFaceOpen]);
     return 0;
 }
 
@@ -56,7 +57,7 @@ class ActionMenu : public GmWindow {
 
     void Fill(HFrame menu) const {
         enum : TextId { kTextCallOut = 38888, kTextNothing = 38889, kTextFollow = 38890 };
-        constexpr TextId kTexts[] = {38887, 38891, 38892, 38893, 38894, 38895};
+        constexpr TextId kTexts[] = {38887, 38891, 38892, 38893, 38894, 38895};  // by GmCoreAction
         if (!AvAgentIsValid(m_agent) || MsCliIsObserving())
             return UiDropMenuAddDisabled(menu, {.value = kNothing, .text = TextEncodeId(kTextNothing)});
         for (GmCoreAction action : GmCoreActionList(m_agent)) {

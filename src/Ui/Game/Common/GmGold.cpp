@@ -31,6 +31,7 @@ HFrame AddCoin(HFrame parent, uint32_t style, int32_t id, FrameProc proc, CtlIma
 
 uint32_t GetCarried() { return ItCliInventoryExists() ? ItCliInventoryGetGold() : 0; }
 uint32_t GetStored() { return ItCliInventoryExists() ? ItCliInventoryGetStorageGold() : 0; }
+uint32_t GetRoom(uint32_t gold, uint32_t most) { return gold < most ? most - gold : 0; }
 
 class DraggableCoin : public GmWindow {
 public:
@@ -47,7 +48,7 @@ private:
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.button || !HasGold()) return;
         const CtlImageListPicture coin = CtlImageListGetImage(Frame());
-        const Owned list(coin.list);
+        const Owned list(coin.list);  // CtlImageListGetImage leaves it to the caller to close the list
         FrameCursorAttach(0, CtlImageListProc, UserWord(&coin), {kCoinSize, kCoinSize}, {kCoinSize / 2, kCoinSize / 2});
         if (HasStyle(kIsCarried))
             GmDragBegin(Frame(), GmCarriedGoldDrag());
@@ -99,10 +100,10 @@ class Display : public GmWindow {
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId <= kPlatinumIcon && notify.code == kCtlImgDragEnd)
-            Notify(kGmGoldDragEnded, UserWord(notify.data));
+        if (IsIcon(notify.childId) && notify.code == kCtlImgDragEnd) Notify(kGmGoldDragEnded, UserWord(notify.data));
     }
 
+    static bool IsIcon(int32_t id) { return id == kGoldIcon || id == kPlatinumIcon; }
     void FollowGold() {
         Show(HasStyle(kGmGoldShowsCarried) ? GetCarried() : HasStyle(kGmGoldShowsStored) ? GetStored() : m_amount);
     }
@@ -126,7 +127,7 @@ class Display : public GmWindow {
         for (Child id : {kPlatinum, kPlatinumIcon, kGold, kGoldIcon, kEach}) {
             const HFrame part = Get(id);
             if (!part || !FrameIsVisible(part)) continue;
-            const bool isIcon = id <= kPlatinumIcon;
+            const bool isIcon = IsIcon(id);
             const float width = isIcon ? side : FrameMeasure(part, {0, 0}).x;
             if (places) FrameSetRect(part, {x, isIcon ? 0.0f : 1.0f}, {width, side});
             x += width + (id == kPlatinumIcon ? 4 : 0);
@@ -136,7 +137,8 @@ class Display : public GmWindow {
     static float GetSide(float height) { return height > 0 ? std::min(height, kCoinSize) : kCoinSize; }
     void OnArrange(const FrArrange& arrange) override {
         const float side = GetSide(arrange.height);
-        Walk(HasStyle(kGmGoldIsLeft) ? 0 : arrange.width - Walk(0, side, false), side, true);
+        const float start = HasStyle(kGmGoldIsLeft) ? 0 : arrange.width - Walk(0, side, false);
+        Walk(start, side, true);
     }
     void OnMeasure(const FrMeasure& measure) override {
         const float side = GetSide(measure.height);
@@ -212,7 +214,7 @@ private:
         const uint32_t typed = StrToUIntW(text.c_str(), nullptr, 10);
         const uint32_t gold = m_value % kGoldPerPlatinum;
         const uint64_t wanted = box == kEditGold ? m_value - gold + typed : gold + uint64_t(typed) * kGoldPerPlatinum;
-        if (wanted != Clamp(wanted)) return Show(true);
+        if (wanted != Clamp(wanted)) return Show(true);  // not possible: takes back what the player typed
         const bool hasGrown = typed >= FrameGetUserData(Get(box));
         FrameSetUserData(Get(box), typed);
         // The text stays as the player types it, with one exception: if a digit is added, a leading zero is removed,
@@ -231,6 +233,7 @@ private:
     void Change(uint64_t value) {
         if (Set(value)) Notify(kGmGoldChanged, m_value);
     }
+    // Each edit box has the number that it shows as its user data.
     void Show(bool isForced) const {
         for (Child id : {kEditGold, kEditPlatinum}) {
             const uint32_t number = id == kEditGold ? m_value % kGoldPerPlatinum : m_value / kGoldPerPlatinum;
@@ -262,8 +265,8 @@ private:
 
 uint32_t GmGoldGetLimit(GmGoldMode mode) {
     const uint32_t carried = GetCarried(), stored = GetStored();
-    if (mode & kGmGoldDeposit) return std::min(carried, kMostStoredGold - std::min(stored, kMostStoredGold));
-    if (mode & kGmGoldWithdraw) return std::min(stored, kMostCarriedGold - std::min(carried, kMostCarriedGold));
+    if (mode & kGmGoldDeposit) return std::min(carried, GetRoom(stored, kMostStoredGold));
+    if (mode & kGmGoldWithdraw) return std::min(stored, GetRoom(carried, kMostCarriedGold));
     return carried;
 }
 

@@ -31,7 +31,8 @@ protected:
         if (Get(kHighlight)) SelectionSetHovered(Get(kHighlight), isOver);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (!mouse.button && Notify(kCtlListItemWantsSelect) && mouse.isDoubleClick) Notify(kGmRowDoubleClicked);
+        if (mouse.button || !Notify(kCtlListItemWantsSelect)) return;
+        if (mouse.isDoubleClick) Notify(kGmRowDoubleClicked);
     }
 };
 

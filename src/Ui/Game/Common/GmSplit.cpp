@@ -20,10 +20,9 @@ public:
         *query.base = CtlDefGroupProc;
         *query.style |= kFrModal | kFrTopLevel;
     }
-
-protected:
     enum Child : int32_t { kPrompt, kEntry, kSpinner, kOk, kAll, kCancel };
 
+protected:
     void AddCommonParts(const GmSplitTexts& texts) const {
         AddText(kPrompt, 0, TextEncodeId(texts.prompt), u"TxtPrompt");
         AddButton(kAll, 0, kTextNone, u"BtnMax");
@@ -120,11 +119,10 @@ class ItemSplit : public Split {
 };
 
 HFrame Open(HFrame parent, int32_t id, uint32_t style, FrameProc proc, const Question& question) {
-    constexpr int32_t kEntry = 1;
     if (HFrame earlier = FrameGetChild(parent, id)) FrameDestroy(earlier);
     const HFrame dialog = FrameCreate(parent, style, id, proc, UserWord(&question));
     FrameHandlerPush(dialog, UiCtlDlgProc, kUiDlgIsQuiet);
-    FrameSetFocus(FrameGetChild(dialog, kEntry));
+    FrameSetFocus(FrameGetChild(dialog, Split::kEntry));
     return dialog;
 }
 

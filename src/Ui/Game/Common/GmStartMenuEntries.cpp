@@ -21,6 +21,7 @@ enum Condition : uint32_t {
 constexpr uint32_t kOwnThings = kEnabledPlaying | kEnabledWithOwnGear;
 constexpr TextId kTextSealedDeck = 78943;
 
+// By GmStartMenuEntry.
 constexpr GmStartMenuEntryDesc kEntries[] = {
     {kOwnThings, kCmdAllBags, 843, 34, 2},
     {kOwnThings, kCmdAttributes, 844, 35, 0},
@@ -67,14 +68,15 @@ bool GmStartMenuEntryVisible(GmStartMenuEntry entry) {
 
 bool GmStartMenuEntryEnabled(GmStartMenuEntry entry) {
     const bool isInField = MsCliGetInstanceType() == kInstanceField;
+    const bool isMatch = isInField && MsCliGetMapFlags() & kMapIsPvp;
     uint32_t cursor = 0;
-    return Passes(
-        entry, {{kEnabledInTown, MsCliGetInstanceType() == kInstanceTown},
-                {kEnabledPlaying, !MsCliIsObserving()},
-                {kEnabledOutsideHall, MsCliGetMapType() != kMapTypeGuildHall},
-                {kEnabledWithPartySearch, !(MsCliGetMapFlags() & kMapHasNoPartySearch)},
-                {kEnabledWithScores, (isInField && MsCliGetMapFlags() & kMapIsPvp) || ChCliScoreColumnEnumNext(cursor)},
-                {kEnabledWithOwnGear, !(isInField && MsCliMapGivesSkills())}});
+    const bool hasScores = isMatch || ChCliScoreColumnEnumNext(cursor);
+    return Passes(entry, {{kEnabledInTown, MsCliGetInstanceType() == kInstanceTown},
+                          {kEnabledPlaying, !MsCliIsObserving()},
+                          {kEnabledOutsideHall, MsCliGetMapType() != kMapTypeGuildHall},
+                          {kEnabledWithPartySearch, !(MsCliGetMapFlags() & kMapHasNoPartySearch)},
+                          {kEnabledWithScores, hasScores},
+                          {kEnabledWithOwnGear, !(isInField && MsCliMapGivesSkills())}});
 }
 
 bool GmStartMenuEntryAvailable(GmStartMenuEntry entry) {

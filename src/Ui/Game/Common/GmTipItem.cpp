@@ -30,7 +30,8 @@ public:
     }
 };
 
-// Shows items' names and descriptions, one below the other.
+// Shows items' names and descriptions, one below the other. Each item has two children: the description, with an even
+// id, and the name, with the next id.
 class ItemTip : public Tip {
 protected:
     virtual void Describe() = 0;
@@ -64,7 +65,7 @@ private:
         m_tip = *reinterpret_cast<const GmTipItem*>(tip);
         Describe();
         Listen(kItemChanged, [this](uint32_t item) {
-            if (item == m_tip.item || item == m_tip.value) Describe();
+            if (item == m_tip.item || item == m_tip.value) Describe();  // `value` may be a second item
         });
     }
 };

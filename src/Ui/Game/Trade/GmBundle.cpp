@@ -22,7 +22,8 @@ class Bundle : public GmWindow {
     void Show(AgentId agent, bool isShown) const {
         if (agent != ChCliGetOwnAgentId() || isShown == FrameIsEnabled(Get(0))) return;
         FrameEnable(Get(0), isShown);
-        FrameFade(Get(0), 0, !isShown, isShown, 0.15f);
+        const float alpha = isShown ? 1 : 0;
+        FrameFade(Get(0), 0, 1 - alpha, alpha, 0.15f);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlBtnActivated) ChCliDropBundle();

@@ -39,7 +39,8 @@ constexpr uint32_t kSoundCancelled = 134907, kSoundCompleted = 134909;
 
 // Appends an entry to a list. Either may be null. Returns null if both are.
 CodedString Join(CodedString list, CodedString entry, TextId separator) {
-    return !entry ? list : list ? TextConcat(TextAppendId(list, separator), entry) : entry;
+    if (!entry) return list;
+    return list ? TextConcat(TextAppendId(list, separator), entry) : entry;
 }
 
 // Lists the items and the gold. Returns null if the offer is empty.
@@ -155,6 +156,7 @@ private:
     CodedString AboutPartner(TextId form) const {
         return TextEncodeFormat(form, {{kCoded1, GmTextPlayerName(m_partner)}});
     }
+    // Writes a line about the partner into the chat, unless `goods` is null.
     void Say(TextId form, CodedString goods) const {
         if (goods)
             CommCliShowCodedText(

@@ -19,10 +19,10 @@ class Cart : public GmStackedWindow {
 public:
     bool IsLocked() const { return m_isLocked || m_isFrozen; }
     bool Takes(uint32_t item) const {
-        return !IsLocked() && ItCliItemExists(item) && IsCarriedBag(ItCliItemGetBagIndex(item)) &&
-               !(ItCliItemGetInfo(item).flags & kItemUntradable) &&
-               ItCliItemGetBagInfo(item).position == kBagPositions && !Holds(item) &&
-               m_items.size() < GmTradeRules::kMostItems;
+        if (IsLocked() || m_items.size() >= GmTradeRules::kMostItems || !ItCliItemExists(item)) return false;
+        const bool isTradable = !(ItCliItemGetInfo(item).flags & kItemUntradable);
+        const bool isBagInUse = ItCliItemGetBagInfo(item).position != kBagPositions;
+        return isTradable && !isBagInUse && IsCarriedBag(ItCliItemGetBagIndex(item)) && !Holds(item);
     }
     void Offer(uint32_t item) {
         constexpr GmSplitTexts kHowMany = {.prompt = 1098, .ok = 1097};
@@ -94,15 +94,17 @@ private:
     void Show() const {
         for (size_t i = 0; i < GmTradeRules::kMostItems; ++i) {
             const HFrame slot = Get(kFirstSlot + int32_t(i));
-            ItemImageMsgSetItem(slot, {i < m_items.size() ? m_items[i].id : 0});
-            ItemImageMsgSetQuantity(slot, i < m_items.size() ? int32_t(m_items[i].count) : kItemImageOwnQuantity);
+            const bool isTaken = i < m_items.size();
+            ItemImageMsgSetItem(slot, {isTaken ? m_items[i].id : 0});
+            ItemImageMsgSetQuantity(slot, isTaken ? int32_t(m_items[i].count) : kItemImageOwnQuantity);
         }
         CtlTextMlSetText(Get(kSummary), GetSummary());
         FrameContentClear(Frame());
     }
     CodedString GetSummary() const {
         constexpr TextId kTextSingle = 75295;
-        CodedString summary = TextEncodeId(kTextEmpty), separator = summary;
+        CodedString summary = TextEncodeId(kTextEmpty);
+        CodedString separator = summary;  // none before the first item
         for (const TrdOffer::Item& item : m_items) {
             const CodedString name =
                 ItCliItemExists(item.id) ? ItCliItemGetTextsDefault(item.id, kItTextsAll, item.count).name : nullptr;

@@ -27,7 +27,8 @@ void GmTradeRules::View() {
 
 void GmTradeRules::Add(TrdOffer::Item item) {
     const bool fits = m_state == kComposing && !IsBusy() && item.count <= UINT8_MAX;
-    if (!fits || !Begin(kAdd, TrdCliAddItem(item.id, item.count))) m_display.SettleAddition(false);
+    const bool isAsked = fits && Begin(kAdd, TrdCliAddItem(item.id, item.count));
+    if (!isAsked) m_display.SettleAddition(false);
 }
 
 void GmTradeRules::Remove(uint32_t item) {
@@ -73,7 +74,8 @@ bool GmTradeRules::Begin(Request request, bool isSent) {
 }
 
 bool GmTradeRules::Withdraw() {
-    return (m_state == kAccepted && Begin(kUnaccept, TrdCliUnaccept())) || Begin(kRetract, TrdCliRetractOffer());
+    if (m_state == kAccepted && Begin(kUnaccept, TrdCliUnaccept())) return true;
+    return Begin(kRetract, TrdCliRetractOffer());
 }
 
 // Removes the waiting items from the offer. If the offer has been submitted, it is withdrawn first.
@@ -112,7 +114,7 @@ void GmTradeRules::Advance(Request request) {
 }
 
 void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
-    m_hasChanged |= m_shown || !isSubmitted;
+    if (m_shown || !isSubmitted) m_hasChanged = true;
     m_shown = isSubmitted ? std::optional(TrdCliGetPartnerOffer()) : std::nullopt;
     // Withdraws the offer if the player's acceptance is on its way, or has reached the server: it would now apply to
     // goods that the player hasn't seen.

@@ -65,8 +65,8 @@ private:
     Display& m_display;
     State m_state;
     Request m_request = kNone;
-    std::deque<uint32_t> m_removals;
-    std::optional<TrdOffer> m_shown;
-    bool m_hasChanged = false;
+    std::deque<uint32_t> m_removals;  // items that wait to be removed from the player's offer, or kWithdrawal
+    std::optional<TrdOffer> m_shown;  // the partner's offer, as the player sees it
+    bool m_hasChanged = false;        // the partner has changed or withdrawn an offer
     NoticeListener m_listener;
 };
