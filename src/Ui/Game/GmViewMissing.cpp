@@ -222,6 +222,7 @@ extern const GmTopic kGmMissingTopic = {
     .notices =
         {
             GmOn(kChCliVendorOpened, OnVendor),
+            // The store has no window. Instead, the player is asked to leave for the character selection.
             GmOn(kChCliOpenStore, [] { FrameBroadcast(kUiAskLeave, true); }),
             GmOn(kChCliOpenSummary, [] { ShowBlank(kGmScoreSummary, nullptr); }),
             GmOn(kPartyRedirectOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),

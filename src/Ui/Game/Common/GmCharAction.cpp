@@ -74,7 +74,7 @@ private:
     void OnMouseMove(const FrameMouseMsg& mouse) override {
         constexpr float kDragDistance = 4;
         if (!(mouse.heldButtons & 1) || !Get(kList)) return;
-        m_isDragging |= std::hypot(mouse.x - m_press.x, mouse.y - m_press.y) >= kDragDistance;
+        if (std::hypot(mouse.x - m_press.x, mouse.y - m_press.y) >= kDragDistance) m_isDragging = true;
         if (!m_isDragging) return;
         const HFrame under = FindEntry(mouse);
         for (HFrame entry : UiGetChildren(Get(kList))) EntrySetHovered(entry, entry == under);

@@ -212,8 +212,8 @@ private:
     void OnTyped(int32_t box) {
         const std::u16string text = CtlEditGetText(Get(box));
         const uint32_t typed = StrToUIntW(text.c_str(), nullptr, 10);
-        const uint32_t gold = m_value % kGoldPerPlatinum;
-        const uint64_t wanted = box == kEditGold ? m_value - gold + typed : gold + uint64_t(typed) * kGoldPerPlatinum;
+        const uint32_t gold = m_value % kGoldPerPlatinum, worthOfPlatinum = m_value - gold;
+        const uint64_t wanted = box == kEditGold ? worthOfPlatinum + typed : gold + uint64_t(typed) * kGoldPerPlatinum;
         if (wanted != Clamp(wanted)) return Show(true);  // not possible: takes back what the player typed
         const bool hasGrown = typed >= FrameGetUserData(Get(box));
         FrameSetUserData(Get(box), typed);
