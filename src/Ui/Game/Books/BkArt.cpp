@@ -47,7 +47,8 @@ UserWord BkCornerButtonProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 UserWord BkScrollBarProc(const FrameMsg& msg, void* data, void* result) {
-    static UiImages s_arrows(329770, {16, 16}, {64, 16}, 4);
+    enum Image : uint32_t { kBack, kForward, kBackPressed, kForwardPressed, kImages };
+    static UiImages s_arrows(329770, {16, 16}, {64, 16}, kImages);
     UiKeepImages(msg.code, s_arrows);
     if (msg.code == CtlScrollGetSize) {
         CtlScrollGetSize.Answer(result) = {16, 16};
@@ -59,10 +60,11 @@ UserWord BkScrollBarProc(const FrameMsg& msg, void* data, void* result) {
     const uint32_t pressed = CtlScrollGetPressedPart(msg.frame);
     switch (part.kind) {
         case kCtlScrollPaintForwardArrow:
-            s_arrows.Draw(msg.frame, part.rect, pressed == kCtlScrollForwardArrow ? 3 : 1, part.layer);
+            s_arrows.Draw(msg.frame, part.rect, pressed == kCtlScrollForwardArrow ? kForwardPressed : kForward,
+                          part.layer);
             break;
         case kCtlScrollPaintBackArrow:
-            s_arrows.Draw(msg.frame, part.rect, pressed == kCtlScrollBackArrow ? 2 : 0, part.layer);
+            s_arrows.Draw(msg.frame, part.rect, pressed == kCtlScrollBackArrow ? kBackPressed : kBack, part.layer);
             break;
         case kCtlScrollPaintTrack: UiDrawPicture(msg.frame, part.rect, {329771, {16, 16}}, part.layer); break;
         case kCtlScrollPaintThumb: UiDrawPatch(msg.frame, part.rect, {329772, {16, 16}}, part.layer); break;
@@ -89,8 +91,12 @@ UserWord BkPageHolderProc(const FrameMsg& msg, void* data, void* result) {
 Owned<HGrMaterial> BkArtMaterial(const BkArt& art) { return UiLoadMaterial(art.file, kSharp, kStage); }
 
 void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t layer, bool isMirrored) {
-    FrameContentAddQuad(frame, rect, BkArtMaterial(art), {isMirrored ? -art.part.x : art.part.x, art.part.y},
-                        {isMirrored ? art.part.x : 0, 0}, layer);
+    Vec2 size = art.part, origin = {};
+    if (isMirrored) {  // runs from the right edge of the part to the left
+        size.x = -art.part.x;
+        origin.x = art.part.x;
+    }
+    FrameContentAddQuad(frame, rect, BkArtMaterial(art), size, origin, layer);
 }
 
 UserWord BkTextBodyProc(const FrameMsg& msg, void* data, void* result) {
@@ -142,9 +148,9 @@ UserWord BkListButtonProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_images);
     return ButtonProc(msg, data, result, {22, 22}, [&](ButtonState state, const FrRect& rect) {
         const auto image = uint32_t(FrameGetUserData(msg.frame));
-        if (image != kBkButtonNone)
-            s_images.Draw(msg.frame, UiGrow(rect, {5, 5, 6, 6}),
-                          image * kButtonStates + (image == kBkButtonFilled ? kAtRest : state), kFrLayerFace);
+        if (image == kBkButtonNone) return;
+        const ButtonState shown = image == kBkButtonFilled ? kAtRest : state;  // a filled page's button does nothing
+        s_images.Draw(msg.frame, UiGrow(rect, {5, 5, 6, 6}), image * kButtonStates + shown, kFrLayerFace);
     });
 }
 
@@ -169,9 +175,12 @@ void BkSetImage(HFrame picture, const BkImage& image) {
         GrTextureAdjustColor(texture, {.saturation = 0.3f, .value = 0.8f});
     }
     if (!texture) return CtlImgSetImage(picture, {});
-    const Vec2 size = image.isSmall ? Vec2{64, 64} : Vec2{240, 330};
-    CtlImgSetImage(picture, {UiMakeMaterial(texture, kStage), size,
-                             image.isSmall ? Vec2{1, 1} : Vec2{size.x / 256, size.y / 512}});
+    Vec2 size = {64, 64}, part = {1, 1};
+    if (!image.isSmall) {
+        size = {240, 330};
+        part = {size.x / 256, size.y / 512};  // large pictures have textures of 256 x 512
+    }
+    CtlImgSetImage(picture, {UiMakeMaterial(texture, kStage), size, part});
     FrameSetAlpha(picture, image.isGrey ? 0.5f : 1);
 }
 
@@ -208,11 +217,12 @@ void BkPage::OnGetInsets(FrInsets& insets) {
 }
 
 void BkPage::OnPaint(const FrPaint& paint) {
-    constexpr uint32_t kPapers[] = {329742, 329744, 329746, 332762}, kLayerCurl = 1;
+    constexpr uint32_t kLayerCurl = 1;
+    constexpr uint32_t kPapers[] = {329742, 329744, 329746, 332762};  // by Paper
     const FrRect& page = paint.drawing;
-    const bool isLeft = m_paper < kRight;
-    const float x = isLeft ? page.x0 - 4 : page.x1 - 64;
+    const bool isLeft = m_paper == kLeft || m_paper == kLeftWithoutPicture;
+    const float curlX = isLeft ? page.x0 - 4 : page.x1 - 64;
     if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), page, {kPapers[m_paper], kBkPagePart}, kFrLayerFace);
     if (paint.Wants(kLayerCurl) && m_hasCurl && m_paper != kCodex)
-        BkArtDraw(Frame(), {x, page.y0 + 2, x + 64, page.y0 + 66}, {332770}, kLayerCurl, isLeft);
+        BkArtDraw(Frame(), {curlX, page.y0 + 2, curlX + 64, page.y0 + 66}, {332770}, kLayerCurl, isLeft);
 }

@@ -31,21 +31,23 @@ void BkTurn::Jump(int32_t spread) {
 
 void BkTurn::TurnTo(int32_t spread) {
     constexpr int32_t kMostLeaves = 3;
-    if (std::abs(spread - m_current) > kMostLeaves) Jump(spread + (spread > m_current ? -kMostLeaves : kMostLeaves));
+    const bool isForward = spread > m_current;
+    if (std::abs(spread - m_current) > kMostLeaves) Jump(isForward ? spread - kMostLeaves : spread + kMostLeaves);
     m_target = spread;
     m_grabbed = kNowhere;
     m_edge.smoothTime = 0.1f;
     if (spread != m_current)
-        LiftLeaf(spread > m_current, m_edge.current != m_edge.target);
+        LiftLeaf(isForward, m_edge.current != m_edge.target);
     else if (m_revealed != kNone)
-        m_edge.target = IsForward() ? kSize.x : 0;
+        m_edge.target = IsForward() ? kSize.x : 0;  // the lifted leaf falls back
     m_soundsEachLeaf = std::abs(spread - m_current) < kMostLeaves;
     m_play(m_soundsEachLeaf ? kQuickLeaf : kManyLeaves);
 }
 
 void BkTurn::Grab(Vec2 point, uint32_t nowMs) {
     const bool isForward = point.x >= kSize.x / 2;
-    if (m_current != m_target || FindSpot(point) == kNowhere || m_current == (isForward ? m_count - 1 : 0)) return;
+    const int32_t outermost = isForward ? m_count - 1 : 0;
+    if (m_current != m_target || m_current == outermost || FindSpot(point) == kNowhere) return;
     LiftLeaf(isForward, false);
     m_edge.smoothTime = 0.15f;
     m_grabbed = FindSpot(point);
@@ -59,10 +61,12 @@ void BkTurn::Drag(Vec2 point) {
 
 void BkTurn::Release(Vec2 point, uint32_t nowMs) {
     if (m_grabbed == kNowhere) return;
-    const bool isCornerClick = m_grabbed < kLeftHalf && FindSpot(point) == m_grabbed;
+    const bool isAtCorner = m_grabbed != kLeftHalf && m_grabbed != kRightHalf;
+    const bool isCornerClick = isAtCorner && FindSpot(point) == m_grabbed;
     const bool turns = isCornerClick || (IsForward() ? point.x < 0.65f * kSize.x : point.x > 0.35f * kSize.x);
     m_target = turns ? m_revealed : m_current;
-    m_edge.target = IsForward() == turns ? 0 : kSize.x;
+    const float start = IsForward() ? kSize.x : 0;  // where the leaf's edge was before it was lifted
+    m_edge.target = turns ? kSize.x - start : start;
     m_grabbed = kNowhere;
     m_play(turns && nowMs - m_grabMs < 1000 ? kQuickLeaf : kSlowLeaf);
 }
@@ -108,11 +112,8 @@ public:
         for (Child side : {kLeft, kRight}) {
             if (Get(side)) FrameDestroy(Get(side));
             if (number == BkTurn::kNone) continue;
-            BkAddHolder(m_frame, side,
-                        !number         ? BkTocProc
-                        : side == kLeft ? BkLeftPageProc
-                                        : BkRightPageProc,
-                        side == kRight);
+            const FrameProc page = number == 0 ? BkTocProc : side == kLeft ? BkLeftPageProc : BkRightPageProc;
+            BkAddHolder(m_frame, side, page, side == kRight);
         }
         Refresh();
     }
@@ -131,6 +132,7 @@ public:
     void LayLeaf(float edge, bool isForward) const {
         const float width = (isForward ? BkTurn::kSize.x - edge : edge) / 2, left = isForward ? edge : 0;
         const float shadowWidth = std::min(width, 128.0f), fold = std::round(left + width);
+        const float fromSide = std::min(edge, BkTurn::kSize.x - edge);  // the shadows fade out at the sides of the book
         Lay(left, width);
         FrameSetSortKey(m_frame, 0);
         for (Child which : {kShadowA, kShadowB}) {
@@ -138,9 +140,9 @@ public:
             FrameShow(shadow, Get(kLeft) && width > kLeastWidth);
             if (!FrameIsVisible(shadow)) continue;
             FrameSetUserData(shadow, isForward);
-            FrameSetRect(shadow, {(which == kShadowA) == isForward ? fold - shadowWidth : fold, 0},
-                         {shadowWidth, kBkPageSize.y});
-            FrameSetAlpha(shadow, std::clamp((std::min(edge, BkTurn::kSize.x - edge) - 20) / 64, 0.0f, 1.0f));
+            const bool isLeftOfFold = which == (isForward ? kShadowA : kShadowB);
+            FrameSetRect(shadow, {isLeftOfFold ? fold - shadowWidth : fold, 0}, {shadowWidth, kBkPageSize.y});
+            FrameSetAlpha(shadow, std::clamp((fromSide - 20) / 64, 0.0f, 1.0f));
             FrameContentClear(shadow);
         }
     }
@@ -157,6 +159,7 @@ private:
         const float start = std::round(left), fold = std::round(left + width), end = std::round(left + 2 * width);
         FrameSetRect(Get(kLeft), {start, 0}, {fold - start, kBkPageSize.y});
         FrameSetRect(Get(kRight), {fold, 0}, {end - fold, kBkPageSize.y});
+        // Cuts off the left part of the right page, not its right part.
         FrameSetScrollOffset(Get(kRight), {end - fold - kBkPageSize.x, 0});
     }
 
@@ -182,6 +185,7 @@ class BkTurningBook : public BkWindow {
             case BkChooseTake: BkContextGet().Take(page); return true;
             case BkChooseLink: m_turn.TurnTo(int32_t(page)); return true;
         }
+        // Each page of the book takes up a spread: its picture is on the left, its text on the right.
         m_turn.SetSpreadCount(int32_t(BkContextGet().PageCount()));
         if (code == BkBegin) m_turn.Jump(0);
         m_open.Refresh();
@@ -205,7 +209,7 @@ class BkTurningBook : public BkWindow {
             LayOut();
     }
     void LayOut() {
-        if (m_leaf.Number() == m_turn.Current()) std::swap(m_open, m_leaf);
+        if (m_leaf.Number() == m_turn.Current()) std::swap(m_open, m_leaf);  // the leaf has turned, and lies open now
         m_open.Show(m_turn.Current());
         m_leaf.Show(m_turn.Revealed());
         m_open.LayFlat();

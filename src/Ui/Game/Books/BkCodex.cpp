@@ -47,7 +47,8 @@ class BkCodexSlot : public UiWindow {
     void OnCreate(UserWord) override { FrameSetRect(FrameCreate(Frame(), 0, 0, CtlImgProc), {6, 0}, {52, 64}); }
     bool OnMessage(uint32_t, void* data, void*) override {
         m_item = BkShowChoice.Read(data);
-        const BkPageInfo info = BkContextGet().GetPage(std::max(BkContextGet().PageOfItem(m_item), 1u));
+        const uint32_t page = std::max(BkContextGet().PageOfItem(m_item), 1u);  // the first page if there is no item
+        const BkPageInfo info = BkContextGet().GetPage(page);
         if (info.entry) BkSetImage(Get(0), BkImageOf(*info.entry, info.isFilled || m_item));
         return true;
     }
@@ -113,7 +114,7 @@ class BkTocCipher : public BkPage {
 };
 
 class BkCodex : public BkWindow {
-    enum Child { kClose, kModel, kContents, kPanel, kSide };
+    enum Child { kClose, kModel, kContents, kPage, kCover };
     static constexpr Vec2 kSize = {512, 490};
 
     void OnCreate(UserWord) override {
@@ -124,10 +125,10 @@ class BkCodex : public BkWindow {
         Ctl3dModelSetEye(model, {0, 39.5f, 0});
         Ctl3dModelSetLight(model, {{1, -1, -1}, kWhite, 0.75f, kWhite, 0.1f});
         Ctl3dModelSetModel(model, FileIdToName(329762));
-        FrameSetSortKey(AddImage(kSide, {329763, kBkPagePart}, {128, 512}), 1);
+        FrameSetSortKey(AddImage(kCover, {329763, kBkPagePart}, {128, 512}), 1);
         AddCorner(kClose, true, {});
         BkAddHolder(Frame(), kContents, UiWindowProc<BkTocCipher>);
-        BkAddHolder(Frame(), kPanel, UiWindowProc<BkCodexPage>);
+        BkAddHolder(Frame(), kPage, UiWindowProc<BkCodexPage>);
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameFade(Frame(), kFrFadeFromStart, 0, 1, 0.5f);
         FrameSubscribe(Frame(), kFrUpdate);
@@ -144,7 +145,7 @@ class BkCodex : public BkWindow {
     void GoTo(uint32_t page) {
         m_page = page;
         if (page)
-            BkShowPage(Get(kPanel), page);
+            BkShowPage(Get(kPage), page);
         else
             Choose(m_chosen);
     }
@@ -152,13 +153,14 @@ class BkCodex : public BkWindow {
         constexpr uint32_t kTurnPage = NameKey("icust"), kAtOnce = 4;
         Ctl3dModelPlaySequence(Get(kModel), {kAtOnce, kTurnPage});
         m_opening.target = 0;
-        for (Child page : {kContents, kPanel}) FrameEnable(Get(page), false);
+        for (Child side : {kContents, kPage}) FrameEnable(Get(side), false);
     }
     void Open() {
         m_opening.target = 1;
-        for (Child page : {kContents, kPanel}) {
-            FrameEnable(Get(page), true);
-            FrameShow(Get(page), (page == kPanel) == (m_page != 0));
+        const Child shown = m_page ? kPage : kContents;
+        for (Child side : {kContents, kPage}) {
+            FrameEnable(Get(side), true);
+            FrameShow(Get(side), side == shown);
         }
     }
 
@@ -205,26 +207,29 @@ class BkCodex : public BkWindow {
     // Unfolds or folds the codex. The cover is the last part to unfold, and the first to fold. A folded codex unfolds
     // again when the server's answer matches the page that is shown.
     void OnUpdate(const FrUpdate& update) override {
-        constexpr float kShut = 0.1f, kQuarter = kSize.x / 4, kBottom = 20, kHeight = kSize.y - 2 * kBottom;
+        constexpr float kShut = 0.1f, kBottom = 20, kHeight = kSize.y - 2 * kBottom;
+        constexpr float kCoverWidth = kSize.x / 4, kPageWidth = 3 * kCoverWidth;
         MathSmoothDampUpdate(m_opening, update.frameTime);
-        if (m_opening.target == 0 && m_opening.current < kShut && (m_page != 0) == (LastFilledPage() != 0)) {
+        const bool showsPage = m_page != 0, hasFilledPage = LastFilledPage() != 0;
+        if (m_opening.target == 0 && m_opening.current < kShut && showsPage == hasFilledPage) {
             m_opening.current = kShut;
             Open();
         }
         const float open = std::clamp(m_opening.current, 0.01f, 1.0f);
-        const float side = std::max(0.0f, 4 * open - 3), out = std::min(open / 0.75f, 1.0f);
-        const float left = kQuarter * (1 + side) - 0.5f, width = 3 * kQuarter * out;
-        FrameShow(Get(kSide), side >= kShut);
-        if (side >= kShut) FrameSetRect(Get(kSide), {kQuarter, kBottom}, {side * kQuarter, kHeight});
-        for (Child page : {kContents, kPanel}) {
-            FrameSetRect(Get(page), {left, kBottom}, {width, kHeight});
-            FrameSetScrollOffset(Get(page), {width - 3 * kQuarter, 0});
+        // The page unfolds during the first three quarters, and the cover during the last.
+        const float coverShare = std::max(0.0f, 4 * open - 3), pageShare = std::min(open / 0.75f, 1.0f);
+        const float left = kCoverWidth * (1 + coverShare) - 0.5f, width = kPageWidth * pageShare;
+        FrameShow(Get(kCover), coverShare >= kShut);
+        if (coverShare >= kShut) FrameSetRect(Get(kCover), {kCoverWidth, kBottom}, {coverShare * kCoverWidth, kHeight});
+        for (Child side : {kContents, kPage}) {
+            FrameSetRect(Get(side), {left, kBottom}, {width, kHeight});
+            FrameSetScrollOffset(Get(side), {width - kPageWidth, 0});
         }
         FrameMove(Get(kClose), {left + width - 139, 400});
     }
     void Stack(UiStack& stack) const override { stack.extent = kSize; }
 
-    MathSmoothDamp m_opening = {1, 1, 1, 0};
+    MathSmoothDamp m_opening = {.smoothTime = 1, .current = 1, .target = 1, .velocity = 0};  // 0: folded, 1: unfolded
     uint32_t m_page = 0, m_chosen = 0;
 };
 

@@ -52,7 +52,7 @@ struct BkArt {
     Vec2 part = {1, 1};  // the part of the picture that is used, from the upper left corner
 };
 constexpr Vec2 kBkPageSize = {256, 450};
-constexpr Vec2 kBkPagePart = {1, 450.0f / 512};
+constexpr Vec2 kBkPagePart = {1, kBkPageSize.y / 512};  // the part of its texture that a page fills
 Owned<HGrMaterial> BkArtMaterial(const BkArt& art);
 void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t layer, bool isMirrored = false);
 
@@ -69,6 +69,7 @@ FrameProcedure BkTextBodyProc;
 
 // A small round button, for the table of contents and for filling a page.
 FrameProcedure BkListButtonProc;
+// The button's picture has a group of images for each of these. The first two groups aren't used.
 enum BkButtonImage : uint32_t { kBkButtonCodex = 2, kBkButtonFilled, kBkButtonPut, kBkButtonNone };
 void BkListButtonSetImage(HFrame button, BkButtonImage image);
 
@@ -92,7 +93,7 @@ FrameProcedure BkTocRowProc;  // creation parameter: the page
 class BkPage : public BkWindow {
 protected:
     enum Paper { kLeft, kLeftWithoutPicture, kRight, kCodex };
-    enum { kTitle = 20, kRule };
+    enum { kTitle = 20, kRule };  // ids of children; derived pages use the ids below 20 for their own
 
     void AddHead(Paper paper, TxtStyle font);
     void SetPaper(Paper paper, bool hasCurl);

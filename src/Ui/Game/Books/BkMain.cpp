@@ -62,7 +62,7 @@ class BkMain : public UiWindow {
             FrameDestroy(Frame());
             return true;
         }
-        PlayAtPlayer(opened.value);
+        PlayAtPlayer(opened.value);  // the sound of opening
         Show(opened.book, true);
         return true;
     }
@@ -112,9 +112,11 @@ BkPageInfo BkContext::GetPage(uint32_t page) const {
     if (!page || page >= PageCount() || !ItCliItemExists(item)) return {};
     const ConstBook::Page& entry = type->pages[page - 1];
     const bool isFillable = page <= kFillablePages;
-    return {&entry, ItCliItemGetStrings(item, page - 1).value_or(ItBookPage{}), isFillable,
-            !isFillable || filledPages >> (page - 1) & 1,
-            entry.itemModel < 0 ? 0 : ItCliFindItemByKey(uint32_t(entry.itemModel))};
+    return {.entry = &entry,
+            .texts = ItCliItemGetStrings(item, page - 1).value_or(ItBookPage{}),
+            .isFillable = isFillable,
+            .isFilled = !isFillable || filledPages >> (page - 1) & 1,
+            .carriedItem = entry.itemModel < 0 ? 0 : ItCliFindItemByKey(uint32_t(entry.itemModel))};
 }
 
 uint32_t BkContext::PageOfItem(uint32_t other) const {

@@ -64,19 +64,20 @@ class BkToc : public BkPage {
     static constexpr uint32_t kRowsPerPage = 9;
 
     void OnCreate(UserWord isRight) override {
-        m_first = 1 + (isRight ? kRowsPerPage : 0);
-        AddHead(isRight ? kRight : kLeft, kStyleBookHeading);
-        SetPaper(isRight ? kRight : kLeft, isRight);
+        const Paper paper = isRight ? kRight : kLeft;
+        m_firstRow = isRight ? 1 + kRowsPerPage : 1;
+        AddHead(paper, kStyleBookHeading);
+        SetPaper(paper, isRight);  // the left side has no curl, because nothing comes before it
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
         AddScrolling(kRows, CtlFrameListProc);
         AddLine(kText, kStyleBookTitle, nullptr, kCtlTextIsCentered);
     }
     bool OnMessage(uint32_t, void*, void*) override {
         const BkContext& book = BkContextGet();
-        const bool isEmpty = m_first >= book.PageCount();
+        const bool isEmpty = m_firstRow >= book.PageCount();
         CtlTextSetText(Get(kTitle), book.Name());
         CtlFrameListClear(Get(kRows));
-        for (uint32_t page = m_first; page < std::min(m_first + kRowsPerPage, book.PageCount()); ++page)
+        for (uint32_t page = m_firstRow; page < std::min(m_firstRow + kRowsPerPage, book.PageCount()); ++page)
             CtlFrameListAddItem(Get(kRows), {0, int32_t(page), BkTocRowProc, page});
         FrameShow(Get(kRows), !isEmpty);
         FrameShow(Get(kPicture), isEmpty && book.type->picture);
@@ -97,7 +98,7 @@ class BkToc : public BkPage {
         stack.Place(Get(kRows), kMarginsFill);
     }
 
-    uint32_t m_first;
+    uint32_t m_firstRow;  // the number of the first page that is listed here
 };
 
 class BkLeftPage : public BkPage {
@@ -186,6 +187,7 @@ class BkRightPage : public BkPage {
             stack.Place(Get(child), kUiCenteredLine);
             stack.Gap(kMarginsTop, 20);
         }
+        // Centres the button together with its label, in a line at the top of what remains.
         const Vec2 button = FrameMeasure(Get(kPut), {}), label = FrameMeasure(Get(kPutLabel), {stack.rect.Width(), 0});
         stack.Gap(kMarginsLeft, std::max(stack.rect.Width() - button.x - kGap - label.x, 0.0f) / 2);
         stack.Gap(kMarginsBottom, std::max(stack.rect.Height() - std::max(button.y, label.y), 0.0f));

@@ -81,8 +81,9 @@ class BkGridBook : public BkWindow {
         const uint32_t count = BkContextGet().PageCount() - 1, rows = (count + kColumns - 1) / kColumns;
         const Vec2 grid = kSlotSize * Vec2{float(kColumns), float(rows)};
         stack.extent = {256, std::max(256.0f, grid.y)};
+        if (stack.IsMeasuring()) return;
         const Vec2 corner = {(stack.rect.Width() - grid.x) / 2, (stack.rect.Height() + grid.y) / 2 - kSlotSize.y};
-        for (uint32_t i = 0; i < count && !stack.IsMeasuring(); ++i)
+        for (uint32_t i = 0; i < count; ++i)
             if (const HFrame slot = Get(int32_t(i + 1)))
                 FrameSetRect(slot, corner + kSlotSize * Vec2{float(i % kColumns), -float(i / kColumns)}, kSlotSize);
     }
