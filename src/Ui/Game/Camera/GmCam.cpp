@@ -26,10 +26,12 @@ public:
     }
     void Advance(float seconds) {
         m_phase += seconds / m_period;
+        // Replaces a key for each period that has passed. After three periods, all keys are new.
         for (size_t i = 0; i < m_keys.size() && float(i + 1) <= m_phase; ++i)
             m_keys = {m_keys[1], m_keys[2], RandomOffset(m_amplitude)};
         m_phase = std::isfinite(m_phase) ? m_phase - std::floor(m_phase) : 0;
     }
+    // Moves from the second key to the third while the phase grows from 0 to 1.
     Vec3 Offset() const {
         const float t = m_phase, bend = t * t * (0.75f - 0.25f * t);
         const Vec3 outer = m_keys[0] * (bend - t / 2) + m_keys[2] * (bend + t / 2);
@@ -77,7 +79,8 @@ std::unique_ptr<GmCamMode> MakeMode() {
             return subject || s_camera.marker ? GmCamModeSpectate(s_state, subject, s_camera.marker) : nullptr;
         default: break;
     }
-    switch (AvAgentIsValid(subject) ? s_camera.deciding : kNoRequest) {
+    if (!AvAgentIsValid(subject)) return GmCamModeFollow(s_state);  // shows nothing until there is an agent
+    switch (s_camera.deciding) {
         case kGmCamCinematic: return GmCamModeCinematic(s_state);
         case kGmCamDead: return GmCamModeOrbit(s_state, subject);
         case kGmCamDuel: return GmCamModeDuel(s_state);
@@ -218,7 +221,8 @@ void GmCamSetFreeLook(bool isOn) { s_state.isFreeLook = isOn; }
 bool GmCamIsFreeLook() { return s_state.isFreeLook; }
 void GmCamSetInvertY(bool isOn) { s_state.invertsY = isOn; }
 void GmCamSetReverseView(bool isOn) {
-    if (!isOn || !GmCamGetModeRequest(kGmCamFree)) s_camera.isReversed = isOn;
+    if (isOn && GmCamGetModeRequest(kGmCamFree)) return;
+    s_camera.isReversed = isOn;
 }
 void GmCamResetTurnTimer() { s_state.since.turn = 0; }
 void GmCamResetOrderTimer() { s_state.since.order = 0; }

@@ -107,7 +107,8 @@ class Standing : public Following {
     void OnZoom(int32_t steps) override {
         Following::OnZoom(steps);
         TurnCharacterWithView();
-        if (m_state.target.distance == GmCamState::Limits().least) m_state.isFirstPerson = true;
+        const bool isClosest = m_state.target.distance == GmCamState::Limits().least;
+        if (isClosest) m_state.isFirstPerson = true;
     }
 
     HeadingCoupling m_coupling;
@@ -184,9 +185,10 @@ class Duel : public GmCamMode {
 
 void GmCamMode::OnRotate(uint32_t buttons, Vec2 motion) {
     if (buttons & kGmRightButton) {
-        m_state.AddYaw(motion.x * -2.1048672f, GmCamState::kAtOnce);
+        m_state.AddYaw(motion.x * (-0.67f * kGmPi), GmCamState::kAtOnce);
         m_state.AddPitch(motion.y * -kGmPi / 2, GmCamState::kAtOnce);
     } else if (buttons & kGmMiddleButton && motion.y) {
+        // Moving closer becomes slower near the character.
         const float brake = motion.y <= 0 ? 1 : std::clamp((m_state.target.distance - 25) / 375, 0.2f, 1.0f);
         m_state.AddDistance(brake * motion.y * -750, GmCamState::kAtOnce);
         m_state.since.zoom = 0;
@@ -194,8 +196,9 @@ void GmCamMode::OnRotate(uint32_t buttons, Vec2 motion) {
 }
 
 void GmCamMode::OnZoom(int32_t steps) {
+    constexpr float kStep = 93.75f;
     if (!steps) return;
-    m_state.AddDistance(float(-steps) * 93.75f, GmCamState::kAtOnce);
+    m_state.AddDistance(float(-steps) * kStep, GmCamState::kAtOnce);
     m_state.since.zoom = 0;
 }
 

@@ -50,7 +50,8 @@ private:
     static constexpr float kSlowest = 50, kFastest = 5000;
 
     bool Update(float seconds, AgentId) override {
-        const float turn = seconds * m_turnSpeed * 0.0008726647f, step = seconds * m_moveSpeed;
+        constexpr float kTurnUnit = 0.0008726647f;  // 0.05°
+        const float turn = seconds * m_turnSpeed * kTurnUnit, step = seconds * m_moveSpeed;
         if (const float axis = Axis(kTurnLeft, kTurnRight)) m_state.AddYaw(axis * turn, GmCamState::kAtOnce);
         if (const float axis = Axis(kPitchUp, kPitchDown)) m_state.AddPitch(axis * turn, GmCamState::kAtOnce);
 
@@ -119,9 +120,13 @@ void GmCamRegisterFreeCamKeys(HFrame frame) {
 bool GmCamFlightOnKey(GmCamState& state, uint32_t key, bool isDown) {
     for (const auto& row : kKeys) {
         if (row.key != key) continue;
-        state.flightKeys = isDown ? (state.flightKeys | row.bit) & ~row.opposite : state.flightKeys & ~row.bit;
-        if (isDown) state.flightSpeedScale *= row.speedFactor;
-        return row.bit != kReport;
+        if (isDown) {
+            state.flightKeys = (state.flightKeys | row.bit) & ~row.opposite;
+            state.flightSpeedScale *= row.speedFactor;
+        } else {
+            state.flightKeys &= ~row.bit;
+        }
+        return row.bit != kReport;  // Alt keeps its usual effect, too
     }
     return false;
 }

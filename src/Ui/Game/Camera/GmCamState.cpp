@@ -27,6 +27,7 @@ struct Polar {
 };
 
 void Ease(GmCamState& state, float seconds, float rate) {
+    // After a mode with another rate, returns to the usual rate gradually.
     if (rate == kGmCamUsualRate) rate = std::lerp(state.lastRate, rate, std::min(seconds, 1.0f));
     state.lastRate = rate;
 
@@ -37,6 +38,7 @@ void Ease(GmCamState& state, float seconds, float rate) {
     for (float Orbit::*value : {&Orbit::yaw, &Orbit::pitch, &Orbit::distance, &Orbit::height})
         current.*value += (target.*value - current.*value) * Share(seconds, rate);
 
+    // An eye that looks up comes closer, so that it isn't too far below the look-at point.
     if (state.isPitchFree && current.pitch < 0) {
         const float farthest = kMostBelowLookAt / std::max(-std::sin(current.pitch), 0.001f);
         current.distance = std::max(state.limits.least, std::min(current.distance, farthest));
@@ -108,17 +110,20 @@ void GmCamState::Update(float seconds, float rate, const Vec3& point, Vec2 facin
     ::Ease(*this, seconds, rate);
 
     Vec3 center = {point.x, point.y, std::min(point.z + current.height, kAboveSea)};
-    Vec3 behind = PlaceEye(*this, center, current.yaw), before = PlaceEye(*this, center, current.yaw + kGmPi);
-    const float lift = std::min({kAboveSea - behind.z, kAboveSea - before.z, 0.0f});
-    for (Vec3* lifted : {&center, &behind, &before}) lifted->z += lift;
+    Vec3 behind = PlaceEye(*this, center, current.yaw), inFront = PlaceEye(*this, center, current.yaw + kGmPi);
+    // Lifts both eyes and the look-at point if an eye would be too low over the sea.
+    const float lift = std::min({kAboveSea - behind.z, kAboveSea - inFront.z, 0.0f});
+    for (Vec3* lifted : {&center, &behind, &inFront}) lifted->z += lift;
 
     if (!ignoresSight && current.distance > kNearestTested) {
-        if (float share; MapQuerySight(center, behind, kMapSightCamera, share)) behind = Between(center, behind, share);
+        float freeShare;
+        const bool isBlocked = MapQuerySight(center, behind, kMapSightCamera, freeShare);
+        if (isBlocked) behind = Between(center, behind, freeShare);
         behind = GmCamClearTerrain(behind, kEyeRadius);
     }
 
     eye.Follow(behind, seconds);
-    reverseEye.Follow(before, seconds);
+    reverseEye.Follow(inFront, seconds);
     lookAt.Follow(center, seconds);
     fov = std::lerp(fov, kGmCamFov, Share(seconds, kFollowRate));
     for (float* timer : {&since.turn, &since.input, &since.order, &since.interaction, &since.zoom, &since.reset})
@@ -182,7 +187,8 @@ void GmCamState::Borrow(const GmCamPitchCurve& itsCurve, float distance) {
 
 void GmCamState::RestoreView() {
     curve = {};
-    if (!std::exchange(remembersView, true)) {
+    const bool wasBorrowed = !std::exchange(remembersView, true);
+    if (wasBorrowed) {
         isPitchFree = isStoredPitchFree;
         target.pitch = stored.pitch;
     }

@@ -70,7 +70,9 @@ struct GmCamState {
     bool isPitchFree = false;  // the player has chosen the pitch, so `curve` isn't used
     bool isStoredPitchFree = false;
     bool isFreeLook = false, invertsY = false;
-    bool ignoresSight = false, staysHigh = false, ignoresGround = false;
+    bool ignoresSight = false;   // the eye is moved neither in front of obstacles nor away from ground that is close
+    bool staysHigh = false;      // the eye is kept high above the ground, instead of looking down more steeply
+    bool ignoresGround = false;  // the eye does neither
     bool remembersView = false;  // changes to the view also go into `stored`
     float lastRate = kGmCamUsualRate;
     Timers since;

@@ -20,9 +20,11 @@ public:
         const Vec2 start = GmFlat(lookAt);
         if (!IsInside(map, start)) return;
 
+        // Ends the profile just before the edge of the map.
+        const float edgeX = outward.x > 0 ? map.z : map.x, edgeY = outward.y > 0 ? map.w : map.y;
         float length = distance;
-        if (outward.x) length = std::min(length, ((outward.x > 0 ? map.z : map.x) - start.x) / outward.x - 1);
-        if (outward.y) length = std::min(length, ((outward.y > 0 ? map.w : map.y) - start.y) / outward.y - 1);
+        if (outward.x) length = std::min(length, (edgeX - start.x) / outward.x - 1);
+        if (outward.y) length = std::min(length, (edgeY - start.y) / outward.y - 1);
         if (length >= 1) m_inward = MapQueryTerrainLine(start + outward * length, start);
     }
 
@@ -37,7 +39,7 @@ public:
 private:
     const Vec3 m_lookAt;
     const float m_distance;
-    std::span<const Vec3> m_inward;
+    std::span<const Vec3> m_inward;  // from the outer end to the look-at point
 };
 
 // `from` and `to` are neighbouring points of the profile. The eye is `distance` away from the look-at point, and
@@ -49,6 +51,7 @@ float RestOn(Vec2 from, Vec2 to, float slope, float distance) {
     const float crossing = rise == slope ? to.x : base / (slope - rise);
     if (std::hypot(crossing, slope * crossing) >= distance) return slope;
 
+    // Finds the point of the ground that is `distance` away from the look-at point.
     const float a = rise * rise + 1, halfB = rise * base, c = base * base - distance * distance;
     const float way = (-halfB + std::sqrt(halfB * halfB - a * c)) / a;
     return way > 0 ? (rise * way + base) / way : slope;
@@ -58,7 +61,9 @@ float ClampSlope(const Profile& profile, float slope, float distance) {
     constexpr float kNearestObstacle = 25;
     for (size_t i = 1; i < profile.Size(); ++i) {
         const Vec2 point = profile[i], before = profile[i - 1];
-        if (std::hypot(point.x, std::min(slope * point.x, point.y)) >= distance) {
+        const bool isBeyondEye = std::hypot(point.x, std::min(slope * point.x, point.y)) >= distance;
+        if (isBeyondEye) {
+            // Skips points that have the same distance from the look-at point: the ground has no slope between them.
             while (i < profile.Size() && profile[i].x == before.x) ++i;
             return i < profile.Size() ? RestOn(before, profile[i], slope, distance) : slope;
         }
@@ -75,15 +80,16 @@ float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
     Vec3 contact = {place.x - radius * up.x, place.y - radius * up.y, 0};
     contact.z = corners[0].z - Vec2Dot(GmFlat(up), GmFlat(contact - corners[0])) / up.z;
 
-    int sides = 0;
+    uint32_t edgesToTheRight = 0;  // the edges that have the contact point on their left
     Vec3 nearest = corners[0];
     for (size_t i = 0; i < 3; ++i) {
         const Vec3 &from = corners[i], &to = corners[(i + 1) % 3];
-        sides += Vec2Cross(GmFlat(to - from), GmFlat(contact - from)) >= 0;
+        if (Vec2Cross(GmFlat(to - from), GmFlat(contact - from)) >= 0) ++edgesToTheRight;
         const Vec3 point = MathClosestPointOnSegment3d(contact, from, to);
         if (Vec3LengthSquared(point - contact) < Vec3LengthSquared(nearest - contact)) nearest = point;
     }
-    if (sides == 0 || sides == 3) return contact.z + radius * up.z;
+    const bool isOnTriangle = edgesToTheRight == 0 || edgesToTheRight == 3;
+    if (isOnTriangle) return contact.z + radius * up.z;
 
     const Vec2 aside = GmFlat(nearest) - place;
     const float room = radius * radius - Vec2Dot(aside, aside);
@@ -113,6 +119,7 @@ Vec3 GmCamClearTerrain(const Vec3& eye, float radius) {
 
     Vec3 lifted = eye;
     cells.Intersection({0, 0, heights.Width(), heights.Height()}).ForEach([&](uint32_t x, uint32_t y) {
+        // A cell is two triangles, which share a diagonal.
         for (const Vec3& third : {corner(x, y), corner(x + 1, y + 1)})
             lifted.z = std::min(lifted.z, DropBall(GmFlat(eye), radius, {corner(x + 1, y), corner(x, y + 1), third}));
     });

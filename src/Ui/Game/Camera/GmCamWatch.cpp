@@ -31,7 +31,9 @@ class Orbit : public GmCamMode {
 public:
     Orbit(GmCamState& state, AgentId corpse) : GmCamMode(state) {
         const float facing = GmAngleOf(AvGetAgentFacing(corpse)), yaw = state.GetSeenYaw();
-        m_direction = (yaw < facing) == (std::abs(facing - yaw) < kGmPi) ? 1 : -1;
+        // Sets out towards the corpse's facing. If that is more than half a turn away, the other way round is shorter.
+        const bool isFacingLarger = yaw < facing, isDirectWayShorter = std::abs(facing - yaw) < kGmPi;
+        m_direction = isFacingLarger == isDirectWayShorter ? 1 : -1;
         state.limits = {.least = 150};
         state.Borrow({Degrees(15), Degrees(45), 150, 700}, 700);
     }
@@ -76,8 +78,8 @@ protected:
         state.limits = {curve.near, curve.far};
 
         Vec3 focus = AvGetAgentPosition(subject);
-        if (const MapMarker* found = subject ? nullptr : ChCliGetMapMarker(marker))
-            focus = {found->location.x, found->location.y, MapGetAltitude(found->location, 0)};
+        const MapMarker* followed = subject ? nullptr : ChCliGetMapMarker(marker);
+        if (followed) focus = {followed->location.x, followed->location.y, MapGetAltitude(followed->location, 0)};
         focus.z -= kAboveFeet;
         if (!state.lookAt.IsSet()) state.lookAt.current = focus;
         m_focus = {state.lookAt.current, focus};
@@ -114,12 +116,13 @@ public:
 
 private:
     static constexpr float kNear = 500, kFar = 2250;
+    // Radii: of the crowd around the subject, and of the ring in which the opponents are.
     static constexpr float kCrowd = 168, kOpponentsFrom = 1000, kOpponentsTo = 2000;
 
     bool Update(float seconds, AgentId subject) override {
         const bool isThere = AvAgentIsValid(subject) && AgAgentExists(subject);
         Vec3 crowd = Average(isThere ? AvGetAgentPosition(subject) : m_focus.goal, 0, kCrowd, 0);
-        if (crowd != m_focus.goal) crowd.z -= kAboveFeet;
+        if (crowd != m_focus.goal) crowd.z -= kAboveFeet;  // the goal is above the feet already
         const Vec3 opponents =
             Average(crowd, kOpponentsFrom, kOpponentsTo, isThere ? AgGetAgentAllegiance(subject) : 0);
 
@@ -130,7 +133,7 @@ private:
             aim += Vec2{600 * std::cos(angle), 600 * std::sin(angle)};
         }
         if (m_state.eye.IsSet())
-            Frame(seconds, aim, FlatDistance(crowd, m_focus.current) >= kOpponentsTo ? kFar : kNear);
+            TurnTowards(seconds, aim, FlatDistance(crowd, m_focus.current) >= kOpponentsTo ? kFar : kNear);
 
         Throttle(m_focusSpeed, FlatDistance(crowd, m_focus.current) > kCrowd, seconds);
         const float zoom = m_state.target.distance / kNear;
@@ -139,14 +142,14 @@ private:
         return true;
     }
 
-    void Frame(float seconds, Vec2 aim, float distance) {
+    void TurnTowards(float seconds, Vec2 aim, float distance) {
         if (m_state.target.yaw == kGmUnset) return;
         const float turn = GmAngleWrap(GmAngleOf(aim - GmFlat(m_state.eye.current)) - m_state.target.yaw);
         Throttle(m_turnSpeed, std::abs(turn) > kGmPi / 16, seconds);
         // If the player moves the camera, the overview waits two seconds, and then slowly takes control again.
-        const float freedom = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);
-        const float share = std::min(1.0f, freedom * seconds);
-        m_state.AddYaw(turn * std::min(1.0f, freedom * m_turnSpeed * seconds), GmCamState::kEased);
+        const float control = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);
+        const float share = std::min(1.0f, control * seconds);
+        m_state.AddYaw(turn * std::min(1.0f, control * m_turnSpeed * seconds), GmCamState::kEased);
         m_state.AddPitch((m_state.curve.At(distance) - m_state.target.pitch) * share, GmCamState::kEased);
         m_state.AddDistance((distance - m_state.target.distance) * share, GmCamState::kEased);
     }
@@ -164,7 +167,8 @@ private:
         for (AgentId agent : AvEnumAgentsInRect(square, kAvBystanders | kAvHostiles)) {
             if (side && AgAgentExists(agent) && AgGetAgentAllegiance(agent) == side) continue;
             const Vec3 position = AvGetAgentPosition(agent);
-            if (const float distance = FlatDistance(position, point); distance < inner || distance > outer) continue;
+            const float distance = FlatDistance(position, point);
+            if (distance < inner || distance > outer) continue;
             sum += position;
             ++count;
         }

@@ -46,11 +46,15 @@ private:
     }
 
     void OnTimer(const FrTimer& timer) override {
-        if (timer.id == kEnd) return FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
-        FrameFade(Get(timer.id == kShowTitle ? kTitle : kSubtitle), 0, 0, 1, kFadeSeconds);
-        if (timer.id != kShowTitle) return;
-        FrameSetTimer(Frame(), kShowSubtitle, 1);
-        FrameSetTimer(Frame(), kEnd, m_seconds);
+        switch (timer.id) {
+            case kShowTitle:
+                FrameFade(Get(kTitle), 0, 0, 1, kFadeSeconds);
+                FrameSetTimer(Frame(), kShowSubtitle, 1);
+                FrameSetTimer(Frame(), kEnd, m_seconds);
+                break;
+            case kShowSubtitle: FrameFade(Get(kSubtitle), 0, 0, 1, kFadeSeconds); break;
+            case kEnd: FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds); break;
+        }
     }
 
     void OnArrange(const FrArrange& area) override {
@@ -91,16 +95,22 @@ void GmLabelCreate(HFrame parent, int32_t childId, const MsBanner& banner) { Cre
 void GmLabelCreateMapName(HFrame parent, int32_t childId) {
     constexpr uint32_t kNamelessMap = 646;
     const uint32_t map = MsCliGetMapId(), kind = GmMapGetEntryKind(map);
-    if (map >= kConstMaps || map == kNamelessMap || !(MapTypeIsField(kind) || MsCliGetInstanceType() == kInstanceTown))
-        return;
+    const bool isFieldOrTown = MapTypeIsField(kind) || MsCliGetInstanceType() == kInstanceTown;
+    if (map >= kConstMaps || map == kNamelessMap || !isFieldOrTown) return;
 
     const MapRecord& record = ConstMissionGet(map);
-    MsBanner banner = {TextEncodeId(record.name), DescribeKind(kind), false, 6, 0};
-    if (const GuildClient::Guild* guild = kind == kMapTypeGuildHall ? GuCliGetGuild(GuCliGetFlaggedGuild()) : nullptr) {
-        banner.subtitle = NameGuild(guild->name, guild->tag);
+    MsBanner banner = {.title = TextEncodeId(record.name),
+                       .subtitle = DescribeKind(kind),
+                       .emphasis = false,
+                       .seconds = 6,
+                       .color = 0};
+    const GuildClient::Guild* owner = kind == kMapTypeGuildHall ? GuCliGetGuild(GuCliGetFlaggedGuild()) : nullptr;
+    if (owner) {
+        banner.subtitle = NameGuild(owner->name, owner->tag);
         banner.emphasis = true;
     }
-    if (const GuildClient::LocationHolder* holder = record.allianceTown ? GuCliGetLocationHolder(map) : nullptr) {
+    const GuildClient::LocationHolder* holder = record.allianceTown ? GuCliGetLocationHolder(map) : nullptr;
+    if (holder) {
         const CodedString guild = NameGuild(holder->guildName, holder->tag);
         banner.subtitle =
             banner.subtitle ? TextEncodeFormat(kTextHeldBy, {{kCoded1, banner.subtitle}, {kCoded2, guild}}) : guild;

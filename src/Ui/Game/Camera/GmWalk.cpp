@@ -40,7 +40,7 @@ struct Hands {
     bool runsOn = false;
     Moment forwardTap, backTap;
     bool wantsAboutFace = false;
-    Moment aboutFace;
+    Moment aboutFace;  // when the character was last told to turn around
 
     bool isLeftHeld = false;
     uint32_t cameraButtons = 0;
@@ -114,9 +114,12 @@ void EndDrive() {
 }
 
 void FollowPointer(Vec2 here) {
-    if (IsWithin(s_hands.drive, GmCamGetModeRequest(kGmCamWalkingByMouse) ? kDriveRepeatsMs : kDriveBeginsMs)) return;
-    if (const auto ground = s_walk.isOverruled ? std::nullopt : FindGround(s_hands.pointer))
-        Move(here, ground->Place() - here, kStride, {.forward = 1});
+    const bool isFollowing = GmCamGetModeRequest(kGmCamWalkingByMouse);
+    if (IsWithin(s_hands.drive, isFollowing ? kDriveRepeatsMs : kDriveBeginsMs)) return;
+    if (!s_walk.isOverruled) {
+        const std::optional<AgLocation> ground = FindGround(s_hands.pointer);
+        if (ground) Move(here, ground->Place() - here, kStride, {.forward = 1});
+    }
     GmCamSetModeRequest(kGmCamWalkingByMouse, true);
     s_hands.drive = TimeGetMs();
 }
@@ -131,10 +134,12 @@ void TurnAbout(Vec2 here) {
 Axes ReadAxes(AgentId agent) {
     const bool isLooking = s_hands.cameraButtons & kGmRightButton;
     const bool goesForward = s_hands.runsOn || s_hands.forward > 0 || (s_hands.isLeftHeld && isLooking);
-    Axes axes = {goesForward - (s_hands.forward < 0), s_hands.lateral};
+    Axes axes = {.lateral = s_hands.lateral};
+    if (goesForward) ++axes.forward;
+    if (s_hands.forward < 0) --axes.forward;
     if (isLooking && !GmCamIsFreeLook())
         axes.lateral -= s_hands.turn;  // while the mouse turns the character, the turn keys move it sideways
-    else if (axes.IsMoving() || !(IsOnItsWay(agent) || ChCliOwnIsHeld()))
+    else if (axes.IsMoving() || (!IsOnItsWay(agent) && !ChCliOwnIsHeld()))
         axes.turn = float(s_hands.turn);
     return axes;
 }
@@ -143,7 +148,7 @@ Axes ReadAxes(AgentId agent) {
 float RampTurn(const Axes& axes, float seconds) {
     float& time = s_walk.turningFor;
     if (!axes.turn || !axes.IsMoving()) {
-        time = axes.turn ? kAgInfinity : 0;
+        time = axes.turn ? kAgInfinity : 0;  // infinity: keeps turning at full speed when it begins to walk
         return axes.turn;
     }
     const float share = time < 0.5f ? 0.425f : time < 0.75f ? 0.565f : time < 1 ? 0.752f : 1;
@@ -164,7 +169,7 @@ Vec2 Steer(AgentId agent, const Axes& axes, float seconds) {
 }
 
 Vec2 GetDirection(Vec2 heading, const Axes& axes) {
-    const float forward = axes.forward > 0 ? 2 : float(axes.forward);
+    const float forward = axes.forward > 0 ? 2 : float(axes.forward);  // walking ahead counts twice as much as aside
     return MathVec2Normalize(heading * forward + Vec2{heading.y, -heading.x} * float(axes.lateral));
 }
 
@@ -227,6 +232,7 @@ bool IsHeld(KeyCommand command) {
     return false;
 }
 
+// Notes the time of a tap. Returns true if the tap is the second one of a double tap.
 bool IsSecondTap(Moment& tap) {
     if (!s_walk.takesDoubleTaps) return false;
     const bool isSecond = IsWithin(tap, kDoubleTapMs);
@@ -322,7 +328,10 @@ bool GmWalkOnKeyDown(uint32_t command) {
 bool GmWalkOnKeyUp(uint32_t command) {
     if (const AxisKey* key = FindAxisKey(command)) {
         int32_t& axis = s_hands.*key->axis;
-        axis = IsHeld(key->opposite) ? -key->sign : axis == key->sign ? 0 : axis;
+        if (IsHeld(key->opposite))
+            axis = -key->sign;
+        else if (axis == key->sign)
+            axis = 0;
     } else if (command != kCmdAboutFace && command != kCmdAutoRun) {
         return false;
     }
