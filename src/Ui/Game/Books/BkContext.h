@@ -62,8 +62,8 @@ protected:
     HFrame AddBody(int32_t id) const;  // for text with markup
     HFrame AddScrolling(int32_t id, FrameProc content) const;
     HFrame AddImage(int32_t id, const BkArt& art, Vec2 size) const;
-    HFrame AddCorner(int32_t id, bool closes, Vec2 place) const;
-    static void ShowText(HFrame body, CodedString text);  // null hides the frame
+    HFrame AddCorner(int32_t id, bool closes, Vec2 place) const;  // a button: closes the book, or opens the contents
+    static void ShowText(HFrame body, CodedString text);          // null hides the frame
 };
 FrameProcedure BkTextBodyProc;
 

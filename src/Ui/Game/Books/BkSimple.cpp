@@ -31,7 +31,9 @@ class BkGridSlot : public UiWindow {
     void OnMouseUp(const FrameMouseMsg&) override { m_pressed.reset(); }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
         const BkPageInfo info = BkContextGet().GetPage(m_page);
-        if (!m_pressed || !info.CanBeTaken() || std::hypot(mouse.x - m_pressed->x, mouse.y - m_pressed->y) < 3) return;
+        if (!m_pressed || !info.CanBeTaken()) return;
+        const float distance = std::hypot(mouse.x - m_pressed->x, mouse.y - m_pressed->y);
+        if (distance < 3) return;
         m_pressed.reset();
         BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, kSlotSize * 0.5f), BkImageOf(*info.entry, true));
         GmDragBegin(Frame(), GmPageDrag{BkContextGet().item, m_page - 1});

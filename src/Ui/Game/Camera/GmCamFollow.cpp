@@ -15,7 +15,8 @@ constexpr GmCamState::Limits kFirstPerson = {1, 2}, kMounted = {400, 550}, kDuel
 Vec3 Raised(Vec3 point, float height) { return {point.x, point.y, point.z - height}; }
 bool IsLeftAlone(const GmCamState& state) { return std::min(state.since.input, state.since.reset) >= 0.25f; }
 
-// While the player turns the character by keys, turns the camera along. This begins when both face the same way.
+// After the player has turned the character by keys, the camera turns along when attacks turn the character. This
+// begins when both face the same way, and ends when the player moves the camera or gives an order.
 class HeadingCoupling {
 public:
     bool Update(GmCamState& state, Vec2 facing) {

@@ -43,7 +43,8 @@ private:
         if (!AvAgentIsValid(subject)) return false;
         m_state.AddYaw(seconds * m_direction * 0.04f, GmCamState::kEased);
         const bool lies = AvGetHealthMeter(subject).status & kStatusDead;
-        const float wanted = lies ? 0 : -0.92f * AvGetAgentHeight(subject), step = 100 * seconds;
+        const float wanted = lies ? 0 : -0.92f * AvGetAgentHeight(subject);  // at eye level if the character stands
+        const float step = 100 * seconds;
         m_state.target.height += std::clamp(wanted - m_state.target.height, -step, step);
         m_state.Update(seconds, 0.2f, AvGetAgentPosition(subject), AvGetAgentFacing(subject));
         return true;

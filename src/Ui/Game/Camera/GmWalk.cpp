@@ -125,9 +125,10 @@ void FollowPointer(Vec2 here) {
 }
 
 void TurnAbout(Vec2 here) {
+    constexpr float kTinyStep = 2;  // turns the character, but hardly moves it
     const Vec2 heading = -ViewDirection();
     SetTurnRate(0);
-    Move(here, heading, 2, {.forward = 1});
+    Move(here, heading, kTinyStep, {.forward = 1});
     ChCliOwnCharSetFacing(heading);
 }
 
