@@ -68,17 +68,17 @@ class AttribStats : public UiStackWindow {
         CtlProgressSetText(bar, TextEncodeFormat(kTextExperience, {{kNum1, GetExperience()}}));
     }
     void Stack(UiStack& stack) const override {
-        const MarginsSize third = {kMarginsFixedWidth, stack.rect.Width() * 0.4f};
+        const MarginsSize levelWidth = {kMarginsFixedWidth, stack.rect.Width() * 0.4f};
         stack.Place(Get(kBalanceExperience), kUiLastRow);
         stack.Gap(kMarginsBottom, 2);
-        UiStack right = stack;
+        UiStack right = stack;  // a copy, so that the level is placed in the same line
         right.Place(Get(kBalanceSkillPoints), kMarginsBottom | kMarginsRight,
                     {kMarginsFixedWidth, stack.rect.Width() * 0.5f});
-        stack.Place(Get(kBalanceLevel), kMarginsBottom | kMarginsLeft | kMarginsUseHeight, third);
+        stack.Place(Get(kBalanceLevel), kMarginsBottom | kMarginsLeft | kMarginsUseHeight, levelWidth);
     }
 };
 
-// Some of the statistics that the server keeps about the character, under a title.
+// Some of the server's statistics about the character, under a title. Creation parameter: the group, 0 or 1.
 class StatGroup : public UiStackWindow {
     struct Stat {
         TextId label, tip;
@@ -123,7 +123,7 @@ class StatGroup : public UiStackWindow {
         for (int32_t kind : m_kinds) stack.Place(Get(kind), kUiRow);
     }
 
-    std::vector<int32_t> m_kinds;
+    std::vector<int32_t> m_kinds;  // for GetStat; also the ids of the frames
 };
 
 class GeneralPage : public UiStackWindow {

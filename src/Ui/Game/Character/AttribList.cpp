@@ -35,7 +35,7 @@ public:
 
     // Sets a tooltip. All tooltips of a row appear at the same place, wherever in the row their owner is.
     static void Set(HFrame owner, Subject subject, Topic topic) {
-        constexpr float kOffsets[] = {-13, -46, -79, 0};
+        constexpr float kOffsets[] = {-13, -46, -79, 0};  // by Topic
         const auto make = [](const UiTipFactory& record) -> std::unique_ptr<UiTipProvider> {
             return std::make_unique<GmTipCharAttrib>(static_cast<const Record&>(record));
         };
@@ -107,13 +107,16 @@ UserWord RankButtonLook(const FrameMsg& msg, void* data, void* result) {
         const auto& part = FrameData<FrDrawElement>(data);
         const float x = (part.rect.x0 + part.rect.x1) / 2, y = (part.rect.y0 + part.rect.y1) / 2;
         if (part.kind == kCtlBtnFace)
-            s_faces.Draw(msg.frame, {x - 16, y - 16, x + 16, y + 16}, state + raises * kStates, part.layer);
+            s_faces.Draw(msg.frame, {x - 16, y - 16, x + 16, y + 16}, raises ? kStates + state : state, part.layer);
         return 0;
     }
     constexpr GrArgb kLitText = 0xFFFFF5DF;
     CtlCaption caption = CtlBtnDrawCaption.Read(data);
-    const float left = float(isOver + (state == kOff));
-    const float down = raises ? 2 + float(state == kPressed || state == kOff) : 1;
+    const bool isDown = state == kPressed || state == kOff;
+    const float down = !raises ? 1 : isDown ? 3 : 2;
+    float left = 0;
+    if (isOver) ++left;
+    if (state == kOff) ++left;
     caption.text.rect = UiGrow(caption.text.rect, {left, down, -left, -down});
     UiDrawCaption(msg.frame, caption.text,
                   state == kOff ? kUiCaptionOff

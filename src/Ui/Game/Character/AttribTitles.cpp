@@ -153,9 +153,9 @@ class TitleRow : public BarRow {
         FrameEnable(Get(kLeft), canBeShown);
 
         const uint32_t limit = track.IsAtEnd() ? track.threshold : track.nextThreshold;
-        const CodedString points = (track.flags & (kTitleInTenths | kTitleAgainstLimit)) == kTitleAgainstLimit
-                                       ? TextEncodeFormat(kTextOutOf, {{kNum1, track.points}, {kNum2, limit}})
-                                       : ChCliTitleRankText(track.flags, track.points);
+        const bool showsLimit = track.flags & kTitleAgainstLimit && !(track.flags & kTitleInTenths);
+        const CodedString points = showsLimit ? TextEncodeFormat(kTextOutOf, {{kNum1, track.points}, {kNum2, limit}})
+                                              : ChCliTitleRankText(track.flags, track.points);
         const CodedString wording = ChCliTitleTrackPointsText(m_title);
         ShowProgress(AttribTitleProgress(ChCliGetTitleTrack(m_title)),
                      wording && *wording ? TextEncodeCodedFormat(wording, {{kCoded1, points}}) : points);
@@ -181,10 +181,11 @@ class TitleRow : public BarRow {
 
 bool ComesAfter(const ChCliTitleTrack& first, const ChCliTitleTrack& second) {
     const Track a(first), b(second);
-    const auto kind = [](const Track& track) { return track.Rank() ? track.flags & kTitleInTenths : 2; };
+    // Tracks in tenths come after the others, and those without a title yet come last.
+    const auto group = [](const Track& track) { return !track.Rank() ? 2 : track.flags & kTitleInTenths ? 1 : 0; };
     const auto ratio = [](AttribProgress progress) { return double(progress.value) / progress.maximum; };
-    if (a.IsAtEnd() != b.IsAtEnd()) return b.IsAtEnd();
-    if (kind(a) != kind(b)) return kind(a) > kind(b);
+    if (a.IsAtEnd() != b.IsAtEnd()) return b.IsAtEnd();  // completed tracks come first
+    if (group(a) != group(b)) return group(a) > group(b);
     if (a.Rank() != b.Rank()) return a.Rank() < b.Rank();
     return ratio(AttribTitleProgress(first)) <= ratio(AttribTitleProgress(second));
 }
@@ -205,8 +206,10 @@ class AttribTitles : public BarPage {
         MarkEnds();
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code != kCtlListItemNotified || FrameData<FrNotify>(notify.data).code != kRowChanged) return;
-        CtlFrameListSortItem(List(), FrameData<FrNotify>(notify.data).childId);
+        if (notify.code != kCtlListItemNotified) return;
+        const auto& fromRow = FrameData<FrNotify>(notify.data);
+        if (fromRow.code != kRowChanged) return;
+        CtlFrameListSortItem(List(), fromRow.childId);
         MarkEnds();
     }
 };
@@ -260,7 +263,7 @@ class StandingRow : public BarRow {
 };
 
 class AttribStandings : public BarPage {
-    static constexpr int32_t kAlwaysShown = 2, kOthers[] = {0, 1, 3};
+    static constexpr int32_t kAlwaysShown = 2, kOthers[] = {0, 1, 3};  // indexes in kStandings
 
     void OnCreate(UserWord) override {
         AddList();
