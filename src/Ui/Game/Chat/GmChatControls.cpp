@@ -65,7 +65,7 @@ UserWord PagePanelProc(const FrameMsg& msg, void* data, void* result) {
     return 0;
 }
 
-constexpr int32_t kWarning = 0x1000000;
+constexpr int32_t kWarning = 0x1000000;  // the id of the warning's frame, a child of the edit box
 
 // Places the warning on the side of the box that faces the middle of the screen.
 void PlaceWarning(HFrame box, HFrame warning, Vec2 boxSize) {
@@ -83,7 +83,7 @@ void SetWarning(HFrame box, TextId text) {
             FrameCreate(box, kFrTopLevel | kFrArrangedByParent, kWarning, UiTipTextProc, UserWord(TextEncodeId(text))));
 }
 
-UiImages s_button(143014, {40, 32}, {64, 64}, 2);
+UiImages s_button(143014, {40, 32}, {64, 64}, 2);  // closed and open, as the button's user data says
 
 }  // namespace
 
@@ -102,8 +102,10 @@ UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
         CtlPageGetMetrics.Answer(result).pageSkin = PagePanelProc;
         CtlPageGetMetrics.Answer(result).left = 3;
     }
-    if (msg.code == CtlPageAddPage)
-        FrameHandlerPush(FrameGetChild(msg.frame, ~CtlPageAddPage.Read(data).id), NarrowProc<4>, 0);
+    if (msg.code == CtlPageAddPage) {
+        const int32_t tabId = ~CtlPageAddPage.Read(data).id;  // see CtlPage.h
+        FrameHandlerPush(FrameGetChild(msg.frame, tabId), NarrowProc<4>, 0);
+    }
     return answer;
 }
 
@@ -126,11 +128,12 @@ UserWord GmChatBtnProc(const FrameMsg& msg, void* data, void* result) {
 
 UserWord GmChatEditHook(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
-        case kFrKeyDown:
+        case kFrKeyDown: {
+            const bool isAlive = CtlNotify(msg.frame, kGmChatEditKey, UserWord(data));
             // Tab never reaches the edit box, because the chat window uses it.
-            if (!CtlNotify(msg.frame, kGmChatEditKey, UserWord(data)) || FrameData<FrameKeyMsg>(data).code == kKeyTab)
-                return 0;
+            if (!isAlive || FrameData<FrameKeyMsg>(data).code == kKeyTab) return 0;
             break;
+        }
         case kFrArrange:
             if (HFrame warning = FrameGetChild(msg.frame, kWarning))
                 PlaceWarning(msg.frame, warning, FrameData<FrArrange>(data).Size());

@@ -42,7 +42,7 @@ constexpr Token kUserCommands[] = {
 
 // Runs one of the client's own commands. Returns false if the command is for the server.
 bool RunCommand(const GmChatDraft& draft) {
-    const char16_t* argument = draft.text.c_str() + 1;
+    const char16_t* argument = draft.text.c_str() + 1;  // StrTokenW moves this past the command
     char16_t word[kGmChatLongestLine + 1];
     if (!StrTokenW(argument, word, std::size(word), u" \"")) return false;
     while (*argument == u' ') ++argument;
@@ -82,6 +82,7 @@ GmChatVerdict GmChatValidate(const GmChatDraft& draft) {
     const GmChatTextVerdict checked =
         GmChatTextCheck(line, kGmChatLongestLine + 1, uint32_t(GcGetCurrentRegion()), allowsAll);
 
+    // In `checked.marked`, '#' stands in place of each character that can't be sent.
     GmChatVerdict verdict = {checked.faults, {}};
     if (!line.starts_with(checked.marked))
         for (size_t i = line.size() - draft.text.size(); i < line.size(); ++i)
@@ -91,7 +92,8 @@ GmChatVerdict GmChatValidate(const GmChatDraft& draft) {
 
 GmChatOutcome GmChatSendLine(const GmChatDraft& draft) {
     const std::u16string line = GmChatComposeLine(draft);
-    if (draft.text.empty() || line.find_first_not_of(kWhiteSpace, 1) == line.npos) return GmChatOutcome::kEmpty;
+    const bool isBlank = line.find_first_not_of(kWhiteSpace, 1) == line.npos;  // after the sign
+    if (draft.text.empty() || isBlank) return GmChatOutcome::kEmpty;
     CtChatEditHistoryAdd(draft.text);
     const bool isCommand = draft.text[0] == u'/';
     if (isCommand && RunCommand(draft)) return GmChatOutcome::kCommand;

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr TextId kTextAdvice = 57736;
-constexpr TextId kLinkLabels[] = {75648, 75647};
+constexpr TextId kLinkLabels[] = {75648, 75647};  // by TemplateKind
 
 constexpr CtlMessage<void()> LineRewrite{64};
 constexpr CtlMessage<void(ChatLine)> LineSet{67};
@@ -59,8 +59,10 @@ class Line : public GmWindow {
     }
     void Follow(uint32_t link) const {
         if (link == kGmChatSenderLink) Notify(kLineNameClicked, UserWord(CtlTextMlGetLinkText(Get(0), link).c_str()));
-        if (link - kGmChatFirstTemplateLink >= m_links.size()) return;
-        const GmChatTemplateLink build = m_links[link - kGmChatFirstTemplateLink];
+        if (link < kGmChatFirstTemplateLink) return;
+        const uint32_t index = link - kGmChatFirstTemplateLink;
+        if (index >= m_links.size()) return;
+        const GmChatTemplateLink build = m_links[index];
         FrameBroadcast(kGmShowTemplate, {build.kind == TemplateKind::kEquipment, build.code, build.name});
     }
 
@@ -100,7 +102,8 @@ class Log : public GmWindow {
         Listen(kChCliPlayerLine, addSaid);
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {
             if (change.index == kPrefFilterStrictly || change.index == kPrefFilterNothing) Rewrite();
-            if (change.index >= kPrefHideAllianceChat && change.index <= kPrefHideTradeChat) ShowLines();
+            const bool mayHideChannel = change.index >= kPrefHideAllianceChat && change.index <= kPrefHideTradeChat;
+            if (mayHideChannel) ShowLines();
         });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -120,10 +123,14 @@ class Log : public GmWindow {
         if (!m_isOpen) FrameFade(m_lines[timer.id].frame, 0, 1, 0, kFadeSeconds);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kCtlListItemNotified)
-            Notify(kGmChatLogNameClicked, UserWord(FrameData<FrNotify>(notify.data).data));
-        if (notify.code == kCtlViewResized && (!m_isOpen || IsAtEnd(FrameData<CtlViewResize>(notify.data).before.vert)))
-            ScrollToEnd();
+        if (notify.code == kCtlListItemNotified) {
+            const auto& nameClicked = FrameData<FrNotify>(notify.data);  // the only notification of a line
+            Notify(kGmChatLogNameClicked, UserWord(nameClicked.data));
+        }
+        if (notify.code == kCtlViewResized) {
+            const bool wasAtEnd = IsAtEnd(FrameData<CtlViewResize>(notify.data).before.vert);
+            if (!m_isOpen || wasAtEnd) ScrollToEnd();
+        }
     }
 
     void Add(uint32_t channel, CodedString text, bool isOld = false) {

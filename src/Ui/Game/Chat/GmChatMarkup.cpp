@@ -31,17 +31,20 @@ public:
             if (end == View::npos) return false;
             const View tag = Take(line, end + 1);
             if (tag == kQuoteAll) return true;
-            if (tag.starts_with(kQuoteSome))
-                Quote(Take(line, StrToUIntW(tag.data() + kQuoteSome.size(), nullptr, 10)));
-            else
+            if (tag.starts_with(kQuoteSome)) {
+                const size_t length = StrToUIntW(tag.data() + kQuoteSome.size(), nullptr, 10);
+                Quote(Take(line, length));
+            } else {
                 m_out.text += tag;
+            }
         }
     }
     void WriteWords(View words) {
         // Removes paragraph tags from lines that townsfolk speak: these also arrive on the team's channel.
-        while (m_channel == kChatTeam &&
-               words.substr(std::min(words.find(u'<'), words.size())).starts_with(kParagraph)) {
-            Quote(Take(words, words.find(u'<')));
+        while (m_channel == kChatTeam) {
+            const size_t tag = words.find(u'<');
+            if (tag == View::npos || !words.substr(tag).starts_with(kParagraph)) break;
+            Quote(Take(words, tag));
             words.remove_prefix(kParagraph.size());
         }
         if (m_channel != kChatNearby && m_channel != kChatTrade) WriteTemplates(words);
@@ -52,6 +55,7 @@ public:
 private:
     void WriteTemplates(View& words) {
         for (size_t from = 0;;) {
+            // If one of the signs is missing, the search for the next one fails, too.
             const size_t open = words.find(u'[', from), middle = words.find(u';', open),
                          close = words.find(u']', middle);
             if (close == View::npos || middle == open + 1 || close == middle + 1) return;
@@ -68,11 +72,11 @@ private:
     }
     void WriteLink(GmChatTemplateLink link) {
         const uint32_t id = kGmChatFirstTemplateLink + uint32_t(m_out.links.size());
-        const std::u16string bracket = CtlFormat(u"<a=%u color=@Quest>", id);
-        m_out.text += bracket + u'[' + m_labels[uint32_t(link.kind)] + u"</a>";
+        const std::u16string bracketTag = CtlFormat(u"<a=%u color=@Quest>", id);
+        m_out.text += bracketTag + u'[' + m_labels[uint32_t(link.kind)] + u"</a>";
         m_out.text +=
             CtlFormat(u"<a=%u color=%u>", id, GmChatChannelColor(m_channel)) + CtlTextMlQuote(link.name) + u"</a>";
-        m_out.text += bracket + u"]</a>";
+        m_out.text += bracketTag + u"]</a>";
         m_out.links.push_back(std::move(link));
     }
     void Quote(View words) {

@@ -42,6 +42,7 @@ constexpr TabRow kTabRows[kTabs] = {
 };
 constexpr Tab kTabOrder[] = {kNearby, kGuild, kTeam, kTrade, kAlliance, kWhisper};
 
+// Returns kTabs if the key belongs to no tab.
 Tab GetTabOfKey(uint32_t key) { return Tab(std::ranges::find(kTabRows, key, &TabRow::key) - kTabRows); }
 bool IsFirstUse() { return MsCliGetInstanceType() == kInstanceTown && PrefGetFlag(kPrefNeverChatted); }
 
@@ -132,7 +133,7 @@ class Chat : public GmWindow {
         return true;
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Size(); }
-    void OnHotkey(const FrameKeyMsg&) override { FrameKeyHookRemove(Frame()); }
+    void OnHotkey(const FrameKeyMsg&) override { FrameKeyHookRemove(Frame()); }  // OnBoxKey has set the hook
     void OnKeyDown(const FrameKeyMsg& key) override {
         if (key.code == kCmdSlash) return BeginLine(m_tab, u"/");
         if (const Tab tab = GetTabOfKey(key.code); tab != kTabs) PickByKey(tab);
@@ -180,7 +181,8 @@ class Chat : public GmWindow {
             case kKeyTab: FrameSetFocus(Get(box == kName ? kMessage : kName)); return;
             case kKeyDown:
             case kKeyUp:
-                if (box == kMessage) Recall(key.code == kKeyDown ? CtChatEditHistoryOlder() : CtChatEditHistoryNewer());
+                if (box == kMessage)
+                    SetMessage(key.code == kKeyDown ? CtChatEditHistoryOlder() : CtChatEditHistoryNewer());
                 return;
         }
         const Tab tab = GetTabOfKey(key.code);
@@ -221,6 +223,7 @@ class Chat : public GmWindow {
     void SetMode(Mode mode, Tab tab) {
         if (mode == m_mode && tab == m_tab) return;
         if (mode != m_mode) PrefSetValue(kPrefChatState, mode);
+        // A new window may have to show another tab than the player has chosen. The choice is kept.
         if (tab != m_tab && m_mode != kNoMode) PrefSetValue(kPrefChatTab, uint32_t(tab));
         m_mode = mode;
         m_tab = tab;
@@ -244,7 +247,10 @@ class Chat : public GmWindow {
         const TextId hint = m_tab == kWhisper ? kTextWhisperHint : IsFirstUse() ? kTextFirstUse : kTextNone;
         CtlEditSetHint(Get(kMessage), hint == kTextNone ? nullptr : TextEncodeId(hint));
     }
-    void Focus() const { FrameSetFocus(Get(FrameIsVisible(Get(kName)) && IsEmpty(kName) ? kName : kMessage)); }
+    void Focus() const {
+        const bool needsName = FrameIsVisible(Get(kName)) && IsEmpty(kName);
+        FrameSetFocus(Get(needsName ? kName : kMessage));
+    }
     void Leave() {
         FrameSetFocus(0);
         if (m_mode == kOneLine) SetMode(kClosed, m_tab);
@@ -260,27 +266,26 @@ class Chat : public GmWindow {
     }
     void BeginLine(Tab tab, const char16_t* text) {
         Open(kOneLine, tab);
-        Recall(text);
+        SetMessage(text);
         FrameSetFocus(Get(kMessage));
     }
     void Whisper(const char16_t* name) {
         Open(kOneLine, kWhisper);
         if (!name && IsEmpty(kName)) name = CtChatEditGetLastPartner();
         if (name) SetTextToGoOn(Get(kName), CtApiCopyUntilBracket(name));
-        Recall(u"");
+        SetMessage(u"");
         Focus();
     }
-    void Recall(const char16_t* text) {
-        if (text) {
-            SetTextToGoOn(Get(kMessage), text);
-            Validate();
-        }
+    void SetMessage(const char16_t* text) {  // null: keeps the message
+        if (!text) return;
+        SetTextToGoOn(Get(kMessage), text);
+        Validate();
     }
     void Insert(std::u16string_view text) {
         Open(kPinned, m_tab);
         const std::u16string line = CtlEditGetText(Get(kMessage)) + std::u16string(text);
         if (line.size() >= kGmChatLongestLine) return CommCliShowCodedText(kChatError, TextEncodeId(kTextTooLong));
-        Recall(line.c_str());
+        SetMessage(line.c_str());
     }
     void Validate() {
         CtlEditSetMaxCount(Get(kMessage), GmChatGetRoom(GetDraft()) + 1);
@@ -304,7 +309,7 @@ class Chat : public GmWindow {
         }
     }
     void EndLine() {
-        Recall(u"");
+        SetMessage(u"");
         CtChatEditHistoryReset();
         Leave();
     }

@@ -35,8 +35,8 @@ struct GroupRow {
 constexpr uint32_t kForFriends = 1 << kGmCharRemoveFriend | 1 << kGmCharIgnore;
 constexpr uint32_t kForStrangers = 1 << kGmCharWhisper | 1 << kGmCharBefriend | 1 << kGmCharIgnore;
 constexpr GroupRow kGroups[] = {
-    {FriendType::kFriend, 486, kForFriends | 1 << kGmCharWhisper, kUiLabelText, 497, 100},
-    {FriendType::kFriend, 487, kForFriends, kUiCaptionOff},
+    {FriendType::kFriend, 486, kForFriends | 1 << kGmCharWhisper, kUiLabelText, 497, 100},  // online
+    {FriendType::kFriend, 487, kForFriends, kUiCaptionOff},                                 // offline
     {FriendType::kIgnored, 488, 1 << kGmCharBefriend | 1 << kGmCharStopIgnoring, kUiPlainText, 498, 20},
     {FriendType::kMetInParty, 59771, kForStrangers, kUiPlainText},
     {FriendType::kTradePartner, 59772, kForStrangers, kUiPlainText},
@@ -45,7 +45,7 @@ bool s_isCollapsed[std::size(kGroups)];
 
 // Returns the group to which this person belongs, or the end of kGroups.
 const GroupRow* GetGroup(const Friend& person) {
-    if (person.type == FriendType::kFriend) return &kGroups[!person.IsOnline()];
+    if (person.type == FriendType::kFriend) return person.IsOnline() ? &kGroups[0] : &kGroups[1];
     return std::ranges::find(kGroups, person.type, &GroupRow::type);
 }
 
@@ -61,7 +61,7 @@ class Row : public GmStackedWindow {
         FrameHandlerPush(FrameCreate(Frame(), kFrArrangedByParent, kActions, GmCharActionProc, UserWord(&actions)),
                          UiArtImageButton, 0);
         CtlTextSetGlyphFlags(AddText(kName, kCtlTextIsOneLine | kCtlTextIsMiddle, GetName(person)), kGrTextShadow);
-        OnMouseOver(false);
+        OnMouseOver(false);  // sets the name's colour
         if (person.status != FriendStatus::kBusy && person.status != FriendStatus::kAway) return;
         const TextId state = person.status == FriendStatus::kBusy ? kTextBusy : kTextAway;
         CtlTextSetColor(AddText(kState, kUiStacked | kCtlTextIsOneLine, TextEncodeId(state)), kUiPlainText);
@@ -150,7 +150,7 @@ class Group : public GmStackedWindow {
         CtlEditSetMaxCount(box, 20);
         CtlEditSetHint(box, TextEncodeId(m_group->hint));
     }
-    bool& IsCollapsed() const { return s_isCollapsed[m_group - kGroups]; }
+    bool IsCollapsed() const { return s_isCollapsed[m_group - kGroups]; }
     void Add(const Friend& person) const {
         if (GetGroup(person) == m_group)
             CtlFrameListAddItem(Get(kRows), {0, int32_t(person.index), UiWindowProc<Row>, UserWord(&person)});
@@ -158,11 +158,11 @@ class Group : public GmStackedWindow {
     void Remove(uint32_t index) const {
         if (CtlFrameListGetItem(Get(kRows), int32_t(index))) CtlFrameListRemoveItem(Get(kRows), int32_t(index));
     }
-    void Refresh(bool isAnswered) const {
+    void Refresh(bool clearsBox) const {
         const bool hasRoom = FriendTableCount(m_group->type) < m_group->most;
         if (const HFrame box = Get(kBox)) {
-            if (isAnswered) CtlEditSetText(box, u"");
-            if (isAnswered && FrameHasFocus(box)) FrameSetFocus(0);
+            if (clearsBox) CtlEditSetText(box, u"");
+            if (clearsBox && FrameHasFocus(box)) FrameSetFocus(0);
             FrameEnable(box, true);
             FrameShow(box, hasRoom && !IsCollapsed());
         }
@@ -173,7 +173,7 @@ class Group : public GmStackedWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kHeader && notify.code == kUiHeaderToggled && Get(kRows)) {
-            IsCollapsed() = !notify.data;
+            s_isCollapsed[m_group - kGroups] = !notify.data;
             Refresh(false);
         }
         if (notify.childId != kBox) return;
@@ -184,8 +184,8 @@ class Group : public GmStackedWindow {
     void Ask(HFrame box) const {
         std::u16string name = CtlEditGetText(box);
         if (!GmNameCollapseSpace(name)) return;
-        const Friend* known =
-            FriendTableFindByAccount(name) ? FriendTableFindByAccount(name) : FriendTableFindByName(name);
+        const Friend* known = FriendTableFindByAccount(name);
+        if (!known) known = FriendTableFindByName(name);
         if (known && known->type == m_group->type) return Refresh(true);
         FrameEnable(box, false);
         if (known)
@@ -239,7 +239,8 @@ class Friends : public GmWindow {
         if (uint32_t isLoggedIn; UiReadPosted(posted, GcPosted::kLoginState, isLoggedIn)) Build(isLoggedIn);
     }
     void Build(bool isLoggedIn) const {
-        if (Get(isLoggedIn ? kList : kLogin)) return;
+        const Child wanted = isLoggedIn ? kList : kLogin;
+        if (Get(wanted)) return;
         FrameDestroyChildren(Frame());
         if (!isLoggedIn) {
             FrameCreate(Frame(), kFrFillsParent, kLogin, UiReauthProc);

@@ -23,7 +23,7 @@ struct Notice {
 };
 struct Notices : std::vector<Notice> {};
 
-Notice& Find(bool isOnline, const std::u16string& account) {
+Notice& FindOrAdd(bool isOnline, const std::u16string& account) {
     Notices& notices = GmContextGet().Get<Notices>();
     for (Notice& notice : notices)
         if (notice.isOnline == isOnline && !StrCmpIW(notice.account.c_str(), account.c_str())) return notice;
@@ -38,18 +38,19 @@ CodedString GetNames(const Notice& notice) {
                         : hasCharacter            ? kTextWithCharacter
                         : hasMember               ? kTextWithMember
                                                   : kTextAccount;
+    const std::u16string& secondName = hasCharacter ? notice.character : notice.member;
     return TextEncodeFormat(form, {{kStr1, CtlTextMlQuote(notice.account).c_str()},
-                                   {kStr2, CtlTextMlQuote(hasCharacter ? notice.character : notice.member).c_str()},
+                                   {kStr2, CtlTextMlQuote(secondName).c_str()},
                                    {kStr3, CtlTextMlQuote(notice.member).c_str()}});
 }
 
 }  // namespace
 
 void GmPersonNoteFriend(bool isOnline, std::u16string_view account, std::u16string_view character) {
-    Find(isOnline, std::u16string(account)).character = character;
+    FindOrAdd(isOnline, std::u16string(account)).character = character;
 }
 void GmPersonNoteMember(bool isOnline, std::u16string_view account, std::u16string_view member) {
-    Find(isOnline, std::u16string(account)).member = member;
+    FindOrAdd(isOnline, std::u16string(account)).member = member;
 }
 
 void GmPersonTick(float seconds) {

@@ -48,14 +48,16 @@ private:
         }
         const auto remembered =
             int32_t(std::ranges::find(kChoices, PrefGetValue(kPrefVote), &Choice::value) - kChoices);
-        Choose(remembered <= kRestrictedChoice && FrameIsEnabled(Get(remembered)) ? remembered : 0);
+        const bool isOffered = remembered <= kRestrictedChoice && FrameIsEnabled(Get(remembered));
+        Choose(isOffered ? remembered : 0);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code != kCtlBtnActivated || notify.childId > kVote) return;
+        if (notify.code != kCtlBtnActivated) return;
         if (notify.childId <= kRestrictedChoice) {
             PrefSetValue(kPrefVote, kChoices[notify.childId].value);
             return Choose(notify.childId);
         }
+        if (notify.childId != kCancel && notify.childId != kVote) return;
         if (notify.childId == kVote) ChCliSendVote(m_name.c_str(), kChoices[m_choice].value);
         FrameDestroy(Frame());
     }
