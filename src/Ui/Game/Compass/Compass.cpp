@@ -126,7 +126,7 @@ class Compass : public UiWindow {
         m_wantsDrag |= needsDrag;
         if (Assign(m_armed, flag)) FrameContentClear(Frame());
     }
-    void Arm(uint32_t flag) { Arm(flag, m_armed == kCompassNoFlag); }
+    void Arm(uint32_t flag) { Arm(flag, m_armed == kCompassNoFlag); }  // an armed flag has a drag already
     void Disarm() { Arm(kCompassNoFlag, false); }
     void Abandon() {
         Disarm();
@@ -143,10 +143,13 @@ class Compass : public UiWindow {
         m_pressedKey = kCompassNoFlag;
     }
     void PressKey(uint32_t flag) {
-        if (flag != kCompassNoFlag && !(m_buttons && CompassFlagIsAvailable(flag))) return;
+        if (flag == kCompassNoFlag) {
+            ForgetKey();
+            return Abandon();
+        }
+        if (!m_buttons || !CompassFlagIsAvailable(flag)) return;
         const bool isSecondPress = flag == m_pressedKey;
         ForgetKey();
-        if (flag == kCompassNoFlag) return Abandon();
         if (!isSecondPress) {
             m_pressedKey = flag;
             FrameSetTimer(Frame(), kSecondPressTimer, 0.2f);
@@ -155,7 +158,7 @@ class Compass : public UiWindow {
             Abandon();
         }
     }
-    void OnTimer(const FrTimer&) override {
+    void OnTimer(const FrTimer&) override {  // the key wasn't pressed a second time
         const uint32_t flag = std::exchange(m_pressedKey, kCompassNoFlag);
         if (flag == m_armed)
             Abandon();
@@ -248,7 +251,8 @@ class Compass : public UiWindow {
     }
 
     void OnDragMove(const FrameDragMsg& drag) override {
-        FrameSetCursorImage(Frame(), FileIdToName(kArtCursorFlag + m_armed % kCompassFlags), {});
+        const uint32_t flag = m_armed == kCompassNoFlag ? 0 : m_armed;
+        FrameSetCursorImage(Frame(), FileIdToName(kArtCursorFlag + flag), {});
         if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kArtCursorRefuses));
     }
     void OnDragEnd(const FrameDragMsg& drag) override {
@@ -272,7 +276,7 @@ class Compass : public UiWindow {
         const uint32_t button = FindButton(point);
         if (CompassAIControl::IsDisabled(button)) return Disarm();
         if (drag.isDoubleClick || button == CompassAIControl::kClearAll) {
-            CompassFlagClear(std::min(button, kCompassNoFlag));
+            CompassFlagClear(button < kCompassFlags ? button : kCompassNoFlag);  // kCompassNoFlag: all flags
         } else if (button != kCompassNoFlag) {
             if (button == m_armed) return Disarm();
             return Arm(button, true);
@@ -285,6 +289,7 @@ class Compass : public UiWindow {
     }
 
     CompassView m_view;
+    // The followed place, x and y.
     std::array<MathSmoothDamp, 2> m_glide = {{{0.5f, 0, 0, 0}, {0.5f, 0, 0, 0}}};
     std::optional<CompassMap> m_map;
     std::optional<CompassMarker> m_markers;

@@ -54,7 +54,8 @@ uint32_t CompassAIControl::FindButton(Vec2 point, float side, bool isAnyFlagPlac
     constexpr float kBorders[] = {-0.520667f, -0.251113f, 0.0528229f, 0.337979f, 0.619561f, 0.887481f};
     if (!IsOnRing(point, side)) return kCompassNoFlag;
     const float cosine = FromMiddle(point, side).x / CompassLength(FromMiddle(point, side));
-    for (uint32_t i = 0; i < kCompassFlags + isAnyFlagPlaced; ++i)
+    const uint32_t buttons = isAnyFlagPlaced ? kCompassFlags + 1 : kCompassFlags;  // kClearAll is the last one
+    for (uint32_t i = 0; i < buttons; ++i)
         if (cosine > kBorders[i] && cosine < kBorders[i + 1]) return i < kCompassFlags ? i : kClearAll;
     return kCompassNoFlag;
 }

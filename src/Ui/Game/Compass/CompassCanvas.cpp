@@ -110,9 +110,11 @@ void CompassCanvas::AddPings(const CompassView& view, float seconds) {
 void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& markers) {
     for (uint32_t i = 0; i < kCompassFlags; ++i) {
         Flag& flag = m_flags[i];
-        if (const AgLocation place = GetFlag(i); place != flag.place && (AvAgentsShown() || !AgIsSomewhere(place))) {
-            flag = {place, AgIsSomewhere(place) && markers.FindInWorld(place.Place())};
-            if (AgIsSomewhere(place)) {
+        const AgLocation place = GetFlag(i);
+        const bool isPlaced = AgIsSomewhere(place);
+        if (place != flag.place && (AvAgentsShown() || !isPlaced)) {
+            flag = {place, isPlaced && markers.FindInWorld(place.Place())};
+            if (isPlaced) {
                 AvFlagPlace(i, place);
                 UiPlaySound(FileIdToName(kSoundFlag), true);
             } else {
@@ -120,6 +122,7 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
             }
             FrameContentClear(m_frame);  // repaints the buttons
         }
+        // The texture has a column for each flag. The lower row is for flags on markers.
         const float u = float(i) / kCompassFlags, v = flag.isOnMarker ? 0.5f : 0;
         if (AgIsSomewhere(flag.place))
             m_flagMesh.Add(

@@ -89,7 +89,7 @@ uint64_t CompassTerrain::GetBlock(int32_t x, int32_t y) {
 bool CompassTerrain::Update(Vec2 center) {
     constexpr float kStep = 32, kReach = kCompassRange / kCompassGrid, kFarthest = 1e6f;
     const Vec2 texel = ToTexture(center) * kSide;
-    if (!(CompassLength(texel) < kFarthest)) return false;
+    if (!(CompassLength(texel) < kFarthest)) return false;  // also if `center` isn't finite
     const auto down = [](float at) { return int32_t(std::floor((at - kReach) / kStep) * kStep); };
     const auto up = [](float at) { return int32_t(std::ceil((at + kReach) / kStep) * kStep); };
     const Window wanted = {down(texel.x), down(texel.y), up(texel.x), up(texel.y)};

@@ -89,8 +89,11 @@ CompassMarker::CompassMarker(HFrame frame) : m_frame(frame) {
 
 void CompassMarker::Refresh(uint32_t id) {
     const MapMarker* marker = ChCliGetMapMarker(id);
-    if (!marker || (!(marker->flags & kShownOnCompass) && !m_entries.contains(id))) return;
-    Entry& entry = m_entries.try_emplace(id, Entry{false, uint32_t(m_entries.size())}).first->second;
+    if (!marker) return;
+    const bool isShown = marker->flags & kShownOnCompass;
+    if (!isShown && !m_entries.contains(id)) return;
+    const auto nextSlot = uint32_t(m_entries.size());
+    Entry& entry = m_entries.try_emplace(id, Entry{false, nextSlot}).first->second;
     entry.isVisible = IsVisible(*marker);
     SetIcon(entry.slot, *marker);
 }
@@ -109,6 +112,7 @@ void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
         FrameContentClear(m_frame);
     }
     const HGrTexture page = m_pages[slot / kPageSlots].texture;
+    // Clears the slot.
     GrTextureBltAll(page, GetSlotCorner(slot),
                     Owned(GrTextureCreateEmpty(kImgArgb8888, {kIconSide, kIconSide}, 0, kEditable)));
     if (!marker.iconFile) return;
@@ -118,6 +122,7 @@ void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
 }
 
 uint32_t CompassMarker::GetAlpha(float distance) {
+    // Icons are 62% opaque. Towards the rim, this rises to 75%. Towards the middle, it falls to 0.
     constexpr float kNearRim = 0.328125f;
     if (distance > kCompassRadius) return 191;
     if (distance > kNearRim) return uint32_t(158.1f + (distance - kNearRim) * 424.31992f);

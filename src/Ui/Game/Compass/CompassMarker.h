@@ -39,7 +39,7 @@ private:
     HFrame m_frame;
     std::map<uint32_t, Entry> m_entries;  // by the marker's id; an entry never changes its slot
     std::vector<Page> m_pages;
-    uint32_t m_hovered = 0;
+    uint32_t m_hovered = 0;  // the id of the marker under the mouse; 0: none
 };
 
 class CompassTarget {

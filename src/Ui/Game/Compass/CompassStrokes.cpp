@@ -39,11 +39,11 @@ ChCliCompassPoint WorldToGrid(Vec2 world) {
 Vec2 CompassGridToWorld(ChCliCompassPoint point) { return Vec2{float(point.x), float(point.y)} * kCompassGrid; }
 
 void CompassStrokes::Begin(Vec2 place, uint32_t nowMs) {
-    if (!m_outgoing.empty()) return;
+    if (!m_outgoing.empty()) return;  // the last stroke hasn't been sent completely
     if (m_freeIds.empty()) m_freeIds.push_back(m_nextId++);
     m_ownId = m_freeIds.front();
     m_freeIds.pop_front();
-    m_strokes[{kOwn, m_ownId}] = {{place}, {place}};
+    m_strokes[{kOwn, m_ownId}] = {{place}, {place}};  // the last point follows the mouse
     m_lastPointMs = nowMs;
     m_isDrawing = true;
 }
@@ -56,7 +56,8 @@ void CompassStrokes::Extend(Vec2 place, uint32_t nowMs) {
         return;
     }
     m_lastPointMs = nowMs;
-    if (m_outgoing.empty() && points.size() <= 2) m_outgoing.push_back(WorldToGrid(points.front().place));
+    const bool lacksBeginning = m_outgoing.empty() && points.size() <= 2;
+    if (lacksBeginning) m_outgoing.push_back(WorldToGrid(points.front().place));
     points.push_back({place});
     m_outgoing.push_back(WorldToGrid(place));
 }
@@ -133,16 +134,21 @@ void CompassStrokes::Draw(const CompassView& view, CompassMesh& mesh) const {
         for (size_t i = 0; i <= last && mesh.HasRoom(2); ++i) {
             const Point& point = points[i];
             const float age = float(point.ageMs) / kLifeMs;
+            // Other players' points fade in just before they are due. Until then, this is below 0.
             const float opacity =
                 point.ageMs < point.delayMs ? 1 - float(point.delayMs - point.ageMs) / kPointMs : 1 - age * age;
             const GrArgb color = CompassFade(stroke.first.owner == kGame ? kYellow : kCompassWhite, opacity);
             const Curve curve(at(i ? i - 1 : 0), at(i), at(i + 1), at(i + 2));
-            for (size_t step = 0; step < (i < last ? kSteps : 1); ++step) {
+            const size_t steps = i < last ? kSteps : 1;
+            for (size_t step = 0; step < steps; ++step) {
                 const float t = float(step) / kSteps;
                 const bool isFirst = !i && !step;
                 const Vec2 middle = view.DiscToFrame(CompassView::Hold(curve.At(t), kCompassDrawingRadius));
-                normal = curve.Normal(t) * (Vec2Dot(curve.Normal(t), normal) < 0 ? -kHalfWidth : kHalfWidth);
-                const float v = isFirst ? 0 : i == last ? 0.5f : 0.25f;
+                // Keeps the normal on the same side of the line, because the ribbon would be twisted otherwise.
+                const Vec2 next = curve.Normal(t);
+                const bool hasChangedSides = Vec2Dot(next, normal) < 0;
+                normal = next * (hasChangedSides ? -kHalfWidth : kHalfWidth);
+                const float v = isFirst ? 0 : i == last ? 0.5f : 0.25f;  // the texture's beginning, end or middle
                 mesh.AddRibbonEdge({{middle.x - normal.x, middle.y - normal.y, 0}, color, {0, v}},
                                    {{middle.x + normal.x, middle.y + normal.y, 0}, color, {0.5f, v}}, isFirst);
             }
