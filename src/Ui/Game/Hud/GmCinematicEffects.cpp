@@ -9,6 +9,7 @@
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrFont.h"
 #include "Ui/Game/Camera/GmLabel.h"
+#include "Ui/Game/Common/GmParts.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
@@ -75,6 +76,8 @@ class Effects : public UiWindow {
         Add(kTally, CtlTextProc, kUiStacked | kFrHidden, 2);
         ShowBars(true);
         if (hasScript) return;
+
+        // There is nothing to see but a black screen with a title card.
         FadeOut({0, kBlack, kGrBlendByAlpha});
         GmLabelCreate(Frame(), kLabel, {TextEncodeId(kTextTitle), TextEncodeId(kTextSubtitle), 0, 5000, kWhite});
     }
@@ -117,7 +120,7 @@ class Effects : public UiWindow {
         if (fade.seconds > 0)
             FrameFade(Get(kVeil), 0, 0, 1, fade.seconds);
         else
-            FrameFade(Get(kVeil), kFrFadeFromStart, 1, 1, 0);
+            GmSetAlphaNow(Get(kVeil), 1);
     }
     void FadeIn(float seconds) {
         if (Get(kVeil)) FrameFade(Get(kVeil), kFrFadeDestroys, 1, 0, seconds);
@@ -152,8 +155,11 @@ class Overlay : public UiWindow {
 }  // namespace
 
 float GmCinematicBarHeight(Vec2 screen) {
-    constexpr float kAspect = 1.85f;
-    return std::clamp(screen.y - screen.x / kAspect, screen.y / 8, screen.y / 2) / 2;
+    // The bars leave a picture of this shape, but together they cover at least an eighth and at most half of the
+    // screen.
+    constexpr float kPictureAspect = 1.85f;
+    const float bothBars = std::clamp(screen.y - screen.x / kPictureAspect, screen.y / 8, screen.y / 2);
+    return bothBars / 2;
 }
 
 UserWord GmCinematicEffectsProc(const FrameMsg& msg, void* data, void* result) {

@@ -1,5 +1,4 @@
 // The help window: a search box, and links to articles about what the player is doing.
-#include <functional>
 #include <set>
 
 #include "Base/rtl/Log.h"
@@ -28,17 +27,17 @@ namespace {
 
 TextId MapTypeText(uint32_t map, InstanceType instance) {
     constexpr struct {
-        uint32_t first, last;
-        TextId field, town;
+        uint32_t first, last;  // map types
+        TextId field, town;    // 0: none
     } kTypes[] = {{0, 0, 70143, 70144},   {1, 1, 70150, 70151}, {2, 2, 70145, 0},         {3, 3, 70146, 0},
                   {4, 4, 0, 70147},       {5, 9, 70148, 70149}, {10, 10, 0, 70152},       {11, 11, 70153, 70154},
                   {12, 12, 70150, 70151}, {13, 13, 0, 70155},   {15, 15, 0, 70142},       {16, 16, 70140, 70141},
                   {18, 18, 71286, 0},     {19, 19, 0, 77604},   {20, 20, kTextUnknown, 0}};
     const uint32_t type = ConstMissionGet(map).type;
-    for (const auto& row : kTypes)
-        if (const TextId text = instance == kInstanceField ? row.field : row.town;
-            text && type >= row.first && type <= row.last)
-            return text;
+    for (const auto& row : kTypes) {
+        const TextId text = instance == kInstanceField ? row.field : row.town;
+        if (text && type >= row.first && type <= row.last) return text;
+    }
     LogPrintf(kLogProblem,
               "CHelpEntryGroupFrame::CreateEntryForWikiMission() ERROR: There's no type string for missionId %u and "
               "missionMap (%u)",
@@ -56,14 +55,14 @@ std::vector<uint32_t> SkillsOnBar() {
     return skills;
 }
 
-enum Topic : uint32_t { kQuests, kGuilds, kMissions, kSkillsSeen, kOwnSkills, kGeneral, kTopics };
+enum Topic : uint32_t { kQuests, kGuilds, kMissions, kSkillsSeen, kOwnSkills, kGeneral };
 
 // The links of one topic. The group is hidden while there are none.
 class Group : public UiStackWindow {
     enum Child { kHeader, kList };
 
     void OnCreate(UserWord topic) override {
-        constexpr TextId kTitles[] = {69095, 70159, 70160, 70161, 70162};
+        constexpr TextId kTitles[] = {69095, 70159, 70160, 70161, 70162};  // by Topic; kGeneral has no header
         m_topic = Topic(topic);
         if (m_topic != kGeneral)
             UiGroupHeaderSetOpen(
@@ -104,7 +103,9 @@ class Group : public UiStackWindow {
     void FillQuests() {
         for (uint32_t cursor = 0; const ChCliQuest* quest = ChCliQuestEnumNext(cursor);)
             UiWebLinkSetQuest(Add(quest->name.empty() ? TextEncodeId(kTextUnknown) : quest->name.c_str()), quest->id);
-        if (uint32_t cursor = 0; ChCliNoteEnumNext(cursor)) AddMission(MsCliGetMapId(), MsCliGetInstanceType());
+        uint32_t noteCursor = 0;
+        const bool hasNotes = ChCliNoteEnumNext(noteCursor);
+        if (hasNotes) AddMission(MsCliGetMapId(), MsCliGetInstanceType());
     }
     void FillGuilds() {
         std::set<std::u16string> names;
@@ -139,16 +140,21 @@ class Group : public UiStackWindow {
         for (uint32_t skill : SkillsOnBar()) AddSkill(skill);
     }
     void FillGeneral() {
+        // The pages' numbers are those of OsUrl.h.
         constexpr std::pair<uint32_t, TextId> kPages[] = {{4, 69093}, {5, 69091}, {19, 70158}, {3, 69090}};
         for (const auto& [page, text] : kPages) UiWebLinkSetPage(Add(TextEncodeId(text)), page);
     }
     void Fill() {
-        constexpr void (Group::*kFills[kTopics])() = {&Group::FillQuests,    &Group::FillGuilds,
-                                                      &Group::FillMissions,  &Group::FillSkillsSeen,
-                                                      &Group::FillOwnSkills, &Group::FillGeneral};
         CtlFrameListClear(m_list);
         m_count = 0;
-        std::invoke(kFills[m_topic], this);
+        switch (m_topic) {
+            case kQuests: FillQuests(); break;
+            case kGuilds: FillGuilds(); break;
+            case kMissions: FillMissions(); break;
+            case kSkillsSeen: FillSkillsSeen(); break;
+            case kOwnSkills: FillOwnSkills(); break;
+            case kGeneral: FillGeneral(); break;
+        }
         FrameShow(Frame(), m_count);
         Rearrange();
     }
@@ -159,7 +165,9 @@ class Group : public UiStackWindow {
             Rearrange();
         } else if (notify.childId == kList && notify.code == kCtlListItemNotified && IsSorted()) {
             const auto& item = FrameData<FrNotify>(notify.data);
-            if (item.code == kUiWebLinkTextArrived && !item.data) CtlFrameListSortItem(m_list, item.childId);
+            if (item.code != kUiWebLinkTextArrived) return;
+            const bool isPreview = item.data;  // of another language
+            if (!isPreview) CtlFrameListSortItem(m_list, item.childId);
         }
     }
     void Stack(UiStack& stack) const override {
@@ -174,6 +182,8 @@ class Group : public UiStackWindow {
 };
 
 class Content : public UiStackWindow {
+    static constexpr int32_t kGeneralLinks = 1;  // the second child; a wider gap divides it from the articles
+
     void OnCreate(UserWord) override {
         constexpr TextId kTextGeneral = 69096, kTextArticles = 70163;
         int32_t id = 0;
@@ -190,7 +200,7 @@ class Content : public UiStackWindow {
     void Stack(UiStack& stack) const override {
         for (HFrame child : UiGetChildren(Frame())) {
             stack.Place(child, kUiRow);
-            if (FrameIsVisible(child)) stack.Gap(kMarginsTop, FrameGetId(child) == 1 ? 12 : 4);
+            if (FrameIsVisible(child)) stack.Gap(kMarginsTop, FrameGetId(child) == kGeneralLinks ? 12 : 4);
         }
     }
 };

@@ -90,6 +90,7 @@ std::vector<uint32_t> ListMembers() {
     std::map<uint32_t, uint32_t> seen;
     std::vector<uint32_t> members;
     for (uint32_t key : MsCliMemberListKeys()) members.push_back(MsCliMemberFind(key, seen[key]++));
+    // Subtracting 1 turns the 0 of sides without a rank into the largest number.
     std::ranges::stable_sort(members, {}, [](uint32_t member) { return MsCliMemberGetRank(member) - 1; });
     return members;
 }
@@ -98,7 +99,7 @@ class Match : public UiWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
         m_members = ListMembers();
-        m_left = m_members.size();
+        m_cardsLeft = m_members.size();
         float delay = 2;
         for (uint32_t member : m_members) {
             FrameSetTimer(FrameCreate(Frame(), kFrArrangedByParent, int32_t(member), UiWindowProc<Card>),
@@ -108,8 +109,8 @@ class Match : public UiWindow {
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kFrNotifyDestroyed) return;
-        --m_left;
-        if (!m_left && !FrameIsDestroying(Frame())) FrameSetTimer(Frame(), 0, 0);
+        --m_cardsLeft;
+        if (!m_cardsLeft && !FrameIsDestroying(Frame())) FrameSetTimer(Frame(), 0, 0);
     }
     void OnTimer(const FrTimer&) override { FrameDestroy(Frame()); }
     void OnArrange(const FrArrange& area) override {
@@ -128,7 +129,7 @@ class Match : public UiWindow {
     }
 
     std::vector<uint32_t> m_members;
-    size_t m_left = 0;
+    size_t m_cardsLeft = 0;
 };
 
 }  // namespace

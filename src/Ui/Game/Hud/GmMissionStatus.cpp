@@ -38,7 +38,7 @@ class Line : public UiStackWindow {
     void OnCreate(UserWord param) override {
         constexpr TextId kTextEnter = 1210, kTextView = 63139;
         m_def = *reinterpret_cast<const LineDef*>(param);
-        m_left = m_def.seconds;
+        m_secondsLeft = m_def.seconds;
         UiIgnoreMouse(Frame());
         if (m_def.text && *m_def.text) CtlTextSetText(AddText(kText, kCtlTextIsCentered), m_def.text);
         if (m_def.canEnter) AddButton(kEnter, kTextEnter);
@@ -59,8 +59,9 @@ class Line : public UiStackWindow {
     }
     void OnCreated() override {
         constexpr GrArgb kUrgent = 0x40FF0000;
-        if (m_def.hasPanel) FrameHandlerPush(Frame(), UiCtlTipProc, 0);
-        if (m_def.hasPanel && m_def.canEnter) UiCtlSetBodyColor(Frame(), kUrgent);
+        if (!m_def.hasPanel) return;
+        FrameHandlerPush(Frame(), UiCtlTipProc, 0);
+        if (m_def.canEnter) UiCtlSetBodyColor(Frame(), kUrgent);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {7, 9, 7, 9}; }
 
@@ -76,12 +77,13 @@ class Line : public UiStackWindow {
 
     void OnTimer(const FrTimer& timer) override {
         constexpr uint32_t kHurrySeconds = 30;
-        m_left = std::max(m_left - timer.seconds, 0.0);
+        m_secondsLeft = std::max(m_secondsLeft - timer.seconds, 0.0);
         const bool countsDown = m_def.timer == LineDef::kCountsDown;
-        const auto seconds = uint32_t(std::lround(countsDown ? m_left : MsCliGetClockTime().value_or(0) / 1000.0));
+        const double exactSeconds = countsDown ? m_secondsLeft : MsCliGetClockTime().value_or(0) / 1000.0;
+        const auto seconds = uint32_t(std::lround(exactSeconds));
         if (Assign(m_shown, seconds)) CtlTextSetText(Get(kTime), ConstTimeFormatDuration(seconds));
-        if (Get(kEnter) && countsDown && Assign(m_flashes, seconds <= kHurrySeconds))
-            CtlBtnSetBlinking(Get(kEnter), 0.5f);
+        const bool mustHurry = Get(kEnter) && countsDown && seconds <= kHurrySeconds;
+        if (mustHurry && Assign(m_flashes, true)) CtlBtnSetBlinking(Get(kEnter), 0.5f);
         FrameSetTimer(Frame(), 0, 0.25f);
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -102,7 +104,7 @@ class Line : public UiStackWindow {
     }
 
     LineDef m_def = {};
-    double m_left = 0;
+    double m_secondsLeft = 0;
     uint32_t m_shown = UINT32_MAX;
     bool m_flashes = false;
 };
@@ -114,11 +116,11 @@ class Status : public UiStackWindow {
         UiIgnoreMouse(Frame());
         Listen(kPartyGuideModeChanged, &Status::ShowWaiting);
         Listen(kPartyLeaderChanged, [this] {
-            if (PyCliIsInGuideMode() && !PyCliIsEntering()) StartWaiting();
+            if (PyCliIsInGuideMode() && !PyCliIsEntering()) ResetPartyLine();
         });
         Listen(kPartyStatusLine, &Status::ShowStatusLine);
         Listen(kPartyEnteringChanged, [this](bool isEntering) {
-            if (!isEntering) StartWaiting();
+            if (!isEntering) ResetPartyLine();
         });
         Listen(kMsReminder, [this](const MsReminder& reminder) {
             ShowUnlessEmpty(kTournament, {.text = reminder.text,
@@ -132,7 +134,7 @@ class Status : public UiStackWindow {
         Listen(kMsClockRemoved, [this] { Remove(kClock); });
 
         // Shows what the server reported before this frame existed.
-        StartWaiting();
+        ResetPartyLine();
         if (const std::optional<PartyStatusLine> line = PyCliGetStatusLine()) ShowStatusLine(*line);
         if (const std::optional<MsClockShown> clock = MsCliGetClock()) ShowClock(*clock);
         MsCliTournRemind();
@@ -160,7 +162,8 @@ class Status : public UiStackWindow {
         Show(kParty,
              {TextEncodeFormat(kTextWaitingFor, {{kCoded1, name && *name ? name : TextEncodeId(kTextUnknown)}})});
     }
-    void StartWaiting() {
+    // Removes the old line, and shows a new one if the player is still waiting for the leader.
+    void ResetPartyLine() {
         Remove(kParty);
         if (PyCliIsInGuideMode()) ShowWaiting(true);
     }

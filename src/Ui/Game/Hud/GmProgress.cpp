@@ -57,8 +57,12 @@ private:
         FrameShow(Get(kName), hasName && !m_isUpright);
         UiSetTip(Frame(), item->description && *item->description ? item->description : nullptr);
         m_glide.target = item->value;
-        ShowValue(Glides() ? m_glide.current : item->value);
-        if (!Glides()) CtlProgressSetSpeed(Get(kBar), item->rate * kSteps);
+        if (Glides()) {
+            ShowValue(m_glide.current);
+        } else {
+            ShowValue(item->value);
+            CtlProgressSetSpeed(Get(kBar), item->rate * kSteps);
+        }
         UiProgressSetMarks(Get(kBar), item->kind);
         UiProgressTintSetFillColor(Get(kBar), item->fillColor);
         UiProgressTintSetFrameColor(Get(kBar), item->frameColor);
@@ -72,7 +76,7 @@ private:
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == Renew) Refresh();
-        if (code == SetUpright && Assign(m_isUpright, data != nullptr)) {
+        if (code == SetUpright && Assign(m_isUpright, SetUpright.Read(data))) {
             FrameShow(Get(kName), m_hasName && !m_isUpright);
             Rearrange();
         }
@@ -94,9 +98,9 @@ private:
         stack.Place(Get(kBar), kMarginsFill);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        const float name = FrameIsVisible(Get(kName)) ? FrameMeasure(Get(kName), {}).y + 3 : 0;
+        const float nameHeight = FrameIsVisible(Get(kName)) ? FrameMeasure(Get(kName), {}).y + 3 : 0;
         *measure.wanted = m_isUpright ? Vec2{kThickness, std::max(measure.height, kShortest)}
-                                      : Vec2{std::max(measure.width, kShortest), name + kThickness};
+                                      : Vec2{std::max(measure.width, kShortest), nameHeight + kThickness};
     }
 
     MathSmoothDamp m_glide = {.smoothTime = 0.5f};
@@ -184,17 +188,22 @@ class LevelProgress : public UiWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         constexpr uint32_t kReportExperience = 2;
-        if (notify.childId == kPoints && notify.code == kCtlBtnActivated && CtlNotify(Frame(), kGmLevelPointsWanted))
-            PrefSetFlag(kPrefShowLevelPoints, false);
-        if (notify.childId != kBar || notify.code != kFrNotifyMouse || FrameData<int32_t>(notify.data)) return;
+        if (notify.childId == kPoints && notify.code == kCtlBtnActivated) {
+            const bool isAlive = CtlNotify(Frame(), kGmLevelPointsWanted);
+            if (isAlive) PrefSetFlag(kPrefShowLevelPoints, false);
+        }
+        if (notify.childId != kBar || notify.code != kFrNotifyMouse) return;
+        const bool isLeftButton = FrameData<FrameMouseMsg>(notify.data).button == 0;
+        if (!isLeftButton) return;
         AvSelectSetTarget(ChCliGetOwnAgentId());
         if (GmIsReportKeyDown()) ChCliCallOut(kReportExperience, ChCliGetOwnAgentId());
     }
 
     void OnMeasure(const FrMeasure& offered) override {
-        auto across = [](float length, float room) { return std::max(4.0f, std::min(0.08f * length, room)); };
-        *offered.wanted = offered.height > offered.width ? Vec2{across(offered.height, offered.width), offered.height}
-                                                         : Vec2{offered.width, across(offered.width, offered.height)};
+        auto thickness = [](float length, float room) { return std::max(4.0f, std::min(0.08f * length, room)); };
+        const auto [width, height] = offered.Size();
+        *offered.wanted =
+            height > width ? Vec2{thickness(height, width), height} : Vec2{width, thickness(width, height)};
     }
     void OnLayout(const FrPlaced& placed) override {
         if (Assign(m_quarter, GmQuarter::Of(placed))) FrameInvalidateLayout(Frame());
@@ -205,12 +214,10 @@ class LevelProgress : public UiWindow {
         Vec2 size = FrameMeasure(Get(kPoints), {});
         if (!isTall) size.x = std::max(size.x, area.width);
         const float spare = area.width - size.x;
-        FrameSetRect(Get(kPoints),
-                     {isTall             ? spare / 2
-                      : m_quarter.isLeft ? 0
-                                         : spare,
-                      m_quarter.isLow ? area.height + 1 : -size.y - 1},
-                     size);
+        float x = spare / 2;
+        if (!isTall) x = m_quarter.isLeft ? 0 : spare;
+        const float y = m_quarter.isLow ? area.height + 1 : -size.y - 1;
+        FrameSetRect(Get(kPoints), {x, y}, size);
     }
 
     GmQuarter m_quarter;

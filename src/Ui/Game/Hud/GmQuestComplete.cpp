@@ -23,24 +23,33 @@ struct Celebration {
 constexpr uint32_t kHardModeModel = 293044;
 constexpr uint32_t kFirstGoal = NameKey("mgoalpx"), kSecondGoal = NameKey("mgoalsx"), kTwoGoals = NameKey("silver");
 
+bool IsInFirstCampaign() {
+    const uint32_t region = MsCliGetMapRegionKind();
+    return region == kRegionOfFirst || region == kRegionOfBeginners;
+}
+
 // Missions of the later campaigns are rated from 1 to 3.
 Celebration ForRating(uint32_t rating) {
+    constexpr uint32_t kSecondCampaignModel = 175190, kLaterModel = 229493;
     constexpr uint32_t kRatings[] = {NameKey("bronze"), kTwoGoals, NameKey("gold")};
     const uint32_t region = MsCliGetMapRegionKind();
-    if (rating < 1 || rating > 3 || region <= kRegionOfBeginners || region == kRegionOfArenas) return {};
+    if (rating < 1 || rating > 3 || IsInFirstCampaign() || region == kRegionOfArenas) return {};
     if (PyCliIsInHardMode()) return {kHardModeModel, rating == 1 ? kFirstGoal : kRatings[rating - 1]};
-    return {region == kRegionOfSecond ? 175190u : 229493u, kRatings[rating - 1]};
+    return {region == kRegionOfSecond ? kSecondCampaignModel : kLaterModel, kRatings[rating - 1]};
 }
 
 // Missions of the first campaign have a goal and a bonus, a bit for each.
+constexpr uint32_t kGoal = 1, kBonus = 2;
 Celebration ForGoals(uint32_t before, uint32_t now) {
     constexpr uint32_t kModel = 9179, kGoalAfterBonus = NameKey("mgoalps"), kBonusAfterGoal = NameKey("mgoalsp");
-    constexpr uint32_t kOfAll[] = {0, kFirstGoal, kSecondGoal, kTwoGoals};
-    if (MsCliGetMapRegionKind() > kRegionOfBeginners) return {};
-    if (PyCliIsInHardMode())
-        return (before | now) & 3 ? Celebration{kHardModeModel, kOfAll[(before | now) & 3]} : Celebration{};
-    if (now & 1) return {kModel, before & 2 ? kGoalAfterBonus : kFirstGoal};
-    if (now & 2) return {kModel, before & 1 ? kBonusAfterGoal : kSecondGoal};
+    constexpr uint32_t kHardModeSequences[] = {0, kFirstGoal, kSecondGoal, kTwoGoals};  // by the bits in `all`
+    if (!IsInFirstCampaign()) return {};
+    if (PyCliIsInHardMode()) {
+        const uint32_t all = (before | now) & (kGoal | kBonus);
+        return all ? Celebration{kHardModeModel, kHardModeSequences[all]} : Celebration{};
+    }
+    if (now & kGoal) return {kModel, before & kBonus ? kGoalAfterBonus : kFirstGoal};
+    if (now & kBonus) return {kModel, before & kGoal ? kBonusAfterGoal : kSecondGoal};
     return {};
 }
 
@@ -61,18 +70,19 @@ CodedString SpecialText(const ChCliReward& reward) {
     const auto [experience, gold, points] = reward.values;
     if (!experience) return TextEncodeId(kTextUnknown);
     if (gold && points) return TextEncodeFormat(kTextAndBoth, {{kNum1, experience}, {kNum2, gold}, {kNum3, points}});
-    if (gold || points)
-        return TextEncodeFormat(gold ? kTextAndGold : kTextAndPoints, {{kNum1, experience}, {kNum2, gold + points}});
+    if (gold) return TextEncodeFormat(kTextAndGold, {{kNum1, experience}, {kNum2, gold}});
+    if (points) return TextEncodeFormat(kTextAndPoints, {{kNum1, experience}, {kNum2, points}});
     return TextEncodeFormat(kTextExperience, {{kNum1, experience}});
 }
 
 CodedString RewardText(TextId text, const ChCliReward& reward) {
-    constexpr TextId kUnits[] = {kTextUnknown, 33633, 33635, 33634};
+    constexpr TextId kUnits[] = {kTextUnknown, 33633, 33635, 33634};  // by the reward's kind
+    const TextId unit = reward.kind < std::size(kUnits) ? kUnits[reward.kind] : kTextUnknown;
     const TextId map = MsCliGetMapId() < kConstMaps ? ConstMissionGet(MsCliGetMapId()).name : kTextUnknown;
     return TextEncodeFormat(text, {{kNum1, reward.values[0]},
                                    {kNum2, reward.values[1]},
                                    {kNum3, reward.values[2]},
-                                   {kCoded1, TextEncodeId(kUnits[reward.kind < std::size(kUnits) ? reward.kind : 0])},
+                                   {kCoded1, TextEncodeId(unit)},
                                    {kCoded2, TextEncodeId(map)}});
 }
 
@@ -96,14 +106,16 @@ class QuestComplete : public UiWindow {
         Play(CelebrationOf(completion));
         if (record.title && *record.title) {
             AddText(kTitle, record.title);
-            Tell(record.title);
+            ShowInChat(record.title);
         }
-        if (completion.kind == GmCompletion::kGoals && record.newGoals & 1) Tell(TextEncodeId(kTextGoalReached));
-        if (completion.kind == GmCompletion::kGoals && record.newGoals & 2) Tell(TextEncodeId(kTextBonusReached));
+        if (completion.kind == GmCompletion::kGoals && record.newGoals & kGoal)
+            ShowInChat(TextEncodeId(kTextGoalReached));
+        if (completion.kind == GmCompletion::kGoals && record.newGoals & kBonus)
+            ShowInChat(TextEncodeId(kTextBonusReached));
         if (!record.rewards.empty()) ListRewards(record.rewards, completion.kind != GmCompletion::kQuest);
         return true;
     }
-    static void Tell(CodedString text) { CommCliShowCodedText(kChatSystem, text); }
+    static void ShowInChat(CodedString text) { CommCliShowCodedText(kChatSystem, text); }
 
     // Plays the celebration's model. Until its file arrives, the model has no sequences, and the texts appear without
     // it.
@@ -117,7 +129,7 @@ class QuestComplete : public UiWindow {
         const HFrame view = FrameCreate(Frame(), kFrView | kFrFillsParent, kModel, Ctl3dModelProc);
         UiIgnoreMouse(view);
         FrameSetSortKey(view, -1);
-        Ctl3dModelSetFieldOfView(view, 1.309f);
+        Ctl3dModelSetFieldOfView(view, 1.309f);  // 75 degrees
         Ctl3dModelSetEye(view, {0, 250, -35});
         Ctl3dModelSetLight(view, {{1, -1, 1}, kWhite, 1, kWhite, 0.5f});
         Ctl3dModelSetModel(view, name);
@@ -134,17 +146,17 @@ class QuestComplete : public UiWindow {
         FrameFade(panel, kFrFadeFromStart, 0, 1, 1);
         FrameSetTimer(Frame(), id, kSeconds);
     }
-    void ListRewards(std::span<const ChCliReward> rewards, bool tells) const {
+    void ListRewards(std::span<const ChCliReward> rewards, bool alsoInChat) const {
         constexpr TextId kTextHeading = 33631, kTextLine = 33630, kTextChatLine = 33632;
         if (rewards[0].kind == ChCliReward::kSpecial) {
             AddText(kRewards, SpecialText(rewards[0]));
-            if (tells) Tell(SpecialText(rewards[0]));
+            if (alsoInChat) ShowInChat(SpecialText(rewards[0]));
             return;
         }
         CodedString list = TextEncodeId(kTextHeading);
         for (const ChCliReward& reward : rewards) {
             list = TextConcat(TextAppendId(list, kTextLineBreak), RewardText(kTextLine, reward));
-            if (tells) Tell(RewardText(kTextChatLine, reward));
+            if (alsoInChat) ShowInChat(RewardText(kTextChatLine, reward));
         }
         AddText(kRewards, list);
     }

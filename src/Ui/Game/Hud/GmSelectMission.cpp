@@ -40,18 +40,19 @@ private:
     static constexpr float kHeight = 100;
 
     void OnCreate(UserWord param) override {
-        constexpr TextId kTextAnyMapTold = 840;
+        constexpr TextId kTextAnyMapDescription = 840;
         const auto map = uint32_t(param);
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kHighlight, GmCtlSelectionProc), -1);
         UiIgnoreMouse(CtlViewGetContent(AddDescription(
-            Frame(), kDescription, map == kAnyMap ? kTextAnyMapTold : ConstMissionGet(map).description)));
+            Frame(), kDescription, map == kAnyMap ? kTextAnyMapDescription : ConstMissionGet(map).description)));
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, UiCtlHeadingTextProc, UserWord(NameOf(map)));
         FrameCreate(Frame(), kFrArrangedByParent | kUiMissionImageHasNoCaption, kPicture, UiMissionImageProc, map);
         std::ranges::for_each(UiGetChildren(Frame()), UiIgnoreMouse);
     }
     void OnMouseOver(bool isOver) override { SelectionSetHovered(Get(kHighlight), isOver); }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (CtlNotify(Frame(), kCtlListItemWantsSelect) && mouse.isDoubleClick) CtlNotify(Frame(), kDoubleClicked);
+        const bool isAlive = CtlNotify(Frame(), kCtlListItemWantsSelect);
+        if (isAlive && mouse.isDoubleClick) CtlNotify(Frame(), kDoubleClicked);
     }
     bool OnMessage(uint32_t code, void*, void*) override {
         if (code == CtlListItemSelect || code == CtlListItemDeselect)
@@ -71,8 +72,9 @@ private:
 };
 
 class SelectMission : public UiWindow {
-    enum Child { kAccept, kCancel, kMaps, kChosenMap, kOptionsLabel, kOptions, kOptionTold };
-    static constexpr TextId kTextAnyOptionTold = 839;
+    enum Child { kAccept, kCancel, kMaps, kChosenMap, kOptionsLabel, kOptions, kOptionDescription };
+    static constexpr TextId kTextAnyOptionDescription = 839;
+    static constexpr uint32_t kAnyOption = 0;  // the first row of kOptions; the rows after it are the options
 
     void OnCreate(UserWord param) override {
         constexpr TextId kTextAccept = 31436, kTextOptions = 837, kTextAnyOption = 838;
@@ -88,8 +90,8 @@ class SelectMission : public UiWindow {
         const HFrame options = add(kOptions, 0, UiCtlDropListProc, 0);
         CtlDropListAddItem(options, {TextEncodeId(kTextAnyOption), 0});
         for (const auto& option : m_choices.options) CtlDropListAddItem(options, {TextEncodeId(option.name), 0});
-        CtlDropListSelect(options, 0);
-        AddDescription(Frame(), kOptionTold, kTextAnyOptionTold);
+        CtlDropListSelect(options, kAnyOption);
+        AddDescription(Frame(), kOptionDescription, kTextAnyOptionDescription);
 
         const CtlViewChild list = {kCtlListMovesSelection | kCtlListSelectsFirst, CtlFrameListSelectProc};
         const HFrame maps =
@@ -104,18 +106,21 @@ class SelectMission : public UiWindow {
 
     void Accept() const {
         auto any = [](const auto& list) { return list[RandomGetU32() % list.size()]; };
-        const auto map = uint32_t(CtlFrameListGetSelection(Get(kMaps)).id);
-        const auto option = size_t(CtlDropListGetSelection(Get(kOptions)));
-        const GmMissionPick pick = {map == kAnyMap ? any(m_choices.maps) : map,
-                                    (option ? m_choices.options[option - 1] : any(m_choices.options)).value};
+        const auto selectedMap = uint32_t(CtlFrameListGetSelection(Get(kMaps)).id);
+        const auto row = size_t(CtlDropListGetSelection(Get(kOptions)));
+        const uint32_t map = selectedMap == kAnyMap ? any(m_choices.maps) : selectedMap;
+        const auto option = row == kAnyOption ? any(m_choices.options) : m_choices.options[row - 1];
+        const GmMissionPick pick = {map, option.value};
         if (CtlNotify(Frame(), kGmMissionPicked, UserWord(&pick))) FrameDestroy(Frame());
     }
     void OnChildNotify(const FrNotify& notify) override {
         auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
         const auto value = uint32_t(FrameValue(notify.data));
-        if (is(kOptions, kCtlDropListChosen))
-            CtlTextMlSetText(Get(kOptionTold),
-                             TextEncodeId(value ? m_choices.options[value - 1].description : kTextAnyOptionTold));
+        if (is(kOptions, kCtlDropListChosen)) {
+            const TextId description =
+                value == kAnyOption ? kTextAnyOptionDescription : m_choices.options[value - 1].description;
+            CtlTextMlSetText(Get(kOptionDescription), TextEncodeId(description));
+        }
         if (is(kMaps, kCtlListSelected)) CtlTextSetText(Get(kChosenMap), NameOf(value));
         if (is(kCancel, kCtlBtnActivated)) FrameDestroy(Frame());
         if (is(kAccept, kCtlBtnActivated) ||
@@ -125,14 +130,14 @@ class SelectMission : public UiWindow {
 
     void OnArrange(const FrArrange& area) override {
         UiStack buttons(area), stack = buttons;
-        float strip = 0;
-        for (Child id : {kCancel, kAccept})
-            strip = std::max(
-                strip,
-                buttons.Place(Get(id), kMarginsBottom | kMarginsRight | kMarginsUseWidth, {kMarginsMinWidth, 100})
-                    .Height());
-        stack.Gap(kMarginsBottom, strip);
-        stack.Place(Get(kOptionTold), kUiLastRow, {kMarginsFixedHeight, 0, 56});
+        float buttonHeight = 0;
+        for (Child id : {kCancel, kAccept}) {
+            const FrRect button =
+                buttons.Place(Get(id), kMarginsBottom | kMarginsRight | kMarginsUseWidth, {kMarginsMinWidth, 100});
+            buttonHeight = std::max(buttonHeight, button.Height());
+        }
+        stack.Gap(kMarginsBottom, buttonHeight);
+        stack.Place(Get(kOptionDescription), kUiLastRow, {kMarginsFixedHeight, 0, 56});
         for (Child id : {kOptions, kOptionsLabel, kChosenMap}) {
             stack.Gap(kMarginsBottom, 4);
             stack.Place(Get(id), kUiLastRow);

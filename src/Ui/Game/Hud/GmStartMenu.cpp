@@ -18,9 +18,13 @@
 namespace {
 
 constexpr float kIconSize = 24;
-// These files have four images for each picture: plain, highlighted, pressed, and both highlighted and pressed.
 UiImages s_icons(143781, {24, 24}, {256, 256}, 72);
 UiImages s_button(143780, {128, 27}, {128, 128}, 4);
+
+// These files have four images for each picture: plain, highlighted, pressed, and both highlighted and pressed.
+uint32_t ImageOf(uint32_t picture, bool isHighlighted, bool isPressed) {
+    return 4 * picture + (isHighlighted ? 1 : 0) + (isPressed ? 2 : 0);
+}
 
 // Tells a click from the start of a drag.
 class Press {
@@ -29,10 +33,11 @@ public:
         *this = {};
         m_start = Vec2{mouse.x, mouse.y};
     }
-    // Returns true once, when the press has become a drag.
-    bool Leaves(const FrameMouseMsg& mouse, float distance) {
+    // Follows the mouse. Returns true once, when the press has become a drag.
+    bool Track(const FrameMouseMsg& mouse, float distance) {
         if (!m_start || m_isDrag || !(mouse.heldButtons & 1)) return false;
-        return m_isDrag = std::hypot(mouse.x - m_start->x, mouse.y - m_start->y) >= distance;
+        m_isDrag = std::hypot(mouse.x - m_start->x, mouse.y - m_start->y) >= distance;
+        return m_isDrag;
     }
     bool IsDrag() const { return m_isDrag; }
     bool IsHeld() const { return m_start && !m_isDrag; }
@@ -53,19 +58,20 @@ public:
 
 private:
     void OnCreate(UserWord entry) override {
-        m_image = 4 * GmStartMenuEntryGet(GmStartMenuEntry(entry)).imageGroup;
+        m_picture = GmStartMenuEntryGet(GmStartMenuEntry(entry)).imageGroup;
         UiIgnoreMouse(Frame());
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerImage))
-            s_icons.Draw(Frame(), paint.Client(), m_image + m_isLit + 2 * m_isHeld, kFrLayerImage);
+            s_icons.Draw(Frame(), paint.Client(), ImageOf(m_picture, m_isLit, m_isHeld), kFrLayerImage);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (Assign(code == SetLit ? m_isLit : m_isHeld, data != nullptr)) FrameContentClear(Frame());
+        if (code == SetLit && Assign(m_isLit, SetLit.Read(data))) FrameContentClear(Frame());
+        if (code == SetHeld && Assign(m_isHeld, SetHeld.Read(data))) FrameContentClear(Frame());
         return true;
     }
 
-    uint32_t m_image = 0;
+    uint32_t m_picture = 0;
     bool m_isLit = false, m_isHeld = false;
 };
 
@@ -91,7 +97,7 @@ private:
         Icon::SetHeld(Get(kIcon), true);
     }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
-        if (!m_press.Leaves(mouse, m_dragDistance)) return;
+        if (!m_press.Track(mouse, m_dragDistance)) return;
         Icon::SetHeld(Get(kIcon), false);
         GmDragBegin(Frame(), Drag{m_entry});
         FrameCursorAttach(0, UiWindowProc<Icon>, m_entry, {kIconSize, kIconSize}, {kIconSize / 2, kIconSize / 2});
@@ -173,9 +179,10 @@ private:
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(Get(kIcon), {2, (arrange.height - kIconSize) / 2}, {kIconSize, kIconSize});
         FrameSetRect(Get(kName), {kNameLeft, 0}, {WidthOf(kName), arrange.height});
-        if (const float width = WidthOf(kKey); Get(kKey))
-            FrameSetRect(Get(kKey), {arrange.width - 4 - std::max(width, (kKeyColumn + width) / 2), 0},
-                         {width, arrange.height});
+        if (!Get(kKey)) return;
+        // The key's name is centred in its column or, if it is too wide for that, ends where the column ends.
+        const float width = WidthOf(kKey), fromRight = std::max(width, (kKeyColumn + width) / 2);
+        FrameSetRect(Get(kKey), {arrange.width - 4 - fromRight, 0}, {width, arrange.height});
     }
     void OnMouseOver(bool isOver) override {
         SelectionSetHovered(Get(kHighlight), isOver);
@@ -225,6 +232,7 @@ private:
                                                kGmEntryAllBags,
                                                kGmEntryInventory,
                                                kGmEntryAttributes};
+        // A row's id is its entry. The ids of the lines come after all entries.
         for (int32_t lineId = kLine; GmStartMenuEntry entry : kOrder) {
             if (entry == kLine)
                 FrameCreate(Frame(), kUiStacked, lineId++, UiCtlSeparatorProc);
@@ -252,7 +260,7 @@ private:
 
     void OnChildNotify(const FrNotify& notify) override { PassOn(Frame(), notify); }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        const Vec2 point = LightAt.Read(data);
+        const Vec2 point = LightAt.Read(data);  // ChooseAt has the same data
         for (uint32_t entry = 0; entry < kGmEntryNone && IsAlive(); ++entry) {
             const HFrame row = Get(int32_t(entry));
             if (!row) continue;
@@ -306,19 +314,19 @@ private:
         constexpr float kSign = 22, kMargin = 6;
         if (paint.Wants(kFrLayerFace)) {
             FrImagePlace place;
-            const Owned material(
-                FrameImageListGetImage(s_button.List(), FrameIsMouseOver(Frame()) + 2 * bool(Get(kMenu)), place));
-            if (!m_quarter.isLeft) {
+            const uint32_t image = ImageOf(0, FrameIsMouseOver(Frame()), Get(kMenu));
+            const Owned material(FrameImageListGetImage(s_button.List(), image, place));
+            if (!m_quarter.isLeft) {  // mirrors the image
                 place.origin.x += place.size.x;
                 place.size.x = -place.size.x;
             }
             FrameContentAddQuad(Frame(), paint.Client(), material, place.size, place.origin, kFrLayerFace);
         }
-        const FrRect rest = {m_quarter.isLeft ? kSign : kMargin, 0, paint.width - (m_quarter.isLeft ? kMargin : kSign),
-                             paint.height};
+        FrRect labelRoom = {kSign, 0, paint.width - kMargin, paint.height};
+        if (!m_quarter.isLeft) labelRoom = {kMargin, 0, paint.width - kSign, paint.height};
         if (paint.Wants(kFrLayerText))
-            FrameContentAddText(
-                Frame(), {m_label, rest, kFrTextCenter | kFrTextMiddle | kFrTextOneLine, kStyleList, 0, kUiPlainText});
+            FrameContentAddText(Frame(), {m_label, labelRoom, kFrTextCenter | kFrTextMiddle | kFrTextOneLine,
+                                          kStyleList, 0, kUiPlainText});
     }
     void OnMouseOver(bool) override { FrameContentClear(Frame()); }
     void OnShow(bool isShown) override {
@@ -334,11 +342,13 @@ private:
         FrameContentClear(Frame());
     }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
-        m_press.Leaves(mouse, 4);
+        m_press.Track(mouse, 4);
         if (m_press.IsDrag() && Get(kMenu)) Menu::LightAt(Get(kMenu), InMenu(mouse));
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
-        if (std::exchange(m_press, {}).IsDrag() && Get(kMenu)) Menu::ChooseAt(Get(kMenu), InMenu(mouse));
+        const bool wasDrag = m_press.IsDrag();
+        m_press = {};
+        if (wasDrag && Get(kMenu)) Menu::ChooseAt(Get(kMenu), InMenu(mouse));
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         if (GmDragAs<GmShortcutDrag>(drag)) *drag.result = kGmDropMenuEntry;
@@ -364,6 +374,7 @@ private:
     Press m_press;
 };
 
+// The index of the window record that says where an entry's shortcut is. kPrefWindowByForm means that there is none.
 uint32_t RecordOf(GmStartMenuEntry entry) { return GmStartMenuEntryGet(entry).iconPreference; }
 
 HFrame CreateShortcut(GmStartMenuEntry entry, HFrame parent, int32_t childId) {

@@ -28,7 +28,7 @@ namespace {
 class TimedNotice : public GmPassing<UiStackWindow> {
 protected:
     static constexpr int32_t kPicture = 0, kText = 1;
-    explicit TimedNotice(float shortest) : m_shortest(shortest) {}
+    explicit TimedNotice(float leastSeconds) : m_leastSeconds(leastSeconds) {}
 
     HFrame AddText(int32_t id, uint32_t font, uint32_t style = 0) const {
         const HFrame text = FrameCreate(Frame(), kUiStacked | style, id, CtlTextMlProc);
@@ -51,15 +51,15 @@ private:
     void OnCreated() override { FrameSetAlpha(Frame(), 0); }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kText && notify.code == kCtlTextMlArrived)
-            SetReadingTime(std::max(m_shortest, GmTextDisplaySeconds(CtlTextMlGetTextAfterMark(notify.child))));
+            SetReadingTime(std::max(m_leastSeconds, GmTextDisplaySeconds(CtlTextMlGetTextAfterMark(notify.child))));
     }
     float Begin(float readingSeconds) override {
         FrameActivate(Frame());
         OnAppear();
-        return readingSeconds + 1;
+        return readingSeconds + 1;  // the notice takes a second to fade in
     }
 
-    const float m_shortest;
+    const float m_leastSeconds;
 };
 
 class UnlockBlurb : public TimedNotice {
@@ -74,14 +74,14 @@ public:
 private:
     static constexpr int32_t kHeader = 2, kName = 3;
     static constexpr float kShortestSeconds = 6;
-    static constexpr struct {
+    static constexpr struct {  // by GmUnlock::Kind
         TextId header, chatLine;
     } kTexts[] = {{55785, 55786}, {1154, 1157}, {1155, 1158}, {1156, 1159}};
 
     void OnCreate(UserWord param) override {
         GmUnlock unlock = *reinterpret_cast<const GmUnlock*>(param);
         m_kind = unlock.kind;
-        Picture(unlock);
+        AddPictureAndTexts(unlock);
         m_name = unlock.name;
         CtlTextMlSetText(AddText(kHeader, kStyleTitle), TextEncodeId(kTexts[m_kind].header));
         CtlTextMlSetText(AddText(kName, kStyleLabel), unlock.name);
@@ -91,21 +91,21 @@ private:
             SetReadingTime(kShortestSeconds);
     }
     // Adds the picture, and fills in the texts of `unlock`.
-    void Picture(GmUnlock& unlock) {
-        auto name = [&](const auto& record) {
+    void AddPictureAndTexts(GmUnlock& unlock) {
+        auto fillTexts = [&](const auto& record) {
             unlock.name = TextEncodeId(record.name);
             if (record.description != kTextNone) unlock.description = TextEncodeId(record.description);
         };
         switch (m_kind) {
             case GmUnlock::kHero:
-                name(ConstHeroGet(unlock.id));
+                fillTexts(ConstHeroGet(unlock.id));
                 AddDoll(unlock);
                 break;
             case GmUnlock::kItem:
                 if (unlock.file) AddImage(Owned(CpsLoadUiTexture(unlock.file)), {52, 64}, kCtlImgCovers);
                 break;
             case GmUnlock::kMap:
-                name(ConstMissionGet(unlock.id));
+                fillTexts(ConstMissionGet(unlock.id));
                 AddPicture(UiMissionImageProc, kUiMissionImageHasNoCaption, unlock.id);
                 break;
             case GmUnlock::kSkill:
@@ -159,10 +159,10 @@ private:
         const auto& hint = *reinterpret_cast<const ChCliHint*>(param);
         if (hint.ms) SetReadingTime(float(hint.ms) / 1000);
         m_kind = hint.kind;
-        if (const uint32_t slot = hint.kind - kGmHintFirstSkillSlot; slot < kSlots) {
-            if (const uint32_t skill =
-                    ChCliGetOwnAgentId() ? ChCliGetSkillBarSkill(ChCliGetOwnAgentId(), slot).skill : 0)
-                SkImageMsgSetSkill(AddPicture(GmCtlSkImageProc), skill);
+        if (hint.kind >= kGmHintFirstSkillSlot && hint.kind < kGmHintFirstSkillSlot + kSlots) {
+            const AgentId own = ChCliGetOwnAgentId();
+            const uint32_t skill = own ? ChCliGetSkillBarSkill(own, hint.kind - kGmHintFirstSkillSlot).skill : 0;
+            if (skill) SkImageMsgSetSkill(AddPicture(GmCtlSkImageProc), skill);
         } else if (hint.value) {
             m_pictureSize = 96;
             AddImage(Owned(GrTextureLoad(FileIdToName(hint.value))), {m_pictureSize, m_pictureSize}, kCtlImgFits);
@@ -178,11 +178,11 @@ private:
     }
     void Stack(UiStack& stack) const override {
         const uint32_t side = m_isLeft ? kMarginsLeft : kMarginsRight;
-        const float picture = Get(kPicture) ? m_pictureSize : 0, beside = Get(kPicture) ? picture + 8 : 0;
+        const float picture = Get(kPicture) ? m_pictureSize : 0, gap = picture > 0 ? 8 : 0;
         stack.Place(Get(kPicture), kMarginsTop | side, UiFixed(picture, picture));
-        stack.Gap(side, beside);
+        stack.Gap(side, picture + gap);
         const FrRect text = stack.Place(Get(kText), kUiLine);
-        stack.extent = {beside + text.Width(), std::max(picture, text.Height())};
+        stack.extent = {picture + gap + text.Width(), std::max(picture, text.Height())};
     }
 
     uint32_t m_kind = 0;
