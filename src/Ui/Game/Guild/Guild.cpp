@@ -44,12 +44,10 @@ class GuildView : public GmWindow {
     void AddPages() const {
         constexpr std::pair<TextId, FrameProc> kContents[] = {
             {535, GuildRosterProc}, {536, GuildStatusProc}, {534, GuildInvitationsProc}, {533, GuildAllianceProc}};
-        const int32_t last = GuildContextGet().page;
         const HFrame pages = FrameCreate(Frame(), 0, kPages, UiCtlPageProc, 0, u"Pages");
         for (int32_t id = 0; const auto& [caption, proc] : kContents)
             CtlPageAddPage(pages, {TextEncodeId(caption), 0, id++, proc});
-        GuildContextGet().page = last;
-        CtlPageShow(pages, last);
+        CtlPageShow(pages, GuildContextGet().page);
     }
 
     void Refresh() const {
@@ -130,7 +128,9 @@ CodedString GuildTitleText(const std::u16string& name, const std::u16string& tag
     return TextEncodeFormat(kTextNameAndTag, {{kStr1, name.c_str()}, {kStr2, tag.c_str()}});
 }
 
-CodedString GuildDateText(uint32_t date) { return ConstTimeFormatShortDate(true, TimeSecondsToFileTime(date * 60)); }
+CodedString GuildDateText(uint32_t minutes) {
+    return ConstTimeFormatShortDate(true, TimeSecondsToFileTime(minutes * 60));
+}
 
 CodedString GuildQuestion(TextId text, const std::u16string& name) {
     return TextEncodeFormat(text, {{kStr1, CtlTextMlQuote(name).c_str()}});

@@ -53,7 +53,7 @@ class AllyRow : public GmRow {
 };
 
 CodedString GetGroupTitle(uint32_t kind, std::span<const HFrame> rows) {
-    constexpr TextId kTitles[] = {kTextEmpty, 506, 505, 504}, kTextCount = 33692;
+    constexpr TextId kTitles[] = {kTextEmpty, 506, 505, 504}, kTextCount = 33692;  // kTitles: by AllianceKind
     const CodedString title = TextEncodeId(kTitles[kind]);
     return rows.size() > 1 ? TextEncodeFormat(kTextCount, {{kCoded1, title}, {kNum1, rows.size()}}) : title;
 }
@@ -171,7 +171,8 @@ class GuildAlliance : public GmWindow {
         set(kLeave, isOwn && GuCliGetOwnRank() == GuildRank::kLeader, kind != AllianceKind::kLeads);
         set(kLeaveHall, isOwn);
         set(kWithdraw, leads && isInvited);
-        set(kTravel, !(isOwn && Get(kLeaveHall)), GuildGet(m_selected).status >= kGuildStatusHall && !isInvited);
+        const bool isHere = isOwn && Get(kLeaveHall);  // the player is in the selected guild's hall
+        set(kTravel, !isHere, GuildGet(m_selected).status >= kGuildStatusHall && !isInvited);
         FrameInvalidateLayout(Frame());
     }
 
@@ -217,14 +218,15 @@ class GuildAlliance : public GmWindow {
         stack.Gap(kUiAllSides, 4);
         if (Get(kInvitations)) stack.rect.y1 = std::max(FrameGetTarget(Get(kInvitations)).y0 - kGap, stack.rect.y0);
         UiStack buttons = stack;
-        for (Child button : {kTravel, kLeaveHall, kLeave, kExpel, kWithdraw})
-            if (buttons
-                    .Place(Get(button), kMarginsBottom | kMarginsLeft | kMarginsUseWidth, UiFixed(150, kButtonHeight))
-                    .Width() > 0)
-                buttons.Gap(kMarginsLeft, kGap);
+        for (Child id : {kTravel, kLeaveHall, kLeave, kExpel, kWithdraw}) {
+            const FrRect button =
+                buttons.Place(Get(id), kMarginsBottom | kMarginsLeft | kMarginsUseWidth, UiFixed(150, kButtonHeight));
+            if (button.Width() > 0) buttons.Gap(kMarginsLeft, kGap);
+        }
         stack.Gap(kMarginsBottom, kButtonHeight + kGap);
-        if (stack.Place(Get(kTabard), kMarginsTop | kMarginsRight | kMarginsUseWidth, UiFixed(64, 128)).Width() > 0)
-            stack.Gap(kMarginsRight, kGap);
+        const FrRect tabard =
+            stack.Place(Get(kTabard), kMarginsTop | kMarginsRight | kMarginsUseWidth, UiFixed(64, 128));
+        if (tabard.Width() > 0) stack.Gap(kMarginsRight, kGap);
         stack.Place(Get(kList), kMarginsFill);
     }
 

@@ -36,7 +36,11 @@ class Group : public GmStackedWindow {
             Notify(fromRow.code, UserWord(fromRow.childId));
         } else if (notify.childId == kHeader && notify.code == kUiHeaderToggled && Get(kRows)) {
             uint32_t& collapsed = GuildContextGet().*m_grouping->collapsed;
-            collapsed = notify.data ? collapsed & ~Bit() : collapsed | Bit();
+            const bool isOpen = notify.data;
+            if (isOpen)
+                collapsed &= ~Bit();
+            else
+                collapsed |= Bit();
             Refresh();
         }
     }
@@ -59,9 +63,12 @@ class Group : public GmStackedWindow {
         stack.Gap(kMarginsLeft, 16);
         const float line = LineHeight(), halfLine = std::floor(line / 2);
         stack.Gap(kMarginsTop, halfLine);
-        if (stack.Place(Get(kHint), kUiRow).Height() > 0) stack.Gap(kMarginsTop, Get(kBox) ? halfLine : line);
-        for (GroupChild part : {kBox, kRows})
-            if (stack.Place(Get(part), kUiRow).Height() > 0) stack.Gap(kMarginsTop, halfLine);
+        const FrRect hint = stack.Place(Get(kHint), kUiRow);
+        if (hint.Height() > 0) stack.Gap(kMarginsTop, Get(kBox) ? halfLine : line);
+        for (GroupChild id : {kBox, kRows}) {
+            const FrRect part = stack.Place(Get(id), kUiRow);
+            if (part.Height() > 0) stack.Gap(kMarginsTop, halfLine);
+        }
     }
 
     uint32_t Number() const { return uint32_t(FrameGetId(Frame())); }
@@ -81,12 +88,12 @@ void GuildGroupedList::Create(HFrame page, int32_t id, const GuildGrouping& grou
 }
 
 void GuildGroupedList::Put(uint32_t group, uint32_t row) {
-    const HFrame rows = RowsOf(Require(group));
+    const HFrame rows = RowsOf(FindOrAddGroup(group));
     if (const HFrame known = CtlFrameListGetItem(rows, int32_t(row))) {
         GuildRowRefresh(known);
         return CtlFrameListSortItem(rows, int32_t(row));
     }
-    Remove(row);
+    Remove(row);  // from another group
     CtlFrameListAddItem(rows, {0, int32_t(row), m_grouping->rowProc, row});
 }
 
@@ -98,10 +105,11 @@ void GuildGroupedList::Clear() { CtlFrameListClear(m_view); }
 
 void GuildGroupedList::Refresh() {
     const uint32_t kept = m_grouping->getKeptGroups();
+    const auto isKept = [kept](auto group) { return kept >> group & 1; };
     for (uint32_t group = 0; kept >> group; ++group)
-        if (kept >> group & 1) Require(group);
+        if (isKept(group)) FindOrAddGroup(group);
     for (HFrame group : GetGroups()) {
-        if (CtlFrameListIsEmpty(RowsOf(group)) && !(kept >> FrameGetId(group) & 1))
+        if (CtlFrameListIsEmpty(RowsOf(group)) && !isKept(FrameGetId(group)))
             FrameDestroy(group);
         else
             GroupRefresh(group);
@@ -126,7 +134,7 @@ std::optional<std::pair<uint32_t, uint32_t>> GuildGroupedList::ReadNotify(const 
     return std::pair(fromGroup.code, uint32_t(FrameValue(fromGroup.data)));
 }
 
-HFrame GuildGroupedList::Require(uint32_t group) {
+HFrame GuildGroupedList::FindOrAddGroup(uint32_t group) {
     if (const HFrame known = CtlFrameListGetItem(m_view, int32_t(group))) return known;
     return CtlFrameListAddItem(m_view, {0, int32_t(group), UiWindowProc<Group>, UserWord(m_grouping)});
 }

@@ -40,9 +40,9 @@ class InvitationRow : public GmRow {
     }
     void OnTimer(const FrTimer&) override { ShowTime(); }
     void ShowTime() const {
-        const uint32_t since = (TimeGetMs() - m_invitation.toldAt) / 60'000;
-        const GuildTimeLeft left =
-            GuildGuestTimeLeft(std::max(m_invitation.minutesUsed, m_invitation.minutesUsed + since));
+        const uint32_t before = m_invitation.minutesUsed, since = (TimeGetMs() - m_invitation.toldAt) / 60'000;
+        const uint32_t minutesUsed = std::max(before, before + since);  // the sum may wrap to a small number
+        const GuildTimeLeft left = GuildGuestTimeLeft(minutesUsed);
         CtlTextSetText(Get(kTime), TextEncodeFormat(left.isHours ? kTextHours : kTextMinutes, {{kNum1, left.count}}));
         GmRestartTimer(Frame(), 0, 30);
     }

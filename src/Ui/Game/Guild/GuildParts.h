@@ -34,18 +34,18 @@ inline bool GuildIsOfficer() { return GuCliGetOwnRank() >= GuildRank::kOfficer; 
 
 const GuildClient::Guild& GuildGet(uint32_t guild);  // a blank record if the guild isn't known
 CodedString GuildTitleText(const std::u16string& name, const std::u16string& tag);
-CodedString GuildDateText(uint32_t date);
+CodedString GuildDateText(uint32_t minutes);  // the server's dates count minutes
 CodedString GuildQuestion(TextId text, const std::u16string& name);  // for UiAsk
 void GuildShowCape(HFrame tabard, const GuildCape* cape);            // null hides it
 
 // A list of rows in groups. A group exists while it has rows. Its header collapses it, and it may offer to invite
 // somebody.
 struct GuildOffer {
-    TextId hint = kTextNone;
-    std::optional<GuildInvitationKind> box;
+    TextId hint = kTextNone;                 // how to invite somebody, or why the player can't
+    std::optional<GuildInvitationKind> box;  // nothing: there is no box that sends invitations
 };
 struct GuildGrouping {
-    uint32_t GuildContext::*collapsed;
+    uint32_t GuildContext::*collapsed;  // where the collapsed groups are saved, a bit for each
     FrameProc rowProc;  // creation parameter: the row's id
     bool (*rowComesAfter)(HFrame a, HFrame b);
     bool (*groupComesAfter)(HFrame a, HFrame b);
@@ -72,7 +72,7 @@ public:
     static std::optional<std::pair<uint32_t, uint32_t>> ReadNotify(const FrNotify& notify);
 
 private:
-    HFrame Require(uint32_t group);
+    HFrame FindOrAddGroup(uint32_t group);
     std::vector<HFrame> GetGroups() const;
 
     HFrame m_view = 0;

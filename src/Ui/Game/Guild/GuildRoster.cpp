@@ -27,7 +27,8 @@ bool IsPlayer(const Member& member) {
 
 uint32_t SecondsOffline(const Member& member) {  // 0: unknown
     if (!member.minutesOffline) return 0;
-    return uint32_t(std::min<uint64_t>((TimeGetMs() - member.toldAt) / 1000 + member.minutesOffline * 60ull, ~0u));
+    const uint32_t sinceTold = (TimeGetMs() - member.toldAt) / 1000;
+    return uint32_t(std::min<uint64_t>(sinceTold + member.minutesOffline * 60ull, UINT32_MAX));
 }
 CodedString StateText(const Member& member) {
     constexpr TextId kTexts[] = {493, 494, 492, 491};
@@ -35,7 +36,7 @@ CodedString StateText(const Member& member) {
 }
 
 // Members who are online come first, then those who were online most recently. Absences that look the same in the list
-// count as equal.
+// count as equal, and members whose absence is unknown come last.
 bool ComesAfter(HFrame a, HFrame b) {
     const auto key = [](const Member& member) {
         const uint32_t seconds = member.onlineState ? 0 : SecondsOffline(member);
@@ -117,7 +118,10 @@ public:
 private:
     void OnDrawElement(const FrDrawElement& part) override {
         if (part.kind != kUiToggleFace && part.kind != kUiToggleFaceOpen) return;
-        const uint32_t face = !FrameIsEnabledInTree(Frame()) ? 2 : part.kind == kUiToggleFaceOpen;
+        constexpr uint32_t kClosed = 0, kOpen = 1, kDisabled = 2;
+        const uint32_t face = !FrameIsEnabledInTree(Frame())    ? kDisabled
+                              : part.kind == kUiToggleFaceOpen ? kOpen
+                                                               : kClosed;
         s_menuFaces.Draw(Frame(), part.rect, face, part.layer);
     }
 };
@@ -126,9 +130,9 @@ private:
 constexpr GuildRequest kWhisper{19};
 struct Action {
     GuildRequest request;
-    uint32_t section;
+    uint32_t section;  // the menu has a line between actions of different sections
     TextId text, question;
-    bool isPossible = true;
+    bool isPossible = true;  // false: the entry is disabled, and its text says why
 };
 
 std::vector<Action> GetOwnActions() {
@@ -200,7 +204,7 @@ class MemberRow : public GmStackedWindow {
     void FillMenu(HFrame menu) const {
         std::optional<uint32_t> section;
         for (const Action& action : GetActions(Shown())) {
-            if (section.value_or(action.section) != action.section) UiDropMenuAddSeparator(menu, nullptr);
+            if (section && *section != action.section) UiDropMenuAddSeparator(menu, nullptr);
             section = action.section;
             const UiMenuEntry entry = {.value = UserWord(action.request),
                                        .text = TextEncodeFormat(action.text, {{kStr1, Subject().c_str()}})};
@@ -231,6 +235,7 @@ class MemberRow : public GmStackedWindow {
     }
 
     const Member& Shown() const { return MemberOf(Frame()); }
+    // The name in the menu's texts and questions. What players can do with themselves is about their guild.
     const std::u16string& Subject() const { return IsPlayer(Shown()) ? GuildGet(kOwnGuild).name : Shown().character; }
 
     GuildRequest m_asked = {};

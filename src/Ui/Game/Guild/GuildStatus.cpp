@@ -81,7 +81,8 @@ class GuildMotd : public Panel {
         CtlEditSetReadOnly(Get(kMessage), !isEditing);
         for (Child button : {kEdit, kSubmit, kCancel}) {
             FrameShow(Get(button), GuildIsOfficer());
-            FrameEnable(Get(button), GuildIsOfficer() && isEditing == (button != kEdit));
+            const bool isForEditing = button != kEdit;
+            FrameEnable(Get(button), GuildIsOfficer() && isForEditing == isEditing);
         }
     }
     void ShowPublished() const {

@@ -109,8 +109,10 @@ class Group : public UiStackWindow {
     }
     void FillGuilds() {
         std::set<std::u16string> names;
-        for (auto* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally))
-            if (const char16_t* name = ally->guild ? GuCliGuildGetName(ally->guild) : nullptr) names.insert(name);
+        for (auto* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally)) {
+            const char16_t* name = ally->guild ? GuCliGuildGetName(ally->guild) : nullptr;
+            if (name) names.insert(name);
+        }
         for (uint32_t cursor = 0; auto* invitation = GuCliNextInvitation(cursor);) names.insert(invitation->guildName);
         names.erase(u"");
         for (const std::u16string& name : names) UiWebLinkSetGuild(Add(TextEncodePlain(name.c_str())), name.c_str());

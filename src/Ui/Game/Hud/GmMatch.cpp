@@ -102,15 +102,15 @@ class Match : public UiWindow {
         m_cardsLeft = m_members.size();
         float delay = 2;
         for (uint32_t member : m_members) {
-            FrameSetTimer(FrameCreate(Frame(), kFrArrangedByParent, int32_t(member), UiWindowProc<Card>),
-                          Card::kAppears, delay);
+            const HFrame card = FrameCreate(Frame(), kFrArrangedByParent, int32_t(member), UiWindowProc<Card>);
+            FrameSetTimer(card, Card::kAppears, delay);
             if (m_members.size() > 2) delay += 0.2f;
         }
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kFrNotifyDestroyed) return;
         --m_cardsLeft;
-        if (!m_cardsLeft && !FrameIsDestroying(Frame())) FrameSetTimer(Frame(), 0, 0);
+        if (!m_cardsLeft && !FrameIsDestroying(Frame())) FrameSetTimer(Frame(), 0, 0);  // once the card is gone
     }
     void OnTimer(const FrTimer&) override { FrameDestroy(Frame()); }
     void OnArrange(const FrArrange& area) override {

@@ -10,6 +10,7 @@
 
 namespace {
 
+// One series for each SndStat. What the last two count isn't what their names say.
 constexpr GrPerfSeries kSeries[] = {{u"Sounds", 0xFF00FF00},
                                     {u"Streams", 0xFFFFFF40},
                                     {u"Scripts", 0xFF8080FF},

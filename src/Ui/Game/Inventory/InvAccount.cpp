@@ -25,7 +25,7 @@ constexpr Vec2 kTabSize = {43, 32};
 UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
     static UiImages s_pictures(kArtStorageTabs, {32, 32}, {128, 128}, kMaterialPane + 1, kUiTintedLook);
     UiKeepImages(msg.code, s_pictures);
-    const auto pane = [&] { return ~FrameGetId(msg.frame); };
+    const auto pane = [&] { return ~FrameGetId(msg.frame); };  // CtlPage.h explains the ids of tabs
     switch (msg.code) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = kTabSize; return 0;
@@ -39,13 +39,14 @@ UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryDrop: {
             const auto& drag = FrameData<FrameDragMsg>(data);
             const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
-            if (item && (pane() != int32_t(kMaterialPane) || ItCliItemGetMaterialKind(item) != kConstItemKinds))
+            const bool isForMaterials = pane() == int32_t(kMaterialPane);
+            if (item && (!isForMaterials || ItCliItemGetMaterialKind(item) != kConstItemKinds))
                 *drag.result = kGmDropTakeOut;
             return 0;
         }
         case kFrDropOver:
             FrameKillTimer(msg.frame, 0);
-            if (data) FrameSetTimer(msg.frame, 0, 0.5f);
+            if (data) FrameSetTimer(msg.frame, 0, 0.5f);  // the drag has arrived, not left
             return 0;
         case kFrTimer: CtlBtnActivate(msg.frame); return 0;
         case kFrDrop: {
@@ -86,15 +87,18 @@ class InvAccount : public UiStackWindow {
 
     void AddPanes(bool hasMaterials, bool hasExtraPane) const {
         constexpr TextId kTextStorage = 18434;
+        // By InvPaneLook::picture.
         constexpr TextId kNames[] = {47760, 47761, 47762, 47763, 87534, 87535, 87536, 87537, 87538, 18435};
         constexpr uint32_t kFeaturePanes = 100;
         const HFrame panes = FrameCreate(Frame(), kUiStacked | kCtlPageWrapsTabs, kPanes, InvAccountPagesProc);
         const bool isAlone = !hasMaterials && ItCliInventoryGetStorageBagCount() == 1;
-        for (uint32_t pane = 0; pane < kMaterialPane + hasMaterials; ++pane) {
+        const uint32_t paneCount = hasMaterials ? kMaterialPane + 1 : kMaterialPane;
+        for (uint32_t pane = 0; pane < paneCount; ++pane) {
+            const bool isForMaterials = pane == kMaterialPane;
             const InvPaneLook look = InvAccountGetPaneLook(pane, AcctCliFeatureGetAmount(kFeaturePanes), hasExtraPane);
-            const uint32_t position = pane == kMaterialPane ? uint32_t(kBagMaterials) : kFirstStorageBag + pane;
+            const uint32_t position = isForMaterials ? uint32_t(kBagMaterials) : kFirstStorageBag + pane;
             const bool hasBag = ItCliInventoryGetBagId(position);
-            const FrameProc proc = !hasBag ? GmBlankProc : pane == kMaterialPane ? InvElementBagProc : InvBagProc;
+            const FrameProc proc = !hasBag ? GmBlankProc : isForMaterials ? InvElementBagProc : InvBagProc;
             const HFrame page =
                 CtlPageAddPage(panes, {nullptr, isAlone ? 0 : kInvBagIsBare, int32_t(pane), proc, position});
             if (isAlone) FrameSetTitle(page, TextEncodeId(kTextStorage));
@@ -119,8 +123,12 @@ class InvAccount : public UiStackWindow {
     }
     static void Transfer(GmGoldMode mode, uint32_t amount) {
         amount = std::min(amount, GmGoldGetLimit(mode));
-        const uint32_t stored = mode == kGmGoldDeposit ? amount : -amount;
-        if (amount) ItCliGoldTransfer(ItCliInventoryGetGold() - stored, ItCliInventoryGetStorageGold() + stored);
+        if (!amount) return;
+        const uint32_t carried = ItCliInventoryGetGold(), stored = ItCliInventoryGetStorageGold();
+        if (mode == kGmGoldDeposit)
+            ItCliGoldTransfer(carried - amount, stored + amount);
+        else
+            ItCliGoldTransfer(carried + amount, stored - amount);
     }
     void AskAmount(GmGoldMode mode) const {
         constexpr GmSplitTexts kDepositTexts = {.prompt = 797, .ok = 798}, kWithdrawTexts = {.prompt = 800, .ok = 801};
@@ -168,7 +176,8 @@ InvPaneLook InvAccountGetPaneLook(uint32_t pane, uint32_t panesBought, bool hasE
     const uint32_t owned = kFreePanes + std::min(panesBought, kMostBought);
     if (pane == kMaterialPane || pane < owned) return {pane, true};
     if (!hasExtraPane) return {pane, false};
-    return pane == owned ? InvPaneLook{kExtraPicture, true} : InvPaneLook{pane - 1, false};
+    if (pane == owned) return {kExtraPicture, true};
+    return {pane - 1, false};  // numbered without the extra pane
 }
 
 UserWord InvAccountProc(const FrameMsg& msg, void* data, void* result) {

@@ -63,7 +63,7 @@ void Use(HFrame slot, uint32_t item) {
     if (info.flags & kItemUsable) return UseByType(slot, item);
     if (ItCliItemTypeGetClass(info.type) != kEquipNone) {
         AgentId wearer = ChCliGetOwnAgentId();
-        FrameBroadcast(kInvQueryShownAgent, wearer);
+        FrameBroadcast(kInvQueryShownAgent, wearer);  // may change it to a hero
         if (wearer) FrameBroadcast(kGmUseItem, {item, wearer});
     } else if (info.type == kItemTypeBag) {
         ItCliBagEquip(item, kBagAny);
@@ -79,7 +79,7 @@ class InvBag : public UiWindow {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         FrameSubscribe(Frame(), kFrKeysChanged);
         MakeSlots();
-        OnKeyBindingsChanged();
+        ShowTitle();
 
         Listen(kItemPlaced, [this](const ItSlot& placed) { Follow(placed, placed.item); });
         Listen(kItemRemoved, [this](const ItSlot& removed) { Follow(removed, 0); });
@@ -105,7 +105,8 @@ class InvBag : public UiWindow {
     void OnCreated() override {
         if (!FrameGetStyle(Frame(), kInvBagIsBare)) FrameHandlerPush(Frame(), UiCtlTitledPanelProc, 0);
     }
-    void OnKeyBindingsChanged() override {
+    void OnKeyBindingsChanged() override { ShowTitle(); }
+    void ShowTitle() const {
         if (m_position >= kBagsCarried) return;
         if (const uint32_t bag = ItCliInventoryGetBagItemId(m_position))
             if (const CodedString name = ItCliItemComposeText(bag, kItTextsCounted)) FrameSetTitle(Frame(), name);
@@ -141,7 +142,7 @@ class InvBag : public UiWindow {
     size_t Find(uint32_t item) const { return size_t(std::ranges::find(m_items, item) - m_items.begin()); }
     void Refresh(uint32_t item) {
         if (Find(item) < m_items.size()) Show(Find(item));
-        if (m_position < kBagsCarried && item == ItCliInventoryGetBagItemId(m_position)) OnKeyBindingsChanged();
+        if (m_position < kBagsCarried && item == ItCliInventoryGetBagItemId(m_position)) ShowTitle();
     }
     void Lock(uint32_t item, bool isLocked) const {
         if (Find(item) < m_items.size()) InvSlotSetLocked(Slot(Find(item)), isLocked);

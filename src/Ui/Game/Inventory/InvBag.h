@@ -23,14 +23,14 @@ constexpr uint32_t kInvBagIsBare = 0x400;               // a style: without a ti
 constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // puts the item wherever there is room
 enum InvBagNotify : uint32_t { kInvBagDragEnded = 6, kInvBagResized = 7 };
 
-// A grid of cells, row by row from the upper left.
+// A grid of cells, row by row from the upper left. `height` is the height of the frame that holds the grid.
 struct InvGrid {
     uint32_t Rows(size_t count) const { return uint32_t(count + columns - 1) / columns; }
     Vec2 Place(uint32_t index, float height) const {
         return {margin + step.x * float(index % columns), height - margin - cell.y - step.y * float(index / columns)};
     }
     uint32_t columns;
-    Vec2 cell, step;
+    Vec2 cell, step;  // the size of a cell, and the distance from one cell to the next
     float margin;
 };
 void InvDrawBagBorder(HFrame bag, const FrPaint& paint);
@@ -50,4 +50,5 @@ enum InvEquipmentNotify : uint32_t { kInvEquipSetsClicked = 6, kInvItemCreationC
 // Creation parameter: an InvPiece.
 enum InvPiece : uint32_t { kInvCape, kInvHelm, kInvCostume, kInvCostumeHead, kInvPieces };
 FrameProcedure InvVisibilityStatusProc;
+// Returns a number that stands for where the piece is shown, and decides the button's picture and text.
 uint32_t InvVisibilityGetState(InvPiece piece, uint32_t ownFlags);

@@ -51,7 +51,10 @@ private:
         if (code == CellSetItem) {
             if (Assign(m_item, CellSetItem.Read(data)) && m_isDragged) FrameDragCancel();
             CtlTextSetText(Get(kCount), TextEncodeNumber(m_item ? ItCliItemGetQuantity(m_item) : 0));
-            GmSetItemTip(Frame(), {m_item ? m_item : m_kind}, m_item ? GmTipItemProc : GmTipItemKindProc);
+            if (m_item)
+                GmSetItemTip(Frame(), {m_item});
+            else
+                GmSetItemTip(Frame(), {m_kind}, GmTipItemKindProc);
             InvShowHand(Frame(), m_item);
         }
         CtlTextSetColor(Get(kCount), kColors[GetLook()]);
@@ -74,7 +77,9 @@ private:
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override { m_grip.Press(mouse); }
-    void OnMouseMove(const FrameMouseMsg& mouse) override { m_isDragged |= m_grip.Pull(Frame(), mouse, m_item); }
+    void OnMouseMove(const FrameMouseMsg& mouse) override {
+        if (m_grip.Pull(Frame(), mouse, m_item)) m_isDragged = true;
+    }
     void OnMouseUp(const FrameMouseMsg&) override { m_grip.Release(); }
     void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg&) override {
@@ -114,6 +119,7 @@ class InvElementBag : public UiWindow {
 
     static int32_t CellId(uint32_t kind) { return int32_t(ConstItemGetKindEntry(kind).position) + 1; }
     HFrame Cell(uint32_t kind) const { return HasCell(kind) ? Get(CellId(kind)) : 0; }
+    // Returns kConstItemKinds if there is no item, or if it isn't a material.
     static uint32_t KindOf(uint32_t item) { return item ? ItCliItemGetMaterialKind(item) : kConstItemKinds; }
 
     void Refresh() const {

@@ -48,17 +48,21 @@ UserWord VisibilityIconProc(const FrameMsg& msg, void* data, void* result) {
     static UiImages s_faces(kArtVisibilityFaces, {24, 24}, {64, 32}, 2);
     UiKeepImages(msg.code, s_icons, s_faces);
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
-    if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {24, 24};
-    if (msg.code != kFrDrawElement) return msg.code == kFrMeasure ? 0 : FrameDefaultProc(msg, data, result);
+    if (msg.code == kFrMeasure) {
+        *FrameData<FrMeasure>(data).wanted = {24, 24};
+        return 0;
+    }
+    if (msg.code != kFrDrawElement) return FrameDefaultProc(msg, data, result);
 
+    // The face and each icon have two images: for the closed menu, and for the open one.
     const auto& part = FrameData<FrDrawElement>(data);
+    const uint32_t image = part.kind == kUiToggleFaceOpen || part.kind == kUiTogglePictureOpen ? 1 : 0;
     if (part.kind == kUiToggleHighlight)
         UiDrawPicture(msg.frame, part.rect, {kArtVisibilityGlow}, part.layer);
     else if (part.kind == kUiToggleFace || part.kind == kUiToggleFaceOpen)
-        s_faces.Draw(msg.frame, part.rect, part.kind == kUiToggleFaceOpen, part.layer);
+        s_faces.Draw(msg.frame, part.rect, image, part.layer);
     else
-        s_icons.Draw(msg.frame, part.rect, 2 * kStates[part.value].icon + (part.kind == kUiTogglePictureOpen),
-                     part.layer);
+        s_icons.Draw(msg.frame, part.rect, 2 * kStates[part.value].icon + image, part.layer);
     return 0;
 }
 
@@ -80,14 +84,14 @@ class InvVisibilityStatus : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         const uint32_t* states = kPieces[m_piece].states;
         if (notify.code == kUiMenuWantsEntries)
-            for (uint32_t bits : {3, 1, 2, 0})
+            for (uint32_t bits : {3, 1, 2, 0})  // everywhere, outside towns, in towns, nowhere
                 UiDropMenuAdd(notify.child, {.value = bits,
                                              .iconProc = VisibilityIconProc,
                                              .iconParam = states[bits],
                                              .text = TextEncodeId(kStates[states[bits]].text)});
         const auto bits = uint32_t(FrameValue(notify.data));
-        if (notify.code == kUiMenuPicked && states[bits] != State())
-            ChCliSetOwnFlags(bits << 2 * m_piece, 3 << 2 * m_piece);
+        const uint32_t firstBit = 2 * m_piece;
+        if (notify.code == kUiMenuPicked && states[bits] != State()) ChCliSetOwnFlags(bits << firstBit, 3 << firstBit);
     }
 
     InvPiece m_piece;
@@ -176,7 +180,7 @@ class InvEquipment : public UiWindow {
         for (int32_t id : {int32_t(kEquipSets), int32_t(kGold), int32_t(kCape), kFirstSlot + int32_t(kEquipCostume),
                            kFirstSlot + int32_t(kEquipCostumeHead)})
             FrameShow(Get(id), IsOwn());
-        for (int32_t piece = kInvHelm; piece < int32_t(kInvPieces); ++piece)
+        for (int32_t piece = kInvHelm; piece < int32_t(kInvPieces); ++piece)  // all but kInvCape: see ShowCape
             FrameShow(Get(kFirstVisibility + piece), IsOwn());
         ShowCape();
         ShowSlots();
@@ -215,8 +219,10 @@ class InvEquipment : public UiWindow {
             FrameNotifyParent(Frame(), kInvEquipSetsClicked);
         if (notify.childId == kItemCreation && notify.code == kCtlBtnActivated)
             FrameNotifyParent(Frame(), kInvItemCreationClicked);
-        const auto slot = uint32_t(notify.childId - kFirstSlot), item = uint32_t(FrameValue(notify.data));
-        if (slot < kEquipSlots && notify.code == kInvSlotGotEquipment && item != m_items[slot] && Owner())
+        const bool isSlot = notify.childId >= kFirstSlot && notify.childId < kFirstSlot + int32_t(kEquipSlots);
+        if (!isSlot || notify.code != kInvSlotGotEquipment) return;
+        const auto item = uint32_t(FrameValue(notify.data));
+        if (item != m_items[size_t(notify.childId - kFirstSlot)] && Owner())
             FrameBroadcast(kGmUseItem, {item, m_agent});
     }
 
@@ -246,7 +252,8 @@ class InvEquipSet : public UiForm {
 }  // namespace
 
 uint32_t InvVisibilityGetState(InvPiece piece, uint32_t ownFlags) {
-    return kPieces[piece].states[ownFlags >> 2 * piece & 3];
+    const uint32_t bits = ownFlags >> 2 * piece & 3;
+    return kPieces[piece].states[bits];
 }
 
 UserWord InvVisibilityStatusProc(const FrameMsg& msg, void* data, void* result) {

@@ -45,12 +45,12 @@ protected:
         const ItemImageCreate image = {0, {item}};
         return FrameCreate(Frame(), 0, id, GmCtlItemImageProc, UserWord(&image));
     }
-    float Half() const { return LineHeight() / 2; }
+    float HalfLine() const { return LineHeight() / 2; }
     void StackButtons(UiStack& stack, int32_t left, int32_t right) const {
         constexpr MarginsSize kButton = {kMarginsFixedWidth, 100};
-        stack.Gap(kMarginsTop, Half());
+        stack.Gap(kMarginsTop, HalfLine());
         UiStack beside = stack;
-        beside.Gap(kMarginsRight, kButton.width + Half());
+        beside.Gap(kMarginsRight, kButton.width + HalfLine());
         beside.Place(Get(left), kMarginsBottom | kMarginsRight, kButton);
         stack.Place(Get(right), kMarginsBottom | kMarginsRight | kMarginsUseHeight, kButton);
     }
@@ -95,21 +95,21 @@ private:
     void OnMouseOver(bool) override { FrameContentClear(Frame()); }
     void OnPaint(const FrPaint& paint) override {
         if (!paint.Wants(kFrLayerFace)) return;
-        const float top = paint.height - Half();
+        const float top = paint.height - HalfLine();
         UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, m_isChosen, FrameIsMouseOver(Frame()));
         if (m_isChosen)
             m_slotPictures.Draw(Frame(), {0, top - kInvSlotSize.y, kInvSlotSize.x, top}, kInvPictureSelected,
                                 kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
-        stack.Gap(kMarginsTop, Half());
-        stack.PlaceBeside(Get(kImage), kPicture, Half(), [this](UiStack& beside) {
+        stack.Gap(kMarginsTop, HalfLine());
+        stack.PlaceBeside(Get(kImage), kPicture, HalfLine(), [this](UiStack& beside) {
             if (!Get(kDescription)) beside.Gap(kMarginsTop, (kInvSlotSize.y - LineHeight()) / 2);
             beside.Place(Get(kName), kUiLine);
-            beside.Gap(kMarginsTop, Half());
+            beside.Gap(kMarginsTop, HalfLine());
             beside.Place(Get(kDescription), kUiLine);
         });
-        stack.Gap(kMarginsTop, Half());
+        stack.Gap(kMarginsTop, HalfLine());
     }
 
     uint32_t m_item;
@@ -134,7 +134,8 @@ private:
         m_isKitPerfect = ItCliItemGetKitKind(m_salvage.kit) == kInvKitPerfect;
 
         const EquipSlot worn = ItCliItemGetEquipSlot(m_salvage.stack);
-        if (worn == kEquipNone || worn <= kEquipOffHand || InvIsOwn(ItCliItemGetOwner(m_salvage.stack)))
+        const bool isHeld = worn == kEquipMainHand || worn == kEquipOffHand;
+        if (worn == kEquipNone || isHeld || InvIsOwn(ItCliItemGetOwner(m_salvage.stack)))
             AddText(kInformation, nullptr);
         AddButton(kCancel, kTextCancel);
         AddButton(kSalvage, kTextSalvage);
@@ -175,7 +176,8 @@ private:
     void Choose(int32_t row) {
         constexpr TextId kTextDestroys = 52136, kTextMayBreak = 38528;
         const auto rank = [](uint32_t title) { return ChCliGetTitleName(ChCliGetTitleTrack(title).Title()).rank; };
-        const uint32_t risk = m_isKitPerfect ? 0 : InvSalvageRisk(rank(45) + rank(46));
+        constexpr uint32_t kFirstTitle = 45, kSecondTitle = 46;  // their ranks make salvage safer
+        const uint32_t risk = m_isKitPerfect ? 0 : InvSalvageRisk(rank(kFirstTitle) + rank(kSecondTitle));
         m_row = row;
         FrameShow(Get(kWarning), row == kMaterialsRow);
         if (Get(kInformation))
@@ -220,11 +222,11 @@ private:
     void Stack(UiStack& stack) const override {
         if (stack.IsMeasuring()) stack.rect.x1 = kDialogWidth;
         stack.Place(Get(kIntroduction), kUiRow);
-        stack.Gap(kMarginsTop, Half());
+        stack.Gap(kMarginsTop, HalfLine());
         stack.Place(Get(kChoices), kUiRow);
-        stack.Gap(kMarginsTop, Half());
-        stack.PlaceBeside(Get(kWarning), UiFixed(32, 32), Half(), [this](UiStack& beside) {
-            beside.Place(Get(kInformation), kUiRow, {kMarginsMinHeight, 0, 7 * Half()});
+        stack.Gap(kMarginsTop, HalfLine());
+        stack.PlaceBeside(Get(kWarning), UiFixed(32, 32), HalfLine(), [this](UiStack& beside) {
+            beside.Place(Get(kInformation), kUiRow, {kMarginsMinHeight, 0, 7 * HalfLine()});
         });
         StackButtons(stack, kSalvage, kCancel);
     }
@@ -251,11 +253,11 @@ class Upgrade : public ItemPanel {
     }
     void OnCloseRequest(uint32_t&) override { ItCliUpgradeEnd(); }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId > kConfirm || notify.code != kCtlBtnActivated) return;
+        if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) {
             FrameClose(Frame());
-        } else {
-            ItCliEquipmentSetEnd();
+        } else if (notify.childId == kConfirm) {
+            ItCliEquipmentSetEnd();  // tells the server that the player agrees
             FrameDestroy(Frame());
         }
     }
@@ -263,7 +265,7 @@ class Upgrade : public ItemPanel {
         if (stack.IsMeasuring()) stack.rect.x1 = kDialogWidth;
         stack.Place(Get(kIntroduction), kUiRow);
         stack.Gap(kMarginsTop, LineHeight());
-        stack.PlaceBeside(Get(kImage), kPicture, Half(), [this](UiStack& beside) {
+        stack.PlaceBeside(Get(kImage), kPicture, HalfLine(), [this](UiStack& beside) {
             beside.Place(Get(kName), kUiRow);
             beside.Place(Get(kDescription), kUiRow);
         });

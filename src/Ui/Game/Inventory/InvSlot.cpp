@@ -21,7 +21,8 @@ void ApplyUpgrade(uint32_t target, uint32_t upgrade) {
     const uint32_t flags = ItCliItemGetInfo(upgrade).flags;
     const auto kind = uint32_t(std::ranges::find_if(kKinds, [=](uint32_t flag) { return flags & flag; }) - kKinds);
     const auto weapon = uint32_t(std::ranges::find(kWeapons, ItCliItemGetFittedType(upgrade)) - kWeapons);
-    Play(weapon < std::size(kWeapons) && kind < 2 ? kSoundWeaponUpgrade + 2 * weapon + kind : kSoundUpgrade);
+    const bool hasOwnSound = weapon < std::size(kWeapons) && kind < 2;  // a weapon's prefix or suffix
+    Play(hasOwnSound ? kSoundWeaponUpgrade + 2 * weapon + kind : kSoundUpgrade);
     FrameBroadcast(kGmUpgradeItem, {kind, target, upgrade});
 }
 
@@ -131,7 +132,9 @@ private:
             NotifyOf(kInvSlotDoubleClicked, mouse);
     }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
-        if (m_facts.state & kInvHoldsFast || IsAway() || !m_grip.Pull(Frame(), mouse, m_facts.item)) return;
+        if (m_facts.state & kInvHoldsFast || IsAway()) return;
+        const bool hasBegun = m_grip.Pull(Frame(), mouse, m_facts.item);
+        if (!hasBegun) return;
         m_isDragged = true;
         UpdateLook();
     }

@@ -11,6 +11,7 @@ namespace {
 
 uint32_t Flags(uint32_t item) { return ItCliItemGetInfo(item).flags; }
 uint32_t Type(uint32_t item) { return ItCliItemGetInfo(item).type; }
+// Returns kBagPositions if there is no item, or if it isn't a bag in use.
 uint32_t BagPositionOf(uint32_t item) { return item ? ItCliItemGetBagInfo(item).position : kBagPositions; }
 
 // The equipment pack holds only what can be worn.
@@ -19,12 +20,15 @@ GmDropAnswer AnswerPut(const InvSlotFacts& slot, uint32_t item) {
 }
 
 GmDropAnswer AnswerSalvage(uint32_t target, uint32_t kit) {
-    constexpr uint32_t kWhole[] = {kItemTypeBag, kItemTypeProvision, kItemTypeKey, kItemTypeKit, kItemTypeScroll};
+    constexpr uint32_t kNeverSalvaged[] = {kItemTypeBag, kItemTypeProvision, kItemTypeKey, kItemTypeKit,
+                                           kItemTypeScroll};
     const uint32_t flags = Flags(target), kitKind = ItCliItemGetKitKind(kit);
-    if (flags & kItemPvp || std::ranges::count(kWhole, Type(target)) || ItCliItemGetFittedType(target) != kItemTypeNone)
+    if (flags & kItemPvp || std::ranges::count(kNeverSalvaged, Type(target)) ||
+        ItCliItemGetFittedType(target) != kItemTypeNone)
         return kGmDropRefused;
     const bool givesMaterials = InvGivesMaterials(target) && kitKind != kInvKitPerfect;
-    if (!givesMaterials && (flags & kItemUnidentified || !(flags & kItemHasUpgrades))) return kGmDropRefused;
+    const bool hasKnownUpgrades = flags & kItemHasUpgrades && !(flags & kItemUnidentified);
+    if (!givesMaterials && !hasKnownUpgrades) return kGmDropRefused;
     const bool offersChoice = !givesMaterials || flags & (kItemHasUpgrades | kItemRare | kItemUncommon);
     return kitKind != kInvKitPlain && offersChoice ? kGmDropSalvageUpgrade : kGmDropSalvageMaterials;
 }
@@ -68,8 +72,8 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
         case kGmDragDye:
         case kGmDragIdentifyKit:
         case kGmDragSalvageKit:
-            return otherwise || !slot.item || dragged == slot.item ? otherwise
-                                                                   : AnswerTool(slot.item, dragKind, dragged);
+            if (otherwise != kGmDropRefused || !slot.item || dragged == slot.item) return otherwise;
+            return AnswerTool(slot.item, dragKind, dragged);
         default: return kGmDropRefused;
     }
 }

@@ -108,7 +108,8 @@ class InvBags : public UiWindow {
     void Take(InvDropped dropped, uint32_t position) const {
         const uint32_t item = dropped.item;
         const ItBagInfo bag = ItCliItemGetBagInfo(item);
-        if (bag.position != kBagPositions) {
+        const bool isBagInUse = bag.position != kBagPositions;
+        if (isBagInUse) {
             if (bag.used || !m_bags[position])
                 ItCliBagSwap(bag.position, position);
             else
@@ -138,7 +139,8 @@ class Inventory : public UiStackWindow {
         FrameCreate(Frame(), kUiStacked, kBagBar, InvBagsProc);
         FrameCreate(Frame(), kUiStacked, kEquipment, InvEquipmentProc);
         FrameCreate(Frame(), kUiStacked, kRule, UiCtlSeparatorProc);
-        ShowAgent(GmPosseRosterGetAgent(FrameCreate(Frame(), kUiStacked, kRoster, GmPosseRosterProc)));
+        const HFrame roster = FrameCreate(Frame(), kUiStacked, kRoster, GmPosseRosterProc);
+        ShowAgent(GmPosseRosterGetAgent(roster));
         if (AreBagsElsewhere())
             Yield();
         else
@@ -181,7 +183,7 @@ class Inventory : public UiStackWindow {
             FrameShow(hidden, true);
         else
             FrameCreate(Frame(), kUiStacked, int32_t(position), InvBagProc, position);
-        PrefSetValue(kPrefInventoryBag, position + 1);
+        PrefSetValue(kPrefInventoryBag, position + 1);  // 0 means that no bag was ever open
         CtlNotify(Frame(), kInventoryBagOpened, position);
     }
     void Open(uint32_t position) {
@@ -216,7 +218,9 @@ class Inventory : public UiStackWindow {
         return false;
     }
     void OnKeyDown(const FrameKeyMsg& key) override {
-        if (key.code - kCmdBag < kInvEquipmentPack && HasBag(key.code - kCmdBag)) OpenForPlayer(key.code - kCmdBag);
+        if (key.code < kCmdBag || key.code >= kCmdBag + kInvEquipmentPack) return;
+        const uint32_t position = key.code - kCmdBag;
+        if (HasBag(position)) OpenForPlayer(position);
     }
     void OnChildNotify(const FrNotify& notify) override {
         const auto value = uint32_t(FrameValue(notify.data));
@@ -236,6 +240,7 @@ class Inventory : public UiStackWindow {
             default:
                 if (notify.code == kInvBagResized) Rearrange();
                 if (notify.code != kInvBagDragEnded) return;
+                // Destroys the bags that OpenUnderDrag has hidden.
                 for (uint32_t position = 0; position < kBagsCarried; ++position)
                     if (position != m_open) DestroyChild(int32_t(position));
         }

@@ -58,10 +58,11 @@ private:
         OnDropOver(false);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged, {ItemImageMsgGetItem(Frame())}};
-        if (mouse.button || !image.item.item) return;
+        const uint32_t dye = ItemImageMsgGetItem(Frame());
+        if (mouse.button || !dye) return;
+        const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged, {dye}};
         FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), {52, 64}, {26, 32});
-        GmDragBegin(Frame(), GmMixedDyeDrag{image.item.item});
+        GmDragBegin(Frame(), GmMixedDyeDrag{dye});
         Notify(kItemDropped, 0);
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
@@ -140,11 +141,11 @@ class Dye : public GmWindow {
     // A stack of dyes can fill only as many slots as it has dyes. If it was in more slots, the extra ones are emptied.
     void SetDye(size_t slot, uint32_t item) {
         if (m_dyes[slot] == item) return;
-        uint32_t allowed = item ? ItCliItemGetQuantity(item) - 1 : 0;
+        uint32_t forOtherSlots = item ? ItCliItemGetQuantity(item) - 1 : 0;
         for (uint32_t& dye : m_dyes) {
             if (!item || dye != item) continue;
-            if (allowed)
-                --allowed;
+            if (forOtherSlots)
+                --forOtherSlots;
             else
                 dye = 0;
         }
@@ -169,19 +170,21 @@ class Dye : public GmWindow {
     }
     static void ShowDye(HFrame slot, uint32_t dye) {
         CodedString names = nullptr;
-        for (uint32_t digit : GetDigits(GetColor(dye)))
-            names = TextAppendId(names ? TextAppendId(names, kTextComma) : u"", ConstItemGetDyeName(digit));
+        for (uint32_t digit : GetDigits(GetColor(dye))) {
+            const CodedString start = names ? TextAppendId(names, kTextComma) : u"";
+            names = TextAppendId(start, ConstItemGetDyeName(digit));
+        }
         ItemImageMsgSetItem(slot, {dye});
         UiSetTip(slot, names);
         FrameSetTooltipPlacement(slot, kFrTipRight | kFrTipTop, kFrTipLeft | kFrTipBottom, {-20, -20});
     }
     TextId GetWarning() const {
         const std::vector<uint32_t> colors = GetColors(), digits = GetDigits(GmDyeMix(colors));
-        const auto plain =
+        const auto plainDyes =
             size_t(std::ranges::count_if(colors, [](uint32_t color) { return GetDigits(color).size() == 1; }));
         if (!ItCliItemExists(m_target)) return kTextNoItem;
         if (colors.empty()) return kTextNoDye;
-        if (plain && plain < colors.size()) return kTextMixedWithPlain;
+        if (plainDyes && plainDyes < colors.size()) return kTextMixedWithPlain;
         if (digits.size() > 1 && size_t(std::ranges::count(digits, digits[0])) == digits.size()) return kTextAllTheSame;
         const ItItemInfo& target = ItCliItemGetInfo(m_target);
         if (target.flags & kItemDyed && GmDyeSignature(target.dye) == GmDyeSignature(GmDyeMix(colors)))
@@ -213,8 +216,9 @@ uint32_t GmDyeMix(std::span<const uint32_t> colors) {
 uint32_t GmDyeSignature(uint32_t mix) {
     uint32_t signature = 0;
     for (uint32_t digit : GetDigits(mix)) {
-        const uint32_t count = 3u << 2 * digit;
-        signature = (signature & ~count) | ((signature + (1u << 2 * digit)) & count);
+        // Two bits count how often this digit occurs. After 3 they begin again at 0, without a carry.
+        const uint32_t one = 1u << 2 * digit, count = 3 * one;
+        signature = (signature & ~count) | ((signature + one) & count);
     }
     return signature;
 }

@@ -134,7 +134,7 @@ class Makeover : public GmWindow {
             if (notify.code == kDlgMsgYes) Send();
         } else if (notify.childId == kSize) {
             if (notify.code == kCtlSliderChanged || notify.code == kCtlSliderReleased)
-                Change(CharDataWithField(m_word, kAppearanceBodyScale, value - kUsualSize));
+                Change(CharDataWithField(m_word, kAppearanceBodyScale, value - kUsualSize));  // may be negative
         } else if (const Part* part = std::ranges::find(kParts, notify.childId, &Part::picker);
                    part != std::end(kParts)) {
             if (notify.code == kGmLookPicked) Change(CharDataWithField(m_word, part->field, value));
@@ -155,10 +155,11 @@ class Makeover : public GmWindow {
             }
             case kOtherSex:
                 m_word ^= CharDataPackField(kAppearanceBodyType, 1);
-                for (const Part& part : kParts)
-                    m_word = CharDataWithField(
-                        m_word, part.field,
-                        std::min(CharDataUnpackField(part.field, m_word), CountChoices(part.field, m_word) - 1));
+                for (const Part& part : kParts) {
+                    const uint32_t last = CountChoices(part.field, m_word) - 1;
+                    const uint32_t choice = std::min(CharDataUnpackField(part.field, m_word), last);
+                    m_word = CharDataWithField(m_word, part.field, choice);
+                }
                 return FillPickers();
         }
     }
@@ -166,10 +167,10 @@ class Makeover : public GmWindow {
     void FillPickers() {
         const AppearanceWord base = CharDataWithField(m_word, kAppearanceBodyScale, 0);
         for (const Part& part : kParts) {
+            const AppearanceWord figure = part.field == kAppearanceHairColor ? WithEnoughHair(base) : base;
             std::vector<GmLook> looks;
             for (uint32_t choice = 0; choice < CountChoices(part.field, base); ++choice)
-                looks.push_back({CharDataWithField(part.field == kAppearanceHairColor ? WithEnoughHair(base) : base,
-                                                   part.field, choice)});
+                looks.push_back({CharDataWithField(figure, part.field, choice)});
             GmLookPickerSetLooks(Get(part.picker), looks);
         }
         Show();
@@ -179,9 +180,7 @@ class Makeover : public GmWindow {
     }
     void Show() {
         for (const Part& part : kParts) GmLookPickerSelect(Get(part.picker), CharDataUnpackField(part.field, m_word));
-        const bool isFull =
-            IsSexChanged() || (!AcctCliFeatureGetFree(kPlainMakeover) && AcctCliFeatureGetFree(kFullMakeover));
-        CtlTextMlSetText(Get(kCost), TextEncodeId(isFull ? kTextCostsFull : kTextCostsPlain));
+        CtlTextMlSetText(Get(kCost), TextEncodeId(UsesFullMakeover() ? kTextCostsFull : kTextCostsPlain));
         FrameShow(Get(kCost), m_word != m_before);
         FrameEnable(Get(kApply), m_word != m_before);
         ShowPreview();
@@ -193,9 +192,13 @@ class Makeover : public GmWindow {
         GmPreviewShow(Get(kPreview), look);
     }
     bool IsSexChanged() const { return CharDataUnpackField(kAppearanceBodyType, m_word ^ m_before); }
+    // When the plain makeovers have run out, the full ones also pay for other changes.
+    bool UsesFullMakeover() const {
+        return IsSexChanged() || (!AcctCliFeatureGetFree(kPlainMakeover) && AcctCliFeatureGetFree(kFullMakeover));
+    }
 
     void Ask() const {
-        const bool isFull = IsSexChanged() || !AcctCliFeatureGetFree(kPlainMakeover);
+        const bool isFull = UsesFullMakeover();
         if (AcctCliFeatureGetFree(isFull ? kFullMakeover : kPlainMakeover))
             UiAsk(Frame(), kQuestion, TextEncodeId(isFull ? kTextAskFull : kTextAskPlain));
         else

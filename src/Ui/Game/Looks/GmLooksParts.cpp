@@ -48,8 +48,13 @@ private:
     void Show(const GmLook& look) {
         const bool hadArmour = std::exchange(m_hasArmour, !look.armour.empty());
         if (hadArmour || m_hasArmour) GmDollSetComposite(Frame(), nullptr);
-        GmDollSetAppearance(Frame(), look.appearance ? look.appearance : CharDataPackField(kAppearanceProfession, 1));
-        GmDollHideParts(Frame(), look.appearance ? 0 : ~0u);
+        if (look.appearance) {
+            GmDollSetAppearance(Frame(), look.appearance);
+            GmDollHideParts(Frame(), 0);
+        } else {  // an empty doll is a figure whose parts are all hidden
+            GmDollSetAppearance(Frame(), CharDataPackField(kAppearanceProfession, 1));
+            GmDollHideParts(Frame(), ~0u);
+        }
         for (uint32_t slot = 0; slot < kEquipSlots; ++slot) GmDollSetItem(Frame(), {look.items[slot], slot});
         for (const GmDollArmour& piece : look.armour) GmDollSetArmour(Frame(), piece);
         m_alpha = 0;

@@ -33,10 +33,12 @@ const HeroData* FindMercenary(uint32_t slot) {
 GmLook GetLook(const HeroData* mercenary) {
     if (!mercenary) return {};
     GmLook look = {mercenary->appearance};
-    for (uint32_t piece = 0; piece < kChCliPieces; ++piece)
-        if (const uint32_t word = mercenary->itemWords[piece])
-            look.armour.push_back(
-                {word & 0xFFFF, word >> 16 ? word >> 16 : kCpsDefaultTint, mercenary->colourWords[piece]});
+    for (uint32_t piece = 0; piece < kChCliPieces; ++piece) {
+        const uint32_t word = mercenary->itemWords[piece];
+        if (!word) continue;
+        const uint32_t id = word & 0xFFFF, tint = word >> 16;
+        look.armour.push_back({id, tint ? tint : kCpsDefaultTint, mercenary->colourWords[piece]});
+    }
     return look;
 }
 
@@ -61,8 +63,10 @@ private:
             std::u16string typed = CtlEditGetText(notify.child);
             GmNameCollapseSpace(typed);
             FrameEnable(Get(kConfirm), typed == m_name);
-        } else if (notify.childId >= kConfirm && notify.code == kCtlBtnActivated) {
-            if (Notify(notify.childId == kConfirm ? kConfirmed : kCancelled)) FrameDestroy(Frame());
+        } else if (notify.childId == kConfirm && notify.code == kCtlBtnActivated) {
+            if (Notify(kConfirmed)) FrameDestroy(Frame());
+        } else if (notify.childId == kCancel && notify.code == kCtlBtnActivated) {
+            if (Notify(kCancelled)) FrameDestroy(Frame());
         }
     }
     void OnMeasure(const FrMeasure& measure) override {
@@ -110,7 +114,7 @@ class Roster : public GmWindow {
         if (notify.code != kCtlBtnActivated) return;
         const uint32_t hero = ConstCharGetMercenaryHero(m_slot);
         switch (notify.childId) {
-            case kChatterSpinner: return StepChatter(std::size(kChatters) - 1);
+            case kChatterSpinner: return StepChatter(std::size(kChatters) - 1);  // one back
             case kCancel: FrameClose(Frame()); return;
             case kEnlist: ChCliHeroLookSet(hero, m_chatter); return Refill();
             case kDismiss: return Ask();
