@@ -45,11 +45,13 @@ void UseByType(HFrame slot, uint32_t item) {
         case kItemTypeUpgrade: return Aim(slot, kGmDragUpgrade, kArtCursorUpgrade);
         case kItemTypeQuest: return Aim(slot, kGmDragQuestItem, kArtCursorQuestItem);
         case kItemTypeKit: return UseKit(slot, item);
-        case kItemTypeDye:
-            Aim(slot, kGmDragDye, kArtCursorDye,
-                ConstItemColorIsDefault(info.dye, info.flags) ? GrColorChange{}
-                                                              : ConstItemColorGet(info.dye, info.flags, info.tint));
+        case kItemTypeDye: {
+            GrColorChange color;
+            if (!ConstItemColorIsDefault(info.dye, info.flags))
+                color = ConstItemColorGet(info.dye, info.flags, info.tint);
+            Aim(slot, kGmDragDye, kArtCursorDye, color);
             return UiPlaySound(FileIdToName(kSoundDye));
+        }
         case kItemTypeProvision:
         case kItemTypeScroll:
         case kItemTypePresent:

@@ -237,10 +237,12 @@ class InvEquipSet : public UiForm {
         constexpr TextId kTextChoose = 1162, kTextSet = 1163;
         constexpr const char16_t* kNames[kWeaponSets] = {u"CheckF1", u"CheckF2", u"CheckF3", u"CheckF4"};
         FrameCreate(Frame(), 0, 0, CtlTextProc, UserWord(TextEncodeId(kTextChoose)), u"Text");
-        for (uint32_t set = 0; set < kWeaponSets; ++set)
-            CtlBtnSetChecked(FrameCreate(Frame(), kCtlBtnIsCheckBox, int32_t(set + 1), UiCtlBtnProc,
-                                         UserWord(TextEncodeFormat(kTextSet, {{kNum1, set + 1}})), kNames[set]),
-                             PrefGetFlag(kFirstSetShown + set));
+        for (uint32_t set = 0; set < kWeaponSets; ++set) {
+            const CodedString label = TextEncodeFormat(kTextSet, {{kNum1, set + 1}});
+            const HFrame box =
+                FrameCreate(Frame(), kCtlBtnIsCheckBox, int32_t(set + 1), UiCtlBtnProc, UserWord(label), kNames[set]);
+            CtlBtnSetChecked(box, PrefGetFlag(kFirstSetShown + set));
+        }
         FrameSetForm(Frame(), u"Inventory-EquipSet");
     }
     void OnChildNotify(const FrNotify& notify) override {

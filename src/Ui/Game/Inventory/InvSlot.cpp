@@ -155,11 +155,11 @@ private:
     }
     void OnDragMove(const FrameDragMsg& drag) override {
         if (drag.value == kGmDragItem || drag.value == kGmDragBag) return GmDragShowAnswer(Frame(), drag);
-        const uint32_t answer = drag.value == kGmDragSalvageKit ? *drag.result : 0;
-        const uint32_t picture = answer == kGmDropOpenBag          ? kArtCursorOpenBag
-                                 : answer == kGmDropSalvageUpgrade ? kArtCursorSalvageUpgrade
-                                 : drag.value == kGmDragSalvageKit ? kArtCursorSalvageMaterials
-                                                                   : kArtCursorAim;
+        uint32_t picture = kArtCursorAim;
+        if (drag.value == kGmDragSalvageKit)
+            picture = *drag.result == kGmDropOpenBag          ? kArtCursorOpenBag
+                      : *drag.result == kGmDropSalvageUpgrade ? kArtCursorSalvageUpgrade
+                                                              : kArtCursorSalvageMaterials;
         FrameSetCursorImage(Frame(), FileIdToName(picture), {});
         if (m_cursor) FrameAddCursorTexture(Frame(), m_cursor);
         if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kArtCursorRefuses));

@@ -183,7 +183,7 @@ class Inventory : public UiStackWindow {
             FrameShow(hidden, true);
         else
             FrameCreate(Frame(), kUiStacked, int32_t(position), InvBagProc, position);
-        PrefSetValue(kPrefInventoryBag, position + 1);  // 0 means that no bag was ever open
+        PrefSetValue(kPrefInventoryBag, position + 1);  // 0 stands for no bag
         CtlNotify(Frame(), kInventoryBagOpened, position);
     }
     void Open(uint32_t position) {
