@@ -89,6 +89,7 @@ class Roster : public GmWindow {
     enum Child : int32_t { kDismiss, kCancel, kEnlist, kPreview, kChatterSpinner, kChatter, kInfo, kPicker, kQuestion };
 
     void OnCreate(UserWord) override {
+        // Most parts have the names of those in the stylist's form, whatever they do here.
         AddButton(kDismiss, 0, kTextDismiss, u"Apply");
         AddButton(kCancel, 0, kTextCancel, u"Cancel");
         AddButton(kEnlist, 0, kTextEnlist, u"Random");
