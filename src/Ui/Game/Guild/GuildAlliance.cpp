@@ -53,7 +53,8 @@ class AllyRow : public GmRow {
 };
 
 CodedString GetGroupTitle(uint32_t kind, std::span<const HFrame> rows) {
-    constexpr TextId kTitles[] = {kTextEmpty, 506, 505, 504}, kTextCount = 33692;  // kTitles: by AllianceKind
+    constexpr TextId kTextCount = 33692;
+    constexpr TextId kTitles[] = {kTextEmpty, 506, 505, 504};  // by AllianceKind
     const CodedString title = TextEncodeId(kTitles[kind]);
     return rows.size() > 1 ? TextEncodeFormat(kTextCount, {{kCoded1, title}, {kNum1, rows.size()}}) : title;
 }

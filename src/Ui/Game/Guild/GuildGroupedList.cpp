@@ -93,7 +93,7 @@ void GuildGroupedList::Put(uint32_t group, uint32_t row) {
         GuildRowRefresh(known);
         return CtlFrameListSortItem(rows, int32_t(row));
     }
-    Remove(row);  // from another group
+    Remove(row);  // it may be in another group
     CtlFrameListAddItem(rows, {0, int32_t(row), m_grouping->rowProc, row});
 }
 

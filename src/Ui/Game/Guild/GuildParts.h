@@ -34,7 +34,7 @@ inline bool GuildIsOfficer() { return GuCliGetOwnRank() >= GuildRank::kOfficer; 
 
 const GuildClient::Guild& GuildGet(uint32_t guild);  // a blank record if the guild isn't known
 CodedString GuildTitleText(const std::u16string& name, const std::u16string& tag);
-CodedString GuildDateText(uint32_t minutes);  // the server's dates count minutes
+CodedString GuildDateText(uint32_t minutes);                         // the server's dates count minutes
 CodedString GuildQuestion(TextId text, const std::u16string& name);  // for UiAsk
 void GuildShowCape(HFrame tabard, const GuildCape* cape);            // null hides it
 
@@ -46,7 +46,7 @@ struct GuildOffer {
 };
 struct GuildGrouping {
     uint32_t GuildContext::*collapsed;  // where the collapsed groups are saved, a bit for each
-    FrameProc rowProc;  // creation parameter: the row's id
+    FrameProc rowProc;                  // creation parameter: the row's id
     bool (*rowComesAfter)(HFrame a, HFrame b);
     bool (*groupComesAfter)(HFrame a, HFrame b);
     CodedString (*getTitle)(uint32_t group, std::span<const HFrame> rows);

@@ -45,7 +45,7 @@ struct Kind {
 const Kind kKinds[] = {
     {ByName<GuCliDemoteOfficer>, 595, 1836, {{25, 619}, {26, 620}, {29, 621}}},
     {ByName<GuCliTransferLeadership>, 596, 1837, {{25, 622}, {26, 623}}},
-    {Plainly<GuCliLeaveGuild>, 605, 27934, {{10, 1852}, {19, 643}}, 641},  // disbands it if the leader leaves
+    {Plainly<GuCliLeaveGuild>, 605, 27934, {{10, 1852}, {19, 643}}, 641},  // the leader leaves
     {ByNumber<GuCliAcceptInvitation>, 593, 1846, kOfAnswering},
     {ByNumber<GuCliAcceptInvitation>, 592, 1845, kOfJoining},
     {ByName<GuCliInviteGuild>, 599, 27935, kOfAllying},

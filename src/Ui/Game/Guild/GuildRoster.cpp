@@ -119,7 +119,7 @@ private:
     void OnDrawElement(const FrDrawElement& part) override {
         if (part.kind != kUiToggleFace && part.kind != kUiToggleFaceOpen) return;
         constexpr uint32_t kClosed = 0, kOpen = 1, kDisabled = 2;
-        const uint32_t face = !FrameIsEnabledInTree(Frame())    ? kDisabled
+        const uint32_t face = !FrameIsEnabledInTree(Frame())   ? kDisabled
                               : part.kind == kUiToggleFaceOpen ? kOpen
                                                                : kClosed;
         s_menuFaces.Draw(Frame(), part.rect, face, part.layer);
@@ -188,8 +188,8 @@ class MemberRow : public GmStackedWindow {
         FrameShow(Get(kState), !isInvited);
         for (Child text : {kName, kState})
             CtlTextSetColor(Get(text), isInvited ? kUiPlainText : member.onlineState ? kUiLabelText : kUiCaptionOff);
-        FrameEnable(Get(kMenu),
-                    member.onlineState || (GuildIsOfficer() && GuCliGetOwnRank() > member.rank) || IsPlayer(member));
+        const bool isBelow = GuildIsOfficer() && GuCliGetOwnRank() > member.rank;
+        FrameEnable(Get(kMenu), member.onlineState || isBelow || IsPlayer(member));
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
@@ -318,7 +318,8 @@ class GuildRoster : public GmWindow {
         GmRestartTimer(Frame(), 0, 60);
     }
     void Put(const Member& member) {
-        m_list.Put(member.rank <= GuildRank::kLeader ? uint32_t(member.rank) : 0, member.slot);
+        const GuildRank group = member.rank <= GuildRank::kLeader ? member.rank : GuildRank::kNone;
+        m_list.Put(uint32_t(group), member.slot);
     }
     void ShowCape() const { GuildShowCape(Get(kTabard), GuCliGuildGetCape(kOwnGuild)); }
 

@@ -81,8 +81,8 @@ class GuildMotd : public Panel {
         CtlEditSetReadOnly(Get(kMessage), !isEditing);
         for (Child button : {kEdit, kSubmit, kCancel}) {
             FrameShow(Get(button), GuildIsOfficer());
-            const bool isForEditing = button != kEdit;
-            FrameEnable(Get(button), GuildIsOfficer() && isForEditing == isEditing);
+            const bool isUsable = button == kEdit ? !isEditing : isEditing;
+            FrameEnable(Get(button), GuildIsOfficer() && isUsable);
         }
     }
     void ShowPublished() const {
