@@ -116,8 +116,8 @@ class DeckBuilder : public UiWindow {
         CtlDropListClear(list);
         if (!m_agent) return;
         const uint32_t first = ChCliGetPrimaryProfession(m_agent) % kConstProfessions;
-        const uint32_t told = ChCliGetSecondaryProfession(m_agent) % kConstProfessions,
-                       second = told == first ? 0 : told;
+        const uint32_t reported = ChCliGetSecondaryProfession(m_agent) % kConstProfessions;
+        const uint32_t second = reported == first ? 0 : reported;
         const HeroEntry* hero = ChCliHeroFindByAgent(m_agent);
         const HeroData* heroData = hero ? ChCliHeroDataFind(hero->hero) : nullptr;
         const uint32_t allowed = hero ? ~0u : ChCliGetSecondaryProfessionBits(m_agent);
@@ -125,10 +125,12 @@ class DeckBuilder : public UiWindow {
             return TextEncodeId(profession ? ConstCharGetProfessionName(profession) : kTextUnknown);
         };
         for (uint32_t profession = 0; profession < kConstProfessions; ++profession) {
-            if (profession != second && (!profession || profession == first || !(allowed >> profession & 1))) continue;
+            const bool isAllowed = profession && profession != first && allowed >> profession & 1;
+            if (!isAllowed && profession != second) continue;
             CodedString text = profession
                                    ? TextEncodeFormat(kTextBoth, {{kCoded1, name(first)}, {kCoded2, name(profession)}})
                                    : name(first);
+            // In some languages, the names of professions depend on the hero's sex.
             if (heroData) text = TextAppendId(text, heroData->isFemale ? kTextFemale : kTextMale);
             CtlDropListAddItem(list, {text, profession});
         }
@@ -160,7 +162,7 @@ class DeckBuilder : public UiWindow {
                 height = std::max(height, FrameMeasure(Get(child), arrange.Size()).y);
             UiStack row = stack;
             stack.Gap(kMarginsTop, height);
-            row.rect.y0 = stack.rect.y1;
+            row.rect.y0 = stack.rect.y1;  // the row fills this gap
             row.Gap(kMarginsLeft, 1);
             row.Place(Get(kTemplates), kNextInRow);
             row.Gap(kMarginsLeft, 10);

@@ -24,7 +24,8 @@
 namespace {
 
 uint32_t InFormOfMap(uint32_t skill) {
-    return MsCliGetMapFlags() & kMapIsPvp || MsCliGetMapType() == kMapTypeGuildHall ? GmSkGetPvpForm(skill) : skill;
+    const bool isPvp = MsCliGetMapFlags() & kMapIsPvp || MsCliGetMapType() == kMapTypeGuildHall;
+    return isPvp ? GmSkGetPvpForm(skill) : skill;
 }
 
 bool IsOfProfessions(AgentId agent, const SkillRecord& skill) {
@@ -73,9 +74,11 @@ UserWord GmDeckToggleProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {64, 12}; return 0;
         case kFrDrawElement:
-            if (const auto& part = FrameData<FrDrawElement>(data); part.kind == kCtlBtnFace)
-                s_toggles.Draw(msg.frame, UiGrow(part.rect, {0, 4, 0, 0}),
-                               2u * CtlBtnIsChecked(msg.frame) + FrameIsMouseOver(msg.frame), part.layer);
+            if (const auto& part = FrameData<FrDrawElement>(data); part.kind == kCtlBtnFace) {
+                uint32_t image = CtlBtnIsChecked(msg.frame) ? 2 : 0;
+                if (FrameIsMouseOver(msg.frame)) ++image;  // each picture is followed by its lit version
+                s_toggles.Draw(msg.frame, UiGrow(part.rect, {0, 4, 0, 0}), image, part.layer);
+            }
             return 0;
     }
     return FrameDefaultProc(msg, data, result);

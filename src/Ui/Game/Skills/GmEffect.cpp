@@ -10,21 +10,25 @@
 
 namespace {
 
+// A skill's icon has the id kFirstSkill + skill. In strips with kEffectsAreUpkeep, the ids are kFirstUpkeep + buff.
 enum IconId : int32_t { kArea = 1, kCounter, kMorale, kFirstSkill, kFirstUpkeep = kFirstSkill + 0x1000000 };
 
 // The icons are sorted by group. The user data of an icon's frame is the icon's group.
 enum Group : UserWord { kOfArea, kOfMorale, kOfCounter, kOfUpkeep, kOfFirstType };
 Group GetGroup(uint32_t skill) {
+    // Icons are sorted in the order of these types. All other types share the group after them.
     constexpr uint32_t kTypes[] = {kSkillTypeCondition, kSkillTypeCurse, kSkillTypeGlobal, 5, 10, 3, 19, 12,
                                    kSkillTypeBlessing};
     const uint32_t type = ConstSkillGet(skill).type;
     const bool isUnknown = !type || type >= kSkillTypes;
-    if (isUnknown)
+    if (isUnknown) {
         LogPrintf(kLogProblem,
                   "GmEffect::ActivateEffect() ERROR: Skill type %u could not be assigned to a sort group. (Skill: %u) "
                   "\n PLEASE REPORT THIS ERROR IN THE FORUMS!",
                   type, skill);
-    return Group(kOfFirstType + UserWord(std::ranges::find(kTypes, type) - kTypes) + isUnknown);
+        return Group(kOfFirstType + std::size(kTypes) + 1);  // behind all other icons
+    }
+    return Group(kOfFirstType + UserWord(std::ranges::find(kTypes, type) - kTypes));
 }
 
 class Strip : public UiWindow {
@@ -81,9 +85,9 @@ class Strip : public UiWindow {
                           entry);
         if (ConstSkillGet(entry.skill).type != kSkillTypeCondition) GmHelpGuideNoteSkill(entry.skill);
     }
-    HFrame Provide(int32_t id, FrameProc proc, Group group, const EffectIconOf& of) {
+    HFrame Provide(int32_t id, FrameProc proc, Group group, const EffectIconSubject& subject) {
         if (Get(id)) return Get(id);
-        const HFrame icon = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, id, proc, UserWord(&of));
+        const HFrame icon = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, id, proc, UserWord(&subject));
         FrameSetUserData(icon, group);
         PlaceTip(icon);
         MoveToEndOfGroup(icon);
@@ -93,11 +97,11 @@ class Strip : public UiWindow {
 
     bool MoveToEndOfGroup(HFrame icon) const {  // false: it is already there
         const std::vector<HFrame> icons = UiGetChildren(Frame());
-        const auto later =
+        const auto laterGroup =
             std::ranges::find_if(icons, [=](HFrame other) { return FrameGetUserData(other) > FrameGetUserData(icon); });
-        const HFrame before = later == icons.end() ? 0 : *later;
-        if (FrameEnumChild(Frame(), FrEnum::kNext, icon) == before) return false;
-        FrameReorder(icon, true, before);
+        const HFrame next = laterGroup == icons.end() ? 0 : *laterGroup;
+        if (FrameEnumChild(Frame(), FrEnum::kNext, icon) == next) return false;
+        FrameReorder(icon, true, next);
         FrameInvalidateLayout(Frame());
         return true;
     }
@@ -123,7 +127,9 @@ class Strip : public UiWindow {
         constexpr uint32_t kSideways = kFrTipLeft | kFrTipRight, kUpright = kFrTipTop | kFrTipBottom;
         const uint32_t inward =
             (m_corner.isRight ? kFrTipLeft : kFrTipRight) | (m_corner.isLow ? kFrTipTop : kFrTipBottom);
-        FrameSetTooltipPlacement(icon, inward, inward ^ (m_corner.isTall ? kSideways : kUpright));
+        // Flips one direction, so that the tooltip appears beside a tall strip, and above or below a wide one.
+        const uint32_t flipped = inward ^ (m_corner.isTall ? kSideways : kUpright);
+        FrameSetTooltipPlacement(icon, inward, flipped);
     }
 
     float GetCell(Vec2 room) const { return std::max(1.0f, std::min({room.x, room.y, m_cell})); }
@@ -131,9 +137,9 @@ class Strip : public UiWindow {
         *measure.wanted = measure.Size();
         if (FrameGetStyle(Frame(), kEffectsFillRoom)) return;
         const float cell = GetCell(measure.Size()), count = float(UiGetChildren(Frame()).size());
-        const float across = std::max(1.0f, std::floor(std::min(measure.width, measure.height) / cell));
-        const float along = std::max(measure.width, measure.height) >= 2 * cell ? std::ceil(count / across) : 1;
-        const Vec2 wide = Vec2{along, std::min(across, count)} * cell;
+        const float lines = std::max(1.0f, std::floor(std::min(measure.width, measure.height) / cell));
+        const float perLine = std::max(measure.width, measure.height) >= 2 * cell ? std::ceil(count / lines) : 1;
+        const Vec2 wide = Vec2{perLine, std::min(lines, count)} * cell;
         *measure.wanted = measure.width >= measure.height ? wide : Vec2{wide.y, wide.x};
     }
     void OnArrange(const FrArrange& arrange) override {

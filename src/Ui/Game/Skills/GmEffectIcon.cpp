@@ -14,7 +14,7 @@
 #include "View/Agent/AvApi.h"
 
 void EffectIcon::OnCreate(UserWord record) {
-    m_of = *reinterpret_cast<const EffectIconOf*>(record);
+    m_subject = *reinterpret_cast<const EffectIconSubject*>(record);
     Build();
     RenewTip();
     Listen(kPrefFlagChanged, [this](const PrefChange& change) {
@@ -23,7 +23,7 @@ void EffectIcon::OnCreate(UserWord record) {
 }
 
 void EffectIcon::RenewTip() const {
-    if (HidesTipOnWish() && PrefGetFlag(kPrefHideEffectTips))
+    if (MayHideTip() && PrefGetFlag(kPrefHideEffectTips))
         FrameClearTooltip(Frame());
     else
         SetTip();
@@ -38,8 +38,9 @@ bool EffectIcon::OnMessage(uint32_t code, void*, void*) {
     const FloaterKey<float> scales[] = {{0, kHeld, 0.25f}, {0.2f, kFastStart, largest}, {0.3f, kSlowStart, 1}};
     const Owned picture = CopyPicture();
     const GmEffectFloaterDef def = {.model = picture, .opacities = opacities, .positions = positions, .scales = scales};
-    FrameSetSortKey(
-        FrameCreate(Frame(), kFrFillsParent | kFloaterIsRelative, kFloater, GmEffectFloaterProc, UserWord(&def)), 3);
+    const HFrame floater =
+        FrameCreate(Frame(), kFrFillsParent | kFloaterIsRelative, kFloater, GmEffectFloaterProc, UserWord(&def));
+    FrameSetSortKey(floater, 3);  // in front of the text and the bar
     ShowPicture(false);
     return true;
 }
@@ -61,7 +62,7 @@ protected:
     void AddImage(uint32_t style) const {
         const HFrame image = FrameCreate(Frame(), kFrFillsParent | style, kPicture, GmCtlSkImageProc);
         UiIgnoreMouse(image);
-        SkImageMsgSetSkill(image, m_of.skill);
+        SkImageMsgSetSkill(image, m_subject.skill);
     }
     Owned<HGrModel> CopyPicture() const override { return SkImageMsgGetModel(Get(kPicture)); }
 };
@@ -84,7 +85,9 @@ class SkillIcon : public IconWithSkill {
             Renew(extended.seconds);
         });
         Listen(kChCliBuffTargetRemoved, [this](uint32_t buff) {
-            if (!std::erase_if(m_instances, [=](const Instance& instance) { return instance.buff == buff; })) return;
+            const size_t removed =
+                std::erase_if(m_instances, [=](const Instance& instance) { return instance.buff == buff; });
+            if (!removed) return;
             if (m_instances.empty())
                 FrameNotifyParent(Frame(), kEffectIconEnded);
             else
@@ -97,7 +100,8 @@ class SkillIcon : public IconWithSkill {
         const auto stronger =
             std::ranges::find_if(m_instances, [&](const Instance& other) { return other.level >= entry.value; });
         m_instances.insert(stronger, {entry.buff, entry.source, entry.value});
-        Renew(entry.seconds > 0 ? entry.seconds - float(int32_t(TimeGetMs() - entry.startMs)) / 1000 : 0);
+        const float secondsSinceStart = float(int32_t(TimeGetMs() - entry.startMs)) / 1000;
+        Renew(entry.seconds > 0 ? entry.seconds - secondsSinceStart : 0);
         return true;
     }
     void Renew(float secondsLeft) {
@@ -129,7 +133,7 @@ class SkillIcon : public IconWithSkill {
     void SetTip() const override {
         constexpr int32_t kMarked = 100;  // the server adds this to the levels of some effects
         const int32_t level = m_instances.empty() ? 0 : std::max(0, m_instances.back().level);
-        GmTipSkillSet(Frame(), {.skill = m_of.skill,
+        GmTipSkillSet(Frame(), {.skill = m_subject.skill,
                                 .mode = GmTipSkill::kAtRank,
                                 .rank = uint32_t(level >= kMarked ? level - kMarked : level)});
     }
@@ -141,10 +145,10 @@ class SkillIcon : public IconWithSkill {
             FrameBroadcast(kGmSelectAgent,
                            {kGmClickByMouse | kGmClickOnlySelects | (isDouble ? kGmClickIsDouble : 0u), seen->source});
         if (!GmIsReportKeyDown()) return;
-        if (m_of.skill == kSkillOfFavor)
-            ChCliCallOut(kReportFavor, m_of.agent);
+        if (m_subject.skill == kSkillOfFavor)
+            ChCliCallOut(kReportFavor, m_subject.agent);
         else
-            ChCliCallOutEffect(m_of.agent, m_of.skill);
+            ChCliCallOutEffect(m_subject.agent, m_subject.skill);
     }
 
     std::vector<Instance> m_instances;  // sorted by level, the strongest last
@@ -156,19 +160,19 @@ class UpkeepIcon : public IconWithSkill {
     void Build() override {
         AddImage(0);
         Listen(kChCliBuffSourceRemoved, [this](const ChCliAgentValue& removed) {
-            if (removed.value == m_of.buff) FrameNotifyParent(Frame(), kEffectIconEnded);
+            if (removed.value == m_subject.buff) FrameNotifyParent(Frame(), kEffectIconEnded);
         });
     }
-    bool HidesTipOnWish() const override { return false; }
+    bool MayHideTip() const override { return false; }
     void SetTip() const override {
-        const GmUpkeepInfo info = {m_of.skill, m_of.target};
+        const GmUpkeepInfo info = {m_subject.skill, m_subject.target};
         FrameSetTooltip(Frame(), 0, GmUpkeepInfoProc, &info, sizeof info);
     }
     void OnClick(bool isDouble) override {
-        if (isDouble) return ChCliEndBuff(m_of.buff);
-        if (!AvAgentIsValid(m_of.target)) return;
-        AvSelectSetTarget(m_of.target);
-        if (GmIsReportKeyDown()) ChCliCallOutBuff(m_of.agent, m_of.buff);
+        if (isDouble) return ChCliEndBuff(m_subject.buff);
+        if (!AvAgentIsValid(m_subject.target)) return;
+        AvSelectSetTarget(m_subject.target);
+        if (GmIsReportKeyDown()) ChCliCallOutBuff(m_subject.agent, m_subject.buff);
     }
 };
 

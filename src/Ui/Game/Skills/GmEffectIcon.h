@@ -1,4 +1,4 @@
-// The icons of an effects strip. Their creation parameter points to an EffectIconOf.
+// The icons of an effects strip. Their creation parameter points to an EffectIconSubject.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -6,7 +6,7 @@
 #include "Ui/Game/Skills/GmEffect.h"
 #include "Ui/Kit/UiWindow.h"
 
-struct EffectIconOf {
+struct EffectIconSubject {
     AgentId agent;
     uint32_t skill = 0;
     // These are only set for effects that the agent maintains on others.
@@ -34,13 +34,13 @@ protected:
     virtual Owned<HGrModel> CopyPicture() const = 0;  // in the unit square
     virtual void ShowPicture(bool isShown) const { FrameShow(Get(kPicture), isShown); }
     virtual void SetTip() const = 0;
-    virtual bool HidesTipOnWish() const { return true; }
+    virtual bool MayHideTip() const { return true; }  // if the player prefers that
     virtual void OnClick(bool isDouble) = 0;
 
     void RenewTip() const;
     bool OnMessage(uint32_t code, void* data, void* result) override;
 
-    EffectIconOf m_of{};
+    EffectIconSubject m_subject{};
 
 private:
     void OnCreate(UserWord record) final;

@@ -40,18 +40,18 @@ protected:
     // Shows one of the agent's values, and updates it after each `notice`. At 0, the icon is removed.
     template <class Get, class Show>
     void Follow(UiEventCode<ChCliAgentValue> notice, Get get, Show show) {
-        show(get(m_of.agent));
+        show(get(m_subject.agent));
         Listen(notice, [=, this](const ChCliAgentValue& change) {
-            if (change.agent != m_of.agent) return;
-            if (!get(m_of.agent)) return FrameNotifyParent(Frame(), kEffectIconEnded);
-            show(get(m_of.agent));
+            if (change.agent != m_subject.agent) return;
+            if (!get(m_subject.agent)) return FrameNotifyParent(Frame(), kEffectIconEnded);
+            show(get(m_subject.agent));
             RenewTip();
             FrameNotifyParent(Frame(), kEffectIconRenewed);
         });
     }
-    bool IsOwn() const { return m_of.agent == ChCliGetOwnAgentId(); }
+    bool IsOwn() const { return m_subject.agent == ChCliGetOwnAgentId(); }
     CodedString GetName() const {
-        const CodedString name = ChCliAgentGetNameText(m_of.agent);
+        const CodedString name = ChCliAgentGetNameText(m_subject.agent);
         return name ? name : TextEncodeId(kTextUnknown);
     }
 
@@ -63,7 +63,7 @@ private:
     }
     void SetTip() const override { UiSetTip(Frame(), GetTipText(), kUiTipIsNarrow); }
     void OnClick(bool) override {
-        if (GmIsReportKeyDown()) ChCliCallOut(m_report, m_of.agent);
+        if (GmIsReportKeyDown()) ChCliCallOut(m_report, m_subject.agent);
     }
 
     GmSkReport m_report;
@@ -84,7 +84,7 @@ private:
     CodedString GetTipText() const override {
         constexpr TextId kTextOwn = 50499, kTextOthers = 50498;
         return TextEncodeFormat(IsOwn() ? kTextOwn : kTextOthers,
-                                {{kNum1, ChCliAgentGetDisplayValue(m_of.agent)}, {kCoded1, GetName()}});
+                                {{kNum1, ChCliAgentGetDisplayValue(m_subject.agent)}, {kCoded1, GetName()}});
     }
 };
 
@@ -95,16 +95,18 @@ public:
 private:
     void Build() override {
         constexpr uint32_t kFileHigh = 32745, kFileLow = 32746;
+        enum Picture : uint32_t { kHigh, kLow };
         AddPictureAndText({kFileHigh, kFileLow});
         Follow(kChCliMoraleChanged, EffectGetMoraleChange, [this](int32_t change) {
-            CtlImageListSetIndex(Get(kPicture), change < 0);
+            CtlImageListSetIndex(Get(kPicture), change < 0 ? kLow : kHigh);
             CtlTextSetBaseText(Get(kText), CtlFormat(u"%+i%%", change).c_str());
         });
     }
     CodedString GetTipText() const override {
-        // The texts for another agent, then those for the player's character: each for low and for high morale.
-        constexpr TextId kTexts[2][2] = {{50502, 50500}, {50503, 50501}};
-        return TextEncodeFormat(kTexts[IsOwn()][EffectGetMoraleChange(m_of.agent) > 0], {{kCoded1, GetName()}});
+        constexpr TextId kTextOwnHigh = 50501, kTextOwnLow = 50503, kTextOthersHigh = 50500, kTextOthersLow = 50502;
+        const bool isHigh = EffectGetMoraleChange(m_subject.agent) > 0;
+        const TextId own = isHigh ? kTextOwnHigh : kTextOwnLow, others = isHigh ? kTextOthersHigh : kTextOthersLow;
+        return TextEncodeFormat(IsOwn() ? own : others, {{kCoded1, GetName()}});
     }
 };
 
@@ -145,9 +147,10 @@ private:
         Listen(kChCliAreaCleared, [this] { Refresh(); });
     }
     void Refresh() const {
+        enum Picture : uint32_t { kIncomplete, kComplete };
         const uint32_t done = ChCliGetBeatenFoes(), all = done + ChCliGetRemainingFoes();
         const bool isComplete = GetAreaState().isComplete;
-        CtlImageListSetIndex(Get(kPicture), isComplete);
+        CtlImageListSetIndex(Get(kPicture), isComplete ? kComplete : kIncomplete);
         CtlTextSetText(Get(kText), TextEncodeNumber(done));
         if (CtlProgressGetValue(Get(kBar)) < done) UiProgressThinFlash(Get(kBar));
         CtlProgressSetMaximum(Get(kBar), std::max(all, 1u));

@@ -17,6 +17,7 @@ constexpr struct {
     uint32_t ownerSides, tipSides;
     Vec2 tipOffset;
 } kEdges[] = {
+    // by Edge
     {143021, 143023, {16, 11, 16, 7}, kFrTipTop | kFrTipLeft, kFrTipBottom | kFrTipLeft, {0, 18}},
     {143022, 143024, {11, 16, 7, 16}, kFrTipTop | kFrTipRight, kFrTipTop | kFrTipLeft, {18, 0}},
     {143022, 143024, {7, 16, 11, 16}, kFrTipTop | kFrTipLeft, kFrTipTop | kFrTipRight, {-18, 0}},
@@ -49,8 +50,10 @@ class SkillBar : public UiWindow {
             FrameSetRect(Get(int32_t(slot)), grid.Place(slot), grid.Cell());
     }
     static Edge FindEdge(const FrPlaced& placed) {
-        if (placed.height > placed.width) return 2 * placed.x + placed.width <= placed.parentWidth ? kLeft : kRight;
-        return 2 * placed.y + placed.height <= placed.parentHeight ? kLow : kHigh;
+        const bool isInLeftHalf = 2 * placed.x + placed.width <= placed.parentWidth;
+        const bool isInLowerHalf = 2 * placed.y + placed.height <= placed.parentHeight;
+        if (placed.height > placed.width) return isInLeftHalf ? kLeft : kRight;
+        return isInLowerHalf ? kLow : kHigh;
     }
     void OnLayout(const FrPlaced& placed) override {
         if (Assign(m_edge, FindEdge(placed))) FaceEdge();
@@ -66,6 +69,7 @@ class SkillBar : public UiWindow {
         const auto& edge = kEdges[m_edge];
         const Vec2 size = GetGrid({paint.width, paint.height}).Size();
         FrRect rect = UiGrow({0, paint.height - size.y, size.x, paint.height}, edge.margins);
+        // Mirrors the pictures, which are made for the left and the lower edge.
         if (m_edge == kRight) std::swap(rect.x0, rect.x1);
         if (m_edge == kHigh) std::swap(rect.y0, rect.y1);
         UiDrawPatch(Frame(), rect, {m_isLocked ? edge.lockedFile : edge.openFile, {64, 64}}, kFrLayerFace);

@@ -72,7 +72,7 @@ class Slot : public UiWindow {
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {
             if (change.index == kPrefHideHotkeyTips) SetTip();
         });
-        Listen(kGmDeckBuilderShows, [this](AgentId agent) { Dim(agent); });
+        Listen(kGmDeckBuilderShows, [this](AgentId agent) { Dim(agent != 0); });
         Listen(kGmHintAppeared, [this](uint32_t what) {
             if (what == kHintAtFirstSlot + Index() && IsOwn()) SkImageMsgPlayCapture(Image());
         });
@@ -89,7 +89,7 @@ class Slot : public UiWindow {
         OnKeyBindingsChanged();
         AgentId inDeckBuilder = 0;
         if (Is(kSkBarOpensDeck)) FrameBroadcast(kGmQueryDeckBuilder, inDeckBuilder);
-        Dim(inDeckBuilder);
+        Dim(inDeckBuilder != 0);
         return true;
     }
     void OnBarChanged(const AgentId& agent) {
@@ -99,8 +99,8 @@ class Slot : public UiWindow {
         if (m_held.skill && m_held.skill != before && IsInField()) SkImageMsgPlayCapture(Image());
     }
     void OnKeyBindingsChanged() override {
-        SkImageMsgSetKeyLabel(Image(),
-                              Is(kSkBarIsActive) && IsOwn() ? GmCommandGetKey(kCmdSkill + Index()) : kKeyCount);
+        const bool hasKey = Is(kSkBarIsActive) && IsOwn();
+        SkImageMsgSetKeyLabel(Image(), hasKey ? GmCommandGetKey(kCmdSkill + Index()) : kKeyCount);
     }
 
     void Refresh() {
@@ -145,11 +145,13 @@ class Slot : public UiWindow {
     void OnMouseOver(bool isOver) override {
         if (!Is(kSkBarOpensDeck)) SkImageMsgShowHover(Image(), isOver && m_held.skill);
     }
+    // For kSkBarOpensDeck: the whole bar is one button, so all of its slots light up together.
     void OnMouseOverChanged(const FrChange& change) override {
         SkImageMsgShowHover(Image(), FrameIsValid(change.now) && FrameContains(FrameGetParent(Frame()), change.now));
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.button || !m_agent) return;
+        // While the player holds this key, a click switches a hero's skill off or on.
         bool isSelectOnly = false;
         if (m_held.skill && ChCliHeroFindByAgent(m_agent)) FrameBroadcast(kGmQuerySelectOnly, isSelectOnly);
         if (isSelectOnly)
@@ -167,7 +169,7 @@ class Slot : public UiWindow {
         if (IsOwn())
             GmSkUseSkillSlot(m_agent, Index());
         else if (ChCliSkillBarSlotIsActive(m_agent, Index()))
-            ChCliSkillRequestUse(m_agent, Index());
+            ChCliSkillRequestUse(m_agent, Index());  // makes the hero stop
         else
             ChCliSkillRequestUseOn(m_agent, Index(), AvSelectGetTarget());
     }

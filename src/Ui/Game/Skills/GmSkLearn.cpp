@@ -156,7 +156,7 @@ class Capture : public Choice {
         stack.Place(Get(kText), kUiRow);
         stack.Gap(kMarginsLeft, kIndent);
         stack.Place(Get(kFoes), kUiRow);
-        stack.rect.x0 = 0;
+        stack.rect.x0 = 0;  // ends the indent
         StackListAndButtons(stack, 120);
     }
 
@@ -168,7 +168,7 @@ UserWord GmSkIconProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, GmCtlSkImageProc); break;
         case kFrMouseOver:
-            FrameSetSortKey(msg.frame, data != nullptr);
+            FrameSetSortKey(msg.frame, data ? 1 : 0);  // in front of its neighbours while it is larger
             FrameContentClear(msg.frame);
             break;
         case kFrPaint: {

@@ -30,7 +30,8 @@ protected:
         return bar;
     }
 
-    int32_t m_running = 0;  // the bar's id, because its handle may belong to another frame by now
+    // The id of the running bar, because its handle may belong to another frame by now. 0: none.
+    int32_t m_running = 0;
 
 private:
     static constexpr int32_t kLastId = 0xFFFFFF;
@@ -42,7 +43,8 @@ class Warmup : public BarStack {
         constexpr float kShortestSeconds = 1.5f;
         UiIgnoreMouse(Frame());
         Listen(kAvSkillStarted, [this](const AvSkillStart& start) {
-            if (start.agent != ChCliGetOwnAgentId() || !(start.seconds >= kShortestSeconds)) return;
+            const bool isLongEnough = start.seconds >= kShortestSeconds;
+            if (start.agent != ChCliGetOwnAgentId() || !isLongEnough) return;
             const HFrame bar = AddBar(kFrFillsParent | kSkProgressHasNoImage, start.skill, 1);
             m_running = FrameGetId(bar);
             UiIgnoreMouse(bar);
@@ -103,8 +105,10 @@ class Monitor : public BarStack {
     void OnTimer(const FrTimer& timer) override { FadeAway(Get(int32_t(timer.id)), 1); }
     void OnArrange(const FrArrange& arrange) override {
         const float aside = std::min(arrange.width, arrange.height) / 2;
-        for (const HFrame bar : UiGetChildren(Frame()))
-            FrameSetRect(bar, FrameGetUserData(bar) ? Vec2{aside, -aside} : Vec2{}, arrange.Size());
+        for (const HFrame bar : UiGetChildren(Frame())) {
+            const bool isInstant = FrameGetUserData(bar);
+            FrameSetRect(bar, isInstant ? Vec2{aside, -aside} : Vec2{}, arrange.Size());
+        }
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kSkProgressClicked && FrameData<int32_t>(notify.data) == 0 && GmIsReportKeyDown())

@@ -21,16 +21,20 @@ AgentId ChooseTarget(AgentId user, uint32_t targetKind) {
     const AgentId chosen = ifThere(AvSelectGetExplicitTarget()), automatic = ifThere(AvSelectGetAutoTarget());
     if (fits(chosen)) return chosen;
     if (fits(user)) return user;
-    if (!fits(automatic)) return chosen;
+    if (!fits(automatic)) return chosen;  // leaves it to the server to refuse the target
     AvSelectSetTarget(automatic);
     return automatic;
 }
 
 uint32_t CountCopies(AgentId agent, uint32_t skill) {
-    if (agent != ChCliGetOwnAgentId()) return ChCliHeroFindByAgent(agent) && AcctCliSkillUnlockBits().Get(skill);
+    if (agent != ChCliGetOwnAgentId()) {
+        const bool heroHasIt = ChCliHeroFindByAgent(agent) && AcctCliSkillUnlockBits().Get(skill);
+        return heroHasIt ? 1 : 0;
+    }
     const uint32_t seed = GmSkGetSealedSeed();
     const bool isLent = ConstSealedDeckIsOpenMap(MsCliGetMapId()) || (seed && GmSkIsInSealedDeck(skill, seed));
-    return std::max<uint32_t>(ChCliSkillOwnedCount(skill), isLent);
+    const uint32_t owned = ChCliSkillOwnedCount(skill);
+    return isLent ? std::max(owned, 1u) : owned;
 }
 
 void ClearConflicts(AgentId agent, uint32_t slot, uint32_t skill) {
@@ -67,13 +71,13 @@ void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t shownSkill) {
         while (i < kSkillBarSlots && ChCliGetSkillBarSkill(agent, i) != SkillCopy{skill, copy}) ++i;
         return i;
     };
-    uint32_t copy = 0;
-    while (slotOf(copy) < kSkillBarSlots) ++copy;
-    if (copy < copies) {
+    uint32_t unused = 0;  // the first copy that isn't on the bar
+    while (slotOf(unused) < kSkillBarSlots) ++unused;
+    if (unused < copies) {
         ClearConflicts(agent, slot, skill);
+        ChCliSkillBarRequestSlot(agent, slot, {skill, unused});
     } else {  // all copies are on the bar already: the first one moves
-        copy = 0;
-        ChCliSkillBarRequestSlot(agent, slotOf(copy), {});
+        ChCliSkillBarRequestSlot(agent, slotOf(0), {});
+        ChCliSkillBarRequestSlot(agent, slot, {skill, 0});
     }
-    ChCliSkillBarRequestSlot(agent, slot, {skill, copy});
 }

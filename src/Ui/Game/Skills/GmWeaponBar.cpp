@@ -62,17 +62,18 @@ private:
     }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == SetShowChosen) ShowChosen(data);
+        if (code == SetShowChosen) ShowChosen(SetShowChosen.Read(data));
         return true;
     }
     void ShowChosen(bool isChosen) {
         m_isChosen = isChosen;
-        FrameSetSortKey(Frame(), isChosen);
+        FrameSetSortKey(Frame(), isChosen ? 1 : 0);
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
-        m_size = std::clamp(m_size + (m_isChosen ? 2.0f : -2.0f) * update.frameTime, kUnchosenSize, 1.0f);
-        if (m_size == (m_isChosen ? 1 : kUnchosenSize)) FrameUnsubscribe(Frame(), kFrTick);
+        const float perSecond = m_isChosen ? 2 : -2, goal = m_isChosen ? 1 : kUnchosenSize;
+        m_size = std::clamp(m_size + perSecond * update.frameTime, kUnchosenSize, 1.0f);
+        if (m_size == goal) FrameUnsubscribe(Frame(), kFrTick);
         FrameContentClear(Frame());
     }
 
@@ -82,17 +83,22 @@ private:
     }
     void OnPaint(const FrPaint& paint) override {
         enum Layer : uint32_t { kFace, kChosenFace, kOffHand, kMainHand, kKey };
+        constexpr float kKeySize = 24, kUsualSize = 52;  // of a key's picture, and of a weapon set
         // The visible part of an item's picture.
         constexpr Vec2 kIconOrigin = {-0.05f, 0.125f}, kIconSize = {0.85f, 0.85f};
         const FrRect face = GetFace(paint.width, paint.height);
         if (paint.Wants(kFace)) s_faces.Draw(Frame(), face, 0, kFace);
-        if (const HGrModel lit = paint.Wants(kChosenFace) ? s_faces.Draw(Frame(), face, 1, kChosenFace) : nullptr)
-            GrModelSetAlpha(lit, uint8_t(255 * (m_size - kUnchosenSize) / (1 - kUnchosenSize)));
-        for (const Layer layer : {kOffHand, kMainHand})
-            if (const uint32_t item = GetItems(Set())[layer == kOffHand]; item && paint.Wants(layer))
+        if (paint.Wants(kChosenFace))
+            if (const HGrModel lit = s_faces.Draw(Frame(), face, 1, kChosenFace))
+                GrModelSetAlpha(lit, uint8_t(255 * (m_size - kUnchosenSize) / (1 - kUnchosenSize)));
+        const auto [mainHand, offHand] = GetItems(Set());
+        for (const Layer layer : {kOffHand, kMainHand}) {
+            const uint32_t item = layer == kMainHand ? mainHand : offHand;
+            if (item && paint.Wants(layer))
                 FrameContentAddQuad(Frame(), face, UiMakeMaterial(UiIconGetItemTexture(item), kUiStageTinted),
                                     kIconSize, kIconOrigin, layer);
-        const float side = face.Width() * 24 / 52;
+        }
+        const float side = face.Width() * kKeySize / kUsualSize;
         const float right = face.x1 - paint.width / 8;  // the chosen set covers the edges of the others
         if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kCmdWeaponSet + Set())); glyph && paint.Wants(kKey))
             s_keys.Draw(Frame(), {right - side, face.y0, right, face.y0 + side}, *glyph, kKey);
@@ -108,7 +114,8 @@ private:
     static uint32_t GetWeapon(const FrameDragMsg& drag) {
         constexpr uint32_t kHands = 1 << kEquipMainHand | 1 << kEquipOffHand;
         const uint32_t item = GmDragAs<GmItemDrag>(drag) ? GmDragGetItem(drag) : 0;
-        return item && ItCliItemHasClass(item) && ItCliItemGetClassMask(item) & kHands ? item : 0;
+        const bool isForHands = item && ItCliItemHasClass(item) && ItCliItemGetClassMask(item) & kHands;
+        return isForHands ? item : 0;
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         *drag.result = GetWeapon(drag) ? kGmDropEquip : kGmDropRefused;
@@ -116,8 +123,9 @@ private:
     }
     void OnDrop(const FrameDragMsg& drag) override {
         const uint32_t item = GetWeapon(drag);
-        if (item && !m_isChosen) FrameNotifyParent(Frame(), kSetClicked);
-        if (item && m_isChosen) FrameBroadcast(kGmUseItem, {item, ChCliGetOwnAgentId()});
+        if (!item) return;
+        if (!m_isChosen) FrameNotifyParent(Frame(), kSetClicked);  // sets m_isChosen, unless the bar can't switch now
+        if (m_isChosen) FrameBroadcast(kGmUseItem, {item, ChCliGetOwnAgentId()});
     }
 
     bool m_isChosen = false;
@@ -132,7 +140,8 @@ class WeaponBar : public UiWindow {
         UiIgnoreMouse(Frame());
         for (uint32_t set = 0; set < kWeaponSets; ++set) FollowPreference(set);
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {
-            if (change.index - kPrefShowWeaponSet0 < kWeaponSets) FollowPreference(change.index - kPrefShowWeaponSet0);
+            for (uint32_t set = 0; set < kWeaponSets; ++set)
+                if (change.index == kPrefShowWeaponSet0 + set) FollowPreference(set);
         });
         Listen(kWeaponSetChosen, [this] { Settle(); });
         Listen(kWeaponSetRefused, [this] { Settle(); });
@@ -140,9 +149,9 @@ class WeaponBar : public UiWindow {
     static uint32_t Current() { return ItCliInventoryExists() ? ItCliInventoryGetWeaponSet() : 0; }
     void FollowPreference(uint32_t set) const {
         DestroyChild(int32_t(set));
-        if (IsEnabled(set))
-            FrameCreate(Frame(), kFrArrangedByParent, int32_t(set), UiWindowProc<WeaponSet>,
-                        set == m_pending.value_or(Current()));
+        if (!IsEnabled(set)) return;
+        const bool isChosen = set == m_pending.value_or(Current());
+        FrameCreate(Frame(), kFrArrangedByParent, int32_t(set), UiWindowProc<WeaponSet>, isChosen);
     }
     void ShowChosen(uint32_t set) const {
         for (const HFrame button : UiGetChildren(Frame())) SetShowChosen(button, uint32_t(FrameGetId(button)) == set);
@@ -156,8 +165,10 @@ class WeaponBar : public UiWindow {
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == WeaponBarSelect) Select(WeaponBarSelect.Read(data));
         if (code == WeaponBarCycle) {
+            const bool isForward = WeaponBarCycle.Read(data);
+            const uint32_t step = isForward ? 1 : kWeaponSets - 1;  // kWeaponSets - 1 steps forward are one step back
             uint32_t set = Current();
-            do set = (set + (data ? 1 : kWeaponSets - 1)) % kWeaponSets;
+            do set = (set + step) % kWeaponSets;
             while (!IsEnabled(set) && set != Current());
             Select(set);
         }
