@@ -73,7 +73,7 @@ void AtStartup() {
 
 void AtShutdown() {
     for (std::vector<AtFrame*>* frames : {&s_stacked, &s_floats})
-        for (AtFrame* frame : std::exchange(*frames, {})) FrameDestroy(frame->Frame());
+        for (AtFrame* frame : std::exchange(*frames, {})) FrameDestroy(frame->Frame());  // OnDestroy changes the lists
     s_art.reset();
     s_camera.reset();
 }
@@ -114,6 +114,7 @@ void AtFrame::JoinFloats(float gap, float widthIfAlone) {
     if (widthIfAlone && s_floats.size() == 1 && s_floats[0]->Rect() == FrRect{}) {
         step = widthIfAlone + gap;  // the other frame was never visible, so its rectangle is unknown
     } else if (!widthIfAlone || !s_floats.empty()) {
+        // The sides alternate. Frames with `widthIfAlone` don't use up a side while there is no other frame.
         s_stepsLeft = !s_stepsLeft;
         step = AtStepAside(m_rect, RectsOf(s_floats), s_stepsLeft ? -1 : 1, gap);
     }
@@ -136,8 +137,9 @@ bool AtFrame::Project() {
     std::optional<Vec2> onScreen;
     if (AvAgentIsValid(m_agent)) {
         Vec3 point = AvGetAgentPosition(m_agent);
-        point.z -= m_anchor == Anchor::kChest ? 0.75f * AvGetAgentHeight(m_agent) + kAboveChest
-                                              : AvGetAgentNameHeight(m_agent);
+        const float height = m_anchor == Anchor::kChest ? 0.75f * AvGetAgentHeight(m_agent) + kAboveChest
+                                                        : AvGetAgentNameHeight(m_agent);
+        point.z -= height;  // z points down
         onScreen = ToScreen(point);
     }
     if (FrameIsVisible(Frame()) != onScreen.has_value()) FrameShow(Frame(), onScreen.has_value());

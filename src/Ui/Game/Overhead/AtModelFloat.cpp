@@ -22,7 +22,7 @@ protected:
         constexpr float kGap = 10, kTiny = 0.01f;
         m_style = style;
         m_anchor = Anchor::kChest;
-        for (HGrModel model : m_models) AtScaleModel(model, kTiny);
+        for (HGrModel model : m_models) AtScaleModel(model, kTiny);  // OnUpdate sets the real scale
         m_baseScale = ChooseBaseScale();
         JoinFloats(kGap, Size().x);
         m_startHeight = m_offset.y;
@@ -33,9 +33,9 @@ protected:
 
 private:
     float ChooseBaseScale() const {
-        float scale =
-            std::min(1 / FrameGetTextScale(), 1.0f) * (0.7f + 0.008f * float(PrefGetValue(kPrefFloaterScale)));
-        if (AvAgentIsValid(m_agent)) scale *= 1.1f - SquaredDistanceToEye() * 1e-7f;
+        const float chosenScale = 0.7f + 0.008f * float(PrefGetValue(kPrefFloaterScale));  // 0.7 to 1.5
+        float scale = std::min(1 / FrameGetTextScale(), 1.0f) * chosenScale;
+        if (AvAgentIsValid(m_agent)) scale *= 1.1f - SquaredDistanceToEye() * 1e-7f;  // smaller when farther away
         return std::max(scale, 0.5f);
     }
     Vec2 Size() const { return m_modelSize * m_baseScale; }

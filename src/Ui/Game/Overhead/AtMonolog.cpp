@@ -33,9 +33,10 @@ Owned<HGrModel> CreateBubble(const FrRect& rect, float tailLeft) {
     std::vector<AtVertex> vertices;
     for (const Line& column : columns)
         for (const Line& row : rows) vertices.push_back({{column.place, row.place, 0}, {column.texture, row.texture}});
+    // Adds two triangles for each cell.
     std::vector<uint16_t> indices;
     for (size_t corner = 0; corner + kRows < vertices.size(); ++corner) {
-        if (corner % kRows == kRows - 1) continue;
+        if (corner % kRows == kRows - 1) continue;  // the end of a column, where no cell begins
         for (size_t step : {size_t(0), kRows, kRows + 1, size_t(0), kRows + 1, size_t(1)})
             indices.push_back(uint16_t(corner + step));
     }

@@ -33,7 +33,8 @@ class AtName : public AtFrame {
 
     void SetLine(int32_t line, CodedString text, GrArgb color, uint32_t font, uint32_t glyphFlags) {
         CtlTextMlSetText(Get(line), text);
-        CtlTextMlSetColor(Get(line), color >> 24 ? color : 0);
+        const bool hasColor = color >> 24;  // otherwise, the text gets its font's own colour
+        CtlTextMlSetColor(Get(line), hasColor ? color : 0);
         CtlTextMlSetGlyphFlags(Get(line), glyphFlags | kGrTextShadow);
         FrameSetFont(Get(line), font);
     }

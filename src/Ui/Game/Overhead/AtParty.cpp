@@ -49,7 +49,7 @@ class AtParty : public AtFrame {
         CtlTextSetGlyphFlags(count, kGrTextShadow);
     }
 
-    HFrame Text() const { return Get(Get(kIcon) ? kCount : kName); }
+    HFrame Text() const { return Get(kIcon) ? Get(kCount) : Get(kName); }
 
     void OnMeasure(const FrMeasure& measure) override {
         Vec2 size = FrameMeasure(Text(), measure.Size());

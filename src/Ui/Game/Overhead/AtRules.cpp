@@ -24,16 +24,19 @@ float Curve::At(float time) const {
     if (next == keys.begin()) return keys.front().value;
     if (next == keys.end()) return keys.back().value;
     const auto here = next - 1;
+    const auto before = here == keys.begin() ? here : here - 1;
+    const auto after = next + 1 == keys.end() ? next : next + 1;
     const float u = (time - here->time) / (next->time - here->time);
-    const float p0 = here[here == keys.begin() ? 0 : -1].value, p1 = here->value;
-    const float p2 = next->value, p3 = next[next + 1 == keys.end() ? 0 : 1].value;
+    const float p0 = before->value, p1 = here->value, p2 = next->value, p3 = after->value;
     if (!isSmooth) return p1 + u * (p2 - p1);
+    // A Catmull-Rom spline.
     return p1 + u * ((p2 - p0) / 2 + u * (p0 + 2 * p2 - (p3 + 5 * p1) / 2 + u * (p3 + 3 * p1 - p0 - 3 * p2) / 2));
 }
 
 struct Style {
     Curve scale, alpha, height;
 };
+// By AtFloatStyle.
 const Style kStyles[] = {
     {{true, {{0, 0.757401f}}},
      {true, {{0, 0.001f}, {0.200865f, 0.37137f}, {0.424039f, 1}, {0.837391f, 1}, {1.080876f, 0.37137f}, {1.25f, 0}}},
