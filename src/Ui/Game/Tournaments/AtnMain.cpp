@@ -36,8 +36,10 @@ class AtnMain : public GmWindow {
     void OnDestroy() override { FrameBroadcast(kGmTournamentsOpen, false); }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != AtnShowTournament) return false;
-        AtnPartiesAllowBack(Get(kParties), !MsCliTournamentGet(AtnShowTournament.Read(data)));
-        Open(AtnShowTournament.Read(data));
+        const uint32_t id = AtnShowTournament.Read(data);
+        const bool exists = MsCliTournamentGet(id);
+        AtnPartiesAllowBack(Get(kParties), !exists);  // if it doesn't exist, Open shows the list
+        Open(id);
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -64,7 +66,8 @@ class AtnMain : public GmWindow {
         uint32_t& last = GmContextGet().Get<AtnContext>().lastLists[tournament.id];
         if (wanted) return last = wanted;
         if (last && last <= AtnFigures(tournament).listCount) return last;
-        return last = std::max(MsCliTournamentGetScheduleKind(tournament.id), 1u);
+        const uint32_t ownList = MsCliTournamentGetScheduleKind(tournament.id);  // 0: none
+        return last = std::max(ownList, 1u);
     }
     void AskForParties() const {
         if (!m_shown.id) return;

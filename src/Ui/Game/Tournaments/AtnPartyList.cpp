@@ -100,12 +100,12 @@ class PartyRow : public GmWindow {
         };
         add(kName, NameText(party, row.kind));
         if (row.kind == AtnListKind::kEntries) return;
-        const auto& values = row.group == kAtnThisRound ? party.groupValues : party.values;
+        const auto [wins, losses, draws, byes, tieBreak, points] =
+            row.group == kAtnThisRound ? party.groupValues : party.values;
         add(kPosition, party.position ? TextEncodeNumber(party.position) : TextEncodeId(kTextNoPosition));
-        add(kRecord,
-            TextEncodeFormat(kTextRecord, {{kNum1, values[0] + values[3]}, {kNum2, values[1]}, {kNum3, values[2]}}));
-        add(kPoints, TextEncodeFormat(kTextPoints, {{kNum1, values[5]},
-                                                    {kStr1, CtlFormat(u"%03u", values[4]).substr(0, 3).c_str()}}));
+        add(kRecord, TextEncodeFormat(kTextRecord, {{kNum1, wins + byes}, {kNum2, losses}, {kNum3, draws}}));
+        add(kPoints, TextEncodeFormat(kTextPoints,
+                                      {{kNum1, points}, {kStr1, CtlFormat(u"%03u", tieBreak).substr(0, 3).c_str()}}));
         add(kState, TextEncodeId(kStates[party.state < std::size(kStates) ? party.state : 0]));
     }
     static CodedString NameText(const MsTournamentRow& party, AtnListKind kind) {
@@ -182,7 +182,7 @@ class AtnPartyCategory : public UiStackWindow {
     }
 
     AtnGroup Group() const { return AtnGroup(FrameGetId(Frame())); }
-    uint32_t CollapsedFlag() const { return Group() == kAtnStandings; }  // an index for PrefGetFlag, 0 or 1
+    uint32_t CollapsedFlag() const { return Group() == kAtnStandings ? 1 : 0; }  // an index for PrefGetFlag
     bool IsOpen() const { return Group() == kAtnEntrants || !PrefGetFlag(CollapsedFlag()); }
 };
 
@@ -240,9 +240,10 @@ std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> par
         const MsTournamentRow& party = parties[index];
         if (isPlaced[index] || (group == kAtnThisRound && !PlaysThisRound(party))) continue;
         const uint32_t other = uint32_t(party.opponent);
-        if (sort == kAtnPaired && other < parties.size() && other != index &&
-            uint32_t(parties[other].opponent) == index &&
-            (party.state != kStateOut || parties[other].state != kStateOut)) {
+        const bool areOpponents =
+            other < parties.size() && other != index && uint32_t(parties[other].opponent) == index;
+        const bool areBothOut = areOpponents && party.state == kStateOut && parties[other].state == kStateOut;
+        if (sort == kAtnPaired && areOpponents && !areBothOut) {
             for (uint32_t paired : {index, other}) places.push_back({paired, uint32_t(places.size() % 4)});
             isPlaced[other] = true;
         } else {

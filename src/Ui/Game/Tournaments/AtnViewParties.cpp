@@ -28,6 +28,7 @@ UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
     }
     if (msg.code != kFrDrawElement) return FrameDefaultProc(msg, data, result);
     const auto& part = FrameData<FrDrawElement>(data);
+    const uint32_t icon = part.value == kAtnPaired ? 2 : 0;  // followed by its version for an open menu
     const auto draw = [&](const UiImages& images, uint32_t image) {
         images.Draw(msg.frame, part.rect, image, part.layer);
     };
@@ -36,7 +37,7 @@ UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
     else if (part.kind == kUiToggleHighlight)
         draw(s_highlight, 0);
     else
-        draw(s_sortIcons, 2 * (part.value == kAtnPaired) + (part.kind == kUiTogglePictureOpen));
+        draw(s_sortIcons, part.kind == kUiTogglePictureOpen ? icon + 1 : icon);
     return 0;
 }
 
@@ -115,7 +116,8 @@ class AtnViewParties : public GmWindow {
     void ShowSort() const {
         const uint32_t sort = PrefGetValue(kPrefAutoTournPartySort);
         UiDropMenuSetButtonValue(Get(kSort), sort);
-        UiSetTip(UiDropMenuGetButton(Get(kSort)), TextEncodeId(kSorts[sort != kAtnPaired].tip));
+        UiSetTip(UiDropMenuGetButton(Get(kSort)),
+                 TextEncodeId(kSorts[sort == kAtnPaired ? kAtnPaired : kAtnPlain].tip));
     }
 
     void OnChildNotify(const FrNotify& notify) override {

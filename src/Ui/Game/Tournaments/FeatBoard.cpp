@@ -19,6 +19,7 @@ namespace {
 constexpr struct { TextId title, header; } kPages[] = {{31715, 32232}, {31843, 32233}, {58890, 58891}};
 constexpr uint32_t kMedals = 3;
 
+// Where a feat stands on a board. The client's lists call a board a category, and its pages boards.
 struct FeatPlace {
     const MsFeat* Find() const { return MsCliFeatGet(board, page, position); }
     CodedString RankText() const {
@@ -34,6 +35,7 @@ void AddImage(HFrame parent, int32_t id, const UiImages& images, uint32_t index)
     FrameCreate(parent, 0, id, CtlImageListProc, UserWord(&picture));
 }
 
+// The last large picture is for all places without a medal.
 UiImages s_smallMedals(193161, {32, 32}, {128, 32}, kMedals), s_largeMedals(193163, {64, 96}, {256, 128}, kMedals + 1);
 
 // The tooltip of an entry. Creation parameter: a FeatPlace*.
@@ -208,7 +210,8 @@ class FeatBoard : public GmWindow {
         Ask();
     }
     void Ask() const {
-        GmRestartTimer(Frame(), 0, 30);
+        constexpr float kAskEverySeconds = 30;
+        GmRestartTimer(Frame(), 0, kAskEverySeconds);
         MsCliFeatRequest(m_board, uint32_t(CtlPageGetCurrent(Get(kTabs))));
     }
     void OnTimer(const FrTimer&) override { Ask(); }
