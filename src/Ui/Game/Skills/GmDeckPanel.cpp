@@ -193,8 +193,11 @@ class DeckPanel : public UiWindow {
         if (notify.childId != kPool) return;
         if (notify.code == kSkAsksDragSize) FrameData<Vec2>(notify.answer) = SkBarGetCellSize(Get(kBar));
         if (notify.code == kSkAsksMayDrag) FrameData<bool>(notify.answer) = !IsInField();
-        if (notify.code == kSkListSelected && FrameData<SkListSkill>(notify.data).skill)
-            if (uint32_t* chosen = FindChosenSkill(m_agent)) *chosen = FrameData<SkListSkill>(notify.data).skill;
+        if (notify.code == kSkListSelected) {
+            const uint32_t selected = FrameData<SkListSkill>(notify.data).skill;
+            uint32_t* remembered = FindChosenSkill(m_agent);
+            if (selected && remembered) *remembered = selected;
+        }
     }
 
     void OnArrange(const FrArrange& arrange) override {

@@ -68,24 +68,24 @@ class Strip : public UiWindow {
     }
     void AddStatus() {
         if (m_agent && ChCliAgentGetDisplayValue(m_agent))
-            Provide(kCounter, GmEffectCounterIconProc, kOfCounter, {m_agent});
-        if (m_agent && EffectGetMoraleChange(m_agent)) Provide(kMorale, GmEffectMoraleIconProc, kOfMorale, {m_agent});
+            FindOrAdd(kCounter, GmEffectCounterIconProc, kOfCounter, {m_agent});
+        if (m_agent && EffectGetMoraleChange(m_agent)) FindOrAdd(kMorale, GmEffectMoraleIconProc, kOfMorale, {m_agent});
     }
     void AddUpkeep(const BuffSourceEntry& entry) {
-        Provide(kFirstUpkeep + int32_t(entry.buff), GmEffectUpkeepIconProc, kOfUpkeep,
-                {m_agent, entry.skill, entry.buff, entry.target});
+        FindOrAdd(kFirstUpkeep + int32_t(entry.buff), GmEffectUpkeepIconProc, kOfUpkeep,
+                  {m_agent, entry.skill, entry.buff, entry.target});
     }
     void AddEffect(const BuffTargetEntry& entry) {
         constexpr uint32_t kSkillOfHardMode = 1912;
         if (entry.skill == kSkillOfHardMode)
-            Provide(kArea, GmEffectAreaIconProc, kOfArea, {m_agent});
+            FindOrAdd(kArea, GmEffectAreaIconProc, kOfArea, {m_agent});
         else
-            EffectIconAdd(Provide(kFirstSkill + int32_t(entry.skill), GmEffectSkillIconProc, GetGroup(entry.skill),
-                                  {m_agent, entry.skill}),
+            EffectIconAdd(FindOrAdd(kFirstSkill + int32_t(entry.skill), GmEffectSkillIconProc, GetGroup(entry.skill),
+                                    {m_agent, entry.skill}),
                           entry);
         if (ConstSkillGet(entry.skill).type != kSkillTypeCondition) GmHelpGuideNoteSkill(entry.skill);
     }
-    HFrame Provide(int32_t id, FrameProc proc, Group group, const EffectIconSubject& subject) {
+    HFrame FindOrAdd(int32_t id, FrameProc proc, Group group, const EffectIconSubject& subject) {
         if (Get(id)) return Get(id);
         const HFrame icon = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, id, proc, UserWord(&subject));
         FrameSetUserData(icon, group);

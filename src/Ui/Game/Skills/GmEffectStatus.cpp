@@ -114,6 +114,7 @@ struct AreaState {
     bool isComplete;
     TextId tip;
 };
+// The area is complete when the foes that count are beaten and, in missions, all goals are reached in hard mode.
 AreaState GetAreaState() {
     constexpr uint32_t kMissionTypes[] = {5, 6}, kAllGoals = 3;
     constexpr TextId kTextDone = 64875, kTextLacksReward = 64876, kTextLacksBonus = 64877, kTextNoGoal = 64878,

@@ -121,7 +121,8 @@ class Slot : public UiWindow {
         if (ms == kSkillDisabled) return {INFINITY, INFINITY};
         const uint32_t usual = ConstSkillGet(m_held.skill).rechargeSeconds;
         const float left = float(ms) / 1000;
-        return {left, usual == SkillRecord::kNoRecharge ? left : std::max(left, float(usual))};
+        if (usual == SkillRecord::kNoRecharge) return {left, left};
+        return {left, std::max(left, float(usual))};
     }
     void ShowAdrenaline() const {
         if (!m_held.skill || !IsInField()) return SkImageMsgSetAdrenaline(Image(), {});
@@ -175,8 +176,9 @@ class Slot : public UiWindow {
     }
 
     bool Accepts(const SkDrag* drag) const {
-        return drag && m_agent && drag->agent == m_agent && drag->skill != m_held.skill &&
-               (drag->slot != SkDrag::kFromNoBar || MsCliGetInstanceType() == kInstanceTown);
+        if (!drag || !m_agent || drag->agent != m_agent || drag->skill == m_held.skill) return false;
+        const bool isOnBar = drag->slot != SkDrag::kFromNoBar;
+        return isOnBar || MsCliGetInstanceType() == kInstanceTown;
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         const bool accepts = Accepts(GmDragAs<SkDrag>(drag));
