@@ -45,7 +45,7 @@ protected:
     // Lets the frame float: it first steps aside from the other floating frames, and then places itself in OnUpdate. If
     // there is only one other, and that one has never been visible, the new frame steps aside by `widthIfAlone`.
     void JoinFloats(float gap, float widthIfAlone = 0);
-    bool Project();
+    bool Project();  // finds m_anchorPoint. False: it is out of sight, and the frame is hidden
     void CenterOnAnchor(Vec2 size);
     bool HasSecondLine() const;
     float SquaredDistanceToEye() const;

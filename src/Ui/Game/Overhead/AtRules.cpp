@@ -82,7 +82,9 @@ float AtStepAside(const FrRect& rect, std::span<const FrRect> others, float side
         const FrRect moved = AtMoved(rect, {step, 0});
         const auto other = std::ranges::find_if(others, [&](const FrRect& each) { return Overlap(moved, each); });
         if (other == others.end()) return step == 0 ? 0 : step + side * gap;
-        step += side * std::max(moved.x1 - other->x0, 1.0f);  // a smaller step might be lost in rounding
+        // This clears an obstacle exactly on the left. On the right, it can take several steps, or go too far. A step
+        // below 1 might be lost in rounding.
+        step += side * std::max(moved.x1 - other->x0, 1.0f);
     }
 }
 
