@@ -94,7 +94,8 @@ class AtnViewParties : public GmWindow {
     }
 
     struct Lists {
-        uint32_t count, own;
+        uint32_t count;
+        uint32_t own;  // the list that the player's party is in; 0: none
         bool areEntries;
         bool operator==(const Lists&) const = default;
     };

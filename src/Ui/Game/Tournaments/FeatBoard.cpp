@@ -47,7 +47,8 @@ public:
 
 private:
     static constexpr int32_t kMedal = 0, kResult = 1, kMap = 2, kFirstName = 3, kMostNames = 8, kFirstBullet = 11;
-    static constexpr float kMedalWidth = 64, kMedalHeight = 96, kIndent = kMedalWidth + 4, kBulletRoom = 15;
+    static constexpr float kMedalWidth = 64, kMedalHeight = 96, kIndent = kMedalWidth + 4;
+    static constexpr float kBulletSize = 7, kBulletRoom = 15;
     static constexpr TextId kTextResult = 34034;
 
     void OnCreate(UserWord param) override {
@@ -93,7 +94,7 @@ private:
             if (i) {
                 const bool fits = x + kBulletRoom + name.x <= size.x;
                 if (places) FrameShow(Get(kFirstBullet + i), fits);
-                put(kFirstBullet + i, x + 4, y + std::floor((name.y - 7) / 2), {7, 7});
+                put(kFirstBullet + i, x + 4, y + std::floor((name.y - kBulletSize) / 2), {kBulletSize, kBulletSize});
                 x = fits ? x + kBulletRoom : kIndent;
                 if (!fits) y += height + 4;
             }
