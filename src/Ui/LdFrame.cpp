@@ -9,6 +9,7 @@
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrTextureFile.h"
@@ -43,6 +44,7 @@ uint32_t ArtOf(uint32_t region) { return kArt[region < std::size(kArt) ? region 
 void ShowArt(HFrame picture, uint32_t file) {
     constexpr Vec2 kTexel = {1.0f / 1024, 1.0f / 512};
     const Owned material = UiLoadMaterial(file, kGrTextureHasFullDetail, kPictureStage);
+    // The picture ends in the middle of the outermost texels.
     CtlImgSetImage(picture, {material, {1024, 768}, {1 - kTexel.x, 1 - kTexel.y}, {kTexel.x / 2, kTexel.y / 2}});
 }
 
@@ -154,7 +156,8 @@ class Loading : public UiWindow {
     // Paints a background until the picture has loaded. FadeOut removes it, because it would hide the map that appears
     // behind the picture.
     void OnPaint(const FrPaint& paint) override {
-        if (m_hidden && paint.Wants(kFrLayerFace)) CtlAddSolid(Frame(), paint.Client(), 0xFF080B13, kFrLayerFace);
+        if (m_picturesToHide && paint.Wants(kFrLayerFace))
+            CtlAddSolid(Frame(), paint.Client(), 0xFF080B13, kFrLayerFace);
     }
 
     void AddPicture(const MsConnecting& connecting) {
@@ -162,8 +165,8 @@ class Loading : public UiWindow {
         const HFrame picture = FrameCreate(Frame(), kCtlImgCovers | kFrFillsParent, kPicture, CtlImgProc);
         FrameSetSortKey(picture, -1);
         FrameSetCached(picture, false);
-        if (!connecting.isSameMap || connecting.map == kNeverPhotographed || !ShowSnapshot(picture))
-            m_awaitedArt = ArtOf(ConstMissionGet(connecting.map).region);
+        const bool hasSnapshot = connecting.isSameMap && connecting.map != kNeverPhotographed && ShowSnapshot(picture);
+        if (!hasSnapshot) m_awaitedArt = ArtOf(ConstMissionGet(connecting.map).region);
     }
     // Shows the loading picture if its file has arrived. It may be missing when the first map is loaded.
     void ShowAwaitedArt() {
@@ -171,7 +174,7 @@ class Loading : public UiWindow {
     }
 
     void AddParts(TextId name) const {
-        constexpr uint32_t kShadeFile = 205453, kOutlined = 8;
+        constexpr uint32_t kShadeFile = 205453;
         const Owned shade = UiLoadMaterial(kShadeFile, kGrTextureHasFullDetail | kGrTextureHasOneLevel, kPictureStage);
         const CtlImgPicture picture = {shade, {8, 32}};
         FrameCreate(Frame(), kFrArrangedByParent, kShade, CtlImgProc, UserWord(&picture));
@@ -189,7 +192,7 @@ class Loading : public UiWindow {
         FrameCreate(Frame(), kCtlTextIsOneLine | kFrArrangedByParent, kStatus, CtlTextProc,
                     UserWord(TextEncodeId(kTextConnecting)));
         FrameCreate(Frame(), kCtlTextIsRight | kFrArrangedByParent, kFilesLeft, CtlTextProc);
-        for (Child text : {kStatus, kFilesLeft}) CtlTextSetGlyphFlags(Get(text), kOutlined);
+        for (Child text : {kStatus, kFilesLeft}) CtlTextSetGlyphFlags(Get(text), kGrTextOutline);
         for (Child child : {kServer, kBar, kName, kStatus, kFilesLeft}) FrameSetSortKey(Get(child), 1);
     }
 
@@ -211,7 +214,7 @@ class Loading : public UiWindow {
         constexpr uint32_t kLeastMs = 200;
         if (m_isReleased) {
             GrTextureFile::Finish();  // models without their textures wouldn't be drawn
-            if (--m_hidden == 0) FadeOut();
+            if (--m_picturesToHide == 0) FadeOut();
             return;
         }
         if (const std::u16string server = DnStatServerName(); !FrameIsVisible(Get(kServer)) && !server.empty()) {
@@ -220,7 +223,9 @@ class Loading : public UiWindow {
         }
         ShowAwaitedArt();
         const DnFigures figures = DnPollProgress();
-        if (!IsAlive() || m_isReleased || figures.stamp == m_stamp || TimeGetMs() - m_shownAt < kLeastMs) return;
+        // DnPollProgress runs the callbacks of finished downloads, which may end this screen.
+        if (!IsAlive() || m_isReleased) return;
+        if (figures.stamp == m_stamp || TimeGetMs() - m_shownAt < kLeastMs) return;
         m_stamp = figures.stamp;
         m_shownAt = TimeGetMs();
         CtlProgressSetPercent(Get(kBar), figures.percent);
@@ -235,10 +240,11 @@ class Loading : public UiWindow {
 
     uint32_t m_awaitedArt = 0;  // the picture's file, while it is missing
     uint32_t m_frameRate = 0;   // the limit to restore after loading
-    uint32_t m_stamp = 0, m_shownAt = 0;
+    uint32_t m_stamp = 0;       // of the figures that are shown
+    uint32_t m_shownAt = 0;     // the time of their last update, by TimeGetMs
     bool m_isReleased = false;
     // How many pictures of the map are still to be drawn behind the loading screen.
-    uint32_t m_hidden = kHiddenPictures;
+    uint32_t m_picturesToHide = kHiddenPictures;
 };
 
 }  // namespace

@@ -48,7 +48,8 @@ private:
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId > kFull || notify.code != kCtlBtnActivated) return;
+        const bool isButton = notify.childId == kConcise || notify.childId == kFull;
+        if (!isButton || notify.code != kCtlBtnActivated) return;
         PrefSetFlag(kPrefConciseText, notify.childId == kConcise);
         PrefSetFlag(kPrefOfferConciseText, false);
         FrameDestroy(Frame());

@@ -141,13 +141,16 @@ class Game : public UiGameScreens {
     void ShowView() {
         if (Get(kView) || !MapIsLoaded())
             return LogPrintf(kLogProblem, "The game server begins a game that can't be shown now");
+        // Closes all screens and dialogs except the loading screen, which fades out.
         for (int32_t child = kNewAccount; child <= kLostMessage; ++child) DestroyChild(child);
-        if (!BeginsInCinematic() && !Get(kLoading))
+        if (!BeginsInCinematic() && !Get(kLoading)) {
+            const uint32_t intents = (m_intent.creates ? 1 : 0) | (m_intent.isForArena ? 2 : 0) |
+                                     (m_intent.logsOut ? 4 : 0) | (m_intent.leaves ? 8 : 0);
             LogPrintf(kLogProblem,
                       "UI_MSG_AGENT_INIT_REPORTING was received while there was no load screen. (s_flags = %u) "
                       "(s_missionConnectFlags = %u)",
-                      m_intent.creates | m_intent.isForArena << 1 | m_intent.logsOut << 2 | m_intent.leaves << 3,
-                      m_connectFlags);
+                      intents, m_connectFlags);
+        }
         UiContextSetCharacter(MsCliGetCharacterKey());
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
         // Tells the view about a running cinematic, since it has missed the notice.
@@ -260,9 +263,12 @@ class Game : public UiGameScreens {
 
     void OnReconnectAnswer(Child child, bool isWanted) {
         DestroyChild(child);
-        if (!isWanted) MsCliDeleteReconnectRecord();
-        if (isWanted && child == kReconnectAfterLogin) StartPlaying(FriendStatus::kOnline);
-        if (isWanted && MsCliReconnect()) return;
+        if (isWanted) {
+            if (child == kReconnectAfterLogin) StartPlaying(FriendStatus::kOnline);
+            if (MsCliReconnect()) return;
+        } else {
+            MsCliDeleteReconnectRecord();
+        }
         if (child == kReconnect) LogOut();
         if (isWanted) Tell(kLostMessage, kTextNoWayBack);
     }
@@ -282,15 +288,17 @@ class Game : public UiGameScreens {
         UiSetAccountName(login.account);
         PrefLoadAccount(GcGetStoredPreferences());
         UiPregameShowCharacters(Get(kPregame));
-        if (GcGetHomeRegion() < 0 && !login.bitsA && !login.bitsB) ShowOverScene(kAccount, ActEditProc);
+        const bool hasFeatures = login.bitsA || login.bitsB;
+        if (GcGetHomeRegion() < 0 && !hasFeatures) ShowOverScene(kAccount, ActEditProc);
         if (const int32_t region = GcGetHomeRegion(); region >= 0) {
             InInstallSetTerritory(uint32_t(region));
             PrefSetValue(kPrefTerritory, uint32_t(region));
         }
         CheckLanguage();
         if (MsCliReconnectRecordMatches(login.characterId)) {
-            GcCharacterInfo last;
-            m_summary = (GcFindCharacter(nullptr, last) ? UiChSummaryRead(last) : std::nullopt).value_or(UiChSummary{});
+            m_summary = {};
+            if (GcCharacterInfo last; GcFindCharacter(nullptr, last))
+                m_summary = UiChSummaryRead(last).value_or(UiChSummary{});
             OfferReconnect(kReconnectAfterLogin, {kTextWasPlaying});
         }
         if (PrefGetFlag(kPrefOfferConciseText)) Open(kConciseOffer, 0, UiConciseOfferProc);
@@ -353,7 +361,7 @@ class Game : public UiGameScreens {
                                      .code = end.result,
                                      .server = end.address,
                                      .lastGame = lastGame,
-                                     .isReturning = !!end.value});
+                                     .isReturning = end.value != 0});
         }
     }
 
@@ -388,7 +396,8 @@ class Game : public UiGameScreens {
         } else if (!Get(kPregame) || Get(kCreation)) {
             ShowCharacters();
         }
-        if (reason > kGcCancelled) TellError(kLostMessage, {GcPosted::kGameLost, reason});
+        const bool isError = reason != 0 && reason != kGcCancelled;
+        if (isError) TellError(kLostMessage, {GcPosted::kGameLost, reason});
     }
 
     uint32_t m_connectFlags = 0;  // from the MsMapLoad of the current map

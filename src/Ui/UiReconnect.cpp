@@ -36,7 +36,7 @@ private:
         const CtlImageListPicture icon = {s_icons.List(), kQuestionMark};
         FrameCreate(Frame(), 0, kIcon, CtlImageListProc, UserWord(&icon), u"ImgIcon");
         if (offer.waits) {
-            m_countdown.SetSeconds(-kWaitSeconds);
+            m_countdown.SetSeconds(-kWaitSeconds);  // a negative time counts down to 0
             FrameEnable(Get(kYes), false);
             FrameCreate(Frame(), kCtlTextIsRight | kCtlTextIsMiddle, kTimer, CtlTextProc, UserWord(m_countdown.Text()),
                         u"TxtTimer");

@@ -29,9 +29,9 @@
 namespace {
 
 constexpr UiRootChild kExit = kUiRootExit, kRestore = kUiRootRestore, kMinimize = kUiRootMinimize;
-enum Key : uint32_t { kGraphsKey = kKeyF1 + 9, kHideKey = 'H' };
+enum Key : uint32_t { kGraphsKey = kKeyF1 + 9, kHideKey = 'H' };  // kGraphsKey is F10
 
-constexpr uint32_t kReportMarkFile = 4;
+constexpr uint32_t kReportMarkFile = 4;  // crash reports say whether the archive has this file
 
 void SaveWindowPlace(const EvtInfo&, const void*) {
     if (GrDeviceFillsScreen(nullptr)) return;
@@ -124,7 +124,7 @@ class Root : public UiWindow {
         Listen(kUiLeave, MsCliCancelConnect);
         Listen(kUiCharactersShown, [this] { ShowRatingIn(1); });
         Listen(kUiLoginShown, [this] { FrameKillTimer(Frame(), kUiRootRatingTimer); });
-        ExeSetReportInfo(FileExists(kReportMarkFile));
+        ExeSetReportInfo(FileExists(kReportMarkFile) ? 1 : 0);
         FrameSubscribe(Frame(), kFrScreenChanged);
         ChooseTextSize();
         LoadMessageIcons();
@@ -155,7 +155,7 @@ class Root : public UiWindow {
         ShowRatingIn(3600);
         if (GcGetHomeRegion() != kGcRegionKorea || !PrefGetFlag(kPrefShowKoreanRatings) || Get(kUiRootRating)) return;
         FrameCreate(Frame(), kFrTopLevel, kUiRootRating, UiWindowProc<RatingNotice>, 0, u"RatingKorea");
-        FrameSetForm(Frame(), u"UiRoot");
+        FrameSetForm(Frame(), u"UiRoot");  // places the new child
     }
 
     // Shows the buttons that close, restore and minimise the game only in full screen: a window has its own.

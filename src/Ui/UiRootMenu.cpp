@@ -79,13 +79,13 @@ class RootMenu : public UiWindow {
         }
         if (notify.childId != kUiRootLogOut || (notify.code != kDlgMsgYes && notify.code != kDlgMsgNo)) return;
         const UiState state = UiGetState();
-        const bool toCharacters = notify.code == kDlgMsgNo;
+        const bool toCharacters = notify.code == kDlgMsgNo;  // in a map, AskLogOut has renamed this button
         if (!CanLogOut(state) || (toCharacters && state != UiState::kGame)) return;
         FrameBroadcast(kUiLeave, {.isWanted = true, .toCharacters = toCharacters});
         DestroyChild(kUiRootOptions);
     }
 
-    bool m_hasLeft = false;
+    bool m_hasLeft = false;  // true as soon as kUiAskLeave has asked, even if the player then stays
 };
 
 }  // namespace

@@ -7,7 +7,7 @@
 #include "Client/Mission/MsCliSummary.h"
 
 struct UiTravelRequest {
-    enum Kind { kToHall, kToMap, kHome };
+    enum Kind { kToHall, kToMap, kHome };  // kHome leaves the destination to the servers
     static constexpr uint32_t kAnyLanguage = uint32_t(-1);
     bool operator==(const UiTravelRequest&) const = default;
 

@@ -27,7 +27,7 @@ void DrawUnseen(const GmCamView& view) {
         GrTransLookAt(kGrStackView, view.eye, lookAt, kModelUp);
         MapRenderView(view.eye, lookAt, kModelUp, nullptr);
         GrDeviceFlush(nullptr);
-        way = {-way.y, way.x, way.z};
+        way = {-way.y, way.x, way.z};  // a quarter turn
     }
     ModelSetLodBias(false);
 }
@@ -44,8 +44,9 @@ GcId OwnHall() {
 }  // namespace
 
 bool UiWorldLoad(const MsMapLoad& load) {
+    constexpr uint32_t kSoundFadeMs = 500;
     DnSetMode(DnMode::kWorld);
-    SndStopAll(500);
+    SndStopAll(kSoundFadeMs);
     if (!MapLoadByName(load.fileName) || MapIsStandIn()) {
         MapUnload();
         return false;
