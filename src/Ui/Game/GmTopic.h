@@ -136,7 +136,7 @@ enum GmHideReason : uint32_t { kGmHiddenForNow, kGmHiddenByCinematic, kGmHiddenB
 void GmViewSetChildHidden(GmChild id, GmHideReason reason, bool isHidden);
 void GmViewHideHud(GmHideReason reason, bool isHidden);
 bool GmViewChildShown(GmChild id);
-bool GmViewChildHiddenBy(GmChild id, GmHideReason reason);
+bool GmViewChildNotHiddenBy(GmChild id, GmHideReason reason);
 
 // Windows. `data` is the creation parameter. Unless it is null, a window that is already open is created again.
 HFrame GmViewOpenWindow(GmChild id, const void* data = nullptr);

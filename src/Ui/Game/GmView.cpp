@@ -207,4 +207,4 @@ void GmViewHideHud(GmHideReason reason, bool isHidden) {
 
 bool GmViewChildShown(GmChild id) { return !s_hideReasons.at(id); }
 
-bool GmViewChildHiddenBy(GmChild id, GmHideReason reason) { return s_hideReasons.at(id) & 1 << reason; }
+bool GmViewChildNotHiddenBy(GmChild id, GmHideReason reason) { return !(s_hideReasons.at(id) & 1 << reason); }

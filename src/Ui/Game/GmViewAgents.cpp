@@ -25,7 +25,7 @@ void Talk(const ChCliSpeech& speech) {
 // Shows a line of a dialogue. The second speaker's portrait is on the left, the first speaker's on the right.
 void Speak(const ChCliBlurb& line) {
     const GmChild queue = line.isSecondSpeaker ? kGmNpcDialogue1 : kGmNpcDialogue2;
-    if (!GmViewGet(queue) || GmViewChildHiddenBy(queue, kGmHiddenByPlayer))
+    if (!GmViewGet(queue) || !GmViewChildNotHiddenBy(queue, kGmHiddenByPlayer))
         return FrameBroadcast(kChCliAgentLine, {kChatTeam, line.text, line.name, line.speaker});
     const uint32_t style = line.isSecondSpeaker ? 0 : kGmDialogueFacesLeft;
     GmViewSend(queue, UiFrameQueueAdd, {style, int32_t(line.speaker), GmAgentDialogueProc, UserWord(&line)});

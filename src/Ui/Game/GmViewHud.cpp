@@ -34,7 +34,8 @@ void CreateShortcuts() {
         const auto entry = GmStartMenuEntry(n);
         const GmChild id = GmNth(kGmShortcut, n);
         if (GmStartMenuEntryVisible(entry) && GmStartMenuIconShown(entry))
-            FrameShow(GmStartMenuIconCreate(entry, GmViewFrame(), id), !GmViewChildHiddenBy(id, kGmHiddenByCinematic));
+            FrameShow(GmStartMenuIconCreate(entry, GmViewFrame(), id),
+                      GmViewChildNotHiddenBy(id, kGmHiddenByCinematic));
     }
 }
 
@@ -43,7 +44,7 @@ void IntroduceMatch() {
 }
 
 void Begin() {
-    const bool isInCinematic = GmViewChildHiddenBy(kGmStartMenuBar, kGmHiddenByCinematic);
+    const bool isInCinematic = !GmViewChildNotHiddenBy(kGmStartMenuBar, kGmHiddenByCinematic);
     s_hasIntroducedMatch = false;
     if (!isInCinematic) IntroduceMatch();
     const uint32_t style = kFrFillsParent | (isInCinematic ? kGmCinematicBeginsDark : 0);
@@ -63,7 +64,7 @@ void ListPlaceable(UiPlaceableWindows& answer) {
 
 void ShowHint(const ChCliHint& hint) {
     const auto id = int32_t(hint.key);
-    if (!GmViewChildHiddenBy(kGmHint, kGmHiddenByPlayer) && !GmViewSend(kGmHint, UiFrameQueueGetChild, id))
+    if (GmViewChildNotHiddenBy(kGmHint, kGmHiddenByPlayer) && !GmViewSend(kGmHint, UiFrameQueueGetChild, id))
         GmViewSend(kGmHint, UiFrameQueueAdd, {0, id, GmHintProc, UserWord(&hint)});
 }
 

@@ -55,7 +55,7 @@ void NoteAttack() {
     ++s_targeting.townAttacks;
     if (s_targeting.townAttacks < kPatience) return;
     s_targeting.townAttacks = 0;
-    if (!GmViewChildHiddenBy(kGmHint, kGmHiddenByPlayer))
+    if (GmViewChildNotHiddenBy(kGmHint, kGmHiddenByPlayer))
         FrameBroadcast(kChCliHintShown,
                        {ChCliHint::kClientsOwn, TextEncodeId(kTextNoFightingHere), 0, kHintMs, kHintKind});
 }
