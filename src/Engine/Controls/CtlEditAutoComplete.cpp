@@ -56,8 +56,8 @@ bool Begins(HFrame item, const std::u16string& typed) {
 void Completion::SetWords(std::span<const char16_t> words) {
     const HFrame list = GetList();
     std::vector<Word> before = std::exchange(m_words, {});
-    auto find = [](std::vector<Word>& list, const std::u16string& text) {
-        return std::ranges::find_if(list, [&](const Word& word) { return !StrCmpIW(word.text.c_str(), text.c_str()); });
+    auto find = [](std::vector<Word>& in, const std::u16string& text) {
+        return std::ranges::find_if(in, [&](const Word& word) { return !StrCmpIW(word.text.c_str(), text.c_str()); });
     };
     while (!words.empty()) {
         const std::u16string text(words.begin(), std::ranges::find(words, u'\0'));

@@ -64,7 +64,7 @@ void CtlEditText::FilterAll() {
 void CtlEditText::Limit() {
     const uint32_t uncounted = m_isComposing ? End() - Start() : 0;
     if (Length() - uncounted > m_maxLength) m_text.resize(Cut(m_text, m_maxLength).size());
-    Select(m_caret, m_anchor);  // moves them into the shorter text
+    Select(m_caret, m_anchor);  // keeps the caret and the anchor within the shorter text
 }
 
 std::u16string_view CtlEditText::Trimmed() const {

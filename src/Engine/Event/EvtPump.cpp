@@ -17,7 +17,7 @@ Array<EvtContext*> s_contexts;    // only those that have started
 uint32_t s_order;                 // counts up, so that contexts take turns if they are due at the same time
 uint32_t s_living;                // how many contexts exist, whether they have started or not
 std::atomic<bool> s_isQuitting;   // never reset
-std::atomic<uint32_t> s_frameMs;  // the least time between two steps of a context
+std::atomic<uint32_t> s_frameMs;  // from one step of a context to the next, unless EvtContextWake was called
 HandleRec* s_device;
 
 void SetDue(EvtContext& context, uint32_t ms) { context.due = {ms, s_order++}; }

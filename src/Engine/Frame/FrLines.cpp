@@ -5,8 +5,8 @@
 
 namespace {
 
-// The space between lines in frame units, as it is reckoned before the lines are placed. FrPlaceLines then leaves two
-// pixels.
+// The space between lines, in frame units, when the lines are counted and aligned. FrPlaceLines then places them two
+// pixels apart.
 constexpr float kSpacing = 2;
 
 constexpr bool IsEastAsian(char16_t c) {

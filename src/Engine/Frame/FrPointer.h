@@ -13,7 +13,7 @@ FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags);
 Vec2 IFrameMouseMapPoint(const FrameRecord& frame, const EvtMouse& event);
 void IFrameMouseSetOver(HFrame frame);
 void IFrameMouseMoveStep(const EvtMouse& event);
-const EvtMouse& IFrameMouseGetLast();  // changes with the next event, so copy it before you send messages
+const EvtMouse& IFrameMouseGetLast();  // the latest move, with the buttons that are held now
 
 bool IFrameDragIsOn();
 void IFrameDragMove(const EvtMouse& event);

@@ -23,9 +23,9 @@ public:
     }
 
 private:
-    // Finds the bracket that closes the one at `from`. `ends` begins with this closing bracket; at any other character
-    // of `ends`, such as the word kTextClose ("\1"), the search gives up. It then returns npos, and the bracket at
-    // `from` is an ordinary character.
+    // Finds the bracket that closes the one at `from`. `ends` begins with this closing bracket, followed by characters
+    // at which the search gives up, such as kTextClose ("\1") at the end of a string. Returns npos if the bracket isn't
+    // closed; the one at `from` is then an ordinary character.
     size_t FindClosing(size_t from, std::u16string_view ends) const {
         size_t end = m_text.find_first_of(ends, from + 1);
         return end != m_text.npos && m_text[end] == ends[0] ? end : m_text.npos;

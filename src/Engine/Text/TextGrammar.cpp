@@ -105,7 +105,7 @@ TextNoun TextFindNoun(std::span<const TextRun> runs, uint32_t language) {
             noun.gender = tag.gender;
             hasGender = true;
         }
-        // A number above 1 only makes the noun plural if it comes before the noun.
+        // A number other than 1 only makes the noun plural if it comes before the noun.
         bool isPluralNumber = tag.role == TextTag::kNumber && tag.count == TextTag::kPlural;
         if (tag.count == TextTag::kNoCount || (isPluralNumber && isAfterWord)) continue;
         if (!hasCount || !firstTagCounts) noun.isPlural = tag.count == TextTag::kPlural;

@@ -38,9 +38,8 @@ public:
     Piece Next();  // at the end, returns kEnd again; not to be called after kBroken
     bool IsParam() const { return piece >= kNumber; }
     std::u16string_view Words() const { return {start, size_t(m_at - start)}; }
-    std::u16string_view Characters() const {
-        return {m_text, size_t(m_at - m_text - 1)};
-    }  // for kLiteral and kPlain; without the kTextClose
+    // For kLiteral and kPlain. Leaves out the kTextClose at the end.
+    std::u16string_view Characters() const { return {m_text, size_t(m_at - m_text - 1)}; }
 
     Piece piece = kBroken;
     const char16_t* start = nullptr;

@@ -13,7 +13,7 @@
 
 #include "Engine/Text/Text.h"
 
-// The first numbers of OsLanguage.
+// The languages have the same numbers as in OsLanguage.
 enum : uint32_t { kEnglish, kKorean, kFrench, kGerman, kItalian, kSpanish, kTextAnyLanguage = kLanguageCount };
 
 struct TextTag {
