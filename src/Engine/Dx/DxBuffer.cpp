@@ -12,7 +12,7 @@ DxBufferBlock* CreateBlock(DxDevice& device, uint32_t size, bool isIndices, bool
     if (device.hasSoftwareVertices) usage |= D3DUSAGE_SOFTWAREPROCESSING;
     IDirect3DBuffer* buffer = nullptr;
     D3DResult result = E_FAIL;
-    // Tries video memory twice, because the first failure makes room there.
+    // Tries video memory twice: after a failure, EvictManagedResources makes room there.
     for (D3DPool pool : {D3DPOOL_DEFAULT, D3DPOOL_DEFAULT, D3DPOOL_SYSTEMMEM}) {
         result = isIndices ? direct3D.CreateIndexBuffer(size, usage, pool, buffer)
                            : direct3D.CreateVertexBuffer(size, usage, pool, buffer);

@@ -91,7 +91,7 @@ constexpr struct {
     uint64_t from, below;  // driver versions from `from` up to, but not including, `below`
     uint32_t quirks;
 } kRules[] = {
-    // Quirks without a name change nothing, but stand in crash reports.
+    // Quirks without a name change nothing, but appear in crash reports.
     {3, 8, 9, 0, kAnyVersion, kDxNoTrueColorTextures},
     {6, 38, 38, 0, kAnyVersion, 0x20},
     {6, 0, 57, 0, Version(6, 0, 0, 0), kDxShallowDepth},

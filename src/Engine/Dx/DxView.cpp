@@ -9,7 +9,9 @@ namespace {
 
 // Inverts a matrix by Gauss-Jordan elimination.
 GrMatrix4x4 Inverse(const GrMatrix4x4& matrix) {
-    double m[4][8] = {};  // on the left the matrix, which becomes the identity; on the right the identity
+    // The left half begins as the matrix and becomes the identity. The right half begins as the identity and becomes
+    // the inverse.
+    double m[4][8] = {};
     for (int row = 0; row < 4; ++row) {
         std::copy(matrix.m[row], matrix.m[row] + 4, m[row]);
         m[row][4 + row] = 1;

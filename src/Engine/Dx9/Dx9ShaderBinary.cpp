@@ -46,8 +46,7 @@ enum PassBits : uint32_t {
 };
 
 // Reads a chunk. Offsets are relative to the field that holds them. A list is stored as its length and, in the next
-// field, the offset of its elements. After a read beyond the end of the chunk,
-// everything else reads as zero.
+// field, the offset of its elements. After a read beyond the end of the chunk, everything else reads as zero.
 class Reader {
 public:
     explicit Reader(std::span<const uint8_t> data) : m_data(data) {}

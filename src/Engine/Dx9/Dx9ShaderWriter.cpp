@@ -38,7 +38,7 @@ void Dx9ShaderWriter::Declare(D3DDeclUsage usage, DxRegister input, uint32_t ind
 }
 
 void Dx9ShaderWriter::Emit(DxOpcode opcode, DxDestination to, std::initializer_list<DxSource> from) {
-    uint32_t place = m_tokens.Count() + 2;  // the sources follow the opcode and the target
+    uint32_t place = m_tokens.Count() + 2;  // the sources follow the opcode and the destination
     for (const DxSource& source : from) {
         if (source.literal >= 0) m_literalUses.Add(place, uint32_t(source.literal));
         ++place;

@@ -92,8 +92,8 @@ void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
 void GrCombiner::FindBlends(std::span<const Part> parts) {
     m_blends.Clear();
     m_blends.Reserve(m_partStart.Last());
-    // A blend can overwrite the matrix of a slot whose home is this group. Other groups that the slot moves still need
-    // that matrix. They are blended earlier, because they have more slots or, on a tie, a lower index.
+    // A blend overwrites the matrix of its group. If the group is a slot's home, the other groups that the slot moves
+    // need the old matrix. They are blended earlier, because they have more slots or, on a tie, a lower index.
     for (uint32_t influences = 4; influences >= 1; --influences)
         ForGroups(parts, [&](uint32_t group, uint32_t count, const uint32_t* groupSlots) {
             if (count != influences) return;

@@ -93,7 +93,8 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     GrDeviceClear(nullptr, clearFlags, color);
     GrDeviceRenderModels(nullptr, models);
     if (isMoving) {
-        // The last picture grows from the middle: texture coordinates are multiplied by y, and moved by x.
+        // The last picture grows from the middle: the shader multiplies texture coordinates by the constant's y, and
+        // then adds its x.
         GrDeviceSetShaderConstant("MotionBlur", {(look.motion.y - 1) * 0.5f, 2 - look.motion.y, 0, look.motion.x});
         DrawPass(kMotionBlur);
     }

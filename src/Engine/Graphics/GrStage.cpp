@@ -22,7 +22,8 @@ constexpr uint8_t kPaired[23] = {0,  18, 17, 3,  20, 19, 6,  22, 21, 10, 9, 12,
 bool IsOpaque(uint32_t op) { return op <= 2; }  // replaces what is below
 bool CanLead(uint32_t op) { return kLeads >> op & 1; }
 bool CanFollow(uint32_t op) { return kFollows >> op & 1; }
-// Whether the operation needs no alpha, so that the stages don't have to combine it.
+// Returns true for operations that need no alpha, so that the stages don't have to combine it. kGrBlendDarken needs
+// none either, but isn't among them.
 bool IsPlain(uint32_t op) { return op < 16 && kPaired[op] < 16 && op != 11 && op != 12; }
 
 // Returns the operation that applies the tint or the light to a layer.
