@@ -46,7 +46,7 @@ constexpr DxtLayout ImgDxtLayout(ImgFormat format) {
 
 using DxtPixels = std::array<uint32_t, 16>;  // ARGB 8888, row by row
 
-// The bits for the pixels of a half, if all pixels have a 1. Multiply this by another index to give it to all pixels.
+// The pixels' part of a half, if each pixel has the value 1. Multiplied by n, it gives each pixel the value n.
 constexpr uint64_t kDxtColor1 = 0x55555555;
 constexpr uint64_t kDxtSteps1 = 0x1111111111111111;
 constexpr uint64_t kDxtRange1 = 0x249249249249;

@@ -69,6 +69,6 @@ public:
     uint32_t Skip(uint32_t width);                                   // adds a space, and returns where it starts
 
 private:
-    uint32_t m_x = 0;                    // where the last letter begins; the next one can't begin before it
+    uint32_t m_x = 0;                    // the next letter can't begin before this column
     uint32_t m_edges[kFntStripes] = {};  // how far the ink reaches in each stripe
 };

@@ -69,8 +69,7 @@ void MapVis::ToggleVisData() {
 }
 
 const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place) {
-    const int32_t row = place.row % kCachedTiles, column = place.column % kCachedTiles;
-    Tile& tile = m_tiles[size_t(row * kCachedTiles + column)];
+    Tile& tile = m_tiles[size_t(place.row % kCachedTiles * kCachedTiles + place.column % kCachedTiles)];
     if (!Assign(tile.place, place)) return tile;  // still in the cache
     // A cell has 3 x 3 samples, and shares those at its edges with its neighbours.
     for (uint32_t i = 0; i < tile.cells.size(); ++i) {
