@@ -43,7 +43,7 @@ void OnIoComplete(ExeIoFile*, ExeIoKind kind, const ExeIoCompletion& done, UserW
 }
 
 void WaitIo(OsLockGuard& hold, uint32_t bytes) {
-    for (uint32_t pauseMs = 0; s_bytesUnderway >= bytes; pauseMs = 1) {  // only releases the lock the first time
+    for (uint32_t pauseMs = 0; s_bytesUnderway >= bytes; pauseMs = 1) {  // the first round doesn't sleep
         hold.Leave();
         ExeSleep(pauseMs);
         hold.Enter();

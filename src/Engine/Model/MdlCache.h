@@ -33,7 +33,7 @@ public:
     // Removes a record from the cache, so that the next Get makes a new one. `record` must be the only reference to it.
     std::shared_ptr<Record> Disown(std::shared_ptr<Record>&& record) {
         auto own = std::make_shared<Record>(std::move(*record));
-        record.reset();  // goes back to its entry, so that has to exist until now
+        record.reset();  // goes back to its entry, which must still exist
         m_entries.erase(own->name);
         return own;
     }

@@ -94,7 +94,7 @@ void CarryLinks(CIModel& model, const ModelFileAnim& before) {
 }
 
 void CarryPlayers(CIModel& model, const ModelFileAnim& before) {
-    // Both records are copies of the same skeleton, so they have the same sequences.
+    // The old and the new record are copies of the same skeleton, so they have the same sequences.
     for (ModelPlayer* player : {&model.player, &model.blended})
         if (player->sequence) {
             const auto index = size_t(player->sequence - before.sequences.data());

@@ -37,7 +37,7 @@ private:
     // In radians.
     struct SlopeLimits {
         float walk;   // steeper ground is only walkable from a neighbour that is nearly as steep
-        float block;  // steeper ground is never walkable
+        float block;  // steeper ground isn't walkable
         float step;   // the slopes of those two neighbours must differ by less than this
     };
 

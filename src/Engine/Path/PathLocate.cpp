@@ -17,7 +17,7 @@ float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 float SideOf(const LocationNode& segment, Vec2 point) { return Vec2Cross(segment.along, point - segment.point); }
 
 // Walks the graph of the point's plane until `examine` returns true. `examine` pushes the children to visit next.
-// Returns false if the point can't be on the plane, or if the walk doesn't end. Then it also logs `complaint`.
+// Returns false if the point can't be on the plane. If the walk doesn't end, logs `complaint` and returns false, too.
 template <class Examine>
 bool Descend(PathLayer& layer, const MapPoint& point, const char16_t* complaint, Examine examine) {
     if (point.plane >= layer.planes.size() || !PathIsSomewhere(point.Place())) return false;

@@ -10,7 +10,7 @@ namespace {
 
 constexpr float kCellDiagonalSq = 136 * 136;
 constexpr float kMostOffInAll = 300;
-constexpr uint32_t kMostRejections = 7;  // after so many in a row, longer shortcuts aren't tried
+constexpr uint32_t kMostRejections = 7;  // after this many in a row, longer shortcuts aren't tried
 
 // Whether a straight line may replace a stretch of the outline. It may only take away walkable ground, not much of it,
 // and none under a seed or a portal.

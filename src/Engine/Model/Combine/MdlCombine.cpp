@@ -73,7 +73,7 @@ private:
 };
 
 bool Combiner::GatherLinks() {
-    // Bodies that show only their own textures are single items, to which nothing is attached.
+    // A model that shows only its own textures is a single item, to which nothing is attached.
     if (!(m_combined.flags & kMdlOnlyOwnTextures)) m_links = m_skeleton.linkPoints;
     for (const MdlCombineGroup& group : m_groups)
         for (const MdlCombineGroup::Cloud& cloud : group.clouds)

@@ -111,7 +111,8 @@ private:
         constexpr int32_t kLast = std::numeric_limits<int32_t>::max();
         if (track.IsEmpty()) return true;
         if (!std::ranges::is_sorted(track.times)) return false;
-        if (int64_t(track.times.back()) - track.times.front() > kLast) return false;  // so that differences fit, too
+        if (int64_t(track.times.back()) - track.times.front() > kLast)
+            return false;  // times that far apart would overflow
         if (track.times.size() > 1) return true;
         const int32_t time = std::min(track.times[0], kLast - 1);
         track.times = m_memory.Copy(std::array{time, time + 1});

@@ -148,8 +148,9 @@ bool AnimReader::ReadBones() {
 bool AnimReader::PlaceBone(uint32_t index, std::vector<uint32_t>& chain) {
     MdlBone& bone = m_anim.bones[index];
     const uint32_t place = bone.flags & 0xFF;
-    size_t above;      // the number of bones in the chain that are above the new bone
-    if (Combines()) {  // `place` is the parent's index, counted from 1
+    size_t above;  // the number of bones in the chain that are above the new bone
+    if (Combines()) {
+        // `place` is the parent's index, counted from 1.
         above = place ? size_t(std::ranges::find(chain, place - 1) - chain.begin()) + 1 : 0;
         bone.linkPoints = 0;  // counted when files are combined
     } else {

@@ -12,8 +12,9 @@ constexpr SndFormat kProbeFormat = SndFormat::Pcm16(1, 44100);
 constexpr size_t kMostProbed = 256;
 
 constexpr int32_t kHighestEaxWritten = 3;
-constexpr float kEnvironmentSize = 7.5f;                       // metres, for EAX
-constexpr uint32_t kLimitHighDecay = 0x20, kAllAutomatic = 7;  // EAX flags of the listener, and of a buffer
+constexpr float kEnvironmentSize = 7.5f;  // metres, for EAX
+// EAX flags of the listener, and of a buffer.
+constexpr uint32_t kLimitHighDecay = 0x20, kAllAutomatic = 7;
 
 DsBuffer& Of(SndDeviceVoice voice) {
     EdCheck(voice);

@@ -12,7 +12,8 @@
 #include "Engine/Sound/Mp3/Mp3Frame.h"
 #include "Engine/Sound/Mp3/Mp3Synthesis.h"
 
-constexpr uint32_t kMp3LargestFrameBytes = 4608;                                        // two granules of 16-bit stereo
+constexpr uint32_t kMp3LargestFrameBytes = 4608;  // two granules of 16-bit stereo
+
 uint32_t Mp3FrameBytes(uint32_t rate, uint32_t channels, uint32_t bytesPerSample = 2);  // the size of a decoded frame
 
 // The decoder's state. Callers don't use its members.

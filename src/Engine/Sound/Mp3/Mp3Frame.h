@@ -48,7 +48,7 @@ struct Mp3Granule {
     Mp3Block block;
     bool isMixed;               // the two lowest subbands have long blocks, and the others short ones
     uint32_t tables[3];         // the Huffman table of each region of pairs
-    uint32_t subblockGains[3];  // for each window of short blocks, in 8 steps of globalGain
+    uint32_t subblockGains[3];  // for each window of short blocks; 1 is 8 steps of globalGain
     uint32_t regionBands[2];    // how many bands the first two regions have
     bool hasPreemphasis;        // raises the scale factors of the high bands
     uint32_t scaleShift;        // 1: doubles the effect of the scale factors

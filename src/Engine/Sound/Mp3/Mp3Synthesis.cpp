@@ -81,7 +81,7 @@ struct Imdct {
 
 // Each sample of a slot is a weighted sum over 16 slots. The even ones contribute one result of their cosine transform
 // (EvenSource), and the odd ones another (OddSource). Samples j and 32 - j use the same two results.
-constexpr uint32_t EvenSource(uint32_t j) { return std::min(16 + j, 31u); }  // sample 16 gives it no weight
+constexpr uint32_t EvenSource(uint32_t j) { return std::min(16 + j, 31u); }  // sample 16 needs none: its weight is 0
 constexpr uint32_t OddSource(uint32_t j) { return 16 - j; }
 
 struct Tables {
