@@ -58,7 +58,7 @@ private:
     }
     void ReadRecord(bool isArmour) {
         const auto id = Read<uint32_t>();
-        const uint32_t first = isArmour ? id + 1 : id;  // armour has no record for profession 0
+        const uint32_t first = isArmour ? id + 1 : id;  // the record for profession 0 stays empty
         if (first < m_records.size() || id > kHighestId) Refuse("records are numbered in ascending order, from 1");
         m_first = first;
         m_records.resize(m_first);

@@ -256,7 +256,7 @@ ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32
         const ByteCursor bytes = RiffGetChunk(riff, MapChunkId(layer, MsForm::kBloated));
         return std::vector<uint8_t>(bytes.begin(), bytes.end());
     };
-    // The terrain is shared because a std::function can be copied.
+    // Shares the terrain, because a std::function only takes functions that can be copied.
     const auto altitude = [terrain = std::shared_ptr<const TrnTerrain>(std::move(context.terrain))](Vec2 place) {
         float z = 0;
         TrnQueryAltitude(*terrain, {place, 1}, z);

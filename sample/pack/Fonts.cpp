@@ -173,8 +173,8 @@ private:
 }  // namespace
 
 std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
-    constexpr std::array<std::string_view, 3> kWeights = {"regular", "medium",
-                                                          "bold"};  // in the order of HostFontWeight
+    // In the order of HostFontWeight.
+    constexpr std::array<std::string_view, 3> kWeights = {"regular", "medium", "bold"};
     constexpr uint32_t kHighest = 60;  // in pixels; glyphs can be twice as wide, and the format allows 128 columns
     std::istringstream source(ContentRead(path));
     std::string weight;

@@ -90,7 +90,7 @@ void PackList(const fs::path& archive, std::ostream& out) {
 
 void PackExtract(const fs::path& archive, const std::string& number, const fs::path& to) {
     uint32_t id = 0, stream = 0;
-    int end = 0;  // behind the last number that was read
+    int end = 0;  // the index after the last number that was read
     std::sscanf(number.c_str(), "%u%n:%u%n", &id, &end, &stream, &end);
     if (id == 0 || stream > 255 || number[end]) throw std::runtime_error("no such number: " + number);
     std::string bytes = Read(Archive(archive, kFileRead), id, uint8_t(stream));

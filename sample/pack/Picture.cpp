@@ -242,7 +242,8 @@ private:
                 pixel = {mix(pixel.r, over.r), mix(pixel.g, over.g), mix(pixel.b, over.b), opacity};
             }
     }
-    // Makes the colour as opaque as a shape covers the pixel. `distance` is how far the pixel is outside the shape.
+    // Fades the colour where a shape covers only part of the pixel. `distance` is how far the pixel is outside the
+    // shape.
     Color Covered(Color color, float distance) const {
         color.a *= std::clamp(0.5f - distance * m_scale * kFineness, 0.0f, 1.0f);
         return color;
@@ -269,7 +270,7 @@ private:
         const Plate plate = ReadPlate();
         const Color color = ReadColor();
         Add(plate.Bounds(), 0,
-            // The middle of the line is half a pixel inside the edge.
+            // The line is one unit wide, and lies inside the edge.
             [=, this](Vec2 p) { return Covered(color, std::abs(Distance(p, plate) + 0.5f) - 0.5f); });
     }
     std::vector<Vec2> ReadPoints() {

@@ -23,7 +23,7 @@ struct Plant {
 struct PlantGroup {
     float size;
     float clearance = 0, density = 1, variation = 0;
-    uint32_t fadeClass = 1;  // 0 to 2: fades over a short distance, or over a longer one
+    uint32_t fadeClass = 1;  // 0 to 2: the plants fade over 500, 1000 or 2000 units
     Distribution spread = Distribution::kRandom;
     std::vector<Plant> plants;
 };

@@ -246,7 +246,7 @@ void Companions::Follow(Kind kind) const {
     const bool isInTheWay = isThere && bothStand && isTaken(place);
     if (isThere && !isInTheWay) return;
     if (!flag) {
-        // Looks where it goes, or the way the player looks if it only takes a few steps to make room.
+        // The companion looks where it goes. If it only makes room, it looks the same way as the player.
         const float facing = isInTheWay ? m_player.place.facing : std::atan2(goal.y - place.y, goal.x - place.x);
         goal = Beside(kind, facing);
     }

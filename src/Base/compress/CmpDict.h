@@ -14,8 +14,7 @@ constexpr uint32_t kCmpLengthCount = 29;
 constexpr uint32_t kCmpFirstReference = kCmpBytes + kCmpLengthCount;
 constexpr uint32_t kCmpSymbolCount = kCmpFirstReference + kCmpLengthCount;
 constexpr uint32_t kCmpDistanceCount = 30;
-// Two symbols for each class in kCmpMagnitudes: one for positive offsets, one for all other offsets.
-// The one for positive offsets comes first.
+// Two symbols for each class in kCmpMagnitudes: the first for positive offsets, the second for all other offsets.
 constexpr uint32_t kCmpOffsetCount = 124;
 
 constexpr uint32_t kCmpSymbolsPerUnit = 4096;  // a block's number of symbols is stored in these units

@@ -210,7 +210,8 @@ CmpMatch CmpReference::Find(std::span<const uint8_t> from, uint32_t at) const {
     const uint32_t left = uint32_t(from.size()) - at;
     if (m_latest.empty() || left < kCmpReferenceLimits.minLength) return {};
     const uint8_t* data = &from[at];
-    // Matches can't end beyond the size of `from`, even if the reference is larger. Packed files depend on this, too.
+    // Leaves out places where any match longer than the best one would end beyond the size of `from`, even if the
+    // reference goes on there. Packed files depend on this, too.
     const size_t reach = std::min(from.size(), m_reference.size());
     CmpMatch match;
     uint32_t best = kCmpReferenceLimits.minLength - 1;

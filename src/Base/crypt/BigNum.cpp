@@ -154,7 +154,7 @@ BigNum BigNumRandom(uint32_t bits, Array<uint32_t>& state) {
     uint32_t next = 0;
     for (uint32_t i = 0; i < n.digits.Count(); ++i) {
         uint32_t& word = state[next];
-        if (i == next) word ^= kBigNumRandomStart;  // only the first time that the word is used
+        if (i == next) word ^= kBigNumRandomStart;  // only when this call first uses the word
         uint32_t halves[2];
         for (uint32_t& half : halves) half = word = (word * 48271 + word / 44488) & 0x7FFFFFFF;
         n.digits[i] = (halves[0] & 0xFFFF) | halves[1] << 16;

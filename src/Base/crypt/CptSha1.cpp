@@ -76,7 +76,7 @@ CptDigest CptSha1Final(CptSha1& sha) {
     const uint64_t bits = __builtin_bswap64(8 * sha.size);
     const uint8_t padding[64] = {0x80};
     size_t used = sha.size % sizeof sha.block;
-    // Fills the block up to its last 8 bytes, which hold the size. If those are already in use, it takes another block.
+    // Fills the block up to its last 8 bytes, which hold the size. If the data reaches them, this takes another block.
     size_t end = used < 56 ? 56 : 64 + 56;
     CptSha1Update(sha, padding, end - used);
     CptSha1Update(sha, &bits, sizeof bits);

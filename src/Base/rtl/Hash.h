@@ -51,7 +51,7 @@ struct HashNode {
 // Node and Key are pointers to members of the element: to its node, and to the value by which it is found.
 template <class T, auto Node, auto Key>
 class Hash {
-    // Finds the type of the key. This function is only declared, and never called.
+    // Finds the HashTraits for the type of the key. This function is only declared, and never called.
     template <class Member, class Owner>
     static HashTraits<std::decay_t<Member>> TraitsOf(Member Owner::*);
     using Traits = decltype(TraitsOf(Key));

@@ -59,7 +59,7 @@ void* MemDup(const void* data, size_t size, const char* file, int line) {
 
 void MemOutOfMemory(const char* file, int line) {
     std::thread::id self = std::this_thread::get_id();
-    std::thread::id reporting;  // nobody yet; a failed exchange puts the thread here that reports
+    std::thread::id reporting;  // nobody; the exchange replaces this if a thread reports already
     const bool isFirst = s_outOfMemoryThread.compare_exchange_strong(reporting, self);
     if (!isFirst) {
         if (reporting == self) std::_Exit(1);                         // the report itself ran out of memory

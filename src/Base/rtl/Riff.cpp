@@ -39,7 +39,7 @@ struct File : HandleObject {
 
     uint32_t type = 0;
     uint32_t flags = 0;
-    Array<uint8_t> copy;  // of the bytes, unless they are used in place
+    Array<uint8_t> copy;  // the file's bytes, unless they are used in place
     Hash<Chunk, &Chunk::node, &Chunk::id> chunks;
 };
 
