@@ -88,7 +88,7 @@ public:
     char bytes[64 << 10];
     size_t length;
 };
-Notes s_notes;  // empty at first, too
+Notes s_notes;  // empty at first, as static memory is 0
 
 void AddThread(const HostThreadState& thread) {
     const HostRegisters& r = thread.registers;

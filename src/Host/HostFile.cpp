@@ -71,7 +71,7 @@ bool TakePlace(int descriptor, const std::string& target) {
         if (!isRemoved) return false;
     }
     if (rename(draft.c_str(), target.c_str()) == 0) return true;
-    if (errno == ENOENT) return true;  // another writer has removed the draft, and wins
+    if (errno == ENOENT) return true;  // another writer has removed the draft, or moved it into place
     const int error = errno;
     unlink(draft.c_str());
     errno = error;

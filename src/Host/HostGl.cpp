@@ -26,7 +26,7 @@ void HostGlAttach(HostWindow* window) {
     if (!window) window = s_home;
     if (window == s_target) return;
     s_target = window;
-    s_interval = -1;  // each window has its own
+    s_interval = -1;  // each window has its own interval
     SDL_GL_MakeCurrent(window->sdl, s_context);
 }
 

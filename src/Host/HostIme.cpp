@@ -307,7 +307,7 @@ bool Press(const HostSymbol& key, bool isDown) {
     const auto answer = s_ime.bus->Ask(Call("ProcessKeyEvent", {key.symbol, key.code, state}));
     return answer && (*answer)[0].number;
 }
-// Does what the input method does if the player types this key.
+// Presses and releases a key for the input method, as if the player had typed it.
 void Type(uint16_t key) {
     const auto symbol = HostKeyboardSymbol(key, 0);
     if (!symbol || !s_ime.isFocused) return;

@@ -295,7 +295,7 @@ char16_t ToUpper(char16_t c) {
     } kLetters[] = {
         {u'a', u'z', 0x20}, {u'à', u'þ', 0x20}, {u'α', u'ω', 0x20}, {u'а', u'я', 0x20}, {u'ѐ', u'џ', 0x50},
     };
-    if (c == u'÷' || c == u'ς') return c;  // in the midst of letters, but without a capital
+    if (c == u'÷' || c == u'ς') return c;  // the only ones here that have no capital at this distance
     for (const auto& letters : kLetters)
         if (c >= letters.first && c <= letters.last) return char16_t(c - letters.distance);
     return c;

@@ -51,7 +51,7 @@ std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t held
     uint32_t mask = 0;
     for (const auto& modifier : kModifiers)
         if (modifiers & modifier.from) mask |= modifier.to;
-    // On Wayland. The look-up also adds the held modifiers to `mask`.
+    // On Wayland, this look-up also adds the held modifiers to `mask`.
     if (uint32_t symbol; HostKeymapLookUp(*code, mask, held, symbol))
         return symbol == XKB_KEY_NoSymbol ? std::nullopt : std::optional(HostSymbol{symbol, *code, mask});
 

@@ -99,7 +99,7 @@ void HostMousePutBack() {
     // that WithoutLeaps recognises it.
     auto wayBack = [](int place, int start, int size, int& leap) {
         const int third = std::max(size / 3, 1), fromMiddle = place - (start + size / 2);
-        const int goal = WithoutLeaps(fromMiddle, third);  // in the middle third, and whole thirds away
+        const int goal = WithoutLeaps(fromMiddle, third);  // within the middle third, seen from the middle
         const int way = goal - fromMiddle;
         if (way) leap = third;
         return way;
@@ -111,8 +111,8 @@ void HostMousePutBack() {
 }
 
 void HostMouseLock(HostWindow* window) {
-    const bool isLocked = s_lock.has_value(), shallLock = window != nullptr;
-    if (shallLock == isLocked) return;
+    const bool isLocked = s_lock.has_value(), wantsLock = window != nullptr;
+    if (wantsLock == isLocked) return;
     if (window)
         Begin(window);
     else

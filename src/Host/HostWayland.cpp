@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    const int m_end = HostWakeCreate();  // stands before the thread, which uses it from the start
+    const int m_end = HostWakeCreate();  // declared before the thread, which uses it from the start
     std::thread m_thread;
 };
 std::optional<Watch> s_watch;

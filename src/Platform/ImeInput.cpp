@@ -91,7 +91,8 @@ void End() {
     ShowText();
 }
 
-// Divides the composition into runs. The marked part begins at the caret: the clause that the user is converting.
+// Divides the composition into runs. The marked part, which begins at the caret, is the clause that the user is
+// converting.
 void SetRuns(uint32_t marked) {
     s_text.runs.clear();
     if (ImeGetLanguage() != ImeLanguage::kJapanese) return;

@@ -63,7 +63,7 @@ struct OsDisplayInfo {
     uint16_t graphicsLevel;
 };
 void OsSystemInfoSetDisplay(const OsDisplayInfo& display);
-// Adds the processor's features to `features`. Its signature holds the family, the model and the stepping, 4 bits each.
+// Adds the processor's features to `features`. `signature` gets its family, model and stepping, 4 bits each.
 void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature);
 
 // Return the length of the name. 0: it isn't known, and `out` is empty.

@@ -15,7 +15,7 @@ constexpr uint32_t kEarlyLeft[] = {0, 467}, kEarlyRight[] = {191, 743};
 
 uint32_t Frames(float seconds, float longest) { return uint32_t(std::clamp(seconds, 0.f, longest) * kHostAudioRate); }
 
-// Returns how much of the sound is left after so many frames. 0.001 is the level of -60 dB.
+// Returns how much of the sound is left after this many frames. 0.001 is the level of -60 dB.
 float GainOfPass(uint32_t frames, float decayTime) {
     return std::pow(0.001f, float(frames) / kHostAudioRate / std::max(decayTime, 0.01f));
 }
@@ -59,7 +59,7 @@ StereoFrame Reverb::Tail(float sample) {
     // The feedback is a Householder reflection, with the lines shifted by 3 places: each line feeds all lines, and no
     // energy is gained or lost.
     for (uint32_t i = 0; i < kLines; ++i) m_lines[i].delay.Push(sample + heard[(i + 3) % kLines] - sum * 2 / kLines);
-    // Each side gets other lines, so that the tail sounds wide.
+    // Each side gets different lines, so that the tail sounds wide.
     return {heard[0] - heard[2] + heard[5] - heard[7], heard[1] - heard[3] + heard[4] - heard[6]};
 }
 

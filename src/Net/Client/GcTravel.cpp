@@ -8,7 +8,7 @@ namespace {
 
 // Whether the ticket leads to another player, wherever that player is.
 bool HasTarget(int32_t kind) {
-    constexpr int32_t kKindBits = 31, kToPlayer = 2;  // the higher bits may contain flags
+    constexpr int32_t kKindBits = 31, kToPlayer = 2;
     return kind >= 0 && (kind & kKindBits) == kToPlayer;
 }
 

@@ -42,7 +42,7 @@ uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
                 SetAside(archive, ids.highest);
             } else if (ids.highest == version.fileId) {  // the new version itself, which isn't in use yet
                 return 0;
-            } else if (!ExeFileArchiveHasStream(archive, ids.highest, 0)) {  // an old version that was never unpacked
+            } else if (!ExeFileArchiveHasStream(archive, ids.highest, 0)) {  // an old version that was never finished
                 ExeFileArchiveRemove(archive, ids.highest);
             } else {  // an old version that has been set aside
                 return highest < version.fileId ? highest : lowest < version.fileId ? lowest : 0;

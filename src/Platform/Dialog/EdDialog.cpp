@@ -57,7 +57,7 @@ public:
     void Command(uint32_t id) override {
         if (id == kDetails) return ShowDetails();
         if (id == kSend && !m_mail) return Send();
-        // While the mail is sent, the button kSend shows the countdown and closes the window.
+        // While the mail is being sent, the button kSend shows the countdown and closes the window.
         if (id == kSend || id == kCancel) OsWindowClose(*this);
     }
 

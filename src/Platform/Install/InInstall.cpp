@@ -132,7 +132,7 @@ bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16
     char16_t self[kPathSize], target[kPathSize];
     GetModuleName(self, kPathSize);
     StrCopyW(target, path, kPathSize);
-    // This program is running. The new version replaces it later (OsPatch.h).
+    // `path` is this running program, so the new version replaces it later (OsPatch.h).
     if (StrCmpIW(self, path) == 0) PathReplaceExtension(target, path, u".tmp", kPathSize);
 
     // This isn't a step, so the menu's folder is never removed.

@@ -72,7 +72,7 @@ void KeepRunningProgram(const char16_t* path) {
     HostFile file;
     HostError error = HostFileOpen(PathToHost(path), HostFileAccess::kWrite, file);
     if (!error) HostFileClose(file.descriptor);
-    if (error != kHostInUse) return;  // the file isn't in use
+    if (error != kHostInUse) return;
     for (uint32_t i = 0; i < kMaxKept; ++i) {
         std::string kept = PathToHost(WithNumber(path, i).text);
         HostFileDelete(kept);
