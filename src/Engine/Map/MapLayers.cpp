@@ -10,6 +10,8 @@ namespace {
 using Source = const MapLayerSource&;
 using Bytes = Array<uint8_t>;
 
+constexpr bool kSkipSizeless = true;  // for ZnCollectPlacements
+
 void StaysEmpty(MapObject&) {}
 
 // Stores a new layer, and returns false if it is null.
@@ -70,10 +72,7 @@ bool BloatCollision(BloatContext& context, Source source, Bytes&) {
     return walls.has_value();
 }
 
-void CreatePath(MapObject& map) {
-    const Vec2 seed = {};
-    map.path.reset(PathCreate(map.params.mapId, {&seed, 1}));
-}
+void CreatePath(MapObject& map) { map.path.reset(PathCreate(map.params.mapId)); }
 
 bool BloatPath(BloatContext& context, Source source, Bytes& out) {
     MapPathStore store;
@@ -105,7 +104,7 @@ bool BloatSight(BloatContext& context, Source source, Bytes& out) {
         if (!(at.flags & kPropHasNoObstacles))
             placed.push_back({at.modelName, ModelMakePlacementMatrix(at.position, at.forward, at.up, at.scale), at.id});
     if (context.zones)
-        for (const ZnPlacement& at : ZnCollectPlacements(context.zones.get(), kLeastPlantLevel, true))
+        for (const ZnPlacement& at : ZnCollectPlacements(context.zones.get(), kLeastPlantLevel, kSkipSizeless))
             placed.push_back({at.modelName, ModelMakePlacementMatrix(at.position, kModelForward, at.up, at.scale)});
     return SightBloat(source.data, context.params.rect, placed, ReadHulls, out);
 }
@@ -178,7 +177,7 @@ PathSources MapGatherPathSources(BloatContext& context, MapPathStore& store) {
     store.heights = TrnCopyHeights(*context.terrain, size);
     CollisionAppendObstacles(context.collision, store.records, store.portalEnds);
     PropsAppendPathData(*context.props, store.records, store.portalEnds);
-    for (const ZnPlacement& plant : ZnCollectPlacements(context.zones.get(), kLeastPlantLevel, true))
+    for (const ZnPlacement& plant : ZnCollectPlacements(context.zones.get(), kLeastPlantLevel, kSkipSizeless))
         store.obstacles.push_back({{plant.position.x, plant.position.y}, plant.size});
     return {context.params,
             store.heights,

@@ -33,7 +33,7 @@ PathPlane& PlaneOf(PathLayer* layer, uint32_t plane) {
 
 }  // namespace
 
-PathLayer* PathCreate(const MapId& mapId, std::span<const Vec2>) { return new PathLayer{mapId}; }
+PathLayer* PathCreate(const MapId& mapId) { return new PathLayer{mapId}; }
 
 void PathDestroy(PathLayer* layer) {
     EdCheck(layer);
@@ -59,6 +59,7 @@ float PathIntersectObstacles(const PathLayer* layer, const Vec4& mapRect, Vec2 s
 PathProp PathGetProp(const PathLayer* layer, uint32_t plane) {
     if (plane < layer->planes.size()) return layer->planes[plane].prop;
     const MapId& id = layer->mapId;
+    // In these messages, "map" means the plane.
     LogPrintfW(kLogNotice, u"PathGetProp: Map=%d (guid=%08x-%08x-%08x-%08x)", plane, id[0], id[1], id[2], id[3]);
     LogPrintfW(kLogNotice, u"PathGetProp: mission=%d map=%d", layer->missionId, plane);
     return {};

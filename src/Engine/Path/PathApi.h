@@ -37,7 +37,7 @@ void PathWriteDelivered(std::span<const Vec2> seeds, uint32_t checksum, Array<ui
 std::optional<uint32_t> PathComputeChecksum(const PathSources& sources, std::span<const Vec2> seeds);
 
 PathLayer* PathImport(const MapId& mapId, ByteCursor expanded, MsProgress& progress);  // null: the layer is damaged
-PathLayer* PathCreate(const MapId& mapId, std::span<const Vec2> seeds = {});           // nothing is walkable
+PathLayer* PathCreate(const MapId& mapId);                                             // nothing is walkable
 void PathDestroy(PathLayer* layer);
 bool PathIsCurrent(const PathLayer* layer);                   // false: the paths differ from the server's
 void PathSetMissionId(PathLayer* layer, uint32_t missionId);  // for the log

@@ -54,12 +54,12 @@ struct Trapezoid {
     int32_t PortalAt(Side side) const { return sides[side] ? sides[side]->portal : PathSegment::kWall; }
 
     Edge edges[2];                     // by End
-    const PathSegment* sides[2] = {};  // null: the trapezoid is unlimited on that side
+    const PathSegment* sides[2] = {};  // by Side; null: the trapezoid is unlimited on that side
     Node* leaf = nullptr;
-    bool isLive = true;
+    bool isLive = true;  // false: cut up, merged or removed
     bool isReached = false;
-    uint16_t portals[2] = {kNoPortal, kNoPortal};
-    uint32_t number = 0;  // its index in the file
+    uint16_t portals[2] = {kNoPortal, kNoPortal};  // by Side; indices in CBuilder::portals
+    uint32_t number = 0;                           // its index in the file
 };
 
 // A node of the graph that finds the trapezoid under a point. Each trapezoid has a leaf. When the trapezoid is cut, its

@@ -153,6 +153,8 @@ void LinkAtEnd(const Crossed& crossed, End end) {
             for (Trapezoid* neighbor : part->edges[end].neighbors)
                 if (neighbor) neighbor->edges[Opposite(end)].neighbors[0] = part;
     } else if (first) {
+        // If another trapezoid lies beside the whole one here, the piece ends at the corner between the two. So only
+        // one of the parts has a width there.
         Edge& facing = first->edges[Opposite(end)];
         Trapezoid* last = facing.neighbors[1] ? facing.neighbors[1] : right;
         if (facing.neighbors[1] == crossed.whole)

@@ -122,8 +122,8 @@ private:
         Border border = kNoBorder;
         float distance = -kInfinity;
     };
-    // Returns the farthest border that the ray meets. If rounding lets the ray slip past all of them, returns the
-    // border that it misses by least.
+    // Returns the border through which the ray leaves the trapezoid: the farthest that it meets. If rounding lets the
+    // ray slip past all of them, returns the border that it misses by least.
     Exit FindExit(Border behind) const {
         Exit hit, miss;
         float leastError = kInfinity;
@@ -266,7 +266,7 @@ private:
             Vec2 along = m_wall.Along(), unit = MathVec2Normalize(along);
             bool staysOnPlane = m_wall.trapezoid->plane == m_here->plane;
             if (Vec2Dot(along, along) >= kNear * kNear) {
-                bool turnsAway = Vec2Cross(unit, m_direction) < 0;
+                bool turnsAway = Vec2Cross(unit, m_direction) < 0;  // the wall no longer blocks the direction
                 bool leadsBack = Vec2Dot(unit, m_direction) * float(m_clockwise) < 0;
                 if (!turnsAway && leadsBack) m_remaining = 0;  // stuck in a corner
                 if (turnsAway || leadsBack || !staysOnPlane) {

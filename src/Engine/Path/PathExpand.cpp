@@ -23,6 +23,7 @@ void PathDataAddSegment(const PathingRecord& record, Vec2 to, size_t firstPortal
     segment.plane = record.plane;
     if (record.flags & kPathingPortal) {
         bool runsDown = segment.upper == Point{record.place.x, record.place.y};
+        // The first side is on the right along the line. If the line runs down, that is in the west.
         uint8_t firstSide = kOpenFromLeft, secondSide = kOpenFromRight, sides = 0;
         if (!runsDown) std::swap(firstSide, secondSide);
         if (record.flags & kPathingOpenOnFirstSide) sides |= firstSide;
@@ -67,7 +68,7 @@ std::optional<PathDelivered> ReadDelivered(ByteCursor data) {
     delivered.seeds = in.Many<Vec2>(in.U16());
     in.Tag(kTagChecksum);
     delivered.checksum = in.U32();
-    in.U8();
+    in.U8();  // only means something in the expanded form
     return in.Tag(kMsTagEnd) ? std::optional(delivered) : std::nullopt;
 }
 

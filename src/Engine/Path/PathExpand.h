@@ -22,7 +22,7 @@ bool PathDataBuild(const PathBuildInput& input, size_t expectedPlanes, MsProgres
 
 // What a delivered map says about its paths.
 struct PathDelivered {
-    uint32_t buildValue = 1;
+    uint32_t buildValue = 1;  // only copied into the expanded layer
     std::vector<Vec2> seeds;
     uint32_t checksum = 0;
 };

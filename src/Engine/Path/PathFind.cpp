@@ -26,6 +26,7 @@ Vec2 PathPortalCrossing(PortalOverlap overlap, Vec2 entry, Vec2 goal) {
     Vec2 along = overlap.bottom - overlap.top;
     float onWay, onPortal;
     const bool meets = MathIntersectLines2d(entry, goal - entry, overlap.top, along, onWay, onPortal);
+    // Beyond the bottom end, the crossing moves to that end. Beyond the top end it doesn't; the reason isn't known.
     if (!meets || onPortal < 0) {
         float perLengthSq = MathFastRecip(Vec2Dot(along, along));
         auto project = [&](Vec2 point) { return Limit(Vec2Dot(point - overlap.top, along) * perLengthSq, {0, 1}); };

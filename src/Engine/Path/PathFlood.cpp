@@ -78,7 +78,7 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
                       m_columns, m_rows);
 
     // There are no samples beyond the last column and row, so the cells there repeat their neighbours.
-    bool isLowWalkable = sources.params.flags & kPathOutlineFlag;
+    bool isLowWalkable = sources.params.flags & kPathLowGroundIsWalkable;
     for (uint32_t row = 0; row < height; ++row) {
         for (uint32_t column = 0; column < width; ++column) {
             const float* z = &sources.heights[size_t(std::min(row, height - 2)) * width + std::min(column, width - 2)];

@@ -9,7 +9,7 @@ namespace IPath {
 namespace {
 
 constexpr float kCellDiagonalSq = 136 * 136;
-constexpr float kMostOffInAll = 300;
+constexpr float kMostOffInAll = 300;     // the sum of the skipped points' distances from the shortcut
 constexpr uint32_t kMostRejections = 7;  // after this many in a row, longer shortcuts aren't tried
 
 // Whether a straight line may replace a stretch of the outline. It may only take away walkable ground, not much of it,

@@ -5,7 +5,7 @@
 namespace IPath::IBuild {
 namespace {
 
-constexpr size_t kMostInRun = 1023, kMostInList = 65535;
+constexpr size_t kMostInRun = 1023, kMostInList = 65535;  // trapezoids beside one portal, and beside all of them
 
 void WallUp(CBuilder& builder, Trapezoid& trapezoid, Side side) {
     PathSegment& wall = builder.pieces.emplace_back(*trapezoid.sides[side]);

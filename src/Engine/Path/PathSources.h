@@ -24,7 +24,7 @@ struct PathingRecord {
 
 // A bit of MapParams::flags. If it is set, a triangle of the terrain whose first corner is at height 0 or below is
 // always walkable, even if the triangle is steep or deep.
-constexpr uint32_t kPathOutlineFlag = 0x1;
+constexpr uint32_t kPathLowGroundIsWalkable = 0x1;
 
 struct PathSources {
     MapParams params;  // the format version decides how steep walkable ground may be

@@ -24,6 +24,7 @@ public:
              [&](PathSeed seed) { m_out.F32(float(seed.point.x)).F32(float(seed.point.y)); });
         Each(kTagVertices, m_builder.vertices, [&](Vec2 vertex) { m_out.Put(vertex); });
         Each(kTagTrapezoids, m_trapezoids, [&](const Trapezoid* trapezoid) { m_out.Put(Stored(*trapezoid)); });
+        // Without a root, readers ignore its kind, but the checksum includes it.
         m_out.Record(kTagRoot, [&] { m_out.U8(m_builder.root ? m_builder.root->kind : kPointNode); });
         Each(kTagSegmentNodes, m_nodes[kSegmentNode], [&](const Node* node) { WriteNode(*node); });
         Each(kTagPointNodes, m_nodes[kPointNode], [&](const Node* node) { WriteNode(*node); });

@@ -52,7 +52,7 @@ TEST(PathBuild, SlopeAndDepthDecideWhatIsWalkable) {
         // Ground of 33° is only walkable after a gentler slope, but here it begins abruptly.
         {-28, 1 << kMapVersionShift, true}, {-33, 1 << kMapVersionShift, false},
         {-36, 2 << kMapVersionShift, true}, {-47, 2 << kMapVersionShift, false},
-        {10, 2 << kMapVersionShift, false}, {60, 2 << kMapVersionShift | kPathOutlineFlag, true},
+        {10, 2 << kMapVersionShift, false}, {60, 2 << kMapVersionShift | kPathLowGroundIsWalkable, true},
     };
     for (auto [degrees, flags, isWalkable] : cases) {
         TestLand land = FlatChunk();
