@@ -8,6 +8,8 @@ namespace {
 
 constexpr uint32_t kCellUnits = 2 << kPropsVisibilityLevel;  // the width of the visibility cells at this level
 constexpr uint32_t kPropsDrawLayer = 3;
+constexpr float kDrawDistance = 7 * kMapChunkSize, kMostDrawDistance = 12 * kMapChunkSize;
+// The slots for a model's own textures.
 enum TextureSlot : uint32_t { kFirstPainted = 1, kSecondPainted, kOwnTexture, kCubeMap, kPicture };
 
 uint32_t s_detailLevel = 1;
@@ -17,7 +19,8 @@ Prop& At(PropsLayer& layer, uint32_t number) {
     return layer.props[number];
 }
 
-// Removes what was painted on the model's texture, and calls `paint` to paint it again.
+// Removes what was painted on the model's second texture, or on its first if it has no second. Then calls `paint` to
+// paint that texture again.
 template <class Paint>
 void Repaint(const Prop& prop, Paint paint) {
     if (!prop.model) return;
@@ -64,7 +67,7 @@ void ApplyDebugMode(const Prop& prop, PropsDebugMode mode, PropsDebugMode before
 }  // namespace
 
 PropsLayer::PropsLayer(const Vec4& rect)
-    : partition(rect, kCellUnits), drawDistance(std::min(float(s_detailLevel) * 21504, 36864.0f)) {}
+    : partition(rect, kCellUnits), drawDistance(std::min(float(s_detailLevel) * kDrawDistance, kMostDrawDistance)) {}
 
 PropsLayer* PropsCreate(const Vec4& rect) { return new PropsLayer(rect); }
 void PropsDestroy(PropsLayer* layer) { delete layer; }
@@ -105,6 +108,7 @@ void PropCreateModel(PropsLayer& layer, Prop& prop) {
 
 void PropsFollowPicture(PropsLayer& layer) {
     HGrTexture picture = GrGetRenderTarget(kGrSceneTarget);
+    // Compares the textures themselves, because one texture can have several handles.
     auto objectOf = [](HGrTexture texture) { return texture ? texture->object : nullptr; };
     if (objectOf(picture) == objectOf(layer.picture)) return;
     layer.picture.Reset(HandleDuplicate(picture));

@@ -8,7 +8,7 @@
 #include "Engine/Services/MsProgress.h"
 
 constexpr uint32_t kPropsMagic = 0x39583392;
-constexpr uint8_t kPropsVersion = 17, kPropsNewestVersion = 18;
+constexpr uint8_t kPropsVersion = 17, kPropsNewestVersion = 18;  // both can be read; the first is written
 enum PropsTag : uint8_t {
     kPropsTagProps,
     kPropsTagOutlines,

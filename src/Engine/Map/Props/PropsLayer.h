@@ -19,7 +19,7 @@ struct PropOpacity {
     void Update(bool isOccluding, float seconds);
 
     float alpha = 1;
-    float delay = kDelaySeconds;
+    float delay = kDelaySeconds;  // runs down before the prop fades, and up again before it reappears
 };
 
 struct Prop {

@@ -6,7 +6,8 @@
 std::optional<float> PropsQueryAltitude(const PropsLayer& layer, uint32_t prop, uint32_t part, const Vec3& point,
                                         float radius) {
     HModel model = PropsGetModel(layer, prop);
-    return model ? ModelQueryAltitude(model, point, part + 1, radius) : std::nullopt;
+    const uint32_t plane = part + 1;  // models count their planes from 1
+    return model ? ModelQueryAltitude(model, point, plane, radius) : std::nullopt;
 }
 
 bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t number, const Vec3& origin, const Vec3& direction,
