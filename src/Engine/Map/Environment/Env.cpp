@@ -88,7 +88,8 @@ void UpdateWind(EnvLayer& env, const EnvWindSettings& wind, float seconds) {
 }
 
 void Show(EnvLayer& env, const EnvSettings& now, float seconds, const Vec3& viewDirection) {
-    PostProcSetMode(0, now.grading.amount);
+    constexpr uint32_t kNormalGlow = 0;
+    PostProcSetMode(kNormalGlow, now.grading.amount);
     PostProcSetTintRest(EnvArgb(now.grading.tint), {now.grading.tintShare, now.grading.ownColors});
     PostProcUpdate(seconds);
     SendHaze(env, now.haze);
@@ -170,7 +171,7 @@ void EnvFireworksStart(EnvLayer& env, std::span<const EnvFileName, 4> textures, 
     EnvSettingsApplyShowNight(env.areas.base);
     env.skySources.Invalidate();
     if (PropIsInteractive()) env.fireworks.emplace(textures, sound, kind);
-    if (env.sky) env.sky->LoadTexture(skyTexture);
+    if (env.sky) env.sky->LoadTexture(skyTexture);  // isn't shown: the base settings keep their own texture
 }
 
 void EnvFireworksStop(EnvLayer& env) {

@@ -37,11 +37,19 @@ HGrGeoset EnvCloudsBuildDisc() {
 // Returns null if the device can't draw the material.
 Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes) {
     constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
-    std::vector<GrMaterialState> states = {
-        {texture, kTexture | kGrInputLightAlpha, kGrBlendModulate, kGrBlendModulate, kGrStageHasTransform, 0, 0}};
+    std::vector<GrMaterialState> states = {{.texture = texture,
+                                            .inputs = kTexture | kGrInputLightAlpha,
+                                            .colorOp = kGrBlendModulate,
+                                            .alphaOp = kGrBlendModulate,
+                                            .flags = kGrStageHasTransform,
+                                            .transform = 0}};
     if (holes)
-        states.push_back({holes, kTexture, kGrBlendModulate, kGrBlendModulate,
-                          kGrStageHasTransform | kGrStageClampU | kGrStageClampV, 0, 1});
+        states.push_back({.texture = holes,
+                          .inputs = kTexture,
+                          .colorOp = kGrBlendModulate,
+                          .alphaOp = kGrBlendModulate,
+                          .flags = kGrStageHasTransform | kGrStageClampU | kGrStageClampV,
+                          .transform = 1});
     states.push_back({nullptr, kGrInputTintAlpha, kGrStageKeep, kGrBlendModulate});
     const GrMaterialPass pass = {kGrBlendByAlpha, states};
     Owned material(GrMaterialCreateWithStates({&pass, 1}, kEnvBehindAll, kMapSortClouds));

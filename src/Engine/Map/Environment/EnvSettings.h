@@ -26,9 +26,9 @@ struct EnvCloudSettings {  // a low, flat deck
 };
 
 struct EnvGradeSettings {
-    float amount = 0;  // how strongly bright places glow
-    float ownColors = 1;
-    float tintShare = 0;
+    float amount = 0;     // how strongly bright places glow
+    float ownColors = 1;  // how much of the picture's colours remains; 0: grey
+    float tintShare = 0;  // how much of `tint` is mixed in
     GrColorBytes tint = {255, 255, 255};
 };
 
@@ -48,7 +48,8 @@ struct EnvLightSettings {
 
 struct EnvSkySettings {
     float cloudDomeScale = 1;
-    float hazeOffset = 0, hazeRange = 0;
+    float hazeOffset = 0;  // moves the haze upwards
+    float hazeRange = 0;   // how far up the haze reaches, as a share of the sky's texture; 0: no haze
     EnvFileName texture;
     EnvFileName clouds[2];  // on the sky itself, and on a dome below it
     float scrollSpeeds[2] = {};
@@ -98,7 +99,7 @@ struct EnvSettings {
     EnvHazeSettings haze;
     EnvLightSettings light;
     float lightAngle = std::numbers::pi_v<float> / 4;  // the sun's height above the western horizon, in radians
-    EnvFileName extraFile;
+    EnvFileName extraFile;                             // unused
     EnvSkySettings sky;
     EnvWaterSettings water;
     EnvWindSettings wind;

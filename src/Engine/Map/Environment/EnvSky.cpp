@@ -194,7 +194,8 @@ HGrTexture EnvSky::LoadTexture(const EnvFileName& name) {
 void EnvSky::BuildSun(const EnvSettings& settings) {
     const EnvSkySettings& sky = settings.sky;
     if (sky.sunTexture.empty() || sky.sunSize == 0) return m_sun.Reset();
-    Owned quad(EnvSkyBuildSunQuad(sky.sunSize * 25000, -EnvLightDirection(settings.lightAngle)));
+    constexpr float kLargestHalfSize = 25000;
+    Owned quad(EnvSkyBuildSunQuad(sky.sunSize * kLargestHalfSize, -EnvLightDirection(settings.lightAngle)));
     Owned texture(GrTextureLoad(sky.sunTexture.c_str()));
     const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageClampU | kGrStageClampV};
     m_sun =
@@ -244,6 +245,7 @@ void EnvSky::Update(const EnvSources& chosen, bool haveChanged, float seconds, c
         const uint32_t alpha = 255 - uint32_t(sources[1].weight * 255);
         GrModelSetColor(m_dome, alpha * 0x01010101);  // all four channels have this value
     }
+    // Until now, the clouds have moved at the speeds of the last update.
     for (size_t i = 0; i < std::size(m_phases); ++i) m_phases[i] += before.sky.scrollSpeeds[i] * seconds / 32;
 }
 
@@ -260,7 +262,8 @@ void EnvSky::Draw(const EnvSkySettings& sky, std::vector<HGrModel>& models) {
     }
     models.push_back(m_dome);
     if (m_cloudDome && m_showsCloudDome) {
-        EnvPlaceModel(m_cloudDome, {}, (std::min(sky.cloudDomeScale, 0.95f) + 1) / 2);
+        constexpr float kLargest = 0.95f;  // keeps the cloud dome smaller than the sky
+        EnvPlaceModel(m_cloudDome, {}, (std::min(sky.cloudDomeScale, kLargest) + 1) / 2);
         models.push_back(m_cloudDome);
     }
     if (m_sun) models.push_back(m_sun);
