@@ -28,8 +28,9 @@
 #include "Engine/Services/Partition.h"
 
 // Loading. Servers deliver a map in a compact form. When a map is first loaded, it is expanded, and the result is
-// stored beside the delivered file in the archive. If a map can't be loaded, a flat stand-in replaces it. The name
-// "(null)" asks for the same flat map, which then doesn't count as a stand-in.
+// stored beside the delivered file in the archive. If a map can't be loaded, a flat stand-in replaces it, so
+// MapLoadByName always returns true. The name "(null)" asks for the same flat map, which then doesn't count as a
+// stand-in.
 bool MapLoadByName(const char16_t* name, MsProgressCallback progress = nullptr, UserWord progressValue = 0);
 bool MapIsStandIn();  // true: the map couldn't be loaded
 bool MapIsLoaded();
@@ -38,7 +39,7 @@ void MapUnload();  // also works without a map; close all overlays first
 // For the downloader. These don't need the current map, and don't change it.
 bool MapBloatMemory(uint32_t fileId, ByteCursor file, Array<uint8_t>* expanded = nullptr,
                     MsProgressCallback progress = nullptr, UserWord progressValue = 0);
-bool MapBloatMemoryTexture(ByteCursor file, Array<uint8_t>& expanded);
+bool MapBloatMemoryTexture(ByteCursor file, Array<uint8_t>& expanded);  // expands a texture of the ground
 
 Vec4 MapGetRect();  // x0, y0, x1, y1
 int32_t MapGetMissionId();
@@ -46,7 +47,7 @@ void MapSetMissionId(int32_t id);
 
 // What the map's author placed for the game.
 MapCamera MapGetPreviewCamera();
-uint32_t MapGetMissionPointCount(uint32_t list);
+uint32_t MapGetMissionPointCount(uint32_t list);                           // `list` is 0 to 2
 const MapMissionPoint* MapGetMissionPoint(uint32_t list, uint32_t index);  // null past the end
 
 // Altitudes: the highest ground under a disc. A point outside the map is logged, and replaced by the nearest one
@@ -79,7 +80,8 @@ enum MapSightOptions : uint32_t {
 bool MapQuerySight(const Vec3& from, const Vec3& to, uint32_t options, float& fraction, float radius = 0);
 void MapSetSightBlockerState(uint32_t propId, uint32_t state);
 
-// Walking. Functions that fill `points` return how many they wrote.
+// Walking. Functions that fill `points` return how many they wrote. If no way shorter than `limit` reaches the goal,
+// MapFindPath leads straight towards it, as far as possible.
 uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float limit, std::span<MapPathPoint> points);
 enum class MapTrace : uint32_t { kSliding, kStraight };  // slides along walls, or stops at them
 uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace mode, std::span<MapPathPoint> points);
@@ -127,7 +129,7 @@ MapEnvLight MapGetEnvLight(MapEnvLightOf which);
 enum class MapLightPass : uint32_t { kDefault, kFigures, kSunOnly };
 void MapSetEnvLightPass(MapLightPass pass);
 
-uint32_t MapGetWaterKind();  // 0 to 3
+uint32_t MapGetWaterKind();  // 0 to 3; selects the splash and the wake of characters
 float MapGetWaterLevel();    // the z of its surface
 
 HGrTextureCube MapGetCubeMap(uint32_t slot);              // a new handle, or null; also works without a map
@@ -163,4 +165,4 @@ void MapApplyTerrainPrefs();  // applies changed preferences to the current map,
 // How much work on the terrain each frame may do.
 enum class MapTerrainBudget : uint32_t { kPlay, kCinematic, kAll };
 void MapSetTerrainBudgetMode(MapTerrainBudget budget);
-void MapSetTerrainUpdateFlag(bool isOn);
+void MapSetTerrainUpdateFlag(bool isOn);  // false: pauses this work

@@ -137,7 +137,8 @@ void SetCinematic(MapObject& map, bool isOn) {
     if (!isOn) TrnSetUpdateEnabled(*map.terrain, true);
     PropsSetFading(*map.props, !isOn);
     ZnSetUpdateMode(map.zones.get(), isOn ? ZnUpdateMode::kCinematic : ZnUpdateMode::kNormal);
-    MapSoundEnable(map.sound, !isOn, true);
+    const bool hasMusic = !isOn, hasBackground = true;
+    MapSoundEnable(map.sound, hasMusic, hasBackground);
 }
 
 }  // namespace
@@ -159,7 +160,8 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     const MapVis::Result seen = map.vis.Update(TrnGetHeights(*map.terrain), map.params.rect, eye, waterZ);
     map.seesWater = seen.seesWater;
     if (!followsView) map.vis.FillAll();
-    if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);  // resets the device, once for each map
+    // Resets the device once for each map. The reason isn't known.
+    if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);
 
     // If the visible cells had to be found again, this frame has done enough, and the terrain has to wait. After a
     // jump, the plants have to wait, too, until the ground has its light.
@@ -186,8 +188,9 @@ void MapDrawPass(std::span<const HGrModel> others, float seconds) {
     const MapView view = Mirrored(map.view, WaterGetSurface(*map.water));
     GrTransPush(kGrStackView);
     MapLookAt(view);
-    // The view's centre tells where the mirrored camera is, and where it looks.
-    ModelViewChanged(GrTransUnprojectPoint(false, 0, 0), GrTransUnprojectDirection(0, 0));
+    // The centre of the near plane stands for the place of the mirrored camera.
+    constexpr bool kIsFar = false;
+    ModelViewChanged(GrTransUnprojectPoint(kIsFar, 0, 0), GrTransUnprojectDirection(0, 0));
 
     std::vector<HGrModel> models;
     if (mirrored & kEnvMirrorsFigures) models.assign(others.begin(), others.end());

@@ -42,7 +42,8 @@ bool MapIsLoaded() { return MapFind(); }
 bool MapIsStandIn() { return MapCurrent().isStandIn; }
 
 void MapUnload() {
-    SndStopAll(500);
+    constexpr uint32_t kFadeMs = 500;
+    SndStopAll(kFadeMs);
     MapInstall(nullptr);
 }
 

@@ -118,8 +118,9 @@ bool MapOverlay::BuildOnProp(const MapObject& map) {
         return true;
     }
     const float radius = isCircle ? rect.z : std::hypot(rect.z - rect.x, rect.w - rect.y) / 2;
-    return ModelBuildCollisionGeoset(model, {place.x, place.y, MapGetAltitude(place, radius)}, prop.subPlane + 1,
-                                     radius, m_triangles);
+    const uint32_t plane = prop.subPlane + 1;  // models count their planes from 1
+    return ModelBuildCollisionGeoset(model, {place.x, place.y, MapGetAltitude(place, radius)}, plane, radius,
+                                     m_triangles);
 }
 
 void MapOverlay::BuildGeometry() {

@@ -75,7 +75,7 @@ Vec3 MapGetTerrainNormal(const MapPoint& point, float radius) {
 
 uint32_t MapGetSurfaceCode(const MapPoint& point) {
     constexpr uint32_t kPlainGround = 4;
-    // The model file's flags tell what the prop is made of.
+    // The model file's flags tell what the prop is made of. Code 12 is a floor; what the other two are isn't known.
     constexpr struct { uint32_t fileFlag, code; } kPropSurfaces[] = {{0x100, 28}, {0x10, 40}, {0x80, 12}};
 
     const MapObject& map = MapCurrent();
@@ -147,6 +147,7 @@ void MapSetSightBlockerState(uint32_t propId, uint32_t state) {
 uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float limit, std::span<MapPathPoint> points) {
     const MapObject& map = MapCurrent();
     if (PeIsLoaded(map.pathEngine.get())) return PeFindPath(map.pathEngine.get(), from, to, points);
+    // The straight way ends exactly at the goal, even if nobody can stand there.
     const uint32_t count = PathGoStraight(map.path.get(), from, to, points);
     if (count && MapIsPointOnPath(to)) return count;
     return PathFindPath(map.path.get(), from, to, limit, points);
