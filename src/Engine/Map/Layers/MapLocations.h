@@ -8,7 +8,9 @@
 #include "Base/rtl/ByteCursor.h"
 
 struct MapLocation {
-    float x, y, value, heading;
+    float x, y;
+    float value;  // only the servers know its meaning
+    float heading;
 };
 using MapLocations = std::array<std::vector<MapLocation>, 2>;
 

@@ -11,8 +11,8 @@ struct MapCamera {
 };
 struct MapMissionPoint {
     float x, y;
-    float heading;  // `heading` and `value` are 0 in the third list
-    uint32_t value;
+    float heading;   // `heading` and `value` are 0 in the third list
+    uint32_t value;  // the client doesn't use it
 };
 constexpr uint32_t kMapMissionLists = 3;
 

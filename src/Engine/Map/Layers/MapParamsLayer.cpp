@@ -9,8 +9,8 @@ namespace {
 constexpr float kMostChunks = 63;  // per side
 
 bool IsSide(float from, float to) {
-    auto isCorner = [](float x) { return MapIsNear(x) && std::fmod(x, kMapChunkSize) == 0; };
-    return isCorner(from) && isCorner(to) && from < to && to - from <= kMostChunks * kMapChunkSize;
+    auto isOnChunkBorder = [](float x) { return MapIsNear(x) && std::fmod(x, kMapChunkSize) == 0; };
+    return isOnChunkBorder(from) && isOnChunkBorder(to) && from < to && to - from <= kMostChunks * kMapChunkSize;
 }
 
 }  // namespace

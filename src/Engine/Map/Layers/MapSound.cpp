@@ -7,7 +7,7 @@ namespace {
 constexpr size_t kMostSounds = 4;
 constexpr int32_t kDefault = MapSoundMixer::kDefaultKey;
 
-// Returns 1 for distances up to `near`. Beyond that, the result falls to 0 at `far`.
+// Returns 1 for distances up to `near`. Beyond that, the result falls to 0 at `far`. All distances are squared.
 float Falloff(float reach, float near, float far) { return reach <= near ? 1 : (far - reach) / (far - near); }
 
 struct Heard {
@@ -93,11 +93,11 @@ bool MapSoundImport(SoundLayer& layer, ByteCursor data, MapFileList files) {
     return in.Tag(kMsTagEnd);
 }
 
-void MapSoundUpdate(SoundLayer& layer, Vec2 target) {
+void MapSoundUpdate(SoundLayer& layer, Vec2 listener) {
     float sum = 0;
     Heard chosen;
     for (int32_t number = 0; const MapSoundZone& zone : layer.zones) {
-        Vec2 way = target - zone.center;
+        Vec2 way = listener - zone.center;
         const Heard heard = {&zone, number++, Vec2Dot(way, way)};
         if (!(heard.reach <= zone.outer)) continue;
         if (!zone.blended.empty()) {

@@ -29,7 +29,7 @@ public:
         Owned<HSound> sound;
     };
 
-    void GiveWeight(int32_t key, const std::u16string& file, float weight);
+    void GiveWeight(int32_t key, const std::u16string& file, float weight);  // weights add up until the next Mix
     void Mix(uint32_t playFlags);
     void Enable(bool isOn);
     std::span<const Entry> Entries() const { return m_entries; }
@@ -51,5 +51,5 @@ constexpr uint32_t kMapSoundMagic = 0x6D736E64, kMapSoundVersion = 2;
 enum MapSoundTag : uint8_t { kMapSoundTagDefaults, kMapSoundTagZones };
 bool MapSoundImport(SoundLayer& layer, ByteCursor data, MapFileList files);
 
-void MapSoundUpdate(SoundLayer& layer, Vec2 target);
+void MapSoundUpdate(SoundLayer& layer, Vec2 listener);
 void MapSoundEnable(SoundLayer& layer, bool exclusive, bool blended);

@@ -24,7 +24,7 @@ bool Decode(ByteCursor bytes, size_t chunk, std::span<float, kMapVisDataCells> t
         float top = float(code) * scale + base;
         if (!in.Require(cell + count <= tops.size() && std::isfinite(top))) return false;
         before = isRepeated ? kNoCode : code;
-        for (; count--; ++cell)
+        for (; count--; ++cell)  // code 0: nothing stands there
             if (code) tops[cell] = std::min(tops[cell], top);
     }
     return true;

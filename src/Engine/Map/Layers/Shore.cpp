@@ -177,7 +177,7 @@ ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
     for (size_t i = 0; i < segments; ++i) {
         if (!isInside(points[i])) continue;
         const size_t next = (i + 1) % points.size(), first = strip.vertices.size();
-        const bool isFull = first + 8 > UINT16_MAX;  // the indices have 16 bits, so the strip ends here
+        const bool isFull = first + 8 > UINT16_MAX;  // the next segment might need indices above 16 bits
         addPair(i);
         Vec2 way = points[next] - points[i];
         u += MathFastSqrt(Vec2Dot(way, way)) / kUnitsPerTexel / float(chain.textureSize.width);

@@ -48,12 +48,12 @@ bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileLi
 void ShoreUpdate(ShoreLayer& layer, const Vec3& camera, float seconds, float waterZ);
 void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light, float intensity, GrColorBytes ambient,
                    float ambientIntensity);
-constexpr uint32_t kShoreVisibilityLevel = 4;
+constexpr uint32_t kShoreVisibilityLevel = 4;  // at this level, visibility cells are as large as chunks
 void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models);
 
 // A wave comes in during the first half of its time, and ebbs away in the second.
 struct ShoreWave {
-    float offset;  // how far its texture has moved across the strip
+    float offset;  // where its texture lies: at 0 on the strip, at -1 beside it
     uint8_t alpha;
 };
 ShoreWave ShoreWaveAt(double clock, float frequency, bool isSecond);
