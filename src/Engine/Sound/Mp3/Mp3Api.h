@@ -14,7 +14,8 @@
 
 constexpr uint32_t kMp3LargestFrameBytes = 4608;  // two granules of 16-bit stereo
 
-uint32_t Mp3FrameBytes(uint32_t rate, uint32_t channels, uint32_t bytesPerSample = 2);  // the size of a decoded frame
+// Returns the size of a decoded frame. `bytesPerSample` must be 2.
+uint32_t Mp3FrameBytes(uint32_t rate, uint32_t channels, uint32_t bytesPerSample = 2);
 
 // The decoder's state. Callers don't use its members.
 struct Mp3State {

@@ -22,7 +22,7 @@ std::optional<Lengths> ReadHeader(const uint8_t* bytes, Mp3Header& header) {
     const bool hasCrc = !(bytes[1] & 1);
     const uint32_t bitrate = bytes[2] >> 4, rate = bytes[2] >> 2 & 3, padding = bytes[2] >> 1 & 1;
     const uint32_t mode = bytes[3] >> 6, joined = mode == kJointStereo ? bytes[3] >> 4 & 3 : 0;
-    if (layer != kLayer3 || bitrate == 15 || rate == 3) return {};
+    if (layer != kLayer3 || bitrate == 15 || rate == 3) return {};  // 15 and 3 are reserved
     if (version != kMpeg1 && version != kMpeg2 && version != kMpeg25) return {};
 
     const uint32_t firstRate = version == kMpeg1 ? 0 : version == kMpeg2 ? 3 : 6;

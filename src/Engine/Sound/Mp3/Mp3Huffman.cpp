@@ -15,6 +15,7 @@ public:
     // Each code stands for x << 4 | y: its row and its column in the tables.
     Decoder(std::span<const uint16_t> codes, std::span<const uint8_t> lengths, uint32_t columns)
         : m_entries(kFirstEntries) {
+        // Adds a table for each 8 bits with which longer codes begin. The longest of these codes decides its size.
         for (size_t i = 0; i < codes.size(); ++i)
             if (lengths[i] > kFirstBits) {
                 Entry& first = m_entries[codes[i] >> (lengths[i] - kFirstBits)];

@@ -66,11 +66,13 @@ struct Imdct {
                 const Four line = Load(lines + k * stride);
                 for (uint32_t i = 0; i < kHalf; ++i) sums[i] += line * cosines[k][first + i];
             }
+            // The first half of the sums becomes the third and fourth quarter of the samples, and the second half
+            // becomes the second and first. The two middle quarters are mirrored.
             for (uint32_t i = 0; i < kHalf; ++i) {
-                const uint32_t mirrored = 3 * kHalf - 1 - first - i, last = 3 * kHalf + i;
+                const uint32_t mirrored = 3 * kHalf - 1 - first - i, inFourth = 3 * kHalf + i;
                 out[mirrored] = -sums[i] * window[mirrored];
                 if (first == 0)
-                    out[last] = -sums[i] * window[last];
+                    out[inFourth] = -sums[i] * window[inFourth];
                 else
                     out[i] = sums[i] * window[i];
             }
@@ -99,7 +101,9 @@ struct Tables {
             for (uint32_t tap = 0; tap < kTaps; ++tap) {
                 const uint32_t i = kMp3Subbands * tap + j;
                 const int32_t filterSign = i / 64 % 2 ? -1 : 1;
-                const int32_t sourceSign = tap % 2 || j > 16 ? -1 : j == 16 ? 0 : 1;  // of EvenSource or OddSource
+                // OddSource's result counts negatively, and so does EvenSource's for samples above 16.
+                const int32_t evenSign = j < 16 ? 1 : j == 16 ? 0 : -1;
+                const int32_t sourceSign = tap % 2 ? -1 : evenSign;
                 const double sign = filterSign * sourceSign;
                 taps[j][tap] = Splat(sign * kLowPass[std::min(i, 512 - i)] / 2);  // halved, so that full scale is 32768
             }
