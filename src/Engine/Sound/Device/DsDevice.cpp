@@ -10,6 +10,8 @@ namespace {
 constexpr uint32_t kProbeBytes = 16;
 constexpr SndFormat kProbeFormat = SndFormat::Pcm16(1, 44100);
 constexpr size_t kMostProbed = 256;
+constexpr int32_t kLowestLevelForBest3d = 3;             // voice level
+constexpr bool kWithNextCommit = true, kAtOnce = false;  // when a setting of the listener takes effect
 
 constexpr int32_t kHighestEaxWritten = 3;
 constexpr float kEnvironmentSize = 7.5f;  // metres, for EAX
@@ -134,7 +136,7 @@ bool DsDevice::Init() {
     m_listener = m_primary->QueryListener();
     if (m_listener) {
         m_listener->SetDistanceFactor(kSndMetresPerUnit);
-        m_listener->SetRolloffFactor(m_distances.rolloff, true);
+        m_listener->SetRolloffFactor(m_distances.rolloff, kWithNextCommit);
     }
     if (hasPriority) m_primary->SetFormat(SndFormat::Pcm16(2, 44100));
     m_primary->Play(true);  // keeps the card's mixer running between sounds
@@ -226,7 +228,7 @@ DsResult DsDevice::Watch(DsResult result) {
 
 void DsDevice::SetDistanceModel(const SndDistanceModel& model) {
     m_distances = model;
-    if (m_listener) m_listener->SetRolloffFactor(model.rolloff, false);
+    if (m_listener) m_listener->SetRolloffFactor(model.rolloff, kAtOnce);
 }
 
 void DsDevice::UpdateListener(const Vec3& position, const Vec3& front) {
@@ -272,7 +274,8 @@ DsBufferDescriptor DsDevice::Describe(uint32_t flags, const SndFormat& format, u
     if (flags & kSnd3d && m_listener) {
         descriptor.flags |= kDs3d | kDsMuteAtMaxDistance;
         if (!isInHardware)
-            descriptor.algorithm = m_context.voiceLevel < 3 ? Ds3dAlgorithm::kNoVirtualization : Ds3dAlgorithm::kBest;
+            descriptor.algorithm =
+                m_context.voiceLevel < kLowestLevelForBest3d ? Ds3dAlgorithm::kNoVirtualization : Ds3dAlgorithm::kBest;
     } else if (flags & kSndHasPan) {
         descriptor.flags |= kDsPan;
     }

@@ -164,7 +164,7 @@ void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndD
     Of(voice).channel = channel;
     if (channel == KitChannel::kNone) return;
     kit->ChannelSetVolume(channel, SndMbToVolume(CheckedVolume(params.volume)));
-    // Without this, a play would loop only if the sound's first play did.
+    // Plays share the sound, which loops if its first play did. So each play sets its own loop count.
     kit->ChannelSetLoopCount(channel, params.flags & kSndDeviceLoops ? -1 : 0);
     if (params.flags & kSndHasPan) kit->ChannelSetPan(channel, params.pan);
     if (params.flags & kSndHasPitch) kit->ChannelSetFrequency(channel, float(format.rate) * params.pitch);

@@ -1,4 +1,5 @@
 // Reverb settings for a place, and for a single voice in that place. Integers are in millibels, times in seconds.
+// The terms are those of EAX.
 #pragma once
 
 #include <cstdint>

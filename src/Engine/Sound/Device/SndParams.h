@@ -65,7 +65,7 @@ struct SndEnvelope {
 
 struct SndPlayParams {
     uint32_t flags = 0;
-    int32_t baseVolume = 0;
+    int32_t baseVolume = 0;  // the sound's own, with kSndHasVolume
     int32_t userVolume = 0;  // set by the owner of the handle
     int32_t volume = 0;      // the sum of all attenuations
     float pan = 0;           // -1 is left, 1 right
