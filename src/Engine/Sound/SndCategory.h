@@ -15,7 +15,7 @@ struct SndCategory {
     int32_t effects = 0;  // reverb send, in mB
     uint32_t minSounds = 0, maxSounds = 0;
     uint32_t soundType = 0;  // the SndChannel of sounds that don't choose one
-    uint32_t mode3d = 0;
+    uint32_t mode3d = 0;     // index in kSnd3dModes
     bool isSolo = false, isMute = false;
 
     uint32_t cap = 0;  // from minSounds to maxSounds: the more voices are free, the higher

@@ -16,8 +16,9 @@ void SndLevelFilter::Init(const SndFormat& format, uint32_t ringSize) {
 // Smooths the peaks: the level follows them like a mass that accelerates upwards faster than downwards.
 void SndLevelFilter::CloseBlock() {
     constexpr float kLevelPerUnit = 0.9f / 32768, kHighest = 0.4f;
+    constexpr float kMostDownwards = -0.00004f, kMostUpwards = 0.00009f;
     const float target = float(m_peak) * kLevelPerUnit;
-    m_velocity += std::clamp(target - m_level - m_velocity, -0.00004f, 0.00009f);
+    m_velocity += std::clamp(target - m_level - m_velocity, kMostDownwards, kMostUpwards);
     m_level += m_velocity;
     if (m_level < 0 || m_level > kHighest) m_velocity = 0;
     m_ring[m_write] = m_level = std::clamp(m_level, 0.f, kHighest);

@@ -11,6 +11,7 @@
 
 class SndLevelFilter {
 public:
+    // `ringSize` is the number of levels to store. The sound's size in bytes is always enough.
     void Init(const SndFormat& format, uint32_t ringSize);
     void Process(std::span<const uint8_t> samples);
     float Read(uint32_t elapsedMs);  // 0 to 0.4

@@ -40,7 +40,7 @@ void SndSetMusicState(int32_t mode, int32_t bits) {
 }
 
 int32_t SndGetMusicMode() { return SndGetGlobalValue(kSndKeyMusicMode); }
-void SndSetMapMusic(int32_t value) { SndSetGlobalValue(kSndKeyMapMusic, value); }
+void SndSetMapMusic(int32_t map) { SndSetGlobalValue(kSndKeyMapMusic, map); }
 
 void SndAddGlobalWatcher(SndWatcherProc callback, uint32_t key, UserWord user) {
     EdCheck(callback);

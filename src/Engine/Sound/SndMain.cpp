@@ -38,8 +38,8 @@ struct Channel {
 
 struct Listener {
     Vec3 position = {}, front = {0, 1, 0};
-    bool isMoved = true;  // SndSetListener has been called since the last commit
-    bool isDirty = true;  // to be committed in this update, if isMoved
+    bool wasSet = true;   // SndSetListener has been called since the last commit
+    bool isDirty = true;  // to be committed in this update, if wasSet
     uint32_t lastCommit = 0;
 };
 
@@ -75,7 +75,7 @@ void SndUpdateHardwareMode() {
     s_context.hardwareMode = !s_wantsHardware ? SndHardwareMode::kSoftware
                              : hasEnough      ? SndHardwareMode::kAll
                                               : SndHardwareMode::kOnly3d;
-    if (!s_wantsHardware) SndSetEnvironmentEffects(false);
+    if (!s_wantsHardware) SndSetEnvironmentEffects(false);  // the kit doesn't support them
 }
 
 void SndUpdateMaxVoices() {
@@ -114,7 +114,7 @@ bool StartDevice(const char* verb) {
 
 void ResetWorld() {
     SndUpdateMaxVoices();
-    SndSetDistanceModel(1, 0.3f, 100, 1080);
+    SndSetDistanceModel(1, 0.3f, 100, 1080);  // full volume up to 0.3 * 1080 units
     s_listener = {.lastCommit = s_now};
     s_device->UpdateListener(s_listener.position, s_listener.front);
 }
@@ -153,11 +153,11 @@ void CommitListenerIfDue() {
     // The kit and the mute device get every update: the kit moves the listener at no cost, and the mute device needs
     // the calls to keep time.
     const bool isAlwaysDue = s_device == &s_devices.kit || s_device == &s_devices.mute;
-    if (!isAlwaysDue && !(s_listener.isDirty && s_listener.isMoved)) return;
+    if (!isAlwaysDue && !(s_listener.isDirty && s_listener.wasSet)) return;
     s_device->UpdateListener(s_listener.position, s_listener.front);
     SndBlendEnvironments(SndGetEnvironmentSources());
     SndSortManagedVoices();
-    s_listener.isDirty = s_listener.isMoved = false;
+    s_listener.isDirty = s_listener.wasSet = false;
     s_listener.lastCommit = s_now;
 }
 
@@ -232,7 +232,7 @@ void SndStartup(uint32_t seed) {
     s_isFirstUpdate = true;
     s_context.frameStep = 0;
     s_pressure = 1;
-    SndSetGlobalValue(kSndKeyStarted, 0);
+    SndSetGlobalValue(kSndKeyDev, 0);
     SndScriptSeed(seed ? seed : RandomGetU32());
     SndCacheSetBudget(HostMemorySize());
     for (Channel& channel : s_channels) channel.fade = {};
@@ -297,7 +297,7 @@ void SndSetFocus(bool isActive) {
 }
 
 void SndSetListener(const Vec3& position, const Vec3& front) {
-    s_listener.isMoved = true;
+    s_listener.wasSet = true;
     if (Vec3LengthSquared(position - s_listener.position) <= SndGetPreset().moveThreshold &&
         Vec3Dot(front, s_listener.front) >= SndGetPreset().turnThreshold)
         return;

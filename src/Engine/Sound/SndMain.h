@@ -32,7 +32,7 @@ uint32_t SndNow();   // when this update began, in ms
 uint32_t SndStep();  // ms since the previous update, at most 200
 
 const Vec3& SndListenerPosition();
-void SndMarkListenerDirty();
+void SndMarkListenerDirty();  // after placing a voice: the device applies its position with the listener's
 float SndMaxDistanceSquared();
 int32_t SndComputeVolume(const SndPlayParams& params);  // with every attenuation except that by distance
 

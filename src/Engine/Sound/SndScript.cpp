@@ -195,7 +195,7 @@ bool SndScriptContext::Compute(SndOp op, uint32_t operand) {
             break;
         case SndOp::kJump: Jump(operand); break;
         case SndOp::kEnd: Stop(); break;
-        case SndOp::kWaitForSilence: break;
+        case SndOp::kWaitForSilence: break;  // Run has waited
         case SndOp::kGetMusicMode: Push(SndGetMusicMode()); break;
         case SndOp::kGetMusicBits: Push(SndGetGlobalValue(kSndKeyMusicBits)); break;
         case SndOp::kGetMusicBit: Push(int32_t(1u << (Pop() & 31)) & SndGetGlobalValue(kSndKeyMusicBits)); break;
@@ -329,7 +329,7 @@ void SndScriptContext::PlayMusic(int32_t index, const std::array<int32_t, 3>& tr
     if (name.empty()) return;
     params.flags = (params.flags & ~kSndChannelMask) | kSndChannelMusic;
     SndMusicSetTransition(transition);
-    music.Reset();
+    music.Reset();  // ends the old piece, which SndMusicOpen then removes if it is still waiting
     music.Reset(SndMusicOpen(name.c_str(), params));
 }
 

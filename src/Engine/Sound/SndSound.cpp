@@ -154,7 +154,7 @@ bool CSoundImp::HasEnded() const {
 
 float CSoundImp::GetLevel() const { return m_script ? SndScriptGetLevel(m_script) : m_entry.GetLevel(); }
 
-SndLoop CSoundImp::AsNew() const {
+SndLoop CSoundImp::DescribeLoop() const {
     SndLoop loop = {m_entry.name, m_handle, m_params};
     loop.params.flags &= ~(kSndStreamed | kSndCounted);
     return loop;
@@ -353,7 +353,7 @@ std::vector<SndLoop> SndKeepOnlyScripts() {
 
     std::vector<SndLoop> loops;
     while (CSoundImp* voice = others.First()) {
-        if (voice->Flags() & kSndLoop) loops.push_back(voice->AsNew());
+        if (voice->Flags() & kSndLoop) loops.push_back(voice->DescribeLoop());
         delete voice;
     }
     return loops;

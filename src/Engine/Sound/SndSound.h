@@ -41,7 +41,7 @@ public:
     HSndScriptContext Script() const { return m_script; }
     float UserVolume() const { return SndMbToVolume(m_params.userVolume); }
     float GetLevel() const;
-    SndLoop AsNew() const;
+    SndLoop DescribeLoop() const;
     bool HasEnded() const;
     std::optional<float> SquaredDistanceInRange() const;
 

@@ -219,7 +219,8 @@ private:
     std::optional<Ring> Open() override {
         SndFormat format = {};
         if (!SndPluginGetFormat(m_play, format) || !format.IsPlayable()) return {};
-        const uint32_t bytes = format.rate * 4;  // one second of 16-bit stereo
+        // The ring holds one second of 16-bit stereo. A chunk is a hundredth of that, rounded down to whole samples.
+        const uint32_t bytes = format.rate * 4;
         const uint32_t chunk = bytes / 100 / format.blockAlign * format.blockAlign;
         return Ring{format, bytes, chunk};
     }

@@ -45,8 +45,8 @@ SndTrim SndTakeTrimHeader(ByteCursor& file);
 class SndTask {
 public:
     virtual ~SndTask();
-    virtual bool Step() = 0;  // false: the task has finished
-    virtual uint32_t NextDelay() const = 0;
+    virtual bool Step() = 0;                 // false: the task has finished
+    virtual uint32_t NextDelay() const = 0;  // ms until the next step
 
     Link<SndTask> link;
     struct SndTaskHandle* owner = nullptr;  // only for the game thread

@@ -83,7 +83,7 @@ void SndResetOptions();
 
 // Values that the game and all scripts share. A value that was never set is 0.
 enum SndGlobalKey : uint32_t {
-    kSndKeyStarted = NameKey("dev"),  // only scripts read this value
+    kSndKeyDev = NameKey("dev"),  // always 0; only scripts read it
     kSndKeyMusicMode = NameKey("eventid"),
     kSndKeyMusicBits = NameKey("evtparm"),
     kSndKeyMapMusic = NameKey("mission"),
@@ -95,9 +95,10 @@ enum SndGlobalKey : uint32_t {
 };
 void SndSetGlobalValue(uint32_t key, int32_t value);
 int32_t SndGetGlobalValue(uint32_t key);
+// Tells the music's scripts what is going on, such as a battle, and with `bits` which theme to play.
 void SndSetMusicState(int32_t mode, int32_t bits);
 int32_t SndGetMusicMode();
-void SndSetMapMusic(int32_t value);
+void SndSetMapMusic(int32_t map);
 
 // Watchers are functions of the game, which scripts call by a key. If several have the same key, only the oldest is
 // called, and the oldest is removed first.
