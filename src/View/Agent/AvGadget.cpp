@@ -161,8 +161,9 @@ void AvGadgetView::QueueProjectile(const AvAction::Launch& launch) {
 
 void AvGadgetView::Shoot() {
     constexpr uint32_t kMuzzle = 0x884E;
+    constexpr float kGroundRadius = 5;
     for (const AvAction::Launch& launch : std::exchange(m_loaded, {})) {
-        const Vec3 target = {launch.target.x, launch.target.y, MapGetAltitude(launch.target, 5)};
+        const Vec3 target = {launch.target.x, launch.target.y, MapGetAltitude(launch.target, kGroundRadius)};
         AvProjLaunch({ConstEffectGet(launch.effect).file, GetAnchorPoint(kMuzzle), target, launch.flightTime});
         m_triggers.Add(
             launch.flightTime, [this, key = launch.key] { Arrive(key); }, kArrived, launch.key);

@@ -79,7 +79,7 @@ class StateViews : public IdleViews {
         FrameBroadcast(kChCliAgentDressed, agent);
     }
     void AvDestroyCharacter(AgentId agent) override {
-        AvItemPickUpDone(agent);
+        AvItemPickUpDone(agent);  // for an item that the character was still picking up
         WithChar(agent, AvDestroyView);
         FrameBroadcast(kAvCharacterRemoved, agent);
     }
@@ -208,8 +208,9 @@ class StateViews : public IdleViews {
         WithChar(agent, [](AvCharView& view) { view.motion.EndScripted(); });
     }
     void AvCharacterPlaySequence(AgentId agent, uint32_t sequence, bool runs) override {
+        constexpr float kFullWeight = 1;
         const uint32_t flags = kModelPlayOnce | (runs ? 0 : uint32_t(kModelPlayFrozen));
-        WithChar(agent, [=](AvCharView& view) { ModelPlayBoneSequence(view.Model(), sequence, 1, flags); });
+        WithChar(agent, [=](AvCharView& view) { ModelPlayBoneSequence(view.Model(), sequence, kFullWeight, flags); });
     }
     void AvCharacterStopSequence(AgentId agent, uint32_t sequence) override {
         WithChar(agent, [=](AvCharView& view) { ModelStopBoneSequence(view.Model(), sequence); });
