@@ -129,8 +129,12 @@ bool AvCharView::IntersectRay(const AvRay& ray, float& distance) const {
 
 void AvCharView::FadeTo(float opacity, uint32_t ms) {
     m_fade.target = std::clamp(opacity, 0.f, 1.f);
-    if (!ms) m_fade.opacity = m_fade.target;
-    m_fade.rate = ms ? std::abs(m_fade.target - m_fade.opacity) * 1000 / float(ms) : 0;
+    if (ms) {
+        m_fade.rate = std::abs(m_fade.target - m_fade.opacity) * 1000 / float(ms);
+    } else {
+        m_fade.opacity = m_fade.target;
+        m_fade.rate = 0;
+    }
     StepFade(0);
 }
 
@@ -247,7 +251,7 @@ void AvCharView::SetStatus(uint32_t status) {
             motion.Play(status & kStatusCrouches ? CharState::kCrouch : CharState::kCrouchEnd);
     }
     if (changed & (kStatusHolds | kStatusWeaponSpell)) gear.Refresh();
-    if (changed & kStatusCorpseUsed || changed & kStatusHasSign) look.AttachSigns();
+    if (changed & (kStatusCorpseUsed | kStatusHasSign)) look.AttachSigns();
     if (changed & kTold) FrameBroadcast(kAvStatusChanged, {Id(), status & kTold, changed & kTold});
 }
 
@@ -260,7 +264,7 @@ void AvCharView::SetDead(bool isDead) {
 void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
     if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);
-    links.Clear(CharLink::kAura);
+    links.ClearExcept(CharLink::kAura);
     if (!IsPlayer())
         for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, 0);
     gear.Refresh();
@@ -275,7 +279,7 @@ void AvCharView::Fall() {
     m_isDead = true;  // SetDead, which also aligns the body with the ground, follows after Flush
     Flush();
     if (!HasStatus(kStatusDead)) return;  // the status changed back during Flush
-    m_mustFall = false;
+    m_mustFall = false;                   // if it changed back and forth, Flush has set this again
     SetDead(true);
     motion.Play(CharState::kDying);
     RefreshMarks();

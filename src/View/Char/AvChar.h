@@ -16,7 +16,7 @@
 #include "View/Stage/AvSound.h"
 
 // More flags of a ChCliCharRecord, in addition to ChCliCharFlags.
-constexpr uint32_t kCharHasProfession = 0x2000, kCharIsRestless = 0x8000, kCharIsNeverOffered = 0x10000;
+constexpr uint32_t kCharHasProfession = 0x2000, kCharIsRestless = 0x8000, kCharIsUnselectable = 0x10000;
 
 class AvCharView final : public AvAgentView {
 public:
@@ -35,7 +35,7 @@ public:
     std::optional<float> Filter(uint32_t mask) const override;
     void OnControlledAgentChanged() override;
     bool IsHostile() const override { return m_allegiance == kAllegianceHostile; }
-    bool IsSelectable() const override { return !(Record().flags & kCharIsNeverOffered); }
+    bool IsSelectable() const override { return !(Record().flags & kCharIsUnselectable); }
 
     // Identity.
     OwnerCode Owner() const { return m_owner; }
@@ -45,6 +45,7 @@ public:
     bool IsOwn() const { return m_isOwn; }
     bool IsControlled() const { return m_isControlled; }
     bool IsInParty() const { return m_isInParty; }
+    // There are two types of bodies, which differ in their emotes, footprints and titles.
     bool HasSecondBody() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }
     uint32_t GetProfession(uint32_t which) const;
@@ -62,9 +63,9 @@ public:
     // Returns how far the health bar reaches above the feet, but at least the height of the head plus `leastGap`.
     float TopHeight(float leastGap) const;
     bool HasStatus(uint32_t bits) const { return vitals.Shown().status & bits; }
-    void SetStatus(uint32_t status);
-    void SetDead(bool isDead);
-    void OnCameToRest();
+    void SetStatus(uint32_t status);  // also shows what has changed: for example, the character falls or rises
+    void SetDead(bool isDead);        // also aligns the body with the ground; for the fall, see SetStatus
+    void OnCameToRest();              // called when a dying character has fallen
     void HoldUntilDeath(AgentId item) { m_loot.push_back(item); }
 
     // Appearance.

@@ -11,8 +11,8 @@ struct CharMeter {  // the values are fractions of the maximum
     void Tick(float seconds);
     void SetMaximum(uint32_t points, bool isDead);  // keeps the number of missing points
 
-    float reportedRate = 0, shownRate = 0;
-    float reported = 1;  // the server's value; Displayed returns no more than this
+    float reportedRate = 0, shownRate = 0;  // per second
+    float reported = 1;                     // the server's value; Displayed returns no more than this
     float shown = 1;
     uint32_t maximum = 0;
 };
@@ -31,14 +31,14 @@ struct CharData {
     uint8_t professions[2] = {};
     uint8_t level = kNoLevel;
     uint8_t teamColor = 0;
-    uint8_t specialIdle = 0;
-    CharMeter meters[2];  // indexed by AvMeterKind
+    uint8_t specialIdle = 0;  // for CharMotion::BeginSpecialIdle; 0: none
+    CharMeter meters[2];      // indexed by AvMeterKind
     uint32_t status = 0;
 };
 
 CharData& AvCharDataGet(AgentId agent);  // creates a missing record; valid until AvCharDataShutdown
 const CharData* AvCharDataFind(AgentId agent);
-void AvCharDataReset(AgentId agent);
+void AvCharDataReset(AgentId agent);  // keeps only `specialIdle`
 void AvCharDataTickAll(float seconds);
 void AvCharDataShutdown();
 

@@ -87,7 +87,7 @@ std::optional<float> AvCharView::Filter(uint32_t mask) const {
                                 (m_isDead && HasStatus(kStatusCorpseUsed) ? kAvNoUsedCorpses : 0u) |
                                 (m_isControlled ? kAvNotControlled : 0u);
     const bool hasVanished = m_isDead && !(flags & kCharLeavesCorpse);
-    if (flags & kCharIsNeverOffered || hasVanished || !(mask & reasons) || mask & objections) return {};
+    if (flags & kCharIsUnselectable || hasVanished || !(mask & reasons) || mask & objections) return {};
     const bool comesLast =
         (m_isDead && mask & kAvDeadLast) || (m_allegiance == kAllegianceBystander && mask & kAvBystandersLast);
     return comesLast ? 1.f : 0.f;

@@ -30,7 +30,7 @@ bool WeighSides() {
         if (view.IsInParty() && view.Filter(kAvAllies | kAvBystanders | kAvPlayers | kAvNoDead)) own += level;
         const float distance = AvCameraDistance(view.Position());
         if (distance >= kFar || !view.Filter(kAvHostiles | kAvNoDead)) return;
-        const bool isStrong = view.look.Glows();
+        const bool isStrong = view.look.Glows();  // only strong foes do
         if (isStrong) hasStrongFoe = true;
         foes += level * (isStrong ? 4 : 1) / (distance > kNear ? 3 : 1);
     });

@@ -92,8 +92,8 @@ void CharActions::Queue(const AvCharAction& what) {
     if (Is<Attack, UseSkill>(action)) action.isAlternate = std::exchange(s_order.isNextAlternate, false);
     s_order.actions.InsertLast(&action);
 
-    // Effects that are reported next belong to this action if it waits for a moment. Otherwise they belong to none,
-    // except that the four kinds below don't come between an action and its effects.
+    // Effects that are reported next belong to this action if it waits for a moment. Otherwise they belong to none.
+    // The four kinds below change nothing: they may come between an action and its effects.
     if (MomentOf(action) || Is<Impact>(action))
         s_order.openReport = &action;
     else if (!Is<AttackStops, SkillStops, CastInterrupted, NextCastTime>(action))
@@ -174,10 +174,11 @@ AvTrigger& CharActions::Plan(CharTrigger moment, float delay, uint32_t key) {
 
 // Lets the first action wait for `moment`. If no such moment is planned, plans one for now.
 void CharActions::Retain(CharTrigger moment, std::optional<uint32_t> key) {
-    const AvTrigger* planned = m_view.triggers.FindIf(
+    const AvTrigger* awaited = m_view.triggers.FindIf(
         [=](const AvTrigger& trigger) { return CharTrigger(trigger.type) == moment && (!key || trigger.key == *key); });
+    if (!awaited) awaited = &Plan(moment, 0, key.value_or(0));
     CharAction& action = m_queue.front();
-    action.trigger = (planned ? *planned : Plan(moment, 0, key.value_or(0))).number;
+    action.trigger = awaited->number;
     Close(action);
     m_retained.splice(m_retained.end(), m_queue, m_queue.begin());
 }
@@ -226,8 +227,8 @@ bool CharActions::Release(const AvTrigger& trigger) {
 // When a blow hits, plays its sound and shows the victim's reaction, just before the damage appears.
 void CharActions::React(const AvTrigger& trigger) {
     if (FirstWaitingFor(trigger) == m_retained.end()) return;
-    const AvTrigger* planned = m_view.triggers.Find(CharTrigger::kHit);
-    const uint64_t hitNumber = (planned ? *planned : Plan(CharTrigger::kHit, 0)).number;
+    const AvTrigger* hit = m_view.triggers.Find(CharTrigger::kHit);
+    if (!hit) hit = &Plan(CharTrigger::kHit, 0);
 
     CharEffect* damage = nullptr;
     bool fells = false;
@@ -236,7 +237,7 @@ void CharActions::React(const AvTrigger& trigger) {
             if (effect->As<AvEffect::Damage>()) damage = effect;
             if (effect->Fells()) fells = true;
         }
-        action->trigger = hitNumber;  // the action now waits for the hit, after those that already do
+        action->trigger = hit->number;  // the action now waits for the hit, after those that already do
         m_retained.splice(m_retained.end(), m_retained, action);
     }
     if (!damage || !m_view.Has(kAvIsDrawn)) return;

@@ -50,7 +50,7 @@ void CharDeeds::Play(const CharAction& action) {
                    [&](const AvAction::Equip& it) { m_view.gear.Equip(it.viewSlot, it.item); },
                    [&](const AvAction::Unequip& it) { m_view.gear.Equip(it.viewSlot, 0); },
                    [&](const AvAction::Relink&) { m_view.look.Relink(); },
-                   [&](const auto& other) {
+                   [&](const auto& other) {  // gestures; all other kinds wait for a moment, and don't come here
                        if constexpr (requires { m_view.gestures.Play(other); }) m_view.gestures.Play(other);
                    },
                },
@@ -77,7 +77,12 @@ void CharDeeds::Attack(const AvAction::Attack& attack, bool isAlternate) {
                             : attack.value                    ? kSpecialAttack
                             : m_view.motion.HasJustAttacked() ? kFollowUp
                                                               : kAttack;
-    Swing swing = {state, m_view.motion.FindOrFirst(state), m_attackSeconds, isAlternate, kBladeStreak, kArrowStreak};
+    Swing swing = {.state = state,
+                   .sequence = m_view.motion.FindOrFirst(state),
+                   .seconds = m_attackSeconds,
+                   .isAlternate = isAlternate,
+                   .weaponStreak = kBladeStreak,
+                   .projectileStreak = kArrowStreak};
     m_streak = 0;
     if (m_view.gear.HasChargedWeapon()) {
         constexpr uint32_t kScytheStreak = 9, kChargedStreak = 10, kHammerStreak = 11;
@@ -320,8 +325,8 @@ void CharDeeds::ShowImpact(AgentId attackerId, CharImpact impact) {
     if (!attacker) return;
     Vec2 towards = attacker->Location().Place() - m_view.Location().Place();
     if (!MathVec2NormalizeInPlace(towards)) towards = {1, 0};
-    towards *= m_view.Radius() / 2;
+    const Vec2 offset = towards * (m_view.Radius() / 2);
     m_view.sparks.Submit({.file = kFiles[size_t(impact)],
                           .ghostFlags = m_view.IsControlled() || attacker->IsControlled() ? uint32_t(kAvGhostIsOwn) : 0,
-                          .place = m_view.Position() + Vec3{towards.x, towards.y, -0.45f * m_view.Height()}});
+                          .place = m_view.Position() + Vec3{offset.x, offset.y, -0.45f * m_view.Height()}});
 }

@@ -18,6 +18,7 @@ class CharDeeds {
 public:
     explicit CharDeeds(AvCharView& view) : m_view(view) {}
 
+    // An attack takes `seconds` times `factor`. Attack skills may have a time of their own; it is multiplied, too.
     void SetAttackTiming(float seconds, float factor) {
         m_attackSeconds = seconds;
         m_attackFactor = factor;
@@ -31,7 +32,7 @@ public:
 
     void Strike(AgentId victim, const CharBlow& blow);
     void ShowImpact(AgentId attacker, CharImpact impact);  // shows a hit on this character
-    uint32_t RandomHitMaterial() const;
+    uint32_t RandomHitMaterial() const;                    // CharLook::HitMaterial where a blow happens to land
 
 private:
     struct Swing {

@@ -40,9 +40,10 @@ public:
 
     void operator()(const AvEffect::Model& it) { m_view.sparks.Play(ConstEffectGet(it.effect).file, it.source); }
     void operator()(const AvEffect::InWorld& it) {
+        constexpr float kGroundRadius = 5;
         m_view.sparks.Submit({.file = ConstEffectGet(it.effect).file,
                               .other = it.other,
-                              .place = Vec3{it.location.x, it.location.y, MapGetAltitude(it.location, 5)},
+                              .place = Vec3{it.location.x, it.location.y, MapGetAltitude(it.location, kGroundRadius)},
                               .scale = float(std::min(it.scale, 255u)),
                               .team = uint8_t(it.team)});
     }
@@ -113,6 +114,7 @@ public:
             m_view.vitals.ChangeHealth(it.source, it.delta, m_effect.applied, it.skill,
                                        it.delta > 0 ? kAvFloatGain : kAvFloatOrdinary);
         if (!it.isOnlyShown && it.meter == kAvEnergy) Meter(kAvEnergy).Add(m_effect.applied);
+        // A change of 0 to the health shows only its number.
         if (it.delta || it.meter == kAvEnergy)
             m_view.sparks.Submit(
                 {.file = hurts ? kLossFile : kGainFile, .ghostFlags = OwnFlag(m_view.Id()) | OwnFlag(it.source)});

@@ -100,8 +100,9 @@ uint32_t CharFeet::WakeSequence() const {
 
 bool CharFeet::DrawShadow(float seconds) {
     const float distance = AvCameraDistance(m_view.Position());
-    if (ModelGetFileFlags(m_view.Model()) & kModelFileCastsNoShadow || !m_view.frame.modelCount ||
-        distance >= kAvShadowDistance || m_view.HasStatus(kStatusLurks)) {
+    const bool wasDrawn = m_view.frame.modelCount > 0;  // in the previous frame
+    if (ModelGetFileFlags(m_view.Model()) & kModelFileCastsNoShadow || !wasDrawn || distance >= kAvShadowDistance ||
+        m_view.HasStatus(kStatusLurks)) {
         DropShadow();
         return false;
     }

@@ -13,7 +13,7 @@ constexpr uint32_t kByDamage = ~0u;  // the weapon's kind of damage decides its 
 struct Weapon {
     uint32_t type;
     CharStance stance;
-    uint32_t soundClass;
+    uint32_t soundClass;         // chooses the sounds of hits; see AvHit::weaponClass
     uint32_t enchantedFile = 0;  // replaces the weapon's model during kStatusWeaponSpell
     CharLink enchantedAt = CharLink::kRightHand;
 };

@@ -54,9 +54,10 @@ void CharGestures::Play(const AvAction::Animate& gesture) {
 
     uint32_t id = gesture.sequence;
     if (id == kSpecialDance) {
-        const bool isAccompanied =
-            (gesture.flags & kWithPartner && CallPartner()) ||
-            (gesture.flags & kWithAura && TakeOutProp(CharLink::kAura, ProfessionOf(m_view).auraFile));
+        bool isAccompanied = false;
+        if (gesture.flags & kWithPartner) isAccompanied = CallPartner();
+        if (gesture.flags & kWithAura && !isAccompanied)
+            isAccompanied = TakeOutProp(CharLink::kAura, ProfessionOf(m_view).auraFile);
         if (!isAccompanied) id = kPlainDance;
     } else if (gesture.flags & kWithProp) {
         TakeOutProp(CharLink::kProp, ProfessionOf(m_view).propFile);
@@ -101,7 +102,7 @@ void CharGestures::Play(const AvAction::Emote& emote) {
 
 void CharGestures::Play(const AvAction::RankEmote& emote) {
     constexpr uint32_t kFiles[] = {143808, 143811, 151825, 157995, 345363};
-    const int32_t step = int32_t(emote.grade - 3) / 3;  // 3 grades share a file; -1 for grade 0
+    const int32_t step = int32_t(emote.grade - 3) / 3;  // grades up to 5 have the first file, 6 to 8 the next
     Perform(emote.sequence, kFiles[std::clamp(step, 0, 4)]);
 }
 

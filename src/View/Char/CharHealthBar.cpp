@@ -82,6 +82,7 @@ void CharHealthBar::AdvanceBob(float seconds) {
 
 void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn) {
     constexpr float kSeenChange = 0.005f;
+    constexpr float kBarAbove = 16, kArrowAbove = 29, kBobHeight = 2.5f;  // z points down
     if (!m_bar) {
         m_vertices.Reset(GrDynasetCreate(MakeFvf(false, 2, 0), 0));
         const GrModelPartDesc part = {m_vertices.Get(), s_barMaterial};
@@ -95,9 +96,10 @@ void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrMode
         m_isHighlighted = look.isHighlighted;
         Fill();
     }
-    Show(m_bar, {head.x, head.y, head.z - 16}, look.isHighlighted ? 2.25f : 1, look.color, drawn);
+    Show(m_bar, {head.x, head.y, head.z - kBarAbove}, look.isHighlighted ? 2.25f : 1, look.color, drawn);
     if (look.hasArrow)
-        Show(m_arrow, {head.x, head.y, head.z - 29 + 2.5f * std::sin(s_bobAngle)}, 1.5f, look.color, drawn);
+        Show(m_arrow, {head.x, head.y, head.z - kArrowAbove + kBobHeight * std::sin(s_bobAngle)}, 1.5f, look.color,
+             drawn);
 }
 
 // The filled part keeps both of its round ends, however short it is.

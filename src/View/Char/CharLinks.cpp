@@ -95,7 +95,7 @@ void CharLinks::Remove(CharLink kind, uint32_t key) {
     FadeIf([=](const Object& it) { return it.kind == kind && it.key == key; });
 }
 
-void CharLinks::Clear(std::optional<CharLink> kept) {
+void CharLinks::ClearExcept(std::optional<CharLink> kept) {
     DropIf([=](const Object& it) { return it.kind != kept; });
     SetHitFlash(false);
 }

@@ -32,12 +32,13 @@ public:
     // Does nothing if there is an object of this kind with the same key already.
     void Attach(CharLink kind, uint32_t file, uint32_t key = 0, uint32_t flags = 0);
     void Remove(CharLink kind, uint32_t key = 0);
-    void Clear(std::optional<CharLink> kept = {});  // removes all objects at once, except those of the kind `kept`
+    void Clear() { ClearExcept({}); }  // removes all objects at once
+    void ClearExcept(std::optional<CharLink> kept);
     // Detaches all objects from a body that is about to be replaced. Poll attaches them to the new one.
     void LetGo();
     bool Has(CharLink kind) const;  // also false while the object's file is missing
 
-    void ShowMarker(uint32_t row);
+    void ShowMarker(uint32_t row);  // for ConstNpcBangGet
     void HideMarkers();
     bool HasMarker() const { return m_hasMarker; }
 

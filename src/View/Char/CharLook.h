@@ -23,12 +23,12 @@ public:
     uint32_t Generation() const { return m_generation; }  // changes whenever the model does
 
     void SetItem(uint32_t slot, uint32_t item);
-    Owned<HModel> HeldModel() const;  // the model in the main hand, or null
-    uint32_t HitMaterial(uint32_t slot) const;
+    Owned<HModel> HeldModel() const;            // the model in the main hand, or null
+    uint32_t HitMaterial(uint32_t slot) const;  // a mask, as in AvHit::materials
 
     void ComeIntoSight();
     void ApplyColors();
-    void SetGlow(uint32_t row);
+    void SetGlow(uint32_t row);  // for ConstGlowGet
     bool Glows() const { return m_glow.has_value(); }
     void SetCapeShown(bool isShown);
     void AttachSigns();  // attaches the signs that the map and the status ask for

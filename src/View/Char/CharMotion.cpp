@@ -224,7 +224,7 @@ void CharMotion::BeginSpecialIdle() {
         Play(kEmerge);
 }
 
-// On purpose: does nothing for a character that has ever begun a special idle.
+// A character that emerged in BeginSpecialIdle never emerges again.
 void CharMotion::EndSpecialIdle() {
     if (!m_hasSpecialIdle) Play(kEmerge);
 }
@@ -247,7 +247,8 @@ void CharMotion::Disengage() {
 }
 
 void CharMotion::Flinch(bool isHeavy) {
-    constexpr ModelBlend kHeavy = {0, 0.4f, 0.1f, 0.3f, 0.8f}, kLight = {0, 0.25f, 0.05f, 0.2f, 0.5f};
+    constexpr ModelBlend kHeavy = {.start = 0, .duration = 0.4f, .fadeIn = 0.1f, .fadeOut = 0.3f, .strength = 0.8f},
+                         kLight = {.start = 0, .duration = 0.25f, .fadeIn = 0.05f, .fadeOut = 0.2f, .strength = 0.5f};
     if (Has(kCharIsDown) || m_view.IsDead()) return;
     if (const std::optional<CharSequence> flinch = Find(m_view.HasStatus(kStatusCrouches) ? kCrouchFlinch : kFlinch))
         ModelBlendSequence(m_view.Model(), uint32_t(flinch->index), isHeavy ? kHeavy : kLight);

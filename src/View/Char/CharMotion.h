@@ -24,7 +24,8 @@ public:
     CharSequence FindOrFirst(CharState state) const;
     std::optional<CharSequence> FindById(uint32_t id, uint32_t variant = 0) const;
 
-    // These replace whatever is playing. `seconds` is the length to which the sequence is stretched.
+    // These replace whatever is playing. `seconds` is the length to which the sequence is stretched;
+    // kAvNever: its own length.
     void Play(CharState state, float seconds = kAvNever) { Set(state, FindOrFirst(state), seconds); }
     void Set(CharState state, CharSequence sequence, float seconds = kAvNever);
     // Starts the chosen sequence from its beginning, even if it is a loop that is already playing.
@@ -42,8 +43,8 @@ public:
     void BeginChosenSequence();
 
     void StartIdleTimer();
-    void BeginSpecialIdle();
-    void EndSpecialIdle();
+    void BeginSpecialIdle();  // for a character that already lurks when it appears: it emerges at once
+    void EndSpecialIdle();    // for a character that stops lurking: it emerges, unless it already has
     void KnockDown(float seconds);
     void Flinch(bool isHeavy);
 

@@ -42,8 +42,8 @@ struct CharAction {
     AgentId agent = 0;
     bool isAlternate = false;  // an attack with two blows
     uint64_t number = 0;       // the action's position among all reports
-    double time = 0;
-    uint64_t trigger = 0;  // the number of the AvTrigger that the action waits for
+    double time = 0;           // when the action was reported
+    uint64_t trigger = 0;      // the number of the AvTrigger that the action waits for
     List<CharEffect, &CharEffect::ofAction> effects;
     Link<CharAction> inOrder;
 };
@@ -74,9 +74,9 @@ public:
     explicit CharActions(AvCharView& view) : m_view(view) {}
 
     void Queue(const AvCharAction& action);
-    void Step();
-    void Flush();
-    void DropQueued();
+    void Step();                      // plays the actions that are due; called in every frame
+    void Flush();                     // shows everything that is pending at once
+    void DropQueued();                // drops the actions that haven't begun, but not their effects
     void FinishImpact(uint32_t key);  // does nothing unless the impact is still queued
 
     // Plans a moment of an action, such as when a blow lands. The actions that wait for it are completed then.
@@ -100,7 +100,7 @@ private:
 };
 
 // For all characters.
-void AvCharAlternateNextAttack();      // the next attack has two blows
+void AvCharAlternateNextAttack();      // the next attack to be reported, whoever makes it, has two blows
 void AvCharDefer(void (*callback)());  // calls back when all actions reported so far are finished
 bool AvCharIsLagging();
 CharAction* AvCharGetOpenReport();  // returns the action to which the next reported effect belongs, or null

@@ -19,7 +19,8 @@ void CharVoice::Say(uint32_t file, uint32_t soundFlags) {
 void CharVoice::AttachSpeech(HSound sound) {
     DetachSpeech();
     m_speech.Reset(HandleDuplicate(sound));
-    if (m_speech) ModelPlayBoneSequence(m_view.Model(), kLips, 1);
+    constexpr float kFullWeight = 1;
+    if (m_speech) ModelPlayBoneSequence(m_view.Model(), kLips, kFullWeight);
 }
 
 void CharVoice::DetachSpeech() {
