@@ -60,7 +60,10 @@ bool AvMapAppears() {
     constexpr float kSeconds = 3;
     return s_mapAge <= kSeconds;
 }
-Vec3 AvMapGroundPoint(const MapPoint& point) { return {point.x, point.y, MapGetAltitude(point, 1)}; }
+Vec3 AvMapGroundPoint(const MapPoint& point) {
+    constexpr float kRadius = 1;
+    return {point.x, point.y, MapGetAltitude(point, kRadius)};
+}
 
 HModel AvCreateEffectModel(uint32_t file, const Vec3& position, uint32_t flags) {
     if (!file) return nullptr;

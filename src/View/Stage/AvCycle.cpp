@@ -27,7 +27,8 @@ std::optional<float> Score(AgentId agent) {
     return score <= kWorst ? std::optional(score) : std::nullopt;
 }
 
-// Returns the agent whose score beats those of all others that haven't been visited, or 0.
+// Returns the agent whose score beats those of all others that haven't been visited, or 0. Of equal scores, a strict
+// comparison such as std::less prefers the first, and others the last.
 template <class Beats>
 AgentId FindUnvisited(Beats beats) {
     AgentId best = 0;

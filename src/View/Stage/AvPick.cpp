@@ -10,6 +10,7 @@ constexpr float kPriorityDistance = 200;  // added to the distance of agents tha
 // How far from a view the mouse may be to hover over it, per unit of distance from the camera. Hovering begins within
 // the first margin, and ends outside the second.
 constexpr float kHoverBegins = 0.025f, kHoverEnds = 0.125f;
+// For exact shapes, the ray is a thin cone.
 constexpr float kShapeSpread = 0.01f, kNearestShape = 20;
 
 bool IsHovered(const AvAgentView& view, const AvRay& ray, float length) {

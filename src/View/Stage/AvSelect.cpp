@@ -19,9 +19,9 @@ struct Targets {
 
 struct Selection {
     Targets targets;
-    AgentId secondary = 0, highlight = 0;  // the agents that bear these marks now
-    AgentId toChooseAgain = 0;             // was the explicit target when its view was destroyed
-    AgentId chosenWhileHidden = 0, highlightWhileHidden = 0;
+    AgentId secondary = 0, highlight = 0;                       // the agents that bear these marks now
+    AgentId toChooseAgain = 0;                                  // was the explicit target when its view was destroyed
+    AgentId chosenBeforeHiding = 0, highlightBeforeHiding = 0;  // to be restored
 
     bool picksInView = false, picksNearest = false;
     float stickySeconds = 0;     // while above 0, a new automatic target isn't replaced by one that is hardly better
@@ -162,7 +162,7 @@ void AvSelectForget(AgentId agent, bool mayBeChosenAgain) {
         SetTargets(old.chosen == agent ? 0 : old.chosen, old.automatic == agent ? 0 : old.automatic);
     if (agent == old.chosen && mayBeChosenAgain) s_selection.toChooseAgain = agent;
     if (agent == s_selection.highlight) AvSelectSetHighlight(0);
-    if (agent == s_selection.chosenWhileHidden && !mayBeChosenAgain) s_selection.chosenWhileHidden = 0;
+    if (agent == s_selection.chosenBeforeHiding && !mayBeChosenAgain) s_selection.chosenBeforeHiding = 0;
 }
 
 void AvSelectRefresh(AgentId agent) {
@@ -179,13 +179,13 @@ void AvSelectRefresh(AgentId agent) {
 
 void AvSelectHideRestore(bool hides) {
     if (hides) {
-        s_selection.chosenWhileHidden = s_selection.targets.chosen;
-        s_selection.highlightWhileHidden = s_selection.highlight;
+        s_selection.chosenBeforeHiding = s_selection.targets.chosen;
+        s_selection.highlightBeforeHiding = s_selection.highlight;
         SetTargets(0, 0);
         return AvSelectSetHighlight(0);
     }
-    if (const AgentId agent = std::exchange(s_selection.chosenWhileHidden, 0); IsRestorable(agent))
+    if (const AgentId agent = std::exchange(s_selection.chosenBeforeHiding, 0); IsRestorable(agent))
         SetTargets(agent, 0);
-    if (const AgentId agent = std::exchange(s_selection.highlightWhileHidden, 0); IsRestorable(agent))
+    if (const AgentId agent = std::exchange(s_selection.highlightBeforeHiding, 0); IsRestorable(agent))
         AvSelectSetHighlight(agent);
 }

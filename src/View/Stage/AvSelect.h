@@ -32,8 +32,8 @@ void AvSelectFrame(float seconds);
 // Selects the character again if it was the target when its previous view was destroyed.
 void AvSelectOnCreate(AgentId character);
 void AvSelectForget(AgentId agent, bool mayBeChosenAgain);
-void AvSelectRefresh(AgentId agent);  // call it when the agent's marks should look different
-void AvSelectHideRestore(bool hides);
+void AvSelectRefresh(AgentId agent);   // call it when the agent's marks should look different
+void AvSelectHideRestore(bool hides);  // true clears the selection, false restores it
 void AvCycleForget(AgentId agent);
 void AvCycleReset();
 float AvSelectScoreInView(Vec2 offset, Vec2 forward);  // 0 to 1: how good an automatic target an agent at `offset` is

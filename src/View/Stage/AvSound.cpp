@@ -48,7 +48,7 @@ private:
 };
 HitCounter s_hits;
 
-uint32_t FlagsFor(const AvSoundPlace& place) { return kSndChannelWorld | (place.isLoud ? kSndImportant : 0); }
+uint32_t FlagsFor(const AvSoundPlace& place) { return kSndChannelWorld | (place.isImportant ? kSndImportant : 0); }
 
 void Play(const char16_t* name, const AvSoundPlace& place) {
     SndPlay3d(name, FlagsFor(place) | kSndNoHandle, place.position);
@@ -99,12 +99,12 @@ void AvPlayInterruptSound(const AvSoundPlace& place) {
     AvPlaySoundAt(kInterrupted, place);
 }
 
-void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, bool isLoud) {
+void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, bool isImportant) {
     constexpr uint32_t kFlight = 301114, kDelayKey = NameKey("azipdly");
     constexpr float kLeadSeconds = 0.22f;            // the sound begins this long before the arrow arrives
     constexpr float kLeastMs = 100, kMostMs = 1e9f;  // the flight time comes from the server, and may be anything
     const ScriptValue delay[] = {{kDelayKey, uint32_t(std::clamp((seconds - kLeadSeconds) * 1000, kLeastMs, kMostMs))}};
-    PlayScript(FileIdToName(kFlight), {start + (target - start) * 0.9f, isLoud}, delay);
+    PlayScript(FileIdToName(kFlight), {start + (target - start) * 0.9f, isImportant}, delay);
 }
 
 void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& place) {
@@ -147,7 +147,7 @@ void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& 
     constexpr struct {
         uint32_t material, file, fileInSecondSet;
     } kSounds[] = {{0x20, 230139, 230128}, {0x2, 230040, 230029}, {0x200, 230106, 230095}, {0x40, 230073, 230062}};
-    const int32_t leastVoiceLevel = place.isLoud ? 1 : 2;
+    const int32_t leastVoiceLevel = place.isImportant ? 1 : 2;
     if (SndGetVoiceLevel() < leastVoiceLevel) return;
     for (const auto& [material, file, fileInSecondSet] : kSounds)
         if (materials & material) return AvPlaySoundAt(isSecondSet ? fileInSecondSet : file, place);

@@ -5,14 +5,14 @@
 
 struct AvSoundPlace {
     Vec3 position;
-    bool isLoud;  // the sound concerns the player, and takes precedence over others
+    bool isImportant;  // the sound concerns the player, and takes precedence over others
 };
 
 void AvSoundStartup();
 
 void AvPlaySoundAt(uint32_t file, const AvSoundPlace& place);
 void AvPlayInterruptSound(const AvSoundPlace& place);
-void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, bool isLoud);
+void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, bool isImportant);
 
 // Sounds that a model's file lists under a key; see AvSoundKeys.h.
 enum class AvModelSound { kImpact, kSecond, kSlightPain, kPain, kGreatPain, kSwing };

@@ -55,7 +55,7 @@ void AvTriggerAdvance(float seconds) {
 
 void AvTriggerFireNow(AvTrigger& trigger) {
     if (std::exchange(trigger.hasFired, true)) return;
-    trigger.link.Unlink();
+    trigger.link.Unlink();  // now, because the action may destroy the owner and its list
     Take(trigger)->action();
 }
 
