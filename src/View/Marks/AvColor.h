@@ -7,6 +7,6 @@
 // Dyes one of a model's textures, if the model has it.
 inline void AvAdjustModelColor(HModel model, uint32_t slot, const GrColorChange& change) {
     const ModelTextures textures = ModelGetTexture(model, slot);
-    const Owned own(textures.own), mask(textures.mask);
+    const Owned own(textures.own), mask(textures.mask);  // `mask` only has to be closed
     if (own) GrTextureAdjustColor(own, change);
 }

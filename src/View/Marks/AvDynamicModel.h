@@ -7,14 +7,16 @@
 #include "Engine/Graphics/GrTrans.h"
 
 struct AvDynamicModel {
-    AvDynamicModel(GrFvf format, HGrMaterial material) : dynaset(GrDynasetCreate(format, 0)) {
-        constexpr uint32_t kLayer = 2;
+    static constexpr uint32_t kTransformSlot = 0;
+
+    AvDynamicModel(GrFvf format, HGrMaterial material) : dynaset(GrDynasetCreate(format, kTransformSlot)) {
+        constexpr uint32_t kLayer = 2;  // only for statistics
         const GrModelPartDesc part = {dynaset.Get(), material};
         model.Reset(GrModelCreate({&part, 1}));
         GrModelSetLayer(model, kLayer);
         GrTransPush(kGrStackWorld);
         GrTransLoadIdentity(kGrStackWorld);
-        GrModelSetTransform(model, 0);
+        GrModelSetTransform(model, kTransformSlot);
         GrTransPop(kGrStackWorld);
     }
 

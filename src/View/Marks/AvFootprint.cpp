@@ -40,6 +40,7 @@ struct Surface {
     float depth;    // how strong the relief is; 0: no prints on this surface
     uint32_t reliefRow, plainRow;
 };
+// 24 is sand, 44 snow and 48 ash.
 constexpr Surface kSurfaces[] = {{8, 0, 0, 0},  {12, 0, 0, 0}, {16, 4, 0, 1},     {24, 0.1f, 0, 0},
                                  {28, 0, 0, 0}, {40, 0, 0, 0}, {44, 0.15f, 0, 0}, {48, 4, 1, 0}};
 

@@ -83,7 +83,7 @@ void AvPrintCut(std::span<const AvPrintVertex, 4> corners, AvGroundQuery groundA
     constexpr float kSlant = std::numbers::sqrt2_v<float> / 2;
     for (int32_t x = x0 + 1; x < x1; ++x) cutter.CutAll({{1, 0}, float(-x) * kSampleSpacing});
     for (int32_t y = y0 + 1; y < y1; ++y) cutter.CutAll({{0, 1}, float(-y) * kSampleSpacing});
-    // The diagonals of the cells: on each of them, x - y is the same multiple of the spacing.
+    // The diagonals of the cells: the lines x - y = diagonal * kSampleSpacing.
     for (int32_t diagonal = x0 - y1 + 1; diagonal < x1 - y0; ++diagonal)
         cutter.CutAll({{-kSlant, kSlant}, float(diagonal) * kSampleSpacing * kSlant});
 

@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr uint32_t kLayer = 2;
+constexpr uint32_t kLayer = 2;  // only for statistics
+constexpr uint32_t kTintedTexture = 0;
 constexpr float kAboveWater = 0.5f;
 
 struct Ghost {
@@ -157,7 +158,7 @@ void AvGhostSetScale(AvGhost id, float scale) {
 }
 
 void AvGhostTint(AvGhost id, uint32_t team) {
-    if (Ghost* ghost = Find(id)) AvAdjustModelColor(ghost->model, 0, ConstColorGetTeamColors(team));
+    if (Ghost* ghost = Find(id)) AvAdjustModelColor(ghost->model, kTintedTexture, ConstColorGetTeamColors(team));
 }
 
 void AvGhostPlay(AvGhost id, uint32_t sequence) {

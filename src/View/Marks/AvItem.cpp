@@ -67,7 +67,8 @@ std::set<AgentId> s_pendingDrops;
 
 AvItemView::AvItemView(AgentId id, uint32_t item) : AvAgentView(id, kKind), m_item(item) {
     CreateModel();
-    if (!s_pendingDrops.erase(id)) Build(false);
+    const bool waitsForDrop = s_pendingDrops.erase(id) > 0;
+    if (!waitsForDrop) Build(false);
 }
 
 void AvItemView::CreateModel() {
@@ -111,7 +112,7 @@ bool AvItemView::BeginFall() {
 
 void AvItemView::Land() {
     if (!(m_itemFlags & kItemReserved)) m_marker.Reset(AvCreateEffectModel(kMarkerFile, Position()));
-    AvPlaySoundAt(SoundsOf(m_type).drop, {Position(), false});
+    AvPlaySoundAt(SoundsOf(m_type).drop, {.position = Position(), .isLoud = false});
     RefreshReserved();
 }
 
@@ -131,7 +132,7 @@ bool AvItemView::HasLivingOwner() const { return m_owner && AgAgentExists(m_owne
 void AvItemView::FinishPickUp() {
     const AgentId id = Id();
     if (m_picker == AvGetControlledAgent()) {
-        AvPlaySoundAt(SoundsOf(m_type).pickUp, {Position(), false});
+        AvPlaySoundAt(SoundsOf(m_type).pickUp, {.position = Position(), .isLoud = false});
         if (ItCliItemExists(m_item)) FrameBroadcast(kAvItemTaken, {m_item, m_picker});
     }
     if (AvAgentLookup(id) == this) AvDestroyView(*this);  // unless a listener has done so
@@ -165,15 +166,16 @@ AvDescription AvItemView::Describe(bool withSecondLine) {
 }
 
 void AvItemView::Update(float seconds) {
+    // An item that is being picked up may no longer exist: if its model were rebuilt, it would become a pillar.
     if (!m_picker) AvAgentView::Update(seconds);
 }
 
 bool AvItemView::IntersectRay(const AvRay& ray, float& distance) const {
-    constexpr float kLeastHeight = 25;
+    constexpr float kLeastHeight = 25, kWiderBy = 1.5f;  // make small items easier to click
     const Vec3& at = Position();
     return Alpha() != 0 &&
-           AvSegmentHitsCylinder(ray, {{at.x, at.y}, 1.5f * Radius(), at.z - std::max(Height(), kLeastHeight), at.z},
-                                 distance);
+           AvSegmentHitsCylinder(
+               ray, {{at.x, at.y}, kWiderBy * Radius(), at.z - std::max(Height(), kLeastHeight), at.z}, distance);
 }
 
 void AvItemView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) {
@@ -192,11 +194,11 @@ std::optional<float> AvItemView::Filter(uint32_t mask) const {
     return 0;
 }
 
-void AvItemQueueDrop(AgentId item) { s_pendingDrops.insert(item); }
+void AvItemQueueDrop(AgentId itemAgent) { s_pendingDrops.insert(itemAgent); }
 
-void AvItemReleaseDrop(AgentId item) {
-    s_pendingDrops.erase(item);
-    AvItemView* view = AvLookup<AvItemView>(item);
+void AvItemReleaseDrop(AgentId itemAgent) {
+    s_pendingDrops.erase(itemAgent);
+    AvItemView* view = AvLookup<AvItemView>(itemAgent);
     if (!view) return;
     view->Build(true);
     AvRefreshNameFlags(*view);  // from now on, its name can be shown

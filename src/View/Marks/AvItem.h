@@ -52,8 +52,8 @@ private:
 };
 
 // Call this before the item's view is created. The view then stays invisible until AvItemReleaseDrop.
-void AvItemQueueDrop(AgentId item);
+void AvItemQueueDrop(AgentId itemAgent);
 // The item falls to the ground. If it has no view yet, it will be visible as soon as it gets one.
-void AvItemReleaseDrop(AgentId item);
+void AvItemReleaseDrop(AgentId itemAgent);
 void AvItemPickUpDone(AgentId picker);
 void AvItemFreePending();

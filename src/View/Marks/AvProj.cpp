@@ -37,7 +37,7 @@ bool Fly(Flight& flight, std::vector<HGrModel>& models, float seconds) {
     if (const float secondsLate = flight.time - launch.seconds; secondsLate > 0) {
         if (secondsLate < 1)  // silent if the last frame took much too long
             AvPlayModelSound(flight.model, AvModelSound::kImpact,
-                             {launch.start + flight.arc.OffsetAt(launch.seconds), false});
+                             {.position = launch.start + flight.arc.OffsetAt(launch.seconds), .isLoud = false});
         return false;
     }
     Place(flight);
@@ -71,6 +71,7 @@ std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float
         const float gravityThroughPoint = (z - t * drop / seconds) / (t * (t - seconds));
         arc = arcWith(std::min(gravityThroughPoint, kMostGravity));
     }
+    // Place needs a finite square, to normalize the velocity.
     const bool isPossible = speed > 0 && std::isfinite(speed * speed) && std::abs(arc.velocity.z) <= kMostClimb;
     return isPossible ? std::optional(arc) : std::nullopt;
 }

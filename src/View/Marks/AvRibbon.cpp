@@ -10,7 +10,8 @@ constexpr size_t kNewEdge[] = {2, 5};  // the vertices of a segment's newer edge
 uint32_t AlphaOf(const AvRibbon::Vertex& vertex) { return vertex.color >> 24; }
 GrArgb White(uint32_t alpha) { return alpha << 24 | 0xFFFFFF; }
 
-// Interpolates from `last` to `now`, on a curve that leaves `last` in the direction from `before` to `now`.
+// Interpolates from `last` to `now`, on the cubic curve that leaves `last` in the direction from `before` to `now`, and
+// is straight where it reaches `now`.
 Vec3 OnCurve(const Vec3& before, const Vec3& last, const Vec3& now, float t) {
     const float w = (0.75f - 0.25f * t) * t * t;
     return now * (t / 2 + w) + last * (1 - 2 * w) + before * (w - t / 2);

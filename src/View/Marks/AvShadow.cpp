@@ -31,7 +31,7 @@ struct Fade {
     }
     bool IsOut() const { return value == 0 && rate == 0; }
 
-    float value = 1, rate = 0;
+    float value = 1, rate = 0;  // at first fully visible
 };
 
 class Shadow : public HandleObject {
@@ -203,7 +203,7 @@ bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
     if (!m_overlay) return isDrawn;
 
     MapOverlaySetColor(m_overlay, isVisible ? color : 0);
-    MapOverlayUpdate(m_overlay, {position.x, position.y, frame.plane}, {0, 1});
+    MapOverlayUpdate(m_overlay, {position.x, position.y, frame.plane}, {0, 1});  // doesn't turn with the figure
     if (isDrawn && !m_extent.IsEmpty()) DrawPicture();
     return isDrawn;
 }

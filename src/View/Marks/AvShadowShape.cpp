@@ -50,6 +50,7 @@ GrArgb AvShadowColor(const MapEnvLight& light, float strength) {
     // The luminance of sunlight, with the usual weights of the three colours.
     const float sunShare =
         (0.072169f * sun.blue + 0.71516f * sun.green + 0.212671f * sun.red) * light.mainIntensity / 255;
+    // The stronger the sun, the less the ambient light brightens its shadows.
     const float ambientShare = std::clamp(1 - sunShare + light.ambientIntensity, 0.0f, 0.75f);
     auto taken = [&](uint8_t ambientPart) { return MathRoundUInt((255 - ambientPart * ambientShare) * strength); };
     return 0xFF000000 | taken(ambient.red) << 16 | taken(ambient.green) << 8 | taken(ambient.blue);

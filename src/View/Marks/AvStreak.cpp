@@ -21,7 +21,7 @@ constexpr GrArgb kPlainColor = 0xFFC04040;
 std::optional<AvRibbon::Edge> EdgeOf(HModel model) {
     AvRibbon::Edge edge;
     if (!AvGetLinkPoints(model, kAvStreakLinkKey, edge)) return {};
-    const bool hasPlace = !std::isinf(edge[1].x);
+    const bool hasPlace = !std::isinf(edge[1].x);  // infinite: the model has lost this link point
     return hasPlace ? std::optional(edge) : std::nullopt;
 }
 
