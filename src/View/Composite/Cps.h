@@ -52,6 +52,7 @@ enum CpsPlayerFlags : uint32_t {
 };
 CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, AppearanceWord appearance,
                                              const Vec3& position = {});
+// `ownerCode` is an OwnerCode (ChCli.h): it says which kind of monster this is.
 CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, uint32_t ownerCode, const Vec3& position = {});
 CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile = 0, const Vec3& position = {});
 HModel CpsGetModel(HComposite composite);
@@ -88,7 +89,8 @@ enum CpsComponent : uint32_t {
 // Puts on a piece of armour that isn't an item.
 void CpsSetItem(HCompositePlayer playerOrNull, CompositeId id, uint32_t dye, uint32_t tint);
 void CpsClearItems(HCompositePlayer playerOrNull);
-// Returns false if the profession, the campaign or the sex differs: that needs a new composite.
+// Returns false if the profession, the campaign or the sex differs: that needs a new composite. Otherwise, `scale` gets
+// the scale of the model.
 bool CpsUpdateAppearance(HCompositePlayer playerOrNull, AppearanceWord appearance, float* scale = nullptr);
 void CpsPlayerShowComponents(HCompositePlayer player, uint32_t showBody, uint32_t hideBody, uint32_t showItems,
                              uint32_t hideItems);  // a bit for each CpsComponent
@@ -98,7 +100,7 @@ struct CpsEquipmentInfo {  // the armour on head, chest, hands, legs and feet; e
     AppearanceWord appearance = 0;
     uint32_t count = 0;
     std::array<CompositeId, 5> ids = {};
-    std::array<uint32_t, 5> dyes = {}, tints = {};
+    std::array<uint32_t, 5> dyes = {}, tints = {};  // with tint 0, the dye is a packed colour change
 };
 // Returns false if `playerOrNull` is null and there is no default composite.
 bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info);

@@ -56,7 +56,7 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
     if (cape->trim && cape->trim <= std::size(kTrimColors))
         AddOrnament(texture, {}, load(shape.trim), kTrimColors[cape->trim - 1]);
     if (const uint32_t emblem = ConstGuildGetCapeEmblem(cape->emblem)) {
-        const uint32_t middle = ConstCompositeGetRect(kCpsAtlasCape).width / 6 * 4;
+        const uint32_t middle = ConstCompositeGetRect(kCpsAtlasCape).width / 6 * 4;  // two thirds of the way across
         const uint32_t left = middle - kEmblemWidth / 2;
         AddOrnament(texture, {isHalf ? left / 2 : left, 0}, load(emblem), CapeColor(cape->emblemColor));
     }

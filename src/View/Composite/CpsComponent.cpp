@@ -18,11 +18,12 @@ void CompositeComponent::Set(CompositeId id, uint32_t sex, CpsSizeClass size, ui
         const uint32_t file = record->File(sex, slot);
         return Source{file, file ? CpsTexCacheGet(file, m_cacheFlags) : CpsTexture{}};
     };
+    const bool isBodyPart = record->Class() < kCpsFirstItemClass;
     auto set = [&](CpsAtlas atlas, CpsFileSlot picture, CpsFileSlot mask, bool isDyedWhole) {
         AtlasPaint& paint = m_paints[atlas];
         paint.picture = load(picture);
         paint.mask = load(mask);
-        paint.takesDye = paint.mask.file || isDyedWhole || record->Class() < kCpsFirstItemClass;
+        paint.takesDye = paint.mask.file || isDyedWhole || isBodyPart;
     };
     set(kCpsAtlasClothes, kCpsSlotClothes, kCpsSlotClothesMask, false);
     set(kCpsAtlasSkin, kCpsSlotSkin, kCpsSlotSkinMask, record->word & CompositeRecord::kDyesSkinWhole);

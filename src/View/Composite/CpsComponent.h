@@ -19,7 +19,7 @@ public:
 
     CompositeId Id() const { return m_id; }
     uint32_t Geometry() const { return m_waitsForGeometry ? 0 : m_geometry; }  // also 0 while the file is missing
-    bool KeepsBody() const { return m_keepsBody; }
+    bool KeepsBody() const { return m_keepsBody; }  // the item is shown with the body part, not instead of it
 
     bool IsPending() const;  // returns true if some files are missing
     bool TakeArrivals();     // returns true if missing files have arrived

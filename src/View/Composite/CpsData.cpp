@@ -92,6 +92,7 @@ uint32_t CpsDataGetComponent(CompositeId id) {
     return compositeClass < kConstCompositeClasses ? ConstCompositeGetComponent(compositeClass) : kComponentNone;
 }
 
+// Race 0 is at home in chapter 1, race 1 in chapter 2, and so on.
 uint32_t CpsDataGetHomeRace(uint32_t profession) {
     return profession < kConstProfessions ? std::max(ConstCharGetProfessionChapter(profession), 1u) - 1 : 0;
 }

@@ -15,7 +15,7 @@ namespace {
 enum ClassFlags : uint32_t { kClassHasPieces = 0x4, kClassIsQuietInTowns = 0x8000 };
 constexpr uint32_t kSoundValueQuiet = NameKey("minipet");
 constexpr size_t kMostPieces = 8;
-constexpr uint32_t kCharacterLayer = 1;
+constexpr uint32_t kCharacterLayer = 1;  // only for statistics
 
 // All characters of a class share the skin that was made for the first of them. The key includes the class's files,
 // because each map numbers its classes differently. Never destroyed: textures may live to the end of the process.

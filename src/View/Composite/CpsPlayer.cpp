@@ -25,7 +25,7 @@ constexpr CompositeId kMasks[] = {2784, 2795, 2804, 3548, 3668};
 constexpr uint32_t kCostumeRowWithHead = 15;
 constexpr uint32_t kMaskRows[] = {10, 12, 13, 16, 17};
 
-constexpr uint32_t kMapCube = 1, kFallbackCubeFile = 296939;
+constexpr uint32_t kMapCubeSlot = 1, kFallbackCubeFile = 296939;
 
 HCompositePlayer s_default;
 
@@ -70,8 +70,9 @@ HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& pos
     const Owned clothes(CpsTexCreate(kCpsAtlasClothes, size));
     const Owned skin(hasBody ? CpsTexCreate(kCpsAtlasSkin, size) : nullptr);
     const Owned cape(hasBody ? CpsTexCreate(kCpsAtlasCape, size) : nullptr);
-    Owned cube(MapGetCubeMap(kMapCube));
+    Owned cube(MapGetCubeMap(kMapCubeSlot));
     if (!cube) cube.Reset(GrTextureCubeLoad(FileIdToName(kFallbackCubeFile)));
+    // One for each of the model's first texture slots.
     const HGrTexture textures[] = {skin, clothes, cape, nullptr, cube.Get()};
     return ModelCreateCombined(FileIdToName(skeleton), position, modelFlags, textures);
 }
@@ -124,6 +125,7 @@ bool CICompositePlayer::SetAppearance(AppearanceWord word, float* scale) {
     if (differs(kAppearanceProfession) || differs(kAppearanceCampaign) || differs(kAppearanceBodyType)) return false;
     m_appearance = word;
     if (differs(kAppearanceBodyScale)) ModelSetScale(Model(), m_build.Scale(word));
+    // If nothing has changed, the model keeps its scale, which the caller may have set.
     if (scale) *scale = difference ? m_build.Scale(word) : ModelGetScale(Model());
     if (m_isPillar) return true;
     if (differs(kAppearanceSkinColor)) DyeSkin();
@@ -135,7 +137,7 @@ void CICompositePlayer::SetEmblem(uint32_t team, const GuildCape* cape) {
     const CompositeId emblem = m_build.First(kCpsEmblems);
     if (!emblem) return LogPrintf(kLogProblem, "Composite: no emblems found for profession %u", Profession());
     const ModelTextures textures = ModelGetTexture(Model(), kCpsAtlasCape);
-    const Owned atlas(textures.own), mask(textures.mask);
+    const Owned atlas(textures.own), mask(textures.mask);  // `mask` only has to be closed
     if (!atlas)
         return LogPrintf(kLogProblem, "Composite: emblem texture not found in model for profession %u", Profession());
     CpsApplyTexture(atlas, m_size, team, cape);

@@ -96,6 +96,7 @@ void CpsTexCacheClear() { s_cache.clear(); }
 HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size) {
     const bool isHalf = size == kCpsHalfSize;
     const ImgSize sides = ImgCalcLevelSize(ConstCompositeGetRect(atlas), isHalf ? 1 : 0);
+    // At half size, the texture already lacks a level that the device's settings may want to leave out.
     return GrTextureCreateEmpty(ConstCompositeGetFormat(atlas), sides, 0,
                                 kGrTextureIsWritable | (isHalf ? uint32_t(kGrTextureIsFiner) : 0));
 }
