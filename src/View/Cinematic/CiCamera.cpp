@@ -34,6 +34,7 @@ auto* Approached(Keys& keys) {
 const CiTokens::Character* CiTokens::FindCharacter(uint32_t token) const { return ServiceFind(characters, token); }
 const Vec3* CiTokens::FindPosition(uint32_t token) const { return ServiceFind(positions, token); }
 
+// Bits 1 and 2: the turn. Bits 3 and 4: the ease. Bit 0 only makes `flags` differ from 0, which stands for a jump.
 CiCamera::Key CiCamera::Key::FromFlags(float time, uint32_t flags) {
     const uint32_t turn = flags >> 1 & 3, ease = flags >> 3 & 3;
     return {time, flags != 0, Ease(std::min(ease, uint32_t(kFastStart))), Turn(std::min(turn, uint32_t(kYawGrows)))};
@@ -189,9 +190,10 @@ CinematicView CiCamera::GetView(float clock) const {
             "Cinematic Camera: mission=%d, t=%g, lookAt=(%g,%g,%g) cam=(%g,%g,%d) lookAtStart=(%g,%g,%g), flags=%x",
             MsCliGetMapId(), clock, m_lookAt.x, m_lookAt.y, m_lookAt.z, m_orbit.yaw, m_orbit.pitch, 0,
             m_capturedLookAt.x, m_capturedLookAt.y, m_capturedLookAt.z, m_isLookAtMoving ? 2 : 0);
+    // A field of view that is too wide isn't shown, but later keys may still start from it.
+    const float fieldOfView = m_fieldOfView > kWidestView ? kCiFieldOfView : m_fieldOfView;
     const float distance = std::max(m_orbit.distance, 1.f), across = distance * std::cos(m_orbit.pitch);
     const Vec3 offset = {across * std::cos(m_orbit.yaw), across * std::sin(m_orbit.yaw),
                          -distance * std::sin(m_orbit.pitch) - heightOffset};
-    return {m_lookAt + offset, m_lookAt, m_fieldOfView > kWidestView ? kCiFieldOfView : m_fieldOfView,
-            m_isLookAtMoving};
+    return {m_lookAt + offset, m_lookAt, fieldOfView, m_isLookAtMoving};
 }

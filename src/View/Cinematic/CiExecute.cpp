@@ -41,6 +41,7 @@ CodedString SpokenLine(const CiTokens::Character& speaker, const std::u16string&
 
 }  // namespace
 
+// CiCommand.cpp lists the operands of each command.
 void Cinematic::Execute(const Event& event) {
     const uint32_t a = event.operands[0], b = event.operands[1], c = event.operands[2];
     auto text = [this](uint32_t operand) { return m_script.texts[operand].c_str(); };
