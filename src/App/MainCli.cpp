@@ -112,7 +112,7 @@ void StartSound() {
     ChooseSoundOutput();
     SndLoadCategories(FileIdToName(kCategories));
     SndLoadEnvironments(FileIdToName(kReverbs));
-    SndStartup(0);
+    SndStartup(0);  // 0: chooses its own random seed
 }
 
 // Loads the graphics driver, which is the slowest part of the start. The result isn't needed yet.
@@ -123,13 +123,13 @@ void LoadGraphicsDriver() {
 
 // Collects the data about the display that the login server gets for its statistics.
 void DescribeDisplay() {
-    constexpr uint16_t kLevel9 = 0x9020;
+    constexpr uint16_t kDirectX9 = 0x9020;
     auto setting = [](GrDevSetting which) { return GrDeviceGetSetting(nullptr, which); };
     OsSystemInfoSetDisplay({.vendor = setting(GrDevSetting::kAdapterVendor),
                             .device = setting(GrDevSetting::kAdapterChip),
                             .driverBuild = 0,  // the graphics drivers have no build number
                             .videoMemory = setting(GrDevSetting::kVideoMemory),
-                            .graphicsLevel = kLevel9});
+                            .graphicsLevel = kDirectX9});
 }
 
 // Ends the game's modules, on the game thread. AppInitCallback starts them.
@@ -151,7 +151,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     if (!DnStartup({.isInstalled = MainIsInstalledCopy(),
                     .wantsEverything = ParamGetFlag(kParamImage) != 0,
-                    .isForced = ParamGetFlag(kParamUpdate) || ParamGetFlag(kParamRepair),
+                    .usesDiscs = ParamGetFlag(kParamUpdate) || ParamGetFlag(kParamRepair),
                     .absoluteNames = ParamGetFlag(kParamFqdn) != 0,
                     .language = PrefGetValue(kPrefLanguage),
                     .meanwhile = LoadGraphicsDriver}))
@@ -191,7 +191,7 @@ void GiveTexts() {
 
 void SetUpReports() {
     char16_t host[kPathSize];
-    DnsNameBuild(0, u"Mail", 1, 1, host, std::size(host), 0);
+    DnsNameBuild(0, u"Mail", 1, 1, host, std::size(host), 0);  // the first mail server
     char server[kPathSize];
     StrPrintfA(server, sizeof server, "%S:%u", host, ProductPort());
     EdSetMail(server, kCrashReportMail);

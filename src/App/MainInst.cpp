@@ -26,6 +26,7 @@ bool HasArchive() {
 bool MainInstCheck() {
     char16_t installed[kPathSize], self[kPathSize];
     GetModuleName(self, kPathSize);
+    // An update first runs the new program under a different extension. That copy only replaces the installed one.
     const bool isProgram = StrCmpIW(std::u16string(OsPathExtension(self)).c_str(), u".exe") == 0;
     if (!InInstallGetPath(installed, kPathSize) || !isProgram) return true;
 

@@ -127,8 +127,9 @@ void DnCancelAll() {
 }
 
 void DnSetMode(DnMode mode) {
-    static constexpr FcTransferMode kAtFullSpeed{1, false, false}, kBesideTheGame{2, true, false},
-        kInTheWorld{2, true, true};
+    static constexpr FcTransferMode kAtFullSpeed{.storeFrom = 1, .sparesComputer = false, .sparesLine = false};
+    static constexpr FcTransferMode kBesideTheGame{.storeFrom = 2, .sparesComputer = true, .sparesLine = false};
+    static constexpr FcTransferMode kInTheWorld{.storeFrom = 2, .sparesComputer = true, .sparesLine = true};
     static constexpr FcTransferMode kTransfer[] = {kAtFullSpeed, kBesideTheGame, kBesideTheGame, kAtFullSpeed,
                                                    kInTheWorld};  // indexed by DnMode
     EdCheck(size_t(mode) < std::size(kTransfer));

@@ -79,7 +79,7 @@ bool DnStartupCheck();  // false: end the program
 struct DnStartOptions {
     bool isInstalled;               // false: this copy only installs the program
     bool wantsEverything;           // fetches everything that the servers have, then ends the program
-    bool isForced;                  // looks for content on the installation discs
+    bool usesDiscs;                 // looks for content on the installation discs
     bool absoluteNames;             // looks the servers up by names that end in a dot
     uint32_t language;              // for the texts that the start needs
     void (*meanwhile)() = nullptr;  // called while the file servers are being contacted, if `isInstalled`

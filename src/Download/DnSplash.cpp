@@ -101,7 +101,7 @@ private:
             m_state = State::kNewProgram;
         if (m_state == State::kDiscs) {
             m_state = State::kFetchContent;
-            if (m_options.isForced) {
+            if (m_options.usesDiscs) {
                 s_splash.reset();  // the installation from discs opens its own window
                 if (!DnArchiveInstallFromDisc()) m_state = State::kCancelled;
             }

@@ -68,9 +68,10 @@ uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
 
     CountSkipped(progress, now);
     const uint64_t received = progress.totalBytes - s_baseline.totalBytes, left = EstimateBytesLeft(progress, received);
-    const uint32_t started = estimate.skipped + s_baseline.destroyed, files = progress.created - started;
+    const uint32_t uncounted = estimate.skipped + s_baseline.destroyed;  // files that don't move the bar
+    const uint32_t files = progress.created - uncounted;
     // One file ahead of what is stored, rounded to the nearest step.
-    const uint32_t limit = files ? ((progress.destroyed - started + 1) * kEnd + files / 2) / files : kEnd;
+    const uint32_t limit = files ? ((progress.destroyed - uncounted + 1) * kEnd + files / 2) / files : kEnd;
     while (estimate.position < std::min(limit, kEnd - 1)) {
         uint64_t notShown = received - estimate.bytes, stepsLeft = kEnd - 1 - estimate.position;
         uint64_t bytesPerStep = (notShown + left + stepsLeft - 1) / stepsLeft;  // rounded up
@@ -95,8 +96,8 @@ uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
     }
     if (!count) return 0;
     // If no data has arrived for an unusually long time, this pause counts as well, so that the rate falls.
-    uint64_t pause = now - at(s_rate.next - 1).ms, usualPause = ms * 2 / count;
-    if (pause > usualPause) ms += pause - usualPause;
+    uint64_t pause = now - at(s_rate.next - 1).ms, longestUsual = ms * 2 / count;
+    if (pause > longestUsual) ms += pause - longestUsual;
     return ms ? uint32_t((ms / 2 + sum * 1000) / ms) : 0;
 }
 

@@ -71,6 +71,7 @@ void AddConnection(DnDialog& dialog) {
 int32_t ConnectingPosition(uint32_t ms) {
     uint32_t step = 4000;  // how long the bar takes for the next step, in 4096ths of a millisecond
     int32_t position = 0;
+    // A step needs its time rounded up to whole milliseconds, but uses it up rounded down.
     for (; position < kDnBarEnd && ms > (step - 1) >> 12; ++position) {
         ms -= step >> 12;
         step += step >> 10;
@@ -253,7 +254,7 @@ private:
     void LeaveConnecting() {
         char16_t path[kPathSize];
         if (InInstallGetPath(path, kPathSize))
-            m_page = Page::kChosen;
+            m_page = Page::kChosen;  // m_folder is already the folder of the installed program
         else
             ShowFolder();
     }
