@@ -23,7 +23,8 @@ void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer) {
     constexpr uint32_t kFile = 205455;
     constexpr float kEnd = 384, kHeight = 128, kTop = 1.0f / 256, kBottom = 255.0f / 256;
     const float end = std::min(kEnd, size.x / 2);
-    const float u = end < kEnd ? end / kEnd : 0.75f;  // on purpose: ends that are cut short are also squeezed
+    // Each end shows three quarters of the texture. In a narrow frame, the ends are shorter and also squeezed.
+    const float u = end < kEnd ? end / kEnd : 0.75f;
     const float top = FrameSnapToPixel(size.y), bottom = FrameSnapToPixel(size.y - kHeight);
     const struct {
         float x, u;

@@ -1,4 +1,4 @@
-// A clock that reports each new second.
+// A clock that reports each new second. It counts up; to count down to 0, start it with a negative time.
 #pragma once
 
 #include <cmath>
@@ -10,7 +10,7 @@ class UiCountdown {
 public:
     void SetSeconds(int32_t seconds) { m_seconds = float(seconds); }
     int32_t GetSeconds() const { return int32_t(std::floor(m_seconds)); }
-    // A negative time counts down to 0. Returns true if GetSeconds has changed.
+    // Returns true if GetSeconds has changed.
     bool Advance(float seconds) {
         const int32_t before = GetSeconds();
         m_seconds += seconds;

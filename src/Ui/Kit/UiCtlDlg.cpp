@@ -9,7 +9,7 @@
 
 namespace {
 
-enum Layer : uint32_t { kLayerBody = 0, kLayerFrame = 1, kLayerTitle = 3 };
+enum Layer : uint32_t { kLayerBody = 0, kLayerFrame = 1, kLayerTitle = 3 };  // 2: kUiLayerClose
 constexpr float kTitleHeight = 20, kCloseSide = 16;
 constexpr UiPatch kPlain = {134710, {128, 128}}, kTitleBar = {134731, {128, 32}}, kBody = {134712, {128, 128}},
                   kSizedBody = {134711, {128, 128}}, kWideBody = {293020, {128, 128}}, kHighBody = {293021, {128, 128}},

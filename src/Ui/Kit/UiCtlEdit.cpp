@@ -17,7 +17,8 @@ void DrawInputMode(HFrame box, const FrDrawElement& part) {
     const auto language = ImeLanguage(state.language);
     if (!FrameHasFocus(box) || language == ImeLanguage::kNone || language > ImeLanguage::kJapanese) return;
     uint32_t image = state.status ? state.language : 0;  // 0: the input method is off
-    // Chinese input methods can have further modes. Their pictures follow those of the languages.
+    // Chinese input methods can have further modes, in the upper half of the status. Their pictures follow those of the
+    // languages: first the modes for traditional Chinese, then those for simplified Chinese.
     if (const uint32_t mode = state.status >> 16) {
         const bool isTraditional = language == ImeLanguage::kChineseTraditional;
         EdCheck(isTraditional || language == ImeLanguage::kChineseSimplified);

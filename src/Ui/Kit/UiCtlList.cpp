@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr uint32_t kBackground = 0;  // a value of FrDrawElement::kind
+
 void DrawDropList(HFrame list, const FrDrawElement& part) {
     constexpr UiPatch kClosed = {134713, {128, 32}}, kOpen = {134715, {128, 32}}, kDisabled = {300838, {128, 32}};
     const bool isOpen = FrameEnumChild(list, FrEnum::kFirst) != 0;
@@ -35,14 +37,13 @@ UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDropListProc); break;
         case kFrDrawElement:
-            if (FrameData<FrDrawElement>(data).kind) break;
+            if (FrameData<FrDrawElement>(data).kind != kBackground) break;
             DrawDropList(msg.frame, FrameData<FrDrawElement>(data));
             return 0;
         case kFrEnabledChanged:
         case kFrMouseOver: FrameContentClear(msg.frame); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {14, 9, 36, 11}; return 0;
         case CtlDropListGetPopup:
-            FrameDefaultProc(msg, data, result);
             CtlDropListGetPopup.Answer(result) = {
                 .proc = UiCtlListBoxProc, .x = 4, .width = -4, .below = 5, .above = -5};
             return 0;
@@ -60,7 +61,7 @@ UserWord UiCtlListBoxProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, UiCtlListProc); break;
         case kFrDrawElement: {
             const auto& part = FrameData<FrDrawElement>(data);
-            if (part.kind) break;
+            if (part.kind != kBackground) break;
             UiDrawPatch(msg.frame, part.rect, kBox, part.layer);
             return 0;
         }
@@ -82,7 +83,6 @@ UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result) {
             return 0;
         }
         case CtlListGetMetrics:
-            FrameDefaultProc(msg, data, result);
             CtlListGetMetrics.Answer(result) = {
                 .barSkin = UiCtlScrollProc, .left = 4, .bottom = 2, .right = 4, .top = 2, .rowGap = 2, .columnGap = 2};
             return 0;
@@ -124,7 +124,8 @@ UserWord UiCtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
 UserWord UiCtlImeItemProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlImeReadingProc);
     if (msg.code == kFrCreate) FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsBright);
-    if (msg.code == kFrDrawElement && !FrameData<FrDrawElement>(data).kind) return 0;
+    // The border draws the background.
+    if (msg.code == kFrDrawElement && FrameData<FrDrawElement>(data).kind == kBackground) return 0;
     return FrameDefaultProc(msg, data, result);
 }
 

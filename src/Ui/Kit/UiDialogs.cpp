@@ -38,6 +38,7 @@ class Message : public UiWindow {
     }
 
     static void OpenLink(UserWord link) {
+        // The pages (OsUrl.h) to which the links 1 to 9 lead.
         static constexpr uint32_t kPages[] = {17, 8, 37, 13, 14, 16, 18, 11, 12};
         if (link >= 1 && link <= std::size(kPages)) UiOpenWebLink(kPages[link - 1]);
     }

@@ -72,7 +72,7 @@ void UiStackForm::Stack(UiStack& stack) const {
     UiStack inner = stack;
     inner.extent = {};
     for (uint32_t side : {kMarginsLeft, kMarginsRight, kMarginsTop, kMarginsBottom}) inner.Gap(side, kMargin);
-    // Leaves the margins out until the end, because a part can't just widen an extent that contains them already.
+    // Leaves the margins out until the end, so that each part compares its width only with those of the other parts.
     const Vec2 margins = inner.extent;
     inner.extent = {};
     StackParts(inner);

@@ -23,7 +23,8 @@ enum UiDlgFlags : uint32_t {
 };
 // Registers the frame for Escape if that key should close it.
 void UiCtlDlgEscapeUpdate(HFrame frame, bool hasClose, bool allowsEscape);
-// Sets the background of dialogs and tooltips. Alpha 0: none. The high code can't be one of the window's own messages.
+// Sets the background of dialogs and tooltips. Alpha 0: none. The code is far above those of the windows' own messages,
+// because the skin is on top of any window. Only CtlViewGetHeader has the same one.
 constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};
 constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};  // the player has moved or resized this dialog
 

@@ -20,7 +20,7 @@ using enum UiLanguageKind;
 constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr auto kEnglish = uint32_t(OsLanguage::kEnglish), kTaiwan = uint32_t(OsLanguage::kTraditionalChinese),
                kChina = uint32_t(OsLanguage::kSimplifiedChinese),
-               kOsLanguages = uint32_t(OsLanguage::kCount);  // all but kLanguageLast
+               kOsLanguages = uint32_t(OsLanguage::kCount);  // the servers don't know kLanguageLast, which is above
 
 struct Choice {
     uint32_t current = kNone, preview = kNone;
@@ -132,6 +132,7 @@ bool UiLanguagePreviewDefault() {
 
 void UiLanguageEndPreview(UiLanguageKind kind) {
     Choice& choice = Get(kind);
+    // If the player's own language is no longer available, the preview stays until another one is chosen.
     if (choice.preview == kNone || !UiLanguageCheckAvailable(choice.current, kind)) return;
     choice.preview = kNone;
     if (kind == kText) ShowTexts(choice.current, kFrLanguagePreview);

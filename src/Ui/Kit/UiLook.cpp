@@ -26,7 +26,7 @@ void UiRegisterFonts() {
     for (uint32_t style = 0; style < styles.size(); ++style) {
         for (uint32_t size = 0; size < kConstFontSizes; ++size) {
             const ConstFont& font = ConstFontGet(style, size);
-            std::vector<FileName> names;
+            std::vector<FileName> names;  // `files` points to these
             for (uint32_t i = 0; i < ranges.size(); ++i) names.push_back(FileIdToName(font.firstGlyphFile + i));
             std::vector<FrFontRange> files;
             for (uint32_t i = 0; i < ranges.size(); ++i) files.push_back({ranges[i].first, ranges[i].end, names[i]});

@@ -49,8 +49,8 @@ public:
         if (m_fitted) return Fit(frame, flags, size);
         if (m_isMeasuring && flags & kMarginsFillHeight) {
             flags = (flags & ~kMarginsFillHeight) | kMarginsTop;
-            const bool isColumn =
-                flags & kMarginsUseWidth;  // columns are beside each other, and don't add their heights
+            // Columns are side by side, so their heights don't add up.
+            const bool isColumn = flags & kMarginsUseWidth;
             if (!isColumn) flags |= kMarginsUseHeight;
         }
         const FrRect place = MarginsMeasureFrame(frame, flags, rect, extent, size);
@@ -66,7 +66,7 @@ public:
             extent.y += amount;
     }
 
-    // Stacks a row: a picture at the upper left, and to its right whatever `beside` stacks.
+    // Stacks a row: a picture at the upper left, and to its right whatever `beside` stacks. Doesn't work with Fitting.
     template <class Function>
     void PlaceBeside(HFrame picture, const MarginsSize& size, float gap, Function beside) {
         UiStack row = *this;
@@ -82,8 +82,8 @@ public:
 
     bool IsMeasuring() const { return m_isMeasuring; }
 
-    FrRect rect;  // the room that is left
-    Vec2 extent = {};
+    FrRect rect;       // the room that is left
+    Vec2 extent = {};  // the size that the children need
 
 private:
     UiStack(Vec2 size, bool isMeasuring) : rect{0, 0, size.x, size.y}, m_isMeasuring(isMeasuring) {}

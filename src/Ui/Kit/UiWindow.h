@@ -32,8 +32,9 @@ public:
 
     HFrame Frame() const { return m_frame; }
     bool IsAlive() const { return m_isAlive; }
-    HFrame Get(int32_t id) const { return FrameGetChild(m_frame, id); }  // 0: none
-    void DestroyChild(int32_t id) const {                                // if there is one
+    HFrame Get(int32_t id) const { return FrameGetChild(m_frame, id); }  // returns 0 if there is no such child
+    // Destroys the child if it exists.
+    void DestroyChild(int32_t id) const {
         if (HFrame child = FrameGetChild(m_frame, id)) FrameDestroy(child);
     }
     float LineHeight() const { return FrameGetFontHeight(m_frame); }
@@ -64,8 +65,8 @@ public:
     // procedures.
     virtual bool OnMessage(uint32_t /*code*/, void* /*data*/, void* /*result*/) { return false; }
 
-    virtual void OnUpdate(const FrUpdate&) {}
-    virtual void OnTick(const FrUpdate&) {}
+    virtual void OnUpdate(const FrUpdate&) {}  // once per step, after the input
+    virtual void OnTick(const FrUpdate&) {}    // once per step, before the input
     virtual void OnPreDraw(float /*seconds*/) {}
     virtual void OnRender(const FrRender&) {}
     virtual void OnAfterDraw() {}
@@ -83,12 +84,12 @@ public:
     virtual void OnFocus(bool /*hasFocus*/) {}
     virtual void OnCloseRequest(uint32_t& /*isRefused*/) {}
     virtual void OnGetInsets(FrInsets&) {}
-    virtual void OnLayout(const FrPlaced&) {}
-    virtual void OnArrange(const FrArrange&) {}
+    virtual void OnLayout(const FrPlaced&) {}    // the window itself has been placed
+    virtual void OnArrange(const FrArrange&) {}  // places the children
     virtual void OnMeasure(const FrMeasure&) {}
 
     virtual void OnChildNotify(const FrNotify&) {}
-    virtual void OnNotify(const FrNotify&, uint32_t& /*isTaken*/) {}
+    virtual void OnNotify(const FrNotify&, uint32_t& /*isTaken*/) {}  // the window's own, before its parent gets it
     virtual void OnPostedMessage(const FrPosted&) {}
     virtual void OnTextReady(const FrTextReady&) {}
     virtual void OnTimer(const FrTimer&) {}
