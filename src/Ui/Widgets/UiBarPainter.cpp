@@ -38,7 +38,7 @@ Owned<HGrMaterial> UiLoadFill(uint32_t file, std::optional<GrColorChange> change
 // The bar can be longer than the picture. The picture's outermost columns then fill the rest, since the texture is
 // clamped.
 Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction) {
-    const float cap = image.capEnd - image.capStart;                                        // can be below 0
+    const float cap = image.capEnd - image.capStart;  // -1 if the picture has no end of the fill
     const float capStart = std::round(fraction * (length - cap)), capEnd = capStart + cap;  // places on the bar
     const float left = std::min(capStart, capEnd) - image.capStart;                         // the picture's left edge
     const float right = std::max(capStart, capEnd) + image.width - image.capEnd;
@@ -127,7 +127,8 @@ void UiBarPainter::Marks(uint32_t layer, int32_t count, float gap) {
     const float height = FrameGetFontHeight(m_frame), width = height * 10 / 16;  // the picture is 10 x 16
     const float half = rect.Width() / 2, middle = rect.x0 + half, y = (rect.y0 + rect.y1 - height) / 2;
     // The first arrow is beside the text, or nearer to the middle if the others need the room.
-    float distance = std::min((gap > 0 ? 2 * width + gap : 3 * width) / 2, half - (arrows + 1) * width);
+    const float freeMiddle = gap > 0 ? 2 * width + gap : 3 * width;
+    float distance = std::min(freeMiddle / 2, half - (arrows + 1) * width);
     // Draws the arrows from the middle outwards, as long as they fit on the bar.
     for (float i = 0; i < arrows && distance >= -half && distance + width <= half; ++i, distance += width) {
         const float x = rises ? middle + distance : middle - distance - width;

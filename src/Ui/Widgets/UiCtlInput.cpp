@@ -23,8 +23,8 @@ class LabelledEdit : public UiWindow {
     }
     void OnEnable(bool isEnabled) override { FrameEnable(Get(kEdit), isEnabled); }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kEdit && notify.code >= kCtlEditChanged && notify.code <= kCtlEditTab)
-            FrameNotifyParent(Frame(), notify.code, notify.data, notify.answer);
+        const bool isOfEditBox = notify.code >= kCtlEditChanged && notify.code <= kCtlEditTab;
+        if (notify.childId == kEdit && isOfEditBox) FrameNotifyParent(Frame(), notify.code, notify.data, notify.answer);
     }
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 label = FrameMeasure(Get(kLabel), arrange.Size());
@@ -38,7 +38,7 @@ class LabelledEdit : public UiWindow {
                                                    FrameMeasure(Get(kLabel), measure.Size()).y)};
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
-        if (code < UiCtlQuerySize) FrameSend(Get(kEdit), code, data, result);
+        if (code < UiCtlQuerySize) FrameSend(Get(kEdit), code, data, result);  // a message of the edit box
         if (code == UiCtlQuerySize) UiCtlQuerySize.Answer(result) = FrameMeasure(Get(kLabel), {});
         if (code == UiLabelledEditSetLabelColor) CtlTextMlSetColor(Get(kLabel), UiLabelledEditSetLabelColor.Read(data));
         return true;
@@ -47,6 +47,7 @@ class LabelledEdit : public UiWindow {
 
 // The list of suggested words. The open side of its border faces the edit box.
 UserWord WordListProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr uint32_t kBackground = 0;  // a value of FrDrawElement::kind
     auto isAbove = [&] {
         const FramePlace place = FrameGetPlacement(msg.frame);
         return place.position.y + place.size.y / 2 > place.parentSize.y / 2;
@@ -56,7 +57,7 @@ UserWord WordListProc(const FrameMsg& msg, void* data, void* result) {
         FrameData<FrInsets>(result) = isAbove() ? FrInsets{4, 2, 4, 4} : FrInsets{4, 4, 4, 2};
         return 0;
     }
-    if (msg.code == kFrDrawElement && FrameData<FrDrawElement>(data).kind == 0) {
+    if (msg.code == kFrDrawElement && FrameData<FrDrawElement>(data).kind == kBackground) {
         const auto& part = FrameData<FrDrawElement>(data);
         FrRect rect = part.rect;
         if (isAbove()) std::swap(rect.y0, rect.y1);

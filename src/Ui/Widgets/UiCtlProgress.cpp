@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr uint32_t kLayerFill = 4, kLayerOldFill = 5;
-constexpr uint32_t kFillLayers = FrLayerBit(kLayerFill) | FrLayerBit(kLayerOldFill);
+constexpr uint32_t kLayerFill = 4, kLayerOverFill = 5;  // above the fill: its gloss, a veil, or the old fill that fades
+constexpr uint32_t kFillLayers = FrLayerBit(kLayerFill) | FrLayerBit(kLayerOverFill);
 
 // What all skins have in common. While something fades, its layers are redrawn in every frame.
 class Skin {
@@ -29,6 +29,7 @@ protected:
     void Run(UiFade& fade, float seconds, uint32_t layers) {
         if (fade.Advance(seconds)) FrameContentClearLayers(m_frame, layers);
     }
+    // Redraws the layers if the value changes. Always returns true, for OnMessage: the message was handled.
     template <class T>
     bool Change(T& value, const T& to, uint32_t layers) {
         if (Assign(value, to)) FrameContentClearLayers(m_frame, layers);
@@ -43,7 +44,8 @@ class BarSkin : public Skin {
 public:
     using Skin::Skin;
     static void Load() {
-        for (uint32_t i = 0; i < std::size(s_fills); ++i) s_fills[i] = {UiLoadFill(205419 + i), 256, 180, 186};
+        for (uint32_t i = 0; i < std::size(s_fills); ++i)
+            s_fills[i] = {.material = UiLoadFill(205419 + i), .width = 256, .capStart = 180, .capEnd = 186};
     }
     static void Release() {
         std::ranges::generate(s_fills, [] { return UiFillImage(); });
@@ -55,7 +57,7 @@ public:
         constexpr uint32_t kLayerFrame = 8, kFrame = 205424;
         const FrRect around = UiGrow(bar.rect, {3, 3, 4, 2});
         bar.Fill(kLayerFill, ImageOf(m_fill), bar.value);
-        if (m_change.IsRunning()) bar.Fill(kLayerOldFill, ImageOf(m_before), bar.value, 1 - m_change.Weight());
+        if (m_change.IsRunning()) bar.Fill(kLayerOverFill, ImageOf(m_before), bar.value, 1 - m_change.Weight());
         if (bar.HasRoomForText()) bar.Text(kLayerText, bar.rect, kGrTextGlow);
         bar.Patch(kLayerFrame, around, {kFrame}, 16);
         if (!m_flash.IsRunning()) return;
@@ -103,8 +105,8 @@ class TintSkin : public Skin {
 public:
     using Skin::Skin;
     static void Load() {
-        s_fill = {UiLoadFill(198581), 16, 6, 5};
-        s_gloss = {UiLoadFill(198582), 16, 6, 5};
+        s_fill = {.material = UiLoadFill(198581), .width = 16, .capStart = 6, .capEnd = 5};
+        s_gloss = {.material = UiLoadFill(198582), .width = 16, .capStart = 6, .capEnd = 5};
         UiCtlProgressMarksAcquire();
     }
     static void Release() {
@@ -116,7 +118,7 @@ public:
 
     void Paint(UiBarPainter& bar) const {
         bar.Fill(kLayerFill, &s_fill, bar.value, 1, m_fill.Now());
-        bar.Fill(kLayerOldFill, &s_gloss, bar.value);
+        bar.Fill(kLayerOverFill, &s_gloss, bar.value);
         bar.Marks(kLayerText, m_marks, 0);
         bar.Patch(kLayerFrame, UiGrow(bar.rect, 3), {198583, {16, 16}}, 16.0f / 3, 1, kGrBlendByAlpha, m_border.Now());
     }
@@ -160,7 +162,8 @@ public:
     FrInsets Insets() const { return {}; }
     float Height() const { return 3 * FrameGetPixelSize(); }
 
-    // Rounds everything to whole pixels, because the bar is only three pixels high.
+    // Rounds everything to whole pixels, because the bar is only three pixels high. The frame's alpha counts twice: the
+    // painter has it already.
     void Paint(UiBarPainter& bar) const {
         const float pixel = FrameGetPixelSize();
         const float width = std::round(bar.rect.Width() / pixel), height = std::round(bar.rect.Height() / pixel);
@@ -188,7 +191,7 @@ public:
 
 private:
     GrArgb m_color = 0xFFFFFFFF;
-    MathSmoothDamp m_flash = {0.5f, 0, 0, 0};
+    MathSmoothDamp m_flash = {.smoothTime = 0.5f, .current = 0, .target = 0, .velocity = 0};
 };
 
 class StatusSkin : public Skin {
@@ -197,10 +200,12 @@ public:
     static void Load() {
         constexpr uint32_t kFiles[] = {205426, 205427, 205428, 205429, 205430, 205431, 205432, 205433, 205434, 205436};
         constexpr uint32_t kTeamFile = 205435, kLastTeam = 7;
-        for (uint32_t i = 0; i < kFirstTeam; ++i) s_fills[i] = {UiLoadFill(kFiles[i]), 16, 5, 4};
+        for (uint32_t i = 0; i < kFirstTeam; ++i)
+            s_fills[i] = {.material = UiLoadFill(kFiles[i]), .width = 16, .capStart = 5, .capEnd = 4};
         for (uint32_t team = 0; team < kUiStatusNoTeam; ++team) {
             const GrColorChange colors = ConstColorGetTeamColors(team == 0 ? kLastTeam : team);  // 0 has no colours
-            s_fills[kFirstTeam + team] = {UiLoadFill(kTeamFile, colors), 16, 5, 4};
+            s_fills[kFirstTeam + team] = {
+                .material = UiLoadFill(kTeamFile, colors), .width = 16, .capStart = 5, .capEnd = 4};
         }
         UiCtlProgressMarksAcquire();
     }
@@ -217,9 +222,9 @@ public:
         if (m_style & kUiStatusIsFaint) bar.alpha *= 60.0f / 255;
         bar.Fill(kLayerFill, m_image, bar.value);
         if (m_marker < bar.maximum)
-            bar.Fill(kLayerOldFill, &s_fills[kMarkerImage], m_marker);
+            bar.Fill(kLayerOverFill, &s_fills[kMarkerImage], m_marker);
         else if (m_change.IsRunning())
-            bar.Fill(kLayerOldFill, m_before, bar.value, 1 - m_change.Weight());
+            bar.Fill(kLayerOverFill, m_before, bar.value, 1 - m_change.Weight());
         if (m_style & kUiStatusHasWideFrame)
             bar.Patch(kLayerFrame, UiGrow(bar.rect, {7, 2, 7, 2}), {205437}, 32.0f / 3);
         else

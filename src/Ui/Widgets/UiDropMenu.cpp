@@ -99,6 +99,7 @@ class DropMenu : public UiWindow {
         if (m_hasJustClosed) return UiToggleSetOpen(Get(kButton), false);
         const HFrame list = FrameCreate(Frame(), kCtlListFitsWidth | kFrTopLevel | kFrPopup, kList, CtlFrameListProc);
         FrameHandlerPush(list, UiCtlTipProc, 0);
+        // The list hangs from the button's lower left corner, and is as large as its entries need.
         FrameSetRectAnchored(list, {0, 0}, {0, 0}, kFrAnchorLeft | kFrAnchorTop);
         FrameNotifyParent(Frame(), kUiMenuWantsEntries);
     }

@@ -37,7 +37,8 @@ class GroupHeader : public UiWindow {
         if (notify.childId == kCheck && (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked))
             CtlNotify(Frame(), kUiHeaderToggled, notify.code == kCtlBtnChecked);
         if (notify.childId != kTitle) return;
-        if (notify.code == kFrNotifyMouse && FrameData<int32_t>(notify.data) == 0) CtlBtnActivate(Get(kCheck));
+        const bool isLeftClick = notify.code == kFrNotifyMouse && FrameData<FrameMouseMsg>(notify.data).button == 0;
+        if (isLeftClick) CtlBtnActivate(Get(kCheck));
         if (notify.code == kCtlTextBtnArrived) FrameNotifyParent(Frame(), kUiHeaderTitleArrived, notify.data);
     }
 
@@ -84,7 +85,8 @@ class Separator : public UiWindow {
                 ? FrameContentAddNinePatchEx(Frame(), UiGrow(rect, {7, 0, 8, 0}), {name, {32, 16}}, {5, 0, 5, 0},
                                              kFrLayerFace)
                 : FrameContentAddTexture(Frame(), rect, {name, {32, 4}}, {0, 0, 32, 1}, kFrLayerFace);
-        static constexpr GrMatrixRows kUpright = {{0, 1, 0, 0.5f}, {1, 0, 0, 0.5f}, {0, 0, 1, 0}};  // swaps x and y
+        static constexpr GrMatrixRows kUpright = {
+            {0, 1, 0, 0.5f}, {1, 0, 0, 0.5f}, {0, 0, 1, 0}};  // swaps x and y, and adds 0.5
         if (model && Is(kUiSeparatorIsVertical)) UiTransformModel(model, kUpright);
     }
 };

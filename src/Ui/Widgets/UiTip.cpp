@@ -57,14 +57,14 @@ void UiSetTip(HFrame owner, CodedString text, uint32_t style) {
     FrameSetTooltip(owner, style, UiTipTextProc, text, uint32_t((StrLenW(text) + 1) * sizeof *text));
 }
 
-void UiSetLiveTip(HFrame owner, CodedString (*word)(uint32_t value), uint32_t value, uint32_t noticeCode) {
+void UiSetLiveTip(HFrame owner, CodedString (*makeText)(uint32_t value), uint32_t value, uint32_t noticeCode) {
     struct Record : UiTipFactory {
-        CodedString (*word)(uint32_t);
+        CodedString (*makeText)(uint32_t);
         uint32_t value, noticeCode;
     };
     struct Provider : UiTipProvider {
         explicit Provider(const Record& itsRecord) : record(itsRecord) {}
-        CodedString GetText() const override { return record.word(record.value); }
+        CodedString GetText() const override { return record.makeText(record.value); }
         void ListNotifications(NoticeListener& listener, std::function<void()> refresh) override {
             listener.ListenToCode(record.noticeCode, [refresh](const void*, void*) { refresh(); });
         }
@@ -73,6 +73,6 @@ void UiSetLiveTip(HFrame owner, CodedString (*word)(uint32_t value), uint32_t va
     const auto make = [](const UiTipFactory& record) -> std::unique_ptr<UiTipProvider> {
         return std::make_unique<Provider>(static_cast<const Record&>(record));
     };
-    const Record record = {{make}, word, value, noticeCode};
+    const Record record = {{make}, makeText, value, noticeCode};
     FrameSetTooltip(owner, 0, UiTipProviderProc, &record, sizeof record);
 }

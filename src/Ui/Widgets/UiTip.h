@@ -29,6 +29,6 @@ struct UiTipFactory {
 };
 FrameProcedure UiTipProviderProc;
 
-// Sets a tooltip that is updated while it is shown, without a provider class. `word` returns the text for `value`. It
-// is called at first, and again after each notice with this code.
-void UiSetLiveTip(HFrame owner, CodedString (*word)(uint32_t value), uint32_t value, uint32_t noticeCode);
+// Sets a tooltip that is updated while it is shown, without a provider class. `makeText` returns the text for `value`.
+// It is called at first, and again after each notice with this code.
+void UiSetLiveTip(HFrame owner, CodedString (*makeText)(uint32_t value), uint32_t value, uint32_t noticeCode);
