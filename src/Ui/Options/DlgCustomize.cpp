@@ -60,7 +60,7 @@ class Customize : public UiOptionsPage {
             const UiPlaceCreate handle = {window, Frame()};
             FrameCreate(placeable.view, 0, id++, UiCtlPlaceProc, UserWord(&handle));
         }
-        FrameActivate(Frame());
+        FrameActivate(Frame());  // in front of the handles
         Listen(kPrefWindowChanged, [this] { EnableButtons(); });
         EnableButtons();
     }

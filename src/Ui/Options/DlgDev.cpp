@@ -74,6 +74,7 @@ private:
 
     void Show(int32_t id, const std::u16string& text) const { CtlTextSetBaseText(Get(id), text.c_str()); }
     void ShowModel() const {
+        // These numbers are indices in kSettings.
         Show(ValueOf(0), CtlFormat(u"%.2f", s_model.fallOff * 0.01));
         Show(ValueOf(1), CtlFormat(u"%u%%", s_model.nearest));
         Show(ValueOf(2), CtlFormat(u"%u%%", s_model.farthest));

@@ -111,7 +111,9 @@ class General : public UiOptionsPage {
     }
     void FillLanguages() {
         constexpr TextId kTextLikeText = 56291;
-        constexpr uint32_t kSimplifiedChinese = 7, kLastSpoken = 5;
+        // Only players in China have texts in simplified Chinese, and they can't choose another language.
+        constexpr auto kSimplifiedChinese = uint32_t(OsLanguage::kSimplifiedChinese);
+        constexpr auto kLastSpoken = uint32_t(OsLanguage::kSpanish);
         const HFrame texts = Get(kTextList), voices = Get(kAudioList);
         for (HFrame list : {texts, voices}) {
             CtlDropListClear(list);

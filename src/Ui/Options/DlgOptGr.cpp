@@ -285,6 +285,7 @@ class Graphics : public UiOptionsPage {
         });
         const auto screen = found == m_screens.end() ? 0 : uint32_t(found - m_screens.begin());
         Select({screen, Setting(mode, kRefreshRate), Setting(mode, kAntiAliasing)});
+        // A back buffer that can be locked has no anti-aliasing.
         FrameEnable(Get(kSamples), mode != kFullScreen || !Setting(mode, kLockableBackBuffer));
         if (!UiDeviceIsOnTrial()) m_kept = Selected();
 

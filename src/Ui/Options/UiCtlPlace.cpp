@@ -40,7 +40,7 @@ private:
         Listen(kUiCustomizingEnded, [this] { FrameDestroy(Frame()); });
         Listen(kUiCustomizingShown, [this](bool isShown) { FrameShow(Frame(), isShown); });
         Listen(kPrefWindowChanged, [this](const PrefWindowChange& change) {
-            if (change.index == m_window.record) SetWaiting(true);
+            if (change.index == m_window.record) SetWaiting(true);  // the window may not have moved yet
         });
     }
     HFrame Target() const { return FrameGetChild(FrameGetParent(Frame()), m_window.childId); }

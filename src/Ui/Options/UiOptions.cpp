@@ -30,7 +30,7 @@ int32_t s_lastPage = 0;
 
 class Options : public UiWindow {
     enum Child { kVersion, kTabs };
-    static constexpr uint32_t kOwnPlace = kPrefWindowLeft | kPrefWindowTop;
+    static constexpr uint32_t kOwnPlace = kPrefWindowLeft | kPrefWindowTop;  // the flags of records that OnMoved saves
 
     bool Is(UiOptionsStyle style) const { return FrameGetStyle(Frame(), style); }
     uint32_t Preference() const { return Is(kUiOptionsBeforeGame) ? kPrefWindowOptionsBeforeGame : kPrefWindowOptions; }
