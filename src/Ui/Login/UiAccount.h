@@ -8,7 +8,7 @@
 FrameProcedure ActCreateProc;
 FrameProcedure ActEditProc;
 constexpr uint32_t kActResetsPassword = 0x800;  // a style of ActEditProc: opens on the password reset
-constexpr uint32_t kActClosed = 6;
+constexpr uint32_t kActClosed = 6;              // sent by both screens to their parent
 
 // The pages of these screens. After every change they notify their parent whether they are complete.
 enum ActPageNotify : uint32_t { kActPageComplete = 6, kActPageIncomplete = 7 };

@@ -31,7 +31,7 @@ UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags) {
         const bool isBeforeAt = missing.starts_with(u'@'), isLast = i + 1 == name.size();
         const bool isSeparator = c == '.' || c == '@', followsSeparator = before == '.' || before == '@';
         const bool isWrongEnd = isLast && !IsSmallLetter(c) && !CharIsDigit(c);
-        const bool isTooLate = (c == '+' || c == '@') && !isBeforeAt;
+        const bool isTooLate = (c == '+' || c == '@') && !isBeforeAt;  // neither may follow the first at sign
         const bool fits =
             UiAccountNameAccepts(shown, flags) && !isWrongEnd && !isTooLate && !(isSeparator && followsSeparator);
         if (missing.starts_with(c)) {

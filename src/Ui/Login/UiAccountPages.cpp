@@ -16,9 +16,9 @@
 namespace {
 
 struct Field {
-    const char16_t *labelName, *boxName;
+    const char16_t *labelName, *boxName;  // the frames' names
     TextId label;
-    uint32_t size;
+    uint32_t size;  // of the box's text, including the terminator
     uint32_t style = 0;
 };
 
@@ -133,6 +133,7 @@ class AddressPage : public Page {
         for (uint32_t i = 0; ConstCountryGetName(i); ++i)
             if (!IsRepeated(i)) CtlDropListAddItem(countries, {ConstCountryGetName(i), i + 1});
         CtlDropListFindValue(countries, 0);
+        // The only check, for the whole page. A click on it leads to the first box.
         AddCheck(kFirstName, u"ErrorAddress", TextEncodeId(kTextComplete));
         FrameSetForm(Frame(), u"ActCrAddress");
     }

@@ -225,6 +225,7 @@ public:
 private:
     // Opens the password reset, or the menu for this kind of account.
     void OnCreate(UserWord) override {
+        // The publisher's coin and portal accounts have menus of their own.
         constexpr uint32_t kLinkedCoin1 = 4, kLinkedCoin2 = 13, kPortal = 8, kCoin = 9;
         const uint32_t kind = GcGetAccountKind();
         m_pages.SetCurrent(FrameGetStyle(Frame(), kActResetsPassword)     ? kResetPage

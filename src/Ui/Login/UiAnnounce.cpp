@@ -12,8 +12,8 @@
 
 namespace {
 
-// The traits that an announcement can ask for: the player's language, and the login server's region. Each language and
-// each region has a bit of its own.
+// The traits that an announcement can ask for: the player's language, and the login server's region. A language's bit
+// is its number, and a region's bit is its number plus kRegionShift.
 constexpr uint32_t kRegionShift = 16, kLanguages = 11, kRegions = 7;
 constexpr Token kTraits[] = {
     {u"LangEnglish", 0},  {u"LangKorean", 1},  {u"LangFrench", 2}, {u"LangGerman", 3}, {u"LangItalian", 4},
@@ -75,6 +75,7 @@ void AddSeasons(std::vector<UiAnnouncement>& to, uint32_t time) {
         Moment start, end;
         TextId header;
     } kSeasons[] = {
+        // in the order in which the player sees them
         {{1, 24, 20}, {2, 7, 20}, 99835},    {{6, 20, 19}, {7, 4, 19}, 99845}, {{10, 11, 19}, {11, 2, 20}, 99855},
         {{12, 12, 20}, {1, 2, 20}, 99859},   {{3, 7, 19}, {3, 21, 19}, 99837}, {{4, 1, 7}, {4, 2, 7}, 99839},
         {{4, 3, 19}, {4, 17, 19}, 99841},    {{4, 15, 19}, {5, 6, 19}, 99843}, {{7, 17, 19}, {7, 31, 19}, 99847},
@@ -94,20 +95,20 @@ void AddSeasons(std::vector<UiAnnouncement>& to, uint32_t time) {
 
 void AddWeekly(std::vector<UiAnnouncement>& to, uint32_t time) {
     struct Weekly {
-        uint32_t value;
+        uint32_t event;  // its number in the rotation
         TextId header;
     };
-    constexpr Weekly kOfA[] = {{12, 100069},  {130, 100071}, {25, 100073},  {24, 100075}, {131, 100077},
-                               {129, 100079}, {23, 100081},  {132, 100083}, {128, 100085}};
-    constexpr Weekly kOfB[] = {{28, 100057}, {6, 100059}, {30, 100061}, {14, 100063}, {9, 100065}, {92, 100067}};
-    auto add = [&](std::span<const Weekly> table, uint32_t value) {
-        for (const Weekly& row : table)
-            if (row.value == value) AddOwn(to, row.header);
+    constexpr Weekly kEventsA[] = {{12, 100069},  {130, 100071}, {25, 100073},  {24, 100075}, {131, 100077},
+                                   {129, 100079}, {23, 100081},  {132, 100083}, {128, 100085}};
+    constexpr Weekly kEventsB[] = {{28, 100057}, {6, 100059}, {30, 100061}, {14, 100063}, {9, 100065}, {92, 100067}};
+    auto add = [&](std::span<const Weekly> events, uint32_t current) {
+        for (const auto& [event, header] : events)
+            if (event == current) AddOwn(to, header);
     };
     constexpr uint32_t kYear2001 = 978307200;
     const uint32_t minutes = (time - kYear2001) / 60;
-    add(kOfA, ConstWeekRotationA(minutes));
-    add(kOfB, ConstWeekRotationB(minutes));
+    add(kEventsA, ConstWeekRotationA(minutes));
+    add(kEventsB, ConstWeekRotationB(minutes));
 }
 
 }  // namespace

@@ -141,6 +141,7 @@ void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
     std::u16string& password = credentials.password;
     GcSetPasswordLength(uint32_t(password.size()));
     if (password.size() > kLongestPassword) password[kLongestPassword] = 0;
+    // Forgets the friends and the chat partners of the last account.
     FriendListReset();
     CtChatEditClear();
     GcLoginStart({.account = credentials.account.c_str(),

@@ -40,10 +40,11 @@ private:
     }
 
     void Switch(bool isOn) {
+        constexpr int32_t kBeforeFrames = 1;  // frames handle input with priority 0
         if (!Assign(m_isOn, isOn)) return;
         for (EvtType input : kInputs)
             if (isOn)
-                EvtHandlerAdd(input, OnInput, 1);
+                EvtHandlerAdd(input, OnInput, kBeforeFrames);
             else
                 EvtHandlerRemove(input, OnInput);
         Rest();
@@ -61,6 +62,7 @@ private:
     void OnTimer(const FrTimer& timer) override {
         constexpr int32_t kCountdownSeconds = 10;
         if (timer.id != kTimer) return;  // the base check box has timers of its own
+        // Counts from -10 up to 0, so that the seconds shown are rounded up.
         m_countdown.emplace().SetSeconds(-kCountdownSeconds);
         ShowSeconds();
         FrameSubscribe(Frame(), kFrTick);
@@ -85,7 +87,7 @@ private:
 
     void ShowInterface(bool isShown) {
         if (!Assign(m_isShown, isShown)) return;
-        FrameRenderCacheEnable(isShown);
+        FrameRenderCacheEnable(isShown);  // false: hides all frames, except the scene's
         FrameCursorShow(isShown);
     }
 
@@ -93,7 +95,7 @@ private:
     static inline HideButton* s_current = nullptr;
     bool m_isOn = false;
     bool m_isShown = true;
-    std::optional<UiCountdown> m_countdown;  // counts from -10 up to 0, so that the seconds shown are rounded up
+    std::optional<UiCountdown> m_countdown;
 };
 
 }  // namespace

@@ -12,7 +12,7 @@
 struct UiCredentials {
     std::u16string account;
     std::u16string password;
-    std::u16string character;
+    std::u16string character;  // typed as a second proof of identity; not the character to play
 };
 
 // The login screen.

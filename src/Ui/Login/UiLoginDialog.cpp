@@ -76,7 +76,7 @@ class LoginDialog : public UiForm {
     void OnLanguageChanged(const FrLanguage&) override { ChooseTerritory(); }
 
     void OnChildNotify(const FrNotify& notify) override {
-        constexpr uint32_t kForgotPage = 17;
+        constexpr uint32_t kForgotPage = 17, kSoundFadeMs = 100;
         switch (notify.childId) {
             case kCredentials:
                 if (notify.code == kUiCredentialsChanged) UpdateButton();
@@ -101,7 +101,7 @@ class LoginDialog : public UiForm {
                 break;
             case kTestNetwork:
                 if (notify.code != kCtlTextBtnActivated) break;
-                SndStopAll(100);
+                SndStopAll(kSoundFadeMs);
                 DiagRun(GrDeviceGetWindow(nullptr));
                 break;
         }
@@ -152,7 +152,8 @@ class LoginDialog : public UiForm {
         }
         // If the portal refuses a login, tries the login server, which may know accounts that the portal doesn't. This
         // is pointless if the servers are full.
-        if (result.result > kGcCancelled && result.isFromPortal && result.result != kFull) {
+        const bool hasFailed = result.result > kGcCancelled;  // neither 0 (success) nor cancelled
+        if (hasFailed && result.isFromPortal && result.result != kFull) {
             LogPrintf(kLogProblem, "Portal login failure; trying Qm1 Auth err=%u", result.result);
             GcLogout();
             return GcLoginFallback();
