@@ -12,7 +12,7 @@ UiCardDeck::UiCardDeck(const CardSelectCreate& shape) : m_shape(shape) {
 }
 
 void UiCardDeck::SetAspect(float aspect) {
-    // In a wide control, more is visible, so that the cards still fit from top to bottom.
+    // The visible height is at least 1.2 times a card's. Wide controls therefore show more from left to right.
     m_span = std::max(1.2f * m_shape.cardHeight * aspect, 2.0f);
     const float radius = (m_shape.cardWidth + m_span) / 2, bulge = m_shape.centreDepth - m_shape.edgeDepth;
     m_arc.resize(m_shape.slotCount - 1);
@@ -32,6 +32,7 @@ UiCardDeck::Place UiCardDeck::PlaceAt(float position) const {
     const auto last = int32_t(m_arc.size()) - 1;
     const int32_t piece = std::min(int32_t(position * float(last)), last - 1);
     const float t = position * float(last) - float(piece), t2 = t * t, t3 = t2 * t;
+    // The weights of four neighbouring points, and the derivatives of the weights. Both are halved below.
     const float weights[] = {-t + 2 * t2 - t3, 2 - 5 * t2 + 3 * t3, t + 4 * t2 - 3 * t3, t3 - t2};
     const float slopes[] = {-1 + 4 * t - 3 * t2, -10 * t + 9 * t2, 1 + 8 * t - 9 * t2, 3 * t2 - 2 * t};
     Place place = {};

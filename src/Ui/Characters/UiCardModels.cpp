@@ -31,7 +31,8 @@ Owned<HGrGeoset> MakeFlat(std::span<const FlatVertex> vertices, std::span<const 
 // Makes a band along the card's edge, with the texture wrapped around the card once. `top` chooses the upper half of
 // the texture (0) or the lower (0.5).
 Owned<HGrGeoset> MakeBand(Vec2 half, float top) {
-    constexpr float kWidth = 3.0f / 128, kDepth = -0.015f, kSeam = 1.0f / 32;
+    constexpr float kWidth = 3.0f / 128, kDepth = -0.015f;
+    constexpr float kSeam = 1.0f / 32;  // left out, so that the texture's halves don't run into each other
     std::vector<FlatVertex> vertices;
     std::vector<uint16_t> indices;
     for (uint32_t i = 0; i <= 4; ++i) {
@@ -94,11 +95,11 @@ Owned<HGrGeoset> MakeMoulding() {
                                     {0.5f, (float(i) + 0.5f) / kSteps}});
             }
         }
-        // The side from this corner to the next.
+        // The side from this corner's second row of vertices to the next corner's first row.
         const uint32_t from = (2 * corner + 1) * kSteps, to = (2 * corner + 2) % 8 * kSteps;
         for (uint32_t i = 0; i + 1 < kSteps; ++i) AddQuad(indices, from + i + 1, to + i + 1, to + i, from + i);
     }
-    constexpr uint32_t kCounts[] = {1, 1, 1, 1}, kSlots[] = {0, 1, 2, 3};
+    constexpr uint32_t kCounts[] = {1, 1, 1, 1}, kSlots[] = {0, 1, 2, 3};  // one transform for each corner
     return Owned(GrGeosetCreate(kGrFvfPosition | kGrFvfBone | kGrFvfNormal | kGrFvfTexture0, uint32_t(vertices.size()),
                                 vertices.data(), indices, {kCounts, kSlots}));
 }
@@ -132,8 +133,9 @@ Owned<HGrModel> UiCardMakeGlow(Vec2 half) {
 Owned<HGrModel> UiCardMakeFrame() {
     constexpr int32_t kMirrored = -3;  // texture coordinates are generated from the reflection
     const Owned metal(GrTextureLoad(FileIdToName(kFrameFile))), shine = MakeShine();
-    const GrMaterialStage stages[] = {{metal, kGrBlendReplace, 0, 0, -1},
-                                      {shine, kGrBlendAdd, kGrStageHasTransform, kMirrored, 0}};
+    const GrMaterialStage stages[] = {
+        {.texture = metal, .transform = -1},
+        {.texture = shine, .op = kGrBlendAdd, .flags = kGrStageHasTransform, .coordSet = kMirrored}};
     const Owned material(GrMaterialCreate(stages, kFlags));
     const Owned moulding = MakeMoulding();
     const GrModelPartDesc part = {moulding, material};

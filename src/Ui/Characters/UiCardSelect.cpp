@@ -24,12 +24,13 @@ struct Card {
     Owned<HGrModel> face, glow, frame;
     bool isEnabled;
     bool hasAppeared = false, isDrawn = false, isHovered = false;
-    MathSmoothDamp intro = {0.2f, 0, 1, 0};  // 0: hidden, 1: upright
-    MathSmoothDamp size = {0.1f, 1, 1, 0};
+    MathSmoothDamp intro = {.smoothTime = 0.2f, .current = 0, .target = 1};  // 0: hidden, 1: upright
+    MathSmoothDamp size = {.smoothTime = 0.1f, .current = 1, .target = 1};
     float glowShift = 0;
 
     CtlTextStore caption;
-    bool isVertical = false, isTurned = false;
+    bool isVertical = false;  // the caption runs along the card's height
+    bool isTurned = false;    // it is vertical because it is turned, not because its letters are stacked
     std::vector<Owned<HGrModel>> lines;
 };
 
@@ -105,7 +106,7 @@ private:
         if (!isEnabled && index == m_selected) Step(1);
     }
     void RestartIntro() {
-        m_pictures = 0;
+        m_renderedFrames = 0;
         m_introSeconds = 0;
         for (Card& card : m_cards) {
             card.intro.current = card.intro.velocity = 0;
@@ -205,9 +206,9 @@ private:
 
     void OnPreDraw(float seconds) override {
         // The intro's clock starts after this many rendered frames, because the first ones are slow.
-        constexpr uint32_t kSlowPictures = 2;
+        constexpr uint32_t kSlowFrames = 2;
         if (!FrameIsShown(Frame())) return;
-        if (m_pictures++ >= kSlowPictures) m_introSeconds += seconds;
+        if (m_renderedFrames++ >= kSlowFrames) m_introSeconds += seconds;
         const bool isPointed = FrameIsMouseOver(Frame());
         m_deck->Advance(seconds, isPointed ? m_pointer.x : 0);
         for (int32_t i = 0; IsAlive() && i < Count(); ++i) {
@@ -286,8 +287,8 @@ private:
     Owned<HGrModel> m_frameModel;
     std::vector<Card> m_cards;
     int32_t m_selected = -1;
-    int32_t m_enlarged = -1;  // the card that the player has chosen last; -1: none
-    uint32_t m_pictures = 0;
+    int32_t m_enlarged = -1;        // the card that the player has chosen last; -1: none
+    uint32_t m_renderedFrames = 0;  // since the intro was started
     float m_introSeconds = 0;
 };
 

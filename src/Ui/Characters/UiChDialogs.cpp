@@ -135,7 +135,7 @@ protected:
         if (rename.result > kGcCancelled)
             UiErrorDialogCreate(Frame(), kError, {request, rename.result, rename.newName});
         if (rename.result) return;
-        if (request == GcPosted::kCharacterPaidRename) GcAddPaidRename();
+        if (request == GcPosted::kCharacterPaidRename) GcAddPaidRename();  // uses up a credit
         End(kUiChDialogDone, &rename);
     }
 };

@@ -47,8 +47,8 @@ class ChInfo : public UiWindow {
 
     void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kPanel = {296984, {128, 128}};
-        constexpr uint32_t kLayer = 1;
-        if (paint.Wants(kLayer)) UiDrawPicture(Frame(), UiGrow(paint.drawing, {0, 0, 0, 36}), kPanel, kLayer);
+        constexpr uint32_t kLayerPanel = 1;  // just above kFrLayerFace
+        if (paint.Wants(kLayerPanel)) UiDrawPicture(Frame(), UiGrow(paint.drawing, {0, 0, 0, 36}), kPanel, kLayerPanel);
     }
 
     // Returns the gap between the texts. It shrinks if there is little room.
@@ -90,6 +90,7 @@ class ChInfo : public UiWindow {
     void Show(const GcCharacterInfo& character) {
         m_summary = UiChSummaryRead(character);
         const TextId gender = m_summary && m_summary->IsFemale() ? kTextFemale : kTextMale;
+        // Appends the gender, because some languages inflect the text by it.
         auto show = [&](Child child, CodedString text) {
             FrameShow(Get(child), text != nullptr);
             if (text) CtlTextSetText(Get(child), TextAppendId(text, gender));

@@ -20,18 +20,19 @@ public:
 
     void SetItemSlot(uint32_t item, uint32_t slot);  // `item` is an id of ItCli.h
     void Dress(const UiChSummary& summary);
-    // Dresses the character in the campaign's starting clothes. A dye that isn't in kUiStartDyes is replaced by a
-    // random one.
+    // Dresses the character in the campaign's starting clothes. `campaign` counts from 1. A dye that isn't in
+    // kUiStartDyes is replaced by a random one.
     void DressDefault(uint32_t campaign, uint32_t dye);
     void AttachModel(uint32_t file);  // only one can be attached
     void SetHighlight(bool isOn);
     void FadeTo(float alpha) { m_wantedAlpha = alpha; }
 
-    // Groups of animations. PlaySequence picks one from a group at random.
+    // Groups of animations. PlaySequence picks one from a group at random. The groups without a name here are for
+    // walking and turning, which no screen shows at present.
     enum Group : uint32_t { kIdle = 1, kGroups = 7 };
     void SetAnimationGroup(uint32_t group, std::vector<uint32_t> sequences);
     void PlaySequence(uint32_t group, uint32_t flags = 0);
-    // Jumps to a random point of the sequence, so that no two characters move in step.
+    // Jumps to a random point in the first half of the sequence, so that no two characters move in step.
     void Restart() { m_restarts = true; }
 
     void Update(float seconds);

@@ -33,18 +33,18 @@ bool IsTaken(const Order& order, uint32_t card) {
 void Load(Order& order, uint32_t slots) {
     const std::u16string_view saved = PrefGetString(kPrefSlotOrder);
     const size_t cards = std::min<size_t>(std::max<size_t>(slots, order.size()), kMostCards);
-    bool isSound = true;
+    bool isIntact = true;
     for (size_t i = 0; auto& [name, card] : order) {
         if (i == saved.size()) break;
         const uint32_t wanted = saved[i++] - 1u;
         if (wanted < cards && !IsTaken(order, wanted))
             card = wanted;
         else
-            isSound = false;
+            isIntact = false;
     }
     for (auto& [name, card] : order)
         if (card == kNoCard) card = FirstFree(order);
-    if (!isSound) Save(order);
+    if (!isIntact) Save(order);
 }
 
 Order Undealt(const std::vector<GcCharacterInfo>& characters) {

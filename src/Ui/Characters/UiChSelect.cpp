@@ -265,7 +265,7 @@ private:
         if (character.pending) return TellError({GcPosted::kCharacterSelected, character.pending});
         if (GcFindCharacter(nullptr, current) && current.id == character.id) return Enter();
         Wait(kWaitForPlay);
-        FrameBroadcast(kUiPlaying, false);
+        FrameBroadcast(kUiPlaying, false);  // clears the chat
         GcSelectCharacter(m_name.c_str());
     }
     void Enter() const {

@@ -48,8 +48,9 @@ void UiLineUp::Add(const GcCharacterInfo& character, UiChModelRef model) {
     model->SetAppearance(summary.appearance);
     model->Restart();
     if (!CanDress(summary, true)) entry.waiting = summary;
+    constexpr uint32_t kRandomDye = 0;  // not in kUiStartDyes
     if (entry.waiting || summary.items.empty())
-        model->DressDefault(HomeCampaign(summary), 0);
+        model->DressDefault(HomeCampaign(summary), kRandomDye);
     else
         model->Dress(summary);
 }

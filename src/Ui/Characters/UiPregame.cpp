@@ -34,11 +34,12 @@ private:
         FrameSetSortKey(FrameCreate(Frame(), 0, kStatus, DnStatProc, 0, u"DnStat"), 1);
         FrameSetForm(Frame(), u"UiPregame");
 
-        SndStopAll(500);
+        constexpr uint32_t kSoundFadeMs = 500;
+        SndStopAll(kSoundFadeMs);
         FcRequestFiles({&kMusic, 1}, kFcNormal | kFcPostWhenDone);
         SndPlay(FileIdToName(kWelcomeSound), kSndChannelWorld | kSndNoHandle);
         FrameSetTimer(Frame(), 0, 0);
-        Listen(kUiConnectCancelled, [] { FrameBroadcast(kUiLeave, {}); });
+        Listen(kUiConnectCancelled, [] { FrameBroadcast(kUiLeave, {.isWanted = false}); });
         Listen(kUiLeave, [this](const UiLeave& leave) {
             if (leave.isWanted) LogOut();
         });

@@ -6,10 +6,11 @@
 
 namespace {
 
+constexpr float kPi = std::numbers::pi_v<float>;
 constexpr float kLevelPitch = 0.0190058f;  // radians
 
 void Jump(MathSmoothDamp& spring, float value) { spring.current = spring.target = value; }
-float Wrap(float angle) { return std::remainder(angle, 2 * std::numbers::pi_v<float>); }
+float Wrap(float angle) { return std::remainder(angle, 2 * kPi); }
 
 }  // namespace
 
@@ -64,8 +65,8 @@ void UiPregameCamera::Aim() {
 }
 
 void UiPregameCamera::Turn(Vec2 drag) {
-    constexpr float kYawPerDrag = 2.1048672f, kPitchPerDrag = std::numbers::pi_v<float> / 2;  // in radians
-    constexpr float kLowestPitch = -0.24504423f, kHighestPitch = 0.9424779f;
+    constexpr float kYawPerDrag = 0.67f * kPi, kPitchPerDrag = kPi / 2;  // for a drag across the whole window
+    constexpr float kLowestPitch = -0.078f * kPi, kHighestPitch = 0.3f * kPi;
     if (drag.x && m_mode != UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + drag.x * kYawPerDrag));
     if (drag.y && IsFree())
         Jump(m_pitch, std::clamp(m_pitch.current - drag.y * kPitchPerDrag, kLowestPitch, kHighestPitch));

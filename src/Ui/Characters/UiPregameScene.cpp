@@ -133,6 +133,6 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
     models.insert(models.end(), sky.begin(), sky.end());
 
     GrDeviceSetHaze(nullptr, kNight, 1190, 13503);
-    GrDeviceSetHazeHeight(nullptr, 4999, 5000);
+    GrDeviceSetHazeHeight(nullptr, 4999, 5000);  // z counts down: only far below the scene
     PostProcManagerRender(models, overlay, true, kNight);
 }

@@ -26,6 +26,6 @@ private:
     Owned<HGrLightZone> m_figureZone;
     Owned<HGrLight> m_sun, m_figureLight, m_figureSun;
     ModelLinkPoint m_stage = {{}, kModelForward};
-    HGrTexture m_mirrored = nullptr;
+    HGrTexture m_mirrored = nullptr;  // the rendered scene, which kMirror shows once more
     float m_clock = 0;
 };
