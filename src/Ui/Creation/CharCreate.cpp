@@ -176,6 +176,7 @@ private:
         if (m_isEditable) return LogPrintf(kLogProblem, "The game server refuses a character that wasn't asked for");
         SetEditable(true);
         DestroyChild(kRefusal);
+        // The server refuses characters for their names, as it refuses renames: the same error texts fit.
         UiErrorDialogCreate(Frame(), kRefusal, {GcPosted::kCharacterRenamed, code, m_name.c_str()});
     }
 
@@ -190,7 +191,7 @@ private:
         PrefSetString(kPrefSecurityCharacterName, made.name);
         SetEditable(false);
         FrameCreate(Frame(), 0, kWait, DlgNetCancel);
-        FrameBroadcast(kUiPlaying, false);
+        FrameBroadcast(kUiPlaying, false);  // clears the chat
         FrameSubscribe(Frame(), kFrPosted);
         GcSelectCharacter(made.name);
     }

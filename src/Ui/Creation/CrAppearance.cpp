@@ -141,7 +141,7 @@ private:
                         UiWindowProc<Cell>);
         GmDollSetAppearance(CellAt(index), CrWithChoice(looks, kAppearanceBodyScale, kMiddleHeight));
         if (!isNew) return;
-        GmDollSetPreset(CellAt(index), {Kind().framing, true});
+        GmDollSetPreset(CellAt(index), {.preset = Kind().framing, .isAtOnce = true});
         GmDollPause(CellAt(index), RandomRange(0, 2));
         FrameFade(CellAt(index), kFrFadeFromStart, 0, 1, kFadeSeconds);
         FrameInvalidateLayout(Frame());

@@ -44,7 +44,7 @@ private:
     }
     bool OnMessage(uint32_t code, void*, void* result) override {
         if (code != CtlSliderGetSize) return false;
-        CtlSliderGetSize.Answer(result) = {32, kBeamHeight, kWidth};
+        CtlSliderGetSize.Answer(result) = {.trackThickness = 32, .thumbHeight = kBeamHeight, .thumbWidth = kWidth};
         return true;
     }
 
@@ -210,6 +210,7 @@ class ItemColors : public CrWindow {
         FrameSetForm(Frame(), WearsPlainHead(profession) ? u"CharCreate-ItemColorGroupNoHelmColor"
                                                          : u"CharCreate-ItemColorGroup");
         constexpr int32_t kHead = 0, kTorso = 1;
+        // A mage's headgear can't be dyed, so the torso stands out, too. On purpose, a captain's torso doesn't.
         for (int32_t slot = 0; slot < kPickers; ++slot) {
             const bool standsOut = slot == kHead || (slot == kTorso && profession == kMage);
             FrameSetAlpha(Get(slot), standsOut ? 1 : kDim);

@@ -102,8 +102,9 @@ class Profession : public CardPage {
         for (uint32_t profession = 1; profession < kConstProfessions; ++profession) {
             if (!m_context->IsProfessionAvailable(profession)) continue;
             CardSelectAddCard(cards, {UiCardLoadMaterial(kProfessionPictures + profession - 1), kUsedPart});
-            CardSelectSetCardText(
-                cards, {int32_t(m_professions.size()), TextEncodeId(ConstCharGetProfessionCardText(profession)), true});
+            CardSelectSetCardText(cards, {.index = int32_t(m_professions.size()),
+                                          .text = TextEncodeId(ConstCharGetProfessionCardText(profession)),
+                                          .isVertical = true});
             m_professions.push_back(profession);
         }
         Mark();

@@ -113,7 +113,9 @@ void CrContext::SendProfession(uint32_t profession) {
     m_professionTime = TimeGetMs();
     m_awaits = true;
     TellCanCreate();
-    ChCliChooseProfession(m_isForArena ? 0 : m_chapter, profession);
+    constexpr uint32_t kArenas = 0;  // in place of a chapter
+    ChCliChooseProfession(m_isForArena ? kArenas : m_chapter, profession);
+    // The server gives the character new clothes, which have to be dyed again.
     for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) ItCliSendDyePreview(kCrSlots[slot], m_dyes[slot]);
 }
 
@@ -142,7 +144,7 @@ uint32_t CrContext::GetSlotItem(uint32_t slot) const {
 void CrContext::SetSlotColour(uint32_t slot, uint32_t dye) {
     if (!Assign(m_dyes[slot], dye)) return;
     if (m_isForArena && !m_items[slot]) {
-        m_dyesPending.reset(slot);
+        m_dyesPending.reset(slot);  // there is nothing to dye
     } else if (MayAsk() && HasRested(m_dyeTime, kDyeRestMs)) {
         SendDye(slot);
     } else {

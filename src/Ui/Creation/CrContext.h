@@ -36,8 +36,8 @@ public:
 
     CrPage GetPage() const { return m_page; }
     void SetPage(CrPage page);
-    uint32_t GetChapter() const { return m_chapter; }  // from 1; 0: none yet
-    uint32_t GetCampaign() const { return m_chapter ? m_chapter - 1 : 0; }
+    uint32_t GetChapter() const { return m_chapter; }                       // from 1; 0: none yet
+    uint32_t GetCampaign() const { return m_chapter ? m_chapter - 1 : 0; }  // from 0, as in the appearance word
     void SetChapter(uint32_t chapter);
     uint32_t GetSex() const { return m_sex; }
     void SetSex(uint32_t sex);

@@ -30,7 +30,7 @@ private:
         EquipSlot slot;
         float x;
     };
-    static int32_t IconOf(EquipSlot slot) { return int32_t(slot) + 1; }
+    static int32_t IconOf(EquipSlot slot) { return int32_t(slot) + 1; }  // the icon's id; 0 is the label's
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextLoading = 684;
