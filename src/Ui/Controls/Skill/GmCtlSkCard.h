@@ -45,13 +45,13 @@ constexpr CtlMessage<void(float)> SkProgressMsgStart{69};  // the activation tim
 enum SkStatKind : uint32_t {
     kSkStatNone = 0,
     kSkStatAdrenaline = 1,
-    kSkStatHealth = 2,
+    kSkStatHealth = 2,  // no skill has it
     kSkStatEnergy = 3,
     kSkStatSacrifice = 4,
     kSkStatActivation = 5,
     kSkStatRecharge = 6,
     kSkStatUpkeep = 7,
-    kSkStatSignet = 8,
+    kSkStatSignet = 8,  // no skill has it
     kSkStatOvercast = 9,
 };
 struct SkStat {

@@ -260,7 +260,8 @@ class Capture : public UiWindow {
             const float angle = light.halfTurns * done * std::numbers::pi_v<float>;
             const float c = scale * std::cos(angle), s = scale * std::sin(angle);
             UiTransformModel(m_models[i], {{c, s, 0, m_size.x / 2}, {-s, c, 0, m_size.y / 2}, {0, 0, 1, 0}});
-            GrModelSetColor(m_models[i], uint32_t(brightness * 255) * 0x01010101);
+            constexpr GrArgb kInAllChannels = 0x01010101;
+            GrModelSetColor(m_models[i], uint32_t(brightness * 255) * kInAllChannels);
         }
     }
 

@@ -26,7 +26,7 @@ Character* FindCharacter(AgentId agent) {
 bool GmSkListCtxDefaultState(const GmSkListGroupKey& key) {
     const bool isAttributeInDeck =
         key.kind == kSkListDeck && key.mode == kSkListByAttribute && key.group < kConstAttributes;
-    return !isAttributeInDeck;  // these open when the attribute gets its first point
+    return !isAttributeInDeck;  // GmSkListCtxSyncAttribute opens such a group when the attribute has points
 }
 
 void GmSkListCtxSetState(Character& character, AgentId agent, const GmSkListGroupKey& key, bool isOpen) {

@@ -9,6 +9,7 @@ namespace {
 
 constexpr CtlMessage<std::pair<uint32_t, std::u16string>()> GetOrderAndTitle{69};
 
+// Returns whether `a` comes after `b`.
 bool SkListCompareEntryNames(HFrame a, HFrame b) { return SkEntryGetName(a) > SkEntryGetName(b); }
 
 // Icons are arranged in as many columns as fit.

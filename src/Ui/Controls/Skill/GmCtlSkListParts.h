@@ -28,8 +28,8 @@ enum SkListPartNotify : uint32_t {
 constexpr CtlMessage<void(AgentId)> SkPartSetAgent{75};
 constexpr CtlMessage<void(SkEntryKind)> SkPartSetEntryKind{76};
 
-FrameProcedure GmCtlSkListGroupProc;  // creation parameter: an SkGrouping*
-bool SkListCompareGroups(HFrame a, HFrame b);
+FrameProcedure GmCtlSkListGroupProc;           // creation parameter: an SkGrouping*
+bool SkListCompareGroups(HFrame a, HFrame b);  // whether `a` comes after `b`
 constexpr CtlMessage<void(SkListSkill)> SkGroupAdd{66};
 constexpr CtlMessage<void(uint32_t)> SkGroupRemove{67};  // removes the skill's latest entry
 constexpr CtlMessage<bool()> SkGroupIsEmpty{68};

@@ -91,7 +91,9 @@ const Captions* Find(std::span<const Captions> table, uint32_t key) {
 }
 
 const Captions* FindAttackCaptions(const SkillRecord& skill) {
-    if (!skill.comboState || (skill.weapons == kSkillWeaponsMelee && skill.comboState <= 3)) {
+    // Attacks with any melee weapon are described by their weapons, even if they have a combo state.
+    const bool isByWeapons = !skill.comboState || (skill.weapons == kSkillWeaponsMelee && skill.comboState <= 3);
+    if (isByWeapons) {
         if (const Captions* found = Find(kAttacksByWeapons, skill.weapons)) return found;
         LogPrintf(kLogProblem,
                   "There is no string to describe an attack skill with attackCompat flags of 0x%04x. (skill %u)",
@@ -171,12 +173,14 @@ uint32_t GmSkGetAttributeRank(uint32_t skill, AgentId agent) {
 
 uint32_t GmSkGetUsualForm(uint32_t skill) {
     const SkillRecord& record = ConstSkillGet(skill);
-    return record.flags & kSkillKeepsVersion && record.alternative != kSkillNone ? record.alternative : skill;
+    const bool isPvpForm = record.flags & kSkillKeepsVersion;
+    return isPvpForm && record.alternative != kSkillNone ? record.alternative : skill;
 }
 
 uint32_t GmSkGetPvpForm(uint32_t skill) {
     const SkillRecord& record = ConstSkillGet(skill);
-    return !(record.flags & kSkillKeepsVersion) && record.alternative != kSkillNone ? record.alternative : skill;
+    const bool isPvpForm = record.flags & kSkillKeepsVersion;
+    return !isPvpForm && record.alternative != kSkillNone ? record.alternative : skill;
 }
 
 uint32_t GmSkGetSealedSeed() { return ConstSealedDeckIsMap(MsCliGetMapId()) ? PrefGetValue(kPrefSealedSeed) : 0; }
