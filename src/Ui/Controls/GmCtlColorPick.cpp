@@ -16,7 +16,7 @@ enum Cell : uint32_t { kFrame = 0, kFrameLit = 2, kBlank = 3 };
 constexpr uint32_t kFile = 175123, kCells = 4;
 UiImages s_cells(kFile, {32, 32}, {128, 32}, kCells, kUiTintedLook);
 
-constexpr CtlMessage<void(HGrMaterial)> SwatchSetColor{75};  // null: no colour
+constexpr CtlMessage<void(HGrMaterial)> SwatchSetColor{75};  // null: no colour. The codes up to 74 belong to CtlBtn
 
 // The base of a swatch: a radio button without its usual look.
 UserWord GmCtlColorSwatchBaseProc(const FrameMsg& msg, void* data, void* result) {

@@ -40,8 +40,9 @@ private:
         m_camera.TurnBy(-mouse.x * kTurnSpeed);
     }
     void OnMouseWheel(const FrameMouseMsg& mouse) override {
-        constexpr float kWheelSpeed = 0.001f;  // a notch of the wheel counts 120
-        Zoom(float(mouse.button) * kWheelSpeed);
+        constexpr float kWheelSpeed = 0.001f;
+        const int32_t turned = mouse.button;  // for the wheel, this is 120 for each notch
+        Zoom(float(turned) * kWheelSpeed);
     }
     void Zoom(float share) {
         if (m_interaction.zoomsTo < kGmDollNoPreset && !m_isZoomFixed) m_camera.ZoomBy(share);
@@ -211,12 +212,15 @@ void Doll::ChangeDisplay(const GmDollDisplayChange& change) {
 
 void Doll::ApplyHeight() const {
     constexpr float kUsualHeight = 72;
-    const float height = ModelGetBounds(m_model, 1).top;
+    const float height = ModelGetBounds(m_model, kGmDollBodyBounds).top;
     if (m_built && Has(kGmDollHasUsualHeight) && height > 0) ModelSetScale(m_model, kUsualHeight / height);
 }
 
 void Doll::ApplyParts() const {
-    if (m_built) CpsPlayerShowComponents(m_built, ~m_hiddenParts, m_hiddenParts, ~m_hiddenParts, m_hiddenParts);
+    if (!m_built) return;
+    const uint32_t shownParts = ~m_hiddenParts;
+    // First the parts of the body, then the items on them.
+    CpsPlayerShowComponents(m_built, shownParts, m_hiddenParts, shownParts, m_hiddenParts);
 }
 
 void Doll::ApplyCape() const {

@@ -12,11 +12,11 @@
 
 FrameProcedure GmDollProc;
 enum GmDollStyle : uint32_t {
-    kGmDollHasGlow = 0x400,          // a glow behind the figure: GmDollSetGlow
-    kGmDollIsSmall = 0x800,          // with textures at half size
-    kGmDollHasUsualHeight = 0x1000,  // all characters are scaled to the same height
-    kGmDollIsOverGlow = 0x2000,      // has no effect, because the glow never covers the figure
-    kGmDollHasSecondSkeleton = 0x4000,
+    kGmDollHasGlow = 0x400,             // a glow behind the figure: GmDollSetGlow
+    kGmDollIsSmall = 0x800,             // with textures at half size
+    kGmDollHasUsualHeight = 0x1000,     // all characters are scaled to the same height
+    kGmDollIsOverGlow = 0x2000,         // has no effect, because the glow never covers the figure
+    kGmDollHasSecondSkeleton = 0x4000,  // the skeleton for the screens before the game
 };
 
 enum GmDollPreset : uint32_t {  // what the camera looks at

@@ -54,7 +54,7 @@ Framing FrameFigure(HModel figure, const Preset& preset) {
     const float scale = ModelGetScale(figure);
     Framing framing = {link.position - Vec3{0, 0, preset.above}, link.direction, preset.fieldOfView};
     // 0.7 of the way from the link point up to the top. A position's z points down, but `top` is a height.
-    float height = 0.7f * std::abs(scale * ModelGetBounds(figure, 1).top + link.position.z);
+    float height = 0.7f * std::abs(scale * ModelGetBounds(figure, kGmDollBodyBounds).top + link.position.z);
     if (const std::optional<ModelKeyPoint> own = ModelGetKeyPoint(figure)) {
         framing.target = own->position;
         height = scale * own->radius;
@@ -74,7 +74,8 @@ Vec3 Turned(const Vec3& v, const Vec3& axis, float angle) {
     return around + axis * (Vec3Dot(axis, v) * (1 - std::cos(angle)));
 }
 
-// Makes the band for the glow. The seam of its texture is behind the camera.
+// Makes the band for the glow. Its size suits the camera in GmDollBackdrop::Draw, and the seam of its texture is behind
+// that camera.
 HGrGeoset MakeBand() {
     constexpr uint32_t kSegments = 32;
     constexpr float kRadius = 184.36874f, kHalfHeight = 131.26253f;
@@ -98,7 +99,8 @@ HGrGeoset MakeBand() {
 
 // The camera.
 
-// Between two close views, the camera first zooms out to the whole figure.
+// Between two close views, the zoom starts again at the whole figure. The camera still moves smoothly, since its target
+// and its field of view follow the zoom with a delay.
 void GmDollCamera::Request(const GmDollView& view) {
     const bool hasPreset = view.preset < kGmDollNoPreset;
     const GmDollPreset preset = hasPreset ? view.preset : kGmDollWhole;

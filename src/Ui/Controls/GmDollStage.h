@@ -7,6 +7,8 @@
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Controls/UiCharModel.h"
 
+constexpr uint32_t kGmDollBodyBounds = 1;  // for ModelGetBounds: the body of a character
+
 // Circles the figure at a fixed distance, and zooms between the whole figure and a preset.
 class GmDollCamera {
 public:

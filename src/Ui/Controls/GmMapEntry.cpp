@@ -17,9 +17,9 @@ uint32_t GmMapGetEntryKind(uint32_t map) {
     if (map >= kConstMaps) return 0;
     if (map == kLastMission) return std::ranges::all_of(kMissionsBefore, HasDone) ? kEntryMission : kGmMapEntryClosed;
     const MapRecord& record = ConstMissionGet(map);
-    const bool isInThird = record.regionKind == kRegionOfThird || record.regionKind == kRegionBehindThird;
+    const bool isInThirdCampaign = record.regionKind == kRegionOfThird || record.regionKind == kRegionBehindThird;
     const bool opensByQuest =
-        isInThird && record.flags & kMapOpensByQuest && record.unlockBit != MapRecord::kAlwaysUnlocked;
+        isInThirdCampaign && record.flags & kMapOpensByQuest && record.unlockBit != MapRecord::kAlwaysUnlocked;
     // A map whose goal or bonus has been reached stays open, even without its quest.
     const bool isClosed = opensByQuest && !ChCliMapBitsGet(map) && !ChCliGetQuestDoneBits().Get(record.unlockBit);
     return isClosed ? kGmMapEntryClosed : record.type;

@@ -118,6 +118,7 @@ class Credits : public UiWindow {
             return;
         }
         const float height = FrameMeasure(Get(kList), {arrange.width, 0}).y;
+        // The credits begin below the screen. OnTick moves them up until they are above it.
         FrameSetRect(Get(kList), {0, -height}, {arrange.width, height});
         m_end = height + arrange.height;
     }

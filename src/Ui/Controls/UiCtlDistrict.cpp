@@ -27,10 +27,12 @@ constexpr TextId kTextAnyDistrict = 68155, kTextDistrict = 68157;
 
 // The dialog doesn't list regions. The player chooses a group and a language, and these determine the region.
 enum Group : uint32_t { kAmerica, kChinaNorth, kChinaSouth, kAsia, kEurope, kInternational };
+// All groups in Asia have the same name, since the dialog offers each player at most one of them.
 constexpr TextId kGroupNames[] = {68161, 68162, 68162, 68162, 68163, 68164};
 constexpr uint32_t kEuropeanLanguages[] = {0, 2, 3, 4, 5, 9, 10}, kOneLanguage[] = {0};  // values of OsLanguage
 struct Region {
-    uint32_t Shown(uint32_t language) const { return ownLanguage ? ownLanguage : language; }
+    // Regions with a language of their own store English for their districts.
+    uint32_t ShownLanguage(uint32_t stored) const { return ownLanguage ? ownLanguage : stored; }
     bool IsOpen() const { return DistrictRegionsCompatible(GcGetHomeRegion(), id); }
     int32_t id;
     Group group;
@@ -47,7 +49,7 @@ const Region* FindRegion(int32_t id) {
 }
 const Region& GetRegion(int32_t id) { return FindRegion(id) ? *FindRegion(id) : kRegions[0]; }
 
-uint32_t KeptLanguage(int32_t region, uint32_t language) {
+uint32_t StoredLanguage(int32_t region, uint32_t language) {
     return uint32_t(DistrictLanguageForRegion(region, OsLanguage(language)));
 }
 
@@ -106,7 +108,7 @@ private:
         m_map = choice.map;
         m_isWaiting = false;
         FillGroups(region.group);
-        FillLanguages(region.Shown(choice.language));
+        FillLanguages(region.ShownLanguage(choice.language));
         FillNumbers(choice.number);
         return true;
     }
@@ -115,9 +117,9 @@ private:
         const uint32_t group = SelectedValue(Get(kGroups)).value_or(0);
         const uint32_t language = SelectedValue(Get(kLanguages)).value_or(0);
         const Region* region = std::ranges::find_if(
-            kRegions, [&](const Region& r) { return r.group == group && r.Shown(language) == language; });
+            kRegions, [&](const Region& r) { return r.group == group && r.ShownLanguage(language) == language; });
         const int32_t id = region == std::end(kRegions) ? GcGetHomeRegion() : region->id;
-        return {m_map, id, KeptLanguage(id, language), SelectedValue(Get(kNumbers)).value_or(0)};
+        return {m_map, id, StoredLanguage(id, language), SelectedValue(Get(kNumbers)).value_or(0)};
     }
 
     static void Select(HFrame list, uint32_t value) {
@@ -137,7 +139,7 @@ private:
         std::set<uint32_t> languages;
         for (const Region& region : kRegions)
             if (region.group == group && region.IsOpen())
-                for (uint32_t language : region.languages) languages.insert(region.Shown(language));
+                for (uint32_t language : region.languages) languages.insert(region.ShownLanguage(language));
         CtlDropListClear(list);
         for (uint32_t language : languages)
             CtlDropListAddItem(
@@ -160,6 +162,7 @@ private:
             FrameEnable(Get(id), !m_isWaiting && CtlDropListGetCount(Get(id)) > 1);
     }
 
+    // Fills the list, and opens it again. CtlDropListOpen doesn't send kCtlDropListOpened.
     void OpenNumbers() {
         const Choice choice = Selection();
         CtlDropListClose(Get(kNumbers));
@@ -236,7 +239,7 @@ private:
 
 // An entry of the short list. The function Code packs an entry into the value of the list's item.
 struct Entry {
-    enum Kind : uint32_t { kAny, kAnyAndSelector, kSelector, kNumbered };
+    enum Kind : uint32_t { kAny, kAnyAndSelector, kSelector, kNumbered };  // Fill adds no kAnyAndSelector
 
     static Entry Of(const Choice& c) { return {c.number ? kNumbered : kAny, c.region, c.language, c.number}; }
     static Entry Read(uint32_t code) {
@@ -249,8 +252,8 @@ struct Entry {
         const Region& where = GetRegion(region);
         CodedString place = TextEncodeId(kGroupNames[where.group]);
         if (where.group != kInternational)
-            place = TextEncodeFormat(kTextPlace,
-                                     {{kCoded1, place}, {kCoded2, TextEncodeId(LangGetNameId(where.Shown(language)))}});
+            place = TextEncodeFormat(
+                kTextPlace, {{kCoded1, place}, {kCoded2, TextEncodeId(LangGetNameId(where.ShownLanguage(language)))}});
         return TextEncodeFormat(kTextEntry, {{kCoded1, place}, {kCoded2, NumberText(number)}});
     }
 
@@ -294,12 +297,13 @@ class Drop : public UiWindow {
         if (code != UiDistrictSetChoice) return false;
         Choice choice = UiDistrictSetChoice.Read(data);
         choice.region = GetRegion(choice.region).id;
-        choice.language = KeptLanguage(choice.region, choice.language);
+        choice.language = StoredLanguage(choice.region, choice.language);
         if (IsSame(choice, m_current)) return true;
         if (choice.map != m_current.map || choice.region != m_current.region) SetBusy(kCounting, false);
         m_current = choice;
         CtlDropListClose(m_list);
         Fill();
+        // While the list is busy, it keeps showing what the player has chosen.
         if (FrameIsEnabled(m_list)) Remember(choice);
         return true;
     }
@@ -327,10 +331,10 @@ class Drop : public UiWindow {
         }
         const uint32_t language = PrefGetValue(kPrefDistrictLastVisitedNonInternationalLanguage);
         const Region* last = FindRegion(int32_t(PrefGetValue(kPrefDistrictLastVisitedNonInternationalRegion)));
-        if (last && last->IsOpen() && language == KeptLanguage(last->id, language))
+        if (last && last->IsOpen() && language == StoredLanguage(last->id, language))
             return Entry{Entry::kAny, last->id, language};
         const int32_t home = GcGetHomeRegion();
-        return Entry{Entry::kAny, home, KeptLanguage(home, UiLanguageGet(UiLanguageKind::kText))};
+        return Entry{Entry::kAny, home, StoredLanguage(home, UiLanguageGet(UiLanguageKind::kText))};
     }
 
     void Fill() {

@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr uint32_t kGeneralPage = 4, kLastPage = 51, kQuests = 1440;
+constexpr uint32_t kGeneralPage = 4, kLastPage = 51;  // pages of OsUrl.h
+constexpr uint32_t kQuests = 1440;
 
 std::string GuildArticle(std::u16string name) {
     std::ranges::replace(name, u' ', u'_');
@@ -32,6 +33,7 @@ class WebLink : public UiWindow {
     void OnLanguageChanged(const FrLanguage&) override { SetTip(); }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlTextBtnActivated) UiOpenUrl(Address());
+        // m_text is null if the text arrives while OnCreate still creates it. The parent isn't told about that text.
         if (notify.code == kCtlTextBtnArrived && m_text) FrameNotifyParent(Frame(), kUiWebLinkTextArrived, notify.data);
     }
     void OnArrange(const FrArrange& arrange) override {

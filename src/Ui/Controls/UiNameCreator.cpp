@@ -78,6 +78,7 @@ class NameCreator : public UiStackWindow {
         const GmNameVerdict verdict = GmNameCheck(m_kind, m_script, name);
         m_isAcceptable = !verdict.faults;
 
+        // GmNameCheck has put a # in place of each wrong character, and has cut off a name that is much too long.
         std::vector<uint32_t> marks(name.size());
         for (size_t i = 0; i < marks.size(); ++i) {
             const bool isWrong = i >= verdict.marked.size() || verdict.marked[i] == u'#';

@@ -40,7 +40,7 @@ public:
         const CpsSizeClass size = m_key.style & kUiTabardIsFine ? kCpsFullSize : kCpsHalfSize;
         const Owned cape(CpsCreateEmblemTexture(size));
         CpsApplyTexture(cape, size, m_key.team, m_key.cape ? &*m_key.cape : nullptr);
-        GrTextureUnpack(cape, kImgUnpackLower);
+        GrTextureUnpack(cape, kImgUnpackLower);  // a cape is opaque where its alpha is at least 128
         const bool hasFolds = m_key.style & kUiTabardHasFolds;
         const Owned folds(hasFolds ? GrTextureLoad(FileIdToName(kFoldsFile), kGrTextureHasFullDetail) : nullptr);
         const GrMaterialStage stages[] = {{cape, kGrBlendByAlpha, kGrStageHasTransform},
@@ -71,7 +71,8 @@ class Tabard : public UiWindow {
     }
 
     void ShowOwn() {
-        if (const GuildCape* cape = GuCliGuildGetCape(0)) Show({0, cape});
+        constexpr uint32_t kOwnGuild = 0;
+        if (const GuildCape* cape = GuCliGuildGetCape(kOwnGuild)) Show({0, cape});
     }
     void Show(const UiTabard& shown) {
         const CapeKey key = {shown.team, FrameGetStyle(Frame(), kUiTabardIsFine | kUiTabardHasFolds),
