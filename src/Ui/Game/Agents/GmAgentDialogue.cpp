@@ -37,13 +37,15 @@ class Speech : public GmPassing<> {
         m_shownAtMs = TimeGetMs();
         m_isLong = readingSeconds > kHurriedSeconds;
         UiPlaySound(FileIdToName(kSoundNotice));
+        // Adds the line to the chat, too.
         FrameBroadcast(kChCliAgentLine, {.channel = kChatTeam,
                                          .text = CtlTextMlGetTextBeforeMark(Get(kLine)).c_str(),
                                          .tag = CtlTextMlGetTextBeforeMark(Get(kName)).c_str(),
                                          .sender = m_speaker,
                                          .isShownElsewhere = true});
         const bool isHurried = m_isLong && GmAskQueue(Frame(), kUiQueuedAsksNext);
-        return isHurried ? kHurriedSeconds : readingSeconds + 1;
+        constexpr float kFadeInSeconds = 1;
+        return isHurried ? kHurriedSeconds : readingSeconds + kFadeInSeconds;
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code != UiQueuedHasFollower || !m_shownAtMs) return GmPassing::OnMessage(code, data, result);

@@ -34,7 +34,8 @@ GrArgb GetTint(AgentId target) {
     if (MsCliGetInstanceType() == kInstanceTown || AvGetAgentKind(target) != kAvKindCharacter) return 0;
     if (MsCliGetMapFlags() & kMapMirrorsFigures && AvGetAllegiance(target) != kAllegianceHostile) return 0;
     if (!AgAgentExists(target) || ConstCharIsNonTag(AgGetAgentAllegiance(target))) return 0;
-    return (AvGetAgentColor(target) & 0xFFFFFF) | 0x80000000;
+    constexpr GrArgb kHalfOpaque = 0x80000000;
+    return (AvGetAgentColor(target) & 0xFFFFFF) | kHalfOpaque;
 }
 
 class Target : public GmWindow {

@@ -14,7 +14,7 @@ const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot);  // null: the slot is
 AgentId GmHeroCommanderGetAgent(uint32_t hero);             // 0: the hero isn't in this map
 // Returns the number of the slot's window in the preferences. The first three slots have their own range.
 constexpr uint32_t GmHeroCommanderGetPreference(uint32_t slot) { return slot < 3 ? 50 + slot : 90 + slot; }
-constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};
+constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};  // the number in the commander's title has changed
 
 FrameProcedure GmAgentCommanderProc;
 constexpr CtlMessage<void(AgentId)> GmAgentCommanderSetAgent{64};

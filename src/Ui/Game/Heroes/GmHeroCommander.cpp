@@ -15,7 +15,7 @@ std::vector<uint32_t> ListOwnHeroes() {
     return heroes;
 }
 
-// Finds the hero's slot, or takes a free one. Returns null if all slots are taken.
+// Finds the hero's slot, or takes a free one, whose order the caller must set. Returns null if all slots are taken.
 GmHeroSlot* FindOrAdd(uint32_t hero) {
     if (GmHeroSlot* known = GmContextFindHero(hero)) return known;
     GmContext& context = GmContextGet();
@@ -23,7 +23,7 @@ GmHeroSlot* FindOrAdd(uint32_t hero) {
     if (free == context.slotHero.end()) return nullptr;
     *free = hero;
     return &*context.heroes.insert(std::ranges::lower_bound(context.heroes, hero, {}, &GmHeroSlot::hero),
-                                   {-1, uint32_t(free - context.slotHero.begin()), hero});
+                                   {.slot = uint32_t(free - context.slotHero.begin()), .hero = hero});
 }
 
 void Erase(uint32_t hero) {

@@ -97,7 +97,7 @@ private:
         HangEffects(arrange.width, 26, 26);
     }
 
-    uint32_t m_behaviour = 0;
+    uint32_t m_behaviour = 0;  // the latest without a target, to which the pet returns when it is called off
     AgentId m_target = 0;
 };
 
