@@ -132,7 +132,7 @@ CodedString GmTextPlayerNameQuoted(uint32_t player) {
 }
 CodedString GmTextAgentName(AgentId agent) { return OrUnknown(ChCliAgentGetNameText(agent)); }
 CodedString GmTextCharacterName(AgentId agent) {
-    if (AvGetAgentKind(agent) != kAvKindCharacter) return TextEncodeId(kTextNobody);
+    if (AvGetAgentKind(agent) != kAvKindCharacter) return TextEncodeId(kTextSomeone);
     const PlayerNumber player = AvGetAgentPlayerNumber(agent);
     return player ? GmTextPlayerNameQuoted(player) : GmTextAgentName(agent);
 }

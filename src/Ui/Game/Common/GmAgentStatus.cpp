@@ -23,6 +23,7 @@ GmBarReading Read(const AvMeter& meter, float pointsPerArrow, float leastPoints,
     auto onBar = [](float fraction) { return uint32_t(std::lrint(std::max(fraction, 0.0f) * GmBarReading::kFull)); };
     const float fraction = std::min(meter.fraction, meter.reported), maximum = float(meter.maximum);
     const uint32_t value = onBar(scale * fraction);
+    // Unless a wound limits the meter, this is the reported value. The shown one may still be on its way there.
     const uint32_t limit = std::max(value, onBar(scale < 1 ? scale : meter.reported));
     const bool isDead = meter.status & kStatusDead;
     constexpr float kRoundingError = 0.001f;  // must not cost a point
@@ -77,7 +78,8 @@ class Status : public GmWindow {
     }
     void AddBar(Child id) const {
         const uint32_t style = kFrArrangedByParent | kUiStatusTextOverflows |
-                               Pass(kGmStatusIsThin, kUiStatusHasWideFrame) | Pass(kGmStatusIsFaint, kUiStatusIsFaint);
+                               StyleIf(kGmStatusIsThin, kUiStatusHasWideFrame) |
+                               StyleIf(kGmStatusIsFaint, kUiStatusIsFaint);
         const HFrame bar = UiIgnoreMouse(FrameCreate(Frame(), style, id, UiCtlProgressStatusProc));
         CtlProgressSetMaximum(bar, GmBarReading::kFull);
         FrameSetSortKey(bar, -1);
@@ -85,11 +87,12 @@ class Status : public GmWindow {
     }
     void AddName() const {
         if (!HasStyle(kGmStatusIsBrief)) FrameCreate(Frame(), kFrArrangedByParent, kDot, GmAgentStatusDotProc);
-        const uint32_t style = kFrArrangedByParent | Pass(kGmStatusIsBrief, kGmNameHasNoLevel) |
-                               Pass(kGmStatusIsFaint, kGmNameIsFaint) | Pass(kGmStatusIsCharacter, kGmNameIsCharacter);
+        const uint32_t style = kFrArrangedByParent | StyleIf(kGmStatusIsBrief, kGmNameHasNoLevel) |
+                               StyleIf(kGmStatusIsFaint, kGmNameIsFaint) |
+                               StyleIf(kGmStatusIsCharacter, kGmNameIsCharacter);
         FrameCreate(Frame(), style, kName, GmAgentNameProc);
     }
-    uint32_t Pass(GmAgentStatusStyle own, uint32_t childs) const { return HasStyle(own) ? childs : 0; }
+    uint32_t StyleIf(GmAgentStatusStyle own, uint32_t childStyle) const { return HasStyle(own) ? childStyle : 0; }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
         switch (code) {
@@ -135,7 +138,8 @@ class Status : public GmWindow {
         Tell(kDot, GmAgentStatusDotSetAgent, agent);
         Tell(kDot, FrameShow, true);
         DestroyChild(kReadyFlag);
-        if (PyCliPartyFindPlayer(0, player) && player != MsCliGetPlayerNumber() && IsTown() && !MsCliIsObserving()) {
+        const bool isOtherMember = PyCliPartyFindPlayer(0, player) && player != MsCliGetPlayerNumber();
+        if (isOtherMember && IsTown() && !MsCliIsObserving()) {
             FrameSetSortKey(UiIgnoreMouse(FrameCreate(Frame(), 0, kReadyFlag, ReadyFlagProc)), 1);
             ShowReadyFlag();
         }
@@ -292,7 +296,10 @@ GmBarReading GmReadHealth(const AvMeter& meter, bool showsWounds) {
     const bool isWounded = showsWounds && meter.status & kStatusDeeplyWounded;
     return Read(meter, kPointsPerArrow, kLeastPoints, isWounded ? kScaleOfWounded : 1);
 }
-GmBarReading GmReadEnergy(const AvMeter& meter) { return Read(meter, 0.33f, 0, 1); }
+GmBarReading GmReadEnergy(const AvMeter& meter) {
+    constexpr float kPointsPerArrow = 0.33f, kLeastPoints = 0;
+    return Read(meter, kPointsPerArrow, kLeastPoints, 1);
+}
 
 UserWord GmAgentStatusProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Status>(msg, data, result);

@@ -23,10 +23,10 @@ enum GmAgentStatusStyle : uint32_t {
     // Treats the agent as a character, with full health while nothing is known about it.
     kGmStatusIsCharacter = 0x100000,
 };
-constexpr uint32_t kGmStatusChosen = 6;  // notification in towns: the player has made the agent the target
+constexpr uint32_t kGmStatusChosen = 6;  // a notification in towns: the agent is the new target; data: always 1
 
 constexpr CtlMessage<void(AgentId)> GmAgentStatusSetAgent{64};
-constexpr CtlMessage<void(bool)> GmAgentStatusSetActive{65};
+constexpr CtlMessage<void(bool)> GmAgentStatusSetActive{65};      // false: greyed, and no longer updated
 constexpr CtlMessage<void(uint32_t)> GmAgentStatusSetPlayer{66};  // by player number
 constexpr CtlMessage<void(bool)> GmAgentStatusSetSelected{67};
 constexpr CtlMessage<void(CodedString)> GmAgentStatusSetName{68};

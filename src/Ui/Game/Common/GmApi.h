@@ -39,16 +39,16 @@ enum GmStartMenuEntry : uint32_t {
     kGmEntryNone,
 };
 struct GmStartMenuEntryDesc {
-    uint32_t conditions;
+    uint32_t conditions;  // when the entry is visible and enabled; only for GmStartMenuEntries.cpp
     KeyCommand command;
     TextId text;
     uint32_t iconPreference;  // the index for PrefGetWindow; says where the entry's shortcut is on the screen
-    uint32_t imageGroup;
+    uint32_t imageGroup;      // the index of the entry's icon
 };
 const GmStartMenuEntryDesc& GmStartMenuEntryGet(GmStartMenuEntry entry);
 bool GmStartMenuEntryVisible(GmStartMenuEntry entry);
 bool GmStartMenuEntryEnabled(GmStartMenuEntry entry);
-bool GmStartMenuEntryAvailable(GmStartMenuEntry entry);
+bool GmStartMenuEntryAvailable(GmStartMenuEntry entry);  // visible and enabled; the party search also needs a party
 CodedString GmStartMenuEntryText(GmStartMenuEntry entry);
 bool GmStartMenuAllowsCommand(uint32_t command);  // false: the command has entries, but none of them is available
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr TextId kTexts[] = {443, 439, 440, 441, 442};
+constexpr TextId kTexts[] = {443, 439, 440, 441, 442};  // by GmCharAction
 static_assert(std::size(kTexts) == kGmCharActions);
 constexpr CtlMessage<void(bool)> EntrySetHovered{64};
 constexpr uint32_t kEntryClicked = 6;
@@ -73,7 +73,8 @@ private:
     }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
         constexpr float kDragDistance = 4;
-        if (!(mouse.heldButtons & 1) || !Get(kList)) return;
+        const bool isPressing = mouse.heldButtons & 1;  // the left button
+        if (!isPressing || !Get(kList)) return;
         if (std::hypot(mouse.x - m_press.x, mouse.y - m_press.y) >= kDragDistance) m_isDragging = true;
         if (!m_isDragging) return;
         const HFrame under = FindEntry(mouse);

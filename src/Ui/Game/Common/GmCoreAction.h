@@ -23,7 +23,7 @@ void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet = fals
 constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // handled by the game view
 
 FrameProcedure GmCoreActionProc;
-// Each of these chooses whom or what the menu is about. The menu offers actions only for agents.
+// Chooses whom the menu is about. The other messages are for subjects without any actions: they only empty the menu.
 constexpr CtlMessage<void(AgentId)> GmCoreActionSetAgent{64};
 constexpr CtlMessage<void(const char16_t*)> GmCoreActionSetName{65};
 constexpr CtlMessage<void(const void*)> GmCoreActionSetSubjectA{66}, GmCoreActionSetSubjectB{67};

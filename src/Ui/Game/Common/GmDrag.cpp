@@ -6,6 +6,7 @@
 
 uint32_t GmDragGetItem(const FrameDragMsg& drag) {
     const uint32_t kind = drag.value;
+    // The kinds for which `payload` is a GmDraggedItem, which consists of the item.
     const bool isItem = kind == kGmDragMixedDye || (kind >= kGmDragItem && kind <= kGmDragCartItem) ||
                         (kind >= kGmDragUpgrade && kind <= kGmDragQuestItem);
     const uint32_t item = isItem ? *static_cast<const uint32_t*>(drag.payload) : 0;

@@ -15,7 +15,8 @@ HFrame GmWindow::AddButton(int32_t id, uint32_t style, TextId text, const char16
     return AddCheckBox(id, style | kUiBtnHasFace, text, name);
 }
 HFrame GmWindow::AddCheckBox(int32_t id, uint32_t style, TextId text, const char16_t* name) const {
-    if (!(style & (kUiBtnHasFace | kCtlBtnIsRadio))) style |= kCtlBtnIsCheckBox;
+    const bool isOtherButton = style & (kUiBtnHasFace | kCtlBtnIsRadio);
+    if (!isOtherButton) style |= kCtlBtnIsCheckBox;
     return FrameCreate(Frame(), style, id, UiCtlBtnProc, text == kTextNone ? 0 : UserWord(TextEncodeId(text)), name);
 }
 

@@ -10,7 +10,7 @@
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"
 
-constexpr TextId kTextNobody = 704;
+constexpr TextId kTextSomeone = 704;
 
 namespace GmText {
 // For marked-up texts: make text appear exactly as it is. QuotedToEnd also quotes everything that follows it.

@@ -29,7 +29,7 @@ protected:
     bool OnMessage(uint32_t code, void*, void* result) override {
         if (code == UiQueuedShow && m_readingSeconds) Show();
         if (code == kUiQueuedRemove) {
-            FrameData<uint32_t>(result) = 0;
+            FrameData<uint32_t>(result) = 0;  // the queue doesn't have to destroy it
             FadeOut();
         }
         return true;

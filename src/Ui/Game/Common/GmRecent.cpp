@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr size_t kMostMissions = 5, kMostSkills = 18;
+
 template <class T>
 void PutFirst(std::vector<T>& list, const T& entry, size_t most, UiEventCode<> changed) {
     if (!list.empty() && list.front() == entry) return;
@@ -21,10 +23,10 @@ const GmRecent& GmHelpGuideGetRecent() { return GmContextGet().Get<GmRecent>(); 
 
 void GmHelpGuideNoteMission(uint32_t map, InstanceType instanceType) {
     if (map < kConstMaps)
-        PutFirst(GmContextGet().Get<GmRecent>().missions, {map, instanceType}, 5, kGmRecentMissionsChanged);
+        PutFirst(GmContextGet().Get<GmRecent>().missions, {map, instanceType}, kMostMissions, kGmRecentMissionsChanged);
 }
 
 void GmHelpGuideNoteSkill(uint32_t skill) {
     if (skill && skill < kConstSkills)
-        PutFirst(GmContextGet().Get<GmRecent>().skills, skill, 18, kGmRecentSkillsChanged);
+        PutFirst(GmContextGet().Get<GmRecent>().skills, skill, kMostSkills, kGmRecentSkillsChanged);
 }

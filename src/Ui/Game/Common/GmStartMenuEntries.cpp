@@ -21,7 +21,7 @@ enum Condition : uint32_t {
 constexpr uint32_t kOwnThings = kEnabledPlaying | kEnabledWithOwnGear;
 constexpr TextId kTextSealedDeck = 78943;
 
-// By GmStartMenuEntry.
+// By GmStartMenuEntry: conditions, command, text, preference for the shortcut, icon.
 constexpr GmStartMenuEntryDesc kEntries[] = {
     {kOwnThings, kCmdAllBags, 843, 34, 2},
     {kOwnThings, kCmdAttributes, 844, 35, 0},

@@ -94,13 +94,14 @@ class Unlock : public ItemTip {
 };
 class Kind : public ItemTip {
     void Describe() override {
-        const bool isCommon = ConstItemGetKindEntry(m_tip.item).group & 1;
+        constexpr uint32_t kGroupIsCommon = 1;
+        const bool isCommon = ConstItemGetKindEntry(m_tip.item).group & kGroupIsCommon;
         Show({ItCliItemKindGetName(m_tip.item), TextEncodeId(isCommon ? kTextCommonMaterial : kTextRareMaterial)});
     }
 };
 
 class Portions : public ItemTip {
-    static constexpr int32_t kLine = 2;
+    static constexpr int32_t kLine = 2;  // the id after those of the item's two texts
 
     void Describe() override {
         EdCheck(m_tip.value);

@@ -64,7 +64,7 @@ private:
         const PetRecord* pet = ChCliPetGetInfo(m_agent);
         uint32_t number = 0;
         FrameBroadcast(kGmQueryPetNumber, m_agent, number);
-        const CodedString name = pet && !pet->name.empty() ? pet->name.c_str() : TextEncodeId(kTextNobody);
+        const CodedString name = pet && !pet->name.empty() ? pet->name.c_str() : TextEncodeId(kTextSomeone);
         FrameSetTitle(Frame(), TextEncodeFormat(kTextTitle, {{kNum1, number}, {kCoded1, name}}));
     }
     void ShowOrders() {
