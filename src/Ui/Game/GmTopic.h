@@ -31,7 +31,7 @@ struct GmHudOptions {
     uint32_t observerPreference = kGmNoPreference;  // replaces the part's `preference` for observers
     uint32_t style = 0;
     uint32_t (*getStyle)() = nullptr;  // replaces `style` if that depends on the map
-    int32_t sortKey = 0;
+    int32_t sortKey = 0;               // parts with a higher key are on top
     UserWord createParam = 0;
     bool isAlwaysShown = false;    // the player can't hide it
     bool (*isWanted)() = nullptr;  // whether this map has the part; null: all maps do
@@ -48,7 +48,7 @@ struct GmHudDesc {
     GmHudOptions options = {};
 };
 
-// A window that the player opens and closes. While it is open, the view has a child with its id.
+// The usual `dialogFlags` of windows.
 constexpr uint32_t kGmFixed = kUiDlgHasClose | kUiDlgHasTitle;
 constexpr uint32_t kGmSizable = kGmFixed | kUiDlgSizesWidth | kUiDlgSizesHeight;
 enum GmWindowKind {
@@ -57,6 +57,7 @@ enum GmWindowKind {
     kGmModal,
     kGmDocked,  // drawn with the HUD instead of on top of it
 };
+// A window that the player opens and closes. While it is open, the view has a child with its id.
 struct GmWindowDesc {
     GmChild id;
     FrameProc proc;
@@ -70,13 +71,17 @@ struct GmWindowDesc {
 };
 
 struct GmKey {
-    bool IsReversed() const { return modifiers & kEvtShift; }
+    bool IsReversed() const { return modifiers & kEvtShift; }  // for commands that go through a list
     uint32_t index;  // which of the row's commands the player gives; 0: the first
     uint32_t modifiers;
 };
-// Handles `count` key commands, beginning with `first`.
-struct GmCommandDesc {
+// One key command, or several with consecutive numbers.
+struct GmCommandRange {
+    constexpr GmCommandRange(uint32_t first, uint32_t count = 1) : first(first), count(count) {}
     uint32_t first, count;
+};
+struct GmCommandDesc {
+    GmCommandRange commands;
     GmMode mode;
     void (*down)(GmKey key);
     void (*up)() = nullptr;
@@ -147,10 +152,10 @@ void GmViewCloseNpcWindows();
 void GmViewSetNpcTarget(AgentId agent);
 void GmViewChooseEntry(GmStartMenuEntry entry);
 
-// A part of the HUD that the player can move. Its place has one preference for playing, and another for observing.
+// A part of the HUD that the player can move.
 struct GmHudElement {
     GmChild id;
-    uint32_t preference;
+    uint32_t preference;  // for its place; observers have other preferences than players
     bool isAlwaysShown;
     TextId title;
 };

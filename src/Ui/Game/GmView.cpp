@@ -72,7 +72,7 @@ private:
         Tell(&GmTopic::end);
         s_view = 0;
         GmViewSetSize({});
-        FrameBroadcast(kUiLeave, {});  // only ends the connection to the game server
+        FrameBroadcast(kUiLeave, {});  // these defaults only end the connection to the game server
     }
 
     // The steps of one rendered frame, in order.
@@ -148,7 +148,7 @@ HFrame GmViewFrame() { return s_view; }
 
 void GmViewSetWindowsAlpha(float alpha) {
     if (!s_view) return;
-    auto set = [alpha](HFrame frame) {
+    auto setIfTopLevel = [alpha](HFrame frame) {
         if (FrameGetStyle(frame, kFrTopLevel)) FrameSetAlpha(frame, alpha);
     };
     for (HFrame child : UiGetChildren(s_view)) {
@@ -156,9 +156,9 @@ void GmViewSetWindowsAlpha(float alpha) {
             case kGmErrorText:  // the error text and the world map fade by themselves
             case kGmWorldMap: break;
             case kGmLevelProgress:  // its button is a top-level frame, so it doesn't fade with its parent
-                std::ranges::for_each(UiGetChildren(child), set);
+                std::ranges::for_each(UiGetChildren(child), setIfTopLevel);
                 break;
-            default: set(child);
+            default: setIfTopLevel(child);
         }
     }
 }
@@ -198,10 +198,12 @@ void GmViewSetChildHidden(GmChild id, GmHideReason reason, bool isHidden) {
     if (const HFrame child = GmViewGet(id)) FrameShow(child, !reasons);
 }
 
-// A cinematic also hides the book, the label and the world map. Their ids are just outside those of the HUD.
 void GmViewHideHud(GmHideReason reason, bool isHidden) {
-    const bool isCinematic = reason == kGmHiddenByCinematic;
-    const int32_t first = isCinematic ? kGmBook : kGmBundle, last = isCinematic ? kGmWorldMap : kGmLabel - 1;
+    int32_t first = kGmBundle, last = kGmLabel - 1;  // the HUD and the windows
+    if (reason == kGmHiddenByCinematic) {            // also the book, the label and the world map
+        first = kGmBook;
+        last = kGmWorldMap;
+    }
     for (int32_t id = first; id <= last; ++id) GmViewSetChildHidden(GmChild(id), reason, isHidden);
 }
 

@@ -121,8 +121,8 @@ void RemindOfInvitations() {
 void Meet(const PartyClient::Player& player) {
     const char16_t* name = ChCliPlayerGetName(player.number);
     if (!name || player.number == MsCliGetPlayerNumber()) return;
-    const std::u16string plain = CtApiCopyUntilBracket(name);
-    FriendApiAdd(plain.c_str(), plain.c_str(), FriendType::kMetInParty);
+    const std::u16string nameWithoutTag = CtApiCopyUntilBracket(name);
+    FriendApiAdd(nameWithoutTag.c_str(), nameWithoutTag.c_str(), FriendType::kMetInParty);
 }
 
 void MeetParty() {
@@ -140,7 +140,8 @@ void OnRequestFailed(const PartyError& error) {
 }
 
 void OnEntryFailed(const PartyEntryError& error) {
-    if (!PyCliIsLeader() || error.battleCode != kPartyNoBattleError || !error.text || !*error.text) return;
+    const bool isAboutBattle = error.battleCode != kPartyNoBattleError;
+    if (!PyCliIsLeader() || isAboutBattle || !error.text || !*error.text) return;
     GmViewDestroy(kGmPartyMessage);
     const bool isServersWord = error.code == kPartyNoError;  // the server's own text, which may not be about an error
     UiMessageDialogCreate(GmViewFrame(), kGmPartyMessage, error.text, isServersWord ? kUiMessageIsPlain : 0u);

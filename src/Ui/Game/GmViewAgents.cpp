@@ -25,7 +25,8 @@ void Talk(const ChCliSpeech& speech) {
 // Shows a line of a dialogue. The second speaker's portrait is on the left, the first speaker's on the right.
 void Speak(const ChCliBlurb& line) {
     const GmChild queue = line.isSecondSpeaker ? kGmNpcDialogue1 : kGmNpcDialogue2;
-    if (!GmViewGet(queue) || !GmViewChildNotHiddenBy(queue, kGmHiddenByPlayer))
+    const bool hasPortraits = GmViewGet(queue) && GmViewChildNotHiddenBy(queue, kGmHiddenByPlayer);
+    if (!hasPortraits)  // shows the line in the chat instead
         return FrameBroadcast(kChCliAgentLine, {kChatTeam, line.text, line.name, line.speaker});
     const uint32_t style = line.isSecondSpeaker ? 0 : kGmDialogueFacesLeft;
     GmViewSend(queue, UiFrameQueueAdd, {style, int32_t(line.speaker), GmAgentDialogueProc, UserWord(&line)});
@@ -44,6 +45,7 @@ void MonitorAnimation(const GmAnimRow& row) {
 extern const GmTopic kGmAgentTopic = {
     .hud =
         {
+            // id, procedure, name, title, mode, preference, options
             {kGmEnergy, GmAgentStatusProc, u"StatEnergy", 738, kGmPlaying, 27,
              GmHudOptions{.style = kOwnBar | kGmStatusHasEnergy, .sortKey = 1}},
             {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, 29,
@@ -58,6 +60,7 @@ extern const GmTopic kGmAgentTopic = {
         },
     .windows =
         {
+            // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmHairStyle, GmHairStyleProc, u"HairStyle", kGmFixed, kGmPassing, 84433, kCmdNone, kGmEntryNone, 59},
             {kGmMercenaries, GmMercenaryRosterProc, u"MercenaryRoster", kGmFixed, kGmPassing, 93655},
             {kGmNpcWindow, GmNpcProc, u"NPCInteract", kUiDlgHasClose},

@@ -55,11 +55,13 @@ void Notify(CodedString text) {
 extern const GmTopic kGmChatTopic = {
     .hud =
         {
+            // id, procedure, name, title, mode, preference, options
             {kGmChat, GmChatProc, u"Chat", 845, kGmAlways, 4, GmHudOptions{.observerPreference = 5}},
             {kGmNotifyText, UiFrameQueueProc, u"NotifyText", 51771, kGmAlways, 16},
         },
     .windows =
         {
+            // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmAnnouncement, GmAnnouncementProc, u"Announcement", kGmSizable, kGmPassing, 823},
             {kGmFriends, GmFriendsListProc, u"Friends", kGmSizable, kGmRemembered, 1343, kCmdFriends, kGmEntryFriends,
              57},
@@ -67,10 +69,10 @@ extern const GmTopic kGmChatTopic = {
         },
     .commands =
         {
-            {kCmdChat, 1, kGmAlways, BeginLine},
-            {kCmdToggleChat, 1, kGmAlways, ToggleChat},
-            {kCmdReply, 1, kGmAlways, [](GmKey) { GmViewSend(kGmChat, GmChatWhisper, CtChatEditGetLastPartner()); }},
-            {kCmdCloseWindows, 1, kGmAlways, [](GmKey) { GmViewSend(kGmChat, GmChatClose); }},
+            {kCmdChat, kGmAlways, BeginLine},
+            {kCmdToggleChat, kGmAlways, ToggleChat},
+            {kCmdReply, kGmAlways, [](GmKey) { GmViewSend(kGmChat, GmChatWhisper, CtChatEditGetLastPartner()); }},
+            {kCmdCloseWindows, kGmAlways, [](GmKey) { GmViewSend(kGmChat, GmChatClose); }},
         },
     .notices =
         {

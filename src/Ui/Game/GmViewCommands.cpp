@@ -11,7 +11,8 @@ namespace {
 template <class Visitor>
 void ForEachRow(uint32_t command, Visitor visitor) {
     GmViewForEach(&GmTopic::commands, [&](const GmCommandDesc& row) {
-        if (command >= row.first && command - row.first < row.count) visitor(row);
+        const auto& [first, count] = row.commands;
+        if (command >= first && command - first < count) visitor(row);
     });
 }
 
@@ -19,7 +20,7 @@ void Run(uint32_t command, uint32_t modifiers) {
     bool hasRow = false;
     ForEachRow(command, [&](const GmCommandDesc& row) {
         hasRow = true;
-        if (row.mode & GmViewGetMode()) row.down({command - row.first, modifiers});
+        if (row.mode & GmViewGetMode()) row.down({command - row.commands.first, modifiers});
     });
     if (hasRow) return;
     GmViewForEach(&GmTopic::windows, [=](const GmWindowDesc& window) {
@@ -34,7 +35,7 @@ void GmViewRegisterKeys() {
     std::set<uint32_t> commands;
     GmViewForEach(&GmTopic::commands, [&](const GmCommandDesc& row) {
         if (!(row.mode & GmViewGetMode())) return;
-        for (uint32_t i = 0; i < row.count; ++i) commands.insert(row.first + i);
+        for (uint32_t i = 0; i < row.commands.count; ++i) commands.insert(row.commands.first + i);
     });
     GmViewForEach(&GmTopic::windows, [&](const GmWindowDesc& window) { commands.insert(window.command); });
     commands.erase(kCmdNone);  // from windows that have no command
@@ -48,7 +49,8 @@ void GmViewRegisterKeys() {
 
 void GmViewOnKeyCommand(const FrameKeyMsg& key) {
     const bool isFlying = GmCamGetModeRequest(kGmCamFree);
-    if (GmViewOnDeveloperKey(key) || (isFlying && GmCamFreeCamKeyDown(key.code))) return;
+    if (GmViewOnDeveloperKey(key)) return;
+    if (isFlying && GmCamFreeCamKeyDown(key.code)) return;
     if (CiCliIsRunning() || !GmStartMenuAllowsCommand(key.code)) return;
     if (GmViewIsCovered() && key.code != kCmdWorldMap) return;
     const bool isWalking = GmViewGetMode() == kGmPlaying && !isFlying && GmWalkOnKeyDown(key.code);

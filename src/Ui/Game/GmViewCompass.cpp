@@ -4,13 +4,15 @@
 #include "Ui/Game/GmTopic.h"
 
 extern const GmTopic kGmCompassTopic = {
+    // id, procedure, name, title, mode, preference, options
     .hud = {{kGmCompass, CompassProc, u"Compass", 735, kGmPlaying, 6, GmHudOptions{.sortKey = -1}}},
     .commands =
         {
-            {kCmdFlag, kCompassFlags, kGmPlaying,
+            {{kCmdFlag, kCompassFlags},
+             kGmPlaying,
              [](GmKey key) { GmViewSend(kGmCompass, CompassPressFlagKey, key.index); }},
-            {kCmdCancel, 1, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassPressFlagKey, kCompassNoFlag); }},
-            {kCmdClearFlags, 1, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassClearFlags); }},
+            {kCmdCancel, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassPressFlagKey, kCompassNoFlag); }},
+            {kCmdClearFlags, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassClearFlags); }},
         },
     .drops = {{kGmDragFlag, [](const FrameDragMsg&) -> uint32_t { return kGmDropFlag; },
                [](const FrameDragMsg& drag) {

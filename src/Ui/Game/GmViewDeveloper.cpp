@@ -95,6 +95,12 @@ void ToggleTextTool() {
     FrameSetForm(GmViewFrame(), u"GmView-Dialog");
 }
 
+void ToggleOverdrawView() {
+    constexpr uint32_t kNoDebugView = 0, kOverdraw = 2;  // the more parts overlap, the brighter
+    GrDeviceSetDebugView(nullptr, GrDeviceGetDebugView(nullptr) ? kNoDebugView : kOverdraw);
+}
+
+// The texts with "/." are commands for the server. What they do there isn't known.
 const struct {
     uint32_t key;
     void (*run)();
@@ -108,7 +114,7 @@ const struct {
     {F(6), ToggleTextTool},
     {F(7), NextScreenEffect},
     {F(8), MapToggleVisData},
-    {F(9), [] { GrDeviceSetDebugView(nullptr, GrDeviceGetDebugView(nullptr) ? 0 : 2); }},
+    {F(9), ToggleOverdrawView},
     {F(10), [] { CommCliSendText(u"/.write", 0); }},
     {F(11), NameProp},
     {'A', AvLogSaved},
@@ -124,7 +130,7 @@ const struct {
 };
 
 void Echo(AgentId agent, const char16_t* verb, uint32_t skill) {
-    constexpr auto kChannel = ChatChannel(5);
+    constexpr auto kChannel = ChatChannel(5);  // only used here, for its colour
     if (!s_switches.echoesSkills || !IsDeveloper() || skill >= kConstSkills) return;
     const CodedString name = ChCliAgentGetNameText(agent);
     const CodedString start = TextConcat(name && *name ? name : TextEncodeId(kTextUnknown), TextEncodePlain(verb));

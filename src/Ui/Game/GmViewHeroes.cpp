@@ -153,12 +153,12 @@ extern const GmTopic kGmHeroTopic = {
         },
     .commands =
         {
-            {kCmdHero, kEarlySlots, kGmPlaying, OnHeroKey<0>},
-            {kCmdHero4, kLateSlots, kGmPlaying, OnHeroKey<kEarlySlots>},
-            {kCmdHeroSkill, kEarlySlots* kSkillBarSlots, kGmPlaying, OnHeroSkillKey},
-            {kCmdPet, 1, kGmPlaying, [](GmKey) { TogglePetOf(ChCliGetOwnAgentId()); }},
-            {kCmdHeroPet, kEarlySlots, kGmPlaying, OnHeroPetKey<0>},
-            {kCmdHeroPet4, kLateSlots, kGmPlaying, OnHeroPetKey<kEarlySlots>},
+            {{kCmdHero, kEarlySlots}, kGmPlaying, OnHeroKey<0>},
+            {{kCmdHero4, kLateSlots}, kGmPlaying, OnHeroKey<kEarlySlots>},
+            {{kCmdHeroSkill, kEarlySlots* kSkillBarSlots}, kGmPlaying, OnHeroSkillKey},
+            {kCmdPet, kGmPlaying, [](GmKey) { TogglePetOf(ChCliGetOwnAgentId()); }},
+            {{kCmdHeroPet, kEarlySlots}, kGmPlaying, OnHeroPetKey<0>},
+            {{kCmdHeroPet4, kLateSlots}, kGmPlaying, OnHeroPetKey<kEarlySlots>},
         },
     .notices =
         {

@@ -50,14 +50,15 @@ void Begin() {
     const uint32_t style = kFrFillsParent | (isInCinematic ? kGmCinematicBeginsDark : 0);
     FrameSetSortKey(FrameCreate(GmViewFrame(), style, kGmCinematicEffects, GmCinematicEffectsProc), 5);
     CreateShortcuts();
+    // The help guide lists recent maps, but none of this type. The reason isn't known.
     if (MsCliGetMapType() != kMapTypeMission) GmHelpGuideNoteMission(MsCliGetMapId(), MsCliGetInstanceType());
 }
 
 void AddMissionStatus(HFrame container) { UiPlacementContainerCreateChild(container, {0, 0, GmMissionStatusProc}); }
 
 void ListPlaceable(UiPlaceableWindows& answer) {
-    constexpr int32_t kFirstHandle = 0x10000;
-    answer = {GmViewFrame(), {}, kFirstHandle};
+    constexpr int32_t kFirstFreeId = 0x10000;
+    answer = {GmViewFrame(), {}, kFirstFreeId};
     for (const GmHudElement& part : GmHudElementTable())
         answer.windows.push_back({part.id, part.preference, !part.isAlwaysShown, part.title});
 }
@@ -112,6 +113,7 @@ void BrowseCredits() {
 extern const GmTopic kGmHudTopic = {
     .hud =
         {
+            // id, procedure, name, title, mode, preference, options
             {kGmStartMenuBar, GmStartMenuBarProc, u"StartMenuBar", 749, kGmAlways, 25,
              GmHudOptions{.observerPreference = 26, .style = kFrTopLevel, .sortKey = 7, .isAlwaysShown = true}},
             {kGmLevelProgress, GmLevelProgressProc, u"LevelProgress", 739, kGmPlaying, 28},
@@ -122,6 +124,7 @@ extern const GmTopic kGmHudTopic = {
         },
     .windows =
         {
+            // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmHelpGuide, GmHelpGuideProc, u"HelpGuide", kGmSizable, kGmRemembered, 69097, kCmdHelp, kGmEntryHelp, 60},
             {kGmSelectMission, GmSelectMissionProc, u"SelectMission", kGmSizable, kGmPassing, 836, kCmdNone,
              kGmEntryNone, 82},

@@ -117,6 +117,7 @@ void Call(const FrNotify&) {
 extern const GmTopic kGmInventoryTopic = {
     .windows =
         {
+            // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmInventory, InventoryProc, u"Inventory", kGmFixed, kGmRemembered, kTextNone, kCmdInventory,
              kGmEntryInventory, 61},
             {kGmAccountStorage, InvAccountProc, u"InvAccount", kGmFixed, kGmPassing, 795, kCmdNone, kGmEntryNone, 62},
@@ -127,8 +128,9 @@ extern const GmTopic kGmInventoryTopic = {
             {kGmUpgrade, InvUpgradeProc, u"InvUpgrade", kGmFixed, kGmModal, 39909, kCmdNone, kGmEntryNone, 90},
             {kGmSalvage, SalvageProc, u"Salvage", kGmFixed, kGmModal, 38526, kCmdNone, kGmEntryNone, 79},
         },
-    // The bags before the equipment pack have a command each.
-    .commands = {{kCmdBag, kInvEquipmentPack, kGmPlaying,
+    // The bags before the equipment pack have a command each. The inventory handles these itself while it is open.
+    .commands = {{{kCmdBag, kInvEquipmentPack},
+                  kGmPlaying,
                   [](GmKey key) {
                       if (!GmViewGet(kGmInventory) && !MsCliMapGivesSkills()) OpenBag(key.index);
                   }}},

@@ -148,7 +148,8 @@ void ToggleTemplates(GmKey key) {
     const bool isEquipment = window == kGmTemplateLoadEquip || window == kGmTemplateSaveEquip;
     const bool isLoading = window == kGmTemplateLoadEquip || window == kGmTemplateLoadSkill;
     if (isEquipment && !ChCliOwnIsForArena()) return;
-    if (GmViewGet(window) || !isLoading || MsCliGetInstanceType() != kInstanceField) GmViewToggleWindow(window);
+    const bool canOpen = !isLoading || MsCliGetInstanceType() != kInstanceField;  // nothing can be loaded in the field
+    if (canOpen || GmViewGet(window)) GmViewToggleWindow(window);
 }
 
 void OnVendor(const ChCliVendor& vendor) {
@@ -178,6 +179,7 @@ bool GmViewIsCovered() { return s_overlay == Overlay::kCovering; }
 extern const GmTopic kGmMissingTopic = {
     .hud =
         {
+            // id, procedure, name, title, mode, preference, options
             {kGmObserveAuto, GmBlankProc, u"ObserveAuto", 743, kGmObserving, kGmNoPreference,
              GmHudOptions{.observerPreference = 17}},
             {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", 744, kGmObserving, kGmNoPreference,
@@ -206,12 +208,12 @@ extern const GmTopic kGmMissingTopic = {
         },
     .commands =
         {
-            {kCmdWorldMap, 1, kGmAlways, ToggleWorldMap},
-            {kCmdParty, 1, kGmAlways, ToggleParty},
-            {kCmdObserve, 1, kGmAlways, Observe},
-            {kCmdMinions, 1, kGmPlaying, [](GmKey) { GmViewToggleWindow(kGmMinions); }},
-            {kCmdItemCreation, 1, kGmAlways, ToggleItemCreation},
-            {kCmdLoadEquipment, 5, kGmAlways, ToggleTemplates},
+            {kCmdWorldMap, kGmAlways, ToggleWorldMap},
+            {kCmdParty, kGmAlways, ToggleParty},
+            {kCmdObserve, kGmAlways, Observe},
+            {kCmdMinions, kGmPlaying, [](GmKey) { GmViewToggleWindow(kGmMinions); }},
+            {kCmdItemCreation, kGmAlways, ToggleItemCreation},
+            {{kCmdLoadEquipment, 5}, kGmAlways, ToggleTemplates},
         },
     .children =
         {
@@ -228,6 +230,7 @@ extern const GmTopic kGmMissingTopic = {
             GmOn(kPartyRedirectOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
             GmOpensOn(kPartyIsToChooseAMap, kGmMapWindow),
             GmOn(kGmOpenPartyBattle, OpenBattleGuide),
+            // The battle guide comes back when the party no longer waits for a battle, or couldn't enter it.
             GmOn(kPartyGuideModeChanged,
                  [](bool isOn) {
                      if (!isOn) OpenBattleGuide();

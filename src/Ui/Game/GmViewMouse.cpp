@@ -98,7 +98,7 @@ void GmViewOnMouseDown(const FrameMouseMsg& mouse) {
         Click(mouse);
     } else if (mouse.button == kLeft) {
         GmViewCloseNpcWindows();
-        if (IsPlaying()) GmWalkArmMouse();
+        if (IsPlaying()) GmWalkArmMouse();  // with two buttons, the character walks
     } else if (!isLookingAround) {
         GmCamSetModeRequest(kGmCamMouseLook, true);
         EvtOsCaptureMouse(mouse.button);
@@ -124,7 +124,8 @@ void GmViewOnMouseMove(const FrameMouseMsg& mouse) {
 
 void GmViewOnMouseWheel(const FrameMouseMsg& mouse) {
     constexpr int32_t kNotch = 120;
-    if (TakesInput()) GmCamZoom(mouse.button / kNotch);
+    const int32_t turned = mouse.button;  // the wheel has no button, so this says how far it has turned
+    if (TakesInput()) GmCamZoom(turned / kNotch);
 }
 
 void GmViewHover() {

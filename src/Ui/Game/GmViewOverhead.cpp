@@ -10,6 +10,7 @@
 
 namespace {
 
+// Nothing posts these at present.
 constexpr UiEventCode<AgentId> kClearFloatingTexts{0x1000000E}, kClearFloatingNumbers{0x10000010},
     kClearFloatingMessages{0x10000012}, kClearSpeech{0x10000018};
 
@@ -55,7 +56,10 @@ void OnSpeech(const ChCliAgentText& speech) {
     if (!AvInCinematic()) Speak({speech.agent, speech.text});
 }
 
-bool ShowsChat() { return MsCliGetInstanceType() != kInstanceField || !(MsCliGetMapFlags() & kMapIsPvp); }
+bool ShowsChat() {
+    const bool isMatch = MsCliGetInstanceType() == kInstanceField && MsCliGetMapFlags() & kMapIsPvp;
+    return !isMatch;
+}
 
 void OnAgentLine(const ChCliAgentLine& line) {
     if ((line.channel == kChatAllies || line.channel == kChatTeam) && !line.isShownElsewhere && ShowsChat())

@@ -9,6 +9,7 @@
 extern const GmTopic kGmPanelTopic = {
     .windows =
         {
+            // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmAttributes, AttribFrameProc, u"Attributes", kGmSizable, kGmRemembered, 706, kCmdAttributes,
              kGmEntryAttributes, 53},
             {kGmFeatBoard, FeatBoardProc, u"FeatBoard", kGmSizable},

@@ -54,6 +54,7 @@ void OpenTome(const ItTomeOpened& opened) {
 extern const GmTopic kGmSkillTopic = {
     .hud =
         {
+            // id, procedure, name, title, mode, preference, options
             {kGmSkillBar, GmSkBarProc, u"SkillBar", 745, kGmPlaying, 19,
              GmHudOptions{.getStyle = GetSkillBarStyle, .setUp = ShowOwnSkills}},
             {kGmSkillWarmup, GmSkWarmupProc, u"SkillWarmup", 747, kGmPlaying, 23,
@@ -68,6 +69,7 @@ extern const GmTopic kGmSkillTopic = {
         },
     .windows =
         {
+            // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmDeckBuilder, GmDeckBuilderProc, u"DeckBuilder", kGmSizable, kGmRemembered, kTextNone, kCmdDeckBuilder,
              kGmEntryDeckBuilder, 55},
             {kGmSkillCapture, GmSkCaptureProc, u"DlgSkillCapture", kGmSizable, kGmPassing, 860},
@@ -76,12 +78,14 @@ extern const GmTopic kGmSkillTopic = {
         },
     .commands =
         {
-            {kCmdSkill, kSkillBarSlots, kGmPlaying,
+            {{kCmdSkill, kSkillBarSlots},
+             kGmPlaying,
              [](GmKey key) { GmSkUseSkillSlot(ChCliGetOwnAgentId(), key.index); }},
-            {kCmdWeaponSet, kWeaponSets, kGmPlaying,
+            {{kCmdWeaponSet, kWeaponSets},
+             kGmPlaying,
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarSelect, key.index); }},
-            {kCmdDropBundle, 1, kGmPlaying, [](GmKey) { ChCliDropBundle(); }},
-            {kCmdNextWeaponSet, 1, kGmPlaying,
+            {kCmdDropBundle, kGmPlaying, [](GmKey) { ChCliDropBundle(); }},
+            {kCmdNextWeaponSet, kGmPlaying,
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.IsReversed()); }},
         },
     .drops = {{kGmDragSkill, GmSkAcceptTakingOff}},

@@ -50,7 +50,7 @@ void NoteAttack() {
     constexpr TextId kTextNoFightingHere = 2243;
     constexpr uint32_t kPatience = 5, kHintMs = 15'000, kHintKind = 18;
     const uint32_t type = MsCliGetMapType();
-    const bool isPeaceful = type == 7 || type == 11;
+    const bool isPeaceful = type == 7 || type == 11;  // towns, whose types have no names in MapType
     if (MsCliGetMapFlags() & kMapIsPvp || !isPeaceful) return;
     ++s_targeting.townAttacks;
     if (s_targeting.townAttacks < kPatience) return;
@@ -80,7 +80,8 @@ void SelectMember(size_t index) {
 void CycleParty(bool isForward) {
     const std::span<const Member> members = PyCliPartyGetMembers(0);
     const size_t count = members.size();
-    const AgentId current = GmViewIsOwnDead() ? AvGetControlledAgent() : AvSelectGetTarget();
+    const bool isWatching = GmViewIsOwnDead();  // dead players watch the members, even those out of view
+    const AgentId current = isWatching ? AvGetControlledAgent() : AvSelectGetTarget();
     size_t index = current ? std::ranges::find(members, current, GetAgent) - members.begin() : count;
     size_t candidates = count - 1;  // everybody but the current member
     if (index == count) {           // no member is chosen yet: begins with the first one, or backwards with the last
@@ -90,7 +91,7 @@ void CycleParty(bool isForward) {
     const size_t step = isForward ? 1 : count - 1;  // `count - 1` steps forward are one step back
     for (; candidates > 0; --candidates) {
         index = (index + step) % count;
-        if (GmViewIsOwnDead() || AvAgentIsValid(GetAgent(members[index]))) return SelectMember(index);
+        if (isWatching || AvAgentIsValid(GetAgent(members[index]))) return SelectMember(index);
     }
 }
 
@@ -192,30 +193,30 @@ uint32_t GmViewNameMask(uint32_t groups, bool isCycling) {
 extern const GmTopic kGmTargetTopic = {
     .commands =
         {
-            {kCmdAct, 1, kGmAlways, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), false, 0); }},
-            {kCmdFollow, 1, kGmPlaying, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), true, 0); }},
-            {kCmdSelectOnly, 1, kGmAlways, [](GmKey) { s_targeting.isSelectOnly = true; },
+            {kCmdAct, kGmAlways, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), false, 0); }},
+            {kCmdFollow, kGmPlaying, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), true, 0); }},
+            {kCmdSelectOnly, kGmAlways, [](GmKey) { s_targeting.isSelectOnly = true; },
              [] { s_targeting.isSelectOnly = false; }},
-            {kCmdShowOthers, 1, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfOthers, true); },
+            {kCmdShowOthers, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfOthers, true); },
              [] { ShowNames(kGmNamesOfOthers, false); }},
-            {kCmdShowFoes, 1, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfFoes, true); },
+            {kCmdShowFoes, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfFoes, true); },
              [] { ShowNames(kGmNamesOfFoes, false); }},
 
-            {kCmdNearestFoe, 1, kGmAlways, SelectNearest<kGmNamesOfFoes>},
-            {kCmdNextFoe, 1, kGmAlways, Cycle<kGmNamesOfFoes, true>},
-            {kCmdPreviousFoe, 1, kGmAlways, Cycle<kGmNamesOfFoes, false>},
-            {kCmdNearestAlly, 1, kGmAlways, SelectNearest<kGmNamesOfOthers>},
-            {kCmdNearestItem, 1, kGmAlways, SelectNearest<kGmNamesOfThings>},
-            {kCmdNextItem, 1, kGmAlways, Cycle<kGmNamesOfThings, true>},
-            {kCmdPreviousItem, 1, kGmAlways, Cycle<kGmNamesOfThings, false>},
-            {kCmdCalledTarget, 1, kGmAlways, SelectCalledTarget},
-            {kCmdTargetSelf, 1, kGmAlways, SelectSelf},
-            {kCmdClearTarget, 1, kGmAlways, [](GmKey) { AvSelectSetTarget(0); }},
+            {kCmdNearestFoe, kGmAlways, SelectNearest<kGmNamesOfFoes>},
+            {kCmdNextFoe, kGmAlways, Cycle<kGmNamesOfFoes, true>},
+            {kCmdPreviousFoe, kGmAlways, Cycle<kGmNamesOfFoes, false>},
+            {kCmdNearestAlly, kGmAlways, SelectNearest<kGmNamesOfOthers>},
+            {kCmdNearestItem, kGmAlways, SelectNearest<kGmNamesOfThings>},
+            {kCmdNextItem, kGmAlways, Cycle<kGmNamesOfThings, true>},
+            {kCmdPreviousItem, kGmAlways, Cycle<kGmNamesOfThings, false>},
+            {kCmdCalledTarget, kGmAlways, SelectCalledTarget},
+            {kCmdTargetSelf, kGmAlways, SelectSelf},
+            {kCmdClearTarget, kGmAlways, [](GmKey) { AvSelectSetTarget(0); }},
 
-            {kCmdPartyMember, 8, kGmAlways, [](GmKey key) { SelectMember(key.index); }},
-            {kCmdPartyMember9, 4, kGmAlways, [](GmKey key) { SelectMember(8 + key.index); }},
-            {kCmdNextMember, 1, kGmPlaying, [](GmKey key) { CycleParty(!key.IsReversed()); }},
-            {kCmdPreviousMember, 1, kGmPlaying, [](GmKey key) { CycleParty(key.IsReversed()); }},
+            {{kCmdPartyMember, 8}, kGmAlways, [](GmKey key) { SelectMember(key.index); }},
+            {{kCmdPartyMember9, 4}, kGmAlways, [](GmKey key) { SelectMember(8 + key.index); }},
+            {kCmdNextMember, kGmPlaying, [](GmKey key) { CycleParty(!key.IsReversed()); }},
+            {kCmdPreviousMember, kGmPlaying, [](GmKey key) { CycleParty(key.IsReversed()); }},
         },
     .notices =
         {

@@ -56,8 +56,8 @@ void OpenTrade(const TrdOpened& opened) {
         return;
     }
     if (const char16_t* name = ChCliPlayerGetName(opened.partner)) {
-        const std::u16string plain = CtApiCopyUntilBracket(name);
-        FriendApiAdd(plain.c_str(), plain.c_str(), FriendType::kTradePartner);
+        const std::u16string nameWithoutTag = CtApiCopyUntilBracket(name);
+        FriendApiAdd(nameWithoutTag.c_str(), nameWithoutTag.c_str(), FriendType::kTradePartner);
     }
     GmViewOpenWindow(kGmTrade, &opened);
     if (!opened.partnerAsks) return ShowOffers();
@@ -140,12 +140,14 @@ void GmViewPlaceTrade() {
 extern const GmTopic kGmTradeTopic = {
     .hud =
         {
+            // id, procedure, name, title, mode, preference, options
             {kGmBundle, GmBundleProc, u"Bundle", 734, kGmPlaying, 3, GmHudOptions{.sortKey = 2, .isAlwaysShown = true}},
             {kGmTradeButton, UiCtlBtnProc, u"BtnTrade", 39368, kGmPlaying, 32,
              GmHudOptions{.style = kUiBtnHasFace, .setUp = SetUpTradeButton}},
         },
     .windows =
         {
+            // id, procedure, name, flags, kind, title, command, start menu entry, preference
             {kGmDye, GmDyeProc, u"Dye", kGmSizable, kGmPassing, 56399, kCmdNone, kGmEntryNone, 56},
             {kGmTrade, GmTradeProc, u"DlgTrade", kGmFixed, kGmPassing, kTextNone, kCmdNone, kGmEntryNone, 89},
         },

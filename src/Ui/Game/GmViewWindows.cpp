@@ -66,6 +66,8 @@ void CloseAllWindows(GmKey) {
     });
 }
 
+// Called when the character begins an action. Unless that is about the NPC whose windows are open, the player has
+// turned to something else.
 void OnOwnMoveCancelled() {
     if (AvSelectGetTarget() != s_npcTarget) GmViewCloseNpcWindows();
     GmWalkStopAutoRun();  // the character may have stopped to use a skill, which a complete stop would interrupt
@@ -166,7 +168,7 @@ void GmHudPlaceAll() {
 }
 
 extern const GmTopic kGmWindowTopic = {
-    .commands = {{kCmdCloseWindows, 1, kGmAlways, CloseAllWindows}},
+    .commands = {{kCmdCloseWindows, kGmAlways, CloseAllWindows}},
     .notices =
         {
             GmOn(kUiDlgPlaced, SavePlacement),

@@ -78,8 +78,9 @@ void OnPreference(const PrefChange& change) {
 void LookOnAsDead() {
     GmCamSetModeRequest(kGmCamDead, true);
     if (!IsPlaying() || !PostProcIsInitialized()) return;
-    PostProcSetIntensity(4);
-    PostProcSetTint(0xFF000000, {0, 0.4f});
+    constexpr float kFadeSeconds = 4, kRemainingColor = 0.4f;
+    PostProcSetIntensity(kFadeSeconds);
+    PostProcSetTint(0xFF000000, {0, kRemainingColor});
 }
 
 void TakeUpSkills() {
@@ -90,7 +91,7 @@ void TakeUpSkills() {
 
 void Prepare() {
     s_world = {};
-    if (!FrameRenderCacheIsActive()) AvHideAgents();
+    if (!FrameRenderCacheIsActive()) AvHideAgents();  // the player has hidden the interface, so names are hidden, too
 
     const bool hasOverview = !IsPlaying() && PrefGetFlag(kPrefObserveOverview);
     GmCamReset();
@@ -104,7 +105,7 @@ void Prepare() {
     if (GmViewIsOwnDead()) LookOnAsDead();
     TakeUpSkills();
     s_world.camera = GmCamGetCurrentView();
-    if (!IsPlaying() && !hasOverview) ChCliObserveFromAbove(0);
+    if (!IsPlaying() && !hasOverview) ChCliObserveFromAbove(0);  // watches from among the players
 
     GmWalkSetPlayer(IsPlaying() ? MsCliGetPlayerNumber() : 0);
     for (uint32_t flag : {kPrefShowSkillsInFloaters, kPrefMouseInvertVertical, kPrefWalkDoubleTap})
@@ -229,13 +230,14 @@ void GmViewDrawWorld(float seconds) {
 
     GmViewLookThroughCamera();
     ModelAdvanceTime(seconds);
-    ModelViewChanged(eye, MapUpdate(eye, target, seconds, kModelUp));
+    const Vec3 direction = MapUpdate(eye, target, seconds, kModelUp);
+    ModelViewChanged(eye, direction);
 
     MapSetEnvLightPass(MapLightPass::kFigures);
     const AvDrawnRange figures = AvDraw(models, seconds);
     GrModelResetLightZone(models);
     MapSetEnvLightPass(MapLightPass::kDefault);
-    GmViewHover();
+    GmViewHover();  // here, because it needs the camera's matrices
 
     const bool mirrorsFigures = MsCliGetInstanceType() == kInstanceField && MsCliGetMapFlags() & kMapMirrorsFigures;
     const size_t mirrored = mirrorsFigures ? figures.count : 0;
@@ -278,11 +280,11 @@ void GmViewSetScreenEffect(uint32_t preset, float strength) {
 extern const GmTopic kGmWorldTopic = {
     .commands =
         {
-            {kCmdCancel, 1, kGmPlaying, Cancel},
-            {kCmdLookBack, 1, kGmAlways, [](GmKey) { GmCamSetReverseView(true); }, [] { GmCamSetReverseView(false); }},
-            {kCmdFreeLook, 1, kGmAlways, [](GmKey) { GmCamSetFreeLook(true); }, [] { GmCamSetFreeLook(false); }},
-            {kCmdZoomIn, 1, kGmAlways, [](GmKey) { GmCamZoom(1); }},
-            {kCmdZoomOut, 1, kGmAlways, [](GmKey) { GmCamZoom(-1); }},
+            {kCmdCancel, kGmPlaying, Cancel},
+            {kCmdLookBack, kGmAlways, [](GmKey) { GmCamSetReverseView(true); }, [] { GmCamSetReverseView(false); }},
+            {kCmdFreeLook, kGmAlways, [](GmKey) { GmCamSetFreeLook(true); }, [] { GmCamSetFreeLook(false); }},
+            {kCmdZoomIn, kGmAlways, [](GmKey) { GmCamZoom(1); }},
+            {kCmdZoomOut, kGmAlways, [](GmKey) { GmCamZoom(-1); }},
         },
     .notices =
         {
