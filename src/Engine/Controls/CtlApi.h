@@ -22,6 +22,7 @@ struct CtlMessage;
 template <class Result, class... Data>
 struct CtlMessage<Result(Data...)> {
     static_assert(sizeof...(Data) <= 1, "make it a record");
+    // Whether the value itself is sent in the data pointer, instead of a pointer to it.
     template <class T>
     static constexpr bool kIsWord = std::is_scalar_v<T> && !std::is_floating_point_v<T>;
 
@@ -78,4 +79,5 @@ FrameProcedure CtlDefGroupProc;
 enum CtlWalkFlags : uint32_t { kCtlWalkBackward = 1, kCtlWalkSkipsStart = 2 };
 using CtlWalkFn = bool (*)(HFrame control, UserWord user);
 void CtlDefFocusWalk(HFrame start, uint32_t flags, CtlWalkFn callback, UserWord user = 0);
+// Gives the control the focus if it has kCtlTakesFocus. Can be the callback of CtlDefFocusWalk.
 bool CtlDefTakeFocus(HFrame control, UserWord = 0);

@@ -25,7 +25,7 @@ public:
     void OnBlink();
     void OnMouseUp(const FrameMouseMsg& mouse);
     void OnText(const FrTextReady& ready);
-    void OnLanguage(uint32_t item);
+    void OnLanguage();
 
     void DrawFace(const FrDrawElement& part) const;
     void Draw(const FrPaint& paint) const;
@@ -160,10 +160,10 @@ void Button::OnText(const FrTextReady& ready) {
     FrameInvalidate(m_frame);
 }
 
-void Button::OnLanguage(uint32_t item) {
+void Button::OnLanguage() {
     if (m_text.IsBase()) return;
     RegisterMnemonic(false);
-    m_text.OnLanguage(m_frame, item);
+    m_text.OnLanguage(m_frame);
 }
 
 void Button::SetBlinking(float seconds) {
@@ -273,7 +273,7 @@ UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrPaint: self().Draw(FrameData<FrPaint>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; return 0;
         case kFrMeasure: CtlMeasure(data, self()); break;
-        case kFrKeyDown: self().Activate(); break;
+        case kFrKeyDown: self().Activate(); break;  // usually a key that the button has registered
         case kFrMouseDown:
             if (FrameData<FrameMouseMsg>(data).button) break;
             self().SetPressed(true);
@@ -293,7 +293,7 @@ UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrTimer:
             if (FrameData<FrTimer>(data).id == kBlinkTimer) self().OnBlink();
             break;
-        case kFrLanguageChanged: self().OnLanguage(0); break;
+        case kFrLanguageChanged: self().OnLanguage(); break;
 
         case CtlBtnActivate:
             if (!self().isPressed) self().Activate();

@@ -32,17 +32,17 @@ constexpr CtlMessage<void()> CtlBtnActivate{64};
 constexpr CtlMessage<void(bool)> CtlBtnSetChecked{65};  // doesn't notify the parent
 constexpr CtlMessage<bool()> CtlBtnIsChecked{66};
 constexpr CtlMessage<bool()> CtlBtnIsPressed{67};
-constexpr CtlMessage<void(uint32_t)> CtlBtnSetImage{68};
+constexpr CtlMessage<void(uint32_t)> CtlBtnSetImage{68};  // the image's index in the image list
 constexpr CtlMessage<void(HFrameImageList)> CtlBtnSetImageList{69};
 constexpr CtlMessage<void(CodedString)> CtlBtnSetText{70};
-constexpr CtlMessage<void(float)> CtlBtnSetBlinking{71};  // seconds between changes; 0: doesn't blink
-constexpr CtlMessage<void(const char16_t*)> CtlBtnSetBaseText{72};
+constexpr CtlMessage<void(float)> CtlBtnSetBlinking{71};            // seconds between changes; 0: doesn't blink
+constexpr CtlMessage<void(const char16_t*)> CtlBtnSetBaseText{72};  // shown as it is, in any language
 
 // Messages that a skin can answer instead of the button.
 struct CtlCaption {
     FrText text;
-    bool isHidden = false;  // true while a blinking button hides its text
-    Array<HGrModel>* models = nullptr;
+    bool isHidden = false;              // true while a blinking button hides its text
+    Array<HGrModel>* models = nullptr;  // gets the models of the drawn text; may be null
 };
 struct CtlBtnIndicatorSize {
     float height, width, spacing;

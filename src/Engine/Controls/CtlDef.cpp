@@ -19,8 +19,12 @@ public:
         while (HFrame parent = FrameGetParent(at)) {
             HFrame next = FrameEnumChild(parent, m_isBackward ? FrEnum::kPrevious : FrEnum::kNext, at);
             if (!next && FrameHasHandler(parent, CtlDefGroupProc)) next = First(parent);  // wraps around
-            at = next ? next : parent;
-            if (next && Search(next, start)) return;
+            if (!next) {
+                at = parent;  // goes on with the parent's neighbour
+                continue;
+            }
+            if (Search(next, start)) return;
+            at = next;
         }
     }
 

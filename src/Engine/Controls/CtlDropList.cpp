@@ -149,7 +149,7 @@ void DropList::OnLanguage() {
 // The open list.
 
 UserWord FollowMouseProc(const FrameMsg& msg, void* data, void* result) {
-    if (msg.frame && msg.code == kFrMouseMove && !FrameData<FrameMouseMsg>(data).heldButtons) {
+    if (msg.code == kFrMouseMove && !FrameData<FrameMouseMsg>(data).heldButtons) {
         const auto& mouse = FrameData<FrameMouseMsg>(data);
         const CtlListSpot spot = CtlListHitTest(msg.frame, {mouse.x, mouse.y});
         if (spot.row != -1) CtlListSelectRow(msg.frame, spot.row);
@@ -194,10 +194,10 @@ void DropList::Arrange(const FrRect& drawing) const {
     const HFrame popup = GetPopup();
     if (!popup) return;
     const CtlDropListPopup look = CtlDropListGetPopup(m_frame);
-    const float height = FrameMeasure(popup, {drawing.Width(), m_maxHeight}).y, x = drawing.x0 + look.x;
+    const float height = FrameMeasure(popup, {drawing.Width(), m_maxHeight}).y, x = drawing.x0 + look.left;
     Vec2 place = {x, drawing.y0 - height + look.below};
     if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = drawing.y1 + look.above;  // no room below
-    FrameSetRect(popup, place, {drawing.Width() - look.x + look.width, height});
+    FrameSetRect(popup, place, {drawing.Width() - look.left + look.right, height});
 }
 
 // The control without its list.
@@ -298,7 +298,7 @@ void DropList::OnMouseUp(Vec2 place) {
     const int32_t row = PointAt(place);
     if (row == -1) return;
     const HFrame frame = m_frame;
-    Choose(row, true);
+    Choose(row, true);  // notifies the parent even if the item was selected already
     if (FrameIsValid(frame)) Close();
 }
 
@@ -408,7 +408,7 @@ UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
             if (FrameGetChild(msg.frame, kPopup)) break;
             self().Open();
             if (!(msg.style & kCtlTakesFocus)) break;
-            FrameKeyHookSet(msg.frame, kFrKeyFirst);
+            FrameKeyHookSet(msg.frame, kFrKeyFirst);  // no other frame gets what is typed to search the list
             FrameSetFocus(msg.frame);
             break;
         case CtlDropListSetMaxHeight: self().SetMaxHeight(CtlDropListSetMaxHeight.Read(data)); break;

@@ -52,7 +52,7 @@ bool CtlDropListFindValue(HFrame list, uint32_t value);  // selects the item wit
 // Messages that a skin can answer.
 struct CtlDropListPopup {
     FrameProc proc;      // built on CtlDropListPopupProc or CtlListProc; null: CtlDropListPopupProc
-    float x, width;      // how far the list's left (x) and right (width) edges are to the right of the control's edges
+    float left, right;   // how far the list's left and right edges are to the right of the control's
     float below, above;  // how far up the list is moved when it opens below or above the control
 };
 constexpr CtlMessage<CtlDropListPopup()> CtlDropListGetPopup{69};

@@ -41,7 +41,7 @@ private:
     HFrame m_frame;
     bool m_listsAll;
     std::vector<Word> m_words;
-    int32_t m_nextId = 1024;
+    int32_t m_nextId = 1024;  // the ids could begin at any number
     std::u16string m_typed;
 };
 
@@ -156,7 +156,7 @@ void Completion::OnItem(const FrNotify& notify) const {
     if (notify.code == kCtlSelectableActivated) {
         SetText(GetItemText(notify.child), 0);
         Close();
-    } else if (notify.code == kCtlSelectableArrived && !notify.data) {
+    } else if (notify.code == kCtlSelectableArrived && !notify.data) {  // not for the preview of a language
         CtlFrameListSortItem(list, notify.childId);
         CtlFrameListShowItem(list, {notify.childId, Begins(notify.child, CtlEditGetText(m_frame))});
         FrameInvalidateLayout(m_frame);
@@ -167,9 +167,9 @@ void Completion::Arrange(const FrRect& drawing) const {
     const HFrame list = GetList();
     if (!list) return;
     const CtlEditWordList look = CtlEditGetWordList(m_frame);
-    const float width = std::max(drawing.Width() - look.x + look.width, 0.0f);
+    const float width = std::max(drawing.Width() - look.left + look.right, 0.0f);
     const float height = FrameMeasure(list, {width, look.height ? look.height : kListHeight}).y;
-    Vec2 place = {drawing.x0 + look.x, drawing.y0 + look.below - height};
+    Vec2 place = {drawing.x0 + look.left, drawing.y0 + look.below - height};
     if (FrameMapPoint(m_frame, place, 0).y < 0) place.y = drawing.y1 + look.above;  // no room below
     FrameSetRect(list, place, {width, height});
 }

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int32_t kCapsLockHint = 3;
+constexpr int32_t kCapsLockHint = 3;  // a child's id
 constexpr float kHintWidth = 200, kHintGap = 16, kHintFadeSeconds = 0.15f;
 
 }  // namespace
@@ -141,6 +141,7 @@ void CtlEditBox::OnShortcut(char16_t letter) {
 
 bool CtlEditBox::Copy() const {
     if (m_style & kCtlEditIsPassword) return false;
+    // The hint is highlighted as if it were selected, so it can be copied, too.
     const std::u16string copied = IsHintShown() ? m_hint.Shown() : m_text.Selected();
     return !copied.empty() && OsClipboardSetText(copied.c_str());
 }
@@ -150,7 +151,7 @@ void CtlEditBox::Paste() {
     CompleteComposition();
     if (!m_text.Room()) return;
     Array<char16_t> pasted;
-    OsClipboardGetText(m_text.Room() + 1, pasted);
+    OsClipboardGetText(m_text.Room() + 1, pasted);  // + 1: the 0 at the end
     m_text.Paste(pasted.Data());
     TextChanged();
 }

@@ -47,6 +47,8 @@ public:
     void OnImeWindow(uint32_t code, void* data);
 
 protected:
+    static constexpr uint32_t kLayerSelection = 8;  // above the text, and clipped like it
+
     struct Hit {
         uint32_t character;  // the character under the pointer
         uint32_t caret;      // the nearest position for the caret
@@ -74,16 +76,17 @@ protected:
 
     std::u16string Shown() const;  // the text, the hint if there is no text, or stars for a password
     bool IsHintShown() const;
-    float IndicatorWidth() const;
-    float IndicatorSize() const;
+    // The indicator on the left of the text shows the input method's language.
+    float IndicatorWidth() const;  // the room that the text leaves for it; 0: it isn't shown
+    float IndicatorSize() const;   // the width and height of its picture
     void DrawIndicator(const FrPaint& paint, float top) const;
     void Paint(const FrPaint& paint, uint32_t kind, const FrRect& rect, uint32_t layer, UserWord value = 0) const;
     void PaintCaret(const FrPaint& paint, float x, float bottom, float top) const;
 
     void TextChanged();  // call this after changes by the player; the frame may be gone afterwards
     void SelectionChanged() const;
-    void Publish() const;  // sends the text and the selection to the input method
-    void SetImeAnchor(Vec2 place);
+    void Publish() const;           // sends the text and the selection to the input method
+    void SetImeAnchor(Vec2 place);  // the input method's windows are placed below this point
     void CompleteComposition();
 
     HFrame m_frame;

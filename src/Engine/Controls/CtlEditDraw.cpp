@@ -10,7 +10,6 @@ namespace {
 
 constexpr float kScrollStep = 80;
 constexpr float kNoLimit = 1e6f;
-constexpr uint32_t kLayerSelection = 8;
 
 // Returns the colour of a part of the box, or 0 if the part isn't drawn.
 GrArgb ColorOf(uint32_t kind) {
@@ -115,6 +114,7 @@ void CtlEditBox::ScrollTo(const Ranges& ranges, const std::u16string& shown, flo
         if (x > m_size.x) {
             m_scroll -= std::ceil((x - m_size.x) / kScrollStep) * kScrollStep;
         } else if (x < margin) {
+            // The end may stay just out of view: the start is still further left, and brings the end along.
             const float steps = (margin - x) / kScrollStep;
             m_scroll += kScrollStep * (isStart ? std::ceil(steps) : std::floor(steps));
         }

@@ -7,7 +7,6 @@ namespace {
 
 constexpr int32_t kBar = 0;
 constexpr float kLongText = 1e6f;
-constexpr uint32_t kLayerSelection = 8;
 
 }  // namespace
 
@@ -60,7 +59,7 @@ void CtlEditMultiLine::UpdateBar(const Layout& layout) const {
     const HFrame bar = FrameGetChild(m_frame, kBar);
     if (!bar) return;
     const uint32_t count = layout.lines.Count(), lastFirst = layout.lines.LastFirst();
-    if (lastFirst) {
+    if (lastFirst) {  // with a page of 1, the bar can be moved up to lastFirst
         CtlScrollSetRange(bar, {0, int32_t(lastFirst)});
         CtlScrollSetPage(bar, 1);
     } else {  // everything is visible: the page is as long as the range
@@ -147,7 +146,8 @@ void CtlEditMultiLine::OnMouseDown(const FrameMouseMsg& mouse) {
 
 void CtlEditMultiLine::OnWheel(const FrameMouseMsg& mouse) {
     const Layout layout = Lay();
-    ScrollTo(layout, layout.lines.Scroll(layout.first, mouse.button < 0 ? 1 : -1));
+    const bool isTurnedDown = mouse.button < 0;  // `button` is how far the wheel was turned
+    ScrollTo(layout, layout.lines.Scroll(layout.first, isTurnedDown ? 1 : -1));
 }
 
 void CtlEditMultiLine::OnNotify(const FrNotify& notify) {

@@ -115,6 +115,7 @@ void CtlEditText::ReplaceSelection(std::u16string_view text) {
 
 bool CtlEditText::Type(char16_t typed) {
     const char16_t previous = Start() ? m_text[Start() - 1] : 0;
+    // The halves of a surrogate pair are typed one after the other. The first one needs room for both.
     const uint32_t needed = StrStartsPair(typed) ? 2 : 1;
     if (Room() < needed || (StrEndsPair(typed) && !StrStartsPair(previous))) return false;
     typed = Filter(typed, previous, End() < Length() ? m_text[End()] : 0);

@@ -56,6 +56,6 @@ private:
     uint32_t m_style;
     std::u16string m_text;
     uint32_t m_caret = 0, m_anchor = 0;
-    uint32_t m_maxLength = 65534;
+    uint32_t m_maxLength = 65535 - 1;  // without the 0 at the end
     bool m_isComposing = false;
 };

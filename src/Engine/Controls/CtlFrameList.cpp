@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr bool kBefore = true, kAfter = false;  // for FrameReorder
+
 // The order of the items is that of the frame's children.
 HFrame Next(HFrame item) { return FrameEnumChild(FrameGetParent(item), FrEnum::kNext, item); }
 HFrame Previous(HFrame item) { return FrameEnumChild(FrameGetParent(item), FrEnum::kPrevious, item); }
@@ -78,9 +80,9 @@ HFrame ItemList::Add(const CtlListNewItem& item) {
 void ItemList::Insert(HFrame item) const {
     const HFrame first = FrameEnumChild(m_frame, FrEnum::kFirst), last = FrameEnumChild(m_frame, FrEnum::kLast);
     if (first != item && !m_compare(item, first))
-        FrameReorder(item, true, first);
+        FrameReorder(item, kBefore, first);
     else if (last != item && !m_compare(last, item))
-        FrameReorder(item, false, last);
+        FrameReorder(item, kAfter, last);
     else
         return SortItem(item);
     FrameInvalidateLayout(m_frame);
@@ -94,7 +96,7 @@ void ItemList::SortItem(HFrame item) const {
     if (!isForward)
         for (HFrame at = Previous(item); at && m_compare(at, item); at = Previous(at)) passed = at;
     if (!passed) return;
-    FrameReorder(item, !isForward, passed);
+    FrameReorder(item, isForward ? kAfter : kBefore, passed);
     FrameInvalidateLayout(m_frame);
 }
 
@@ -104,7 +106,7 @@ void ItemList::Sort() const {
     std::vector<HFrame> items = before;
     std::ranges::stable_sort(items, [this](HFrame a, HFrame b) { return m_compare(b, a); });
     if (items == before) return;
-    for (HFrame item : items) FrameReorder(item, true, 0);  // to the end
+    for (HFrame item : items) FrameReorder(item, kBefore, 0);  // to the end
     FrameInvalidateLayout(m_frame);
 }
 

@@ -82,6 +82,7 @@ constexpr CtlMessage<CtlListSelection()> CtlFrameListGetSelection{81};
 constexpr CtlMessage<void(int32_t)> CtlFrameListSelect{82};
 
 // Messages that the list sends to its items, and notifications by which an item asks the list to select or deselect it.
+// The procedures of items have to use these codes, as CtlTextSelectableProc does.
 constexpr CtlMessage<void()> CtlListItemDeselect{64};
 constexpr CtlMessage<void()> CtlListItemSelect{65};
 enum CtlListItemNotify : uint32_t { kCtlListItemMustDeselect = 6, kCtlListItemWantsSelect = 7 };

@@ -166,6 +166,7 @@ void Candidates::GoTo(int64_t start) const {
 void Candidates::OnNotify(const FrNotify& notify) const {
     const int64_t start = m_start, page = m_pageSize;
     const int32_t id = notify.childId;
+    // Scrolling by a page leaves one candidate of the old page in view.
     if (id == kCtlImeScrollBar) {
         switch (notify.code) {
             case kCtlScrollStepForward: return GoTo(start + 1);

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kMaxCount = 20;
+constexpr uint32_t kMaxTexts = 20;
 constexpr size_t kLeastLines = 4;
 constexpr float kColumnGap = 3, kLineGap = 2, kNoLimit = 1e6f;
 constexpr uint32_t kError = 1;  // a value of FrDrawElement::kind
@@ -78,7 +78,7 @@ UserWord CtlImeReadingProc(const FrameMsg& msg, void* data, void* result) {
         case kCtlImeUpdate: {
             const auto& reading = FrameData<EvtReading>(data);
             self() = {reading.isHorizontal != 0, reading.firstError,
-                      CtlImeGetTexts(reading, std::min(reading.count, kMaxCount))};
+                      CtlImeGetTexts(reading, std::min(reading.count, kMaxTexts))};
             [[fallthrough]];
         }
         case kFrFontChanged: CtlChanged(msg.frame); break;

@@ -30,7 +30,7 @@ struct Fit {
     FrRect quad;
     Vec2 textureSize, textureOrigin;
 };
-Fit FitInto(Image& image, Vec2 frame, uint32_t style) {
+Fit FitInto(Image& image, Vec2 frame, uint32_t style) {  // also sets image.drawn
     const CtlImgPicture& p = image.picture;
     Fit fit = {{0, 0, frame.x, frame.y}, p.textureSize, p.textureOrigin};
     image.drawn = fit.quad;

@@ -74,7 +74,7 @@ public:
     // Stores a text that was decoded. Returns false if the text is outdated, because another one has been requested
     // since.
     bool OnReady(const FrTextReady& ready);
-    void OnLanguage(HFrame frame, uint32_t item);
+    void OnLanguage(HFrame frame, uint32_t item = 0);
 
     bool IsShown() const { return m_state == kShown || m_state == kBase; }
     bool IsBase() const { return m_state == kBase; }

@@ -82,7 +82,7 @@ void CtlListBox::Delete(int32_t row) {
     if (!CtlNotify(m_frame, kCtlListRowDeleted, UserWord(row)) || !IsRow(row)) return;
     m_rows.erase(m_rows.begin() + row);
     Changed();
-    ScrollTo(m_first);
+    ScrollTo(m_first);  // keeps m_first within the shorter list
     if (m_selected > row)
         --m_selected;
     else if (m_selected == row)
@@ -176,7 +176,7 @@ void CtlListBox::Select(int32_t row, bool notifies) {
         m_selected = row != -1 && IsSelectable(row) ? row : -1;
         if (m_selected != -1) {
             if (m_size.y > 0) ScrollTo(GetWindow().Show(m_first, uint32_t(m_selected)));
-            m_followsSelection = true;
+            m_followsSelection = true;  // not earlier: ScrollTo resets it
         }
         FrameContentClear(m_frame);
     }
@@ -210,6 +210,7 @@ void CtlListBox::OnKey(uint32_t key) {
         row = FindSelectable(m_selected, 1);
     else if (key == kKeyUp || key == kKeyLeft)
         row = FindSelectable(m_selected == -1 ? int32_t(Count()) : m_selected, -1);
+    // Any other key selects the same row again, which notifies the parent, too.
     Select(row == -1 ? m_selected : row, true);
 }
 

@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr float kSeparatorHeight = 3, kNoLimit = 1e6f;
+constexpr float kSeparatorHeight = 3;  // a cell without a text is drawn as a line
+constexpr float kNoLimit = 1e6f;
 
 }  // namespace
 

@@ -87,7 +87,7 @@ private:
         const float indent = GetIndent();
         m_style = m_walk.style;
         for (const Tag& tag : m_open) Apply(tag);
-        if (const float height = GetLineHeight(); height != m_height) {
+        if (const float height = GetLineHeight(); height != m_height) {  // such a font begins a new line
             EndLine(m_height);
             m_height = height;
         }
@@ -182,6 +182,7 @@ private:
         FrRect rect;
     };
 
+    // Once the text has reached the lower edges of images, it gets back the space that they took from its lines.
     void EndFloats() {
         bool isLineEnd = false;
         const size_t ended = std::erase_if(m_floats, [&](const Float& image) {
@@ -213,7 +214,8 @@ private:
     bool m_hasText = false;
     bool m_isFull = false;
 
-    FrRect m_area;  // the free space; its upper edge is that of the current line
+    // The free space. Its upper edge is that of the current line. Beside an image, it ends at the image's lower edge.
+    FrRect m_area;
     Vec2 m_pen{};
     float m_height = 0;  // the height of a line
     std::vector<Float> m_floats;

@@ -64,7 +64,7 @@ FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk);
 
 HGrMaterial CtlTextMlLoadImage(const char16_t* texture);
 
-// Sets the bullet before list items. Null: none.
+// Sets the bullet before list items, and how far it is moved from its usual place. Null: none.
 void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 viewSize, Vec2 offset);
 
 // Quotes words that other players wrote, so that a marked-up text shows any tags in them as plain letters.

@@ -70,9 +70,11 @@ std::u16string ReadWord(const char16_t*& text) {
     return {start, text};
 }
 
+char16_t ToLowerAscii(char16_t letter) { return letter | 0x20; }  // only for comparisons with letters
+
 std::optional<uint32_t> HexDigit(char16_t c) {
     if (CharIsDigit(c)) return c - u'0';
-    const char16_t lower = c | 0x20;
+    const char16_t lower = ToLowerAscii(c);
     if (lower >= u'a' && lower <= u'f') return lower - u'a' + 10;
     return {};
 }
@@ -117,7 +119,7 @@ Number ReadNumber(const char16_t*& text, bool warnsOfSeparators, bool isColor = 
         const int32_t font = FrameTextStyleFind(ReadWord(++text).c_str());
         return font < 0 ? Number() : uint32_t(font);
     }
-    if (*text == u'0' && (text[1] | 0x20) == u'x') {
+    if (*text == u'0' && ToLowerAscii(text[1]) == u'x') {
         text += 2;
         const uint32_t value = ReadHex(text, 8, count);
         return isColor && count <= kColorDigits ? value | kOpaque : value;

@@ -43,7 +43,7 @@ void ModelView::SetLight(const Ctl3dModelLight& light) {
     m_light = GrLightCreateInZone(m_zone, GrLightKind::kDirectional, light.color, light.intensity);
     GrLightSetDirection(m_light, light.direction);
     GrLightSetSecondaryColor(m_light, light.secondColor, light.secondIntensity);
-    GrLightDisable(m_light);
+    GrLightDisable(m_light);  // until Draw needs it
 }
 
 void ModelView::SetModel(const char16_t* file) {

@@ -152,13 +152,13 @@ float Pages::StackTabs(const CtlPageMetrics& metrics, float width, Place place) 
     const float most = wraps ? std::numeric_limits<float>::infinity() : FitTabs(metrics, width);
     float left = metrics.left, depth = metrics.tabHeight;
     for (HFrame tab : ListShownTabs()) {
-        const float own = std::max(std::min(FrameMeasure(tab, {0, 0}).x, most), metrics.minTabWidth);
-        if (wraps && left + own + metrics.spacing > width) {
+        const float tabWidth = std::max(std::min(FrameMeasure(tab, {0, 0}).x, most), metrics.minTabWidth);
+        if (wraps && left + tabWidth + metrics.spacing > width) {
             left = metrics.left;
             depth += metrics.tabHeight;
         }
-        place(tab, left, own, depth);
-        left += own + metrics.spacing;
+        place(tab, left, tabWidth, depth);
+        left += tabWidth + metrics.spacing;
     }
     return depth;
 }

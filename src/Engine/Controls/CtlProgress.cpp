@@ -124,7 +124,7 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
             if (self().text.OnReady(FrameData<FrTextReady>(data)))
                 CtlProgressRedraw(msg.frame, kCtlProgressTextChanged);
             break;
-        case kFrLanguageChanged: self().text.OnLanguage(msg.frame, 0); break;
+        case kFrLanguageChanged: self().text.OnLanguage(msg.frame); break;
         case kFrTick: Run(msg, self(), FrameData<FrUpdate>(data).frameTime); break;
 
         case CtlProgressGetValue: CtlProgressGetValue.Answer(result) = self().value; break;

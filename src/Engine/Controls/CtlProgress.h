@@ -29,5 +29,8 @@ struct CtlProgressBar {
 };
 constexpr CtlMessage<void(FrText)> CtlProgressDrawText{71};
 constexpr CtlMessage<void(CtlProgressBar)> CtlProgressDraw{72};
-enum CtlProgressPart : uint32_t { kCtlProgressBarChanged = 1 | 2, kCtlProgressTextChanged = 4 };
+enum CtlProgressPart : uint32_t {
+    kCtlProgressBarChanged = 1 | 2,  // each of the two bits redraws the whole bar
+    kCtlProgressTextChanged = 4,
+};
 constexpr CtlMessage<void(uint32_t)> CtlProgressRedraw{73};  // CtlProgressPart bits

@@ -10,7 +10,7 @@ constexpr float kTolerance = 0.25f;  // a row still counts as visible if this mu
 
 // Returns `first` for a page that ends before row `end`. A page has at least one row.
 uint32_t CtlRowWindow::FirstFor(uint32_t end) const {
-    float used = HeaderHeight() - m_gap;
+    float used = HeaderHeight() - m_gap;  // the first row has no gap before it
     uint32_t row = end;
     while (row > m_headerCount) {
         used += m_heights[row - 1] + m_gap;

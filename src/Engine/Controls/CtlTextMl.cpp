@@ -74,7 +74,7 @@ void MarkedText::Changed() const {
 }
 
 void MarkedText::ArriveAgain() {
-    if (asksParent && m_text.IsShown()) m_text.OnLanguage(m_frame, 0);
+    if (asksParent && m_text.IsShown()) m_text.OnLanguage(m_frame);
 }
 
 void MarkedText::OnText(const FrTextReady& ready) {

@@ -82,7 +82,7 @@ private:
 void View::Begin() {
     for (const Direction& d : {kHorz, kVert}) EdCheck(!(m_style & d.usualStyle) || !(m_style & d.otherStyle));
     m_viewport = FrameCreate(m_frame, kChildStyle, kViewport, CtlViewClipProc);
-    FrameSetScrollOffset(m_viewport, {0, 0});
+    FrameSetScrollOffset(m_viewport, {0, 0});  // cuts off the content at the edges, even with an offset of 0
     FrameSetMouseFlags(m_viewport, 0, kFrTakesAll);
 }
 
@@ -196,6 +196,7 @@ void View::Arrange(Vec2 size) {
     FrameSetRect(content, {isRight ? spare.x : 0, isBottom ? 0 : spare.y}, m_contentSize);
     ApplyPositions();
 
+    // Without a visible bar, the wheel is left to the frames below, such as a larger view around this one.
     const HFrame bar = GetBar(kVert) ? GetBar(kVert) : GetBar(kHorz);
     if (bar && FrameIsVisible(bar))
         FrameSetMouseFlags(m_frame, kFrTakesWheel, 0);
@@ -265,7 +266,8 @@ UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result) {
         case CtlViewGetHorzScrollState: CtlViewGetHorzScrollState.Answer(result) = self().GetScroll(kHorz); break;
         case CtlViewGetHeader: CtlViewGetHeader.Answer(result) = self().GetHeader(); break;
         default:
-            if (msg.code < kFrFirstOwnCode && msg.code != kFrFocusChanged) break;
+            const bool isForContent = msg.code >= kFrFirstOwnCode || msg.code == kFrFocusChanged;
+            if (!isForContent) break;
             if (HFrame content = self().GetContent()) FrameForward(msg, data, result, content);
     }
     return FrameDefaultProc(msg, data, result);

@@ -40,6 +40,7 @@ struct CtlViewResize {
 };
 enum CtlViewNotify : uint32_t { kCtlViewResized = 0x7FFFFFFF };  // the content's size has changed; data: CtlViewResize
 
+// The codes are far above those of other controls, because the view passes on all other messages to its content.
 // Positions are in frame units, from the content's left and top edges.
 constexpr CtlMessage<void(bool)> CtlViewShowHeader{0x7FFFFFF3};
 constexpr CtlMessage<void(int32_t)> CtlViewSetVertPos{0x7FFFFFF4};

@@ -87,13 +87,13 @@ Vec2 LayOut(HFrame box, const FrRect& area, bool isPlacing) {
             {kMarginsFixedWidth | kMarginsFixedHeight, 56, 56});
         MarginsInsetRectAccumulate(kMarginsLeft, rect, 10, icon);
     }
-    float gap = 14;
+    float gapBelowText = 14;
     if (HFrame frame = FrameGetChild(box, kCheckBox)) {
-        gap = 16;
+        gapBelowText = 16;
         MarginsInsetRectAccumulate(kMarginsBottom, rect, 10, checkBox);
         put(frame, kMarginsLeft | kMarginsBottom | kMarginsUseHeight, rect, checkBox);
     }
-    MarginsInsetRectAccumulate(kMarginsBottom, rect, gap, checkBox);
+    MarginsInsetRectAccumulate(kMarginsBottom, rect, gapBelowText, checkBox);
     MarginsInsetRectAccumulate(kMarginsTop, rect, 10, margins);
     if (iconFrame) MarginsInsetRectAccumulate(kMarginsRight, rect, 20, margins);
     put(FrameGetChild(box, kText), kMarginsLeft | kMarginsTop | kMarginsUseHeight, rect, text);

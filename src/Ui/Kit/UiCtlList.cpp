@@ -45,7 +45,7 @@ UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {14, 9, 36, 11}; return 0;
         case CtlDropListGetPopup:
             CtlDropListGetPopup.Answer(result) = {
-                .proc = UiCtlListBoxProc, .x = 4, .width = -4, .below = 5, .above = -5};
+                .proc = UiCtlListBoxProc, .left = 4, .right = -4, .below = 5, .above = -5};
             return 0;
         case CtlDropListDrawText:
             UiDrawCaption(msg.frame, CtlDropListDrawText.Read(data),

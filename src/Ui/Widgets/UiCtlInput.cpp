@@ -81,8 +81,8 @@ UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result) {
             constexpr float kWider = 44;  // wider than the edit box, so that the longest names fit
             CtlEditGetWordList.Answer(result) = {.item = UiCtlImeRowProc,
                                                  .list = WordListProc,
-                                                 .x = 1,
-                                                 .width = kWider,
+                                                 .left = 1,
+                                                 .right = kWider,
                                                  .above = 0,
                                                  .below = 0,
                                                  .height = 100};
