@@ -10,6 +10,7 @@
 
 #include "Base/rtl/Types.h"
 
+// `code` is whatever MsProgressReport was given. Loading a map always gives 0.
 using MsProgressCallback = void (*)(uint32_t code, UserWord callerValue, float position);
 
 struct MsProgress {

@@ -79,8 +79,8 @@ public:
         PartitionCells before = std::exchange((object->*Record).cells, now);
         if (now == before) return;
         // If an object gains cells and loses none, it moves to the end of each cell, as if it were new.
-        const bool losesNone =
-            now.Contains(before.left, before.top) && now.Contains(before.right - 1u, before.bottom - 1u);
+        const bool losesNone = !before.IsEmpty() && now.Contains(before.left, before.top) &&
+                               now.Contains(before.right - 1u, before.bottom - 1u);
         if (losesNone) {
             Leave(object, before, {});
             before = {};
