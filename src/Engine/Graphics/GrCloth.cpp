@@ -151,6 +151,7 @@ void CIGrCloth::SetConstraints(uint32_t index, std::span<const uint16_t> pairs, 
         EdCheck(first < level.current.Count() && second < level.current.Count());
         level.constraints.Add(Constraint{first, second, std::max(lengths[i], kShortestLength)});
     }
+    // The order affects the result, because each constraint starts from where the ones before it moved the particles.
     std::ranges::stable_sort(level.constraints, {}, [](const Constraint& c) { return std::pair(c.first, c.second); });
 }
 

@@ -12,7 +12,7 @@
 
 enum GrClothFlags : uint32_t {
     kGrClothTwoSided = 1,
-    kGrClothUnitNormals = 2,
+    kGrClothUnitNormals = 2,       // without this flag, normals are longer where triangles are larger
     kGrClothPerParticleBones = 4,  // each free particle also follows a bone (GrClothSetWeights)
 };
 
@@ -58,7 +58,7 @@ struct GrClothStep {
     HGrModel model;
     uint32_t part;
     float seconds;
-    uint32_t iterations = 1;
+    uint32_t iterations = 1;  // with more, particles keep their distances and stay out of colliders more exactly
     Vec3 acceleration = {};
     float mass = 1;  // heavy cloth lags less behind its model
 };

@@ -150,7 +150,7 @@ void CIGrCloud::SetFrames(const GrCloudFrames& frames) {
     constexpr uint32_t kMostFrames = 65536;
     if (!frames.columns || !frames.rows || !frames.count || frames.count > kMostFrames) return;
     m_frames = frames;
-    m_isQuads = true;
+    m_isQuads = true;  // a triangle would also show parts of the neighbouring cells
 }
 
 void CIGrCloud::SetPlanes(std::span<const GrCloudPlane> planes) {

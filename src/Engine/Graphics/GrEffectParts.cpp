@@ -56,8 +56,8 @@ Vec3 GrSpread::DrawVector() const {
 uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most) {
     if (time > life) {
         const float late = (time - life) / interval;
-        // Rounding also leaves out a particle that has nearly faded. If the intervals are longer than a life, this
-        // could leave out every particle.
+        // Rounding up also leaves out a particle that has nearly faded. But if a life is shorter than an interval, that
+        // particle may be the only one.
         time -= (interval > life ? std::floor(late) : std::nearbyint(late)) * interval;
     }
     float count = std::floor(time / interval);

@@ -51,8 +51,9 @@ struct GrEmitterDesc {
     GrRange mass = {1, 1};
 };
 uint32_t GrCloudAddEmitter(HGrCloud cloud, const GrEmitterDesc& desc);  // returns its index
+// Lets particles of a kModelSurface emitter begin on these parts of the model.
 void GrCloudBindMesh(HGrCloud cloud, uint32_t emitter, HGrModel model, std::span<const uint32_t> parts);
-void GrCloudSetInstanceTransform(HGrCloud cloud, uint32_t emitter);
+void GrCloudSetInstanceTransform(HGrCloud cloud, uint32_t emitter);  // puts it where the current world matrix says
 
 void GrCloudSetColorKeys(HGrCloud cloud, std::span<const GrKey<GrArgb>> keys);
 void GrCloudSetSizeKeys(HGrCloud cloud, std::span<const GrKey<float>> keys);
@@ -119,11 +120,12 @@ enum GrStreakFlags : uint32_t {
 struct GrRibbonDesc {
     uint32_t flags = 0;
     float life = 1;
-    float interval = 0.1f;  // seconds between two cross-sections
-    float textureScale = 1;
+    float interval = 0.1f;   // seconds between two cross-sections
+    float textureScale = 1;  // how many times the texture fits into a trail of full length
 };
 HGrStreak GrStreakCreate(uint32_t transformSlot);
 uint32_t GrStreakAddRibbon(HGrStreak streak, const GrRibbonDesc& desc);  // returns its index
+// One end of the moving edge.
 struct GrStreakPoint {
     Vec3 position;
     Vec3 velocity;  // how this part of the trail drifts

@@ -212,10 +212,12 @@ void CIGrLightning::Write(GrEffectWriter& writer, const Bolt& bolt, const Vec3& 
     const float length = Vec3Length(way);
     const Vec3 direction = length > 0 ? Vec3DivScalar(way, length) : Vec3{};
     const Vec3 side = Vec3Normalize(Vec3Cross(eye - bolt.start, direction)) * m_desc.halfWidth;
+    // Where the bends' y and x lead. For a vertical bolt, both are 0, so it is straight.
     const Vec3 bendY = {direction.y, -direction.x, 0};
     const Vec3 bendX = Vec3Cross(direction, bendY);
 
     float u = m_textureOffset;
+    // Adds -age * scrollRate, but without whole textures, so that u stays small.
     if (m_desc.scrollRate != 0) u += std::fmod(-bolt.age, 1 / m_desc.scrollRate) * m_desc.scrollRate;
     if (m_desc.flags & kGrLightningOwnPhase) u += bolt.phase;
     const float textures = m_desc.textureLength != 0 ? length / m_desc.textureLength : 0;
