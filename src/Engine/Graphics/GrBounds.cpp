@@ -14,7 +14,7 @@ GrBounds Around(const Vec3& low, const Vec3& high) {
     return {{(low + high) * 0.5f, MathFastSqrt(Vec3LengthSquared(half))}, half};
 }
 
-// Checks that the sphere isn't smaller than the box in all three directions. The tolerance is for the approximate
+// Returns false only if the box reaches beyond its sphere in all three directions. The tolerance is for the approximate
 // square roots. Broken geometry with NaN in its corners passes, too.
 bool HoldsItsBox(const GrBounds& bounds) {
     const float reach = bounds.sphere.radius + 1;

@@ -62,6 +62,7 @@ HGrGeoset GrGeosetCreateBox(const Vec3& low, const Vec3& high) {
     };
     addCap(low.z, kDown, 0, 0.25f);
     addCap(high.z, kUp, 1, 0.75f);
+    // Each cap is a fan of four triangles around its middle, which is vertex 0 or 5.
     mesh.indices = {0, 2, 1, 0, 3, 2, 0, 4, 3, 0, 1, 4, 5, 6, 7, 5, 7, 8, 5, 8, 9, 5, 9, 6};
 
     const Vec3 normals[] = {{0, -1, 0}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}};

@@ -6,7 +6,7 @@
 
 #include "Engine/Graphics/GrTypes.h"
 
-// The texture coordinates on a flat shape: from -1 to 1 with 0 in the middle, or from 0 to 1.
+// The texture coordinates on a flat shape: from -1 to 1 with 0 in the middle, or from 0 to 1 with v upside down.
 enum class GrMapping : uint32_t { kAroundMiddle = 0, kWhole = 1 };
 
 HGrGeoset GrGeosetCreateBox(const Vec3& low, const Vec3& high);

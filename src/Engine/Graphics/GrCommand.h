@@ -69,6 +69,8 @@ struct GrCommandOf : GrCommand {
     static constexpr GrOp kOp = Op;
 };
 
+// In several commands, `isInFrame` is 0 if the command is sent between two frames. The next GrCmdApplySettings then
+// tells the back-end to apply the change.
 struct GrCmdClear : GrCommandOf<GrOp::kClear> {
     uint32_t flags;  // GrClearFlags
     GrArgb color;
@@ -87,11 +89,11 @@ struct GrCmdSetCursor : GrCommandOf<GrOp::kSetCursor> {
 };
 struct GrCmdDestroyDevice : GrCommandOf<GrOp::kDestroyDevice> {};
 struct GrCmdClearCaps : GrCommandOf<GrOp::kClearCaps> {
-    uint32_t mask;
+    uint32_t mask;  // GrCaps that the back-end must do without
 };
 struct GrCmdGetDescription : GrCommandOf<GrOp::kGetDescription> {
     uint32_t* isUsable;
-    char16_t* text;
+    char16_t* text;  // receives the name of the adapter's family
     uint32_t capacity;
 };
 struct GrCmdGetWindow : GrCommandOf<GrOp::kGetWindow> {
@@ -150,7 +152,7 @@ struct GrCmdDrawBatch : GrCommandOf<GrOp::kDrawBatch> {
 };
 struct GrCmdBatchTextureSet : GrCommandOf<GrOp::kBatchTextureSet> {
     GrTextureSetId set;
-    float depth;
+    float depth;  // of the nearest part with these textures; 1 is the far plane
 };
 struct GrCmdBatchMaterial : GrCommandOf<GrOp::kBatchMaterial> {
     GrMaterialDescId material;

@@ -11,8 +11,8 @@ constexpr GrCellSpan kUntouched = {std::numeric_limits<int32_t>::max(), std::num
 
 }  // namespace
 
-// Seen from above, the frustum is the convex hull of its five points. In each row of cells, it reaches as far as the
-// lines between these points.
+// Seen from above, the frustum is the convex hull of the eye and the four far corners. In each row of cells, it reaches
+// as far as the lines between these points.
 GrCellRect GrCullFrustumToGrid(Vec2 cellSize, int32_t firstRow, std::span<GrCellSpan> rows) {
     EdCheck(cellSize.x > 0 && cellSize.y > 0);
     const GrRef<GrViewSnapshot> view = GrTransGetViewSnapshot();

@@ -37,7 +37,7 @@ struct GrPerfGraphInfo {
     std::span<const GrArgb> seriesColors;
     float min, max;
     std::span<const std::u16string> toggleNames;
-    uint32_t toggles;
+    uint32_t toggles;  // a bit for each toggle that is on
 };
 struct GrVertices {
     const void* data;
@@ -92,7 +92,7 @@ struct GrDdiCallbacks {
     GrVertices (*geosetGetVertices)(GrVerticesId vertices);
 
     void (*idMark)(GrDeviceId device, GrIdType type, uint32_t id);
-    uint32_t (*modelGetTag)(GrModelId model);
+    uint32_t (*modelGetTag)(GrModelId model);  // for log messages
 
     void (*perfAddCount)(uint32_t counter, uint32_t amount);
     GrPerfGraphInfo (*perfGraphDescribe)(GrPerfGraphId graph);
@@ -102,12 +102,13 @@ struct GrDdiCallbacks {
     GrPassInfo (*materialGetPass)(GrMaterialDescId material, uint32_t pass, uint32_t* counts, GrStageRecord* records);
     uint32_t (*materialConstRegister)(const char* name, uint32_t registers);
     const char* (*materialConstGetName)(uint32_t constant);
+    // `tag` is the four-letter tag of a chunk in the material's file.
     GrMaterialChunk (*materialGetChunk)(GrMaterialDescId material, uint32_t tag);
     GrProgramCode (*pixelProgramGet)(GrPixelProgramId program);
     GrProgramCode (*vertexProgramGet)(GrVertexProgramId program);
     bool (*materialIsFileBased)(GrMaterialDescId material);
 
-    void (*textureDiscardImages)(GrTextureId texture);
+    void (*textureDiscardImages)(GrTextureId texture);  // call this when the back-end has its own copy
     void (*textureBlt)(GrTextureId texture, uint32_t level, const GrPixels& to);
     void (*textureBltRect)(GrTextureId texture, std::span<const GrPixels> levels, const int32_t (&rect)[4]);
     void (*textureCubeBlt)(GrTextureId texture, uint32_t face, uint32_t level, const GrPixels& to);

@@ -5,13 +5,14 @@
 #include "Engine/Graphics/GrBackEnd.h"
 #include "Engine/Graphics/GrDeviceData.h"
 #include "Engine/Graphics/GrPerf.h"
+#include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Image/TextEffect.h"
 
 namespace {
 
-// The capabilities of an adapter that decide which back-end is used.
-constexpr uint32_t kCapUnfit = 0x40000, kCapShaders = 0x800000;
+// This capability marks a reference device, which draws in software and is much too slow.
+constexpr uint32_t kCapsReferenceDevice = 0x40000;
 
 constexpr uint32_t kDefaultShaderLevel = 3;
 
@@ -96,8 +97,8 @@ GrBackEndKind GrDeviceSelectBackEnd() {
     if (s_chosen != GrBackEndKind::kChoose) return s_chosen;
     for (GrBackEndKind kind : {GrBackEndKind::kDx9, GrBackEndKind::kDx8}) {
         GrAdapterInfo info;
-        if (!GrDeviceQueryAdapter(kind, 0, info) || info.caps & kCapUnfit) continue;
-        if (kind == GrBackEndKind::kDx8 || info.caps & kCapShaders) return s_chosen = kind;
+        if (!GrDeviceQueryAdapter(kind, 0, info) || info.caps & kCapsReferenceDevice) continue;
+        if (kind == GrBackEndKind::kDx8 || info.caps & kGrCapsVertexShaders) return s_chosen = kind;
     }
     return GrBackEndKind::kDx8;
 }

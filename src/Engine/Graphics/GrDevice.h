@@ -28,8 +28,8 @@ void GrDeviceSetTitle(HGrDevice device, const char16_t* title);
 // What the computer's graphics adapters can do. These calls need no device.
 struct GrAdapterInfo {
     char16_t description[128];
-    uint32_t caps;
-    uint32_t videoMemory;
+    uint32_t caps;         // GrCaps (GrProgram.h)
+    uint32_t videoMemory;  // in bytes
 };
 struct GrDisplayMode {
     ImgSize size;
@@ -41,6 +41,7 @@ bool GrDeviceQueryAdapter(GrBackEndKind kind, uint32_t adapter, GrAdapterInfo& i
 bool GrDeviceEnumMode(GrBackEndKind kind, uint32_t adapter, uint32_t index, GrDisplayMode& mode);
 
 // Settings, one set for each window mode. They take effect with the next frame, or with GrDeviceApplySettings.
+// kOwnSize draws into a hidden window, whose picture can have any size.
 enum class GrDevMode : uint32_t { kFullScreen, kOwnSize, kWindowed, kNone };
 enum class GrDevSetting : uint32_t {
     kColorDepth = 0,  // in full screen: 16 or 32 bits
@@ -74,7 +75,7 @@ GrDevMode GrDeviceGetMode(HGrDevice device);
 void GrDeviceSetMode(HGrDevice device, GrDevMode mode);
 bool GrDeviceFillsScreen(HGrDevice device);  // true for a borderless window, too
 bool GrDeviceApplySettings(HGrDevice device);
-void GrDeviceClearCaps(HGrDevice device, uint32_t mask);
+void GrDeviceClearCaps(HGrDevice device, uint32_t mask);  // `mask`: GrCaps that the back-end must do without
 enum GrImeOperation : uint32_t {
     kGrImeDisable,
     kGrImeEnable,
@@ -84,6 +85,7 @@ enum GrImeOperation : uint32_t {
     kGrImeCancel,
     kGrImeComplete,
 };
+// Controls the input method, with which players write Chinese, Japanese or Korean. `first` isn't used.
 void GrDeviceSetImeState(HGrDevice device, GrImeOperation operation, UserWord first, UserWord second);
 
 // Drawing. The first call that draws begins a frame.
@@ -108,10 +110,10 @@ void GrDeviceSetCursor(HGrDevice device, HGrTexture texture, int32_t hotX, int32
 void GrDeviceSetShaderConstant(HGrDevice device, uint32_t constant, const Vec4& value);
 void GrDeviceSetShaderConstant(const char* name, const Vec4& value);  // for the current device
 
-// Haze hides what is far away or low down.
+// Haze hides what is far away or low down. If `end` is 0, there is none.
 void GrDeviceSetHaze(HGrDevice device, GrArgb color, float start, float end);
 void GrDeviceSetHazeHeight(HGrDevice device, float low, float high);
-uint32_t GrDevicePushHaze(HGrDevice device);
+uint32_t GrDevicePushHaze(HGrDevice device);  // saves the haze, and returns the stack's new size
 void GrDevicePopHaze(HGrDevice device);
 
 // Loads textures and materials before they are first drawn.

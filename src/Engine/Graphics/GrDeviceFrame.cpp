@@ -171,7 +171,10 @@ void GrDeviceSetClipPlanes(HGrDevice handle, std::span<const GrPlane> planes) {
 
 void GrDeviceSetRenderTarget(HGrDevice handle, HGrTexture texture, bool hasDepth) {
     CIGrDevice& device = GrDeviceGet(handle);
-    EdCheck(texture ? !device.IsSceneOpen() : hasDepth);  // the back buffer always has depth
+    if (texture)
+        EdCheck(!device.IsSceneOpen());
+    else
+        EdCheck(hasDepth);  // the back buffer always has depth
     device.ApplySettings();
     device.Submit();
     device.renderTarget = GrTextureFromHandle(texture);

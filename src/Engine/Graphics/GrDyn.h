@@ -36,5 +36,5 @@ public:
     // The geometry's groups: how many of the model's transform slots move each, and which.
     Array<uint32_t> partCounts;
     Array<uint32_t> partSlots;
-    uint32_t slotCount = 0;
+    uint32_t slotCount = 0;  // one more than the highest slot in use
 };

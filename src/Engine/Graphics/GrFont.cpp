@@ -10,7 +10,7 @@
 namespace {
 
 constexpr uint32_t kKey = HandleKey("grfo");
-constexpr uint32_t kUnusedMs = 300'000;
+constexpr int32_t kUnusedMs = 300'000;
 
 std::vector<CIGrFont*> s_fonts;
 
@@ -141,8 +141,7 @@ void CIGrFont::Analyse() {
 
 void CIGrFont::AgeRanges() {
     for (GrFontRange& range : m_ranges)
-        if (range.state == GrFontRange::State::kLoaded &&
-            int32_t(GrTextFrameTime() - range.lastUse) > int32_t(kUnusedMs))
+        if (range.state == GrFontRange::State::kLoaded && int32_t(GrTextFrameTime() - range.lastUse) > kUnusedMs)
             Unload(range, GrFontRange::State::kUnread);
 }
 
@@ -161,6 +160,7 @@ bool GrTextLine::Next(Step& step) {
     if (const FntGlyph* glyph = step.letter.glyph) {
         bool isMeasured = glyph->profile.isMeasured;
         uint32_t gap = isMeasured ? m_font->glyphSpacing + boldness : boldness;
+        // An unmeasured letter leaves no gap behind it, so a measured one that follows also needs a gap before it.
         const uint32_t gapBefore = isMeasured && !m_isAfterMeasured ? gap : 0;
         step.x = m_pen.Place(glyph->profile, gapBefore, m_isAfterMeasured);
         m_width = m_pen.Advance(glyph->profile, gap);

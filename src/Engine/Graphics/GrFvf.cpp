@@ -19,6 +19,7 @@ constexpr Field kFields[] = {
     {kGrFvfPosition, 12}, {kGrFvfBone, 4},      {kGrFvfNormal, 12}, {kGrFvfColor, 4},
     {kGrFvfTangent, 12},  {kGrFvfBinormal, 12}, {kGrFvfFrame, 12},
 };
+constexpr uint32_t kMostTextureSets = 8;
 constexpr uint32_t kDirections = kGrFvfNormal | kGrFvfTangent | kGrFvfBinormal;
 
 // The offset of the field with this bit. All fields with lower bits come before it.
@@ -40,7 +41,8 @@ void Write(uint8_t* to, const Vec3& v) { std::memcpy(to, &v, sizeof v); }
 uint32_t PackComponent(float c) {
     float clamped = c >= -1 ? std::min(c, 1.0f) : -1;  // NaN gives -1
     // Moves the value into the range from 1 to 2, where the top 8 bits of the mantissa grow evenly from 0 to 255.
-    return std::bit_cast<uint32_t>(clamped * 0.49999952f + 1.5f) >> 15 & 0xFF;
+    constexpr float kAlmostHalf = 0.49999952f;  // 0.5 would move 1 to 2, which has another exponent
+    return std::bit_cast<uint32_t>(clamped * kAlmostHalf + 1.5f) >> 15 & 0xFF;
 }
 
 // How one field of the destination is filled. `to` and `from` are offsets in the vertices.
@@ -63,7 +65,7 @@ uint32_t GetFvfTextureCount(GrFvf format) {
 }
 
 GrFvf MakeFvf(bool hasNormal, uint32_t textureSets, uint32_t bones) {
-    EdCheck(textureSets <= 8);
+    EdCheck(textureSets <= kMostTextureSets);
     GrFvf format = kGrFvfPosition | ((1u << textureSets) - 1) * kGrFvfTexture0;
     if (hasNormal) format |= kGrFvfNormal;
     if (bones > 1) format |= kGrFvfBone;
@@ -86,7 +88,7 @@ void ConvertFvf(void* toVertices, uint32_t first, GrFvf toFormat, const void* fr
     transform |= (fromFormat & kGrFvfBone) && !(toFormat & kGrFvfBone);
     EdCheck(!transform || (palette && !(toFormat & kGrFvfBone)));
 
-    Step steps[std::size(kFields) + 8];
+    Step steps[std::size(kFields) + kMostTextureSets];
     uint32_t stepCount = 0;
     auto addStep = [&](uint32_t bit, uint32_t size) {
         if (toFormat & bit)
@@ -94,7 +96,7 @@ void ConvertFvf(void* toVertices, uint32_t first, GrFvf toFormat, const void* fr
                                   fromFormat & bit ? int32_t(OffsetOf(fromFormat, bit)) : -1};
     };
     for (const Field& field : kFields) addStep(field.bit, field.size);
-    for (uint32_t set = 0; set < 8; ++set) addStep(kGrFvfTexture0 << set, 8);
+    for (uint32_t set = 0; set < kMostTextureSets; ++set) addStep(kGrFvfTexture0 << set, sizeof(Vec2));
 
     const bool canPackFrame = (fromFormat & kDirections) == kDirections;
     const uint32_t frameFrom[3] = {OffsetOf(fromFormat, kGrFvfNormal), OffsetOf(fromFormat, kGrFvfTangent),

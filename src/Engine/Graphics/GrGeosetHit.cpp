@@ -50,7 +50,7 @@ float RayDepth(const Vec3& a, const Vec3& b, const Vec3& c) {
 }
 
 // Finds the point where the triangle's plane first touches the volume. Returns false if the plane is parallel to the
-// volume's axis.
+// volume's axis. The plane's points are those with normal * point + offset = 0.
 bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& contact) {
     if (normal.z == 0) return false;
     float slope = std::sqrt(normal.x * normal.x + normal.y * normal.y);
@@ -81,7 +81,7 @@ float EdgeDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
     } else if (b == 0 && volume.spread == 0) {  // parallel to a cylinder's axis
         return c <= 0 ? std::min(p.z, end.z) : kInfinite;
     } else {
-        t0 = t1 = 2 * c / ((b > 0 ? -root : root) - b);  // the equation is linear: -c / b
+        t0 = t1 = 2 * c / ((b > 0 ? -root : root) - b);  // a linear equation; `root` is |b|, so this is -c / b
     }
     // Which of the two crossings are on the segment.
     const bool hasFirst = t0 >= 0 && t0 <= 1, hasSecond = t1 >= 0 && t1 <= 1;

@@ -76,7 +76,7 @@ void GrIdFreeDevice(GrDeviceId device);
 void GrIdMarkTextures(GrDeviceId device, std::span<const GrTextureId> textures, uint32_t mask);
 void GrIdSendTextureMarks(GrDeviceId device);
 void GrIdClearTextureMarks(GrDeviceId device);
-// Tells the devices that hold a copy of the texture which part of it has changed.
+// Tells the devices that hold a copy of the texture which part of it has changed: left, top, right and bottom.
 void GrIdNotifyTexture(GrTextureId texture, const int32_t (&rect)[4]);
 
 // A shader constant's name gets a number, which stays the same until the program ends.

@@ -132,6 +132,7 @@ void GrImageMakeLevels(const ImgView& picture, uint32_t first) {
 }
 
 void GrImageScale(const ImgView& to, const ImgView& from, float sharpness) {
+    // Returns the image's own pixels if they can be scaled. Otherwise creates `colors`, and returns its pixels.
     auto colorsOf = [](const ImgView& image, ImgPicture& colors) {
         if (image.format == kImgArgb8888) return image.levels[0];
         colors = ImgPicture(kImgArgb8888, image.size, 1);

@@ -19,7 +19,7 @@ class CIGrModel;
 using GrLayerTotals = std::array<float, 32>;  // an entry for each layer (GrModelSetLayer)
 struct GrRenderTotals {
     uint32_t triangles = 0, vertices = 0;
-    uint32_t parts = 0, queuedParts = 0;
+    uint32_t parts = 0, queuedParts = 0;  // all parts of the models, and those that are drawn
     uint32_t matrices = 0;
     GrLayerTotals layerTriangles{};
 };
@@ -42,7 +42,7 @@ struct GrKeptDrawing {
     std::vector<uint8_t> commands;
     std::vector<CIGrMaterial*> materials;
     std::vector<GrTextureId> textures;
-    uint32_t textureGeneration = 0;
+    uint32_t textureGeneration = 0;  // GrTextureGeneration() when `textures` was filled
     struct Depth {
         uint32_t id;
         float depth;
