@@ -64,6 +64,7 @@ uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialD
 GrRef<CIGrMaterial> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDesc> desc, uint32_t flags,
                                uint32_t sortOrder) {
     bool isFile = desc->File();
+    // For a file, kGrSortOpaque is only a placeholder: the file's header has the order (Resolve).
     uint32_t order = isFile ? uint32_t(kGrSortOpaque) : ChooseSortOrder(sortOrder, flags, *desc);
     if (!isFile && !(desc->flags & kGrDescOrderDependent)) flags &= ~uint32_t(kGrMaterialSorts);
     GrIdentity key;
@@ -191,7 +192,8 @@ GrRef<CIGrMaterial> IGrMaterialCreate(std::span<const GrMaterialStage> stages, u
     std::vector<GrRef<CIGrTexture>> textures;
     for (const GrMaterialStage& stage : stages) {
         // A bit for each GrBlend with which kGrStageOpaque has an effect.
-        constexpr uint32_t kCanBeOpaque = 1u << 1 | 1u << 2 | 1u << 4 | 1u << 5 | 1u << 7 | 1u << 8;
+        constexpr uint32_t kCanBeOpaque =
+            1u << 1 | 1u << 2 | 1u << kGrBlendAddByAlpha | 1u << 5 | 1u << kGrBlendByAlpha | 1u << 8;
         EdCheck(stage.op <= 15);
         textures.push_back(GrTextureFromHandle(stage.texture));
         layers.ops.push_back(stage.op);
@@ -225,9 +227,11 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
                                state.flags & kGrStageHasTransform ? state.transform : -1});
             if (texture) textures.push_back(std::move(texture));
         }
-        static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // what the codes 17 to 22 stand for
+        // For a whole pass, these codes mean the same as those by the texture's alpha.
+        static constexpr uint8_t kByTextureAlpha[] = {1, 2, 4, 5, 7, 8};
         uint32_t blend = pass.blendCode;
-        if (blend >= 17 && blend <= 22) blend = kStoredBlends[blend - 17];
+        if (blend >= kGrStageFirstByEarlierAlpha && blend <= kGrStageLastByEarlierAlpha)
+            blend = kByTextureAlpha[blend - kGrStageFirstByEarlierAlpha];
         records.push_back({.inputs = kGrStageUnused,
                            .colorOp = blend,
                            .alphaOp = kGrStagePassEnd,
@@ -256,7 +260,7 @@ HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> 
         std::vector<GrStageRecord>& records = all.emplace_back();
         for (const GrMaterialStage& stage : pass.stages) {
             uint32_t stageFlags = stage.coordSet < 0 ? stage.flags | kGrStageNoCoords : stage.flags;
-            records.push_back({kGrInputTextureColor | kGrInputTextureAlpha, 0, kGrStageKeep, stageFlags,
+            records.push_back({kGrInputTextureColor | kGrInputTextureAlpha, kGrBlendReplace, kGrStageKeep, stageFlags,
                                int32_t(textures.size()), stage.coordSet,
                                stage.flags & kGrStageHasTransform ? stage.transform : -1});
             textures.push_back(GrTextureFromHandle(stage.texture));
@@ -293,7 +297,7 @@ HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTe
     auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(name); });
     file->Read(false);
     return Wrap(MakeRecord(GrTextureSet::Make(TexturesOf(textures)),
-                           GrDescFromFile(file, GrDescFlagsOfFile(flags), transforms), flags, 0));
+                           GrDescFromFile(file, GrDescFlagsOfFile(flags), transforms), flags, kGrSortByMaterial));
 }
 
 HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> data, std::span<const HGrTexture> textures,
@@ -302,7 +306,7 @@ HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> data, std::span<co
     key.Add('d').AddAll(data);
     auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(data); });
     auto record = MakeRecord(GrTextureSet::Make(TexturesOf(textures)),
-                             GrDescFromFile(file, GrDescFlagsOfFile(flags), transforms), flags, 0);
+                             GrDescFromFile(file, GrDescFlagsOfFile(flags), transforms), flags, kGrSortByMaterial);
     Resolve(*record);
     return Wrap(record);
 }
@@ -345,10 +349,10 @@ bool GrMaterialIsReady(HGrMaterial handle) {
 
 void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t shaderLevel) {
     Resolve(material);
-    uint32_t mask = 0xFFFFFFFF;
+    uint32_t needed = 0xFFFFFFFF;  // a bit for each texture; only files say which ones they need
     if (GrMaterialFile* file = material.desc->File())
-        if (auto header = file->GetHeader()) mask = header->textureUse[std::min(shaderLevel, 3u)];
-    GrIdMarkTextures(device, material.textures->Ids(), mask);
+        if (auto header = file->GetHeader()) needed = header->textureUse[std::min(shaderLevel, 3u)];
+    GrIdMarkTextures(device, material.textures->Ids(), needed);
 }
 
 // For the back-ends.
@@ -361,8 +365,8 @@ GrPassInfo DdiMaterialGetPass(GrMaterialDescId id, uint32_t pass, uint32_t* coun
     if (desc.GetPass(pass, counts, records, info.isLast)) return info;
     // The default pass, which shows only the colour of the light.
     counts[pass] = 2;
-    records[0] = {kGrInputLightColor, 0, kGrStageKeep, 0, -1, -1, -1};
-    records[1] = {0, 0, kGrStagePassEnd, 0, -1, -1, -1};
+    records[0] = {kGrInputLightColor, kGrBlendReplace, kGrStageKeep, 0, -1, -1, -1};
+    records[1] = {0, kGrBlendReplace, kGrStagePassEnd, 0, -1, -1, -1};
     return {.descFlags = desc.flags, .isLast = true, .isWhole = false};
 }
 

@@ -63,10 +63,10 @@ enum GrSortOrder : uint32_t {
 // How a texture is blended with those before it, or a pass with the picture. Content also uses the numbers up to 15
 // that have no name here.
 enum GrBlend : uint32_t {
-    kGrBlendReplace = 0,
+    kGrBlendReplace = 0,  // 1 and 2: the same, but only where the alpha is high (1) or low (2)
     kGrBlendAdd = 3,
     kGrBlendAddByAlpha = 4,
-    kGrBlendByAlpha = 7,
+    kGrBlendByAlpha = 7,      // 8: by the inverted alpha
     kGrBlendMultiplied = 11,  // for premultiplied alpha
     kGrBlendModulate = 13,
     kGrBlendModulateTwice = 14,  // middle grey changes nothing
@@ -109,6 +109,7 @@ struct GrMaterialProgramPass {
     std::span<const GrMaterialStage> stages;  // their `op` is ignored
 };
 enum class GrProgramKind : uint32_t { kPixel, kVertex };
+// `tokens` is the program's binary code, and `constants` has the names of the constants in it.
 HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const uint8_t> tokens,
                                            std::span<const char* const> constants = {});
 HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> passes, uint32_t flags = 0,

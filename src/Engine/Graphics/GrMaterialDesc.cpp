@@ -176,7 +176,7 @@ private:
         bool isTranslucent = false;
         for (const auto& pass : passes) {
             uint32_t blend = BlendOf(pass);
-            if (blend == kGrBlendReplace) return;
+            if (blend == kGrBlendReplace) return;  // hides what is behind the material, whatever the other passes do
             // kGrStageKeep leaves the picture as it is. 17 and 18 stand for the codes 1 and 2.
             if (IsOpaque(blend) || (blend >= kGrStageKeep && blend <= 18)) continue;
             bool isOpaque = false;  // the last stage with an alpha decides

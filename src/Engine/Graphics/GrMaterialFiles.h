@@ -1,5 +1,6 @@
 // The file ids of the materials that the program itself uses. Their sources are text files in the content's folder
-// "materials".
+// "materials", which begin with a description. A pair has two textures, a triple three; solid models are opaque. The
+// bright variants are twice as bright.
 #pragma once
 
 #include "Base/rtl/Types.h"

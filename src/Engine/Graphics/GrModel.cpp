@@ -200,7 +200,9 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
     }
 
     uint32_t codedSets = codes ? MathLog2Floor(codes) / 4 + 1 : 0;  // each code has four bits
-    GrFvf format = MakeFvf(true, std::max(GrMaterialGetInfo(*material).coordSets, codedSets), 1);
+    constexpr bool kHasNormal = true;
+    constexpr uint32_t kBones = 1;
+    GrFvf format = MakeFvf(kHasNormal, std::max(GrMaterialGetInfo(*material).coordSets, codedSets), kBones);
     GrRef buffer(new GrVertexBuffer(format, vertices));
     GrRef merged(new CIGrGeoset(buffer, vertices));
     merged->indices.Reserve(indices);
@@ -212,8 +214,9 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
         GrMatrix place, texture;
         GrMatrixSetRows(place, part.rows);
         GrMatrixSet2d(texture, part.textureRows[0], part.textureRows[1]);
+        constexpr bool kTransform = true;
         ConvertFvf(buffer->bytes.Data(), base, format, geoset.vertices->bytes.Data(), partFormat, geoset.vertexCount,
-                   &place, true);
+                   &place, kTransform);
         if (format & kGrFvfTextures)
             TransformFvfTexCoords(buffer->bytes.Data(), base, format, 0, geoset.vertexCount, texture);
         for (uint32_t set = 0; set < codedSets; ++set) {

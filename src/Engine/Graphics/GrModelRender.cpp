@@ -334,6 +334,7 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> handles, uint3
     const uint32_t start = GrDeviceGetBuffer(device, kGrBufferDrawing).Offset();
     WriteBatches(device, shaderLevel, debug);
 
+    // A drawing is only worth keeping once the models have stayed the same for a frame.
     if (!isUnchanged) {
         if (drawing) drawing->Forget();
     } else if (!debug) {

@@ -16,6 +16,8 @@
 
 namespace {
 
+constexpr bool kHasDepth = true;  // for render targets
+
 // Set when the device refuses a render target, or a material is missing. From then on, the scene is drawn without
 // effects.
 bool s_isRefused = false;
@@ -52,7 +54,10 @@ HGrModel MakeScreenModel(HGrGeoset geoset, HGrMaterial material) {
 }
 
 // Whether a debug view replaces the materials by flat colours.
-bool HasFlatColors() { return GrDeviceGetDebugView(nullptr) > 1; }
+bool HasFlatColors() {
+    constexpr uint32_t kPerformanceDisplay = 1;  // the only view that leaves the materials as they are
+    return GrDeviceGetDebugView(nullptr) > kPerformanceDisplay;
+}
 
 ImgSize QuarterOf(ImgSize size) { return {std::max(size.width / 4, 1u), std::max(size.height / 4, 1u)}; }
 
@@ -155,16 +160,16 @@ bool PostProcPainter::PrepareTargets() {
     const ImgSize size = {GrDeviceGetSetting(nullptr, GrDevSetting::kWidth),
                           GrDeviceGetSetting(nullptr, GrDevSetting::kHeight)};
     if (!size.width || !size.height) return false;
-    const uint32_t now = GrDeviceGetFrameCount(nullptr);
+    const uint32_t resets = GrDeviceGetFrameCount(nullptr);
     const bool isNew = size != m_size;
-    if (!isNew && now == m_testedAt) return true;
+    if (!isNew && resets == m_testedAt) return true;
     if (isNew) {
         for (Target target : {kFull, kSmall, kOtherSmall}) {
             const ImgSize wanted = target == kFull ? size : QuarterOf(size);
             if (m_targets[target])
                 GrTextureResizeRenderTarget(m_targets[target], wanted, kImgXrgb8888);
             else
-                m_targets[target] = GrTextureCreateRenderTargetEx(wanted, kImgXrgb8888, true);
+                m_targets[target] = GrTextureCreateRenderTargetEx(wanted, kImgXrgb8888, kHasDepth);
         }
         m_size = size;
     }
@@ -174,7 +179,7 @@ bool PostProcPainter::PrepareTargets() {
         isGood = isGood && GrDeviceFlush(nullptr);
     }
     Bind(kScreen);
-    if (isGood) m_testedAt = now;
+    if (isGood) m_testedAt = resets;
     s_isRefused = isNew && !isGood;  // targets that worked before may work again later
     if (s_isRefused)
         for (HGrTexture& target : m_targets) HandleCloseSafe(std::exchange(target, nullptr));
@@ -201,7 +206,7 @@ bool PostProcPainter::PreparePasses() {
 void PostProcPainter::Bind(Target target) {
     if (!Assign(m_bound, target)) return;
     GrDeviceFlush(nullptr);
-    GrDeviceSetRenderTarget(nullptr, m_targets[target], true);
+    GrDeviceSetRenderTarget(nullptr, m_targets[target], kHasDepth);
 }
 
 void PostProcPainter::DrawPass(Pass index) {

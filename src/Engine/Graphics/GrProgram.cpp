@@ -53,6 +53,7 @@ constexpr Name kInstructions[] = {
     {"worldposition", kFirstPiece + 2},
     {"worldnormal", kFirstPiece + 3},
 };
+// A factor is stored as an exponent of four bits: 15 is -1, which halves the result.
 constexpr Name kResultSuffixes[] = {{"_sat", 1u << 20}, {"_x2", 1u << 24}, {"_x4", 2u << 24}, {"_d2", 15u << 24}};
 constexpr Name kSourceSuffixes[] = {{"_bias", 2u << 24}, {"_bx2", 4u << 24}};
 

@@ -16,8 +16,7 @@ constexpr uint32_t kNoOp = 24;
 // `kPaired` has the operation that then gives the same result.
 constexpr uint32_t kLeads = 1u << kGrBlendAdd | 1u << kGrBlendModulate;
 constexpr uint32_t kFollows = 1u << kGrBlendAdd | 1u << kGrBlendAddByAlpha | 1u << 6 | 1u << kGrBlendModulate;
-constexpr uint8_t kPaired[23] = {0,  18, 17, 3,  20, 19, 6,  22, 21, 10, 9, 12,
-                                 11, 13, 14, 24, 21, 22, 26, 25, 20, 23, 24};
+constexpr uint8_t kPaired[16] = {0, 18, 17, 3, 20, 19, 6, 22, 21, 10, 9, 12, 11, 13, 14, kNoOp};
 
 bool IsOpaque(uint32_t op) { return op <= 2; }  // replaces what is below
 bool CanLead(uint32_t op) { return kLeads >> op & 1; }
@@ -80,6 +79,7 @@ private:
                 break;
             }
             bool isPaired = false;
+            // If a layer's tint can't continue the run, this layer has to come first. Only one can.
             const bool tintFollows = leader < left && tintOp == Op(leader) && CanFollow(tintOp);
             if (tintOp != kNoOp && !tintFollows) {
                 if (hasPaired || (i > 0 && kPaired[Op(i)] == kNoOp)) break;
@@ -102,6 +102,8 @@ private:
         m_length = i;
         return i > 0;
     }
+
+    static constexpr bool kWithTexture = true, kWithTint = true;
 
     // Writes a record for a layer: for its texture, its tint, or both.
     bool Emit(uint32_t colorOp, uint32_t alphaOp, uint32_t flags, uint32_t layer, bool hasTexture, bool hasTint) {
@@ -138,13 +140,14 @@ private:
         if (layer && m_startsOpaque) {
             uint32_t paired = kPaired[Op(layer)];
             if (paired == kNoOp) return false;
-            if (paired > 15 && m_counts[m_pass] < 2) return true;
+            const bool readsEarlierAlpha = paired >= kGrStageFirstByEarlierAlpha;
+            if (readsEarlierAlpha && m_counts[m_pass] < 2) return true;
             m_pairOp = paired;
             isPairing = true;
         }
         uint32_t tintOp = TintOpOf(Flags(layer));
         bool isPlain = IsPlain(m_passOp) && (!isPairing || IsPlain(m_pairOp));
-        return Emit(tintOp, isPlain ? kGrStageKeep : tintOp, Flags(layer), layer, true, true);
+        return Emit(tintOp, isPlain ? kGrStageKeep : tintOp, Flags(layer), layer, kWithTexture, kWithTint);
     }
 
     // Adds the next layer, but not its tint.
@@ -154,11 +157,12 @@ private:
         uint32_t layer = uint32_t(std::countr_zero(open)), op = kGrBlendReplace;
         if (m_stages) {
             op = Op(layer);
+            // After a layer that was swapped, the opaque layer below it comes next, and is combined by `m_pairOp`.
             if (!IsOpaque(op) && m_stages == 1 && m_pairOp) return false;
             if (op == kGrBlendReplace) op = m_pairOp;
         }
         uint32_t alphaOp = m_stages || IsPlain(m_passOp) ? kGrStageKeep : op;
-        return Emit(op, alphaOp, Flags(layer), layer, m_textured >> layer & 1, false);
+        return Emit(op, alphaOp, Flags(layer), layer, m_textured >> layer & 1, !kWithTint);
     }
 
     // Adds the next tint on its own, after the textures of all layers.
@@ -166,11 +170,11 @@ private:
         uint32_t open = m_tinted & ~m_paired;
         if (IsFull() || m_textured & ~m_paired || !open || (m_pairOp && m_stages == 1)) return true;
         uint32_t layer = uint32_t(std::countr_zero(open)), tintOp = TintOpOf(Flags(layer));
-        if (m_stages) return Emit(tintOp, kGrStageKeep, Flags(layer), layer, false, true);
+        if (m_stages) return Emit(tintOp, kGrStageKeep, Flags(layer), layer, !kWithTexture, kWithTint);
         if (tintOp == kNoOp) return false;
         m_passOp = tintOp;
         return Emit(kGrBlendReplace, IsPlain(tintOp) ? kGrStageKeep : uint32_t(kGrBlendReplace), Flags(layer), layer,
-                    false, true);
+                    !kWithTexture, kWithTint);
     }
 
     // Whether the pass has room for more stages, and there is something that can go into them.
@@ -182,7 +186,7 @@ private:
     }
 
     bool EndPass(bool& isLast) {
-        if (!Emit(m_passOp, kGrStagePassEnd, 0, 0, false, false)) return false;
+        if (!Emit(m_passOp, kGrStagePassEnd, 0, 0, !kWithTexture, !kWithTint)) return false;
         if (m_pass < m_wanted && m_stages != m_counts[m_pass]) return false;
         if (m_pass == m_wanted) m_counts[m_pass] = m_stages;
         m_stages = 0;

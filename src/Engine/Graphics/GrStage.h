@@ -34,15 +34,15 @@ enum GrStageFlags : uint32_t {
     kGrStageHasTransform = 0x800,
     kGrStageProjected = 0x1000,  // generated coordinates are divided by their last component
     kGrStageAnisotropic = 0x2000,
-    kGrStageSofter = 0x4000,         // by half a mip level
-    kGrStageSharper = 0x8000,        // by half a mip level
-    kGrStageOneLevel = 0x10000,      // never blends two mip levels
-    kGrStageBlendsLevels = 0x20000,  // always blends two mip levels, whatever the settings
-    kGrStageOpaque = 0x40000,        // doesn't make the material translucent
-    kGrStageLit = 0x80000,           // also set on all later records of the pass
-    kGrStageTintIsSecond = 0x100000,
-    kGrStageSecondSet = 0x200000,  // doesn't show its texture, and only applies the tint or the light
-    kGrStageSplit = 0x400000,      // drawn as a wireframe, in a pass of its own
+    kGrStageSofter = 0x4000,          // by half a mip level
+    kGrStageSharper = 0x8000,         // by half a mip level
+    kGrStageOneLevel = 0x10000,       // never blends two mip levels
+    kGrStageBlendsLevels = 0x20000,   // always blends two mip levels, whatever the settings
+    kGrStageOpaque = 0x40000,         // doesn't make the material translucent
+    kGrStageLit = 0x80000,            // also set on all later records of the pass
+    kGrStageTintIsSecond = 0x100000,  // a pass's first texture is blended over black by its alpha, without the tint
+    kGrStageSecondSet = 0x200000,     // doesn't show its texture, and only applies the tint or the light
+    kGrStageSplit = 0x400000,         // drawn as a wireframe, in a pass of its own
     kGrStageBump = 0x800000,
     kGrStageNoCoords = 0x1000000,
 };
@@ -57,12 +57,12 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescOnlyAlpha = 0x40,
     kGrDescNoDepthTest = 0x80,
     kGrDescNoDepthWrite = 0x100,
-    kGrDescTwoLights = 0x800,  // see kGrMaterialTwoLights
-    kGrDescHalfColors = 0x1000,
+    kGrDescTwoLights = 0x800,    // see kGrMaterialTwoLights
+    kGrDescHalfColors = 0x1000,  // see kGrMaterialHalfLight
     kGrDescBump = 0x4000,
     kGrDescFarthest = 0x8000,  // drawn behind everything, whatever its depth
     kGrDescReadsTint = 0x20000,
-    kGrDescTintIsSecond = 0x40000,
+    kGrDescTintIsSecond = 0x40000,  // see kGrStageTintIsSecond
     kGrDescLit = 0x80000,
     kGrDescGeneratedCoords = 0x100000,
     kGrDescNeedsFrame = 0x200000,  // needs vertices with normal, tangent and binormal
@@ -76,7 +76,9 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescSplit = 0x40000000,  // some stages are wireframes (kGrStageSplit)
 };
 
-constexpr uint32_t kGrStageKeep = 16;     // an operation: keeps the result of the earlier stages
+constexpr uint32_t kGrStageKeep = 16;  // an operation: keeps the result of the earlier stages
+// Operations like 1, 2, 4, 5, 7 and 8 in GrBlend, but with the alpha of the earlier stages instead of the texture's.
+constexpr uint32_t kGrStageFirstByEarlierAlpha = 17, kGrStageLastByEarlierAlpha = 22;
 constexpr uint32_t kGrStageBumpOp = 23;   // the highest operation: shifts the texture coordinates of the next stage
 constexpr uint32_t kGrStagePassEnd = 24;  // alphaOp of the record that ends a pass
 constexpr int32_t kGrStageUnused = 0x7FFFFFFF;                                   // coordSet of a stage without texture

@@ -16,7 +16,7 @@ namespace {
 
 constexpr ImgFormat kFormat = kImgArgb4444;
 constexpr uint32_t kBytesPerPixel = 2;
-constexpr uint32_t kTextLayer = 6;
+constexpr uint32_t kTextLayer = 6;  // for statistics
 
 std::vector<GrRef<GrTextureSheet>> s_sheets;
 
@@ -119,6 +119,8 @@ HGrGeoset MakeGeoset(const GrTextPicture& text, uint32_t page, const ImgRect& re
     for (const FntQuad& quad : text.quads) {
         if (quad.page != page) continue;
         auto [left, top, right, bottom] = quad.place;
+        // The left and right edges move inward by half a texel, but the top and bottom ones both move down. The reason
+        // isn't known.
         float u0 = (float(size.width) * quad.texture.left + float(rect.left)) / kSide + kHalfTexel;
         float u1 = (float(size.width) * quad.texture.right + float(rect.left)) / kSide - kHalfTexel;
         float v0 = (float(size.height) * quad.texture.top + float(rect.top)) / kSide + kHalfTexel;
@@ -158,7 +160,8 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
     }
     picture.quads = FntGeoBuild(layout, place);
     picture.used = picture.pages[0].size;
-    // Leaves out the empty rows below the text and its effects. The height stays a multiple of 4.
+    // Leaves out the empty rows below the text and its effects. The height stays a multiple of 4, with at least one row
+    // to spare.
     if (picture.quads.size() == 1)
         picture.used.height = std::min((layout.seen.bottom - layout.seen.top + 4) & ~3u, picture.used.height);
     return picture;

@@ -32,6 +32,7 @@ uint32_t NormalFlags(uint32_t flags) {
 // Gives the picture this number of levels, and fills those that it didn't have.
 void Fit(ImgPicture& picture, uint32_t levelCount) {
     uint32_t present = std::min(picture.levelCount, levelCount);
+    // The picture's memory may have been made for all levels, or for exactly this number.
     bool hasRoom = ImgMemValidate(picture.Image(), picture.format, picture.size) ||
                    ImgMemValidate(picture.Image(), picture.format, picture.size, levelCount);
     if (hasRoom) {

@@ -75,7 +75,7 @@ void Request(HGrTexture to, HGrTexture from, Change change, bool isFree = false)
     EdCheck(toData->GetKind() == GrTextureKind::kFlat && fromData->GetKind() == GrTextureKind::kFlat);
     fromData->RestorePixels(false);
     if (toData->IsLoaded() && fromData->IsLoaded() && (isFree || s_spent < s_budget)) return change(*toData, *fromData);
-    toData->MarkChanged();
+    toData->MarkChanged();  // so that the back-end asks for the texture before drawing it, which makes the edit
     Queue({toData, fromData, std::move(change), true});
 }
 
@@ -106,6 +106,7 @@ void GrTextureRunEdits(CIGrTextureData* texture) {
 }
 
 void GrTextureDropEdits() {
+    // From the latest to the first: a dropped edit may have been the only one that needed the result of earlier ones.
     for (auto edit = s_edits.end(); edit != s_edits.begin();) {
         --edit;
         if (!edit->to->HasHandles() && !edit->to->edits.readers) edit = Remove(edit);
