@@ -53,7 +53,8 @@ enum class EvtType : uint32_t {
 // a replay.
 enum EvtMask : uint32_t { kEvtReplayed = 1, kEvtLive = 2 };
 
-// Checksums of a frame. Frame handlers add to them, and a replay compares them with the recorded ones.
+// Two checksums of a frame. Frame handlers choose what they add to each, and a replay compares them with the recorded
+// ones.
 struct EvtFrameResult {
     uint32_t checkA;
     uint32_t checkB;

@@ -44,7 +44,8 @@ struct EvtImeState {  // kImeState
     uint32_t flags;   // ImeLanguage
 };
 struct EvtImeSelection {  // kImeSelection
-    uint32_t activeEnd, start, end;
+    uint32_t activeEnd;   // where the caret is: `start` or `end`
+    uint32_t start, end;
 };
 struct EvtComposition {  // kComposition: the box's whole text, including the part that is being composed
     const char16_t* Text() const { return reinterpret_cast<const char16_t*>(this + 1); }

@@ -24,9 +24,11 @@ void EvtTimerQueueRemove(EvtTimerQueue& queue, EvtHandler procedure, UserWord us
 
 void EvtTimerQueueRun(EvtTimerQueue& queue, uint32_t now) {
     // Timers that are set while others fire wait for the next frame, however short they are.
-    uint32_t end = queue.order;
+    const uint32_t firstNewOrder = queue.order;
     while (EvtTimer* first = queue.timers.First()) {
-        if (TimeBefore()(now, first->due.priority.ms) || !TimeBefore()(first->due.priority.order, end)) return;
+        const EvtDue& due = first->due.priority;
+        const bool isEarly = TimeBefore()(now, due.ms), isNew = !TimeBefore()(due.order, firstNewOrder);
+        if (isEarly || isNew) return;
         std::unique_ptr<EvtTimer> timer(queue.timers.RemoveFirst());
         uint32_t elapsed = now - timer->start;
         EvtTimerData data{.user = timer->user, .elapsedSeconds = float(elapsed) * 0.001f, .elapsedMs = elapsed};
