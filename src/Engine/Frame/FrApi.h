@@ -43,6 +43,7 @@ FrameProcedure FrameDefaultProc;  // passes a message on to the next procedure b
 // Sends `msg` to another frame. Unlike FrameSend, this also works with the framework's own messages.
 UserWord FrameForward(const FrameMsg& msg, void* data, void* result, HFrame to);
 void FrameNotifyParent(HFrame frame, uint32_t code, void* data = nullptr, void* answer = nullptr);
+// Lets the frame's procedures draw a part of it: sends kFrDrawElement.
 void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& rect, uint32_t layer,
                     HGrModel* model = nullptr);
 
@@ -56,10 +57,11 @@ NoticeListener& FrameGetListener(HFrame frame);  // lives as long as the frame
 // functions may still be running, even though its frame has been destroyed.
 void FrameDeleteAfterMessages(void* object, void (*destroy)(void* object));
 
-// Further procedures on top of the frame's own. The top one gets the messages first.
+// Further procedures on top of the frame's own. The top one gets the messages first. FrameHandlerPush returns the index
+// of the new one. FrameHandlerSet replaces a procedure; null leaves its place empty.
 uint32_t FrameHandlerPush(HFrame frame, FrameProc proc, uint32_t flags);
 void FrameHandlerSet(HFrame frame, uint32_t index, FrameProc proc, uint32_t flags);
-void FrameHandlerPop(HFrame frame, uint32_t index);
+void FrameHandlerPop(HFrame frame, uint32_t index);  // removes the top one, which gets no kFrDetached
 bool FrameHasHandler(HFrame frame, FrameProc proc);
 void FrameHandlerSetFlags(HFrame frame, FrameProc proc, uint32_t set, uint32_t clear);
 FrameProcedure FrameDecorationProc;  // paints parts that have no skin in plain colours
@@ -84,7 +86,7 @@ bool FrameContains(HFrame frame, HFrame other);
 // child with `isBefore`, and the first child without it.
 void FrameReorder(HFrame frame, bool isBefore, HFrame other);
 void FrameSetSortKey(HFrame frame, int32_t key);  // siblings with a higher key are on top
-void FrameActivate(HFrame frame);
+void FrameActivate(HFrame frame);                 // brings it, or the top-level frame around it, to the front
 
 // Placement. A child that is anchored to a side of its parent keeps its distance to that side.
 enum FrAnchor : uint32_t {
@@ -100,6 +102,7 @@ struct FramePlacement {
     // With one anchor, both edges are measured from that side; without any, from the parent's middle outwards.
     float left, bottom, right, top;
 };
+// If a width or height is 0, the frame gets the one from its form, if it has one, or else its preferred one.
 void FrameSetRect(HFrame frame, Vec2 position, Vec2 size);
 void FrameSetRectAnchored(HFrame frame, Vec2 position, Vec2 size, uint32_t anchors);
 void FrameMove(HFrame frame, Vec2 position);
@@ -111,8 +114,9 @@ FramePlacement FrameGetPlacementRecord(HFrame frame);
 Vec2 FrameGetMinSize(HFrame frame);
 void FrameSetMinSize(HFrame frame, uint32_t width, uint32_t height);
 void FrameSetMaxSize(HFrame frame, uint32_t width, uint32_t height);
-void FrameSetScrollOffset(HFrame frame, Vec2 offset);
+void FrameSetScrollOffset(HFrame frame, Vec2 offset);  // moves the children, and clips them to the client rectangle
 
+// Where the frame is now. FrameGetPlacementRecord returns what was set for it.
 struct FramePlace {
     Vec2 position;
     Vec2 size;
@@ -120,7 +124,7 @@ struct FramePlace {
     uint32_t anchors;
 };
 FramePlace FrameGetPlacement(HFrame frame);
-Vec2 FrameMeasure(HFrame frame, Vec2 available);  // returns the frame's preferred size
+Vec2 FrameMeasure(HFrame frame, Vec2 available);  // returns the frame's preferred size; `available` 0: no limit
 FrInsets FrameGetInsets(HFrame frame);
 FrRect FrameGetClipRect(HFrame frame);
 void FrameInvalidate(HFrame frame);        // call this when the frame's preferred size may have changed
@@ -129,8 +133,8 @@ void FrameInvalidateLayout(HFrame frame);  // call this when the frame's childre
 Vec2 FrameMapPoint(HFrame from, Vec2 point, HFrame to);
 Vec2 FrameMapNormalized(HFrame frame, Vec2 point);  // `point` is from -1 to 1; returns client coordinates
 float FrameGetPixelSize();
-float FrameSnapToPixel(float v);
-Vec2 FrameSnapSizeToPixel(Vec2 size);
+float FrameSnapToPixel(float v);       // rounds up to a whole pixel
+Vec2 FrameSnapSizeToPixel(Vec2 size);  // rounds to the nearest pixel
 // Sets the projection for drawing in a kFrView frame. `angle` is the field of view along the diagonal, in radians, and
 // `depth` the distance of the far plane.
 void FrameSetFieldOfView(HFrame frame, float angle, float depth);
@@ -147,7 +151,8 @@ void FrameSetTimer(HFrame frame, uint32_t id, float seconds);
 void FrameKillTimer(HFrame frame, uint32_t id);
 void FrameKillAllTimers(HFrame frame);
 
-// kFrLanguageKeepsFonts changes only the texts, for a language that the current fonts can show.
+// kFrLanguageKeepsFonts changes only the texts, for a language that the current fonts can show. kFrLanguagePreview is
+// for a language that shows only for a while, such as while a key is held, and for the return to the player's own.
 enum FrLanguageFlags : uint32_t { kFrLanguageKeepsFonts = 1, kFrLanguagePreview = 2 };
 void FrameSetLanguage(uint32_t language, uint32_t flags = 0);  // call TextSetLanguage first
 void FrameSetTextSize(int32_t size);  // below 0: the smallest fonts, 10 % smaller for each step

@@ -73,12 +73,14 @@ HFrameImageList FrameImageListCreate(const FrImageLook& look, ImgSize cell);
 HFrameImageList FrameImageListLoad(const FrImageLook& look, ImgSize cell, ImgSize texture, const char16_t* name,
                                    uint32_t imageCount);
 void FrameImageListAdd(HFrameImageList list, const FrImageLook& look);  // adds a second texture stage, over the first
+// Changes how the images are drawn: GrMaterialFlags to add, and a GrSortOrder.
 void FrameImageListUpdate(HFrameImageList list, uint32_t materialFlags, uint32_t sortOrder);
 Vec2 FrameImageListGetCellSize(HFrameImageList list);
 uint32_t FrameImageListAllocIndex(HFrameImageList list);
 void FrameImageListFreeIndex(HFrameImageList list, uint32_t index);
 
 // kFrImageBlend draws over the old image instead of replacing it. kFrImageSecondStage changes the second texture stage.
+// `level` is the mipmap level of `source` to copy from; 0 is the largest.
 enum FrImageMode : uint32_t { kFrImageBlend = 1, kFrImageSecondStage = 2 };
 void FrameImageListSetImage(HFrameImageList list, uint32_t index, HGrTexture source, ImgPoint place, uint32_t mode = 0,
                             uint32_t level = 0);

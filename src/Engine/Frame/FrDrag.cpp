@@ -61,8 +61,9 @@ void IFrameDragMove(const EvtMouse& event) {
 }
 
 bool IFrameDragTestEnd(const EvtMouse& event, bool isPress) {
-    const bool isOver = s_drag.flags & kFrDragUntilPress ? isPress && event.button == int32_t(s_drag.button)
-                                                         : !(event.heldButtons >> s_drag.button & 1);
+    const bool isPressedAgain = isPress && event.button == int32_t(s_drag.button);
+    const bool isHeld = event.heldButtons >> s_drag.button & 1;
+    const bool isOver = s_drag.flags & kFrDragUntilPress ? isPressedAgain : !isHeld;
     if (!isOver) return false;
     const HFrame target = s_target;
     AskTarget(event);
@@ -93,6 +94,7 @@ void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t valu
         s_drag.payload = s_drag.copy.data();
     }
     s_result = uint32_t(-1);  // no frame has been asked yet
+    // During the drag, the source counts as the frame under the pointer, wherever the pointer moves.
     if (FrameGetMouseOver() != frame) IFrameMouseSetOver(frame);
     IFrameMouseMoveStep(EvtMouse(IFrameMouseGetLast()));
 }

@@ -49,8 +49,9 @@ struct Axis {
 
     int32_t Place(int32_t ownSize) const {
         if (keepsStart) return place;
-        if (keepsEnd) return parent + place + size - design - ownSize;
-        return size / 2 + place + parent / 2 - design / 2 - ownSize / 2;
+        const int32_t end = place + size, middle = place + size / 2;  // in the design
+        if (keepsEnd) return end + (parent - design) - ownSize;
+        return middle + (parent / 2 - design / 2) - ownSize / 2;
     }
     int32_t Size() const { return size && keepsStart && keepsEnd ? std::max(size + parent - design, 1) : size; }
 };

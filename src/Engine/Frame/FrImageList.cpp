@@ -134,6 +134,7 @@ private:
 
 HFrameImageList Wrap(ImageList* list) { return HandleCreate<HFrameImageList>(list, "HFrameImageList", 0); }
 
+// Image lists have no access key (0), so the cast checks the object's type.
 ImageList& Get(HFrameImageList handle) {
     auto* list = dynamic_cast<ImageList*>(HandleGetObject(handle, 0));
     EdCheck(list != nullptr);

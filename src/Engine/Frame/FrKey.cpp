@@ -100,16 +100,19 @@ Receiver FindReceiver(const EvtKey& event) {
 
 void Send(FrameRecord& frame, uint32_t code, const FrameKeyMsg& msg) { IFrameMsgSend(frame, code, &msg); }
 
-void Lift(FrKeyNode* node, uint32_t flags, uint32_t modifiers) {
+// The only flag of keys and characters is kOsInputRepeat.
+bool IsRepeat(uint32_t flags) { return flags != 0; }
+
+void Lift(FrKeyNode* node, bool isRepeat, uint32_t modifiers) {
     FrameRecord& frame = *node->frame;
-    const FrameKeyMsg msg = {node->code, flags != 0, modifiers};
+    const FrameKeyMsg msg = {node->code, isRepeat, modifiers};
     s_pool.FreeBlock(node);
     Send(frame, kFrKeyUp, msg);
 }
 
 void LiftAllOf(FrameRecord& frame) {
     const HFrame handle = frame.handle;
-    while (FrameIsValid(handle) && !frame.heldKeys.IsEmpty()) Lift(frame.heldKeys.First(), 0, 0);
+    while (FrameIsValid(handle) && !frame.heldKeys.IsEmpty()) Lift(frame.heldKeys.First(), false, 0);
 }
 
 void SendToFocus(uint32_t code, const void* data) {
@@ -118,7 +121,7 @@ void SendToFocus(uint32_t code, const void* data) {
 
 FrameKeyMsg CharacterOf(const void* data) {
     auto& event = *static_cast<const EvtCharacter*>(data);
-    return {event.character & 0xFFFF, event.flags != 0, event.modifiers};
+    return {event.character & 0xFFFF, IsRepeat(event.flags), event.modifiers};
 }
 
 void OnKeyDown(const EvtInfo&, const void* data) { IFrameKeyPress(*static_cast<const EvtKey*>(data)); }
@@ -144,7 +147,7 @@ void OnImeCharacter(const EvtInfo&, const void* data) {
 }
 
 void OnImeState(const EvtInfo&, const void* data) {
-    const uint32_t language = static_cast<const EvtImeState*>(data)->flags;
+    const uint32_t language = static_cast<const EvtImeState*>(data)->flags;  // an ImeLanguage
     const FrChange change = {s_imeLanguage, language};
     s_imeLanguage = language;
     SendToFocus(kFrImeState, data);
@@ -221,7 +224,7 @@ void IFrameKeyPress(const EvtKey& event) {
     EdCheck(event.key < kKeyCount);
     if (event.key == kKeyEscape && IFrameMouseCancel()) return;
     HeldKey& held = s_keys[event.key];
-    const bool isRepeat = event.flags != 0;
+    const bool isRepeat = IsRepeat(event.flags);
     if (!isRepeat && std::exchange(held.isDown, true)) return;
 
     const Receiver receiver = FindReceiver(event);
@@ -240,7 +243,7 @@ void IFrameKeyLift(const EvtKey& event) {
     EdCheck(event.key < kKeyCount);
     HeldKey& held = s_keys[event.key];
     held.isDown = false;
-    while (FrKeyNode* node = held.receivers.First()) Lift(node, event.flags, event.modifiers);
+    while (FrKeyNode* node = held.receivers.First()) Lift(node, IsRepeat(event.flags), event.modifiers);
 }
 
 void IFrameKeySettleStyle(FrameRecord& frame) {

@@ -62,8 +62,9 @@ Line BreakLine(std::u16string_view text, const FrLineFont& font, float width, bo
 }
 
 uint32_t CountLines(float height, float lineHeight) {
-    constexpr float kMost = 1000, kUnlimited = kMathMaxUInt;
-    if (height > kUnlimited) return uint32_t(kMost);
+    constexpr uint32_t kMost = 1000;
+    constexpr float kUnlimited = kMathMaxUInt;
+    if (height > kUnlimited) return kMost;
     return std::max(1u, uint32_t(std::lrint((height + kSpacing) / (lineHeight + kSpacing))));
 }
 
@@ -113,7 +114,7 @@ void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput
         if (text.flags & kFrTextCenter) x = (area.x0 + area.x1 - line.width) / 2;
         const bool isFirst = &line == &broken[0];
         if (output.flow && isFirst) {
-            bounds.x0 = std::min(bounds.x0, x);
+            bounds.x0 = std::min(bounds.x0, x);  // the bounds include the indent
             x += text.flags & kFrTextCenter ? output.flow->x / 2 : output.flow->x;
         } else if (output.flow) {
             output.flow->y -= step;

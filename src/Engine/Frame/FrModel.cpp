@@ -32,14 +32,14 @@ struct Mesh {
 };
 
 HGrModel MakeModel(const Mesh& mesh, HGrMaterial material) {
-    constexpr uint32_t kLayer = 6;
+    constexpr uint32_t kInterfaceLayer = 6;  // for statistics; not an FrLayer
     HGrGeoset geoset = GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, uint32_t(mesh.vertices.size()),
                                       mesh.vertices.data(), mesh.indices);
     const GrModelPartDesc part = {geoset, material};
     HGrModel model = GrModelCreate({&part, 1});
     HandleClose(geoset);
     GrModelSetTag(model, HandleKey("frme"));
-    GrModelSetLayer(model, kLayer);
+    GrModelSetLayer(model, kInterfaceLayer);
     GrTransPush(kGrStackWorld);
     GrTransLoadIdentity(kGrStackWorld);
     GrModelSetTransform(model, 0);
@@ -65,14 +65,15 @@ HGrModel MakeGrid(std::span<const Line> columns, std::span<const Line> rows, HGr
 }
 
 HGrMaterial MakeMaterial(const FrPicture& picture) {
-    constexpr uint32_t kAboveOthers = 12;
+    constexpr uint32_t kAboveOthers = kGrSortTranslucent + 1;
     HGrTexture& texture = s_textures[picture.name];
     if (!texture) texture = GrTextureLoad(picture.name, kGrTextureHasFullDetail | kGrTextureHasOneLevel);
     const GrMaterialStage stage = {
         .texture = texture,
         .op = picture.op,
         .flags = picture.flags | kFrStageClamps | (picture.flags & kGrStageTintIsSecond ? 0 : kFrStageFades)};
-    return GrMaterialCreate({&stage, 1}, kFrMaterialFlags, picture.op < kGrBlendModulate ? 0 : kAboveOthers);
+    const uint32_t sortOrder = picture.op < kGrBlendModulate ? uint32_t(kGrSortByMaterial) : kAboveOthers;
+    return GrMaterialCreate({&stage, 1}, kFrMaterialFlags, sortOrder);
 }
 
 // Cuts a nine-patch in one direction. Borders keep their thickness; if there isn't room for both, they share the space.

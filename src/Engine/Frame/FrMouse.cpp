@@ -88,7 +88,8 @@ FrHit OnlyIfEnabled(const FrHit& hit) {
 
 uint32_t PartOfTarget(const FrHit& hit) { return hit.frame == s_target ? hit.part : uint32_t(kFrPartNone); }
 
-// Closes the popup when the player clicks elsewhere. Clicks on its parent don't count.
+// Closes the popup when the player clicks elsewhere. Clicks on its parent, such as a drop-down list's button, don't
+// count: the parent closes the popup itself, and would open it again if it were already closed.
 void DestroyPopupBeside(HFrame pressed) {
     if (!s_popup || pressed == IFrameGetRecord(s_popup).idKey.parent) return;
     if (!FrameIsValid(pressed) || !FrameContains(s_popup, pressed)) FrameDestroy(s_popup);

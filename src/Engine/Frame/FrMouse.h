@@ -31,8 +31,8 @@ HFrame FrameGetMouseOver();
 
 // Dragging. The frame under the pointer is asked with kFrQueryDrop. If it accepts, it gets kFrDrop at the end.
 struct FrameDragMsg {
-    float x, y;  // as in FrameMouseMsg
-    uint32_t value;
+    float x, y;      // as in FrameMouseMsg
+    uint32_t value;  // says what kind of thing is dragged, and so what the payload is
     const void* payload;
     uint32_t* result;  // nonzero: the frame under the pointer accepts the drop
     uint32_t modifiers;
@@ -45,7 +45,7 @@ void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t valu
 void FrameDragCancel();
 
 // Tooltips: a frame with the procedure `proc`, shown while the pointer is on `frame` or on the tooltip itself.
-// Size 0: the data isn't copied.
+// The procedure gets `data` as its creation parameter. Size 0: the data isn't copied.
 void FrameSetTooltip(HFrame frame, uint32_t style, FrameProc proc, const void* data, uint32_t size);
 void FrameClearTooltip(HFrame frame);
 bool FrameHasTooltip(HFrame frame);

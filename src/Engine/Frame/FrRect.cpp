@@ -45,7 +45,7 @@ void SetSpan(const Axis& axis, float parent, Span span) {
     axis.far = axis.keepsFar ? parent - span.end : axis.keepsNear ? span.end : span.end - parent / 2;
 }
 void SetLength(const Axis& axis, float length) {
-    if (length < 0) length = 1;
+    if (length < 0) length = 1;                   // not 0, which stands for the preferred size
     if (axis.keepsNear && axis.keepsFar) return;  // the parent's size decides
     if (axis.keepsNear) {
         axis.far = axis.near + length;

@@ -6,8 +6,10 @@
 
 namespace {
 
-Hash<FrameRecord, &FrameRecord::idNode, &FrameRecord::idKey> s_byId{8, 65536};  // oldest first, so the root is first
-Hash<FrameRecord, &FrameRecord::nameNode, &FrameRecord::nameKey> s_byName{8, 65536};
+constexpr uint32_t kFirstBuckets = 8, kMostBuckets = 65536;  // the tables grow with the number of frames
+// Oldest first, so the root is first.
+Hash<FrameRecord, &FrameRecord::idNode, &FrameRecord::idKey> s_byId{kFirstBuckets, kMostBuckets};
+Hash<FrameRecord, &FrameRecord::nameNode, &FrameRecord::nameKey> s_byName{kFirstBuckets, kMostBuckets};
 List<FrameRecord, &FrameRecord::topLevels> s_topLevels;  // the active one is last
 
 bool IsChildOfRoot(const FrameRecord& frame, int32_t id) {

@@ -114,6 +114,7 @@ void OnWindowSize(const EvtInfo&, const void* data) {
     s_needsClear = true;
 }
 
+// Hides the cursor while the player holds a mouse button to look around.
 void OnCapture(const EvtInfo&, const void* data) { FrameCursorShow(static_cast<const EvtNumber*>(data)->value != 0); }
 
 void OnMessage(const EvtInfo&, const void* data) {

@@ -74,7 +74,7 @@ enum FrameState : uint32_t {
     kFrHasFocus = 0x20,
     kFrIsMouseOver = 0x40,
     kFrIsDropTarget = 0x80,
-    kFrAlways = 0x100,  // set in every frame
+    kFrAlways = 0x100,  // set in every frame; nothing tests it
     kFrIsHidden = 0x200,
     kFrAlphaNotify = 0x400,      // see FrameSetAlphaNotify
     kFrIsPlaced = 0x800,         // the frame's rectangles have been computed
@@ -207,7 +207,7 @@ enum FrPart : uint32_t {
     kFrPartCaption = 12,  // moves the frame
     kFrFirstOwnPart = 13,
 };
-constexpr uint32_t FrPartBit(uint32_t part) { return 1u << (part & 31); }
+constexpr uint32_t FrPartBit(uint32_t part) { return 1u << (part & 31); }  // parts from 32 on share the lower bits
 struct FrPartChanged {
     bool isDoubleClick;
     uint32_t changed;  // FrPartBits of the parts whose state has changed
@@ -260,11 +260,11 @@ struct FrChange {
 };
 struct FrLanguage {
     uint32_t language;
-    uint32_t isPreview;
+    uint32_t isPreview;  // 1: a preview begins or ends (kFrLanguagePreview)
 };
 struct FrPosted {
     uint32_t id;
-    uint32_t channel;
+    uint32_t channel;  // the id of the network connection that the message is about; 0: none
     uint32_t size;
     const void* data;
 };

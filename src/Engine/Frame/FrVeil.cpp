@@ -31,7 +31,7 @@ std::unordered_map<HFrame, Veil> s_veils;
 HGrMaterial s_material = nullptr;
 
 HGrMaterial MakeMaterial() {
-    constexpr uint32_t kSortOrder = 10;  // below everything else in its layer
+    constexpr uint32_t kSortOrder = kGrSortTranslucent - 1;  // below everything else in its layer
     HGrTexture black = GrTextureCreateSolid(0xFF000000);
     const GrMaterialStage stage = {.texture = black, .op = kGrBlendByAlpha, .flags = kFrStageFades};
     HGrMaterial material = GrMaterialCreate({&stage, 1}, kFrMaterialFlags, kSortOrder);
