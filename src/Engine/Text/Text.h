@@ -83,7 +83,7 @@ using TextDecodeCallback = void (*)(UserWord user, const char16_t* text);
 void TextDecode(CodedString text, TextDecodeCallback callback, UserWord user);
 void TextDecodeCancel(TextDecodeCallback callback, UserWord user);
 
-// The languages of texts: those of OsLanguage, and kLanguageLast.
+// The languages of texts: those of OsLanguage, and kLanguageLast, which only the string files have.
 constexpr uint32_t kLanguageCount = 18;  // 11 to 16 aren't used
 constexpr uint32_t kLanguageLast = 17;
 void TextSetLanguage(uint32_t language);  // for texts decoded from now on
@@ -95,7 +95,7 @@ uint32_t LangGetPreferred(uint32_t place);  // the language at `place` in a list
 bool LangIsValid(uint32_t language);        // the game has speech in this language
 uint32_t LangPickValid(uint32_t language);  // `language` if it is valid, or else the system's, or else English
 TextId LangGetNameId(uint32_t language);
-TextId LangGetNameId2(uint32_t language);
+TextId LangGetNameId2(uint32_t language);  // another form of the name
 
 // Setting up. A string file holds 1024 strings, in the order of their ids. Missing files are requested with the
 // callback.

@@ -61,7 +61,7 @@ void Answer(TextContext& context, TextRequest& request) {
 
 void TextDecode(CodedString text, TextDecodeCallback callback, UserWord user) {
     EdCheck(text && callback);
-    if (*text == kTextAnother) ++text;
+    if (*text == kTextAnother) ++text;  // a separator, if the text was appended to an empty one
     if (!TextIsCodedString(text)) {
         TextLogWords("Text parser data string:", text);
         return callback(user, u"");

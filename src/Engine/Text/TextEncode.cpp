@@ -9,7 +9,7 @@ namespace {
 
 using Words = Array<char16_t>;
 
-constexpr char16_t kEmpty[] = {kTextDigit, kTextEnd};
+constexpr char16_t kEmpty[] = {kTextDigit, kTextEnd};  // string 0
 
 CodedString Checked(CodedString text) {
     EdCheck(text);
@@ -68,7 +68,7 @@ void AddReference(Words& to, TextId id, TextParams params) {
         LogPrintfW(kLogProblem, u"Text: Encoding encrypted string (%u). Check this string's security field.", id);
         id = 0;
     }
-    Continue(to, kTextDigit);
+    Continue(to, kTextDigit);  // the id comes next, which begins with a digit
     AddNumber(to, id);
     AddParams(to, params);
 }
@@ -112,7 +112,7 @@ CodedString TextEncodeCodedFormat(CodedString head, TextParams params) {
     if (scanner.piece == TextScanner::kReference)
         to.Append(scanner.Words());
     else
-        to.Add(kTextDigit);
+        to.Add(kTextDigit);  // string 0
     AddParams(to, params);
     return to.Data();
 }
@@ -134,7 +134,7 @@ CodedString TextConcat(CodedString text, CodedString other) {
 CodedString TextKeep(CodedString text) { return Begin(text).Data(); }
 
 CodedString TextReplaceParams(CodedString text, uint32_t firstKind, uint32_t lastKind, TextResolver resolve) {
-    EdCheck(lastKind - firstKind < 3);
+    EdCheck(lastKind - firstKind < 3);  // they become kCoded1 to kCoded3
     Words& to = TextTakeBuffer();
     TextScanner scanner(Checked(text));
     for (; scanner.piece != TextScanner::kEnd; scanner.Next()) {
