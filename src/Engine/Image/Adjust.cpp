@@ -91,7 +91,8 @@ uint64_t AdjustEndpoint(uint64_t color, const FixedMatrix& matrix) {
 template <size_t kBlockBytes>
 void AdjustEndpoints(uint8_t* pixels, size_t size, const FixedMatrix& matrix) {
     constexpr bool kIsDxt1 = kBlockBytes == 8;
-    for (uint8_t* at = pixels + kBlockBytes - 8; at < pixels + size; at += kBlockBytes) {
+    constexpr size_t kColorOffset = kBlockBytes - 8;  // the colour half is last
+    for (uint8_t* at = pixels + kColorOffset; at < pixels + size; at += kBlockBytes) {
         auto half = ImgLoad<uint64_t>(at);
         bool isFourColor = !kIsDxt1 || ImgDxtIsFourColor(half);
         uint64_t first = AdjustEndpoint(half, matrix);

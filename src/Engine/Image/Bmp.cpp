@@ -8,10 +8,10 @@ namespace {
 constexpr uint32_t kFileHeaderBytes = 14;
 constexpr uint32_t kInfoHeaderBytes = 40;  // in files written here; others may have a smaller or larger header
 constexpr uint32_t kLeastInfoHeaderBytes = 16;
-constexpr uint32_t kMasks = kFileHeaderBytes + kInfoHeaderBytes;
+constexpr uint32_t kMasksAt = kFileHeaderBytes + kInfoHeaderBytes;
 constexpr uint32_t kMasksBytes = 12;
 constexpr uint32_t kPaletteEntries = 256;
-constexpr uint8_t kFill = 255;  // for the pixels that run lengths leave out
+constexpr uint8_t kFill = 255;  // for the rest of a row or picture that ends early
 
 enum Compression : uint32_t { kRaw = 0, kRunLengths = 1, kBitFields = 3 };
 // What follows a 0 among run lengths. Any larger number is a count of pixels that are stored one by one.
@@ -45,10 +45,10 @@ struct Bmp {
 
 ImgFormat FindFormat(ImgBytes file, uint32_t infoBytes, uint32_t bits, uint32_t colorsUsed, bool hasMasks) {
     if (hasMasks) {
-        ImgChannelMasks masks = {ImgReadAt<uint32_t>(file, kMasks + 8), ImgReadAt<uint32_t>(file, kMasks + 4),
-                                 ImgReadAt<uint32_t>(file, kMasks), 0};
+        ImgChannelMasks masks = {ImgReadAt<uint32_t>(file, kMasksAt + 8), ImgReadAt<uint32_t>(file, kMasksAt + 4),
+                                 ImgReadAt<uint32_t>(file, kMasksAt), 0};
         bool hasAlphaMask = infoBytes >= kInfoHeaderBytes + kMasksBytes + 4;
-        if (hasAlphaMask) masks.alpha = ImgReadAt<uint32_t>(file, kMasks + 12);
+        if (hasAlphaMask) masks.alpha = ImgReadAt<uint32_t>(file, kMasksAt + 12);
         if (bits == 8 && colorsUsed && masks == ImgChannelMasks{}) return kImgP8;
         ImgFormat format = ImgFmtFindByMasks(masks, false);
         return format != kImgNoFormat && ImgFmtGetBitsPerPixel(format) <= bits ? format : kImgNoFormat;
@@ -78,11 +78,12 @@ bool Parse(ImgBytes file, Bmp& bmp) {
         bmp.compression == kRaw || bmp.compression == kBitFields || (bmp.compression == kRunLengths && bmp.bits == 8);
     if (!isSupported) return false;
 
-    bool hasMasks = bmp.compression == kBitFields && file.size() >= kMasks + kMasksBytes;
+    bool hasMasks = bmp.compression == kBitFields && file.size() >= kMasksAt + kMasksBytes;
     ImgFormat format = FindFormat(file, infoBytes, bmp.bits, colorsUsed, hasMasks);
     bmp.info = {format, {uint32_t(width), bmp.isTopFirst ? -uint32_t(height) : uint32_t(height)}, 1};
     if (format == kImgNoFormat || !ImgFileAcceptsSize(bmp.info.size)) return false;
 
+    // Larger headers include the masks.
     uint64_t paletteAt = header.size() + (hasMasks && infoBytes == kInfoHeaderBytes ? kMasksBytes : 0);
     if (format == kImgP8 && (!hasFullHeader || paletteAt + uint64_t(colorsUsed) * 4 > pixelsAt)) return false;
 
@@ -103,6 +104,7 @@ void DecodeRuns(ImgBytes coded, ImgSize size, std::vector<uint8_t>& pixels) {
     size_t width = size.width;
     size_t row = 0;
     size_t column = 0;
+    // The last row needs no end mark.
     while (row < size.height && (row + 1 < size.height || column < width)) {
         size_t place = row * width + column;
         uint8_t* at = &pixels[place];
@@ -197,7 +199,7 @@ bool Write(const ImgView& image, bool wantsRunLengths, Array<uint8_t>& file) {
     uint32_t compression = image.format == kImgXrgb8888 || image.format == kImgRgb565 ? kBitFields : kRaw;
 
     file.Clear();
-    file.Reserve(kMasks + kMasksBytes + colors * 4 + 4 + rowBytes * height);
+    file.Reserve(kMasksAt + kMasksBytes + colors * 4 + 4 + rowBytes * height);
     file.Add(uint8_t('B'));
     file.Add(uint8_t('M'));
     // The fields that are 0 here aren't used, or are filled in at the end.

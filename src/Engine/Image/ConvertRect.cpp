@@ -52,6 +52,7 @@ bool LineUp(const Start& t, const Start& f) {
     uint64_t toPart = t.part * f.whole;
     uint64_t fromPart = f.part * t.whole;
     if (t.sideLog && f.sideLog && toPart != fromPart) return false;
+    // Otherwise, only the places inside a pixel have to be the same.
     return (toPart << t.sideLog) % block == (fromPart << f.sideLog) % block;
 }
 

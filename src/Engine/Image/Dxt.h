@@ -63,6 +63,7 @@ constexpr bool ImgDxtIsOpaqueAsDxt1(uint64_t half) {
 constexpr bool ImgDxtIsClearAsDxt1(uint64_t half) { return !ImgDxtIsFourColor(half) && half >> 32 == kDxtColor3; }
 
 // Whether a kRange alpha half is opaque, or transparent, in all pixels. Recognises only the forms that encoders write.
+// Index 7 can be exactly 255 (ImgDxtAlphaPalette).
 constexpr bool ImgDxtIsOpaque(uint64_t half) {
     uint64_t first = half & 0xFF, second = half >> 8 & 0xFF, indices = half >> 16;
     return (first == 255 && indices == 0) || (second >= first && indices == 0xFFFFFFFFFFFF);

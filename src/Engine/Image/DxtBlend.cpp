@@ -60,8 +60,10 @@ bool CopyOpaque(uint8_t* to, const uint8_t* from) {
     static constexpr DxtLayout kFromLayout = ImgDxtLayout(kFrom);
     if (kToLayout.alpha == DxtAlpha::kBit) {
         // Copying the colour half also replaces the target's alpha, which may have to stay.
-        bool keepsAlpha = kFlags & kImgBltKeepAlpha;
-        if (keepsAlpha && (kFrom == kImgDxt1 || !IsOpaque(to, kToLayout))) return false;
+        if (kFlags & kImgBltKeepAlpha) {
+            if (kFrom == kImgDxt1) return false;  // always blended; the reason isn't known
+            if (!IsOpaque(to, kToLayout)) return false;
+        }
         auto color = ImgLoad<uint64_t>(from + kFromLayout.ColorOffset());
         if (!ImgDxtIsOpaqueAsDxt1(color)) return false;
         ImgStore(to, color);

@@ -23,7 +23,7 @@ constexpr Ycc RgbToYcc(uint32_t color) {
             32897 * red - 3015 * blue - 29881 * green + kNoChroma};
 }
 
-// Reverses RgbToYcc. The channels are computed with 32 fractional bits.
+// Reverses RgbToYcc. The numbers next to y remove kNoChroma. The channels are computed with 32 fractional bits.
 uint32_t YccToRgb(const std::array<int64_t, kComponents>& ycc) {
     auto [y, cb, cr] = ycc;
     auto channel = [](int64_t value) { return uint32_t(std::clamp<int64_t>(value >> 32, 0, 255)); };
@@ -223,7 +223,7 @@ IMG_FAST uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold)
     }
 
     Block block(pixels, threshold);
-    constexpr uint32_t kGoodError = 1 << 19;  // for each pixel
+    constexpr uint32_t kGoodError = 1 << 19;  // for each pixel: as if all its channels were wrong by 4
     uint32_t goodError = block.count * kGoodError;
     Fit best;
     Try(block, FirstEndpoints(block), best);
@@ -261,7 +261,7 @@ uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
     place(ImgBlueOf(color), 5, 0);
     place(ImgGreenOf(color), 6, 5);
     place(ImgRedOf(color), 5, 11);
-    uint32_t position = count ? (sum + count / 2) / count : 0;
+    uint32_t position = count ? (sum + count / 2) / count : 0;  // from 0, at `first`, to 12, at `second`
 
     // With three colours, index 2 is the middle between the two.
     if (allowThreeColors && (count == 0 || position == 5 || position == 6))

@@ -82,7 +82,8 @@ void DxtLToDxt1(const ImgBltArea& area) {
     });
 }
 
-// Copies only the transparency. In blocks that change, all visible pixels get the smaller of the block's colours.
+// Copies only the transparency. In blocks that change, all visible pixels get the smaller of the block's colours, and
+// the others are lost.
 void Dxt1AlphaIntoDxt1(const ImgBltArea& area) {
     ImgDxtEachBlock<8, 8>(area, [](uint8_t* to, const uint8_t* from) {
         uint64_t source = Half(from);

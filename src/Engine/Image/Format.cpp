@@ -11,8 +11,8 @@ struct Format {
     const char16_t* name;
     uint32_t flags;  // ImgFmtFlags
     uint32_t bitsPerPixel;
-    uint32_t alphaBits;
-    uint8_t widths[4];  // the bits of each channel, from the lowest; a luminance is in the place of red
+    uint32_t alphaBits;  // per pixel; the unused byte of XRGB 8888 counts, too
+    uint8_t widths[4];   // the bits of each channel, from the lowest; a luminance is in the place of red
 };
 
 constexpr uint32_t kBlocks = kImgFmtBlocks, kFields = kImgFmtBitFields, kColor = kImgFmtColor;

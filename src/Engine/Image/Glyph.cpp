@@ -8,6 +8,7 @@ namespace {
 constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
 // Only clear and full pixels are stored in runs, all others one by one.
 constexpr uint32_t kClear = 0, kFull = 15;
+constexpr uint32_t kLevelInEachRun = 1;  // a mode (see m_mode)
 
 // Reads a glyph's picture: its first row, its width and height, the way in which the runs are written, and the runs.
 class Reader {
@@ -17,7 +18,7 @@ public:
         size.width = SmallNumber() + 1;
         size.height = SmallNumber() + 1;
         m_mode = Nibble();
-        m_hasLevels = m_mode == 1;
+        m_hasLevels = m_mode == kLevelInEachRun;
         if (!m_hasLevels && m_mode != kClear && m_mode != kFull) m_isBroken = true;
         m_pixels = size.width * size.height;
         NextRun();
@@ -78,8 +79,8 @@ private:
     ImgBytes m_file;
     uint64_t m_nibble;
     bool m_isBroken = false;
-    uint32_t m_mode;  // 1: each run begins with its level; otherwise, runs alternate, and this is the first one's level
-    bool m_hasLevels;  // whether the mode is 1
+    uint32_t m_mode;   // kLevelInEachRun; or the level of the first run, if clear and full runs alternate
+    bool m_hasLevels;  // whether each run begins with its level
     bool m_isFirst = true;
     uint32_t m_pixels;
     uint32_t m_run = 0;
@@ -169,4 +170,6 @@ uint32_t FntHistPercentile(const FntHistogram& histogram, uint32_t first, uint32
     return value;
 }
 
-FntBuiltinGlyphs FntBuiltinGet() { return {kBuiltinFile, 33, 127, 18, 21}; }
+FntBuiltinGlyphs FntBuiltinGet() {
+    return {.file = kBuiltinFile, .firstCode = '!', .endCode = '~' + 1, .maxWidth = 18, .lineHeight = 21};
+}

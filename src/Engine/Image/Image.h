@@ -186,10 +186,12 @@ struct ImgColorMatrix {
 };
 void ImgColorMatrixIdentity(ImgColorMatrix& matrix);
 void ImgColorMatrixConcat(const ImgColorMatrix& change, ImgColorMatrix& matrix);
+// A brightness of 0 and a contrast of 1 change nothing.
 void ImgColorMatrixBrightnessContrast(ImgColorMatrix& matrix, float brightness, float contrast);
 void ImgColorMatrixBrightnessContrastRgb(ImgColorMatrix& matrix, float blue, float green, float red, float contrast);
 void ImgColorMatrixScale(ImgColorMatrix& matrix, float blue, float green, float red);
-void ImgColorMatrixHsv(ImgColorMatrix& matrix, float hue, float saturation, float value);  // `hue`: an angle in radians
+// `hue` is an angle in radians. `saturation` and `value` are factors.
+void ImgColorMatrixHsv(ImgColorMatrix& matrix, float hue, float saturation, float value);
 
 bool ImgAdjustIsPossible(ImgFormat format);
 void ImgAdjustColor(const ImgView& image, const ImgColorMatrix& matrix);

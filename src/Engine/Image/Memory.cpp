@@ -114,7 +114,7 @@ bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t lev
     if (!image) return false;
     uint32_t levelCount = LimitedLevelCount(size, levelLimit);
     size_t blockSize = MemSize(image);
-    if (blockSize < (levelCount + 2) * sizeof(uint8_t*)) return false;
+    if (blockSize < (levelCount + 2) * sizeof(uint8_t*)) return false;  // too small for the table
 
     // A resized image keeps its original table of levels, so the table's size can't be computed from `size`. It follows
     // from where the smallest level begins.

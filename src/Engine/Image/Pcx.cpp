@@ -14,6 +14,18 @@ constexpr uint8_t kPaletteMark = 12;
 constexpr uint8_t kRun = 0xC0;  // a byte with these two bits is the length of a run, in its lower bits
 constexpr uint32_t kLongestRun = 63;
 
+// The offsets of the header's other fields.
+enum Field : uint32_t {
+    kLeft = 4,
+    kTop = 6,
+    kRight = 8,
+    kBottom = 10,
+    kSmallPalette = 16,
+    kReserved = 64,
+    kPlanes = 65,
+    kRowBytes = 66,
+    kPaletteKind = 68,
+};
 enum PaletteKind : uint16_t { kColors = 1, kGreys = 2 };
 
 constexpr uint32_t kDcxTag = 0x3ADE68B1;
@@ -57,11 +69,12 @@ bool AppendPcx(const ImgView& image, Array<uint8_t>& file) {
     uint8_t header[kHeaderBytes] = {kFirstByte, kVersion, kHasRuns, kBitsPerChannel};
     constexpr uint16_t kDotsPerInch = 72;
     uint16_t fields[] = {0, 0, uint16_t(width - 1), uint16_t(height - 1), kDotsPerInch, kDotsPerInch};
-    std::memcpy(header + 4, fields, sizeof fields);
-    if (hasPalette) std::memcpy(header + 16, colors[240], 48);  // there is room for 16 colours: these are the last ones
-    header[65] = uint8_t(planes);
-    ImgStore(header + 66, uint16_t(width));
-    ImgStore(header + 68, uint16_t(isGrey ? kGreys : kColors));
+    std::memcpy(header + kLeft, fields, sizeof fields);
+    if (hasPalette)
+        std::memcpy(header + kSmallPalette, colors[240], 48);  // there is room for 16 colours: these are the last ones
+    header[kPlanes] = uint8_t(planes);
+    ImgStore(header + kRowBytes, uint16_t(width));
+    ImgStore(header + kPaletteKind, uint16_t(isGrey ? kGreys : kColors));
     file.Append(header, sizeof header);
 
     size_t rowBytes = width * size_t(planes);
@@ -100,18 +113,18 @@ ImgView LevelOf(const ImgView& image, uint32_t level) {
 
 bool ImgPcxProbe(ImgBytes file, ImgFileInfo& info) {
     if (file.size() < kHeaderBytes) return false;
-    uint32_t left = ImgReadAt<uint16_t>(file, 4), top = ImgReadAt<uint16_t>(file, 6);
-    uint32_t right = ImgReadAt<uint16_t>(file, 8), bottom = ImgReadAt<uint16_t>(file, 10);
-    uint32_t planes = file[65];
-    auto paletteKind = ImgReadAt<uint16_t>(file, 68);
+    uint32_t left = ImgReadAt<uint16_t>(file, kLeft), top = ImgReadAt<uint16_t>(file, kTop);
+    uint32_t right = ImgReadAt<uint16_t>(file, kRight), bottom = ImgReadAt<uint16_t>(file, kBottom);
+    uint32_t planes = file[kPlanes];
+    auto paletteKind = ImgReadAt<uint16_t>(file, kPaletteKind);
     if (file[0] != kFirstByte || file[1] < kVersion || file[2] != kHasRuns || file[3] != kBitsPerChannel) return false;
-    if (file[64] != 0) return false;
+    if (file[kReserved] != 0) return false;
     if (right < left || bottom < top || (planes != 1 && planes != 3)) return false;
     if (paletteKind != kColors && paletteKind != kGreys) return false;
 
     ImgSize size = {right - left + 1, bottom - top + 1};
     info = {planes == 3 ? kImgRgb888 : paletteKind == kGreys ? kImgL8 : kImgP8, size, 1};
-    if (ImgReadAt<uint16_t>(file, 66) != size.width || !ImgFileAcceptsSize(size)) return false;
+    if (ImgReadAt<uint16_t>(file, kRowBytes) != size.width || !ImgFileAcceptsSize(size)) return false;
     if (info.format == kImgP8 && !HasPalette(file)) return false;
     uint32_t otherBytes = kHeaderBytes + (info.format == kImgP8 ? kPaletteBytes : 0);
     return file.size() >= otherBytes + uint64_t(planes) * size.height;  // at least a byte for each row of a plane

@@ -18,7 +18,7 @@ struct ImgHalves {
     uint16_t low, high;
 };
 
-// Channels packed from bit 0 upwards: blue, green, red, alpha.
+// Channels packed from bit 0 upwards: blue, green, red, alpha. The numbers are their widths in bits.
 template <class WordType, int kBlue, int kGreen, int kRed, int kAlpha>
 struct ImgPackedPixel {
     using Word = WordType;

@@ -13,6 +13,8 @@ constexpr uint32_t kTag = ByteCursorTag("8BPS");
 constexpr uint32_t kVersion = 1;
 constexpr uint32_t kBitsPerChannel = 8;
 
+// The offsets of the header's fields.
+enum Field : uint32_t { kVersionAt = 4, kChannelsAt = 12, kHeightAt = 14, kWidthAt = 18, kBitsAt = 22, kModeAt = 24 };
 enum ColorMode : uint16_t { kGrey = 1, kMapped = 2, kRgb = 3 };
 enum Compression : uint16_t { kRaw = 0, kRunLengths = 1 };
 
@@ -53,9 +55,10 @@ ImgFormat FindFormat(uint32_t mode, uint32_t channels) {
 
 bool Parse(ImgBytes file, Psd& psd) {
     if (file.size() < kHeaderBytes || ImgReadAt<uint32_t>(file, 0) != kTag) return false;
-    if (ReadU16(file, 4) != kVersion || ReadU16(file, 22) != kBitsPerChannel) return false;
-    psd.channels = ReadU16(file, 12);
-    psd.info = {FindFormat(ReadU16(file, 24), psd.channels), {ReadU32(file, 18), ReadU32(file, 14)}, 1};
+    if (ReadU16(file, kVersionAt) != kVersion || ReadU16(file, kBitsAt) != kBitsPerChannel) return false;
+    psd.channels = ReadU16(file, kChannelsAt);
+    psd.info = {
+        FindFormat(ReadU16(file, kModeAt), psd.channels), {ReadU32(file, kWidthAt), ReadU32(file, kHeightAt)}, 1};
     if (psd.info.format == kImgNoFormat || !ImgFileAcceptsSize(psd.info.size)) return false;
 
     // Skips the three sections before the pixels: colours, resources and layers. Only the colours are used.
@@ -141,7 +144,8 @@ bool ImgPsdWrite(const ImgView& image, Array<uint8_t>& file) {
     uint32_t pixelBytes = ImgFmtGetBitsPerPixel(image.format) / 8;
     bool isMapped = image.format == kImgP8;
     file.Clear();
-    file.Reserve(uint32_t(40 + kPaletteBytes + pixels * pixelBytes));
+    constexpr uint32_t kSectionBytes = 3 * 4 + 2;  // the sizes of three sections, and the compression
+    file.Reserve(uint32_t(kHeaderBytes + kSectionBytes + kPaletteBytes + pixels * pixelBytes));
     ImgAppend(file, kTag);
     for (uint32_t value : {kVersion, 0u, 0u, 0u, pixelBytes}) AppendU16(file, value);  // three numbers are reserved
     AppendU32(file, height);

@@ -45,8 +45,8 @@ FntBandLayout FntBandLayoutInit(const FntTextPlace& place) {
 }
 
 uint32_t FntBandLayoutGetCount(const FntBandLayout& layout) {
-    uint32_t step = layout.buffer.width - 1;  // neighbouring bands share a column
-    uint32_t width = WithMargin(layout).width - 1;
+    uint32_t step = layout.buffer.width - 1;        // neighbouring bands share a column
+    uint32_t width = WithMargin(layout).width - 1;  // without the last column, which isn't shared
     return (width + step - 1) / step;
 }
 
@@ -85,7 +85,7 @@ std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace
         FntSlot slot = FntBandLayoutGetSlot(layout, i);
         ImgSize page = pages.Size(slot.page);
         auto width = float(band.right - band.left);
-        float right = x + (width - 1) * scale;  // the next band begins with this one's last column
+        float right = x + (width - 1) * scale;  // the middle of the last column, where the next band begins
         quads[i] = {slot.page,
                     {x, y + height * scale, right, y},
                     {0, float(slot.top) / float(page.height), width / float(page.width),
@@ -104,6 +104,7 @@ uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gap, bool isClos
     uint32_t inkEnd = 0;
     for (uint32_t i = 0; i < kFntStripes; ++i) {
         if (!profile.width[i]) continue;
+        // Ink that begins beyond the edge gets no overlap, as the difference would be below 0.
         uint32_t overlap = profile.start[i] <= m_edges[i] ? profile.start[i] : 0;
         m_x = std::max(m_x, m_edges[i] - overlap);
         inkEnd = std::max(inkEnd, profile.start[i] + profile.width[i]);

@@ -55,7 +55,7 @@ FntSlot FntBandLayoutGetSlot(const FntBandLayout& layout, uint32_t band);
 struct FntQuad {
     uint32_t page;
     FntRect place;
-    FntRect texture;
+    FntRect texture;  // whole columns; to draw them, move the left and right sides inwards by half a pixel
 };
 std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace& place);
 

@@ -221,6 +221,7 @@ bool ImgTgaWrite(const ImgView& image, Array<uint8_t>& file) {
     ImgStore(file.Data() + kWidth, uint16_t(width));
     ImgStore(file.Data() + kHeight, uint16_t(height));
     file[kDepth] = uint8_t(pixelBytes * 8);
+    // With a palette, this says 8 even if no colour has an alpha.
     file[kDescriptor] = uint8_t(isMapped ? 8 : ImgFmtGetAlphaBits(image.format));
     if (isMapped)
         for (uint32_t i = 0; i < kPaletteEntries; ++i)
@@ -242,7 +243,7 @@ bool ImgTgaWrite(const ImgView& image, Array<uint8_t>& file) {
         file.Append(pixels.data(), uint32_t(pixels.size()));
     }
     file[kType] = type;
-    ImgAppend(file, uint64_t(0));
+    ImgAppend(file, uint64_t(0));  // the footer's two offsets: no other data
     file.Append(reinterpret_cast<const uint8_t*>(kSignature), sizeof kSignature);
     return true;
 }

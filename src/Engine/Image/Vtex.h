@@ -27,6 +27,10 @@ enum VtexPasses : uint32_t {
     kVtexPasses = 0x1F,
 };
 
+// How many classes of blocks a pass distinguishes.
+constexpr uint32_t kVtexClasses = 2;       // unchanged, stored
+constexpr uint32_t kVtexAlphaClasses = 3;  // unchanged, transparent, the most common alpha
+
 // The halves of a block that are settled, because a pass has stored them.
 enum VtexDone : uint8_t { kVtexAlphaDone = 1, kVtexColorDone = 2, kVtexAllDone = 3 };
 

@@ -64,7 +64,7 @@ void ReadRuns(Words& words, VtexLevel& level, uint8_t settled, uint32_t classCou
 
 // Blocks of class 1 become transparent. Those of class 2 get the common alpha `half`.
 void ReadAlphaPass(Words& words, VtexLevel& level, uint64_t half) {
-    ReadRuns(words, level, kVtexAlphaDone, 3,
+    ReadRuns(words, level, kVtexAlphaDone, kVtexAlphaClasses,
              [&](size_t block, uint32_t c) { ImgStore(level.AlphaHalf(block), c == 2 ? half : 0); });
 }
 
@@ -139,13 +139,13 @@ void ReadLevel(ImgBytes data, uint32_t flags, const ImgView& image, uint32_t num
     bool hasBorder = hasPass(kVtexBorder) && ImgCalcLevelSize(image.size, number) == kVtexTiledSize;
     if (hasBorder) level.MarkBorder();
     if (hasPass(kVtexClear))
-        ReadRuns(words, level, kVtexAllDone, 2,
+        ReadRuns(words, level, kVtexAllDone, kVtexClasses,
                  [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), kVtexClearBlock); });
     if (hasPass(kVtexAlpha4)) ReadAlphaPass(words, level, words.ReadBits(4) * kDxtSteps1);
     if (hasPass(kVtexAlpha8)) ReadAlphaPass(words, level, ImgDxtEncodeSolidAlpha(words.ReadBits(8)));
     if (hasPass(kVtexColor)) {
         uint64_t half = ImgDxtEncodeSolidColor(words.ReadBits(24), image.format == kImgDxt1);
-        ReadRuns(words, level, kVtexColorDone, 2,
+        ReadRuns(words, level, kVtexColorDone, kVtexClasses,
                  [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), half); });
     }
     words.EndBits();

@@ -121,7 +121,7 @@ bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits) {
     }
 
     // Class 1 is transparent, and class 2 has the common alpha.
-    Pass pass(level, kVtexAlphaDone, 3);
+    Pass pass(level, kVtexAlphaDone, kVtexAlphaClasses);
     pass.Classify([&](size_t i) { return alphas[i] == 0 ? 1 : alphas[i] == int(common) ? 2 : 0; });
     return pass.WriteIfShorter(bits, {common, hasSteps ? 4u : 8u});
 }
@@ -163,7 +163,7 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
     }
     uint32_t common = FindCommonColor(std::move(colors));
 
-    Pass pass(level, kVtexColorDone, 2);
+    Pass pass(level, kVtexColorDone, kVtexClasses);
     pass.Classify([&](size_t i) {
         auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
         return IsUniform(half) && ColorOf(half) == common ? 1 : 0;
@@ -181,7 +181,7 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
 }
 
 bool WriteClearPass(VtexLevel& level, BitsWriter& bits) {
-    Pass pass(level, kVtexAllDone, 2);
+    Pass pass(level, kVtexAllDone, kVtexClasses);
     pass.Classify([&](size_t i) { return ImgDxtIsClearAsDxt1(ImgLoad<uint64_t>(level.ColorHalf(i))) ? 1 : 0; });
     return pass.WriteIfShorter(bits, {});
 }
