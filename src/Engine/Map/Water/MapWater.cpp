@@ -110,7 +110,8 @@ bool TryTechnique(WaterLayer& water, WaterTechnique technique) {
     look.technique = technique;
     look.textures = WaterMakeTextures(technique, water.names, water.color);
     if (technique != kPlain) {
-        const HGrTexture target = GrTextureCreateRenderTarget(look.reflectionSize, true);
+        constexpr bool kHasAlpha = true;
+        const HGrTexture target = GrTextureCreateRenderTarget(look.reflectionSize, kHasAlpha);
         look.textures.reflection.Reset(target);
         GrDevicePreloadTextures(nullptr, {&target, 1});
     }
@@ -144,6 +145,7 @@ void CaptureOnGround(HGrModel model, WaterTransform slot, Vec2 offset, float sca
     GrModelCaptureTransform(model, slot);
 }
 
+// This transform lays them on the screen. Without an offset, they are 0.5 in the middle.
 void CaptureOnScreen(HGrModel model, WaterTransform slot, Vec2 offset, float scale) {
     const Vec2 half = GrTransGetProjectionSlopes();
     GrTransLoadIdentity(kGrStackTexture);
@@ -273,12 +275,13 @@ void WaterAddToDrawList(const WaterLayer& water, std::vector<HGrModel>& models) 
 void WaterRenderReflection(const WaterLayer& water, std::span<const HGrModel> models) {
     if (!water.look.textures.reflection) return;
     const GrPlane aboveWater = {0, 0, -1, water.surface + 1};  // down to 1 unit below the surface
+    constexpr bool kHasDepth = true;
     GrDeviceFlush(nullptr);  // ends the scene, because the render target can't change within a scene
-    GrDeviceSetRenderTarget(nullptr, water.look.textures.reflection, true);
+    GrDeviceSetRenderTarget(nullptr, water.look.textures.reflection, kHasDepth);
     GrDeviceSetClipPlanes(nullptr, {&aboveWater, 1});
     GrDeviceClear(nullptr, kGrClearDepth, 0);
     GrDeviceRenderModels(nullptr, models);
     GrDeviceFlush(nullptr);
-    GrDeviceSetRenderTarget(nullptr, nullptr, true);
+    GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
     GrDeviceSetClipPlanes(nullptr, {});
 }

@@ -50,7 +50,7 @@ HGrMaterial MakeBump(const WaterTextures& textures) {
     return MakeWithPattern(std::array{waves, Mirror(textures), Color(textures)}, textures);
 }
 
-// grTexTrans0T0 is the first row of the texture transform of stage 0, and so on.
+// grTexTrans0T0 is the first row of the texture transform of stage 0, and so on. grZhot.z is 1.
 constexpr std::string_view kPlaceVertex = R"(
     dp4 oPos.x, position, grWorldViewProjT0
     dp4 oPos.y, position, grWorldViewProjT1
@@ -76,6 +76,7 @@ constexpr std::string_view kSurfaceVertex = R"(
     dp4 oT3.x, r2, grTexTrans3T0
     dp4 oT3.y, r2, grTexTrans3T1
 )";
+// t0 are the waves, t1 is the reflection, t2 the Fresnel ramp, and t3 the pattern.
 constexpr std::string_view kSurfacePixel = R"(
     tex t0
     texbem t1, t0

@@ -71,5 +71,6 @@ ImgSize WaterReflectionSize(ImgSize screen, bool isHigh) {
     const uint32_t halvings = isHigh ? 0 : 1;
     const uint32_t width = std::min(std::bit_floor(screen.width), 1024u) >> halvings;
     const uint32_t height = std::min(std::min(std::bit_floor(screen.height), 512u) >> halvings, width);
-    return {std::min(width, 8 * height), height};
+    constexpr uint32_t kMaxWidthPerHeight = 8;  // every device supports textures up to 8 times as wide as high
+    return {std::min(width, kMaxWidthPerHeight * height), height};
 }
