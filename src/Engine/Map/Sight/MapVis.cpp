@@ -8,8 +8,10 @@
 namespace {
 
 constexpr float kUsualMargin = 240;
-constexpr int32_t kTileSamplesASide = kTileSide, kWindowTiles = MapVis::kSide / MapVis::kTileCells;
-// No line of sight gets past a cell with one of these heights.
+constexpr int32_t kTileSamplesASide = kTileSide;  // signed, because the window may begin outside the map
+constexpr int32_t kWindowTiles = MapVis::kSide / MapVis::kTileCells;
+// No line of sight gets past a cell with one of these heights. They differ because CastRay takes the outside of the map
+// for sea.
 constexpr MapVis::Cell kOutsideMap = {-FLT_MAX, -FLT_MAX}, kRim = {-INFINITY, -INFINITY};
 
 constexpr size_t RowsAt(uint32_t level) { return MapVis::kSide >> level; }
@@ -77,7 +79,7 @@ const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place
         const uint32_t y = uint32_t(place.row) * kTileSide + i / kTileCells * 2;
         Cell cell = {INFINITY, -INFINITY};
         GridRect{x, y, x + 3, y + 3}.ForEach([&](uint32_t column, uint32_t row) {
-            const float z = std::min(heights.At(column, row), 0.0f);
+            const float z = std::min(heights.At(column, row), 0.0f);  // flattens the sea floor
             cell = {std::min(cell.top, z), std::max(cell.bottom, z)};
         });
         tile.cells[i] = {cell.top - m_margin, cell.bottom};
@@ -181,6 +183,7 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
 // other side.
 void MapVis::CastRays() {
     for (auto& bits : m_reached) std::ranges::fill(bits, 0);
+    // A line of sight above the eye and everything else won't meet anything more.
     const float cutoff = std::min(m_eye, m_highest - 1);
     constexpr int32_t kLast = kSide - 1;
     const Point eye = m_camera, first = {kLast, eye.row};

@@ -46,6 +46,7 @@ public:
         bool hasChanged;  // turning the camera doesn't count
         bool seesWater;
     };
+    // `rect` has the map's western, southern, eastern and northern edges.
     Result Update(const TiledGrid<float>& heights, const Vec4& rect, const Vec3& camera, float waterZ);
     void FillAll();  // marks all cells as visible, until the next update
 

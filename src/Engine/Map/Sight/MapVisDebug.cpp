@@ -104,7 +104,9 @@ void MapVisDebug::BuildBoxes(const MapVis& vis, const Vec4& rect) {
 
     if (!m_boxes) {
         const Owned white(GrTextureCreateSolid(0xFFFFFFFF));
-        const GrMaterialStage stage = {white, 0, kGrStageModulates | kGrStageColorFromLight | kGrStageSplit, -1};
+        constexpr int32_t kFromPlace = -1;  // texture coordinates come from the position
+        const GrMaterialStage stage = {white, 0, kGrStageModulates | kGrStageColorFromLight | kGrStageSplit,
+                                       kFromPlace};
         const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided | kGrMaterialIgnoresHaze));
         const GrModelPartDesc part = {m_edges.Get(), material};
         m_boxes.Reset(GrModelCreate({&part, 1}));

@@ -71,7 +71,7 @@ std::optional<Instance> Place(Model& model, const SightPlacement& placement) {
         rect = {std::min(rect.x, at.x), std::min(rect.y, at.y), std::max(rect.z, at.x), std::max(rect.w, at.y)};
     }
     const float* row = instance.toModel.m[0];
-    const bool hasInverse = Vec3LengthSquared({row[0], row[1], row[2]}) > 0;
+    const bool hasInverse = Vec3LengthSquared({row[0], row[1], row[2]}) > 0;  // otherwise, the matrix is all zero
     if (!hasInverse || !std::isfinite(Area(rect))) return std::nullopt;
     return instance;
 }

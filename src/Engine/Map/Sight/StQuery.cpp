@@ -29,7 +29,8 @@ std::optional<float> Enter(const SightHull& hull, const Vec3& from, const Vec3& 
         if (a < b && radius == 0) leaves = std::min(leaves, (a + kEdge) / (a - b));
     }
     if (!startsOutside) return radius > 0 ? std::optional(0.0f) : std::nullopt;
-    if ((enters >= leaves && endsOutside) || enters <= -1) return std::nullopt;
+    if (enters >= leaves && endsOutside) return std::nullopt;  // passes by the hull
+    if (enters <= -1) return std::nullopt;                     // runs along the surface
     return std::max(enters, 0.0f);
 }
 
