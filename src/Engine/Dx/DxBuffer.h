@@ -46,7 +46,7 @@ struct DxBufferAllocator {
     List<DxBufferBlock, &DxBufferBlock::inAll> blocks;         // the least recently used first
     // Blocks that hold several allocations.
     List<DxBufferBlock, &DxBufferBlock::inShared> sharedVertices, sharedIndices;
-    uint32_t frame = 1;  // never 0
+    uint32_t frame = 1;  // never 0, which means "not locked yet"
 };
 
 // The device's copies of the graphics layer's geosets, by id.

@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr uint32_t kAti = 3, kIntel = 4, kNvidia = 6;  // the families that have rules
+
 constexpr struct {
     uint32_t vendor;
     uint32_t family;
@@ -11,17 +13,19 @@ constexpr struct {
 } kFamilies[] = {
     {0x121A, 1},
     {0x3D3D, 2, u"3dlabs"},
-    {0x1002, 3, u"ati"},
-    {0x8086, 4, u"intel"},
+    {0x1002, kAti, u"ati"},
+    {0x8086, kIntel, u"intel"},
     {0x102B, 5, u"matrox"},
-    {0x12D2, 6, u"nvidia"},
-    {0x10DE, 6, u"nvidia"},
+    {0x12D2, kNvidia, u"nvidia"},
+    {0x10DE, kNvidia, u"nvidia"},
     {0x5333, 7},
     {0x1039, 8, u"sis"},
     {0x1023, 9},
 };
 
-// Chips with similar abilities belong to the same class. If several rows match a chip, the first one applies.
+// Chips with similar abilities belong to the same class. If several rows match a chip, the first one applies. Chips
+// without a row have class 0.
+constexpr uint32_t kLastClass = 57;
 constexpr struct {
     uint16_t vendor, first, last;
     uint16_t chipClass;
@@ -92,40 +96,40 @@ constexpr struct {
     uint32_t quirks;
 } kRules[] = {
     // Quirks without a name change nothing, but appear in crash reports.
-    {3, 8, 9, 0, kAnyVersion, kDxNoTrueColorTextures},
-    {6, 38, 38, 0, kAnyVersion, 0x20},
-    {6, 0, 57, 0, Version(6, 0, 0, 0), kDxShallowDepth},
-    {6, 0, 57, Version(4, 13, 1, 1240), Version(4, 13, 1, 1241), kDxPlainLocks},
-    {6, 0, 57, Version(5, 13, 1, 1240), Version(5, 13, 1, 1241), kDxPlainLocks},
-    {6, 0, 57, 0, Version(6, 13, 10, 4072), kDxTargetsNeedDepth},
-    {6, 41, 43, 0, kAnyVersion, kDxBadDxt1Alpha},
-    {6, 43, 43, 0, kAnyVersion, kDxNoBumpStage},
-    {6, 0, 57, 0, kAnyVersion, 0x1000000},
-    {3, 13, 15, 0, kAnyVersion, kDxNoAnisotropy},
-    {6, 46, 48, Version(4, 14, 10, 5664), Version(4, 14, 10, 5673), kDxNoHazeHeight},
-    {6, 46, 48, Version(6, 14, 10, 5664), Version(6, 14, 10, 5673), kDxNoHazeHeight},
-    {4, 0, 57, 0, kAnyVersion, kDxNoSync},
-    {3, 13, 13, Version(4, 14, 10, 6094), Version(4, 14, 10, 6497), kDxSoftwareVertices},
-    {3, 13, 13, Version(6, 14, 10, 6094), Version(6, 14, 10, 6497), kDxSoftwareVertices},
-    {3, 10, 10, Version(4, 14, 10, 6094), Version(4, 14, 10, 6497), kDxSoftwareVertices},
-    {3, 10, 10, Version(6, 14, 10, 6094), Version(6, 14, 10, 6497), kDxSoftwareVertices},
-    {4, 27, 27, 0, kAnyVersion, kDxNoTargetFormats},
-    {6, 39, 40, 0, kAnyVersion, kDxNoTargetFormats},
-    {6, 0, 57, Version(4, 14, 10, 5664), Version(4, 14, 10, 5673), kDxNoMultisample},
-    {6, 0, 57, Version(6, 14, 10, 5664), Version(6, 14, 10, 5673), kDxNoMultisample},
-    {3, 16, 19, 0, kAnyVersion, kDxSkinInSoftware},
-    {4, 30, 32, 0, kAnyVersion, kDxAssumeVertexShaders | kDxSoftwareVertices | kDxMemory64},
-    {4, 26, 29, 0, kAnyVersion, kDxMemory16},
-    {3, 0, 57, Version(4, 14, 10, 0), Version(4, 14, 10, 9138), kDxNotUsable},
-    {3, 0, 57, Version(6, 14, 10, 0), Version(6, 14, 10, 6476), kDxNotUsable},
-    {6, 0, 57, Version(4, 14, 10, 0), Version(4, 14, 10, 6176), kDxNotUsable},
-    {6, 0, 57, Version(6, 14, 10, 0), Version(6, 14, 10, 6177), kDxNotUsable},
+    {kAti, 8, 9, 0, kAnyVersion, kDxNoTrueColorTextures},
+    {kNvidia, 38, 38, 0, kAnyVersion, 0x20},
+    {kNvidia, 0, kLastClass, 0, Version(6, 0, 0, 0), kDxShallowDepth},
+    {kNvidia, 0, kLastClass, Version(4, 13, 1, 1240), Version(4, 13, 1, 1241), kDxPlainLocks},
+    {kNvidia, 0, kLastClass, Version(5, 13, 1, 1240), Version(5, 13, 1, 1241), kDxPlainLocks},
+    {kNvidia, 0, kLastClass, 0, Version(6, 13, 10, 4072), kDxTargetsNeedDepth},
+    {kNvidia, 41, 43, 0, kAnyVersion, kDxBadDxt1Alpha},
+    {kNvidia, 43, 43, 0, kAnyVersion, kDxNoBumpStage},
+    {kNvidia, 0, kLastClass, 0, kAnyVersion, 0x1000000},
+    {kAti, 13, 15, 0, kAnyVersion, kDxNoAnisotropy},
+    {kNvidia, 46, 48, Version(4, 14, 10, 5664), Version(4, 14, 10, 5673), kDxNoHazeHeight},
+    {kNvidia, 46, 48, Version(6, 14, 10, 5664), Version(6, 14, 10, 5673), kDxNoHazeHeight},
+    {kIntel, 0, kLastClass, 0, kAnyVersion, kDxNoSync},
+    {kAti, 13, 13, Version(4, 14, 10, 6094), Version(4, 14, 10, 6497), kDxSoftwareVertices},
+    {kAti, 13, 13, Version(6, 14, 10, 6094), Version(6, 14, 10, 6497), kDxSoftwareVertices},
+    {kAti, 10, 10, Version(4, 14, 10, 6094), Version(4, 14, 10, 6497), kDxSoftwareVertices},
+    {kAti, 10, 10, Version(6, 14, 10, 6094), Version(6, 14, 10, 6497), kDxSoftwareVertices},
+    {kIntel, 27, 27, 0, kAnyVersion, kDxNoTargetFormats},
+    {kNvidia, 39, 40, 0, kAnyVersion, kDxNoTargetFormats},
+    {kNvidia, 0, kLastClass, Version(4, 14, 10, 5664), Version(4, 14, 10, 5673), kDxNoMultisample},
+    {kNvidia, 0, kLastClass, Version(6, 14, 10, 5664), Version(6, 14, 10, 5673), kDxNoMultisample},
+    {kAti, 16, 19, 0, kAnyVersion, kDxSkinInSoftware},
+    {kIntel, 30, 32, 0, kAnyVersion, kDxAssumeVertexShaders | kDxSoftwareVertices | kDxMemory64},
+    {kIntel, 26, 29, 0, kAnyVersion, kDxMemory16},
+    {kAti, 0, kLastClass, Version(4, 14, 10, 0), Version(4, 14, 10, 9138), kDxNotUsable},
+    {kAti, 0, kLastClass, Version(6, 14, 10, 0), Version(6, 14, 10, 6476), kDxNotUsable},
+    {kNvidia, 0, kLastClass, Version(4, 14, 10, 0), Version(4, 14, 10, 6176), kDxNotUsable},
+    {kNvidia, 0, kLastClass, Version(6, 14, 10, 0), Version(6, 14, 10, 6177), kDxNotUsable},
 };
 
 }  // namespace
 
 DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver, uint32_t version) {
-    const uint32_t usualRating = version == 8 ? 1 : 2;
+    const uint32_t usualRating = version == 8 ? 1 : 2;  // for chips that aren't in kRatings
     DxCompat found = {kDxNoClipPlanes, {usualRating, usualRating}, u""};
     uint32_t family = 0, chipClass = 0;
     for (const auto& row : kFamilies) {

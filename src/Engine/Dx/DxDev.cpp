@@ -16,14 +16,17 @@ bool HasSetting(const DxDevice& device, GrDevSetting setting, uint32_t& value) {
     return device.layer.deviceGetSetting(device.id, setting, value);
 }
 
-void TellCaps(DxDevice& device) {
-    device.layer.deviceSetSetting(device.id, device.window.mode, GrDevSetting::kCaps, device.adapter.caps, false);
+// Stores a value in the settings for the game to read. It doesn't count as a change that has to be applied.
+void Tell(const DxDevice& device, GrDevMode mode, GrDevSetting setting, uint32_t value) {
+    device.layer.deviceSetSetting(device.id, mode, setting, value, false);
 }
+
+void TellCaps(const DxDevice& device) { Tell(device, device.window.mode, GrDevSetting::kCaps, device.adapter.caps); }
 
 D3DFormat ChooseColor(DxDevice& device) {
     if (device.window.mode != GrDevMode::kFullScreen) return D3DFMT_X8R8G8B8;
     const uint32_t bits = DxGetSetting(device, GrDevSetting::kColorDepth, 32) > 16 ? 32 : 16;
-    device.layer.deviceSetSetting(device.id, device.window.mode, GrDevSetting::kColorDepth, bits, false);
+    Tell(device, device.window.mode, GrDevSetting::kColorDepth, bits);
     return bits == 32 ? D3DFMT_X8R8G8B8 : D3DFMT_R5G6B5;
 }
 
@@ -44,7 +47,7 @@ D3DPresentParameters Presentation(DxDevice& device) {
     parameters.format = ChooseColor(device);
     ChooseMultisampling(device, parameters);
     uint32_t waits;
-    const bool canWait = device.version.number == 9 || !parameters.windowed;
+    const bool canWait = device.version.number == 9 || !parameters.windowed;  // Direct3D 8 can't in a window
     if (canWait && HasSetting(device, GrDevSetting::kVerticalSync, waits))
         parameters.interval = waits ? D3DPRESENT_INTERVAL_ONE : D3DPRESENT_INTERVAL_IMMEDIATE;
     return parameters;
@@ -83,6 +86,7 @@ void LogAdapter(const DxDevice& device) {
     EdLogLine("DirectX Device Info", text);
 }
 
+// Each window mode has settings of its own, so this writes to all of them.
 void TellAdapter(DxDevice& device) {
     const DxAdapterInfo& info = device.adapter;
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kOwnSize, GrDevMode::kWindowed}) {
@@ -91,8 +95,7 @@ void TellAdapter(DxDevice& device) {
                                                             {GrDevSetting::kAdapterClass1, info.classes[1]},
                                                             {GrDevSetting::kAdapterVendor, info.vendor},
                                                             {GrDevSetting::kAdapterChip, info.chip}};
-        for (const auto& [setting, value] : values)
-            device.layer.deviceSetSetting(device.id, mode, setting, value, false);
+        for (const auto& [setting, value] : values) Tell(device, mode, setting, value);
     }
 }
 
@@ -247,7 +250,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
     if (changed & (kGrDirtyAnisotropy | kGrDirtyShaderEffects)) {
         device.blendsMipLevels =
             DxGetSetting(device, GrDevSetting::kShaderEffects, 1) && device.adapter.caps & kDxBlendsMipLevels;
-        device.ReleaseShaderState();
+        device.ReleaseShaderState();  // the materials contain the old filters
     }
     if (changed & kGrDirtyMipLevels) DxTextureSetDetail(device, DxGetSetting(device, GrDevSetting::kSkippedMipLevels));
     return true;

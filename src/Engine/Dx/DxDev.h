@@ -94,13 +94,13 @@ struct DxDevice {
 
     D3DPtr<IDirect3DDevice> direct3D;  // null until settings are first applied
     bool isLost = false;
-    bool needsReset = false;  // the driver failed
+    bool needsReset = false;  // the driver failed; DxEndFrame tells the game
     bool isInScene = false;
     bool hasSoftwareVertices = false;
     bool blendsMipLevels = true;
     uint32_t shaderLevel = 3;    // the player's setting, 0 to 3
     uint32_t boneMatrices = 0;   // how many matrices a shader can hold
-    uint32_t frame = 1;          // never 0
+    uint32_t frame = 1;          // never 0, which means "not used yet"
     uint32_t frameInterval = 0;  // in ms; 0: no limit
     std::chrono::steady_clock::time_point lastPresent{};
 
@@ -141,7 +141,7 @@ struct DxDeviceOf : DxDevice {
 GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command);
 bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);  // GrDeviceDirtyFlags; false: the device is lost
 constexpr uint32_t kDxApplyAll = 0x80;  // one more flag for `changed`: another window mode, or the device was lost
-void DxDeviceRequestReset(DxDevice& device);
+void DxDeviceRequestReset(DxDevice& device);  // after an error of the driver
 GrDdiResult DxResetCommand(DxDevice& device);
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent = 0);
 uint32_t DxMaxAnisotropy(const DxDevice& device);  // 1: none

@@ -166,6 +166,7 @@ void DrawAll(DxDevice& device, Counts& counts) {
 
 DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item) {
     DxDrawLights lights{};
+    // Vertices that have their own colours aren't lit.
     const bool isLit = item.material->descFlags & kGrDescLit && !(item.geometry.format & D3DFVF_DIFFUSE);
     for (uint32_t mask = isLit ? item.draw->lightMask : 0; mask;) {
         const uint32_t slot = MathLog2Floor(mask);

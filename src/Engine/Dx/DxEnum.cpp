@@ -69,7 +69,7 @@ void FindMultisampling(IDirect3D& direct3D, DxAdapterInfo& info) {
 uint32_t VideoMemory(uint32_t quirks, uint32_t megabytes) {
     if (quirks & kDxMemory16) megabytes = 16;
     if (quirks & kDxMemory64) megabytes = 64;
-    return std::min(megabytes, 4095u) << 20;
+    return std::min(megabytes, 4095u) << 20;  // the number of bytes has to fit into 32 bits
 }
 
 void Describe(DxVersion& version, uint32_t ordinal) {
@@ -102,7 +102,8 @@ void Describe(DxVersion& version, uint32_t ordinal) {
     if (!(info.caps & kDxPixelShader11)) info.caps &= ~uint32_t(kDxVertexShader11);
     if (info.caps & kDxVertexShader11) {
         info.caps |= kDxUsesVertexShaders;
-        info.vertexConstants = std::clamp(caps.maxVertexShaderConst, 96u, kD3DVertexConstants);
+        constexpr uint32_t kLeastConstants = 96;  // every card with vertex shaders has these
+        info.vertexConstants = std::clamp(caps.maxVertexShaderConst, kLeastConstants, kD3DVertexConstants);
     }
     if (!(info.quirks & kDxNoMultisample)) FindMultisampling(direct3D, info);
 }

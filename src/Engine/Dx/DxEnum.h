@@ -50,8 +50,9 @@ struct DxAdapterInfo {
     uint32_t videoMemory;       // in bytes
 };
 
-// A version of Direct3D. It is loaded when it is first needed, and released with its last device.
 struct DxDevice;
+
+// A version of Direct3D. It is loaded when it is first needed, and released with its last device.
 struct DxVersion {
     uint32_t number;  // 8 or 9
     IDirect3D* (*create)();
@@ -64,7 +65,8 @@ struct DxVersion {
     Array<DxAdapterInfo> adapters = Array<DxAdapterInfo>(1);
 };
 IDirect3D* DxGetDirect3D(DxVersion& version);  // null: this version isn't available
-bool DxBindAddRef(DxVersion& version);  // counts a device, even if it returns false: this version isn't available
+// Counts a device of this version. Returns false if the version isn't available, but counts the device even then.
+bool DxBindAddRef(DxVersion& version);
 void DxBindRelease(DxVersion& version);
 void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)());  // for tests: replaces the Host's Direct3D
 

@@ -11,7 +11,7 @@ ImgSize SizeOf(const HostRect& rect) { return {uint32_t(rect.width), uint32_t(re
 ImgSize OwnSize(const HostScreen& screen) {
     constexpr uint32_t kMostLines = 1600;
     const auto [width, height] = SizeOf(screen.area);
-    const uint32_t parts = 1 + std::min(width, height) / (kMostLines + 1);
+    const uint32_t parts = 1 + std::min(width, height) / (kMostLines + 1);  // the fewest that leave kMostLines or less
     return {width / parts, height / parts};
 }
 
@@ -49,10 +49,10 @@ HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
     const HostBorder& border = wish.border;
     const HostRect room = {all.x + border.left, all.y + border.top, all.width - border.left - border.right,
                            all.height - border.top - border.bottom};
-    HostRect window = wish.left;
+    HostRect window = wish.lastPlace;
     if (!wish.isThere && (window.width < kLeastWidth || window.height < kLeastHeight)) {
-        window.width = DxWish().left.width;
-        window.height = DxWish().left.height;
+        window.width = DxWish().lastPlace.width;
+        window.height = DxWish().lastPlace.height;
     }
     window.width = std::max(std::min(window.width, room.width), 1);
     window.height = std::max(std::min(window.height, room.height), 1);
@@ -68,9 +68,9 @@ HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
 }  // namespace
 
 DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
-    if (wish.look.mode == GrDevMode::kOwnSize) return {.window = wish.left, .picture = SizeOf(wish.left)};
-    const bool isNew = !wish.isThere && !wish.left.x && !wish.left.y;
-    DxPlace place = {.screen = isNew ? 0 : HostScreenUnder(screens, wish.left)};
+    if (wish.look.mode == GrDevMode::kOwnSize) return {.window = wish.lastPlace, .picture = SizeOf(wish.lastPlace)};
+    const bool isNew = !wish.isThere && !wish.lastPlace.x && !wish.lastPlace.y;
+    DxPlace place = {.screen = isNew ? 0 : HostScreenUnder(screens, wish.lastPlace)};
     const HostScreen& screen = screens[place.screen];
     place.window = wish.look.CoversScreen() ? screen.area : PutWindow(screen, wish);
     place.picture = SizeOf(place.window);

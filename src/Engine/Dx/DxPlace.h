@@ -13,9 +13,9 @@ struct DxLook {
 
 struct DxWish {
     DxLook look;
-    HostRect left = {0, 0, 1024, 768};  // where the user has left the window; at 0, 0: it has no place yet
-    HostBorder border{};                // around the window
-    bool isThere = false;  // the window is at `left` now, and may stay there even if it is partly off the screen
+    HostRect lastPlace = {0, 0, 1024, 768};  // where the user has left the window; at 0, 0: it has no place yet
+    HostBorder border{};                     // around the window
+    bool isThere = false;  // the window is at `lastPlace` now, and may stay there even if it is partly off the screen
     ImgSize chosenFull;    // the resolution that the player has chosen for full screen; none: the screen's own
     uint32_t rate = 0;     // the refresh rate in full screen; 0: the screen's own
 };

@@ -249,7 +249,7 @@ GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& comman
         pixels.data = locked.bits;
         pixels.pitch = uint32_t(locked.pitch);
     }
-    command.copy(command.to, pixels);
+    command.copy(command.to, pixels);  // without data if the lock failed
     if (isLocked) DxCheck(surface.UnlockRect());
     return GrDdiResult::kOk;
 }

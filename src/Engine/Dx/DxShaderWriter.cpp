@@ -3,7 +3,7 @@
 #include <bit>
 
 DxShaderWriter::DxShaderWriter(Array<uint32_t>& tokens) : m_tokens(tokens) {
-    constexpr uint32_t kVersion = 0xFFFE0101;
+    constexpr uint32_t kVersion = 0xFFFE0101;  // vertex shader 1.1
     m_tokens.Clear();
     m_tokens.Reserve(512);
     m_tokens.Add(kVersion);
@@ -49,7 +49,7 @@ void DxShaderWriter::FallOff(DxRegister amount, DxRegister way, DxSource lightPl
 
 void DxShaderWriter::MixHazes(DxDestination out, DxRegister haze, DxSource distance, DxSource height, DxSource params,
                               DxSource heightParams) {
-    DxSource h = haze;
+    DxSource h = haze;  // x, y and z: how clear the view is, from 0 (only haze) to 1
     Emit(kMad, {haze, kX}, {-distance, params.Z(), params.W()});
     Emit(kMad, {haze, kY}, {-height, heightParams.Z(), heightParams.W()});
     Emit(kMad, {haze, kZ}, {-distance, heightParams.Y(), h.W()});
@@ -60,7 +60,8 @@ void DxShaderWriter::MixHazes(DxDestination out, DxRegister haze, DxSource dista
 void DxShaderWriter::End() { m_tokens.Add(0x0000FFFF); }
 
 DxSource DxShaderWriter::FromAddress(uint32_t constant) {
+    constexpr uint32_t kRelative = 1u << 13;
     DxSource source = DxRegister{DxRegister::kConstant, constant};
-    source.token |= 1u << 13;
+    source.token |= kRelative;
     return source;
 }

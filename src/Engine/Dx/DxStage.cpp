@@ -113,6 +113,7 @@ bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstS
     };
     bool isComplement = inputs & kComplement;
     uint32_t first = argument(inputs, isComplement != kOps[op].isComplement);
+    // The second argument can't be a texture: after the shift, kComplement is where kGrInputTextureColor would be.
     uint32_t second = argument(inputs >> 6 & ~uint32_t(kGrInputTextureColor), inputs & kSecondComplement);
     if (kOps[op].isSwapped) std::swap(first, second);
     list.Set(firstState, kOps[op].op);
@@ -160,7 +161,7 @@ bool CompileStage(const DxDevice& device, const GrStageRecord& record, uint32_t 
 void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> stages, const GrStageRecord& end,
                          uint32_t descFlags, DxStagePass& pass) {
     ListWriter list(DxStateKind::kRender, 0, pass.states);
-    const uint32_t code = end.colorOp;
+    const uint32_t code = end.colorOp;  // the record that ends a pass holds the blend code here
     const auto& blend = kBlends[code];
     pass.haze = blend.haze;
     if (code != 0) {
@@ -175,7 +176,7 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
     if (canMaterialAsk) isTested = descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsByInvertedAlpha);
     if (isTested) {
         // The alpha test drops pixels with too little alpha or, with some blend codes, those with too much.
-        bool isSolid = false;
+        bool isSolid = false;  // decided by the last stage that changes the alpha
         for (const GrStageRecord& record : stages)
             if (record.alphaOp != kGrStageKeep) isSolid = record.flags & kGrStageOpaque;
         const bool replaces = code == kReplacesTested || code == kReplacesTestedInverted;

@@ -25,7 +25,7 @@ constexpr struct {
     {kRender, D3DRS_ALPHAFUNC, D3DCMP_ALWAYS},
     {kRender, D3DRS_ALPHABLENDENABLE, 0},
     {kRender, D3DRS_FOGCOLOR, 0},
-    {kRender, D3DRS_STENCILPASS, 1},
+    {kRender, D3DRS_STENCILPASS, 1},  // leaves the stencil buffer unchanged
     {kRender, D3DRS_STENCILFUNC, D3DCMP_ALWAYS},
     {kSampler, D3DSAMP_ADDRESSU, D3DTADDRESS_WRAP},
     {kSampler, D3DSAMP_ADDRESSV, D3DTADDRESS_WRAP},

@@ -29,11 +29,13 @@ constexpr uint32_t kFaces = 6;
 bool IsTarget(const DxTexture& texture) { return texture.flags & kGrTextureIsTarget; }
 
 // Whether the texture omits more levels than the player's setting says.
-bool IsReduced(const DxTextureState& state, const DxTexture& texture) { return texture.detail > state.detail; }
+bool IsReduced(const DxTextureState& state, const DxTexture& texture) {
+    return texture.skippedLevels > state.skippedLevels;
+}
 
-uint32_t BytesAt(const DxTexture& texture, uint32_t detail) {
-    if (texture.levels == 1) detail = 0;
-    uint32_t width = std::max(texture.size.width >> detail, 1u), height = std::max(texture.size.height >> detail, 1u);
+uint32_t BytesAt(const DxTexture& texture, uint32_t skipped) {
+    if (texture.levels == 1) skipped = 0;
+    uint32_t width = std::max(texture.size.width >> skipped, 1u), height = std::max(texture.size.height >> skipped, 1u);
     uint32_t bytes = uint32_t(uint64_t{width} * height * texture.bitsPerPixel / 8);
     // All smaller levels together need a third of the largest.
     return texture.levels > 1 ? uint32_t(uint64_t{bytes} * 4 / 3) : bytes;
@@ -107,7 +109,7 @@ D3DPtr<IDirect3DTexture> CreateObject(DxDevice& device, const DxTexture& texture
 
 // Creates a few transparent pixels, in place of a texture that the device can't show.
 void CreatePlaceholder(DxDevice& device, DxTexture& texture) {
-    texture.flags &= ~uint32_t(kGrTextureIsTarget);
+    texture.flags &= ~uint32_t(kGrTextureIsTarget);  // nothing can be drawn into the placeholder
     DxTexture small{.id = texture.id, .kind = texture.kind, .size = {4, 4}, .levels = 1, .format = kImgArgb4444};
     texture.texture = CreateObject(device, small, D3DPOOL_MANAGED);
 }
@@ -134,22 +136,22 @@ bool CanLoseDetail(const DxTexture& texture) {
     return texture.texture && !IsTarget(texture) && !(texture.flags & kGrTextureHasFullDetail) &&
            (texture.size.width > 4 || texture.size.height > 4);
 }
-// The largest mip level that the player's setting allows for this texture.
-uint32_t UsualDetail(const DxDevice& device, const DxTexture& texture) {
-    uint32_t detail = device.textures.detail;
-    if (detail && texture.flags & kGrTextureIsFiner) --detail;
-    return std::min(detail, texture.levels - 1);
+// How many of this texture's levels the player's setting omits.
+uint32_t LevelsToSkip(const DxDevice& device, const DxTexture& texture) {
+    uint32_t skipped = device.textures.skippedLevels;
+    if (skipped && texture.flags & kGrTextureIsFiner) --skipped;
+    return std::min(skipped, texture.levels - 1);
 }
 
-bool ChangeDetail(DxDevice& device, DxTexture& texture, uint32_t detail) {
-    detail = std::min(detail, texture.levels - 1);
-    if (!CanLoseDetail(texture) || detail == texture.detail) return false;
+bool SkipLevels(DxDevice& device, DxTexture& texture, uint32_t skipped) {
+    skipped = std::min(skipped, texture.levels - 1);
+    if (!CanLoseDetail(texture) || skipped == texture.skippedLevels) return false;
     DxTextureState& state = device.textures;
     if (IsReduced(state, texture)) --state.reducedCount;
-    texture.detail = detail;
+    texture.skippedLevels = skipped;
     if (IsReduced(state, texture)) ++state.reducedCount;
-    texture.texture->SetLOD(detail);
-    texture.bytes = BytesAt(texture, detail);
+    texture.texture->SetLOD(skipped);
+    texture.bytes = BytesAt(texture, skipped);
     return true;
 }
 
@@ -193,11 +195,11 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
                 texture.texture->SetPriority(1);
                 texture.texture->PreLoad();
             }
-            ChangeDetail(device, texture, UsualDetail(device, texture));
+            SkipLevels(device, texture, LevelsToSkip(device, texture));
             Fill(device, texture);
         }
     }
-    texture.bytes = texture.texture ? BytesAt(texture, texture.detail) : 0;
+    texture.bytes = texture.texture ? BytesAt(texture, texture.skippedLevels) : 0;
     state.byId[id.value] = std::move(owned);
     state.byUse.InsertLast(&texture);
     device.layer.idMark(device.id, GrIdType::kTexture, id.value);
@@ -333,10 +335,10 @@ GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack
     return GrDdiResult::kOk;
 }
 
-void DxTextureSetDetail(DxDevice& device, uint32_t level) {
-    if (!Assign(device.textures.detail, level)) return;
+void DxTextureSetDetail(DxDevice& device, uint32_t skippedLevels) {
+    if (!Assign(device.textures.skippedLevels, skippedLevels)) return;
     if (!device.isLost)
-        for (DxTexture* texture : device.textures.byUse) ChangeDetail(device, *texture, UsualDetail(device, *texture));
+        for (DxTexture* texture : device.textures.byUse) SkipLevels(device, *texture, LevelsToSkip(device, *texture));
     device.textures.reducedCount = 0;
     for (DxTexture* texture : device.textures.byUse)
         if (IsReduced(device.textures, *texture)) ++device.textures.reducedCount;
@@ -375,26 +377,26 @@ void DxTextureBudget(DxDevice& device, uint64_t other) {
     };
     if (used > budget) {
         state.lastReduction = device.frame;
-        gather([](const DxTexture& texture) { return texture.detail + 1 < texture.levels; });
+        gather([](const DxTexture& texture) { return texture.skippedLevels + 1 < texture.levels; });
         std::ranges::stable_sort(s_candidates, [](const DxTexture* a, const DxTexture* b) {
-            return a->detail != b->detail ? a->detail < b->detail : a->depth > b->depth;
+            return a->skippedLevels != b->skippedLevels ? a->skippedLevels < b->skippedLevels : a->depth > b->depth;
         });
         uint32_t reductions = 0;
         for (DxTexture* texture : s_candidates) {
             if (used <= budget || reductions == kMostReductions) break;
             const uint32_t before = texture->bytes;
-            if (!ChangeDetail(device, *texture, texture->detail + 1)) continue;
+            if (!SkipLevels(device, *texture, texture->skippedLevels + 1)) continue;
             used -= before - texture->bytes;
             ++reductions;
         }
     } else if (state.reducedCount && device.frame - state.lastReduction > kQuietFrames && used + kReserve < budget) {
         gather([&](const DxTexture& texture) { return IsReduced(state, texture); });
         std::ranges::stable_sort(s_candidates, [](const DxTexture* a, const DxTexture* b) {
-            return a->detail != b->detail ? a->detail > b->detail : a->depth < b->depth;
+            return a->skippedLevels != b->skippedLevels ? a->skippedLevels > b->skippedLevels : a->depth < b->depth;
         });
         for (DxTexture* texture : s_candidates) {
-            if (used - texture->bytes + BytesAt(*texture, texture->detail - 1) + kReserve >= budget) continue;
-            ChangeDetail(device, *texture, texture->detail - 1);
+            if (used - texture->bytes + BytesAt(*texture, texture->skippedLevels - 1) + kReserve >= budget) continue;
+            SkipLevels(device, *texture, texture->skippedLevels - 1);
             break;
         }
     }

@@ -23,10 +23,10 @@ struct DxTexture {
     D3DPtr<IDirect3DTexture> texture;  // null: the device couldn't create it
     D3DPtr<IDirect3DTexture> staging;  // a render target's copy in main memory, for changing and reading it
 
-    uint32_t detail = 0;   // the largest mip level that is used
-    uint32_t bytes = 0;    // size of the levels that are used
-    uint32_t lastUse = 0;  // frame number
-    float depth = 0;       // the smallest depth at which it was drawn in frame `lastUse`
+    uint32_t skippedLevels = 0;  // how many of its largest mip levels aren't used
+    uint32_t bytes = 0;          // size of the levels that are used
+    uint32_t lastUse = 0;        // frame number
+    float depth = 0;             // the smallest depth at which it was drawn in frame `lastUse`
     Link<DxTexture> link;
 };
 
@@ -35,8 +35,8 @@ struct DxTextureState {
     List<DxTexture, &DxTexture::link> byUse;  // the least recently used first
     Array<GrTextureId> stages;                // the texture that is bound to each stage
     uint32_t formats = 0, targetFormats = 0;  // a bit for each ImgFormat that the device supports
-    uint32_t detail = 0;                      // the player's setting: how many of the largest levels all textures omit
-    uint32_t reducedCount = 0;                // how many textures omit more levels than `detail` says
+    uint32_t skippedLevels = 0;               // the player's setting: how many of the largest levels textures omit
+    uint32_t reducedCount = 0;                // how many textures omit more levels than that
     uint32_t lastReduction = 0;               // the frame in which a texture last lost detail
     uint32_t frameBytes = 0;                  // of the textures used in this frame
 };
@@ -53,7 +53,7 @@ bool DxTextureGetSize(const DxDevice& device, GrTextureId id, ImgSize& size);
 GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack, const DxTexture*& texture,
                                 D3DPtr<IDirect3DSurface>& surface);
 
-void DxTextureSetDetail(DxDevice& device, uint32_t level);
+void DxTextureSetDetail(DxDevice& device, uint32_t skippedLevels);
 // Keeps the textures within the video memory; called once per frame. `other` is how many bytes everything else uses.
 void DxTextureBudget(DxDevice& device, uint64_t other);
 

@@ -74,7 +74,7 @@ void ReadWish(DxDevice& device) {
     for (auto [setting, value] : PlaceSettings(now)) value = int32_t(DxGetSetting(device, setting, uint32_t(value)));
     if (now == stored) return;
     if (window.mode != GrDevMode::kFullScreen) {
-        wish.left = now;
+        wish.lastPlace = now;
         return;
     }
     const ImgSize size = {uint32_t(now.width), uint32_t(now.height)};
@@ -82,8 +82,8 @@ void ReadWish(DxDevice& device) {
     // size.
     wish.chosenFull = window.IsShown() && size == window.modes.front().size ? ImgSize{} : size;
     if (window.IsShown()) return;
-    wish.left.x = now.x;
-    wish.left.y = now.y;
+    wish.lastPlace.x = now.x;
+    wish.lastPlace.y = now.y;
 }
 
 void TellSettings(DxDevice& device) {
@@ -100,6 +100,7 @@ bool FollowWindow(DxDevice& device, const HostInput& input) {
     DxWindow& window = device.window;
     const bool coversScreen = window.shown.CoversScreen();
     if (HostWindowIsFullScreen(window.host) != coversScreen) {
+        // Otherwise, a borderless window would cover the screen again at once.
         device.layer.deviceSetSetting(device.id, GrDevMode::kWindowed, GrDevSetting::kBorderless, false, false);
         SwitchMode(device, coversScreen ? GrDevMode::kWindowed : GrDevMode::kFullScreen);
         return true;
@@ -125,7 +126,9 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
     switch (input.kind) {
         case HostInputKind::kMoved:
         case HostInputKind::kResized: return FollowWindow(device, input);
-        case HostInputKind::kRestored: TellSize(window.reported); return true;
+        case HostInputKind::kRestored:
+            TellSize(window.reported);  // the game was told 0 x 0 when the window was minimised
+            return true;
         case HostInputKind::kMaximized:
             HostWindowRestore(window.host);
             SwitchMode(device, GrDevMode::kFullScreen);
@@ -179,9 +182,9 @@ void DxWindowFindPlace(DxDevice& device) {
     // where the user has put it until the screens change.
     wish.isThere =
         window.IsShown() && window.shown.CoversScreen() == coversScreen && (coversScreen || screens == window.screens);
-    if (wish.isThere && coversScreen) wish.left = HostWindowGetPlace(window.host);
+    if (wish.isThere && coversScreen) wish.lastPlace = HostWindowGetPlace(window.host);
     window.place = DxFindPlace(screens, wish);
-    if (!coversScreen) window.wish.left = window.place.window;
+    if (!coversScreen) window.wish.lastPlace = window.place.window;
     window.modes = DxListModes(screens[window.place.screen]);
     window.screens = std::move(screens);
     TellSettings(device);

@@ -29,14 +29,14 @@ TEST_F(Textures, FarTexturesLoseDetailFirstAndGetItBackLater) {
     };
     auto reductions = [&] {
         uint32_t sum = 0;
-        for (uint32_t id = 1; id <= 6; ++id) sum += Detail(id);
+        for (uint32_t id = 1; id <= 6; ++id) sum += SkippedLevels(id);
         return sum;
     };
     useAll();
     device.textures.frameBytes += 77u << 20;  // the memory that other textures take
     EndFrame(nearlyAll);
-    EXPECT_EQ(Detail(6), 1u);
-    EXPECT_EQ(Detail(1), 0u);
+    EXPECT_EQ(SkippedLevels(6), 1u);
+    EXPECT_EQ(SkippedLevels(1), 0u);
     EXPECT_EQ(reductions(), 4u);  // at most four per frame
 
     for (int frame = 0; frame < 600; ++frame) EndFrame();
@@ -45,7 +45,7 @@ TEST_F(Textures, FarTexturesLoseDetailFirstAndGetItBackLater) {
         EndFrame();
         EXPECT_EQ(reductions(), left);
     }
-    EXPECT_EQ(Detail(6), 1u);
+    EXPECT_EQ(SkippedLevels(6), 1u);
 }
 
 TEST_F(Textures, ThePlayersDetailSettingHasExceptions) {
@@ -56,9 +56,10 @@ TEST_F(Textures, ThePlayersDetailSettingHasExceptions) {
     Use(3);
     DxTextureSetDetail(device, 2);
     Use(4);
-    EXPECT_EQ((std::vector{Detail(1), Detail(2), Detail(3), Detail(4)}), (std::vector{2u, 0u, 1u, 2u}));
+    EXPECT_EQ((std::vector{SkippedLevels(1), SkippedLevels(2), SkippedLevels(3), SkippedLevels(4)}),
+              (std::vector{2u, 0u, 1u, 2u}));
     DxTextureSetDetail(device, 0);
-    EXPECT_EQ(Detail(1), 0u);
+    EXPECT_EQ(SkippedLevels(1), 0u);
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ protected:
         DxTextureSetStages(device, {&texture, 1}, depth);
         DxTextureResetStages(device);
     }
-    uint32_t Detail(uint32_t id) { return device.textures.byId[id]->detail; }
+    uint32_t SkippedLevels(uint32_t id) { return device.textures.byId[id]->skippedLevels; }
     void EndFrame(uint64_t other = 0) {
         DxTextureBudget(device, other);
         device.textures.frameBytes = 0;
