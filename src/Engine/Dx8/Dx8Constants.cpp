@@ -152,16 +152,16 @@ void Dx8SetUpShaders(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& p
 
 void Dx8GetTextureTransforms(const Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass,
                              Dx8TextureTransforms& transforms) {
-    uint32_t isThree[kDx8MostStages] = {};
+    uint32_t isGenerated[kDx8MostStages] = {};
     bool hasAny = false;
     for (size_t i = 0; i < pass.coords.size(); ++i) {
         transforms[i] = kDxIdentity;
-        isThree[i] = pass.coords[i].source >= D3DTSS_TCI_CAMERASPACENORMAL;  // generated coordinates
+        isGenerated[i] = pass.coords[i].source >= D3DTSS_TCI_CAMERASPACENORMAL;
         hasAny |= pass.transforms[i] != -1;
     }
     if (!hasAny) return;
     const std::span<const GrMatrix4x4> own =
-        device.layer.modelGetTextureTransforms(item.draw->model, pass.transforms, {isThree, pass.coords.size()});
+        device.layer.modelGetTextureTransforms(item.draw->model, pass.transforms, {isGenerated, pass.coords.size()});
     for (size_t i = 0; i < pass.coords.size(); ++i)
         if (pass.transforms[i] != -1) transforms[i] = own[i];
 }

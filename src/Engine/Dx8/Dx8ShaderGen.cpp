@@ -262,6 +262,7 @@ private:
         Source from = m_isSkinned ? WorldPosition() : Source(kPosition);
         uint32_t matrix = m_isSkinned ? kDx8ViewProj : kDx8WorldViewProj;
         Multiply(kDp4, kOutPosition, from, Rows(matrix), m_key.isFarthest ? 2 : 4);
+        // If z equals w, the depth is 1.
         if (m_key.isFarthest) Emit(kDp4, {kOutPosition, kZw}, {from, Constant(matrix + 2)});
     }
 

@@ -95,10 +95,10 @@ private:
     void SendTextureTransform(const Dx9Constant& constant, uint32_t output) {
         if (output >= m_pass.transforms.size() || m_pass.transforms[output] == -1) return;
         if (m_textureTransforms.empty()) {
-            uint32_t isThree[kDx9MostCoords];
-            for (size_t i = 0; i < m_pass.coords.size(); ++i) isThree[i] = m_pass.coords[i] & kDx9CoordTransform3;
+            uint32_t takesThree[kDx9MostCoords];
+            for (size_t i = 0; i < m_pass.coords.size(); ++i) takesThree[i] = m_pass.coords[i] & kDx9CoordTransform3;
             m_textureTransforms = m_device.layer.modelGetTextureTransforms(m_item.draw->model, m_pass.transforms,
-                                                                           {isThree, m_pass.coords.size()});
+                                                                           {takesThree, m_pass.coords.size()});
         }
         Send(constant, m_textureTransforms[output]);
     }

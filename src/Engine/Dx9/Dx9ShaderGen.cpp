@@ -274,7 +274,8 @@ private:
         for (uint32_t i = 0; i < point; ++i) AddPointLight(i, rest);
 
         if (hasMain && hasOthers && directional + point != 1) {
-            // If the sum of the other lights is negative, it darkens the main colour, too.
+            // If the sum of the other lights is negative, it darkens the main colour, too. A single light has no
+            // others.
             Register dark = Take();
             Emit(kMin, dark, {others, Literal(0)});
             Emit(kAdd, main, {main, dark});

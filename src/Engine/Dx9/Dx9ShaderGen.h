@@ -44,7 +44,7 @@ enum Dx9VsKey : uint32_t {
     kDx9VsPoint = 0x8,
     kDx9VsHazeHeight = 0x40,
     kDx9VsNoHaze = 0x80,
-    kDx9VsHaze = 0xC0,
+    kDx9VsHaze = 0xC0,  // mask for the kind of haze; 0: it only depends on the distance
     // Which lights go into which colour. Without kDx9VsOtherLights, the first colour contains all lights.
     kDx9VsMainLight = 0x100,    // the first light, in the first colour
     kDx9VsOtherLights = 0x200,  // all other lights, in the second colour
@@ -52,7 +52,7 @@ enum Dx9VsKey : uint32_t {
     kDx9VsWrapped = 0x800,      // light reaches around edges
     kDx9VsHalfColors = 0x1000,
 };
-constexpr uint32_t kDx9MostLights = 7;  // directional lights, and as many point lights
+constexpr uint32_t kDx9MostLights = 7;  // directional lights, and as many point lights; also the mask of three bits
 inline uint32_t Dx9VsDirectionalLights(uint32_t key) { return key / kDx9VsDirectional & kDx9MostLights; }
 inline uint32_t Dx9VsPointLights(uint32_t key) { return key / kDx9VsPoint & kDx9MostLights; }
 constexpr uint32_t kDx9VsLightingShift = 8;  // the position of kDx9VsMainLight
@@ -71,10 +71,10 @@ enum Dx9TexCoordDesc : uint32_t {
     kDx9CoordTangentSpace = 0x10,
     kDx9CoordViewSpace = 0x20,
     kDx9CoordWorldSpace = 0x30,
-    kDx9CoordProjected = 0x100,  // writes all four components
-    kDx9CoordThree = 0x200,      // writes three components
-    kDx9CoordSphere = 0x400,
-    kDx9CoordReflected = 0x2000,
+    kDx9CoordProjected = 0x100,     // writes all four components
+    kDx9CoordThree = 0x200,         // writes three components
+    kDx9CoordSphere = 0x400,        // turns a direction into a place on a sphere map
+    kDx9CoordReflected = 0x2000,    // reflects the vector at the surface
     kDx9CoordTransform2 = 0x8000,   // applies the output's texture transform to two components
     kDx9CoordTransform3 = 0x10000,  // applies the output's texture transform to three components
     kDx9CoordAsColor = 0x20000,     // writes to a colour output
