@@ -54,28 +54,28 @@ bool CanCombine(const ModelFileGeometry& piece, const ModelFileAnim& skeleton) {
 bool MdlGathering::Add(const ModelFileGeometry& piece) {
     if (piece.signature != m_skeleton->signature || piece.visibilitySignature != m_skeleton->visibilitySignature)
         return false;
-    MdlGathering with = *this;  // takes the place of this object if the whole piece fits
-    if (!CanCombine(piece, *m_skeleton) || !with.Take(piece)) {
+    MdlGathering extended = *this;  // takes the place of this object if the whole piece fits
+    if (!CanCombine(piece, *m_skeleton) || !extended.Take(piece)) {
         LogPrintf(kLogProblem, "Model: '%s' can't be combined on '%s'", FileNameForLog(piece.name.c_str()).c_str(),
                   FileNameForLog(m_skeleton->name.c_str()).c_str());
         return false;
     }
-    *this = std::move(with);
+    *this = std::move(extended);
     return true;
 }
 
 bool MdlGathering::Take(const ModelFileGeometry& piece) {
     for (uint32_t i = 0; i < piece.clouds.size(); ++i)
-        if (MdlCombineGroup* group = FindGroup(piece, {MdlElementKind::kCloud, i}, piece.clouds[i].material)) {
+        if (MdlCombineGroup* group = GroupFor(piece, {MdlElementKind::kCloud, i}, piece.clouds[i].material)) {
             group->clouds.push_back({&piece.clouds[i], {}});
             for (const MdlEmitter& emitter : piece.emitters)
                 if (emitter.cloud == i) group->clouds.back().emitters.push_back(emitter);
         }
     for (uint32_t i = 0; i < piece.cloth.size(); ++i)
-        if (MdlCombineGroup* group = FindGroup(piece, {MdlElementKind::kCloth, i}, piece.cloth[i].material))
+        if (MdlCombineGroup* group = GroupFor(piece, {MdlElementKind::kCloth, i}, piece.cloth[i].material))
             group->cloth.push_back(&piece.cloth[i]);
     for (uint32_t i = 0; i < piece.meshes.size(); ++i)
-        if (MdlCombineGroup* group = FindGroup(piece, {MdlElementKind::kMesh, i}, piece.meshes[i].material)) {
+        if (MdlCombineGroup* group = GroupFor(piece, {MdlElementKind::kMesh, i}, piece.meshes[i].material)) {
             if (!HasRoom(*group, piece.meshes[i])) return false;
             group->meshes.push_back(&piece.meshes[i]);
         }
@@ -83,7 +83,7 @@ bool MdlGathering::Take(const ModelFileGeometry& piece) {
 }
 
 // Finds or makes the group for an element. Returns null if the element's material needs a texture slot that is empty.
-MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElement element, uint32_t material) {
+MdlCombineGroup* MdlGathering::GroupFor(const ModelFileGeometry& piece, MdlElement element, uint32_t material) {
     MdlCombineGroup::Look look = {.elementList = ListOf(piece, element)};
     if (material < piece.materials.size())
         look.material = piece.materials[material];
