@@ -92,6 +92,7 @@ void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out)
     const std::vector<uint32_t> slotCounts = TakeWidened<uint8_t>(in, mesh.groups);
     const std::vector<uint32_t> slots = TakeWidened<uint8_t>(in, mesh.slots);
     const std::vector<MdlSeam> seams = in.Many<MdlSeam>(mesh.seams);
+    // Of a seam's vertex, only the lower half is checked here. The loader checks all of it.
     if (!in.Require(MdlAreTriangles(indices, count) &&
                     std::accumulate(groups.begin(), groups.end(), uint64_t(0)) == count &&
                     std::ranges::all_of(seams, [&](const MdlSeam& seam) { return uint16_t(seam.vertex) < count; })))

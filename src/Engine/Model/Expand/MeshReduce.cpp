@@ -41,7 +41,7 @@ struct Error {
         return MathFastSqrt(float(std::abs(squares)) / weight) * weight;
     }
     float AtTexture(Vec2 t) const {
-        // Weighs errors of the texture against those of the position.
+        // Weighs errors of the texture against those of the position. The origin of this value isn't known.
         constexpr float kSpread = std::numbers::sqrt2_v<float> / (2 * std::numbers::pi_v<float>);
         const float squares = Vec2Dot(t, t) * textureWeight - 2 * Vec2Dot(t, texture) + textureSquares;
         return MathFastSqrt(MathFastSqrt(std::abs(squares) / textureWeight) * textureWeight * kSpread) * textureWeight;
@@ -148,8 +148,8 @@ private:
     std::vector<Vertex> m_vertices;
     std::vector<Face> m_faces;
     std::vector<Edge> m_edges;
-    PriQ<Edge, &Edge::queued, std::less<float>> m_queue{4096};
-    std::vector<Move> m_moves;  // of the current collapse
+    PriQ<Edge, &Edge::queued, std::less<float>> m_queue{4096};  // grows in steps of 4096
+    std::vector<Move> m_moves;                                  // of the current collapse
 };
 
 // Building.
@@ -298,6 +298,7 @@ bool Reducer::TryCollapse(Edge& edge) {
     // until a change next to it puts it back into the queue.
     if (!std::ranges::all_of(m_moves, [&](Move move) { return KeepsFronts(move); })) return false;
 
+    // On seams, the error of a vertex that moves along an edge counts twice.
     for (Move move : m_moves) {
         const Error& error = m_vertices[move.removed].error;
         if (FindEdge(move.removed, move.kept)) m_vertices[move.kept].error += error;
