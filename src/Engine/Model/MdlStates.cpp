@@ -10,14 +10,19 @@
 
 namespace {
 
-// Blend operations beyond GrBlend, which only texture stages have.
-constexpr uint32_t kAddUnder = 19, kBlendBelow = 21;
+// Operations of texture stages that GrBlend doesn't name. "Earlier" stands for the result of the earlier stages.
+constexpr uint32_t kAddOver = 5;               // this colour + this alpha * earlier colour
+constexpr uint32_t kAddUnder = 19;             // earlier colour + earlier alpha * this colour
+constexpr uint32_t kBlendByEarlierAlpha = 21;  // as kGrBlendByAlpha, but with the earlier alpha
+
+// Blend codes that GrBlend doesn't name.
+constexpr uint32_t kReplaceTested = 1, kReplaceTestedInverted = 2, kBlendByInvertedAlpha = 8;
 
 // The inputs that a stage can read. Second() makes an input the second argument of the stage's operation.
 constexpr uint32_t Second(uint32_t inputs) { return inputs << 6; }
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 constexpr uint32_t kLight = kGrInputLightColor | kGrInputLightAlpha,
-                   kFadingLight = kGrInputLightColor | kGrInputTintAlpha;
+                   kFadingLight = kGrInputLightColor | kGrInputTintAlpha;  // with the model's own alpha
 
 uint32_t LightOp() { return MdlGetMaterialVariant() ? kGrBlendModulateTwice : kGrBlendModulate; }
 
@@ -49,7 +54,8 @@ GrMaterialState StateOf(const GrMaterialStage& stage, uint32_t inputs, uint32_t 
     return {stage.texture, inputs, colorOp, alphaOp, stage.flags | moreFlags, stage.coordSet, stage.transform};
 }
 
-// Replaces the material files for two textures, on devices that need shader programs instead.
+// Replaces the material files for two textures, on devices that need shader programs instead. The program lays the
+// second texture over the first one, by its alpha. The result is lit, and fades with the model.
 HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     const Owned program(GrProgramAssemble(GrProgramKind::kPixel, std::string(R"(
         tex t0
@@ -76,7 +82,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     else if (stages.size() == 2)
         file = isBright ? kGrFileModelPairBright : kGrFileModelPair;
     else if (stages.size() == 3 && stages[2].op == kGrBlendModulateTwice && isBright)
-        file = kGrFileModelTriple;
+        file = kGrFileModelTriple;  // there is no other file for three textures
     else
         return nullptr;
     std::vector<HGrTexture> textures;
@@ -84,19 +90,20 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     return IfDrawable(GrMaterialCreateFromFile(FileIdToName(file), textures, {}, flags));
 }
 
-// Without shaders: one pass lights the second texture, and each further texture gets a pass of its own.
+// Without a suitable shader, the first texture is left out. One pass lights the second texture, and the third and the
+// fourth get a pass of their own.
 HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
-    constexpr size_t kMostLayers = 4;
+    constexpr size_t kMostTextures = 4;
     if (stages.size() < 2) return nullptr;
-    const uint32_t first = sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha;
+    const uint32_t firstBlend = sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha;
     if (stages.size() == 2)
         return MakeFromStates(
-            {{first,
+            {{firstBlend,
               {StateOf(stages[1], kTexture | Second(kFadingLight), kGrBlendModulateTwice, kGrBlendModulateTwice)}}},
             flags, sortOrder);
     std::vector<Pass> passes = {
-        {first, {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendModulateTwice)}}};
-    const size_t end = std::min(stages.size(), kMostLayers);
+        {firstBlend, {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendModulateTwice)}}};
+    const size_t end = std::min(stages.size(), kMostTextures);
     for (size_t i = 2; i < end; ++i) {
         const uint32_t op = stages[i].op;
         const uint32_t blend = op == kGrBlendAdd ? uint32_t(kGrBlendAddByAlpha) : op;
@@ -105,7 +112,8 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
             inputs |= Second(kGrInputTintColor | kGrInputTintAlpha);
             colorOp = kGrBlendModulate;
         }
-        const uint32_t alphaOp = op == kGrBlendByAlpha ? kBlendBelow : kGrStageKeep;
+        const uint32_t alphaOp = op == kGrBlendByAlpha ? kBlendByEarlierAlpha : kGrStageKeep;
+        // The alpha of the second texture also applies here, so that this one doesn't show where that one is clear.
         passes.push_back(
             {blend,
              {StateOf(stages[i], inputs, colorOp, alphaOp, kGrStageLit),
@@ -122,18 +130,21 @@ constexpr uint32_t kInputFlags = kGrStageAdds | kGrStageModulates | kGrStageColo
 
 bool IsIn(uint32_t op, std::initializer_list<uint32_t> ops) { return std::ranges::count(ops, op); }
 
-// Draws all stages in one pass.
+// Draws all stages in one pass. The first stage has to replace the picture or to blend with it by alpha, and the others
+// have to modulate the first.
 HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     constexpr size_t kMost = 4;
-    constexpr uint32_t kLeftOut = kMdlStageIsLit | kGrStageSecondSet;
+    constexpr uint32_t kOnlyLights = kMdlStageIsLit | kGrStageSecondSet;  // shows no texture
     const uint32_t op = stages[0].op;
     const bool isSolid = op == kGrBlendReplace;
-    // The first stage has to replace the picture (0 to 2) or to blend with it by alpha (7 and 8).
-    const bool isSuitable = stages.size() <= kMost && IsIn(op, {0, 1, 2, 7, 8}) &&
-                            std::all_of(stages.begin() + 1, stages.end(), [](const GrMaterialStage& stage) {
-                                return IsIn(stage.op, {kGrBlendModulate, kGrBlendModulateTwice});
-                            });
+    const bool isSuitable =
+        stages.size() <= kMost &&
+        IsIn(op, {kGrBlendReplace, kReplaceTested, kReplaceTestedInverted, kGrBlendByAlpha, kBlendByInvertedAlpha}) &&
+        std::all_of(stages.begin() + 1, stages.end(), [](const GrMaterialStage& stage) {
+            return IsIn(stage.op, {kGrBlendModulate, kGrBlendModulateTwice});
+        });
     if (!isSuitable) return nullptr;
+    // The first state lights the whole pass, so stages that only light are left out.
     const bool isLit = std::ranges::any_of(stages, MdlIsLit);
     const uint32_t alpha = isSolid ? kGrInputLightAlpha : kGrInputTextureAlpha,
                    light = isLit ? kFadingLight : kGrInputTintAlpha;
@@ -141,15 +152,15 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
                  {StateOf(stages[0], kGrInputTextureColor | alpha | Second(light), isLit ? LightOp() : kGrBlendReplace,
                           kGrBlendModulate)}};
     for (size_t i = 1; i < stages.size(); ++i)
-        if ((stages[i].flags & kLeftOut) != kLeftOut)
+        if ((stages[i].flags & kOnlyLights) != kOnlyLights)
             pass.states.push_back(StateOf(stages[i], kGrInputTextureColor, stages[i].op, kGrStageKeep));
     for (GrMaterialState& state : pass.states) state.flags &= ~(kInputFlags | kGrStageOpaque);
     return MakeFromStates({pass}, flags, isSolid ? sortOrder : uint32_t(kGrSortLate));
 }
 
-// Draws the first texture over the second one, which is lit.
+// For a lit texture that is added over another one. Draws them in the opposite order, because only the first state of a
+// pass can be lit.
 HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
-    constexpr uint32_t kAddOver = 5;  // as kAddUnder, but with the two pictures exchanged
     if (stages.size() != 2 || stages[0].op != kGrBlendReplace || stages[1].op != kAddOver || !MdlIsLit(stages[1]))
         return nullptr;
     Pass pass = {kGrBlendByAlpha,
@@ -177,6 +188,7 @@ HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sor
 }
 
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isSpecial) {
+    // What is always translucent still comes after what only fades now.
     const uint32_t order = sortOrder == kGrSortTranslucent ? kGrSortLate : kGrSortTranslucent;
     HGrMaterial made = isSpecial ? MdlMakeSpecial(stages, flags, kGrSortLate, false) : nullptr;
     if (!made) made = MakeInOnePass(stages, flags, order);
