@@ -106,7 +106,7 @@ void ModelSetKeepFiles(bool isKept) { s_keepsFiles = isKept; }
 void ModelShutdown() {
     MdlPreloadShutdown();
     ReleaseAll();
-    ModelEffectsStartup(0);
+    ModelEffectsStartup(0);  // only unloads the effects files
 }
 
 // Placement.

@@ -90,6 +90,7 @@ std::shared_ptr<MdlGraphics> MakeGraphics(const ModelFileGeometry& geometry) {
             GrGeosetCreate(mesh.format, mesh.vertexCount, mesh.vertices.data(), mesh.levels[0], mesh.groups);
         graphics->levels[0].push_back(shown);
         for (int level = 1; level < 3; ++level) {
+            // Levels of the same size are equal.
             const bool isSame = mesh.levels[level].size() == mesh.levels[level - 1].size();
             shown = isSame ? HandleDuplicate(shown) : GrGeosetCreateShared(shown, mesh.levels[level]);
             graphics->levels[level].push_back(shown);

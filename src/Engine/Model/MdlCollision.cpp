@@ -91,7 +91,9 @@ ModelExtras ModelFileReadExtras(HFile collision) {
 }
 
 std::vector<ModelObstacle> ModelFileReadObstacles(HFile collision) {
-    static constexpr uint32_t kFlagsOfType[] = {12, 13, 14, 4, 8};  // SightHullFlags
+    enum : uint32_t { kOnlyInState1 = 1, kOnlyInState2 = 2, kCamera = 4, kSolid = 8 };  // as in SightHullFlags
+    static constexpr uint32_t kFlagsOfType[] = {kCamera | kSolid, kCamera | kSolid | kOnlyInState1,
+                                                kCamera | kSolid | kOnlyInState2, kCamera, kSolid};
     const MdlChunks chunks(collision);
     MsReader in = OpenChunk(chunks, kMdlObstaclesChunk, kMdlListVersion);
     std::vector<ModelObstacle> obstacles;

@@ -166,8 +166,8 @@ public:
         if (kind == kOutlines) AddOutlines();
         if (kind == kNormals) AddParts(MakeNormals, MdlBuiltIn::kWires);
         if (kind == kBones) AddParts(MakeBoneColors, MdlBuiltIn::kMissing);
-        if (kind == kBounds0) AddBounds(m_model.anim->bounds[0]);
-        if (kind == kBounds1) AddBounds(m_model.anim->bounds[1]);
+        if (kind == kBounds) AddBounds(m_model.anim->bounds[0]);
+        if (kind == kBodyBounds) AddBounds(m_model.anim->bounds[1]);
         if (kind == kLight && !m_model.geometry->lights.empty())
             Add(GrGeosetCreateCylinder({}, 5000, -5000, 100, kSides), GrMaterialCreateFromColor(0xA8FFFF00));
         if (kind == kSounds) AddSounds();

@@ -159,6 +159,7 @@ std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform)
     MdlEffectWords words(m_file);
     const auto number = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
     if (!number) return {};
+    // The record has the effect's flags, the number of its stages, and then an offset to each list of their values.
     const size_t record = words.Follow(words.Follow(0, kEffects), *number);
     const size_t ops = words.Follow(record, 2), sources = words.Follow(record, 3), indices = words.Follow(record, 4),
                  flags = words.Follow(record, 5), coordSets = words.Follow(record, 6);
@@ -225,6 +226,8 @@ std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std
 
 std::optional<MdlEffectMaterial> MdlEffects::ReadMaterial(MdlEffectWords& words, uint32_t effect, uint32_t file) const {
     constexpr size_t kEntrySize = 32;
+    // The entry has the file, then the number of textures with offsets to two lists, and the number of constants with
+    // offsets to three.
     const size_t entry = words.Follow(words.Follow(0, kMaterials), effect) + kEntrySize * file;
     MdlEffectMaterial material = {.file = FileAt(words, entry)};
     const size_t kinds = words.Follow(entry, 2), numbers = words.Follow(entry, 3);

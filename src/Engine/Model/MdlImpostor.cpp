@@ -27,7 +27,7 @@ struct ImpostorManager {
     using Key = std::tuple<const ModelFileGeometry*, const ModelFileAnim*, uint32_t, uint32_t>;
     std::map<Key, std::weak_ptr<ImpostorImage>> images;
     uint32_t suppressions = 0;
-    uint32_t targetGeneration = 0;
+    uint32_t targetGeneration = 0;  // from GrDeviceGetFrameCount
     uint32_t lastPass = 0;
     bool hasAllocated = false;  // a picture has been added since `lastPass`
 };
@@ -90,7 +90,8 @@ void Evict() {
         --end;
         pictures[end].View().Release();
     }
-    if (end == inSheets) return;
+    if (end == inSheets) return;  // no other picture is wanted
+    // The first inSheets - 1 pictures get a place. If necessary, later pictures lose theirs.
     for (size_t wanted = 0; wanted + 1 < inSheets; ++wanted)
         while (!pictures[wanted].View().region) {
             if (end < inSheets) return;  // only the most wanted pictures are left
@@ -133,6 +134,7 @@ std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const Impos
 // Tilts the quad if the model leans.
 void Tilt(ImpostorInstance& instance, const ImpostorPlace& place) {
     const Vec2 up = {place.up.x, place.up.y}, facing = MathVec2Normalize({place.forward.x, place.forward.y});
+    // The tangent of half the angle, roughly. It is exact for a model that stands upright or lies down.
     auto signedSquare = [](float x) { return x * std::abs(x); };
     const float across = signedSquare(Vec2Cross(up, facing)), along = signedSquare(Vec2Dot(up, facing));
     const bool isUpsideDown = place.up.z > 0;
@@ -145,7 +147,8 @@ void Tilt(ImpostorInstance& instance, const ImpostorPlace& place) {
 }
 
 void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
-    constexpr uint32_t kLayer = 3, kImpostorTag = 0xC0000000;
+    constexpr uint32_t kLayer = 3;  // only for statistics
+    constexpr uint32_t kImpostorTag = 0xC0000000;
     const Owned geoset(instance.image->MakeQuad());
     const GrModelPartDesc part = {geoset, material};
     instance.quad.Reset(GrModelCreate({&part, 1}));
@@ -155,7 +158,7 @@ void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
 }
 
 void Show(ImpostorInstance& instance, ImpostorView& view) {
-    constexpr float kInset = 0.006f;  // keeps neighbours in the sheet from bleeding in
+    constexpr float kInset = 0.006f;  // about 1.5 texels; keeps neighbours in the sheet from bleeding in
     if (instance.shown) instance.shown->shownBy.erase(&instance);
     instance.shown = &view;
     view.shownBy.insert(&instance);

@@ -17,7 +17,7 @@ constexpr float kAway = 0.9659258f, kEyeHeight = 205.4f, kTargetHeight = 76;  //
 constexpr float kCos = 0.892399f, kSin = 0.369644f;  // cosine and sine of half an octant, times kAway
 constexpr Vec2 ImpostorViewDirections[kImpostorViews] = {{kCos, -kSin}, {kSin, -kCos}, {-kSin, -kCos}, {-kCos, -kSin},
                                                          {-kCos, kSin}, {-kSin, kCos}, {kSin, kCos},   {kCos, kSin}};
-constexpr uint32_t kPose = NameKey("sstdidl");
+constexpr uint32_t kPose = NameKey("sstdidl");  // standing idle
 
 void LookAt(GrStack stack, const Vec3& center, Vec2 from) {
     GrTransLoadIdentity(stack);
@@ -130,6 +130,7 @@ void ImpostorImage::Render(size_t view) const {
 
 HGrGeoset ImpostorImage::MakeQuad() const {
     const ModelBounds& box = files.anim->bounds[0];
+    // `bounds` are measured at `depth`, but the quad stands where the model does, which is nearer.
     const float scale = files.anim->impostorDistance * kAway / depth;
     const float left = scale * bounds.left, right = scale * bounds.right;
     const float middle = -(box.top + box.bottom) / 2, half = scale * (bounds.bottom - bounds.top) / 2;

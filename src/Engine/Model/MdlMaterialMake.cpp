@@ -73,6 +73,7 @@ private:
 
     HGrMaterial MakeSolid(const MdlMaterial& material) {
         MdlStages stages = StagesOf(material);
+        // Translucent and glowing materials keep their own look.
         const bool takesEffect = HasEffect() && material.sortOrder != kGrSortTranslucent && stages[0].op != kGrBlendAdd;
         if (takesEffect) {
             if (!m_effect) {
@@ -109,7 +110,7 @@ private:
             stages.resize(1);
             stages[0].texture = MdlSpareTexture(MdlSpare::kWhite);
         }
-        return MakePlain(std::move(stages), flags, 0);
+        return MakePlain(std::move(stages), flags, kGrSortByMaterial);
     }
 
     // Makes a material from its file, or from what an effect puts in the file's place.

@@ -107,7 +107,7 @@ void CarryPlayers(CIModel& model, const ModelFileAnim& before) {
 
 std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16string> names,
                                     std::span<const HGrTexture> ownTextures = {}) {
-    constexpr uint32_t kBodyLayer = 1;
+    constexpr uint32_t kBodyLayer = 1;  // only for statistics
     EdCheck(model.skeleton && !names.empty() && ownTextures.size() <= kModelTextureSlots);
     MdlUnbuild(model);
     for (size_t slot = 0; slot < ownTextures.size(); ++slot)

@@ -101,7 +101,7 @@ public:
     int32_t cloudTime = 0;  // ticks since the last update of the clouds
     bool hasParticles = false;
     std::unique_ptr<ImpostorInstance> impostor;
-    float impostorDistance = 0;  // squared; infinity: no impostor
+    float impostorDistance = 0;  // squared; infinity: never; negative: at any distance
     ModelDebugKind debugKind = ModelDebugKind::kNone;
     Owned<HGrModel> debugModel;
 
@@ -111,7 +111,7 @@ public:
     std::shared_ptr<const MdlMaterialSet> translucent;  // used while `alpha` is below 255
     HGrTexture textures[kModelTextureSlots] = {};
     std::array<uint8_t, 4> effects = {};                   // ids, the largest first; 0: none
-    Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};  // by ModelParam
+    Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};  // by ModelParam; only kColor has a default
     uint8_t requestedAlpha = 255;
     uint8_t alpha = 255;
     bool needsColors = false;     // the colours of its parts have to be set again

@@ -110,7 +110,7 @@ bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
         return true;
     }
     const int32_t loop = start + sequence.loopOffset, length = end - loop;
-    if (now < start) {
+    if (now < start) {  // `ticks` is negative
         player.time = end - (end - now) % length;
         return true;
     }
@@ -163,9 +163,9 @@ void MdlPlay(CIModel& model, uint32_t id, uint32_t flags) {
 }
 
 void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event) {
-    constexpr uint32_t kDeepest = 8;
+    constexpr uint32_t kAttachesModel = 0, kDeepest = 8;
     constexpr long kLargestFamily = 256;
-    if (event.kind != 0) return;
+    if (event.kind != kAttachesModel) return;
     const std::u16string name = MdlPathFrom(file.name, file.modelNames[event.value]);
     const bool isForGood = event.time == kMdlAlways;
     if (isForGood && Carries(model, name)) return;  // already attached before the model was rebuilt

@@ -29,8 +29,10 @@ void MdlPlaySoundKeys(CIModel& model, const MdlSequence& sequence, int32_t from,
 
 void MdlStartAmbientSounds(CIModel& model) {
     if (model.createFlags & kModelIsSilent || !model.ambientSounds.empty()) return;
-    for (const MdlSoundKey& key : model.anim->soundKeys)
-        if (key.sequence >= model.anim->sequences.size()) Start(model, key, kSndLoop, model.ambientSounds);
+    for (const MdlSoundKey& key : model.anim->soundKeys) {
+        const bool isAmbient = key.sequence >= model.anim->sequences.size();
+        if (isAmbient) Start(model, key, kSndLoop, model.ambientSounds);
+    }
 }
 
 void MdlMoveSounds(CIModel& model) {

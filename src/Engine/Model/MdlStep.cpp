@@ -44,6 +44,7 @@ void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail) {
     for (uint32_t i = 0; i < model.cloth.size(); ++i) {
         const MdlCloth& desc = model.geometry->cloth[i];
         if (isChange && desc.coarseCount) GrClothSetDetail(model.cloth[i], detail);
+        // Heavier cloth falls faster, and the wind moves it less.
         const Vec3 wind = Vec3DivScalar(MdlGetWind(), desc.mass);
         GrClothUpdate(model.cloth[i], {.model = model.model,
                                        .part = MdlGetParts(*model.geometry).cloth + i,

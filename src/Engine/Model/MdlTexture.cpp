@@ -29,12 +29,13 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
     }
     if (model.textures[stage.slot]) return;
     MdlGraphics::Slot& slot = graphics.slots[stage.slot];
+    // A mask is stored right after the texture to which it belongs.
     if (stage.hasMask && !slot.mask && stage.texture + 1 < geometry.textureNames.size())
         slot.mask = Load(geometry, stage.texture + 1, stage.isCube, 0);
     if (model.createFlags & kModelOnlyOwnTextures) return;
     if (!slot.texture) {
         if (!stage.isCube) flags |= kGrTextureIsWritable;
-        if (model.createFlags & kModelIgnoresHaze) flags |= kGrTextureAvoidsDxt1;
+        if (model.createFlags & kModelIgnoresHaze) flags |= kGrTextureAvoidsDxt1;  // the reason isn't known
         slot.texture = Load(geometry, stage.texture, stage.isCube, flags);
     }
     model.textures[stage.slot] = GrTextureDuplicate(slot.texture);

@@ -164,7 +164,7 @@ bool UpdateChildren(CIModel& model, const Step& step) {
         for (size_t i = 0; i < link.children.size(); ++i) {
             CIModel& child = ModelGet(link.children[i]);
             if (!IsCarried(link, child)) continue;
-            child.position = model.position;
+            child.position = model.position;  // for its level of detail, its sounds and its own children
             StandOn(child, BaseOfChild(model, link, child));
             SelectDetail(child, step.flags);
             const Rest rest = Update(child, step.For(model, child));

@@ -101,7 +101,7 @@ enum ModelPlayFlags : uint32_t {
 struct ModelSequenceInfo {
     uint32_t id;
     float seconds;
-    uint32_t tag;
+    uint32_t tag;  // from the file; callers decide what it means
 };
 struct ModelSequenceRange {
     uint32_t first;
@@ -135,7 +135,7 @@ void ModelSetBoneSequenceTime(HModel model, uint32_t id, float fraction);
 // mean that there is no such file.
 void ModelEffectsStartup(uint32_t file, const char16_t* localFile = nullptr);
 void ModelSetAlpha(HModel model, uint8_t alpha);
-void ModelSetLayer(HModel model, uint32_t layer);
+void ModelSetLayer(HModel model, uint32_t layer);                       // only for statistics
 void ModelSetTexture(HModel model, uint32_t slot, HGrTexture texture);  // null: the file's texture
 struct ModelTextures {
     HGrTexture own, mask;  // new handles, or null; the mask marks what can be dyed
@@ -181,8 +181,8 @@ enum class ModelDebugKind : uint32_t {
     kOutlines,
     kNormals,
     kBones,
-    kBounds0,
-    kBounds1,
+    kBounds,
+    kBodyBounds,  // only the body of a character
     kLight,
     kSounds,
 };
@@ -205,7 +205,8 @@ enum ModelInfoFlags : uint32_t {
     kModelInfoFacesOther = 0x20,        // looks at the other agent, if the effect has one
     kModelInfoUpright = 0x40,           // attached upright at the parent's position
     kModelInfoAsParent = 0x80,          // attached at the parent's position, and turned like it
-    kModelInfoEffect = 0xF2,            // any of these: the model is hidden along with the parent's clouds
+    // Any of these bits: the model is hidden along with the parent's clouds. 0x2 has no other effect.
+    kModelInfoEffect = 0x2 | kModelInfoFollows | kModelInfoFacesOther | kModelInfoUpright | kModelInfoAsParent,
 };
 uint32_t ModelGetInfoFlags(HModel model);
 float ModelGetFileScale(HModel model);

@@ -173,7 +173,7 @@ TEST_F(ModelWorld, ShowDevelopersWhatCannotBeSeen) {
     const std::pair<ModelDebugKind, int> cases[] = {{ModelDebugKind::kObstacles, 8},
                                                     {ModelDebugKind::kCollision, 0},
                                                     {ModelDebugKind::kSounds, 8},
-                                                    {ModelDebugKind::kBounds0, 0}};
+                                                    {ModelDebugKind::kBounds, 0}};
     for (const auto& [kind, shift] : cases) {
         EXPECT_TRUE(ModelSetDebugModel(model, kind));
         const GrArgb seen = Look(model);
