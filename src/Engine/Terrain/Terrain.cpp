@@ -43,7 +43,7 @@ TrnTerrainPtr TrnCreate(const MapParams& params) {
     const float strength = std::min(light.ambient + light.diffuse * std::sin(light.elevation), 1.0f);
     map.intensity.Fill(uint8_t(MathRoundUInt(255 * strength)));
     std::ranges::fill(map.shadows, TrnChunkShadow{TrnCodecShadowEncode({})});
-    TrnTexSetTextures(terrain->tex, {}, 1);
+    TrnTexSetTextures(terrain->tex, {}, map.typeLayers.size());
     terrain->tex.light.shadowColor = TrnTexShadowColorOf({});
     return terrain;
 }
@@ -92,7 +92,7 @@ bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t
     const Vec2 last = map.Offset({std::min(high.x, map.rect.z), std::max(low.y, map.rect.y)});
     auto endOf = [](float distance) { return uint32_t(std::max(NearestSample(distance) + 1, 0)); };
     samples = {uint32_t(NearestSample(first.x)), uint32_t(NearestSample(first.y)), endOf(last.x), endOf(last.y)};
-    if (alignment > 1) {
+    if (alignment > 1) {  // without the terrain's last column and row, which would begin new blocks
         const uint32_t lowBits = alignment - 1;
         samples = {samples.column & ~lowBits, samples.row & ~lowBits,
                    std::min((samples.endColumn + lowBits) & ~lowBits, map.size.columns),

@@ -109,7 +109,7 @@ bool TrnIsPointLit(const TrnTerrain& terrain, Vec2 point);
 // Returns a new handle for the light texture of the sample's chunk, which is 256 >> `level` texels wide. Null while the
 // chunk has none.
 HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSample sample, uint32_t& level);
-// Sets the light on all ground and plants. Called in every frame.
+// Sets the light on all ground and plants. Called in every frame. `key` is the sun, `fill` comes from all sides.
 void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes fill, float fillIntensity,
                              const Vec3& direction);
 

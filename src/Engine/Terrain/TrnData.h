@@ -25,9 +25,9 @@ enum TrnDataTag : uint8_t {
 };
 
 struct [[gnu::packed]] TrnStrippedHeader {
-    uint8_t radius : 6;  // how far around the viewer the ground is built, in chunks
-    uint8_t mark : 2 = 2;
-    uint8_t spacing = 96;
+    uint8_t radius : 6;    // how far around the viewer the ground is built, in chunks
+    uint8_t mark : 2 = 2;  // marks the format, and never changes
+    uint8_t spacing = 96;  // of the samples; other values are refused
     uint8_t lastChunkRow, lastChunkColumn;
     uint8_t elevation;         // the sun's height; 254: straight above
     uint16_t shadowColor;      // RGB 565

@@ -81,6 +81,7 @@ private:
     }
 
     void Shadows() {
+        // Without this record, all chunks get empty runs. The game then logs a problem for each, and draws no shadows.
         const bool isThere = m_in.NextIs(kTrnTagShadows);
         if (isThere) m_in.Tag(kTrnTagShadows);
         m_out.Record(kTrnTagShadows, [&] {

@@ -77,8 +77,9 @@ private:
         Map().typeLayers = m_in.Many<uint8_t>(m_in.U8());
     }
     void Surfaces() {
+        constexpr uint8_t kSurfaceBits = 0x7F;  // the top bit has no meaning
         m_in.Tag(kTrnTagTypeSurfaces);
-        for (uint8_t surface : m_in.Take(m_in.U8())) Map().typeSurfaces.push_back(surface & 0x7F);
+        for (uint8_t surface : m_in.Take(m_in.U8())) Map().typeSurfaces.push_back(surface & kSurfaceBits);
     }
     void BlendSelectors() { Fill(kTrnTagBlendSelectors, std::span(Map().blendSelectors)); }
 

@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr uint32_t kRenderLayer = 5;
+constexpr uint32_t kRenderLayer = 5;  // the ground's number in the statistics
+constexpr int32_t kFromPlace = -1;    // texture coordinates come from the position
 constexpr GridRect kChunkCells = {0, 0, kTrnChunkCells, kTrnChunkCells};
 
 // Returns an upward vector at a right angle to the ground. Its length is 2 on level ground, and larger on slopes.
@@ -120,7 +121,7 @@ HGrModel CreateOutline(TrnChunkPlace place, const TrnMap& map) {
 
     auto glass = [](GrArgb color) {
         Owned texture(GrTextureCreateSolid(color));
-        const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha, .coordSet = -1};
+        const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha, .coordSet = kFromPlace};
         return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided | kGrMaterialKeepsDepth));
     };
     const Owned frameShape(frame.Geoset()), wallsShape(walls.IsEmpty() ? nullptr : walls.Geoset());
@@ -173,9 +174,11 @@ void TrnFillVertices(TrnChunkVertices& vertices, const TrnChunk& chunk, const Tr
 void TrnBuildGeometry(TrnChunk& chunk, const TrnChunkVertices& vertices) {
     static const std::vector<uint16_t> kCellIndices = QuadIndices(kTrnChunkCells * kTrnChunkCells);
     const bool isHigh = !vertices.high.empty();
-    HGrGeoset geoset =
-        isHigh ? GrGeosetCreate(MakeFvf(true, 4, 0), uint32_t(vertices.high.size()), vertices.high.data(), kCellIndices)
-               : GrGeosetCreate(MakeFvf(true, 1, 0), uint32_t(vertices.lod.size()), vertices.lod.data(), {});
+    const uint32_t textureSets = isHigh ? 4 : 1;  // in TrnHighDetailVertex and in TrnLodVertex
+    const GrFvf format = MakeFvf(true, textureSets, 0);
+    HGrGeoset geoset = isHigh
+                           ? GrGeosetCreate(format, uint32_t(vertices.high.size()), vertices.high.data(), kCellIndices)
+                           : GrGeosetCreate(format, uint32_t(vertices.lod.size()), vertices.lod.data(), {});
     chunk.pendingGeometry = {Owned(geoset), isHigh};
 }
 

@@ -19,6 +19,7 @@ uint8_t IntensityOf(const TrnSlopes& heights, const Vec3& light) {
     sum += normal(east, south, here);
     const Vec3 down = Vec3Normalize(sum);
     const float shade = 1 - std::clamp(down.z * light.z + down.x * light.x, 0.0f, 1.0f);
+    // The fourth power keeps the ground bright until it turns far away from the sun.
     return uint8_t(MathRoundUInt((1 - shade * shade * shade * shade) * 255));
 }
 

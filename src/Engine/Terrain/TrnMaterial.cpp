@@ -136,7 +136,8 @@ public:
     }
 
     HGrMaterial Solid() const {
-        return GrMaterialCreate(StagesUnder(Owned(GrTextureCreateSolid(0)), kGrBlendModulate, kGrStageSplit));
+        constexpr uint32_t kWireframe = kGrStageSplit;
+        return GrMaterialCreate(StagesUnder(Owned(GrTextureCreateSolid(0)), kGrBlendModulate, kWireframe));
     }
 
 private:
@@ -203,10 +204,10 @@ private:
     }
 
     HGrMaterial Uneven(HGrTexture around) {
-        constexpr GrArgb kLevel = 0xFF8080FF;
+        constexpr GrArgb kEvenNormal = 0xFF8080FF;  // a normal map without any slopes
         Owned<HGrTexture>& slopes = m_state.shineTexture;
         const std::u16string& name = m_state.shineTextureName;
-        if (!slopes) slopes.Reset(name.empty() ? GrTextureCreateSolid(kLevel) : GrTextureLoad(name.c_str()));
+        if (!slopes) slopes.Reset(name.empty() ? GrTextureCreateSolid(kEvenNormal) : GrTextureLoad(name.c_str()));
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
             return FromFile({kGrFileGroundNearShine, kGrFileGroundNearShineBright},
                             {kGrFileGroundFarShine, kGrFileGroundFarShineBright}, {slopes, around});

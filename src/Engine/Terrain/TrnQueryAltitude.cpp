@@ -48,7 +48,7 @@ struct Facet {
 
 // Finds the highest ground under a disc, triangle by triangle.
 struct Summit {
-    bool Add(const TrnTriangle& triangle) {
+    bool Add(const TrnTriangle& triangle) {  // returns false if the disc misses the triangle
         const float onEdges = TrnEdgesSummit(triangle, disc);
         const bool isCut = onEdges < INFINITY;
         if (!isCut && !triangle.Contains(disc.center)) return false;
@@ -159,6 +159,7 @@ Vec3 TrnQueryNormal(const TrnTerrain& terrain, Vec2 point) { return TrnUpwardNor
 Vec3 TrnQueryMeanNormal(const TrnTerrain& terrain, const Circle& disc) {
     EdCheck(disc.radius >= 0);
     const TrnMap& map = terrain.map;
+    // The cells under the disc stand for the samples at their north-western corners. For a small disc there are none.
     GridRect samples;
     if (disc.radius >= kTrnCellSize) TrnMapCellsUnder(map, TrnRectAround(disc), samples);
     samples = samples.Intersection({1, 1, map.size.columns - 1, map.size.rows - 1});

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr float kLongestRay = 40000;
-constexpr float kSeam = 0.02f;  // how far triangles overlap, in cells, so that no line slips between them
+constexpr float kSeam = 0.02f;  // how far triangles overlap, so that no line slips between them
 constexpr float kSamePoint = 0.1f;
 
 bool BeginChunks(GridWalker& walker, const TrnMap& map, Vec2 from, Vec2 to) {
@@ -33,7 +33,8 @@ struct Segment {
     std::optional<float> Hit(const TrnTriangle& triangle) const {
         const std::optional<float> hit =
             Descent(triangle.AltitudeAt(TrnFlat(start)) - start.z, triangle.AltitudeAt(TrnFlat(end)) - end.z);
-        return hit && triangle.Contains(At(*hit), kSeam * kTrnCellSize) ? hit : std::nullopt;
+        const float margin = kSeam * kTrnCellSize;  // Contains divides it by the length of the edge: a cell or more
+        return hit && triangle.Contains(At(*hit), margin) ? hit : std::nullopt;
     }
 
     std::optional<float> HitChunk(const TrnMap& map, TrnChunkPlace place) const {

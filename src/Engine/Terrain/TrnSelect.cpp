@@ -8,8 +8,10 @@
 
 namespace {
 
+// Errors are in quarters of a unit.
 constexpr uint32_t kNoticeableGain = 6;  // a box is split if that lowers the error by more than this
 constexpr uint32_t kWorstError = 40;     // a box with a larger error is split at any distance
+constexpr float kUnitsPerMeasure = 5000;
 // Chunks don't get coarser beyond this measure of the distance, because a whole chunk can then be one box.
 constexpr float kFarthestMeasure = 48;
 constexpr uint32_t kCoarsestTextures = 3;
@@ -20,7 +22,7 @@ float HeightAt(const TrnMap& map, TrnChunkPlace place, uint32_t x, uint32_t y) {
     return map.heights.At(place.FirstColumn() + x, place.FirstRow() + y);
 }
 
-uint8_t ErrorOf(const TrnBox& box, const TrnMap& map, TrnChunkPlace place) {
+uint8_t ComputeError(const TrnBox& box, const TrnMap& map, TrnChunkPlace place) {
     const uint32_t side = box.side;
     auto z = [&](uint32_t i, uint32_t j) { return HeightAt(map, place, box.x + i, box.y + j); };
     // A plane, given by its height at the north-west corner and its rise per cell.
@@ -52,7 +54,7 @@ public:
                                          chunk.place.FirstRow() + corner / 2 * kTrnChunkCells);
             // Grows faster than the distance, so far ground gets coarser more quickly.
             const float square = Vec3LengthSquared(point - viewer);
-            m_measures[corner] = (std::sqrt(square) + 1e-13f * square * square) * s_inverseScale / 5000;
+            m_measures[corner] = (std::sqrt(square) + 1e-13f * square * square) * s_inverseScale / kUnitsPerMeasure;
         }
     }
 
@@ -100,7 +102,7 @@ void TrnLodSetScale(TrnTerrain* terrain, float scale) {
 
 void TrnChunkComputeErrors(TrnChunk& chunk, const TrnMap& map) {
     for (uint32_t box = 0; box < kTrnSplittableBoxes; ++box)
-        chunk.errors[box] = ErrorOf(g_trnTables.boxes[box], map, chunk.place);
+        chunk.errors[box] = ComputeError(g_trnTables.boxes[box], map, chunk.place);
 }
 
 void TrnChunkComputeSummits(TrnChunk& chunk, const TrnMap& map) {

@@ -97,7 +97,8 @@ void TrnTexSetShineConstants(const TrnTexState& state) {
     GrDeviceSetShaderConstant("trnShinyHeight", {-1 / (2 * (height != 0 ? height : 0.5f)), 0, 0, 0});
     GrDeviceSetShaderConstant("trnNScale", {normalScale, 0, 0, 0});
     GrDeviceSetShaderConstant("trnConst0", {1, 0, 0, 0});
-    // Ground shines up to a certain height. The shine fades out between 0.944 and 1.056 times that height.
+    // Ground shines up to a certain height. The shine fades out between 0.944 and 1.056 times that height, along the
+    // smooth curve x * x * (3 - 2 * x).
     GrDeviceSetShaderConstant("trnShinyStep", {-0.472f, 17.857141f, -2, 3});
 }
 

@@ -94,7 +94,7 @@ ImgPicture MakeCells(const ImgView& full) {
 }
 
 uint16_t AverageColor(const ImgView& full) {
-    DxtPixels pixels;
+    DxtPixels pixels;  // in the last level only the first one counts: the average of the whole texture
     ImgDxtDecodeBlock(pixels, full.levels[kFullLevels - 1], ImgDxtLayout(kImgDxt3));
     return uint16_t(ImgFmtConvertPixel(kImgRgb565, kImgArgb8888, pixels[0]));
 }

@@ -268,6 +268,7 @@ void TrnUpdateFlush(TrnTerrain& terrain) {
 const TrnChunk* TrnUpdateFlushChunk(TrnTerrain& terrain, TrnChunkPlace place) {
     const TrnChunk* chunk = terrain.chunks.Find(place);
     if (!chunk) return nullptr;
+    // After a jump, the next frame will do all pending work. Doing it now gives the ground as it will be drawn then.
     const bool hasJumped = terrain.update.speed == kTrnFlushSpeed;
     if (hasJumped) TrnUpdateRun(terrain, kTrnFlushSpeed);
     while (!chunk->wasDecimated) TrnUpdateRun(terrain, kTrnUsualSpeed);
@@ -296,7 +297,7 @@ void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight) {
 
 void TrnSetUpdateBudget(TrnTerrain& terrain, TrnBudget budget) {
     // On purpose far above the usual speed, so that a frame does nearly all the work that is waiting.
-    constexpr std::array<int64_t, 3> kSpeeds = {3000, 5000, 5'000'000};
+    constexpr std::array<int64_t, 3> kSpeeds = {3000, 5000, 5'000'000};  // by TrnBudget
     EdCheck(size_t(budget) < kSpeeds.size());
     terrain.update.leastSpeed = kSpeeds[size_t(budget)];
 }
