@@ -63,7 +63,7 @@ public:
             for (const Area& area : m_areas) {
                 m_out.U32(area.growth + 1)
                     .U8(area.seed)
-                    .U16(std::lround((-area.height - kLowestHeightCode) / kHeightPerCode));
+                    .U16(std::lround((-area.height - kHeightOfCode0) / kHeightPerCode));
                 m_out.U32(area.corners.size()).Many(area.corners);
             }
         });

@@ -88,7 +88,7 @@ Cluster ClusterMaker::Make(std::span<const ClusterPlant> plants, HGrTexture grou
     std::vector<GrModelMergedPart> parts;
     for (const auto& [slot, position, forward, up] : plants) {
         const ClusterModel& model = m_models[slot - 1];
-        // `forward` and `up` are rows of the model's matrix (ModelTurn), and so is `right`.
+        // The matrix is the same as for single models (ModelMakePlacementMatrix).
         Vec3 right = Vec3Cross(forward, up);
         parts.push_back({model.geoset,
                          {{-right.x, right.y, -right.z, position.x},

@@ -12,7 +12,7 @@
 namespace IZones {
 
 constexpr int32_t kClusterSide = 4;  // in cells of level 0
-constexpr uint32_t kPlantLayer = 8;
+constexpr uint32_t kPlantLayer = 8;  // the plants' number in the statistics
 
 struct ModelSlot {
     std::u16string name;

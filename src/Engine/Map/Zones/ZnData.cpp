@@ -102,7 +102,7 @@ private:
     void ReadSlots() {
         m_in.Tag(kTagSlots);
         auto names = m_in.Many<uint32_t>(m_in.U8());
-        ByteCursor classes = m_in.Take((names.size() + 1) / 2);
+        ByteCursor classes = m_in.Take((names.size() + 1) / 2);  // two in each byte
         for (size_t i = 0; i < names.size(); ++i) {
             if (!m_in.Require(names[i] < m_taken.size())) return;
             ModelInfo& model = *m_taken[names[i]];
@@ -149,7 +149,7 @@ void BloatDefinition(MsReader& in, MsWriter& out) {
 void BloatZone(MsReader& in, MsWriter& out, const Vec4& mapRect, std::vector<uint8_t>& coverage) {
     out.U32(in.U32());
     out.U8(in.U8());
-    out.F32(float(in.U16()) * kHeightPerCode + kLowestHeightCode);
+    out.F32(float(in.U16()) * kHeightPerCode + kHeightOfCode0);
     std::vector<Vec2> corners = ReadCorners(in);
     out.U32(corners.size()).Many(corners);
     bool isKept = in.Ok() && corners.size() <= kMostCorners;

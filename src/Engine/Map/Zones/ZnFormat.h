@@ -18,7 +18,8 @@ enum Tag : uint8_t { kTagDefinitions = 1, kTagSlots, kTagZones, kTagCoverage };
 
 constexpr uint32_t kMostCorners = 100;  // a zone with more is left out
 constexpr uint32_t kMostEntries = 256;  // per group
-constexpr float kLowestHeightCode = -25000, kHeightPerCode = 0.762939453125f;
+// The delivered form has a zone's height as a code of 16 bits.
+constexpr float kHeightOfCode0 = -25000, kHeightPerCode = 50000.0f / 65536;
 
 // How a group's density varies from place to place.
 enum class Distribution : uint8_t {
@@ -51,6 +52,7 @@ enum GroundFlags : int32_t { kGroundIsBarren = 0x2, kGroundIsLush = 0x40 };
 
 constexpr uint32_t kLevels = 5;
 constexpr float CellSize(uint32_t level) { return float(96 << level); }
+// Below the highest level, a plant's radius is less than a tenth of its cell.
 constexpr uint32_t LevelOfSize(float size) {
     uint32_t level = 0;
     while (level + 1 < kLevels && CellSize(level) * 0.1f <= size) ++level;

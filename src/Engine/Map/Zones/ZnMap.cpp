@@ -84,6 +84,7 @@ void MoveLevel(ZnLayer& layer, uint32_t level, CellIndex center) {
         return cell;
     });
     if (level > 0) return;
+    // A thread whose context isn't interactive mustn't use the graphics device.
     bool isDrawn = GrDeviceExists() && (!PropContextCurrent() || PropIsInteractive());
     if (!isDrawn) return;
     if (!layer.clusterMaker) layer.clusterMaker.emplace(layer.slots, layer.params.flags & kMapBrightMaterials);

@@ -56,6 +56,8 @@ constexpr std::string_view kSway = R"(
     dp4 oT1.y, r2, grTexTrans1T1
 )";
 
+// Sets the constants with which kSway brings an angle into the range from -pi to pi, and the coefficients of its
+// cosine.
 void SetCosineConstants() {
     GrDeviceSetShaderConstant("znConst1", {2 * std::numbers::pi_v<float>, -std::numbers::pi_v<float>, 1, -0.5f});
     GrDeviceSetShaderConstant("znConst2", {-2.5239851e-7f, 2.4760900e-5f, -0.0013888397f, 0.041666642f});
@@ -66,7 +68,7 @@ void SetCosineConstants() {
 HGrMaterial MakeFromFile(HGrTexture atlas, HGrTexture groundLight, bool sways, bool isBright) {
     const GrBuiltInMaterial still = isBright ? kGrFilePlantsBright : kGrFilePlants;
     const GrBuiltInMaterial swaying = isBright ? kGrFilePlantsInWindBright : kGrFilePlantsInWind;
-    constexpr uint32_t kTransforms[] = {0};
+    constexpr uint32_t kTransforms[] = {0};  // the light's texture uses the model's only texture transform
     const HGrTexture textures[] = {atlas, groundLight};
     return GrMaterialCreateFromFile(FileIdToName(sways ? swaying : still), textures, kTransforms);
 }

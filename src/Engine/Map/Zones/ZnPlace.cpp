@@ -19,16 +19,18 @@ constexpr float kSlotSide = 0.4f;
 constexpr uint32_t kReachesNorth = 0, kReachesEast = 1;
 
 void ReadModelInfo(ModelInfo& model) {
+    enum : uint32_t { kWhole = 0, kBody = 1 };  // as for ModelGetBounds; only the body blocks the way
     if (std::exchange(model.isRead, true)) return;
     ModelExtras extras = ModelFileReadExtras(Owned(ModelOpenCollision(model.name.c_str())));
     model.neverFades = extras.fileFlags & kModelFileNeverFades;
     for (auto [kind, bounds] : extras.bounds) {
-        if (kind == 0) {
+        if (kind == kWhole) {
             if (model.height == 0) model.height = bounds.top;
-            // At this distance, a model of this size looks no better than its picture.
-            float distance = std::max(2 * bounds.radius, bounds.top) * (500.0f / 96) * 1.3032253f;
+            // At this distance, the model fills about a tenth of the view, and looks no better than its picture.
+            constexpr float kCotangentOfHalfView = 1.3032253f;  // for a field of view of 75 degrees
+            float distance = std::max(2 * bounds.radius, bounds.top) * (500.0f / 96) * kCotangentOfHalfView;
             model.impostorDistance = distance > 3000 ? std::min(distance, 16000.0f) : 3000;
-        } else if (kind == 1) {
+        } else if (kind == kBody) {
             model.extent = bounds.radius > 0 && std::isfinite(bounds.radius) ? bounds.radius : 0;
             model.height = bounds.top;
         }
