@@ -62,7 +62,7 @@ struct MdlSequence {
 // The bones that a sequence moves when it is played over another one.
 struct MdlBoneSet {
     uint32_t sequence;
-    uint32_t set;
+    uint32_t set;                 // a number; if a sequence has several sets, the lowest one is played
     std::vector<uint32_t> bones;  // counted from 0
 };
 
@@ -74,8 +74,8 @@ struct MdlSoundKey {
     Vec3 offset;
 };
 struct MdlKeyedSound {
-    uint32_t key;
-    uint32_t sound;
+    uint32_t key;    // as for ModelGetKeyedNames
+    uint32_t sound;  // index in soundNames
 };
 // An event happens at a certain time. Kind 0 attaches the model modelNames[value]. An event at kMdlAlways attaches its
 // model as soon as the parent is built.

@@ -91,7 +91,7 @@ struct MdlCollision {
 };
 
 // Cloth. Like meshes, it refers to transform slots of the model. In files that will be combined, these are bones.
-struct MdlClothLevel {
+struct MdlClothLevel {  // as for GrClothSetConstraints
     std::span<const uint16_t> pairs;
     std::span<const float> lengths;
 };
@@ -106,6 +106,7 @@ struct MdlCloth : GrClothDesc {
     uint32_t coarseCount;
     std::span<const uint16_t> coarseIndices;
     MdlClothLevel coarseConstraints;
+    // For each particle that the coarser mesh lacks: the three that it follows, and how much.
     std::span<const float> blendWeights;
     std::span<const uint16_t> blendTriangles;
 };

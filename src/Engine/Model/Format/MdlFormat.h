@@ -52,7 +52,7 @@ struct MdlFlagsRecord {
     uint32_t infoFlags;
 };
 struct MdlObstacleRecord {
-    uint32_t type;
+    uint32_t type;  // what it blocks; ModelFileReadObstacles translates it
     uint32_t planes;
 };
 struct MdlPictureRecord {

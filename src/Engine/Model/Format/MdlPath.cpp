@@ -7,5 +7,6 @@ std::u16string MdlPathFrom(const std::u16string& modelFile, const std::u16string
     if (FileNameGetId(name.c_str()) || FileNameGetId(modelFile.c_str())) return name;
     char16_t path[kPathSize], folder[kPathSize];
     PathGetDir(folder, modelFile.c_str(), std::size(folder));
-    return *folder && OsPathFullFrom(path, name.c_str(), std::size(path), folder) ? path : name;
+    const bool isJoined = *folder && OsPathFullFrom(path, name.c_str(), std::size(path), folder);
+    return isJoined ? path : name;
 }

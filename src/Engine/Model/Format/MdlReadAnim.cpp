@@ -82,11 +82,13 @@ void AnimReader::ReadHeader() {
     constexpr float kLargest = 10000;  // the largest that ModelSetScale accepts
     m_anim.scale = m_header.scale > 0 && m_header.scale < kLargest ? m_header.scale : 0;
 
-    // By default, the impostor appears at the distance at which a model of this size looks no better than its picture.
+    // By default, the impostor appears where the model fills only about a tenth of the view, and looks no better than
+    // its picture.
     const ModelBounds& bounds = m_anim.bounds[0];
     m_anim.impostorDistance = m_header.impostorDistance;
     if (!(m_anim.impostorDistance > 0)) {
-        const float wanted = std::fmax(2 * bounds.radius, bounds.top) * 5.2083335f * 1.3032253f;
+        constexpr float kCotangentOfHalfView = 1.3032253f;  // for a field of view of 75 degrees
+        const float wanted = std::fmax(2 * bounds.radius, bounds.top) * (500.0f / 96) * kCotangentOfHalfView;
         m_anim.impostorDistance = std::fmin(std::fmax(wanted, 3000), 16000);
     }
 

@@ -84,7 +84,7 @@ bool ReadPlain(MdlGeometrySource& source) {
     for (const MdlMaterialRecord& record : records) {
         // GrSortOrder, by the file's numbers.
         static constexpr uint8_t kSortOrders[] = {0, 1, 2, 3, 4, 5, 5, 5, 11, 11, 15};
-        const uint32_t order = record.order & 0x7F;
+        const uint32_t order = record.order & 0x7F;  // the top bit has no meaning
         MdlMaterial& material = geometry.materials.emplace_back();
         SetFlags(material, record.flags);
         material.colorTrackId = record.colorTrack;
@@ -104,7 +104,7 @@ bool ReadPlain(MdlGeometrySource& source) {
 }
 
 bool ReadConstants(MdlGeometrySource& source) {
-    enum : uint32_t { kFollowsSequence = 1 };
+    enum : uint32_t { kFollowsSequence = 1 };  // the next two bits are the MdlConstantKind
     std::vector<uint32_t> flags, tracks;
     if (!source.in.Take(source.header.constants, flags) || !source.in.Take(source.header.constants, tracks))
         return false;

@@ -54,10 +54,10 @@ bool MdlVertexHasSameTexture(GrFvf format, const void* a, const void* b) {
     constexpr float kNearly = 1.0f / 256;
     const size_t first = GetFvfVertexSize(format & ~uint32_t(kGrFvfTextures));
     for (size_t at = first; at < GetFvfVertexSize(format); at += sizeof(float)) {
-        float coords[2];
-        std::memcpy(&coords[0], static_cast<const uint8_t*>(a) + at, sizeof(float));
-        std::memcpy(&coords[1], static_cast<const uint8_t*>(b) + at, sizeof(float));
-        if (!(std::abs(coords[0] - coords[1]) <= kNearly)) return false;
+        float inA, inB;
+        std::memcpy(&inA, static_cast<const uint8_t*>(a) + at, sizeof(float));
+        std::memcpy(&inB, static_cast<const uint8_t*>(b) + at, sizeof(float));
+        if (!(std::abs(inA - inB) <= kNearly)) return false;
     }
     return true;
 }
