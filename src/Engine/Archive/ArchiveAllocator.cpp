@@ -51,9 +51,10 @@ uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size) {
     EdCheck(size > 0);
     size = RoundUp(allocator, size);
     ArchiveExtent best = {};
+    // Remembers the best extent on the way, and always searches on among smaller ones. If several fit exactly, the one
+    // with the lowest offset comes last, and is taken.
     allocator.bySize.FindBy([&best, size](const ArchiveExtent& free) {
         if (free.size < size) return 1;
-        // Several extents may fit exactly. The search meets the one with the lowest offset last, and takes it.
         if (!best.size || free.size == size || free.size < best.size) best = free;
         return -1;
     });

@@ -5,6 +5,7 @@
 namespace {
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
+constexpr uint32_t kMinBuckets = 512;
 
 uint32_t& Bucket(ArchiveDirectory& directory, uint32_t fileId) {
     return directory.buckets[fileId & (directory.buckets.Count() - 1)];
@@ -17,7 +18,7 @@ void LinkToBucket(ArchiveDirectory& directory, uint32_t slot) {
 }
 
 void GrowBuckets(ArchiveDirectory& directory) {
-    uint32_t count = std::bit_floor(directory.slots.Count() + 512);  // a power of two, for Bucket
+    uint32_t count = std::bit_floor(directory.slots.Count() + kMinBuckets);  // a power of two, for Bucket
     if (count <= directory.buckets.Count()) return;
     directory.buckets.SetCount(count);
     std::fill(directory.buckets.begin(), directory.buckets.end(), kNone);

@@ -1,8 +1,8 @@
 // The format of the data archive: a single file that holds numbered files, each with one or more streams.
 //
-// The header says where the table is, and the table says where everything else is. Each part has an extent of its own,
-// which begins at a sector. Only the header is ever overwritten in place, and only as the last step. So after a power
-// cut at any moment, either the old tables or the new ones are valid.
+// The header says where the master file table (MFT) is, and the table says where everything else is. Each part has an
+// extent of its own, which begins at a sector. Only the header is ever overwritten in place, and only as the last step.
+// So after a power cut at any moment, either the old tables or the new ones are valid.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -11,7 +11,7 @@ constexpr uint32_t kArchiveSectorSize = 512;  // for archives that this program 
 constexpr uint32_t kArchiveMaxSectorSize = 65536;
 
 enum ArchiveHeaderFlags : uint32_t {
-    kArchiveDirty = 1,   // there may be changes that the tables don't have yet
+    kArchiveDirty = 1,   // there may be changes that the tables don't have yet; the tables are valid all the same
     kArchiveRepair = 2,  // a stream is damaged: check all streams when the archive is opened next
 };
 constexpr char kArchiveMagic[4] = {'3', 'T', 'V', '\x1A'};

@@ -12,7 +12,7 @@ namespace {
 // Follows the links between the streams of each file. Returns false if a link leads out of the table, or if there is a
 // cycle.
 bool CheckLinks(const Array<MftEntry>& entries) {
-    Array<uint32_t> visitor;  // for each entry, where the walk began that reached it; 0: not reached yet
+    Array<uint32_t> visitor;  // for each entry, the `first` of the walk that reached it; 0: not reached yet
     visitor.SetCount(entries.Count());
     for (uint32_t first = kMftFirstFile; first < entries.Count(); ++first) {
         for (uint32_t index = first; !visitor[index];) {
@@ -47,7 +47,8 @@ void CutWrongLinks(Array<MftEntry>& entries) {
 Array<ArchiveExtent> UsedSpace(const Array<MftEntry>& entries) {
     Array<ArchiveExtent> extents;
     for (const MftEntry& entry : entries)
-        if (entry.size) extents.Add(ArchiveExtent{entry.offset, entry.size});
+        if (entry.size)  // 0 for the table's head, too, where this is MftHead::reserved
+            extents.Add(ArchiveExtent{entry.offset, entry.size});
     std::sort(extents.begin(), extents.end(),
               [](const ArchiveExtent& a, const ArchiveExtent& b) { return a.offset < b.offset; });
     return extents;

@@ -52,7 +52,7 @@ ArchiveCondition Scan(Repair& repair) {
             std::memcpy(&head, repair.window.Data() + at, sizeof head);
             if (!ArchiveIsTableHead(head)) continue;
             ArchivePlace place = {start + at, uint64_t(head.count) * sizeof(MftEntry)};
-            loaded = 0;
+            loaded = 0;  // even a failed attempt replaces the loaded table
             if (!ArchiveLoadTables(repair.archive, place, repair.fileSize)) continue;
             loaded = place.offset;
             const bool isNewer = int32_t(place.generation - newest.generation) > 0;  // even if the number has wrapped

@@ -51,7 +51,7 @@ void Commit(ExeArchive& archive) {
 }
 
 void OnChanged(ExeArchive& archive) {
-    if (!archive.isDirty && archive.commit == ArchiveCommit::kIdle) {
+    if (!archive.isDirty && archive.commit == ArchiveCommit::kIdle) {  // otherwise, the disk has the flag already
         archive.header.flags |= kArchiveDirty;
         WriteHeader(archive);
     }

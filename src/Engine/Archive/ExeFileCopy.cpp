@@ -8,7 +8,8 @@
 namespace {
 
 constexpr uint32_t kIoLimit = 64 << 20;
-constexpr uint32_t kTemporary = 0x80000000;  // marks the temporary id of a file that is being copied
+// Marks the temporary id of a file that is being copied. Versions that were replaced (FcVersions.h) have the same mark.
+constexpr uint32_t kTemporary = 0x80000000;
 
 using File = std::span<const ArchiveListRecord>;  // the file's streams
 
@@ -16,7 +17,7 @@ bool IsNewTo(ExeFileArchive* to, File file) {
     if (file[0].highestId & kTemporary) return false;  // skips replaced versions, and the remains of interrupted copies
     uint32_t lowest, highest;
     ExeFileArchiveGetIdRange(to, file[0].lowestId, lowest, highest);
-    if (highest > file[0].highestId) return false;  // `to` has a newer version
+    if (highest > file[0].highestId) return false;  // `to` has a newer version: new ones get higher ids
     return std::any_of(file.begin(), file.end(), [to](const ArchiveListRecord& stream) {
         return stream.size && !ExeFileArchiveHasStream(to, stream.lowestId, stream.stream);
     });
@@ -42,7 +43,7 @@ void TakeOver(ExeFileArchive* to, uint32_t lowestId, uint32_t highestId) {
     uint32_t lowest, highest;
     while (ExeFileArchiveGetIdRange(to, lowestId, lowest, highest)) {
         ExeFileArchiveRemove(to, highest);
-        // Also removes a version that was replaced, or half copied, but not the new copy.
+        // With kTemporary, the id may name a replaced or half copied version. Remove that, but not the new copy.
         if ((highest | kTemporary) != temporary) ExeFileArchiveRemove(to, highest | kTemporary);
     }
     ExeFileArchiveAlias(to, highestId, temporary);

@@ -14,6 +14,7 @@ namespace {
 constexpr uint32_t kFirstDigit = 256;
 constexpr uint32_t kDigits = 65536 - kFirstDigit;
 
+// Errors besides those of ExeIoError, where 2 and 3 mean about the same.
 enum FileError : int { kFileNoName = 1, kFileNotInArchive = 2, kFileBadPath = 3 };
 
 constexpr uint32_t kFileKey = HandleKey("file");
