@@ -321,6 +321,7 @@ bool FcFileReceived(uint32_t connection, FcDownload&& download) {
 void FcCancelReply(uint32_t connection, uint32_t fileId) {
     OsLockGuard hold(s_client.lock);
     if (connection != s_client.connection) return;
+    // The server answers the first marker, so this is only about the requests before it.
     uint32_t marker = 0, current;
     while (marker < s_client.inFlight.Count() && s_client.inFlight[marker]) ++marker;
     // If the file hasn't arrived yet, the server goes on sending it, and has only dropped the requests after it.

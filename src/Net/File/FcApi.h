@@ -63,7 +63,7 @@ bool FcPumpMainThread();
 
 // How much of the computer and the connection the downloads may use.
 struct FcTransferMode {
-    uint32_t storeFrom;   // files of lower groups are only put into the archive, and unpacked later
+    uint32_t storeFrom;   // the lowest group whose files are unpacked at once; the archive keeps the others packed
     bool sparesComputer;  // only light work, in small steps
     bool sparesLine;      // leaves the connection to the game's own messages
 };

@@ -85,7 +85,11 @@ void GiveUp(FcJob* job) {
     DeleteJob(job);
 }
 
-enum class Pass { kIdle, kStored, kWaits };
+enum class Pass {
+    kIdle,
+    kStored,  // the job is over, also if the file was given up or parked
+    kWaits,
+};
 
 // Runs the first job, until it is stored or must wait.
 Pass RunPass(Queue& queue, bool isGameThread) {
@@ -137,7 +141,8 @@ int32_t OnTimer(UserWord) {
     FcPump(pass == Pass::kStored);
     s_store.isRunning = false;
     if (pass != Pass::kIdle) return s_store.sparesComputer ? 1 : 0;
-    return ExeFileGetIoBytes() > kMaxWriting ? 10 : kExeTimerNever;  // the disk is busy: try again soon
+    // While the disk is busy, FcPump requests nothing. So call it again soon.
+    return ExeFileGetIoBytes() > kMaxWriting ? 10 : kExeTimerNever;
 }
 
 // Ends the jobs at the end of the program: those that are half expanded are finished, the others wait for the next run.
@@ -214,7 +219,7 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
 bool FcArchiveLacks(FcVersion version) {
     OsLockGuard hold(s_store.lock);
     const auto patience = s_store.patience.find(version.fileId);
-    return patience != s_store.patience.end() && patience->second.MayEnd() &&
+    return patience != s_store.patience.end() && patience->second.MayRecover() &&
            !ExeFileArchiveHasStream(s_store.archive, version.baseId, 0);
 }
 

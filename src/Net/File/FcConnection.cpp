@@ -13,7 +13,7 @@ enum MessageType : uint8_t { kRequest = 3, kReceived = 7, kKeepAlive = 8, kCance
 
 constexpr uint32_t kMinWindow = 512;
 constexpr uint32_t kMaxWindow = 32768;
-constexpr uint32_t kWindowSetting = 4;
+constexpr uint32_t kWindowSetting = 4;  // begins every kWindow message
 constexpr uint32_t kAnswersInARow = 4;
 
 void Append(Array<uint8_t>& out, uint8_t sequence, MessageType type, std::span<const uint32_t> words) {

@@ -59,7 +59,7 @@ public:
     bool Fail(const FcLimit& limit, uint32_t now);
     bool IsOver(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }  // whether the file counts as missing
     // false: the file counts as missing for the rest of the run
-    bool MayEnd() const { return m_pauseMs != UINT32_MAX; }
+    bool MayRecover() const { return m_pauseMs != UINT32_MAX; }
 
 private:
     uint32_t m_failures = 0;

@@ -37,6 +37,7 @@ constexpr uint32_t kSocketBuffer = 65535;
 
 // The first 5 bytes have a form of their own. After them comes a message of type 0, with its header.
 constexpr uint8_t kGreeting[] = {1, 0, 0, 0, 0, kFcFirstSequence, 0, 16, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+// The client needs nothing from kNotice and kOtherNotice.
 enum MessageType : uint8_t { kNotice = 1, kState = 2, kFile = 5, kFileData = 6, kOtherNotice = 9, kCancelReply = 15 };
 
 // One of the host names "File1" to "File12". Its servers join `list`.
@@ -46,6 +47,7 @@ struct Host {
     bool isLookingUp = false;
 };
 
+// Everything that lasts from FcSrvStart to FcSrvStop.
 struct Line {
     ~Line() {
         for (FcServerList& list : lists)
@@ -201,7 +203,8 @@ void LookUpHosts() {
     for (uint32_t i : missing) {
         if (std::exchange(s_line->hosts[i].isLookingUp, true)) continue;
         char16_t name[128];
-        DnsNameBuild(0, u"File", i + 1, 1, name, std::size(name),
+        constexpr uint32_t kDomain = 0, kNoSubNumber = 1;
+        DnsNameBuild(kDomain, u"File", i + 1, kNoSubNumber, name, std::size(name),
                      s_line->flags & kFcAbsoluteNames ? uint32_t(kDnsNameAbsolute) : 0);
         uint32_t id;
         ExeAddrLookup(id, OnLookUp, name, s_port, i);
@@ -406,8 +409,9 @@ void FcSrvStop() {
         for (FcServerList& list : s_line->lists)
             for (FcServer* server : list) Close(*server);
     }
-    SocketKick(OnSocket, 0);
-    ExeAddrLookupCancel(OnLookUp, 0);
+    constexpr uint32_t kAll = 0;
+    SocketKick(OnSocket, kAll);
+    ExeAddrLookupCancel(OnLookUp, kAll);
     while (!IsQuiet()) ExeSleep(10);
     OsLockGuard hold(s_lock);
     s_line.reset();

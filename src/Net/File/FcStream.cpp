@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr uint32_t kMaxMessage = 32772;
+constexpr uint32_t kMaxMessage = sizeof(FcMessageHeader) + 32768;
 constexpr uint32_t kMaxInPlace = kSocketPacketBytes;  // longer messages may not fit into the socket's buffer
-constexpr uint32_t kMaxFile = 0x3F00000;
+constexpr uint32_t kMaxFile = 63 << 20;
 
 }  // namespace
 

@@ -44,8 +44,9 @@ uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
                 return 0;
             } else if (!ExeFileArchiveHasStream(archive, ids.highest, 0)) {  // an old version that was never finished
                 ExeFileArchiveRemove(archive, ids.highest);
-            } else {  // an old version that has been set aside
-                return highest < version.fileId ? highest : lowest < version.fileId ? lowest : 0;
+            } else {  // an old version that has been set aside; `highest` is its file id
+                if (highest < version.fileId) return highest;
+                return lowest < version.fileId ? lowest : 0;
             }
         }
     }
@@ -55,7 +56,9 @@ uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
 void FcVersionUse(ExeFileArchive* archive, FcVersion version) {
     IdRange ids;
     while (GetIds(archive, version.baseId | kFcReplaced, ids)) ExeFileArchiveRemove(archive, ids.highest);
-    if (version.baseId != version.fileId) EdCheck(ExeFileArchiveAlias(archive, version.baseId, version.fileId));
+    if (version.baseId == version.fileId) return;
+    const bool isNamed = ExeFileArchiveAlias(archive, version.baseId, version.fileId);
+    EdCheck(isNamed);
 }
 
 void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version) {
