@@ -15,6 +15,7 @@ namespace {
 
 constexpr uint32_t kKey = HandleKey("cmd ");
 constexpr int kMaxFileDepth = 8;  // response files can name one another, even in a circle
+// \x1A ends the text files of some old programs.
 constexpr std::u16string_view kWordBreaks = u" \t\r\n\x1A\"";
 constexpr std::u16string_view kPartBreaks = u" \"\t\r\n\x1A-/=:+";
 
@@ -67,15 +68,15 @@ public:
     }
 
 private:
-    bool Fail(CmdError error, std::u16string text1 = {}, std::u16string text2 = {}) {
+    bool Fail(CmdError error, std::u16string argument = {}, std::u16string value = {}) {
         static constexpr const char16_t* kMessages[] = {
             u"Invalid argument: %s", u"Invalid file: %s",       u"Argument %s invalid value: %s",
             u"Too few arguments",    u"Too many arguments: %s",
         };
         if (!m_onError) return false;
-        std::u16string message(text1.size() + text2.size() + 256, u'\0');
-        StrPrintfW(message.data(), message.size(), kMessages[uint32_t(error)], text1.c_str(), text2.c_str());
-        m_onError(message.c_str(), error, text1.c_str(), text2.c_str(), m_user);
+        std::u16string message(argument.size() + value.size() + 256, u'\0');
+        StrPrintfW(message.data(), message.size(), kMessages[uint32_t(error)], argument.c_str(), value.c_str());
+        m_onError(message.c_str(), error, argument.c_str(), value.c_str(), m_user);
         return false;
     }
 
@@ -177,7 +178,7 @@ private:
     // "sndasiofastbuf" means sndasio and sndfastbuf: a name may leave out the beginning that it shares with the one
     // before. Tries the longest shared beginning first.
     Entry* MatchContinuation(std::u16string_view& text, const Entry& before) {
-        for (size_t shared = before.name.size() + 1; shared--;) {
+        for (size_t shared = before.name.size() + 1; shared--;) {  // from the name's length down to 0
             Entry* best = nullptr;
             for (Entry& entry : m_parser.entries) {
                 const bool sharesBeginning =

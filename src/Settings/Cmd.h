@@ -27,8 +27,9 @@ HCmdParser CmdParserCreate(std::span<const CmdRow> table);
 UserWord CmdGetValue(HCmdParser parser, uint32_t id);
 
 enum class CmdError : uint32_t { kInvalidArgument, kInvalidFile, kInvalidValue, kTooFew, kTooMany };
-using CmdErrorHandler = void (*)(const char16_t* message, CmdError error, const char16_t* text1, const char16_t* text2,
-                                 UserWord user);
+// `argument` is the word, option or file that is wrong. `value` is only set for kInvalidValue. Both are in the message.
+using CmdErrorHandler = void (*)(const char16_t* message, CmdError error, const char16_t* argument,
+                                 const char16_t* value, UserWord user);
 using CmdExtraWordHandler = bool (*)(const char16_t* word, UserWord user);  // true: the word is accepted
 
 // Parses `text`, or the command line of this process if it is null. Values that were read before an error are kept.

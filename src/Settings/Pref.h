@@ -60,11 +60,11 @@ enum PrefFlag : uint32_t {
     kPrefEscapeKeepsWindows = 69,
     kPrefMarketplaceDelistWarning = 71,
     kPrefMarketplaceOverdraftWarning = 72,
-    kPrefSealedChapter = 73,  // 73 to 77: chapters 0 to 4
+    kPrefSealedChapter = 73,  // 73 to 77: chapters 0 to 4, for sealed decks
     kPrefSoundOptimizeStereo = 78,
     kPrefPortalAuth = 80,
     kPrefDisablePortal = 81,
-    kPrefPlayerResolution = 82,
+    kPrefPlayerResolution = 82,  // other players have full textures in towns, too
     kPrefWindowedFullscreen = 83,
     kPrefNoLod = 84,
     kPrefOnlyFriendsWhisper = 85,
@@ -100,13 +100,13 @@ enum PrefValue : uint32_t {
     kPrefVolEffect,
     kPrefVolMusic,
     kPrefVolUi,
-    kPrefVote,
+    kPrefVote,  // the reason that was chosen last for reporting a player
     kPrefWindowPosX,
     kPrefWindowPosY,
     kPrefWindowSizeX,
     kPrefWindowSizeY,
-    kPrefSealedSeed,
-    kPrefSealedCount,
+    kPrefSealedSeed,   // decides which skills are in the player's sealed deck
+    kPrefSealedCount,  // how many skills of each profession are in it
     kPrefValueCount,
 };
 enum PrefEnum : uint32_t {

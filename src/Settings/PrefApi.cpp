@@ -119,7 +119,7 @@ void PrefSetValue(uint32_t index, uint32_t value) {
         EdAssert("");
     }
     if (PrefApplyValue(index, value)) PrefScheduleSave(def.scope, PrefUrgency::kChoice);
-    FrameBroadcast(kPrefValueChanged, PrefChange{index, s_values[index]});
+    FrameBroadcast(kPrefValueChanged, PrefChange{index, s_values[index]});  // even if the value is the same as before
 }
 
 bool PrefApplyValue(uint32_t index, uint32_t value) {
@@ -248,7 +248,7 @@ uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize)
         return far >= near ? nearFlag : farFlag;
     };
     return anchor(place.x, size.x, parentSize.x, kFrAnchorLeft, kFrAnchorRight) |
-           anchor(place.y, size.y, parentSize.y, kFrAnchorBottom, kFrAnchorTop);
+           anchor(place.y, size.y, parentSize.y, kFrAnchorBottom, kFrAnchorTop);  // y counts from the bottom
 }
 
 PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {

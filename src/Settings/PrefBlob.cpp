@@ -183,7 +183,8 @@ struct Pair {
 Pair ToPair(float start, float end, bool isNear, bool isFar) {
     int32_t from = MathRoundInt(start), to = MathRoundInt(end);
     Pair pair = isNear ? Pair{from, to - from} : isFar ? Pair{to, from - to} : Pair{from, from + to};
-    return {pair.place, std::max<int32_t>(int16_t(pair.extent), 0)};
+    const auto extent = int16_t(pair.extent);  // the format has 16 bits for it
+    return {pair.place, std::max<int32_t>(extent, 0)};
 }
 
 void FromPair(Pair pair, float& start, float& end, bool isNear, bool isFar) {

@@ -117,14 +117,16 @@ constexpr PrefMapping kRarity[] = {{2, 2}, {0, 0}, {1, 1}};
 constexpr PrefMapping kSortMethod[] = {{0, 0}, {1, 1}, {2, 2}, {3, 7}, {4, 3}, {5, 4}, {6, 5}, {7, 6}};
 constexpr PrefMapping kViewMode[] = {{2, 2}, {0, 0}, {1, 1}};
 
+constexpr uint32_t kNoLanguage = 18, kNoRegion = 7;  // no district has been visited yet
+
 constexpr PrefValueDef kValues[] = {
     {.name = u"AutoTournPartySort", .id = 27, .scope = kAccount, .start = 1, .mapping = kPartySort},
     {.name = u"ChatState", .id = 16},
     {.name = u"ChatTab", .id = 14},
-    {.name = u"DistrictLastVisitedLanguage", .id = 29, .scope = kAccount, .start = 18},
-    {.name = u"DistrictLastVisitedLanguage", .id = 30, .scope = kAccount, .start = 7},
-    {.name = u"DistrictLastVisitedNonInternationalLanguage", .id = 31, .scope = kAccount, .start = 18},
-    {.name = u"DistrictLastVisitedNonInternationalLanguage", .id = 32, .scope = kAccount, .start = 7},
+    {.name = u"DistrictLastVisitedLanguage", .id = 29, .scope = kAccount, .start = kNoLanguage},
+    {.name = u"DistrictLastVisitedLanguage", .id = 30, .scope = kAccount, .start = kNoRegion},
+    {.name = u"DistrictLastVisitedNonInternationalLanguage", .id = 31, .scope = kAccount, .start = kNoLanguage},
+    {.name = u"DistrictLastVisitedNonInternationalLanguage", .id = 32, .scope = kAccount, .start = kNoRegion},
     {.name = u"FloaterScale", .id = 21, .isStrict = true, .start = 50, .most = 100},
     {.name = u"FullscreenGamma", .id = 15, .most = 0x38000},
     {.name = u"InventoryBag", .id = 12, .isStrict = true, .start = 1, .most = 5},
