@@ -196,7 +196,8 @@ public:
 
     DsResult CreateSoundBuffer(const DsBufferDescriptor& descriptor, DsBuffer*& buffer) override {
         constexpr HostWaveFormat kOutput = HostWaveFormat::Pcm16(2, kHostAudioRate);
-        auto samples = descriptor.flags & kDsPrimary ? MixerBuffer::Create(kOutput, kOutput.blockAlign)
+        constexpr uint32_t kOneFrame = kOutput.blockAlign;  // enough for the primary buffer, which is never played
+        auto samples = descriptor.flags & kDsPrimary ? MixerBuffer::Create(kOutput, kOneFrame)
                                                      : MixerBuffer::Create(descriptor.format, descriptor.bytes);
         if (!samples) return kDsFailed;
         buffer = new Buffer(m_listener, descriptor.flags, std::move(samples));

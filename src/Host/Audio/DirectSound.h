@@ -15,7 +15,8 @@ constexpr DsResult kDsNoDriver = 0x88780078;
 constexpr DsResult kDsBufferLost = 0x88780096;
 constexpr DsResult kDsDriverFault = 0xC0000005;  // the driver crashed in the call
 
-// EAX's properties for reverb and obstacles. Levels are in millibels, times in seconds.
+// EAX's properties for reverb and obstacles. Levels are in millibels, times in seconds. Hf and Lf stand for high and
+// low frequencies.
 enum class EaxSet {
     kListener2,
     kBuffer2,
@@ -84,7 +85,7 @@ static_assert(sizeof(EaxBuffer2) == 52 && sizeof(EaxBuffer3) == 72);
 class DsPropertySet {
 public:
     virtual bool QuerySupport(EaxSet set) = 0;
-    virtual DsResult Set(EaxSet set, const void* all, size_t size) = 0;
+    virtual DsResult Set(EaxSet set, const void* all, size_t size) = 0;  // `all`: a struct such as EaxListener3
 
 protected:
     ~DsPropertySet() = default;
@@ -169,7 +170,7 @@ enum class DsSpeakers { kStereo, kQuad, kSurround, k5Point1, k7Point1 };
 enum class DsCooperation { kNormal, kPriority };
 struct DsDriverInfo {
     std::string name, module, maker;
-    uint64_t version;
+    uint64_t version;  // four numbers of 16 bits, the major one highest
     bool isDefault;
 };
 

@@ -51,12 +51,12 @@ struct MixerVoice {
 
     const std::shared_ptr<MixerBuffer> buffer;
     uint64_t position = 0;  // in frames, with 32 bits of fraction
-    float rate;
+    float rate;             // frames per second
     float gain = 1;
     StereoFrame pan = {1, 1};
     int32_t passesLeft = 0;  // how often the sound starts again after this pass; or kMixerForEver
     bool isPaused = false;
-    std::optional<MixerPlace> place;
+    std::optional<MixerPlace> place;  // none: the listener's place doesn't matter
     MixerPaths paths;
 
     // The mixer's own data about the voice.

@@ -50,7 +50,7 @@ public:
     virtual bool SetOutput(KitOutput output) = 0;
     virtual bool Init(int32_t channels) = 0;
 
-    virtual bool GetHardwareChannels(int32_t& flat, int32_t& placed) = 0;
+    virtual bool GetHardwareChannels(int32_t& flat, int32_t& placed) = 0;  // for 2D and for 3D sounds
     virtual bool Update() = 0;
     virtual bool Set3dSettings(float dopplerScale, float metresPerUnit, float rolloff) = 0;
     virtual bool Set3dListenerAttributes(const Vec3& position, const Vec3& front, const Vec3& up) = 0;
