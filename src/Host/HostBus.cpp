@@ -34,6 +34,7 @@ void WriteText(DBusMessageIter* at, const std::string& text) {
     dbus_message_iter_append_basic(at, DBUS_TYPE_STRING, &data);
 }
 
+// IBus sends an object as a structure: the name of its class, a list of attachments, and then its own members.
 void WriteObjectHead(DBusMessageIter* at, const char* name) {
     WriteText(at, name);
     const Container noAttachments(at, DBUS_TYPE_ARRAY, "{sv}");
@@ -201,6 +202,7 @@ std::unique_ptr<HostBus> HostBus::Open(const std::string& address) {
     if (!connection) return nullptr;
     auto bus = std::make_unique<Bus>(connection);
     constexpr char kBus[] = "org.freedesktop.DBus";
+    // Registers with the bus as dbus_bus_register does, but without waiting longer than Ask.
     const auto name = bus->Ask({kBus, "/org/freedesktop/DBus", kBus, "Hello"});
     if (!name || !dbus_bus_set_unique_name(connection, (*name)[0].text.c_str())) return nullptr;
     return bus;

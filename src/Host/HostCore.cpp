@@ -43,7 +43,8 @@ private:
 Pages s_pages;  // empty at first, as static memory is 0
 
 void AddStack(const HostRegisters& registers) {
-    for (uint64_t at = registers.sp; at < registers.sp + kMostStack && s_pages.Add(at);) at += kPage;
+    uint64_t at = registers.sp;
+    while (at < registers.sp + kMostStack && s_pages.Add(at)) at += kPage;  // Add fails where the stack's memory ends
 }
 
 // Adds the memory that the registers and the top of the stack point to.
@@ -125,6 +126,7 @@ void HostCoreWrite(const char* path, std::span<const HostThreadState> threads) {
         [[maybe_unused]] const ssize_t written = write(file, data, size);
     };
 
+    // The most important memory comes first, as there may not be room for everything.
     s_pages.Add(reinterpret_cast<uint64_t>(__executable_start));
     for (const HostThreadState& thread : threads) {
         AddThread(thread);

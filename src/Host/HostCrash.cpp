@@ -89,8 +89,8 @@ struct {
 } s_stop;
 
 void Rest() {
-    timespec moment{0, 1'000'000};
-    nanosleep(&moment, nullptr);
+    timespec oneMs{0, 1'000'000};
+    nanosleep(&oneMs, nullptr);
 }
 
 void HandleStop(int, siginfo_t*, void* context) {
@@ -116,6 +116,7 @@ void Catch(int signal, void (*handler)(int, siginfo_t*, void*), int flags) {
 
 void HostCrashCatch(void (*handler)(const HostCrash& crash)) {
     s_handler = handler;
+    // With SA_NODEFER, the handler also learns of its own crashes.
     for (const auto& row : kFaults) Catch(row.signal, Handle, SA_NODEFER);
     signal(SIGPIPE, SIG_IGN);  // by default, this signal silently ends a process whose output nobody reads any more
 }

@@ -44,7 +44,7 @@ public:
 
 private:
     void* m_memory;
-    void* m_before;
+    void* m_before;  // the stack that the thread had for this until now, or null
     size_t m_sizeBefore;
 };
 

@@ -94,6 +94,7 @@ float HostScreenGetScale(HostWindow* window) {
     return std::clamp(quarters / 4, 1.0f, 4.0f);
 }
 
+// On X, a window manager adds the frames. This property exists only while one runs.
 bool HostHasFrames(HostWindow* window) {
     Display* display = GetXWindow(window).display;
     return display ? !GetProperty(display, "_NET_SUPPORTING_WM_CHECK").empty() : HostIsWayland();

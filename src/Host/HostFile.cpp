@@ -109,6 +109,7 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
     std::string target = HostPathFind(path);
     // Replaces the file that a link points to, not the link.
     if (auto file = std::filesystem::canonical(target, notFound); !notFound) target = file;
+    // Data keeps the old file's rights. A program gets new ones, so that it can be executed in any case.
     struct stat old;
     mode_t rights = (use == HostFileUse::kProgram ? 0777 : 0666) & ~s_withheldRights;
     if (use == HostFileUse::kData && stat(target.c_str(), &old) == 0) rights = old.st_mode & 0777;

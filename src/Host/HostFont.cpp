@@ -165,7 +165,8 @@ size_t HostFontFit(HostFont* font, std::string_view text, float width) {
 size_t HostFontWrap(HostFont* font, std::string_view text, float width, size_t& next) {
     std::string_view line = text.substr(0, text.find('\n'));
     size_t end = HostFontFit(font, line, width);
-    if (end < line.size() && line[end] != ' ') {
+    const bool cutsWord = end < line.size() && line[end] != ' ';
+    if (cutsWord) {
         size_t space = line.substr(0, end).rfind(' ');
         if (space != line.npos && space > 0) end = space;
         if (end == 0) {  // not even one character fits
@@ -186,7 +187,8 @@ void HostFontDraw(HostFont* font, const HostSurface& surface, const HostRect& cl
     int32_t baseline = y + HostFontAscent(font);
     uint32_t opacity = color >> 24;
     while (!text.empty()) {
-        const int32_t place = int32_t(std::lround(x * kSteps)), step = place & (kSteps - 1);
+        const int32_t place = int32_t(std::lround(x * kSteps));  // in steps
+        const int32_t step = place & (kSteps - 1);               // within the pixel
         const Glyph& glyph = font->GlyphOf(Next(text), step);
         x += glyph.advance;
         int32_t glyphX = (place - step) / kSteps + glyph.left, glyphY = baseline - glyph.top;

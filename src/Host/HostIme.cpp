@@ -26,7 +26,7 @@ enum Capabilities : uint32_t {
     kShowsText = 1,
     kShowsHints = 2,
     kShowsCandidates = 4,
-    kHasFocus = 8,
+    kReportsFocus = 8,
     kShowsState = 16,
     kKnowsText = 32,
 };
@@ -64,10 +64,10 @@ struct Ime {
     Shown<HostCandidates> candidates;
     Shown<std::u16string> hint;
     std::u16string language;
-    bool isClosed = false;     // the input method passes letters on unchanged
-    bool isMethodDue = false;  // the bus hasn't said yet which input method is in use
-    bool hasChosen = false;    // the player has chosen a candidate since HostImeCloseCandidates was last called
-    bool gaveKeyBack = false;  // the input method has returned the key that we sent
+    bool passesLetters = false;  // the input method passes letters on unchanged
+    bool isMethodDue = false;    // the bus hasn't said yet which input method is in use
+    bool hasChosen = false;      // the player has chosen a candidate since HostImeCloseCandidates was last called
+    bool gaveKeyBack = false;    // the input method has returned the key that we sent
 };
 Ime s_ime;
 
@@ -140,7 +140,7 @@ void PutCandidates() {
     Put({.kind = HostInputKind::kCandidates}, {}, isShown ? &s_ime.candidates.value : nullptr);
 }
 void PutHint() { Put({.kind = HostInputKind::kReading}, s_ime.hint.isShown ? s_ime.hint.value : std::u16string()); }
-void PutMethod() { Put({.kind = HostInputKind::kMethod, .value = s_ime.isClosed ? 0 : 1}, s_ime.language); }
+void PutMethod() { Put({.kind = HostInputKind::kMethod, .value = s_ime.passesLetters ? 0 : 1}, s_ime.language); }
 
 // From here on, the indices are the positions of members and arguments in IBus's objects and messages.
 
@@ -175,8 +175,8 @@ void ReadState(const HostBusValue& property) {
     const std::string &label = property[4][2].text, &ownSymbol = property[11][2].text;
     const std::string& symbol = ownSymbol.empty() ? label : ownSymbol;
     const size_t sign = symbol.find_first_not_of('_');  // "_A" counts as "A"
-    const bool isClosed = sign != symbol.npos && uint8_t(symbol[sign]) < 0x80;
-    if (Assign(s_ime.isClosed, isClosed)) PutMethod();
+    const bool passesLetters = sign != symbol.npos && uint8_t(symbol[sign]) < 0x80;
+    if (Assign(s_ime.passesLetters, passesLetters)) PutMethod();
 }
 
 void ReadMethod() {
@@ -188,7 +188,7 @@ void ReadMethod() {
     s_ime.isMethodDue = s_ime.bus->IsWaiting();
     if (!method) return;
     s_ime.language = TextFromHost((*method)[0][5].text);
-    s_ime.isClosed = false;
+    s_ime.passesLetters = false;
     PutMethod();
 }
 
@@ -248,7 +248,7 @@ void OnSignal(const HostBusSignal& signal) {
 }
 
 void SetCapabilities() {
-    uint32_t capabilities = kShowsText | kHasFocus;
+    uint32_t capabilities = kShowsText | kReportsFocus;
     if (s_ime.mode != HostImeMode::kDesktop) capabilities |= kShowsHints | kShowsCandidates | kShowsState | kKnowsText;
     Tell("SetCapabilities", {capabilities});
 }

@@ -13,7 +13,8 @@ struct HostSymbol {
     uint32_t code;       // the key's number in Linux
     uint32_t modifiers;  // X's modifier bits
 };
-std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers);  // HostModifiers
+// `modifiers` are HostModifiers. Returns null if the key types nothing, or if the layout is unknown.
+std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers);
 std::string HostKeyboardText(uint16_t key, uint32_t modifiers);  // what the key types by itself; empty for dead keys
 // Users can swap some keys, such as Caps Lock with Ctrl or Escape. Returns the key that normally does what `key` does
 // now.

@@ -61,6 +61,7 @@ struct Function {
     bool isSignalFrame;  // called by a signal, so its caller may have been interrupted at any instruction
 };
 
+// Finds the function that contains the address. Each library has an index of its functions, sorted by their start.
 bool FindFunction(uint64_t address, Function& function) {
     struct Row {
         int32_t start, description;  // offsets from the start of the index
@@ -122,7 +123,7 @@ enum Instruction : uint8_t {
     kFrameRegister = 0x0D,
     kFrameOffset = 0x0E,
     kFrameWhere = 0x0F,
-    kArguments = 0x2E,
+    kArguments = 0x2E,  // the size of the arguments on the stack; not needed here
     kNothing = 0x00,
 };
 

@@ -48,16 +48,16 @@ void KeepFromStartingBus() {
 bool StartVideo() {
     if (s_windowCount == 0) {
         SDL_SetMainReady();
-        // Keeps SDL from doing what the program does itself, such as handling signals and the program's end.
+        // Most of these keep SDL from doing what the program does itself, such as handling signals.
         const char* const hints[][2] = {
             {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
-            {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},
-            {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},
+            {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},  // painted windows need no OpenGL
+            {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},  // reports the click that activates a window
             {SDL_HINT_MOUSE_AUTO_CAPTURE, "0"},
-            {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
+            {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},  // the desktop keeps its effects
             {SDL_HINT_MOUSE_DOUBLE_CLICK_RADIUS, "2"},
             {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"},
-            {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
+            {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},  // long unfinished text arrives whole
             {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
             {SDL_HINT_APP_NAME, "Quellmark"},  // the name in the desktop's volume mixer
         };
@@ -70,7 +70,7 @@ bool StartVideo() {
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
-        SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
+        SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);  // windows only get the finished picture
     }
     ++s_windowCount;
     return true;
