@@ -133,9 +133,17 @@ Interface* Start(const Version& version, D3DResult (*create)(const D3DPresentPar
 
 // Direct3D 8 gets only four textures, because the game's own vertex shaders have no room for the transforms of more.
 IDirect3D8* Direct3DCreate8() {
-    return Start<IDirect3D8>({0xFFFE0101, 0xFFFF0101, kD3DVertexConstants8, 4}, D3DCreateDevice8);
+    constexpr Version kVersion = {.vertexShaders = 0xFFFE0101,
+                                  .pixelShaders = 0xFFFF0101,
+                                  .vertexConstants = kD3DVertexConstants8,
+                                  .textures = 4};
+    return Start<IDirect3D8>(kVersion, D3DCreateDevice8);
 }
 
 IDirect3D9* Direct3DCreate9() {
-    return Start<IDirect3D9>({0xFFFE0200, 0xFFFF0200, kD3DVertexConstants, kD3DStages}, D3DCreateDevice9);
+    constexpr Version kVersion = {.vertexShaders = 0xFFFE0200,
+                                  .pixelShaders = 0xFFFF0200,
+                                  .vertexConstants = kD3DVertexConstants,
+                                  .textures = kD3DStages};
+    return Start<IDirect3D9>(kVersion, D3DCreateDevice9);
 }

@@ -65,7 +65,7 @@ D3DResult D3DCore::Reset(const D3DPresentParameters& parameters) {
 bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
     GLint most = 0;
     glGetIntegerv(GL_MAX_SAMPLES, &most);
-    const bool isMultisampled = parameters.multisample > D3DMULTISAMPLE_NONMASKABLE;  // a number of samples
+    const bool isMultisampled = parameters.multisample > D3DMULTISAMPLE_NONMASKABLE;  // then it counts samples
     uint32_t samples = isMultisampled ? std::min(parameters.multisample, uint32_t(most)) : 0;
     uint32_t width = parameters.width, height = parameters.height;
     D3DRef<D3DTexture> picture;
@@ -107,7 +107,7 @@ void D3DCore::Clear(uint32_t targets, D3DColor color) {
     raster.colors = kD3DGlRgba;
     raster.writesDepth = true;
     D3DGlSetRaster(raster);
-    if (!m_target->HasAlpha()) color |= 0xFF000000;
+    if (!m_target->HasAlpha()) color |= 0xFF000000;  // blending has to read an alpha of 1
     float rgba[4];
     D3DSetColor(rgba, color);
     glClearColor(rgba[0], rgba[1], rgba[2], rgba[3]);

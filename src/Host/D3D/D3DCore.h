@@ -82,5 +82,5 @@ private:
     uint32_t m_stride = 0;
 };
 
-D3DResult D3DCopyPicture(D3DSurface& from, D3DSurface& to);
-D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory);
+D3DResult D3DCopyPicture(D3DSurface& from, D3DSurface& to);      // from one render target to another
+D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory);  // from a render target to system memory

@@ -47,7 +47,7 @@ public:
         owner.m_object = object;
         return owner;
     }
-    T* Give() { return std::exchange(m_object, nullptr); }
+    T* Give() { return std::exchange(m_object, nullptr); }  // the caller has to release the object
 
     T* Get() const { return m_object; }
     T* operator->() const { return m_object; }

@@ -86,7 +86,7 @@ public:
             D3DVertexElement& element = elements.emplace_back(Describe(input));
             element.offset = offset;
             offset = uint16_t(offset + D3DGetSize(input.type));
-            // The fixed bits of the two words after the instruction.
+            // A declaration's operands: a usage, and all four components of an input register.
             constexpr uint32_t kUsage = 0x80000000, kRegister = 0x900F0000;
             whole.insert(whole.end(), {kD3DOpDcl, kUsage | element.usage | uint32_t(element.usageIndex) << 16,
                                        kRegister | input.place});
@@ -94,13 +94,13 @@ public:
         whole.insert(whole.end(), tokens.begin() + 1, tokens.end());
         const D3DVertexStage* stage = m_core.GetPrograms().AddVertexShader(whole);
         if (!stage) return D3DERR_INVALIDCALL;
-        m_nextShader += 2;
-        shader = m_nextShader;
+        m_lastShader += 2;
+        shader = m_lastShader;
         m_vertexShaders.emplace(shader, VertexShader{stage, D3DMakeLayout(elements)});
         return D3D_OK;
     }
     D3DResult SetVertexShader(uint32_t shaderOrFormat) override {
-        const bool isShader = shaderOrFormat & 1;  // see m_nextShader
+        const bool isShader = shaderOrFormat & 1;  // see m_lastShader
         m_format = isShader ? 0 : shaderOrFormat;
         if (m_format) {
             SetVertexFormat(m_format);
@@ -123,8 +123,8 @@ public:
     D3DResult CreatePixelShader(std::span<const uint32_t> tokens, uint32_t& shader) override {
         const D3DPixelStage* stage = m_core.GetPrograms().AddPixelShader(tokens);
         if (!stage) return D3DERR_INVALIDCALL;
-        m_nextShader += 2;
-        shader = m_nextShader;
+        m_lastShader += 2;
+        shader = m_lastShader;
         m_pixelShaders.emplace(shader, stage);
         return D3D_OK;
     }
@@ -187,7 +187,7 @@ private:
     D3DFixedVertices m_fixed;
     uint32_t m_format = 0;  // the D3DFvf of the vertices; 0: a vertex shader is in use
     uint32_t m_baseVertex = 0;
-    uint32_t m_nextShader = 1;  // always odd, to differ from vertex formats, which are even
+    uint32_t m_lastShader = 1;  // the newest handle; always odd, to differ from vertex formats, which are even
     std::unordered_map<uint32_t, VertexShader> m_vertexShaders;
     std::unordered_map<uint32_t, const D3DPixelStage*> m_pixelShaders;
 };

@@ -61,6 +61,7 @@ D3DShaderText D3DWriteFixedVertices(const D3DFixedKey& key) {
     for (uint32_t i = 0; i < kD3DAttributes; ++i)
         text += D3DFill("layout(location = $0) in vec4 v$0;\n", {std::to_string(i)});
     text += kD3DVertexStart;
+    // v0 is the position, v2 the normal, and v5 the colour.
     text += "    oPos = vec4(" + Product("v0", kD3DFixedToScreen, 4) + ");\n";
     text += "    vec4 seen = vec4(" + Product("v0", kD3DFixedToViewer, 3) + ", 1.0), coords;\n";
     text += "    vec3 normal = vec3(" + Product("vec4(v2.xyz, 0.0)", kD3DFixedNormals, 3) + ");\n";

@@ -1,6 +1,7 @@
 #include "Host/D3D/D3DProgram.h"
 
 #include <cstring>
+#include <type_traits>
 #include <utility>
 
 #include "Base/rtl/Log.h"
@@ -46,7 +47,7 @@ D3DProgram::D3DProgram(const D3DVertexStage& vertexStage, GLuint pixelShader, ui
 }
 
 D3DProgram::~D3DProgram() {
-    D3DGlUseProgram(0);
+    D3DGlUseProgram(0);  // the next program may get the same name, and has to be bound then
     glDeleteProgram(m_name);
 }
 
@@ -88,6 +89,7 @@ void D3DProgram::Send(Sent<kCount>& sent, const D3DConstants<kCount>& constants)
 }
 
 size_t D3DPrograms::KeyHash::operator()(const Key& key) const {
+    static_assert(std::has_unique_object_representations_v<D3DPixelKey>);  // no gaps between the members
     const void* stages[] = {key.vertexStage, key.pixelStage};
     return HashComputeBytes(&key.pixel, sizeof key.pixel, HashComputeBytes(stages, sizeof stages));
 }

@@ -71,7 +71,7 @@ private:
     Sent<kD3DVertexConstants> m_vertexConstants;
     Sent<kD3DPixelConstants> m_pixelConstants;
     GLint m_settingsPlace;
-    float m_settings[kD3DSettings][4]{};
+    float m_settings[kD3DSettings][4]{};  // as last sent; OpenGL, too, begins with zeros
 };
 
 class D3DPrograms {

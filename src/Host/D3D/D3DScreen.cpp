@@ -65,7 +65,7 @@ D3DScreen::D3DScreen() : m_program(Link()) {
 }
 
 D3DScreen::~D3DScreen() {
-    D3DGlUseProgram(0);
+    D3DGlUseProgram(0);  // the next program may get the same name, and has to be bound then
     glDeleteProgram(m_program);
     glDeleteSamplers(1, &m_sampler);
     D3DGlDeleteTexture(m_gammaTexture);

@@ -28,7 +28,8 @@ enum Language : uint8_t {
 };
 
 // What each instruction computes, in GLSL. $0 to $2 are its sources; @0 to @3 are the rows of a matrix that starts with
-// the second source. Vectors are often zero, so the results of dividing by zero must be finite.
+// the second source. Vectors are often zero, so the results of dividing by zero must be finite. The last two sources of
+// kD3DOpSgn and kD3DOpSinCos only help graphics cards to compute the result.
 constexpr struct {
     D3DOpcode opcode;
     uint8_t languages;

@@ -8,13 +8,14 @@
 #include "Host/D3D/D3DShaderCode.h"
 #include "Host/D3D/D3DTypes.h"
 
-// Indices in the uniform array "settings", which shaders read besides their own constants.
+// Indices in the uniform array "settings", which shaders read besides their own constants. The shaders' texts contain
+// these numbers.
 enum D3DSetting : uint32_t {
-    kD3DPixelSetting,     // x, y: the offset to OpenGL's pixel centres; z: depth bias; w: alpha reference, 0 to 255
-    kD3DFactorSetting,    // the colour D3DRS_TEXTUREFACTOR
-    kD3DFogSetting,       // the fog's colour
-    kD3DViewportSetting,  // x, y, width, height
-    kD3DBumpSetting,      // the first of the bump matrices, one for each stage
+    kD3DPixelSetting = 0,     // x, y: the offset to OpenGL's pixel centres; z: depth bias; w: alpha reference, 0 to 255
+    kD3DFactorSetting = 1,    // the colour D3DRS_TEXTUREFACTOR
+    kD3DFogSetting = 2,       // the fog's colour
+    kD3DViewportSetting = 3,  // x, y, width, height
+    kD3DBumpSetting = 4,      // the first of the bump matrices, one for each stage
     kD3DSettings = kD3DBumpSetting + kD3DStages,
 };
 

@@ -71,8 +71,8 @@ D3DTexture::Image* D3DTexture::FindImage(uint32_t face, uint32_t level) {
 D3DResult D3DTexture::LockRect(uint32_t face, uint32_t level, D3DLockedRect& locked, uint32_t flags) {
     Image* image = FindImage(face, level);
     if (!image) return D3DERR_INVALIDCALL;
-    image->isPartial = flags & (D3DLOCK_NO_DIRTY_UPDATE | D3DLOCK_READONLY);
-    if (image->isPartial) m_keepsImages = true;
+    image->skipsUpload = flags & (D3DLOCK_NO_DIRTY_UPDATE | D3DLOCK_READONLY);
+    if (image->skipsUpload) m_keepsImages = true;
     if (image->bytes.empty()) {
         image->bytes.resize(size_t(m_format.GetPitch(GetWidth(level))) * m_format.GetRows(GetHeight(level)));
         if (image->isFilled) Fetch(face, level);
@@ -84,7 +84,7 @@ D3DResult D3DTexture::LockRect(uint32_t face, uint32_t level, D3DLockedRect& loc
 D3DResult D3DTexture::UnlockRect(uint32_t face, uint32_t level) {
     Image* image = FindImage(face, level);
     if (!image || image->bytes.empty()) return D3DERR_INVALIDCALL;
-    if (image->isPartial) return D3D_OK;
+    if (image->skipsUpload) return D3D_OK;
     if (IsInSystemMemory()) {
         m_dirty = GetWhole(0);
         return D3D_OK;

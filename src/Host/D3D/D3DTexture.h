@@ -43,8 +43,8 @@ public:
 private:
     struct Image {  // one level of one face
         std::vector<uint8_t> bytes;
-        bool isFilled;   // OpenGL has the level's content
-        bool isPartial;  // UnlockRect uploads nothing: the lock was only for reading, or AddDirtyRect will do it
+        bool isFilled;     // OpenGL has the level's content
+        bool skipsUpload;  // UnlockRect uploads nothing: the lock was only for reading, or AddDirtyRect will do it
     };
 
     D3DTexture(const D3DTextureDesc& desc, const D3DFormatInfo& format);

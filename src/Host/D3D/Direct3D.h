@@ -82,7 +82,7 @@ public:
     virtual D3DResult SetRenderState(uint32_t state, uint32_t value) = 0;
     virtual D3DResult SetTextureStageState(uint32_t stage, uint32_t state, uint32_t value) = 0;
 
-    // Geometry.
+    // Geometry. The `count` of a draw call is a number of lines or triangles.
     virtual D3DResult CreateVertexBuffer(uint32_t size, uint32_t usage, D3DPool pool, IDirect3DBuffer*& buffer) = 0;
     // Indices have 16 bits.
     virtual D3DResult CreateIndexBuffer(uint32_t size, uint32_t usage, D3DPool pool, IDirect3DBuffer*& buffer) = 0;
