@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr float kSquare = 0;  // the radius of square corners
+
 uint32_t ColorOf(const DnControl& control, uint32_t usual) { return control.color ? control.color : usual; }
 uint32_t OtherColorOf(const DnControl& control, uint32_t usual) {
     return control.otherColor ? control.otherColor : usual;
@@ -33,7 +35,7 @@ void DrawFill(const DnPainter& painter, const DnControl& control) {
     DnPaintBox(painter, control.place, ColorOf(control, kDnFace));
 }
 void DrawFrame(const DnPainter& painter, const DnControl& control) {
-    DnPaintBox(painter, control.place, ColorOf(control, kDnEdge), 0, 2);
+    DnPaintBox(painter, control.place, ColorOf(control, kDnEdge), kSquare, 2);
 }
 void DrawStripes(const DnPainter& painter, const DnControl& control) {
     ForEachPixel(painter, control.place,
@@ -102,7 +104,7 @@ void DrawButton(const DnPainter& painter, const DnControl& control) {
         bevel = {.topLeft = edge, .bottomRight = edge, .topLeftShade = -64, .bottomRightShade = -64};
     }
     DnPaintBevel(painter, isMarked ? Shrink(place, 1) : place, ColorOf(control, kDnFace), bevel);
-    if (isMarked) DnPaintBox(painter, place, kDnBlack, 0, 1);
+    if (isMarked) DnPaintBox(painter, place, kDnBlack, kSquare, 1);
     // While the button is pressed, its text is one unit further down and to the right.
     const OsRect inside = isPressed ? OsRect{place.left + 1, place.top + 1, place.right, place.bottom}
                                     : OsRect{place.left, place.top, place.right - 1, place.bottom - 1};
@@ -115,7 +117,7 @@ void DrawCheckBox(const DnPainter& painter, const DnControl& control) {
     const int32_t middle = (control.place.top + control.place.bottom) / 2;
     const OsRect box{control.place.left, middle - 7, control.place.left + 14, middle + 7};
     DnPaintBox(painter, box, kDnField);
-    DnPaintBox(painter, box, kDnEdge, 0, 1);
+    DnPaintBox(painter, box, kDnEdge, kSquare, 1);
     if (control.value) DnPaintText(painter, box, kDnBlack, kTextCenter | kTextMiddle | kTextBold, "\u2713");
     OsRect label = control.place;
     label.left += 22;
@@ -133,7 +135,7 @@ void DrawBar(const DnPainter& painter, const DnControl& control) {
 void DrawPercentBar(const DnPainter& painter, const DnControl& control) {
     const int32_t percent = std::clamp(control.value, 0, 100);
     const uint32_t color = ColorOf(control, kDnDim);
-    DnPaintBox(painter, control.place, color, 0, 2);
+    DnPaintBox(painter, control.place, color, kSquare, 2);
     OsRect bar = Shrink(control.place, 2);
     bar.right = bar.left + ((bar.right - bar.left) * percent + 50) / 100;
     if (bar.right > bar.left) DnPaintBox(painter, bar, color);
@@ -153,5 +155,5 @@ void DnControlDraw(const DnPainter& painter, const DnControl& control) { kDraw[i
 
 void DnPaintField(const DnPainter& painter, const DnControl& control) {
     DnPaintBox(painter, control.place, kDnField);
-    DnPaintBox(painter, control.place, control.flags & kDnIsFocused ? kDnBlack : kDnEdge, 0, 1);
+    DnPaintBox(painter, control.place, control.flags & kDnIsFocused ? kDnBlack : kDnEdge, kSquare, 1);
 }

@@ -237,5 +237,5 @@ void DnDialogSetFlag(DnDialog& dialog, uint32_t id, DnControlFlags flag, bool is
     DnControl* control = DnDialogFindId(dialog, id);
     EdCheck(control);
     control->flags = isSet ? control->flags | flag : control->flags & ~flag;
-    MoveFocus(dialog, Step::kStay);
+    MoveFocus(dialog, Step::kStay);  // the focused control may be hidden now
 }

@@ -101,7 +101,8 @@ void InsertUnit(DnControl& edit, char16_t unit) {
     const char16_t units[3] = {std::exchange(edit.firstHalf, 0), unit, 0};
     const char16_t* character = units[0] ? units : units + 1;  // most characters have no first half
     char bytes[4];
-    Insert(edit, {bytes, StrWriteCharacter(StrReadCharacter(character), bytes)});
+    const size_t size = StrWriteCharacter(StrReadCharacter(character), bytes);
+    Insert(edit, {bytes, size});
 }
 
 std::string Pasted(const DnControl& edit) {

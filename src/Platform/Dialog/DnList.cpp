@@ -62,11 +62,11 @@ bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record)
             if (record.x < list.place.left || record.x >= list.place.right || record.y < list.place.top + kInset ||
                 record.y >= list.place.bottom || row >= count)
                 return false;
-            // The mark in front of the text opens and closes the row.
+            // A click on the mark in front of the text, or a double click, opens or closes the row.
             int32_t markEnd = list.place.left + 8 + kIndent * (list.rows[size_t(row)].level + 1);
-            bool isMark = record.x < markEnd || (record.flags & kOsInputDoubleClick);
+            bool isToggling = record.x < markEnd || (record.flags & kOsInputDoubleClick);
             Select(dialog, list, row);
-            if (isMark && list.rows[size_t(row)].hasMore) dialog.Toggle(list.id, row);
+            if (isToggling && list.rows[size_t(row)].hasMore) dialog.Toggle(list.id, row);
             return true;
         }
         default: return false;

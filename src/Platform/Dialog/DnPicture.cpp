@@ -63,5 +63,6 @@ void DnPictureFolder(const DnPainter& painter, const OsRect& place) {
 
 void DnPictureIcon(uint32_t (&pixels)[kDnIconSize * kDnIconSize]) {
     std::ranges::fill(pixels, kNight);
-    PaintMark({nullptr, {pixels, kDnIconSize, kDnIconSize, kDnIconSize}, 1, nullptr}, 32, 46, 0.58f, 1.4f);
+    const HostSurface surface{.pixels = pixels, .width = kDnIconSize, .height = kDnIconSize, .stride = kDnIconSize};
+    PaintMark({.owner = nullptr, .surface = surface, .scale = 1, .fonts = nullptr}, kDnIconSize / 2, 46, 0.58f, 1.4f);
 }

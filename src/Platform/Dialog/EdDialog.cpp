@@ -14,6 +14,7 @@
 namespace {
 
 constexpr uint32_t kSendMs = 60000;
+constexpr uint32_t kFollowMs = 50;  // how often to look whether the mail is sent
 constexpr int32_t kWidth = 560, kMargin = 32, kRight = kWidth - kMargin, kTextWidth = kRight - kMargin;
 constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
 constexpr size_t kMaxNotes = 512;
@@ -38,7 +39,8 @@ class ReportDialog : public DnDialog {
 public:
     ReportDialog(const EdDialogInput& input, std::string report) : m_input(input), m_report(std::move(report)) {
         if (!DnDialogCreate(*this, "Quellmark", kWidth, 384, true)) return;
-        if (!m_input.kind[0])
+        const bool hasCrashed = m_input.kind[0];
+        if (!hasCrashed)
             ShowText(m_report);
         else if (m_input.mailServer[0])
             ShowMail();
@@ -47,9 +49,9 @@ public:
     }
 
     void Run() {
-        while (OsWindowPumpStep(m_mail == nullptr)) {
+        while (OsWindowPumpStep(m_mail == nullptr)) {  // blocks only while no mail is being sent
             if (!m_mail) continue;
-            HostInputWait(50);
+            HostInputWait(kFollowMs);
             FollowMail();
         }
     }

@@ -11,7 +11,8 @@
 namespace {
 
 constexpr uint32_t kMailPort = 25;
-constexpr size_t kMaxLine = 0x10000;  // bytes; far more than any mail server sends
+constexpr uint32_t kDefaultBuffer = 0;  // lets the system choose the size
+constexpr size_t kMaxLine = 0x10000;    // bytes; far more than any mail server sends
 
 enum class Reply { kGood, kRefused, kClosed };
 
@@ -26,7 +27,7 @@ public:
         for (uint32_t address : HostLookUp(host)) {
             const uint16_t networkPort = uint16_t(port >> 8 | port << 8);  // in network byte order
             HostEndpoint peer{address, networkPort};
-            m_socket = HostSocketConnect(peer, 0, 0);
+            m_socket = HostSocketConnect(peer, kDefaultBuffer, kDefaultBuffer);
             if (m_socket < 0) continue;
             Wait(kForWriting);
             if (HostSocketOutcome(m_socket, peer)) return true;
@@ -136,6 +137,7 @@ bool SendMail(const EdMail& mail) {
     commands.push_back(std::string("mail from:<") + kCrashReportSender + ">");
     for (const std::string& recipient : RecipientsOf(mail)) commands.push_back("rcpt to:<" + recipient + ">");
     commands.push_back("data");
+    // The server greets first, and then answers each command.
     for (const std::string& command : commands)
         if (session.Await("2") != Reply::kGood || !session.Send(command + "\r\n")) return false;
     if (session.Await("354") != Reply::kGood || !session.Send(MessageOf(mail))) return false;
