@@ -81,7 +81,7 @@ InPlan BuildPlan(const char16_t* path, const char16_t* target, std::span<const u
     plan.push_back(InMakeKey(kMakerKey));
     plan.push_back(InMakeKey(kKey));
     plan.push_back(InSetText(kKey, u"Path", path));
-    plan.push_back(InSetText(kKey, u"Src", self));
+    plan.push_back(InSetText(kKey, u"Src", self));  // the program that installs the game
     plan.push_back(InWriteFile(MenuFolder() + "/quellmark.desktop", BytesOf(menuEntry), HostFileUse::kData));
     plan.back()->isOptional = true;
     return plan;
@@ -139,7 +139,7 @@ bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16
     PathCreateDirectory(TextFromHost(MenuFolder()).c_str(), kPathParents);
     const std::string menuEntry = MenuEntry(PathToHost(path));
     InPlan plan = BuildPlan(path, target, program, menuEntry);
-    return InPlanDo(plan) && OsPatchApply(program, build, target);
+    return InPlanDo(plan) && OsPatchApply(program, build, target);  // OsPatchApply starts the new program
 }
 
 void InUninstall() {

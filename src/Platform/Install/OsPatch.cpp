@@ -72,7 +72,8 @@ void KeepRunningProgram(const char16_t* path) {
     HostFile file;
     HostError error = HostFileOpen(PathToHost(path), HostFileAccess::kWrite, file);
     if (!error) HostFileClose(file.descriptor);
-    if (error != kHostInUse) return;
+    const bool isRunning = error == kHostInUse;  // the system doesn't let anybody write to a running program
+    if (!isRunning) return;
     for (uint32_t i = 0; i < kMaxKept; ++i) {
         std::string kept = PathToHost(WithNumber(path, i).text);
         HostFileDelete(kept);
