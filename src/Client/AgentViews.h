@@ -24,9 +24,10 @@ struct Attack {
     uint32_t value;  // 0: an ordinary attack; otherwise a special one
 };
 struct Animate {
-    uint32_t sequence, flags, variant;
+    uint32_t sequence, flags, variant;  // flags: whether it loops, and what goes with it (CharGestures.cpp)
 };
-// Emotes with an effect model, which depends on `grade`.
+// Emotes with an effect model, which depends on `grade`: the profession's own emote, and those that show off a rank or
+// a title.
 struct Emote {
     uint32_t sequence, grade;
 };
@@ -94,11 +95,11 @@ struct Experience {
     uint32_t points;
 };
 struct Standing {
-    uint32_t kind, points;
+    uint32_t kind, points;  // kind: one of kStandings in ChCliOwnState.cpp
 };
 struct Avoided {  // an attack that was blocked, evaded and so on
     AgentId other;
-    uint32_t how;
+    uint32_t how;  // 0: blocked; the others choose a text and a sound
 };
 struct Allegiance {
     uint32_t allegiance;
@@ -147,10 +148,10 @@ struct MeterRate {
 struct EnergyChange {  // for example, the cost of a skill
     float delta;
 };
-struct StatusReport {
+struct StatusReport {  // describes the character; nothing has happened to it
     uint32_t status;
 };
-struct StatusChange {
+struct StatusChange {  // for example, the character has just died
     uint32_t status;
 };
 }  // namespace AvEffect
@@ -162,7 +163,7 @@ using AvCharChange =
                  AvEffect::MeterRate, AvEffect::EnergyChange, AvEffect::StatusReport, AvEffect::StatusChange>;
 
 struct AvMannequinItem {
-    uint32_t composite, dye, colour;
+    uint32_t composite, dye, tint;  // tint: selects how dyes colour the piece; 0: it isn't dyed
 };
 
 struct HSoundRec;
@@ -171,7 +172,7 @@ class AgentViews {
 public:
     virtual ~AgentViews() = default;
 
-    // Creating and removing characters.
+    // Creating and removing characters. An OwnerCode (ChCli.h) says which NPC or player a character belongs to.
     virtual void AvCreateCharacter(AgentId, uint32_t /*ownerCode*/) {}
     virtual void AvCreatePlayerCharacter(AgentId, uint32_t /*ownerCode*/, uint32_t /*player*/) {}
     virtual void AvDestroyCharacter(AgentId) {}
@@ -183,15 +184,15 @@ public:
     virtual void AvBeginTransformation(AgentId, uint32_t /*ownerCode*/) {}
     virtual void AvEndTransformation(AgentId) {}
     virtual void AvSetCapeShown(AgentId, bool /*isShown*/) {}
-    virtual void AvSetGlow(AgentId, uint32_t /*row*/) {}
+    virtual void AvSetGlow(AgentId, uint32_t /*row*/) {}  // for ConstGlowGet
     virtual void AvSetGuild(AgentId, uint32_t /*guild*/) {}
-    virtual void AvRefreshGuild(AgentId, uint32_t /*guild*/) {}
+    virtual void AvRefreshGuild(AgentId, uint32_t /*guild*/) {}  // repaints the cape even if the guild is the same
     virtual void AvSetLevel(AgentId, uint32_t /*level*/) {}
     virtual void AvShowLevelUp(AgentId, uint32_t /*level*/) {}
     virtual void AvSetProfessions(AgentId, uint32_t /*primary*/, uint32_t /*secondary*/) {}
     virtual void AvSetTeamColor(AgentId, uint32_t /*team*/) {}
     virtual void AvSetSpecialIdle(AgentId, uint32_t /*index*/) {}
-    virtual void AvShowMarker(AgentId, uint32_t /*row*/) {}
+    virtual void AvShowMarker(AgentId, uint32_t /*row*/) {}  // for ConstNpcBangGet
     virtual void AvHideMarkers(AgentId) {}
     virtual void AvUpdateAgentAllyFlag(AgentId) {}
     virtual void AvUpdateAllAllyFlags() {}
@@ -202,8 +203,8 @@ public:
     virtual void AvQueueCharEffect(AgentId, const AvCharEffect&) {}
     virtual void AvQueueCharEffectOrRecord(AgentId, const AvCharChange&) {}
     virtual void AvSetMeterValue(AgentId, AvMeterKind, float /*fraction*/) {}
-    virtual void AvAlternateNextAttack(AgentId) {}
-    virtual void AvSetAttackTiming(AgentId, float /*time*/, float /*speed*/) {}
+    virtual void AvAlternateNextAttack(AgentId) {}  // the next attack has two blows
+    virtual void AvSetAttackTiming(AgentId, float /*seconds*/, float /*factor*/) {}
     virtual void AvPlayAgentSound(AgentId, uint32_t /*fileId*/, uint32_t /*flags*/) {}
     virtual void AvDefer(void (*callback)()) { callback(); }  // calls back when everything queued so far has been shown
 
@@ -223,9 +224,9 @@ public:
     virtual float AvGetAgentHeight(AgentId) { return 0; }
     virtual void AvCharacterFadeTo(AgentId, uint32_t /*ms*/, float /*opacity*/) {}
     virtual void AvCharacterHideHeldItems(AgentId, bool /*isHidden*/) {}
-    virtual void AvCharacterAnimate(AgentId, uint32_t /*animation*/, bool /*loops*/, uint32_t /*offset*/) {}
+    virtual void AvCharacterAnimate(AgentId, uint32_t /*animation*/, bool /*loops*/, uint32_t /*variant*/) {}
     virtual void AvCharacterAnimateStop(AgentId) {}
-    virtual void AvCharacterPlaySequence(AgentId, uint32_t /*sequence*/, bool /*runs*/) {}
+    virtual void AvCharacterPlaySequence(AgentId, uint32_t /*sequence*/, bool /*runs*/) {}  // false: stands still
     virtual void AvCharacterStopSequence(AgentId, uint32_t /*sequence*/) {}
     virtual void AvCharacterSetSequencePosition(AgentId, uint32_t /*sequence*/, float /*fraction*/) {}
     virtual void AvCharacterAttachSpeech(AgentId, HSoundRec*) {}  // the caller still owns the sound

@@ -37,7 +37,7 @@ void AvMannequinSet(uint32_t number, uint32_t appearance, std::span<const AvMann
 
     std::vector<CompositeId> worn;
     for (const AvMannequinItem& item : items) {
-        CpsSetItem(mannequin.figure.composite, item.composite, item.dye, item.colour);
+        CpsSetItem(mannequin.figure.composite, item.composite, item.dye, item.tint);
         worn.push_back(item.composite);
     }
     std::vector<uint32_t> files;
