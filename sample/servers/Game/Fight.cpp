@@ -16,8 +16,8 @@
 
 struct Fight::Breed {
     const char16_t* key;
-    uint32_t npc, model, name, level, experience;
-    float health, damage, speed, temper;  // `temper`: how near players may come before it attacks
+    uint32_t npc, model, name, level, experience;  // `name`: the id of a text
+    float health, damage, speed, temper;           // `temper`: how near players may come before it attacks
     std::string_view loot;
     uint32_t lootCount;
 };
@@ -89,7 +89,7 @@ void Fight::OnEnter() {
     }
     if (Neighbours().empty()) Foes() = ReadFoes();  // the first player in a map finds all foes alive and at home
     for (const Breed& breed : kBreeds) {
-        constexpr uint32_t kFullSize = 0x64000000, kLeavesCorpse = 0x8, kProfession = 1;
+        constexpr uint32_t kFullSize = 100 << 24, kLeavesCorpse = 0x8, kProfession = 1;
         if (std::ranges::find(Foes(), &breed, &Foe::breed) == Foes().end()) continue;
         Bytes npc =
             Message(kNpcDescribed).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(kLeavesCorpse);
@@ -185,8 +185,7 @@ void Fight::Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill
     TellAmount(kHealing, wounded, healer, amount / wounded.maxHealth);
 }
 
-// Tells the player, and the members of the party who can help, that the player has fallen. Returns how long the player
-// lies there without help, in ms.
+// Tells the player, and the members of the party who can help, that the player has fallen.
 int32_t Fight::CallForHelp() const {
     constexpr uint32_t kWakesSoon = 100349, kCanBeHelped = 100350, kNeedsHelp = 100351;  // the ids of texts
     constexpr int32_t kAloneMs = 6000, kWithHelpersMs = 15'000;
@@ -401,7 +400,7 @@ void Fight::Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const {
     const Place from = m_player.Get<Moving>().PlaceOf(agent).value(), to = PlaceOf(foe);
     Bytes shot = Message(kMissileLaunched).U32(agent).Float(to.x).Float(to.y).U16(to.plane);
     SendToMap(shot.Float(kDelay + Distance(from, to) / kSpeed).U32(missile).U32(kKey).U8(0));
-    SendToMap(Message(kMissileHits).U32(agent).U32(kKey).U32(0));
+    SendToMap(Message(kMissileHits).U32(agent).U32(kKey).U32(0));  // clients show this when the missile arrives
 }
 
 // Returns a random damage from the range in the weapon's description. A weapon that requires a higher rank is no better

@@ -75,7 +75,7 @@ private:
     void Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const;
     void Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const;
     void Die(Fighter& fighter);
-    int32_t CallForHelp() const;
+    int32_t CallForHelp() const;  // returns how long the player lies there without help, in ms
 
     // Foes.
     std::vector<Foe> ReadFoes() const;
@@ -111,7 +111,7 @@ private:
     void BeginToUse();
     void Finish(const Use& use);
     void Affect(Fighter& target, const SkillRecord& skill, uint32_t rank);
-    void Lay(const SkillRecord& skill, uint32_t rank, Fighter& target) const;
+    void AddEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) const;  // the lasting part of Affect
     void BreakOff();
 
     Fighter m_own;            // without an agent if the player only watches

@@ -17,6 +17,10 @@ using namespace GameMessages;
 constexpr uint32_t kEffect = 20, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 
+// The place in SkillRecord::effects of the one that appears on the target. Clients show the first, on the skill's user,
+// by themselves.
+constexpr size_t kOnTarget = 1;
+
 // Finds a skill that players can have. Returns null for any other skill.
 const SkillRecord* FindSkill(uint32_t skill) {
     return skill < kConstSkills && ConstSkillGet(skill).IsForPlayers() ? &ConstSkillGet(skill) : nullptr;
@@ -116,6 +120,7 @@ void Fight::Finish(const Use& use) {
         if (&other != target && other.health > 0 && Distance(PlaceOf(other), place) < skill.ranges[0])
             Hurt(other, m_own, ValueAt(rank, skill.scaleA), skill.id);
 
+    // The skill uses up its own adrenaline, and as much of the others' as one strike brings.
     if (!skill.adrenaline) return;
     for (auto& [carried, adrenaline] : m_adrenaline)
         adrenaline = carried == skill.id ? 0 : adrenaline - std::min(adrenaline, kStrike);
@@ -126,8 +131,8 @@ void Fight::Finish(const Use& use) {
 void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     const bool lasts = skill.scaleB.atRank0 != 0;  // only lasting effects have a second scale
     const float amount = lasts ? 0 : ValueAt(rank, skill.scaleA);
-    if (skill.effects[1] != kEffectNone) Tell(kEffect, target, m_own.agent, skill.effects[1]);
-    if (lasts) Lay(skill, rank, target);
+    if (skill.effects[kOnTarget] != kEffectNone) Tell(kEffect, target, m_own.agent, skill.effects[kOnTarget]);
+    if (lasts) AddEffect(target, skill, rank);
     if (Foe* foe = LivingFoe(target.agent)) {
         if (skill.type == kSkillTypeAttack)
             Strike(*foe, amount, skill.id);
@@ -143,7 +148,7 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
 
 // Gives `target` a lasting effect: scaleA is its duration in seconds, scaleB its strength. If the target already has
 // the effect for a longer time, nothing changes.
-void Fight::Lay(const SkillRecord& skill, uint32_t rank, Fighter& target) const {
+void Fight::AddEffect(Fighter& target, const SkillRecord& skill, uint32_t rank) const {
     constexpr uint32_t kSaltInTheWound = 17, kItsRank = 8;
     float seconds = ValueAt(rank, skill.scaleA);
     const Item* weapon = m_player.Get<Bags>().Wielded();
@@ -176,6 +181,6 @@ void Fight::BreakOff() {
 
 void Fight::Mend(uint32_t healer) {
     const SkillRecord& mend = ConstSkillGet(kMend);
-    Tell(kEffect, m_own, healer, mend.effects[1]);
+    Tell(kEffect, m_own, healer, mend.effects[kOnTarget]);
     Heal(m_own, healer, ValueAt(0, mend.scaleA), kMend);
 }

@@ -30,12 +30,13 @@ constexpr float kFacings[] = {0, 0, -kAside, kAside, kPi, kPi + kPi / 4, kPi - k
 
 float DirectionTo(Place from, Place to) { return std::atan2(to.y - from.y, to.x - from.x); }
 
-void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place place, float speed, uint32_t side,
+// `code` says which NPC, player, item or type of gadget the agent is.
+void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t code, Place place, float speed, uint32_t side,
            float innerRadius = Moving::kRoomAmongFriends) {
     constexpr uint32_t kSolid = 0x1;
     constexpr float kRadius = 20;
     Bytes spawn = Message(kAgentSpawned);
-    spawn.U32(agent).U32(value).U8(kind).U8(kind == kItem ? 0 : kSolid);
+    spawn.U32(agent).U32(code).U8(kind).U8(kind == kItem ? 0 : kSolid);
     spawn.Float(place.x).Float(place.y).U16(place.plane);
     spawn.Float(std::cos(place.facing)).Float(std::sin(place.facing)).U8(kFacesForward);
     spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(innerRadius);
@@ -85,7 +86,7 @@ void Moving::ShowTo(Player& viewer) const {
     if (!m_leg.IsOver()) {
         viewer.Tell(Style());
         viewer.Tell(Move(m_player.number, m_leg.goal));
-    } else if (m_leg.turnSpeed) {
+    } else if (m_leg.turnSpeed) {  // turns on without end, until the next order
         viewer.Tell(Turn(m_player.number, std::copysign(INFINITY, m_leg.turnSpeed), std::abs(m_leg.turnSpeed)));
     }
     if (&viewer == &m_player) Send(Message(kAgentAnnounced).U32(m_player.number).U32(kIsOwnAndAllIsThere));
@@ -157,6 +158,7 @@ void Moving::Halt() {
     m_corners.clear();
     m_followed = 0;
     StopTurning();
+    // For a player who is only coming to rest, the goal counts as reached.
     m_leg.Begin(isRunning ? m_leg.Reached() : m_leg.goal, 0, kKeepsFacing);
     if (isRunning) TellAll({Message(kAgentStops).U32(m_player.number)});
 }

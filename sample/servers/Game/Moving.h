@@ -46,7 +46,8 @@ public:
     bool IsOnItsWay(uint32_t agent) const;
     void Listen(uint32_t agent, Place speaker);  // stops the agent, and turns it to the speaker
     void StopListening(uint32_t agent);          // lets the agent go on, or do what it was told meanwhile
-    void Chase(uint32_t agent, Place goal, float speed, float gap);  // goes as far as the first corner of the way
+    // Sends the agent to the first corner of the way. At the end of the way, it stops `gap` before the goal.
+    void Chase(uint32_t agent, Place goal, float speed, float gap);
     // Copies the agent's place and way from another player, so that both see it in the same place.
     void WalkAs(const Moving& other, uint32_t agent);
 
@@ -87,6 +88,6 @@ private:
     float m_speedFactor = 1;
     // The direction in which the player steers with the keys. Empty while the mouse steers.
     std::optional<float> m_pressed;
-    uint32_t m_facingMode = 1;
+    uint32_t m_facingMode = 1;  // kFacesForward in Moving.cpp
     std::map<uint32_t, Agent> m_agents;
 };

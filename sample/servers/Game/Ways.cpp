@@ -37,6 +37,7 @@ public:
     }
     void Open(Place prop, bool isOpen) const override {
         constexpr uint32_t kMostPlanes = 64;  // more than any map of the sample has
+        // Each bridge or gate has a plane of its own. Plane 0 is the open ground.
         for (prop.plane = 1; prop.plane < kMostPlanes; ++prop.plane) {
             if (!PathCanLocate(m_paths.get(), ToPoint(prop))) continue;
             if (isOpen)
