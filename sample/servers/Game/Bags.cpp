@@ -405,7 +405,7 @@ void Bags::Split(uint32_t id, uint32_t quantity, Spot to) {
 }
 
 void Bags::ChooseWeaponSet(uint32_t set) {
-    constexpr uint32_t kWeaponSet = 3;
+    constexpr uint32_t kWeaponSet = 3;      // the kind of request that is refused
     const bool hasRoom = FreeSlots() >= 2;  // for what both hands hold now
     if (set >= m_has->weaponSets.size() || !hasRoom) return Send(Message(kItemRequestRefused).U8(kWeaponSet).U32(set));
     m_has->weaponSet = set;
@@ -433,7 +433,7 @@ void Bags::Dye(uint32_t id, ByteCursor dyes) {
     m_isShown = false;
 }
 
-// The client waits for an answer about an item, even if the character wears nothing in this slot.
+// The client waits for an answer about an item. If the character wears nothing in this slot, the answer names the coat.
 void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
     if (slot >= kWornSlots || dye >= kDyes) return;
     const uint32_t answered = At({kWorn, slot}) ? slot : kChest;
@@ -501,6 +501,7 @@ void Bags::OnMessage(const ClientMessage& message) {
             if (number(0) < kWornSlots) Move(At({kWorn, number(0)}).id, Resolve(number(1), number(2)));
             return;
         case kDestroyItem:
+            // 0: the client gets no other item for it.
             if (Take(number(0), UINT32_MAX)) Send(Message(kItemExchanged).U32(0).U32(number(0)));
             return;
         case kDyeItem: return Dye(number(0), message.Bytes(1));
@@ -537,7 +538,7 @@ void Bags::OnTick(uint32_t) {
 bool Bags::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kGive = u"give ";
     if (!line.starts_with(kGive)) return false;
-    const std::string key = std::filesystem::path(line.substr(kGive.size())).string();
+    const std::string key = std::filesystem::path(line.substr(kGive.size())).string();  // converts it to UTF-8
     if (!FindWare(key)) return true;
     if (const Item item = Item::Make(key); HasRoomFor(item)) Give(item);
     return true;

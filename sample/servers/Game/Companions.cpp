@@ -95,16 +95,17 @@ bool Companions::OnCommand(std::u16string_view line) {
 
 void Companions::ShowTo(Player& viewer) const {
     if (!m_areHere) return;
-    constexpr uint32_t kHeroSize = 0x64000000, kHoundSize = 0x46140000, kHoundLevel = 5;
-    constexpr uint32_t kHeroName = 99740, kKindOfHound = 100011;
+    // A look has a byte each for the size in percent and the lightness.
+    constexpr uint32_t kHeroLook = 100 << 24, kHoundLook = 70 << 24 | 20 << 16;
+    constexpr uint32_t kHoundLevel = 5, kHeroName = 99740, kKindOfHound = 100011;
     // Players can walk through companions, who would otherwise block narrow places such as a pier.
     constexpr float kRoom = 0;
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
-    const auto npc = [&](Kind kind, uint32_t model, uint32_t size) {
-        return Message(kNpcDescribed).U32(kFirstNpc + kind).U32(model).U32(0).U32(size).U32(0).U32(0);
+    const auto npc = [&](Kind kind, uint32_t model, uint32_t look) {
+        return Message(kNpcDescribed).U32(kFirstNpc + kind).U32(model).U32(0).U32(look).U32(0).U32(0);
     };
-    viewer.Tell(npc(kHero, kHeroModel, kHeroSize).U8(kHealer).U8(kHeroLevel).CountedText(EncodeText(kHeroName)));
-    viewer.Tell(npc(kHound, kHoundModel, kHoundSize).U8(0).U8(kHoundLevel).CountedText(EncodeText(kKindOfHound)));
+    viewer.Tell(npc(kHero, kHeroModel, kHeroLook).U8(kHealer).U8(kHeroLevel).CountedText(EncodeText(kHeroName)));
+    viewer.Tell(npc(kHound, kHoundModel, kHoundLook).U8(0).U8(kHoundLevel).CountedText(EncodeText(kKindOfHound)));
     for (Kind kind : kKinds) {
         Moving& moving = viewer.Get<Moving>();
         moving.AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide, kRoom);
@@ -139,10 +140,11 @@ void Companions::Arrive() {
              .U32(kHoundModel)
              .U32(0)
              .U32(houndBehaviour));
-    const std::vector<Player*> party = m_player.Get<Party>().Members();
-    for (Player* member : party) TellParty(*member, party[0]->number, true);
+    const std::vector<Player*> members = m_player.Get<Party>().Members();
+    const uint32_t party = members[0]->number;  // the leader's number identifies the party
+    for (Player* member : members) TellParty(*member, party, true);
     // This comes last, because it makes the client open the hero's window again.
-    Send(Message(kOwnParty).U16(party[0]->number).U8(party[0] == &m_player));
+    Send(Message(kOwnParty).U16(party).U8(members[0] == &m_player));
 }
 
 void Companions::TellParty(Player& viewer, uint32_t party, bool joins) const {

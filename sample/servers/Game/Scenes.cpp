@@ -213,7 +213,8 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
 
 void Scenes::Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed) {
     constexpr uint32_t kStaysAtItsEnd = 2;
-    viewer.Tell(Message(kPropGates).U16(prop).U32(isClosed).U32(1));
+    constexpr uint32_t kFirstGate = 0x1;  // a prop can have several gates, with a bit each
+    viewer.Tell(Message(kPropGates).U16(prop).U32(isClosed ? kFirstGate : 0).U32(kFirstGate));
     if (!barrier.sequences) return;
     const uint32_t sequence = isClosed ? barrier.sequences->closing : barrier.sequences->opening;
     viewer.Tell(Message(kPropAnimation).U16(prop).U8(sequence).U32(kStaysAtItsEnd));
@@ -252,7 +253,7 @@ void Scenes::OnConnect() {
 }
 void Scenes::OnEnter() {
     for (const auto& [prop, barrier] : ClosedHere()) Show(m_player, prop, barrier, true);
-    if (!m_player.HasAgent()) Play("duel");
+    if (!m_player.HasAgent()) Play("duel");  // something to watch
     PlayAll(u"scenes");
 }
 

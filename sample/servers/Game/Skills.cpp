@@ -77,6 +77,7 @@ void Skills::OnEnter() {
     TellSkills();
     const uint32_t level = std::max(character.level, 1u);
     const uint32_t experience = ExperienceOf(level) + character.experience;
+    // Of the 15 balances, the server only keeps the experience and the level: numbers 0 and 9.
     Send(Message(kBalances).U32(experience).Zeros(8 * 4).U32(level).Zeros(5 * 4));
     TellBar();
 }

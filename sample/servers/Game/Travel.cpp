@@ -49,6 +49,7 @@ Place Travel::Start() const {
 Place Travel::FreeStart() const { return m_player.Get<Moving>().FreePlaceAt(Start(), m_player.number); }
 
 void Travel::OnConnect() {
+    constexpr uint32_t kDistrict = 1, kRegion = 0;
     const uint32_t map = m_player.map;
     if (!map) return;
     Place start = Start();
@@ -59,8 +60,8 @@ void Travel::OnConnect() {
              .U32(m_player.number)
              .U16(map)
              .U8(Setting(map, u"field"))
-             .U32(1)
-             .U8(0)
+             .U32(kDistrict)
+             .U8(kRegion)
              .U8(m_player.ticket.observes));
     Send(Message(kCharacterName).CountedText(m_player.character.name));
 }
@@ -133,7 +134,7 @@ void Travel::OnMessage(const ClientMessage& message) {
 }
 
 void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
-    constexpr uint32_t kSameRegion = uint8_t(-3);
+    constexpr uint32_t kSameRegion = uint8_t(-3);  // kGcCurrentRegion, as a byte
     if (!CanGoTo(map) || std::exchange(m_isLeaving, true)) return;
     // The party doesn't follow a leader who only watches, but is together again when the leader comes back.
     for (const Player* follower : m_player.Get<Party>().SetOut())

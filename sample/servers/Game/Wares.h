@@ -64,7 +64,7 @@ struct Item {
     static Item Make(std::string_view ware, uint32_t quantity = 1);  // with a new id
     explicit operator bool() const { return id != 0; }
     Bytes Describe() const;
-    struct Numbers {  // the two numbers in a line of the description
+    struct Numbers {  // the two numbers in a line of the description; in a range, `argument` is the higher one
         uint32_t argument = 0, low = 0;
     };
     Numbers Find(ItemLine line) const;  // returns zeros if the item has no such line
