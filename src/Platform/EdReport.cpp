@@ -145,8 +145,9 @@ void EdReportException(const HostCrash& crash) {
     if (crash.fault == kHostFaultMemory)
         EdReportPrintf(s_crash, "Memory at address %08x could not be %s\r\n", crash.address,
                        crash.isWrite ? "written" : "read");
+    const bool isStackOverflow = crash.fault == kHostFaultStack;
     // A crash has no source line, but the mail with the report names one.
-    Finish("Exception", "EdError", __LINE__, crash.registers, crash.fault != kHostFaultStack);
+    Finish("Exception", "EdError", __LINE__, crash.registers, !isStackOverflow);
 }
 
 }  // namespace
@@ -200,6 +201,7 @@ bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction) {
     if (fault != kHostFaultBreakpoint) return false;
     constexpr uint8_t kBreakpoint = 0xCC, kReturn = 0xC3;
     uint8_t code[2];  // the breakpoint, just before the instruction pointer, and the next byte
+    // A compiled-in breakpoint is the end of its function. A return follows, or padding, which consists of breakpoints.
     bool isCompiledIn = HostMemoryRead(instruction - 1, code, sizeof code) && code[0] == kBreakpoint &&
                         (code[1] == kReturn || code[1] == kBreakpoint);
     return !isCompiledIn;

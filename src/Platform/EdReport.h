@@ -14,7 +14,7 @@ void EdReportStart();
 void ExeSetReportFolder(const char16_t* path);  // made if it doesn't exist
 void ExeGetReportFolder(char16_t* out, size_t size);
 
-void ExeSetReportInfo(uint32_t flag);  // a number that is printed in each report
+void ExeSetReportInfo(uint32_t flag);  // a number of the program's choice, which each report shows as "Flags"
 
 // Adds a line to all later reports: something that a module knows, and that helps to understand a crash.
 void EdLogLine(const char* title, const char* text);

@@ -69,16 +69,17 @@ int CodeOf(HostError error) {
     }
 }
 
-int Report(const ExeIoFile& file, const char* operation, int number) {
-    LogPrintf(kLogProblem, "%s %s: %s", operation, file.path.c_str(), std::generic_category().message(number).c_str());
-    HostError error = HostErrorFromSystem(number);
+int Report(const ExeIoFile& file, const char* operation, int errorNumber) {
+    LogPrintf(kLogProblem, "%s %s: %s", operation, file.path.c_str(),
+              std::generic_category().message(errorNumber).c_str());
+    HostError error = HostErrorFromSystem(errorNumber);
     if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
     return CodeOf(error);
 }
 
 // Reports a failed write, and keeps its error for the result of the next flush.
-int ReportLoss(ExeIoFile& file, const char* operation, int number) {
-    int code = Report(file, operation, number);
+int ReportLoss(ExeIoFile& file, const char* operation, int errorNumber) {
+    int code = Report(file, operation, errorNumber);
     int none = kExeIoNone;
     file.failure.compare_exchange_strong(none, code);
     return code;

@@ -100,7 +100,8 @@ void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* hos
     StrCopyW(request->host, host, kHostSize);
     std::lock_guard hold(s_lookups.lock);
     if (!s_lookups.thread) s_lookups.thread = ThreadCreate(RunAnswers, 0, u"ExeLookup");
-    id = request->id = s_lookups.lastId += 2;  // odd, and so never 0
+    s_lookups.lastId += 2;  // stays odd, and so never becomes 0
+    id = request->id = s_lookups.lastId;
     s_lookups.requests.InsertLast(request);
     std::thread(LookUp, request->id, std::string(text.substr(0, colon))).detach();
 }

@@ -16,6 +16,7 @@ struct OsInputRecord;
 // characters.
 enum class ImeLanguage : uint32_t { kNone, kKorean, kChineseTraditional, kChineseSimplified, kJapanese };
 
+// How a part of the composition is drawn. The target is the clause that the user is converting.
 enum class ImeStyle : uint32_t { kInput, kTargetConverted, kConverted, kTargetNotConverted, kError, kFixed, kOther };
 
 struct ImeMethod {
@@ -23,7 +24,7 @@ struct ImeMethod {
     bool isOpen;  // the method is composing text, and doesn't just type letters
 };
 
-struct ImeRun {
+struct ImeRun {  // a part of the composition in one style
     uint32_t start, end;
     ImeStyle style;
 };
@@ -67,7 +68,7 @@ void ImeCandidatePrevPage();
 void ImeSelectCandidatePage(uint32_t candidate);  // shows the page that has this candidate
 void ImeSelectCandidate(uint32_t candidate);
 void ImeCloseCandidates();
-void ImeSetSystemUi(bool isProgram);  // false: the desktop shows candidates and readings instead
+void ImeSetSystemUi(bool isProgram);  // who shows candidates and readings: the program, or else the desktop
 
 // Handle what the input method sends. Return false if no edit box shows it.
 bool ImeTranslate(const HostInput& input, OsInputRecord& record);
@@ -75,6 +76,7 @@ void ImeSetMethod(std::optional<ImeMethod> method);  // no value: the input meth
 // Erases `count` characters, beginning at `from`, relative to the caret. The edit box gets a kImeSelection of them
 // first.
 bool ImeErase(int32_t from, uint32_t count);
+// Replaces the composed text. `marked` is how many characters, from the caret on, the user is converting.
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked);
 bool ImeCommit(char16_t character);
 // Skips a character that the input method sends again, because its composition was already completed or cancelled.

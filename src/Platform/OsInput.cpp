@@ -21,7 +21,7 @@ HostWindow* s_captor;  // the window in which buttons are held
 uint32_t s_heldButtons;
 bool s_isTyping;  // the latest input was a key, or a character of that key
 
-// The scan codes of the keys. Each row stands for several keys with consecutive codes.
+// The scan codes of the keys. Each row of the first table stands for several keys with consecutive codes.
 constexpr struct {
     uint16_t scanCode;
     std::string_view keys;
@@ -30,7 +30,7 @@ constexpr struct {
 constexpr struct {
     uint16_t scanCode;
     uint32_t key;
-    uint16_t count = 1;
+    uint16_t count = 1;  // how many keys with consecutive codes the row stands for
 } kOtherKeys[] = {
     {0x01, kKeyEscape},    {0x0C, kKeyMinus},        {0x0D, kKeyEquals},       {0x0E, kKeyBackspace},
     {0x0F, kKeyTab},       {0x1A, kKeyLeftBracket},  {0x1B, kKeyRightBracket}, {0x1C, kKeyEnter},
@@ -90,6 +90,7 @@ bool TranslateKey(const HostInput& input, OsInputRecord& record) {
 bool TranslateCharacter(const HostInput& input, OsInputRecord& record) {
     bool isControl = input.value < 0x20 || input.value == 0x7F;
     const bool isTyped = s_isTyping && !input.isComposed;
+    // A key pressed with Alt or Ctrl is a command. An input method may still write text while Ctrl is held.
     if (isControl || (input.modifiers & kHostAlt) || (isTyped && input.modifiers & kHostCtrl)) return false;
     auto character = char16_t(input.value);
     if (!isTyped && ImeSkipLate(character)) return false;

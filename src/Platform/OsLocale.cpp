@@ -41,14 +41,15 @@ constexpr Locale kLocales[] = {
     {"sr", OsLanguage::kEnglish, OsCodePage::kCyrillic},
     {"uk", OsLanguage::kEnglish, OsCodePage::kCyrillic},
 };
-constexpr std::string_view kOtherScripts[] = {"ar", "el", "et", "fa", "he", "lt", "lv", "th", "tr", "vi", "zh"};
+// The languages whose character set is OsCodePage::kOther.
+constexpr std::string_view kOthers[] = {"ar", "el", "et", "fa", "he", "lt", "lv", "th", "tr", "vi", "zh"};
 
 Locale Find() {
     HostLocale host = HostLocaleGet();
     for (const Locale& locale : kLocales) {
         if (locale.language == host.language || locale.language == host.language + '_' + host.country) return locale;
     }
-    bool isOther = std::ranges::find(kOtherScripts, host.language) != std::end(kOtherScripts);
+    bool isOther = std::ranges::find(kOthers, host.language) != std::end(kOthers);
     return {{}, OsLanguage::kEnglish, isOther ? OsCodePage::kOther : OsCodePage::kWestern};
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 struct {
     char name[24];
-    char text[16];
+    char vendor[16];
     uint32_t numbers;
 } s_sound;
 OsDisplayInfo s_display;
@@ -37,13 +37,13 @@ void OsSystemInfoFill(OsSystemInfoRecord& record) {
     OsCpuIdentify(record.cpuFeatures, record.cpuVendor, record.cpuSignature);
     if (record.cpuFeatures & kCpuTimeStamp) record.cpuMhz = uint16_t(HostCpuMhz());
     std::memcpy(record.soundName, s_sound.name, sizeof s_sound.name);
-    std::memcpy(record.soundText, s_sound.text, sizeof s_sound.text);
+    std::memcpy(record.soundVendor, s_sound.vendor, sizeof s_sound.vendor);
 }
 
-void OsSystemInfoSetSound(const char* name, const char* text, uint32_t channels2d, uint32_t channels3d,
+void OsSystemInfoSetSound(const char* name, const char* vendor, uint32_t channels2d, uint32_t channels3d,
                           uint32_t eaxLevel) {
     StrCopyA(s_sound.name, name, sizeof s_sound.name);
-    StrCopyA(s_sound.text, text, sizeof s_sound.text);
+    StrCopyA(s_sound.vendor, vendor, sizeof s_sound.vendor);
     s_sound.numbers = channels3d << 16 | channels2d << 4 | eaxLevel;
 }
 

@@ -49,18 +49,18 @@ struct OsSystemInfoRecord {
     uint16_t videoMemoryMiB;
     uint16_t graphicsLevel;
     char soundName[24];
-    char soundText[16];
+    char soundVendor[16];
     uint32_t soundNumbers;  // from the lowest bit: 4 bits for eaxLevel, 12 for channels2d, 16 for channels3d
 };
 static_assert(sizeof(OsSystemInfoRecord) == 92);
 
 void OsSystemInfoFill(OsSystemInfoRecord& record);
-void OsSystemInfoSetSound(const char* name, const char* text, uint32_t channels2d, uint32_t channels3d,
+void OsSystemInfoSetSound(const char* name, const char* vendor, uint32_t channels2d, uint32_t channels3d,
                           uint32_t eaxLevel);
 struct OsDisplayInfo {
     uint32_t vendor, device, driverBuild;
-    uint32_t videoMemory;  // in bytes
-    uint16_t graphicsLevel;
+    uint32_t videoMemory;    // in bytes
+    uint16_t graphicsLevel;  // stands for the version of the graphics interface
 };
 void OsSystemInfoSetDisplay(const OsDisplayInfo& display);
 // Adds the processor's features to `features`. `signature` gets its family, model and stepping, 4 bits each.
