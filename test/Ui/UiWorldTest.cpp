@@ -54,7 +54,7 @@ TEST_F(InGame, TheLoginServerHearsWhichDistrictIsWanted) {
     Enter(kTown);
     UiTravelByLoginServer({.map = MsCliGetMapId(), .region = 0, .language = 5, .district = 3});
     const GcTicketRequest& ticket = MsCliState::Get().request.ticket;
-    EXPECT_EQ(std::pair(ticket.value, ticket.value2), std::pair(3u, 5u));
+    EXPECT_EQ(std::pair(ticket.district, ticket.language), std::pair(3u, 5u));
     GcCancelPending(GcRequest::kTicket);
 }
 

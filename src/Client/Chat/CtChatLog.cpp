@@ -79,7 +79,7 @@ void OnWhisperResult(const GcChatResult& told) {
 
 void OnNewTextRecord(const GcId& id) {
     constexpr TextId kTextNewFrom = 1891;
-    if (GcTextRecord record; GcGetTextRecord(id, record)) Tell(kTextNewFrom, {{kStr1, record.text1.text}});
+    if (GcTextRecord record; GcGetTextRecord(id, record)) Tell(kTextNewFrom, {{kStr1, record.sender.text}});
 }
 
 void OnTextRecordsLeft(uint32_t count) {

@@ -57,7 +57,7 @@ void OnTicket(const GcTicket& ticket) {
     else if (result == kNoSuchPlace && hadDestination)
         MsCliRedirect(kRequestKindHome, 0);  // has no destination, so it isn't tried twice
     else if (result != kGcCancelled)
-        FrameBroadcast(kMsTravelEnded, {result, ticket.address, ticket.value});
+        FrameBroadcast(kMsTravelEnded, {result, ticket.address, ticket.district});
 }
 
 void OnConnected(const GcGameConnection& connection) {
@@ -153,11 +153,11 @@ void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region, uint32_t value, 
         EdAssert("no way leads to this map");
     }
     Request({MsTicketRequest::kToMap,
-             {.kind = int32_t(kind), .mapId = map, .value = value, .region = region, .value2 = value2}});
+             {.kind = int32_t(kind), .mapId = map, .district = value, .region = region, .language = value2}});
 }
 
 void MsCliRequestTravel(uint32_t kind, const GcId& target) {
-    Request({MsTicketRequest::kToSomebody, {.kind = int32_t(kind), .target = target, .value2 = uint32_t(-1)}});
+    Request({MsTicketRequest::kToSomebody, {.kind = int32_t(kind), .target = target, .language = uint32_t(-1)}});
 }
 
 void MsCliRequestReturn(bool isReturning) { Request({MsTicketRequest::kWithoutMap, {}, isReturning}); }

@@ -6,8 +6,8 @@
 
 namespace {
 
-// Players can meet if their regions belong to the same group.
-constexpr int32_t kGroups[kDistrictRegions] = {0, 0, 0, 0, 0, 6, 7};
+// The group of each region. Players can meet if their regions belong to the same group.
+constexpr int32_t kGroups[kDistrictRegions] = {0, 0, 0, 0, 0, 1, 2};
 constexpr int32_t kLargeGroup = 0;
 
 constexpr int32_t kEurope = 2;

@@ -10,7 +10,7 @@ struct Tables {
     std::span<const MsgFieldList> sends;
     std::span<const MsgRecvDef> receives;
 };
-std::map<const MsgRecvDef*, Tables> s_joined;
+std::map<const MsgRecvDef*, Tables> s_joined;  // by their address, so that a service that joins again isn't added twice
 MsgConn* s_conn;
 
 }  // namespace

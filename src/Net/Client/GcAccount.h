@@ -27,8 +27,8 @@ struct GcAccount {
     int32_t region;
     uint32_t kind;
     uint32_t status;
-    uint32_t renames;
-    uint64_t bitsA;
+    uint32_t renames;  // how many paid name changes are used up
+    uint64_t bitsA;    // bitsA and bitsB: flags for the account's features
     uint64_t bitsB;
     std::vector<GcFeature> features;  // sorted by key
     std::vector<GcTextRecord> textRecords;

@@ -172,7 +172,7 @@ void GcAuthOnLogin() {
 
 void GcAuthOnLogout() {
     if (GcLoginStatus() != 0) return;
-    AuthSend<13>(0u);
+    AuthSend<13>(0u);  // the number is always 0
     s_session->isLoggedIn = false;
 }
 

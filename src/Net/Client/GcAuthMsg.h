@@ -46,11 +46,11 @@ using LoginSends =
               S<34, U32>,                                // read the account's address
               S<35, U32>,                                // the checksum of the stored message of the day
               S<36, U32, Str<64>, Str<16>>,              // submit two texts to the store
-              S<37, U32, U32, U32, U32, U32, Blob<16>>,  // a ticket to someone: kind, map, value, region, target
+              S<37, U32, U32, U32, U32, U32, Blob<16>>,  // a ticket to someone: kind, map, district, region, target
               S<38, U8>,                                 // the accepted licence
               S<39, U32>,                                // ask for the store's list A
               S<40, U32, Str<28>, Str<28>, Str<32>, Str<32>, Str<12>, Str<28>, Str<28>>,  // the account's new address
-              S<41, U32, U32, U32, U32, U32, U32>,  // a ticket: kind, map, value, region, second value
+              S<41, U32, U32, U32, U32, U32, U32>,  // a ticket: kind, map, district, region, language
               S<42, U32, Str<20>, Str<20>>,         // rename a character: old name, new name
               S<43, U32, U32s<128>, U32s<128>>,     // check out in the store
               S<45, U32>,                           // ask for the store's state

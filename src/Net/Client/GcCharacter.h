@@ -3,7 +3,7 @@
 
 #include "Net/Client/GcLogin.h"
 
-constexpr uint32_t kGcCharacterDeleted = 3600;
+constexpr uint32_t kGcCharacterDeleted = 3600;  // only the client uses this mark; its value has no meaning
 
 struct GcCharacterInfo {
     uint32_t status;  // 0, or kGcCharacterDeleted

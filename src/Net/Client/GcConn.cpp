@@ -32,12 +32,14 @@ struct Conn {
     bool isAnnounced = false;     // kConnected was posted, and the game thread hasn't released this object yet
 };
 
+constexpr uint32_t kLoginRetries = 1, kGameRetries = 2;
+
 // The first bytes that the client sends to a login server.
 struct LoginPreamble {
-    uint8_t bytes[2] = {0, 4};
-    uint16_t size = 12;  // how many bytes follow
+    uint8_t bytes[2] = {0, 4};  // 4: for a login server
+    uint16_t size = 12;         // how many bytes follow
     uint32_t build = BuildNumber();
-    uint32_t values[2] = {1, 4};
+    uint32_t values[2] = {1, 4};  // always the same
 };
 static_assert(sizeof(LoginPreamble) == 16);
 
@@ -136,7 +138,7 @@ void ConnectAuth() {
     for (size_t i = 0; i < s_authServers.size(); ++i)
         if (ExeAddrCompare(s_authServers[i], s_preferred) == 0) index = i;
     LoginPreamble preamble;
-    s_auth = &Connect(GcServerKind::kLogin, s_authServers[index], ByteCursorOf(preamble), 1);
+    s_auth = &Connect(GcServerKind::kLogin, s_authServers[index], ByteCursorOf(preamble), kLoginRetries);
 }
 
 // Runs on the look-up thread.
@@ -153,7 +155,8 @@ void LookUpAuth() {
     if (s_isLookingUp) return;
     s_isLookingUp = true;
     char16_t host[128];
-    DnsNameBuild(0, u"Auth", 1, 1, host, std::size(host), s_nameFlags);
+    constexpr uint32_t kDomain = 0, kNumber = 1, kSubNumber = 1;  // one name has the addresses of all login servers
+    DnsNameBuild(kDomain, u"Auth", kNumber, kSubNumber, host, std::size(host), s_nameFlags);
     uint32_t id;
     ExeAddrLookup(id, OnLookUp, host, s_port, 0);
 }
@@ -221,7 +224,7 @@ void GcConnConnectGame(const SocketAddress& address, std::span<const uint8_t> pr
     OsLockGuard hold(s_lock);
     SocketAddress server = address;
     SocketHtons(uint16_t(s_port), server);
-    Connect(GcServerKind::kGame, server, preamble, 2);
+    Connect(GcServerKind::kGame, server, preamble, kGameRetries);
 }
 
 void GcConnCloseKind(GcServerKind kind) {

@@ -33,17 +33,21 @@ void OnWhisper(uint32_t value, const char16_t* sender, const char16_t* text) {
     GcPost(GcPosted::kWhisper, &whisper, uint32_t(offsetof(GcWhisper, text) + StrBytesW(whisper.text)));
 }
 
-void OnTextRecord(uint32_t value, uint32_t date, const GcId& id, const char16_t* text1, const char16_t* text2,
+void OnTextRecord(uint32_t value, uint32_t date, const GcId& id, const char16_t* sender, const char16_t* text2,
                   const char16_t* text) {
     std::vector<GcTextRecord>& records = GcGetAccount().textRecords;
     if (!GcHasRoom(records.size())) return;
-    records.push_back(
-        {.id = id, .value = value, .text1 = text1, .text2 = text2, .time = OsTimePackedToFileTime(date), .text = text});
+    records.push_back({.id = id,
+                       .value = value,
+                       .sender = sender,
+                       .text2 = text2,
+                       .time = OsTimePackedToFileTime(date),
+                       .text = text});
 }
 
-void OnNewTextRecord(uint32_t value, uint32_t date, const GcId& id, const char16_t* text1, const char16_t* text2,
+void OnNewTextRecord(uint32_t value, uint32_t date, const GcId& id, const char16_t* sender, const char16_t* text2,
                      const char16_t* text) {
-    OnTextRecord(value, date, id, text1, text2, text);
+    OnTextRecord(value, date, id, sender, text2, text);
     GcPost(GcPosted::kTextRecord, id);
 }
 

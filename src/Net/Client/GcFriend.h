@@ -3,12 +3,12 @@
 
 #include "Net/Client/Gc.h"
 
-// Adds a friend, or changes the kind of a friend. Kind 0 removes the friend.
-void GcFriendRequest(uint32_t kind, const char16_t* account);
-void GcFriendRequestPair(uint32_t kind, const char16_t* character, const char16_t* account);
+// The friend list has three kinds of players: 1 is a friend, 2 is ignored, and 3 was met in a party.
+void GcFriendRequest(uint32_t kind, const char16_t* account);  // changes a listed player's kind; 0: removes the entry
+void GcFriendRequestPair(uint32_t kind, const char16_t* character, const char16_t* account);  // adds one
 
 // These get no answer. They return GcLoginStatus, and do nothing if that isn't 0.
-int32_t GcSetPlayerStatus(uint32_t status);      // 0 to 3
+int32_t GcSetPlayerStatus(uint32_t status);      // 0: offline, 1: online, 2: busy, 3: away
 int32_t GcSendFilterText(const char16_t* text);  // sends a line of chat that is meant for the login server
 
 // The comment on each record names the GcPosted event that carries it.
@@ -25,16 +25,16 @@ struct GcFriendStatus {  // kFriendStatus
 };
 struct GcFriendValue {  // kFriendValue, kFriendValue2
     GcText<20> account;
-    uint32_t value;
-    uint32_t values[3];
+    uint32_t value;      // for kFriendValue: the map that the friend is on
+    uint32_t values[3];  // not used
 };
-struct GcWhisper {  // kWhisper; the event's data ends with the text
-    uint32_t value;
+struct GcWhisper {   // kWhisper; the event's data ends with the text
+    uint32_t value;  // not used
     GcText<20> sender;
     GcText<256> text;
 };
 struct GcChatResult {  // kChatResult
-    uint32_t result;
+    uint32_t result;   // chooses a message to the player, into which the other members are inserted
     uint32_t value;
     GcText<512> name;
     GcText<512> text;
@@ -43,10 +43,10 @@ struct GcChatResult {  // kChatResult
 // Texts that were left for the account while the player was away.
 struct GcTextRecord {
     GcId id;
-    uint32_t value;
-    GcText<20> text1;
-    GcText<20> text2;
-    uint64_t time;  // a file time
+    uint32_t value;  // not used
+    GcText<20> sender;
+    GcText<20> text2;  // not used
+    uint64_t time;     // a file time
     GcText<256> text;
 };
 bool GcGetTextRecord(const GcId& id, GcTextRecord& record);

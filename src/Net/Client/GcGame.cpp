@@ -78,8 +78,8 @@ bool OnConnect(UserWord, uint32_t refusal) {
 }
 
 struct GamePreamble {
-    uint8_t bytes[2] = {0, 5};
-    uint16_t size = 12;  // the same as for a login server, though more bytes follow
+    uint8_t bytes[2] = {0, 5};  // 5: for a game server
+    uint16_t size = 12;         // the same as for a login server, though more bytes follow
     uint32_t build = BuildNumber();
     uint32_t one = 1;
     uint32_t connectionValue;

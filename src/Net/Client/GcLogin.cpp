@@ -166,11 +166,11 @@ void OnFeatures(uint32_t, uint64_t bitsA, uint64_t bitsB, std::span<const uint8_
     GcPost(GcPosted::kFeatures, nullptr, 0);
 }
 
-void OnRefused(uint32_t sequence, uint32_t value1, uint32_t value2, uint32_t result) {
+void OnRefused(uint32_t sequence, uint32_t minutes, uint32_t reason, uint32_t result) {
     LoginTransaction* login = FindLogin(sequence);
     if (!login) return;
-    login->record.values[0] = value1;
-    login->record.values[1] = value2;
+    login->record.values[0] = minutes;
+    login->record.values[1] = reason;
     GcTransactionFinish(sequence, result);
 }
 

@@ -32,15 +32,15 @@ struct GcLoginResult {  // kLogin
     int32_t region;
     uint32_t isFromPortal;  // whether the account portal has refused the login
     uint32_t accountStatus;
-    uint32_t value;
+    uint32_t value;  // not used
     uint32_t accountKind;
     GcId accountId;
     GcId characterId;  // the character that was played last
-    uint64_t bitsA;
+    uint64_t bitsA;    // bitsA and bitsB: flags for the account's features
     uint64_t bitsB;
     uint32_t eulaVersion;  // the version of the licence that the player has accepted
-    uint32_t renames;
-    uint32_t values[2];
+    uint32_t renames;      // how many paid name changes are used up
+    uint32_t values[2];    // of a closed account: for how many more minutes, and the reason's number
     uint32_t needsMatrixCard;
     uint32_t matrixCells[3];
 };

@@ -13,6 +13,9 @@
 
 namespace {
 
+constexpr uint32_t kFlushDelayMs = 0;  // none: GcFlushSends collects a whole frame's messages anyway
+constexpr int32_t kBeforeGame = 1;     // the priority: OnEvent keeps these events from the game's other handlers
+
 struct Server {
     HashNode<Server> node;
     uint32_t id;
@@ -82,14 +85,14 @@ void OnEvent(const EvtInfo& info, const void* data) {
 }  // namespace
 
 void GcNetworkStart(uint32_t port, const GcOptions& options) {
-    s_flushList = MsgFlushListCreate(0);
+    s_flushList = MsgFlushListCreate(kFlushDelayMs);
     GcPortalStart(options);
     GcAuthRegister();
     GameMsgRegister();
     GcGameRegister();
     GcMotdStart();
     GcConnInit(EvtGetContext(), port, options.absoluteNames);
-    EvtHandlerAdd(EvtType::kMessage, OnEvent, 1);
+    EvtHandlerAdd(EvtType::kMessage, OnEvent, kBeforeGame);
     GcConnSelectAuth();
 }
 

@@ -57,7 +57,7 @@ void OnPrice(uint32_t sequence, PriceWords::Type words) {
     if (price) record.value3 = words[1];
     record.value4 = words[3];
     record.value5 = words[4];
-    record.amount = -std::bit_cast<float>(words[5]);
+    record.amount = -std::bit_cast<float>(words[5]);  // arrives with the opposite sign
     record.value7 = words[6];
     record.value8 = words[7];
 }

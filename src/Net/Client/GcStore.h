@@ -1,10 +1,11 @@
-// The game's store, which the login server runs as well.
+// The game's store, which the login server runs as well. Numbers and texts without a name of their own are defined by
+// that server: the client only passes them on.
 #pragma once
 
 #include "Net/Client/Gc.h"
 
 void GcStoreRequestValue(uint32_t value);
-void GcStoreListA();
+void GcStoreListA();  // the server has two lists of items; the answers look alike
 void GcStoreListB();
 void GcStoreRequestStatus();
 

@@ -19,11 +19,11 @@ void RequestTicket(int32_t kind, GcTicket ticket) {
         [kind](auto& request) {
             const GcTicket& wanted = request.record;
             if (HasTarget(kind))
-                AuthSend<37>(request.sequence, uint32_t(kind), wanted.mapId, wanted.value, uint32_t(wanted.region),
+                AuthSend<37>(request.sequence, uint32_t(kind), wanted.mapId, wanted.district, uint32_t(wanted.region),
                              wanted.target);
             else
-                AuthSend<41>(request.sequence, uint32_t(kind), wanted.mapId, wanted.value, uint32_t(wanted.region),
-                             wanted.value2);
+                AuthSend<41>(request.sequence, uint32_t(kind), wanted.mapId, wanted.district, uint32_t(wanted.region),
+                             wanted.language);
         },
         [](auto& request) {
             GcGetAccount().region = request.record.region;
@@ -69,9 +69,9 @@ void GcGameServerTicket(const GcTicketRequest& request) {
     account.character = request.character;
     account.characterId = request.characterId;
     RequestTicket(request.kind, {.mapId = request.mapId,
-                                 .value = request.value,
+                                 .district = request.district,
                                  .region = request.region == kGcCurrentRegion ? account.region : request.region,
-                                 .value2 = request.value2,
+                                 .language = request.language,
                                  .characterId = request.characterId,
                                  .target = request.target});
 }

@@ -13,12 +13,12 @@ void GcSetCurrentRegion(int32_t region);
 struct GcTicketRequest {
     int32_t kind;  // what the ticket is for
     uint32_t mapId = 0;
-    uint32_t value = 0;
+    uint32_t district = 0;
     int32_t region = kGcCurrentRegion;
     const char16_t* character = u"";
     GcId characterId = {};
-    GcId target = {};  // only for tickets that lead to another player
-    uint32_t value2 = 0;
+    GcId target = {};       // only for tickets that lead to another player
+    uint32_t language = 0;  // of the district
 };
 void GcGameServerTicket(const GcTicketRequest& request);
 // Requests a ticket without a map: to create a character, or to return to where the server wants the player.
@@ -27,11 +27,11 @@ void GcGameServerTicketAgain();
 // The comment on each record names the GcPosted event that carries it.
 struct GcTicket {  // kTicket
     uint32_t result;
-    uint32_t connectionValue;
+    uint32_t connectionValue;  // the game server wants to see this number and `key`
     uint32_t mapId;
-    uint32_t value;
+    uint32_t district;
     int32_t region;
-    uint32_t value2;
+    uint32_t language;
     GcId characterId;
     GcId target;
     SocketAddress address;
@@ -45,7 +45,7 @@ struct GcGameConnection {  // kGameConnected, and the request for it
     uint32_t mapId;
     SocketAddress address;
     uint32_t key;
-    uint32_t guildValue;
+    uint32_t guildValue;  // see GuCliGetHallValue
     uint32_t isReturning;
 };
 static_assert(sizeof(GcGameConnection) == 48);
