@@ -46,24 +46,24 @@ void ModelShape::AddVertex(const Vertex& vertex) {
     // The more a face points upwards, the lighter its paint is. Pointing to positive y helps a little, too.
     const Vec2 inPart = mapping.isPaint ? Vec2{0.5f, 0.5f - 0.36f * normal.z - 0.1f * normal.y} : vertex.texture;
     const Vec4& part = mapping.part;
-    Now().vertices.push_back({CheckPlace(placement.Placed(vertex.position)),
-                              normal,
-                              {std::lerp(part.x, part.z, inPart.x), std::lerp(part.y, part.w, inPart.y)}});
+    CurrentGroup().vertices.push_back({CheckPlace(placement.Placed(vertex.position)),
+                                       normal,
+                                       {std::lerp(part.x, part.z, inPart.x), std::lerp(part.y, part.w, inPart.y)}});
 }
 
 // Adds a triangle, whose front is the side to which the normals point.
 void ModelShape::AddTriangle(uint32_t a, uint32_t b, uint32_t c) {
-    const std::vector<Vertex>& v = Now().vertices;
+    const std::vector<Vertex>& v = CurrentGroup().vertices;
     const Vec3 normal = Normal(v[a].position, v[b].position, v[c].position);
     if (Vec3Dot(normal, v[a].normal + (v[b].normal + v[c].normal)) < 0) std::swap(b, c);
-    Now().indices.insert(Now().indices.end(), {a, b, c});
+    CurrentGroup().indices.insert(CurrentGroup().indices.end(), {a, b, c});
 }
 
 void ModelShape::AddFace(const std::vector<Vec3>& corners) {
     if (corners.size() < 3 || corners.size() > 4) throw std::runtime_error("a face has three corners, or four");
     constexpr Vec2 kTexture[] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
     const Vec3 normal = Normal(corners[0], corners[1], corners[2]);
-    const auto first = uint32_t(Now().vertices.size());
+    const auto first = uint32_t(CurrentGroup().vertices.size());
     const Vec3 right = MathVec3Normalize(corners[1] - corners[0]), down = Vec3Cross(right, normal);
     for (size_t i = 0; i < corners.size(); ++i) {
         const Vec2 along = {Vec3Dot(corners[i], right), Vec3Dot(corners[i], down)};
@@ -104,6 +104,7 @@ void ModelShape::AddRod(const Vec3& from, const Vec3& to, float thickness) {
 void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
     constexpr uint32_t kSides = 7, kRings = 3;
     RandomPm random;
+    // Seeds that are close together would begin with similar numbers, so this spreads them.
     RandomSeed(random, 7919 * (seed + 1));
     auto onSurface = [&](float around, float height) {
         const float unevenness = 0.86f + 0.28f * RandomNextFloat(random);
@@ -155,7 +156,7 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
     for (size_t band = 0; band < normals.size(); ++band) {
         // If the edge to the band below is smooth, both bands share its vertices, which are the latest ones.
         const bool sharesLowerRing = band > 0 && isSmoothAbove(band - 1);
-        auto first = uint32_t(Now().vertices.size());
+        auto first = uint32_t(CurrentGroup().vertices.size());
         if (sharesLowerRing) first -= sides + 1;
         for (size_t ring : {band, band + 1}) {
             if (ring == band && sharesLowerRing) continue;
@@ -183,8 +184,8 @@ void ModelShape::AddNet(const std::vector<NetVertex>& net, const std::vector<uin
     std::vector<std::pair<size_t, size_t>> places;
     for (const NetVertex& vertex : net) {
         Follow(vertex.bones);
-        places.emplace_back(m_group, Now().vertices.size());
-        Now().vertices.push_back({CheckPlace(vertex.position), vertex.normal, vertex.texture});
+        places.emplace_back(m_group, CurrentGroup().vertices.size());
+        CurrentGroup().vertices.push_back({CheckPlace(vertex.position), vertex.normal, vertex.texture});
     }
     for (uint32_t index : indices) m_netCorners.push_back(places[index]);
 }
@@ -275,7 +276,7 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
     cloth.particles = memory.Copy(particles).data();
     cloth.indices = memory.Copy(indices);
     cloth.pinnedCount = columns + 1;
-    cloth.groups = memory.Make<uint32_t>(columns + 1);
+    cloth.groups = memory.Make<uint32_t>(columns + 1);  // all zeros: the whole edge follows one group of bones
     cloth.flags = kGrClothTwoSided;
     cloth.constraints = {memory.Copy(pairs), memory.Copy(lengths)};
     return cloth;

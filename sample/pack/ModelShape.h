@@ -64,7 +64,7 @@ private:
         std::vector<uint32_t> indices;
     };
 
-    Group& Now() { return m_groups[m_group]; }  // gets the next vertices
+    Group& CurrentGroup() { return m_groups[m_group]; }  // to which the next vertices are added
     void AddVertex(const Vertex& vertex);
     void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
 

@@ -156,6 +156,7 @@ void WriteTextureAnims(const ModelFileAnim& anim, ModelBytes& out) {
 
 void WriteSounds(const ModelRecords& model, ModelBytes& out) {
     const std::vector<MdlSequence>& sequences = model.anim.sequences;
+    // Sequences can have the same id. `occurrence` tells them apart: how many earlier ones have it.
     auto write = [&](const MdlSoundKey& key, uint32_t id, ptrdiff_t occurrence) {
         out.Add(MdlSourceSoundKey<uint8_t>{key.time,
                                            id,
@@ -206,7 +207,7 @@ std::string WriteAnim(const ModelRecords& model) {
     ModelWriteBounds(anim, out);
     if (begin(kMdlLinkPoints, header.linkPoints)) ModelWriteLinkPoints(anim, out);
     if (begin(kMdlBones, header.bones)) WriteBones(anim, out);
-    begin(kMdlCues, Narrowed<uint8_t>(header.cues, "cues"));
+    begin(kMdlCues, Narrowed<uint8_t>(header.cues, "cues"));  // the sequences follow even if there are no cues
     for (const MdlSequenceRecord& sequence : ModelWriteCues(anim, out))
         out.AddAll(BytesOf(sequence).substr(sizeof sequence.file));  // the compact form lacks the first field, `file`
     if (begin(kMdlBoneSets, header.boneSets)) ModelWriteBoneSets(anim, out);
@@ -247,7 +248,10 @@ std::string WriteObstacles(const std::vector<ModelRecords::Obstacle>& obstacles)
 }
 
 std::string WritePicture(const std::string& file) {
-    return file.empty() ? "" : BytesOf(MdlPictureRecord{kMdlListVersion, 0, 1, sizeof(MdlPictureRecord)}) + file;
+    if (file.empty()) return {};
+    const MdlPictureRecord record = {
+        .version = kMdlListVersion, .reserved = 0, .pictures = 1, .offset = sizeof(MdlPictureRecord)};
+    return BytesOf(record) + file;
 }
 
 }  // namespace

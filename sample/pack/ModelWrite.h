@@ -53,6 +53,7 @@ void ModelWriteBoneSets(const ModelFileAnim& anim, ModelBytes& out);
 // Writes the cues. Returns the records of the sequences, which refer to them.
 std::vector<MdlSequenceRecord> ModelWriteCues(const ModelFileAnim& anim, ModelBytes& out);
 
+// `isSource` chooses the compact form, which servers deliver.
 std::string ModelWriteGeometry(const ModelRecords& model, bool isSource);
 void ModelWriteSourceMeshes(const ModelFileGeometry& geometry, ModelBytes& out);
 void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out);
