@@ -13,6 +13,7 @@ inline float NoiseEase(float from, float to, float x) {
 }
 
 inline float NoiseAt(int32_t x, int32_t y, uint32_t seed) {  // -1 to 1
+    // These factors and shifts let each bit of the input change about half of the hash.
     uint32_t hash = uint32_t(x) * 0x9E3779B1u + uint32_t(y) * 0x85EBCA77u + seed * 0xC2B2AE3Du;
     hash = (hash ^ hash >> 16) * 0x7FEB352Du;
     hash = (hash ^ hash >> 15) * 0x846CA68Bu;

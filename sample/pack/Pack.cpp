@@ -104,7 +104,7 @@ bool PackCheck(const fs::path& archive, std::ostream& out) {
     static std::string s_found;
     s_found.clear();
     LogCallback note = [](int level, const char16_t* text) {
-        if (level > 0) s_found += fs::path(text).string() + "\n";
+        if (level > kLogTrace) s_found += fs::path(text).string() + "\n";
     };
     LogAddCallback(note);
     {

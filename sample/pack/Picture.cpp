@@ -162,9 +162,9 @@ private:
             {"packed", &Painter::SetPacked},   {"mask", &Painter::SetMask}};
         const auto command = kCommands.find(word);
         if (command == kCommands.end()) Refuse("no such line: " + word);
-        const bool mayComeFirst = word == "color" || word == "include";
-        const bool isSize = word == "size", hasSize = !m_pixels.empty();
-        if (!mayComeFirst && isSize == hasSize) Refuse("the size comes first, and once");
+        const bool hasSize = !m_pixels.empty(), isSize = word == "size";
+        const bool mayComeFirst = isSize || word == "color" || word == "include";
+        if ((hasSize && isSize) || (!hasSize && !mayComeFirst)) Refuse("the size comes first, and once");
         (this->*command->second)();
     }
 
@@ -353,8 +353,11 @@ private:
                 const Color shaded = {color.r * 0.88f, color.g * 0.88f, color.b * 0.9f, color.a};
                 // Draws each stone twice: what goes beyond the right edge comes in again on the left.
                 for (float wrapped : {column, column - columns}) {
-                    const Plate plate = {(wrapped + shift) * width, row * height + joint / 2, width - joint,
-                                         height - joint, joint};
+                    const Plate plate = {.x = (wrapped + shift) * width,
+                                         .y = row * height + joint / 2,
+                                         .width = width - joint,
+                                         .height = height - joint,
+                                         .radius = joint};
                     Add(plate.Bounds(), 0, [=, this](Vec2 p) {
                         return Covered(Mix(shaded, color, std::clamp((p.y - plate.y) / height, 0.0f, 1.0f)),
                                        Distance(p, plate));

@@ -14,6 +14,7 @@ namespace {
 [[noreturn]] void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
 
 constexpr uint32_t kEnd = 0x0000FFFF;
+constexpr uint32_t kIsOperand = 0x80000000;      // tells operands from instructions
 constexpr uint32_t kAllComponents = 0xE4 << 16;  // xyzw, with two bits for each
 constexpr uint32_t kAllWritten = 0xF << 16;
 
@@ -33,6 +34,7 @@ constexpr struct {
     {"texld", kD3DOpTex},    {"texcoord", kD3DOpTexCoord}, {"texkill", kD3DOpTexKill}, {"texbem", kD3DOpTexBem},
 };
 
+// Results are scaled by a power of two. Its exponent has four bits, so 15 stands for -1.
 constexpr struct {
     const char* name;
     uint32_t bits;
@@ -59,7 +61,7 @@ constexpr struct {
 
 // The lower three bits of the kind and its upper two are stored apart.
 uint32_t MakeRegister(D3DRegister kind, uint32_t number) {
-    return 0x80000000 | (uint32_t(kind) & 7) << 28 | (uint32_t(kind) & 0x18) << 8 | number;
+    return kIsOperand | (uint32_t(kind) & 7) << 28 | (uint32_t(kind) & 0x18) << 8 | number;
 }
 
 // Splits "texcoord12" into "texcoord" and 12. Returns false if anything else follows the name.
@@ -217,7 +219,7 @@ uint32_t ShaderAssembler::FindRegister(const std::string& name) {
 
 void ShaderAssembler::Declare(uint32_t usage, uint32_t target) {
     const uint32_t length = m_version >= 0x200 ? 2u << 24 : 0;
-    m_declarations.insert(m_declarations.end(), {kD3DOpDcl | length, 0x80000000 | usage, target | kAllWritten});
+    m_declarations.insert(m_declarations.end(), {kD3DOpDcl | length, kIsOperand | usage, target | kAllWritten});
 }
 
 Shader ShaderAssembler::Finish() {
@@ -231,7 +233,8 @@ Shader ShaderAssembler::Finish() {
         if (constant.values.empty()) {
             shader.constants.push_back({name, next, constant.count});
         } else {
-            words.push_back(kD3DOpDef | (m_version >= 0x200 ? 5u << 24 : 0));
+            const uint32_t length = m_version >= 0x200 ? 5u << 24 : 0;
+            words.push_back(kD3DOpDef | length);
             words.push_back(MakeRegister(D3DRegister::kConstant, next) | kAllWritten);
             for (float value : constant.values) words.push_back(std::bit_cast<uint32_t>(value));
         }

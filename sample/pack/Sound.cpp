@@ -33,13 +33,14 @@ double Ease(double share) { return share >= 1 ? 1 : share * share * (3 - 2 * sha
 class SoundMaker : LineReader {
 public:
     explicit SoundMaker(const std::string& source) {
-        RandomSeed(m_random, uint32_t(source.size()));
+        RandomSeed(m_random, uint32_t(source.size()));  // the same in every run, but not for every sound
         ReadLines(source);
         if (m_mix.empty()) Refuse("it has no length");
     }
 
     std::string Finish() {
         constexpr double kFadeOutSeconds = 0.02;
+        constexpr float kLoudest = 0.95f;  // below 1, because encoding can make peaks a little higher
         const size_t channels = m_encoding.channels;
         if (!m_isLoop) {
             const size_t fadeOut = FramesOf(kFadeOutSeconds);
@@ -47,7 +48,7 @@ public:
                 for (size_t channel = 1; channel <= channels; ++channel)
                     m_mix[m_mix.size() - fromEnd * channels - channel] *= float(Ease(double(fromEnd) / fadeOut));
         }
-        if (!std::ranges::all_of(m_mix, [](float sample) { return std::abs(sample) <= 0.95f; }))
+        if (!std::ranges::all_of(m_mix, [](float sample) { return std::abs(sample) <= kLoudest; }))
             Refuse("it is too loud");
 
         if (m_isStream) return SoundEncodeLoop(m_mix, m_encoding);
@@ -289,15 +290,15 @@ SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding
     lame_set_out_samplerate(lame, int(encoding.rate));
     lame_set_num_channels(lame, int(encoding.channels));
     lame_set_mode(lame, encoding.channels == 1 ? MONO : encoding.isJoint ? JOINT_STEREO : STEREO);
-    lame_set_VBR(lame, encoding.kind == SoundEncoding::kConstant  ? vbr_off
-                       : encoding.kind == SoundEncoding::kAverage ? vbr_abr
-                                                                  : vbr_default);
+    lame_set_VBR(lame, encoding.bitRate == SoundEncoding::kConstant  ? vbr_off
+                       : encoding.bitRate == SoundEncoding::kAverage ? vbr_abr
+                                                                     : vbr_default);
     lame_set_brate(lame, int(encoding.kilobits));
     lame_set_VBR_mean_bitrate_kbps(lame, int(encoding.kilobits));
     lame_set_error_protection(lame, encoding.hasCrc);
     lame_set_disable_reservoir(lame, !encoding.hasReservoir);
     lame_set_bWriteVbrTag(lame, 0);
-    lame_set_quality(lame, 6);
+    lame_set_quality(lame, 6);  // 0 is the best, and 9 the fastest
     if (encoding.channels > 2 || lame_init_params(lame) < 0) Refuse("MP3 has no such format");
 
     const int frames = int(interleaved.size() / encoding.channels);

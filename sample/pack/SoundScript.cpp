@@ -96,7 +96,7 @@ private:
         if (op == SndOp::kPlay || op == SndOp::kMusic) PushFile();
         if (op == SndOp::kPush || !SndOperandBytes(op))
             while (HasMore()) PushNumber(Read<std::string>());
-        if (op == SndOp::kPush) return;
+        if (op == SndOp::kPush) return;  // its numbers have just been pushed
 
         Emit(op);
         if (SndOperandBytes(op) == 1) m_code.bytes += char(Read<uint32_t>());  // a local variable

@@ -274,8 +274,8 @@ void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::spa
                                 .elevation = uint8_t(std::lrint(settings.sun * 254 / 90)),
                                 .ambient = kAmbient,
                                 .diffuse = kDiffuse};
-    header.radius = settings.view & 63;
-    std::vector<uint8_t> order(layer.grounds.size());
+    header.radius = settings.view & 63;                // the field has six bits
+    std::vector<uint8_t> order(layer.grounds.size());  // later grounds are drawn over earlier ones
     std::iota(order.begin(), order.end(), 0);
 
     Array<uint8_t> bytes;

@@ -56,6 +56,7 @@ public:
             for (size_t i = 0; i < m_growths.size(); ++i)
                 if (m_growths[i].isUsed) WriteGrowth(i);
         });
+        // The game copies the slots and the end mark unchanged into a form whose records have lengths.
         MsWriter withLengths(m_bytes, MsForm::kBloated);
         withLengths.Record(kTagSlots, [&] { WriteSlots(); });
         m_out.Record(kTagZones, [&] {
@@ -175,7 +176,8 @@ private:
             }
             counts.push_back(uint32_t(group.plants.size()));
         }
-        m_out.U32(index + 1).U16(0).U32(groups.size()).U32(flags.size());
+        constexpr uint16_t kNoName = 0;  // the game skips names
+        m_out.U32(index + 1).U16(kNoName).U32(groups.size()).U32(flags.size());
         for (const PlantGroup& group : groups) m_out.U32(group.fadeClass);
         for (auto field : {&PlantGroup::size, &PlantGroup::clearance, &PlantGroup::density, &PlantGroup::variation})
             for (const PlantGroup& group : groups) m_out.F32(group.*field);
@@ -236,7 +238,8 @@ std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const Terra
 
     std::vector<TerrainCaster> casters;
     constexpr uint32_t kAboveGrass = 1;
-    for (const ZnPlacement& plant : ZnCollectPlacements(layer.get(), kAboveGrass, false)) {
+    constexpr bool kSkipsSizeless = false;  // plants that block nobody also throw shadows
+    for (const ZnPlacement& plant : ZnCollectPlacements(layer.get(), kAboveGrass, kSkipsSizeless)) {
         auto found = zones.shadows.find(FileNameGetId(plant.modelName));
         if (found == zones.shadows.end()) continue;
         const TerrainCaster& shadow = found->second;
