@@ -21,7 +21,7 @@ namespace {
 constexpr uint32_t kFirstServed = 4096;  // files with lower ids aren't served: they belong to the player's computer
 constexpr uint32_t kList = 4097;         // the dependency list
 constexpr uint32_t kClient = 4102;       // the game's program
-constexpr size_t kMaxSize = 0x3F00000;
+constexpr size_t kMaxSize = 0x3F00000;   // clients refuse larger files
 
 using Reader = std::function<std::string()>;
 using Readers = std::map<uint32_t, Reader>;  // by base id

@@ -100,7 +100,7 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case kSelectCharacter: return SelectCharacter(message);
         case kAcceptLicence: m_account->licence = message.Number(0); return m_world.accounts.Save();
         case kAnswerMatrixCard: return SendResult(sequence, message.Text(1) == m_account->cardAnswer ? 0 : kWrongCode);
-        case kCountPlayers:
+        case kCountPlayers:  // the answer lists one district: its index, and the number of players there
             return SendAnswer(Message(kDistrictCounts).U32(sequence).U8(1).U8(0).U8(uint32_t(m_world.players.size())));
         case kChangeFriend:
         case kAddFriend: return ChangeFriend(message);
@@ -141,7 +141,7 @@ void LoginSession::ChangeFriend(const ClientMessage& message) {
     const bool exists = m_world.accounts.HasCharacter(changed.name) || StatusOf(m_world, changed.name);
     if (changed.kind && !exists) return SendResult(sequence, kNobodyHasThisName);
     std::erase_if(m_account->friends, [&](const Friend& other) { return other.name == changed.name; });
-    if (changed.kind == 1 || changed.kind == 2) m_account->friends.push_back(changed);
+    if (changed.kind == Friend::kFriend || changed.kind == Friend::kIgnored) m_account->friends.push_back(changed);
     m_world.accounts.Save();
     Send(Message(kFriendAccount).U32(sequence).CountedText(changed.name));
     SendResult(sequence, 0);
@@ -211,7 +211,7 @@ void LoginSession::SendAway() {
 }
 
 void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {
-    constexpr uint32_t kExtraSlots = 1, kRenames = 89;  // codes of the account's features
+    constexpr uint32_t kExtraSlots = 1, kRenames = 89;  // codes of features; a value follows each
     constexpr uint64_t kAllFlags = ~uint64_t(0);
     Bytes features = Bytes().U16(kExtraSlots).U16(4).U16(kRenames).U16(m_account->renames);
     const uint32_t latestLicence = kLicences[Setting(u"region") % std::size(kLicences)];
@@ -238,6 +238,7 @@ void LoginSession::SelectCharacter(const ClientMessage& message) {
         m_visitor->character = character->name;  // from now on, friends see this character online, not the previous one
         SendAccount(sequence, character->Id());
     }
+    // The server's address is left empty, because the client gets it with its ticket.
     SendAnswer(
         Message(kServerAddress).U32(sequence).U32(Setting(u"region")).Zeros(24).U32(character ? 0 : kNoSuchCharacter));
 }

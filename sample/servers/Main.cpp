@@ -87,8 +87,10 @@ int main(int count, char** words) {
             const ContentMap expanded = ExpandMap(files, map);
             if (expanded.paths.empty())
                 LogPrintf(kLogNotice, "no paths in file %u: all walk in straight lines there", map);
-            return {expanded.paths, expanded.altitude, expanded.floor};
+            // Altitudes count downwards from the sea's surface, as depths do.
+            return {.paths = expanded.paths, .depthAt = expanded.altitude, .floor = expanded.floor};
         };
+        // For each server: its name, the first bytes that its clients send, and what to do for them.
         Listen(settings, {
                              {"login", {0, 4}, [&](Connection& connection) { return OpenLogin(world, connection); }},
                              {"game", {0, 5}, [&](Connection& connection) { return OpenGame(world, connection); }},

@@ -129,7 +129,7 @@ bool IsSameName(std::u16string_view one, std::u16string_view other) {
 Id16 Character::Id() const { return id.value_or(MakeId(name)); }
 
 void Character::Rename(const std::u16string& newName) {
-    id = Id();
+    id = Id();  // keeps the id that was made from the first name
     formerNames.push_back(name);
     name = newName;
     std::erase(formerNames, newName);  // the character may have taken an old name again
@@ -144,12 +144,12 @@ std::vector<uint8_t> Character::Summary(const std::optional<Dyes>& dyes) const {
     Bytes made;
     made.U16(kVersion)
         .U16(map)
-        .U32(0)
+        .U32(0)  // the value from kServerValue
         .U32(looks)
-        .Zeros(16)
+        .Zeros(16)  // no guild
         .U32(ChapterOfLooks(looks) | level << 4 | isForArena << 9)
         .U8(std::size(kWorn))
-        .U32(0);
+        .U32(0);  // reserved
     for (size_t piece = 0; piece < std::size(kWorn); ++piece)
         made.U16(ArmourComposite(outfit.set, kWorn[piece], profession))
             .U16(dyes ? dyes->at(piece) : outfit.dye)

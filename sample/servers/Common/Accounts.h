@@ -61,8 +61,9 @@ struct Character {
 };
 
 struct Friend {
+    static constexpr uint32_t kFriend = 1, kIgnored = 2;
     std::u16string name;
-    uint32_t kind;  // 1: a friend, 2: ignored
+    uint32_t kind;
 };
 
 struct Account {

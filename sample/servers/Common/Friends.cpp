@@ -8,11 +8,11 @@ namespace {
 
 using namespace LoginMessages;
 
-constexpr uint32_t kFriend = 1, kIgnored = 2;
+constexpr uint32_t kOnline = 1;
 
 bool Ignores(const Account& account, const Account& other) {
-    return std::ranges::any_of(account.friends,
-                               [&](const Friend& entry) { return entry.kind == kIgnored && other.Find(entry.name); });
+    return std::ranges::any_of(
+        account.friends, [&](const Friend& entry) { return entry.kind == Friend::kIgnored && other.Find(entry.name); });
 }
 
 Visitor* FindVisitor(const World& world, const Account* account) {
@@ -36,7 +36,7 @@ void TellAbout(const Visitor& to, const std::u16string& name, uint32_t status, c
 void TellFriendsOf(const Visitor& changed) {
     for (const Visitor* other : changed.world.visitors)
         for (const Friend& entry : other->account.friends)
-            if (entry.kind == kFriend && changed.account.Find(entry.name))
+            if (entry.kind == Friend::kFriend && changed.account.Find(entry.name))
                 TellAbout(*other, entry.name, changed.status, changed.character, changed.map);
 }
 
@@ -69,9 +69,9 @@ void Visitor::SetStatus(uint32_t newStatus) {
 }
 
 void Visitor::LookFor(const Friend& other) const {
-    if (other.kind != kFriend) return;
+    if (other.kind != Friend::kFriend) return;
     if (IsResident(world, other.name))
-        TellAbout(*this, other.name, 1, other.name, map);
+        TellAbout(*this, other.name, kOnline, other.name, map);
     else if (const Visitor* there = FindVisitor(world, world.accounts.OwnerOf(other.name)))
         TellAbout(*this, other.name, there->status, there->character, there->map);
 }
@@ -88,7 +88,7 @@ void FriendsOnEnter(World& world, const Player& player) {
 }
 
 uint32_t StatusOf(const World& world, const std::u16string& character) {
-    if (IsResident(world, character)) return 1;
+    if (IsResident(world, character)) return kOnline;
     const auto found = std::ranges::find(world.visitors, character, &Visitor::character);
     return found != world.visitors.end() ? (*found)->status : 0;
 }
@@ -105,7 +105,7 @@ void Whisper(World& world, const Player& sender, const std::u16string& receiver,
     if (!from) return;
     const bool listens = to && to->status && !Ignores(to->account, *sender.account),
                isResident = IsResident(world, receiver), isDelivered = listens || isResident;
-    if (isDelivered && text.empty()) return;
+    if (isDelivered && text.empty()) return;  // a name alone says nothing, but the sender learns if it is wrong
     from->tell(
         Message(kChatNotice).U32(isDelivered ? kDelivered : kNotThere).U32(0).CountedText(receiver).CountedText(text));
     if (listens) to->tell(Whispered(sender.character.name, text));

@@ -20,10 +20,10 @@ struct Visitor {
 
     World& world;
     Account& account;
-    std::function<void(const Bytes&)> tell;
-    std::function<void()> end;
-    uint32_t status = 1;       // 0: appears offline
-    std::u16string character;  // the current character, or the last one
+    std::function<void(const Bytes&)> tell;  // sends a message to the client
+    std::function<void()> end;               // disconnects the client; may be empty
+    uint32_t status = 1;                     // 0: appears offline, 1: online
+    std::u16string character;                // the current character, or the last one
     uint32_t map = 0;
     OsLanguage language = OsLanguage::kEnglish;
 };

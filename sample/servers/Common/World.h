@@ -23,9 +23,9 @@ struct Place {
 struct Ticket {
     Id16 account;
     std::u16string accountName;
-    Bytes address;  // the game server's address, encoded for messages
-    uint32_t map;   // 0: to create a character
-    uint32_t value = 0, key = 0;
+    Bytes address;                // the game server's address, encoded for messages
+    uint32_t map;                 // 0: to create a character
+    uint32_t value = 0, key = 0;  // random numbers, which the client has to show
     // What the player takes to the next map, or gets back after a lost connection.
     std::optional<Id16> character;
     std::optional<Place> place;
@@ -89,7 +89,7 @@ protected:
 class Player {
 public:
     virtual void Tell(const Bytes& message) = 0;
-    virtual void Answer(const Bytes& message) = 0;  // answers a request
+    virtual void Answer(const Bytes& message) = 0;  // answers a request (SecureSession::SendAnswer)
     virtual void HangUp() {}                        // closes the connection without a reason
     virtual void SendAway() {}                      // disconnects for good: the account has logged in elsewhere
     template <class Service>
