@@ -25,6 +25,7 @@ bool MakeKey(const std::string& path, HostKeyBytes& key) {
     return HostFileClose(file.descriptor) == 0 && isWritten;
 }
 
+// Returns false if the word isn't a number from beginning to end.
 bool ReadNumber(const std::string& word, uint32_t& number) {
     const char* end = word.data() + word.size();
     return std::from_chars(word.data(), end, number) == std::from_chars_result{end, {}};
