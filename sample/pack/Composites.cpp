@@ -91,7 +91,7 @@ private:
     }
 
     std::array<Lists, kRaces * kProfessions> m_lists;
-    std::vector<Record> m_records{1};
+    std::vector<Record> m_records = std::vector<Record>(1);  // by number; record 0 stays empty
     uint32_t m_first = 0;  // the next lines add files to this record and all later ones
 };
 

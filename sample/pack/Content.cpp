@@ -133,6 +133,17 @@ std::string CompileMinimap(const fs::path& path) {
     return MapCompileMinimap(ContentRead(map), {include, nullptr});
 }
 
+std::string CompileNeeds(const fs::path& path, uint32_t) {
+    std::string list(kContentNeedsMark);
+    std::istringstream lines(ContentRead(path));
+    for (std::string folder; std::getline(lines, folder);) {
+        if (folder.empty() || folder[0] == '#') continue;
+        for (const ContentFile& file : ContentFind(path.parent_path() / folder))
+            list.append(reinterpret_cast<const char*>(&file.id), sizeof file.id);
+    }
+    return list;
+}
+
 // Compiles a file. If that fails, the error message begins with the file's path.
 template <std::string (*Compile)(const fs::path&)>
 std::string CompileNamed(const fs::path& path, uint32_t) {
@@ -149,17 +160,6 @@ struct Compiler {
     std::string (*compile)(const fs::path& path, uint32_t part);
     uint32_t parts = 1;  // the number of files that each source is compiled into
 };
-std::string CompileNeeds(const fs::path& path, uint32_t) {
-    std::string list(kContentNeedsMark);
-    std::istringstream lines(ContentRead(path));
-    for (std::string folder; std::getline(lines, folder);) {
-        if (folder.empty() || folder[0] == '#') continue;
-        for (const ContentFile& file : ContentFind(path.parent_path() / folder))
-            list.append(reinterpret_cast<const char*>(&file.id), sizeof file.id);
-    }
-    return list;
-}
-
 const Compiler kCompilers[] = {
     {".needs", CompileNeeds},
     {".hex", CompileHex},
@@ -258,8 +258,9 @@ ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32
     };
     // Shares the terrain, because a std::function only takes functions that can be copied.
     const auto altitude = [terrain = std::shared_ptr<const TrnTerrain>(std::move(context.terrain))](Vec2 place) {
+        constexpr float kLeastRadius = 1;  // the ground is always measured under a disc
         float z = 0;
-        TrnQueryAltitude(*terrain, {place, 1}, z);
+        TrnQueryAltitude(*terrain, {place, kLeastRadius}, z);
         return z;
     };
     return {get(MapLayer::kPath), altitude, get(MapLayer::kPathEngine)};

@@ -31,14 +31,17 @@ enum : uint32_t { kEffectPicture = 1, kOwnTexture = 2 };  // where a replacement
 enum : uint32_t { kFixed = 3, kAnimated = 4 };            // kinds of constants
 
 struct Stage {
-    uint32_t op, source, index, flags = 0;
+    uint32_t op, source;
+    uint32_t index;  // in m_colors or m_pictures, depending on the source
+    uint32_t flags = 0;
     int32_t coordSet = 0;
 };
 struct Texture {
-    uint32_t kind, index;
+    uint32_t kind, index;  // the index is one in m_pictures, or among the textures of the replaced material
 };
 struct Constant {
-    uint32_t name, kind;
+    uint32_t name;  // its index in m_names
+    uint32_t kind;
     uint32_t value;  // the index of a vector, or of an animated constant of the replaced material
 };
 struct Replacement {
@@ -175,7 +178,7 @@ void FillReplacement(Blob& blob, uint32_t entry, const Replacement& replacement)
 }
 
 std::string Parser::Write() {
-    constexpr uint32_t kVersion = 1, kNamesAreNumbers = 1, kHeaderWords = 19, kEntryWords = 8;
+    constexpr uint32_t kVersion = 1, kFilesAreNumbers = 1, kHeaderWords = 19, kEntryWords = 8;
     // Where the header has its lists (a length and a pointer), and its other pointers.
     constexpr uint32_t kIds = 16, kFiles = 32, kPictures = 52, kColors = 60;
     constexpr uint32_t kEffects = 28, kReplacements = 40, kNames = 48, kVectors = 72;
@@ -197,7 +200,7 @@ std::string Parser::Write() {
     };
     blob.Set(0, ByteCursorTag("VMET"));
     blob.Set(4, kVersion);
-    blob.Set(12, kNamesAreNumbers);
+    blob.Set(12, kFilesAreNumbers);  // instead of paths
     addList(kIds, ids);
     addList(kFiles, files);
     addList(kPictures, m_pictures);

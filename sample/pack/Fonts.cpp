@@ -44,7 +44,7 @@ public:
         Add(8 | (value & 7));
         Add(value >> 3);
     }
-    void AddLength(size_t length) {  // from 1; written as a sum of nibbles, whose last one is below 15
+    void AddLength(size_t length) {  // writes length - 1 as a sum of nibbles; one below 15 is the last
         size_t rest = length - 1;
         for (; rest >= 15; rest -= 15) Add(15);
         Add(uint32_t(rest));

@@ -15,16 +15,18 @@ constexpr uint32_t kQuadrant = kTrnTextureSize.width / 2, kRim = 8, kSide = kQua
 Vec3 Mix(const Vec3& from, const Vec3& to, float share) { return from + (to - from) * share; }
 
 // Each point of a lattice has several random values. These are their uses.
-enum Value : uint32_t { kBrightness, kShiftX, kShiftY, kFormX, kFormY, kTone, kChance, kSize };
+enum Value : uint32_t { kBrightness, kShiftX, kShiftY, kFormX, kFormY, kTone, kChance, kSize, kValues };
 
 // Random values at the points of a grid over a cell. On the cell's border, they are the same in all four pictures and
 // on opposite sides, and symmetrical about the middle of each side. So any two pictures fit beside each other, even
 // turned.
 struct Lattice {
     float At(int32_t x, int32_t y, Value value = kBrightness) const {  // -1 to 1
-        if (!IsShared(x, y)) return NoiseAt(x, y, (seed * 8 + value) * 5 + picture + 1);
+        // The border's noise has a seed of its own. The next four seeds are for the four pictures.
+        const uint32_t borderSeed = (seed * kValues + value) * 5;
+        if (!IsShared(x, y)) return NoiseAt(x, y, borderSeed + picture + 1);
         auto folded = [&](int32_t i) { return std::min(i, count - i); };
-        return NoiseAt(folded(x), folded(y), (seed * 8 + value) * 5);
+        return NoiseAt(folded(x), folded(y), borderSeed);
     }
     float Share(int32_t x, int32_t y, Value value) const { return At(x, y, value) / 2 + 0.5f; }  // 0 to 1
     float Smooth(Vec2 place) const {
@@ -33,13 +35,13 @@ struct Lattice {
         return NoiseBetween(place * float(count),
                             [&](int32_t x, int32_t y) { return At(x, y) * (IsShared(x, y) ? onBorder : 1); });
     }
-    float Clouds(Vec2 place) const {
+    float Clouds(Vec2 place) const {  // adds two layers of finer noise, each with a seed of its own
         return 0.55f * Smooth(place) + 0.4f * Lattice{2 * count + 1, seed + 100, picture}.Smooth(place) +
                0.3f * Lattice{4 * count + 1, seed + 200, picture}.Smooth(place);
     }
 
     // Calls `visit` for the feature at each grid point near `place`. `way` leads from the feature to `place`, in steps
-    // of the grid.
+    // of the grid. Features lie up to `scatter` steps beside their grid points.
     template <class Visit>
     void ForEachNear(Vec2 place, int32_t reach, float scatter, Visit visit) const {
         const Vec2 at = place * float(count);
@@ -49,7 +51,7 @@ struct Lattice {
                 float aside = scatter;
                 if (IsShared(x, y)) {  // a feature on the border has to fit its other half, which may be turned by 180°
                     const int32_t along = x % count + y % count;  // one of the two is 0
-                    if (along == 0 || 2 * along == count)
+                    if (along == 0 || 2 * along == count)         // a corner, or the middle of a side
                         aside = 0;
                     else if (2 * along > count)
                         aside = -aside;
@@ -74,7 +76,8 @@ struct Lattice {
             }
         });
         constexpr float kSharpness = 24;
-        float closeness = 0;  // a smooth minimum of the distances to all neighbours, which rounds the area's corners
+        // Takes a smooth minimum of the distances to all neighbours' areas, which rounds the corners.
+        float closeness = 0;
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
             if (x == plot.x && y == plot.y) return;
             closeness += std::exp(-kSharpness * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Vec2Length(way - own)));
@@ -212,7 +215,7 @@ private:
         const float joint = Read() / 2, scatter = Read();
         Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             const Lattice::Plot plot = lattice.PlotAt(place, scatter);
-            const float worn = 0.78f + 0.22f * NoiseEase(0, 0.2f, plot.room - joint);
+            const float worn = 0.78f + 0.22f * NoiseEase(0, 0.2f, plot.room - joint);  // darker towards the joints
             // Slabs on the border repeat in every cell, so they mustn't stand out.
             const float tone =
                 0.5f + lattice.At(plot.x, plot.y, kTone) * (lattice.IsShared(plot.x, plot.y) ? 0.2f : 0.5f);
@@ -227,6 +230,7 @@ private:
         Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             const Lattice rough = {4 * count, m_seed + 300, lattice.picture};
             const float room = lattice.PlotAt(place, 0.5f).room + 0.09f * rough.Clouds(place);
+            // Cracks open only in some places.
             const float open = NoiseEase(-0.3f, 0.4f, Lattice{count + 2, m_seed + 400, lattice.picture}.Smooth(place));
             pixel = Mix(pixel, color, darkness * open * NoiseEase(width + lattice.Pixel(), 0, std::abs(room)));
         });
@@ -247,7 +251,9 @@ private:
         // half and the south-east corner.
         const float depths[] = {place.y, fromCorner(1 - place.x, place.y), 1 - place.x,
                                 fromCorner(1 - place.x, 1 - place.y)};
-        const float depth = depths[picture], frays = NoiseEase(0, 0.2f, depth) * NoiseEase(1, 0.6f, depth);
+        const float depth = depths[picture];
+        // The edge doesn't fray at the depths 0 and 1: there, this ground is always clear or opaque.
+        const float frays = NoiseEase(0, 0.2f, depth) * NoiseEase(1, 0.6f, depth);
         const float noise =
             0.7f * Lattice{4, 500, picture}.Clouds(place) + 0.3f * Lattice{37, 600, picture}.Smooth(place);
         constexpr float kEdge = 0.36f;  // the depth at which the ground is half opaque

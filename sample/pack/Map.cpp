@@ -24,9 +24,10 @@ bool IsLake(std::span<const Vec2> coast) {
 }
 
 void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std::vector<Prop>& props) {
-    constexpr float kDry = -10;  // the ground's z at 10 above the sea
-    RandomPm random;             // seeded by the place, so that changes elsewhere on the map don't move these props
-    RandomSeed(random, uint32_t(std::lround(scatter.disc.center.x * 31 + scatter.disc.center.y)) * 2654435761u +
+    constexpr float kDry = -10;               // the ground's z at 10 above the sea
+    constexpr uint32_t kSpread = 2654435761;  // a large odd number: places near each other get very different seeds
+    RandomPm random;  // seeded by the place, so that changes elsewhere on the map don't move these props
+    RandomSeed(random, uint32_t(std::lround(scatter.disc.center.x * 31 + scatter.disc.center.y)) * kSpread +
                            scatter.prop.model);
     uint32_t missing = scatter.count;
     for (uint32_t tries = 200 * missing; missing && tries; --tries) {
@@ -48,6 +49,7 @@ void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std
                std::to_string(scatter.prop.model));
 }
 
+// Returns a prop's z, which counts downwards in the game.
 float ZOf(const Prop& prop, const TerrainLayer& terrain) {
     return (prop.altitude ? -*prop.altitude : terrain.Altitude(prop.place)) - prop.lift;
 }
@@ -191,6 +193,7 @@ private:
         out.U32(kPropsMagic).U8(kPropsVersion).U8(kPropsTagProps).U16(m_map.props.size());
         for (uint16_t number = 0; const Prop& prop : m_map.props) {
             out.U16(layer.Index(prop.model)).Put(prop.place).F32(ZOf(prop, m_terrain));
+            // A positive angle leans a prop backwards.
             for (float angle : {-prop.lean.x, prop.lean.y, prop.bearing}) out.U8(std::lround(angle / kTurn * 256));
             out.U8(std::clamp(std::lround((prop.scale - kPropLeastScale) / kPropScaleStep), 0l, 255l));
             out.U8(prop.flags).U8(0);  // no footprint
@@ -199,25 +202,27 @@ private:
             ++number;
         }
         out.U8(kPropsTagIds).U16(ids.size()).Many(ids);
-        if (!textures.empty()) out.U8(kPropsTagTextures).U8(0).U16(textures.size()).Many(textures);
+        constexpr uint8_t kReserved = 0;
+        if (!textures.empty()) out.U8(kPropsTagTextures).U8(kReserved).U16(textures.size()).Many(textures);
         out.Record(kMsTagEnd);
     }
 
     void WriteWalls(MsWriter& out, MapLayerOut&) {
         size_t corners = 0;
         for (const std::vector<Vec2>& wall : m_map.walls) corners += wall.size();
-        out.U32(kCollisionMagic).U8(0).U16(m_map.walls.size()).U16(corners);
+        out.U32(kCollisionMagic).U8(kCollisionVersion).U16(m_map.walls.size()).U16(corners);
         for (const std::vector<Vec2>& wall : m_map.walls) {
             out.U8(wall.size());
             for (Vec2 corner : wall) {
                 Whole(out, {corner.x, corner.y});
-                out.U8(0);
+                out.U8(0);  // no CollisionFlags: closed from both sides
             }
         }
     }
 
     void WriteMirrors(MsWriter& out, MapLayerOut&) {
-        out.U32(kCubeMapMagic).U32(kCubeMapVersion).U8(0).U16(m_map.mirrors.size());
+        constexpr uint8_t kTagSamples = 0;
+        out.U32(kCubeMapMagic).U32(kCubeMapVersion).U8(kTagSamples).U16(m_map.mirrors.size());
         for (const MapSource::Mirror& mirror : m_map.mirrors) {
             Array<uint8_t> file;
             MsWriter picture(file);
@@ -292,7 +297,8 @@ private:
     }
 
     void WriteOccluders(MsWriter& out, MapLayerOut&) {
-        out.U32(kOccludersMagic).U32(kOccludersVersion).U8(0).U16(m_map.occluders.size());
+        constexpr uint8_t kTagOccluders = 0;
+        out.U32(kOccludersMagic).U32(kOccludersVersion).U8(kTagOccluders).U16(m_map.occluders.size());
         for (uint32_t id = 0; const auto& [from, to, low, high] : m_map.occluders) {
             const float foot = m_terrain.Altitude((from + to) * 0.5f);
             const GrQuad quad = {{{from.x, from.y, foot - low},

@@ -65,7 +65,7 @@ struct MapSource {
     };
     struct Sound {
         Vec2 center = {};
-        float inner = 0, outer = 0, middle = 0;  // full within `inner`, silent beyond `outer`; music beyond `middle`
+        float inner = 0, outer = 0, middle = 0;  // full within `inner`; silent beyond `outer`, or `middle` for music
         uint32_t around = 0, music = 0;          // files
     };
 

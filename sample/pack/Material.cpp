@@ -55,7 +55,7 @@ const Names kLights = {{"main", 0x1}, {"others", 0x2}, {"all", 0x3}, {"view", 0x
 
 // A parsed material.
 
-using States = std::map<uint32_t, uint32_t>;
+using States = std::map<uint32_t, uint32_t>;  // Direct3D states (D3DRS or D3DSAMP) and their values
 struct Stage {
     uint32_t op = 0, flags = 0;
     int32_t coordinates = 0, transform = -1, texture = 0;
@@ -212,6 +212,7 @@ private:
                 coordinates |= Find(kVectorWords, word);
             }
         }
+        // A vector has three components, not two. With a transform, kTransformedVector already says so.
         if (!isSet && transform == -1) coordinates |= kThreeComponents;
         pass.coordinates.push_back(coordinates);
         pass.transforms.push_back(transform);
@@ -287,10 +288,12 @@ void AddShader(Blob& blob, const Shader& shader) {
     blob.Set(size, blob.Size() - start - 8);                  // without the first two words
 }
 
+constexpr uint32_t kUnused = 0;  // for words that the game doesn't read
+
 void AddPass(Blob& blob, const Pass& pass, std::vector<Sampler>& samplers, std::vector<const Shader*>& shaders) {
     if (!pass.pixel) Refuse("a pass needs a pixel shader");
     const std::vector<uint32_t> states = ListStates(pass.states, 2);
-    blob.Add({ByteCursorTag("PASS"), 0, uint32_t(states.size())});
+    blob.Add({ByteCursorTag("PASS"), kUnused, uint32_t(states.size())});
     const uint32_t statesAt = blob.Add(0u);
     blob.Add(uint32_t(pass.samplers.size()));
     const uint32_t samplersAt = blob.Add(0u);
@@ -334,9 +337,9 @@ std::string MakeShaderChunk(const std::vector<Technique>& techniques) {
             if (pass.pixel) pixelVersion = std::max(pixelVersion, pass.pixel->Version());
             if (pass.vertex) vertexVersion = std::max(vertexVersion, pass.vertex->Version());
         }
-        blob.Add({ByteCursorTag("TECH"), 0});
+        blob.Add({ByteCursorTag("TECH"), kUnused});
         const uint32_t name = blob.Add(0u);
-        blob.Add({0, uint32_t(technique.passes.size())});
+        blob.Add({kUnused, uint32_t(technique.passes.size())});
         const uint32_t passes = blob.Add(0u);
         blob.Add(pixelVersion | vertexVersion << 16);
         blob.PointHere(name);

@@ -271,7 +271,7 @@ void ModelParser::ReadCloth() {
     MdlMemory& memory = m_model.geometry.memory;
     MdlCloth& cloth = m_model.geometry.cloth.emplace_back(ModelMakeCloth(memory, edge, width, height, columns, rows));
     cloth.material = material;
-    cloth.bones = {memory.Copy(std::vector{1u}), memory.Copy(std::vector{bone})};
+    cloth.bones = {memory.Copy(std::vector{1u}), memory.Copy(std::vector{bone})};  // one group, of one bone
 }
 
 // Particles.
@@ -317,6 +317,7 @@ void ModelParser::ReadEmitter() {
     MdlEmitter& emitter = m_model.geometry.emitters.emplace_back();
     emitter.kind = kind->second;
     emitter.cloud = uint32_t(m_model.geometry.clouds.size() - 1);
+    // Each emitter has a link of its own, without a key. FinishLinks replaces these two indices.
     emitter.place = {AddLink(0, bone, position), bone, Down(position)};
     for (std::string word; m_words >> word;) {
         if (word == "every")

@@ -8,7 +8,10 @@
 namespace {
 
 constexpr float kFramesPerSecond = 40;
-constexpr float kStepsHeard = 500;  // how far the sound of a step reaches
+constexpr float kStepsHeard = 500;      // how far the sound of a step reaches
+constexpr float kEarliestStep = 0.02f;  // in seconds
+// How far the body's place, and the parts of a bone's quaternion, may be from the exact motion.
+constexpr float kShiftTolerance = 0.03f, kTurnTolerance = 0.002f;
 
 // Returns the id of a kind of sequence, such as walking, in the stance with this letter.
 uint32_t SequenceId(uint32_t family, char stance) {
@@ -143,7 +146,8 @@ void ModelParser::ReadIntoPose(ModelPose& pose) {
         } else if (m_poses.contains(name)) {
             for (const auto& [part, value] : m_poses[name]) pose[part] = value;
         } else {
-            if (name != kModelShift && !std::ranges::count(m_rig.limbs, name, &ModelRig::Limb::name)) FindBone(name);
+            const bool isLimb = std::ranges::count(m_rig.limbs, name, &ModelRig::Limb::name);
+            if (name != kModelShift && !isLimb) FindBone(name);  // refuses an unknown bone
             pose[name] = {Read(), Read(), Read(), HasNumber() ? Read() : 0};
         }
     }
@@ -224,7 +228,7 @@ void ModelParser::AddFootfalls(const Motion& motion) {
         // Finds the first leg on this side, because the names of legs begin with their side.
         const auto step = motion.steps.lower_bound(side);
         if (step == motion.steps.end()) continue;
-        const float time = std::max(step->second * motion.seconds, 0.02f);
+        const float time = std::max(step->second * motion.seconds, kEarliestStep);
         AddCue(sequence, {cue, time});
         if (m_stepSound) m_model.soundKeysById.push_back({sequence.id, ToTicks(time), *m_stepSound, kStepsHeard, {}});
     }
@@ -245,10 +249,10 @@ void ModelParser::FinishMotions() {
         const MdlSequence& sequence = m_model.anim.sequences[motion.sequence];
         const int64_t length = sequence.end - sequence.start;  // 64 bits, because long motions have many ticks
         auto timeOf = [&](size_t frame) { return sequence.start + int32_t(length * int64_t(frame) / count); };
-        for (size_t i : NeededFrames(shifts, 0.03f))
+        for (size_t i : NeededFrames(shifts, kShiftTolerance))
             m_bones[ModelRig::kBody].moves[timeOf(i)] = Down({shifts[i].x, shifts[i].y, shifts[i].z});
         for (size_t bone = 0; bone < turns.size(); ++bone)
-            for (size_t i : NeededFrames(turns[bone], 0.002f))
+            for (size_t i : NeededFrames(turns[bone], kTurnTolerance))
                 m_bones[bone].turns[timeOf(i)] = DownTurn(turns[bone][i]);
         AddFootfalls(motion);
     }

@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr uint32_t kReserved = 0;  // for fields that the game doesn't use
+
 // Finds the code below `end` that `read` turns into this value.
 uint32_t FindWritten(uint32_t value, uint32_t end, const std::function<uint32_t(uint32_t)>& read) {
     for (uint32_t written = 0; written < end; ++written)
@@ -35,7 +37,7 @@ void WriteSounds(const ModelFileAnim& anim, ModelBytes& out) {
     for (const MdlSoundKey& key : anim.soundKeys)
         out.Add(MdlSoundKeyRecord{
             key.time, key.sound, key.radius, {int16_t(key.offset.x), int16_t(key.offset.y), int16_t(key.offset.z)}});
-    for (const MdlKeyedSound& keyed : anim.keyedSounds) out.Add(MdlKeyedSoundRecord{keyed.sound, 0, keyed.key});
+    for (const MdlKeyedSound& keyed : anim.keyedSounds) out.Add(MdlKeyedSoundRecord{keyed.sound, kReserved, keyed.key});
 }
 
 std::string WriteAnim(const ModelFileAnim& anim) {
@@ -114,7 +116,7 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
     header.shaderMaterials = uint8_t(geometry.shaderMaterials.size());
     header.shaderStages = uint8_t(shared.size());
     header.constants = uint16_t(geometry.constants.size());
-    header.slots = 1;
+    header.slots = 1;  // the stages name their slots
     for (const MdlMaterial& material : geometry.materials) {
         const auto* order = std::ranges::find(kSortOrders, material.sortOrder);
         if (order == std::end(kSortOrders)) throw std::runtime_error("a model's material can't have this sort order");
@@ -156,8 +158,8 @@ void WriteLights(const ModelFileGeometry& geometry, ModelBytes& out) {
 
 void WriteLightAnims(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const MdlLightAnim& anim : geometry.lightAnims) {
-        out.Add(MdlLightAnimRecord{anim.light + 1,
-                                   0,
+        out.Add(MdlLightAnimRecord{anim.light + 1,  // counted from 1
+                                   kReserved,
                                    {CountOf(anim.color.times), CountOf(anim.intensity.times), CountOf(anim.near.times),
                                     CountOf(anim.far.times)}});
         auto write = [&](const auto& track) {
@@ -271,7 +273,7 @@ MdlPlaceRecord WritePlace(const MdlPlace& place) { return {place.position, place
 void WriteStreaks(const ModelFileGeometry& geometry, MdlGeometryHeader& header, ModelBytes& out) {
     header.streaks = uint8_t(geometry.streaks.size());
     for (const MdlStreak& streak : geometry.streaks)
-        out.Add(MdlStreakRecord{streak.material, CountOf(streak.ribbons), streak.transformSlot, 0});
+        out.Add(MdlStreakRecord{streak.material, CountOf(streak.ribbons), streak.transformSlot, kReserved});
     for (const MdlStreak& streak : geometry.streaks)
         for (const MdlRibbon& ribbon : streak.ribbons) {
             ++header.ribbons;
@@ -302,7 +304,7 @@ void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, M
         const MdlCloud& cloud = geometry.clouds[i];
         planes.insert(planes.end(), cloud.planes.begin(), cloud.planes.end());
         out.Add(MdlCloudRecord{cloud.flags, cloud.transformSlot, cloud.material, cloud.size, cloud.force,
-                               cloud.acceleration, cloud.drag, cloud.life, cloud.sizeTrackId, cloud.frames, 0,
+                               cloud.acceleration, cloud.drag, cloud.life, cloud.sizeTrackId, cloud.frames, kReserved,
                                uint32_t(std::ranges::count(emitters, i, &MdlEmitter::cloud)), CountOf(cloud.planes)});
     }
     for (const MdlEmitter& emitter : emitters) {
@@ -335,7 +337,8 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
                                 .collisions = uint16_t(geometry.collisions.size()),
                                 .lightAnims = uint16_t(geometry.lightAnims.size()),
                                 .lightning = uint16_t(geometry.lightning.size())};
-    // Begins a list, unless it is empty. In the compact form, its length comes first, and then `moreCounts`.
+    // Begins a list, unless it is empty. In the compact form (`isSource`), its length comes first, and then
+    // `moreCounts`.
     auto begin = [&](MdlSection section, const auto& list, auto... moreCounts) {
         if (list.empty()) return false;
         header.sections |= section;
@@ -383,8 +386,9 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
     return all.All().substr(0, isSource ? kMdlSourceGeometryHeaderSize : sizeof header) + out.All();
 }
 
-uint32_t ModelWriteStageOp(uint32_t op) { return FindWritten(op, 13, MdlStageOp); }
-uint32_t ModelWriteStageFlags(uint32_t flags) { return FindWritten(flags, 65536, MdlStageFlags); }
+constexpr uint32_t kFileOps = 13, kFileFlags = 1 << 16;  // how many codes there are for each
+uint32_t ModelWriteStageOp(uint32_t op) { return FindWritten(op, kFileOps, MdlStageOp); }
+uint32_t ModelWriteStageFlags(uint32_t flags) { return FindWritten(flags, kFileFlags, MdlStageFlags); }
 
 std::string ModelFileWrite(const ModelRecords& model) {
     const ModelFileAnim& anim = model.anim;

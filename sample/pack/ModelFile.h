@@ -8,7 +8,7 @@ struct ModelRecords {
     ModelFileGeometry geometry;
 
     // Only the compact form of a file has these fields.
-    float reduction[2] = {};
+    float reduction[2] = {};  // how much each coarser level of detail may differ from the mesh
     std::vector<std::u16string> mergedNames;
     std::vector<MdlSoundKey> soundKeysById;  // `sequence` is the sequence's id, because it may be in a merged file
     std::vector<ModelOutlinePoint> outline;

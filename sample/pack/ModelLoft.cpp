@@ -12,7 +12,7 @@ Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(Vec3Length(v), 1e-9f
 
 Vec3 AxisAt(const ModelLoft& loft, size_t ring) {
     if (loft.axis == ModelLoft::Axis::kUp) return {0, 0, 1};
-    if (loft.axis == ModelLoft::Axis::kForward) return {0, -1, 0};
+    if (loft.axis == ModelLoft::Axis::kForward) return {0, -1, 0};  // backwards: a ring's front is then at the top
     const size_t before = ring == 0 ? 0 : ring - 1, after = std::min(ring + 1, loft.rings.size() - 1);
     return Unit(loft.rings[before].center - loft.rings[after].center);
 }
@@ -24,7 +24,8 @@ std::vector<float> PlacesAlong(const ModelLoft& loft) {
         const Vec3 way = loft.rings[i].center - loft.rings[i - 1].center;
         places.push_back(places.back() + std::abs(Vec3Dot(way, AxisAt(loft, i))));
     }
-    for (float& place : places) place /= std::max(places.back(), 1e-6f);
+    const float length = std::max(places.back(), 1e-6f);
+    for (float& place : places) place /= length;
     return places;
 }
 

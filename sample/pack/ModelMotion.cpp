@@ -68,6 +68,7 @@ float Glide(const float (&times)[4], const float (&values)[4], float time) {
 ModelPose PoseAt(const ModelRig& rig, const ModelMotion& motion, float time) {
     // The keys of a loop repeat. Other motions rest before the first key and after the last one.
     const float period = motion.isLoop ? motion.seconds : motion.seconds + 1;
+    // These rounds hold two keys on either side of `time`, even if the motion has only one key.
     std::vector<std::pair<float, const ModelPose*>> keys;
     for (float round : {-2.0f, -1.0f, 0.0f, 1.0f, 2.0f, 3.0f})
         for (const auto& [at, pose] : motion.keys) {
@@ -98,7 +99,9 @@ ModelPose PoseAt(const ModelRig& rig, const ModelMotion& motion, float time) {
 void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Limb& leg, float phase, ModelPose& pose) {
     const ModelMotion::Gait& gait = *motion.gait;
     const float heelStrike = gait.roll / 4;
-    float along, height = 0, pitch, toesBent;
+    float along, height = 0;
+    // Both in degrees. A foot with a positive pitch stands on its heel.
+    float pitch, toesBent;
     if (phase < gait.stance) {  // on the ground
         const float t = phase / gait.stance;
         const float landing = std::max(0.0f, 1 - t * 5);  // falls from 1 to 0 at the beginning
@@ -131,6 +134,7 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
 // bone that carries the limb, and `target` is relative to the first joint.
 std::pair<Vec4, Vec4> Reach(const Vec3& upper, const Vec3& lower, const Vec3& bend, const Vec3& target, float twist) {
     const float a = Vec3Length(upper), b = Vec3Length(lower);
+    // The limb is never quite folded or straight.
     const float reach = std::clamp(Vec3Length(target), std::abs(a - b) + 0.1f, (a + b) * 0.9995f);
     const Vec3 rest = Unit(upper + lower), hinge = Unit(Vec3Cross(rest, bend));
     // Returns the angle between the bone with the length `near` and the straight line to the target.

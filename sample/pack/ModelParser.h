@@ -71,7 +71,7 @@ private:
     uint32_t ReadNumber(int base) {
         const std::string word = Read<std::string>();
         size_t end = 0;
-        // stoul would also accept a sign.
+        // stoul would also accept a sign. If it isn't called, `end` stays 0, and the word is refused.
         const unsigned long number = std::isxdigit(uint8_t(word[0])) ? std::stoul(word, &end, base) : 0;
         if (end != word.size() || number > 0xFFFFFFFF) Refuse("no such number: " + word);
         return uint32_t(number);
@@ -200,7 +200,7 @@ private:
     void ReadInside();
     void ReadObstacle();
     std::string ReadFile(const std::string& name) const;
-    uint32_t ReadName(std::vector<std::u16string>& names);  // returns the index in `names`
+    uint32_t ReadName(std::vector<std::u16string>& names);  // returns the file's index in `names`; adds new ones
     ModelShape& ReadPlane();
     std::vector<Vec3> ReadCorners();
     void AddCue(MdlSequence& sequence, const ModelCue& cue);
@@ -209,6 +209,7 @@ private:
     void FinishFacts();
     void FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions);
 
+    // Returns the shape that is being built, after telling it where the next parts go.
     ModelShape& Now() {
         if (m_shapes.empty()) Refuse("a line with \"use\" comes first");
         m_shapes[m_shape].shape.placement = m_placement;
@@ -239,8 +240,8 @@ private:
     std::vector<ModelShape> m_planes;
     std::vector<float> m_seams;  // the heights at which pieces are joined
     std::optional<ModelBounds> m_bounds, m_trunk;
-    std::vector<Vec4> m_regions;  // the part of each material's picture that lofts use
-    Vec4 m_patch = {0, 0, 100, 100};
+    std::vector<Vec4> m_regions;                        // the part of each material's picture that lofts use
+    Vec4 m_patch = {0, 0, 100, 100};                    // the part of the region that the next lofts use, in percent
     std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // each with the index of its shape
     std::vector<ModelLoft::Swell> m_swells;
     // Set while "wear" reads a piece: the picture for the piece's next material, or 0 for the material's own.
