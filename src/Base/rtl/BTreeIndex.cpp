@@ -47,6 +47,7 @@ struct Place {
     bool isEqual;
 };
 
+// Compares with the first item, then from the last one down. Callers of BTree::FindBy rely on this order.
 Place Search(const BTreeNode& node, const void* wanted, BTreeIndex::Compare compare) {
     if (compare(wanted, node.items[0]) < 0) return {0, false};
     for (uint32_t position = node.count; position; --position)

@@ -22,7 +22,7 @@ struct Table {
     HandleRec* available = nullptr;  // the list for new handles
     HandleRec* closed = nullptr;     // becomes the list for new handles when that one is empty
 };
-Table& s_table = *new Table;
+Table& s_table = *new Table;  // never destroyed: exit handlers may still close handles
 
 void Push(HandleRec*& list, HandleRec* record) {
     record->nextFree = list;
@@ -30,7 +30,7 @@ void Push(HandleRec*& list, HandleRec* record) {
 }
 
 void AddBlock() {
-    EdCheck(s_table.blocks.size() * kBlockSize == s_table.live);
+    EdCheck(s_table.blocks.size() * kBlockSize == s_table.live);  // every record is in use
     HandleRec* block = s_table.blocks.emplace_back(new HandleRec[kBlockSize]).get();
     for (uint32_t i = kBlockSize; i--;) {
         block[i] = {.accessKey = kFreedKey};

@@ -151,7 +151,8 @@ const char16_t* LogCursorNext(LogCursor* cursor, int& level) {
         if (!cursor->hasReadNext) break;
         cursor->hasReadNext = false;  // skips the message that the previous call returned
     }
-    // The cursor stays in front of the message, so that Prune keeps it while the caller uses its text.
+    // The cursor stays in front of the message, so that Prune keeps it while the caller uses its text. If there is no
+    // message, the cursor moves to the end.
     s_log.store.InsertBefore(cursor, found);
     Prune();
     cursor->hasReadNext = found != nullptr;

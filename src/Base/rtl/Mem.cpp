@@ -18,6 +18,7 @@ struct alignas(std::max_align_t) Header {
 
 Header* HeaderOf(const void* block) { return static_cast<Header*>(const_cast<void*>(block)) - 1; }
 
+// Only a mistake, such as a negative difference, can lead to a block this large.
 void CheckSize(size_t size, const char* file, int line) {
     if (size >= 0x7FFFFFFF) EdAssert("", file, line);
 }

@@ -4,7 +4,7 @@
 
 #include "Base/rtl/Types.h"
 
-void RandomSeedThread(uint32_t a, uint32_t b);  // 0: the default seed
+void RandomSeedThread(uint32_t a, uint32_t b);  // the two halves of the seed; 0: the default half
 uint32_t RandomGetU32();
 int32_t RandomRangeInt(int32_t min, int32_t max);  // `max` excluded
 float RandomGetFloat();                            // 0 to below 1

@@ -45,7 +45,7 @@ struct File : HandleObject {
 
 File& Get(HRiff riff) {
     EdCheck(riff);
-    return *HandleGet<File>(riff, 0);
+    return *HandleGet<File>(riff, 0);  // 0: these handles have no access key
 }
 
 void Parse(File& file, ByteCursor cursor) {

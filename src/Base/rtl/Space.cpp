@@ -22,7 +22,7 @@ struct Cache {
 
     OsCriticalSection lock;
     Hash<Block, &Block::node, &Block::buffer> blocks;
-    PriQ<Block, &Block::kept, std::greater<>> kept;  // the largest on top
+    PriQ<Block, &Block::kept, std::greater<>> kept;  // the largest on top, as it seldom has to grow
 };
 Cache s_cache;
 

@@ -11,6 +11,7 @@ namespace {
 
 // These templates serve both wide and narrow text. The public functions that use them are below.
 
+// These numbers and those in TextHash are arbitrary. But files and peers know the hashes, so they must never change.
 constexpr uint32_t kTextHashTable[16] = {
     0x92B9A528, 0x25D4FC88, 0xEDCBEFB8, 0x51063A80, 0x91341C61, 0x0261229D, 0x726F48ED, 0xCE1C088C,
     0x76253EB5, 0x31E3A0DE, 0xA2AAD215, 0xCA7D6D27, 0xA5F98970, 0x0541C365, 0x3C14FF04, 0x5056AF4F,

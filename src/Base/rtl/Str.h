@@ -1,6 +1,6 @@
 // Functions for text. Those that end in W take UTF-16, and those that end in A take narrow 8-bit text. Functions that
 // write text take the size of their buffer in characters, never write beyond it, and always add a terminator. Functions
-// that ignore case do so for ASCII letters only.
+// that end in IW or IA ignore case, but only that of ASCII letters.
 #pragma once
 
 #include <span>

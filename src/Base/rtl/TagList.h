@@ -68,7 +68,7 @@ private:
             m_last = before;
     }
 
-    // The first block has 21 nodes. Each further one has twice as many, up to 2730.
+    // The first block has 21 nodes, or 512 bytes. Each further one has twice as many nodes, up to 2730, or 64 KB.
     void Refill() {
         m_blockNodes = std::clamp(2 * m_blockNodes, 21u, 2730u);
         auto* block = static_cast<Block*>(MemAlloc(sizeof(Block) + m_blockNodes * sizeof(Node)));

@@ -42,7 +42,7 @@ uint32_t TimeChooseOffset(uint32_t systemMs) {
     // clock chooses between the two.
     const bool isBelowSignedWrap = systemMs & 0x80;
     uint32_t first = (isBelowSignedWrap ? 0x7FFF0000 : 0xFFFF0000) | (systemMs & 0xFFFF);
-    return (first - systemMs) | 1;  // never 0
+    return (first - systemMs) | 1;  // never 0, so the two clocks always differ
 }
 
 uint32_t ExeTimeMs() {
