@@ -101,7 +101,7 @@ BigNumDivision BigNumDivMod(const BigNum& dividend, const BigNum& divisor) {
     BigNum rest = BigNumShiftLeft(dividend, shift);
     const uint32_t count = by.digits.Count();
     const uint32_t steps = dividend.digits.Count() - count + 1;
-    rest.digits.SetCount(dividend.digits.Count() + 1);
+    rest.digits.SetCount(dividend.digits.Count() + 1);  // restores the top digit if it was 0
     BigNum quotient = WithDigits(steps);
     for (uint32_t step = steps; step-- > 0;) {
         uint32_t* part = &rest.digits[step];
@@ -156,6 +156,7 @@ BigNum BigNumRandom(uint32_t bits, Array<uint32_t>& state) {
         uint32_t& word = state[next];
         if (i == next) word ^= kBigNumRandomStart;  // only when this call first uses the word
         uint32_t halves[2];
+        // The formula of RandomNext (Random.h).
         for (uint32_t& half : halves) half = word = (word * 48271 + word / 44488) & 0x7FFFFFFF;
         n.digits[i] = (halves[0] & 0xFFFF) | halves[1] << 16;
         next = (next + 1) % state.Count();

@@ -54,10 +54,12 @@ void CptKeyProcess(HCryptKey key, Array<uint8_t>& out, std::span<const uint8_t> 
 
 std::array<uint8_t, 20> CptKeyDerive(std::span<const uint8_t> bytes) {
     EdCheck(!bytes.empty());
+    // Repeats short input, and folds the rest of long input into the first 20 bytes.
     std::array<uint8_t, 20> key;
     for (size_t i = 0; i < key.size(); ++i) key[i] = bytes[i % bytes.size()];
     for (size_t i = key.size(); i < bytes.size(); ++i) key[i % key.size()] ^= bytes[i];
 
+    // Mixes the bytes with steps like those of SHA-1.
     CptDigest words = std::bit_cast<CptDigest>(key);
     auto [a, b, c, d, e] = words;
     for (uint32_t constant : kCptDeriveSteps) {

@@ -1,4 +1,5 @@
 // Numbers that both sides of a connection, and the tools that write content, must have in common.
+// They are digits of pi.
 #pragma once
 
 #include "Base/rtl/Types.h"
