@@ -69,10 +69,11 @@ private:
     void Add(Symbol symbol) {
         m_symbols.push_back(symbol);
         if (m_symbols.size() % kCmpSymbolsPerUnit) return;
-        // A block ends when it is full or has many matches; those since the last check count double. The next block
-        // gets codes of its own.
-        const uint32_t latestMatches = m_matchCount - m_lastMatchCount;
-        if (m_symbols.size() == kCmpMaxUnits * kCmpSymbolsPerUnit || m_matchCount + latestMatches >= 5120)
+        // A block ends when it is full, or would have too many matches at the next check if they went on at the same
+        // rate. The next block gets codes of its own.
+        constexpr uint32_t kTooManyMatches = 5120;
+        const uint32_t matchesAtNextCheck = m_matchCount + (m_matchCount - m_lastMatchCount);
+        if (m_symbols.size() == kCmpMaxUnits * kCmpSymbolsPerUnit || matchesAtNextCheck >= kTooManyMatches)
             Write();
         else
             m_lastMatchCount = m_matchCount;

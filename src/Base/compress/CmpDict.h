@@ -49,7 +49,7 @@ constexpr std::array<CmpClass, kCmpOffsetCount / 2> kCmpMagnitudes = [] {
 // says little about where the next one will be.
 class CmpCursor {
 public:
-    explicit CmpCursor(uint32_t minLength) : m_reach(minLength - 1 + 256) {}
+    explicit CmpCursor(uint32_t minLength) : m_reach(minLength + kCmpLengths.back().base) {}
 
     int64_t Position() const { return m_position; }
     void Pass(uint32_t length) { m_position += length; }
@@ -60,7 +60,8 @@ public:
     }
 
 private:
-    int64_t m_reach;  // how far from the previous match a match may begin to correct the prediction
+    // How far from the previous match a match may begin to correct the prediction: the length of the longest match.
+    int64_t m_reach;
     int64_t m_position = 0;
     int64_t m_lastMatch = 0;
 };

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kMaxDepth = 48;
+constexpr uint32_t kMaxDepth = 48;  // no tree gets this deep if its weights add up to 32 bits or less
 
 // The code lengths of a table are stored in bytes: 5 bits for the length, 3 for the number of further symbols with this
 // length. These bytes are Huffman-coded themselves, with a fixed code. This table has the lengths of the fixed code.
@@ -172,7 +172,7 @@ CmpDecoder::CmpDecoder(CmpReader& reader) {
 void CmpDecoder::Build(std::span<const uint8_t> lengths) {
     CmpOrder order(lengths);
     m_symbols.Swap(order.symbols);
-    if (m_symbols.IsEmpty()) {  // a single symbol takes no bits
+    if (m_symbols.IsEmpty()) {  // a single symbol takes no bits; the lengths end with it
         size_t symbol = lengths.empty() ? 0 : lengths.size() - 1;
         std::ranges::fill(m_direct, Entry{uint16_t(symbol), 0});
         return;

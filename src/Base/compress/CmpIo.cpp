@@ -41,9 +41,9 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
         const CmpDecoder symbols(reader);
         const CmpDecoder distances(reader);
         const CmpDecoder offsets = HasReference ? CmpDecoder(reader) : CmpDecoder(std::span<const uint8_t>());
-        uint32_t left = (reader.Read(4) + 1) * kCmpSymbolsPerUnit;
+        uint32_t symbolsLeft = (reader.Read(4) + 1) * kCmpSymbolsPerUnit;
         CmpReader bits = reader;  // a local copy, which can stay in registers
-        for (; left && out < end; --left) {
+        for (; symbolsLeft && out < end; --symbolsLeft) {
             uint32_t symbol = symbols.Read(bits);
             if (symbol < kCmpBytes) {
                 *out++ = uint8_t(symbol);

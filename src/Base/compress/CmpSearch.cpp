@@ -64,8 +64,8 @@ struct CmpWindow::Tables {
     uint32_t latest[kWindowHashes] = {};        // the latest position for each hash of three bytes
     uint32_t latestOfGroup[kGroupHashes] = {};  // the latest position for each hash of a group: four consecutive bytes
 
-    // The arrays below are indexed by position. Following the distances from one position to the previous one visits
-    // all positions with the same hash. The last distance goes beyond the window.
+    // The arrays below are indexed by the position in the current data. Following the distances from one position to
+    // the previous one visits all positions with the same hash. The last distance goes beyond the window.
     uint16_t back[kPlaces] = {};  // the distance to the previous position with the same hash
     // The distance to the previous position with the same group or, if that isn't known, with the same hash.
     uint16_t backToGroup[kPlaces] = {};
@@ -199,6 +199,7 @@ CmpReference::CmpReference(std::span<const uint8_t> reference) : m_reference(ref
     if (reference.empty()) return;
     m_latest.assign(kReferenceHashes, -1);
     m_previous.resize(reference.size());
+    // Leaves out the last position with enough bytes. Packed files depend on this.
     for (uint32_t at = 0; at + kCmpReferenceLimits.minLength < reference.size(); ++at) {
         int32_t& latest = m_latest[HashAt<kCmpReferenceLimits.minLength>(&reference[at]) % kReferenceHashes];
         m_previous[at] = latest;
