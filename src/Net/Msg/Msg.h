@@ -17,6 +17,23 @@ struct MsgFlushList;
 // A message's id, followed by a code for each field, in the order in which the fields are sent.
 using MsgFieldList = std::span<const uint32_t>;
 
+// The kind of a field, which is in the low 4 bits of its code. MsgParseFields explains the other bits.
+enum MsgCodeKind : uint32_t {
+    kMsgCodeDword = 0,   // 4 bytes
+    kMsgCodeWords1 = 1,  // 4 bytes, too
+    kMsgCodeWords2 = 2,  // 8 bytes
+    kMsgCodeWords3 = 3,  // 12 bytes
+    kMsgCodeInt = 4,     // a whole number of 1 to 4 bytes
+    kMsgCodeBlob = 5,    // a fixed number of bytes
+    kMsgCodeArray = 6,   // always follows kMsgCodeCount
+    kMsgCodeString = 7,
+    kMsgCodeIntAlt = 8,  // the Alt kinds are read and written like those without Alt
+    kMsgCodeBlobAlt = 9,
+    kMsgCodeArrayAlt = 10,
+    kMsgCodeCount = 11,   // how many elements the following array has
+    kMsgCodeRepeat = 12,  // how many times all fields after this one are repeated
+};
+
 // Gets the unpacked record, and the `user` of MsgConnReceive. If a handler returns false, the connection receives
 // nothing more.
 using MsgHandler = bool (*)(const uint8_t* record, UserWord user);

@@ -40,28 +40,31 @@ std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit) {
         uint32_t limit = list[i] >> 8;
         uint32_t elementSize = 1u << (list[i] >> 4 & 15);
         switch (list[i] & 15) {
-            case 0:
-            case 1: fields.push_back({MsgField::kNumber, 0xFFFFFFFF, 4, 4}); break;
-            case 2: fields.push_back({MsgField::kBytes, 0, 8, 8}); break;
-            case 3: fields.push_back({MsgField::kBytes, 0, 12, 12}); break;
-            case 4:
-            case 8:
+            case kMsgCodeDword:
+            case kMsgCodeWords1: fields.push_back({MsgField::kNumber, 0xFFFFFFFF, 4, 4}); break;
+            case kMsgCodeWords2: fields.push_back({MsgField::kBytes, 0, 8, 8}); break;
+            case kMsgCodeWords3: fields.push_back({MsgField::kBytes, 0, 12, 12}); break;
+            case kMsgCodeInt:
+            case kMsgCodeIntAlt:
                 EdCheck(limit >= 1 && limit <= 4);
                 fields.push_back({MsgField::kNumber, 0xFFFFFFFF >> (32 - 8 * limit), limit, 4});
                 break;
-            case 5:
-            case 9: fields.push_back({MsgField::kBytes, 0, limit, limit}); break;
-            case 7:
+            case kMsgCodeBlob:
+            case kMsgCodeBlobAlt: fields.push_back({MsgField::kBytes, 0, limit, limit}); break;
+            case kMsgCodeString:
                 EdCheck(limit % 2 == 0 && elementSize == 2);
                 fields.push_back({MsgField::kText, limit, 2, 2 * limit});
                 break;
-            case 11:
+            case kMsgCodeCount: {
                 ++i;  // the next code is the list's own, and says nothing new
-                EdCheck(i < list.size() && ((list[i] & 15) == 6 || (list[i] & 15) == 10));
+                EdCheck(i < list.size());
+                const uint32_t kind = list[i] & 15;
+                EdCheck(kind == kMsgCodeArray || kind == kMsgCodeArrayAlt);
                 fields.push_back({MsgField::kCount, limit, 2, 4});
                 fields.push_back({MsgField::kList, limit, elementSize, limit * elementSize});
                 break;
-            case 12:
+            }
+            case kMsgCodeRepeat:
                 EdCheck(!hasRepeat && limit >= 1 && limit <= 128 && i + 1 < list.size());
                 hasRepeat = true;
                 fields.push_back({MsgField::kRepeat, limit, 1, 4});

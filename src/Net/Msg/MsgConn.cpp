@@ -19,6 +19,7 @@ enum HandshakeType : uint8_t { kClientKey = 0, kKeyReply = 1, kRefusal = 2 };
 constexpr uint32_t kKeyReplySize = 2 + sizeof(MsgSecret);
 constexpr uint32_t kRefusalSize = 2 + sizeof(uint32_t);
 
+// Only the context with the window counts its traffic, for the performance display.
 void CountTraffic(MsgTraffic direction, size_t bytes) {
     if (PropIsInteractive()) MsgPerfAdd(direction, uint32_t(bytes) + kPacketOverhead);
 }
@@ -28,9 +29,10 @@ bool OnHandshake(MsgConn& conn, UserWord user) {
     if (conn.handshake[0] == kRefusal) {
         uint32_t reason;
         memcpy(&reason, contents, sizeof reason);
-        if (reason != 0) conn.callback(user, reason);
+        if (reason != 0) conn.callback(user, reason);  // 0 would mean that the connection is ready
         return false;
     }
+    // The server's random bytes make each connection's key different.
     MsgSecret key = conn.secret;
     for (size_t i = 0; i < key.size(); ++i) key[i] ^= contents[i];
     conn.receiveCipher = conn.sendCipher = MsgCipherInit(key);

@@ -46,7 +46,7 @@ struct MsgConn {
     MsgConn(ExeSocket* connectedSocket, std::shared_ptr<const MsgChannel> itsChannel, MsgConnCallback itsCallback)
         : socket(connectedSocket), channel(itsChannel), callback(itsCallback), decoder(std::move(itsChannel)) {}
 
-    ExeSocket* socket;
+    ExeSocket* socket;  // null: nothing is sent
     std::shared_ptr<const MsgChannel> channel;
     MsgConnCallback callback;
     MsgSecret secret;

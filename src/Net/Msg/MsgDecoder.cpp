@@ -60,7 +60,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
             --m_repeatsLeft;
             m_field = m_repeatStart;
         }
-        if (m_taken == 0) ReadNumbers();
+        if (m_taken == 0) ReadNumbers();  // otherwise, part of the current field has already been read
         if (m_field == fields.size()) continue;
 
         const MsgField& field = fields[m_field];

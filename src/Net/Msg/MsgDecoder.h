@@ -25,8 +25,8 @@ private:
     uint32_t m_taken = 0;  // how many bytes the unfinished Take has already read
 
     const MsgMessage* m_message = nullptr;  // the one being read, if any
-    uint32_t m_field = 0;
-    uint32_t m_repeatStart = 0;
+    uint32_t m_field = 0;                   // index of the current field
+    uint32_t m_repeatStart = 0;             // index of the first repeated field
     uint32_t m_repeatsLeft = 0;
     bool m_hasLength = false;  // m_length is that of the text being read
     uint16_t m_length = 0;

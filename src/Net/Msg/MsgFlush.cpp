@@ -47,8 +47,7 @@ float MsgFlushListTimeLeft(const MsgFlushList* list) {
 void MsgFlushListRun(MsgFlushList* list, bool all) {
     if (list->conns.IsEmpty()) return;
     uint32_t now = list->lastRun = TimeGetMs();
-    for (MsgConn *conn = list->conns.First(), *next; conn; conn = next) {
-        next = list->conns.Next(conn);
+    for (MsgConn* conn : list->conns) {
         if (conn->pendingSize && !all && conn->flushLimit.IsReached(now)) continue;
         MsgConnFlushPending(conn);
         conn->flushLink.Unlink();

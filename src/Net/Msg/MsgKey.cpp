@@ -20,6 +20,7 @@ MsgKeyExchange MsgKeyExchangeCompute(const MsgKeyParams& params, std::span<const
 }
 
 CptRc4 MsgCipherInit(const MsgSecret& key) {
+    // The servers mix the key in the same way. The numbers, including the mask, are digits of pi.
     auto words = std::bit_cast<std::array<uint32_t, 5>>(key);
     static constexpr uint32_t kAdded[5] = {0x243F6A88, 0x85A308D3, 0x13198A2E, 0x03707344, 0xA4093822};
     for (int i = 0; i < 5; ++i) words[i] += kAdded[i];

@@ -4,7 +4,7 @@
 //     using namespace MsgTable;
 //     constexpr MsgRecvDef kReceives[] = {
 //         R<50, OnName, Str<32>>,                                            // void OnName(const char16_t* name)
-//         R<70, [](uint32_t a, uint32_t agent) { OnTurn(agent, a); }, U32, U8>,
+//         R<70, [](uint32_t angle, uint32_t agent) { OnTurn(agent, angle); }, U32, U8>,
 //     };
 //     using Sends = SendTable<
 //         S<13, U32, U32>,                                                   // agent, change
@@ -48,9 +48,9 @@ struct Value {
     static void Write(uint8_t* slot, const T& value) { memcpy(slot, &value, sizeof value); }
 };
 // MsgParseFields explains the codes.
-using U8 = Value<uint32_t, 0x104>;
-using U16 = Value<uint32_t, 0x204>;
-using U32 = Value<uint32_t, 0x404>;
+using U8 = Value<uint32_t, 1 << 8 | kMsgCodeInt>;
+using U16 = Value<uint32_t, 2 << 8 | kMsgCodeInt>;
+using U32 = Value<uint32_t, 4 << 8 | kMsgCodeInt>;
 
 // An index below End, into a table that grows as needed. A message with a larger index is ignored. Otherwise, a faulty
 // server could fill the memory.
@@ -90,7 +90,7 @@ struct Times {
 };
 
 // A fixed number of bytes.
-template <uint32_t N, uint32_t Kind = 5>
+template <uint32_t N, uint32_t Kind = kMsgCodeBlob>
 struct Blob {
     using Type = std::span<const uint8_t, N>;
     static constexpr std::array kCodes = {N << 8 | Kind};
@@ -98,13 +98,13 @@ struct Blob {
     static Type Read(const uint8_t* slot) { return Type(slot, N); }
     static void Write(uint8_t* slot, Type value) { memcpy(slot, value.data(), N); }
 };
-using Digest = Blob<20, 9>;
+using Digest = Blob<20, kMsgCodeBlobAlt>;
 
 // Text of fewer than N characters. A longer text is cut when it is sent.
 template <uint32_t N>
 struct Str {
     using Type = const char16_t*;
-    static constexpr std::array kCodes = {N << 8 | 0x17};
+    static constexpr std::array kCodes = {N << 8 | 1 << 4 | kMsgCodeString};
     static constexpr uint32_t kSize = 2 * N;
     static Type Read(const uint8_t* slot) { return reinterpret_cast<const char16_t*>(slot); }
     static void Write(uint8_t* slot, Type text) { StrCopyW(reinterpret_cast<char16_t*>(slot), text, N); }
@@ -115,7 +115,7 @@ template <class T, uint32_t N>
 struct ListOf {
     using Type = std::span<const T>;
     static constexpr uint32_t kSizeLog2 = sizeof(T) / 2;  // 0, 1 or 2 for elements of 1, 2 or 4 bytes
-    static constexpr std::array kCodes = {N << 8 | kSizeLog2 << 4 | 0xB, 0x6u};
+    static constexpr std::array kCodes = {N << 8 | kSizeLog2 << 4 | kMsgCodeCount, uint32_t(kMsgCodeArray)};
     static constexpr uint32_t kSize = 4 + N * sizeof(T);
     static Type Read(const uint8_t* slot) { return {reinterpret_cast<const T*>(slot + 4), U32::Read(slot)}; }
     static void Write(uint8_t* slot, Type values) {
@@ -189,7 +189,7 @@ private:
 template <uint32_t N, class... Fields>
 struct Repeat {
     using Type = Groups<Fields...>;
-    static constexpr std::array kCodes = Join(std::array{N << 8 | 0xC}, Fields::kCodes...);
+    static constexpr std::array kCodes = Join(std::array{N << 8 | kMsgCodeRepeat}, Fields::kCodes...);
     static constexpr uint32_t kSize = 4 + N * (Fields::kSize + ...);
     static Type Read(const uint8_t* slot) { return Type(slot); }
     static bool ArePartsInRange(const uint8_t* slot) {
