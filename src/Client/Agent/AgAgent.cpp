@@ -235,7 +235,7 @@ void AgAgent::SetAllegiance(uint32_t tag) {
 }
 
 void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
-    const bool isBehindTwin = TimeBefore()(Now(), twin.Now());
+    const bool isBehindTwin = TimeBefore()(Now(), twin.Now());  // then the twin's motion may not have begun yet
     auto goesOnUntil = [&](uint32_t end) { return end && !isBehindTwin && !TimeBefore()(end, Now()); };
     if (IsMoving()) StopMove();
     Place(twin.PositionAt(Now()));

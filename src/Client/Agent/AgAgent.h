@@ -45,7 +45,7 @@ struct AgAgentState {
     Vec2 facing;          // at `stateTime`
     AgMoveStyle style;
     float speed;
-    float radius, innerRadius;
+    float radius, innerRadius;  // friends may come closer, up to the inner radius
     uint32_t allegiance;
     uint32_t stateTime;
     uint32_t turnEndTime = 0;
@@ -97,13 +97,13 @@ private:
     void Schedule();
     bool IsDue(uint32_t eventTime) const;
     uint32_t After(uint32_t delay) const;
-    // Also sets `parameter` to 0, so that it is reported only once.
+    // Notifies the owner; does nothing in the server view. Sets `parameter` to 0, so that it is reported only once.
     void Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* other = nullptr);
 
     void UpdateState();
     enum class Leg { kFirst, kDetour, kAfterDetour };
     void Steer(const AgLocation& point, Leg leg);  // only the first leg sets the facing
-    void StopAt(AgLocation where);
+    void StopAt(AgLocation where);                 // reports nothing
     void Arrive();
     void SetHeading(float heading);
     void ClearTurn();
@@ -119,7 +119,7 @@ private:
     void Touch(const AgLocation& here, const AgAgent& other);
     void ExpectContact(float seconds);
     bool TakeDetour(const AgLocation& here, Vec2 center, float reachSquared);
-    void GiveUp(const AgLocation& here);
+    void GiveUp(const AgLocation& here);  // ends the move before the goal, and reports that
     float ContactDistanceSquared(const AgAgent& other) const;
 
     AgView& m_view;

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr float kWorldMargin = 1024;
-constexpr float kSlowestTurn = 0.03141593f, kFastestTurn = 62.831856f;  // radians per second
+constexpr float kSlowestTurn = kAgPi / 100, kFastestTurn = 20 * kAgPi;  // radians per second
 
 AgAgent& Seen(AgentId id) { return AgGetWorld().client[id]; }
 

@@ -29,6 +29,7 @@ float SecondsToContact(Vec2 offset, Vec2 velocity, float reachSquared) {
     return seconds >= 0 ? seconds : kAgInfinity;
 }
 
+// Returns how long a moving square stays between `low` and `high`, on one axis.
 float MsToEdge(float position, float halfSize, float velocity, float low, float high) {
     if (velocity == 0) return kAgInfinity;
     float distance = velocity > 0 ? high - (position + halfSize) : position - halfSize - low;
@@ -146,7 +147,7 @@ bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared
     ++detours;
     if (hasHadEnough || LengthSquared(goal.Place() - center) <= reachSquared) return false;
     Vec2 across = Vec2Normalize({goal.y - here.y, here.x - goal.x});
-    float offLine = Vec2Dot(across, center - here.Place());
+    float offLine = Vec2Dot(across, center - here.Place());  // how far the center is beside the straight way
     // Of the two sides, the one that is farther from the center.
     Vec2 side = Vec2Normalize(offLine >= 0 ? Vec2{-velocity.y, velocity.x} : Vec2{velocity.y, -velocity.x});
     Vec2 step = side * (MathFastSqrt(reachSquared) + kDetourMargin - std::abs(offLine));

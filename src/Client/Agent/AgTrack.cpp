@@ -78,7 +78,7 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
     }
 
     constexpr float kNoneNear = kLeeway * kLeeway;
-    float nearest = kNoneNear;
+    float nearestSquared = kNoneNear;
     std::optional<size_t> chosen;
     Lead lead = {};
     while (true) {
@@ -89,9 +89,9 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
             lead = {point, moves ? next.location : kAgNowhere, node.style, node.velocity};
         };
         auto consider = [&](const AgLocation& point) {
-            float distance = DistanceSquared(position, point.Place());
-            if (distance <= nearest) {
-                nearest = distance;
+            float distanceSquared = DistanceSquared(position, point.Place());
+            if (distanceSquared <= nearestSquared) {
+                nearestSquared = distanceSquared;
                 choose(point);
             }
         };
@@ -101,7 +101,7 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
                                : MsFromTo(next.time, now) > 0 ? next.time
                                                               : now;
         bool isLegOver = MsFromTo(now, closestTime) < 0;
-        if (nearest == kNoneNear && (!chosen || !isLegOver)) choose(node.At(closestTime, next));
+        if (nearestSquared == kNoneNear && (!chosen || !isLegOver)) choose(node.At(closestTime, next));
 
         if (moves) {
             float along = 0;
@@ -114,7 +114,7 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
         } else {
             consider(node.location);
         }
-        bool isNearEnough = isStanding && nearest < kNoneNear;
+        bool isNearEnough = isStanding && nearestSquared < kNoneNear;
         if (index == 0 || isNearEnough || MsFromTo(node.time, now) > kLeewayMs) break;
         next = node;
         --index;

@@ -60,6 +60,7 @@ void AgWorld::Delete(AgentId id) {
     }
     tracks.Forget(id);
     if (--agentCount) return;
+    // The world is empty, for example between two maps.
     pace.remainder = 0;
     pace.wasStalled = false;
 }

@@ -70,7 +70,9 @@ void AgAgentStopMove(AgentId id, uint32_t parameter);
 void AgAgentStopTurn(AgentId id, uint32_t parameter);
 void AgAgentRelease(AgentId id);  // the agent follows the server again
 void AgResyncAll();               // moves all agents to where the server has them
-void AgRequestResync();           // from now on, positions that differ from the server's aren't logged
+// Call this if the map's paths aren't those of the server. Positions will then differ, too, so this is no longer
+// logged.
+void AgRequestResync();
 
 // Kinds of agents. Each kind has an owner, which keeps a record for each of its agents, and is notified of what happens
 // to them.
@@ -99,6 +101,7 @@ struct AgNotifyRecord {
 using AgKindHandler = void (*)(const AgNotifyRecord& notification);  // called between updates, never during one
 
 // What a kind's owner returns when an agent is about to be created. Without a handler, the agent isn't created.
+// `kindValue` is meant for the owner: a gadget's is its type.
 struct AgKindEntry {
     AgKindHandler handler;
     void* record;
