@@ -17,7 +17,7 @@ namespace {
 
 using namespace MsgTable;
 
-// The animation sequences of props. The server numbers them from 1, in this order.
+// The animation sequences of props. The server numbers them from 1, in this order. Two of them are the same.
 constexpr auto kPropSequences =
     NameKeys({"iactiv",  "iassemb", "iclose",  "icust",   "icustb", "icustc",  "icustd", "icuste",  "ideact",
               "idstroy", "idisass", "ifire",   "ilaunch", "imotn",  "imotn",   "iopen",  "ireload", "iwarmup",
@@ -36,6 +36,7 @@ struct GadgetRecord {
 };
 
 AgKindEntry CreateGadget(AgentId agent, uint32_t type, uint32_t);
+// Plain gadgets have no record. Their handler does nothing, but without one they wouldn't be created.
 AgKindEntry CreatePlainGadget(AgentId, uint32_t, uint32_t) {
     return {[](const AgNotifyRecord&) {}};
 }

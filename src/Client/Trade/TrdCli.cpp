@@ -98,7 +98,7 @@ void OnResult(uint32_t result) {
     if (result == kEnded) return End(kTrdCancelled);
     if (result == kLocked) return FrameBroadcast(kTrdLocked);
     if (result != kDone && result != kRefused) return;
-    if (const auto pending = trade.pending) {
+    if (const auto pending = trade.pending) {  // a copy, because Apply may reset the trade
         if (result == kDone)
             Apply(trade, *pending);
         else
@@ -140,7 +140,7 @@ void OnPartnerRetracted() {
 constexpr MsgRecvDef kReceives[] = {
     R<0, OnOpened<true>, U32>,
     R<1, OnResult, U8>,
-    R<2, OnPartnerProgress, Below<1, U8>, U32>,
+    R<2, OnPartnerProgress, Below<1, U8>, U32>,  // the first field is always 0
     R<3, OnPartnerSubmitted, U32>,
     R<4, OnPartnerItem, U32, U8>,
     R<5, OnOpened<false>, U32>,
