@@ -42,8 +42,8 @@ class Dialog final : public DnDialog {
 public:
     explicit Dialog(DiagProgress& progress) : m_progress(progress) {
         int32_t top = kMargin;
-        int32_t bottom = kMargin + int32_t(kDiagSteps) * kRow + kMargin;
-        if (!DnDialogCreate(*this, "Quellmark", kWidth, bottom + kButtonHeight + kMargin, true)) return;
+        int32_t buttonTop = kMargin + int32_t(kDiagSteps) * kRow + kMargin;
+        if (!DnDialogCreate(*this, "Quellmark", kWidth, buttonTop + kButtonHeight + kMargin, true)) return;
         for (uint32_t step = 0; step < kDiagSteps; ++step, top += kRow)
             DnDialogAdd(*this, {{.kind = DnKind::kText,
                                  .place = {kMargin, top, kStatusLeft - 10, top + kRow},
@@ -54,7 +54,7 @@ public:
         DnDialogAdd(
             *this,
             {{.kind = DnKind::kButton,
-              .place = {(kWidth - kButtonWidth) / 2, bottom, (kWidth + kButtonWidth) / 2, bottom + kButtonHeight},
+              .place = {(kWidth - kButtonWidth) / 2, buttonTop, (kWidth + kButtonWidth) / 2, buttonTop + kButtonHeight},
               .id = kButton,
               .text = "Cancel",
               .flags = kDnDefault}});

@@ -24,7 +24,8 @@ constexpr uint32_t kWebPort = 80;
 
 std::u16string ServerName(const char16_t* service, uint32_t number) {
     char16_t name[128];
-    DnsNameBuild(0, service, number, 1, name, std::size(name), 0);
+    constexpr uint32_t kDomain = 0, kNoSubNumber = 1, kNoFlags = 0;
+    DnsNameBuild(kDomain, service, number, kNoSubNumber, name, std::size(name), kNoFlags);
     return name;
 }
 

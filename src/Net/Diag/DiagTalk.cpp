@@ -86,7 +86,8 @@ void DiagTalk(std::vector<DiagCall>& calls, const std::string& request, const st
         SocketConnect(id, calls[i].address, OnSocket, i, request.data(), uint32_t(request.size()));
     Wait(hold, isCancelled, [] { return s_open == 0; });
     s_wantsAnswer = false;  // connections that are made from now on are closed at once
-    SocketKick(OnSocket, 0);
+    constexpr uint32_t kAll = 0;
+    SocketKick(OnSocket, kAll);
     for (ExeSocket* socket : s_sockets)
         if (socket) SocketShutdown(socket);
     s_change.wait(hold, [] { return s_open == 0; });
