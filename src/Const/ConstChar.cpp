@@ -88,7 +88,7 @@ uint32_t ConstCharGetMercenaryHero(uint32_t slot) {
 // Emotes have the same numbers as the mercenaries.
 uint32_t ConstCharGetEmoteValue(uint32_t kind) { return ConstCharGetMercenaryHero(kind); }
 
-TextId ConstCharGetFactionText(uint32_t standing) { return ConstAt<TextId[4]>({27709, 27710, 27711, 95122}, standing); }
+TextId ConstCharGetFactionText(uint32_t faction) { return ConstAt<TextId[4]>({27709, 27710, 27711, 95122}, faction); }
 TextId ConstCharGetTownText(uint32_t town) { return ConstAt<TextId[3]>({33633, 33635, 33634}, town - 1); }
 
 bool ConstCharIsNonTag(uint32_t allegiance) {

@@ -7,11 +7,11 @@ constexpr TextId kTextUnknown = 3;  // shown in place of a name that isn't known
 
 constexpr uint32_t kConstProfessions = 11;  // 0: none; kConstProfessions: all, or no particular one
 TextId ConstCharGetProfessionName(uint32_t profession);
-TextId ConstCharGetProfessionLetters(uint32_t profession);
-TextId ConstCharGetProfessionCardText(uint32_t profession);
+TextId ConstCharGetProfessionLetters(uint32_t profession);    // an abbreviation
+TextId ConstCharGetProfessionCardText(uint32_t profession);   // for its card when a character is created
 uint32_t ConstCharGetProfessionChapter(uint32_t profession);  // the first chapter in which it can be played
 
-constexpr uint32_t kConstChapters = 6;
+constexpr uint32_t kConstChapters = 6;             // where a table says `campaign`, it means a chapter's number
 TextId ConstChapterGetNameText(uint32_t chapter);  // the name of the place where its story is set
 TextId ConstChapterGetText2(uint32_t chapter);
 TextId ConstChapterGetTitle(uint32_t chapter);
@@ -41,7 +41,7 @@ constexpr uint32_t kConstMercenaries = 8;
 uint32_t ConstCharGetMercenaryHero(uint32_t slot);
 uint32_t ConstCharGetEmoteValue(uint32_t kind);  // `kind`: 0 to 7
 
-TextId ConstCharGetFactionText(uint32_t standing);    // `standing`: 0 to 3
+TextId ConstCharGetFactionText(uint32_t faction);     // `faction`: 0 to 3
 TextId ConstCharGetTownText(uint32_t town);           // `town`: 1 to 3
 constexpr uint32_t kConstNonCombatants = 0x6E6F6E63;  // the allegiance of those who take no side: 'nonc'
 bool ConstCharIsNonTag(uint32_t allegiance);          // whether it takes no side: 'nonc' or 'nonn'

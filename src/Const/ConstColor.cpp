@@ -45,17 +45,23 @@ uint32_t TeamRow(uint32_t team) {
     return std::min(team, kTeams - 1);
 }
 
+// Unpacks the colour change of an item that isn't dyed.
 GrColorChange Unpack(uint32_t word) {
     auto field = [&](uint32_t bits, uint32_t shift, float lowest, float highest) {
         const uint32_t mask = (1u << bits) - 1;
         return float(word >> shift & mask) * ((highest - lowest) / float(mask)) + lowest;
     };
-    return {field(2, 14, -0.25f, 0), field(2, 12, 0.5f, 1.25f), field(5, 7, 0, 2 * std::numbers::pi_v<float>),
-            field(5, 2, 0, 2.214f), field(2, 0, 1, 1.3f)};
+    return {.brightness = field(2, 14, -0.25f, 0),
+            .contrast = field(2, 12, 0.5f, 1.25f),
+            .hue = field(5, 7, 0, 2 * std::numbers::pi_v<float>),
+            .saturation = field(5, 2, 0, 2.214f),
+            .value = field(2, 0, 1, 1.3f)};
 }
 
 uint8_t ToByte(float value) { return uint8_t(std::clamp(MathRoundInt(value), 0, 255)); }
 
+// Returns the colour that the dye gives to a neutral texture. A value of 128, which changes nothing, becomes a
+// lightness of one half.
 ColorBytes ToRgb(const ConstColorRecord& dye) {
     const Vec3 rgb =
         ColorHslToRgb({dye.hue / 255.0f, std::min(dye.saturation / 64.0f, 1.0f), dye.value / 510.0f + 0.25f});
@@ -75,9 +81,9 @@ ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
     const auto [red, green, blue] = ColorAverageRgb(colors).channels;
     const auto [hue, saturation, lightness] = ColorRgbToHsl({red / 255.0f, green / 255.0f, blue / 255.0f});
     constexpr size_t kMoreContrast = 10;
-    constexpr float kMoreSaturation = 0.1f;
+    constexpr float kMoreSaturation = 0.1f, kFullSaturation = 255 / 4.0f;
     return {uint8_t(brightness / dyes.size()), ToByte(float(kMoreContrast + contrast / dyes.size())), ToByte(hue * 255),
-            ToByte((saturation + kMoreSaturation) * 63.75f), ToByte(lightness * 255)};
+            ToByte((saturation + kMoreSaturation) * kFullSaturation), ToByte(lightness * 255)};
 }
 
 }  // namespace

@@ -9,8 +9,8 @@
 constexpr uint32_t kConstAtlases = 6, kConstCompositeClasses = 20;
 constexpr uint32_t kConstComponents = 8, kComponentNone = kConstComponents;
 
-uint32_t ConstCompositeGetComponent(uint32_t compositeClass);
-ImgSize ConstCompositeGetRect(uint32_t atlas);
+uint32_t ConstCompositeGetComponent(uint32_t compositeClass);  // the component that this class of composites fills
+ImgSize ConstCompositeGetRect(uint32_t atlas);                 // the size of the shared texture
 ImgFormat ConstCompositeGetFormat(uint32_t atlas);
 
 struct ConstAtlasRect {
@@ -19,7 +19,7 @@ struct ConstAtlasRect {
 std::vector<ConstAtlasRect> ConstCompositeGetRegions(uint32_t profession, uint32_t sex, uint32_t atlas,
                                                      uint32_t component);
 
-struct ConstCompositeFont {
+struct ConstCompositeFont {  // not used yet
     static constexpr uint32_t kAnyLanguage = 18, kAnyPosition = 2;
     uint32_t key = 0, language = kAnyLanguage, position = kAnyPosition;
     uint32_t file = 0;

@@ -10,7 +10,7 @@ constexpr uint32_t kConstEffects = 2077, kEffectNone = kConstEffects;
 struct ConstEffect {
     uint32_t id = 0;
     uint32_t file = 0;
-    uint32_t secondFile = 0;
+    uint32_t secondFile = 0;  // not used yet
 };
 const ConstEffect& ConstEffectGet(uint32_t effect);
 
@@ -46,7 +46,7 @@ struct ConstStreak {
 };
 const ConstStreak& ConstStreakGet(uint32_t streak);
 
-// What the music scripts receive when the server asks for a theme.
+// What SndSetMusicState tells the music scripts when the server asks for a theme.
 constexpr uint32_t kConstMusicThemes = 23, kConstUsualMusic = 22;  // kConstUsualMusic: the map's own music again
 struct ConstMusic {
     int32_t mode;

@@ -26,6 +26,7 @@ char16_t Normalize(char16_t c) {
         u"てとなにぬねのはひふへほまみむめもやゆよらりるれろわん゛゜";
     auto isIn = [&c](char16_t first, char16_t last) { return c >= first && c <= last; };
     if (isIn(0xFF01, 0xFF5E)) c = char16_t(c - 0xFF01 + '!');  // full width
+    // Punctuation and signs: first those of the Latin alphabets, then general, East Asian and half-width ones.
     if (isIn(' ', '/') || isIn(':', '@') || isIn('[', '`') || isIn('{', 0xBF)) return ' ';
     if (isIn(0x2010, 0x2670) || isIn(0x3000, 0x301F) || isIn(0xFF61, 0xFF65)) return ' ';
     if (isIn(u'ァ', u'ヶ')) return char16_t(c - u'ァ' + u'ぁ');

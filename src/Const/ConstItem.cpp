@@ -184,8 +184,9 @@ std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group) {
 }
 
 uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind) {
+    constexpr uint32_t kModeWithKinds = 2, kCommonPage = 1;  // in other modes, all rows have the same page
     constexpr uint32_t kPages[] = {2, 2, 3, 5, 4, 6};
-    if (mode != 2) return 1;
+    if (mode != kModeWithKinds) return kCommonPage;
     if (kind >= std::size(kPages)) kind = 0;
     return kPages[kind];
 }

@@ -38,7 +38,7 @@ enum ItemType : uint32_t {
     kItemTypeSigil = 14,
     kItemTypeHammer = 15,
     kItemTypeHead = 16,
-    kItemTypeSalvageItem = 17,
+    kItemTypeSalvageItem = 17,  // anything else that is only good for salvage
     kItemTypeKey = 18,
     kItemTypeLegs = 19,
     kItemTypeGold = 20,
@@ -68,13 +68,13 @@ enum ItemFlags : uint32_t {
     kItemIsGreyed = 0x8,     // shown in grey on the ground, like an item that is reserved for somebody else
     kItemUnique = 0x10,
     kItemCommonMaterial = 0x20,
-    kItemAltKey = 0x40,  // the item's key comes from ItCliItemGetCollectionKeyAlt, not from ItCliItemGetCollectionKey
-    kItemNotPlain = 0x80,
+    kItemAltKey = 0x40,    // the item's key comes from ItCliItemGetCollectionKeyAlt, not from ItCliItemGetCollectionKey
+    kItemNotPlain = 0x80,  // ItCliItemIsPlain returns false
     kItemUntradable = 0x100,
     kItemTakesNoDye = 0x200,
     kItemTakesSuffix = 0x400,
     kItemGivesNoMaterials = 0x1000,
-    kItemReserved = 0x2000,
+    kItemReserved = 0x2000,  // has no marker on the ground; cleared when somebody picks it up
     kItemNoPrefix = 0x4000,
     kItemNoSuffix = 0x8000,
     kItemPrefixUpgrade = 0x10000,
@@ -85,7 +85,7 @@ enum ItemFlags : uint32_t {
     kItemUncommon = 0x400000,
     kItemUnidentified = 0x800000,
     kItemUsable = 0x1000000,
-    kItemCanStrike = 0x2000000,
+    kItemCanStrike = 0x2000000,  // a weapon to attack with
     kItemInscription = 0x4000000,
     kItemInscribable = 0x8000000,
     kItemPvp = 0x10000000,
@@ -104,7 +104,7 @@ enum ItemTraits : uint32_t {
     kItemTraitInscription = 0x40,       // can have an inscription
     kItemTraitPrefix = 0x80,            // can have a prefix upgrade
     kItemTraitSuffix = 0x100,           // can have a suffix upgrade
-    kItemTraitSuffixIfFlagged = 0x200,  // can have a suffix upgrade if it has the flag kItemTakesSuffix
+    kItemTraitSuffixIfFlagged = 0x200,  // limits kItemTraitSuffix to items with the flag kItemTakesSuffix
     kItemTraitOther = 0x400,            // no rule depends on it
 };
 struct ConstItemType {
@@ -134,14 +134,14 @@ struct ConstBook {
     struct Page {
         enum Flags : uint32_t { kImageIsIcon = 1, kImageIsSmall = 2, kRemovable = 4 };
         int32_t itemModel;  // the item that fills the page; -1: the page is only text
-        uint32_t index;
+        uint32_t index;     // in `pages`
         uint32_t flags;
         uint32_t image;
     };
 
     uint32_t id = 0;
-    uint32_t pageKind = kNoPages;
-    uint32_t flags = 0;
+    uint32_t pageKind = kNoPages;  // BkKind
+    uint32_t flags = 0;            // 2: its left pages have a button for ItCliBookAction
     TextId contents = kTextNone;
     uint32_t picture = 0;
     std::vector<Page> pages;
@@ -154,7 +154,7 @@ struct ConstRecipe {
         uint32_t kind, quantity;
     };
     uint32_t gold = 0;
-    uint32_t secondCost = 0;
+    uint32_t secondCost = 0;  // besides the gold; not used yet
     std::vector<Component> components;
 };
 const ConstRecipe& ConstRecipeGet(uint32_t recipe);
@@ -178,8 +178,7 @@ struct ConstPvpItem {
     std::vector<uint32_t> modifiers;
 };
 struct ConstPvpUpgrade : ConstPvpItem {
-    uint32_t kind = 0;
-    uint32_t identifier = 0;
+    uint32_t kind = 0, identifier = 0;  // not used yet
 };
 const ConstPvpItem& ConstItemPvpGetItem(uint32_t item);
 const ConstPvpUpgrade& ConstItemPvpGetUpgrade(uint32_t upgrade);
@@ -188,7 +187,7 @@ constexpr uint32_t kConstStoreRows = 100;
 struct ConstStoreRow {
     uint32_t id = 0;
     uint8_t category = 0;
-    uint32_t kind = 0;
+    uint32_t kind = 0;  // for ConstStoreGetPageKind
     uint32_t variant = 0;
     TextId name = kTextNone, description = kTextNone, remark = kTextNone;
     std::array<uint32_t, 4> images = {};  // the first is the picture of the row itself
@@ -196,4 +195,4 @@ struct ConstStoreRow {
 const ConstStoreRow& ConstStoreGet(uint32_t row);
 // Returns the rows of one category. `group` is the category's index among those that have rows.
 std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group);
-uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);
+uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);  // the layout of the page for a row of this kind

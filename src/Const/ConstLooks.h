@@ -6,6 +6,7 @@
 #include "Const/ConstChar.h"
 #include "Const/ConstColor.h"
 
+// The fields of the appearance word whose choices depend on the set.
 enum LooksField : uint32_t { kLooksFace = 0, kLooksHairColor = 1, kLooksHairStyle = 2, kLooksSkin = 7, kLooksFields };
 constexpr uint32_t kConstLooksSets = 3;
 

@@ -63,12 +63,12 @@ struct MapRecord {
     uint32_t type = kMapTypeNone;
     uint32_t flags = 0;
     uint32_t picture = 0;  // the file of an image; the map's own file is named by the server
-    // `partyReserve` is the number of places that heroes and henchmen can't take.
+    // `partyReserve` is the number of places that heroes and henchmen can't take. `partyLimit` isn't used yet.
     uint32_t smallestParty = 1, largestParty = 8, partyReserve = 1, partyLimit = 8;
     // The map's number among the towns that alliances can hold; 0: it isn't one of them. The label with such a town's
     // name appears only when the holder is known.
     uint32_t allianceTown = 0;
-    uint32_t entryValue = 0;
+    uint32_t entryValue = 0;  // not used yet
     uint32_t lowestLevel = 1, highestLevel = 20;
     uint32_t unlockBit = kAlwaysUnlocked;
     uint32_t parent = kMapNone;
@@ -82,7 +82,7 @@ const MapRecord& ConstMissionGet(uint32_t map);
 
 std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind);
 
-struct ConstCampaignStart {
+struct ConstCampaignStart {  // not used yet
     std::array<uint32_t, 3> maps;
     std::vector<uint32_t> regionKinds;
 };

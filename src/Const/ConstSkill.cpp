@@ -92,7 +92,10 @@ uint32_t ConstSkillBarConflicts(uint32_t skill, uint32_t slot, std::span<const u
         const uint32_t shared = i == slot ? 0 : placed.flags & other.flags;
         const bool isSecondCopy = bar[i] == skill && !(placed.flags & kSkillRepeatable);
         bool hasToGo = isSecondCopy || shared & kSkillElite;
-        if (!hasToGo && shared & kSkillRestricted) hasToGo = ++restricted >= kMostRestricted;
+        if (!hasToGo && shared & kSkillRestricted) {
+            ++restricted;
+            hasToGo = restricted >= kMostRestricted;  // `skill` itself takes one of the places
+        }
         if (hasToGo || AreRivalTitles(placed.title, other.title)) conflicts |= 1u << i;
     }
     return conflicts;

@@ -96,8 +96,8 @@ struct SkillRecord {
     uint32_t alternative = kSkillNone;  // its PvP version or, with kSkillKeepsVersion, its usual one
     uint8_t comboState = 0;             // attacks that follow each other: 1 begins, 2 goes on, 3 ends; 0: none
     uint8_t targetKind = kSkillOnSelf;
-    uint8_t projectileKind = 0;
-    uint8_t availability = 0;  // 1: players can have it
+    uint8_t projectileKind = 0;  // the ConstStreak behind an attack's weapon or projectile
+    uint8_t availability = 0;    // 1: players can have it
     uint8_t overcast = kNoOvercast;
     uint8_t energyIndex = 0;  // for ConstSkillGetEnergyCost
     uint8_t sacrifice = 0;
@@ -107,7 +107,7 @@ struct SkillRecord {
     uint32_t rechargeSeconds = 0;
     std::array<uint32_t, 2> animations = {};  // the first that the character has is played
     SkillScale scaleA, scaleB, scaleC;        // the numbers in its descriptions
-    std::array<float, 2> ranges = {};
+    std::array<float, 2> ranges = {};         // distances on the map; not used yet
     std::array<uint32_t, 6> effects = {kEffectNone, kEffectNone, kEffectNone, kEffectNone, kEffectNone, kEffectNone};
     uint32_t image = 0;
     uint32_t secondImage = 0;  // for Chinese players; 0: `image`

@@ -5,9 +5,9 @@
 
 uint32_t ConstTextGetFirstFile(uint32_t language) {
     constexpr uint32_t kFirst = 1'000'000, kPerLanguage = 100;
-    constexpr uint32_t kLastOfRow = 10, kLast = 17;
-    EdCheck(language <= kLast);
-    const bool exists = language <= kLastOfRow || language == kLast;
+    constexpr uint32_t kUnusedFrom = 11;  // the languages from here to kLanguageLast don't exist
+    EdCheck(language <= kLanguageLast);
+    const bool exists = language < kUnusedFrom || language == kLanguageLast;
     return exists ? kFirst + language * kPerLanguage : 0;
 }
 

@@ -286,6 +286,7 @@ constexpr Row kRows[] = {
 static_assert(std::size(kRows) == kTxtCount);
 
 const char* PageAddress(uint32_t page) {
+    // Never destroyed, because callers may keep the pointers.
     static const std::string& s_home = *new std::string(OsUrlBuild(kHomePage));
     static const std::string& s_support = *new std::string(OsUrlBuild(kSupportPage));
     return (page == kHomePage ? s_home : s_support).c_str();
