@@ -77,7 +77,7 @@ bool ChCliOwnIsForArena();
 
 struct ChCliPlayerGroup {
     PlayerNumber leader;
-    uint32_t kind;  // the party's size, which the markers over its members show
+    uint32_t partySize;  // shown by the markers over the members
     std::vector<PlayerNumber> members;
 };
 const ChCliPlayerGroup& ChCliPlayerGetGroupBlock(PlayerNumber player);  // the group that the player is in
@@ -119,13 +119,13 @@ ChCliAllegiance ChCliAgentGetAllegiance(AgentId agent);
 // aren't items.
 constexpr uint32_t kChCliPieces = 5;
 AppearanceWord ChCliAgentGetAppearanceOverride(AgentId agent);
-uint32_t ChCliAgentGetItemWord(AgentId agent, uint32_t piece);  // the composite, with its tint in the upper 16 bits
-uint32_t ChCliAgentGetColourWord(AgentId agent, uint32_t piece);
+uint32_t ChCliAgentGetItemWord(AgentId agent, uint32_t piece);    // the composite, with its tint in the upper 16 bits
+uint32_t ChCliAgentGetColourWord(AgentId agent, uint32_t piece);  // the piece's dye
 
-uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot);
+uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot);  // an index into kViewSlots
 uint32_t ChCliAgentGetBundle(AgentId agent);  // the item that the agent carries in both hands; 0: none
 constexpr UiEventCode<AgentId> kChCliAgentDressed{0x10000007};  // also posted by the views for each new character
-constexpr UiEventCode<ChCliAgentValue> kChCliBundleTaken{0x10000031};
+constexpr UiEventCode<ChCliAgentValue> kChCliBundleTaken{0x10000031};  // the value is the item
 constexpr UiEventCode<AgentId> kChCliBundleDropped{0x10000032};
 
 // Status, energy, health and morale.
@@ -156,7 +156,7 @@ struct ChCliPoolValues {
 ChCliPoolValues ChCliAgentGetPools(AgentId agent);  // at the current server time
 int32_t ChCliMoraleGet(AgentId agent);              // in percent
 int32_t ChCliAgentGetDisplayValue(AgentId agent);   // a count that is shown beside the character's effects
-constexpr UiEventCode<ChCliAgentValue> kChCliInstantSkillUsed{0x10000025};
+constexpr UiEventCode<ChCliAgentValue> kChCliInstantSkillUsed{0x10000025};  // the value is the skill
 constexpr UiEventCode<ChCliAgentValue> kChCliDisplayValueChanged{0x10000046};
 constexpr UiEventCode<ChCliAgentValue> kChCliMoraleChanged{0x10000047};
 

@@ -38,8 +38,9 @@ private:
 
 bool Sheet::MayHave(uint32_t attribute) const {
     const uint32_t profession = ConstAttribGetProfession(attribute);
-    return profession && ProfessionHas(m_agent, profession) &&
-           (profession == ProfessionsOf(m_agent).primary || !ConstAttribIsPrimary(attribute));
+    if (!profession || !ProfessionHas(m_agent, profession)) return false;
+    // A profession's primary attribute is only for those who have it as their first profession.
+    return profession == ProfessionsOf(m_agent).primary || !ConstAttribIsPrimary(attribute);
 }
 
 void Sheet::AddRanks(uint32_t attribute, int32_t ranks) {

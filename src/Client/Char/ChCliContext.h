@@ -45,7 +45,8 @@ inline const char16_t* TextOrNull(const std::u16string& text) { return text.empt
 struct ChCliPlayer {
     AgentId agent;
     ChCliCharRecord record;
-    std::u16string nameText, name;
+    std::u16string nameText;  // a coded string
+    std::u16string name;      // plain text
     PlayerNumber leader;
     uint32_t title;
     ChCliPlayerGroup group;  // the group that this player leads
@@ -165,7 +166,7 @@ struct ChCliMapState {
 
     ChCliTable<ChCliQuest> quests;
     uint32_t currentQuest = 0;
-    std::vector<ChCliReward> rewards;
+    std::vector<ChCliReward> rewards;  // for the next completed mission
     std::optional<ChCliStatsRecord> stats;
     std::array<int32_t, kBalances> balances = {}, shownBalances = {};
     bool isBalanceToShow = false;
@@ -179,14 +180,14 @@ struct ChCliMapState {
         uint32_t missing;  // bytes that are still to come
         std::vector<uint8_t> bytes;
     } gridTransfer = {};
-    std::vector<uint32_t> scoreValues;
-    std::array<std::vector<std::array<int32_t, 3>>, 32> scoreColumns;
+    std::vector<uint32_t> scoreValues;                                 // received, but not in the table yet
+    std::array<std::vector<std::array<int32_t, 3>>, 32> scoreColumns;  // three values in each row
     uint32_t scoreRows = 0;
 
     std::u16string line, speech;  // the pieces received so far
     std::vector<ChCliNotice> notices;
     ChCliTable<ChCliNote> notes;
-    std::vector<uint32_t> firstList, secondList;
+    std::vector<uint32_t> firstList, secondList;  // the received parts of the lists for the next window
 };
 
 // What a character has done and explored. This is kept when the player leaves the map.
@@ -211,7 +212,7 @@ struct ChCliContext {
     ChCliTable<ChCliTitleName> titleNames;
     std::array<uint32_t, 4> standingMax = {};
     AgentId vendor = 0;
-    bool isVendorNew = false;
+    bool isVendorNew = false;  // no window has been opened for this vendor yet
 };
 
 ChCliContext& ChCli();

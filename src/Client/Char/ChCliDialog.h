@@ -7,15 +7,17 @@
 // Lines for the chat, with players' names already filled in. Lines without a sender are posted as kChatLine
 // (Client/ChatLine.h).
 struct ChCliAgentLine {
-    uint32_t channel;
-    CodedString text, tag;
+    uint32_t channel;  // a ChatChannel, as in the other lines
+    CodedString text;
+    CodedString tag;  // shown in place of the sender's name; null or empty: the name is shown
     AgentId sender;
     bool isShownElsewhere = false;  // true: the line gets no speech bubble
 };
 struct ChCliNamedLine {
     uint32_t channel;
     CodedString text;
-    const char16_t *sender, *tag;
+    const char16_t* sender;
+    const char16_t* tag;  // shown after the sender's name; null or empty: none
 };
 struct ChCliPlayerLine {
     uint32_t channel;
@@ -54,12 +56,12 @@ struct ChCliHint {
     static constexpr uint32_t kClientsOwn = 0x10000000;  // set in the keys of the client's own hints
     uint32_t key;
     CodedString text;
-    uint32_t value;  // the file of a picture; 0: none
-    uint32_t ms;     // how long the hint is shown
-    uint32_t kind;
+    uint32_t pictureFile;  // 0: none
+    uint32_t ms;           // how long the hint is shown
+    uint32_t kind;         // what the hint is about: see kGmHintAppeared
 };
 struct ChCliTint {
-    uint32_t preset;
+    uint32_t preset;  // the number of a screen effect
     float strength;   // 0: off
     uint32_t fifths;  // the strength as the server sent it
 };
@@ -111,16 +113,16 @@ struct ChCliStorageOpening {
     AgentId agent;
     bool hasMaterials, hasExtraPane;
 };
-struct ChCliVote {
-    uint32_t kind;  // 0: the last choice is disabled
-    const char16_t* name;
+struct ChCliVote {                    // opens the dialog for reporting a player
+    uint32_t allowsRestrictedChoice;  // 0: the last choice is disabled
+    const char16_t* name;             // the player to report
 };
 struct ChCliSkillToPlace {
     AgentId agent;
     uint32_t skill;
     bool isOwned;
 };
-struct ChCliSummary {
+struct ChCliSummary {  // of scores; its window is still empty, so nothing reads these members
     uint32_t kind;
     CodedString text1;
     uint32_t value1;
@@ -129,7 +131,7 @@ struct ChCliSummary {
 };
 using ChCliList = std::span<const uint32_t>;
 struct ChCliLists {
-    uint32_t kind;
+    uint32_t kind;  // the vendor's kind; 0 without a vendor
     ChCliList first, second;
 };
 constexpr UiEventCode<ChCliStorageOpening> kChCliOpenStorage{0x10000040};
@@ -138,14 +140,15 @@ constexpr UiEventCode<ChCliAgentValue> kChCliOpenFeatBoard{0x10000042};
 constexpr UiEventCode<> kChCliOpenHairStyles{0x10000043};
 constexpr UiEventCode<> kChCliOpenMercenaries{0x10000044};
 constexpr UiEventCode<> kChCliOpenStore{0x10000045};
-constexpr UiEventCode<ChCliLists> kChCliOpenSkillCapture{0x10000052};
+constexpr UiEventCode<ChCliLists> kChCliOpenSkillCapture{0x10000052};  // the skills, and the foes that have them
 constexpr UiEventCode<> kChCliSkillCaptureDone{0x10000053};
 constexpr UiEventCode<uint32_t> kChCliSealedDeckSeeded{0x10000061};
 constexpr UiEventCode<ChCliVote> kChCliOpenVote{0x1000006D};
 constexpr UiEventCode<ChCliSkillToPlace> kChCliOpenSkillPlace{0x100000A2};
 constexpr UiEventCode<ChCliSummary> kChCliOpenSummary{0x10000156};
 
-// Vendors. Each kind has a window of its own, which knows what the numbers and lists mean.
+// Vendors. In all of these records, `kind` is the vendor's kind, on which the values, numbers and lists depend.
+// Nothing reads these yet, because the vendors' windows are still empty.
 struct ChCliVendorChoice {
     uint32_t id;
     bool isMarked;
@@ -185,6 +188,6 @@ constexpr UiEventCode<ChCliVendorHeroes> kChCliVendorHeroes{0x100000B4};
 constexpr UiEventCode<ChCliLists> kChCliVendorItems{0x100000B5};  // only the first list is used
 constexpr UiEventCode<ChCliLists> kChCliVendorStock{0x100000B6};  // two lists of the same length
 constexpr UiEventCode<ChCliLists> kChCliVendorSkills{0x100000B7};
-constexpr UiEventCode<uint32_t> kChCliVendorDone{0x100000B8};
+constexpr UiEventCode<uint32_t> kChCliVendorDone{0x100000B8};  // the vendor's kind
 constexpr UiEventCode<ChCliVendorUnlock> kChCliVendorUnlocked{0x100000B9};
 constexpr UiEventCode<ChCliVendorQuote> kChCliVendorQuoted{0x100000BA};

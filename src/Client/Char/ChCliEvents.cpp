@@ -114,7 +114,7 @@ bool IsValid(Amount kind, float amount) {
         case Amount::kEnergy:
         case Amount::kHealth: return amount <= 1;
         case Amount::kDamage:
-        case Amount::kCriticalDamage: return amount <= 0;
+        case Amount::kCriticalDamage: return amount <= 0;  // damage is a negative change of health
         case Amount::kNextCastTime:
         case Amount::kKnockDown: return amount >= 0;
         default: return true;
@@ -138,12 +138,17 @@ void AgentPoolsUpdate(AgentPools& pools, Event event, uint32_t value) {
 void AgentPoolsChange(AgentPools& pools, Amount kind, float fraction) {
     const uint32_t now = AgGetServerTime();
     auto at = [&](const RegenPool& pool) { return RegenPoolValueAt(pool, now); };
-    auto add = [&](RegenPool& pool, float base) { RegenPoolSetFrom(pool, now, base, fraction * pool.maximum, true); };
+    auto add = [&](RegenPool& pool, float base) {
+        constexpr bool kStopsAt0 = true;
+        RegenPoolSetFrom(pool, now, base, fraction * pool.maximum, kStopsAt0);
+    };
     switch (kind) {
         case Amount::kDamage:
         case Amount::kHealthChange: add(pools.health, at(pools.health)); break;
         case Amount::kEnergyChange:
-        case Amount::kEnergySpent: add(pools.energy, std::min(at(pools.energy), at(pools.energyLimit))); break;
+        case Amount::kEnergySpent:  // energy above the limit is lost
+            add(pools.energy, std::min(at(pools.energy), at(pools.energyLimit)));
+            break;
         case Amount::kEnergy: RegenPoolSetFraction(pools.energy, now, fraction); break;
         case Amount::kHealth: RegenPoolSetFraction(pools.health, now, fraction); break;
         case Amount::kEnergyRate: RegenPoolSetRate(pools.energy, now, fraction * pools.energy.maximum); break;
@@ -170,6 +175,7 @@ AvCharAction TakeAnimation(Event event, uint32_t sequence) {
 }
 
 void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
+    constexpr uint32_t kOrdinaryAttack = 0;
     ChCliMapState& map = ChCliMap();
     AgentViews& views = Views();
     auto act = [&](const AvCharAction& action) { views.AvQueueCharAction(agent, action); };
@@ -180,7 +186,7 @@ void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
         views.AvRebuildModel(agent);
     };
     switch (event) {
-        case Event::kAttack: return act(AvAction::Attack{other, 0});
+        case Event::kAttack: return act(AvAction::Attack{other, kOrdinaryAttack});
         case Event::kAttackHits: return act(AvAction::AttackHits{});
         case Event::kAttackMisses: return act(AvAction::AttackMisses{});
         case Event::kAttackStops: return act(AvAction::AttackStops{});
@@ -240,21 +246,23 @@ void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
 
 void Show(Amount kind, AgentId agent, AgentId source, float amount) {
     using AvEffect::Damage, AvEffect::MeterChange;
+    constexpr uint32_t kNoSkill = 0;
+    constexpr bool kOnlyShown = true;  // the meter itself doesn't change
     AgentViews& views = Views();
     auto change = [&](const AvCharChange& effect) { views.AvQueueCharEffectOrRecord(agent, effect); };
-    auto skill = [] { return std::exchange(ChCliMap().nextSkill, 0); };
+    auto takeSkill = [] { return std::exchange(ChCliMap().nextSkill, 0); };
     switch (kind) {
-        case Amount::kDamage: return change(Damage{source, amount, skill(), 0});
-        case Amount::kCriticalDamage: return change(Damage{source, amount, skill(), Damage::kCritical});
-        case Amount::kShownDamage: return change(Damage{source, amount, skill(), Damage::kOnlyShown});
+        case Amount::kDamage: return change(Damage{source, amount, takeSkill(), 0});
+        case Amount::kCriticalDamage: return change(Damage{source, amount, takeSkill(), Damage::kCritical});
+        case Amount::kShownDamage: return change(Damage{source, amount, takeSkill(), Damage::kOnlyShown});
         case Amount::kEnergy: return views.AvSetMeterValue(agent, kAvEnergy, amount);
         case Amount::kHealth: return views.AvSetMeterValue(agent, kAvHealth, amount);
         case Amount::kEnergyRate: return change(AvEffect::MeterRate{kAvEnergy, amount});
         case Amount::kHealthRate: return change(AvEffect::MeterRate{kAvHealth, amount});
-        case Amount::kEnergyChange: return change(MeterChange{source, kAvEnergy, amount, 0, false});
-        case Amount::kShownEnergyChange: return change(MeterChange{source, kAvEnergy, amount, 0, true});
-        case Amount::kHealthChange: return change(MeterChange{source, kAvHealth, amount, skill(), false});
-        case Amount::kShownHealthChange: return change(MeterChange{source, kAvHealth, amount, skill(), true});
+        case Amount::kEnergyChange: return change(MeterChange{source, kAvEnergy, amount, kNoSkill, !kOnlyShown});
+        case Amount::kShownEnergyChange: return change(MeterChange{source, kAvEnergy, amount, kNoSkill, kOnlyShown});
+        case Amount::kHealthChange: return change(MeterChange{source, kAvHealth, amount, takeSkill(), !kOnlyShown});
+        case Amount::kShownHealthChange: return change(MeterChange{source, kAvHealth, amount, takeSkill(), kOnlyShown});
         case Amount::kEnergySpent: return change(AvEffect::EnergyChange{amount});
         case Amount::kNextCastTime: return views.AvQueueCharAction(agent, AvAction::NextCastTime{amount});
         case Amount::kKnockDown: return views.AvQueueCharEffect(agent, AvEffect::KnockDown{amount});

@@ -116,11 +116,11 @@ void OnTarget(AgentId agent, AgentId target) {
     Change(ChCliMap().pets, agent, &PetRecord::target, target, kChCliPetTargetChanged);
 }
 
-void PetAdd(AgentId agent, AgentId owner, CodedString name, uint32_t looksA, uint32_t looksB, uint32_t behaviour) {
+void PetAdd(AgentId agent, AgentId owner, CodedString name, uint32_t modelFile, uint32_t skinFile, uint32_t behaviour) {
     if (ChCliPetGetInfo(agent))
         return LogPrintf(kLogProblem, "PetAdd (agent %d, aiMode %d): Pet already added", agent, behaviour);
     PetRecord& pet = ChCliMap().pets[agent];
-    pet = {agent, owner, name, {looksA, looksB}, behaviour};
+    pet = {agent, owner, name, {modelFile, skinFile}, behaviour};
     FrameBroadcast(kChCliPetAdded, pet);
 }
 
@@ -173,8 +173,9 @@ void DressLikeOwnCharacter(HeroData& data) {
     const uint32_t column = profession - 1;
     const ItItemInfo* body = ChCliGetOwnFlags() & kOwnShowsCostume ? worn(kEquipCostume) : nullptr;
     const ItItemInfo* head = ChCliGetOwnFlags() & kOwnShowsCostumeHead ? worn(kEquipCostumeHead) : nullptr;
-    const uint32_t bodyRow = body ? ConstCostumeFindBodyRow(body->file, 0) : 0;
-    const uint32_t headRow = head ? ConstCostumeFindHeadRow(head->file, 0) : 0;
+    constexpr uint32_t kItemColumn = 0;  // the column with the files of the costumes' items
+    const uint32_t bodyRow = body ? ConstCostumeFindBodyRow(body->file, kItemColumn) : 0;
+    const uint32_t headRow = head ? ConstCostumeFindHeadRow(head->file, kItemColumn) : 0;
     if (bodyRow) {
         constexpr EquipSlot kHiddenByVariant[] = {kEquipFeet, kEquipLegs, kEquipHands, kEquipChest};
         for (uint32_t variant = 0; variant < std::size(kHiddenByVariant); ++variant)

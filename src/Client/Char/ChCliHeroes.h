@@ -3,6 +3,7 @@
 
 #include "Client/Char/ChCli.h"
 
+// A hero that the player can choose.
 struct HeroData {
     uint32_t hero;
     AgentId agent;  // 0: not in the party
@@ -22,7 +23,8 @@ const HeroData* ChCliHeroDataEnumNext(uint32_t& cursor);
 uint32_t ChCliHeroDataCount();
 bool ChCliHeroIsDisabled(uint32_t hero);
 
-// Gives the hero the looks of the player's character. `chatter` is the hero's way of talking.
+// These give the hero the looks of the player's character, or take them away. In towns, the hero also leaves the party.
+// `chatter` is the hero's way of talking.
 void ChCliHeroLookSet(uint32_t hero, uint32_t chatter);
 void ChCliHeroLookClear(uint32_t hero);
 
@@ -31,13 +33,14 @@ constexpr UiEventCode<HeroData> kChCliHeroDisabled{0x1000003C};
 constexpr UiEventCode<HeroData> kChCliHeroEnabled{0x1000003D};
 constexpr UiEventCode<HeroData> kChCliHeroSkinChanged{0x1000003E};
 
+// A hero in the party.
 struct HeroEntry {
     uint32_t hero;
     AgentId agent;
     uint32_t inventory;
-    uint32_t behaviour;
+    uint32_t behaviour;            // see ChCliSetCompanionBehaviour
     AgLocation flag = kAgNowhere;  // where the hero waits; kAgNowhere: no flag
-    AgentId target = 0;
+    AgentId target = 0;            // the only foe that the hero fights; 0: any
 };
 const HeroEntry* ChCliHeroFindByAgent(AgentId agent);
 const HeroEntry* ChCliHeroEnumNext(uint32_t& cursor);
@@ -54,9 +57,9 @@ constexpr UiEventCode<AgLocation> kChCliPartyFlagMoved{0x1000009E};
 struct PetRecord {
     AgentId agent, owner;
     std::u16string name;            // a coded string
-    std::array<uint32_t, 2> looks;  // for the pet's picture
-    uint32_t behaviour;
-    AgentId target = 0;
+    std::array<uint32_t, 2> looks;  // the files of the pet's model and skin, for its picture
+    uint32_t behaviour;             // see ChCliSetCompanionBehaviour
+    AgentId target = 0;             // the only foe that the pet fights; 0: any
 };
 const PetRecord* ChCliPetGetInfo(AgentId pet);
 const PetRecord* ChCliPetEnumNext(uint32_t& cursor);

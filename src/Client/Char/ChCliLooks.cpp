@@ -20,12 +20,14 @@ constexpr EquipSlot kViewSlots[kEquipSlots] = {kEquipMainHand, kEquipOffHand, kE
                                                kEquipFeet,     kEquipCostume, kEquipCostumeHead};
 constexpr size_t kMostSounds = 256;
 
+// Returns kConstAuras if the costume has no aura.
 uint32_t AuraOfCostume(uint32_t slot, uint32_t composite) {
+    constexpr uint32_t kItemColumn = 0;  // the column with the files of the costumes' items
     if (slot == kEquipCostume) {
-        const uint32_t row = ConstCostumeFindBodyRow(composite, 0);
+        const uint32_t row = ConstCostumeFindBodyRow(composite, kItemColumn);
         return row ? ConstCostumeGetBodyAura(row) : kConstAuras;
     }
-    const uint32_t row = ConstCostumeFindHeadRow(composite, 0);
+    const uint32_t row = ConstCostumeFindHeadRow(composite, kItemColumn);
     return row ? ConstCostumeGetHeadAura(row) : kConstAuras;
 }
 
@@ -104,8 +106,8 @@ void OnImpact(AgentId agent, uint32_t key, uint32_t value) {
     if (AgGetAgentInfo(agent).kind == AgKind::kGadget) Views().AvGadgetQueueEffect(agent, impact);
 }
 
-void OnWorldEffect(Vec2 point, uint32_t plane, uint32_t effect, uint32_t value, uint32_t scale, uint32_t extra) {
-    Views().AvQueueCharEffect(0, AvEffect::InWorld{AgLocationAt(point, plane), effect, value, scale, extra});
+void OnWorldEffect(Vec2 point, uint32_t plane, uint32_t effect, uint32_t other, uint32_t scale, uint32_t team) {
+    Views().AvQueueCharEffect(0, AvEffect::InWorld{AgLocationAt(point, plane), effect, other, scale, team});
 }
 
 using Five = std::span<const uint32_t, kChCliPieces>;

@@ -23,10 +23,11 @@ bool TakesPart(const CharAgent& character) {
 // Returns what an agent adds to the score of its side. An agent that the observer watches or has selected decides the
 // ranking almost alone.
 float Interest(AgentId agent, Vec2 center) {
+    constexpr float kClose = 1250, kNear = 2000;
     if (agent == ChCliMap().observer.agent || agent == Views().AvSelectGetExplicitTarget()) return 100;
     const Vec2 away = AgGetAgentPlace(agent) - center;
     const float distanceSquared = Vec2Dot(away, away);
-    return distanceSquared <= 1250 * 1250 ? 1 : distanceSquared <= 2000 * 2000 ? 0.5f : 0.25f;
+    return distanceSquared <= kClose * kClose ? 1 : distanceSquared <= kNear * kNear ? 0.5f : 0.25f;
 }
 
 void OnFollowAgent(AgentId agent, uint32_t selects) {

@@ -131,16 +131,16 @@ void OnTransformed(AgentId agent, uint32_t npc) {
 void OnOwnName(CodedString name) { ChCliMap().ownNameText = name; }
 void OnOwnAllegiance(uint32_t tag) { ChCliMap().ownAllegiance = tag; }
 
-void OnGroup(PlayerNumber leader, uint32_t kind) {
+void OnGroup(PlayerNumber leader, uint32_t partySize) {
     ChCliPlayerGroup& group = ChCliMap().players[leader].group;
     group.leader = leader;
-    group.kind = kind;
+    group.partySize = partySize;
     for (PlayerNumber member : group.members) FrameBroadcast(kChCliPlayerGroupChanged, member);
 }
 
 void OnGroupJoined(PlayerNumber number, PlayerNumber leader) {
     ChCliTable<ChCliPlayer>& players = ChCliMap().players;
-    // Below, `number` gets an entry if it has none yet. Then the table covers all smaller numbers, too.
+    // The leader must be a known player. All numbers up to `number` count as known, because it gets an entry below.
     if (!GameMsgRequire(leader <= number || Covers(players, leader))) return;
     const PlayerNumber oldLeader = std::exchange(players[number].leader, leader);
     if (oldLeader == leader) return;

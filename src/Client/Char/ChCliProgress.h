@@ -19,7 +19,9 @@ struct ChCliQuestMarker {
     uint32_t flags;
 };
 struct ChCliQuest : ChCliQuestMarker {
-    std::u16string name, description, thirdText;
+    std::u16string name, description;
+    // The quest log's window is still empty, so nothing reads the members below.
+    std::u16string thirdText;
     uint32_t challengeMap;
     std::u16string challengeText1, challengeText2;  // the details, which arrive on request
 };
@@ -74,6 +76,9 @@ constexpr UiEventCode<ChCliStatsRecord> kChCliStatsChanged{0x1000002C};
 
 // Balances: the character's experience, level and points. Changes appear here only after the 3D world has shown what
 // caused them.
+//
+// Standings are points that the character earns with a faction or in matches, and can spend. The balance after each
+// standing, such as 2 after kBalanceStanding1, counts all points that were ever earned.
 enum ChCliBalance : uint32_t {
     kBalanceExperience = 0,
     kBalanceStanding1 = 1,
@@ -175,7 +180,9 @@ constexpr UiEventCode<> kChCliExplored{0x1000008D};
 struct MapMarker {
     uint32_t id;
     AgLocation location;
-    uint32_t team, flags, iconFile;
+    uint32_t team;
+    uint32_t flags;  // where the marker is shown
+    uint32_t iconFile;
     std::u16string label;  // a coded string
 };
 const MapMarker* ChCliGetMapMarker(uint32_t id);
@@ -189,7 +196,7 @@ struct ChCliCompassPoint {
 };
 struct ChCliCompassStroke {
     PlayerNumber player;
-    uint32_t stroke;
+    uint32_t stroke;  // the number of the line
     std::span<const ChCliCompassPoint> points;
 };
 struct ChCliCompassPing {
@@ -200,7 +207,7 @@ constexpr UiEventCode<ChCliCompassStroke> kChCliCompassDrawn{0x1000009B};
 constexpr UiEventCode<ChCliCompassPing> kChCliCompassPinged{0x1000009C};
 
 // A table of scores, with three values in each cell.
-std::optional<uint32_t> ChCliScoreColumnEnumNext(uint32_t& cursor);  // skips empty columns
-std::vector<int32_t> ChCliScoreColumnGet(uint32_t column, uint32_t value);
+std::optional<uint32_t> ChCliScoreColumnEnumNext(uint32_t& cursor);         // skips empty columns
+std::vector<int32_t> ChCliScoreColumnGet(uint32_t column, uint32_t value);  // `value`: which of the three, from 0
 constexpr UiEventCode<> kChCliScoresSet{0x10000157};
 constexpr UiEventCode<uint32_t> kChCliScoreRowAdded{0x10000158};  // the new number of rows

@@ -68,7 +68,8 @@ void OnSecondDetail(uint32_t id, CodedString text) {
     ChCliQuest* quest = Logged(id);
     if (!quest || !(quest->flags & kQuestHasDetails)) return;
     quest->challengeText2 = text;
-    FrameBroadcast(kChCliQuestDetailsChanged, {id, quest->marker, 0, quest->flags});
+    constexpr uint32_t kNoMap = 0;  // this notice never says on which map the marker is
+    FrameBroadcast(kChCliQuestDetailsChanged, {id, quest->marker, kNoMap, quest->flags});
 }
 
 void OnDetails(uint32_t id, CodedString first, CodedString second) {

@@ -38,6 +38,7 @@ SkillBarSlot* SlotWith(AgentId agent, SkillCopy skill) {
     return found == bar->slots.end() ? nullptr : &*found;
 }
 
+// Besides towns, the server allows changes while it has turned the agents' views off.
 bool MayRearrange() { return ChCliIsInTown() || ChCliMap().isWithoutViews; }
 
 void SkillPreloadEffects(uint32_t skill) {

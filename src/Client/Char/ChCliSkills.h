@@ -85,7 +85,7 @@ void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot);
 
 // Using skills, in the field only. ChCliUseSkill is for the player's character, and ChCliSkillRequestUseOn for heroes.
 // Despite its name, ChCliSkillRequestUse makes a hero stop using a skill.
-bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOut);
+bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOut);  // false: not possible now
 void ChCliSkillRequestUseOn(AgentId hero, uint32_t slot, AgentId target);
 void ChCliSkillRequestUse(AgentId hero, uint32_t slot);
 bool ChCliSkillTargetTest(uint32_t targetKind, AgentId agent);  // `targetKind`: a SkillTarget
@@ -120,14 +120,14 @@ constexpr UiEventCode<AgentId> kChCliSkillBarChanged{0x1000005E};
 // Effects, listed by source (the agent that maintains the effect) and by target (the agent that is under it).
 struct BuffSourceEntry {
     uint32_t skill;
-    int32_t value;
-    uint32_t buff;
+    int32_t value;  // the effect's level
+    uint32_t buff;  // the effect's id
     AgentId target;
 };
 struct BuffTargetEntry {
     uint32_t skill;
-    int32_t value;
-    uint32_t buff;
+    int32_t value;     // the effect's level
+    uint32_t buff;     // the effect's id
     AgentId source;    // the agent that maintains the effect; 0: the effect is timed
     float seconds;     // the whole duration, if the effect is timed
     uint32_t startMs;  // when it began, by TimeGetMs

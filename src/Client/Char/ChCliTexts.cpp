@@ -114,9 +114,9 @@ void OnLabel(CodedString title, CodedString subtitle, uint32_t emphasis, uint32_
     FrameBroadcast(kMsBanner, {*title ? title : nullptr, *subtitle ? subtitle : nullptr, emphasis, -1, colour});
 }
 
-void OnHint(uint32_t key, CodedString text, uint32_t seconds, uint32_t value, uint32_t kind) {
+void OnHint(uint32_t key, CodedString text, uint32_t seconds, uint32_t pictureFile, uint32_t kind) {
     if (GameMsgRequire(!(key & ChCliHint::kClientsOwn)))
-        FrameBroadcast(kChCliHintShown, {key, text, value, seconds * 1000 + 500, kind});
+        FrameBroadcast(kChCliHintShown, {key, text, pictureFile, seconds * 1000 + 500, kind});
 }
 
 void OnTint(uint32_t fifths, uint32_t preset) {

@@ -11,6 +11,7 @@ namespace {
 using namespace MsgTable;
 using Words = std::span<const uint32_t>;
 
+// Kinds of vendors, named after what their messages contain.
 constexpr uint32_t kVendorOfChoices = 10, kVendorOfThree = 12, kVendorOfTwo = 13, kVendorOfUnlocks = 15;
 constexpr uint32_t kHeroLevel = 20;
 constexpr uint32_t kSealedCards = 20, kSealedChapters = 5;
@@ -92,7 +93,9 @@ void OnSkillCapture() {
     const bool areSkills = std::ranges::all_of(skills, [](uint32_t skill) { return skill && skill < kConstSkills; });
     if (GameMsgRequire(areSkills && !foes.empty())) FrameBroadcast(kChCliOpenSkillCapture, {0, skills, foes});
 }
-void OnVote(const char16_t* name, uint32_t kind) { FrameBroadcast(kChCliOpenVote, {kind, name}); }
+void OnVote(const char16_t* name, uint32_t allowsRestrictedChoice) {
+    FrameBroadcast(kChCliOpenVote, {allowsRestrictedChoice, name});
+}
 
 void OnSkillToPlace(AgentId agent, uint32_t skill) {
     FrameBroadcast(kChCliOpenSkillPlace, {agent, skill, ChCliSkillOwnedCount(skill) != 0});

@@ -76,7 +76,8 @@ ExploredGrid DecodeGrid(ChCliGridSize size, std::span<const uint8_t> bytes) {
 void OnGridBegins(uint32_t width, uint32_t height, uint32_t byteCount) {
     if (!GameMsgRequire(width % 32 == 0)) return;
     ChCliMap().gridTransfer = {{width, height}, byteCount};
-    if (!byteCount) ChCliOwnDeeds().explored = DecodeGrid({width, height}, {});
+    const bool isUnexplored = byteCount == 0;  // no chunks follow
+    if (isUnexplored) ChCliOwnDeeds().explored = DecodeGrid({width, height}, {});
 }
 
 void OnGridChunk(Words words) {
@@ -89,6 +90,7 @@ void OnGridChunk(Words words) {
     if (!transfer.missing) ChCliOwnDeeds().explored = DecodeGrid(transfer.size, std::exchange(transfer.bytes, {}));
 }
 
+// Marks a cell and its neighbours as explored.
 void OnExplored(uint32_t x, uint32_t y) {
     auto& [size, bits] = ChCliOwnDeeds().explored;
     if (!bits.empty()) {

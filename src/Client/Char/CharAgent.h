@@ -77,7 +77,8 @@ struct CharAgent {
     // Item types and auras are noted when an item is put on: when it is taken off, the item may no longer exist.
     std::array<uint32_t, kEquipSlots> equipment = {};
     uint32_t weaponType = kItemTypeNone;
-    std::array<uint32_t, 2> costumeAuras = {kConstAuras, kConstAuras};  // of the costume, and of its headpiece
+    // The auras of the costume and of its headpiece. kConstAuras: none.
+    std::array<uint32_t, 2> costumeAuras = {kConstAuras, kConstAuras};
 
     uint32_t status = 0;
     bool isHeld = false;

@@ -80,7 +80,7 @@ bool HasPartyMarkers() {
 
 void MarkPlayer(PlayerNumber player) {
     if (!player || player == MsCliGetPlayerNumber() || !HasPartyMarkers()) return;
-    const uint32_t partySize = ChCliPlayerGetGroupBlock(player).kind;
+    const uint32_t partySize = ChCliPlayerGetGroupBlock(player).partySize;
     Replace(kGmPartyMarkers, ChCliPlayerGetAgentId(player), AtCreateParty,
             AtPartyMarker{player, partySize, partySize == 1 ? 0xFFFFFFFF : 0xFF00FFFF});
 }

@@ -34,7 +34,7 @@ TextId TaggedTextFor(uint32_t guild) {
 uint32_t AvCharView::GetColor(bool isForText) const {
     if (IsPlayer() && AvMapGetInstanceType() == kAvInTown) {
         if (m_isOwn) return kOwnInTown;
-        const uint32_t partySize = ChCliPlayerGetGroupBlock(m_player).kind;
+        const uint32_t partySize = ChCliPlayerGetGroupBlock(m_player).partySize;
         return partySize > 1 ? kGroupedInTown : kAloneInTown;
     }
     if (AvMapGetInstanceType() == kAvInField && AvMapShowsTeamColors()) {

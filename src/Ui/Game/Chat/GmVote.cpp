@@ -41,7 +41,7 @@ private:
         FrameHandlerSetFlags(AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, kTextCancel), UiCtlBtnProc,
                              kUiBtnIsWide, 0);
         FrameHandlerSetFlags(AddButton(kVote, kUiStacked, kTextVote), UiCtlBtnProc, kUiBtnIsWide, 0);
-        if (!vote.kind) {
+        if (!vote.allowsRestrictedChoice) {
             FrameEnable(Get(kRestrictedChoice), false);
             UiSetTip(Get(kRestrictedChoice), TextEncodeId(kTextNotAllowed));
             FrameSetTooltipPlacement(Get(kRestrictedChoice), kFrTipLeft | kFrTipTop, kFrTipRight | kFrTipBottom);

@@ -163,9 +163,9 @@ private:
             const AgentId own = ChCliGetOwnAgentId();
             const uint32_t skill = own ? ChCliGetSkillBarSkill(own, hint.kind - kGmHintFirstSkillSlot).skill : 0;
             if (skill) SkImageMsgSetSkill(AddPicture(GmCtlSkImageProc), skill);
-        } else if (hint.value) {
+        } else if (hint.pictureFile) {
             m_pictureSize = 96;
-            AddImage(Owned(GrTextureLoad(FileIdToName(hint.value))), {m_pictureSize, m_pictureSize}, kCtlImgFits);
+            AddImage(Owned(GrTextureLoad(FileIdToName(hint.pictureFile))), {m_pictureSize, m_pictureSize}, kCtlImgFits);
         }
         if (hint.text && *hint.text)
             CtlTextMlSetText(AddText(kText, kStyleList), hint.text);
