@@ -80,7 +80,8 @@ class Game : public UiGameScreens {
             if (BeginsInCinematic()) FinishLoading();
         });
         Listen(kCinematicEnded, &Game::OnCinematicEnded);
-        Listen(kMsSummaryDue, [this](const MsSummaryDue& due) { UiWorldSendSummary(m_summary, due.map, due.value); });
+        Listen(kMsSummaryDue,
+               [this](const MsSummaryDue& due) { UiWorldSendSummary(m_summary, due.map, due.serverValue); });
         Listen(kMsSkillImagesArrived, SkImageCachePreload);
         Listen(kMsMessageBox, &Game::ShowServerMessage);
         Listen(kPartyBattleFailed, &Game::AskWhetherToTravel);

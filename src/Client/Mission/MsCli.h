@@ -85,11 +85,14 @@ void MsCliSetAccountName(const char16_t* name);
 // Travelling.
 constexpr uint32_t kRequestKindNone = 17;
 uint32_t MsCliRequestKindForMap(uint32_t map, bool isField);  // kRequestKindNone: players can't travel there
-void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region = kGcCurrentRegion, uint32_t value = 0,
-                   uint32_t value2 = uint32_t(-1));
+// District 0 and language -1 stand for any.
+void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region = kGcCurrentRegion, uint32_t district = 0,
+                   uint32_t language = uint32_t(-1));
 void MsCliRequestTravel(uint32_t kind, const GcId& target);  // to a player or a guild's hall, wherever it is
-void MsCliRequestReturn(bool isReturning);  // asks for a server without naming a map, for example to create a character
-void MsCliRetryRequest();                   // repeats the last of the three requests above
+// Asks for a server without naming a map, to create a character. The new game server receives `isReturning`. Despite
+// its name, the interface sets it if the character is made for the arenas.
+void MsCliRequestReturn(bool isReturning);
+void MsCliRetryRequest();  // repeats the last of the three requests above
 bool MsCliIsTravelPending();
 void MsCliCancelTravel();   // the player stays on this map
 void MsCliCancelConnect();  // also leaves the game server
@@ -116,7 +119,7 @@ constexpr UiEventCode<MsConnecting> kMsConnecting{0x1000010E};
 struct MsTravelEnded {
     uint32_t result;  // 0: connected; otherwise a GcError or the server's own code
     SocketAddress address;
-    uint32_t value;
+    uint32_t value;  // from the login server's ticket; nothing reads it yet
 };
 constexpr UiEventCode<MsTravelEnded> kMsTravelEnded{0x1000010F};
 constexpr UiEventCode<uint32_t> kMsGameLost{0x1000010D};  // the reason; the services still know the map
@@ -127,8 +130,8 @@ struct MsMapLoad {
     uint32_t map;
     InstanceType instanceType;
     MapPoint place;
-    float facing;  // radians
-    uint32_t flags;
+    float facing;    // radians
+    uint32_t flags;  // for the game's window, such as kGmViewBeginsInCinematic
 };
 constexpr UiEventCode<MsMapLoad, bool> kMsMapLoad{0x10000095};
 constexpr UiEventCode<std::span<const uint32_t>> kMsSkillImagesArrived{0x10000110};  // the images' files
@@ -151,7 +154,7 @@ constexpr UiEventCode<> kMsAccountChanged{0x10000006};
 constexpr UiEventCode<uint32_t> kMsShowCredits{0x10000096};  // the chapter whose credits are shown
 // Whether the server has chosen mode 2. No window uses this yet.
 constexpr UiEventCode<bool> kMsModeChanged{0x10000097};
-struct MsSummaryDue {
-    uint32_t map, unused, value;
+struct MsSummaryDue {  // asks for a new MsSummary with these values
+    uint32_t map, unused, serverValue;
 };
 constexpr UiEventCode<MsSummaryDue> kMsSummaryDue{0x10000098};

@@ -64,10 +64,10 @@ struct MsTravel {
     bool waitsForConnection = false, hasCancelledConnection = false;
     std::optional<MsConnection> deferred;  // a transfer that arrived while the client was connecting
     bool hasAnswer = false;                // the connection was accepted, or has ended since
-    bool hasEntered = false;
-    bool isCreating = false;
-    bool hasJoined = false;
-    bool keepsRecord = false;  // the timer that rewrites the reconnect record is running
+    bool hasEntered = false;               // the server has named the map, or said that there is none
+    bool isCreating = false;               // a character is created instead of entering a map
+    bool hasJoined = false;                // the player is in a game, which LeaveGame ends
+    bool keepsRecord = false;              // the timer that rewrites the reconnect record is running
 };
 
 struct MsPlace {
@@ -152,11 +152,11 @@ struct MsManifests {
     struct Fetch {
         uint32_t kind, map, version;
     };
-    std::vector<uint8_t> phases[2];
-    std::optional<uint32_t> phase;  // index of the phase that is being received
-    std::optional<Fetch> fetch;
-    std::deque<uint32_t> wanted;  // maps whose manifests are still to be requested
-    std::vector<uint32_t> skillImagesFound;
+    std::vector<uint8_t> phases[2];  // the received bytes of a manifest's two halves: composites, and other files
+    std::optional<uint32_t> phase;   // index of the phase that is being received
+    std::optional<Fetch> fetch;      // the running download
+    std::deque<uint32_t> wanted;     // maps whose manifests are still to be requested
+    std::vector<uint32_t> skillImagesFound;  // among the files that are being downloaded
 };
 
 // Everything that is reset when the player leaves a map.

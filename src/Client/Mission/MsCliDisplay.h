@@ -24,9 +24,9 @@ constexpr uint32_t kMsProgressBars = 32;
 struct MsProgressBar {
     uint32_t index;
     CodedString name, description;  // may be null
-    int32_t kind;
-    float rate;   // per second
-    float value;  // 0 to 1
+    int32_t kind;                   // nothing reads it yet
+    float rate;                     // per second
+    float value;                    // 0 to 1
     uint32_t fillColor, frameColor;
 };
 std::optional<MsProgressBar> MsCliProgressGet(uint32_t index);
@@ -42,9 +42,9 @@ constexpr UiEventCode<MsProgressChanged> kMsProgressChanged{0x100000AD};
 // Texts. Other services post these notices, too.
 struct MsBanner {
     CodedString title, subtitle;  // may be null
-    uint32_t emphasis = 0;
-    float seconds = -1;  // -1: the usual time
-    uint32_t color;      // ARGB
+    uint32_t emphasis = 0;        // 0: the subtitle has the style of a title; otherwise, that of a label
+    float seconds = -1;           // -1: the usual time
+    uint32_t color;               // ARGB
 };
 constexpr UiEventCode<MsBanner> kMsBanner{0x10000029};
 constexpr UiEventCode<CodedString> kMsNotifyText{0x1000009F};
@@ -61,10 +61,10 @@ uint32_t MsCliMemberGetTeamValue(uint32_t index);  // 0: none
 uint32_t MsCliMemberGetRegion(uint32_t index);     // 7: none
 uint32_t MsCliMemberGetRank(uint32_t index);
 uint32_t MsCliMemberGetRating(uint32_t index);
-using MsCape = std::array<uint32_t, 7>;
+using MsCape = std::array<uint32_t, 7>;                    // the last two are the emblem and the trim
 const MsCape* MsCliMemberGetGuildDetails(uint32_t index);  // null: the side shows no cape
 
-// Scores, each with a clock of its own.
+// Scores, each with a clock of its own. No window shows them yet, so the server's numbers have no names.
 uint32_t MsCliScoreGetTime(uint32_t index);  // like MsCliGetClockTime; 0: the score has no clock
 struct MsScore {
     enum Flags : uint32_t { kHasClock = 2 };

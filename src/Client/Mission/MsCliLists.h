@@ -9,7 +9,8 @@
 #include "Const/ConstMatch.h"
 #include "Engine/Frame/FrNotice.h"
 
-// The matches that the player can watch.
+// The matches that the player can watch. The window that lists them is still empty, so the server's values have no
+// names.
 struct MsMatch {
     struct Side {
         bool flagA, flagB;
@@ -53,10 +54,10 @@ struct MsTournament {
     TextId name;
     TextId titleFormat;  // may be kTextNone
     uint32_t entriesOpen, entriesClose;
-    uint32_t start;  // when the next round begins
-    std::array<uint32_t, 2> bytes;
+    uint32_t start;                      // when the next round begins
+    std::array<uint32_t, 2> partySizes;  // the smallest and the largest
     ConstRounds rounds;
-    std::array<uint32_t, 9> values;  // only read by windows
+    std::array<uint32_t, 9> values;  // AtnFigures names those that the windows show
     uint32_t state;
     uint32_t base;
 };
@@ -65,9 +66,10 @@ struct MsTournamentRow {
     uint32_t id;
     std::u16string name, tag;
     int32_t opponent;  // -1: none
+    // Wins, losses, draws, byes, tie-break and points: of the whole tournament, and of this round's group.
     std::array<uint32_t, 6> values, groupValues;
-    std::array<uint32_t, 3> words;
-    uint32_t position;  // from 1
+    std::array<uint32_t, 3> words;  // the rating; whether the party plays this round; not used
+    uint32_t position;              // from 1
     uint32_t state;
 };
 uint32_t MsCliTournamentCount();

@@ -23,6 +23,7 @@ struct FetchRule {
     uint32_t order;
     std::optional<DnWhen> ends;  // when to report the end; none: the end isn't reported
 };
+// By FetchKind.
 constexpr FetchRule kRules[kFetchKinds] = {
     {kDnFetchHeld | kDnFetchShowsProgress, 3, DnWhen::kIdle},
     {kDnFetchHeld | kDnFetchFirst, 2, DnWhen::kIdle},
@@ -49,7 +50,7 @@ void MsCliManOnDownloaded() {
     if (const auto images = std::exchange(Manifests().skillImagesFound, {}); !images.empty())
         FrameBroadcast(kMsSkillImagesArrived, images);
     MsMsgSend<kMsSendFilesArrived>();
-    GcGameAwait(true);
+    GcGameAwait(true);  // from now on, silence means that the connection is lost
 }
 
 void MsCliManCancel() {

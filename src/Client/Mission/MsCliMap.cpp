@@ -67,7 +67,7 @@ void OnEnterAndLoad(uint32_t player, uint32_t map, uint32_t instanceType, uint32
                     const char16_t* name) {
     SetPlace(player, map, instanceType, district, language, observes);
     MsCliSetCharacterName(name);
-    MsCliMapLoad(file, point, plane, facing, flags);
+    MsCliMapLoad(file, point, plane, facing, flags);  // kMsSendMapLoaded is only for OnLoad's message
 }
 
 void OnArrived() {

@@ -133,7 +133,7 @@ CodedString Subtitle(Extra extra) {
 void OnAnnouncement(uint32_t kind, uint32_t key) {
     const std::optional<uint32_t> index = key ? FindIndex(key) : std::nullopt;
     if (kind >= std::size(kAnnouncements) || (key && !index)) return;
-    const MsMember* ownSide = MemberAt(g_msCliAbove.PyCliGetOwnPartyId());
+    const MsMember* ownSide = MemberAt(g_msCliAbove.PyCliGetOwnPartyId());  // a side's index is its party's id
     const bool isOwn = index && ownSide && ownSide->key == key, watches = MsCliIsObserving();
     const uint32_t team = index ? MemberAt(*index)->team : 0;
 

@@ -55,10 +55,11 @@ template <bool Replaces>
 void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, uint32_t serverNow, Numbers<3> times,
                   Numbers<5> bytes, Numbers<5> halves, uint32_t word, Numbers<2> pair, uint32_t lastWord,
                   uint32_t state) {
+    const uint32_t prizeText = pair[0];
     MsTournaments::Table& table = Store().Receiving();
     if (!GameMsgRequire(table.contains(id) || (!Replaces && HasRoom(table)))) return;
     if (!GameMsgRequire(id && kind <= MsTournament::kForGuildHalls && state <= kLastState &&
-                        pair[0] < kConstTournamentTexts))
+                        prizeText < kConstTournamentTexts))
         return;
     table[id] = {{.id = id,
                   .kind = kind,
@@ -67,9 +68,9 @@ void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, u
                   .entriesOpen = times[0],
                   .entriesClose = times[1],
                   .start = times[2],
-                  .bytes = {bytes[0], bytes[1]},
+                  .partySizes = {bytes[0], bytes[1]},
                   .rounds = {bytes[2], bytes[3], bytes[4]},
-                  .values = {halves[0], halves[1], halves[2], halves[3], halves[4], word, pair[1], pair[0], lastWord},
+                  .values = {halves[0], halves[1], halves[2], halves[3], halves[4], word, pair[1], prizeText, lastWord},
                   .state = state,
                   .base = TimeGetSeconds() - serverNow}};
     TellTable();

@@ -138,6 +138,7 @@ uint32_t MsCliRequestKindForMap(uint32_t map, bool isField) {
     struct Kinds {
         uint8_t town, field;
     };
+    // By MapType. The login server defines the kinds of requests.
     constexpr Kinds kByType[kMapTypes] = {
         {5, 6}, {5, 6}, {kNo, 1}, {kNo, 10}, {2, kNo}, {3, 4},   {5, 6},     {5, 6},   {3, 4},    {3, 4},    {3, kNo},
         {3, 4}, {7, 8}, {0, kNo}, {kNo, 1},  {5, kNo}, {kNo, 6}, {kNo, kNo}, {kNo, 1}, {15, kNo}, {kNo, 16}, {kNo, kNo},
@@ -146,14 +147,14 @@ uint32_t MsCliRequestKindForMap(uint32_t map, bool isField) {
     return isField ? kinds.field : kinds.town;
 }
 
-void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region, uint32_t value, uint32_t value2) {
+void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region, uint32_t district, uint32_t language) {
     constexpr uint32_t kKindMask = 0x1F;  // the higher bits may contain flags
     if ((kind & kKindMask) >= kRequestKindNone) {
         LogPrintf(kLogProblem, "RedirectMission: %d %08x", map, kind);
         EdAssert("no way leads to this map");
     }
     Request({MsTicketRequest::kToMap,
-             {.kind = int32_t(kind), .mapId = map, .district = value, .region = region, .language = value2}});
+             {.kind = int32_t(kind), .mapId = map, .district = district, .region = region, .language = language}});
 }
 
 void MsCliRequestTravel(uint32_t kind, const GcId& target) {

@@ -8,8 +8,8 @@
 struct AtnFigures {
     explicit AtnFigures(const MsTournament& tournament)
         : listCount(tournament.values[0]),
-          leastSize(tournament.bytes[0]),
-          mostSize(tournament.bytes[1]),
+          leastSize(tournament.partySizes[0]),
+          mostSize(tournament.partySizes[1]),
           fee(tournament.values[5]),
           prizeCount(tournament.values[8]),
           prize(tournament.values[7]) {}
