@@ -28,7 +28,7 @@ struct ItItemInfo {
     uint32_t type = 0;
     uint32_t tint = 0;  // `tint` and `dye` are for ConstItemColorGet
     uint32_t dye = 0;
-    uint32_t value = 0;
+    uint32_t value = 0;  // of a single item, in gold
     uint32_t flags = 0;  // ItemFlags
     uint32_t key = 0;    // the same for all items of one model
     uint32_t quantity = 1;
@@ -37,11 +37,11 @@ bool ItCliItemExists(uint32_t item);
 const ItItemInfo& ItCliItemGetInfo(uint32_t item);
 uint32_t ItCliItemGetQuantity(uint32_t item);
 uint32_t ItCliItemGetFlags(uint32_t item);
-uint32_t ItCliItemGetRecipe(uint32_t item);  // or kRecipeNone
-uint32_t ItCliItemGetConstItemByte(uint32_t item);
-uint32_t ItCliItemGetProfession(uint32_t item);  // the profession that it is for; kConstProfessions: any
+uint32_t ItCliItemGetRecipe(uint32_t item);         // or kRecipeNone
+uint32_t ItCliItemGetConstItemByte(uint32_t item);  // arrives with the recipe; nothing uses it yet
+uint32_t ItCliItemGetProfession(uint32_t item);     // the profession that it is for; kConstProfessions: any
 bool ItCliItemHasCustomText(uint32_t item);
-bool ItCliItemIsPlain(uint32_t item);
+bool ItCliItemIsPlain(uint32_t item);  // a single item, not customised, and without kItemNotPlain
 bool ItCliUpgradeFits(uint32_t target, uint32_t upgrade);
 // Each item has only one of these two keys: the second if it has the flag kItemAltKey, otherwise the first. Both
 // functions accept any item number.
@@ -65,11 +65,13 @@ EquipSlot ItCliItemGetEquipSlot(uint32_t item);
 uint32_t ItCliItemGetWeaponSetMask(uint32_t item);
 uint32_t ItCliItemGetOwner(uint32_t item);  // 0: none; accepts any number
 struct ItBagInfo {
-    uint32_t position = kBagPositions, used = 0;
+    uint32_t position = kBagPositions;
+    uint32_t used = 0;  // the number of items in the bag
 };
 ItBagInfo ItCliItemGetBagInfo(uint32_t item);  // only for an item that is a bag in use
-bool ItCliItemHasClass(uint32_t item);         // whether it can be put on
-uint32_t ItCliItemGetClassMask(uint32_t item);
+// An item's class is the slot in which items of its type are worn.
+bool ItCliItemHasClass(uint32_t item);          // whether it can be put on
+uint32_t ItCliItemGetClassMask(uint32_t item);  // 1 << class, or 0
 EquipSlot ItCliItemTypeGetClass(uint32_t type);
 
 // What an item's modifiers say. Without the modifier, these return the number for "none".
@@ -79,7 +81,7 @@ uint32_t ItCliItemGetMaterialKind(uint32_t item);
 uint32_t ItCliItemGetGrip(uint32_t item);        // for bundles; not 0: the bundle is held like a hammer
 uint32_t ItCliItemGetFittedType(uint32_t item);  // the type of item that an upgrade fits
 uint32_t ItCliItemGetKitKind(uint32_t item);
-uint32_t ItCliItemGetModifier614(uint32_t item);
+uint32_t ItCliItemGetModifier614(uint32_t item);  // nothing uses this modifier yet
 uint32_t ItCliItemGetBookKind(uint32_t item);
 uint32_t ItCliItemGetBookPages(uint32_t item);  // the filled pages, as bits
 uint32_t ItCliItemGetPvpItemId(uint32_t item);
@@ -134,7 +136,7 @@ std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position);  // the item of
 // Returns the next item with this key in the carried bags, after the item `after`.
 uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);
 
-// Anybody's inventory.
+// Anybody's inventory. The first two functions are the same: the server has sent this owner's inventory.
 bool ItCliOwnerExists(uint32_t owner);
 bool ItCliHasInventory(uint32_t owner);
 std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);  // carried, then worn
@@ -149,7 +151,7 @@ void ItCliItemUse(uint32_t item);
 void ItCliItemConsume(uint32_t item);  // provisions, scrolls, presents, books
 void ItCliItemUseOnItem(uint32_t item, uint32_t target);
 void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes);  // 1 to 4 dyes
-void ItCliUseTome(uint32_t tome, uint32_t choice);
+void ItCliUseTome(uint32_t tome, uint32_t skill);
 void ItCliGoldTransfer(uint32_t carried, uint32_t stored);  // the amounts after the transfer
 
 void ItCliBagEquip(uint32_t item, uint32_t position);
@@ -157,21 +159,22 @@ void ItCliBagUnequip(uint32_t item, uint32_t position, uint32_t slot);
 void ItCliBagSwap(uint32_t positionA, uint32_t positionB);
 void ItCliBagAcceptAll(uint32_t position);  // only for kBagUnclaimed
 
-void ItCliBookAction(uint32_t book);
+void ItCliBookAction(uint32_t book);  // the player has clicked the button in the book
 void ItCliBookPutItem(uint32_t book, uint32_t item, uint32_t page);
 void ItCliBookTakeItem(uint32_t book, uint32_t page, uint32_t position, uint32_t slot);
 
 void ItCliSalvageBegin(uint32_t kit, uint32_t owner, uint32_t item);
 void ItCliSalvageMaterials();
-void ItCliSalvageUpgrade(uint32_t which);
+void ItCliSalvageUpgrade(uint32_t which);  // its index in ItChoices::choices
 void ItCliSalvageFinish();
 void ItCliSalvageCancel();
 
 void ItCliUpgradeBegin(uint32_t owner, uint32_t item);
-void ItCliUpgradeApply(uint32_t kind, uint32_t item);
+void ItCliUpgradeApply(uint32_t kind, uint32_t item);  // `kind` 0: a prefix, 1: a suffix, 2: an inscription
 void ItCliUpgradeEnd();       // when the player closes the question whether to replace an upgrade
 void ItCliEquipmentSetEnd();  // when the player answers it with yes
 
 void ItCliSendDyePreview(uint32_t slot, uint32_t dye);  // while a character is being created
+// `option` is only passed on to the server.
 void ItCliRequestPvpItem(uint32_t owner, uint32_t pvpItem, std::span<const uint32_t> upgrades, uint32_t dye,
                          uint32_t slot, uint32_t option);

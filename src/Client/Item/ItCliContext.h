@@ -41,7 +41,7 @@ struct CItem {
 
     uint32_t id = 0;
     ItItemInfo info;
-    uint32_t recipe = kRecipeNone, recipeByte = 0;
+    uint32_t recipe = kRecipeNone, recipeByte = 0;  // see ItCliItemGetConstItemByte
     uint32_t profession = kConstProfessions;
     uint32_t extraValue = 0;
     std::optional<std::u16string> customText;
@@ -77,7 +77,7 @@ struct CBag {
 
 struct ItCliInventory {
     using CItem = ItemClient::CItem;
-    using WeaponSet = std::array<CItem*, 2>;
+    using WeaponSet = std::array<CItem*, 2>;  // by kEquipMainHand and kEquipOffHand
 
     CItem* Worn(uint32_t slot) const { return bags[kBagEquipment] ? bags[kBagEquipment]->At(slot) : nullptr; }
     bool IsActive(const CItem& worn) const;
@@ -99,9 +99,11 @@ struct ItCliFiles {
     bool notifies = false;          // whether the windows are told when files have arrived
 };
 
+// No window shows these lists yet, so the meaning of their values isn't settled.
 struct ItCliMarket {
     struct Offer {
-        uint32_t item, valueA, valueB, time;
+        uint32_t item, valueA, valueB;
+        uint32_t time;  // when the item was offered, as TimeGetSeconds counts
     };
     struct List {
         std::vector<Offer> offers;

@@ -17,8 +17,8 @@ constexpr auto OfOwner = [](uint32_t owner, std::convertible_to<uint32_t> auto..
         Handler(*inventory, fields...);
 };
 
-// Weapon sets. When the items in the hands change, the chosen set changes, too. Until then, a newly chosen set may
-// differ from the hands.
+// Weapon sets. Whenever an item in the hands changes, both hands are stored in the chosen set. After another set has
+// been chosen, it may differ from the hands until the server has exchanged the items.
 
 void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items) {
     if (inventory.isOthers) return;
@@ -68,7 +68,7 @@ bool IsHand(const CBag& bag, uint32_t slot) {
 }
 uint32_t OtherHand(uint32_t hand) { return hand == kEquipMainHand ? kEquipOffHand : kEquipMainHand; }
 
-void CopyHands(Inventory& inventory) {
+void StoreHandsInSet(Inventory& inventory) {
     SetWeaponSet(inventory, inventory.weaponSet, {inventory.Worn(kEquipMainHand), inventory.Worn(kEquipOffHand)});
 }
 
@@ -90,7 +90,7 @@ void Remove(Inventory& inventory, CItem& item) {
     if (bag.type == kEquipment) FrameBroadcast(kItemUnequipped, {inventory.owner, item.id, slot});
     if (IsHand(bag, slot)) TellHand(inventory, OtherHand(slot));
     FrameBroadcast(kItemRemoved, {inventory.owner, item.id, bag.position, slot});
-    if (IsHand(bag, slot)) CopyHands(inventory);
+    if (IsHand(bag, slot)) StoreHandsInSet(inventory);
 }
 
 void TakeOut(Inventory& inventory, CItem& item) {
@@ -113,7 +113,7 @@ void Place(Inventory& inventory, CItem& item, CBag& bag, uint32_t slot) {
     FrameBroadcast(kItemEquipped, {inventory.owner, item.id, slot, inventory.IsActive(item)});
     if (!IsHand(bag, slot)) return;
     TellHand(inventory, OtherHand(slot));
-    CopyHands(inventory);
+    StoreHandsInSet(inventory);
 }
 
 void OnPlaced(Inventory& inventory, uint32_t id, uint32_t bagId, uint32_t slot) {

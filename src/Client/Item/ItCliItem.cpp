@@ -58,7 +58,8 @@ bool AreSound(const Basics& basics, CodedString name = nullptr) {
     const bool hasFile = InfoOf(basics).file != 0;
     if (hasFile) return GameMsgRequire(basics.id != 0 && basics.recipe <= kRecipeNone + 1 && hasRoom);
     if (name) {
-        const int secondWord = name[0] ? name[1] : 0;  // the first word may be the terminator
+        // The log identifies the name by its first two words. The first may already be the terminator.
+        const int secondWord = name[0] ? name[1] : 0;
         LogPrintf(kLogProblem, "FileId=0, item name=%d. type=%d", name[0] | secondWord << 16, basics.type);
     } else {
         LogPrintf(kLogProblem, "FileId=0, type=%d", basics.type);
@@ -102,6 +103,7 @@ std::optional<CItem> Draft(const ItItemInfo& info, uint32_t extraValue, const Pa
     std::vector<uint32_t>& modifiers = draft.details->modifiers;
     for (auto [word] : told.modifiers) modifiers.push_back(word);
     Compose(draft);
+    // The server leaves out the mark that ends a list.
     const bool hasEnd = !modifiers.empty() && modifiers.back() == ItemModifier::kEndOfList;
     if (!GameMsgRequire(draft.details->wording.isSound && !hasEnd && BookOf(draft) <= kBookNone)) return {};
     return draft;

@@ -76,17 +76,18 @@ constexpr UiEventCode<ItMarketList> kMarketListChanged{0x100000F2};
 // Windows that the server opens and closes. The numbers are passed on unchecked: test whether an item exists before you
 // use it.
 struct ItBookOpened {
-    uint32_t book, value;
+    uint32_t book;
+    uint32_t soundFile;  // 0: none
 };
 struct ItTomeOpened {
     uint32_t tome, profession, isElite;
 };
 struct ItChoices {
-    uint32_t value, item;
+    uint32_t owner, item;
     std::array<uint32_t, 3> choices;  // items, or 0
 };
 struct ItUpgradeOpened {
-    uint32_t valueA, valueB;
+    uint32_t kind, upgrade;  // as in ItCliUpgradeApply
 };
 constexpr UiEventCode<ItBookOpened> kBookOpened{0x100000F1};
 constexpr UiEventCode<uint32_t> kBookClosed{0x100000F0};  // the file of a sound, or 0

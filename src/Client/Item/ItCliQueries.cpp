@@ -28,6 +28,7 @@ std::optional<uint32_t> KeyOf(uint32_t id, bool wantsAltKey) {
 // Whether the target has a place for this kind of upgrade.
 bool HasPlaceFor(const ItItemInfo& target, uint32_t upgradeFlags) {
     const uint32_t traits = ConstItemGetType(target.type).traits, flags = target.flags;
+    // Among pieces of armour, these two flags tell which take no prefix.
     const bool isFixedArmor = flags & kItemIsArmor && flags & kItemAltKey && !(flags & kItemTakesSuffix);
     switch (upgradeFlags & (kItemPrefixUpgrade | kItemSuffixUpgrade | kItemInscription)) {
         case kItemInscription: return traits & kItemTraitInscription && flags & kItemInscribable;

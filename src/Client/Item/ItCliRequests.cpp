@@ -80,13 +80,15 @@ void ItCliItemDestroy(uint32_t item) { ItMsgSend<kItSendDestroy>(Known(item)); }
 void ItCliItemUse(uint32_t item) { ItMsgSend<kItSendUse>(Known(item)); }
 void ItCliItemConsume(uint32_t item) { ItMsgSend<kItSendConsume>(Known(item)); }
 void ItCliItemUseOnItem(uint32_t item, uint32_t target) { ItMsgSend<kItSendUseOn>(Known(item), Known(target)); }
-void ItCliUseTome(uint32_t tome, uint32_t choice) { ItMsgSend<kItSendTome>(Known(tome), choice); }
+void ItCliUseTome(uint32_t tome, uint32_t skill) { ItMsgSend<kItSendTome>(Known(tome), skill); }
 void ItCliGoldTransfer(uint32_t carried, uint32_t stored) { ItMsgSend<kItSendGold>(carried, stored); }
 
 void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes) {
     EdCheck(!dyes.empty() && dyes.size() <= 4 && std::ranges::all_of(dyes, ItCliItemExists));
     ItMsgSend<kItSendDye>(Known(item), dyes);
 }
+
+// The next two messages count positions and slots from 1. kBagAny wraps to 0, which stands for any.
 
 void ItCliBagEquip(uint32_t item, uint32_t position) {
     EdCheck(ItCliGetItem(item).info.type == kItemTypeBag);

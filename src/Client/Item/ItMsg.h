@@ -44,7 +44,7 @@ using ItemSends =
               S<kItSendDye, U32, U32s<4>>,                        // item, dyes
               S<kItSendEquipBag, U32, U8>,                        // item, position from 1
               S<kItSendUseOn, U32, U32>,                          // item, target
-              S<kItSendTome, U32, U32>,                           // tome, choice
+              S<kItSendTome, U32, U32>,                           // tome, skill
               S<kItSendUse, U32>,                                 // item
               S<kItSendMove, U32, U16, U8>,                       // item, bag, slot
               S<kItSendAcceptAll, U16>,                           // bag

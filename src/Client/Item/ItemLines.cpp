@@ -121,14 +121,16 @@ void AttributeForSkill(Reader& r) {
 }
 
 void HalvedRecharge(Reader& r) {
-    if (Low(r) == 1)
+    constexpr uint32_t kIsMain = 1;
+    if (Low(r) == kIsMain)
         Main<Say<kHalved, kRechargeTime>>(r);
     else
         Bonus<Say<kHalved, kRechargeTime>>(r);
 }
 
 void Customized(Reader& r) {
-    if (Arg(r) > 100) r.out.Write(kLinesBonus, LineStyle::kBasic, Coded(kPlusPercent, Coded(kDamage), Arg(r) - 100));
+    const uint32_t percent = Arg(r);  // of the usual damage
+    if (percent > 100) r.out.Write(kLinesBonus, LineStyle::kBasic, Coded(kPlusPercent, Coded(kDamage), percent - 100));
 }
 
 void DamageKind(Reader& r) {

@@ -22,7 +22,7 @@ struct ItemModifier {
 };
 
 enum ItemModifierId : uint32_t {  // only those that the code looks for; ItemLines.cpp has the full list
-    kModifierRequires = 1,
+    kModifierRequires = 1,        // one property of the item requires an attribute; see kModifierRequirement
     kModifierAgainstCreatures = 8,
     kModifierAttributeBonus = 542,
     kModifierDamageKind = 587,
@@ -33,7 +33,7 @@ enum ItemModifierId : uint32_t {  // only those that the code looks for; ItemLin
     kModifierFits = 603,
     kModifierKit = 606,
     kModifierPvpItem = 630,
-    kModifierRequirement = 633,
+    kModifierRequirement = 633,  // the item itself requires an attribute
     kModifierBook = 647,
     kModifierBookPages = 648,
 };
@@ -58,8 +58,8 @@ struct ItemFacts {
     uint32_t quantity = 1;
     uint32_t type = 0;
     uint32_t itemFlags = 0;
-    uint32_t value = 0;
-    uint32_t extraValue = 0;
+    uint32_t value = 0;       // of a single item, in gold
+    uint32_t extraValue = 0;  // also in gold; has a line of its own, and a mark behind the name
     std::span<const uint32_t> modifiers;
 };
 

@@ -70,8 +70,8 @@ enum : TextId {
     kInscribes = 56363,
     kAbsorbs = 53729,
     kBowKind = 69415,
-    kFirstBow = 69416,
-    kFirstGrade = 2394,
+    kFirstBow = 69416,   // the texts for the other kinds of bows follow
+    kFirstGrade = 2394,  // the texts for grades 2 and 3 follow
 
     // Conditions that are added to a line.
     kRequires = 2473,
@@ -164,8 +164,8 @@ inline uint32_t SignedArg(const Reader& r) { return uint32_t(int32_t(Arg(r) << 2
 inline uint32_t SignedValue(const Reader& r) { return uint32_t(int32_t(Value(r) << 14) >> 14); }
 inline uint32_t RestOfArg(const Reader& r) { return 100 - Arg(r); }  // the modifier says what percentage remains
 inline uint32_t One(const Reader&) { return 1; }
-inline uint32_t ShortSkill(const Reader& r) { return Value(r) & 0xFFFF; }
-inline uint32_t PartIndex(const Reader& r) { return Value(r) >> 1 & 0xFFFF; }
+inline uint32_t ShortSkill(const Reader& r) { return Value(r) & 0xFFFF; }      // below the grade; see GradedSkill
+inline uint32_t PartIndex(const Reader& r) { return Value(r) >> 1 & 0xFFFF; }  // between the flags of AddNamePart
 inline uint32_t Kept(const Reader& r) { return r.keptValue; }
 inline uint32_t KeptAttribute(const Reader& r) { return r.keptAttribute; }
 inline uint32_t Required(const Reader& r) { return r.out.requiredAttribute; }

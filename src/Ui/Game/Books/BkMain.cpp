@@ -62,7 +62,7 @@ class BkMain : public UiWindow {
             FrameDestroy(Frame());
             return true;
         }
-        PlayAtPlayer(opened.value);  // the sound of opening
+        PlayAtPlayer(opened.soundFile);
         Show(opened.book, true);
         return true;
     }
