@@ -27,13 +27,13 @@ struct Player {
 struct Henchman {
     uint32_t agent;
     std::u16string name;
-    uint32_t valueA, valueB;
+    uint32_t valueA, valueB;  // from the server; nothing uses them yet
 };
 struct Hero {
     uint32_t agent;
     uint32_t owner;  // a player's number
-    uint32_t hero;
-    uint32_t value;
+    uint32_t hero;   // for ConstHeroGet; 0: none
+    uint32_t level;
 };
 struct Member {
     enum Kind : uint32_t { kPlayer, kAgent };
@@ -92,7 +92,7 @@ constexpr UiEventCode<PartyHeroLeft> kPartyHeroLeft{0x1000011C};
 constexpr UiEventCode<PartyEntry<PartyClient::Henchman>> kPartyHenchmanJoined{0x10000118};
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // the henchman's agent
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyMinionJoined{0x10000138}, kPartyMinionLeft{0x10000139};  // the agent
-constexpr UiEventCode<uint32_t> kPartyHenchmenLeft{0x1000011A};
+constexpr UiEventCode<uint32_t> kPartyHenchmenLeft{0x1000011A};  // all henchmen of this party
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyExtraCountChanged{0x1000012F};
 
 // The targets that members of the player's party have called.
@@ -129,10 +129,11 @@ void PyCliKickPlayer(uint32_t player);
 void PyCliAddHenchman(uint32_t agent);
 void PyCliKickHenchman(uint32_t agent);
 
-// Requests that make the whole party travel.
-void PyCliTravelByKey(const GuildKey& hall, uint32_t option);
-void PyCliTravelToMap(uint32_t map, uint32_t region, uint32_t district, uint32_t language, uint32_t option);
-void PyCliTravelDefault(uint32_t option);
+// Requests that make the whole party travel. If `asksFirst` isn't 0, the server may first warn of what the party would
+// lose.
+void PyCliTravelByKey(const GuildKey& hall, uint32_t asksFirst);
+void PyCliTravelToMap(uint32_t map, uint32_t region, uint32_t district, uint32_t language, uint32_t asksFirst);
+void PyCliTravelDefault(uint32_t asksFirst);  // the servers choose the destination
 
 // For the character service, which reports called targets and minions, and knows how to find a player's agent.
 void PyCliSetPlayerAgents(uint32_t (*agentOf)(uint32_t player));

@@ -92,8 +92,9 @@ const Hero* PyCliPartyFindHero(uint32_t party, uint32_t agent) {
 }
 
 bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t number) {
+    if (!PyCliFindParty(party)) return true;
     const Player* player = PyCliPartyFindPlayer(party, number);
-    return player ? player->isReady : !PyCliFindParty(party);
+    return player && player->isReady;
 }
 
 std::span<const Member> PyCliPartyGetMembers(uint32_t index) {
@@ -177,7 +178,8 @@ void PyCliSetReady(bool isReady) {
 
 void PyCliLeaveParty() {
     const Party& own = PyCliGetParty(0);
-    if (own.players.size() + own.henchmen.size() + own.heroes.size() > 1) PyMsgSend<kPyLeave>();
+    const bool isAlone = own.players.size() + own.henchmen.size() + own.heroes.size() <= 1;
+    if (!isAlone) PyMsgSend<kPyLeave>();
 }
 
 void PyCliInvitePlayer(uint32_t player) { SendAsLeader<kPyInvite>(player); }
@@ -189,9 +191,9 @@ void PyCliKickPlayer(uint32_t player) { SendAsLeader<kPyKickPlayer>(player); }
 void PyCliAddHenchman(uint32_t agent) { SendAsLeader<kPyAddHenchman>(agent); }
 void PyCliKickHenchman(uint32_t agent) { SendAsLeader<kPyKickHenchman>(agent); }
 
-void PyCliTravelByKey(const GuildKey& hall, uint32_t option) { PyMsgSend<kPyTravelByKey>(hall, option); }
-void PyCliTravelDefault(uint32_t option) { PyMsgSend<kPyTravelDefault>(option); }
+void PyCliTravelByKey(const GuildKey& hall, uint32_t asksFirst) { PyMsgSend<kPyTravelByKey>(hall, asksFirst); }
+void PyCliTravelDefault(uint32_t asksFirst) { PyMsgSend<kPyTravelDefault>(asksFirst); }
 
-void PyCliTravelToMap(uint32_t map, uint32_t region, uint32_t district, uint32_t language, uint32_t option) {
-    PyMsgSend<kPyTravelToMap>(map, region, district, language, option);
+void PyCliTravelToMap(uint32_t map, uint32_t region, uint32_t district, uint32_t language, uint32_t asksFirst) {
+    PyMsgSend<kPyTravelToMap>(map, region, district, language, asksFirst);
 }

@@ -49,7 +49,7 @@ struct PyCliContext {
 
     Roster roster;
     Entry entry;
-    uint32_t tournamentWord = 0;  // kept when the player travels
+    uint32_t tournamentWord = 0;  // flags; see PyCliIsEntryPending. They are kept when the player travels.
     Search search;
 };
 using PyCliState = ServiceState<PyCliContext, kPropParty>;

@@ -171,7 +171,8 @@ void OnEntryState(uint32_t state, bool canCancel, const char16_t* text) {
     State().awaited.cancel = false;
     State().awaited.entry = false;
     if (state == State().state) return;
-    if (State().state == 0) {
+    const bool wasEntering = State().state != 0;
+    if (!wasEntering) {
         Lock();
         FrameBroadcast(kPartyEnteringChanged, true);
         if (*text) ShowStatusLine({text, canCancel, 0});
@@ -277,17 +278,17 @@ void PyCliRequestMissionChoices() {
     PyMsgSend<kPyMissionChoices>();
 }
 
-void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t option) {
+void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t serverFlag) {
     if (const uint32_t code = CheckRequest(!PyCliIsEntering()); code != kPartyNoError) return FailEntry(code);
     if (!HasParty()) return;
     if (map == kMapNone)
-        PyMsgSend<kPyEnterOwnMission>(option);
+        PyMsgSend<kPyEnterOwnMission>(serverFlag);
     else
-        PyMsgSend<kPyEnterMission>(map, value, option);
+        PyMsgSend<kPyEnterMission>(map, value, serverFlag);
     State().awaited.entry = true;
 }
 
-void PyCliEnterMissionDefault(uint32_t option) { PyCliEnterMission(kMapNone, 0, option); }
+void PyCliEnterMissionDefault(uint32_t serverFlag) { PyCliEnterMission(kMapNone, 0, serverFlag); }
 
 void PyCliCancelEntry() {
     if (State().awaited.cancel || State().awaited.entry) return ShowError(kPartyRequestFailed, kPartyNotNow);

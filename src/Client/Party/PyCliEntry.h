@@ -44,7 +44,7 @@ constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // `code` isn
 // Missions. If there are several ways to enter a mission, the server sends a list.
 struct PartyMissionChoices {
     struct Option {
-        uint32_t value;
+        uint32_t value;  // for PyCliEnterMission
         TextId name, description;
     };
     std::vector<uint32_t> maps;
@@ -53,8 +53,9 @@ struct PartyMissionChoices {
 void PyCliRequestMissionChoices();
 constexpr UiEventCode<PartyMissionChoices> kPartyMissionChoices{0x1000012B};  // posted only if neither list is empty
 
-void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t option);
-void PyCliEnterMissionDefault(uint32_t option);  // enters the mission that belongs to the current map
+// `value` is that of the chosen PartyMissionChoices::Option. `serverFlag` is only passed on; windows send 0.
+void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t serverFlag);
+void PyCliEnterMissionDefault(uint32_t serverFlag);  // enters the mission that belongs to the current map
 void PyCliCancelEntry();
 constexpr UiEventCode<> kPartyRedirectOffered{0x1000012C};  // the server offers another mission
 void PyCliAcceptRedirect();
@@ -65,8 +66,8 @@ struct BattleGuideEntry {
     uint32_t index;
     uint32_t type;
     std::u16string name;
-    uint32_t valueX, valueY;
-    uint32_t tournament;  // 0: none
+    uint32_t valueX, valueY;  // no window shows them yet
+    uint32_t tournament;      // 0: none
 };
 }  // namespace PartyClient
 void PyCliEnterGuideMode();
@@ -78,5 +79,5 @@ constexpr UiEventCode<bool> kPartyGuideModeChanged{0x10000115};
 const PartyClient::BattleGuideEntry* PyCliGetBattle(uint32_t index);
 // Returns the next battle that can be entered; null: no more. `cursor` begins at 0.
 const PartyClient::BattleGuideEntry* PyCliNextBattle(uint32_t& cursor);
-void PyCliEnterBattle(uint32_t index, const char16_t* text);
+void PyCliEnterBattle(uint32_t index, const char16_t* text);  // `text` is only passed on to the server
 void PyCliEnterTournamentBattle(uint32_t tournament);

@@ -176,7 +176,7 @@ void OnHeroLeft(uint32_t id, uint32_t owner, uint32_t agent) {
     Views().AvUpdateAgentAllyFlag(agent);
 }
 
-void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t value) {
+void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t level) {
     PartyRecord* party = FindToJoin(id);
     if (!party || !GameMsgRequire(agent && !std::ranges::count(party->heroes, agent, &Hero::agent))) return;
     // Removes the old entry of a hero who comes back as another agent.
@@ -184,7 +184,7 @@ void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t
         party->heroes, [&](const Hero& other) { return hero && other.owner == owner && other.hero == hero; });
     if (old != party->heroes.end()) RemoveHero(*party, owner, old->agent);
     if (!GameMsgRequire(std::ranges::count(party->heroes, owner, &Hero::owner) < ptrdiff_t(kPartyMostHeroes))) return;
-    if (Join(*party, party->heroes, {agent, owner, hero, value}, kPartyHeroJoined))
+    if (Join(*party, party->heroes, {agent, owner, hero, level}, kPartyHeroJoined))
         Views().AvUpdateAgentAllyFlag(agent);
 }
 

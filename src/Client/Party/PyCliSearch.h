@@ -11,7 +11,7 @@ struct SearchEntry {
     uint32_t district;
     uint32_t category;
     std::u16string description, name;
-    uint32_t valueF, valueH, valueI, valueJ, valueK, valueL, valueM, valueN;  // only passed on to the window
+    uint32_t valueF, valueH, valueI, valueJ, valueK, valueL, valueM, valueN;  // no window uses them yet
 };
 }  // namespace PartyClient
 
