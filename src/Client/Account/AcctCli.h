@@ -30,8 +30,10 @@ ItTexts AcctCliUpgradeDescribe(uint32_t upgrade, uint32_t flags);
 
 // New unlocks, to show to the player. The server can also unlock something without a notice.
 struct AcctHeroUnlocked {
-    uint32_t hero, value;
-    uint32_t modelFile, secondFile;
+    uint32_t hero;
+    uint32_t value;  // no window uses it yet
+    uint32_t modelFile;
+    uint32_t secondFile;  // the model's geometry
 };
 struct AcctUpgradeUnlocked {
     uint32_t upgrade;

@@ -119,6 +119,7 @@ template <class Build>
 TemplateError Read(uint32_t id, Build& build) {
     StoredTemplate& record = Get(Store().templates, id);
     EdCheck(record.kind == Codec<Build>::kKind);
+    // An empty build counts as not read yet.
     if (const Build* cached = std::get_if<Build>(&record.cache); cached && Codec<Build>::IsFilled(*cached)) {
         build = *cached;
         return kNone;

@@ -43,7 +43,7 @@ struct Guild {
     GuildStanding standing;
     uint32_t region = kGuildNoRegion;
     uint32_t rating = 0, score = 0;  // the two numbers in the guild window's status line
-    uint32_t serverValue = 0;
+    uint32_t serverValue = 0;        // no window shows it yet
     bool isAllied = false;
     bool isComplete = false;  // the server has sent the full description, not only the short one
     bool isAway = false;      // in a guild hall: the hall belongs to another guild
@@ -58,7 +58,8 @@ struct AllianceRecord {
 struct Member {
     std::u16string name;       // the account's name, by which requests identify the member
     std::u16string character;  // the character's name or, if the server sends none, the account's
-    std::u16string inviter, text;
+    std::u16string inviter;
+    std::u16string text;  // a note about the member
     uint32_t minutesOffline;
     uint32_t toldAt;  // TimeGetMs when `minutesOffline` arrived
     uint32_t joined;
@@ -82,8 +83,8 @@ struct Event {
 };
 struct LocationHolder {
     uint32_t map;
-    uint32_t kind;  // 0 or 1; no window uses it yet
-    uint32_t value, value2;
+    uint32_t kind;           // 0 or 1
+    uint32_t value, value2;  // no window uses these or `kind` yet
     std::u16string guildName, tag;
     GuildCape cape;
 };
@@ -169,7 +170,7 @@ constexpr UiEventCode<> kAllianceCleared{0x100000C7};
 
 // The towns that guilds hold.
 const GuildClient::LocationHolder* GuCliGetLocationHolder(uint32_t map);
-uint32_t GuCliGetLocationHolderValue();
+uint32_t GuCliGetLocationHolderValue();  // arrives with the list; no window uses it yet
 constexpr UiEventCode<> kGuildLocationsTold{0x100000CA};
 
 // Requests. The answer contains the caller's `cookie`. If the player's rank is too low, the answer comes at once.

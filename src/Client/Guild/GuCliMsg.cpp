@@ -56,6 +56,7 @@ const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint3
         ally->guild = guild.index;
         guild.isAllied = true;
     }
+    // The player's guild may be in the alliance, too. GuCliFindAlly then doesn't return `alone`.
     if (Own().alone && Own().alone->key == guild.key) Own().alone->guild = guild.index;
     return State().guilds.Put(guild.index, guild);
 }
@@ -67,7 +68,7 @@ void OnGuildInShort(uint32_t index, const GuildKey& key, const char16_t* name, c
     guild.status = status;
     guild.cape = cape;
     guild.standing = {faction, points};
-    guild.score = 0;
+    guild.score = 0;  // unlike the rating, which is kept
     FrameBroadcast(kGuildToldInShort, Store(guild, name, tag, flags));
 }
 
