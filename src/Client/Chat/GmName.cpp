@@ -167,6 +167,7 @@ GmChatTextVerdict GmChatTextCheck(std::u16string_view text, size_t size, uint32_
         uint32_t blocks;  // one bit for each UnicodeBlockIndex
         uint8_t ideographs;
     };
+    // The western blocks are Latin, Greek, Cyrillic and common signs.
     constexpr Repertoire kWestern = {0x1E, 0}, kMainland = {0x16856, kCjkSimplified | kCjkNotSimplified};
     constexpr Repertoire kAll = {0xFFFFFFFF, 0xFF};
     constexpr Repertoire kRegions[] = {
@@ -191,7 +192,7 @@ GmChatTextVerdict GmChatTextCheck(std::u16string_view text, size_t size, uint32_
     GmChatTextVerdict verdict = {std::u16string(text.substr(0, size - 1)), text.size() >= size ? kGmChatTextCut : 0u};
     for (char16_t& c : verdict.marked) {
         const int block = UnicodeBlockIndex(c);
-        if (block <= kControlBlock)
+        if (block <= kControlBlock)  // or -1, for a character outside all blocks
             verdict.faults |= kGmChatTextUnknownScript;
         else if (!isAllowed(c, block))
             verdict.faults |= kGmChatTextForeignScript;
