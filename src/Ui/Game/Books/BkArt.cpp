@@ -186,7 +186,7 @@ void BkSetImage(HFrame picture, const BkImage& image) {
 
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam) {
     const HFrame holder = UiIgnoreMouse(FrameCreate(parent, 0, id, BkPageHolderProc));
-    FrameSetScrollOffset(holder, {});
+    FrameSetScrollOffset(holder, {});  // makes the holder cut off what sticks out
     const HFrame content = UiIgnoreMouse(FrameCreate(holder, 0, 0, page, createParam));
     FrameSetRectAnchored(content, {}, kBkPageSize, kFrAnchorLeft | kFrAnchorBottom);
     return holder;

@@ -5,6 +5,7 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlModel.h"
+#include "Engine/Model/Model.h"
 #include "Ui/Game/Books/BkContext.h"
 #include "Ui/Game/Inventory/InvSlot.h"
 
@@ -150,8 +151,8 @@ class BkCodex : public BkWindow {
             Choose(m_chosen);
     }
     void Shut() {
-        constexpr uint32_t kTurnPage = NameKey("icust"), kAtOnce = 4;
-        Ctl3dModelPlaySequence(Get(kModel), {kAtOnce, kTurnPage});
+        constexpr uint32_t kTurnPage = NameKey("icust");
+        Ctl3dModelPlaySequence(Get(kModel), {kModelPlayOnce, kTurnPage});
         m_opening.target = 0;
         for (Child side : {kContents, kPage}) FrameEnable(Get(side), false);
     }
@@ -198,8 +199,8 @@ class BkCodex : public BkWindow {
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
-        if (item != m_chosen && !BkContextGet().filledPages && BkContextGet().PageOfItem(item))
-            *drag.result = kGmDropPut;
+        const bool isEmpty = !BkContextGet().filledPages;  // the codex takes no second item
+        if (item != m_chosen && isEmpty && BkContextGet().PageOfItem(item)) *drag.result = kGmDropPut;
         return true;
     }
     void OnDrop(const FrameDragMsg& drag) override { Choose(GmDragGetItem(drag)); }

@@ -39,11 +39,13 @@ FrameProcedure BkTurningBookProc;
 FrameProcedure BkCodexProc;
 FrameProcedure BkGridBookProc;
 FrameProcedure BkSheetBookProc;
-constexpr CtlMessage<void()> BkBegin{64}, BkChanged{65};
+constexpr CtlMessage<void()> BkBegin{64};    // the player has opened the book
+constexpr CtlMessage<void()> BkChanged{65};  // the server has filled or emptied a page
 constexpr CtlMessage<void()> BkRefresh{66};  // the player's items have changed
 constexpr uint32_t kBkWantsClose = 6;        // notification to the window
 
-// The pages send the player's choices directly to BkGetBookFrame().
+// The pages send the player's choices directly to BkGetBookFrame(), with the number of the page: to put the fitting
+// item into it, to take the item out, or to go to the page by its link in the table of contents.
 constexpr CtlMessage<void(uint32_t)> BkChoosePut{80}, BkChooseTake{81}, BkChooseLink{82};
 HFrame BkGetBookFrame();
 

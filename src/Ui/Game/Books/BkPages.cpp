@@ -112,7 +112,7 @@ class BkLeftPage : public BkPage {
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
     }
     bool OnMessage(uint32_t, void* data, void*) override {
-        constexpr uint32_t kHasAction = 0x2;
+        constexpr uint32_t kHasAction = 0x2;  // in ConstBook::flags
         const BkContext& book = BkContextGet();
         m_page = BkShowPage.Read(data);
         const BkPageInfo info = book.GetPage(m_page);
