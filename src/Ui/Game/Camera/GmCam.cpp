@@ -126,7 +126,7 @@ void FadeCharacter(const GmCamView& view) {
     const auto apply = [](AgentId to, uint8_t alpha) {
         if (!AvAgentIsValid(to)) return;
         AvSetAgentAlphaLimit(to, alpha);
-        ChCliSetAutoFace(alpha == 0);
+        ChCliSetAutoFace(alpha == 0);  // an invisible character turns along with the player's view
     };
     if (s_camera.faded != agent) apply(s_camera.faded, kOpaque);
     s_camera.faded = agent;
@@ -167,8 +167,9 @@ Vec3 GmCamGetViewVector(bool mayBeReversed) {
 }
 
 GmCamView GmCamDefaultEye(Vec2 point, float yaw) {
+    constexpr float kEyeLevel = 80;
     const GmCamState::Orbit orbit;
-    const Vec3 lookAt = {point.x, point.y, MapQueryTerrainAltitude(point, 0) - 80};
+    const Vec3 lookAt = {point.x, point.y, MapQueryTerrainAltitude(point, 0) - kEyeLevel};
     const float level = std::cos(orbit.pitch);
     const Vec3 ahead = {std::cos(yaw) * level, std::sin(yaw) * level, std::sin(orbit.pitch)};
     return {lookAt - ahead * orbit.distance, lookAt, kGmCamFov};

@@ -19,6 +19,7 @@ bool IsLeftAlone(const GmCamState& state) { return std::min(state.since.input, s
 // begins when both face the same way, and ends when the player moves the camera or gives an order.
 class HeadingCoupling {
 public:
+    // `facing` is where the character looks now. ChCliOwnGetFacing returns where it should look.
     bool Update(GmCamState& state, Vec2 facing) {
         const bool isAlignedNow =
             std::abs(GmAngleWrap(state.target.yaw - GmAngleOf(ChCliOwnGetFacing()))) <= kMathDegree;
@@ -172,6 +173,7 @@ class Duel : public GmCamMode {
         GmCamMode::OnZoom(steps);
     }
 
+    // Prefers non-combatants, because a fighter in the boxing rings can be one.
     static AgentId FindOpponent() {
         for (AgentId agent : AvEnumAgents(kAvBystanders))
             if (AgAgentExists(agent) && AgGetAgentAllegiance(agent) == kConstNonCombatants) return agent;
@@ -189,15 +191,17 @@ void GmCamMode::OnRotate(uint32_t buttons, Vec2 motion) {
         m_state.AddYaw(motion.x * (-0.67f * kGmPi), GmCamState::kAtOnce);
         m_state.AddPitch(motion.y * -kGmPi / 2, GmCamState::kAtOnce);
     } else if (buttons & kGmMiddleButton && motion.y) {
+        constexpr float kNearest = 25, kBrakingWay = 375, kSpeed = 750;
         // Moving closer becomes slower near the character.
-        const float brake = motion.y <= 0 ? 1 : std::clamp((m_state.target.distance - 25) / 375, 0.2f, 1.0f);
-        m_state.AddDistance(brake * motion.y * -750, GmCamState::kAtOnce);
+        const float way = m_state.target.distance - kNearest;
+        const float brake = motion.y <= 0 ? 1 : std::clamp(way / kBrakingWay, 0.2f, 1.0f);
+        m_state.AddDistance(brake * motion.y * -kSpeed, GmCamState::kAtOnce);
         m_state.since.zoom = 0;
     }
 }
 
 void GmCamMode::OnZoom(int32_t steps) {
-    constexpr float kStep = 93.75f;
+    constexpr float kStep = 93.75f;  // an eighth of the usual largest distance
     if (!steps) return;
     m_state.AddDistance(float(-steps) * kStep, GmCamState::kAtOnce);
     m_state.since.zoom = 0;

@@ -7,11 +7,14 @@
 
 namespace {
 
-constexpr float kLeap = 500, kFollowRate = 10;
+constexpr float kLeap = 500;  // if a point moves at least this far at once, the camera jumps there
+constexpr float kFollowRate = 10;
 constexpr float kSteepest = 0.9424778f;  // 54°
-constexpr float kAboveSea = -20, kHighAboveGround = 100;
+constexpr float kAboveSea = -20;         // a z coordinate
+constexpr float kHighAboveGround = 100;
 constexpr float kMostBelowLookAt = 60;
-constexpr float kNearestTested = 55, kEyeRadius = 50;
+constexpr float kNearestTested = 55;  // an eye that is closer isn't moved away from obstacles
+constexpr float kEyeRadius = 50;
 
 float Share(float seconds, float rate) { return std::clamp(seconds * rate, 0.0f, 1.0f); }
 Vec3 Between(const Vec3& from, const Vec3& to, float share) { return from + (to - from) * share; }
@@ -26,7 +29,7 @@ struct Polar {
     float distance, yaw, pitch;
 };
 
-void Ease(GmCamState& state, float seconds, float rate) {
+void EaseOrbit(GmCamState& state, float seconds, float rate) {
     // After a mode with another rate, returns to the usual rate gradually.
     if (rate == kGmCamUsualRate) rate = std::lerp(state.lastRate, rate, std::min(seconds, 1.0f));
     state.lastRate = rate;
@@ -107,7 +110,7 @@ void GmCamState::Update(float seconds, float rate, const Vec3& point, Vec2 facin
     if (target.yaw == kGmUnset) target.yaw = GmAngleOf(facing);
     if (current.yaw == kGmUnset) current.yaw = target.yaw;
     if (stored.yaw == kGmUnset) stored.yaw = target.yaw;
-    ::Ease(*this, seconds, rate);
+    EaseOrbit(*this, seconds, rate);
 
     Vec3 center = {point.x, point.y, std::min(point.z + current.height, kAboveSea)};
     Vec3 behind = PlaceEye(*this, center, current.yaw), inFront = PlaceEye(*this, center, current.yaw + kGmPi);

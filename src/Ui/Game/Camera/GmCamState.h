@@ -37,7 +37,8 @@ struct GmCamPitchCurve {
 
 struct GmCamState {
     struct Orbit {
-        float yaw = kGmUnset, pitch = 0.224f, distance = 400, height = 0;
+        float yaw = kGmUnset, pitch = 0.224f, distance = 400;
+        float height = 0;  // added to the z of the point that the camera looks at
     };
     struct Limits {
         float least = 25, most = 750;
@@ -72,7 +73,7 @@ struct GmCamState {
     bool isFreeLook = false, invertsY = false;
     bool ignoresSight = false;   // the eye is moved neither in front of obstacles nor away from ground that is close
     bool staysHigh = false;      // the eye is kept high above the ground, instead of looking down more steeply
-    bool ignoresGround = false;  // the eye does neither
+    bool ignoresGround = false;  // the eye neither stays high nor looks down more steeply
     bool remembersView = false;  // changes to the view also go into `stored`
     float lastRate = kGmCamUsualRate;
     Timers since;

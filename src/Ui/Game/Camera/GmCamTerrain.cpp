@@ -80,15 +80,16 @@ float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
     Vec3 contact = {place.x - radius * up.x, place.y - radius * up.y, 0};
     contact.z = corners[0].z - Vec2Dot(GmFlat(up), GmFlat(contact - corners[0])) / up.z;
 
-    uint32_t edgesToTheRight = 0;  // the edges that have the contact point on their left
+    uint32_t edgesWithContactOnLeft = 0;
     Vec3 nearest = corners[0];
     for (size_t i = 0; i < 3; ++i) {
         const Vec3 &from = corners[i], &to = corners[(i + 1) % 3];
-        if (Vec2Cross(GmFlat(to - from), GmFlat(contact - from)) >= 0) ++edgesToTheRight;
+        if (Vec2Cross(GmFlat(to - from), GmFlat(contact - from)) >= 0) ++edgesWithContactOnLeft;
         const Vec3 point = MathClosestPointOnSegment3d(contact, from, to);
         if (Vec3LengthSquared(point - contact) < Vec3LengthSquared(nearest - contact)) nearest = point;
     }
-    const bool isOnTriangle = edgesToTheRight == 0 || edgesToTheRight == 3;
+    // Inside the triangle, all edges agree. Which side that is depends on the order of the corners.
+    const bool isOnTriangle = edgesWithContactOnLeft == 0 || edgesWithContactOnLeft == 3;
     if (isOnTriangle) return contact.z + radius * up.z;
 
     const Vec2 aside = GmFlat(nearest) - place;

@@ -76,7 +76,7 @@ void Create(HFrame parent, int32_t childId, const Label::Param& param) {
 
 CodedString DescribeKind(uint32_t kind) {
     static constexpr std::pair<uint32_t, TextId> kTexts[] = {
-        // by the map's type
+        // by MapType; some of these types have no name there
         {0, 819}, {1, 23682}, {12, 23682}, {15, 23682}, {2, 23681},  {14, 23681}, {5, 31435},  {6, 31435},
         {7, 818}, {8, 1213},  {9, 820},    {10, 32240}, {11, 31434}, {13, 32241}, {18, 71287}, {19, 77605},
     };
@@ -91,7 +91,9 @@ CodedString NameGuild(const std::u16string& name, const std::u16string& tag) {
 
 }  // namespace
 
-void GmLabelCreate(HFrame parent, int32_t childId, const MsBanner& banner) { Create(parent, childId, {banner, 0}); }
+void GmLabelCreate(HFrame parent, int32_t childId, const MsBanner& banner) {
+    Create(parent, childId, {.banner = banner, .delay = 0});
+}
 
 void GmLabelCreateMapName(HFrame parent, int32_t childId) {
     constexpr uint32_t kNamelessMap = 646;
@@ -117,7 +119,7 @@ void GmLabelCreateMapName(HFrame parent, int32_t childId) {
             banner.subtitle ? TextEncodeFormat(kTextHeldBy, {{kCoded1, banner.subtitle}, {kCoded2, guild}}) : guild;
         banner.emphasis = true;
     }
-    Create(parent, childId, {banner, 3});
+    Create(parent, childId, {.banner = banner, .delay = 3});
 }
 
 void GmLabelFadeAll() {

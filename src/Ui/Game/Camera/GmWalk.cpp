@@ -56,8 +56,8 @@ struct Walker {
 
     Axes last;
     float sentTurnRate = 0;
-    std::optional<AgLocation> target;
-    bool isTargetAhead = false;  // the character walks in a direction, and `target` is only a point ahead
+    std::optional<AgLocation> target;  // where the character is going, as the server knows it
+    bool isTargetAhead = false;        // the character walks in a direction, and `target` is only a point ahead
     uint32_t sentAt = 0;
     float turningFor = 0;  // in seconds
 };
@@ -187,8 +187,11 @@ void Send(Vec2 here, Vec2 direction, const Axes& axes) {
                              (last.turn && !axes.turn) ||
                              (axes.IsMoving() && (hasTurnChanged || isRunningOut || isOffCourse));
 
+    // Between two messages, the character already turns on the player's own screen.
+    const bool turnsHere = elapsed >= 50 && deviation >= kSlightTurn;
+
     SetTurnRate(axes.turn);
-    if (axes.IsMoving() && (tellsServer || (elapsed >= 50 && deviation >= kSlightTurn)))
+    if (axes.IsMoving() && (tellsServer || turnsHere))
         Move(here, direction, kStride, axes, tellsServer);
     else if (tellsServer)
         Stop();
@@ -378,7 +381,7 @@ void GmWalkReleaseMouse() {
     s_hands.isLeftHeld = false;
     s_hands.pointer = {};
     s_hands.drive.reset();
-    if (!s_walk.isOverruled) EndDrive();
+    if (!s_walk.isOverruled) EndDrive();  // also stops the character
     GmCamSetModeRequest(kGmCamWalkingByMouse, false);
 }
 
