@@ -95,7 +95,7 @@ class StatGroup : public UiStackWindow {
 
     void OnCreate(UserWord group) override {
         constexpr TextId kTitles[] = {68597, 68600};
-        m_kinds = group ? std::vector{2} : std::vector{3, 4, 5, 1};
+        m_kinds = group ? std::vector{2} : std::vector{3, 4, 5, 1};  // in the order of display
         FrameSetFont(FrameCreate(Frame(), kUiStacked | kCtlTextIsCentered, kTitle, CtlTextProc,
                                  UserWord(TextEncodeId(kTitles[group]))),
                      kStyleLabel);
@@ -123,7 +123,7 @@ class StatGroup : public UiStackWindow {
         for (int32_t kind : m_kinds) stack.Place(Get(kind), kUiRow);
     }
 
-    std::vector<int32_t> m_kinds;  // for GetStat; also the ids of the frames
+    std::vector<int32_t> m_kinds;  // rows of GetStat's table; also the ids of the frames
 };
 
 class GeneralPage : public UiStackWindow {
@@ -138,6 +138,7 @@ class GeneralPage : public UiStackWindow {
         Listen(kChCliStatsCreated, &GeneralPage::ShowName);
         Listen(kChCliStatsRenamed, &GeneralPage::ShowName);
         if (const ChCliStatsRecord* record = ChCliGetStatsRecord()) ShowName(*record);
+        // Why the notice depends on heroes and maps isn't known.
         Listen(kChCliHeroDataAdded, [this] { AskForNotice(); });
         Listen(kChCliMapBitsChanged, [this] { AskForNotice(); });
         Listen(kChCliMapUnlocked, [this](const ChCliMapUnlock& unlocked) {

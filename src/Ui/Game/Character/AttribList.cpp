@@ -110,6 +110,7 @@ UserWord RankButtonLook(const FrameMsg& msg, void* data, void* result) {
             s_faces.Draw(msg.frame, {x - 16, y - 16, x + 16, y + 16}, raises ? kStates + state : state, part.layer);
         return 0;
     }
+    // The number on the button moves by a few pixels, depending on the button's state.
     constexpr GrArgb kLitText = 0xFFFFF5DF;
     CtlCaption caption = CtlBtnDrawCaption.Read(data);
     const bool isDown = state == kPressed || state == kOff;

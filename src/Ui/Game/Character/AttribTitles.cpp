@@ -30,7 +30,7 @@ constexpr uint32_t kRowChanged = 6;
 
 class BarRow : public UiStackWindow {
 protected:
-    enum Child { kLeft, kSeparator, kBar, kName };
+    enum Child { kLeft, kSeparator, kBar, kName };  // kLeft: a title's check box, or a standing's icon
 
     void AddNameAndBar() const {
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, CtlTextProc);
@@ -272,6 +272,7 @@ class AttribStandings : public BarPage {
         Listen(kChCliBalanceChanged, [this] { ShowRows(); });
         ShowRows();
     }
+    // Hides the other standings from players who haven't met them yet.
     void ShowRows() const {
         const bool areShown =
             MsCliGetMapRegionKind() == kRegionOfSecond || std::ranges::any_of(kOthers, [](int32_t kind) {
