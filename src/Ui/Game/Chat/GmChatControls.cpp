@@ -103,7 +103,7 @@ UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
         CtlPageGetMetrics.Answer(result).left = 3;
     }
     if (msg.code == CtlPageAddPage) {
-        const int32_t tabId = ~CtlPageAddPage.Read(data).id;  // see CtlPage.h
+        const int32_t tabId = ~CtlPageAddPage.Read(data).id;  // tabs have the complements of their pages' ids
         FrameHandlerPush(FrameGetChild(msg.frame, tabId), NarrowProc<4>, 0);
     }
     return answer;

@@ -84,7 +84,8 @@ GmChatVerdict GmChatValidate(const GmChatDraft& draft) {
 
     // In `checked.marked`, '#' stands in place of each character that can't be sent.
     GmChatVerdict verdict = {checked.faults, {}};
-    if (!line.starts_with(checked.marked))
+    const bool hasMarks = !line.starts_with(checked.marked);  // a line that is too long is cut off in `checked.marked`
+    if (hasMarks)
         for (size_t i = line.size() - draft.text.size(); i < line.size(); ++i)
             verdict.marks.push_back(i >= checked.marked.size() || checked.marked[i] != line[i]);
     return verdict;

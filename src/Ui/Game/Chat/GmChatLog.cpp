@@ -27,7 +27,7 @@ class Line : public GmWindow {
         m_labels = reinterpret_cast<const GmChatLinkLabels*>(labels);
         UiIgnoreMouse(Frame());
         const HFrame text = AddMarkup(0, kFrFillsParent | kFrSizesParent);
-        CtlTextMlSetAsksParent(text, true);
+        CtlTextMlSetAsksParent(text, true);  // sends kCtlTextMlArriving, so that the line can be marked up
         CtlTextMlSetGlyphFlags(text, kGrTextOutline | kGrTextShadow);
         CtlTextMlSetLinkGlyphFlags(text, kGrTextOutline | kGrTextShadow);
         CtlTextMlSetLinkHoverColor(text, 0xFFFF0000);

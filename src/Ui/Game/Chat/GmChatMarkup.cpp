@@ -40,19 +40,22 @@ public:
         }
     }
     void WriteWords(View words) {
-        // Removes paragraph tags from lines that townsfolk speak: these also arrive on the team's channel.
-        while (m_channel == kChatTeam) {
-            const size_t tag = words.find(u'<');
-            if (tag == View::npos || !words.substr(tag).starts_with(kParagraph)) break;
-            Quote(Take(words, tag));
-            words.remove_prefix(kParagraph.size());
-        }
+        if (m_channel == kChatTeam) WriteParagraphs(words);  // lines that townsfolk speak also arrive on this channel
         if (m_channel != kChatNearby && m_channel != kChatTrade) WriteTemplates(words);
         Quote(words);
     }
     GmChatMarkup Finish() { return m_isSuppressed ? GmChatMarkup() : std::move(m_out); }
 
 private:
+    // Writes the words up to the last paragraph tag, without the tags. Stops at any other tag.
+    void WriteParagraphs(View& words) {
+        for (;;) {
+            const size_t tag = words.find(u'<');
+            if (tag == View::npos || !words.substr(tag).starts_with(kParagraph)) return;
+            Quote(Take(words, tag));
+            words.remove_prefix(kParagraph.size());
+        }
+    }
     void WriteTemplates(View& words) {
         for (size_t from = 0;;) {
             // If one of the signs is missing, the search for the next one fails, too.

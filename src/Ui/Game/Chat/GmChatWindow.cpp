@@ -26,7 +26,7 @@ enum : TextId {
     kTextTooLong = 63457,
 };
 
-enum Mode : uint32_t { kClosed, kPinned, kOneLine, kNoMode };
+enum Mode : uint32_t { kClosed, kPinned, kOneLine, kNoMode };  // kNoMode: the window is still being created
 enum Tab : int32_t { kNearby, kAlliance, kGuild, kTeam, kTrade, kWhisper, kTabs };
 enum Needs { kNothing, kPlaying, kAGuild };
 struct TabRow {
@@ -288,7 +288,7 @@ class Chat : public GmWindow {
         SetMessage(line.c_str());
     }
     void Validate() {
-        CtlEditSetMaxCount(Get(kMessage), GmChatGetRoom(GetDraft()) + 1);
+        CtlEditSetMaxCount(Get(kMessage), GmChatGetRoom(GetDraft()) + 1);  // with the 0 at the end
         const GmChatVerdict verdict = GmChatValidate(GetDraft());
         CtlEditSetCharMarks(Get(kMessage), verdict.marks);
         if (!Assign(m_faults, verdict.faults)) return;

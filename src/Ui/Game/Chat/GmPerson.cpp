@@ -21,7 +21,7 @@ struct Notice {
     std::u16string account, character = {}, member = {};
     float secondsLeft = 2;
 };
-struct Notices : std::vector<Notice> {};
+struct Notices : std::vector<Notice> {};  // has its own type, because GmContext finds it by that
 
 Notice& FindOrAdd(bool isOnline, const std::u16string& account) {
     Notices& notices = GmContextGet().Get<Notices>();

@@ -72,7 +72,7 @@ private:
         float width = 450;
         for (int32_t id = 0; id <= kRestrictedChoice; ++id)
             width = std::max(width, FrameMeasure(Get(id), {0, 0}).x + 4 * half);
-        width += half + 56;
+        width += half + 56;  // for the icon on the left
         GmStackedWindow::OnMeasure({width, measure.height, measure.wanted});
         measure.wanted->x = width;
     }
