@@ -259,7 +259,7 @@ class Compass : public UiWindow {
         m_isDragging = false;
         FrameClearCursor(Frame());
         HoverMarker(nullptr);
-        if (!*drag.result) Disarm();
+        if (!*drag.result) Disarm();  // it was dropped where flags can't be placed
     }
     void OnDropOver(bool isOver) override {
         if (!isOver) HoverMarker(nullptr);

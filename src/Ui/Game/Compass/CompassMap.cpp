@@ -15,7 +15,8 @@
 namespace {
 
 constexpr int32_t kBlockSide = 4, kTileSide = 512;
-constexpr uint64_t kClearBlock = ~uint64_t(0);
+constexpr uint64_t kClearBlock = ~uint64_t(0);  // in DXT1: all texels are transparent
+constexpr bool kRepeats = true;
 
 // Finds the block that holds a texel. Pictures repeat in both directions.
 uint8_t* FindBlock(const ImgView& picture, int32_t x, int32_t y) {
@@ -120,7 +121,7 @@ CompassMap::CompassMap()
     : m_terrain({MapGetRect(), MsCliGetMapId() == kMapNone ? 0 : ConstMissionGet(MsCliGetMapId()).minimap,
                  MsCliGetMapRegionKind(), CompassGetWorldMapRect()},
                 LoadFromArchive),
-      m_disc(Owned(GrTextureCreateSolid(0xFF000000)), kGrBlendReplace, kGrSortByMaterial, true),
+      m_disc(Owned(GrTextureCreateSolid(0xFF000000)), kGrBlendReplace, kGrSortByMaterial, kRepeats),
       m_rose(kArtCompassRose, kGrBlendByAlpha, kGrSortLate),
       m_rim(kArtCompassRim, kGrBlendByAlpha),
       m_gloss(kArtCompassGloss, kGrBlendAddByAlpha, kGrSortLate) {}

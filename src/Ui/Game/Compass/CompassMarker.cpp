@@ -205,6 +205,7 @@ void CompassTarget::Update(const CompassView& view, float seconds) {
 
 void CompassTarget::AddAgents(const CompassView& view) {
     enum Look { kDimmed, kSecondPicture, kPlain };
+    constexpr float kDotBottom = 31.0f / 64;  // the texture has two pictures of dots, side by side in its upper half
     constexpr std::pair<uint32_t, Look> kGroups[] = {
         // Later groups of agents are drawn over earlier ones.
         {kAvHostiles | kAvNoLiving, kDimmed},
@@ -227,7 +228,7 @@ void CompassTarget::AddAgents(const CompassView& view) {
             const GrArgb color = AvGetAgentColor(agent), dimmed = (color & 0xFF000000) | (color >> 1 & 0x7F7F7F);
             const float u = look == kSecondPicture ? 0.5f : 0;
             m_dots.Add(
-                {view.DiscToFrame(disc), 2 * radius, look == kDimmed ? dimmed : color, {u, 0, u + 0.5f, 0.484375f}});
+                {view.DiscToFrame(disc), 2 * radius, look == kDimmed ? dimmed : color, {u, 0, u + 0.5f, kDotBottom}});
             if (agent == target) ring = {view.DiscToFrame(disc), 3 * radius, kCompassWhite, {u, 0, u + 0.5f, 0.5f}};
         }
     }

@@ -48,6 +48,7 @@ private:
 
     Send m_send;
     Strokes m_strokes;
+    // An id is used again as late as possible. By then the old stroke has faded for the other players, too.
     std::deque<uint32_t> m_freeIds = {7, 6, 5, 4, 3, 2, 1, 0};
     uint32_t m_nextId = 8;
 

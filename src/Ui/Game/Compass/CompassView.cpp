@@ -73,7 +73,7 @@ void CompassMesh::Show() {
     if (!m_indices.empty()) {
         std::ranges::copy(m_vertices,
                           static_cast<Vertex*>(GrDynasetLockVertices(m_geometry, uint32_t(m_vertices.size()))));
-        GrDynasetUnlockVertices(m_geometry, {}, Vec3Splat(256));
+        GrDynasetUnlockVertices(m_geometry, {}, Vec3Splat(256));  // rough bounds
         GrDynasetSetIndices(m_geometry, uint32_t(m_indices.size()), m_indices.data());
     }
     m_vertices.clear();
