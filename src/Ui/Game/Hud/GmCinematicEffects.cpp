@@ -77,9 +77,11 @@ class Effects : public UiWindow {
         ShowBars(true);
         if (hasScript) return;
 
-        // There is nothing to see but a black screen with a title card.
+        // There is nothing to see but a black screen with a title card, which stays until End removes it.
+        constexpr float kForeverSeconds = 5000;
         FadeOut({0, kBlack, kGrBlendByAlpha});
-        GmLabelCreate(Frame(), kLabel, {TextEncodeId(kTextTitle), TextEncodeId(kTextSubtitle), 0, 5000, kWhite});
+        GmLabelCreate(Frame(), kLabel,
+                      {TextEncodeId(kTextTitle), TextEncodeId(kTextSubtitle), 0, kForeverSeconds, kWhite});
     }
     void End() {
         for (Child id : {kSkip, kTally, kSubtitle}) DestroyChild(id);

@@ -104,8 +104,8 @@ class Group : public UiStackWindow {
         for (uint32_t cursor = 0; const ChCliQuest* quest = ChCliQuestEnumNext(cursor);)
             UiWebLinkSetQuest(Add(quest->name.empty() ? TextEncodeId(kTextUnknown) : quest->name.c_str()), quest->id);
         uint32_t noteCursor = 0;
-        const bool hasNotes = ChCliNoteEnumNext(noteCursor);
-        if (hasNotes) AddMission(MsCliGetMapId(), MsCliGetInstanceType());
+        const bool hasMapObjectives = ChCliNoteEnumNext(noteCursor);
+        if (hasMapObjectives) AddMission(MsCliGetMapId(), MsCliGetInstanceType());
     }
     void FillGuilds() {
         std::set<std::u16string> names;

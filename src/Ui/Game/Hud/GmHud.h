@@ -38,7 +38,7 @@ FrameProcedure GmHelpGuideProc;
 FrameProcedure GmSelectMissionProc;
 constexpr uint32_t kGmMissionPicked = 6;  // data: GmMissionPick
 struct GmMissionPick {
-    uint32_t map, option;
+    uint32_t map, option;  // the option is a PartyMissionChoices::Option::value
 };
 
 // Notices for a UiFrameQueueProc, which shows them in turn. GmUnlockBlurbProc takes a GmUnlock*, GmHintProc a

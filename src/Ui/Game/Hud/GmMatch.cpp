@@ -63,7 +63,7 @@ private:
             GmDollSetCape(doll, &cape);
         }
         GmDollSetTeam(doll, team);
-        GmDollSetPreset(doll, {kGmDollCape, true});
+        GmDollSetPreset(doll, {.preset = kGmDollCape, .isAtOnce = true});
         GmDollSetAlpha(doll, 0);
     }
     void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kFigure), FrameGetAlpha(Frame())); }

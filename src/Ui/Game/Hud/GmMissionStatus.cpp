@@ -27,8 +27,9 @@ struct LineDef {
     Timer timer = kNoTimer;
     uint32_t seconds = 0;
     bool hasPanel = true;
-    bool canEnter = false;  // the player can enter a tournament: the line looks urgent
-    bool canCancel = false, canView = false;
+    bool canEnter = false;   // the player can enter a tournament: the line looks urgent
+    bool canCancel = false;  // the player can call off the party's entry into a mission or tournament
+    bool canView = false;    // the player can look at the tournament
     uint32_t tournament = 0;
 };
 

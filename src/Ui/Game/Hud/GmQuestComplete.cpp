@@ -58,7 +58,7 @@ Celebration CelebrationOf(const GmCompletion& completion) {
     switch (completion.kind) {
         case GmCompletion::kQuest: return {301094, kDone};
         case GmCompletion::kChallenge: return {301107, kDone};
-        case GmCompletion::kMission: return ForRating(completion.record.goals);
+        case GmCompletion::kMission: return ForRating(completion.record.goals);  // here, a rating
         case GmCompletion::kGoals: return ForGoals(completion.record.goals, completion.record.newGoals);
         default: return {kHardModeModel, NameKey("complet")};
     }

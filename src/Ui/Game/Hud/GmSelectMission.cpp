@@ -115,7 +115,7 @@ class SelectMission : public UiWindow {
     }
     void OnChildNotify(const FrNotify& notify) override {
         auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
-        const auto value = uint32_t(FrameValue(notify.data));
+        const auto value = uint32_t(FrameValue(notify.data));  // the chosen row of kOptions, or the chosen map
         if (is(kOptions, kCtlDropListChosen)) {
             const TextId description =
                 value == kAnyOption ? kTextAnyOptionDescription : m_choices.options[value - 1].description;

@@ -35,7 +35,8 @@ public:
     }
     // Follows the mouse. Returns true once, when the press has become a drag.
     bool Track(const FrameMouseMsg& mouse, float distance) {
-        if (!m_start || m_isDrag || !(mouse.heldButtons & 1)) return false;
+        const bool isLeftHeld = mouse.heldButtons & 1;
+        if (!m_start || m_isDrag || !isLeftHeld) return false;
         m_isDrag = std::hypot(mouse.x - m_start->x, mouse.y - m_start->y) >= distance;
         return m_isDrag;
     }
@@ -189,7 +190,7 @@ private:
         Icon::SetLit(Get(kIcon), isOver);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == SetLit) OnMouseOver(data);
+        if (code == SetLit) OnMouseOver(SetLit.Read(data));
         return true;
     }
     void OnDropped(const FrameDragMsg& drag, uint32_t) override { NotifyDropped(drag); }

@@ -120,7 +120,7 @@ private:
         GmDollSetComposite(doll, CpsCreate(hero.file, hero.secondFile).composite);
         GmDollSetAlpha(doll, 0);
         GmDollSetGlow(doll, {0xFFFFFFFF});
-        GmDollSetPreset(doll, {kGmDollPortrait, true});
+        GmDollSetPreset(doll, {.preset = kGmDollPortrait, .isAtOnce = true});
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kPicture), FrameGetAlpha(Frame())); }
