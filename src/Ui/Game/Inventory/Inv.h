@@ -44,6 +44,6 @@ bool InvGivesMaterials(uint32_t item);
 uint32_t InvSalvageRisk(uint32_t titleRanks);  // the chance in percent that the item breaks when a component is removed
 
 struct InvUpgrade {
-    uint32_t item, upgrade, replaced;
+    uint32_t item, upgrade, replaced;  // `upgrade` takes the place of `replaced` in `item`
 };
 FrameProcedure InvUpgradeProc;

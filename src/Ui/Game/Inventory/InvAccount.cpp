@@ -52,7 +52,7 @@ UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
         case kFrDrop: {
             const InvDropped dropped = InvGetDropped(FrameData<FrameDragMsg>(data));
             FrameKillTimer(msg.frame, 0);
-            if (dropped.isSplit) CtlBtnActivate(msg.frame);
+            if (dropped.isSplit) CtlBtnActivate(msg.frame);  // shows the pane while the player is asked how many
             InvBagTake(CtlPageGetPage(FrameGetParent(msg.frame), pane()), dropped);
             return 0;
         }

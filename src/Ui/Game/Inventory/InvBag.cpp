@@ -34,7 +34,7 @@ void UseKit(HFrame slot, uint32_t kit) {
         case kInvKitPlain:
         case kInvKitPerfect: InvSlotAim(slot, {kGmDragSalvageKit, nullptr}); break;
         case kInvKitConsumed: ItCliItemConsume(kit); break;
-        default: Aim(slot, kGmDragIdentifyKit, kArtCursorKit); break;
+        default: Aim(slot, kGmDragIdentifyKit, kArtCursorKit); break;  // like kInvKitIdentify
     }
     UiPlaySound(FileIdToName(kSoundKit));
 }
@@ -185,7 +185,6 @@ class InvBag : public UiWindow {
 class InvAggregate : public UiStackWindow {
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
-        FrameSubscribe(Frame(), kFrUpdate);
         // Creates new frames only in the next update, because the old ones get these notices as well, and may destroy
         // themselves.
         const auto outdate = [this] { FrameSubscribe(Frame(), kFrUpdate); };

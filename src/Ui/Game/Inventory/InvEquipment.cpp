@@ -30,19 +30,31 @@ namespace {
 // The character's flags have two bits for each InvPiece: the lower one says whether it is shown outside towns, the
 // upper one whether it is shown in towns.
 
+enum ShownWhere : uint32_t {  // capes and costumes have texts of their own for some states
+    kEverywhere,
+    kCostumeEverywhere,
+    kOutsideTowns,
+    kNowhere,
+    kInTowns,
+    kCapeInTowns,
+    kCapeNowhere,
+};
 struct Visibility {
     TextId text;
     uint32_t icon;
 };
+// By ShownWhere.
 constexpr Visibility kStates[] = {{812, 0}, {89054, 0}, {813, 1}, {816, 3}, {814, 2}, {815, 2}, {817, 3}};
 struct Piece {
     TextId name;
-    uint32_t states[4];  // indices into kStates, one for each value of the piece's two bits
+    ShownWhere states[4];  // for each value of the piece's two bits
 };
-constexpr Piece kPieces[kInvPieces] = {
-    {810, {6, 2, 5, 0}}, {811, {3, 2, 4, 0}}, {89052, {3, 2, 4, 1}}, {89053, {3, 2, 4, 1}}};
+constexpr Piece kPieces[kInvPieces] = {{810, {kCapeNowhere, kOutsideTowns, kCapeInTowns, kEverywhere}},
+                                       {811, {kNowhere, kOutsideTowns, kInTowns, kEverywhere}},
+                                       {89052, {kNowhere, kOutsideTowns, kInTowns, kCostumeEverywhere}},
+                                       {89053, {kNowhere, kOutsideTowns, kInTowns, kCostumeEverywhere}}};
 
-// Draws a toggle whose value is an index into kStates.
+// Draws a toggle whose value is a ShownWhere.
 UserWord VisibilityIconProc(const FrameMsg& msg, void* data, void* result) {
     static UiImages s_icons(kArtVisibilityIcons, {24, 24}, {128, 64}, 8);
     static UiImages s_faces(kArtVisibilityFaces, {24, 24}, {64, 32}, 2);
@@ -82,7 +94,7 @@ class InvVisibilityStatus : public UiWindow {
     uint32_t State() const { return InvVisibilityGetState(m_piece, ChCliGetOwnFlags()); }
 
     void OnChildNotify(const FrNotify& notify) override {
-        const uint32_t* states = kPieces[m_piece].states;
+        const ShownWhere* states = kPieces[m_piece].states;
         if (notify.code == kUiMenuWantsEntries)
             for (uint32_t bits : {3, 1, 2, 0})  // everywhere, outside towns, in towns, nowhere
                 UiDropMenuAdd(notify.child, {.value = bits,
@@ -206,7 +218,7 @@ class InvEquipment : public UiWindow {
         if (GmItemSlotMaskHasHeld(1u << slot))
             state |= kInvHasTipAtLeft;
         else if (ChCliHeroFindByAgent(m_agent))
-            state |= kInvHoldsFast;
+            state |= kInvHoldsFast;  // the player can't take off a hero's armour
         const HFrame cell = Get(kFirstSlot + int32_t(slot));
         m_items[slot] = item;
         InvSlotSetItem(cell, item);

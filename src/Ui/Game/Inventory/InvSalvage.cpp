@@ -76,6 +76,7 @@ private:
             m_item ? AddItem(kImage, m_item) : FrameCreate(Frame(), 0, kImage, CtlImageListProc, UserWord(&empty));
         FrameSetMouseFlags(image, 0, kFrTakesAll);
 
+        // Components don't stack. An item that does is the one to take apart, and stands for its materials.
         const bool isComponent = m_item && !(ItCliItemGetInfo(m_item).flags & kItemStacks);
         const ItTexts texts = isComponent ? ItCliItemGetTextsDefault(m_item, kItTextsColored)
                                           : ItTexts{TextEncodeId(kTextMaterials), nullptr};
@@ -135,8 +136,8 @@ private:
 
         const EquipSlot worn = ItCliItemGetEquipSlot(m_salvage.stack);
         const bool isHeld = worn == kEquipMainHand || worn == kEquipOffHand;
-        if (worn == kEquipNone || isHeld || InvIsOwn(ItCliItemGetOwner(m_salvage.stack)))
-            AddText(kInformation, nullptr);
+        const bool isHerosArmour = worn != kEquipNone && !isHeld && !InvIsOwn(ItCliItemGetOwner(m_salvage.stack));
+        if (!isHerosArmour) AddText(kInformation, nullptr);
         AddButton(kCancel, kTextCancel);
         AddButton(kSalvage, kTextSalvage);
         const CtlImageListPicture warning = {s_pictures.List(), 0};

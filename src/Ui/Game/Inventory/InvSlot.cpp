@@ -106,7 +106,7 @@ private:
         for (const auto& [state, flag] : kFlags)
             if (m_facts.state & state) flags |= flag;
         if (IsAway())
-            flags |= kItemImageIsRefused;
+            flags |= kItemImageIsRefused;  // only for its red background
         else if (m_facts.state & kInvIsUnusable)
             flags |= kItemImageFloats | kItemImageIsDropTarget;
         else if (HasOwnBackground())

@@ -18,7 +18,7 @@
 namespace {
 
 class InvTrash : public UiWindow {
-    static constexpr uint32_t kAccepted = 4;
+    static constexpr uint32_t kAccepted = 4;  // not a GmDropAnswer, because only the trash gives this answer
 
     void OnCreate(UserWord) override { FrameSetMouseFlags(Frame(), kFrTakesDrops, 0); }
     void OnPaint(const FrPaint& paint) override {
@@ -110,10 +110,11 @@ class InvBags : public UiWindow {
         const ItBagInfo bag = ItCliItemGetBagInfo(item);
         const bool isBagInUse = bag.position != kBagPositions;
         if (isBagInUse) {
-            if (bag.used || !m_bags[position])
-                ItCliBagSwap(bag.position, position);
-            else
+            const bool fitsIntoOther = !bag.used && m_bags[position];  // only an empty bag can lie in another bag
+            if (fitsIntoOther)
                 ItCliBagUnequip(item, position, kBagAny);
+            else
+                ItCliBagSwap(bag.position, position);
         } else if (!m_bags[position]) {
             if (ItCliItemGetInfo(item).type == kItemTypeBag) ItCliBagEquip(item, position);
         } else if (const EquipSlot worn = ItCliItemGetEquipSlot(item); worn != kEquipNone) {
