@@ -133,7 +133,8 @@ class Dye : public GmWindow {
         m_target = item;
         GmPreviewShow(Get(kPreview), GmGetOwnTownLook());
         if (item) {
-            GmDollSetInteraction(Get(kPreview), {true, true, kViews[GetSlot(item)]});
+            GmDollSetInteraction(Get(kPreview),
+                                 {.isTurnable = true, .hasHandCursor = true, .zoomsTo = kViews[GetSlot(item)]});
             GmDollSetPreset(Get(kPreview), {kViews[GetSlot(item)]});
         }
         Show();
@@ -163,7 +164,8 @@ class Dye : public GmWindow {
         for (size_t i = 0; i < m_dyes.size(); ++i) ShowDye(Get(kFirstSlot + int32_t(i)), m_dyes[i]);
         const uint32_t mix = GmDyeMix(GetColors());
         if (ItCliItemExists(m_target)) GmDollSetItem(Get(kPreview), {m_target, GetSlot(m_target), mix});
-        GmDollSetGlow(Get(kPreview), {mix ? ConstItemAverageDyes(GetDigits(mix)) : kGmPreviewGlow, false});
+        GmDollSetGlow(Get(kPreview),
+                      {.color = mix ? ConstItemAverageDyes(GetDigits(mix)) : kGmPreviewGlow, .isAtOnce = false});
         const TextId warning = GetWarning();
         CtlTextSetText(Get(kWarning), TextEncodeId(warning));
         FrameEnable(Get(kApply), warning == kTextEmpty);

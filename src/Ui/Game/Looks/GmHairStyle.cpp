@@ -84,7 +84,7 @@ AppearanceWord WithEnoughHair(AppearanceWord word) {
 }
 
 class Makeover : public GmWindow {
-    enum Child : int32_t {
+    enum Child : int32_t {  // the missing numbers are those of kParts
         kApply,
         kCancel,
         kRandom = 3,

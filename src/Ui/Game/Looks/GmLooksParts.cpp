@@ -16,13 +16,13 @@ class LookDoll : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {
         *query.base = GmDollProc;
-        *query.baseParam = 0;
+        *query.baseParam = 0;  // the preset is only for OnCreate
         *query.style |= kGmDollHasGlow;
     }
 
 protected:
     void OnCreate(UserWord preset) override {
-        GmDollSetPreset(Frame(), {GmDollPreset(preset), true});
+        GmDollSetPreset(Frame(), {.preset = GmDollPreset(preset), .isAtOnce = true});
         FrameSubscribe(Frame(), kFrTick);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -69,7 +69,7 @@ class Preview : public LookDoll {
     void OnCreate(UserWord preset) override {
         LookDoll::OnCreate(preset);
         GmDollSetGlow(Frame(), {kGmPreviewGlow});
-        GmDollSetInteraction(Frame(), {true, true, GmDollPreset(preset)});
+        GmDollSetInteraction(Frame(), {.isTurnable = true, .hasHandCursor = true, .zoomsTo = GmDollPreset(preset)});
     }
 };
 
@@ -86,7 +86,7 @@ private:
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code != TileSetChosen) return LookDoll::OnMessage(code, data, result);
         m_isChosen = TileSetChosen.Read(data);
-        GmDollSetGlow(Frame(), {m_isChosen ? 0xFFF0D050 : 0xFF100060, false});
+        GmDollSetGlow(Frame(), {.color = m_isChosen ? 0xFFF0D050 : 0xFF100060, .isAtOnce = false});
         FrameContentClear(Frame());
         return true;
     }

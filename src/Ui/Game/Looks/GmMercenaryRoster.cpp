@@ -94,9 +94,9 @@ class Roster : public GmWindow {
         AddButton(kCancel, 0, kTextCancel, u"Cancel");
         AddButton(kEnlist, 0, kTextEnlist, u"Random");
         FrameCreate(Frame(), 0, kPreview, GmPreviewProc, kGmDollWhole, u"Preview");
-        CtlScrollSetRange(
-            FrameCreate(Frame(), kCtlScrollHasOnlyArrows, kChatterSpinner, UiCtlScrollProc, 0, u"SpinnerChatter"),
-            {0, 10});
+        const HFrame spinner =
+            FrameCreate(Frame(), kCtlScrollHasOnlyArrows, kChatterSpinner, UiCtlScrollProc, 0, u"SpinnerChatter");
+        CtlScrollSetRange(spinner, {0, 10});  // not the number of chatters: only the arrows' notifications are used
         AddMarkup(kChatter, 0, nullptr, u"CostText");
         AddMarkup(kInfo, 0, nullptr, u"InfoText");
         FrameCreate(Frame(), 0, kPicker, GmLookPickerProc, kGmDollPortrait, u"RosterPicker");
