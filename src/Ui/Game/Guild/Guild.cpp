@@ -114,7 +114,7 @@ bool GuildIsInHall() { return MsCliGetMapType() == kMapTypeGuildHall && !GuildGe
 
 bool GuildCanTravel() {
     if (!MsCliIsObserving()) return MsCliGetMapRegionKind() != kRegionOfBeginners;
-    const uint32_t home = MsCliGetLastMapId();
+    const uint32_t home = MsCliGetLastMapId();  // where the observer came from
     return home >= kMapNone || ConstMissionGet(home).regionKind != kRegionOfBeginners;
 }
 

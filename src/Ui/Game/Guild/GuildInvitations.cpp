@@ -55,7 +55,7 @@ class GuildInvitationList : public GmWindow {
     enum : TextId { kTextVisit = 518, kTextAccept = 528, kTextDecline = 529 };
 
     void OnCreate(UserWord kind) override {
-        constexpr TextId kHeaders[] = {517, 530, 27727};
+        constexpr TextId kHeaders[] = {517, 530, 27727};  // by GuildInvitationKind
         m_kind = GuildInvitationKind(kind);
         CtlTextSetColor(
             AddText(kHeader, kCtlTextIsOneLine | kCtlTextIsMiddle, TextEncodeId(kHeaders[kind]), u"TxtHeader"),

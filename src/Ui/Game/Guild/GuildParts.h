@@ -29,7 +29,7 @@ GuildTimeLeft GuildGuestTimeLeft(uint32_t minutesUsed);
 
 constexpr uint32_t kOwnGuild = 0;  // the player's guild, for the getters in GuCli.h
 bool GuildIsInHall();              // whether the player is in the hall of their own guild
-bool GuildCanTravel();
+bool GuildCanTravel();             // whether the player can visit guild halls; beginners can't
 inline bool GuildIsOfficer() { return GuCliGetOwnRank() >= GuildRank::kOfficer; }
 
 const GuildClient::Guild& GuildGet(uint32_t guild);  // a blank record if the guild isn't known

@@ -126,8 +126,8 @@ private:
     }
 };
 
-// The menu's values are GuildRequests, except for this one.
-constexpr GuildRequest kWhisper{19};
+// The menu's values are GuildRequests, except for this one, which comes after them.
+constexpr GuildRequest kWhisper{uint32_t(GuildRequest::kWithdrawFromMember) + 1};
 struct Action {
     GuildRequest request;
     uint32_t section;  // the menu has a line between actions of different sections
