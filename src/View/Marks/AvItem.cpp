@@ -112,7 +112,7 @@ bool AvItemView::BeginFall() {
 
 void AvItemView::Land() {
     if (!(m_itemFlags & kItemReserved)) m_marker.Reset(AvCreateEffectModel(kMarkerFile, Position()));
-    AvPlaySoundAt(SoundsOf(m_type).drop, {.position = Position(), .isLoud = false});
+    AvPlaySoundAt(SoundsOf(m_type).drop, {.position = Position(), .isImportant = false});
     RefreshReserved();
 }
 
@@ -132,7 +132,7 @@ bool AvItemView::HasLivingOwner() const { return m_owner && AgAgentExists(m_owne
 void AvItemView::FinishPickUp() {
     const AgentId id = Id();
     if (m_picker == AvGetControlledAgent()) {
-        AvPlaySoundAt(SoundsOf(m_type).pickUp, {.position = Position(), .isLoud = false});
+        AvPlaySoundAt(SoundsOf(m_type).pickUp, {.position = Position(), .isImportant = false});
         if (ItCliItemExists(m_item)) FrameBroadcast(kAvItemTaken, {m_item, m_picker});
     }
     if (AvAgentLookup(id) == this) AvDestroyView(*this);  // unless a listener has done so

@@ -37,7 +37,7 @@ bool Fly(Flight& flight, std::vector<HGrModel>& models, float seconds) {
     if (const float secondsLate = flight.time - launch.seconds; secondsLate > 0) {
         if (secondsLate < 1)  // silent if the last frame took much too long
             AvPlayModelSound(flight.model, AvModelSound::kImpact,
-                             {.position = launch.start + flight.arc.OffsetAt(launch.seconds), .isLoud = false});
+                             {.position = launch.start + flight.arc.OffsetAt(launch.seconds), .isImportant = false});
         return false;
     }
     Place(flight);
