@@ -85,6 +85,7 @@ class DeckBuilder : public UiWindow {
         const HFrame roster = FrameCreate(Frame(), style, kRoster, GmPosseRosterProc);
         if (agent) GmPosseRosterSelect(roster, *reinterpret_cast<const AgentId*>(agent));
         SetAgent(GmPosseRosterGetAgent(roster));
+        // The reminder of unspent attribute points isn't needed here, where the player can spend them.
         if (FrameIsVisible(Get(kAttributes))) PrefSetFlag(kPrefShowLevelPoints, false);
 
         Listen(kChCliSecondaryBitsChanged, [this] { ListProfessions(); });

@@ -53,6 +53,7 @@ std::vector<uint32_t> GetSealedPool(AgentId agent, const SkSealedDeck& deck) {
     return skills;
 }
 
+// Returns where GmContext remembers the skill that is selected for this agent.
 uint32_t* FindChosenSkill(AgentId agent) {
     auto& chosen = GmContextGet().chosenSkills;
     if (agent && agent == ChCliGetOwnAgentId()) return &chosen[0];

@@ -16,9 +16,10 @@ enum IconId : int32_t { kArea = 1, kCounter, kMorale, kFirstSkill, kFirstUpkeep 
 // The icons are sorted by group. The user data of an icon's frame is the icon's group.
 enum Group : UserWord { kOfArea, kOfMorale, kOfCounter, kOfUpkeep, kOfFirstType };
 Group GetGroup(uint32_t skill) {
-    // Icons are sorted in the order of these types. All other types share the group after them.
-    constexpr uint32_t kTypes[] = {kSkillTypeCondition, kSkillTypeCurse, kSkillTypeGlobal, 5, 10, 3, 19, 12,
-                                   kSkillTypeBlessing};
+    // Icons are sorted in the order of these types. All other types share the group after them. The numbers are types
+    // that have no name in SkillType.
+    constexpr uint32_t kTypes[] = {
+        kSkillTypeCondition, kSkillTypeCurse, kSkillTypeGlobal, 5, 10, kSkillTypeStance, 19, 12, kSkillTypeBlessing};
     const uint32_t type = ConstSkillGet(skill).type;
     const bool isUnknown = !type || type >= kSkillTypes;
     if (isUnknown) {
@@ -137,8 +138,10 @@ class Strip : public UiWindow {
         *measure.wanted = measure.Size();
         if (FrameGetStyle(Frame(), kEffectsFillRoom)) return;
         const float cell = GetCell(measure.Size()), count = float(UiGetChildren(Frame()).size());
-        const float lines = std::max(1.0f, std::floor(std::min(measure.width, measure.height) / cell));
-        const float perLine = std::max(measure.width, measure.height) >= 2 * cell ? std::ceil(count / lines) : 1;
+        const float length = std::max(measure.width, measure.height);
+        const float thickness = std::min(measure.width, measure.height);
+        const float lines = std::max(1.0f, std::floor(thickness / cell));
+        const float perLine = length >= 2 * cell ? std::ceil(count / lines) : 1;
         const Vec2 wide = Vec2{perLine, std::min(lines, count)} * cell;
         *measure.wanted = measure.width >= measure.height ? wide : Vec2{wide.y, wide.x};
     }

@@ -42,7 +42,6 @@ class Slot : public UiWindow {
     bool IsClickable() const { return Is(kSkBarIsActive) && m_held.skill && IsInField(); }
 
     void OnCreate(UserWord) override {
-        constexpr uint32_t kHintAtFirstSlot = 6;
         UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kSkImageIsLive, kImage, GmCtlSkImageProc));
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameSubscribe(Frame(), kFrKeysChanged);
@@ -74,7 +73,7 @@ class Slot : public UiWindow {
         });
         Listen(kGmDeckBuilderShows, [this](AgentId agent) { Dim(agent != 0); });
         Listen(kGmHintAppeared, [this](uint32_t what) {
-            if (what == kHintAtFirstSlot + Index() && IsOwn()) SkImageMsgPlayCapture(Image());
+            if (what == kGmHintFirstSkillSlot + Index() && IsOwn()) SkImageMsgPlayCapture(Image());
         });
     }
     template <class Record>

@@ -130,7 +130,7 @@ class Capture : public Choice {
     void OnCreate(UserWord record) override {
         constexpr TextId kTextTitle = 861, kTextCapture = 863, kTextNotNow = 864, kTextChoose = 865,
                          kTextAllKnown = 866, kTextNothing = 867;
-        const auto& lists = *reinterpret_cast<const ChCliLists*>(record);
+        const auto& lists = *reinterpret_cast<const ChCliLists*>(record);  // the skills, and the foes that have them
         m_skills.assign(lists.first.begin(), lists.first.end());
         Build(kSkListCapture, kTextCapture, kTextNotNow, GetCaption());
         Fill(m_skills);

@@ -111,7 +111,9 @@ class Monitor : public BarStack {
         }
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kSkProgressClicked && FrameData<int32_t>(notify.data) == 0 && GmIsReportKeyDown())
+        if (notify.code != kSkProgressClicked) return;
+        const bool isLeftButton = FrameData<FrameMouseMsg>(notify.data).button == 0;
+        if (isLeftButton && GmIsReportKeyDown())
             ChCliCallOutSkill(AgentId(FrameGetId(Frame())), SkProgressMsgGetSkill(notify.child));
     }
 };
