@@ -21,7 +21,7 @@
 namespace {
 
 constexpr uint32_t kPartyIconFile = 9125, kBubbleFile = 144538;
-constexpr uint32_t kDigitFiles[] = {265565, 265566, 265569, 265567, 265568};
+constexpr uint32_t kDigitFiles[] = {265565, 265566, 265569, 265567, 265568};  // by AtDigits
 static_assert(std::size(kDigitFiles) == kAtDigitKinds);
 
 struct Camera {
@@ -120,7 +120,7 @@ void AtFrame::JoinFloats(float gap, float widthIfAlone) {
     }
     m_offset.x += step;
     Move({step, 0});
-    FrameShow(Frame(), false);
+    FrameShow(Frame(), false);  // until OnUpdate places it again
     FrameEnable(Frame(), false);
     FrameSubscribe(Frame(), kFrUpdate);
     s_floats.push_back(this);

@@ -6,8 +6,10 @@
 #include "Ui/Game/Overhead/At.h"
 #include "Ui/Kit/UiWindow.h"
 
-// The materials and images of overhead frames. They exist between AtStartup and AtShutdown.
+// What a floating number tells. Each kind has digits with a look of their own.
 enum AtDigits { kAtHealed, kAtGained, kAtOtherAmount, kAtHurtByFoe, kAtHurtByFriend, kAtDigitKinds };
+
+// The materials and images of overhead frames. They exist between AtStartup and AtShutdown.
 struct AtArt {
     Owned<HGrMaterial> background, darkBackground, bubble, digits[kAtDigitKinds];
     Owned<HFrameImageList> partyIcon, skillIcons;

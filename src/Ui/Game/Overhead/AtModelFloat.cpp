@@ -49,7 +49,7 @@ private:
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = Size(); }
 
     void OnPaint(const FrPaint& paint) override {
-        constexpr uint32_t kLayer = 8;
+        constexpr uint32_t kLayer = 8;  // in front of kFrLayerText
         if (!paint.Wants(kLayer)) return;
         for (HGrModel model : m_models) FrameContentAddModels(Frame(), {&model, 1}, kLayer);
     }

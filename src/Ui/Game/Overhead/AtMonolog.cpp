@@ -14,7 +14,7 @@ namespace {
 
 constexpr float kRim = 4, kTailWidth = 8, kTailHeight = 10;
 constexpr float kWidest = 256, kHighest = 4096;
-constexpr uint32_t kBubbleLayer = 1;
+constexpr uint32_t kBubbleLayer = 1;  // behind kFrLayerText
 
 // Makes the bubble. Its picture is stretched between the corners and the tail.
 Owned<HGrModel> CreateBubble(const FrRect& rect, float tailLeft) {

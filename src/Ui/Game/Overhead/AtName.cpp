@@ -40,7 +40,7 @@ class AtName : public AtFrame {
     }
 
     void Apply(const AvNamePlate& plate) {
-        constexpr int32_t kFirstDarkKey = -2;
+        constexpr int32_t kFirstDarkKey = -2;  // names with this key, or in front of it, have a darker background
         EdCheck(plate.name);
         m_agent = plate.agent;
         m_hasBackground = plate.hasBackground;
