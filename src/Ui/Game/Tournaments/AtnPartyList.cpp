@@ -87,6 +87,7 @@ class PartyRow : public GmWindow {
     };
 
     void OnCreate(UserWord param) override {
+        // By MsTournamentRow::state.
         constexpr TextId kStates[] = {kTextEmpty, 61760, 61761, 61762, 61763,      63121, 63126,
                                       61764,      61765, 63123, 63122, kTextEmpty, 63125, 63247};
         const auto& row = *reinterpret_cast<const RowData*>(param);
@@ -182,7 +183,10 @@ class AtnPartyCategory : public UiStackWindow {
     }
 
     AtnGroup Group() const { return AtnGroup(FrameGetId(Frame())); }
-    uint32_t CollapsedFlag() const { return Group() == kAtnStandings ? 1 : 0; }  // an index for PrefGetFlag
+    uint32_t CollapsedFlag() const {
+        constexpr uint32_t kPrefHideThisRound = 0, kPrefHideStandings = 1;
+        return Group() == kAtnStandings ? kPrefHideStandings : kPrefHideThisRound;
+    }
     bool IsOpen() const { return Group() == kAtnEntrants || !PrefGetFlag(CollapsedFlag()); }
 };
 

@@ -124,7 +124,8 @@ class TournamentRow : public GmRow {
         return true;
     }
     void ShowEntered() const {
-        FrameShow(Get(kEntered), MsCliTournamentGetScheduleKind(Id()));
+        const uint32_t ownList = MsCliTournamentGetScheduleKind(Id());  // 0: the player's party hasn't entered
+        FrameShow(Get(kEntered), ownList);
         FrameInvalidateLayout(Frame());
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, 32}; }

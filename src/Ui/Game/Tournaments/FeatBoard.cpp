@@ -227,7 +227,7 @@ class FeatBoard : public GmWindow {
         stack.Place(Get(kTabs), kMarginsFill);
     }
 
-    uint32_t m_board = kConstFeats;
+    uint32_t m_board = kConstFeats;  // kConstFeats: none yet
 };
 
 }  // namespace
