@@ -196,6 +196,7 @@ class Loading : public UiWindow {
         for (Child child : {kServer, kBar, kName, kStatus, kFilesLeft}) FrameSetSortKey(Get(child), 1);
     }
 
+    // The fractions of the height are 100 and 16 pixels on a screen that is 768 pixels high.
     void OnArrange(const FrArrange& arrange) override {
         constexpr float kGap = 4;
         FrameSetRect(Get(kShade), {}, {arrange.width, arrange.height * 25 / 192});

@@ -72,6 +72,7 @@ class Game : public UiGameScreens {
         Listen(kMsMapLoad, &Game::OnMapLoad);
         Listen(kMsCreationReady, &Game::ShowCreation);
         Listen(kChCliInitReporting, &Game::ShowView);
+        // Observers have no character to wait for. Their view opens when the camera has a place to look at.
         Listen(kAvMapMarkerFollowed, [this] {
             if (!Get(kView)) ShowView();
         });
@@ -95,7 +96,7 @@ class Game : public UiGameScreens {
         Listen(kUiLeave, &Game::OnLeave);
         Listen(kUiEnterUnattended, [this] {
             UiSetAccountName(UiContextGet().options.email);
-            MsCliSetCharacterName(UiContextGet().options.email);
+            MsCliSetCharacterName(UiContextGet().options.email);  // in place of a name
             EnterWorld({}, FriendStatus::kOnline);
         });
         Listen(kUiTravelToArenas, [this] { Travel({.map = kArenas}, true); });
@@ -332,7 +333,7 @@ class Game : public UiGameScreens {
 
     // If `asksFirst` is true, the game server may first warn of what the party would lose.
     void Travel(const UiTravelRequest request, bool asksFirst) {
-        if (Get(kPregame)) FrameKillAllTimers(Get(kPregame));
+        if (Get(kPregame)) FrameKillAllTimers(Get(kPregame));  // its music doesn't begin any more
         m_intent.creates = m_intent.isForArena = false;
         m_lastRequest = request;
         if (!UiTravelNeedsLoginServer()) return UiTravelWithParty(request, asksFirst);
@@ -384,7 +385,8 @@ class Game : public UiGameScreens {
         SkImageCacheTrim();
         UiDistrictCountsPurge();
         LeaveMap();
-        if (Ask(kUiQueryCreationEnters) || MsCliIsTravelPending()) return;
+        const bool isOnTheWay = Ask(kUiQueryCreationEnters) || MsCliIsTravelPending();
+        if (isOnTheWay) return;  // the next game server opens the next screen
         if (Ask(kUiQueryCreationCancelled)) {
             DestroyChild(kCreation);
             UiPregameEndCreation(Get(kPregame));

@@ -162,7 +162,7 @@ class Root : public UiWindow {
     void OnArrange(const FrArrange&) override {
         for (UiRootChild button : {kExit, kRestore, kMinimize})
             FrameShow(FrameGetChild(Frame(), button), GrDeviceFillsScreen(nullptr));
-        UiDeviceSaveScreen();
+        UiDeviceSaveScreen();  // here, because a new size or mode of the window rearranges the root frame
     }
     void OnScreenChanged() override { ChooseTextSize(); }
 

@@ -58,15 +58,16 @@ class RootChat : public UiWindow {
     // Tells players once an hour how long they have been playing.
     void OnTimer(const FrTimer& timer) override {
         constexpr TextId kTextPlayed = 31476, kTextPlayedLong = 31477;
-        constexpr uint32_t kChannel = 2, kNoticeMinutes = 60, kLongMinutes = 120;
+        constexpr uint32_t kNoticeChannel = 2;  // a chat channel that only has a colour
+        constexpr uint32_t kNoticeMinutes = 60, kLongMinutes = 120;
         if (timer.id != kUiRootPlayTimer) return;
         FrameSetTimer(Frame(), kUiRootPlayTimer, kCheckSeconds);
         UiContext& context = UiContextGet();
         const uint32_t now = TimeGetMinutes(), played = now - context.loginMinute;
         if (now - context.noticeMinute < kNoticeMinutes) return;
         context.noticeMinute = now;
-        CommCliShowCodedText(kChannel, TextEncodeFormat(played <= kLongMinutes ? kTextPlayed : kTextPlayedLong,
-                                                        {{kCoded1, ConstTimeGetPart(played * 60)}}));
+        CommCliShowCodedText(kNoticeChannel, TextEncodeFormat(played <= kLongMinutes ? kTextPlayed : kTextPlayedLong,
+                                                              {{kCoded1, ConstTimeGetPart(played * 60)}}));
     }
 
     bool m_hasLog = false;

@@ -35,7 +35,8 @@ void DrawUnseen(const GmCamView& view) {
 // Returns the player's guild hall if the character is there, so that the character can return to the hall later. Zeros:
 // the character is elsewhere.
 GcId OwnHall() {
-    const GuildClient::Guild* guild = GuCliGetOwnGuildIndex() ? GuCliGetGuild(0) : nullptr;
+    const uint32_t index = GuCliGetOwnGuildIndex();  // 0: the player has no guild
+    const GuildClient::Guild* guild = index ? GuCliGetGuild(index) : nullptr;
     const bool isAtHome =
         MsCliGetMapType() == kMapTypeGuildHall && guild && guild->status >= kGuildStatusHall && !guild->isAway;
     return isAtHome ? guild->key : GcId{};
@@ -45,6 +46,7 @@ GcId OwnHall() {
 
 bool UiWorldLoad(const MsMapLoad& load) {
     constexpr uint32_t kSoundFadeMs = 500;
+    constexpr int32_t kFieldMusic = 0, kTownMusic = 1;  // modes of the music scripts
     DnSetMode(DnMode::kWorld);
     SndStopAll(kSoundFadeMs);
     if (!MapLoadByName(load.fileName) || MapIsStandIn()) {
@@ -53,7 +55,7 @@ bool UiWorldLoad(const MsMapLoad& load) {
     }
     MapSetMissionId(int32_t(load.map));
     SndSetMapMusic(int32_t(load.map));
-    SndSetMusicState(load.instanceType == kInstanceTown, 0);
+    SndSetMusicState(load.instanceType == kInstanceTown ? kTownMusic : kFieldMusic, 0);
     AvStartup();
     const Vec4 rect = MapGetRect();
     const Vec2 place = {std::clamp(load.place.x, rect.x, rect.z), std::clamp(load.place.y, rect.y, rect.w)};
