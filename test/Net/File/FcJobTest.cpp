@@ -87,7 +87,7 @@ TEST(FcPatience, EndsAfterSomeFailuresAndLastsLongerEachTime) {
     EXPECT_FALSE(patience.IsOver(700));
     for (int i = 0; i < 20; ++i) patience.Fail(kLimit, 1000);
     EXPECT_FALSE(patience.IsOver(1'000'000));  // the server's file may be repaired at any time
-    EXPECT_TRUE(patience.MayEnd());
+    EXPECT_TRUE(patience.MayRecover());
     patience.Fail({2, UINT32_MAX}, 1'000'000);  // the file has arrived undamaged, but can't be used
-    EXPECT_FALSE(patience.MayEnd());
+    EXPECT_FALSE(patience.MayRecover());
 }
