@@ -32,7 +32,8 @@ protected:
         setenv("XDG_DOCUMENTS_DIR", folder.c_str(), 1);
         const char* texts[size_t(InText::kCount)];
         std::ranges::fill(texts, "Quellmark");
-        [[maybe_unused]] static const bool s_isReady = (InInstallInit(texts), true);
+        static std::once_flag s_isInstallReady;
+        std::call_once(s_isInstallReady, InInstallInit, texts);
     }
     ~Diag() override { std::filesystem::remove_all(folder); }
 
