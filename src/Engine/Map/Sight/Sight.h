@@ -18,8 +18,8 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum SightHullFlags : uint32_t {
-    kSightOnlyInState1 = 0x1,  // blocks only while its model is in state 1, such as a closed gate
-    kSightOnlyInState2 = 0x2,
+    kSightOnlyInState1 = 0x1,  // blocks only while its model is in state 1 (a gate: open)
+    kSightOnlyInState2 = 0x2,  // blocks only while its model is in state 2 (a gate: closed)
     // The two kinds of hulls. A query asks for one kind, or for both.
     kSightCamera = 0x4,
     kSightSolid = 0x8,
