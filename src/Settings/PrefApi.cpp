@@ -5,6 +5,7 @@
 #include "Base/rtl/RtlMath.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrProgram.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/OsLocale.h"
 #include "Settings/PrefData.h"
@@ -252,7 +253,6 @@ uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize)
 }
 
 PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
-    constexpr uint32_t kReflects = 0x100, kHasShaders = 0x8000, kRendersToTextures = 0x800000;
     uint32_t caps, memory;
     uint32_t effectRating = 1, shadowRating = 1;  // 0 (weak) to 2 (strong), see DxCompat::classes
     if (adapter == PrefAdapter::kInUse) {
@@ -264,20 +264,21 @@ PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
         caps = info.caps;
         memory = info.videoMemory;
     } else {  // the adapter isn't known yet: assume what any adapter that runs the game can do
-        caps = kReflects | kHasShaders | kRendersToTextures;
+        caps = kGrCapsHardwareTransform | kGrCapsPixelShaders | kGrCapsVertexShaders;
         memory = 256 << 20;
     }
     auto has = [caps](uint32_t bits) { return (caps & bits) == bits; };
     uint32_t megabytes = (memory >> 20) + (memory >> 19 & 1);  // rounded
 
     PrefGraphics result{};
-    if (has(kReflects) && megabytes >= 32) result.reflections = shadowRating < 1 ? 1 : shadowRating < 2 ? 2 : 3;
+    if (has(kGrCapsHardwareTransform) && megabytes >= 32)
+        result.reflections = shadowRating < 1 ? 1 : shadowRating < 2 ? 2 : 3;
     result.terrainQuality = 1;
-    if (has(kReflects) && megabytes >= 16 && (effectRating || shadowRating))
-        result.terrainQuality = megabytes > 32 && has(kHasShaders) ? 3 : 2;
+    if (has(kGrCapsHardwareTransform) && megabytes >= 16 && (effectRating || shadowRating))
+        result.terrainQuality = megabytes > 32 && has(kGrCapsPixelShaders) ? 3 : 2;
     result.shadowQuality = megabytes > 32 && shadowRating >= 1 ? 2 : 1;
     result.textureLod = megabytes <= 8 ? 2 : megabytes <= 16 ? 1 : 0;
-    result.postProcess = has(kHasShaders | kRendersToTextures) && megabytes >= 64 && effectRating >= 1;
-    result.forcedFiltering = has(kHasShaders | kRendersToTextures) && effectRating >= 2;
+    result.postProcess = has(kGrCapsPixelShaders | kGrCapsVertexShaders) && megabytes >= 64 && effectRating >= 1;
+    result.forcedFiltering = has(kGrCapsPixelShaders | kGrCapsVertexShaders) && effectRating >= 2;
     return result;
 }
