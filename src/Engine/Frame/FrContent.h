@@ -61,7 +61,8 @@ enum FrFadeFlags : uint32_t {
 };
 void FrameFade(HFrame frame, uint32_t flags, float start, float target, float seconds);
 
-// Image lists: many pictures of one size, such as icons, in few textures.
+// Image lists: pictures of one size, such as icons. The pictures of a loaded list share its texture. In a list that was
+// created empty, nearly every picture has a texture of its own.
 struct HFrameImageListRec : HandleRec {};
 using HFrameImageList = HFrameImageListRec*;
 struct FrImageLook {
