@@ -33,7 +33,7 @@ protected:
         const char* texts[size_t(InText::kCount)];
         std::ranges::fill(texts, "Quellmark");
         static std::once_flag s_isInstallReady;
-        std::call_once(s_isInstallReady, InInstallInit, texts);
+        std::call_once(s_isInstallReady, [&] { InInstallInit(texts); });
     }
     ~Diag() override { std::filesystem::remove_all(folder); }
 
