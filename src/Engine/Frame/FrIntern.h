@@ -174,7 +174,7 @@ void IFrameRelationStateChanged(FrameRecord& frame, uint32_t before);
 void IFrameTopLevelRegister(FrameRecord& frame);
 void IFrameTopLevelRemove(FrameRecord& frame);
 std::vector<FrameRecord*> IFrameListTopLevels();          // the front one is last
-constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the root, in front of all other frames
+constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the root; BringToFront says what they cover
 
 // Rectangles.
 void IRectQueue(FrameRecord& frame);

@@ -35,6 +35,7 @@ void BringToFront(FrameRecord& frame) {
         return;
     }
     if (IsChildOfRoot(frame, kFrFollowerId)) {
+        // On purpose: the frame below comes to the front again, because the last frame in the list is the active one.
         FrameRecord* below = s_topLevels.Prev(s_topLevels.Last());
         if (below && below != &frame) s_topLevels.InsertLast(below);
         return;
