@@ -11,9 +11,13 @@ constexpr int32_t kInset = 4;  // between the edge of the list and its rows
 
 int32_t ShownRows(const DnControl& list) { return (list.place.bottom - list.place.top - 2 * kInset) / kRowHeight; }
 
+void ScrollTo(DnControl& list, int32_t row) {
+    list.scroll = std::clamp(list.scroll, std::max(row - ShownRows(list) + 1, 0), row);
+}
+
 void Select(DnDialog& dialog, DnControl& list, int32_t row) {
     row = std::clamp(row, 0, int32_t(list.rows.size()) - 1);
-    list.scroll = std::clamp(list.scroll, std::max(row - ShownRows(list) + 1, 0), row);
+    ScrollTo(list, row);
     if (Assign(list.value, row)) dialog.Command(list.id);
 }
 
@@ -21,6 +25,13 @@ int32_t ParentOf(const DnControl& list, int32_t row) {
     int32_t level = list.rows[size_t(row)].level;
     while (row > 0 && list.rows[size_t(row)].level >= level) --row;
     return row;
+}
+
+// Opens or closes a row. The wheel may have moved the row out of sight, and without the rows that it contains, the list
+// may be too short to stay there.
+void ToggleByKey(DnDialog& dialog, DnControl& list, int32_t row) {
+    ScrollTo(list, row);
+    dialog.Toggle(list.id, row);
 }
 
 bool HandleKey(DnDialog& dialog, DnControl& list, int32_t key) {
@@ -35,12 +46,12 @@ bool HandleKey(DnDialog& dialog, DnControl& list, int32_t key) {
         case kKeyEnd: Select(dialog, list, int32_t(list.rows.size()) - 1); return true;
         case kKeyLeft:
             if (row.isOpen)
-                dialog.Toggle(list.id, at);
+                ToggleByKey(dialog, list, at);
             else
                 Select(dialog, list, ParentOf(list, at));
             return true;
         case kKeyRight:
-            if (row.hasMore && !row.isOpen) dialog.Toggle(list.id, at);
+            if (row.hasMore && !row.isOpen) ToggleByKey(dialog, list, at);
             return true;
         default: return false;
     }
