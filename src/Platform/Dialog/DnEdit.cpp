@@ -118,7 +118,7 @@ void Erase(DnControl& edit, size_t to) {
     Insert(edit, {});
 }
 
-// Handles a key that is pressed together with Ctrl. Returns false if the key does nothing in an edit box.
+// Handles a key that is pressed together with Ctrl. Returns false if the key has no meaning of its own with Ctrl.
 bool EditWithControl(DnControl& edit, int32_t key) {
     auto [start, end] = SelectionOf(edit);
     switch (key) {
@@ -182,8 +182,9 @@ bool Edit(const OsWindowOwner& owner, const Layout& layout, DnControl& edit, con
         case OsInputKind::kCharacter:
         case OsInputKind::kImeCharacter: InsertUnit(edit, char16_t(record.value)); return true;
         case OsInputKind::kKeyDown:
-            return HostKeyModifiers() & kHostCtrl ? EditWithControl(edit, record.value)
-                                                  : EditWithKey(layout, edit, record.value);
+            if ((HostKeyModifiers() & kHostCtrl) && EditWithControl(edit, record.value)) return true;
+            // All other keys do the same with Ctrl as without. Otherwise, Ctrl+Left would take the focus away.
+            return EditWithKey(layout, edit, record.value);
         case OsInputKind::kMouseDown:
             if (record.x < edit.place.left || record.x >= edit.place.right || record.y < edit.place.top ||
                 record.y >= edit.place.bottom)

@@ -94,6 +94,19 @@ TEST_F(DialogTest, ListTakesKeysBeforeAnythingIsSelected) {
     EXPECT_EQ(DnDialogFindId(dialog, 1)->value, 1);
 }
 
+TEST_F(DialogTest, ListShowsTheRowThatAKeyCloses) {
+    struct ListDialog : Dialog {
+        void Toggle(uint32_t id, int32_t) override { DnDialogFindId(*this, id)->rows = {{"home", 0, true, false}}; }
+    } dialog;
+    std::vector<DnListRow> rows(20, {"folder", 1, false, false});
+    rows[0] = {"home", 0, true, true};
+    DnDialogAdd(dialog, {{.kind = DnKind::kList, .place = {0, 0, 400, 200}, .id = 1, .rows = rows}});
+    dialog.Input({.kind = OsInputKind::kMouseWheel, .x = 10, .y = 10, .value = -240});
+    EXPECT_EQ(DnDialogFindId(dialog, 1)->scroll, 6);
+    dialog.Type(kKeyLeft);
+    EXPECT_EQ(DnDialogFindId(dialog, 1)->scroll, 0);
+}
+
 TEST_F(DialogTest, FillsItsBarsInProportion) {
     Dialog dialog;
     std::vector<uint32_t> pixels(400 * 300, 0xFF000000);
@@ -179,6 +192,8 @@ TEST_F(DialogTest, EditsTextWithRealKeys) {
     EXPECT_EQ(type("Up BackSpace End x"), "bx\nc");
     EXPECT_EQ(type("ctrl+a ctrl+x ctrl+v ctrl+v"), "bx\ncbx\nc");
     EXPECT_EQ(type("shift+Left shift+Left d"), "bx\ncbxd");
+    EXPECT_EQ(type("ctrl+Up ctrl+Left y"), "byx\ncbxd");
+    EXPECT_EQ(type("BackSpace Down End"), "bx\ncbxd");
     for (char16_t unit : std::u16string_view(u"\U0001F600")) dialog.Use(OsInputKind::kCharacter, unit);
     EXPECT_EQ(DnDialogFindId(dialog, 1)->text, "bx\ncbxd\U0001F600");
     EXPECT_EQ(type("BackSpace BackSpace"), "bx\ncbx");
