@@ -41,7 +41,8 @@ bool IsRemembered(uint32_t kind) {
 void MsCliManOnDownloaded() {
     const auto fetch = std::exchange(Manifests().fetch, {});
     if (!fetch) return;
-    if (IsRemembered(fetch->kind) && fetch->map < kConstMaps) {
+    // During a cinematic, the downloads are only interrupted, and the map's files may still be missing.
+    if (!DnIsSuspended() && IsRemembered(fetch->kind) && fetch->map < kConstMaps) {
         Cache().SetVersion(fetch->map, fetch->version);
         Cache().Save();
     }
@@ -53,19 +54,13 @@ void MsCliManOnDownloaded() {
     GcGameAwait(true);  // from now on, silence means that the connection is lost
 }
 
-void MsCliManCancel() {
-    DnRemoveIdleCallback(MsCliManOnDownloaded);
-    DnCancelAll();
-    Manifests().fetch.reset();
-}
-
 // Returns whether a fetch may start now. If a less important one is running, it is cancelled first.
 bool MakeRoomFor(const FetchRule& rule) {
     if (rule.flags & kDnFetchLast && DnIsRestricted()) return false;
     const auto& running = Manifests().fetch;
     if (!running) return true;
     const uint32_t runningOrder = kRules[running->kind].order;
-    if (runningOrder < rule.order) MsCliManCancel();
+    if (runningOrder < rule.order) MsCliManCancelFetch();
     return runningOrder <= rule.order;
 }
 
@@ -162,8 +157,15 @@ void MsCliManSendNext() {
     wanted.pop_front();
 }
 
+void MsCliManCancelFetch() {
+    if (!Manifests().fetch) return;
+    DnRemoveIdleCallback(MsCliManOnDownloaded);
+    DnCancelAll();
+    Manifests().fetch.reset();
+}
+
 void MsCliManStop() {
-    if (Manifests().fetch) MsCliManCancel();
+    MsCliManCancelFetch();
     Cache().Save();
     Cache() = {};
 }

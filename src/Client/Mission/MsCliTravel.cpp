@@ -171,6 +171,8 @@ void MsCliConnect(const MsConnection& connection, bool notifies) {
     PrefsSavePending(PrefScope::kCharacter);  // while the old server still accepts the preferences
     const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
                            uint32_t(MapGetMissionId()) == connection.map;
+    // The loading screen withdraws all downloads. Without this call, that would look as if the fetch had succeeded.
+    MsCliManCancelFetch();
     FrameBroadcast(kMsConnecting, {connection.map, isSameMap, notifies});
     MsCliState::Get().connection = connection;
     MsCliVisit().travel.waitsForConnection = true;

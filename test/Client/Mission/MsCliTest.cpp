@@ -232,6 +232,27 @@ TEST(MsManifests, AFetchForEnteringAMapIsNotReplacedByOthers) {
     EXPECT_EXIT(fetchBoth(), ::testing::ExitedWithCode(kField), "");
 }
 
+TEST(MsManifests, TravellingCancelsAFetch) {
+    auto travel = [] {
+        GameWorld world;
+        world.Tell(Entry(kTown, 0));
+        DnSetEnabled(true);
+        world.Tell(Manifest(3, kField));
+        const bool wasFetching = MsCliVisit().manifests.fetch.has_value();
+        MsCliConnect({.map = kArena}, true);
+        _exit(wasFetching && !MsCliVisit().manifests.fetch ? 0 : 1);
+    };
+    EXPECT_EXIT(travel(), ::testing::ExitedWithCode(0), "");
+}
+
+TEST_F(MsCli, AMapIsNotUpToDateIfACinematicInterruptsItsFetch) {
+    Enter(kTown, 0);
+    DnSuspendHeldRequests();
+    EXPECT_EQ(Answer(Manifest(3, kField)), Current(0));
+    DnResumeHeldRequests();
+    EXPECT_EQ(Answer(Manifest(3, kField)), Current(0b100));
+}
+
 TEST_F(MsCli, TheClockIsNeverPutForward) {
     Heard shown(kMsClockShown);
     m_world.Tell(Bytes().U16(387).CountedText(u"").U8(0).U32(59'000).U32(60'000));
