@@ -40,7 +40,7 @@ HeldRequests s_foreground, s_background;
 std::vector<DnIdleProc> s_callbacks[2];  // indexed by DnWhen
 
 bool IsRunning(const HeldRequest& held) {
-    return held.request != kNoRequest && FcGetRequestStatus(held.request) < FcStatus::kDone;
+    return held.request != kNoRequest && FcGetRequestStatus(held.request) != FcStatus::kDone;
 }
 
 void Withdraw(HeldRequests& requests) {

@@ -109,4 +109,16 @@ TEST_F(DnApi, AsksForNothingWhenItIsTurnedOff) {
     EXPECT_EQ(DnPollProgress().percent, 100u);
 }
 
+TEST(DnApiOffline, WithdrawsRequestsThatWaitForAServer) {
+    Player player;
+    PropContextSetCurrent(player.context->prop);
+    DnSetEnabled(true);
+    constexpr uint32_t kFiles[] = {5001};
+    DnRequestFiles(kFiles, kDnFetchHeld);
+    EXPECT_EQ(FcGetRequestStatus(0), FcStatus::kNoServer);
+    DnCancelAll();
+    EXPECT_EQ(FcGetRequestStatus(0), FcStatus::kDone);
+    PropContextSetCurrent(nullptr);
+}
+
 }  // namespace
