@@ -37,7 +37,7 @@ DnMode s_mode;
 std::vector<uint32_t> s_batch;
 uint32_t s_batchFlags;
 HeldRequests s_foreground, s_background;
-std::vector<DnIdleProc> s_callbacks[2];  // indexed by DnWhen
+std::vector<DnIdleProc> s_callbacks[3];  // indexed by DnWhen
 
 bool IsRunning(const HeldRequest& held) {
     return held.request != kNoRequest && FcGetRequestStatus(held.request) != FcStatus::kDone;
@@ -91,6 +91,7 @@ void Settle(FcStatus status, const FcProgress& progress) {
     if (progress.isWaiting || progress.finished != progress.created) return;
     s_hasActivity = false;
     RunCallbacks(DnWhen::kArrived);
+    if (!FcHasUrgentRequests()) RunCallbacks(DnWhen::kFirstStored);
     if (s_hasActivity || status != FcStatus::kDone) return;
     if (!s_isSuspended) {
         s_foreground.clear();
@@ -177,7 +178,8 @@ bool DnIsSuspended() { return s_isSuspended; }
 
 void DnAddIdleCallback(DnIdleProc procedure, DnWhen when) {
     DnFlushBatch();
-    if (!s_hasActivity) return procedure();
+    const bool isStoring = when == DnWhen::kFirstStored && FcHasUrgentRequests();
+    if (!s_hasActivity && !isStoring) return procedure();
     std::vector<DnIdleProc>& callbacks = s_callbacks[int(when)];
     if (std::ranges::find(callbacks, procedure) == callbacks.end()) callbacks.push_back(procedure);
 }

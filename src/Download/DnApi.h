@@ -40,11 +40,13 @@ void DnResumeHeldRequests();
 bool DnIsSuspended();
 
 enum class DnWhen {
-    kArrived,  // every requested file has arrived; some may not be stored yet
-    kIdle,     // every requested file is stored
+    kArrived,      // every requested file has arrived; some may not be stored yet
+    kFirstStored,  // every requested file has arrived, and those with kDnFetchFirst are stored
+    kIdle,         // every requested file is stored; in the world, this can take until the player leaves it
 };
 using DnIdleProc = void (*)();
-// Calls `procedure` once, as soon as `when` is reached: immediately if no downloads are running.
+// Calls `procedure` once, as soon as `when` is reached: immediately if no downloads are running. Held requests that
+// have been withdrawn or interrupted don't count, so their files may be missing.
 void DnAddIdleCallback(DnIdleProc procedure, DnWhen when);
 void DnRemoveIdleCallback(DnIdleProc procedure);
 bool DnHasActivity();

@@ -80,6 +80,21 @@ TEST_F(DnApi, CallbacksThatAskForMoreWaitForIt) {
     EXPECT_EQ(s_called, "here");
 }
 
+TEST_F(DnApi, UrgentFilesDontWaitForThoseThatStayPackedInTheWorld) {
+    ASSERT_TRUE(m_game.Fetch({5009}));  // makes sure that the list of all files has arrived, too
+    DnSetMode(DnMode::kWorld);
+    s_called.clear();
+    Request({5001});
+    Request({5002}, kDnFetchFirst);
+    DnAddIdleCallback([] { s_called += "idle "; }, DnWhen::kIdle);
+    DnAddIdleCallback([] { s_called += FileExists(5002) ? "stored " : "too early "; }, DnWhen::kFirstStored);
+    ASSERT_TRUE(PollUntil([] { return !s_called.empty(); }));
+    EXPECT_EQ(s_called, "stored ");
+    EXPECT_FALSE(Has(5001));
+    DnSetMode(DnMode::kStartup);
+    ASSERT_TRUE(PollUntil([] { return s_called == "stored idle "; }));
+}
+
 TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
     ASSERT_TRUE(m_game.Fetch({5009}));  // makes sure that the list of all files has arrived, too
     m_servers.Hang();

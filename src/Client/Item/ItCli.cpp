@@ -114,7 +114,7 @@ void ItCliRequestFiles(uint32_t item, std::span<const uint32_t> ids) {
     if (hasNew) DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
     if (!hasNew && files.waiting.empty()) return;  // no new files, and nothing pending: all have arrived
     files.waiting.push_back(item);                 // before the next line, which may call back at once
-    DnAddIdleCallback(OnFilesArrived, DnWhen::kIdle);
+    DnAddIdleCallback(OnFilesArrived, DnWhen::kFirstStored);
 }
 
 void ItCliPrefetchComposite(uint32_t composite) {

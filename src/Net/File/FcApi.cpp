@@ -432,6 +432,12 @@ FcStatus FcGetRequestStatus(uint32_t id) {
     return isRunning ? GetStatus() : FcStatus::kDone;
 }
 
+bool FcHasUrgentRequests() {
+    OsLockGuard hold(s_client.lock);
+    const Request* first = s_client.requests.First();
+    return first && first->Group() == kFcUrgent;
+}
+
 FcStatus FcGetServerInfo(uint32_t& clientProgramId) {
     OsLockGuard hold(s_client.lock);
     clientProgramId = s_client.clientProgramId;

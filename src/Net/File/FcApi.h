@@ -42,6 +42,7 @@ enum class FcStatus : uint32_t {
     kNoServer = 4,  // no usable server has been found; the search goes on
 };
 FcStatus FcGetRequestStatus(uint32_t request);        // `request` 0: all requests of all threads
+bool FcHasUrgentRequests();                           // of all threads
 FcStatus FcGetServerInfo(uint32_t& clientProgramId);  // kDone: the program's file id is known
 
 // The counts begin at FcStart. A file counts as created when a request finds it missing, as finished when its bytes
