@@ -19,7 +19,10 @@ uint32_t Delay(float ms) { return ms < float(kAgNever) ? uint32_t(ms) : kAgNever
 }  // namespace
 
 AgAgent::AgAgent(AgView& view, const AgAgentState& state)
-    : AgTimerEntry(state.id), AgAgentState(state), m_view(view), m_isOnDetour(state.destination != state.goal) {}
+    : AgTimerEntry(state.id), AgAgentState(state), m_view(view), m_isOnDetour(state.destination != state.goal) {
+    // The server doesn't say where a turn ends that has already begun, so the agent keeps its facing.
+    if (IsTurning()) m_targetHeading = HeadingAt(stateTime);
+}
 
 void AgAgent::Enter() {
     AgLocation here = Position();

@@ -131,6 +131,14 @@ TEST_F(Agents, MovesAndTurnsEndAtTheirExactTimes) {
     EXPECT_EQ(s_told, (Told{{2, Code::kTurnCompleted}}));
 }
 
+TEST_F(Agents, AnAgentThatAppearsDuringATurnKeepsItsFacing) {
+    constexpr uint32_t kTurnEnd = 100'200;
+    world.Tell(Message(33, {1, 0, uint32_t(AgKind::kPlainGadget), 0, 10.f, 10.f, 0, 0.f, -1.f, 1, 300.f, 1.f, 20.f, 0,
+                            10.f, 0, kTurnEnd, 100'000}));
+    Live(300);
+    EXPECT_LT(Distance(AgGetAgentFacing(1), {0, -1}), 0.001);
+}
+
 TEST(AgentCells, CoverARectangle) {
     EXPECT_EQ(AgMapRectOver({-7168, -5632, 6400, 8704}), (AgMapCellRect{-4, -3, 4, 5}));
     EXPECT_EQ(AgMapRectAround({100, 100}, 48), (AgMapCellRect{0, 0, 1, 1}));
