@@ -221,8 +221,7 @@ void MsCliTournJoin() { GameMsgJoin({}, kReceives); }
 void MsCliTournRemind() {
     MsTournaments& store = Store();
     const uint32_t mapType = MsCliGetMapType();
-    if (store.coming || store.shown.empty() || (mapType != kMapTypeGuildHall && mapType != kMapTypeTournamentLobby))
-        return;
+    if (store.coming || (mapType != kMapTypeGuildHall && mapType != kMapTypeTournamentLobby)) return;
     MsReminder next = {};
     for (const auto& [id, entry] : store.shown) {
         const MsTournament& tournament = entry.tournament;

@@ -405,6 +405,15 @@ TEST_F(MsCli, PlayersAreRemindedOfTheirPartysNextTournament) {
     EXPECT_TRUE(reminded.records[1].tournament == 0xFFFFFFFF && !reminded.records[2].text);
 }
 
+TEST_F(MsCli, TheReminderDisappearsWithTheLastTournament) {
+    Heard reminded(kMsReminder);
+    Enter(kHall, 0);
+    m_world.Tell(Tournament(2, 1, 60).Add(Date(2)));
+    ASSERT_TRUE(!reminded.records.empty() && reminded.records.back().text);
+    m_world.Tell(Bytes().U16(370).U16(371));
+    EXPECT_FALSE(reminded.records.back().text);
+}
+
 TEST_F(MsCli, PartiesOfATournamentAreAskedForWithTheKnownVersion) {
     m_world.Tell(Tournament(2, 1, 60));
     auto ask = [&](uint32_t afterMs) {
