@@ -40,9 +40,9 @@ private:
     uint32_t m_orderKey;
 };
 
-// Returns how long to wait for an event that is due at `time` and may be put off until `end`. The result
-// is at least 1 if the event isn't due yet: with 0, its entry would fire at once, find nothing to do, and so on without
-// end. (`end - now` is negative even then if the server has set its clock by half of its range.)
+// Returns how long to wait for an event that is due at `time` and may be put off until `end`. The result is at least 1
+// if the event isn't due yet: with 0, its entry would fire at once, find nothing to do, and so on without end. (If the
+// server has set its clock by half of its range, `end - now` is negative even then.)
 uint32_t AgTimerDelay(uint32_t now, uint32_t time, uint32_t end);
 
 // `due` must not be in the past.

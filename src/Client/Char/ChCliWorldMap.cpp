@@ -175,9 +175,4 @@ std::span<const uint32_t> ChCliGetGridBits() { return ChCliOwnDeeds().explored.b
 
 const MapMarker* ChCliGetMapMarker(uint32_t id) { return ServiceFind(ChCliMap().markers, id); }
 
-const MapMarker* ChCliMapMarkerEnumNext(uint32_t& cursor) {
-    auto next = ChCliMap().markers.lower_bound(cursor);
-    if (next == ChCliMap().markers.end()) return nullptr;
-    cursor = next->first + 1;
-    return &next->second;
-}
+const MapMarker* ChCliMapMarkerEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().markers, cursor); }
