@@ -15,8 +15,8 @@ namespace {
 
 using namespace LoginMessages;
 
-constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kNameIsTaken = 29,
-                   kClosed = 45, kNobodyHasThisName = 91;
+constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kAccountExists = 22,
+                   kNameIsTaken = 29, kClosed = 45, kNobodyHasThisName = 91;
 constexpr uint32_t kLicences[] = {17, 1, 23, 10, 0, 0, 0};  // the latest versions, by region
 constexpr uint32_t kToCreate = 11;                          // the kind of a ticket to create a character
 
@@ -265,13 +265,16 @@ void LoginSession::ChangeCharacter(const ClientMessage& message) {
 }
 
 void LoginSession::ChangePassword(const ClientMessage& message) {
-    if (!IsProven(message, m_account->password)) return SendResult(message.Number(0), kWrongPassword);
+    const uint32_t sequence = message.Number(0);
+    if (!IsProven(message, m_account->password)) return SendResult(sequence, kWrongPassword);
+    const std::u16string newName = message.id == kRenameAccount ? message.Text(4) : u"";  // empty: keeps its name
+    if (!newName.empty() && m_world.accounts.Find(newName)) return SendResult(sequence, kAccountExists);
     // A confirmed account keeps its name until the player answers a mail, which these servers never send.
-    if (message.id == kRenameAccount && !m_account->isUnconfirmed) return SendResult(message.Number(0), 0);
+    if (message.id == kRenameAccount && !m_account->isUnconfirmed) return SendResult(sequence, 0);
     std::ranges::copy(message.Bytes(3), m_account->password.begin());
-    if (message.id == kRenameAccount && !message.Text(4).empty()) m_account->name = message.Text(4);
+    if (!newName.empty()) m_account->name = newName;
     m_world.accounts.Save();
-    SendResult(message.Number(0), 0);
+    SendResult(sequence, 0);
 }
 
 void LoginSession::TakePreferences(const ClientMessage& message) {

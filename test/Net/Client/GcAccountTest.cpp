@@ -63,6 +63,17 @@ TEST_F(GcAccount, OnlyAnUnconfirmedAccountGetsItsNewNameAtOnce) {
     }
 }
 
+TEST_F(GcAccount, CantTakeTheNameOfAnother) {
+    constexpr uint32_t kAccountExists = 22;
+    const std::string accounts = WriteAccounts();
+    std::ofstream(accounts.substr(accounts.find('=') + 1), std::ios::app) << "[Account newcomer]\nunconfirmed = 1\n";
+    QmServers servers({accounts});
+    Start(servers);
+    ASSERT_EQ(LogIn(u"newcomer"), 0u);
+    GcChangeAccountName(u"PlayerOne", u"abc");
+    EXPECT_EQ(Await<GcAccountNameResult>(GcPosted::kAccountName).result, kAccountExists);
+}
+
 TEST_F(GcAccount, HasToLogInAgainIfItHasExpired) {
     constexpr uint32_t kExpired = 14;
     const std::string accounts = WriteAccounts();
