@@ -49,7 +49,7 @@ std::optional<std::string> Load(const fs::path& entry, size_t compilers) {
 }
 
 // Stores an entry. Other processes may store the same one, so it is written under another name first. Without write
-// access, nothing is kept.
+// access, or if the disk is full, nothing is kept.
 void Store(const fs::path& entry, size_t compilers, const Sources& sources, const std::string& result) {
     std::error_code ignored;
     fs::create_directories(entry.parent_path(), ignored);
@@ -58,6 +58,7 @@ void Store(const fs::path& entry, size_t compilers, const Sources& sources, cons
     out << compilers << ' ' << sources.size();
     for (const auto& [path, fingerprint] : sources) out << ' ' << std::quoted(path) << ' ' << fingerprint;
     if (out << '\n' << result << std::flush) fs::rename(unfinished, entry, ignored);
+    fs::remove(unfinished, ignored);  // still there if the disk is full
 }
 
 }  // namespace

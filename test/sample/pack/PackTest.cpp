@@ -5,6 +5,7 @@
 
 #include "sample/pack/Content.h"
 #include "sample/pack/Pack.h"
+#include "test/Host/FullDisk.h"
 
 namespace {
 
@@ -69,6 +70,25 @@ TEST_F(PackTest, PacksAFolderAndFindsDamage) {
 
     Put("content/12-again.txt", "");
     EXPECT_THROW(PackFolder(folder / "content", folder / "Qm.dat"), std::runtime_error);
+}
+
+TEST_F(PackTest, CachesResultsUntilTheirSourcesChange) {
+    const ContentFile oak = {.id = 5, .stream = 0, .path = folder / "sample/content/5-oak.hex"};
+    const fs::path cache = folder / "build/content";
+    for (const char* name : {"sample/content", "sample/pack"}) fs::create_directories(folder / name);
+    Put("sample/pack/ContentCache.cpp", "");  // results are only cached beside this file
+    for (auto [digits, bytes] : {std::pair{"4f 61 6b", "Oak"}, {"21", "!"}}) {
+        Put(oak.path, digits);
+        EXPECT_EQ(ContentCompile(oak), bytes);
+    }
+    EXPECT_FALSE(fs::is_empty(cache));
+
+    fs::remove_all(cache);
+    {
+        FullDisk disk;
+        EXPECT_EQ(ContentCompile(oak), "!");
+    }
+    EXPECT_TRUE(fs::is_empty(cache)) << "no half result takes up the last room";
 }
 
 }  // namespace
