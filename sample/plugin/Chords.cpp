@@ -27,12 +27,13 @@ uint64_t s_frame;
 // Each chord swells from silence and fades back into it. Its low note is on the left, and its high one on the right.
 void NextFrame(int16_t (&frame)[2]) {
     const auto& chord = (*s_progression)[s_frame / kChordFrames % std::size(kPeace)];
-    const double piFrames = double(s_frame % kChordFrames) * std::numbers::pi;  // frames of this chord so far, times pi
+    const auto elapsed = double(s_frame % kChordFrames);  // frames since the chord began
     ++s_frame;
-    constexpr double kA3 = 220;
+    constexpr double kPi = std::numbers::pi, kA3 = 220;
     double notes[3];
-    for (int i = 0; i < 3; ++i) notes[i] = std::sin(2 * piFrames * kA3 * std::exp2(chord[i] / 12.0) / kFormat.rate);
-    const double level = 3000 * std::sin(piFrames / kChordFrames);
+    for (int i = 0; i < 3; ++i)
+        notes[i] = std::sin(2 * kPi * elapsed * kA3 * std::exp2(chord[i] / 12.0) / kFormat.rate);
+    const double level = 3000 * std::sin(kPi * elapsed / kChordFrames);
     frame[0] = int16_t(level * (notes[0] + 0.7 * notes[1] + 0.4 * notes[2]));
     frame[1] = int16_t(level * (notes[2] + 0.7 * notes[1] + 0.4 * notes[0]));
 }
