@@ -122,6 +122,7 @@ void FriendApiStop() {
 }
 
 void FriendListReset() {
+    for (uint32_t cursor = 0; const Friend* entry = s_table.Next(cursor);) Remove(entry->index);
     s_table.Clear();
     s_earlyStatus = {};
     s_earlyMap = {};

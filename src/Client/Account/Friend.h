@@ -9,7 +9,7 @@
 
 void FriendApiStart();   // call this before the login: the server then sends the list
 void FriendApiStop();    // sets the player's status to offline, and empties the list
-void FriendListReset();  // empties the list before another login, without notices
+void FriendListReset();  // empties the list before another login
 
 enum class FriendType : uint32_t { kNone, kFriend, kIgnored, kMetInParty, kTradePartner };
 enum class FriendStatus : uint32_t { kOffline, kOnline, kBusy, kAway, kUnknown };

@@ -218,6 +218,11 @@ TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {
     Tap(At(actions, {0, kGmCharWhisper}));
     EXPECT_EQ(CtlEditGetText(Part(kName)), u"Dora Wren");
     EXPECT_FALSE(At(actions, {0}));
+
+    FriendListReset();  // another login, after which the server sends the list again
+    for (const char16_t* name : {u"Dora", u"Bo"})
+        post(GcPosted::kFriend, GcFriendResult{.result = 0, .kind = 1, .account = name});
+    EXPECT_EQ(names(kOnline) + u"| " + names(kOffline) + u"| " + names(kIgnored), u"| Bo Dora | ");
     FriendApiStop();
 }
 
