@@ -2,6 +2,8 @@
 #include <fstream>
 
 #include "Base/rtl/Time.h"
+#include "Client/Account/Friend.h"
+#include "Client/Chat/Chat.h"
 #include "Client/Game/GameState.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Controls/CtlBtn.h"
@@ -333,6 +335,8 @@ TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
         FrameEnable(FrameGetChild(dialog, kAgain), true);
         CtlBtnActivate(FrameGetChild(dialog, kAgain));
     };
+    FriendSetStatus(FriendStatus::kBusy);
+    CtChatEditHistoryAdd(u"hello");
     logIn(u"wrong");
     ASSERT_TRUE(WaitFor([&] { return !FrameIsValid(dialog) || FrameGetChild(dialog, kReauthError); }));
     ASSERT_TRUE(FrameIsValid(dialog)) << "a wrong password is no lost connection";
@@ -340,6 +344,9 @@ TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
     logIn(u"abc");
     EXPECT_TRUE(WaitFor([&] { return !FrameGetChild(characters, kError); }));
     EXPECT_TRUE(GcAuthLoggedIn());
+    EXPECT_EQ(FriendGetStatus(), FriendStatus::kBusy) << "the player's choice";
+    EXPECT_TRUE(CtChatEditHistoryOlder()) << "the account is the same";
+    CtChatEditClear();
 }
 
 TEST_F(UiLogin, ChoosesACharacterOnlyIfItWasPlayedLast) {

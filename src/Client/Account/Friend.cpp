@@ -112,6 +112,7 @@ void OnPosted(const EvtInfo&, const void* data) {
 
 void FriendApiStart() {
     FriendListReset();
+    s_ownStatus = FriendStatus::kUnknown;
     EvtHandlerAdd(EvtType::kMessage, OnPosted);
 }
 
@@ -126,7 +127,6 @@ void FriendListReset() {
     s_table.Clear();
     s_earlyStatus = {};
     s_earlyMap = {};
-    s_ownStatus = FriendStatus::kUnknown;
 }
 
 const Friend& FriendTableGet(uint32_t index) {

@@ -1,6 +1,5 @@
 // The boxes for the account, the password and the character's name: UiCredentialsProc of UiLogin.h.
 #include "Client/Account/Friend.h"
-#include "Client/Chat/Chat.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlPage.h"
@@ -141,9 +140,7 @@ void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
     std::u16string& password = credentials.password;
     GcSetPasswordLength(uint32_t(password.size()));
     if (password.size() > kLongestPassword) password[kLongestPassword] = 0;
-    // Forgets the friends and the chat partners of the last account.
-    FriendListReset();
-    CtChatEditClear();
+    FriendListReset();  // the server sends the list again
     GcLoginStart({.account = credentials.account.c_str(),
                   .password = password.c_str(),
                   .character = character,

@@ -1,6 +1,6 @@
 // The dialog in which the player logs in: UiLoginDialogProc of UiLogin.h.
 #include "Base/rtl/Log.h"
-#include "Client/Account/Friend.h"
+#include "Client/Chat/Chat.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlEdit.h"
@@ -137,7 +137,7 @@ class LoginDialog : public UiForm {
             return;
         }
         SetWaiting(true);
-        FriendListReset();
+        CtChatEditClear();  // forgets what was typed with the last account
         UiLogIn(std::move(credentials), ParamGetString(kParamCharacter));
     }
 

@@ -1,4 +1,5 @@
 // Asks the player to log in again after the login was lost: UiReauthScreenProc of UiLogin.h.
+#include "Client/Account/Friend.h"
 #include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
@@ -64,6 +65,8 @@ private:
         if (!UiReadPosted(posted, GcPosted::kLogin, result)) return;
         EndWaiting(kWait);
         if (result.result == 0) {
+            // The login has told the server that the player is online. The player may have chosen another status.
+            if (FriendGetStatus() != FriendStatus::kUnknown) FriendSetStatus(FriendGetStatus());
             CtlNotify(Frame(), kDone);
             return;
         }
