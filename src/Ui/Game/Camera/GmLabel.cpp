@@ -76,7 +76,7 @@ void Create(HFrame parent, int32_t childId, const Label::Param& param) {
 
 CodedString DescribeKind(uint32_t kind) {
     static constexpr std::pair<uint32_t, TextId> kTexts[] = {
-        // by MapType; some of these types have no name there
+        // by the type of the map; MapType names only some of them
         {0, 819}, {1, 23682}, {12, 23682}, {15, 23682}, {2, 23681},  {14, 23681}, {5, 31435},  {6, 31435},
         {7, 818}, {8, 1213},  {9, 820},    {10, 32240}, {11, 31434}, {13, 32241}, {18, 71287}, {19, 77605},
     };
