@@ -44,7 +44,7 @@ protected:
     void OnChildNotify(const FrNotify& notify) override {
         const bool isBox = notify.childId < kFirstLabel;
         const bool isCheck = notify.childId >= kFirstCheck && notify.childId < kHeading;
-        if (isBox && notify.code == kCtlEditChanged)
+        if (isBox && notify.code == kCtlEditChanged)  // the same number as kCtlDropListChosen, for the countries
             CtlNotify(Frame(), Check() ? kActPageComplete : kActPageIncomplete);
         else if (isCheck && notify.code == kFrNotifyMouse)
             FrameSetFocus(Get(notify.childId - kFirstCheck));

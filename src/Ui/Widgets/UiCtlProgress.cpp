@@ -162,8 +162,8 @@ public:
     FrInsets Insets() const { return {}; }
     float Height() const { return 3 * FrameGetPixelSize(); }
 
-    // Rounds everything to whole pixels, because the bar is only three pixels high. The frame's alpha counts twice: the
-    // painter has it already.
+    // Rounds everything to whole pixels, because the bar is only three pixels high. On purpose, the frame's alpha
+    // counts twice: the painter has it already.
     void Paint(UiBarPainter& bar) const {
         const float pixel = FrameGetPixelSize();
         const float width = std::round(bar.rect.Width() / pixel), height = std::round(bar.rect.Height() / pixel);
