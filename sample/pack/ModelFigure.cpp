@@ -223,11 +223,11 @@ void ModelParser::AddFootfalls(const Motion& motion) {
     constexpr struct {
         const char* side;
         uint32_t cue;  // given when the foot comes down
-    } kFeet[] = {{"right-", 2}, {"left-", 6}};
+    } kFeet[] = {{"left-", 2}, {"right-", 6}};
     for (const auto& [side, cue] : kFeet) {
         // Finds the first leg on this side, because the names of legs begin with their side.
         const auto step = motion.steps.lower_bound(side);
-        if (step == motion.steps.end()) continue;
+        if (step == motion.steps.end() || !step->first.starts_with(side)) continue;
         const float time = std::max(step->second * motion.seconds, kEarliestStep);
         AddCue(sequence, {cue, time});
         if (m_stepSound) m_model.soundKeysById.push_back({sequence.id, ToTicks(time), *m_stepSound, kStepsHeard, {}});

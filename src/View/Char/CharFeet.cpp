@@ -40,7 +40,7 @@ void CharFeet::PlanSteps(int32_t sequenceIndex) {
     const bool isOfInterest = AvMapGetInstanceType() == kAvInField ? m_view.IsInParty() : m_view.IsOwn();
     if (!isOfInterest) return;
     for (uint32_t foot : {0, 1}) {
-        const AvSeqKey key = foot == 0 ? kAvKeyFirstFoot : kAvKeySecondFoot;
+        const AvSeqKey key = foot == 0 ? kAvKeyLeftStep : kAvKeyRightStep;
         const float time = AvSeqKeyTime(m_view.Model(), sequenceIndex, key);
         if (time != kAvNever) m_view.triggers.Add(CharTrigger::kStep, time, [this, foot] { Step(foot); });
     }

@@ -19,9 +19,9 @@ void AvSeqRegisterNames();  // passes AvSeqListAliases to ModelSetSequenceAliase
 
 // Moments that a model's file marks in its sequences.
 enum AvSeqKey : uint32_t {
-    kAvKeyBlow = 1,  // the blow, or whatever else the sequence is for
-    kAvKeyFirstFoot = 2,
-    kAvKeySecondFoot = 6,
+    kAvKeyBlow = 1,      // the blow, or whatever else the sequence is for
+    kAvKeyLeftStep = 2,  // the left foot comes down
+    kAvKeyRightStep = 6,
     kAvKeyNock = 19,
     kAvKeySecondBlow = 21,
 };

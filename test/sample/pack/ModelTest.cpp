@@ -97,6 +97,24 @@ TEST(Model, MirrorsWhatItsOwnerHasAroundIt) {
     EXPECT_EQ(stages[1].slot, 4u) << "where props put the nearest cube map";
 }
 
+TEST(Model, MarksWhenEachFootComesDown) {
+    constexpr uint32_t kLeftStep = 2, kRightStep = 6;
+    std::string source = "bone hips 0 0 38\n";
+    for (const std::string side : {"left-", "right-"})
+        source += "bone " + side + "thigh 0 0 37 hips\nbone " + side + "shin 0 0 20 " + side + "thigh\nbone " + side +
+                  "foot 0 0 3 " + side + "shin\nleg " + side + "ankle " + side + "foot 0 1 0\n";
+    source +=
+        "motion walk 1 1\ngait 0 80 0.5 3 40\nstep left-ankle 0.75\nstep right-ankle 0.25\nkey 0\n"
+        "motion hop 2 1\ngait 0 80 0.5 3 40\nstep right-ankle 0.5\nkey 0\n";
+    const ModelRecords model = ModelParse(source);
+
+    std::vector<std::pair<uint32_t, float>> cues;
+    for (const MdlSequence& sequence : model.anim.sequences)
+        for (const ModelCue& cue : sequence.cues) cues.push_back({cue.value, cue.seconds});
+    EXPECT_EQ(cues,
+              (std::vector<std::pair<uint32_t, float>>{{kLeftStep, 0.75f}, {kRightStep, 0.25f}, {kRightStep, 0.5f}}));
+}
+
 TEST(Model, OfTheSampleWorldCanBeLoaded) {
     ModelArchive archive;
     std::vector<FileName> names;
