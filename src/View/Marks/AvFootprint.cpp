@@ -143,7 +143,7 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
     const Vec3 along = forward * (kHalfLength * foot.size);
 
     const float mirror = foot.kind & 1 ? -1 : 1;
-    // A row has two pictures for the second body type, followed by two for the first.
+    // A row has two pictures for the first body type, followed by two for the second.
     const uint32_t variant = RandomGetU32() & 1, column = foot.kind < 2 ? 2 + variant : variant;
     const uint32_t row = s->hasRelief ? surface.reliefRow : surface.plainRow;
     const Vec2 middle = {kHalfPicture.x * float(2 * column + 1), kHalfPicture.y * float(2 * row + 1)};
