@@ -14,8 +14,8 @@ struct Cycle {
 };
 Cycle& s_cycle = *new Cycle;
 
-// Returns how good a target the agent is: its distance, plus penalties for its direction, and if the mask prefers other
-// agents. Returns nothing if the agent can't be a target.
+// Returns the agent's distance, plus penalties for its direction, and if the mask prefers other agents. The lowest
+// score is the best target. Returns nothing if the agent can't be a target.
 std::optional<float> Score(AgentId agent) {
     constexpr float kByAngle = 10 / std::numbers::pi_v<float>, kByPriority = 750, kWorst = 4500;
     const AvAgentView &origin = *AvAgentLookup(AvGetControlledAgent()), *view = AvAgentLookup(agent);
