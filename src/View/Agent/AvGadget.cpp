@@ -58,7 +58,7 @@ void AvGadgetView::BuildModel() {
     SetModel(model);
     ModelSetLayer(model, kLayer);
     if (type.scale != 100) SetScale(float(type.scale) / 100, true);
-    ModelPlaySequence(model, m_hasOpened ? kActivating : kAtRest, PlayFlags(0, false));
+    ModelPlaySequence(model, HasOpened() ? kActivating : kAtRest, PlayFlags(0, false));
     Paint();
 }
 
@@ -115,23 +115,21 @@ void AvGadgetView::PlayActivate(uint32_t flags) {
     if (index != kAvNoSequence)
         ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsActivating));
     const float opens = AvSeqKeyTime(Model(), index, kAvKeyBlow);
-    m_hasOpened = false;
+    m_isActive = true;
     m_triggers.Add(
-        opens == kAvNever ? 0 : opens,
-        [this] {
-            m_hasOpened = true;
-            DropItems();
-        },
-        kOpened);
+        opens == kAvNever ? 0 : opens, [this] { DropItems(); }, kOpened);
 }
 
 void AvGadgetView::PlayIdle(uint32_t flags) {
-    m_hasOpened = false;
+    m_isActive = false;
     constexpr uint32_t kNameless = 0;
     for (uint32_t id : {kAtRest, kNameless})
         if (const int32_t index = AvSeqPickIndex(Model(), id); index != kAvNoSequence)
             return ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsResting));
 }
+
+// A gadget can be closed again before it has opened.
+bool AvGadgetView::HasOpened() const { return m_isActive && !m_triggers.Find(kOpened); }
 
 void AvGadgetView::DropItems() {
     for (AgentId item : std::exchange(m_items, {})) AvItemReleaseDrop(item);

@@ -26,7 +26,7 @@ public:
     // `flags` is the state of the gadget, as the server sends it.
     void PlayActivate(uint32_t flags);
     void PlayIdle(uint32_t flags);
-    bool HasOpened() const { return m_hasOpened; }
+    bool HasOpened() const;
     void HoldUntilOpened(AgentId item) { m_items.push_back(item); }
 
     // Launch plays the launch sequence, and at its key moment the queued projectiles leave. An effect that the server
@@ -46,7 +46,8 @@ private:
     const uint32_t m_type, m_typeFlags;
     uint32_t m_team = 0;
     std::optional<uint32_t> m_member;  // the side whose emblem or colours the gadget shows
-    bool m_isUntargetable = false, m_hasOpened = false;
+    bool m_isUntargetable = false;
+    bool m_isActive = false;                 // opens, or has opened
     std::vector<AgentId> m_items;            // dropped when the gadget has opened
     std::vector<AvAction::Launch> m_loaded;  // the projectiles that leave with the next shot
     std::vector<uint32_t> m_impacts;         // the keys of the impacts that are still to come

@@ -235,7 +235,7 @@ TEST_F(AgentsInView, ABodyThatArrivesLateTakesOverThePillarsAttachmentsAndDance)
     EXPECT_EQ(std::pair(wolf.motion.State(), wolf.motion.SequenceId()), std::pair(CharState::kGestureLoop, kDance));
 }
 
-TEST_F(AgentsInView, LootAppearsOnceItsHolderIsDeadOrGone) {
+TEST_F(AgentsInView, LootAppearsOnceItsHolderIsDeadOpenOrGone) {
     auto drop = [&](AgentId agent, AgentId holder) {
         Say(355, {agent, uint32_t(kSpark), 30, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0});
         Say(362, {agent, holder});
@@ -252,6 +252,18 @@ TEST_F(AgentsInView, LootAppearsOnceItsHolderIsDeadOrGone) {
     EXPECT_TRUE(isSeen(20) && isSeen(21));
     drop(22, 10);
     EXPECT_TRUE(isSeen(22));
+
+    constexpr uint32_t kClosed = 0, kOpen = 1;
+    Say(264, {1, uint32_t(kTrap), 2, 100, u"\x0200"});
+    Tell(Spawn{12, {300, 0}, 1, AgKind::kGadget}.ToMessage());
+    Frame();
+    for (uint32_t state : {kOpen, kClosed}) Say(278, {12, state});  // closed again before it has opened
+    Watch(1);
+    drop(23, 12);
+    EXPECT_FALSE(isSeen(23));
+    Say(278, {12, kOpen});
+    Watch(0.5f);
+    EXPECT_TRUE(isSeen(23));
 
     Say(347, {22, kOwn});  // the item's view outlasts its agent, until another agent gets the number
     Say(34, {22});
