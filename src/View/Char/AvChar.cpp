@@ -64,6 +64,7 @@ AvCharView::AvCharView(AgentId id, OwnerCode owner, PlayerNumber player)
       m_allegiance(ChCliAgentGetAllegiance(id)) {
     SetDead(HasStatus(kStatusDead));
     look.Build();
+    gear.Refresh();  // the status may already say that the character holds something
     if (HasStatus(kStatusLurks) && !m_isDead)
         motion.BeginSpecialIdle();
     else

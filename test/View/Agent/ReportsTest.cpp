@@ -220,6 +220,10 @@ TEST_F(Reports, WhatIsReportedBeforeAViewExistsIsShownByIt) {
     Say(34, {kOther});
     Frame();
     EXPECT_FALSE(AvAgentIsKnown(kOther));
+
+    constexpr uint32_t kHoldsBlade = 0x50000;
+    Say(241, {kOther, kHoldsBlade});
+    EXPECT_EQ(AddFighter(kOther, {100, 50}).gear.Stance(), CharStance::kOneHanded);
 }
 
 TEST_F(Reports, ImpossibleReportsAreDropped) {
