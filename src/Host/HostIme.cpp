@@ -163,8 +163,11 @@ Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
 HostCandidates ReadCandidates(const HostBusValue& table) {
     constexpr int64_t kLargestPage = 16;
     const int64_t pageSize = table[2].number, selected = table[3].number;
-    HostCandidates candidates = {{}, uint32_t(selected), uint32_t(std::clamp<int64_t>(pageSize, 1, kLargestPage))};
+    HostCandidates candidates;
     for (const HostBusValue& text : table[7].items) candidates.texts.push_back(TextFromHost(text[2].text));
+    const int64_t last = std::max<int64_t>(int64_t(candidates.texts.size()) - 1, 0);
+    candidates.selected = uint32_t(std::clamp<int64_t>(selected, 0, last));
+    candidates.pageSize = uint32_t(std::clamp<int64_t>(pageSize, 1, kLargestPage));
     return candidates;
 }
 
@@ -280,7 +283,7 @@ bool FinishConnecting(std::chrono::milliseconds patience) {
     return true;
 }
 
-// Forgets everything that the input method has sent. What was shown disappears.
+// Forgets the unfinished text, the candidates and the hint. Those that were shown disappear.
 void Clear() {
     if (std::exchange(s_ime.preedit, {}).isShown) PutPreedit();
     if (std::exchange(s_ime.candidates, {}).isShown) PutCandidates();
@@ -307,10 +310,12 @@ bool Press(const HostSymbol& key, bool isDown) {
     const auto answer = s_ime.bus->Ask(Call("ProcessKeyEvent", {key.symbol, key.code, state}));
     return answer && (*answer)[0].number;
 }
-// Presses and releases a key for the input method, as if the player had typed it.
-void Type(uint16_t key) {
-    const auto symbol = HostKeyboardSymbol(key, 0);
+// Presses and releases a key for the input method, as if the player had typed it. `digit` replaces the character that
+// the key types in the player's layout.
+void Type(uint16_t key, std::optional<char> digit = {}) {
+    std::optional<HostSymbol> symbol = HostKeyboardSymbol(key, 0);
     if (!symbol || !s_ime.isFocused) return;
+    if (digit) symbol->symbol = uint32_t(*digit);
     for (bool isDown : {true, false}) Press(*symbol, isDown);
     HostImePump();
 }
@@ -430,12 +435,14 @@ void HostImeGoTo(uint32_t candidate) {
 }
 
 void HostImeChoose(uint32_t candidate) {
-    constexpr uint16_t kOne = 0x02, kDigits = 10;  // the tenth is the 0 key
+    constexpr uint16_t kOne = 0x02;
+    constexpr std::string_view kDigits = "1234567890";  // in the order of their keys
     HostImeGoTo(candidate);
     s_ime.hasChosen = s_ime.candidates.isShown;
     // Candidates after the tenth have no key. Players reach them with the arrow keys.
     const uint32_t row = candidate % s_ime.candidates.value.pageSize;
-    if (s_ime.hasChosen && row < kDigits) Type(uint16_t(kOne + row));
+    // Input methods want a digit, even if its key types that only with Shift, as on French keyboards.
+    if (s_ime.hasChosen && row < kDigits.size()) Type(uint16_t(kOne + row), kDigits[row]);
 }
 
 // After a choice, the input method itself closes the candidates, or offers new ones for the rest of the text.

@@ -4,6 +4,7 @@
 #include <sys/socket.h>
 #include <sys/un.h>
 
+#include "Host/HostIme.h"
 #include "Host/HostWindow.h"
 #include "test/Host/Await.h"
 #include "test/Host/Screen.h"
@@ -38,10 +39,48 @@ public:
         isHanging.notify_one();
     }
 
+    // Offers one candidate. `selected` is the index of the selected one.
+    void Offer(uint32_t selected) const {
+        constexpr char kPath = 'o', kText = 's', kSignature = 'g';
+        std::string fields;
+        auto add = [&](char code, char type, const std::string& value) {
+            fields.resize((fields.size() + 7) / 8 * 8);
+            fields += {code, 1, type, 0, char(value.size())};
+            if (type != kSignature) fields.append(3, 0);  // only signatures have a length of a single byte
+            fields += value + '\0';
+        };
+        add(1, kPath, "/ime");
+        add(2, kText, "a.b");
+        add(3, kText, "UpdateLookupTable");
+        add(8, kSignature, "(yyuuyyya(yys))b");
+        const struct {
+            char head[4] = {'l', 4, 1, 1};
+            uint32_t bodySize = sizeof(Table), serial = 1, fieldsSize;
+        } head = {.fieldsSize = uint32_t(fields.size())};
+        const Table table = {.selected = selected};
+        fields.resize((fields.size() + 7) / 8 * 8);
+        std::string message(reinterpret_cast<const char*>(&head), sizeof head);
+        message += fields;
+        message.append(reinterpret_cast<const char*>(&table), sizeof table);
+        Write(message.data(), message.size());
+    }
+
     std::atomic<bool> isHanging = false;
     std::atomic<int> answered = 0;
+    std::atomic<uint32_t> symbol = 0;  // of the latest key
 
 private:
+    struct Table {
+        char head[4] = {};
+        uint32_t pageSize = 5, selected;
+        char otherSettings[4] = {};
+        uint32_t size = 10, gap = 0;  // the candidates, without the gap behind the last
+        char candidate[4] = {};
+        uint32_t length = 1;
+        char text[4] = "x";
+        uint32_t isShown = 1;
+    };
+
     std::string ReadLine() const {
         std::string line;
         for (char c; !line.ends_with("\r\n") && read(m_connection, &c, 1) == 1;) line += c;
@@ -68,6 +107,8 @@ private:
             recv(connection, rest.data(), rest.size(), MSG_WAITALL);
             constexpr uint8_t kNoReply = 1;
             if (head.flags & kNoReply) continue;
+            if (rest.find("ProcessKeyEvent") != rest.npos)
+                symbol = *reinterpret_cast<const uint32_t*>(rest.data() + rest.size() - head.bodySize);
             if (answered == m_answers) {
                 isHanging = true;
                 if (!m_isOver) isHanging.wait(true);
@@ -140,6 +181,22 @@ TEST(InputMethod, ThatAnswersLateStillGetsLaterKeys) {
         EXPECT_EQ(daemon.answered, answered + (isNamedInTime ? 2 : 3));  // the program asks for the method's name again
         HostWindowClose(window);
     }
+}
+
+TEST(InputMethod, ReceivesTheDigitOfTheChosenCandidate) {
+    Screen screen;
+    HangingDaemon daemon(INT_MAX);
+    HostWindow* window = OpenWindow();
+    for (const char* layout : {"us", "fr"})           // in French, digits need Shift
+        for (uint32_t selected : {0u, UINT32_MAX}) {  // UINT32_MAX isn't a candidate
+            screen.SetLayout(layout);
+            daemon.symbol = 0;
+            daemon.Offer(selected);
+            Await(HostInputKind::kCandidates);
+            HostImeChoose(0);
+            EXPECT_EQ(daemon.symbol, uint32_t('1')) << layout;
+        }
+    HostWindowClose(window);
 }
 
 }  // namespace
