@@ -154,9 +154,9 @@ D3DRect D3DTexture::GetPart(uint32_t level, const D3DRect& part) const {
     int32_t unit = m_format.isCompressed ? kBlock : 1;
     auto roundDown = [&](int32_t edge) { return std::max(edge >> level, 0) / unit * unit; };
     auto roundUp = [&](int32_t edge, uint32_t end) {
-        // The caller can pass any edge, so the sum may need 64 bits.
-        int32_t ceiling = int32_t((int64_t(edge) + (int64_t(1) << level) - 1) >> level);
-        return std::min((ceiling + unit - 1) / unit * unit, int32_t(end));
+        // The caller can pass any edge, so the sums may need 64 bits.
+        const int64_t ceiling = (edge + (int64_t(1) << level) - 1) >> level;
+        return int32_t(std::min<int64_t>((ceiling + unit - 1) / unit * unit, end));
     };
     return {roundDown(part.left), roundDown(part.top), roundUp(part.right, GetWidth(level)),
             roundUp(part.bottom, GetHeight(level))};

@@ -82,10 +82,10 @@ TEST(D3DTexture, ChangesCompressedPicturesByWholeBlocks) {
     IDirect3DTexture* made = nullptr;
     ASSERT_EQ(gallery.device->CreateTexture(8, 8, 0, 0, D3DFMT_DXT1, D3DPOOL_MANAGED, made), D3D_OK);
     D3DPtr<IDirect3DTexture> texture(made);
+    constexpr uint8_t kRedBlock[] = {0x00, 0xF8, 0x00, 0xF8, 0, 0, 0, 0};
     for (uint32_t level = 0; level < 4; ++level) {
         D3DLockedRect locked;
         ASSERT_EQ(texture->LockRect(0, level, locked, D3DLOCK_NO_DIRTY_UPDATE), D3D_OK);
-        const uint8_t kRedBlock[] = {0x00, 0xF8, 0x00, 0xF8, 0, 0, 0, 0};
         std::memcpy(locked.bits + (level == 0 ? locked.pitch : 0), kRedBlock, sizeof kRedBlock);
         texture->UnlockRect(0, level);
     }
@@ -95,6 +95,14 @@ TEST(D3DTexture, ChangesCompressedPicturesByWholeBlocks) {
     EXPECT_EQ(whole[7 * 8 + 3], 0xFFFF0000);
     EXPECT_EQ(std::count(whole.begin(), whole.end(), 0xFFFF0000), 16);
     EXPECT_EQ(gallery.Show(*texture, 2)[0], 0xFFFF0000);
+
+    D3DLockedRect locked;
+    ASSERT_EQ(texture->LockRect(0, 0, locked, D3DLOCK_NO_DIRTY_UPDATE), D3D_OK);
+    std::memcpy(locked.bits, kRedBlock, sizeof kRedBlock);
+    texture->UnlockRect(0, 0);
+    texture->AddDirtyRect({0, 0, INT32_MAX, INT32_MAX});
+    whole = gallery.Show(*texture);
+    EXPECT_EQ(std::count(whole.begin(), whole.end(), 0xFFFF0000), 32);
 }
 
 // The copy in memory is older than the texture. An update only replaces the part that has changed in the copy.
