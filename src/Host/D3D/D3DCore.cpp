@@ -65,7 +65,7 @@ D3DResult D3DCore::Reset(const D3DPresentParameters& parameters) {
 bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
     GLint most = 0;
     glGetIntegerv(GL_MAX_SAMPLES, &most);
-    const bool isMultisampled = parameters.multisample > D3DMULTISAMPLE_NONMASKABLE;  // then it counts samples
+    const bool isMultisampled = parameters.multisample > D3DMULTISAMPLE_NONMASKABLE;  // higher: how many samples
     uint32_t samples = isMultisampled ? std::min(parameters.multisample, uint32_t(most)) : 0;
     uint32_t width = parameters.width, height = parameters.height;
     D3DRef<D3DTexture> picture;

@@ -223,7 +223,7 @@ enum D3DFvf : uint32_t {
     D3DFVF_NORMAL = 0x10,
     D3DFVF_DIFFUSE = 0x40,
     D3DFVF_TEXCOUNT = 0xF00,
-    D3DFVF_LASTBETA_D3DCOLOR = 0x8000,  // those four bytes are stored like a colour
+    D3DFVF_LASTBETA_D3DCOLOR = 0x8000,  // the bone's index is stored like a colour
 };
 constexpr uint32_t kD3DFvfTexCountShift = 8;
 
