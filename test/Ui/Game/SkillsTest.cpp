@@ -127,6 +127,14 @@ TEST_F(Skills, InATownSkillsAreDraggedOntoTheBarAlongItAndOffIt) {
     Carry(slot(1), Middle(Find(panel, {3})));
     EXPECT_EQ(Bar(), (Numbers{0, 0, kEliteBlade, 0}));
 
+    PointAt(Middle(slot(2)));
+    Hold(kLeft);
+    Say(219, {kOwn, Numbers{0, 0, kMend}, Numbers(3), 1});
+    PointAt(Middle(Find(panel, {3})));
+    Live(40);
+    Release(kLeft);
+    EXPECT_EQ(Bar(), (Numbers{0, 0, kMend, 0})) << "the server has replaced the skill during the drag";
+
     const GmItemDrag item = {5};
     uint32_t answer = kGmDropPut;
     const FrameDragMsg drag = {.value = item.kKind, .payload = &item, .result = &answer};

@@ -201,7 +201,11 @@ class Slot : public UiWindow {
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         FrameCursorDetach();
-        if (drag.result && *drag.result == kGmDropTakeOut) ChCliSkillBarRequestSlot(m_agent, Index(), {});
+        if (!drag.result || *drag.result != kGmDropTakeOut) return;
+        // The server may have put another skill here during the drag.
+        const SkDrag* dragged = GmDragAs<SkDrag>(drag);
+        const bool isStillHere = dragged && dragged->agent == m_agent && dragged->skill == m_held.skill;
+        if (isStillHere) ChCliSkillBarRequestSlot(m_agent, Index(), {});
     }
 
     AgentId m_agent = 0;
