@@ -429,4 +429,22 @@ TEST_F(Goods, ItemsAreDroppedOnlyInTheFieldAndConfirmedAfterATrade) {
     EXPECT_EQ(Requests(), "48 100 1");
 }
 
+TEST_F(Goods, TheBundlesButtonFitsACharacterThatComesBack) {
+    constexpr AgentId kNew = 40;
+    constexpr uint32_t kBundle = 102;
+    Enter(kField);
+    world.Tell(ItemSpec{kBundle, kItemTypeBundle}.Whole());
+    Say(111, {kOwn, kEquipMainHand, kBundle});
+    EXPECT_TRUE(FrameIsEnabled(At({kGmBundle, 0})));
+    for (auto [before, hasBundle] : {std::pair(kOwn, false), {kNew, true}}) {
+        Say(249, {before});
+        Say(34, {before});
+        Live(100);
+        world.AddPlayer(InMap::kOwnPlayer, kNew, home, InMap::kOwnSide, u"Ada");
+        if (hasBundle) Say(111, {kNew, kEquipMainHand, kBundle});
+        Say(35, {kNew, 1});
+        EXPECT_EQ(FrameIsEnabled(At({kGmBundle, 0})), hasBundle);
+    }
+}
+
 }  // namespace

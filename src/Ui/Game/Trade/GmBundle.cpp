@@ -15,10 +15,12 @@ class Bundle : public GmWindow {
                                           UiCtlTipButtonProc, UserWord(TextEncodeId(kTextDrop)));
         FrameEnable(button, false);
         FrameSetAlpha(button, 0);
-        Show(ChCliGetOwnAgentId(), ChCliAgentGetBundle(ChCliGetOwnAgentId()));
+        ShowOwn();
+        Listen(kChCliOwnCharacterSet, [this] { ShowOwn(); });  // the character may have come back without its bundle
         Listen(kChCliBundleTaken, [this](const ChCliAgentValue& bundle) { Show(bundle.agent, bundle.value); });
         Listen(kChCliBundleDropped, [this](AgentId agent) { Show(agent, false); });
     }
+    void ShowOwn() const { Show(ChCliGetOwnAgentId(), ChCliAgentGetBundle(ChCliGetOwnAgentId())); }
     void Show(AgentId agent, bool isShown) const {
         if (agent != ChCliGetOwnAgentId() || isShown == FrameIsEnabled(Get(0))) return;
         FrameEnable(Get(0), isShown);
