@@ -228,6 +228,18 @@ TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
     EXPECT_EQ(UiGetChildren(roster).size(), 8u);
 }
 
+TEST_F(Agents, ARosterFollowsTheCharacterToItsNewAgent) {
+    constexpr AgentId kNew = 40;
+    Enter(kField);
+    const HFrame roster = FrameCreate(view, 0, 500, GmPosseRosterProc);
+    Say(249, {kOwn});
+    Say(34, {kOwn});
+    Live(100);
+    world.AddPlayer(InMap::kOwnPlayer, kNew, home, InMap::kOwnSide, u"Ada");
+    Say(35, {kNew, 1});
+    EXPECT_EQ(GmPosseRosterGetAgent(roster), kNew);
+}
+
 TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {
     Enter(kField);
     world.AddNpc(kFoe, home, InMap::kFoes);

@@ -21,6 +21,7 @@ class Roster : public GmWindow {
         if (!s_rosters++) s_picked = ChCliGetOwnAgentId();
         m_picked = s_picked;
         Rebuild();
+        Listen(kChCliOwnCharacterSet, [this] { Rebuild(); });  // the character may have come back as another agent
         Listen(kPartyOwnChanged, &Roster::Rebuild);
         Listen(kPartyHeroJoined, &Roster::Rebuild);
         Listen(kPartyHeroLeft, &Roster::Rebuild);
