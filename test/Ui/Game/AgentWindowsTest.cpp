@@ -329,6 +329,8 @@ TEST_F(Looks, DyesMixAndWarn) {
     for (int32_t slot : {3, 4}) Drop(At({kGmDye, slot}), GmItemDrag{110});
     EXPECT_EQ(ItemImageMsgGetItem(At({kGmDye, 3})), 0u);
     EXPECT_EQ(warning(), "(56453)");
+    Say(314, {110, 1});
+    EXPECT_EQ(ItemImageMsgGetItem(At({kGmDye, 4})), 0u) << "the stack has only one dye left";
     Drop(At({kGmDye, 3}), GmItemDrag{111});
     EXPECT_EQ(warning(), "(56400)");
     Say(334, {kInventory, 110});

@@ -112,6 +112,11 @@ class Dye : public GmWindow {
             else
                 Show();
         });
+        Listen(kItemChanged, [this](uint32_t item) {
+            if (!ItCliItemExists(item) || !std::ranges::count(m_dyes, item)) return;
+            LimitDye(item, ItCliItemGetQuantity(item));  // the player may have split the stack
+            Show();
+        });
     }
     void OnChildNotify(const FrNotify& notify) override {
         const auto item = uint32_t(FrameValue(notify.data));
@@ -142,16 +147,18 @@ class Dye : public GmWindow {
     // A stack of dyes can fill only as many slots as it has dyes. If it was in more slots, the extra ones are emptied.
     void SetDye(size_t slot, uint32_t item) {
         if (m_dyes[slot] == item) return;
-        uint32_t forOtherSlots = item ? ItCliItemGetQuantity(item) - 1 : 0;
+        if (item) LimitDye(item, ItCliItemGetQuantity(item) - 1);
+        m_dyes[slot] = item;
+        Show();
+    }
+    void LimitDye(uint32_t item, uint32_t most) {
         for (uint32_t& dye : m_dyes) {
-            if (!item || dye != item) continue;
-            if (forOtherSlots)
-                --forOtherSlots;
+            if (dye != item) continue;
+            if (most)
+                --most;
             else
                 dye = 0;
         }
-        m_dyes[slot] = item;
-        Show();
     }
     std::vector<uint32_t> GetColors() const {
         std::vector<uint32_t> colors;
