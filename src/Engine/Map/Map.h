@@ -81,7 +81,7 @@ bool MapQuerySight(const Vec3& from, const Vec3& to, uint32_t options, float& fr
 void MapSetSightBlockerState(uint32_t propId, uint32_t state);
 
 // Walking. Functions that fill `points` return how many they wrote. If no way shorter than `limit` reaches the goal,
-// MapFindPath leads straight towards it, as far as possible.
+// MapFindPath goes straight in its direction, until a wall or `limit` ends the way.
 uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float limit, std::span<MapPathPoint> points);
 enum class MapTrace : uint32_t { kSliding, kStraight };  // slides along walls, or stops at them
 uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace mode, std::span<MapPathPoint> points);

@@ -68,7 +68,7 @@ std::optional<PathDelivered> ReadDelivered(ByteCursor data) {
     delivered.seeds = in.Many<Vec2>(in.U16());
     in.Tag(kTagChecksum);
     delivered.checksum = in.U32();
-    in.U8();  // only means something in the expanded form
+    in.U8();  // unused; the expanded form says here whether the checksum differs
     return in.Tag(kMsTagEnd) ? std::optional(delivered) : std::nullopt;
 }
 

@@ -145,7 +145,7 @@ void CaptureOnGround(HGrModel model, WaterTransform slot, Vec2 offset, float sca
     GrModelCaptureTransform(model, slot);
 }
 
-// This transform lays them on the screen. Without an offset, they are 0.5 in the middle.
+// Like CaptureOnGround, but lays the texture coordinates on the screen. Without an offset, both are 0.5 in the middle.
 void CaptureOnScreen(HGrModel model, WaterTransform slot, Vec2 offset, float scale) {
     const Vec2 half = GrTransGetProjectionSlopes();
     GrTransLoadIdentity(kGrStackTexture);
