@@ -51,7 +51,7 @@ constexpr CtlMessage<bool()> CtlEditGetReadOnly{64};
 constexpr CtlMessage<std::u16string()> CtlEditGetText{65};
 constexpr CtlMessage<uint32_t()> CtlEditGetTextLength{66};
 constexpr CtlMessage<void(std::span<const uint32_t>)> CtlEditSetCharMarks{67};  // a mark for each character; 0: none
-constexpr CtlMessage<void(uint32_t)> CtlEditSetMaxCount{68};  // of characters and the 0 at the end; 65535 by default
+constexpr CtlMessage<void(uint32_t)> CtlEditSetMaxCount{68};  // counts the 0 at the end, too; 65535 by default
 constexpr CtlMessage<void(bool)> CtlEditSetReadOnly{69};
 constexpr CtlMessage<void(CodedString)> CtlEditSetHint{70};  // shown while the box is empty; null: none
 struct CtlEditSelectionEnds {

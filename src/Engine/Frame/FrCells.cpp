@@ -272,7 +272,7 @@ std::vector<Entry> GetEntries(HFrame parent) {
 void FrameSetLayout(HFrame frame, int32_t childId, uint32_t flags, int32_t otherId) {
     EdCheck(FrameIsValid(frame));
     std::vector<Entry>& entries = s_entries[frame];
-    if (entries.empty()) flags |= kFrCellInParent;  // the first child has no other to be next to
+    if (entries.empty()) flags |= kFrCellInParent;  // there is no other child yet to place it next to
     entries.push_back({childId, flags, otherId});
     FrQueueLayout(frame);
 }

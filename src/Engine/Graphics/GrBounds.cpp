@@ -103,7 +103,8 @@ float GrSphereRayDepth(const GrSphere& sphere, const Vec3& origin, const Vec3& u
 
 bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float& depth) {
     const GrSphere& sphere = bounds.sphere;
-    const float innerRadius = std::min({bounds.half.x, bounds.half.y, bounds.half.z});  // of a sphere inside the box
+    // The largest sphere inside the box.
+    const float innerRadius = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
     EdCheck(HoldsItsBox(bounds));
 
     // If a plane cuts through the sphere, the box may still be wholly outside, so the box is tested, too. Of two

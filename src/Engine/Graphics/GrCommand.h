@@ -152,7 +152,7 @@ struct GrCmdDrawBatch : GrCommandOf<GrOp::kDrawBatch> {
 };
 struct GrCmdBatchTextureSet : GrCommandOf<GrOp::kBatchTextureSet> {
     GrTextureSetId set;
-    float depth;  // of the nearest part with these textures; 1 is the far plane
+    float depth;  // where the nearest part with these textures is; 1: at the far plane
 };
 struct GrCmdBatchMaterial : GrCommandOf<GrOp::kBatchMaterial> {
     GrMaterialDescId material;

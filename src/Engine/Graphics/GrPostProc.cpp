@@ -54,7 +54,7 @@ struct State {
     Vec2 restTint = {0, 1};
     Vec3 restColor = {1, 1, 1};
 
-    Effect<1> amount;  // of the glow
+    Effect<1> amount;  // the glow's strength
     Effect<3> distortion;
     Effect<2> motion;
     Effect<2> tint;
