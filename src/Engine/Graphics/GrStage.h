@@ -81,7 +81,9 @@ constexpr uint32_t kGrStageKeep = 16;  // an operation: keeps the result of the 
 constexpr uint32_t kGrStageFirstByEarlierAlpha = 17, kGrStageLastByEarlierAlpha = 22;
 constexpr uint32_t kGrStageBumpOp = 23;   // the highest operation: shifts the texture coordinates of the next stage
 constexpr uint32_t kGrStagePassEnd = 24;  // alphaOp of the record that ends a pass
-constexpr int32_t kGrStageUnused = 0x7FFFFFFF;                                   // coordSet of a stage without texture
+// Fills fields that have no meaning: the coordSet of a stage without texture, and several in the record that ends a
+// pass.
+constexpr int32_t kGrStageUnused = 0x7FFFFFFF;
 constexpr int32_t kGrStageGeneratedCoordsA = -2, kGrStageGeneratedCoordsB = -3;  // view-space normal, and reflection
 
 struct GrStageRecord {
