@@ -129,13 +129,13 @@ void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
     if (hasReference) writer.Write(kCmpReferenceLimits.minLength - 1, 4);
 
     CmpWindow window(from);
-    const CmpReference versions(reference);
+    const CmpReference referenceIndex(reference);
     Block block(writer, hasReference);
     // Each match waits for one step, as a longer one may begin at the next byte (lazy matching).
     CmpMatch waiting;
     bool isWaitingInWindow = false;
     for (uint32_t at = 0; at < from.size() && !writer.IsFull();) {
-        CmpMatch found = hasReference ? versions.Find(from, at) : CmpMatch();
+        CmpMatch found = hasReference ? referenceIndex.Find(from, at) : CmpMatch();
         // A match in the window is preferred to one of the same length in the reference.
         uint32_t longerThan = found.length ? found.length - 1 : 0;
         CmpMatch inWindow = window.Find(at, std::max(waiting.length, longerThan));

@@ -207,7 +207,7 @@ CmpDecoder::Entry CmpDecoder::FindLong(uint32_t bits) const {
         uint32_t index = range.index - ((bits - range.lowest) >> (32 - range.length));
         return {m_symbols.Data()[index], uint16_t(range.length)};
     }
-    // Reports an unknown code as corrupt only if its first 8 bits are those of the lowest code. Any other is read as
-    // symbol 0, and the caller's checksum finds the damage.
+    // On purpose, an unknown code only counts as corrupt if its first 8 bits are those of the lowest code. Any other is
+    // read as symbol 0, and the caller's checksum finds the damage.
     return {uint16_t(bits >> 24 == m_lowest >> 24 ? kCorrupt : 0), 0};
 }

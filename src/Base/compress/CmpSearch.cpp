@@ -9,6 +9,7 @@
 
 namespace {
 
+// A search ends before this candidate. The first one is number 1.
 constexpr uint32_t kCandidates = 256;
 constexpr uint32_t kCandidatesWithGoodMatch = 64;
 

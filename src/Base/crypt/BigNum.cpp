@@ -156,7 +156,7 @@ BigNum BigNumRandom(uint32_t bits, Array<uint32_t>& state) {
         uint32_t& word = state[next];
         if (i == next) word ^= kBigNumRandomStart;  // only when this call first uses the word
         uint32_t halves[2];
-        // The formula of RandomNext (Random.h).
+        // The formula of RandomNext (Random.h), except that 0 isn't replaced.
         for (uint32_t& half : halves) half = word = (word * 48271 + word / 44488) & 0x7FFFFFFF;
         n.digits[i] = (halves[0] & 0xFFFF) | halves[1] << 16;
         next = (next + 1) % state.Count();

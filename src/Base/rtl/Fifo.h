@@ -1,4 +1,4 @@
-// A queue in one ring buffer that grows like an array: pushing and popping rarely allocate.
+// A queue in one ring buffer, which grows in steps, so pushing and popping rarely allocate.
 #pragma once
 
 #include <memory>

@@ -57,5 +57,5 @@ private:
 
     Block* m_free = nullptr;
     Chunk* m_chunks = nullptr;
-    uint32_t m_chunkBlocks = 0;
+    uint32_t m_chunkBlocks = 0;  // in the latest chunk
 };

@@ -71,8 +71,7 @@ void RandomReset(RandomPm& generator) { generator.state = generator.seed; }
 
 uint32_t RandomNext(RandomPm& generator) {
     // Differs from Park and Miller's generator on purpose: objects on existing maps were placed with this one.
-    uint32_t state = 48271 * generator.state - generator.state / 44488 * 2147483647;
-    state &= 0x7FFFFFFF;
+    const uint32_t state = (48271 * generator.state + generator.state / 44488) & 0x7FFFFFFF;
     return generator.state = state ? state : kPmDefault;
 }
 

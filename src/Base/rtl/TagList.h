@@ -48,7 +48,7 @@ public:
         while (m_blocks) MemFree(std::exchange(m_blocks, m_blocks->next));
         m_first = m_last = m_free = nullptr;
         m_count = 0;
-        m_blockNodes = 1;
+        m_blockNodes = 0;
     }
 
 private:
@@ -82,5 +82,5 @@ private:
     Node* m_free = nullptr;
     Block* m_blocks = nullptr;
     uint32_t m_count = 0;
-    uint32_t m_blockNodes = 1;
+    uint32_t m_blockNodes = 0;  // in the latest block
 };

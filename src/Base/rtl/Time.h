@@ -14,7 +14,7 @@ uint64_t ExeTimeFileTime();
 // The calling thread's clocks, for the game's code. An event context has clocks of its own, so that a recording replays
 // at its own pace.
 uint32_t TimeGetMs();
-uint32_t TimeGetRealMs();
+uint32_t TimeGetRealMs();  // always ExeTimeMs, even where a recording replays
 uint64_t TimeGetFileTime();
 uint32_t TimeGetMinutes();      // since 2001
 uint32_t TimeGetSeconds();      // since 2001
