@@ -20,8 +20,8 @@ ConstTable<Pools> s_pools(ConstFile::kDecks, kConstProfessions,
 // The professions' shares of a deck, in the order in which they are drawn.
 struct Share {
     uint32_t profession;
-    uint32_t common, elite;  // how many of each a deck of the usual size has
-    std::array<uint32_t, 2> always = {kSkillNone, kSkillNone};
+    uint32_t common, elite;                                     // how many of each a deck of the usual size has
+    std::array<uint32_t, 2> always = {kSkillNone, kSkillNone};  // common skills that aren't left to chance
 };
 constexpr Share kShares[] = {
     {7, 17, 3, {814, kSkillNone}},

@@ -90,7 +90,7 @@ const ConstCampaignStart& ConstMissionGetCampaignStart(uint32_t campaign);
 
 // A world map is made of tiles, in three levels of detail.
 constexpr uint32_t kConstWorlds = 8, kConstWorldLevels = 3;
-struct ConstWorld {
+struct ConstWorld {  // only `grids` is used so far
     struct Pair {
         uint32_t x, y;
     };

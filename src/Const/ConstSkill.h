@@ -51,10 +51,10 @@ enum SkillFlags : uint32_t {
     kSkillNeedsTouch = 0x2,
     kSkillElite = 0x4,  // only one fits on a bar
     kSkillHasHalfRange = 0x8,
-    kSkillRepeatable = 0x10,     // can be in several slots of a bar
-    kSkillTwoStateCast = 0x100,  // has its own casting animation
-    kSkillStacks = 0x10000,      // if several items have this skill as a property, the effects add up
-    kSkillDoesNotStack = 0x20000,
+    kSkillRepeatable = 0x10,        // can be in several slots of a bar
+    kSkillTwoStateCast = 0x100,     // has its own casting animation
+    kSkillStacks = 0x10000,         // if several items have this skill as a property, the effects add up
+    kSkillDoesNotStack = 0x20000,   // without either flag, the items' texts don't mention it
     kSkillRestricted = 0x80000,     // at most three on a bar, and none where players fight each other
     kSkillKeepsVersion = 0x400000,  // the PvP version of a skill
     kSkillKeepsAction = 0x800000,   // the character doesn't stop to use it
@@ -120,7 +120,7 @@ struct SkillRecord {
 const SkillRecord& ConstSkillGet(uint32_t skill);
 
 constexpr uint32_t kConstEnergyCosts = 19;
-uint32_t ConstSkillGetEnergyCost(uint32_t index);
+uint32_t ConstSkillGetEnergyCost(uint32_t index);  // the last cost is more than anybody has
 uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15);  // never below 0
 bool ConstSkillTypeKeepsAction(uint32_t type);
 uint32_t ConstSkillGetWeaponBit(uint32_t itemType);  // one of SkillWeapons; 0: no weapon

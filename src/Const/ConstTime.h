@@ -8,7 +8,7 @@ TextId ConstTimeGetMonth(uint32_t month, bool isLong);  // January is 1
 
 // These show `fileTime` in local time.
 CodedString ConstTimeFormatDate(uint64_t fileTime);
-CodedString ConstTimeFormatShortDate(bool isLong, uint64_t fileTime);  // in numbers; a language can have two forms
+CodedString ConstTimeFormatShortDate(bool isLong, uint64_t fileTime);  // in numbers; `isLong`: the longer of two forms
 CodedString ConstTimeFormatClock(uint64_t fileTime);
 
 CodedString ConstTimeFormatDuration(uint32_t seconds);  // like a clock: 01:05:09 or 05:09
