@@ -51,6 +51,7 @@ LogCursor* s_runLog;  // open for the whole run, so that a crash report includes
 
 void SeedRandom() {
     uint64_t time = TimeGetFileTime();
+    // Any mixture of the clock's bits will do.
     uint32_t a = uint32_t(time >> 10) ^ ~uint32_t(time), b = ~uint32_t(time >> 32) ^ uint32_t(time);
     RandomSeedThread(HashComputeBytes(&a, sizeof a), HashComputeBytes(&b, sizeof b));
 }
@@ -71,6 +72,7 @@ void RecordTerritory() {
     if (!isValid) InInstallSetTerritory(PrefGetValue(kPrefTerritory));
 }
 
+// Absolute names are the rule for the login servers, and the exception for the file servers (AppInitCallback).
 void StartNetwork() {
     GcNetworkStart(FcGetClientPort(), {.absoluteNames = !ParamGetFlag(kParamNoFqdn),
                                        .refusesPortal = ParamGetFlag(kParamOldAuth) != 0,

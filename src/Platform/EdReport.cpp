@@ -55,7 +55,7 @@ EdDialogInput s_dialog{
     .mailServer = {},
     .mailRecipients = {}};
 
-void SetLogPath(const char16_t* folder) {
+void SetReportPaths(const char16_t* folder) {
     char16_t path[kPathSize];
     PathJoin(path, folder, kLogName, kPathSize);
     StrCopyA(s_logPath, HostPathFind(PathToHost(path)).c_str(), sizeof s_logPath);
@@ -157,7 +157,7 @@ void EdReportStart() {
     EdReportPrepare();
     char16_t folder[kPathSize];
     PathGetModuleDir(folder, kPathSize);
-    SetLogPath(folder);
+    SetReportPaths(folder);
     char address[20];
     StrPrintfA(address, sizeof address, "%p", static_cast<const void*>(__executable_start));
     EdLogLine("Program loaded at", address);  // needed to find a report's functions, as it differs from run to run
@@ -169,7 +169,7 @@ void ExeSetReportFolder(const char16_t* path) {
     if (s_folder[0]) return;
     StrCopyW(s_folder, path, kPathSize);
     PathCreateDirectory(path, kPathParents);
-    SetLogPath(path);
+    SetReportPaths(path);
 }
 
 void ExeGetReportFolder(char16_t* out, size_t size) {

@@ -54,7 +54,6 @@ uint32_t Send(const ExeSocket& socket, const uint8_t* data, uint32_t size) {
 
 void SendPending(ExeSocket& socket) {
     std::lock_guard hold(s_sockets.lock);
-    socket.isConnected = true;  // only the call from FinishConnecting changes this
     socket.pending.RemoveAt(0, Send(socket, socket.pending.Data(), socket.pending.Count()));
     if (socket.pending.IsEmpty()) socket.pending.Free();
 }
@@ -83,6 +82,10 @@ void FinishConnecting(ExeSocket* socket) {
         return;
     }
     record.connect.peer = {.family = kSocketIpv4, .port = peer.port, .address = peer.address, .zero = {}};
+    {
+        std::lock_guard hold(s_sockets.lock);
+        socket->isConnected = true;
+    }
     SendPending(*socket);
     if (!socket->callback(socket, SocketCode::kConnected, &record, socket->owner)) Close(socket);
 }

@@ -58,7 +58,7 @@ void SocketSetNagle(ExeSocket* socket, bool on);  // on: small amounts of data m
 bool ExeAddrParse(SocketAddress& address, const char16_t* text, uint32_t defaultPort);
 enum class ExeAddrFormat : uint32_t { kHost, kHostAndPort };
 size_t ExeAddrToString(const SocketAddress& address, char16_t* out, size_t size, ExeAddrFormat format);
-int ExeAddrCompare(const SocketAddress& a, const SocketAddress& b);  // 0: the same host and port
+int ExeAddrCompare(const SocketAddress& a, const SocketAddress& b);  // 0: the same host and port; the sign says nothing
 bool ExeAddrSameHost(const SocketAddress& a, const SocketAddress& b);
 uint16_t ExeAddrGetPort(const SocketAddress& address);
 void SocketHtons(uint16_t port, SocketAddress& address);  // sets the address's port

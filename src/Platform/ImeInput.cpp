@@ -118,7 +118,7 @@ void Settle(bool keepsText) {
 
 void ImeSetTyping(bool isOn) {
     HostInputEnableText(isOn);
-    UpdateMode();
+    UpdateMode();  // the default, HostImeMode::kDesktop, only lasts until the first call
 }
 
 void ImeEnable() {
@@ -156,7 +156,7 @@ void ImeCompleteComposition() {
 
 void ImeSetText(std::u16string_view text) {
     s_text.text = text;
-    LimitToText();
+    LimitToText();  // the input method gets the text from ImeSetSelection, which the edit box calls next
 }
 
 void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end) {

@@ -55,7 +55,7 @@ void ImeSetTyping(bool isOn);
 // compositions are off, finished text arrives as characters.
 void ImeEnable();
 void ImeDisable();
-void ImeCancelComposition();
+void ImeCancelComposition();    // tells nobody: the edit box drops its own copy
 void ImeCompleteComposition();  // the text that is composed so far stays
 
 void ImeSetText(std::u16string_view text);
