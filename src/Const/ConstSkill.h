@@ -51,13 +51,13 @@ enum SkillFlags : uint32_t {
     kSkillNeedsTouch = 0x2,
     kSkillElite = 0x4,  // only one fits on a bar
     kSkillHasHalfRange = 0x8,
-    kSkillRepeatable = 0x10,        // can be in several slots of a bar
-    kSkillTwoStateCast = 0x100,     // has its own casting animation
-    kSkillStacks = 0x10000,         // if several items have this skill as a property, the effects add up
-    kSkillDoesNotStack = 0x20000,   // without either flag, the items' texts don't mention it
-    kSkillRestricted = 0x80000,     // at most three on a bar, and none where players fight each other
-    kSkillKeepsVersion = 0x400000,  // the PvP version of a skill
-    kSkillKeepsAction = 0x800000,   // the character doesn't stop to use it
+    kSkillRepeatable = 0x10,       // can be in several slots of a bar
+    kSkillTwoStateCast = 0x100,    // has its own casting animation
+    kSkillStacks = 0x10000,        // if several items have this skill as a property, the effects add up
+    kSkillDoesNotStack = 0x20000,  // without either flag, the items' texts don't mention it
+    kSkillRestricted = 0x80000,    // at most three on a bar, and none where players fight each other
+    kSkillIsPvpVersion = 0x400000,
+    kSkillKeepsAction = 0x800000,  // the character doesn't stop to use it
 };
 
 enum SkillWeapons : uint32_t {  // weapons that an attack can be made with
@@ -93,7 +93,7 @@ struct SkillRecord {
     uint8_t profession = 0;
     uint8_t attribute = kAttributeNone;
     uint8_t title = kTitleNone;         // the title whose rank scales the skill, instead of an attribute's rank
-    uint32_t alternative = kSkillNone;  // its PvP version or, with kSkillKeepsVersion, its usual one
+    uint32_t alternative = kSkillNone;  // its PvP version or, with kSkillIsPvpVersion, its usual one
     uint8_t comboState = 0;             // attacks that follow each other: 1 begins, 2 goes on, 3 ends; 0: none
     uint8_t targetKind = kSkillOnSelf;
     uint8_t projectileKind = 0;  // the ConstStreak behind an attack's weapon or projectile

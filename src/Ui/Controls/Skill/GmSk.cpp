@@ -173,13 +173,13 @@ uint32_t GmSkGetAttributeRank(uint32_t skill, AgentId agent) {
 
 uint32_t GmSkGetUsualForm(uint32_t skill) {
     const SkillRecord& record = ConstSkillGet(skill);
-    const bool isPvpForm = record.flags & kSkillKeepsVersion;
+    const bool isPvpForm = record.flags & kSkillIsPvpVersion;
     return isPvpForm && record.alternative != kSkillNone ? record.alternative : skill;
 }
 
 uint32_t GmSkGetPvpForm(uint32_t skill) {
     const SkillRecord& record = ConstSkillGet(skill);
-    const bool isPvpForm = record.flags & kSkillKeepsVersion;
+    const bool isPvpForm = record.flags & kSkillIsPvpVersion;
     return !isPvpForm && record.alternative != kSkillNone ? record.alternative : skill;
 }
 
