@@ -44,7 +44,7 @@ PropContext* PropContextCreate(uint32_t flags) {
 
 void PropContextDestroy(PropContext* context) {
     EdCheck(context && context != &s_default);
-    if (t_propContext == context) t_propContext = nullptr;
+    if (t_propContext == context) t_propContext = nullptr;  // CurrentGuard restores this value
     {
         CurrentGuard current(context);
         for (uint32_t slot = kPropSlots; slot--;)

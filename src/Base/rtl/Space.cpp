@@ -46,7 +46,7 @@ void* SpaceAlloc(uint32_t size, SpaceFill fill) {
     OsLockGuard hold(s_cache.lock);
     Block* block = size <= kLargestKept && !s_cache.kept.IsEmpty() ? s_cache.kept.RemoveFirst() : new Block;
     if (block->size < size) {  // a new block, or a kept one that is too small
-        block->node.Unlink();
+        block->node.Unlink();  // its key changes: the buffer
         MemFree(block->buffer);
         block->buffer = MemAlloc(size);
         block->size = size;
