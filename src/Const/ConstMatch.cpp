@@ -142,12 +142,13 @@ Skills ConstSealedDeckBuild(uint32_t seed, uint32_t size, uint32_t profession, b
     EdCheck(profession <= kConstProfessions);
     Skills deck;
     if (!seed) return deck;
+    const bool wantsAll = profession == kConstProfessions;
     for (const Share& share : kShares) {
-        if (profession != share.profession && profession != kConstProfessions) continue;
+        if (!wantsAll && profession != share.profession) continue;
         DrawCommon(deck, seed, size, share);
         if (!skipsElite) DrawElite(deck, seed, size, share);
     }
-    if (profession == 0 || profession == kConstProfessions)
+    if (wantsAll || profession == 0)
         for (uint32_t skill : kClosingSkills) deck.push_back(skill);
     return deck;
 }

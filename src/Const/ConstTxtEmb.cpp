@@ -285,19 +285,22 @@ constexpr Row kRows[] = {
 };
 static_assert(std::size(kRows) == kTxtCount);
 
-const char* PageAddress(uint32_t page) {
-    // Never destroyed, because callers may keep the pointers.
-    static const std::string& s_home = *new std::string(OsUrlBuild(kHomePage));
-    static const std::string& s_support = *new std::string(OsUrlBuild(kSupportPage));
-    return (page == kHomePage ? s_home : s_support).c_str();
+// The addresses are never destroyed, because callers may keep the pointers.
+const char* WebSiteAddress() {
+    static const std::string& s_address = *new std::string(OsUrlBuild(kHomePage));
+    return s_address.c_str();
+}
+const char* SupportSiteAddress() {
+    static const std::string& s_address = *new std::string(OsUrlBuild(kSupportPage));
+    return s_address.c_str();
 }
 
 }  // namespace
 
 const char* ConstTxtEmbGet(uint32_t id) {
     EdCheck(id < kTxtCount);
-    if (id == kWebSiteAddress) return PageAddress(kHomePage);
-    if (id == kSupportSiteAddress) return PageAddress(kSupportPage);
+    if (id == kWebSiteAddress) return WebSiteAddress();
+    if (id == kSupportSiteAddress) return SupportSiteAddress();
     switch (OsLocaleLanguage()) {
         case OsLanguage::kFrench: return kRows[id].french;
         case OsLanguage::kGerman: return kRows[id].german;
