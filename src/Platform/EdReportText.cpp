@@ -133,8 +133,8 @@ void EdReportPrepare() {
 void EdReportSystem(EdReport& report, uint32_t flag) {
     OsTimeFields now = OsTimeFileTimeToFields(ExeTimeFileTime() + uint64_t(s_machine.localOffset) * kTicksPerSecond);
     EdReportPrintf(report,
-                   "App: %s\r\nProgramId: %u\r\nBuild: %u\r\nWhen: %d/%d/%d %02d:%02d:%02d\r\nFlags: %#x\r\n\r\n",
-                   "Qm.exe", 1, BuildNumber(), now.month, now.day, now.year, now.hour, now.minute, now.second, flag);
+                   "App: Qm.exe\r\nProgramId: 1\r\nBuild: %u\r\nWhen: %d/%d/%d %02d:%02d:%02d\r\nFlags: %#x\r\n\r\n",
+                   BuildNumber(), now.month, now.day, now.year, now.hour, now.minute, now.second, flag);
 
     char addresses[256] = {};
     uint32_t found[16];
@@ -149,9 +149,9 @@ void EdReportSystem(EdReport& report, uint32_t flag) {
     uint32_t signature = s_machine.cpuSignature;
     EdReportPrintf(report, "*--> System <--*\r\n");
     EdReportPrintf(report,
-                   "Name: %s\r\nIpAddr: %s\r\nProcessors: %u [%.*s:%d:%d:%d]\r\nOSVersion: %d.%d (%s bit)\r\n\r\n",
+                   "Name: %s\r\nIpAddr: %s\r\nProcessors: %u [%.*s:%d:%d:%d]\r\nOSVersion: %d.%d (64 bit)\r\n\r\n",
                    s_machine.name, addresses, s_machine.cpuCount, sizeof s_machine.cpuVendor, s_machine.cpuVendor,
-                   signature >> 8 & 15, signature >> 4 & 15, signature & 15, kOsSystemMajor, kOsSystemMinor, "64");
+                   signature >> 8 & 15, signature >> 4 & 15, signature & 15, kOsSystemMajor, kOsSystemMinor);
 }
 
 void EdReportThread(EdReport& report, const char16_t* name, uint32_t id, const HostRegisters& registers,

@@ -172,7 +172,7 @@ void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom) {
 }
 
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked) {
-    if (!text.empty()) s_late.clear();
+    if (!text.empty()) s_late.clear();  // a new composition has begun: the old one won't come again
     const ImeLanguage before = ImeGetLanguage();
     s_written = LanguageOfText(text);
     if (ImeGetLanguage() != before) PostState();
