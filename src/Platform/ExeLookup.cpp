@@ -39,7 +39,7 @@ struct State {
 State& s_lookups = *new State;
 
 // Returns the next request to answer: one that is done or, when the program ends, any. Needs the lock.
-Request* FindAnswered() {
+Request* NextToAnswer() {
     for (Request* request : s_lookups.requests)
         if (request->isDone || s_lookups.isStopping) return request;
     return nullptr;
@@ -58,8 +58,8 @@ void Answer(const Request& request) {
 uint32_t RunAnswers(ExeThreadRecord&) {
     std::unique_lock hold(s_lookups.lock);
     for (;;) {
-        s_lookups.change.wait(hold, [] { return FindAnswered() || s_lookups.isStopping; });
-        Request* request = FindAnswered();
+        s_lookups.change.wait(hold, [] { return NextToAnswer() || s_lookups.isStopping; });
+        Request* request = NextToAnswer();
         if (!request) return 0;
         request->link.Unlink();
         hold.unlock();

@@ -13,9 +13,9 @@ constexpr int32_t kExeTimerNever = -1;
 // `timer` is set before the procedure can run. `delay` is in ms.
 void ExeTimerCreate(ExeTimer*& timer, ExeTimerProc procedure, int32_t delay, UserWord user, PropContext* context);
 
-enum ExeTimerFlags : uint32_t {
-    kExeTimerSoonerOnly = 1,  // for ExeTimerSetDelay: never delays a call that is due earlier
-    kExeTimerWait = 1,        // for ExeTimerDestroy: waits until the procedure isn't running
+enum ExeTimerFlags : uint32_t {  // one flag for each function, so they can share a bit
+    kExeTimerSoonerOnly = 1,     // for ExeTimerSetDelay: never delays a call that is due earlier
+    kExeTimerWait = 1,           // for ExeTimerDestroy: waits until the procedure isn't running
 };
 void ExeTimerSetDelay(ExeTimer* timer, int32_t delay, uint32_t flags = 0);
 void ExeTimerDestroy(ExeTimer* timer, uint32_t flags = 0);
