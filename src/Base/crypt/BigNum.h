@@ -6,7 +6,7 @@
 #include "Base/rtl/Array.h"
 
 struct BigNum {
-    Array<uint32_t> digits = Array<uint32_t>(64);  // the lowest first; the highest is never 0
+    Array<uint32_t> digits = Array<uint32_t>(64);  // none at first; from the lowest up; the highest is never 0
 };
 
 BigNum BigNumInitU32(uint32_t value);
