@@ -28,8 +28,8 @@ std::optional<ImeMethod> ReadMethod(const HostInput& input) {
     const std::u16string_view language = input.text;
     if (language.empty()) return std::nullopt;
     for (const auto& row : kTags)
-        if (language.starts_with(row.tag)) return ImeMethod{row.language, input.value != 0};
-    return ImeMethod{ImeLanguage::kNone, false};
+        if (language.starts_with(row.tag)) return ImeMethod{.language = row.language, .isOpen = input.value != 0};
+    return ImeMethod{.language = ImeLanguage::kNone, .isOpen = false};
 }
 
 bool IsChinese() {

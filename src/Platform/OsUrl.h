@@ -11,7 +11,7 @@ constexpr uint32_t kOsUrlWikiPage = 20;  // the only page whose address takes an
 void OsUrlSetLanguage(uint32_t language);  // one of OsLanguage; English for any other number
 
 std::string OsUrlBuild(uint32_t page, std::string_view argument = {});
-std::string OsUrlOpenSearch(const char16_t* text);  // returns the address of a wiki search for `text`
+std::string OsUrlOpenSearch(const char16_t* text);  // only returns the address of a wiki search for `text`
 std::string OsUrlEncode(std::string_view text);
 
 // Open an address in the browser. Return false if it isn't a web address, or if there is no browser.

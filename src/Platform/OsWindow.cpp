@@ -65,7 +65,7 @@ void Rescale(OsWindow& window) {
 
 bool HandleInput(const HostInput& input, UserWord user) {
     auto& window = *reinterpret_cast<OsWindow*>(user);
-    if (input.kind == HostInputKind::kResized) Rescale(window);
+    if (input.kind == HostInputKind::kResized) Rescale(window);  // a new scale also changes the size in pixels
     if (input.kind == HostInputKind::kExposed) Paint(window);
     if (input.kind == HostInputKind::kClose) {
         if (window.isClosable) OsWindowClose(window.owner);
@@ -125,7 +125,7 @@ bool OsWindowCreate(OsWindowOwner& owner, const char* title, int32_t width, int3
                                 .height = height,
                                 .scale = HostScreenGetScale(host),
                                 .fonts = {}};
-    OsWindowResize(owner, width, height);
+    OsWindowResize(owner, width, height);  // until now, the size was taken as pixels
     HostWindowShow(host);
     OsInputAttach(host, HandleInput, UserWord(owner.window));
     s_windows.push_back(owner.window);

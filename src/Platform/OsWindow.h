@@ -30,8 +30,8 @@ protected:
 // Returns false if there is no display. After the window has closed, `owner.window` is valid until
 // OsWindowDestroyOwner.
 bool OsWindowCreate(OsWindowOwner& owner, const char* title, int32_t width, int32_t height, bool isClosable);
-void OsWindowDestroyOwner(OsWindowOwner& owner);
-bool OsWindowClose(OsWindowOwner& owner);                                  // false: it was closed already
+void OsWindowDestroyOwner(OsWindowOwner& owner);  // destroys the owner's window, but not the owner
+bool OsWindowClose(OsWindowOwner& owner);         // false: it was closed already
 void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height);  // keeps its centre in place
 void OsWindowRepaint(OsWindowOwner& owner);                                // immediately
 void OsWindowSetIcon(OsWindowOwner& owner, const HostSurface& icon);

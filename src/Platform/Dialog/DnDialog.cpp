@@ -37,7 +37,7 @@ DnControl* FindUnder(DnDialog& dialog, const OsInputRecord& record, uint32_t fla
 
 DnControl* FindWith(DnDialog& dialog, uint32_t flags) { return DnDialogFindFlags(dialog, flags, flags); }
 
-bool HasInput(const DnControl& control) { return control.kind == DnKind::kEdit || control.kind == DnKind::kList; }
+bool HandlesInput(const DnControl& control) { return control.kind == DnKind::kEdit || control.kind == DnKind::kList; }
 
 bool IsTabStop(const DnControl& control) { return control.flags & kDnTabStop && !(control.flags & kDnHidden); }
 
@@ -131,7 +131,7 @@ void DnDialog::Idle() {
 void DnDialog::Input(const OsInputRecord& record) {
     bool isPointing = record.kind == OsInputKind::kMouseDown || record.kind == OsInputKind::kMouseWheel;
     DnControl* target = isPointing ? FindUnder(*this, record, 0) : FindWith(*this, kDnIsFocused);
-    if (target && HasInput(*target)) {
+    if (target && HandlesInput(*target)) {
         if (record.kind == OsInputKind::kMouseDown) SetFocus(*this, target);
         bool isTaken = target->kind == DnKind::kEdit ? DnEditInput(*this, fonts, *target, record)
                                                      : DnListInput(*this, *target, record);

@@ -209,8 +209,9 @@ bool DnEditInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& e
         return true;
     }
     if (!Edit(owner, Layout(owner, fonts, edit), edit, record)) return false;
-    Layout layout(owner, fonts, edit);
+    Layout layout(owner, fonts, edit);  // again, because the text may have changed
     auto line = int32_t(layout.LineOf(edit.caret));
+    // Scrolls no further than it takes to show the caret.
     edit.scroll = std::clamp(edit.scroll, std::max(line - layout.shownLines + 1, 0), line);
     return true;
 }

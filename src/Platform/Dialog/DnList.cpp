@@ -7,10 +7,12 @@
 namespace {
 
 constexpr int32_t kRowHeight = 24, kIndent = 18;
-constexpr int32_t kInset = 4;  // between the edge of the list and its rows
+constexpr int32_t kInset = 4;      // between the edge of the list and its rows
+constexpr int32_t kMarkStart = 6;  // between the edge of a row and its mark, if the row isn't indented
 
 int32_t ShownRows(const DnControl& list) { return (list.place.bottom - list.place.top - 2 * kInset) / kRowHeight; }
 
+// Scrolls no further than it takes to show the row.
 void ScrollTo(DnControl& list, int32_t row) {
     list.scroll = std::clamp(list.scroll, std::max(row - ShownRows(list) + 1, 0), row);
 }
@@ -74,7 +76,8 @@ bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record)
                 record.y >= list.place.bottom || row >= count)
                 return false;
             // A click on the mark in front of the text, or a double click, opens or closes the row.
-            int32_t markEnd = list.place.left + 8 + kIndent * (list.rows[size_t(row)].level + 1);
+            int32_t textStart = list.place.left + kInset + kMarkStart + kIndent * (list.rows[size_t(row)].level + 1);
+            int32_t markEnd = textStart - 2;  // a click beside the text is meant for the text
             bool isToggling = record.x < markEnd || (record.flags & kOsInputDoubleClick);
             Select(dialog, list, row);
             if (isToggling && list.rows[size_t(row)].hasMore) dialog.Toggle(list.id, row);
@@ -93,7 +96,7 @@ void DnListDraw(const DnPainter& painter, const DnControl& list) {
         int32_t top = list.place.top + kInset + (i - list.scroll) * kRowHeight;
         OsRect line{list.place.left + kInset, top, list.place.right - kInset, top + kRowHeight};
         if (i == list.value) DnPaintBox(painter, line, isFocused ? kDnChosen : kDnFace);
-        line.left += 6 + kIndent * row.level;
+        line.left += kMarkStart + kIndent * row.level;
         if (row.hasMore) DnPaintText(painter, line, kDnDim, kTextMiddle, row.isOpen ? "\u25BE" : "\u25B8");
         line.left += kIndent;
         DnPaintText(painter, line, kDnBlack, kTextMiddle, row.text);

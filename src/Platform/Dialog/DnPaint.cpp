@@ -18,6 +18,7 @@ float DistanceTo(const DnShape& box, float x, float y) {
 // The order of the fonts from DnAddFonts. Each of the first three is followed by its bold version.
 enum Font { kSmallFont = 0, kMediumFont = 2, kLargeFont = 4, kMonoFont = 6, kLogoFont };
 
+// Draws a shape whose sizes are in pixels.
 void Paint(const HostSurface& surface, const DnShape& shape, uint32_t color) {
     auto clamp = [](float at, int32_t size) { return std::clamp(int32_t(at), 0, size); };
     int32_t left = clamp(std::floor(shape.left), surface.width), right = clamp(std::ceil(shape.right), surface.width);
@@ -72,6 +73,7 @@ void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, 
     };
     const int32_t width = box.width, height = box.height;
     const int32_t faceRight = width - lower, faceBottom = height - lower;
+    // On purpose: where a light edge meets a dark one, and either is thick, the outermost corner isn't painted.
     fill(0, 0, upper, faceBottom + line, light);  // the left edge
     fill(upper, 0, faceRight, upper, light);      // the top edge
     fill(upper, upper, faceRight, faceBottom, face);

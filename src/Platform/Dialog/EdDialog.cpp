@@ -16,6 +16,7 @@ namespace {
 constexpr uint32_t kSendMs = 60000;
 constexpr uint32_t kFollowMs = 50;  // how often to look whether the mail is sent
 constexpr int32_t kWidth = 560, kMargin = 32, kRight = kWidth - kMargin, kTextWidth = kRight - kMargin;
+constexpr int32_t kFirstHeight = 384;  // until Finish fits the window to its controls
 constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
 constexpr size_t kMaxNotes = 512;
 
@@ -38,7 +39,7 @@ enum Id : uint32_t {
 class ReportDialog : public DnDialog {
 public:
     ReportDialog(const EdDialogInput& input, std::string report) : m_input(input), m_report(std::move(report)) {
-        if (!DnDialogCreate(*this, "Quellmark", kWidth, 384, true)) return;
+        if (!DnDialogCreate(*this, "Quellmark", kWidth, kFirstHeight, true)) return;
         const bool hasCrashed = m_input.kind[0];
         if (!hasCrashed)
             ShowText(m_report);

@@ -62,7 +62,7 @@ public:
 private:
     static constexpr bool kForReading = false, kForWriting = true;
     void Wait(bool forWriting) {
-        std::vector<HostWatch> watches{{m_socket, forWriting, false}};
+        std::vector<HostWatch> watches{{.descriptor = m_socket, .forWriting = forWriting, .isReady = false}};
         HostWatchWait(watches);
     }
 

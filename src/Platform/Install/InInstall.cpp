@@ -146,7 +146,7 @@ void InUninstall() {
     char16_t path[kPathSize], file[kPathSize];
     OsRegGetString(kUserRecord, u"Path", kPathSize, path);  // only the user's own record, never the one for all users
     if (!*path) return;
-    for (const char16_t* extension : {u".dat", u".tmp"}) {
+    for (const char16_t* extension : {u".dat", u".tmp"}) {  // the game's data, and the last update
         PathReplaceExtension(file, path, extension, kPathSize);
         OsPathDeleteFile(file);
     }
