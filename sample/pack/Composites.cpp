@@ -19,7 +19,8 @@ class Compiler : LineReader {
 public:
     std::string Compile(const std::string& source) {
         ReadLines(source);
-        Blob file = {{char(kRaces)}};
+        Blob file;
+        file.bytes += char(kRaces);
         auto addShort = [&](size_t value) { file.bytes += {char(value), char(value >> 8)}; };
         for (const Lists& lists : m_lists)
             for (const std::vector<uint32_t>& list : lists) {

@@ -79,6 +79,7 @@ std::string CompileScript(const fs::path& path) { return SoundScriptCompile(Cont
 std::string CompileModelText(const fs::path& path, const std::string& source) {
     return ModelCompile(source, [&](const std::string& name) {
         const fs::path other = path.parent_path() / name;
+        // A piece that the model wears is included as text, although pieces have a compiler.
         return other.extension() == ".piece" ? ContentRead(other) : ContentCompile({.path = other});
     });
 }

@@ -15,11 +15,11 @@
 
 namespace {
 
-// A glyph's picture has 16 levels of coverage, and is stored in runs of pixels. Nearly clear pixels become clear, and
-// nearly full ones full: that makes letters crisper, and runs longer.
+// A glyph's picture has 16 levels of coverage. Nearly clear pixels become clear, and nearly full ones kFull, which
+// makes letters crisper.
 constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
-constexpr uint8_t kClear = 0, kBrightest = 15;
-// A font's most common level. The game draws a highlight on all brighter pixels.
+constexpr uint8_t kClear = 0, kBrightest = 15;  // only these are stored as runs of pixels
+// A font's most common level. The game draws a highlight on all brighter pixels, so these fonts have none.
 constexpr uint8_t kFull = 14;
 
 uint8_t LevelOf(uint8_t coverage) {
@@ -70,7 +70,7 @@ std::string Encode(const Picture& picture) {
     writer.Add(kManyLevels);
     for (auto run = picture.levels.begin(); run != picture.levels.end();) {
         const uint8_t level = *run;
-        const bool hasLength = level == kClear || level == kBrightest;  // pixels of other levels are stored one by one
+        const bool hasLength = level == kClear || level == kBrightest;
         auto end = hasLength ? std::find_if(run, picture.levels.end(), [=](uint8_t l) { return l != level; }) : run + 1;
         writer.Add(level);
         if (hasLength) writer.AddLength(size_t(end - run));

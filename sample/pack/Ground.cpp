@@ -67,11 +67,11 @@ struct Lattice {
         float room;
     };
     Plot PlotAt(Vec2 place, float scatter) const {
-        Plot plot = {0, 0, 1};
+        Plot plot = {};
         Vec2 own = {9, 9};  // the way from the nearest feature; longer than any until one is found
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
             if (Vec2Dot(way, way) < Vec2Dot(own, own)) {
-                plot = {x, y, 1};
+                plot = {.x = x, .y = y};
                 own = way;
             }
         });
@@ -93,6 +93,7 @@ struct Lattice {
     uint32_t seed, picture;
 };
 
+// Numbers without a name were chosen by eye.
 class Painter : LineReader {
 public:
     std::string Paint(const std::string& source) {

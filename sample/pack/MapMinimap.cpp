@@ -1,4 +1,5 @@
 // Draws a map from above, for the compass: the grounds in sunlight, the sea, and everything that throws a shadow.
+// Numbers without a name were chosen by eye.
 
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Image/Image.h"
@@ -52,7 +53,7 @@ std::string MapDrawMinimap(const MapSource& map, const TerrainLayer& terrain) {
                                     map.rect.w - (float(y) + part.y) * kTexel};
                 Vec3 color = GroundColor(terrain, place);
                 for (const MapSource::Prop& prop : map.props)
-                    if (std::abs(prop.place.y - place.y) < kLongestReach)
+                    if (std::abs(prop.place.y - place.y) < kLongestReach)  // saves time; PropColor looks closely
                         color = PropColor(prop, place).value_or(color);
                 sum += color * 0.25f;
             }

@@ -63,7 +63,7 @@ private:
         return value;
     }
     float ReadShare() { return ReadWithin(0, 1); }
-    // Reads a bearing. The game's angles count counter-clockwise from east.
+    // Reads a bearing. Except for props, the game's angles count counter-clockwise from east.
     float ReadHeading() { return (90 - Read()) * kMathDegree; }
     GrColorBytes ReadColor() {
         const auto text = Read<std::string>();

@@ -22,10 +22,10 @@ struct MapSource {
         uint32_t model = 0;
         std::vector<TerrainCaster> shadows;  // of an unrotated prop at the origin
         Vec2 place = {};
-        float bearing = 0, scale = 1, lift = 0;  // angles in radians
-        Vec2 lean = {};
-        std::optional<float> altitude;  // above the sea; none: the prop stands on the ground
-        std::optional<Lamp> lamp;       // placed relative to the prop
+        float bearing = 0, scale = 1, lift = 0;  // the bearing is clockwise from north, in radians
+        Vec2 lean = {};                          // forward and to the side, in radians
+        std::optional<float> altitude;           // above the sea; none: the prop stands on the ground
+        std::optional<Lamp> lamp;                // placed relative to the prop
         std::optional<uint16_t> id;
         uint32_t texture = 0;  // replaces one of the model's; 0: none
         uint8_t flags = 0;     // PropFlags

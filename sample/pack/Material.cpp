@@ -155,24 +155,24 @@ private:
         if (m_material.techniques.empty()) Refuse("a pass belongs to a technique");
         m_material.techniques.back().passes.emplace_back().flags = ReadNames(kPassFlags);
     }
-    Pass& Now() {
+    Pass& CurrentPass() {
         if (m_material.techniques.empty() || m_material.techniques.back().passes.empty())
             Refuse("this belongs to a pass");
         return m_material.techniques.back().passes.back();
     }
     void ReadBlend() {
-        States& states = Now().states;
+        States& states = CurrentPass().states;
         states[D3DRS_ALPHABLENDENABLE] = 1;
         states[D3DRS_SRCBLEND] = Find(kFactors, Read<std::string>());
         states[D3DRS_DESTBLEND] = Find(kFactors, Read<std::string>());
     }
     void ReadTest() {
-        States& states = Now().states;
+        States& states = CurrentPass().states;
         states[D3DRS_ALPHATESTENABLE] = 1;
         states[D3DRS_ALPHAREF] = Read<uint32_t>();
         states[D3DRS_ALPHAFUNC] = D3DCMP_GREATEREQUAL;
     }
-    void ReadLights() { Now().lighting = ReadNames(kLights); }
+    void ReadLights() { CurrentPass().lighting = ReadNames(kLights); }
     void ReadSampler() {
         Sampler sampler = {Read<uint32_t>(), {}};
         for (std::string word; m_words >> word;) {
@@ -187,12 +187,12 @@ private:
                 Refuse("samplers are: clamp, linear, or smooth between the levels too");
             }
         }
-        Now().samplers.push_back(sampler);
+        CurrentPass().samplers.push_back(sampler);
     }
     // Reads which coordinates a texture gets: those of the vertices, or a vector. A transform of the model can change
     // them.
     void ReadCoordinates() {
-        Pass& pass = Now();
+        Pass& pass = CurrentPass();
         constexpr uint32_t kThreeComponents = 0x200, kTransformedSet = 0x8000, kTransformedVector = 0x10000;
         constexpr int32_t kBumped = 0x100;
         const std::string source = Read<std::string>();
@@ -221,16 +221,16 @@ private:
     void ReadVertex() { BeginShader(false); }
     void ReadPixel() { BeginShader(true); }
     void BeginShader(bool isPixel) {
-        Now();  // refuses a shader that doesn't belong to a pass
+        CurrentPass();  // refuses a shader that doesn't belong to a pass
         m_isPixel = isPixel;
         m_shader.emplace(isPixel, Read<std::string>());
     }
     void EndShader() {
         if (!m_shader) return;
         if (m_isPixel)
-            Now().pixel = m_shader->Finish();
+            CurrentPass().pixel = m_shader->Finish();
         else
-            Now().vertex = m_shader->Finish();
+            CurrentPass().vertex = m_shader->Finish();
         m_shader.reset();
     }
 

@@ -181,7 +181,7 @@ void ModelParser::ReadLight() {
     bone.light = MdlLight{.kind = GrLightKind::kPoint,
                           .color = {uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16)},
                           .intensity = intensity,
-                          .near = range / 4,
+                          .near = range / 4,  // where it begins to fade
                           .far = range};
 }
 
@@ -224,11 +224,11 @@ void ModelParser::Use(uint32_t material) {
     std::vector<uint32_t> bones;
     while (HasMore()) bones.push_back(ReadBone());
     if (bones.size() > 4) Refuse("at most four bones can move the same vertices");
-    if (bones.empty()) bones.push_back(0);
+    if (bones.empty()) bones.push_back(0);  // the root
     const auto known = std::ranges::find(m_shapes, material, &Shape::material);
     m_shape = size_t(known - m_shapes.begin());
     if (known == m_shapes.end()) m_shapes.push_back({material, {}});
-    Now().Follow(bones);
+    CurrentShape().Follow(bones);
 }
 
 void ModelParser::ReadLathe() {
@@ -239,7 +239,7 @@ void ModelParser::ReadLathe() {
         const float radius = Read();
         rings.push_back({radius, Read()});
     }
-    Now().AddLathe(foot, sides, rings);
+    CurrentShape().AddLathe(foot, sides, rings);
 }
 
 void ModelParser::ReadBall() {
@@ -252,7 +252,7 @@ void ModelParser::ReadBall() {
         const bool isPole = i == 0 || i == kRings;
         rings.push_back({isPole ? 0 : radius * std::sin(angle), radius * (1 - std::cos(angle))});
     }
-    Now().AddLathe(foot, kSides, rings);
+    CurrentShape().AddLathe(foot, kSides, rings);
 }
 
 std::vector<Vec3> ModelParser::ReadCorners() {
@@ -261,7 +261,7 @@ std::vector<Vec3> ModelParser::ReadCorners() {
     return corners;
 }
 
-void ModelParser::ReadFace() { Now().AddFace(ReadCorners()); }
+void ModelParser::ReadFace() { CurrentShape().AddFace(ReadCorners()); }
 
 void ModelParser::ReadCloth() {
     const uint32_t material = ReadMaterial(), bone = ReadBone();

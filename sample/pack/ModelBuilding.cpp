@@ -20,7 +20,7 @@ void ModelParser::ReadPaint() {
     const auto swatch = m_swatches.find(Read<std::string>());
     if (swatch == m_swatches.end()) Refuse("no such swatch");
     Use(swatch->second.first);
-    Now().mapping = swatch->second.second;
+    CurrentShape().mapping = swatch->second.second;
 }
 
 void ModelParser::ReadAt() {
@@ -42,12 +42,12 @@ void ModelParser::ReadPut() {
 
 void ModelParser::ReadRod() {
     const Vec3 from = ReadVec3(), to = ReadVec3();
-    Now().AddRod(from, to, Read());
+    CurrentShape().AddRod(from, to, Read());
 }
 
 void ModelParser::ReadLump() {
     const Vec3 middle = ReadVec3(), radii = ReadVec3();
-    Now().AddLump(middle, radii, Read<uint32_t>());
+    CurrentShape().AddLump(middle, radii, Read<uint32_t>());
 }
 
 namespace {
@@ -62,13 +62,13 @@ struct Box {
 
 void ModelParser::ReadGable() {
     const Box at = {ReadVec3(), ReadVec3()};
-    for (float end : {-1.0f, 1.0f}) Now().AddFace({at(end, -end, 0), at(end, end, 0), at(end, 0, 1)});
+    for (float end : {-1.0f, 1.0f}) CurrentShape().AddFace({at(end, -end, 0), at(end, end, 0), at(end, 0, 1)});
 }
 
 void ModelParser::ReadRoof() {
     const Box at = {ReadVec3(), ReadVec3()};
     for (float side : {-1.0f, 1.0f})
-        Now().AddFace({at(side, side, 0), at(-side, side, 0), at(-side, 0, 1), at(side, 0, 1)});
+        CurrentShape().AddFace({at(side, side, 0), at(-side, side, 0), at(-side, 0, 1), at(side, 0, 1)});
 }
 
 void ModelParser::ReadHip() {
@@ -77,7 +77,7 @@ void ModelParser::ReadHip() {
     for (float side : {-1.0f, 1.0f}) {
         std::vector<Vec3> slope = {at(side, side, 0), at(-side, side, 0), at(-side * ridge, 0, 1)};
         if (ridge > 0) slope.push_back(at(side * ridge, 0, 1));
-        Now().AddFace(slope);
-        Now().AddFace({at(side, -side, 0), at(side, side, 0), at(side * ridge, 0, 1)});
+        CurrentShape().AddFace(slope);
+        CurrentShape().AddFace({at(side, -side, 0), at(side, side, 0), at(side * ridge, 0, 1)});
     }
 }

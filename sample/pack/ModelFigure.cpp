@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr float kFramesPerSecond = 40;
+constexpr float kFramesPerSecond = 40;  // fewer in long motions, which have kMostFrames
+constexpr int kMostFrames = 60;
 constexpr float kStepsHeard = 500;      // how far the sound of a step reaches
 constexpr float kEarliestStep = 0.02f;  // in seconds
 // How far the body's place, and the parts of a bone's quaternion, may be from the exact motion.
@@ -60,7 +61,7 @@ void ModelParser::CheckLoft() const {
 
 void ModelParser::ReadLoft() {
     CheckLoft();
-    Now();  // refuses a loft before the first "use"
+    CurrentShape();  // refuses a loft before the first "use"
     ModelLoft loft = {.sides = Read<uint32_t>()};
     if (loft.sides < 3 || loft.sides > 64) Refuse("a loft has 3 to 64 sides");
     for (std::string word; m_words >> word;) {
@@ -173,13 +174,13 @@ void ModelParser::ReadMotion() {
     m_motions.push_back(std::move(motion));
 }
 
-ModelParser::Motion& ModelParser::MotionNow() {
+ModelParser::Motion& ModelParser::CurrentMotion() {
     if (m_motions.empty()) Refuse("a line with \"motion\" comes first");
     return m_motions.back();
 }
 
 void ModelParser::ReadLike() {
-    Motion& motion = MotionNow();
+    Motion& motion = CurrentMotion();
     const auto other = std::ranges::find(m_motions, Read<std::string>(), &Motion::name);
     if (other == m_motions.end() || &*other == &motion) Refuse("no such motion");
     const float slower = motion.seconds / other->seconds;
@@ -192,7 +193,7 @@ void ModelParser::ReadLike() {
 }
 
 void ModelParser::ReadKey() {
-    Motion& motion = MotionNow();
+    Motion& motion = CurrentMotion();
     const float time = Read();
     if (time < 0 || time > motion.seconds || (motion.isLoop && time == motion.seconds)) Refuse("the motion is shorter");
     const auto after = motion.keys.upper_bound(time);
@@ -202,20 +203,20 @@ void ModelParser::ReadKey() {
 }
 
 void ModelParser::ReadMirror() {
-    Motion& motion = MotionNow();
-    for (const auto& [time, pose] : std::map(motion.keys))
+    Motion& motion = CurrentMotion();
+    for (const auto& [time, pose] : std::map(motion.keys))  // a copy, because this adds keys
         motion.keys[time + motion.seconds / 2] = ModelMirrorPose(m_rig, pose);
 }
 
-void ModelParser::ReadGait() { MotionNow().gait = {{Read(), Read()}, Read(), Read(), Read()}; }
+void ModelParser::ReadGait() { CurrentMotion().gait = {{Read(), Read()}, Read(), Read(), Read()}; }
 
 void ModelParser::ReadStep() {
     const std::string leg = Read<std::string>();
-    if (!MotionNow().gait || !std::ranges::count(m_rig.limbs, leg, &ModelRig::Limb::name))
+    if (!CurrentMotion().gait || !std::ranges::count(m_rig.limbs, leg, &ModelRig::Limb::name))
         Refuse("a step needs a gait and a leg");
     const float start = Read();
     if (start < 0 || start > 1) Refuse("a step starts between 0 and 1, the motion's end");
-    MotionNow().steps[leg] = start;
+    CurrentMotion().steps[leg] = start;
 }
 
 void ModelParser::AddFootfalls(const Motion& motion) {
@@ -238,7 +239,7 @@ void ModelParser::FinishMotions() {
     for (const Bone& bone : m_bones) m_rig.bones.push_back({bone.name, bone.pivot, bone.parent});
     for (const Motion& motion : m_motions) {
         if (motion.keys.empty()) Refuse("this motion has no key: " + motion.name);
-        const int count = std::clamp(int(motion.seconds * kFramesPerSecond), 2, 60);
+        const int count = std::clamp(int(motion.seconds * kFramesPerSecond), 2, kMostFrames);
         std::vector<Vec4> shifts;
         std::vector<std::vector<Vec4>> turns(m_bones.size());
         for (int i = 0; i <= count; ++i) {

@@ -92,9 +92,9 @@ std::vector<MdlStage> StagesOf(const std::vector<Material>& materials) {
     return stages;
 }
 
-void WriteStages(const std::vector<MdlStage>& stages, bool isFull, ModelBytes& out) {
+void WriteStages(const std::vector<MdlStage>& stages, bool forShaders, ModelBytes& out) {
     for (const MdlStage& stage : stages) out.Add(uint16_t(ModelWriteStageFlags(stage.flags)));
-    if (isFull) {
+    if (!forShaders) {
         for (const MdlStage& stage : stages) out.Add(int8_t(stage.coordSet));
         for (const MdlStage& stage : stages) out.Add(stage.textureAnim);
         for (const MdlStage& stage : stages) out.Add(uint8_t(ModelWriteStageOp(stage.op)));
@@ -110,11 +110,12 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
     // The game's sort orders for materials, and their codes in files.
     static constexpr uint8_t kSortOrders[] = {0, 1, 2, 3, 4, 5, 11, 15};
     static constexpr uint8_t kWrittenOrders[] = {0, 1, 2, 3, 4, 5, 8, 10};
-    const std::vector<MdlStage> stages = StagesOf(geometry.materials), shared = StagesOf(geometry.shaderMaterials);
+    const std::vector<MdlStage> stages = StagesOf(geometry.materials),
+                                shaderStages = StagesOf(geometry.shaderMaterials);
     header.materials = uint8_t(geometry.materials.size());
     header.stages = uint8_t(stages.size());
     header.shaderMaterials = uint8_t(geometry.shaderMaterials.size());
-    header.shaderStages = uint8_t(shared.size());
+    header.shaderStages = uint8_t(shaderStages.size());
     header.constants = uint16_t(geometry.constants.size());
     header.slots = 1;  // the stages name their slots
     for (const MdlMaterial& material : geometry.materials) {
@@ -123,7 +124,7 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
         out.Add(MdlMaterialRecord{WriteFlags(material), kWrittenOrders[order - kSortOrders], material.colorTrackId,
                                   uint8_t(material.special), uint8_t(material.stages.size())});
     }
-    WriteStages(stages, true, out);
+    WriteStages(stages, false, out);
 
     std::vector<MdlFileTransform> transforms;
     for (const MdlShaderMaterial& material : geometry.shaderMaterials) {
@@ -133,7 +134,7 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
         transforms.insert(transforms.end(), material.transforms.begin(), material.transforms.end());
     }
     header.transforms = uint16_t(transforms.size());
-    WriteStages(shared, false, out);
+    WriteStages(shaderStages, true, out);
     for (const MdlConstant& constant : geometry.constants)
         out.Add(uint32_t(constant.kind) << 1 | uint32_t(constant.followsSequence));
     for (const MdlConstant& constant : geometry.constants) out.Add(constant.trackId);

@@ -95,7 +95,7 @@ ModelPose PoseAt(const ModelRig& rig, const ModelMotion& motion, float time) {
 }
 
 // Adds a leg's step to the pose. A foot on the ground moves backwards as fast as the body moves forwards, and rolls off
-// over its toes. Then it swings forwards.
+// over its toes. Then it swings forwards. Numbers without a name were chosen by eye.
 void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Limb& leg, float phase, ModelPose& pose) {
     const ModelMotion::Gait& gait = *motion.gait;
     const float heelStrike = gait.roll / 4;

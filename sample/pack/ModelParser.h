@@ -48,9 +48,9 @@ private:
         ModelShape shape;
     };
 
+    // Convert a place and a rotation for the game, in which heights count downwards. Of a rotation, only z changes its
+    // sign, because the game's quaternions turn the other way round.
     static Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
-    // Converts a rotation for the game, in which heights count downwards. Only z changes its sign, because the game's
-    // quaternions turn the other way round.
     static Vec4 DownTurn(const Vec4& turn) { return {turn.x, turn.y, -turn.z, turn.w}; }
     static int32_t ToTicks(float seconds) {
         constexpr float kLongestSeconds = 600;
@@ -116,7 +116,7 @@ private:
     void ReadUse();
     void ReadBox() {
         const Vec3 foot = ReadVec3();
-        Now().AddBox(foot, ReadVec3());
+        CurrentShape().AddBox(foot, ReadVec3());
     }
     void ReadLathe();
     void ReadBall();
@@ -125,7 +125,7 @@ private:
     // ModelBuilding.cpp: reads the lines for buildings, from "swatch" to "hip".
     void ReadSwatch();
     void ReadPaint();
-    void ReadTile() { Now().mapping.tile = Read(); }
+    void ReadTile() { CurrentShape().mapping.tile = Read(); }
     void ReadAt();
     void ReadPut();
     void ReadRod();
@@ -159,13 +159,13 @@ private:
     void ReadMotion();
     void ReadLike();
     void ReadKey();
-    void ReadHold() { ReadIntoPose(MotionNow().held); }
+    void ReadHold() { ReadIntoPose(CurrentMotion().held); }
     void ReadMirror();
     void ReadGait();
     void ReadStep();
     void ReadFootfall() { m_stepSound = ReadName(m_model.anim.soundNames); }
     void ReadIntoPose(ModelPose& pose);
-    Motion& MotionNow();
+    Motion& CurrentMotion();
     void AddFootfalls(const Motion& motion);
     void FinishLofts();
     void FinishMotions();
@@ -210,7 +210,7 @@ private:
     void FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions);
 
     // Returns the shape that is being built, after telling it where the next parts go.
-    ModelShape& Now() {
+    ModelShape& CurrentShape() {
         if (m_shapes.empty()) Refuse("a line with \"use\" comes first");
         m_shapes[m_shape].shape.placement = m_placement;
         return m_shapes[m_shape].shape;
