@@ -51,7 +51,8 @@ void WriteSky(Out out, Settings in) {
     out.Shares({sky.cloudDomeScale});
     for (const EnvFileName& name : {sky.texture, sky.clouds[0], sky.clouds[1], sky.sunTexture}) out.Name(name);
     out.Shares({sky.hazeRange});
-    for (float speed : sky.scrollSpeeds) out.U16(std::min(std::lround((speed + 1) * 32768), 0xFFFFl));
+    for (float speed : sky.scrollSpeeds)  // from -1 to 1
+        out.U16(std::min(std::lround((speed + 1) * 32768), 0xFFFFl));
     out.Shares({sky.sunSize, sky.hazeOffset});
 }
 void WriteWater(Out out, Settings in) {

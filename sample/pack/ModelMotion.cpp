@@ -66,7 +66,8 @@ float Glide(const float (&times)[4], const float (&values)[4], float time) {
 }
 
 ModelPose PoseAt(const ModelRig& rig, const ModelMotion& motion, float time) {
-    // The keys of a loop repeat. Other motions rest before the first key and after the last one.
+    // The keys of a loop repeat. Other motions rest before the first key and after the last one; the added second keeps
+    // the keys of different rounds apart.
     const float period = motion.isLoop ? motion.seconds : motion.seconds + 1;
     // These rounds hold two keys on either side of `time`, even if the motion has only one key.
     std::vector<std::pair<float, const ModelPose*>> keys;
