@@ -81,7 +81,8 @@ private:
         for (Id id : {kSend, kDetails, kNotesLabel, kReply}) {
             const char* mark = std::strchr(m_input.texts[id - 1], '&');
             DnControl* control = DnDialogFindId(*this, id == kNotesLabel ? kNotes : id);
-            if (!mark || !control || std::toupper(uint8_t(mark[1])) != OsInputKeyChar(OsKeyCode(key))) continue;
+            const bool isShown = control && !(control->flags & kDnHidden);
+            if (!mark || !isShown || std::toupper(uint8_t(mark[1])) != OsInputKeyChar(OsKeyCode(key))) continue;
             DnDialogFocus(*this, control->id);
             if (id == kNotesLabel) return true;
             for (OsInputKind kind : {OsInputKind::kKeyDown, OsInputKind::kKeyUp})

@@ -104,22 +104,37 @@ TEST(EdMail, KnowsWhetherItWasSent) {
     }
 }
 
+void Crash(const MailServer& server) {
+    EdReportStart();
+    ExeSetReportFolder(u"/dev/null/none");
+    EdSetReplyAddress(u"player@test");
+    EdSetMail(server.name.c_str(), "a@test");
+    EdAssert("Boom");
+}
+
 TEST(EdDialog, OpensBesideACrashAndMailsTheReport) {
     Screen screen;
     MailServer server({"220 a", "250 b", "250 c", "250 d", "354 e", "250 f"});
-    auto crash = [&] {
-        EdReportStart();
-        ExeSetReportFolder(u"/dev/null/none");
-        EdSetReplyAddress(u"player@test");
-        EdSetMail(server.name.c_str(), "a@test");
-        EdAssert("Boom");
-    };
-    EXPECT_EXIT(crash(), ::testing::ExitedWithCode(1), "Boom");
+    EXPECT_EXIT(Crash(server), ::testing::ExitedWithCode(1), "Boom");
     screen.Use("search --sync --onlyvisible --name Quellmark mousemove 640 400 click 1 type Hello");
     screen.Use("key shift+Tab Return");
     server.Serve();
     EXPECT_NE(server.received.find("Assertion: Boom"), std::string::npos);
     EXPECT_NE(server.received.find("player@test\r\n\r\nUser notes:\r\nHello\r\n"), std::string::npos);
+}
+
+TEST(EdDialog, ShowsTheDetailsOnlyOnce) {
+    Screen screen;
+    MailServer server({"220 a", "250 b", "250 c", "250 d", "354 e", "250 f"});
+    EXPECT_EXIT(Crash(server), ::testing::ExitedWithCode(1), "Boom");
+    screen.Use("search --sync --onlyvisible --name Quellmark mousemove 640 400 click 1");
+    screen.Use("keydown alt key w w sleep 0.5 keyup alt");
+    // Five steps lead from the notes through all controls and back. If the report were there twice, it would take six.
+    screen.Use("key Tab Tab Tab Tab Tab");
+    screen.Use("type Hello");
+    screen.Use("key shift+Tab shift+Tab Return");
+    server.Serve();
+    EXPECT_NE(server.received.find("User notes:\r\nHello\r\n"), std::string::npos);
 }
 
 }  // namespace
