@@ -42,7 +42,7 @@ private:
         }
 
         // TerrainCompile checks these lines later. Empty lines are added so that its errors give the right line
-        // numbers.
+        // numbers, at least until lines are included.
         if (word == "sun") m_map.sunAngle = Read() * kMathDegree;
         std::string& landscape = m_map.landscape;
         const size_t nextLine = std::ranges::count(landscape, '\n') + 1;
