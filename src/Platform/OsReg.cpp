@@ -9,7 +9,7 @@
 
 namespace {
 
-HostError Change(const OsRegKey& key, const std::function<void(HostRegistry&, const std::string& name)>& change) {
+HostError Change(const OsRegKey& key, const std::function<void(HostRegistry&, const std::string& path)>& change) {
     if (key.hive != HostHive::kUser) return kHostDenied;
     return HostRegistryChange([&](HostRegistry& registry) { change(registry, PathToHost(key.path)); });
 }

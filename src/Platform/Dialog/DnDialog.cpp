@@ -89,7 +89,7 @@ void Activate(DnDialog& dialog, DnControl* control) {
 }
 
 void PressKey(DnDialog& dialog, const OsInputRecord& record) {
-    OsWindowTimerKill(dialog);
+    OsWindowTimerKill(dialog);  // the pointer no longer moves the focus once a key is used
     DnControl* focused = FindWith(dialog, kDnActivatable | kDnIsFocused);
     switch (record.value) {
         case kKeyEnter:
@@ -100,9 +100,9 @@ void PressKey(DnDialog& dialog, const OsInputRecord& record) {
         case kKeyUp:
         case kKeyRight:
         case kKeyDown: {
-            if (FindWith(dialog, kDnIsPressed)) return;
-            bool isBack =
-                record.value == kKeyTab ? OsInputIsShiftDown() : record.value == kKeyLeft || record.value == kKeyUp;
+            if (FindWith(dialog, kDnIsPressed)) return;  // the focus stays until the press ends
+            bool isBack = record.value == kKeyLeft || record.value == kKeyUp;
+            if (record.value == kKeyTab) isBack = OsInputIsShiftDown();
             return MoveFocus(dialog, isBack ? Step::kBackwards : Step::kForwards);
         }
     }

@@ -159,13 +159,14 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
     else
         GetModuleName(path.text, kPathSize);
     PatchPath copy = WithExtension(path, u".tmp");
-    HostError error;
-    for (uint32_t i = 0; (error = OsPatchWrite(copy, program)) != kHostOk; ++i) {
+    HostError error = OsPatchWrite(copy, program);
+    for (uint32_t i = 0; error; ++i) {
         if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
         // A different name only helps if something else has this one, such as a folder.
         bool isInTheWay = HostFileGetInfo(PathToHost(copy.text)).kind != HostFileKind::kNone;
         if (!isInTheWay || i == kExtensions) FailPatch("Unable to write patch file '%S'", copy);
         copy = WithNumber(path, i);
+        error = OsPatchWrite(copy, program);
     }
     if (!OsPatchLaunch(copy)) FailPatch("Unable to execute patch file '%S'", copy);
     return true;
