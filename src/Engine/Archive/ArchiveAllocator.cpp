@@ -51,8 +51,8 @@ uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size) {
     EdCheck(size > 0);
     size = RoundUp(allocator, size);
     ArchiveExtent best = {};
-    // Remembers the best extent on the way, and always searches on among smaller ones. If several fit exactly, the one
-    // with the lowest offset comes last, and is taken.
+    // Finds the smallest extent that is large enough. The search never stops early: after each one that fits, it goes
+    // on among those before it. So if several fit exactly, the one with the lowest offset is found last, and is taken.
     allocator.bySize.FindBy([&best, size](const ArchiveExtent& free) {
         if (free.size < size) return 1;
         if (!best.size || free.size == size || free.size < best.size) best = free;

@@ -92,7 +92,7 @@ void CheckStreams(Repair& repair) {
     uint32_t steps = repair.total - repair.done;
     Array<uint32_t> unreadable;
     for (uint32_t index = kMftFirstFile; index < entries.Count(); ++index) {
-        // Spreads the steps evenly: the next one is due when at least its share of the table has been checked.
+        // Spreads the steps evenly: after half of the steps, the next one is due when half of the table is checked.
         const bool isStepDue = uint64_t(index) * steps >= uint64_t(repair.done - firstStep) * count;
         if (isStepDue) Step(repair);
         if (!(entries[index].flags & kMftUsed)) continue;

@@ -407,8 +407,8 @@ void DxTextureRecreate(DxDevice& device) {
     Array<DxTexture*> missing;
     for (DxTexture* texture : device.textures.byUse)
         if (!texture->texture) missing.Add(texture);
-    // Creates the render targets first, because they can only be in video memory, and of these the ones with a depth
-    // buffer. Otherwise, the largest come first.
+    // Creates the render targets first, because they can only be in video memory. They begin with those that have a
+    // depth buffer. Apart from that, larger textures come before smaller ones.
     std::ranges::stable_sort(missing, [](const DxTexture* a, const DxTexture* b) {
         const bool hasDepthA = a->flags & kGrTextureHasDepth, hasDepthB = b->flags & kGrTextureHasDepth;
         if (IsTarget(*a) != IsTarget(*b)) return IsTarget(*a);

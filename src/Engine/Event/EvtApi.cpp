@@ -30,7 +30,7 @@ void EvtRunPlayback(EvtHandler start, const char16_t* path) {
 void EvtQuitContext() {
     EvtContext& context = Current();
     EvtQueueAdd(context.events, EvtType::kQuit);
-    EvtContextWake(context, context.lastStepMs);  // a time that has passed: at once
+    EvtContextWake(context, context.lastStepMs);  // this time has passed, so the next step begins at once
 }
 
 EvtContext* EvtGetContext() {
