@@ -83,7 +83,7 @@ void SndResetOptions();
 
 // Values that the game and all scripts share. A value that was never set is 0.
 enum SndGlobalKey : uint32_t {
-    kSndKeyDev = NameKey("dev"),  // always 0; only scripts read it
+    kSndKeyDev = NameKey("dev"),  // 0 from SndStartup on; only scripts use it
     kSndKeyMusicMode = NameKey("eventid"),
     kSndKeyMusicBits = NameKey("evtparm"),
     kSndKeyMapMusic = NameKey("mission"),
