@@ -14,7 +14,7 @@
 
 enum DnFetchFlags : uint32_t {
     kDnFetchHeld = 0x00001,           // DnCancelAll withdraws the request, and cinematics interrupt it
-    kDnFetchShowsProgress = 0x00002,  // shows the progress from now on, if kDnTrackHeld has stopped it
+    kDnFetchShowsProgress = 0x00002,  // shows the progress from now on, if kDnTrackPaused had stopped it
     kDnFetchAlone = 0x00004,          // fetches only these files, not those that they depend on
     kDnFetchLast = 0x00008,  // fetches these files after all others; only together with one of the "held" flags
     kDnFetchFirst = 0x00010,
@@ -53,7 +53,7 @@ bool DnHasActivity();
 
 // Progress since DnTrackBegin. Call DnPollProgress or DnPoll regularly: they also run the idle callbacks.
 enum DnTrackFlags : uint32_t {
-    kDnTrackHeld = 1,        // the progress doesn't move until there is a request with kDnFetchShowsProgress
+    kDnTrackPaused = 1,      // the progress doesn't move until there is a request with kDnFetchShowsProgress
     kDnTrackRestricted = 2,  // the player is waiting: requests with kDnFetchLast aren't allowed
 };
 void DnTrackBegin(uint32_t flags);

@@ -38,8 +38,9 @@ Rate s_rate;
 
 void CountSkipped(const FcProgress& progress, uint32_t now) {
     constexpr uint32_t kMsPerFile = 10;  // no file can be fetched and stored faster
-    uint32_t destroyed = progress.destroyed - s_estimate.destroyed, possible = (now - s_estimate.ms) / kMsPerFile;
-    if (destroyed > possible) s_estimate.skipped += destroyed - possible;
+    const uint32_t destroyed = progress.destroyed - s_estimate.destroyed;
+    const uint32_t mostFetched = (now - s_estimate.ms) / kMsPerFile;
+    if (destroyed > mostFetched) s_estimate.skipped += destroyed - mostFetched;
     s_estimate.destroyed = progress.destroyed;
     s_estimate.ms = now;
 }
@@ -61,7 +62,7 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
 // The bar is never more than one file ahead of what is stored.
 uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     Estimate& estimate = s_estimate;
-    if ((s_flags & kDnTrackHeld) || progress.isWaiting) return estimate.position;
+    if ((s_flags & kDnTrackPaused) || progress.isWaiting) return estimate.position;
     if (progress.destroyed == progress.created) estimate.position = kEnd;
     if (estimate.position == kEnd) return kEnd;
     EdCheck(progress.finished <= progress.created);
@@ -106,7 +107,7 @@ uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
 void DnTrackStart(uint32_t flags) {
     FileArchiveSetAutoCommit(nullptr, false);
     s_flags = flags;
-    FcPumpMainThread();
+    FcPumpMainThread();  // a file that can be stored now isn't part of the progress
     FcGetProgress(s_baseline);
     s_commitMs = TimeGetRealMs();
     s_estimate = {.destroyed = s_baseline.destroyed, .ms = s_commitMs, .skipped = 0, .bytes = 0, .position = 0};
@@ -118,7 +119,7 @@ void DnTrackStop() {
     s_flags = 0;
 }
 
-void DnTrackRelease() { s_flags &= ~kDnTrackHeld; }
+void DnTrackRelease() { s_flags &= ~kDnTrackPaused; }
 bool DnTrackIsRestricted() { return s_flags & kDnTrackRestricted; }
 
 uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress) {
@@ -127,12 +128,12 @@ uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress) {
 }
 
 DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
-    const bool isHeld = s_flags & kDnTrackHeld;
+    const bool isPaused = s_flags & kDnTrackPaused;
     if (!DnIsEnabled()) {
-        uint32_t percent = isHeld ? 0 : 100;
+        uint32_t percent = isPaused ? 0 : 100;
         return {.stamp = percent,
                 .percent = percent,
-                .position = isHeld ? 0 : kEnd,
+                .position = isPaused ? 0 : kEnd,
                 .phase = DnPhase::kLoading,
                 .filesLeft = -1};
     }
@@ -154,7 +155,7 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
             figures.phase = DnPhase::kUnpacking;
         else if (figures.position == kEnd)
             figures.phase = DnPhase::kLoading;
-        if (!isHeld && !progress.isWaiting) figures.filesLeft = int32_t(progress.created - progress.destroyed);
+        if (!isPaused && !progress.isWaiting) figures.filesLeft = int32_t(progress.created - progress.destroyed);
     } else if (status == FcStatus::kNoServer) {
         figures.phase = DnPhase::kFailed;
     }

@@ -8,7 +8,7 @@
 
 void DnTrackStart(uint32_t flags);
 void DnTrackStop();
-void DnTrackRelease();  // ends kDnTrackHeld: the progress moves again
+void DnTrackRelease();  // ends kDnTrackPaused: the progress moves again
 bool DnTrackIsRestricted();
 uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress);
 DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress);

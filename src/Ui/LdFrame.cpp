@@ -121,7 +121,7 @@ class Loading : public UiWindow {
         ShowAwaitedArt();
         if (m_awaitedArt) DnRequestFiles({&m_awaitedArt, 1}, kDnFetchFirst);
         DnRestartBackground();
-        DnTrackBegin(kDnTrackRestricted | (connecting.notifies ? uint32_t(kDnTrackHeld) : 0));
+        DnTrackBegin(kDnTrackRestricted | (connecting.notifies ? uint32_t(kDnTrackPaused) : 0));
     }
     void OnDestroy() override {
         Release();

@@ -53,7 +53,7 @@ TEST_F(DnTrack, WaitsUntilTheFilesAreKnown) {
     EXPECT_EQ(figures.position, 0u);
     EXPECT_EQ(figures.filesLeft, -1);
 
-    DnTrackStart(kDnTrackHeld);
+    DnTrackStart(kDnTrackPaused);
     progress = {.finished = 1, .destroyed = 1, .created = 2, .totalBytes = 5'000'000'000};
     figures = Query();
     EXPECT_EQ(figures.position, 0u);
