@@ -23,19 +23,20 @@ public:
                     .flags = kDnHoverable | (id == kYes ? uint32_t(kDnDefault) : 0),
                     .color = kDnPaper};
         };
-        const int32_t linkTop = question ? 96 : 128;
-        const DnControl link{.kind = DnKind::kLink,
-                             .place = {16, linkTop, 584, linkTop + (question ? 32 : 16)},
-                             .id = kLink,
-                             .text = OsUrlBuild(page),
-                             .flags = kDnWebLink,
-                             .color = kDnLink,
-                             .otherColor = kDnLitLink};
+        auto link = [page](int32_t top, int32_t bottom) -> DnControl {
+            return {.kind = DnKind::kLink,
+                    .place = {16, top, 584, bottom},
+                    .id = kLink,
+                    .text = OsUrlBuild(page),
+                    .flags = kDnWebLink,
+                    .color = kDnLink,
+                    .otherColor = kDnLitLink};
+        };
         if (question)
             DnDialogAdd(*this, {text(message, 16, 96), text(question, 128, 144), button(220, kYes, kTxtYes),
-                                button(304, kNo, kTxtNo), link});
+                                button(304, kNo, kTxtNo), link(96, 128)});
         else
-            DnDialogAdd(*this, {text(message, 16, 128), button(262, kYes, kTxtAlertOk), link});
+            DnDialogAdd(*this, {text(message, 16, 128), button(262, kYes, kTxtAlertOk), link(128, 144)});
     }
 
     void Command(uint32_t id) override {

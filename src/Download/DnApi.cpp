@@ -107,7 +107,7 @@ void DnRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
         if (flags & kDnFetchShowsProgress) DnTrackRelease();
         return;
     }
-    const bool isBatched = s_mode != DnMode::kStartup;
+    const bool isBatched = s_mode != DnMode::kStartup;  // the start-up has no frames to collect requests for
     if (!isBatched || flags != s_batchFlags) DnFlushBatch();
     if (!isBatched) return Request(baseIds, flags);
     s_batch.insert(s_batch.end(), baseIds.begin(), baseIds.end());

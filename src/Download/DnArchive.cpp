@@ -193,7 +193,7 @@ private:
 }  // namespace
 
 bool DnArchiveOpen() {
-    constexpr int kAttempts = 10;
+    constexpr int kAttempts = 10;  // a program that is just ending may still use the archive
     constexpr uint32_t kPauseMs = 500;
     char16_t path[kPathSize];
     GetArchivePath(path);

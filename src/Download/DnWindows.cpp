@@ -218,7 +218,7 @@ private:
         DnDialogAdd(*this, {{.kind = DnKind::kShade, .place = {0, 214, kDnWindowWidth, 298}}});
         AddFolder(*this, {15, 230, 404, 254}, kDnFace, m_folder);
         DnDialogAdd(*this, {Button({417, 258, 496, 282}, kOk, kTxtOk, kDnDefault),
-                            Button({417, 230, 496, 254}, kChange, kTxtChange, kDnDefault)});
+                            Button({417, 230, 496, 254}, kChange, kTxtChange)});
     }
 
     void ShowFailure(const char* text, bool isConnected = false) {
