@@ -84,8 +84,10 @@ private:
             DnDialogSetText(*this, kFirstStatus + i, status);
         }
         if (step < kDiagSteps) return;
-        if (m_progress.isCancelled) OsWindowClose(*this);
-        DnDialogSetText(*this, kButton, "View results");
+        if (m_progress.isCancelled)
+            OsWindowClose(*this);
+        else
+            DnDialogSetText(*this, kButton, "View results");
     }
 
     DiagProgress& m_progress;

@@ -18,7 +18,7 @@ bool s_isLookingUp;
 
 std::vector<DiagCall>* s_calls;
 std::vector<ExeSocket*> s_sockets;  // by call; null: not connected
-size_t s_open;
+size_t s_openCalls;
 bool s_wantsAnswer;
 
 // Waits until `isOver` returns true, the user cancels, or kDiagPatienceMs have passed.
@@ -54,7 +54,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
         case SocketCode::kFailed: break;
     }
     s_sockets[index] = nullptr;
-    --s_open;
+    --s_openCalls;
     s_change.notify_one();
     return false;
 }
@@ -79,16 +79,16 @@ void DiagTalk(std::vector<DiagCall>& calls, const std::string& request, const st
     std::unique_lock hold(s_lock);
     s_calls = &calls;
     s_sockets.assign(calls.size(), nullptr);
-    s_open = calls.size();
+    s_openCalls = calls.size();
     s_wantsAnswer = !request.empty();
     uint32_t id;
     for (size_t i = 0; i < calls.size(); ++i)
         SocketConnect(id, calls[i].address, OnSocket, i, request.data(), uint32_t(request.size()));
-    Wait(hold, isCancelled, [] { return s_open == 0; });
+    Wait(hold, isCancelled, [] { return s_openCalls == 0; });
     s_wantsAnswer = false;  // connections that are made from now on are closed at once
     constexpr uint32_t kAll = 0;
     SocketKick(OnSocket, kAll);
     for (ExeSocket* socket : s_sockets)
         if (socket) SocketShutdown(socket);
-    s_change.wait(hold, [] { return s_open == 0; });
+    s_change.wait(hold, [] { return s_openCalls == 0; });
 }
