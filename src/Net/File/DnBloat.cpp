@@ -33,8 +33,9 @@ uint32_t DnBloatNeedsMainThread(DnBloatBytes data) {
 
 bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job) {
     DnBloatKind kind = GetKind(data);
-    if (uint32_t type = RiffGetType(data); type && type != kRiffSound && kind == DnBloatKind::kNone)
-        LogPrintf(kLogProblem, "Unexpected content %#x type %u", fileId, type);
+    const uint32_t type = RiffGetType(data);
+    const bool isExpected = !type || type == kRiffSound || kind != DnBloatKind::kNone;  // sounds stay as they are
+    if (!isExpected) LogPrintf(kLogProblem, "Unexpected content %#x type %u", fileId, type);
     DnBloatProc procedure = s_procs[uint32_t(kind)];
     if (!procedure) return true;
 

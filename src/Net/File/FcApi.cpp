@@ -418,6 +418,7 @@ void FcCancelRequest(uint32_t id) {
         s_client.inFlight.Add(nullptr);
         FcSrvSendCancelMarker(s_client.connection);
     }
+    // Only files that are still requested keep their group: CompleteRequests checks them all, which raises them again.
     FcArchiveDemoteAll();
     CompleteRequests(true);
 }

@@ -52,6 +52,7 @@ Store& s_store = *new Store;
 
 void WakeTimer() { ExeTimerSetDelay(s_store.timer, 0); }
 
+// Takes a job even out of the game queue. The timer thread then passes it on to the game thread again.
 void SetGroup(FcJob& job, uint32_t group) {
     job.group = group;
     s_store.timerQueue.groups[group].InsertLast(&job);

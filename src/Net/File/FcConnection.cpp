@@ -80,7 +80,7 @@ void FcConnection::OnNewSequence() {
 void FcConnection::Confirm(bool isLast) {
     if (!isLast) {
         if (m_unconfirmed < Window().Size()) return;
-        BeginSequence();
+        BeginSequence();  // measures how soon more data comes; after the last file, there is none
     }
     const uint32_t received = std::exchange(m_unconfirmed, 0);
     Send(socket, m_sequence, kReceived, {received});

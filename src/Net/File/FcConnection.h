@@ -47,7 +47,7 @@ public:
     uint32_t dependencyListId = 0;
     // Times in ms, from ExeTimeMs.
     uint32_t lastReceived;
-    uint32_t lastActive;
+    uint32_t lastActive;  // when something was received, or a keep-alive was sent
 
 private:
     void BeginSequence();

@@ -46,7 +46,7 @@ void CloseStream(ExeFileStream*& stream) {
 
 bool ReadParked(FcJob& job) {
     Contents contents(job.parked);
-    CloseStream(job.parked);
+    CloseStream(job.parked);  // `contents` stays valid
     ParkedTail tail;
     if (contents.bytes.size() < sizeof tail) return false;
     ByteCursor data = contents.bytes.first(contents.bytes.size() - sizeof tail);

@@ -48,8 +48,8 @@ struct Host {
 };
 
 // Everything that lasts from FcSrvStart to FcSrvStop.
-struct Line {
-    ~Line() {
+struct Run {
+    ~Run() {
         for (FcServerList& list : lists)
             while (FcServer* server = list.First()) delete server;
     }
@@ -72,7 +72,7 @@ struct Line {
 
 // Guarded by s_lock.
 OsCriticalSection s_lock;
-std::unique_ptr<Line> s_line;  // null while stopped
+std::unique_ptr<Run> s_run;  // null while stopped
 uint32_t s_port = kPort;
 bool s_portHasWorked = false;  // in this run
 uint32_t s_connection = 0;     // the number of the latest connection
@@ -100,9 +100,9 @@ void Drop(FcServer& server) {
     server.lastAttempt = ExeTimeMs();
     server.latency.reset();
     server.connection->isClosing = true;
-    if (s_line->current != &server) return;
-    s_line->current = nullptr;
-    s_line->download = FcDownload();
+    if (s_run->current != &server) return;
+    s_run->current = nullptr;
+    s_run->download = FcDownload();
     s_hasChanged = true;
 }
 
@@ -113,21 +113,21 @@ void Close(FcServer& server) {
 }
 
 void Choose() {
-    FcServer* best = s_line->isStopping ? nullptr : FcServerChoose(s_line->lists, s_line->current, ExeTimeMs());
+    FcServer* best = s_run->isStopping ? nullptr : FcServerChoose(s_run->lists, s_run->current, ExeTimeMs());
     if (!best) return;
-    for (FcServerList& list : s_line->lists)
+    for (FcServerList& list : s_run->lists)
         for (FcServer* server : list)
             if (server != best) Close(*server);
-    s_line->current = best;
+    s_run->current = best;
     ++s_connection;
     s_hasChanged = true;
     best->connection->lastReceived = best->connection->lastActive = ExeTimeMs();
-    best->connection->SetMode(s_line->sparesLine);
+    best->connection->SetMode(s_run->sparesLine);
     uint32_t port = ExeAddrGetPort(best->address);
     s_portHasWorked = true;
     if (port == s_port) return;
     s_port = port;
-    if (s_line->portSaveTicks == 0) s_line->portSaveTicks = kPortSaveTicks;
+    if (s_run->portSaveTicks == 0) s_run->portSaveTicks = kPortSaveTicks;
 }
 
 // Finding servers.
@@ -144,10 +144,10 @@ uint32_t NextPort(const FcServer& server) {
 }
 
 void TryList(FcServerList& list) {
-    if (s_line->current || s_line->isStopping) return;
+    if (s_run->current || s_run->isStopping) return;
     uint32_t now = ExeTimeMs();
     uint32_t attempts = 0, sockets = 0;
-    for (FcServerList& each : s_line->lists)
+    for (FcServerList& each : s_run->lists)
         for (FcServer* server : each)
             if (server->isConnecting) ++attempts;
     for (FcServer* server : list) {
@@ -171,7 +171,7 @@ void TryList(FcServerList& list) {
 
 // A new server isn't in any list yet. It can be tried at once.
 FcServer* FindOrCreateServer(const SocketAddress& address) {
-    for (FcServerList& list : s_line->lists)
+    for (FcServerList& list : s_run->lists)
         for (FcServer* server : list)
             if (ExeAddrSameHost(server->address, address)) return server;
     return new FcServer{.link = {}, .address = address, .lastAttempt = ExeTimeMs() - kAttemptMs - 1};
@@ -179,33 +179,33 @@ FcServer* FindOrCreateServer(const SocketAddress& address) {
 
 void OnLookUp(UserWord user, const char16_t*, uint32_t count, const SocketAddress* addresses) {
     Entry entry;
-    Host& host = s_line->hosts[user];
+    Host& host = s_run->hosts[user];
     for (const SocketAddress& address : std::span(addresses, count)) {
         FcServer* server = FindOrCreateServer(address);
         server->list = host.list;
-        s_line->lists[host.list].InsertLast(server);
+        s_run->lists[host.list].InsertLast(server);
     }
     host.isLookingUp = false;
     host.isFound = count > 0;
-    if (host.isFound) TryList(s_line->lists[host.list]);
+    if (host.isFound) TryList(s_run->lists[host.list]);
 }
 
 void LookUpHosts() {
-    s_line->lastLookUp = ExeTimeMs();
+    s_run->lastLookUp = ExeTimeMs();
     Array<uint32_t> missing;
-    for (uint32_t i = 0; i < std::size(s_line->hosts); ++i)
-        if (!s_line->hosts[i].isFound) missing.Add(i);
+    for (uint32_t i = 0; i < std::size(s_run->hosts); ++i)
+        if (!s_run->hosts[i].isFound) missing.Add(i);
     // Looks the hosts up in random order, so that not every player begins with the same server.
     RandomPm random;
     RandomSeed(random, ExeTimeMs());
     for (uint32_t i = 2 * missing.Count(); i--;)
         std::swap(missing[RandomNext(random) % missing.Count()], missing[RandomNext(random) % missing.Count()]);
     for (uint32_t i : missing) {
-        if (std::exchange(s_line->hosts[i].isLookingUp, true)) continue;
+        if (std::exchange(s_run->hosts[i].isLookingUp, true)) continue;
         char16_t name[128];
         constexpr uint32_t kDomain = 0, kNoSubNumber = 1;
         DnsNameBuild(kDomain, u"File", i + 1, kNoSubNumber, name, std::size(name),
-                     s_line->flags & kFcAbsoluteNames ? uint32_t(kDnsNameAbsolute) : 0);
+                     s_run->flags & kFcAbsoluteNames ? uint32_t(kDnsNameAbsolute) : 0);
         uint32_t id;
         ExeAddrLookup(id, OnLookUp, name, s_port, i);
     }
@@ -234,9 +234,9 @@ bool OnState(FcServer& server, ByteCursor body) {
 }
 
 bool OnFileData(FcConnection& connection, ByteCursor body, Entry& entry) {
-    FcDownload& download = s_line->download;
+    FcDownload& download = s_run->download;
     if (download.fileId == 0 || !download.Add(body)) return false;
-    s_line->totalBytes += body.size();
+    s_run->totalBytes += body.size();
     connection.OnFileData(uint32_t(body.size()));
     if (download.IsComplete()) {
         FcDownload whole = std::exchange(download, FcDownload());
@@ -246,7 +246,7 @@ bool OnFileData(FcConnection& connection, ByteCursor body, Entry& entry) {
         entry.Enter();
         if (!isWanted) return false;
     }
-    const bool isLast = !s_line->isBusy && !download.fileId;
+    const bool isLast = !s_run->isBusy && !download.fileId;
     connection.Confirm(isLast);
     return true;
 }
@@ -264,9 +264,9 @@ bool OnCancelReply(ByteCursor body, Entry& entry) {
 bool OnMessage(FcServer& server, const FcMessage& message, Entry& entry) {
     if (message.type == kNotice) return message.body.size() >= 4;
     if (message.type == kState) return OnState(server, message.body);
-    if (s_line->current != &server) return false;
+    if (s_run->current != &server) return false;
     switch (message.type) {
-        case kFile: return s_line->download.fileId == 0 && s_line->download.Start(message.body);
+        case kFile: return s_run->download.fileId == 0 && s_run->download.Start(message.body);
         case kFileData: return OnFileData(*server.connection, message.body, entry);
         case kOtherNotice: return true;
         case kCancelReply: return OnCancelReply(message.body, entry);
@@ -306,7 +306,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
         case SocketCode::kConnected:
             server.isConnecting = false;
             server.connection = std::make_unique<FcConnection>(socket);
-            return !s_line->isStopping;
+            return !s_run->isStopping;
         case SocketCode::kData: {
             ByteCursor data = {record->data.data, record->data.size};
             bool isGood = OnData(server, data, entry);
@@ -327,7 +327,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
             SocketDestroy(socket);
             break;
     }
-    TryList(s_line->lists[server.list]);
+    TryList(s_run->lists[server.list]);
     Choose();
     return true;
 }
@@ -352,35 +352,35 @@ uint32_t LoadPort() {
 int32_t OnTimer(UserWord) {
     Entry entry;
     uint32_t now = ExeTimeMs();
-    if (s_line->portSaveTicks && --s_line->portSaveTicks == 0) SavePort();
-    if (!s_line->current) {
-        if (now - s_line->lastLookUp >= kLookUpMs) LookUpHosts();
-        for (FcServerList& list : s_line->lists) TryList(list);
+    if (s_run->portSaveTicks && --s_run->portSaveTicks == 0) SavePort();
+    if (!s_run->current) {
+        if (now - s_run->lastLookUp >= kLookUpMs) LookUpHosts();
+        for (FcServerList& list : s_run->lists) TryList(list);
         Choose();
         return kTickMs;
     }
-    FcConnection& connection = *s_line->current->connection;
+    FcConnection& connection = *s_run->current->connection;
     if (now - connection.lastActive >= kKeepAliveMs) connection.SendKeepAlive();
-    const uint32_t maxSilenceMs = s_line->isBusy ? kBusySilenceMs : kIdleSilenceMs;
+    const uint32_t maxSilenceMs = s_run->isBusy ? kBusySilenceMs : kIdleSilenceMs;
     if (now - connection.lastReceived >= maxSilenceMs) {
         LogPrintf(kLogProblem, "File server: silent for too long");
-        Close(*s_line->current);
+        Close(*s_run->current);
         Choose();
     }
     return kTickMs;
 }
 
-FcConnection* CurrentConnection() { return s_line && s_line->current ? s_line->current->connection.get() : nullptr; }
+FcConnection* CurrentConnection() { return s_run && s_run->current ? s_run->current->connection.get() : nullptr; }
 
 // Returns the current connection if it still has this number.
 FcConnection* FindConnection(uint32_t number) { return number == s_connection ? CurrentConnection() : nullptr; }
 
-// Whether all sockets and look-ups have ended. Until then, they still use s_line.
+// Whether all sockets and look-ups have ended. Until then, they still use s_run.
 bool IsQuiet() {
     OsLockGuard hold(s_lock);
-    for (const Host& host : s_line->hosts)
+    for (const Host& host : s_run->hosts)
         if (host.isLookingUp) return false;
-    for (FcServerList& list : s_line->lists)
+    for (FcServerList& list : s_run->lists)
         for (FcServer* server : list)
             if (server->isConnecting || server->connection) return false;
     return true;
@@ -391,22 +391,22 @@ bool IsQuiet() {
 void FcSrvStart(uint32_t flags, PropContext* timerContext) {
     {
         Entry entry;
-        EdCheck(!s_line);
-        s_line = std::make_unique<Line>();
-        s_line->flags = flags;
+        EdCheck(!s_run);
+        s_run = std::make_unique<Run>();
+        s_run->flags = flags;
         s_port = LoadPort();
         LookUpHosts();
     }
-    ExeTimerCreate(s_line->timer, OnTimer, kTickMs, 0, timerContext);
+    ExeTimerCreate(s_run->timer, OnTimer, kTickMs, 0, timerContext);
 }
 
 void FcSrvStop() {
-    if (!s_line) return;
-    ExeTimerDestroy(s_line->timer, kExeTimerWait);
+    if (!s_run) return;
+    ExeTimerDestroy(s_run->timer, kExeTimerWait);
     {
         OsLockGuard hold(s_lock);
-        s_line->isStopping = true;
-        for (FcServerList& list : s_line->lists)
+        s_run->isStopping = true;
+        for (FcServerList& list : s_run->lists)
             for (FcServer* server : list) Close(*server);
     }
     constexpr uint32_t kAll = 0;
@@ -414,7 +414,7 @@ void FcSrvStop() {
     ExeAddrLookupCancel(OnLookUp, kAll);
     while (!IsQuiet()) ExeSleep(10);
     OsLockGuard hold(s_lock);
-    s_line.reset();
+    s_run.reset();
 }
 
 FcSrvCurrent FcSrvGetCurrent() {
@@ -426,18 +426,18 @@ FcSrvCurrent FcSrvGetCurrent() {
 
 void FcSrvDropCurrent() {
     Entry entry;
-    if (!s_line || !s_line->current) return;
-    Close(*s_line->current);
+    if (!s_run || !s_run->current) return;
+    Close(*s_run->current);
     Choose();
 }
 
 FcStatus FcSrvGetStatus() {
     OsLockGuard hold(s_lock);
-    if (!s_line) return FcStatus::kNoServer;
-    if (s_line->current) return FcStatus::kServing;
-    for (FcServerList& list : s_line->lists)
+    if (!s_run) return FcStatus::kNoServer;
+    if (s_run->current) return FcStatus::kServing;
+    for (FcServerList& list : s_run->lists)
         if (!list.IsEmpty()) return FcStatus::kConnecting;
-    for (const Host& host : s_line->hosts)
+    for (const Host& host : s_run->hosts)
         if (host.isLookingUp) return FcStatus::kLookingUp;
     return FcStatus::kNoServer;
 }
@@ -454,8 +454,8 @@ void FcSrvSendCancelMarker(uint32_t connection) {
 
 void FcSrvSetBusy(bool isBusy) {
     OsLockGuard hold(s_lock);
-    if (!s_line) return;
-    s_line->isBusy = isBusy;
+    if (!s_run) return;
+    s_run->isBusy = isBusy;
     FcConnection* connection = CurrentConnection();
     // The time without requests doesn't count towards kBusySilenceMs.
     if (isBusy && connection) connection->lastReceived = connection->lastActive = ExeTimeMs();
@@ -463,16 +463,16 @@ void FcSrvSetBusy(bool isBusy) {
 
 void FcSrvSetMode(bool sparesLine) {
     OsLockGuard hold(s_lock);
-    if (!s_line) return;
-    s_line->sparesLine = sparesLine;
+    if (!s_run) return;
+    s_run->sparesLine = sparesLine;
     if (FcConnection* connection = CurrentConnection()) connection->SetMode(sparesLine);
 }
 
 FcSrvTransfer FcSrvGetTransfer() {
     OsLockGuard hold(s_lock);
-    if (!s_line) return {};
-    const FcDownload& download = s_line->download;
-    return {download.data.Count(), download.fileId ? download.packedSize : 0, s_line->totalBytes};
+    if (!s_run) return {};
+    const FcDownload& download = s_run->download;
+    return {download.data.Count(), download.fileId ? download.packedSize : 0, s_run->totalBytes};
 }
 
 uint32_t FcGetClientPort() {

@@ -4,7 +4,8 @@
 
 namespace {
 
-constexpr uint32_t kLastLocalId = 8191;  // files with ids up to this one are the player's own, or have only one version
+// Ids up to this one belong to the player's own files, and to special files such as the dependency list.
+constexpr uint32_t kLastSpecialId = 8191;
 
 struct IdRange {
     uint32_t lowest;
@@ -78,7 +79,7 @@ void FcVersionsReplaceAll(ExeFileArchive* archive) {
 
     ExeFileArchiveSetAutoCommit(archive, false);
     for (const ArchiveListRecord& record : stored) {
-        if (record.lowestId <= kLastLocalId || record.lowestId >= kFcReplaced) continue;
+        if (record.lowestId <= kLastSpecialId || record.lowestId >= kFcReplaced) continue;
         auto found = std::ranges::lower_bound(wanted, record.lowestId, {}, &FcVersion::baseId);
         if (found == wanted.end() || found->baseId != record.lowestId || found->fileId == record.highestId) continue;
         SetAside(archive, record.lowestId);
