@@ -52,7 +52,7 @@ std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit) {
             case kMsgCodeBlob:
             case kMsgCodeBlobAlt: fields.push_back({MsgField::kBytes, 0, limit, limit}); break;
             case kMsgCodeString:
-                EdCheck(limit % 2 == 0 && elementSize == 2);
+                EdCheck(limit % 2 == 0 && elementSize == 2);  // even, so that the next slot is aligned
                 fields.push_back({MsgField::kText, limit, 2, 2 * limit});
                 break;
             case kMsgCodeCount: {
