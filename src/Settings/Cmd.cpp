@@ -193,6 +193,7 @@ private:
         return nullptr;
     }
 
+    // A value that can't be read is reported, but doesn't end the parse.
     void SetValue(Entry& entry, std::u16string_view view) {
         const bool isText = entry.row.type == CmdType::kString;  // texts aren't copied here, as one may be the password
         const std::u16string text(isText ? std::u16string_view() : view);

@@ -26,7 +26,7 @@ enum ParamFlag : uint32_t {
     kParamSndFastBuf = 25,
     kParamSndWinMm = 26,
     kParamUninstall = 29,
-    kParamUpdate = 30,   // looks for content on the installation discs
+    kParamUpdate = 30,   // does the same as kParamRepair
     kParamNewAuth = 31,  // logs in through the account portal
     kParamWindowed = 32,
     kParamExit = 33,  // ends at once

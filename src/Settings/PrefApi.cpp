@@ -254,7 +254,8 @@ uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize)
 
 PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
     uint32_t caps, memory;
-    uint32_t effectRating = 1, shadowRating = 1;  // 0 (weak) to 2 (strong), see DxCompat::classes
+    // 0 (weak) to 2 (strong), see DxCompat::classes. shadowRating counts for reflections, too.
+    uint32_t effectRating = 1, shadowRating = 1;
     if (adapter == PrefAdapter::kInUse) {
         caps = GrDeviceGetSetting(nullptr, GrDevSetting::kCaps);
         memory = GrDeviceGetSetting(nullptr, GrDevSetting::kVideoMemory);

@@ -48,7 +48,7 @@ void OnTimer(const EvtInfo&, const void* data) {
 }  // namespace
 
 void PrefScheduleSave(PrefScope scope, PrefUrgency urgency) {
-    if (EvtIsPlayback()) return;
+    if (EvtIsPlayback()) return;  // a replay must not change what the player has saved
     SaveState& save = SaveOf(scope);
     const uint32_t now = TimeGetMs(), delay = kDelayMs[uint32_t(urgency)];
     if (!save.isPending) save = {true, now, now + delay};
