@@ -13,7 +13,7 @@ uint32_t ConstCharGetProfessionChapter(uint32_t profession);  // the first chapt
 
 constexpr uint32_t kConstChapters = 6;             // where a table says `campaign`, it means a chapter's number
 TextId ConstChapterGetNameText(uint32_t chapter);  // the name of the place where its story is set
-TextId ConstChapterGetText2(uint32_t chapter);
+TextId ConstChapterGetText2(uint32_t chapter);     // not used yet
 TextId ConstChapterGetTitle(uint32_t chapter);
 
 constexpr uint32_t kConstAttributes = 51, kAttributeNone = kConstAttributes;
@@ -30,8 +30,7 @@ TextId ConstTitleGet(uint32_t title);
 constexpr uint32_t kConstHeroes = 38;  // 0 is none
 struct ConstHero {
     uint32_t id = 0;
-    uint32_t cost = 0;
-    uint32_t image = 157942;
+    uint32_t cost = 0, image = 157942;  // not used yet
     TextId name = kTextUnknown;
     TextId epithet = kTextNone;
     TextId description = kTextNone;

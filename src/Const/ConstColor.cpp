@@ -54,7 +54,7 @@ GrColorChange Unpack(uint32_t word) {
     return {.brightness = field(2, 14, -0.25f, 0),
             .contrast = field(2, 12, 0.5f, 1.25f),
             .hue = field(5, 7, 0, 2 * std::numbers::pi_v<float>),
-            .saturation = field(5, 2, 0, 2.214f),
+            .saturation = field(5, 2, 0, 2.214f),  // 14 of 31 gives 1, which changes nothing
             .value = field(2, 0, 1, 1.3f)};
 }
 
@@ -69,7 +69,7 @@ ColorBytes ToRgb(const ConstColorRecord& dye) {
 }
 
 // Mixes the colours that the dyes produce, not their hues: the average of two hues can be quite another colour. The
-// result gets a little more contrast and saturation.
+// result gets a little more contrast and saturation, and a value nearer to the middle.
 ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
     std::vector<ColorBytes> colors;
     size_t brightness = 0, contrast = 0;

@@ -15,9 +15,9 @@ GrColorChange ConstColorDecode(const ConstColorRecord& record);
 GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value);  // each in hundredths
 
 // An item's colour is a packed colour change or, with the flag kItemDyed, up to four dyes of 4 bits each.
-constexpr uint32_t kItemDefaultColor = 57400;
-constexpr uint32_t kConstDyes = 14;   // 0 is none
-constexpr uint32_t kConstTints = 50;  // kinds of materials, each of which takes dyes in its own way
+constexpr uint32_t kItemDefaultColor = 57400;  // a packed colour change that changes nothing
+constexpr uint32_t kConstDyes = 14;            // 0 is none
+constexpr uint32_t kConstTints = 50;           // kinds of materials, each of which takes dyes in its own way
 GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tint);
 bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags);
 const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint);
