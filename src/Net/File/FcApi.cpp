@@ -218,9 +218,9 @@ void CompleteRequests(bool all) {
     }
 }
 
-void Pump(bool complete) {
+void Pump() {
     SendRequests();
-    if (complete) CompleteRequests(false);
+    CompleteRequests(false);
 }
 
 Request* FindRequest(uint32_t id) {
@@ -266,7 +266,7 @@ int32_t OnListTimer(UserWord) {
         RequestFile({fileId, kFcDependencyList});
         s_client.isListRequested = true;
     }
-    Pump(true);
+    Pump();
     return isLoaded ? kExeTimerNever : kPauseMs;
 }
 
@@ -299,7 +299,7 @@ void FcServerChanged() {
     if (!s_client.clientProgramId) s_client.clientProgramId = current.clientProgramId;
     if (!s_client.dependencyListId) s_client.dependencyListId = current.dependencyListId;
     LoadList();
-    Pump(true);
+    Pump();
 }
 
 bool FcFileReceived(uint32_t connection, FcDownload&& download) {
@@ -314,7 +314,7 @@ bool FcFileReceived(uint32_t connection, FcDownload&& download) {
     FcArchiveDataArrived(std::move(download), item->olderId);
     if (!item->isFinished) item->Finish(true);
     RemoveInFlight(index, 1);
-    Pump(true);
+    Pump();
     return true;
 }
 
@@ -330,14 +330,15 @@ void FcCancelReply(uint32_t connection, uint32_t fileId) {
     const uint32_t end = std::min(marker + 1, s_client.inFlight.Count());
     RemoveInFlight(first, end - first);
     Rescan();
-    Pump(false);
+    SendRequests();
 }
 
 // Events from the store of received files (FcArchive.h).
 
 void FcPump(bool hasStored) {
     OsLockGuard hold(s_client.lock);
-    Pump(hasStored);
+    SendRequests();
+    if (hasStored) CompleteRequests(false);
 }
 
 void FcFetchAgain(FcVersion version) {
@@ -346,7 +347,7 @@ void FcFetchAgain(FcVersion version) {
     if (!item) return FcArchiveForget(version.fileId);
     if (std::exchange(item->isRepeated, true)) FcSrvDropCurrent();  // damaged again: another server may do better
     Rescan();
-    Pump(true);
+    Pump();
 }
 
 FcDepError FcDependencyListArrived(std::span<const uint8_t> list) {
@@ -394,7 +395,7 @@ uint32_t FcRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
     s_client.requests.InsertBefore(request, before);
     uint32_t id = request->id;
     LoadList();
-    Pump(true);
+    Pump();
     return id;
 }
 
@@ -402,7 +403,7 @@ uint32_t FcRequestClientUpdate() {
     OsLockGuard hold(s_client.lock);
     EdCheck(s_client.clientProgramId);
     uint32_t id = RequestFile({s_client.clientProgramId, kFcClientProgram})->id;
-    Pump(true);
+    Pump();
     return id;
 }
 
