@@ -109,7 +109,7 @@ void DiagRun(HostWindow* game) {
         // If the program is being ended, the dialog is still open.
         const bool hasUserClosed = !OsWindowClose(dialog);
         wantsReport = hasUserClosed && run.progress.step == kDiagSteps && !run.progress.isCancelled;
-        run.progress.isCancelled = true;
+        run.progress.isCancelled = true;  // otherwise, the thread would go on until its last step
     }
     HostThreadWait(thread, kHostNoLimit);
     HostThreadClose(thread);

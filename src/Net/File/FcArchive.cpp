@@ -99,7 +99,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
         if (job->group < s_store.storeFrom || !job->hasArrived) return Pass::kIdle;
         FcJobTerms terms = {isGameThread, s_store.sparesComputer};
         hold.Leave();
-        if (!isGameThread) ExeFileWaitIo(kMaxWriting);
+        if (!isGameThread) ExeFileWaitIo(kMaxWriting);  // the game must not stand still for the disk
         FcJobResult result = FcJobRun(*job, s_store.archive, terms);
         hold.Enter();
         switch (result) {

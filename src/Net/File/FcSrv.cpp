@@ -121,7 +121,7 @@ void Choose() {
     s_run->current = best;
     ++s_connection;
     s_hasChanged = true;
-    best->connection->lastReceived = best->connection->lastActive = ExeTimeMs();
+    best->connection->lastReceived = best->connection->lastActive = ExeTimeMs();  // earlier silence doesn't count
     best->connection->SetMode(s_run->sparesLine);
     uint32_t port = ExeAddrGetPort(best->address);
     s_portHasWorked = true;

@@ -30,6 +30,7 @@ bool FcVersionIsInUse(ExeFileArchive* archive, FcVersion version) {
 
 uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
     IdRange ids;
+    // Each round removes or renames one entry that is in the way.
     for (uint32_t id : {version.baseId, version.baseId | kFcReplaced}) {
         while (GetIds(archive, id, ids)) {
             uint32_t lowest = ids.lowest & ~kFcReplaced, highest = ids.highest & ~kFcReplaced;
