@@ -87,6 +87,7 @@ FcStatus Poll(FcProgress& progress) {
     return FcGetProgress(progress);
 }
 
+// Runs the callbacks that can run now that the downloads have got this far.
 void Settle(FcStatus status, const FcProgress& progress) {
     if (progress.isWaiting || progress.finished != progress.created) return;
     s_hasActivity = false;

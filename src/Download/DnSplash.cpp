@@ -93,6 +93,7 @@ private:
         if (m_state == State::kAsk) {
             Ask([&] { return FcGetServerInfo(m_clientId); });
             if (m_status == FcStatus::kDone) {
+                // Without a key, no other program would be trusted.
                 const bool isNewer = OsPatchHasKey() && m_clientId > ProductFileId(OsPatchGetBuild());
                 m_state = m_options.isInstalled && !isNewer ? State::kDiscs : State::kFetchProgram;
             }

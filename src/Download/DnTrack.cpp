@@ -48,14 +48,15 @@ void CountSkipped(const FcProgress& progress, uint32_t now) {
 uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
     int64_t transferred = int64_t(progress.finished - s_baseline.finished) -
                           int64_t(progress.finishedWithoutTransfer - s_baseline.finishedWithoutTransfer);
-    int64_t size = kUsualSize;
+    int64_t bytesPerFile = kUsualSize;
     if (transferred > 0) {
-        size = std::max<int64_t>(int64_t(received) - progress.transferBytes, 0) / transferred;
-        if (transferred < kEnoughFiles) size = kUsualSize + (size - kUsualSize) * transferred / kEnoughFiles;
+        const int64_t measured = std::max<int64_t>(int64_t(received) - progress.transferBytes, 0) / transferred;
+        // The fewer files have been measured, the less their size counts.
+        bytesPerFile += (measured - kUsualSize) * std::min<int64_t>(transferred, kEnoughFiles) / kEnoughFiles;
     }
     uint64_t files = progress.created - progress.finished;
     if (files && progress.transferSize) --files;  // of the current file, only the missing part is added
-    return files * uint64_t(size) + (files ? kReserve : 0) + progress.transferSize - progress.transferBytes;
+    return files * uint64_t(bytesPerFile) + (files ? kReserve : 0) + progress.transferSize - progress.transferBytes;
 }
 
 // Moves the progress bar. Each of its remaining steps stands for an equal share of the bytes that are still expected.
