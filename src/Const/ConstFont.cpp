@@ -1,6 +1,7 @@
 #include "Const/ConstFont.h"
 
 #include "Base/rtl/EdAssert.h"
+#include "Engine/Graphics/GrFont.h"
 
 namespace {
 
@@ -13,7 +14,7 @@ constexpr ConstFontRange kRanges[] = {
 constexpr ConstFont kFonts[] = {{14, 1010000}, {16, 1010100}, {18, 1010200}, {20, 1010300}, {23, 1010400},
                                 {26, 1010500}, {30, 1010600}, {34, 1010700}, {39, 1010800}};
 
-constexpr uint32_t kOutline = 0x8, kShadow = 0x10;  // kGrTextOutline, kGrTextShadow
+constexpr uint32_t kOutline = kGrTextOutline, kShadow = kGrTextShadow;
 constexpr uint32_t kWhite = 0xFFFFFFFF, kPale = 0xFFF0EDE4, kGold = 0xFFFFEAB8, kGrey = 0xFFA0A0A0, kInk = 0xFF2B2118;
 constexpr ConstTxtStyle kStyles[] = {
     {u"Text", 1, 0, kPale},

@@ -77,7 +77,7 @@ bool Account2(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
 
 bool Account3(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     if (letter == 'f' || letter == 'k' || letter == 's') return CopyList(cursor, 2, out);
-    constexpr uint32_t kFirstClosed = 44, kLastClosed = 72;  // windows that the new version begins with closed
+    constexpr uint32_t kFirstClosed = 44, kLastClosed = 72;  // closed once, even if open by default
     uint8_t size;
     ByteCursor present;
     if (letter != 'w' || !ByteCursorTake(cursor, size) || !ByteCursorTakeBytes(cursor, size, present)) return false;
