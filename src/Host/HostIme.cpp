@@ -55,7 +55,7 @@ struct Ime {
     // again when one of its windows gets the focus.
     bool isOurs = false;
     HostImeMode mode = HostImeMode::kDesktop;
-    bool isTextOn = true;
+    bool isTextOn = true;          // as set by HostImeEnableText
     HostWindow* window = nullptr;  // the last window that had the focus
     bool hasFocus = false;         // whether `window` still has it
     bool isFocused = false;        // what the input method was last told
@@ -191,7 +191,7 @@ void ReadMethod() {
     s_ime.isMethodDue = s_ime.bus->IsWaiting();
     if (!method) return;
     s_ime.language = TextFromHost((*method)[0][5].text);
-    s_ime.passesLetters = false;
+    s_ime.passesLetters = false;  // until the new method sends its state
     PutMethod();
 }
 
@@ -340,19 +340,10 @@ bool IsBlocked(uint16_t key, uint32_t modifiers) {
 
 }  // namespace
 
-// Connects to the input methods, and keeps SDL away from them, as it would handle the same keys. SDL looks for their
-// bus only once, and first in the environment, so a wrong address there is enough.
-HostImeStart::HostImeStart() {
+void HostImeStart() {
     constexpr std::chrono::milliseconds kPatience(250);
     Connect();
     s_ime.isOurs = FinishConnecting(kPatience) || s_ime.attempt.valid();  // connected, or still trying
-    if (!s_ime.isOurs) return;
-    const char* address = getenv(kAddress);
-    if (address) m_address = address;
-    HostEnvironmentSet(kAddress, "none");
-}
-HostImeStart::~HostImeStart() {
-    if (s_ime.isOurs) HostEnvironmentSet(kAddress, m_address ? m_address->c_str() : nullptr);
 }
 void HostImeStop() {
     s_ime.bus.reset();
@@ -361,6 +352,17 @@ void HostImeStop() {
     s_ime.preedit = {};
     s_ime.candidates = {};
     s_ime.hint = {};
+}
+
+// SDL looks for the input methods' bus only once, and first in the environment, so a wrong address there is enough.
+HostImeHiding::HostImeHiding() {
+    if (!s_ime.isOurs) return;
+    const char* address = getenv(kAddress);
+    if (address) m_realAddress = address;
+    HostEnvironmentSet(kAddress, "none");
+}
+HostImeHiding::~HostImeHiding() {
+    if (s_ime.isOurs) HostEnvironmentSet(kAddress, m_realAddress ? m_realAddress->c_str() : nullptr);
 }
 
 void HostImePump() {

@@ -314,7 +314,8 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 }
 
 bool HostInputStart() {
-    const HostImeStart ime;  // hides the input methods from SDL until the end of this function
+    HostImeStart();
+    const HostImeHiding untilReturn;
     // Also called before SDL starts: SDL goes back to this error handler before it closes its connections to X.
     HostForgiveLateRequests();
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
@@ -341,7 +342,7 @@ void HostInputStop() {
     std::lock_guard hold(s_lock);
     s_hasVideo = false;
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
-    SDL_TLSCleanup();
+    SDL_TLSCleanup();  // frees what SDL keeps for this thread
 }
 
 void HostInputForget(HostWindow* window) {

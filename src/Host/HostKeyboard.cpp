@@ -38,8 +38,8 @@ std::optional<uint32_t> CodeOf(uint16_t key) {
     return std::nullopt;
 }
 
-// Looks up what a key types together with `modifiers` (HostModifiers). `held` has bits of X for others, such as AltGr,
-// which count if their keys are down at this moment.
+// Looks up what a key types together with `modifiers` (HostModifiers). `held` names others, such as kAltGr, by the bits
+// that X uses for them. These count if their keys are down at this moment.
 std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t held) {
     constexpr struct {
         uint32_t from, to;

@@ -25,7 +25,7 @@ HostWindow* HostVideoFindWindow(uint32_t sdlId);  // null: closed already
 
 // Wayland measures in points, each of which may have several pixels. Elsewhere a point is a pixel.
 bool HostIsWayland();
-float HostGetScale(HostWindow* window);
+float HostGetScale(HostWindow* window);  // pixels per point
 bool HostHasFrames(HostWindow* window);  // whether the desktop puts frames around windows
 HostBorder HostGetFrame(HostWindow* window);
 inline int32_t HostToPixels(int32_t points, float scale) { return int32_t(std::lround(float(points) * scale)); }
@@ -79,22 +79,24 @@ void HostWaylandStop();
 void HostWaylandForget(HostWindow* window);  // called before the window closes
 void HostWaylandShow(HostWindow* window, const HostSurface& picture);
 // Looks a key up in Wayland's keyboard layout. Returns false if there is none, or none yet: it arrives a moment after
-// the first window. `modifiers` are bits of X. Those in `held` are added if their keys are down.
+// the first window. Modifiers are given as the bits that X uses for them. Those in `held` are added to `modifiers` if
+// their keys are down at this moment.
 bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_t& symbol);
 
 void HostGlForget(HostWindow* window);  // called before the window closes
 
-// Connects to the input methods. While this object exists, SDL can't find them; otherwise both would handle the same
-// keys.
-class HostImeStart {
+void HostImeStart();  // connects to the input methods
+void HostImeStop();
+// While this object exists, SDL can't find the input methods to which HostImeStart has connected. Otherwise both would
+// handle the same keys.
+class HostImeHiding {
 public:
-    HostImeStart();
-    ~HostImeStart();
+    HostImeHiding();
+    ~HostImeHiding();
 
 private:
-    std::optional<std::string> m_address;
+    std::optional<std::string> m_realAddress;  // of the input methods' bus; none: the variable for it wasn't set
 };
-void HostImeStop();
 void HostImePump();  // adds to the input stream what the input methods have sent
 bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown);
 void HostImeFocusWindow(HostWindow* window);  // null: none of our windows has the focus
