@@ -47,7 +47,7 @@ void AddStack(const HostRegisters& registers) {
     while (at < registers.sp + kMostStack && s_pages.Add(at)) at += kPage;  // Add fails where the stack's memory ends
 }
 
-// Adds the memory that the registers and the top of the stack point to.
+// Adds the memory that the most used registers and the top of the stack point to.
 void AddTargets(const HostRegisters& r) {
     uint64_t words[512] = {};
     HostMemoryRead(r.sp, words, sizeof words);

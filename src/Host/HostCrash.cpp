@@ -200,6 +200,7 @@ void HostStartAgain(const char* argument, std::span<const std::string_view> inpu
     for (std::string_view text : input)
         if (write(file, text.data(), text.size()) < 0) break;
     lseek(file, 0, SEEK_SET);
+    // Unlike fork, _Fork doesn't wait for locks, which a broken process may never release.
     if (_Fork() != 0) {  // in this process, or if there is no new one
         close(file);
         return;

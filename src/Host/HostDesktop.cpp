@@ -90,8 +90,8 @@ float HostScreenGetScale(HostWindow* window) {
     if (!display) return HostGetScale(window);
     const char* dpi = XGetDefault(display, "Xft", "dpi");
     if (!dpi) return 1;
-    const float quarters = std::round(std::strtof(dpi, nullptr) / 24);
-    return std::clamp(quarters / 4, 1.0f, 4.0f);
+    const float scale = std::strtof(dpi, nullptr) / 96;
+    return std::clamp(std::round(scale * 4) / 4, 1.0f, 4.0f);
 }
 
 // On X, a window manager adds the frames. This property exists only while one runs.
@@ -137,7 +137,8 @@ void HostMoveCursor(HostWindow* window, SDL_Point way) {
 void HostReleaseButtons(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     if (!own.display) return;
-    for (unsigned button = 1; button <= 9; ++button) {
+    constexpr unsigned kButtons = 9;  // the usual three, four for the wheels, and two at the side
+    for (unsigned button = 1; button <= kButtons; ++button) {
         XEvent event{};
         event.xbutton = {.type = ButtonRelease, .window = own.id, .button = button};
         XSendEvent(own.display, own.id, False, ButtonReleaseMask, &event);

@@ -141,7 +141,7 @@ void HostFontClose(HostFont* font) {
 }
 
 // All fonts have the same line height and the same baseline, so that text doesn't move if a fallback font draws it.
-// Capitals are in the middle of the line.
+// Capitals, whose height is about 0.72 of the size, are in the middle of the line.
 int32_t HostFontHeight(const HostFont* font) { return int32_t(std::lround(font->size * 1.4f)); }
 int32_t HostFontAscent(const HostFont* font) { return int32_t(std::lround(font->size * 1.06f)); }
 

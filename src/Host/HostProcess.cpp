@@ -208,9 +208,9 @@ void HostOpenStandardHandles() {
 }
 
 void HostKeepFreedMemory() {
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);  // the highest value that mallopt documents
-    mallopt(M_TRIM_THRESHOLD, 256 << 20);
-    mallopt(M_TOP_PAD, 16 << 20);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);   // the highest value that mallopt documents
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);  // gives memory back only when this much of it is free
+    mallopt(M_TOP_PAD, 16 << 20);          // takes this much more than needed each time
 }
 
 void HostEnvironmentSet(const std::string& name, const char* value) {

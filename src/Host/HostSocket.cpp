@@ -17,7 +17,7 @@
 
 namespace {
 
-// how often a request to connect is repeated; with ever longer pauses, this takes half a minute
+// How often a request to connect is repeated. With ever longer pauses, this takes half a minute.
 constexpr int kConnectTries = 4;
 // A connection can also die silently, such as when a cable is pulled. We give it up after half a minute, too. By
 // default, the system would keep trying for a quarter of an hour, or for ever if there is nothing to send.

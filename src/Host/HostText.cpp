@@ -2,6 +2,7 @@
 
 #include "Base/rtl/Str.h"
 
+// In the names of the functions that this uses, "Ansi" stands for UTF-8.
 std::string TextToHost(std::u16string_view text) {
     std::string result(3 * text.size(), 0);  // a UTF-16 unit becomes at most 3 bytes
     result.resize(StrToAnsi(result.data(), std::u16string(text).c_str(), result.size() + 1));
