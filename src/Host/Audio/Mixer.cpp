@@ -27,6 +27,7 @@ Heard Hear(const MixerVoice& voice, const MixerListener& listener) {
     const Vec3 right = Vec3Cross(listener.top, listener.front);
     float side = Vec3Dot(right, way) / (Vec3Length(right) * distance);
     side = std::isfinite(side) ? std::clamp(side, -1.f, 1.f) : 0;  // 0: the voice is where the listener is
+    // The ear that is turned away hears less.
     return {{gain * std::min(1.f, std::sqrt(1 - side)), gain * std::min(1.f, std::sqrt(1 + side))},
             voice.gain * std::sqrt(reached)};  // reverb fades less with distance than direct sound does
 }
@@ -38,6 +39,7 @@ size_t Resample(MixerVoice& voice, std::span<StereoFrame> out) {
     const int16_t* samples = voice.buffer->samples.data();
     const uint32_t frames = voice.buffer->Frames();
     const uint64_t end = uint64_t(frames) << 32;
+    // With a rate of 0, a sound would never end. fmax also replaces a rate that isn't a number.
     const float rate = std::fmin(std::fmax(voice.rate, 100.f), 4e5f);
     const auto step = uint64_t(double(rate) / kHostAudioRate * kOneFrame);
     uint64_t position = voice.position;

@@ -40,7 +40,7 @@ void Reverb::SetRoom(const ReverbRoom& room) {
 
 // Blurs the sound with two all-pass filters, which keep its tone.
 float Reverb::Diffuse(float sample) {
-    const float feedback = 0.6f * m_room.diffusion;
+    const float feedback = 0.6f * m_room.diffusion;  // all-pass filters usually have 0.5 to 0.7
     for (size_t i = 0; i < m_diffusers.size(); ++i) {
         float old = m_diffusers[i].Ago(kDiffuserLengths[i]), fed = sample + feedback * old;
         m_diffusers[i].Push(fed);

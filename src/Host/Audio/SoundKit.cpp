@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int32_t kDrivers = 2;
+constexpr int32_t kDrivers = 2;  // kKitPrimaryDriver, and the mixer under its own name
 constexpr int32_t kReportedChannels = 256;
 
 class MixerKit final : public SoundKit {

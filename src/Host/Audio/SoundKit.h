@@ -29,8 +29,8 @@ enum KitMode : uint32_t {
     kKitLoopOff = 0x1,
     kKitLoop = 0x2,
     kKit2d = 0x8,
-    kKit3d = 0x80010,
-    kKitRawInMemory = 0x1840,
+    kKit3d = 0x80010,          // a 3D sound, with a place in the world
+    kKitRawInMemory = 0x1840,  // samples without a header, in memory, for the software mixer
 };
 
 // Handles are never reused. Once a channel has played to its end, all calls for it return false.
