@@ -15,7 +15,7 @@ void People::Describe(Player& viewer) const {
     if (!m_player.HasAgent()) return viewer.Tell(Message(kPlayerName).U32(number).CountedText(character.name));
     viewer.Tell(Message(kPlayerDescribed)
                     .U32(number)
-                    .U32(number)
+                    .U32(number)  // the player's agent, which has the same number
                     .U32(character.looks)
                     .U8(character.secondProfession)
                     .U32(character.isForArena ? kForArena : 0)

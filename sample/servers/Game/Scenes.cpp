@@ -36,7 +36,7 @@ public:
     }
     double Number() { return Sum(Word()); }
     uint32_t Whole() { return ToWhole(Number()); }
-    Place Spot() { return {float(Number()), float(Number()), 0}; }
+    Place Position() { return {float(Number()), float(Number()), 0}; }
 
     Bytes Message() {
         const uint32_t id = Whole();
@@ -156,7 +156,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         SendToMap(words.Message());
     } else if (verb == "close") {
         const uint32_t prop = words.Whole();
-        Barrier barrier = {words.Spot(), m_player.number};
+        Barrier barrier = {words.Position(), m_player.number};
         if (words.HasMore()) barrier.sequences = Sequences{words.Whole(), words.Whole()};
         ClosedHere()[prop] = barrier;
         SetClosed(prop, barrier, true);
@@ -180,20 +180,20 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         ++scene.waitMs;  // until the next tick: a scene that never waits would go on forever
     } else if (verb == "character" || verb == "gadget") {
         const uint32_t agent = words.Whole(), number = words.Whole();
-        Place place = words.Spot();
+        Place place = words.Position();
         if (verb == "gadget") return m_player.Get<Moving>().AddGadget(agent, number, place);
         const uint32_t side = SideTag(words.Word());
         if (words.HasMore()) place.facing = float(words.Number());
         m_player.Get<Moving>().AddCharacter(agent, number, place, side);
     } else if (verb == "item") {
         const std::string ware = words.Word();
-        const Place place = words.Spot();
+        const Place place = words.Position();
         if (!FindWare(ware)) throw std::runtime_error("there is no ware " + ware);
         const uint32_t holder = words.HasMore() ? words.Whole() : 0;
         m_player.Get<Ground>().Drop(Item::Make(ware), place, m_player.number, holder);
     } else if (verb == "walk") {
         const uint32_t agent = words.Whole();
-        m_player.Get<Moving>().Walk(agent, words.Spot());
+        m_player.Get<Moving>().Walk(agent, words.Position());
     } else if (verb == "remove") {
         m_player.Get<Moving>().Remove(words.Whole());
     } else if (verb == "stall") {
@@ -204,7 +204,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         const std::pair<uint32_t, uint32_t> request{words.Whole(), words.Whole()};
         m_answers[request] = words.Word();
     } else if (verb == "near") {
-        const Spot spot = {words.Spot(), float(words.Number())};
+        const Spot spot = {words.Position(), float(words.Number())};
         m_spots[words.Word()] = spot;
     } else {
         throw std::runtime_error("there is no line " + verb);
@@ -214,7 +214,8 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
 void Scenes::Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed) {
     constexpr uint32_t kStaysAtItsEnd = 2;
     constexpr uint32_t kFirstGate = 0x1;  // a prop can have several gates, with a bit each
-    viewer.Tell(Message(kPropGates).U16(prop).U32(isClosed ? kFirstGate : 0).U32(kFirstGate));
+    const uint32_t closed = isClosed ? kFirstGate : 0, changed = kFirstGate;
+    viewer.Tell(Message(kPropGates).U16(prop).U32(closed).U32(changed));
     if (!barrier.sequences) return;
     const uint32_t sequence = isClosed ? barrier.sequences->closing : barrier.sequences->opening;
     viewer.Tell(Message(kPropAnimation).U16(prop).U8(sequence).U32(kStaysAtItsEnd));

@@ -11,7 +11,7 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3, kSteadyShot = 7, kSpark = 14;
+constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3, kSteadyShot = 7, kSpark = 14, kRally = 16;
 constexpr uint32_t kScout = 7, kOracle = 8;
 
 // Returns the skills of a new character: the first three, and those of the profession. Heavy Swing, the third, is only
@@ -26,7 +26,8 @@ std::vector<uint32_t> FirstBar(uint32_t profession) {
     return bar;
 }
 
-// Returns the experience at which the level begins. Levels count from 1.
+// Returns the experience at which the level begins. Level 1 begins at 0, level 2 at 2000, and each further level takes
+// 600 more than the one before.
 uint32_t ExperienceOf(uint32_t level) { return (300 * level + 1400) * (level - 1); }
 
 // The points needed to raise an attribute to the next rank, by its current rank.
@@ -35,7 +36,7 @@ constexpr uint32_t kRankCosts[] = {1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 16, 20};
 }  // namespace
 
 void Skills::TellProfessions() const {
-    constexpr uint32_t kAll = 0x7FE;
+    constexpr uint32_t kAll = 0x7FE;  // a bit for each profession, from 1 to 10
     Send(Message(kProfessionChange)
              .U32(m_player.number)
              .U8(FirstProfession())
@@ -122,7 +123,7 @@ void Skills::Learn(uint32_t skill) {
 
 void Skills::LearnAll() {
     for (uint32_t skill = 1; skill < kSkills; ++skill) Learn(skill);
-    m_bar = {1, 2, 3, 4, 5, 6, 7, 16};
+    m_bar = {1, 2, 3, 4, 5, 6, 7, kRally};  // skills of several kinds, to try them out
     TellBar();
     KeepBar();
 }
@@ -197,6 +198,7 @@ uint32_t Skills::Rank(uint32_t attribute) const {
 
 void Skills::TellRank(uint32_t attribute) const {
     const uint32_t rank = m_player.character.ranks[attribute];
+    // The rank without and with bonuses. The sample world has no bonuses.
     Send(Message(kAttributeRank).U32(m_player.number).U8(attribute).U8(rank).U8(rank));
 }
 
