@@ -44,7 +44,7 @@ std::vector<Player*> Party::Others() const {
 
 std::vector<Player*> Party::SetOut() {
     if (m_leader != &m_player) return {};
-    m_player.ticket.leader.clear();
+    m_player.ticket.leader.clear();  // a leader follows nobody
     std::vector<Player*> followers = Others();
     for (Player* follower : followers) follower->ticket.leader = m_player.character.name;
     return followers;
@@ -68,7 +68,7 @@ void Party::OnEnter() {
 
 // Players who have only lost the connection keep their leader, so that they can rejoin the party.
 void Party::OnLeave() {
-    Part();
+    PartFromOthers();
     const auto wayBack = m_world.tickets.find(m_player.ticket.key);
     if (wayBack == m_world.tickets.end() || m_leader == &m_player) return;
     wayBack->second.leader = m_leader->character.name;
@@ -80,8 +80,8 @@ void Party::StartAlone() {
     TellRoster(m_player, {&m_player});
 }
 
-// Takes the player out of the party. Without its leader, the party breaks up.
-void Party::Part() {
+// Takes the player out of the others' party. Without its leader, the party breaks up.
+void Party::PartFromOthers() {
     for (Player* member : Others()) {
         // One of them follows the other to the next map, so nobody has left the party.
         const bool travelTogether = !m_player.ticket.leader.empty() || !member->ticket.leader.empty();
@@ -97,12 +97,13 @@ void Party::Part() {
 
 void Party::Leave() {
     if (!Others().empty()) Notify(m_player, EncodeText(kYouHaveLeft));
-    Part();
+    PartFromOthers();
     StartAlone();
 }
 
 void Party::Add(Player& guest) {
-    for (Player* found : {m_leader, &guest}) found->ticket.leader.clear();
+    // Both are in this map now, so neither has to follow the other.
+    for (Player* player : {m_leader, &guest}) player->ticket.leader.clear();
     guest.ticket.isMissed = false;
     for (Player* member : Members()) TellOfMember(*member, m_leader->number, guest);
     guest.Get<Party>().m_leader = m_leader;

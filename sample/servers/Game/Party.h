@@ -20,7 +20,7 @@ private:
     void StartAlone();  // founds a party that has only this player
     void Add(Player& guest);
     void Welcome(Player& guest);
-    void Part();
+    void PartFromOthers();
     void Leave();
     void Invite(Player* guest);  // `guest` is null if there is no such player
     void Invite(const std::u16string& name);

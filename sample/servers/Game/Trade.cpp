@@ -81,6 +81,7 @@ bool Trade::HasRoom() const {
 bool Trade::Change(const ClientMessage& request) {
     const Bags& bags = m_player.Get<Bags>();
     switch (request.id) {
+        case kCancelTrade: OnLeave(); return true;
         case kOfferItem:
         case kRemoveOfferedItem: {
             const uint32_t item = request.Number(0), quantity = request.Number(1);
@@ -107,8 +108,7 @@ bool Trade::Change(const ClientMessage& request) {
             m_offer.isAccepted = true;
             return true;
     }
-    OnLeave();
-    return true;  // the request was to cancel the trade
+    return false;
 }
 
 void Trade::Complete() {

@@ -16,6 +16,7 @@ Ways::Corners ToCorners(const Points& points, uint32_t count) {
     return corners;
 }
 
+// The ways along a map's paths, if the map has no floor of its own.
 class PathWays final : public Ways {
 public:
     explicit PathWays(PathLayer* paths) : m_paths(paths, PathDestroy) {}

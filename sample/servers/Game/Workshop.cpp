@@ -48,7 +48,7 @@ void Workshop::Upgrade() {
 // Puts an item into a book, or takes it out. Two books have loose pages: the trader's samples and the codex.
 void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
     constexpr std::array<std::string_view, 4> kSamples = {"iron", "wood", "cloth", "amber"};
-    constexpr std::array<std::string_view, 4> kCodex = {"amber", "claw", "hilt"};
+    constexpr std::array<std::string_view, 4> kCodex = {"amber", "claw", "hilt"};  // has only three pages
     Bags& bags = m_player.Get<Bags>();
     const Item* found = bags.Find(book);
     if (!found || page >= kSamples.size()) return;
