@@ -278,7 +278,7 @@ bool FinishConnecting(std::chrono::milliseconds patience) {
     if (!link.bus) return false;
     s_ime.bus = std::move(link.bus);
     s_ime.context = std::move(link.context);
-    s_ime.bus->Listen(kService);
+    s_ime.bus->Listen(kService);  // the signals of our own context arrive without this
     SetCapabilities();
     return true;
 }

@@ -63,7 +63,7 @@ void HostInputStop();
 void HostInputForget(HostWindow* window);  // called before the window closes
 void HostInputDropMoves();                 // removes the mouse moves that the program hasn't taken yet
 
-// Adds a record to the input stream.
+// Adds a record to the input stream. Other threads use HostInputPost.
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates = nullptr);
 
 // Returns the position in the window that clicks report while HostMouseLock holds the cursor, and otherwise nothing.
