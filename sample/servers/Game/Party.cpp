@@ -23,7 +23,8 @@ void TellRoster(Player& to, const std::vector<Player*>& members) {
     to.Tell(Message(kPartyBegins).U16(party));
     for (const Player* member : members) TellOfMember(to, party, *member);
     to.Tell(Message(kPartyComplete).U16(party));
-    to.Tell(Message(kOwnParty).U16(party).U8(&to == members[0]));
+    const bool isLeader = &to == members[0];
+    to.Tell(Message(kOwnParty).U16(party).U8(isLeader));
 }
 
 }  // namespace

@@ -14,7 +14,8 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    // Every use of a skill ends with Recharge or Refuse.
+    // Every use of a skill ends with Recharge or Refuse. If the same skill is on the bar several times, `copy` says
+    // which one is meant, counting from 0.
     void Recharge(uint32_t skill, uint32_t copy, uint32_t seconds);
     void Refuse(uint32_t skill, uint32_t copy);
     bool IsRecharging(uint32_t skill, uint32_t copy) const;

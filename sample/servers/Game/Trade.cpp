@@ -11,7 +11,7 @@ using namespace GameMessages;
 
 enum Result : uint32_t { kDone, kRefused, kEnded };
 
-Bytes Answer(Result result) { return Message(kTradeResult).U8(result); }
+Bytes MakeResult(Result result) { return Message(kTradeResult).U8(result); }
 
 }  // namespace
 
@@ -34,7 +34,7 @@ void Trade::Close() {
 
 void Trade::OnLeave() {
     if (!m_partner) return;
-    m_partner->Send(Answer(kEnded));
+    m_partner->Send(MakeResult(kEnded));
     Close();
 }
 
@@ -68,7 +68,7 @@ bool Trade::HasRoom() const {
     constexpr uint32_t kYourBagsAreFull = 100254, kBagsAreFull = 100298;
     std::vector<Item> coming;
     for (auto [id, quantity] : m_partner->m_offer.items) {
-        Item item = *m_partner->m_player.Get<Bags>().Find(id);
+        Item item = *m_partner->m_player.Get<Bags>().Find(id);  // still there: CanDeliver was asked first
         item.quantity = quantity;
         coming.push_back(item);
     }
@@ -132,8 +132,8 @@ void Trade::OnMessage(const ClientMessage& message) {
     const bool isPossible = CanDeliver() && m_partner->CanDeliver();
     if (message.id == kAcceptOffer && !isPossible) {
         OnLeave();
-        return m_player.Answer(Answer(kEnded));
+        return m_player.Answer(MakeResult(kEnded));
     }
-    m_player.Answer(Answer(Change(message) ? kDone : kRefused));
+    m_player.Answer(MakeResult(Change(message) ? kDone : kRefused));
     if (m_partner && m_offer.isAccepted && m_partner->m_offer.isAccepted) Complete();
 }
