@@ -119,7 +119,7 @@ constexpr UiEventCode<MsConnecting> kMsConnecting{0x1000010E};
 struct MsTravelEnded {
     uint32_t result;  // 0: connected; otherwise a GcError or the server's own code
     SocketAddress address;
-    uint32_t value;  // from the login server's ticket; nothing reads it yet
+    uint32_t value;  // from the login server's ticket; not 0: the player was on the way back to an earlier map
 };
 constexpr UiEventCode<MsTravelEnded> kMsTravelEnded{0x1000010F};
 constexpr UiEventCode<uint32_t> kMsGameLost{0x1000010D};  // the reason; the services still know the map
