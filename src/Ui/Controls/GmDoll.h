@@ -65,7 +65,7 @@ struct GmDollView {
 };
 struct GmDollArmour {  // the arguments of CpsSetItem
     CompositeId id;
-    uint32_t tint, dye;
+    uint32_t dye, tint;
 };
 
 constexpr CtlMessage<void(float)> GmDollPause{64};                   // the figure stands still for this many seconds

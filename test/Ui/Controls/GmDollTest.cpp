@@ -35,7 +35,7 @@ protected:
         FrameSetRect(doll, {x, float(kScreen.height) - y - kSide}, {kSide, kSide});
         GmDollSetGlow(doll, {0xFF00A000});
         GmDollSetAppearance(doll, kWoman);
-        GmDollSetArmour(doll, {kCoat, kCpsDefaultTint, 2});
+        GmDollSetArmour(doll, {kCoat, 2, kCpsDefaultTint});
         GmDollSetPreset(doll, {preset, true});
         return doll;
     }

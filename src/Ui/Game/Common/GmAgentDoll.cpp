@@ -219,7 +219,7 @@ void AgentDoll::RefreshLook() const {
         GmDollSetAppearance(doll, appearance);
         for (uint32_t piece = 0; piece < kChCliPieces; ++piece) {
             const uint32_t word = ChCliAgentGetItemWord(m_agent, piece), id = word & 0xFFFF, tint = word >> 16;
-            if (id) GmDollSetArmour(doll, {id, tint ? tint : kCpsDefaultTint, ChCliAgentGetColourWord(m_agent, piece)});
+            if (id) GmDollSetArmour(doll, {id, ChCliAgentGetColourWord(m_agent, piece), tint ? tint : kCpsDefaultTint});
         }
     } else if (const HeroData* hero = entry ? ChCliHeroDataFind(entry->hero) : nullptr) {
         const CpsCreated<HComposite> figure = CpsCreate(hero->modelFile, hero->skinFile);

@@ -37,7 +37,7 @@ GmLook GetLook(const HeroData* mercenary) {
         const uint32_t word = mercenary->itemWords[piece];
         if (!word) continue;
         const uint32_t id = word & 0xFFFF, tint = word >> 16;
-        look.armour.push_back({id, tint ? tint : kCpsDefaultTint, mercenary->colourWords[piece]});
+        look.armour.push_back({id, mercenary->colourWords[piece], tint ? tint : kCpsDefaultTint});
     }
     return look;
 }
