@@ -124,7 +124,7 @@ class Game : public UiGameScreens {
     void OnMapLoad(const MsMapLoad& load, bool& isLoaded) {
         DestroyChild(kView);  // still open if the server loads a second map
         UiWorldUnload();
-        FrameUnsubscribe(Frame(), kFrTick);
+        FrameUnsubscribe(Frame(), kFrTick);  // drops a pending SetDownloadMode, since UiWorldLoad sets its own mode
         m_connectFlags = load.flags;
         isLoaded = Get(kLoading) && UiWorldLoad(load);
     }
@@ -291,10 +291,11 @@ class Game : public UiGameScreens {
         PrefLoadAccount(GcGetStoredPreferences());
         UiPregameShowCharacters(Get(kPregame));
         const bool hasFeatures = login.bitsA || login.bitsB;
-        if (GcGetHomeRegion() < 0 && !hasFeatures) ShowOverScene(kAccount, ActEditProc);
         if (const int32_t region = GcGetHomeRegion(); region >= 0) {
             InInstallSetTerritory(uint32_t(region));
             PrefSetValue(kPrefTerritory, uint32_t(region));
+        } else if (!hasFeatures) {
+            ShowOverScene(kAccount, ActEditProc);  // the account has no game yet, so the player has to add one
         }
         CheckLanguage();
         if (MsCliReconnectRecordMatches(login.characterId)) {
@@ -328,7 +329,7 @@ class Game : public UiGameScreens {
     void EnterWorld(const std::optional<UiChSummary>& summary, FriendStatus status, std::optional<uint32_t> map = {}) {
         StartPlaying(status);
         m_summary = summary.value_or(UiChSummary{});
-        Travel(map ? UiTravelToKnownMap({.map = *map}) : UiTravelForCharacter(summary), false);
+        Travel(map ? UiTravelCheckMap({.map = *map}) : UiTravelForCharacter(summary), false);
     }
 
     // If `asksFirst` is true, the game server may first warn of what the party would lose.

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kKindHome = 1, kKindHall = 2;  // kinds of requests to travel
+constexpr uint32_t kRequestKindHome = 1, kRequestKindHall = 2;  // the others depend on the map
 constexpr PrefValue kLastLanguage = kPrefDistrictLastVisitedLanguage, kLastRegion = kPrefDistrictLastVisitedRegion;
 
 bool IsRegion(int32_t region) { return region == kGcAnyRegion || (region >= 0 && region < kDistrictRegions); }
@@ -19,7 +19,7 @@ bool IsSpoken(int32_t region, uint32_t language) {
     return language < uint32_t(OsLanguage::kCount) && LanguageIn(region, language) == language;
 }
 
-uint32_t KindFor(uint32_t map) { return MsCliRequestKindForMap(map, MapTypeIsField(ConstMissionGet(map).type)); }
+uint32_t RequestKindFor(uint32_t map) { return MsCliRequestKindForMap(map, MapTypeIsField(ConstMissionGet(map).type)); }
 
 // The district that the player visited last, or the closest match on this map.
 UiTravelRequest UiChooseDistrict(uint32_t map) {
@@ -38,30 +38,30 @@ UiTravelRequest UiChooseDistrict(uint32_t map) {
 
 UiTravelRequest UiTravelForCharacter(const std::optional<MsSummary>& summary) {
     if (ParamGetFlag(kParamResetMap)) return {};
-    if (const uint32_t map = ParamGetInt(kParamStartMap); map && map != kMapNone)
-        return UiTravelToKnownMap({.map = map});
+    if (const uint32_t map = ParamGetInt(kParamStartMap); map && map != kMapNone) return UiTravelCheckMap({.map = map});
     if (!summary) return {};
     if (summary->guild != GcId{}) return {.kind = UiTravelRequest::kToHall, .guild = summary->guild};
     if (summary->map >= kConstMaps) return {};
     const UiTravelRequest district = UiChooseDistrict(summary->map);
     const bool isOpen = DistrictRegionsCompatible(GcGetHomeRegion(), district.region);
-    return UiTravelToKnownMap(isOpen ? district : UiTravelRequest{.map = summary->map});
+    return UiTravelCheckMap(isOpen ? district : UiTravelRequest{.map = summary->map});
 }
 
-UiTravelRequest UiTravelToKnownMap(UiTravelRequest request) {
+UiTravelRequest UiTravelCheckMap(UiTravelRequest request) {
     if (request.kind != UiTravelRequest::kToMap) return request;
-    const bool hasWay = request.map < kConstMaps && KindFor(request.map) != kRequestKindNone;
+    const bool hasWay = request.map < kConstMaps && RequestKindFor(request.map) != kRequestKindNone;
     return hasWay ? request : UiTravelRequest{};
 }
 
 bool UiTravelNeedsLoginServer() { return !MsCliHasJoinedGame() || MsCliIsObserving() || MsCliIsCreating(); }
 
 void UiTravelByLoginServer(const UiTravelRequest& request) {
-    if (request.kind == UiTravelRequest::kToHall) return MsCliRequestTravel(kKindHall, request.guild);
-    const UiTravelRequest known = UiTravelToKnownMap(request);
-    const uint32_t kind = KindFor(known.map);
-    if (request.kind == UiTravelRequest::kHome || kind == kRequestKindNone) return MsCliRedirect(kKindHome, 0);
-    MsCliRedirect(kind, known.map, known.region, known.district, known.language);
+    if (request.kind == UiTravelRequest::kToHall) return MsCliRequestTravel(kRequestKindHall, request.guild);
+    const UiTravelRequest checked = UiTravelCheckMap(request);
+    const uint32_t requestKind = RequestKindFor(checked.map);
+    if (request.kind == UiTravelRequest::kHome || requestKind == kRequestKindNone)
+        return MsCliRedirect(kRequestKindHome, 0);
+    MsCliRedirect(requestKind, checked.map, checked.region, checked.district, checked.language);
 }
 
 void UiTravelWithParty(const UiTravelRequest& request, bool asksFirst) {
