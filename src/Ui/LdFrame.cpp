@@ -110,6 +110,7 @@ class Loading : public UiWindow {
         const auto& connecting = *reinterpret_cast<const MsConnecting*>(param);
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         FrameSuspendTooltips(true);
+        // The limit is the same in both modes.
         m_frameRate = GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kFrameRateLimit);
         LimitFrameRate(kFramesPerSecond);
         FrameSetCached(Frame(), false);  // stays visible when the interface is hidden
@@ -121,23 +122,24 @@ class Loading : public UiWindow {
         ShowAwaitedArt();
         if (m_awaitedArt) DnRequestFiles({&m_awaitedArt, 1}, kDnFetchFirst);
         DnRestartBackground();
+        // The progress waits for the request for the map's files, unless the client reconnects after a crash.
         DnTrackBegin(kDnTrackRestricted | (connecting.notifies ? uint32_t(kDnTrackPaused) : 0));
     }
     void OnDestroy() override {
-        Release();
+        EndLoading();
         FrameSuspendTooltips(false);
         GmViewSetWindowsAlpha(1);
     }
 
     bool OnMessage(uint32_t code, void*, void*) override {
         if (code != LdFrameFinish) return false;
-        Release();
+        EndLoading();
         return true;
     }
 
     // Restores the usual frame rate, and stops measuring the downloads.
-    void Release() {
-        if (std::exchange(m_isReleased, true)) return;
+    void EndLoading() {
+        if (std::exchange(m_hasLoaded, true)) return;
         LimitFrameRate(m_frameRate);
         DnTrackEnd();
     }
@@ -213,7 +215,7 @@ class Loading : public UiWindow {
 
     void OnTick(const FrUpdate&) override {
         constexpr uint32_t kLeastMs = 200;
-        if (m_isReleased) {
+        if (m_hasLoaded) {
             GrTextureFile::Finish();  // models without their textures wouldn't be drawn
             if (--m_picturesToHide == 0) FadeOut();
             return;
@@ -225,7 +227,7 @@ class Loading : public UiWindow {
         ShowAwaitedArt();
         const DnFigures figures = DnPollProgress();
         // DnPollProgress runs the callbacks of finished downloads, which may end this screen.
-        if (!IsAlive() || m_isReleased) return;
+        if (!IsAlive() || m_hasLoaded) return;
         if (figures.stamp == m_stamp || TimeGetMs() - m_shownAt < kLeastMs) return;
         m_stamp = figures.stamp;
         m_shownAt = TimeGetMs();
@@ -243,7 +245,7 @@ class Loading : public UiWindow {
     uint32_t m_frameRate = 0;   // the limit to restore after loading
     uint32_t m_stamp = 0;       // of the figures that are shown
     uint32_t m_shownAt = 0;     // the time of their last update, by TimeGetMs
-    bool m_isReleased = false;
+    bool m_hasLoaded = false;
     // How many pictures of the map are still to be drawn behind the loading screen.
     uint32_t m_picturesToHide = kHiddenPictures;
 };

@@ -24,8 +24,8 @@ class RootChat : public UiWindow {
         Listen(kChCliAgentLine, addSaid);
         Listen(kChCliNamedLine, addSaid);
         Listen(kChCliPlayerLine, addSaid);
-        RenameOn(kGuildJoined, kGuildLeft, kGuildMemberAdded, kGuildMemberRemoved, kGuildMemberChanged,
-                 kPartyOwnChanged, kPartyPlayerJoined, kPartyPlayerLeft);
+        RebuildNamesOn(kGuildJoined, kGuildLeft, kGuildMemberAdded, kGuildMemberRemoved, kGuildMemberChanged,
+                       kPartyOwnChanged, kPartyPlayerJoined, kPartyPlayerLeft);
     }
     void OnDestroy() override {
         if (m_hasLog) CtChatLogDestroy();
@@ -34,11 +34,11 @@ class RootChat : public UiWindow {
 
     // After each of these notices, rebuilds the names that the chat completes.
     template <class... Notices>
-    void RenameOn(Notices... notices) {
-        const auto rename = [this] {
+    void RebuildNamesOn(Notices... notices) {
+        const auto rebuild = [this] {
             if (m_hasLog) CtChatEditRebuildNames();
         };
-        (Listen(notices, rename), ...);
+        (Listen(notices, rebuild), ...);
     }
 
     void OnPlaying(const bool& isPlaying) {

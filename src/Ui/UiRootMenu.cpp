@@ -12,6 +12,7 @@ namespace {
 
 constexpr TextId kTextOptions = 1345;
 
+// Over the account screen there is no question, but the answer to an earlier one still counts.
 bool CanLogOut(UiState state) {
     return state != UiState::kLogin && state != UiState::kLoading && state != UiState::kLeaving;
 }
@@ -23,7 +24,7 @@ class RootMenu : public UiWindow {
         Listen(kUiAskLogOut, &RootMenu::AskLogOut);
         Listen(kUiToggleOptions, [this] { ToggleOptions(false); });
         Listen(kUiAskLeave, &RootMenu::AskLeave);
-        Listen(kUiQueryLeft, [this](bool& hasLeft) { hasLeft = m_hasLeft; });
+        Listen(kUiQueryLeft, [this](bool& wasAsked) { wasAsked = m_wasPlayerAsked; });
         Listen(kMsConnecting, [this] {
             for (UiRootChild child : {kUiRootLogOut, kUiRootOptions, kUiRootLeave}) DestroyChild(child);
         });
@@ -67,16 +68,14 @@ class RootMenu : public UiWindow {
 
     void AskLeave(const bool& asks) {
         constexpr TextId kTextQuestion = 87737;
-        m_hasLeft = asks;
+        m_wasPlayerAsked = asks;
         if (!asks) return;
         UiAsk(Frame(), kUiRootLeave, TextEncodeId(kTextQuestion), kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0);
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kUiRootLeave && notify.code == kDlgMsgOk) {
-            m_hasLeft = true;
+        if (notify.childId == kUiRootLeave && notify.code == kDlgMsgOk)
             FrameBroadcast(kUiLeave, {.isWanted = true, .toCharacters = true});
-        }
         if (notify.childId != kUiRootLogOut || (notify.code != kDlgMsgYes && notify.code != kDlgMsgNo)) return;
         const UiState state = UiGetState();
         const bool toCharacters = notify.code == kDlgMsgNo;  // in a map, AskLogOut has renamed this button
@@ -85,7 +84,7 @@ class RootMenu : public UiWindow {
         DestroyChild(kUiRootOptions);
     }
 
-    bool m_hasLeft = false;  // true as soon as kUiAskLeave has asked, even if the player then stays
+    bool m_wasPlayerAsked = false;  // whether to leave; stays true if the answer is no
 };
 
 }  // namespace
