@@ -46,14 +46,15 @@ UiCardDeck::Place UiCardDeck::PlaceAt(float position) const {
 }
 
 void UiCardDeck::ScrollTo(int32_t card) {
+    constexpr float kLeftmost = 0.1f, kRightmost = 0.9f;  // cards between these are in full view
     const float position = Position(card);
-    if (position >= 0.1f && position <= 0.9f) return;
+    if (position >= kLeftmost && position <= kRightmost) return;
 
     // Moves the card to where the second visible card is now, or the last but one.
     int32_t firstVisible = 0;
     while (firstVisible < int32_t(m_count) && !IsVisible(firstVisible)) ++firstVisible;
     const int32_t second = firstVisible + 1, lastButOne = firstVisible + int32_t(m_shape.slotCount) - 3;
-    const float wanted = Position(position > 0.9f ? lastButOne : second);
+    const float wanted = Position(position > kRightmost ? lastButOne : second);
     m_scroll.target = m_scroll.current - (position - wanted);
 }
 

@@ -220,6 +220,7 @@ private:
             MathSmoothDampUpdate(card.size, seconds);
             card.glowShift = std::fmod(card.glowShift + seconds / 2, 1.0f);
             Place(card, m_deck->PlaceAt(m_deck->Position(i)));
+            // The selected card always counts as hovered.
             const bool isHovered = (isPointed && IsUnder(card, m_pointer)) || i == m_selected;
             if (!Assign(card.isHovered, isHovered)) continue;
             if (i != m_selected) UiPlaySound(kUiSoundHover);

@@ -48,7 +48,9 @@ class ChInfo : public UiWindow {
     void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kPanel = {296984, {128, 128}};
         constexpr uint32_t kLayerPanel = 1;  // just above kFrLayerFace
-        if (paint.Wants(kLayerPanel)) UiDrawPicture(Frame(), UiGrow(paint.drawing, {0, 0, 0, 36}), kPanel, kLayerPanel);
+        constexpr float kRim = 36;           // the upper part of the picture, which lies outside the frame
+        if (paint.Wants(kLayerPanel))
+            UiDrawPicture(Frame(), UiGrow(paint.drawing, {0, 0, 0, kRim}), kPanel, kLayerPanel);
     }
 
     // Returns the gap between the texts. It shrinks if there is little room.

@@ -76,8 +76,8 @@ void UiChModel::DressDefault(uint32_t campaign, uint32_t dye) {
     CpsClearItems(m_body.composite);
     if (profession >= kConstProfessions) return;
     for (uint32_t piece = 0; piece < kPieces; ++piece)
-        if (const ConstStartItem item = ConstItemGetStartItem(campaign, profession, piece); item.model)
-            CpsSetItem(m_body.composite, item.model, dye, item.dye);
+        if (const auto [model, tint] = ConstItemGetStartItem(campaign, profession, piece); model)
+            CpsSetItem(m_body.composite, model, dye, tint);
 }
 
 void UiChModel::AttachModel(uint32_t file) {

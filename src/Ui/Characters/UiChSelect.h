@@ -21,7 +21,7 @@ enum UiChSelectNotify : uint32_t {
     kUiChSelectPlay = 14,     // data: UiPlayRecord*
     kUiChSelectChanged = 15,  // data: the chosen character's name; empty: none
 };
-constexpr CtlMessage<int32_t()> UiChSelectGetCard{64};
+constexpr CtlMessage<int32_t()> UiChSelectGetCard{64};  // the chosen card, or 0 if none is chosen
 constexpr CtlMessage<void(const char16_t*)> UiChSelectPlay{65};
 constexpr CtlMessage<void(const char16_t*)> UiChSelectChoose{66};
 

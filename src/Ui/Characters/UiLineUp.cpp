@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
-#include "Const/ConstLooks.h"
 #include "Download/DnApi.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrModel.h"
@@ -44,7 +43,6 @@ void UiLineUp::Add(const GcCharacterInfo& character, UiChModelRef model) {
     const UiChSummary summary = read.value_or(UiChSummary{});
     Entry& entry = m_entries.emplace_back(Entry{character.name.text, model});
     model->SetPlacement(m_stage.position, m_stage.direction);
-    if (CharDataUnpackField(kAppearanceCampaign, summary.appearance) >= kConstLooksSets) return;
     model->SetAppearance(summary.appearance);
     model->Restart();
     if (!CanDress(summary, true)) entry.waiting = summary;

@@ -38,7 +38,8 @@ Owned<HGrModel> UiPortrait::MakeBackground(uint32_t file) {
 void UiPortrait::Draw(std::span<const HGrModel> models, HGrModel background, const View& view) const {
     constexpr float kDepth = 1000;
     const float up = std::tan(view.angle / 2) * kDepth, side = up * m_aspect;
-    GrDeviceFlush(nullptr);  // draws all queued models first: the same models may be queued for a different camera
+    // Submits the queued models before and after, because the same models may be drawn with another camera.
+    GrDeviceFlush(nullptr);
     const UiCameraScope camera;
     GrTransFrustum(kGrStackProjection, {-side, -up, side, up}, kDepth);
     GrTransLookAt(kGrStackView, view.eye, view.target, kModelUp);

@@ -50,7 +50,7 @@ private:
     void OnDestroy() override {
         FrameDestroyChildren(Frame());
         m_lineUp.Clear();
-        m_shown = m_new = nullptr;
+        m_chosen = m_new = nullptr;
         m_scene.reset();
     }
 
@@ -90,7 +90,7 @@ private:
         if (child == kLogin) flags |= kFrFadeTakesFocus;
         FrameFade(page, flags, 0, 1, fadeSeconds);
     }
-    void Reveal(Child child, bool isShown) const {
+    void SetShown(Child child, bool isShown) const {
         if (!Get(child)) return;
         FrameShow(Get(child), isShown);
         FrameEnable(Get(child), isShown);
@@ -108,20 +108,20 @@ private:
 
     void OpenPlayMode(uint32_t card) {
         m_newCard = card;
-        Reveal(kCharacters, false);
+        SetShown(kCharacters, false);
         Show(kPlayMode, UiPlayModeProc, kFadeSeconds);
         m_camera.SetMode(UiCameraMode::kScenery);
     }
     void BackToCharacters() {
         DestroyChild(kPlayMode);
-        Reveal(kCharacters, true);
+        SetShown(kCharacters, true);
         m_camera.SetMode(UiCameraMode::kFree);
     }
 
     void LogOut() {
         for (Child child : {kPlayMode, kCharacters}) DestroyChild(child);
         m_lineUp.Clear();
-        m_shown = m_new = nullptr;
+        m_chosen = m_new = nullptr;
         UiLogOut();
         Show(kLogin, UiLoginFrameProc, kFadeSeconds);
         m_camera.SetMode(UiCameraMode::kScenery);
@@ -151,7 +151,7 @@ private:
                 const auto& rename = FrameData<GcRenameResult>(notify.data);
                 return m_lineUp.Rename(rename.oldName.text, rename.newName.text);
             }
-            case kUiChSelectChanged: m_shown = m_lineUp.Find(name); return;
+            case kUiChSelectChanged: m_chosen = m_lineUp.Find(name); return;
         }
     }
 
@@ -175,7 +175,7 @@ private:
     // Creating a character.
 
     void BeginCreation() {
-        Reveal(kPlayMode, false);
+        SetShown(kPlayMode, false);
         m_new = std::make_shared<UiChModel>();
         m_new->SetPlacement(m_scene->Stage().position, m_scene->Stage().direction);
         m_showsNew = false;
@@ -183,7 +183,7 @@ private:
     void EndCreation() {
         m_new = nullptr;
         m_camera.SetMode(UiCameraMode::kScenery);
-        Reveal(kPlayMode, true);
+        SetShown(kPlayMode, true);
     }
 
     bool OnCreationMessage(uint32_t code, void* data, void* result) {
@@ -214,7 +214,7 @@ private:
 
     const UiChModel* Shown() const {
         if (m_new) return m_showsNew ? m_new.get() : nullptr;
-        return Live(kCharacters) && FrameIsVisible(Live(kCharacters)) ? m_shown.get() : nullptr;
+        return Live(kCharacters) && FrameIsVisible(Live(kCharacters)) ? m_chosen.get() : nullptr;
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
@@ -265,8 +265,8 @@ private:
     UiPregameCamera m_camera;
     float m_aspect = 1;
     UiLineUp m_lineUp;
-    UiChModelRef m_shown;  // the chosen character in m_lineUp
-    UiChModelRef m_new;    // the character that is being created; null: none
+    UiChModelRef m_chosen;  // the chosen character in m_lineUp
+    UiChModelRef m_new;     // the character that is being created; null: none
     bool m_showsNew = false;
     uint32_t m_newCard = 0;
 };

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr float kPi = std::numbers::pi_v<float>;
-constexpr float kLevelPitch = 0.0190058f;  // radians
+constexpr float kLevelPitch = 0.0190058f;  // in radians; the camera is slightly higher than its target
 
 void Jump(MathSmoothDamp& spring, float value) { spring.current = spring.target = value; }
 float Wrap(float angle) { return std::remainder(angle, 2 * kPi); }
