@@ -18,7 +18,7 @@ constexpr TextId kTextKilobytes = 47336, kTextMegabytes = 47337, kTextServer = 4
 UiImages s_lights(277147, {16, 16}, {64, 16}, 3);
 enum Light : uint32_t { kGood, kFair, kPoor };  // the cells of s_lights
 
-bool s_isEnabled = true;
+bool s_mayTrack = true;
 bool s_isTracking = false;
 
 void StopTracking() {
@@ -57,7 +57,7 @@ private:
     void OnTick(const FrUpdate& update) override {
         constexpr float kLingerSeconds = 3;
         m_quietSeconds += update.stepTime;
-        if (s_isEnabled && !s_isTracking && DnHasActivity()) {
+        if (s_mayTrack && !s_isTracking && DnHasActivity()) {
             s_isTracking = true;
             m_quietSeconds = 0;
             DnTrackBegin(0);
@@ -108,7 +108,7 @@ private:
 UserWord DnStatProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Status>(msg, data, result); }
 
 void DnStatSetTrackingEnabled(bool isEnabled) {
-    s_isEnabled = isEnabled;
+    s_mayTrack = isEnabled;
     if (!isEnabled) StopTracking();
 }
 

@@ -85,13 +85,13 @@ private:
         m_areCapeColors = create.areCapeColors;
         m_isFirstEmpty = create.isFirstEmpty;
         for (int32_t i = 0; i < m_count; ++i) FrameCreate(Frame(), 0, i, UiWindowProc<Swatch>);
-        Tint(create.colors);
+        SetColors(create.colors);
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
         switch (code) {
             case ColorPickGetSelection: ColorPickGetSelection.Answer(result) = m_selected; break;
             case ColorPickSelect: Select(ColorPickSelect.Read(data)); break;
-            case ColorPickSetColors: Tint(ColorPickSetColors.Read(data)); break;
+            case ColorPickSetColors: SetColors(ColorPickSetColors.Read(data)); break;
             default: return false;
         }
         return true;
@@ -108,7 +108,7 @@ private:
         m_selected = index;
         if (index >= 0) CtlBtnSetChecked(Get(index), true);
     }
-    void Tint(const ColorPickColors& given) {
+    void SetColors(const ColorPickColors& given) {
         EdCheck(std::ssize(given.colors) == m_count);
         const int32_t firstColored = m_isFirstEmpty ? 1 : 0;
         for (int32_t i = firstColored; i < m_count; ++i) {

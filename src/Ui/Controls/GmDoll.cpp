@@ -34,7 +34,7 @@ private:
     }
     void OnMouseOver(bool isOver) override { FrameNotifyParent(Frame(), kGmDollHovered, FrameFromValue(isOver)); }
     void OnMouseLook(const FrameMouseMsg& mouse) override {
-        constexpr uint32_t kMiddleButton = 0x2;
+        constexpr uint32_t kMiddleButton = 0x2;  // a bit of heldButtons
         constexpr float kZoomSpeed = 2, kTurnSpeed = 4;
         if (mouse.heldButtons & kMiddleButton) return Zoom(mouse.y * kZoomSpeed);
         m_camera.TurnBy(-mouse.x * kTurnSpeed);

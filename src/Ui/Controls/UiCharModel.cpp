@@ -13,7 +13,7 @@ namespace {
 std::string_view StancesFor(uint32_t itemType) {
     switch (itemType) {
         case kItemTypeShield: return "stuhbcr";
-        case 1:
+        case 1:  // a type for the main hand that has no name
         case kItemTypeFocus:
         case kItemTypeAxe:
         case kItemTypeSword: return "wstuhcr";

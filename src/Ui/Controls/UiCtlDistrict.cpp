@@ -148,6 +148,7 @@ private:
         FrameShow(list, group != kInternational);
         FrameInvalidateLayout(Frame());
     }
+    // If `addsWanted` is true, lists the wanted district even if its number is higher than the known count.
     void FillNumbers(uint32_t wanted, bool addsWanted = true) {
         const HFrame list = Get(kNumbers);
         const uint32_t count = ListedCount(Selection());
@@ -243,6 +244,7 @@ struct Entry {
 
     static Entry Of(const Choice& c) { return {c.number ? kNumbered : kAny, c.region, c.language, c.number}; }
     static Entry Read(uint32_t code) {
+        // int8_t restores the sign of kGcAnyRegion.
         return {Kind(code >> 12 & 0xF), int8_t(code >> 24), code >> 16 & 0xFF, code & 0xFFF};
     }
     uint32_t Code() const { return uint32_t(region) << 24 | (language & 0xFF) << 16 | kind << 12 | (number & 0xFFF); }

@@ -64,7 +64,7 @@ UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region) {
 void UiDistrictCountsRequest(uint32_t map, int32_t region) {
     Entry& entry = (*s_entries)[{map, region}];
     if (entry.isPending || (entry.answeredAt && !entry.IsOlderThan(kFreshSeconds))) return;
-    if (!GcIsLoggedIn()) GcLoginStart({});
+    if (!GcIsLoggedIn()) GcLoginStart({});  // repeats the last login
     GcDistrictCounts(MsCliRequestKindForMap(map, false), map, region);
     entry.isPending = true;
 }

@@ -256,6 +256,7 @@ class Capture : public UiWindow {
         const float brightness = std::clamp(10 * std::min(done, 1 - done), 0.0f, 1.0f);
         for (size_t i = 0; i < m_models.size(); ++i) {
             const Light& light = kLights[i];
+            // At scale 1, a light reaches 0.8 of the image's side from the middle.
             const float scale = std::lerp(light.firstScale, light.lastScale, done) * 0.4f * (m_size.x + m_size.y);
             const float angle = light.halfTurns * done * std::numbers::pi_v<float>;
             const float c = scale * std::cos(angle), s = scale * std::sin(angle);

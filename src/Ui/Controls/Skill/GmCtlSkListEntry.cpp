@@ -78,6 +78,7 @@ class Entry : public UiWindow {
         FrameSetFont(name, kStyleText);
         if (ConstSkillGet(m_entry.skill).flags & kSkillElite) CtlTextSetColor(name, kElite);
         ShowName();
+        // A dimmed skill has its tag in place of its costs. Other tags follow the name: see ShowName.
         if (const TextId tag = SkGetTag(m_entry.flags); tag != kTextNone && m_entry.flags & kSkIsDimmed)
             return FrameSetFont(Add(kTag, CtlTextProc, UserWord(TextEncodeId(tag))), kStyleDetail);
         for (uint32_t column = 0; column < kSkStatColumns; ++column) {
