@@ -38,7 +38,7 @@ void UiPregameCamera::SetMode(UiCameraMode mode) {
     m_angle.target = mode == UiCameraMode::kFace ? kNarrow : kWide;
     if (!keepsView) {
         m_pitch.target = mode == UiCameraMode::kScenery ? 0 : kLevelPitch;
-        m_distance.target = mode == UiCameraMode::kBody ? 120 : mode == UiCameraMode::kFace ? 85 : 100;
+        m_distance.target = mode == UiCameraMode::kBody ? 120 : mode == UiCameraMode::kFace ? 85 : kUsualDistance;
     }
     if (wasScenery && mode != UiCameraMode::kScenery) m_yaw.target = 0;  // characters are first seen from the front
     Aim();
@@ -60,8 +60,8 @@ void UiPregameCamera::Aim() {
     const float seen = 2 * m_distance.target * GetView(&MathSmoothDamp::target).upSlope;
     const float height = m_mode == UiCameraMode::kBody ? m_heights.tallest : m_heights.own + kHeadroom;
     const float room = m_mode == UiCameraMode::kBody ? seen * 0.8f : seen;
-    m_ahead.target = m_mode == UiCameraMode::kScenery ? -50 : 0;
-    m_height.target = m_mode == UiCameraMode::kScenery ? 75 : std::max(height / 2, height - room / 2);
+    m_ahead.target = m_mode == UiCameraMode::kScenery ? kSceneryAhead : 0;
+    m_height.target = m_mode == UiCameraMode::kScenery ? kSceneryHeight : std::max(height / 2, height - room / 2);
 }
 
 void UiPregameCamera::Turn(Vec2 drag) {

@@ -39,12 +39,13 @@ private:
     bool IsFree() const { return m_mode == UiCameraMode::kFace || m_mode == UiCameraMode::kFree; }
 
     static constexpr float kWide = 1.3089969f, kUsualHeight = 70;  // the angle is 75 degrees
+    static constexpr float kUsualDistance = 100, kSceneryAhead = -50, kSceneryHeight = 75;
     static constexpr MathSmoothDamp At(float value) { return {1, value, value, 0}; }
 
     UiCameraMode m_mode = UiCameraMode::kScenery;
     float m_aspect = 4.0f / 3;
     UiChModel::Heights m_heights = {kUsualHeight, kUsualHeight, kUsualHeight};
-    MathSmoothDamp m_pitch = At(0), m_yaw = At(0), m_distance = At(100), m_angle = At(kWide);
+    MathSmoothDamp m_pitch = At(0), m_yaw = At(0), m_distance = At(kUsualDistance), m_angle = At(kWide);
     // The point that the camera looks at: how far it is in front of the characters' place, and how high.
-    MathSmoothDamp m_ahead = At(-50), m_height = At(75);
+    MathSmoothDamp m_ahead = At(kSceneryAhead), m_height = At(kSceneryHeight);
 };
