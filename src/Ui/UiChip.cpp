@@ -43,5 +43,5 @@ bool UiCheckGraphicsChip(HGrDevice device) {
     HostWindowMinimize(GrDeviceGetWindow(device));
     if (!AlertAsk(ConstTxtEmbGet(kTxtUnsupportedHardware), ConstTxtEmbGet(kTxtContinue), kHardwarePage)) return false;
     HostWindowRestore(GrDeviceGetWindow(device));
-    return GrDeviceApplySettings(device);
+    return GrDeviceApplySettings(device);  // fails if the device no longer works in the restored window
 }

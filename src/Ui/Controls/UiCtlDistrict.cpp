@@ -340,7 +340,8 @@ class Drop : public UiWindow {
     }
 
     void Fill() {
-        if (m_current.map == kMapNone && m_current.language == kNoDistrictLanguage) return;
+        if (m_current.map == kMapNone && m_current.language == kNoDistrictLanguage)
+            return;  // before UiDistrictSetChoice
         const auto selected = SelectedValue(m_list);
         std::set<uint32_t> listed;
         auto add = [&](const Entry& entry) {
