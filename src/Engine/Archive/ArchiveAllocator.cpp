@@ -12,7 +12,7 @@ void AddFree(ArchiveAllocator& allocator, const ArchiveExtent& extent) {
     allocator.bySize.Insert(extent);
     allocator.byOffset.Insert(extent);
 }
-void RemoveFree(ArchiveAllocator& allocator, ArchiveExtent extent) {
+void RemoveFree(ArchiveAllocator& allocator, const ArchiveExtent& extent) {
     allocator.bySize.Remove(extent);
     allocator.byOffset.Remove(extent);
 }
@@ -51,8 +51,9 @@ uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size) {
     EdCheck(size > 0);
     size = RoundUp(allocator, size);
     ArchiveExtent best = {};
-    // Finds the smallest extent that is large enough. The search never stops early: after each one that fits, it goes
-    // on among those before it. So if several fit exactly, the one with the lowest offset is found last, and is taken.
+    // Finds the smallest extent that is large enough. The search never stops early: after an extent that fits, it goes
+    // on among those before it. If several fit exactly, this takes the last one found, which has the lowest offset. On
+    // purpose: if the smallest ones are larger than needed, this takes the first one found.
     allocator.bySize.FindBy([&best, size](const ArchiveExtent& free) {
         if (free.size < size) return 1;
         if (!best.size || free.size == size || free.size < best.size) best = free;

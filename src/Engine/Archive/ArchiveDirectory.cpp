@@ -18,7 +18,8 @@ void LinkToBucket(ArchiveDirectory& directory, uint32_t slot) {
 }
 
 void GrowBuckets(ArchiveDirectory& directory) {
-    uint32_t count = std::bit_floor(directory.slots.Count() + kMinBuckets);  // a power of two, for Bucket
+    // A power of two, for Bucket, and at least kMinBuckets.
+    uint32_t count = std::bit_floor(directory.slots.Count() + kMinBuckets);
     if (count <= directory.buckets.Count()) return;
     directory.buckets.SetCount(count);
     std::fill(directory.buckets.begin(), directory.buckets.end(), kNone);

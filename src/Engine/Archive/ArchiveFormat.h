@@ -47,7 +47,7 @@ struct MftHead {  // stored in place of the table's first entry
 };
 constexpr uint32_t kMftMagic = 0x1A74664D;
 
-// The entries with a fixed meaning. All others belong to files.
+// The entries with a fixed meaning. Those from kMftFirstFile on belong to files; the rest are unused.
 enum MftIndex : uint32_t { kMftHeader = 1, kMftDirectory = 2, kMftTable = 3, kMftFirstFile = 16 };
 
 struct ArchiveDirSlot {

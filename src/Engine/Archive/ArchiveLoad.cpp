@@ -93,7 +93,7 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
     if (!isAligned || !CheckLinks(entries) ||
         !ArchiveBuildFreeSpace(table.space, sectorSize, UsedSpace(entries), fileSize))
         return false;
-    CutWrongLinks(entries);
+    CutWrongLinks(entries);  // streams that this cuts off keep their space
     place.generation = head.generation;
     return true;
 }
@@ -102,7 +102,7 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
 bool LoadDirectory(ExeArchive& archive) {
     ArchiveTable& table = archive.table;
     archive.directory = {};
-    if (!ArchiveTableAnyUsed(table)) return true;
+    if (!ArchiveTableAnyUsed(table)) return true;  // without files, no directory is stored
     const MftEntry& entry = table.entries[kMftDirectory];
     Array<ArchiveDirSlot> slots;
     slots.SetCount(entry.size / sizeof(ArchiveDirSlot));
@@ -143,7 +143,7 @@ ArchiveCondition ArchiveCheckHeader(ExeArchive& archive, uint64_t fileSize) {
         return ArchiveCondition::kNoArchive;
     bool isWhole = header.tableSize <= fileSize && header.tableOffset <= fileSize - header.tableSize;
     bool isSound = isWhole && !(header.flags & kArchiveRepair);
-    header.flags &= ~(kArchiveDirty | kArchiveRepair);
+    header.flags &= ~(kArchiveDirty | kArchiveRepair);  // the next header that is written begins without them
     return isSound ? ArchiveCondition::kSound : ArchiveCondition::kRepaired;
 }
 
