@@ -15,7 +15,8 @@ public:
     // Copies the whole surface. `to` may be in system memory.
     virtual D3DResult CopyRects(IDirect3DSurface* from, IDirect3DSurface* to) = 0;
 
-    virtual D3DResult ValidateDevice(uint32_t& passes) = 0;  // whether the device can draw with its current states
+    // Returns whether the device can draw with its current states, and how many passes it needs for that.
+    virtual D3DResult ValidateDevice(uint32_t& passes) = 0;
 
     // Shaders have handles, which are never 0. A constant register holds four floats.
     virtual D3DResult CreateVertexShader(std::span<const D3DVertexInput> declaration, std::span<const uint32_t> tokens,
@@ -36,6 +37,7 @@ public:
     virtual D3DResult LightEnable(uint32_t index, bool isOn) = 0;
 
     virtual D3DResult SetIndices(IDirect3DBuffer* buffer, uint32_t baseVertex) = 0;
+    // `vertexCount` says how many vertices the indices refer to. OpenGL doesn't need it.
     virtual D3DResult DrawIndexedPrimitive(D3DPrimitive kind, uint32_t vertexCount, uint32_t firstIndex,
                                            uint32_t count) = 0;
 };

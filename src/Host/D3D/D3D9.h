@@ -35,6 +35,7 @@ public:
     virtual D3DResult SetVertexDeclaration(IDirect3DVertexDeclaration9* declaration) = 0;
     virtual D3DResult SetFVF(uint32_t format) = 0;
     virtual D3DResult SetIndices(IDirect3DBuffer* buffer) = 0;
+    // `vertexCount` says how many vertices the indices refer to. OpenGL doesn't need it.
     virtual D3DResult DrawIndexedPrimitive(D3DPrimitive kind, uint32_t baseVertex, uint32_t vertexCount,
                                            uint32_t firstIndex, uint32_t count) = 0;
 };

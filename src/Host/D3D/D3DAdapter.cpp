@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr uint32_t kMinVideoMemory = 512;  // megabytes; also assumed if OpenGL can't say
+// In megabytes. Cards with less use system memory, too. Also assumed if OpenGL can't say how much there is.
+constexpr uint32_t kMinVideoMemory = 512;
 
 uint32_t GetVideoMemory() {
     GLint kilobytes[4]{};  // only the first is needed, but GL_TEXTURE_FREE_MEMORY_ATI returns four
@@ -95,7 +96,7 @@ public:
     }
 
     // If a device is asked for too many samples, it uses as many as it can. Refusing would leave players without a
-    // picture if their settings came from another computer.
+    // picture if their settings came from another computer. Quality levels aren't supported.
     D3DResult CheckDeviceMultiSampleType(uint32_t, D3DFormat, uint32_t multisample, uint32_t* qualityLevels) override {
         if (multisample == D3DMULTISAMPLE_NONMASKABLE || GetMaxSamples() < 2) return D3DERR_NOTAVAILABLE;
         if (qualityLevels) *qualityLevels = 1;

@@ -7,7 +7,7 @@ D3DResult D3DBuffer::Create(uint32_t size, D3DPool pool, D3DRef<D3DBuffer>& buff
     if (!size) return D3DERR_INVALIDCALL;
     D3DGlForgetErrors();
     auto made = D3DRef<D3DBuffer>::Take(new D3DBuffer(size, pool));
-    if (glGetError() != GL_NO_ERROR) return E_OUTOFMEMORY;
+    if (glGetError() != GL_NO_ERROR) return E_OUTOFMEMORY;  // the game can't go on without its buffers, and ends
     buffer = std::move(made);
     return D3D_OK;
 }
@@ -25,7 +25,7 @@ D3DResult D3DBuffer::Lock(uint32_t offset, uint32_t size, void*& bytes, uint32_t
     if (offset > m_size || size > m_size - offset) return D3DERR_INVALIDCALL;
     if (!m_waiting) m_waiting = std::make_unique_for_overwrite<uint8_t[]>(m_size);
     if (flags & D3DLOCK_DISCARD) m_isDiscarded = true;
-    if (!(flags & (D3DLOCK_DISCARD | D3DLOCK_NOOVERWRITE))) m_isShared = true;
+    if (!(flags & (D3DLOCK_DISCARD | D3DLOCK_NOOVERWRITE))) m_waitsForDraws = true;
     if (!m_ranges.empty() && m_ranges.back().end == offset)
         m_ranges.back().end += size;
     else
@@ -44,12 +44,12 @@ void D3DBuffer::Write() {
     // New memory for the buffer; earlier draws keep the old.
     if (std::exchange(m_isDiscarded, false)) glBufferData(GL_COPY_WRITE_BUFFER, m_size, nullptr, GL_DYNAMIC_DRAW);
     GLbitfield access = GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_RANGE_BIT;
-    if (!m_isShared) access |= GL_MAP_UNSYNCHRONIZED_BIT;
-    m_isShared = false;
+    if (!m_waitsForDraws) access |= GL_MAP_UNSYNCHRONIZED_BIT;
+    m_waitsForDraws = false;
     for (const Range& range : m_ranges) {
         GLsizeiptr size = range.end - range.start;
         void* place = glMapBufferRange(GL_COPY_WRITE_BUFFER, range.start, size, access);
-        if (!place) continue;
+        if (!place) continue;  // out of memory: this part keeps its old content
         std::memcpy(place, m_waiting.get() + range.start, size_t(size));
         glUnmapBuffer(GL_COPY_WRITE_BUFFER);
     }

@@ -31,6 +31,6 @@ private:
     GLuint m_name = 0;
     std::unique_ptr<uint8_t[]> m_waiting;  // as large as the buffer, but only m_ranges have data
     std::vector<Range> m_ranges;
-    bool m_isDiscarded = false;  // the old content isn't needed any more
-    bool m_isShared = false;     // earlier draws may still be reading the parts that we write
+    bool m_isDiscarded = false;    // the old content isn't needed any more
+    bool m_waitsForDraws = false;  // earlier draws may still be reading the parts that we write
 };

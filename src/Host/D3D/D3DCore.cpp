@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
 
 namespace {
@@ -22,10 +23,10 @@ Shape GetShape(D3DPrimitive kind, uint32_t count) {
 
 D3DRef<D3DSurface> GetSurface(D3DTexture& texture) { return D3DRef<D3DSurface>::Take(new D3DSurface(texture, 0)); }
 
-bool HasLevels(const D3DTexture* texture) { return texture && texture->HasLevels(); }
+bool HasMipmaps(const D3DTexture* texture) { return texture && texture->HasMipmaps(); }
 D3DTextureKind GetKind(const D3DTexture* texture) {
     if (!texture) return D3DTextureKind::kNone;
-    return texture->GetTarget() == GL_TEXTURE_2D ? D3DTextureKind::kFlat : D3DTextureKind::kCube;
+    return texture->GetGlKind() == GL_TEXTURE_2D ? D3DTextureKind::kFlat : D3DTextureKind::kCube;
 }
 
 template <uint32_t kCount>
@@ -121,6 +122,7 @@ void D3DCore::Clear(uint32_t targets, D3DColor color) {
 
 void D3DCore::SetRenderState(uint32_t state, uint32_t value) {
     m_state.SetRender(state, value);
+    // The pixel shader depends on these states (D3DPixelKey). All others can change without a new program.
     if (state == D3DRS_ALPHATESTENABLE || state == D3DRS_ALPHAFUNC || state == D3DRS_FOGENABLE)
         m_isProgramCurrent = false;
 }
@@ -140,19 +142,16 @@ void D3DCore::SetTexture(uint32_t stage, D3DTexture* texture) {
     if (stage >= kD3DStages) return;
     if (texture) texture->FillGaps();
     if (GetKind(texture) != GetKind(m_textures[stage].Get())) m_isProgramCurrent = false;
-    if (HasLevels(texture) != HasLevels(m_textures[stage].Get())) m_boundSamplers[stage] = 0;  // see GetSampler
+    if (HasMipmaps(texture) != HasMipmaps(m_textures[stage].Get())) m_boundSamplers[stage] = 0;  // see GetSampler
     m_textures[stage] = D3DRef(texture);
 }
 
 void D3DCore::SetVertexStage(const D3DVertexStage* stage) {
-    if (m_vertexStage == stage) return;
-    m_vertexStage = stage;
-    m_isProgramCurrent = false;
+    if (Assign(m_vertexStage, stage)) m_isProgramCurrent = false;
 }
 
 void D3DCore::SetPixelStage(const D3DPixelStage* stage) {
-    m_pixelStage = stage;
-    m_isProgramCurrent = false;
+    if (Assign(m_pixelStage, stage)) m_isProgramCurrent = false;
 }
 
 D3DResult D3DCore::SetVertexConstants(uint32_t first, std::span<const float> values) {
@@ -179,7 +178,7 @@ GLuint D3DCore::GetSampler(uint32_t stage) {
     D3DSamplerKey key = m_state.GetSampler(stage);
     // With an anisotropic filter, software rendering would blur textures with a single level, such as letters. Such
     // textures don't need the filter, because they are seen from the front.
-    if (!HasLevels(m_textures[stage].Get()) && key.minFilter == D3DTEXF_ANISOTROPIC) key.minFilter = D3DTEXF_LINEAR;
+    if (!HasMipmaps(m_textures[stage].Get()) && key.minFilter == D3DTEXF_ANISOTROPIC) key.minFilter = D3DTEXF_LINEAR;
     auto [place, isNew] = m_samplers.try_emplace(key);
     if (isNew) place->second = D3DMakeSampler(key);
     return bound = place->second;
@@ -189,7 +188,7 @@ bool D3DCore::Prepare() {
     if (!m_isProgramCurrent) {
         D3DTextureKind kinds[kD3DStages]{};
         for (uint32_t i = 0; i < kD3DStages; ++i) kinds[i] = GetKind(m_textures[i].Get());
-        const D3DVertexStage* vertexStage = m_layout.isInPixels ? m_programs.GetPixelVertices() : m_vertexStage;
+        const D3DVertexStage* vertexStage = m_layout.isInPixels ? m_programs.GetVerticesInPixels() : m_vertexStage;
         m_program = vertexStage
                         ? m_programs.Find(vertexStage, m_pixelStage, m_state.GetPixelKey(kinds, HasPixelStage()))
                         : nullptr;
@@ -198,11 +197,11 @@ bool D3DCore::Prepare() {
     if (!m_program) return false;
     BindTarget();
     D3DGlRaster raster = m_state.GetRaster();
-    if (!m_target->HasAlpha()) raster.colors &= kD3DGlRgb;
+    if (!m_target->HasAlpha()) raster.colors &= kD3DGlRgb;  // the alpha stays 1, as Clear has set it
     D3DGlSetRaster(raster);
     for (uint32_t i = 0; i < kD3DStages; ++i) {
         if (!m_textures[i]) continue;
-        D3DGlBindTexture(i, m_textures[i]->GetTarget(), m_textures[i]->GetName());
+        D3DGlBindTexture(i, m_textures[i]->GetGlKind(), m_textures[i]->GetName());
         D3DGlBindSampler(i, GetSampler(i));
     }
     float settings[kD3DSettings][4];
@@ -254,7 +253,7 @@ D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
     if (from.GetPicture().renderbuffer) {  // multisampled, so it can't be read directly
         D3DRef<D3DTexture> whole;
         D3DResult result = D3DTexture::Create({from.GetDesc().width, from.GetDesc().height, 1, from.GetDesc().format,
-                                               D3DPOOL_MANAGED, D3DUSAGE_RENDERTARGET},
+                                               D3DPOOL_DEFAULT, D3DUSAGE_RENDERTARGET},
                                               whole);
         if (D3DFailed(result)) return result;
         D3DRef<D3DSurface> surface = GetSurface(*whole);
@@ -265,6 +264,7 @@ D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
     const bool isSameSize = source.width == goal.width && source.height == goal.height;
     const bool isKnownFormat = goal.format == D3DFMT_X8R8G8B8 || goal.format == D3DFMT_A8R8G8B8;
     if (!from.IsTarget() || !isSameSize || !isKnownFormat) return D3DERR_INVALIDCALL;
+    // With this flag, UpdateTexture won't copy the picture back to where it has just come from.
     D3DLockedRect locked;
     if (memory.LockRect(locked, D3DLOCK_NO_DIRTY_UPDATE) != D3D_OK) return D3DERR_INVALIDCALL;
     D3DGlSetFramebuffer(GL_READ_FRAMEBUFFER, from.GetPicture(), 0);

@@ -60,10 +60,10 @@ private:
     GLuint m_memoryVertices = 0;  // the buffer of DrawFromMemory
 
     D3DPresentParameters m_parameters{};
-    D3DRef<D3DSurface> m_backBuffer, m_depthBuffer;
+    D3DRef<D3DSurface> m_backBuffer, m_depthBuffer;  // created by Reset
     // A multisampled back buffer is copied to this texture before the window shows it.
     D3DRef<D3DSurface> m_resolved;
-    D3DRef<D3DSurface> m_target, m_depth;
+    D3DRef<D3DSurface> m_target, m_depth;  // what is drawn to now; `m_depth` may be null
     D3DViewport m_viewport{};
 
     D3DState m_state;

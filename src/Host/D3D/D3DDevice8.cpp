@@ -3,7 +3,7 @@
 #include <unordered_map>
 
 #include "Host/D3D/D3DDevice.h"
-#include "Host/D3D/D3DFace.h"
+#include "Host/D3D/D3DDeviceBase.h"
 #include "Host/D3D/D3DFixedVertices.h"
 
 namespace {
@@ -20,22 +20,23 @@ constexpr struct {
 };
 
 D3DVertexElement Describe(const D3DVertexInput& input) {
-    if (input.place >= D3DVSDE_TEXCOORD0)
-        return {
-            .type = input.type, .usage = D3DDECLUSAGE_TEXCOORD, .usageIndex = uint8_t(input.place - D3DVSDE_TEXCOORD0)};
-    D3DDeclUsage usage = input.place == D3DVSDE_BLENDINDICES ? D3DDECLUSAGE_BLENDINDICES
-                         : input.place == D3DVSDE_NORMAL     ? D3DDECLUSAGE_NORMAL
-                         : input.place == D3DVSDE_DIFFUSE    ? D3DDECLUSAGE_COLOR
-                                                             : D3DDECLUSAGE_POSITION;
+    if (input.inputRegister >= D3DVSDE_TEXCOORD0)
+        return {.type = input.type,
+                .usage = D3DDECLUSAGE_TEXCOORD,
+                .usageIndex = uint8_t(input.inputRegister - D3DVSDE_TEXCOORD0)};
+    D3DDeclUsage usage = input.inputRegister == D3DVSDE_BLENDINDICES ? D3DDECLUSAGE_BLENDINDICES
+                         : input.inputRegister == D3DVSDE_NORMAL     ? D3DDECLUSAGE_NORMAL
+                         : input.inputRegister == D3DVSDE_DIFFUSE    ? D3DDECLUSAGE_COLOR
+                                                                     : D3DDECLUSAGE_POSITION;
     return {.type = input.type, .usage = usage};
 }
 
-class Device final : public D3DFace<IDirect3DDevice8> {
+class Device final : public D3DDeviceBase<IDirect3DDevice8> {
 public:
     D3DResult Reset(const D3DPresentParameters& parameters) override {
         m_fixed = {};
         m_format = 0;
-        return D3DFace::Reset(parameters);
+        return D3DDeviceBase::Reset(parameters);
     }
 
     D3DResult GetRenderTarget(IDirect3DSurface*& surface) override { return Share(m_core.GetTarget(), surface); }
@@ -55,12 +56,12 @@ public:
     }
 
     D3DResult SetRenderState(uint32_t state, uint32_t value) override {
-        constexpr float kStep = -1.0f / 65535;  // how far one step of D3DRS_ZBIAS moves the depth
+        constexpr float kStep = -1.0f / 65535;  // D3DRS_ZBIAS counts the steps of a 16-bit depth buffer
         if (state == D3DRS_ZBIAS) {
             state = D3DRS_DEPTHBIAS;
             value = std::bit_cast<uint32_t>(kStep * float(value));
         }
-        return D3DFace::SetRenderState(state, value);
+        return D3DDeviceBase::SetRenderState(state, value);
     }
     D3DResult SetTextureStageState(uint32_t stage, uint32_t state, uint32_t value) override {
         for (const auto& row : kSamplerStates) {
@@ -68,7 +69,7 @@ public:
             m_core.SetSamplerState(stage, row.sampler, value);
             return D3D_OK;
         }
-        return D3DFace::SetTextureStageState(stage, state, value);
+        return D3DDeviceBase::SetTextureStageState(stage, state, value);
     }
     D3DResult ValidateDevice(uint32_t& passes) override {
         passes = 1;
@@ -89,7 +90,7 @@ public:
             // A declaration's operands: a usage, and all four components of an input register.
             constexpr uint32_t kUsage = 0x80000000, kRegister = 0x900F0000;
             whole.insert(whole.end(), {kD3DOpDcl, kUsage | element.usage | uint32_t(element.usageIndex) << 16,
-                                       kRegister | input.place});
+                                       kRegister | input.inputRegister});
         }
         whole.insert(whole.end(), tokens.begin() + 1, tokens.end());
         const D3DVertexStage* stage = m_core.GetPrograms().AddVertexShader(whole);
@@ -159,11 +160,11 @@ public:
     }
     D3DResult DrawPrimitive(D3DPrimitive kind, uint32_t firstVertex, uint32_t count) override {
         PrepareVertices();
-        return D3DFace::DrawPrimitive(kind, firstVertex, count);
+        return D3DDeviceBase::DrawPrimitive(kind, firstVertex, count);
     }
     D3DResult DrawPrimitiveUP(D3DPrimitive kind, uint32_t count, const void* vertices, uint32_t stride) override {
         PrepareVertices();
-        return D3DFace::DrawPrimitiveUP(kind, count, vertices, stride);
+        return D3DDeviceBase::DrawPrimitiveUP(kind, count, vertices, stride);
     }
     D3DResult DrawIndexedPrimitive(D3DPrimitive kind, uint32_t, uint32_t firstIndex, uint32_t count) override {
         PrepareVertices();
@@ -181,7 +182,7 @@ private:
         if (!m_format || isInPixels) return;
         D3DFixedKey key = m_fixed.GetKey(m_core.GetState(), m_core.HasPixelStage());
         m_core.SetVertexStage(m_core.GetPrograms().GetFixedVertices(key));
-        m_core.SetVertexConstants(kD3DVertexConstants8, m_fixed.GetConstants(m_core.GetState(), key));
+        m_core.SetVertexConstants(kD3DFixedFirst, m_fixed.GetConstants(m_core.GetState(), key));
     }
 
     D3DFixedVertices m_fixed;
@@ -195,5 +196,5 @@ private:
 }  // namespace
 
 D3DResult D3DCreateDevice8(const D3DPresentParameters& parameters, IDirect3DDevice8*& device) {
-    return D3DCreateFace<Device>(parameters, device);
+    return D3DMakeDevice<Device>(parameters, device);
 }

@@ -1,6 +1,6 @@
 // The device of Direct3D 9.
 #include "Host/D3D/D3DDevice.h"
-#include "Host/D3D/D3DFace.h"
+#include "Host/D3D/D3DDeviceBase.h"
 
 namespace {
 
@@ -18,7 +18,7 @@ using VertexDeclaration = Holder<IDirect3DVertexDeclaration9, D3DVertexLayout>;
 using VertexShader = Holder<IDirect3DVertexShader9, const D3DVertexStage*>;
 using PixelShader = Holder<IDirect3DPixelShader9, const D3DPixelStage*>;
 
-class Device final : public D3DFace<IDirect3DDevice9> {
+class Device final : public D3DDeviceBase<IDirect3DDevice9> {
 public:
     D3DResult SetRenderTarget(IDirect3DSurface* surface) override {
         if (!surface || !ToSurface(surface).IsTarget()) return D3DERR_INVALIDCALL;
@@ -105,5 +105,5 @@ private:
 }  // namespace
 
 D3DResult D3DCreateDevice9(const D3DPresentParameters& parameters, IDirect3DDevice9*& device) {
-    return D3DCreateFace<Device>(parameters, device);
+    return D3DMakeDevice<Device>(parameters, device);
 }

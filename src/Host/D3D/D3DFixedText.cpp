@@ -14,7 +14,7 @@ std::string Product(const char* vector, uint32_t firstRegister, int columns) {
     return text;
 }
 
-// Vectors without a length, such as missing normals, get no light.
+// Writes the sum of all lights. Missing normals are 0, so such vertices only get ambient light.
 std::string WriteLights(const D3DFixedKey& key) {
     std::string text = "    vec3 light = " + Constant(kD3DFixedAmbient) + ".rgb, way;\n    float far, strength;\n";
     for (uint32_t i = 0; i < key.directionalLights + key.pointLights; ++i) {
@@ -32,6 +32,7 @@ std::string WriteLights(const D3DFixedKey& key) {
 }
 
 std::string WriteStage(const D3DFixedKey::Stage& stage, uint32_t index) {
+    // These comparisons aren't for equality, because the lowest bits may also name a set of coordinates.
     std::string source;
     if (stage.source >= D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR) {
         source = "vec4(reflect(seen.xyz * inversesqrt(max(dot(seen.xyz, seen.xyz), 1e-37)), normal), 1.0)";
@@ -40,16 +41,16 @@ std::string WriteStage(const D3DFixedKey::Stage& stage, uint32_t index) {
     } else if (stage.source >= D3DTSS_TCI_CAMERASPACENORMAL) {
         source = "vec4(normal, 1.0)";
     } else {
-        // With two texture coordinates, the transform has its translation in the third row.
-        const char* form = stage.coordinates ? "vec4(v$0.xy, 1.0, 0.0)" : "vec4(v$0.xy, 0.0, 1.0)";
+        // The vertex has two coordinates. A transform then has its translation in the third row, so the third is 1.
+        const char* form = stage.transformedCount ? "vec4(v$0.xy, 1.0, 0.0)" : "vec4(v$0.xy, 0.0, 1.0)";
         source = D3DFill(form, {std::to_string(kD3DTexture0 + stage.source % kD3DStages)});
     }
     std::string text = "    coords = " + source + ";\n";
-    if (stage.coordinates)
+    if (stage.transformedCount)
         text += "    coords = vec4(" + Product("coords", kD3DFixedTextures + 3 * index, 3) + ", 1.0);\n";
     // The pixel shader divides by the last coordinate, which it expects in w.
-    if (stage.isProjected && stage.coordinates)
-        text += stage.coordinates == 2 ? "    coords.w = coords.y;\n" : "    coords.w = coords.z;\n";
+    if (stage.isProjected && stage.transformedCount)
+        text += stage.transformedCount == 2 ? "    coords.w = coords.y;\n" : "    coords.w = coords.z;\n";
     return text + D3DFill("    oT$0 = coords;\n", {std::to_string(index)});
 }
 
@@ -72,7 +73,7 @@ D3DShaderText D3DWriteFixedVertices(const D3DFixedKey& key) {
     return {text + kD3DVertexEnd, constantCount};
 }
 
-D3DShaderText D3DWritePixelVertices() {
+D3DShaderText D3DWriteVerticesInPixels() {
     // settings[3] is the viewport, v0 the position in pixels with the reciprocal of w, v5 the colour, and v7 the
     // texture coordinates.
     constexpr char kBody[] =

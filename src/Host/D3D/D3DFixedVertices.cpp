@@ -50,6 +50,7 @@ void Transform(const float (&vector)[3], float w, const Matrix& matrix, float (&
             vector[0] * matrix.m[0][i] + vector[1] * matrix.m[1][i] + vector[2] * matrix.m[2][i] + w * matrix.m[3][i];
 }
 
+// The colour's alpha isn't needed, so the register has room for another value, `w`.
 void SetColor(const float (&color)[4], float w, float (&result)[4]) {
     std::copy_n(color, 3, result);
     result[3] = w;
@@ -107,19 +108,18 @@ D3DFixedKey D3DFixedVertices::GetKey(const D3DState& state, bool hasPixelShader)
     for (; key.stageCount < kD3DStages; ++key.stageCount) {
         if (!hasPixelShader && state.GetStage(key.stageCount, D3DTSS_COLOROP) == D3DTOP_DISABLE) break;
         uint32_t flags = state.GetStage(key.stageCount, D3DTSS_TEXTURETRANSFORMFLAGS);
-        constexpr uint32_t kCountMask = 0xFF;  // D3DTTFF_COUNT2 and D3DTTFF_COUNT3
+        constexpr uint32_t kCountMask = 0xFF;  // this part of the flags is a number of coordinates
         key.stages[key.stageCount] = {.source = state.GetStage(key.stageCount, D3DTSS_TEXCOORDINDEX),
-                                      .coordinates = std::min<uint32_t>(flags & kCountMask, D3DTTFF_COUNT3),
+                                      .transformedCount = std::min<uint32_t>(flags & kCountMask, D3DTTFF_COUNT3),
                                       .isProjected = bool(flags & D3DTTFF_PROJECTED)};
     }
     return key;
 }
 
 std::span<const float> D3DFixedVertices::GetConstants(const D3DState& state, const D3DFixedKey& key) {
-    auto at = [&](uint32_t place, size_t count) {
-        return std::span(m_constants + (place - kD3DVertexConstants8), count);
-    };
+    auto at = [&](uint32_t place, size_t count) { return std::span(m_constants + (place - kD3DFixedFirst), count); };
     Matrix toViewer = Multiply(m_world, m_view);
+    // Multiplies in the same order as the game. `toViewer` times `m_projection` would be rounded differently.
     SetColumns(Multiply(m_world, Multiply(m_view, m_projection)), at(kD3DFixedToScreen, 4));
     SetColumns(toViewer, at(kD3DFixedToViewer, 3));
     SetNormalColumns(toViewer, at(kD3DFixedNormals, 3));
@@ -149,5 +149,5 @@ std::span<const float> D3DFixedVertices::GetConstants(const D3DState& state, con
             SetColor(light.ambient, light.attenuation1, values[2]);
         });
     }
-    return {m_constants[0], size_t{4} * (next - kD3DVertexConstants8)};
+    return {m_constants[0], size_t{4} * (next - kD3DFixedFirst)};
 }

@@ -10,7 +10,8 @@
 
 // The constant registers of the generated shaders. A matrix takes one register for each of its columns.
 enum D3DFixedConstant : uint32_t {
-    kD3DFixedToScreen = kD3DVertexConstants8,
+    kD3DFixedFirst = kD3DVertexConstants8,  // after the registers that the game can set
+    kD3DFixedToScreen = kD3DFixedFirst,
     kD3DFixedToViewer = kD3DFixedToScreen + 4,
     kD3DFixedNormals = kD3DFixedToViewer + 3,
     kD3DFixedFog = kD3DFixedNormals + 3,  // fog = x * depth + y
@@ -30,8 +31,8 @@ struct D3DFixedKey {
     struct Stage {
         auto operator<=>(const Stage&) const = default;
 
-        uint32_t source;       // a set of texture coordinates in the vertex, or a D3DTextureSource
-        uint32_t coordinates;  // how many the texture transform returns; 0: no transform
+        uint32_t source;            // a set of texture coordinates in the vertex, or a D3DTextureSource
+        uint32_t transformedCount;  // how many coordinates the texture transform returns; 0: no transform
         bool isProjected;
     };
     Stage stages[kD3DStages];
@@ -55,12 +56,12 @@ public:
     bool EnableLight(uint32_t index, bool isOn);
 
     D3DFixedKey GetKey(const D3DState& state, bool hasPixelShader) const;
-    // Returns the shader's constants, from register kD3DVertexConstants8 on.
+    // Returns the shader's constants, from register kD3DFixedFirst on.
     std::span<const float> GetConstants(const D3DState& state, const D3DFixedKey& key);
 
 private:
     Matrix m_world, m_view, m_projection, m_textures[kD3DStages];
     D3DLight m_lights[kD3DLights]{};
     uint32_t m_lightsOn = 0;  // a bit for each light
-    float m_constants[kD3DVertexConstants - kD3DVertexConstants8][4]{};
+    float m_constants[kD3DVertexConstants - kD3DFixedFirst][4]{};
 };

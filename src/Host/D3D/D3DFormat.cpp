@@ -7,6 +7,8 @@ constexpr GLint kDxt1 = GL_COMPRESSED_RGBA_S3TC_DXT1_EXT, kDxt3 = GL_COMPRESSED_
                 kDxt5 = GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
 constexpr bool kCompressed = true, kTarget = true;
 
+// D3DFMT_R5G6B5 takes more memory than it should, because OpenGL 3.3 has no GL_RGB565. D3DFMT_DXT2 and D3DFMT_DXT4 are
+// stored like the formats after them. Only their colours are premultiplied.
 constexpr D3DFormatInfo kFormats[] = {
     {D3DFMT_A8R8G8B8, 4, false, kTarget, GL_RGBA8, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, {kR, kG, kB, kA}},
     {D3DFMT_X8R8G8B8, 4, false, kTarget, GL_RGBA8, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, {kR, kG, kB, k1}},

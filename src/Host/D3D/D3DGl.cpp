@@ -10,8 +10,8 @@ namespace {
 
 constexpr int kNeededVersion = 33;  // 3.3
 
-// These equal no real picture and no renderbuffer. If a framebuffer's attachment is deleted, they stand for it in
-// s_bound, so that the next one is attached in any case.
+// Replace a deleted attachment in s_bound. They differ from every real picture and renderbuffer, so the next one is
+// attached even if OpenGL gives it the deleted one's name.
 constexpr D3DGlPicture kDeletedPicture = {.level = -1};
 constexpr GLuint kDeletedDepth = GLuint(-1);
 
@@ -45,10 +45,10 @@ void Enable(GLenum what, bool isOn) {
 }
 
 void Attach(GLenum framebuffer, GLenum attachment, const D3DGlPicture& picture) {
-    if (picture.renderbuffer || !picture.texture)
-        glFramebufferRenderbuffer(framebuffer, attachment, GL_RENDERBUFFER, picture.renderbuffer);
-    else
+    if (picture.texture)
         glFramebufferTexture2D(framebuffer, attachment, GL_TEXTURE_2D, picture.texture, picture.level);
+    else  // a renderbuffer, or 0 to attach nothing
+        glFramebufferRenderbuffer(framebuffer, attachment, GL_RENDERBUFFER, picture.renderbuffer);
 }
 
 void Forget(GLuint& bound, GLuint name) {

@@ -30,12 +30,12 @@ void D3DGlSetViewport(const D3DViewport& viewport);
 
 constexpr uint8_t kD3DGlRgb = 7, kD3DGlRgba = 15;  // values of D3DGlRaster::colors
 struct D3DGlRaster {
-    GLenum blendFrom, blendTo;
-    GLenum cull;           // 0: none
-    GLenum fill;           // GL_POINT, GL_LINE or GL_FILL
-    GLenum depthFunction;  // 0: no depth test, and the depth isn't written
+    GLenum blendFrom, blendTo;  // the factors for the new colour, and for the one that is there already
+    GLenum cull;                // 0: none
+    GLenum fill;                // GL_POINT, GL_LINE or GL_FILL
+    GLenum depthFunction;       // 0: no depth test, and the depth isn't written
     bool writesDepth;
-    uint8_t colors;  // channels to write: 1 red, 2 green, 4 blue, 8 alpha
+    uint8_t colors;  // channels to write, as in D3DRS_COLORWRITEENABLE: 1 red, 2 green, 4 blue, 8 alpha
     bool hasMultisampling;
 };
 void D3DGlSetRaster(const D3DGlRaster& raster);

@@ -57,6 +57,7 @@ private:
             case D3DRegister::kDepth: return "gl_FragDepth";
             default: break;
         }
+        // Before version 2, constants range from -1 to 1.
         std::string constant = WriteConstant(operand, row);
         return m_code.version < 0x200 ? "clamp(" + constant + ", -1.0, 1.0)" : constant;
     }
@@ -71,7 +72,7 @@ private:
         if (instruction.text) return WriteCommon(instruction);
         const bool namesSampler = instruction.opcode == kD3DOpTex && instruction.sourceCount == 2;
         uint32_t stage = namesSampler ? instruction.sources[1].index : instruction.destination.index;
-        if (stage >= kD3DStages) stage = 0;
+        if (stage >= kD3DStages) stage = 0;  // only in faulty shaders, for which any stage will do
         std::string number = std::to_string(stage);
         std::string source = instruction.sourceCount ? WriteSource(instruction.sources[0]) : "";
         auto sample = [&](const std::string& coordinates) {
@@ -85,8 +86,8 @@ private:
         switch (instruction.opcode) {
             case kD3DOpTexCoord: return D3DFill("clamp(texture$0, 0.0, 1.0)", {number});
             case kD3DOpTex:
-                if (instruction.sourceCount == 0) return sample(WriteCoordinates(stage));
-                if (instruction.sourceCount == 1) return sample(source + ".xyz");
+                if (instruction.sourceCount == 0) return sample(WriteCoordinates(stage));  // up to version 1.3
+                if (instruction.sourceCount == 1) return sample(source + ".xyz");          // version 1.4
                 if (instruction.isProjected) return sample(D3DFill("($0.xyz / $0.w)", {source}));
                 return D3DWriteSample(m_key, stage, source + ".xyz", "vec4(0.0, 0.0, 0.0, 1.0)",
                                       instruction.isBiased ? source + ".w" : "");
@@ -109,7 +110,8 @@ private:
         std::string product = D3DFill("vec3($0, $1, $2)", {row(2), row(1), dot});
         if (instruction.opcode == kD3DOpTexM3x3) return "vec4(" + product + ", 1.0)";
         if (instruction.opcode == kD3DOpTexM3x3Tex) return sample(product);
-        // The direction to the eye is in the second source, or in the last coordinates of the matrix's three rows.
+        // The direction to the eye is in the second source, or in the last coordinates of the matrix's three rows. Only
+        // faulty shaders have too few stages before this one.
         std::string eye = instruction.opcode == kD3DOpTexM3x3Spec
                               ? WriteSource(instruction.sources[1]) + ".xyz"
                               : D3DFill("vec3(texture$0.w, texture$1.w, texture$2.w)",
@@ -157,12 +159,12 @@ std::string D3DWritePixelEnd(const D3DPixelKey& key, const char* color) {
 }
 
 std::string D3DWriteSample(const D3DPixelKey& key, uint32_t stage, const std::string& coordinates,
-                           const char* withoutTexture, const std::string& bias) {
+                           const char* withoutTexture, const std::string& levelBias) {
     D3DTextureKind kind = key.stages[stage].texture;
     if (kind == D3DTextureKind::kNone) return withoutTexture;
     return D3DFill("texture(sampler$0, ($1)$2$3)",
                    {std::to_string(stage), coordinates, kind == D3DTextureKind::kCube ? "" : ".xy",
-                    bias.empty() ? "" : ", " + bias});
+                    levelBias.empty() ? "" : ", " + levelBias});
 }
 
 D3DShaderText D3DWritePixelShader(const D3DShaderCode& code, const D3DPixelKey& key) {

@@ -64,7 +64,7 @@ void D3DProgram::Use(const D3DConstants<kD3DVertexConstants>& vertexConstants,
 template <uint32_t kCount>
 void D3DProgram::Prepare(Sent<kCount>& sent, const char* name, uint32_t count) {
     sent.count = count;
-    sent.time = 0;
+    sent.time = 0;  // the first call of Send sends all constants that were ever set
     for (uint32_t i = 0; i < std::size(sent.places); ++i) {
         std::string first = name + ("[" + std::to_string(i * D3DConstants<kCount>::kBlock) + "]");
         sent.places[i] = glGetUniformLocation(m_name, first.c_str());
@@ -75,15 +75,13 @@ template <uint32_t kCount>
 void D3DProgram::Send(Sent<kCount>& sent, const D3DConstants<kCount>& constants) {
     if (sent.time == constants.time) return;
     constexpr uint32_t kBlock = D3DConstants<kCount>::kBlock;
-    for (uint32_t i = 0; i * kBlock < sent.count;) {
-        // Neighbouring blocks that have changed are sent together.
-        uint32_t first = i;
+    for (uint32_t i = 0; i * kBlock < sent.count; ++i) {
+        // Changed blocks in a row are sent together. The block after them is unchanged, so the loop can skip it.
+        const uint32_t first = i;
         while (i * kBlock < sent.count && constants.changes[i] > sent.time) ++i;
         if (i > first)
             glUniform4fv(sent.places[first], GLsizei(std::min(i * kBlock, sent.count) - first * kBlock),
                          constants.values[first * kBlock]);
-        else
-            ++i;
     }
     sent.time = constants.time;
 }
@@ -95,8 +93,8 @@ size_t D3DPrograms::KeyHash::operator()(const Key& key) const {
 }
 
 D3DPrograms::D3DPrograms() {
-    D3DShaderText text = D3DWritePixelVertices();
-    m_pixelVertices = {Compile(GL_VERTEX_SHADER, text.text), text.constantCount};
+    D3DShaderText text = D3DWriteVerticesInPixels();
+    m_verticesInPixels = {Compile(GL_VERTEX_SHADER, text.text), text.constantCount};
 }
 
 D3DPrograms::~D3DPrograms() {

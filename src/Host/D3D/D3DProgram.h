@@ -59,8 +59,8 @@ private:
     template <uint32_t kCount>
     struct Sent {
         GLint places[kCount / D3DConstants<kCount>::kBlock];  // the blocks' uniform locations
-        uint32_t count;
-        uint64_t time;  // D3DConstants::time when they were last sent
+        uint32_t count;                                       // how many constants the shader has
+        uint64_t time;                                        // D3DConstants::time when they were last sent
     };
     template <uint32_t kCount>
     void Prepare(Sent<kCount>& sent, const char* name, uint32_t count);
@@ -82,8 +82,7 @@ public:
     // These two return null if the shader is invalid, which is logged. The result lives as long as this object.
     const D3DVertexStage* AddVertexShader(std::span<const uint32_t> tokens);
     const D3DPixelStage* AddPixelShader(std::span<const uint32_t> tokens);
-    // For vertices whose positions are already in pixels.
-    const D3DVertexStage* GetPixelVertices() const { return &m_pixelVertices; }
+    const D3DVertexStage* GetVerticesInPixels() const { return &m_verticesInPixels; }
     const D3DVertexStage* GetFixedVertices(const D3DFixedKey& key);
 
     // If `pixelStage` is null, the texture stages in `key` are used. Returns null if OpenGL refuses the combination.
@@ -108,5 +107,5 @@ private:
     std::map<std::string, D3DPixelStage> m_pixelStages;    // by the shader's tokens
     std::unordered_map<Key, std::unique_ptr<D3DProgram>, KeyHash> m_programs;
     std::map<D3DFixedKey, D3DVertexStage> m_fixedVertices;
-    D3DVertexStage m_pixelVertices;
+    D3DVertexStage m_verticesInPixels;
 };

@@ -34,13 +34,15 @@ constexpr char kPixelShader[] =
 
 GLuint Link() {
     GLuint program = glCreateProgram();
-    for (auto [kind, text] : {std::pair{GL_VERTEX_SHADER, kVertexShader}, {GL_FRAGMENT_SHADER, kPixelShader}}) {
-        GLuint shader = glCreateShader(GLenum(kind));
+    auto attach = [program](GLenum kind, const char* text) {
+        GLuint shader = glCreateShader(kind);
         glShaderSource(shader, 1, &text, nullptr);
         glCompileShader(shader);
         glAttachShader(program, shader);
         glDeleteShader(shader);
-    }
+    };
+    attach(GL_VERTEX_SHADER, kVertexShader);
+    attach(GL_FRAGMENT_SHADER, kPixelShader);
     glLinkProgram(program);
     return program;
 }

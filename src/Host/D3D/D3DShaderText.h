@@ -47,4 +47,4 @@ struct D3DShaderText {
 D3DShaderText D3DWriteVertexShader(const D3DShaderCode& code);
 D3DShaderText D3DWritePixelShader(const D3DShaderCode& code, const D3DPixelKey& key);
 D3DShaderText D3DWriteStages(const D3DPixelKey& key);
-D3DShaderText D3DWritePixelVertices();  // for vertices that are already in pixels
+D3DShaderText D3DWriteVerticesInPixels();  // for vertices whose positions are already in pixels

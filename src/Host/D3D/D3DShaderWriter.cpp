@@ -65,6 +65,7 @@ std::string D3DShaderWriter::WriteCommon(const D3DInstruction& instruction) {
 
 std::string D3DShaderWriter::WriteResult(const D3DOperand& destination, const std::string& value) {
     std::string text = value;
+    // "$1.0" becomes a number such as 4.0.
     if (destination.shift > 0) text = D3DFill("($0) * $1.0", {text, std::to_string(1 << destination.shift)});
     if (destination.shift < 0) text = D3DFill("($0) / $1.0", {text, std::to_string(1 << -destination.shift)});
     return destination.isSaturated ? D3DFill("clamp($0, 0.0, 1.0)", {text}) : text;

@@ -39,9 +39,10 @@ constexpr char kD3DVertexEnd[] =
 // The beginning and end of every pixel shader: its inputs, and the alpha test and fog.
 std::string D3DWritePixelStart(const D3DPixelKey& key);
 std::string D3DWritePixelEnd(const D3DPixelKey& key, const char* color);
-// Writes a texture lookup, or `withoutTexture` if the stage has no texture.
+// Writes a texture lookup, or `withoutTexture` if the stage has no texture. In Direct3D, a missing texture is white for
+// texture stages, but black for pixel shaders. `levelBias` is added to the number of the texture's level.
 std::string D3DWriteSample(const D3DPixelKey& key, uint32_t stage, const std::string& coordinates,
-                           const char* withoutTexture, const std::string& bias = {});
+                           const char* withoutTexture, const std::string& levelBias = {});
 
 // Writes the parts that vertex and pixel shaders have in common: operands, results and some instructions.
 class D3DShaderWriter {

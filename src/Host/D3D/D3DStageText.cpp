@@ -4,43 +4,44 @@
 namespace {
 
 // What each D3DTextureOp computes from its arguments $0 and $1. Null: it doesn't exist, or has more than two arguments.
+// The two rows for bump maps only apply to the alpha, because D3DWriteStages treats their colours itself.
 constexpr const char* kOperations[] = {
     nullptr,
-    nullptr,
-    "$0",
-    "$1",
-    "$0 * $1",
-    "$0 * $1 * 2.0",
+    nullptr,          // D3DTOP_DISABLE
+    "$0",             // D3DTOP_SELECTARG1
+    "$1",             // D3DTOP_SELECTARG2
+    "$0 * $1",        // D3DTOP_MODULATE
+    "$0 * $1 * 2.0",  // D3DTOP_MODULATE2X
     "$0 * $1 * 4.0",
-    "$0 + $1",
+    "$0 + $1",  // D3DTOP_ADD
     "$0 + $1 - 0.5",
     "($0 + $1 - 0.5) * 2.0",
     "$0 - $1",
-    "$0 + $1 - $0 * $1",
+    "$0 + $1 - $0 * $1",  // D3DTOP_ADDSMOOTH
     "mix($1, $0, color0.a)",
-    "mix($1, $0, texel.a)",
+    "mix($1, $0, texel.a)",  // D3DTOP_BLENDTEXTUREALPHA
     "mix($1, $0, settings[1].a)",
-    "$0 + $1 * (1.0 - texel.a)",
-    "mix($1, $0, current.a)",
+    "$0 + $1 * (1.0 - texel.a)",  // D3DTOP_BLENDTEXTUREALPHAPM
+    "mix($1, $0, current.a)",     // D3DTOP_BLENDCURRENTALPHA
     nullptr,
-    "$0 + $0.a * $1",
+    "$0 + $0.a * $1",  // D3DTOP_MODULATEALPHA_ADDCOLOR
     "$0 * $1 + $0.a",
     "$0 + (1.0 - $0.a) * $1",
     "(1.0 - $0) * $1 + $0.a",
-    "current",
-    "current",
-    "vec4(4.0 * dot($0.rgb - 0.5, $1.rgb - 0.5))",
+    "current",                                      // D3DTOP_BUMPENVMAP
+    "current",                                      // D3DTOP_BUMPENVMAPLUMINANCE
+    "vec4(4.0 * dot($0.rgb - 0.5, $1.rgb - 0.5))",  // D3DTOP_DOTPRODUCT3
 };
 
-// Indexed by D3DTextureArg.
+// Indexed by D3DTextureArg, which has no name for the last one, the second colour.
 constexpr const char* kArguments[] = {"color0", "current", "texel", "settings[1]", "color1"};
 
 std::string WriteArgument(uint8_t argument) {
-    constexpr uint8_t kKindMask = 0xF, kIsAlpha = 0x20;
+    constexpr uint8_t kKindMask = 0xF;
     uint32_t kind = argument & kKindMask;
     if (kind >= std::size(kArguments)) kind = D3DTA_CURRENT;
     std::string text = kArguments[kind];
-    if (argument & kIsAlpha) text += ".aaaa";
+    if (argument & D3DTA_ALPHAREPLICATE) text += ".aaaa";
     return argument & D3DTA_COMPLEMENT ? "(1.0 - " + text + ")" : text;
 }
 

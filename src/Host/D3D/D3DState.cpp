@@ -25,7 +25,8 @@ constexpr struct {
     {D3DRS_COLORWRITEENABLE, kD3DGlRgba},
 };
 
-// Indexed by D3DBlend. The last two use Direct3D's constant blend factor, which is always white here.
+// Indexed by D3DBlend, which has no names for the last two: Direct3D's constant blend factor, and 1 minus this factor.
+// It is always white here.
 constexpr GLenum kBlends[] = {0,
                               GL_ZERO,
                               GL_ONE,
@@ -43,7 +44,8 @@ constexpr GLenum kBlends[] = {0,
                               GL_ONE,
                               GL_ZERO};
 
-// Indexed by D3DCompare, D3DFillMode and D3DTextureAddress.
+// Indexed by D3DCompare, D3DFillMode and D3DTextureAddress. OpenGL 3.3 can't mirror only once, so the last of
+// kAddresses does it repeatedly.
 constexpr GLenum kCompares[] = {0,          GL_NEVER,    GL_LESS,   GL_EQUAL, GL_LEQUAL,
                                 GL_GREATER, GL_NOTEQUAL, GL_GEQUAL, GL_ALWAYS};
 constexpr GLenum kFills[] = {0, GL_POINT, GL_LINE, GL_FILL};
@@ -75,9 +77,9 @@ void D3DSetColor(float (&values)[4], D3DColor color) {
 D3DState::D3DState() {
     for (const auto& [state, value] : kRenderDefaults) m_render[state] = value;
     for (uint32_t i = 0; i < kD3DStages; ++i) {
-        for (uint32_t state :
-             {D3DSAMP_ADDRESSU, D3DSAMP_ADDRESSV, D3DSAMP_MAGFILTER, D3DSAMP_MINFILTER, D3DSAMP_MAXANISOTROPY})
-            m_samplers[i][state] = 1;  // D3DTADDRESS_WRAP, D3DTEXF_POINT, or an anisotropy of 1
+        for (uint32_t state : {D3DSAMP_ADDRESSU, D3DSAMP_ADDRESSV}) m_samplers[i][state] = D3DTADDRESS_WRAP;
+        for (uint32_t state : {D3DSAMP_MAGFILTER, D3DSAMP_MINFILTER}) m_samplers[i][state] = D3DTEXF_POINT;
+        m_samplers[i][D3DSAMP_MAXANISOTROPY] = 1;
         const bool isFirst = i == 0;
         m_stages[i][D3DTSS_COLOROP] = isFirst ? D3DTOP_MODULATE : D3DTOP_DISABLE;
         m_stages[i][D3DTSS_ALPHAOP] = isFirst ? D3DTOP_SELECTARG1 : D3DTOP_DISABLE;
@@ -137,7 +139,7 @@ D3DPixelKey D3DState::GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], 
         };
         uint8_t colorOp = getOperation(D3DTSS_COLOROP, D3DTOP_MODULATE);
         if (!hasShader && colorOp == D3DTOP_DISABLE) {
-            key.stages[i].colorOp = colorOp;
+            key.stages[i].colorOp = colorOp;  // tells D3DWriteStages that this is the end
             break;
         }
         key.stages[i].texture = textures[i];

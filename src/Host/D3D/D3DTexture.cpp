@@ -36,18 +36,19 @@ D3DTexture::~D3DTexture() {
 bool D3DTexture::Allocate() {
     D3DGlForgetErrors();
     glGenTextures(1, &m_name);
-    D3DGlEditTexture(GetTarget(), m_name);
-    glTexParameteri(GetTarget(), GL_TEXTURE_MAX_LEVEL, GLint(m_desc.levels) - 1);
-    glTexParameteriv(GetTarget(), GL_TEXTURE_SWIZZLE_RGBA, m_format.swizzle);
-    std::vector<uint8_t> black;  // the first content of render targets; other textures get theirs later
-    if (IsTarget()) black.resize(size_t(m_format.GetPitch(m_desc.width)) * m_desc.height);
+    D3DGlEditTexture(GetGlKind(), m_name);
+    glTexParameteri(GetGlKind(), GL_TEXTURE_MAX_LEVEL, GLint(m_desc.levels) - 1);
+    glTexParameteriv(GetGlKind(), GL_TEXTURE_SWIZZLE_RGBA, m_format.swizzle);
+    const bool beginsBlack = IsTarget();  // other textures get their first content later
+    std::vector<uint8_t> black;
+    if (beginsBlack) black.resize(size_t(m_format.GetPitch(m_desc.width)) * m_desc.height);
     if (m_desc.format == D3DFMT_X8R8G8B8)  // this format's alpha counts as 1, and is never written
         for (size_t alpha = 3; alpha < black.size(); alpha += 4) black[alpha] = 0xFF;
     for (uint32_t i = 0; i < m_images.size(); ++i) {
         uint32_t face = i / m_desc.levels, level = i % m_desc.levels;
         glTexImage2D(GetFace(face), GLint(level), m_format.internal, GLsizei(GetWidth(level)),
-                     GLsizei(GetHeight(level)), 0, m_format.order, m_format.type, IsTarget() ? black.data() : nullptr);
-        m_images[i].isFilled = IsTarget();
+                     GLsizei(GetHeight(level)), 0, m_format.order, m_format.type, beginsBlack ? black.data() : nullptr);
+        m_images[i].isFilled = beginsBlack;
     }
     return glGetError() == GL_NO_ERROR;
 }
@@ -57,9 +58,10 @@ void D3DTexture::FillGaps() {
     for (uint32_t i = 0; i < m_images.size(); ++i) {
         if (m_images[i].isFilled) continue;
         uint32_t face = i / m_desc.levels, level = i % m_desc.levels;
-        D3DLockedRect black;
-        LockRect(face, level, black, 0);  // bytes that were never written are 0
-        UnlockRect(face, level);          // uploads them
+        // Uploads the level as it is in memory. Bytes that were never written are 0.
+        D3DLockedRect locked;
+        LockRect(face, level, locked, 0);
+        UnlockRect(face, level);
     }
 }
 
@@ -119,7 +121,7 @@ D3DResult D3DTexture::Update(D3DTexture& from) {
 }
 
 void D3DTexture::Fetch(uint32_t face, uint32_t level) {
-    D3DGlEditTexture(GetTarget(), m_name);
+    D3DGlEditTexture(GetGlKind(), m_name);
     uint8_t* bytes = FindImage(face, level)->bytes.data();
     if (m_format.isCompressed)
         glGetCompressedTexImage(GetFace(face), GLint(level), bytes);
@@ -132,7 +134,7 @@ void D3DTexture::Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3D
     if (!image.isFilled) part = GetWhole(level);  // the rest of the level has no content yet
     image.isFilled = true;
     if (part.left >= part.right || part.top >= part.bottom) return;
-    D3DGlEditTexture(GetTarget(), m_name);
+    D3DGlEditTexture(GetGlKind(), m_name);
     uint32_t pitch = m_format.GetPitch(GetWidth(level));
     GLsizei height = part.bottom - part.top;
     if (m_format.isCompressed) {
@@ -170,8 +172,8 @@ D3DResult D3DTexture::GetSurfaceLevel(uint32_t level, IDirect3DSurface*& surface
 
 void D3DTexture::SetLOD(uint32_t finestLevel) {
     if (IsInSystemMemory()) return;
-    D3DGlEditTexture(GetTarget(), m_name);
-    glTexParameteri(GetTarget(), GL_TEXTURE_BASE_LEVEL, GLint(std::min(finestLevel, m_desc.levels - 1)));
+    D3DGlEditTexture(GetGlKind(), m_name);
+    glTexParameteri(GetGlKind(), GL_TEXTURE_BASE_LEVEL, GLint(std::min(finestLevel, m_desc.levels - 1)));
 }
 
 D3DSurface::D3DSurface(D3DTexture& texture, uint32_t level)
@@ -181,6 +183,7 @@ D3DSurface::D3DSurface(D3DTexture& texture, uint32_t level)
       m_level(level) {}
 
 D3DSurface::D3DSurface(const D3DSurfaceDesc& desc, uint32_t samples) : m_desc(desc), m_videoMemory(D3DPOOL_DEFAULT) {
+    // Even D3DFMT_D16 gets a stencil, because D3DGlSetFramebuffer always attaches both.
     GLenum internal = D3DIsDepthFormat(desc.format) ? GL_DEPTH24_STENCIL8 : GL_RGBA8;
     glGenRenderbuffers(1, &m_renderbuffer);
     glBindRenderbuffer(GL_RENDERBUFFER, m_renderbuffer);

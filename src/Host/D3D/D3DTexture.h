@@ -29,13 +29,13 @@ public:
     void PreLoad() override {}
 
     D3DResult Update(D3DTexture& from);  // copies what has changed in `from`
-    void FillGaps();                     // fills all levels that have no content yet with black
+    void FillGaps();                     // fills levels that have no content yet, which OpenGL leaves undefined
 
     bool IsInSystemMemory() const { return !m_name; }
     GLuint GetName() const { return m_name; }
     bool IsTarget() const { return m_name && m_desc.usage & D3DUSAGE_RENDERTARGET; }
-    bool HasLevels() const { return m_desc.levels != 1; }
-    GLenum GetTarget() const { return m_desc.isCube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D; }
+    bool HasMipmaps() const { return m_desc.levels != 1; }
+    GLenum GetGlKind() const { return m_desc.isCube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D; }
     const D3DFormatInfo& GetFormat() const { return m_format; }
     uint32_t GetWidth(uint32_t level) const { return std::max(m_desc.width >> level, 1u); }
     uint32_t GetHeight(uint32_t level) const { return std::max(m_desc.height >> level, 1u); }
@@ -64,7 +64,7 @@ private:
     const D3DFormatInfo& m_format;
     D3DVideoMemory m_videoMemory;
     GLuint m_name = 0;
-    bool m_keepsImages = false;  // in memory, so that parts can be updated
+    bool m_keepsImages = false;  // in memory, because parts are updated, or the pixels are read
     bool m_hasNoGaps = false;
     std::vector<Image> m_images;  // all levels of the first face, then those of the next one
     D3DRect m_dirty{};            // the part that Update will copy; only for textures in system memory

@@ -59,6 +59,7 @@ enum D3DRenderState : uint32_t {
     D3DRS_FOGSTART = 36,  // the bits of a float
     D3DRS_FOGEND = 37,    // the bits of a float
     D3DRS_ZBIAS = 47,     // Direct3D 8 only: how many steps pixels move towards the viewer
+    // The game never turns the stencil test on, so the device ignores these two states.
     D3DRS_STENCILPASS = 55,
     D3DRS_STENCILFUNC = 56,
     D3DRS_TEXTUREFACTOR = 60,
@@ -183,10 +184,13 @@ enum D3DTextureArg : uint32_t {
     D3DTA_CURRENT = 1,  // the result of the stage before; in the first stage, the diffuse colour
     D3DTA_TEXTURE = 2,
     D3DTA_TFACTOR = 3,
-    D3DTA_COMPLEMENT = 0x10,
+    // These two can be added to the values above.
+    D3DTA_COMPLEMENT = 0x10,      // 1 minus the value
+    D3DTA_ALPHAREPLICATE = 0x20,  // the alpha for all four components
 };
 
-constexpr uint32_t kD3DStages = 8;
+// How many of each the device has. A constant is a register of four floats.
+constexpr uint32_t kD3DStages = 8;  // texture stages
 constexpr uint32_t kD3DVertexConstants = 256;
 constexpr uint32_t kD3DPixelConstants = 32;
 constexpr uint32_t kD3DVertexConstants8 = 96;  // in Direct3D 8
@@ -259,7 +263,7 @@ struct D3DVertexElement {
 struct D3DVertexInput {
     bool operator==(const D3DVertexInput&) const = default;
 
-    D3DVertexRegister place;
+    D3DVertexRegister inputRegister;
     D3DDeclType type;
 };
 
@@ -315,8 +319,9 @@ struct D3DCaps {
     bool hardwareRasterization, hardwareTransform;
     bool fullScreenGamma;
     bool canRenderWindowed;
-    bool onlyPowersOfTwo;  // for the sizes of textures
-    bool mipLinear, cubeMipPoint;
+    bool onlyPowersOfTwo;    // for the sizes of textures
+    bool mipLinear;          // can blend between the levels of textures
+    bool cubeMipPoint;       // cube textures can have levels
     uint32_t maxAnisotropy;  // 1: none
     uint32_t maxUserClipPlanes;
     uint32_t maxTextureBlendStages, maxSimultaneousTextures;
@@ -325,7 +330,8 @@ struct D3DCaps {
     uint32_t vertexShaderVersion, pixelShaderVersion;
 };
 
-// Multisampling: one of these values, or the number of samples.
+// Multisampling: one of these values, or the number of samples. With D3DMULTISAMPLE_NONMASKABLE, the card chooses the
+// number by D3DPresentParameters::multisampleQuality.
 enum D3DMultisample : uint32_t { D3DMULTISAMPLE_NONE = 0, D3DMULTISAMPLE_NONMASKABLE = 1 };
 
 enum D3DPresentInterval : uint32_t {

@@ -14,7 +14,7 @@ public:
         for (const D3DInstruction& instruction : m_code.instructions) {
             std::string value = WriteResult(instruction.destination, WriteCommon(instruction));
             if (instruction.destination.kind == kD3DAddress) {
-                const bool isRounded = instruction.opcode == kD3DOpMova;
+                const bool isRounded = instruction.opcode == kD3DOpMova;  // kD3DOpMov takes the next lower number
                 value = D3DFill(isRounded ? "ivec4(floor($0 + 0.5))" : "ivec4(floor($0))", {value});
             }
             body += WriteAssignment(instruction.destination, value);

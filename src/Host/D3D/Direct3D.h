@@ -75,7 +75,7 @@ public:
                                     D3DPool pool, IDirect3DTexture*& texture) = 0;
     virtual D3DResult CreateCubeTexture(uint32_t edge, uint32_t levels, uint32_t usage, D3DFormat format, D3DPool pool,
                                         IDirect3DTexture*& texture) = 0;
-    // Copies the parts that AddDirtyRect has marked.
+    // Copies the parts that AddDirtyRect has marked. Flat textures only.
     virtual D3DResult UpdateTexture(IDirect3DTexture* from, IDirect3DTexture* to) = 0;
     virtual D3DResult SetTexture(uint32_t stage, IDirect3DTexture* texture) = 0;
 
@@ -96,6 +96,7 @@ public:
     virtual uint32_t GetAdapterCount() = 0;
     virtual D3DResult GetAdapterIdentifier(uint32_t adapter, D3DAdapterIdentifier& identifier) = 0;
     virtual D3DResult GetDeviceCaps(uint32_t adapter, D3DCaps& caps) = 0;
+    // `qualityLevels` may be null.
     virtual D3DResult CheckDeviceMultiSampleType(uint32_t adapter, D3DFormat format, uint32_t multisample,
                                                  uint32_t* qualityLevels) = 0;
     // `usage` is 0 or D3DUSAGE_RENDERTARGET. Returns D3DERR_NOTAVAILABLE if the format isn't supported.

@@ -6,14 +6,16 @@
 #include "Host/D3D/D3DCore.h"
 
 template <class Interface>
-class D3DFace : public D3DCounted<Interface> {
+class D3DDeviceBase : public D3DCounted<Interface> {
 public:
     D3DResult Reset(const D3DPresentParameters& parameters) override { return m_core.Reset(parameters); }
+    D3DResult Present() override { return m_core.Present(); }
+    // These have nothing to do, because OpenGL needs no scenes and manages its memory itself.
     D3DResult TestCooperativeLevel() override { return D3D_OK; }
     D3DResult BeginScene() override { return D3D_OK; }
     D3DResult EndScene() override { return D3D_OK; }
-    D3DResult Present() override { return m_core.Present(); }
     D3DResult EvictManagedResources() override { return D3D_OK; }
+
     void SetGammaRamp(const D3DGammaRamp& ramp) override { m_core.GetScreen().SetGamma(ramp); }
 
     D3DResult GetBackBuffer(IDirect3DSurface*& surface) override { return Share(m_core.GetBackBuffer(), surface); }
@@ -119,8 +121,9 @@ private:
     std::unordered_map<uint32_t, D3DVertexLayout> m_layouts;  // by D3DFvf
 };
 
+// Creates a device with its back buffer and depth buffer.
 template <class Device, class Interface>
-D3DResult D3DCreateFace(const D3DPresentParameters& parameters, Interface*& device) {
+D3DResult D3DMakeDevice(const D3DPresentParameters& parameters, Interface*& device) {
     auto made = D3DRef<Device>::Take(new Device);
     D3DResult result = made->Reset(parameters);
     if (D3DFailed(result)) return result;
