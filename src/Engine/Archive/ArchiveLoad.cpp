@@ -70,11 +70,12 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
     auto head = std::bit_cast<MftHead>(entries[0]);
     const MftEntry& header = entries[kMftHeader];
     const MftEntry& own = entries[kMftTable];
-    if (!ArchiveIsTableHead(head) || head.count != place.size / sizeof(MftEntry) ||
-        !ArchiveTableIsReserved(table, kMftHeader) || !ArchiveTableIsReserved(table, kMftDirectory) ||
-        !ArchiveTableIsReserved(table, kMftTable) || header.offset != 0 || header.size != sizeof(ArchiveHeader) ||
-        own.offset != place.offset || own.size != place.size)
-        return false;
+    const bool hasReserved = ArchiveTableIsReserved(table, kMftHeader) &&
+                             ArchiveTableIsReserved(table, kMftDirectory) && ArchiveTableIsReserved(table, kMftTable);
+    const bool hasHeader = header.offset == 0 && header.size == sizeof(ArchiveHeader);
+    const bool isHere = own.offset == place.offset && own.size == place.size;
+    const bool hasRightCount = head.count == place.size / sizeof(MftEntry);
+    if (!ArchiveIsTableHead(head) || !hasReserved || !hasHeader || !isHere || !hasRightCount) return false;
 
     entries.SetCount(head.count);
     if (!ArchiveRead(archive, entries.Data() + kMftFirstFile, place.offset + kFirstSize,

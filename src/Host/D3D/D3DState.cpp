@@ -119,7 +119,7 @@ D3DGlRaster D3DState::GetRaster() const {
 }
 
 D3DSamplerKey D3DState::GetSampler(uint32_t sampler) const {
-    const uint32_t(&states)[16] = m_samplers[sampler];
+    const auto& states = m_samplers[sampler];
     return {states[D3DSAMP_ADDRESSU],     states[D3DSAMP_ADDRESSV],  states[D3DSAMP_MAGFILTER],
             states[D3DSAMP_MINFILTER],    states[D3DSAMP_MIPFILTER], states[D3DSAMP_MIPMAPLODBIAS],
             states[D3DSAMP_MAXANISOTROPY]};
@@ -131,7 +131,7 @@ D3DPixelKey D3DState::GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], 
     if (m_render[D3DRS_ALPHATESTENABLE] && function >= D3DCMP_NEVER && function <= D3DCMP_ALWAYS)
         key.alphaFunction = uint8_t(function);
     for (uint32_t i = 0; i < kD3DStages; ++i) {
-        const uint32_t(&states)[32] = m_stages[i];
+        const auto& states = m_stages[i];
         auto getOperation = [&](uint32_t state, D3DTextureOp firstDefault) {
             bool isKnown = states[state] >= D3DTOP_DISABLE && states[state] <= D3DTOP_DOTPRODUCT3;
             if (isKnown) return uint8_t(states[state]);

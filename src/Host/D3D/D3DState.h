@@ -28,9 +28,9 @@ public:
     void GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSettings][4]) const;
 
 private:
-    uint32_t m_render[256]{};
-    uint32_t m_samplers[kD3DStages][16]{};
-    uint32_t m_stages[kD3DStages][32]{};
+    uint32_t m_render[256]{};               // by D3DRenderState
+    uint32_t m_samplers[kD3DStages][16]{};  // by D3DSamplerState
+    uint32_t m_stages[kD3DStages][32]{};    // by D3DTextureStageState
 };
 
 void D3DSetColor(float (&values)[4], D3DColor color);
