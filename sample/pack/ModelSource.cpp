@@ -289,7 +289,7 @@ void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
                                                    (cloth.flags & kGrClothPerParticleBones ? kMdlClothOwnBones : 0)),
                                   .mass = cloth.mass,
                                   .iterations = uint8_t(cloth.iterations),
-                                  .bends = true,
+                                  .resistsBending = true,
                                   .textureSets = uint8_t(cloth.textureSets),
                                   .vertices = uint16_t(cloth.particleCount),
                                   .indices = CountOf(cloth.indices),

@@ -138,7 +138,8 @@ void Piece::MakeCoarse() {
 Constraints Piece::MakeConstraints(std::span<const uint16_t> indices) {
     constexpr float kShortest = 0.001f;
     Edges edges(indices);
-    const MeshAdjacency adjacency = m_source.bends ? MeshBuildAdjacency({m_positions, {}, indices}) : MeshAdjacency();
+    const MeshAdjacency adjacency =
+        m_source.resistsBending ? MeshBuildAdjacency({m_positions, {}, indices}) : MeshAdjacency();
     for (size_t i = 0; i < adjacency.byIndex.size(); ++i) {
         if (adjacency.byIndex[i] == MeshAdjacency::kNone) continue;
         const size_t next = MeshNextCorner(i);
@@ -186,7 +187,7 @@ void Piece::Write(bool hasCoarse, MsWriter& out) const {
                            .flags = uint8_t(m_source.flags | (hasCoarse ? 0 : kMdlClothOneLevel)),
                            .mass = m_source.mass,
                            .iterations = m_source.iterations,
-                           .bends = m_source.bends,
+                           .resistsBending = m_source.resistsBending,
                            .textureSets = m_source.textureSets,
                            .vertices = m_source.vertices,
                            .indices = m_source.indices,

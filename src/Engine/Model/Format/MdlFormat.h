@@ -265,7 +265,7 @@ struct [[gnu::packed]] MdlClothRecord {
     uint8_t flags;
     float mass;
     uint8_t iterations;
-    uint8_t bends;
+    uint8_t resistsBending;
     uint8_t textureSets;
     uint16_t vertices;
     uint32_t indices;

@@ -13,9 +13,11 @@ constexpr uint32_t kMostSpecial = 2;
 struct Stages {
     bool Read(MdlReader& in, uint32_t count, bool forShaders, bool hasSlots) {
         if (!in.Take(count, flags)) return false;
-        if (!forShaders && !(in.Take(count, coordSets) && in.Take(count, textureAnims) && in.Take(count, ops)))
-            return false;
-        return in.Take(count, textures) && (!hasSlots || in.Take(count, slots));
+        if (!forShaders) {
+            if (!in.Take(count, coordSets) || !in.Take(count, textureAnims) || !in.Take(count, ops)) return false;
+        }
+        if (!in.Take(count, textures)) return false;
+        return !hasSlots || in.Take(count, slots);
     }
 
     std::vector<uint16_t> flags;
@@ -56,8 +58,9 @@ bool TakeStages(Stages& stages, uint32_t count, std::vector<MdlStage>& to) {
 }
 
 void SetFlags(MdlMaterialBase& material, uint8_t file) {
-    constexpr uint8_t kSortsBoth = kMdlFileSorts | kMdlFileSortsByFarthest;
     if (file & kMdlFileTwoSided) material.createFlags |= kGrMaterialTwoSided;
+    // On purpose: both bits together set all three flags. Triangles are then sorted by their nearest corner.
+    constexpr uint8_t kSortsBoth = kMdlFileSorts | kMdlFileSortsByFarthest;
     if (file & kMdlFileSorts) material.createFlags |= kGrMaterialSortsByNearest;
     if (file & kMdlFileSortsByFarthest) material.createFlags |= kGrMaterialSortsByFarthest;
     if ((file & kSortsBoth) == kSortsBoth) material.createFlags |= kGrMaterialSortsByMiddle;
@@ -69,9 +72,10 @@ void SetFlags(MdlMaterialBase& material, uint8_t file) {
 
 // Returns true if the stage meets the requirements of the graphics layer.
 bool IsGoodStage(const MdlStage& stage, const ModelFileGeometry& geometry) {
-    const bool isSecondSet = stage.flags & kGrStageSecondSet;
-    return stage.coordSet >= kMdlLowestCoordSet && stage.coordSet <= kMdlHighestCoordSet &&
-           (isSecondSet ? bool(stage.flags & kGrStageSelector) : stage.texture < geometry.textureNames.size());
+    if (stage.coordSet < kMdlLowestCoordSet || stage.coordSet > kMdlHighestCoordSet) return false;
+    // A stage that doesn't show its texture has to apply the tint or the light.
+    if (stage.flags & kGrStageSecondSet) return stage.flags & kGrStageSelector;
+    return stage.texture < geometry.textureNames.size();
 }
 
 bool ReadPlain(MdlGeometrySource& source) {
@@ -82,7 +86,7 @@ bool ReadPlain(MdlGeometrySource& source) {
         !stages.Read(source.in, source.header.stages, false, source.header.slots))
         return false;
     for (const MdlMaterialRecord& record : records) {
-        // GrSortOrder, by the file's numbers.
+        // The GrSortOrder for each number that files use.
         static constexpr uint8_t kSortOrders[] = {0, 1, 2, 3, 4, 5, 5, 5, 11, 11, 15};
         const uint32_t order = record.order & 0x7F;  // the top bit has no meaning
         MdlMaterial& material = geometry.materials.emplace_back();
@@ -97,7 +101,9 @@ bool ReadPlain(MdlGeometrySource& source) {
             if (!IsGoodStage(stage, geometry)) return false;
             if (stage.flags & (kGrStageColorFromLight | kGrStageAlphaFromLight))
                 material.marks |= kMdlMaterialReadsColor;
-            if (stage.coordSet < 0 && !(stage.flags & kGrStageHasTransform)) geometry.flags |= kMdlNeedsCentered;
+            // Generated coordinates go from -1 to 1, and need a transform that maps this range onto the texture.
+            const bool isGenerated = stage.coordSet < 0;
+            if (isGenerated && !(stage.flags & kGrStageHasTransform)) geometry.flags |= kMdlNeedsCentered;
         }
     }
     return stages.next == stages.flags.size();
@@ -148,13 +154,13 @@ bool ReadShaderMaterials(MdlGeometrySource& source) {
             if (!textureAnims[nextTransform]) geometry.flags |= isCentered ? kMdlNeedsCentered : kMdlNeedsIdentity;
         }
     }
-    return nextConstant == geometry.constants.size();
+    return nextConstant == geometry.constants.size();  // on purpose, stages and transforms may be left over
 }
 
 }  // namespace
 
 uint32_t MdlStageOp(uint32_t fileOp) {
-    // GrBlend, by the file's numbers.
+    // The GrBlend for each number that files use.
     static constexpr uint8_t kOps[] = {0, 3, 4, 5, 7, 8, 13, 14, 1, 2, 9, 10, 6};
     return fileOp < std::size(kOps) ? kOps[fileOp] : 0;
 }

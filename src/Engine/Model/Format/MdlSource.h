@@ -74,7 +74,7 @@ struct [[gnu::packed]] MdlSourceCloth {
     uint8_t flags;
     float mass;
     uint8_t iterations;
-    uint8_t bends;  // not 0: the cloth resists bending
+    uint8_t resistsBending;
     uint8_t textureSets;
     uint16_t vertices;
     uint32_t indices;
