@@ -55,7 +55,7 @@ enum class PathTraceMode { kSliding, kStraight };  // slides along walls, or sto
 uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection, float distance, PathTraceMode mode,
                    std::span<PathPoint> points);
 
-bool PathCanLocate(PathLayer* layer, const MapPoint& point);
+bool PathCanLocate(PathLayer* layer, const MapPoint& point);  // false: more than 50 units outside the walkable area
 // Whether characters can stand exactly at the point: it is walkable, and not inside an obstacle.
 bool PathIsPointOnPath(PathLayer* layer, const Vec4& mapRect, const MapPoint& point);
 

@@ -20,6 +20,7 @@ std::span<const Cut> CBsp::Insert(const PathSegment& segment) {
     }
     if (IsCovered(0, 1)) return {};
     SortCuts();
+    // The new node leaves out ends that earlier segments cover.
     for (BspNode** slot : m_openSlots)
         *slot = &m_nodes.emplace_back(BspNode{{m_cuts.front().point, m_cuts.back().point}});
     return m_cuts;
@@ -36,6 +37,7 @@ void CBsp::Visit(BspNode& node, const PathSegment& segment) {
         else
             m_openSlots.push_back(&child);
     };
+    // Rounding can put both ends of a segment that straddles the line on the same side.
     if (straddles || !isOnLeft) descend(node.right);
     if (straddles || !isOnRight) descend(node.left);
 }

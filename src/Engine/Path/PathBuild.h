@@ -34,7 +34,7 @@ using PathPortalTable = std::map<std::pair<int16_t, int16_t>, PathPortalLink>;
 
 namespace IBuild {
 
-constexpr double kNear = 0.01;
+constexpr double kNear = 0.01;  // coordinates that differ by no more than this count as equal
 
 struct Node;
 struct Trapezoid;
@@ -67,7 +67,7 @@ struct Trapezoid {
 struct Node {
     NodeKind kind = kLeafNode;
     Point upper{}, lower{};  // a point node only uses `upper`
-    Node* children[2] = {};
+    Node* children[2] = {};  // of a segment node by Side, of a point node by End
     Trapezoid* trapezoid = nullptr;
     bool isUseless = false;  // no trapezoid is left below it
     uint32_t code = kNone;   // the node's kind and index in the file
@@ -93,11 +93,11 @@ struct CBuilder {
     std::deque<Trapezoid> trapezoids;
     std::deque<Node> nodes;  // every inner node comes before its inner children
     Node* root = nullptr;
-    std::deque<PathSegment> pieces;
+    std::deque<PathSegment> pieces;  // of walls; the sides of the trapezoids
     std::vector<Vec2> vertices;
     std::map<std::pair<int32_t, int32_t>, uint32_t> vertexNumbers;
     std::vector<Portal> portals;
-    std::vector<Trapezoid*> portalList;
+    std::vector<Trapezoid*> portalList;  // the trapezoids beside all portals, portal by portal
 };
 
 // The four steps of a build, in order.

@@ -69,8 +69,8 @@ struct PathPlane {
 // How the current search has reached a trapezoid.
 struct PathNode {
     const PathTrapezoid* trapezoid = nullptr;  // null: not reached yet
-    bool isClosed = false;
-    float cost = 0;  // from the start to the entry
+    bool isDone = false;                       // the search has already gone on to the neighbours
+    float cost = 0;                            // from the start to the entry
     Vec2 entry{};
     const PathNode* parent = nullptr;
     PriQNode<PathNode, float> open;  // priority: the cost so far, plus the estimated rest
@@ -102,7 +102,7 @@ struct PathLayer {
     // Memory for the queries, which is kept so that they don't allocate any.
     std::vector<PathNode> nodes;  // by trapezoid id
     PriQ<PathNode, &PathNode::open, std::less<float>> open{64};
-    std::vector<PathNode*> reached, closed;
+    std::vector<PathNode*> reached, done;
     std::vector<const PathTrapezoid*> chain;
     std::vector<PathCrossing> crossings;
     std::vector<const LocationNode*> stack;

@@ -9,6 +9,7 @@ namespace {
 
 constexpr size_t kNodeSizes[kNodeKinds] = {16, 12, 4};  // in the file
 constexpr size_t kRecordHeader = 5;                     // a tag and a length
+// A plane has ten records. Only those of the counts and of the root are never empty.
 constexpr size_t kSmallestPlane = 10 * kRecordHeader + sizeof(StoredCounts) + sizeof(NodeKind);
 constexpr uint32_t kMostPlanes = 0x10000;
 
@@ -120,19 +121,19 @@ private:
         portal = {index, bool(stored.sides & kPortalClosed), nullptr,
                   std::span(plane.portalList).subspan(stored.first, stored.count)};
         // Portals come in pairs. The one that is read second finds the first.
-        auto found = m_portals.find(uint32_t(stored.otherPlane) << 16 | stored.pairId);
+        auto found = m_portals.find(uint32_t(stored.otherPlane) << 16 | stored.portalId);
         if (found != m_portals.end() && m_in.Require(!found->second->partner)) {
             portal.partner = found->second;
             found->second->partner = &portal;
         }
-        m_portals.try_emplace(index << 16 | stored.pairId, &portal);
+        m_portals.try_emplace(index << 16 | stored.portalId, &portal);
     }
 
     MsReader& m_in;
     PathLayer& m_layer;
     uint32_t m_trapezoidCount = 0;
     std::vector<Vec2> m_vertices;                         // those of the plane that is being read
-    std::unordered_map<uint32_t, PathPortal*> m_portals;  // by plane and pair id
+    std::unordered_map<uint32_t, PathPortal*> m_portals;  // by plane and portal id
 };
 
 void ReadProps(MsReader& in, std::vector<PathPlane>& planes) {

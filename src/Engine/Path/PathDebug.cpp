@@ -10,7 +10,7 @@ using namespace IPath;
 
 namespace {
 
-constexpr float kReach = 100;             // how far the shapes reach above and below the ground
+constexpr float kReach = 100;             // how far the shapes reach above the ground, and walls also below it
 constexpr size_t kEnoughIndices = 60000;  // for one geoset, whose vertices need 16-bit indices
 constexpr uint32_t kObstacleSides = 16;
 

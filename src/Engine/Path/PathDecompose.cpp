@@ -20,7 +20,7 @@ bool IsApart(double a, double b) { return std::abs(a - b) > kNear; }
 bool IsLevel(const PathSegment& segment) { return !IsApart(segment.lower.y, segment.upper.y); }
 
 // Like IsAbove, but heights that are nearly equal count as equal.
-bool IsHigher(Point a, Point b) { return IsApart(a.y, b.y) ? a.y >= b.y : a.x > b.x; }
+bool IsHigher(Point a, Point b) { return IsApart(a.y, b.y) ? a.y > b.y : a.x > b.x; }
 
 double XAt(const PathSegment& segment, double y) {
     if (y == segment.upper.y) return segment.upper.x;
@@ -120,6 +120,7 @@ struct Crossed {
 bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
     auto [first, second] = crossed.whole->edges[end].neighbors;
     auto [left, right] = crossed.parts;
+    // If the whole trapezoid has two neighbours here, it is the only neighbour of each.
     if (next.whole == first) {
         SetNeighbors(left->edges[end], next.parts[kLeft]);
         SetNeighbors(right->edges[end], next.parts[kRight], second);
@@ -156,7 +157,7 @@ void LinkAtEnd(const Crossed& crossed, End end) {
         // If another trapezoid lies beside the whole one here, the piece ends at the corner between the two. So only
         // one of the parts has a width there.
         Edge& facing = first->edges[Opposite(end)];
-        Trapezoid* last = facing.neighbors[1] ? facing.neighbors[1] : right;
+        Trapezoid* last = facing.neighbors[1] ? facing.neighbors[1] : right;  // the rightmost one from now on
         if (facing.neighbors[1] == crossed.whole)
             facing.neighbors[1] = right;
         else if (left)

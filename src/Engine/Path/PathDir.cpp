@@ -250,6 +250,7 @@ private:
         if (!second || !isRightOf(one.right)) return {first};
         return isRightOf(last.left) ? Beyond{second} : WallBetween(one.right, last.left);
     }
+    // Like PathEdge::SharedWith, but logs edges of neighbours that aren't level with each other.
     Stretch Shared(const PathEdge& edge, const PathEdge& facing) const {
         if (std::abs(edge.y - facing.y) >= kNear) Log("PathDir: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x)");
         return edge.SharedWith(facing);
@@ -269,12 +270,14 @@ private:
                 bool turnsAway = Vec2Cross(unit, m_direction) < 0;  // the wall no longer blocks the direction
                 bool leadsBack = Vec2Dot(unit, m_direction) * float(m_clockwise) < 0;
                 if (!turnsAway && leadsBack) m_remaining = 0;  // stuck in a corner
+                // The slide ends here. Unless it is stuck, the trace walks on in its own direction.
                 if (turnsAway || leadsBack || !staysOnPlane) {
                     m_here = m_wall.trapezoid;
                     break;
                 }
             }
             bool isCorner = Vec2Cross(before, along) != 0;
+            // A wall too short to end the slide only changes the plane at a corner, where a point is written.
             if (isCorner || staysOnPlane) m_here = m_wall.trapezoid;
             if (isCorner) Push();
             if (!Guard(piece, kMostSteps)) return false;

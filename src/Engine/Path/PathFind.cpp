@@ -49,7 +49,7 @@ public:
         m_layer.open.Clear();
         for (PathNode* node : m_layer.reached) *node = {};
         m_layer.reached.clear();
-        m_layer.closed.clear();
+        m_layer.done.clear();
     }
 
     // Stores the trapezoids from the start to the goal in the layer's chain. Returns false if there is no route.
@@ -61,27 +61,26 @@ public:
                 MakeChain(node);
                 return true;
             }
-            node->isClosed = true;
-            m_layer.closed.push_back(node);
+            node->isDone = true;
+            m_layer.done.push_back(node);
             for (End end : {kTop, kBottom}) CrossEdge(*node, end);
             for (Side side : {kLeft, kRight}) CrossPortal(*node, side);
         }
         // The goal can't be reached on its own plane, but perhaps on another one above or below it.
-        const PathNode* nearest = std::ranges::min(m_layer.closed, {}, [&](const PathNode* node) {
-            return PathTrapezoidDistanceSq(m_goal, *node->trapezoid);
-        });
+        auto distanceSq = [&](const PathNode* node) { return PathTrapezoidDistanceSq(m_goal, *node->trapezoid); };
+        const PathNode* nearest = std::ranges::min(m_layer.done, {}, distanceSq);
         if (!PathPointInTrapezoid(m_goal, *nearest->trapezoid)) return false;
         MakeChain(nearest);
         return true;
     }
 
 private:
-    bool IsClosed(const PathTrapezoid& trapezoid) const { return m_layer.nodes[trapezoid.id].isClosed; }
+    bool IsDone(const PathTrapezoid& trapezoid) const { return m_layer.nodes[trapezoid.id].isDone; }
 
     void CrossEdge(const PathNode& node, End end) {
         const PathEdge& edge = node.trapezoid->edges[end];
         for (const PathTrapezoid* next : edge.neighbors) {
-            if (!next || IsClosed(*next)) continue;
+            if (!next || IsDone(*next)) continue;
             const PathEdge& facing = next->edges[Opposite(end)];
             Relax(node, *next, PathEdgeCrossing(edge.SharedWith(facing), facing.y, node.entry, m_goal));
         }
@@ -90,7 +89,7 @@ private:
         const PathPortal* portal = node.trapezoid->portals[side];
         if (!portal || portal->isClosed) return;
         for (const PathTrapezoid* next : m_layer.Behind(portal)) {
-            if (IsClosed(*next)) continue;
+            if (IsDone(*next)) continue;
             PortalOverlap overlap = PathPortalOverlap(*node.trapezoid, side, *next);
             if (overlap.top.y >= overlap.bottom.y) Relax(node, *next, PathPortalCrossing(overlap, node.entry, m_goal));
         }
@@ -137,6 +136,7 @@ uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint&
                       std::span<PathPoint> points) {
     using namespace IPath;
     EdCheck(!points.empty());
+    // Unlike the goal, the start stays where it is, even beside its trapezoid.
     Located from = {start.Place(), FindBufferTrapezoid(*layer, start)};
     if (!from.trapezoid || !PathIsSomewhere(goal.Place())) return 0;
     Located to = PathLocate(*layer, goal);
@@ -147,6 +147,7 @@ uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint&
     if (PathSearch(*layer, to.place, costBound).Run(from, to.trapezoid))
         return PathSmooth(*layer, from.place, to.place, points);
 
+    // On purpose: the trace may go past the goal, up to the cost bound.
     Vec2 way = goal.Place() - start.Place();
     return way == Vec2{} ? 0 : PathTrace(layer, start, Vec2Normalize(way), costBound, PathTraceMode::kStraight, points);
 }

@@ -22,7 +22,7 @@ public:
     void AnchorAt(Vec2 point);
     void AnchorAlong(Vec2 from, Vec2 to);
     bool CrossesAnchor(Vec2 from, Vec2 to) const;
-    void BlockBorder();
+    void BlockBorder();  // between the last anchor and the first Flood, which mustn't run off the map
 
     void Flood(Vec2 seed);
     // Returns the outlines of all ground that was reached so far. The ground is on the right of its outline.

@@ -59,7 +59,7 @@ struct StoredCounts {
     uint32_t seeds, vertices, trapezoids, nodes[kNodeKinds], portals, portalList;
 };
 struct StoredTrapezoid {
-    uint32_t neighbors[2][2];  // by End
+    uint32_t neighbors[2][2];  // by End, and from left to right
     uint16_t portals[2];       // by Side
     float y[2];                // by End
     float x[2][2];             // by End and Side
@@ -67,8 +67,8 @@ struct StoredTrapezoid {
 struct [[gnu::packed]] StoredPortal {
     uint16_t count, first;  // where the portal list has its trapezoids
     uint16_t otherPlane;
-    uint16_t pairId;
-    uint8_t sides;
+    uint16_t portalId;  // the same on both planes
+    uint8_t sides;      // PortalSides, or kPortalClosed
 };
 static_assert(sizeof(StoredCounts) == 32 && sizeof(StoredTrapezoid) == 44 && sizeof(StoredPortal) == 9);
 

@@ -8,9 +8,9 @@
 namespace IPath {
 namespace {
 
-constexpr float kCellDiagonalSq = 136 * 136;
-constexpr float kMostOffInAll = 300;     // the sum of the skipped points' distances from the shortcut
-constexpr uint32_t kMostRejections = 7;  // after this many in a row, longer shortcuts aren't tried
+constexpr float kCellDiagonalSq = 136 * 136;  // the diagonal is 135.8
+constexpr float kMostOffInAll = 300;          // the sum of the skipped points' distances from the shortcut
+constexpr uint32_t kMostRejections = 7;       // after this many in a row, longer shortcuts aren't tried
 
 // Whether a straight line may replace a stretch of the outline. It may only take away walkable ground, not much of it,
 // and none under a seed or a portal.
@@ -49,7 +49,8 @@ std::vector<Vec2> TakeShortcuts(std::span<const OutlinePoint> rest, const PathFl
 // Cuts off the tips of sharp corners, so that nobody gets stuck there. A tip moves back along the longer side of its
 // corner.
 void BluntSpikes(std::span<Vec2> corners) {
-    constexpr float kSharp = 0.75f, kSharpWhenShort = 0.49999997f;  // the squared cosines of 30° and 45°
+    constexpr float kSharp = 0.75f;                 // the squared cosine of 30°
+    constexpr float kSharpWhenShort = 0.49999997f;  // the squared cosine of 45°, with its rounding error
     for (size_t i = 1; i + 1 < corners.size(); ++i) {
         Vec2 back = corners[i - 1] - corners[i], ahead = corners[i + 1] - corners[i];
         float dot = Vec2Dot(back, ahead), backSq = Vec2Dot(back, back), aheadSq = Vec2Dot(ahead, ahead);

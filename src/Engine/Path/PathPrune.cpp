@@ -78,7 +78,7 @@ void RemoveUnreached(CBuilder& builder) {
 }  // namespace
 
 void PathBuildPrune(CBuilder& builder) {
-    while (RemoveFlat(builder)) {
+    while (RemoveFlat(builder)) {  // a removal can make the neighbours removable
     }
     RemoveUnreached(builder);
 }

@@ -16,6 +16,7 @@ float PathSideTest(Vec2 a, Vec2 b) {
     float cross = Vec2Cross(a, b);
     if (std::abs(cross) >= 1) return cross;
     if (std::abs(cross) < 0.01f) return 0;
+    // In between, the angle decides.
     return std::abs(Vec2Cross(MathVec2Normalize(a), MathVec2Normalize(b))) < 0.01f ? 0 : cross;
 }
 

@@ -10,7 +10,7 @@ public:
     PlaneWriter(CBuilder& builder, MsWriter& out) : m_builder(builder), m_out(out) {}
 
     void Write() {
-        if (!m_builder.root) {  // nothing is walkable
+        if (!m_builder.root) {  // nothing is walkable; the other lists, except the seeds, are already empty
             m_builder.vertices.clear();
             m_builder.portals.clear();
         }
@@ -57,15 +57,16 @@ private:
         }
     }
 
-    // Where two bounds meet, rounding may have swapped them. This puts them in order again.
     StoredTrapezoid Stored(const Trapezoid& trapezoid) {
         StoredTrapezoid stored = {.portals = {trapezoid.portals[kLeft], trapezoid.portals[kRight]}};
         bool isBounded = true;
         for (End end : {kTop, kBottom}) {
             const Edge& edge = trapezoid.edges[end];
-            stored.y[end] = float(std::max(edge.Y(), trapezoid.Bottom().Y()));
+            // Rounding may have put the top below the bottom, or the right end left of the left one.
+            stored.y[end] = float(end == kTop ? std::max(edge.Y(), trapezoid.Bottom().Y()) : edge.Y());
+            stored.x[end][kLeft] = float(edge.x[kLeft]);
+            stored.x[end][kRight] = float(std::max(edge.x[kRight], edge.x[kLeft]));
             for (Side side : {kLeft, kRight}) {
-                stored.x[end][side] = float(std::max(edge.x[side], edge.x[kLeft]));
                 isBounded &= IsInWorld({stored.x[end][side], stored.y[end]});
                 const Trapezoid* neighbor = edge.neighbors[side];
                 stored.neighbors[end][side] = neighbor ? neighbor->number : kNone;
