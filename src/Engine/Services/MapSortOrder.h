@@ -7,7 +7,7 @@
 enum MapSortOrder : uint32_t {
     kMapSortSky = 3,
     kMapSortOnGround = 4,  // marks and footprints
-    kMapSortSun = 4,
+    kMapSortSun = 4,       // behind the ground, so it doesn't matter whether the marks are drawn first
     kMapSortWater = 5,
     kMapSortFoam = 6,
     kMapSortCloudDome = 7,

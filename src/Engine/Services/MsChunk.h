@@ -24,7 +24,7 @@ bool MsChunkReadTag(MsForm form, ByteCursor& cursor, uint8_t tag, uint32_t* leng
 bool MsChunkReadAnyTag(MsForm form, ByteCursor& cursor, uint8_t& tag, uint32_t* length = nullptr);
 bool MsChunkSkip(MsForm form, ByteCursor& cursor);  // skips the whole record, which must have a length
 
-// Returns where the record's length is, for MsChunkWriteEnd.
+// Returns where the record's length is. MsChunkWriteEnd replaces that length by the actual one.
 uint32_t MsChunkWriteBegin(MsForm form, uint8_t tag, uint32_t length, Array<uint8_t>& out);
 void MsChunkWriteEnd(MsForm form, uint32_t lengthAt, Array<uint8_t>& out);
 
