@@ -66,5 +66,5 @@ void SndCacheUpdatePending();
 void SndCacheEvict();
 void SndCacheSetBudget(uint64_t machineBytes);
 uint64_t SndCacheGetTotal();
-void SndCacheDropDeviceEntries();  // removes all entries except scripts
+void SndCacheDropDeviceEntries();  // removes all entries except scripts; call this when only scripts have voices
 void SndCacheShutdown();

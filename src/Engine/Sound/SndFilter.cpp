@@ -7,7 +7,7 @@
 
 void SndLevelFilter::Init(const SndFormat& format, uint32_t ringSize) {
     std::lock_guard hold(m_mutex);
-    m_ring.assign(std::max(ringSize, 256u), 0);
+    m_ring.assign(std::max(ringSize, 256u), 0);  // longer than kLead
     m_read = kLead;
     m_write = m_inBlock = 0;
     m_blockLength = format.rate / 1000;

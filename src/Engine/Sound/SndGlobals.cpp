@@ -15,7 +15,7 @@ std::map<uint32_t, int32_t> s_values;
 std::multimap<uint32_t, SndGlobalWatcher> s_watchers;
 
 auto OldestWatcher(uint32_t key) {
-    auto found = s_watchers.lower_bound(key);
+    auto found = s_watchers.lower_bound(key);  // watchers with the same key stay in the order of their insertion
     return found != s_watchers.end() && found->first == key ? found : s_watchers.end();
 }
 

@@ -285,6 +285,7 @@ void SndUpdate() {
 }
 
 void SndStopAll(uint32_t fadeMs) {
+    // These two leave the fading to the decode thread, so that everything can be deleted at once.
     SndFadeOutAllVoices(fadeMs);
     SndMusicStop();
     SndDeleteAllVoices();
@@ -341,7 +342,7 @@ bool SndSetHardware(bool isOn) {
 
 void SndSetForceStereo(bool isOn) {
     const bool isChanged = Assign(s_forcesStereo, isOn);
-    SndUpdateHardwareMode();
+    SndUpdateHardwareMode();  // the reason isn't known: the mode doesn't depend on this option
     if (isChanged && !SndIsOff()) SndReinit();
 }
 

@@ -35,12 +35,12 @@ public:
     bool HasEnded() const { return m_state == State::kEnded; }
     bool MayBeInterrupted() const { return !(m_params.flags & kSndUninterrupted); }
     void Step() {
-        if (m_state == State::kOpen)
+        if (m_state == State::kUnopened)
             m_state = Open();
         else if (m_state == State::kStarting)
             m_state = m_task ? AwaitVoice() : AwaitFile();
         else if (m_state == State::kPlaying)
-            Play();
+            KeepPlaying();
     }
     void Stop(uint32_t fadeMs = kUsualFade) {
         if (m_state == State::kStopping || m_state == State::kEnded) return;
@@ -67,7 +67,7 @@ public:
     MusicHandle* handle;
 
 private:
-    enum class State { kOpen, kStarting, kPlaying, kStopping, kEnded };
+    enum class State { kUnopened, kStarting, kPlaying, kStopping, kEnded };
 
     State Open() {
         const SndMusicState state = {.mode = SndGetMusicMode(),
@@ -97,13 +97,13 @@ private:
         if (!decoded) return State::kStarting;
         if (!decoded->voice) return State::kEnded;
         StepEnvelope(0);
-        RecomputeVolume();
+        RecomputeVolume();  // also needed without an envelope
         m_voice = std::move(decoded->voice);
         SndDevice().Play(m_params, decoded->format, m_voice.get());
         m_lastStep = SndNow();
         return State::kPlaying;
     }
-    void Play() {
+    void KeepPlaying() {
         const uint32_t ms = SndNow() - m_lastStep;
         if (ms >= kStepInterval) {
             m_lastStep = SndNow();
@@ -120,7 +120,7 @@ private:
 
     const std::u16string m_name;
     SndPlayParams m_params;
-    State m_state = State::kOpen;
+    State m_state = State::kUnopened;
     Owned<HFile> m_file;
     Owned<HDecodeTask> m_task;
     SndVoiceRef m_voice;

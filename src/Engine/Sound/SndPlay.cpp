@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t kKey = HandleKey("asnd");
 constexpr uint32_t kOwnFlags = kSndMusicFromFile | kSndCounted | kSndStreamed | kSndUnowned;
-constexpr uint32_t kNeedingParams = kSndHasVolume | kSndHasPan | kSndHasPitch;
+constexpr uint32_t kNeedingParams = kSndHasVolume | kSndHasPan | kSndHasPitch;  // only SndCreate takes the values
 constexpr uint32_t kPlaced = kSnd3d | kSndHasDistanceScale;
 
 CSoundImp* VoiceOf(HSound sound) {

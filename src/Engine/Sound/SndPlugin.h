@@ -20,7 +20,7 @@ struct SndMusicState {
 extern "C" {
 int32_t ArtistryInitialize();
 void ArtistryDestroy();
-void ArtistrySetLogging(int32_t isOn);
+void ArtistrySetLogging(int32_t isOn);  // never called, but required
 int32_t ArtistryStart(const SndMusicState* state);
 void ArtistryStop();
 int32_t ArtistryGetFormat(SndFormat* format);

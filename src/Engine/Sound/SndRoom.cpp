@@ -135,7 +135,8 @@ float SndOcclusion::Look(const Vec3& position) {
     if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelThatLooks) return 1;
     if (!(squared > kNeverOccludedWithin * kNeverOccludedWithin)) return 1;
     const bool isFirst = !m_nextLook;
-    if (s_looks >= kLooksPerFrame && !isFirst) return 1;  // the voice looks in one of the next frames
+    // On purpose: a voice that has to wait for one of the next frames counts as free of walls until then.
+    if (s_looks >= kLooksPerFrame && !isFirst) return 1;
     ++s_looks;
     // A random delay, so that the voices don't all look for walls in the same frame.
     m_nextLook = SndNow() + uint32_t(RandomRangeInt(1500, 2000));
@@ -143,7 +144,8 @@ float SndOcclusion::Look(const Vec3& position) {
     // An obstacle close to the sound is probably the object that makes it, and doesn't muffle it.
     constexpr float kOwnBody = 0.75f;
     if (s_querySight(ear, position).value_or(1) >= kOwnBody) return 1;
-    // Walls let 0.4 of a near sound through, and 0.2 of a sound at kMostOccludedFrom.
+    // Walls let 0.4 of a near sound through, and 0.2 of a sound at kMostOccludedFrom. On purpose, the near limit is
+    // only subtracted in this constant, and not from the distance.
     constexpr float kOneAtFullDistance =
         1 / (kMostOccludedFrom * kMostOccludedFrom - kNeverOccludedWithin * kNeverOccludedWithin);
     return 0.4f - 0.2f * std::min(squared * kOneAtFullDistance, 1.f);

@@ -357,8 +357,8 @@ HSndScriptCode SndScriptCodeLoad(const char16_t* fileName, HRiff riff) {
 
     std::vector<uint8_t> names = CopyChunk(riff, kSndScriptNamesChunk);
     if (!names.empty()) {
-        names.resize(names.size() / 2 * 2);
-        names.resize(names.size() + 2);  // adds a terminator, because the last name may lack it
+        names.resize(names.size() / 2 * 2);  // whole UTF-16 characters
+        names.resize(names.size() + 2);      // adds a terminator, because the last name may lack it
     }
     for (ByteCursor rest = names; std::optional<std::u16string> name = StrListNext(rest);) code->names.push_back(*name);
 

@@ -110,6 +110,7 @@ bool CSoundImp::Start() {
         MakeVirtual();
         return true;
     }
+    // On purpose: a stream also starts out of range.
     if (!m_entry.IsStreamed() && !SquaredDistanceInRange()) return false;
     if (m_category.playing >= m_category.cap || !SndAdmitVoice(*this)) return false;
     if (!m_voice) m_voice = m_entry.NewPlayableVoice();

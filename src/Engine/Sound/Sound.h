@@ -75,7 +75,7 @@ bool SndGetHardware();
 bool SndCanUseHardware();
 void SndSetEnvironmentEffects(bool isOn);
 bool SndGetEnvironmentEffects();
-bool SndHasEnvironmentEffects();
+bool SndHasEnvironmentEffects();  // whether the sound card has any
 void SndSetPlayInBackground(bool isOn);
 bool SndGetPlayInBackground();
 void SndSetForceStereo(bool isOn);

@@ -84,7 +84,7 @@ void FModDevice::FindDriver() {
         } else if (driver == primary) {
             m_deviceName = name.substr(0, kLongestName);
             m_eaxDetected = driver.caps & kKitEax4 ? 4 : driver.caps & kKitEax3 ? 3 : driver.caps & kKitEax2 ? 2 : 0;
-            m_eaxInUse = std::min(m_eaxDetected, m_eaxLimit);
+            m_eaxReported = std::min(m_eaxDetected, m_eaxLimit);
             return;
         }
     }

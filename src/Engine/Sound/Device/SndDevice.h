@@ -15,7 +15,7 @@ using SndFormat = HostWaveFormat;
 using SndLockedRange = HostAudioRange;
 using SndDeviceVoice = struct SndDeviceVoiceRec*;
 
-constexpr uint32_t kSndDeviceLoops = kSndAnyLoop | kSndStreamed;
+constexpr uint32_t kSndDeviceLoops = kSndAnyLoop | kSndStreamed;  // the device repeats the buffers of these
 constexpr float kSndMetresPerUnit = 0.0254f;
 constexpr Vec3 kSndListenerUp = {0, 0, -1};  // z falls upwards
 
@@ -57,7 +57,7 @@ public:
     virtual void Shutdown() {}
     virtual void Update() {}                   // called at the end of each SndUpdate
     virtual bool IsFailed() { return false; }  // true: the device no longer works
-    virtual void ClearFailed() {}
+    virtual void ClearFailed() {}              // call this before the next Init
 
     virtual const char* GetDeviceName() { return kUnknownDevice; }
     virtual const char* GetVendorName() { return kUnknownVendor; }
