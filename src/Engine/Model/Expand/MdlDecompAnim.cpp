@@ -201,7 +201,7 @@ private:
                 keys.emplace_back(place, record);
             } else if (id == kMdlAmbientSequence) {
                 record.time = 0;
-                keys.emplace_back(kMdlAmbientPlace, record);
+                keys.emplace_back(kMdlAmbientIndex, record);
             } else {
                 LogPrintf(kLogProblem, "Model (%#08x): Sound effect missing sequence %u:%u", m_merge.chain.back(), id,
                           occurrence);

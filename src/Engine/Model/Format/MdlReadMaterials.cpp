@@ -57,17 +57,17 @@ bool TakeStages(Stages& stages, uint32_t count, std::vector<MdlStage>& to) {
     return true;
 }
 
-void SetFlags(MdlMaterialBase& material, uint8_t file) {
-    if (file & kMdlFileTwoSided) material.createFlags |= kGrMaterialTwoSided;
+void SetFlags(MdlMaterialBase& material, uint8_t fileFlags) {
+    if (fileFlags & kMdlFileTwoSided) material.createFlags |= kGrMaterialTwoSided;
     // On purpose: both bits together set all three flags. Triangles are then sorted by their nearest corner.
     constexpr uint8_t kSortsBoth = kMdlFileSorts | kMdlFileSortsByFarthest;
-    if (file & kMdlFileSorts) material.createFlags |= kGrMaterialSortsByNearest;
-    if (file & kMdlFileSortsByFarthest) material.createFlags |= kGrMaterialSortsByFarthest;
-    if ((file & kSortsBoth) == kSortsBoth) material.createFlags |= kGrMaterialSortsByMiddle;
-    if (file & kMdlFileKeepsDepth) material.createFlags |= kGrMaterialKeepsDepth;
-    if (file & kMdlFileSorts) material.marks |= kMdlMaterialSorts;
-    if (file & kMdlFileFollowsSequence) material.marks |= kMdlMaterialFollowsSequence;
-    if (file & kMdlFileOnEffect) material.marks |= kMdlMaterialOnEffect;
+    if (fileFlags & kMdlFileSorts) material.createFlags |= kGrMaterialSortsByNearest;
+    if (fileFlags & kMdlFileSortsByFarthest) material.createFlags |= kGrMaterialSortsByFarthest;
+    if ((fileFlags & kSortsBoth) == kSortsBoth) material.createFlags |= kGrMaterialSortsByMiddle;
+    if (fileFlags & kMdlFileKeepsDepth) material.createFlags |= kGrMaterialKeepsDepth;
+    if (fileFlags & kMdlFileSorts) material.marks |= kMdlMaterialSorts;
+    if (fileFlags & kMdlFileFollowsSequence) material.marks |= kMdlMaterialFollowsSequence;
+    if (fileFlags & kMdlFileOnEffect) material.marks |= kMdlMaterialOnEffect;
 }
 
 // Returns true if the stage meets the requirements of the graphics layer.

@@ -40,11 +40,12 @@ struct [[gnu::packed]] MdlSourceSoundKey {
     int16_t offset[3];
 };
 static_assert(sizeof(MdlSourceSoundKey<uint8_t>) == 20);
-// Sounds of the whole model have the sequence id kMdlAmbientSequence here, and the sequence index kMdlAmbientPlace in
+// Sounds of the whole model have the sequence id kMdlAmbientSequence here, and the sequence index kMdlAmbientIndex in
 // the expanded form.
-constexpr uint32_t kMdlAmbientSequence = NameKey("perstnt"), kMdlAmbientPlace = 0x10000;
+constexpr uint32_t kMdlAmbientSequence = NameKey("perstnt"), kMdlAmbientIndex = 0x10000;
 
 enum MdlSourceMeshFlags : uint32_t {
+    // The mesh isn't simplified for the first or the second coarser level of detail.
     kMdlMeshSkipsLevel1 = 0x2,
     kMdlMeshSkipsLevel2 = 0x4,
     kMdlMeshHasTangents = 0x8,
@@ -58,8 +59,8 @@ struct MdlSourceMesh {
     uint32_t indices;
     uint32_t vertices;
     uint32_t textureSets;
-    uint32_t groups;
-    uint32_t slots;
+    uint32_t groups;  // of bones
+    uint32_t slots;   // bones in all groups
     uint32_t seams;
 };
 struct MdlPackedVector {  // a unit vector
@@ -68,7 +69,7 @@ struct MdlPackedVector {  // a unit vector
 };
 
 struct [[gnu::packed]] MdlSourceCloth {
-    uint32_t groups;
+    uint32_t groups;  // as in MdlSourceMesh
     uint32_t slots;
     uint32_t material;
     uint8_t flags;
