@@ -181,6 +181,7 @@ std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece,
         bool endsAtTop = !IsApart(piece.upper.y, top.y) && piece.upper.x <= top.x;
         if (endsAtTop) return crossed;
         auto [first, second] = whole->Top().neighbors;
+        // On purpose: the whole wall decides, and not the piece.
         bool goesThroughSecond = first && second && !CrossesBottom(wall, *first);
         whole = goesThroughSecond ? second : first;
     }

@@ -17,8 +17,8 @@ enum TriangleFlags : uint8_t {
     kAnchor = 0x10,     // under a seed or a portal: always walkable
     kProtected = 0x20,  // near an anchor
 };
-constexpr float kDeepest = 40;  // ground below this z is too deep under water; z points down
-constexpr uint32_t kProtectedCells = 2;
+constexpr float kDeepest = 40;           // ground below this z is too deep under water; z points down
+constexpr uint32_t kProtectedCells = 2;  // on each side of an anchor
 constexpr uint32_t kFirstSteepVersion = 2;
 
 // The way from one triangle to another: rows down, then triangles forward within the row.

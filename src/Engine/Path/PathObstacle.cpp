@@ -18,15 +18,15 @@ bool IsFinite(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
 
 float TimeOfContact(const Circle& obstacle, Vec2 start, Vec2 move, float radius) {
     Vec2 away = start - obstacle.center;
-    float approach = Vec2Dot(away, move);
-    if (!(approach < 0)) return kNever;
+    float receding = Vec2Dot(away, move);  // below 0: the disc comes nearer
+    if (!(receding < 0)) return kNever;
     float reach = radius + obstacle.radius;
     float gap = Vec2Dot(away, away) - reach * reach;
     if (gap < 0) return 0;
     float speedSquared = Vec2Dot(move, move);
-    float discriminant = approach * approach - speedSquared * gap;
+    float discriminant = receding * receding - speedSquared * gap;
     if (!(discriminant > 0)) return kNever;
-    float time = (-approach - std::sqrt(discriminant)) / speedSquared;
+    float time = (-receding - std::sqrt(discriminant)) / speedSquared;
     return time >= 0 ? time : kNever;
 }
 

@@ -109,11 +109,13 @@ std::vector<PePosition> PeMesh::FindPath(PePosition from, PePosition to) const {
     };
     std::vector<Stop> stops = {{to}, {from, 0}};  // the goal is always the first
     for (PePosition corner : m_corners) stops.push_back({corner});
-    auto promise = [&](const Stop& stop) { return stop.isClosed ? INFINITY : stop.cost + Distance(stop.position, to); };
+    auto estimate = [&](const Stop& stop) {
+        return stop.isClosed ? INFINITY : stop.cost + Distance(stop.position, to);
+    };
 
     for (;;) {
-        Stop& here = *std::ranges::min_element(stops, {}, promise);
-        if (promise(here) == INFINITY) return {};
+        Stop& here = *std::ranges::min_element(stops, {}, estimate);
+        if (estimate(here) == INFINITY) return {};
         if (&here == &stops.front()) break;
         here.isClosed = true;
         for (Stop& next : stops) {
