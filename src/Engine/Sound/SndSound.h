@@ -69,7 +69,7 @@ private:
     SndCategory& m_category;
     SndVoiceRef m_voice;
     Owned<HDecodeTask> m_task;
-    uint32_t m_streamBytes = 0;
+    uint32_t m_streamBytes = 0;  // 0: not a stream, or not ready yet
     Owned<HSndScriptContext> m_script;
     SndOcclusion m_occlusion;
     uint32_t m_startTime = 0, m_lastEnvelopeStep = 0, m_lastMeterStep = 0;

@@ -67,7 +67,7 @@ public:
         if (m_format && DecodeSome()) return true;
         if (ByteCursor samples = Trimmed(); !samples.empty()) Deliver(samples);
         m_samples = std::vector<uint8_t>();
-        isDone = true;
+        hasResult = true;
         return false;
     }
 
@@ -116,10 +116,10 @@ public:
     }
     uint32_t NextDelay() const override { return 166; }
     bool Step() override {
-        if (isDone) return Refill();
+        if (hasResult) return Refill();
         const bool isStarted = Start();
         if (!isStarted) result.voice.reset();
-        isDone = true;
+        hasResult = true;
         return isStarted;
     }
 

@@ -131,7 +131,7 @@ HDecodeTask SndThreadAddOwnedTask(std::unique_ptr<SndTask> task) {
 
 std::optional<SndDecoded> SndDecodeTaskPoll(Owned<HDecodeTask>& handle) {
     const SndTask* task = HandleGet<SndTaskHandle>(handle, kKey)->task;
-    if (task && !task->isDone) return {};
+    if (task && !task->hasResult) return {};
     SndDecoded decoded;
     if (task && task->result.voice)
         decoded = {SndShareVoice(task->result.voice), task->result.bytes, task->result.format};

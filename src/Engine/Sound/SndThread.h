@@ -52,7 +52,7 @@ public:
     struct SndTaskHandle* owner = nullptr;  // only for the game thread
     std::atomic<bool> isCalledOff = false;
     SndDecoded result;
-    std::atomic<bool> isDone = false;  // set once `result` is complete; it doesn't change after that
+    std::atomic<bool> hasResult = false;  // set once `result` is complete; it doesn't change after that
     bool isStream = false;
 };
 void SndThreadAddTask(std::unique_ptr<SndTask> task);
