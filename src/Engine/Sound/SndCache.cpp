@@ -79,7 +79,7 @@ void CSndCacheImp::ReleaseBytes(uint32_t bytes) {
 }
 
 CSndCacheImp::Content CSndCacheImp::Open() {
-    m_flags = m_voices.Last()->Flags();
+    m_flags = m_voices.Last()->Flags();  // the newest request decides how the file is decoded
     if (const HFile file = FileOpen(name.c_str(), kFileRead)) return Owned(file);
     if (!std::exchange(m_wasMissed, true))
         LogPrintf(kLogProblem, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
@@ -126,7 +126,7 @@ void CSndCacheImp::LoadSoon() {
 }
 
 void CSndCacheImp::Load() {
-    LoadSoon();
+    LoadSoon();  // the entry stays pending until no voice waits any more
     if (!FetchData()) return;
 
     // Starting a voice may delete others from the list, so each search begins at its front.

@@ -212,8 +212,8 @@ void CSoundImp::MakeAudible() {
     if (IsPlaying()) return RecomputeVolume();  // a stream that has played on silently
     if (!m_voice) m_voice = m_entry.NewPlayableVoice();
     if (m_voice) return Play();
-    MakeVirtual();  // the device has no room: the next update of the listener tries again
-    m_entry.LoadSoon();
+    MakeVirtual();       // the device has no room: the next update of the listener tries again
+    m_entry.LoadSoon();  // because NewPlayableVoice has given up the decoded file
 }
 
 void CSoundImp::AdvanceEnvelopes(uint32_t ms) {
