@@ -5,13 +5,13 @@
 #include <cstring>
 #include <memory>
 
-#include "Base/rtl/HashTable.h"
+#include "Base/rtl/HashWords.h"
 
 namespace {
 
-// A search ends before this candidate. The first one is number 1.
-constexpr uint32_t kCandidates = 256;
-constexpr uint32_t kCandidatesWithGoodMatch = 64;
+// Candidates are counted from 1. A search leaves out this one, and all after it.
+constexpr uint32_t kCandidateEnd = 256;
+constexpr uint32_t kGoodMatchStep = 64;  // after a good match, the next multiple of this is the end
 
 constexpr uint32_t kWindowSize = 32768;
 constexpr uint32_t kTooFar = kWindowSize + 1;
@@ -19,7 +19,7 @@ constexpr uint32_t kStep = 16384;  // how many positions are entered at once
 // The size of the tables. They cover the window, and the positions that are entered ahead of a search.
 constexpr uint32_t kPlaces = 65536;
 constexpr uint32_t kWindowHashes = 32768;
-constexpr uint32_t kGroupHashes = 65536;
+constexpr uint32_t kGroupHashBits = 16, kGroupHashes = 1 << kGroupHashBits;
 constexpr uint32_t kReferenceHashes = 262144;
 constexpr uint32_t kGroupSize = 4;
 // 2^32 divided by the golden ratio. Multiplying by it spreads numbers that are close together.
@@ -28,7 +28,7 @@ constexpr uint32_t kGoldenRatio = 2654435769;
 template <uint32_t Length>
 uint32_t HashAt(const uint8_t* data) {
     uint32_t hash = 0;
-    for (uint32_t i = 0; i < Length; ++i) hash += g_hashTable[data[i]];
+    for (uint32_t i = 0; i < Length; ++i) hash += g_hashWords[data[i]];
     return hash;
 }
 
@@ -52,9 +52,7 @@ uint32_t CountEqual(const uint8_t* a, const uint8_t* b, uint32_t limit) {
 
 // A search ends soon after a good match. If `candidate` was that match, returns the number of the first candidate that
 // the search leaves out.
-uint32_t EndWithGoodMatch(uint32_t candidate) {
-    return (candidate / kCandidatesWithGoodMatch + 1) * kCandidatesWithGoodMatch;
-}
+uint32_t EndWithGoodMatch(uint32_t candidate) { return (candidate / kGoodMatchStep + 1) * kGoodMatchStep; }
 
 }  // namespace
 
@@ -91,7 +89,7 @@ CmpMatch CmpWindow::Find(uint32_t at, uint32_t longerThan) {
     CmpMatch match;
     if (at < m_entered && m_tables.backToGroup[at % kPlaces] <= kWindowSize)
         match = FindLong(at, std::max(longerThan, kCmpWindowLimits.minLength));
-    if (match.length == 0 && longerThan == 0) match = FindShortest(at);
+    if (match.length == 0 && longerThan < kCmpWindowLimits.minLength) match = FindShortest(at);
     return match;
 }
 
@@ -103,7 +101,7 @@ void CmpWindow::Enter() {
     for (uint32_t at = m_entered; at < end; ++at, ++data) {
         const uint32_t group = GroupAt(data);
         uint32_t& latest = tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
-        const uint32_t groupHash = group * kGoldenRatio / (0x100000000 / kGroupHashes);  // the upper bits
+        const uint32_t groupHash = group * kGoldenRatio >> (32 - kGroupHashBits);
         uint32_t& latestOfGroup = tables.latestOfGroup[groupHash];
         const uint32_t distance = std::min(m_start + at - latest, kTooFar);
         uint32_t groupDistance = std::min(m_start + at - latestOfGroup, kTooFar);
@@ -113,6 +111,7 @@ void CmpWindow::Enter() {
 
         tables.back[at % kPlaces] = uint16_t(distance);
         tables.backToGroup[at % kPlaces] = uint16_t(groupDistance);
+        // Without a previous position, this begins with any number: only the differences matter.
         tables.number[at % kPlaces] = uint16_t(tables.number[(at - distance) % kPlaces] + 1);
         latest = latestOfGroup = m_start + at;
     }
@@ -140,20 +139,21 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
 
     // Matches up to `longerThan` aren't returned, but a good one among them ends the search, too.
     uint32_t best = std::min(longerThan, kCmpWindowLimits.goodLength);
-    uint32_t end = kCandidates;
+    uint32_t end = kCandidateEnd;
     uint32_t group = RarestGroup(at, best);
     uint32_t distance = m_tables.backToGroup[(at + group) % kPlaces];
     for (uint32_t steps = 1; distance <= std::min(at, kWindowSize); ++steps) {
-        if (steps == kCandidates) {  // the group is too frequent: visit the candidates themselves, which may be fewer
+        if (steps == kCandidateEnd) {  // the group is too frequent: visit the candidates themselves, which may be fewer
             if (group == 0) break;
-            group = steps = 0;
+            group = 0;
+            steps = 0;
             distance = m_tables.backToGroup[at % kPlaces];
             continue;
         }
         const uint8_t* const other = data - distance;
         const uint32_t place = at + group - distance;
         if (GroupAt(other + group) != GroupAt(data + group)) {
-            distance += m_tables.back[place % kPlaces];
+            distance += m_tables.back[place % kPlaces];  // only the hash is the same: its chain leads on to the group
             continue;
         }
         if (other[best] == data[best] && GroupAt(other) == GroupAt(data)) {
@@ -165,6 +165,7 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
                 if (candidate >= end) break;
                 if (length > longerThan) match = {length, at - distance};
                 if (length > kCmpWindowLimits.goodLength) end = std::min(end, EndWithGoodMatch(candidate));
+                // A match too short to be returned was a good one, which has set `end`. More of them don't matter.
                 best = std::max(length, longerThan);
                 if (best >= limit) break;
 
@@ -188,7 +189,7 @@ CmpMatch CmpWindow::FindShortest(uint32_t at) const {
         distance = m_tables.back[at % kPlaces];
     else  // the last position with enough bytes isn't entered, because no group begins there
         distance = m_start + at - m_tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
-    for (uint32_t candidate = 1; candidate < kCandidates && distance <= kWindowSize; ++candidate) {
+    for (uint32_t candidate = 1; candidate < kCandidateEnd && distance <= kWindowSize; ++candidate) {
         if (memcmp(data, data - distance, kCmpWindowLimits.minLength) == 0)
             return {kCmpWindowLimits.minLength, at - distance};
         distance += m_tables.back[(at - distance) % kPlaces];
@@ -217,7 +218,7 @@ CmpMatch CmpReference::Find(std::span<const uint8_t> from, uint32_t at) const {
     const size_t reach = std::min(from.size(), m_reference.size());
     CmpMatch match;
     uint32_t best = kCmpReferenceLimits.minLength - 1;
-    uint32_t end = kCandidates;
+    uint32_t end = kCandidateEnd;
     int32_t place = m_latest[HashAt<kCmpReferenceLimits.minLength>(data) % kReferenceHashes];
     for (uint32_t candidate = 1; candidate < end && place >= 0 && best < left; ++candidate, place = m_previous[place]) {
         if (place + best >= reach || m_reference[place + best] != data[best]) continue;

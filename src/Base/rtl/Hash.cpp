@@ -1,10 +1,10 @@
 #include "Base/rtl/Hash.h"
 
-#include "Base/rtl/HashTable.h"
+#include "Base/rtl/HashWords.h"
 #include "Base/rtl/Str.h"
 
 // Hashes are stored in files and shared with peers, so these values must never change.
-const uint32_t g_hashTable[256] = {
+const uint32_t g_hashWords[256] = {
     0x2EB3C21D, 0xA6F1D482, 0xBE24628F, 0x35699E30, 0xC87EE224, 0x04BA0097, 0x791F0EAF, 0xA162D466, 0x685B376A,
     0xF82133BA, 0x4682D46B, 0xCB25C0C5, 0xAC3F9D22, 0xABF17202, 0xEF987728, 0x3E400B83, 0x63003108, 0xD83F1C93,
     0x5058F507, 0x032E9991, 0x3518BC24, 0x1F90D44B, 0x92508DCE, 0x42DAA15C, 0x5B4105A3, 0x4D5026AD, 0x07F838B0,
@@ -39,7 +39,7 @@ const uint32_t g_hashTable[256] = {
 uint32_t HashComputeBytes(const void* data, size_t size, uint32_t start) {
     uint32_t hash = start;
     for (const uint8_t *byte = static_cast<const uint8_t*>(data), *end = byte + size; byte != end; ++byte)
-        hash += g_hashTable[hash >> 24] ^ g_hashTable[*byte] ^ (hash >> 6);
+        hash += g_hashWords[hash >> 24] ^ g_hashWords[*byte] ^ (hash >> 6);
     return hash;
 }
 

@@ -3,4 +3,4 @@
 
 #include "Base/rtl/Types.h"
 
-extern const uint32_t g_hashTable[256];
+extern const uint32_t g_hashWords[256];
