@@ -12,6 +12,7 @@ namespace {
 using Bytes = std::span<const uint8_t>;
 
 // LengthClass and MagnitudeClass return the index of a number's class in kCmpLengths and kCmpMagnitudes.
+// Each power of 2 has several classes, and the bits after the highest one choose among them.
 uint32_t LengthClass(uint32_t excess) {
     if (excess < 8) return excess;
     if (excess == 255) return kCmpLengthCount - 1;
@@ -38,11 +39,11 @@ public:
     }
     void AddMatch(uint32_t length, uint32_t distance) {
         uint16_t excess = uint16_t(length - kCmpWindowLimits.minLength);
-        ++m_symbolCounts[kCmpBytes + LengthClass(excess)];
+        ++m_symbolCounts[kCmpFirstMatch + LengthClass(excess)];
         ++m_distanceCounts[MagnitudeClass(distance - 1)];
         ++m_matchCount;
         m_cursor.Pass(length);
-        Add({kCmpBytes, excess, int32_t(distance - 1)});
+        Add({kCmpFirstMatch, excess, int32_t(distance - 1)});
     }
     void AddReferenceMatch(uint32_t length, uint32_t position) {
         uint16_t excess = uint16_t(length - kCmpReferenceLimits.minLength);
@@ -59,7 +60,7 @@ private:
     struct Symbol {
         uint16_t first;   // a byte, or the symbol of the shortest match
         uint16_t excess;  // by how much the match exceeds the shortest length
-        int32_t from;     // the distance less 1; for a match in the reference, the offset from the predicted place
+        int32_t offset;   // the distance less 1; for a match in the reference, the offset from the predicted place
     };
     static uint32_t OffsetSymbol(int32_t offset) {
         uint32_t positive = 2 * MagnitudeClass(std::abs(offset));
@@ -94,24 +95,24 @@ void Block::Write() {
     if (m_symbols.empty()) return;
     CmpEncoder symbols(std::span(m_symbolCounts, m_hasReference ? kCmpSymbolCount : kCmpFirstReference), m_writer);
     CmpEncoder distances(m_distanceCounts, m_writer);
-    CmpEncoder offsets = m_hasReference ? CmpEncoder(m_offsetCounts, m_writer) : CmpEncoder({});
+    CmpEncoder offsets = m_hasReference ? CmpEncoder(m_offsetCounts, m_writer) : CmpEncoder(std::span<const uint8_t>());
     m_writer.Write(uint32_t((m_symbols.size() - 1) / kCmpSymbolsPerUnit), 4);
 
     auto writeExtra = [&](uint32_t value, const CmpClass& type) { m_writer.Write(value - type.base, type.extraBits); };
     for (const Symbol& symbol : m_symbols) {
-        if (symbol.first < kCmpBytes) {
+        if (symbol.first < kCmpFirstMatch) {
             symbols.Write(m_writer, symbol.first);
             continue;
         }
         uint32_t lengthClass = LengthClass(symbol.excess);
         symbols.Write(m_writer, symbol.first + lengthClass);
         writeExtra(symbol.excess, kCmpLengths[lengthClass]);
-        uint32_t value = std::abs(symbol.from);
+        uint32_t value = std::abs(symbol.offset);
         uint32_t valueClass = MagnitudeClass(value);
-        if (symbol.first == kCmpBytes)
+        if (symbol.first == kCmpFirstMatch)
             distances.Write(m_writer, valueClass);
         else
-            offsets.Write(m_writer, OffsetSymbol(symbol.from));
+            offsets.Write(m_writer, OffsetSymbol(symbol.offset));
         writeExtra(value, kCmpMagnitudes[valueClass]);
     }
     m_symbols.clear();
@@ -132,6 +133,7 @@ void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
     const CmpReference referenceIndex(reference);
     Block block(writer, hasReference);
     // Each match waits for one step, as a longer one may begin at the next byte (lazy matching).
+    // It is longer than one byte, so none waits at the end of the data.
     CmpMatch waiting;
     bool isWaitingInWindow = false;
     for (uint32_t at = 0; at < from.size() && !writer.IsFull();) {
@@ -142,12 +144,12 @@ void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
         if (inWindow.length) found = inWindow;
 
         if (waiting.length && waiting.length >= found.length) {
-            uint32_t end = at - 1 + waiting.length;
+            const uint32_t start = at - 1;
             if (isWaitingInWindow)
-                block.AddMatch(waiting.length, at - 1 - waiting.position);
+                block.AddMatch(waiting.length, start - waiting.position);
             else
                 block.AddReferenceMatch(waiting.length, waiting.position);
-            at = end;
+            at = start + waiting.length;
             waiting = {};
             continue;
         }

@@ -42,14 +42,14 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
         const CmpDecoder distances(reader);
         const CmpDecoder offsets = HasReference ? CmpDecoder(reader) : CmpDecoder(std::span<const uint8_t>());
         uint32_t symbolsLeft = (reader.Read(4) + 1) * kCmpSymbolsPerUnit;
-        CmpReader bits = reader;  // a local copy, which can stay in registers
+        CmpReader bits = reader;  // only inline functions use this copy, so it can stay in registers
         for (; symbolsLeft && out < end; --symbolsLeft) {
             uint32_t symbol = symbols.Read(bits);
-            if (symbol < kCmpBytes) {
+            if (symbol < kCmpFirstMatch) {
                 *out++ = uint8_t(symbol);
                 cursor.Pass(1);
             } else if (symbol < kCmpFirstReference) {
-                uint32_t length = ReadNumber(bits, kCmpLengths[symbol - kCmpBytes]) + minLength;
+                uint32_t length = ReadNumber(bits, kCmpLengths[symbol - kCmpFirstMatch]) + minLength;
                 uint32_t distanceSymbol = distances.Read(bits);
                 if (distanceSymbol >= kCmpDistanceCount) return false;
                 uint32_t distance = ReadNumber(bits, kCmpMagnitudes[distanceSymbol]) + 1;
