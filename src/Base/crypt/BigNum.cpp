@@ -151,17 +151,16 @@ BigNum BigNumModExp(const BigNum& base, const BigNum& exponent, const BigNum& mo
 BigNum BigNumRandom(uint32_t bits, Array<uint32_t>& state) {
     if (state.IsEmpty()) state.Add(0u);
     BigNum n = WithDigits((bits + 31) / 32);
-    uint32_t next = 0;
     for (uint32_t i = 0; i < n.digits.Count(); ++i) {
-        uint32_t& word = state[next];
-        if (i == next) word ^= kBigNumRandomStart;  // only when this call first uses the word
+        uint32_t& word = state[i % state.Count()];
+        if (i < state.Count()) word ^= kBigNumRandomStart;  // only when this call first uses the word
         uint32_t halves[2];
         // The formula of RandomNext (Random.h), except that 0 isn't replaced.
         for (uint32_t& half : halves) half = word = (word * 48271 + word / 44488) & 0x7FFFFFFF;
         n.digits[i] = (halves[0] & 0xFFFF) | halves[1] << 16;
-        next = (next + 1) % state.Count();
     }
-    std::rotate(state.begin(), state.begin() + next, state.end());  // the next call goes on with the next word
+    // The next call goes on with the next word.
+    std::rotate(state.begin(), state.begin() + n.digits.Count() % state.Count(), state.end());
     if (bits % 32) n.digits.Last() &= (1u << bits % 32) - 1;
     return Trim(n);
 }

@@ -62,7 +62,7 @@ std::array<uint8_t, 20> CptKeyDerive(std::span<const uint8_t> bytes) {
     // Mixes the bytes with steps like those of SHA-1.
     CptDigest words = std::bit_cast<CptDigest>(key);
     auto [a, b, c, d, e] = words;
-    for (uint32_t constant : kCptDeriveSteps) {
+    for (uint32_t constant : kCptDeriveConstants) {
         uint32_t next = std::rotl(a, 5) + (d ^ (b & (c ^ d))) + e + constant;
         e = d;
         d = c;

@@ -60,7 +60,7 @@ void CptSha1Update(CptSha1& sha, const void* data, size_t size) {
     while (size) {
         size_t used = sha.size % sizeof sha.block;
         size_t count = std::min(size, sizeof sha.block - used);
-        if (count == sizeof sha.block) {
+        if (count == sizeof sha.block) {  // a whole block needn't be copied
             Transform(sha.digest, bytes);
         } else {
             memcpy(sha.block + used, bytes, count);

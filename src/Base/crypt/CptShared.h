@@ -5,4 +5,4 @@
 #include "Base/rtl/Types.h"
 
 constexpr uint32_t kBigNumRandomStart = 0xEC4E6C89;
-constexpr uint32_t kCptDeriveSteps[4] = {0x452821E6, 0x38D01377, 0xBE5466CF, 0x34E90C6C};
+constexpr uint32_t kCptDeriveConstants[4] = {0x452821E6, 0x38D01377, 0xBE5466CF, 0x34E90C6C};
