@@ -19,7 +19,7 @@ template <class T>
 class Array {
 public:
     Array() = default;
-    explicit Array(uint32_t growthStep) : m_step(growthStep) {}  // also makes an empty array
+    explicit Array(uint32_t growthStep) : m_step(growthStep) {}  // empty, and without a buffer
     Array(std::initializer_list<T> values) {
         Reserve(uint32_t(values.size()));
         for (const T& value : values) Add(value);

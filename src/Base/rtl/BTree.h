@@ -18,6 +18,7 @@ public:
     using Iter = BTreeIndex::Iter;
 
     bool IsEmpty() const { return m_index.IsEmpty(); }
+    // Adds the item even if there is an equal one.
     void Insert(const T& item) { m_index.Insert(m_items.Alloc(item), CompareItems); }
     void Remove(const T& key) {  // does nothing if the key is absent; fatal if the tree is empty
         if (void* item = m_index.Remove(&key, CompareItems)) m_items.FreeBlock(static_cast<T*>(item));

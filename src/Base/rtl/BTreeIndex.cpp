@@ -42,13 +42,13 @@ struct BTreeNode {
 
 namespace {
 
-struct Place {
+struct SearchResult {
     uint32_t position;  // the number of items in the node that come before the wanted item, or are equal
     bool isEqual;
 };
 
 // Compares with the first item, then from the last one down. Callers of BTree::FindBy rely on this order.
-Place Search(const BTreeNode& node, const void* wanted, BTreeIndex::Compare compare) {
+SearchResult Search(const BTreeNode& node, const void* wanted, BTreeIndex::Compare compare) {
     if (compare(wanted, node.items[0]) < 0) return {0, false};
     for (uint32_t position = node.count; position; --position)
         if (int order = compare(wanted, node.items[position - 1]); order >= 0) return {position, order == 0};
@@ -142,7 +142,7 @@ const void* DescendLast(BTreeIndex::Iter& iter, BTreeNode* node) {
 }  // namespace
 
 void BTreeIndex::Insert(void* item, Compare compare) {
-    EdCheck(m_readings == 0);
+    EdCheck(m_iterations == 0);
     if (!m_root) {
         m_root = new BTreeNode;
         m_root->Put(0, {item, nullptr});
@@ -158,7 +158,7 @@ void BTreeIndex::Insert(void* item, Compare compare) {
 }
 
 void* BTreeIndex::Remove(const void* key, Compare compare) {
-    EdCheck(m_readings == 0 && m_root);
+    EdCheck(m_iterations == 0 && m_root);
     void* removed = RemoveBelow(m_root, key, compare);
     // Without items, the root has only one child, which replaces it. If there is none, the tree is empty.
     if (m_root->count == 0) delete std::exchange(m_root, m_root->children[0]);
@@ -175,7 +175,7 @@ const void* BTreeIndex::Find(const void* wanted, Compare compare) const {
 }
 
 void BTreeIndex::Clear() {
-    EdCheck(m_readings == 0);
+    EdCheck(m_iterations == 0);
     FreeNodes(std::exchange(m_root, nullptr));
 }
 
@@ -183,7 +183,7 @@ const void* BTreeIndex::IterBegin(Iter& iter) {
     EdCheck(!iter.tree);
     if (!m_root) return nullptr;
     iter.tree = this;
-    ++m_readings;
+    ++m_iterations;
     return DescendLast(iter, m_root);
 }
 
@@ -200,7 +200,7 @@ const void* BTreeIndex::IterPrev(Iter& iter) {
 
 void BTreeIndex::IterEnd(Iter& iter) {
     if (!iter.tree) return;
-    --iter.tree->m_readings;
+    --iter.tree->m_iterations;
     iter.tree = nullptr;
     iter.path.Clear();
 }

@@ -40,5 +40,5 @@ public:
 
 private:
     BTreeNode* m_root = nullptr;
-    uint32_t m_readings = 0;  // iterations that haven't ended
+    uint32_t m_iterations = 0;  // iterations that haven't ended
 };

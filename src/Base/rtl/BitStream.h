@@ -18,7 +18,7 @@ struct BitReader {
 void BitReaderClear(BitReader& reader);
 void BitReaderInit(BitReader& reader, std::span<const uint8_t> bytes);  // doesn't copy the bytes
 uint32_t BitReaderRead(BitReader& reader, uint32_t bits);
-bool BitReaderAtEnd(const BitReader& reader);
+bool BitReaderAtEnd(const BitReader& reader);  // false if there are bits left, even those that fill up the last byte
 size_t BitReaderBytesUsed(const BitReader& reader);  // a byte counts as soon as one of its bits is read
 
 struct BitWriter {

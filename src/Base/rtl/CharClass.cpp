@@ -5,7 +5,9 @@
 
 namespace {
 
-#include "Base/rtl/Ideographs.inc"
+#include "Base/rtl/Ideographs.inc"  // kIdeographs, kIdeographKinds
+
+constexpr char16_t kFirstIdeograph = 0x4E00, kLastIdeograph = 0x9FA5;
 
 struct Range {
     char16_t first, last;
@@ -37,7 +39,7 @@ char16_t CharToLower(char16_t c) { return c >= 'A' && c <= 'Z' ? char16_t(c + 32
 int UnicodeBlockIndex(char16_t c) { return IndexOf(kBlocks, c); }
 
 uint8_t CjkIdeographFlags(char16_t c) {
-    if (c < 0x4E00 || c > 0x9FA5) return 0;
-    const char kind = kIdeographs[c - 0x4E00];
+    if (c < kFirstIdeograph || c > kLastIdeograph) return 0;
+    const char kind = kIdeographs[c - kFirstIdeograph];
     return kIdeographKinds[kind - 'a'];
 }

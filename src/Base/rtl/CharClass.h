@@ -20,6 +20,6 @@ enum CjkFlags : uint8_t {
     kCjkJapaneseRare = 0x08,
     kCjkTraditional = 0x10,
     kCjkSimplified = 0x40,
-    kCjkNotSimplified = 0x80,
+    kCjkNotSimplified = 0x80,  // always one of this and kCjkSimplified, so a mask of both accepts every ideograph
 };
 uint8_t CjkIdeographFlags(char16_t c);

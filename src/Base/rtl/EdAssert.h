@@ -6,7 +6,7 @@
 
 inline void EdCheck(bool holds, const char* file = __builtin_FILE(), int line = __builtin_LINE()) {
     if (!holds) [[unlikely]]
-        EdAssert("", file, line);
+        EdAssert("", file, line);  // a function doesn't know the expression behind `holds`
 }
 
 // Sets the function that EdAssert calls when a check fails. It writes the crash report, and must not return. Without

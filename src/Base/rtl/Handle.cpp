@@ -53,6 +53,7 @@ void GiveRecordBack(HandleRec* record) {
     Push(s_table.closed, record);
     EdCheck(s_table.live > 0);
     if (--s_table.live) return;
+    // The last handle has closed, so all records are freed. Look-ups with old handles aren't noticed then.
     s_table.blocks.clear();
     s_table.available = s_table.closed = nullptr;
 }
@@ -72,7 +73,7 @@ HandleObject* HandleGetObject(const HandleRec* handle, uint32_t accessKey) {
     if (!handle) return nullptr;
     EdCheck(handle->object);
     if (handle->accessKey && handle->accessKey != accessKey) {
-        char text[80];
+        char text[80];  // the wording of this report is fixed
         StrPrintfA(text, sizeof text, "accessKey (0x%x) != rec->accessKey (0x%x),  recObject (0x%x)", accessKey,
                    handle->accessKey, uintptr_t(handle->object));
         EdAssert(text);

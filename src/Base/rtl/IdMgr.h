@@ -26,8 +26,7 @@ public:
         return object;
     }
     bool IsTaken(uint32_t id) const { return id < m_slots.Count() && m_slots[id]; }
-    // Puts another object behind an id that is in use. The object itself is never accessed here, so any pointer but
-    // null will do.
+    // Puts another object behind an id that is in use.
     void Replace(uint32_t id, T* object) {
         EdCheck(object && Get(id));
         m_slots[id] = object;
