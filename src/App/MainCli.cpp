@@ -11,6 +11,7 @@
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Game/GameState.h"
 #include "Const/Const.h"
+#include "Const/ConstManifest.h"
 #include "Const/ConstText.h"
 #include "Const/ConstTxtEmb.h"
 #include "Download/DnApi.h"
@@ -73,6 +74,7 @@ void RecordTerritory() {
 }
 
 // Absolute names are the rule for the login servers, and the exception for the file servers (AppInitCallback).
+// The port that has worked for the file servers is used here, too.
 void StartNetwork() {
     GcNetworkStart(FcGetClientPort(), {.absoluteNames = !ParamGetFlag(kParamNoFqdn),
                                        .refusesPortal = ParamGetFlag(kParamOldAuth) != 0,
@@ -110,10 +112,9 @@ void ChooseSoundOutput() {
 }
 
 void StartSound() {
-    constexpr uint32_t kReverbs = 175191, kCategories = 175192;
     ChooseSoundOutput();
-    SndLoadCategories(FileIdToName(kCategories));
-    SndLoadEnvironments(FileIdToName(kReverbs));
+    SndLoadCategories(FileIdToName(kSoundCategories));
+    SndLoadEnvironments(FileIdToName(kSoundReverbs));
     SndStartup(0);  // 0: chooses its own random seed
 }
 
@@ -125,7 +126,7 @@ void LoadGraphicsDriver() {
 
 // Collects the data about the display that the login server gets for its statistics.
 void DescribeDisplay() {
-    constexpr uint16_t kDirectX9 = 0x9020;
+    constexpr uint16_t kDirectX9 = 0x9020;  // the statistics know version 9 by this number
     auto setting = [](GrDevSetting which) { return GrDeviceGetSetting(nullptr, which); };
     OsSystemInfoSetDisplay({.vendor = setting(GrDevSetting::kAdapterVendor),
                             .device = setting(GrDevSetting::kAdapterChip),
@@ -138,13 +139,13 @@ void DescribeDisplay() {
 void AppShutdownCallback(const EvtInfo&, const void*) {
     PrefsSavePending();
     UiShutdown();
-    AgRemoveAllAgents(true);
+    AgRemoveAllAgents(true);  // notifies their owners at once
     GcNetworkShutdown();
     CpsShutdown();
     CpsDataRelease();
     ModelShutdown();
     SndShutdown();
-    DnSplashClose();
+    DnSplashClose();  // it is still open if the start has failed
 }
 
 void AppInitCallback(const EvtInfo&, const void* data) {
@@ -192,8 +193,9 @@ void GiveTexts() {
 }
 
 void SetUpReports() {
+    constexpr uint32_t kDomain = 0, kNumber = 1, kNoSubNumber = 1, kNoFlags = 0;
     char16_t host[kPathSize];
-    DnsNameBuild(0, u"Mail", 1, 1, host, std::size(host), 0);  // the first mail server
+    DnsNameBuild(kDomain, u"Mail", kNumber, kNoSubNumber, host, std::size(host), kNoFlags);
     char server[kPathSize];
     StrPrintfA(server, sizeof server, "%S:%u", host, ProductPort());
     EdSetMail(server, kCrashReportMail);
@@ -246,7 +248,7 @@ bool ClientStartup() {
 int MainRun(int argc, char** argv) {
     HostOpenStandardHandles();
     HostKeepFreedMemory();
-    EdCrashDialog(argc, argv);
+    EdCrashDialog(argc, argv);  // doesn't return if this process was started to show a crash report
     OsCmdStart(argc, argv);
     EdReportStart();
     EvtRegister();

@@ -9,7 +9,8 @@ namespace {
 using Skills = std::vector<uint32_t>;
 
 struct Pools {
-    Skills common, elite, pickA, pickB;
+    Skills common, elite;
+    Skills pickA, pickB;  // more common skills: every deck gets one from each of these lists
 };
 ConstTable<Pools> s_pools(ConstFile::kDecks, kConstProfessions,
                           {{"common", &Pools::common, kConstSkills},
@@ -20,7 +21,7 @@ ConstTable<Pools> s_pools(ConstFile::kDecks, kConstProfessions,
 // The professions' shares of a deck, in the order in which they are drawn.
 struct Share {
     uint32_t profession;
-    uint32_t common, elite;                                     // how many of each a deck of the usual size has
+    uint32_t commonCount, eliteCount;                           // in a deck of the usual size
     std::array<uint32_t, 2> always = {kSkillNone, kSkillNone};  // common skills that aren't left to chance
 };
 constexpr Share kShares[] = {
@@ -35,7 +36,7 @@ constexpr Share kShares[] = {
     {8, 16, 4},
     {9, 17, 3, {1584, kSkillNone}},
 };
-constexpr uint32_t kClosingSkills[] = {0, 2};
+constexpr uint32_t kClosingSkills[] = {0, 2};  // 0 is a skill, too; none is kSkillNone
 
 const Share& ShareOf(uint32_t profession) {
     const Share* share = std::ranges::find(kShares, profession, &Share::profession);
@@ -55,6 +56,7 @@ uint32_t PoolSeed(uint32_t seed, const Share& share, bool isElite) {
 }
 
 void DrawCommon(Skills& deck, uint32_t seed, uint32_t size, const Share& share) {
+    // Falls below 0 if a small deck has no room for the skills that it always has.
     int32_t count = int32_t(ConstSealedDeckCommonCount(size, share.profession));
     for (uint32_t skill : share.always)
         if (skill != kSkillNone) {
@@ -98,6 +100,7 @@ TextId ConstObserveGetText2(uint32_t index) {
 }
 
 const ConstFeat& ConstFeatGet(uint32_t feat) {
+    // On purpose, feats 9 and 10 differ only in their ids.
     static constexpr ConstFeat kFeats[kConstFeats] = {
         {0, 3, kTextNone, 10}, {1, 272, 32475, 50}, {2, 230, 32476, 50},   {3, 273, 32474, 50}, {4, 234, 32477, 50},
         {5, 274, 32473, 50},   {6, 545, 40966, 50}, {7, 554, 40968, 50},   {8, 555, 40970, 50}, {9, 467, 58567, 100},
@@ -109,13 +112,14 @@ const ConstFeat& ConstFeatGet(uint32_t feat) {
 bool ConstSealedDeckIsMap(uint32_t map) { return map == 796 || (map >= 823 && map <= 836); }
 bool ConstSealedDeckIsOpenMap(uint32_t map) { return map >= 721 && map <= 725; }
 
+// Unless the deck has the usual size, a quarter of its skills are elite.
 uint32_t ConstSealedDeckCommonCount(uint32_t size, uint32_t profession) {
     const Share& share = ShareOf(profession);
-    return size == kSealedDeckUsualSize ? share.common : size - size / 4;
+    return size == kSealedDeckUsualSize ? share.commonCount : size - size / 4;
 }
 uint32_t ConstSealedDeckExclusiveCount(uint32_t size, uint32_t profession) {
     const Share& share = ShareOf(profession);
-    return size == kSealedDeckUsualSize ? share.elite : size / 4;
+    return size == kSealedDeckUsualSize ? share.eliteCount : size / 4;
 }
 
 void ConstSealedDeckDraw(Skills& deck, std::span<const uint32_t> pool, std::span<const uint32_t> listA,

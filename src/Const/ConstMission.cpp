@@ -46,7 +46,7 @@ constexpr ConstWorld kWorlds[kConstWorlds] = {
     {4, {{8, 16}, {2, 4}, {2, 4}}, {0, 0}, {4096, 3072}},  {1, {{16, 32}, {4, 8}, {2, 4}}, {0, 0}, {8192, 9216}},
 };
 
-constexpr uint32_t kWorldsWithTiles = kConstWorlds - 1;  // the last world has none
+constexpr uint32_t kWorldsWithTiles = kConstWorlds - 1;  // the last world is a copy of the first, without tiles
 constexpr uint32_t kTiles = [] {
     uint32_t tiles = 0;
     for (const ConstWorld& world : std::span(kWorlds).first(kWorldsWithTiles))

@@ -46,7 +46,7 @@ enum RegionKind : uint32_t {  // named after the campaigns that take place there
     kRegionOfSecond = 2,
     kRegionOfArenas = 3,
     kRegionOfThird = 4,
-    kRegionBehindThird = 5,
+    kRegionBehindThird = 5,  // the rest of the third campaign
     kConstRegionKinds = 6,
 };
 
@@ -73,17 +73,17 @@ struct MapRecord {
     uint32_t unlockBit = kAlwaysUnlocked;
     uint32_t parent = kMapNone;
     std::array<int32_t, 2> marker = {};  // where the map is on the world map; the rectangles use the same coordinates
-    Rect townRect, fieldRect;
+    Rect townRect, fieldRect;            // the map's area: while it is a town, and otherwise
     uint32_t minimap = 0;
     TextId name = kTextUnknown;
     TextId description = kTextUnknown;
 };
 const MapRecord& ConstMissionGet(uint32_t map);
 
-std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind);
+std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind);  // the maps with this MapRecord::regionKind
 
-struct ConstCampaignStart {  // not used yet
-    std::array<uint32_t, 3> maps;
+struct ConstCampaignStart {        // not used yet
+    std::array<uint32_t, 3> maps;  // kMapNone: the campaign has none
     std::vector<uint32_t> regionKinds;
 };
 const ConstCampaignStart& ConstMissionGetCampaignStart(uint32_t campaign);
@@ -99,7 +99,7 @@ struct ConstWorld {  // only `grids` is used so far
     Pair origin, size;
     uint32_t tileSize = 512;
 };
-const ConstWorld& ConstWorldGetRegion(uint32_t world);
+const ConstWorld& ConstWorldGetRegion(uint32_t world);  // a whole world map, not a MapRecord::region
 // These return the name of a tile's texture. Null: there is no tile in this cell.
 const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Pair cell);
 const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Pair cell);

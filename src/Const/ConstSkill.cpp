@@ -58,6 +58,7 @@ uint32_t ConstSkillGetEnergyCost(uint32_t index) {
 }
 
 uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15) {
+    // Uses 64 bits, because the data of an item can ask for any rank.
     const float gain = float(int64_t(atRank15 - atRank0) * int32_t(rank)) * (1 / 15.0f);
     return uint32_t(std::max(atRank0 + int32_t(std::lrint(gain)), 0));
 }
@@ -89,6 +90,7 @@ uint32_t ConstSkillBarConflicts(uint32_t skill, uint32_t slot, std::span<const u
     // Begins with the last slot: if there are too many restricted skills, the first ones have to go.
     for (uint32_t i = kSkillBarSlots; i--;) {
         const SkillRecord& other = ConstSkillGet(bar[i]);
+        // On purpose, `slot` is left out only here. The other rules apply to the skill that is replaced, too.
         const uint32_t shared = i == slot ? 0 : placed.flags & other.flags;
         const bool isSecondCopy = bar[i] == skill && !(placed.flags & kSkillRepeatable);
         bool hasToGo = isSecondCopy || shared & kSkillElite;

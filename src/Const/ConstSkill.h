@@ -35,7 +35,7 @@ enum SkillTarget : uint8_t {  // whom a skill can be used on; alive, unless the 
     kSkillOnFoe = 5,
     kSkillOnDeadMember = 6,  // dead members of the player's party
     kSkillOnOwnDeadPet = 7,
-    kSkillOnBystander = 9,
+    kSkillOnBystander = 9,  // characters with kCharBystander
     kSkillOnCorpse = 11,
     kSkillOnPlayer = 12,
     kSkillOnOtherPlayer = 13,
@@ -52,7 +52,7 @@ enum SkillFlags : uint32_t {
     kSkillElite = 0x4,  // only one fits on a bar
     kSkillHasHalfRange = 0x8,
     kSkillRepeatable = 0x10,       // can be in several slots of a bar
-    kSkillTwoStateCast = 0x100,    // has its own casting animation
+    kSkillTwoStateCast = 0x100,    // is cast with other animations, such as kCastTwoState
     kSkillStacks = 0x10000,        // if several items have this skill as a property, the effects add up
     kSkillDoesNotStack = 0x20000,  // without either flag, the items' texts don't mention it
     kSkillRestricted = 0x80000,    // at most three on a bar, and none where players fight each other
@@ -122,7 +122,7 @@ const SkillRecord& ConstSkillGet(uint32_t skill);
 constexpr uint32_t kConstEnergyCosts = 19;
 uint32_t ConstSkillGetEnergyCost(uint32_t index);  // the last cost is more than anybody has
 uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15);  // never below 0
-bool ConstSkillTypeKeepsAction(uint32_t type);
+bool ConstSkillTypeKeepsAction(uint32_t type);       // true: its skills need no kSkillKeepsAction
 uint32_t ConstSkillGetWeaponBit(uint32_t itemType);  // one of SkillWeapons; 0: no weapon
 
 // Returns which slots have to be emptied if `skill` is put into `slot`, as bits.

@@ -9,6 +9,7 @@
 
 namespace {
 
+// Global tables enter themselves here before main(). With `constinit`, the array is ready by then.
 constinit ConstTableBase* s_tables[uint32_t(ConstFile::kEnd) - uint32_t(ConstFile::kFirst)];
 
 ConstTableBase*& TableOf(ConstFile file) { return s_tables[uint32_t(file) - uint32_t(ConstFile::kFirst)]; }
@@ -35,7 +36,7 @@ std::string_view ConstCell::NextWord() {
     return TakeUntil(m_rest, ' ');
 }
 
-bool ConstCell::ReadWhole(int64_t lowest, int64_t highest, int64_t& value) {
+bool ConstCell::ReadInteger(int64_t lowest, int64_t highest, int64_t& value) {
     const std::string_view word = NextWord();
     const bool isNumber = word.starts_with("0x") ? Parse(word.substr(2), value, 16) : Parse(word, value, 10);
     return isNumber && value >= lowest && value <= highest && value < m_end;
@@ -80,8 +81,8 @@ bool ConstTableBase::Load(std::string_view text) {
     std::vector<size_t> columns;
     bool hasHeading = false;
     for (uint32_t number = 1; !text.empty(); ++number) {
-        const std::string_view whole = TakeUntil(text, '\n');
-        std::string_view line = whole.substr(0, whole.find('#'));
+        const std::string_view fullLine = TakeUntil(text, '\n');
+        std::string_view line = fullLine.substr(0, fullLine.find('#'));
         line = line.substr(0, line.find_last_not_of(" \t\r") + 1);  // npos + 1 is 0
         if (line.empty()) continue;
         const std::string fault = hasHeading ? ReadRow(line, columns) : ReadHeading(line, columns);

@@ -37,7 +37,7 @@ public:
 
 private:
     std::string_view NextWord();
-    bool ReadWhole(int64_t lowest, int64_t highest, int64_t& value);
+    bool ReadInteger(int64_t lowest, int64_t highest, int64_t& value);
     bool ReadOne(float& value);
 
     template <class T>
@@ -46,7 +46,7 @@ private:
             return ReadOne(reinterpret_cast<std::underlying_type_t<T>&>(value));
         } else if constexpr (std::is_integral_v<T>) {
             int64_t number;
-            if (!ReadWhole(std::numeric_limits<T>::min(), std::numeric_limits<T>::max(), number)) return false;
+            if (!ReadInteger(std::numeric_limits<T>::min(), std::numeric_limits<T>::max(), number)) return false;
             value = T(number);
             return true;
         } else {

@@ -4,10 +4,11 @@
 #include "Engine/Text/Text.h"
 
 uint32_t ConstTextGetFirstFile(uint32_t language) {
-    constexpr uint32_t kFirst = 1'000'000, kPerLanguage = 100;
-    constexpr uint32_t kUnusedFrom = 11;  // the languages from here to kLanguageLast don't exist
+    constexpr uint32_t kFirst = 1'000'000;
+    constexpr uint32_t kPerLanguage = 100;  // kConstTextFiles, and one number that isn't used
+    constexpr uint32_t kLanguages = 11;     // without kLanguageLast; the numbers in between stand for no language
     EdCheck(language <= kLanguageLast);
-    const bool exists = language < kUnusedFrom || language == kLanguageLast;
+    const bool exists = language < kLanguages || language == kLanguageLast;
     return exists ? kFirst + language * kPerLanguage : 0;
 }
 

@@ -11,7 +11,7 @@ enum : TextId {
     kTextSun = 1599,
     kTextJanuary = 1606,
     kTextJan = 1618,
-    kTextNumericDate = 1630,
+    kTextLongNumericDate = 1630,
     kTextDate = 1631,
     kTextBeforeNoon = 1632,
     kTextAfterNoon = 1633,
@@ -21,7 +21,7 @@ enum : TextId {
     kTextHourClock = 31895,
     kTextMinuteClock = 31896,
     kTextHoursMinutes = 59835,
-    kTextShortDate = 61774,
+    kTextShortNumericDate = 61774,
 };
 
 struct TwoDigits {
@@ -59,13 +59,14 @@ CodedString ConstTimeFormatDate(uint64_t fileTime) {
 
 CodedString ConstTimeFormatShortDate(bool isLong, uint64_t fileTime) {
     const OsTimeFields time = OsTimeFileTimeToLocalFields(fileTime);
-    return TextEncodeFormat(isLong ? kTextNumericDate : kTextShortDate,
+    return TextEncodeFormat(isLong ? kTextLongNumericDate : kTextShortNumericDate,
                             {{kNum2, time.day}, {kNum3, time.month}, {kNum4, time.year}});
 }
 
 CodedString ConstTimeFormatClock(uint64_t fileTime) {
     const OsTimeFields time = OsTimeFileTimeToLocalFields(fileTime);
     const int32_t hourOnDial = (time.hour + 11) % 12 + 1;  // 12, then 1 to 11
+    // The hour is there twice, because some languages count 12 hours, and others 24.
     return TextEncodeFormat(kTextClock, {{kNum1, hourOnDial},
                                          {kStr1, TwoDigits(uint32_t(time.minute)).text},
                                          {kNum3, time.hour},

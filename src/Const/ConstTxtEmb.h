@@ -20,8 +20,8 @@ enum ConstTxtEmb : uint32_t {
     kTxtAlreadyRunning,
     kTxtChange,
     kTxtOk,
-    kTxtConnecting,
-    kTxtConnectingLong,
+    kTxtConnecting,      // in the window that updates the game
+    kTxtConnectingLong,  // in the window that installs it
     kTxtDownloading,
     kTxtDownloadingMegabytes,  // whole MB, tenths of a MB, KB per second
     kTxtDownloadingKilobytes,  // KB, KB per second
