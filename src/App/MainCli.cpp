@@ -66,6 +66,7 @@ void MainAuthServerFromParam() {
     GcSetAuthServer(address);
 }
 
+// Adds the player's territory to the record of the installation, unless it has a valid one.
 void RecordTerritory() {
     constexpr int32_t kLastTerritory = 6;
     const int32_t recorded = InInstallGetTerritory();
@@ -239,7 +240,7 @@ bool ClientStartup() {
     StartupOptions(options);
     const char16_t* recording = ParamGetString(kParamRecord);
     EvtRunMain(AppInitCallback, {&options, sizeof options}, *recording ? recording : nullptr);
-    SecretErase(options.password);
+    SecretErase(options.password);  // the start event has its own copy
     return true;
 }
 
@@ -255,7 +256,7 @@ int MainRun(int argc, char** argv) {
     TextRegister();
     GameStateRegister();
     CiCliRegister();
-    if (!ClientStartup()) EvtQuit();
+    if (!ClientStartup()) EvtQuit();  // then ExeRunMain returns at once
     const int exitCode = ExeRunMain();
     DnShutdown();
     LogCursorClose(s_runLog);

@@ -26,7 +26,8 @@ bool HasArchive() {
 bool MainInstCheck() {
     char16_t installed[kPathSize], self[kPathSize];
     GetModuleName(self, kPathSize);
-    // An update first runs the new program under a different extension. That copy only replaces the installed one.
+    // An update first runs the new program under a different extension. That copy only replaces the installed one
+    // (OsPatchStartup).
     const bool isProgram = StrCmpIW(std::u16string(OsPathExtension(self)).c_str(), u".exe") == 0;
     if (!InInstallGetPath(installed, kPathSize) || !isProgram) return true;
 
