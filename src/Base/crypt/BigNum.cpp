@@ -104,7 +104,7 @@ BigNumDivision BigNumDivMod(const BigNum& dividend, const BigNum& divisor) {
     rest.digits.SetCount(dividend.digits.Count() + 1);  // restores the top digit if it was 0
     BigNum quotient = WithDigits(steps);
     for (uint32_t step = steps; step-- > 0;) {
-        uint32_t* part = &rest.digits[step];
+        uint32_t* part = &rest.digits[step];  // one digit longer than the divisor
         uint64_t top = uint64_t(part[count]) << 32 | part[count - 1];
         uint64_t digit = std::min<uint64_t>(top / by.digits.Last(), 0xFFFFFFFF);
 
