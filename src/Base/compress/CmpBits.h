@@ -60,8 +60,8 @@ public:
     void Finish() {
         if (m_count) WriteWord(uint32_t(m_bits << (32 - m_count)));
     }
-    // When the output is full, further bits are dropped. The data is then stored uncompressed, as packing wouldn't make
-    // it smaller.
+    // Whether there is no room for another word. Further bits are then dropped, and the data is stored uncompressed:
+    // packing would save 3 bytes at most.
     bool IsFull() const { return m_out.size() - m_size < 4; }
     size_t Size() const { return m_size; }
 

@@ -120,7 +120,7 @@ CmpOrder::CmpOrder(std::span<const uint8_t> lengths) {
         next[length] = next[length - 1] + counts[length - 1];
     symbols.SetCount(next[kCmpMaxCodeLength] + counts[kCmpMaxCodeLength]);
     for (size_t symbol = 0; symbol < lengths.size(); ++symbol) {
-        if (uint8_t length = lengths[symbol]) symbols.Data()[next[length]++] = uint16_t(symbol);
+        if (uint8_t length = lengths[symbol]) symbols[next[length]++] = uint16_t(symbol);
     }
 }
 
@@ -179,8 +179,9 @@ void CmpDecoder::Build(std::span<const uint8_t> lengths) {
     }
     // Entries that aren't replaced below belong to longer codes: their length makes Read call FindLong.
     std::ranges::fill(m_direct, Entry{0, kCmpMaxCodeLength});
-    uint64_t lowest = uint64_t(1) << 32;
-    uint32_t used = 0;
+    uint64_t lowest = uint64_t(1) << 32;  // the lowest code so far, in the top bits of a word
+    auto directEntry = [&] { return m_direct + (lowest >> (32 - kDirectBits)); };
+    uint32_t used = 0;  // how many symbols have their code
     for (uint32_t length = 1; length <= kCmpMaxCodeLength; ++length) {
         uint32_t count = order.counts[length];
         if (!count) continue;
@@ -188,9 +189,9 @@ void CmpDecoder::Build(std::span<const uint8_t> lengths) {
         if (count * step > lowest) return Build({});  // invalid: there can't be that many codes of these lengths
         if (length <= kDirectBits) {
             for (uint32_t i = 0; i < count; ++i) {
-                Entry* end = m_direct + (lowest >> (32 - kDirectBits));
+                Entry* end = directEntry();
                 lowest -= step;
-                std::fill(m_direct + (lowest >> (32 - kDirectBits)), end, Entry{m_symbols[used + i], uint16_t(length)});
+                std::fill(directEntry(), end, Entry{m_symbols[used + i], uint16_t(length)});
             }
         } else {
             lowest -= count * step;
@@ -205,9 +206,10 @@ CmpDecoder::Entry CmpDecoder::FindLong(uint32_t bits) const {
     for (const Range& range : std::span(m_ranges, m_rangeCount)) {
         if (bits < range.lowest) continue;
         uint32_t index = range.index - ((bits - range.lowest) >> (32 - range.length));
-        return {m_symbols.Data()[index], uint16_t(range.length)};
+        return {m_symbols[index], uint16_t(range.length)};
     }
     // On purpose, an unknown code only counts as corrupt if its first 8 bits are those of the lowest code. Any other is
     // read as symbol 0, and the caller's checksum finds the damage.
-    return {uint16_t(bits >> 24 == m_lowest >> 24 ? kCorrupt : 0), 0};
+    const bool isNoticed = bits >> 24 == m_lowest >> 24;
+    return {uint16_t(isNoticed ? kCorrupt : 0), 0};
 }
