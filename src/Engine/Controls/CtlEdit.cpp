@@ -42,7 +42,7 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
         case kFrLanguageChanged: self().OnTextMessage(msg, data); break;
         case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
 
-        case kFrHotkey: self().OnChar(char16_t(FrameData<FrameKeyMsg>(data).code)); break;  // a typed character
+        case kFrCharacter: self().OnChar(char16_t(FrameData<FrameKeyMsg>(data).code)); break;  // a typed character
         case kFrKeyDown: self().OnKey(FrameData<FrameKeyMsg>(data)); break;
         case kFrFocusChanged: self().OnFocus(data); break;
         case kFrMouseDown: self().OnMouseDown(FrameData<FrameMouseMsg>(data)); break;

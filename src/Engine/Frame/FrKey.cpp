@@ -135,15 +135,15 @@ void OnCharacter(const EvtInfo&, const void* data) {
         if (IsPreferred(candidate, hook, kHookCode)) hook = candidate;
     }
     if (hook.frame) {
-        if (!msg.isRepeat || hook.flags & kFrKeyRepeats) Send(IFrameGetRecord(hook.frame), kFrHotkey, msg);
+        if (!msg.isRepeat || hook.flags & kFrKeyRepeats) Send(IFrameGetRecord(hook.frame), kFrCharacter, msg);
     } else if (s_focus && !IFrameGetRecord(s_focus).heldKeys.IsEmpty()) {
-        SendToFocus(kFrHotkey, &msg);  // only a frame that got a key press gets its character
+        SendToFocus(kFrCharacter, &msg);  // only a frame that got a key press gets its character
     }
 }
 
 void OnImeCharacter(const EvtInfo&, const void* data) {
     const FrameKeyMsg msg = CharacterOf(data);
-    SendToFocus(kFrHotkey, &msg);
+    SendToFocus(kFrCharacter, &msg);
 }
 
 void OnImeState(const EvtInfo&, const void* data) {

@@ -11,7 +11,7 @@
 #include "Engine/Frame/FrTypes.h"
 
 struct FrameKeyMsg {
-    uint32_t code;  // an OsKeyCode or, from kKeyCount on, a command; kFrHotkey: a UTF-16 unit
+    uint32_t code;  // an OsKeyCode or, from kKeyCount on, a command; kFrCharacter: a UTF-16 unit
     bool isRepeat;
     uint32_t modifiers;  // EvtModifiers
 };

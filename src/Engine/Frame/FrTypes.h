@@ -93,7 +93,7 @@ enum FrameState : uint32_t {
 enum FrameCode : uint32_t {
     kFrDrawElement = 1,  // FrDrawElement: draw a part of a control, such as its background
     kFrActivated = 2,    // value: 1 or 0
-    kFrHotkey = 3,       // FrameKeyMsg: a typed character, for a frame with a key hook or for the focus
+    kFrCharacter = 3,    // FrameKeyMsg: a typed character, for a frame with a key hook or for the focus
     kFrQueryBase = 4,    // FrBaseQuery, without a frame: which procedure to build on
     kFrClassFirst = 5,   // without a frame: the procedure is used for the first time
     kFrClassLast = 6,    // without a frame: all frames are gone

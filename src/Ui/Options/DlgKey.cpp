@@ -26,7 +26,7 @@ void ClaimKeys(HFrame field, bool isOn) {
 UserWord CaptureProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, UiCtlEditFieldProc); break;
-        case kFrHotkey: return 0;  // the field shows the key's name, not the typed character
+        case kFrCharacter: return 0;  // the field shows the key's name, not the typed character
         case kFrFocusChanged: ClaimKeys(msg.frame, data); break;
         case kFrTextReady: CtlEditSetText(msg.frame, FrameData<FrTextReady>(data).text); return 0;
         case kFrKeyDown: {

@@ -452,7 +452,7 @@ TEST_F(FrInput, CharactersGoToTheFocusThatSawTheirKey) {
     HFrame edit = MakeAt(1, kRect), hook = MakeAt(2, kRect);
     FrameSetFocus(edit);
     Step();
-    Log({kFrHotkey});
+    Log({kFrCharacter});
     auto type = [&](EvtType event) {
         Event(event, EvtCharacter{0xABCD0000u | 'a', 0, 0});
         return TakeLog();
@@ -461,7 +461,7 @@ TEST_F(FrInput, CharactersGoToTheFocusThatSawTheirKey) {
     EXPECT_EQ(type(EvtType::kCharacter), "");
     EXPECT_EQ(type(EvtType::kImeCharacter), "1:3");
     Key('A');
-    On(1, kFrHotkey, [&](void* data, void*) { seen += char(FrameData<FrameKeyMsg>(data).code); });
+    On(1, kFrCharacter, [&](void* data, void*) { seen += char(FrameData<FrameKeyMsg>(data).code); });
     EXPECT_EQ(type(EvtType::kCharacter), "1:3");
     EXPECT_EQ(seen, "a");
     FrameKeyHookSet(hook);
