@@ -259,8 +259,8 @@ PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
     if (adapter == PrefAdapter::kInUse) {
         caps = GrDeviceGetSetting(nullptr, GrDevSetting::kCaps);
         memory = GrDeviceGetSetting(nullptr, GrDevSetting::kVideoMemory);
-        effectRating = GrDeviceGetSetting(nullptr, GrDevSetting::kAdapterClass0);
-        shadowRating = GrDeviceGetSetting(nullptr, GrDevSetting::kAdapterClass1);
+        effectRating = GrDeviceGetSetting(nullptr, GrDevSetting::kEffectRating);
+        shadowRating = GrDeviceGetSetting(nullptr, GrDevSetting::kShadowRating);
     } else if (GrAdapterInfo info; GrDeviceQueryAdapter(GrBackEndKind::kChoose, 0, info)) {
         caps = info.caps;
         memory = info.videoMemory;

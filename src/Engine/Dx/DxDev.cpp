@@ -91,8 +91,8 @@ void TellAdapter(DxDevice& device) {
     const DxAdapterInfo& info = device.adapter;
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kOwnSize, GrDevMode::kWindowed}) {
         const std::pair<GrDevSetting, uint32_t> values[] = {{GrDevSetting::kVideoMemory, info.videoMemory},
-                                                            {GrDevSetting::kAdapterClass0, info.classes[0]},
-                                                            {GrDevSetting::kAdapterClass1, info.classes[1]},
+                                                            {GrDevSetting::kEffectRating, info.classes[0]},
+                                                            {GrDevSetting::kShadowRating, info.classes[1]},
                                                             {GrDevSetting::kAdapterVendor, info.vendor},
                                                             {GrDevSetting::kAdapterChip, info.chip}};
         for (const auto& [setting, value] : values) Tell(device, mode, setting, value);

@@ -63,8 +63,8 @@ enum class GrDevSetting : uint32_t {
     kAdapterVendor = 17,  // 17 to 21 and 24 are set by the back-end
     kAdapterChip = 18,
     kCaps = 19,
-    kAdapterClass0 = 20,
-    kAdapterClass1 = 21,
+    kEffectRating = 20,  // how well the adapter copes with screen effects, from 0 to 2
+    kShadowRating = 21,  // the same for reflections and shadows
     kVideoMemory = 24,
     kCount = 25,
 };
