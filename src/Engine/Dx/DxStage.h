@@ -51,7 +51,7 @@ std::vector<Pass> DxCompileMaterial(DxDevice& device, GrMaterialDescId material,
             GrStageRecord records[kMostRecords + 1];
             counts[index] = limit;
             const GrPassInfo info = device.layer.materialGetPass(material, index, counts, records);
-            if (!info.isWhole) return {};
+            if (!info.isBuilt) return {};
             isLast = info.isLast;
             const uint32_t stages = counts[index] - 1;  // without the record that ends the pass
             if (stages <= mostStages)

@@ -51,7 +51,7 @@ struct GrProgramCode {
 struct GrPassInfo {
     uint32_t descFlags;
     bool isLast;
-    bool isWhole;  // false: a default pass replaces one that can't be built
+    bool isBuilt;  // false: a default pass replaces one that can't be built
 };
 struct GrMaterialChunk {
     std::span<const uint8_t> data;  // empty: no such chunk

@@ -361,13 +361,13 @@ std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set) { return GrIdG
 
 GrPassInfo DdiMaterialGetPass(GrMaterialDescId id, uint32_t pass, uint32_t* counts, GrStageRecord* records) {
     auto& desc = GrIdGet<GrMaterialDesc>(id);
-    GrPassInfo info = {.descFlags = desc.flags, .isLast = true, .isWhole = true};
+    GrPassInfo info = {.descFlags = desc.flags, .isLast = true, .isBuilt = true};
     if (desc.GetPass(pass, counts, records, info.isLast)) return info;
     // The default pass, which shows only the colour of the light.
     counts[pass] = 2;
     records[0] = {kGrInputLightColor, kGrBlendReplace, kGrStageKeep, 0, -1, -1, -1};
     records[1] = {0, kGrBlendReplace, kGrStagePassEnd, 0, -1, -1, -1};
-    return {.descFlags = desc.flags, .isLast = true, .isWhole = false};
+    return {.descFlags = desc.flags, .isLast = true, .isBuilt = false};
 }
 
 GrMaterialChunk DdiMaterialGetChunk(GrMaterialDescId id, uint32_t tag) {
