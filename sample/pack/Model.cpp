@@ -271,7 +271,7 @@ void ModelParser::ReadCloth() {
     MdlMemory& memory = m_model.geometry.memory;
     MdlCloth& cloth = m_model.geometry.cloth.emplace_back(ModelMakeCloth(memory, edge, width, height, columns, rows));
     cloth.material = material;
-    cloth.bones = {memory.Copy(std::vector{1u}), memory.Copy(std::vector{bone})};  // one group, of one bone
+    cloth.groups = {memory.Copy(std::vector{1u}), memory.Copy(std::vector{bone})};  // one group, of one bone
 }
 
 // Particles.
@@ -429,7 +429,7 @@ void ModelParser::FinishMeshes() {
         FinishSeams(mesh, positions);
         renumber(mesh.groups);
     }
-    for (MdlCloth& cloth : m_model.geometry.cloth) renumber(cloth.bones);
+    for (MdlCloth& cloth : m_model.geometry.cloth) renumber(cloth.groups);
     if (m_bounds || bounds.radius > 0) std::ranges::fill(m_model.anim.bounds, m_bounds.value_or(bounds));
     constexpr size_t kBody = 1;  // see ModelGetBounds
     if (m_trunk) m_model.anim.bounds[kBody] = *m_trunk;

@@ -182,8 +182,8 @@ void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
         if (cloth.flags & kGrClothTwoSided) flags |= kMdlClothTwoSided;
         if (cloth.flags & kGrClothPerParticleBones) flags |= kMdlClothOwnBones;
         if (cloth.coarseCount == 0) flags |= kMdlClothOneLevel;
-        pieces.Add(MdlClothRecord{.groups = CountOf(cloth.bones.slotCounts),
-                                  .slots = CountOf(cloth.bones.slots),
+        pieces.Add(MdlClothRecord{.groups = CountOf(cloth.groups.slotCounts),
+                                  .slots = CountOf(cloth.groups.slots),
                                   .material = cloth.material,
                                   .flags = uint8_t(flags),
                                   .mass = cloth.mass,
@@ -198,9 +198,9 @@ void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
                                   .coarseConstraints = uint16_t(cloth.coarseConstraints.lengths.size()),
                                   .coarseVertices = uint16_t(cloth.coarseCount),
                                   .coarseIndices = CountOf(cloth.coarseIndices)});
-        pieces.AddAll(cloth.bones.slotCounts);
-        pieces.AddAll(cloth.bones.slots);
-        pieces.AddAll(cloth.groups);
+        pieces.AddAll(cloth.groups.slotCounts);
+        pieces.AddAll(cloth.groups.slots);
+        pieces.AddAll(cloth.particleGroups);
         const size_t vertexSize = sizeof(Vec3) + cloth.textureSets * sizeof(Vec2);
         pieces.AddAll(std::span(static_cast<const uint8_t*>(cloth.particles), cloth.particleCount * vertexSize));
         pieces.AddAll(cloth.indices);

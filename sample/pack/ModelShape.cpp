@@ -276,7 +276,7 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
     cloth.particles = memory.Copy(particles).data();
     cloth.indices = memory.Copy(indices);
     cloth.pinnedCount = columns + 1;
-    cloth.groups = memory.Make<uint32_t>(columns + 1);  // all zeros: the whole edge follows one group of bones
+    cloth.particleGroups = memory.Make<uint32_t>(columns + 1);  // all zeros: the whole edge follows one group of bones
     cloth.flags = kGrClothTwoSided;
     cloth.constraints = {memory.Copy(pairs), memory.Copy(lengths)};
     return cloth;

@@ -282,8 +282,8 @@ void ModelWriteSourceMeshes(const ModelFileGeometry& geometry, ModelBytes& out) 
 void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
     ModelBytes pieces;
     for (const MdlCloth& cloth : geometry.cloth) {
-        pieces.Add(MdlSourceCloth{.groups = CountOf(cloth.bones.slotCounts),
-                                  .slots = CountOf(cloth.bones.slots),
+        pieces.Add(MdlSourceCloth{.groups = CountOf(cloth.groups.slotCounts),
+                                  .slots = CountOf(cloth.groups.slots),
                                   .material = cloth.material,
                                   .flags = uint8_t((cloth.flags & kGrClothTwoSided ? kMdlClothTwoSided : 0) |
                                                    (cloth.flags & kGrClothPerParticleBones ? kMdlClothOwnBones : 0)),
@@ -296,9 +296,9 @@ void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
                                   .pinned = uint16_t(cloth.pinnedCount),
                                   .colliders = uint8_t(cloth.colliders.size()),
                                   .weights = uint16_t(cloth.weights.size())});
-        pieces.AddAll(cloth.bones.slotCounts);
-        pieces.AddAll(cloth.bones.slots);
-        pieces.AddAll(cloth.groups);
+        pieces.AddAll(cloth.groups.slotCounts);
+        pieces.AddAll(cloth.groups.slots);
+        pieces.AddAll(cloth.particleGroups);
         const size_t vertexSize = sizeof(Vec3) + cloth.textureSets * sizeof(Vec2);
         pieces.AddAll(std::span(static_cast<const uint8_t*>(cloth.particles), cloth.particleCount * vertexSize));
         pieces.AddAll(cloth.indices);

@@ -63,8 +63,8 @@ void Effects::MakeBanner() {
                                    .particles = particles.data(),
                                    .indices = indices,
                                    .pinnedCount = kHeight,
-                                   .groups = groups,
-                                   .bones = {{&slotCount, 1}, {&slot, 1}},
+                                   .particleGroups = groups,
+                                   .groups = {{&slotCount, 1}, {&slot, 1}},
                                    .flags = kGrClothTwoSided | kGrClothUnitNormals}));
     GrClothSetConstraints(m_banner, 0, pairs, lengths);
 

@@ -72,7 +72,7 @@ public:
 private:
     Level& Now() { return m_levels[m_level]; }
     const Level& Now() const { return m_levels[m_level]; }
-    uint32_t AnchorGroup() const { return m_groups.IsEmpty() ? 0 : m_groups[0]; }
+    uint32_t AnchorGroup() const { return m_particleGroups.IsEmpty() ? 0 : m_particleGroups[0]; }
 
     void SetIndices(Level& level, std::span<const uint16_t> indices) const;
     void ScaleConstraints(float factor);
@@ -82,12 +82,12 @@ private:
     void UpdateNormals();
 
     const uint32_t m_textureSets;
-    const uint32_t m_pinned;
+    const uint32_t m_pinnedCount;
     const bool m_hasUnitNormals;
     bool m_isTwoSided;
     Array<Vec3> m_rest;  // the positions at creation, relative to the bones
     Array<Vec2> m_texture;
-    Array<uint32_t> m_groups;
+    Array<uint32_t> m_particleGroups;
     Array<float> m_weights;
 
     Level m_levels[2];
@@ -104,18 +104,18 @@ private:
 
 CIGrCloth::CIGrCloth(const GrClothDesc& desc)
     : m_textureSets(desc.textureSets),
-      m_pinned(desc.pinnedCount),
+      m_pinnedCount(desc.pinnedCount),
       m_hasUnitNormals(desc.flags & kGrClothUnitNormals),
       m_isTwoSided(desc.flags & kGrClothTwoSided && 2 * desc.particleCount <= kGrMostVertices) {
     const bool hasOwnBones = desc.flags & kGrClothPerParticleBones;
-    EdCheck(m_textureSets >= 1 && m_textureSets <= 4 && m_pinned <= desc.particleCount);
-    partCounts.Append(desc.bones.slotCounts);
-    partSlots.Append(desc.bones.slots);
-    EdCheck(!partCounts.IsEmpty() && partSlots.Count() >= partCounts.Count());
-    slotCount = *std::max_element(partSlots.begin(), partSlots.end()) + 1;
-    m_groups.Append(desc.groups);
-    m_groups.SetCount(hasOwnBones ? desc.particleCount : m_pinned);
-    for (uint32_t group : m_groups) EdCheck(group < partCounts.Count());
+    EdCheck(m_textureSets >= 1 && m_textureSets <= 4 && m_pinnedCount <= desc.particleCount);
+    groupSlotCounts.Append(desc.groups.slotCounts);
+    groupSlots.Append(desc.groups.slots);
+    EdCheck(!groupSlotCounts.IsEmpty() && groupSlots.Count() >= groupSlotCounts.Count());
+    slotCount = *std::max_element(groupSlots.begin(), groupSlots.end()) + 1;
+    m_particleGroups.Append(desc.particleGroups);
+    m_particleGroups.SetCount(hasOwnBones ? desc.particleCount : m_pinnedCount);
+    for (uint32_t group : m_particleGroups) EdCheck(group < groupSlotCounts.Count());
 
     auto* at = static_cast<const uint8_t*>(desc.particles);
     m_rest.SetCount(desc.particleCount);
@@ -160,7 +160,7 @@ void CIGrCloth::SetLowDetail(uint32_t count, std::span<const uint16_t> indices, 
     const Level& fine = m_levels[0];
     Level& coarse = m_levels[1];
     const uint32_t dropped = fine.current.Count() - count;
-    EdCheck(m_levelCount == 1 && count >= m_pinned && count <= fine.current.Count());
+    EdCheck(m_levelCount == 1 && count >= m_pinnedCount && count <= fine.current.Count());
     EdCheck(weights.size() == 3 * dropped && triangles.size() == 3 * dropped);
     coarse.current.Append(fine.current.Data(), count);
     coarse.previous = coarse.current;
@@ -174,7 +174,7 @@ void CIGrCloth::SetLowDetail(uint32_t count, std::span<const uint16_t> indices, 
 }
 
 void CIGrCloth::SetWeights(std::span<const float> weights) {
-    EdCheck(weights.size() == m_rest.Count() - m_pinned && m_groups.Count() == m_rest.Count());
+    EdCheck(weights.size() == m_rest.Count() - m_pinnedCount && m_particleGroups.Count() == m_rest.Count());
     m_weights.Clear();
     m_weights.Append(weights);
 }
@@ -231,7 +231,7 @@ void CIGrCloth::Update(const GrClothStep& step) {
     CIGrModel& model = GrModelGet(step.model);
     model.combiner.Update();
     const std::span<const GrMatrix> groups = model.combiner.PartMatrices(step.part);
-    EdCheck(groups.size() == partCounts.Count());
+    EdCheck(groups.size() == groupSlotCounts.Count());
     const GrMatrix& anchor = groups[AnchorGroup()];
     const Vec3 way = Translation(anchor) - Translation(m_anchor);
     const bool hasJumped = Jump(anchor, way);
@@ -257,8 +257,8 @@ void CIGrCloth::Update(const GrClothStep& step) {
     for (uint32_t i = 0; i < step.iterations; ++i) {
         Relax();
         Collide(model.combiner);
-        for (uint32_t pin = 0; pin < m_pinned; ++pin)
-            current[pin] = GrTransForwardPoint(groups[m_groups[pin]], m_rest[pin]);
+        for (uint32_t pin = 0; pin < m_pinnedCount; ++pin)
+            current[pin] = GrTransForwardPoint(groups[m_particleGroups[pin]], m_rest[pin]);
     }
     if (hasJumped) previous = current;
 
@@ -287,13 +287,13 @@ void CIGrCloth::Relax() {
 }
 
 void CIGrCloth::Collide(const GrCombiner& bones) {
-    std::span<Vec3> free = std::span<Vec3>(Now().current).subspan(m_pinned);
+    std::span<Vec3> free = std::span<Vec3>(Now().current).subspan(m_pinnedCount);
     for (const GrClothCollider& collider : colliders) {
         if (collider.bone >= bones.SlotCount()) continue;
         const GrMatrix& bone = bones.Slot(collider.bone);
         const Vec3 center = GrTransForwardPoint(bone, collider.point);
         const Vec3 direction = Vec3Normalize(GrMatrixTransformVector(bone, collider.direction));
-        const float radius = collider.size * GrMatrixMaxScale(bone), radiusSq = radius * radius;
+        const float radius = collider.radius * GrMatrixMaxScale(bone), radiusSq = radius * radius;
         // Pushes a position that is inside the collider out to its surface.
         auto pushOut = [&](Vec3& position, const Vec3& middle) {
             const Vec3 way = position - middle;
@@ -351,13 +351,13 @@ bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
         MemCopy(at + 2 * sizeof(Vec3), &m_texture[i * m_textureSets], textureSize);
     };
     for (uint32_t i = 0; i < count; ++i) {
-        const auto onBone = [&] { return GrTransForwardPoint(out.palette[m_groups[i]], m_rest[i]); };
+        const auto onBone = [&] { return GrTransForwardPoint(out.palette[m_particleGroups[i]], m_rest[i]); };
         Vec3 position;
-        if (i < m_pinned) {
+        if (i < m_pinnedCount) {
             position = onBone();
         } else {
             position = GrTransForwardPoint(toNow, Mix(level.previous[i], level.current[i], t));
-            if (!m_weights.IsEmpty()) position = Mix(position, onBone(), m_weights[i - m_pinned]);
+            if (!m_weights.IsEmpty()) position = Mix(position, onBone(), m_weights[i - m_pinnedCount]);
         }
         // At the low detail, normals aren't interpolated: the cloth is too far away for anybody to notice.
         const Vec3 normal =

@@ -3,7 +3,7 @@
 //
 //     HGrCloth cape = GrClothCreate(desc);
 //     GrClothSetConstraints(cape, 0, pairs, lengths);
-//     GrClothAddCollider(cape, {.shape = GrClothShape::kSphere, .bone = 4, .size = 9});
+//     GrClothAddCollider(cape, {.shape = GrClothShape::kSphere, .bone = 4, .radius = 9});
 //     ...
 //     GrClothUpdate(cape, {.model = model, .part = 2, .seconds = dt, .acceleration = gravity});
 #pragma once
@@ -22,10 +22,10 @@ struct GrClothDesc {
     const void* particles = nullptr;  // the position and the texture coordinates of each particle
     std::span<const uint16_t> indices;
     uint32_t pinnedCount = 0;  // how many of the first particles are pinned
-    // For each pinned particle, the index of the group in `bones` that it follows. With kGrClothPerParticleBones, there
-    // is an entry for every particle. The cloth as a whole moves with the first of these groups.
-    std::span<const uint32_t> groups;
-    GrGeosetGroups bones;  // the transform slots of each group
+    // For each pinned particle, the index in `groups` of the bones that it follows. With kGrClothPerParticleBones,
+    // there is an entry for every particle. The cloth as a whole moves with the group of the first particle.
+    std::span<const uint32_t> particleGroups;
+    GrGeosetGroups groups;
     uint32_t flags = 0;
 };
 HGrCloth GrClothCreate(const GrClothDesc& desc);
@@ -43,7 +43,7 @@ struct GrClothCollider {
     uint32_t bone;  // transform slot of the model
     Vec3 point;
     Vec3 direction;  // the half cylinder's axis, or the plane's normal
-    float size;      // the radius
+    float radius;    // of the half cylinder or sphere
 };
 void GrClothAddCollider(HGrCloth cloth, const GrClothCollider& collider);
 

@@ -68,8 +68,8 @@ public:
     explicit CIGrCloud(const GrCloudDesc& desc)
         : m_desc(desc), m_life(desc.life), m_isQuads(desc.flags & (kGrCloudQuads | kGrCloudFlat)), m_size(desc.size) {
         EdCheck(desc.life.min > 0);
-        partCounts.Add(1u);
-        partSlots.Add(desc.transformSlot);
+        groupSlotCounts.Add(1u);
+        groupSlots.Add(desc.transformSlot);
         slotCount = desc.transformSlot + 1;
     }
 

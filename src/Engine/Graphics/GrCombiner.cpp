@@ -21,7 +21,7 @@ Groups GroupsOf(const GrCombiner::Part& part) {
     if (const CIGrGeoset* geoset = part.geoset)
         return {geoset->groupSlotCounts, geoset->groupSlots, geoset->groupCount, geoset->slotCount};
     const CIGrDynGeometry& dynamic = *part.dynamic;
-    return {dynamic.partCounts, dynamic.partSlots, dynamic.partCounts.Count(), dynamic.slotCount};
+    return {dynamic.groupSlotCounts, dynamic.groupSlots, dynamic.groupSlotCounts.Count(), dynamic.slotCount};
 }
 
 // Calls `visit` with the index of each group, the number of slots that move it, and these slots.

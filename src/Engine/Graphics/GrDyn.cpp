@@ -11,8 +11,8 @@ constexpr float kFarthest = 1'000'000;
 class CIGrDynaset : public CIGrDynGeometry {
 public:
     CIGrDynaset(GrFvf fvf, uint32_t transformSlot) : format(fvf), stride(GetFvfVertexSize(fvf)) {
-        partCounts.Add(1u);
-        partSlots.Add(transformSlot);
+        groupSlotCounts.Add(1u);
+        groupSlots.Add(transformSlot);
         slotCount = transformSlot + 1;
     }
 

@@ -34,7 +34,7 @@ public:
 
     GrBounds bounds{};
     // The geometry's groups: how many of the model's transform slots move each, and which.
-    Array<uint32_t> partCounts;
-    Array<uint32_t> partSlots;
+    Array<uint32_t> groupSlotCounts;
+    Array<uint32_t> groupSlots;
     uint32_t slotCount = 0;  // one more than the highest slot in use
 };

@@ -47,8 +47,8 @@ public:
     explicit CIGrLightning(const GrLightningDesc& desc)
         : m_desc(desc), m_life(desc.life), m_points(std::max(desc.points, 1u)) {
         m_reshapeTimer = desc.reshapeRate > 0 ? 1 / desc.reshapeRate : 0;
-        partCounts.Add(1u);
-        partSlots.Add(desc.transformSlot);
+        groupSlotCounts.Add(1u);
+        groupSlots.Add(desc.transformSlot);
         slotCount = desc.transformSlot + 1;
     }
 

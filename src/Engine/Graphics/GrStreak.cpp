@@ -128,8 +128,8 @@ void Ribbon::Write(GrEffectWriter& writer) {
 class CIGrStreak : public CIGrDynGeometry {
 public:
     explicit CIGrStreak(uint32_t transformSlot) {
-        partCounts.Add(1u);
-        partSlots.Add(transformSlot);
+        groupSlotCounts.Add(1u);
+        groupSlots.Add(transformSlot);
         slotCount = transformSlot + 1;
     }
 

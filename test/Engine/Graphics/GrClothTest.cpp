@@ -44,8 +44,8 @@ protected:
                                .particles = particles.data(),
                                .indices = indices,
                                .pinnedCount = kSide,
-                               .groups = groups,
-                               .bones = {{&slotCount, 1}, {&slot, 1}},
+                               .particleGroups = groups,
+                               .groups = {{&slotCount, 1}, {&slot, 1}},
                                .flags = kGrClothTwoSided | kGrClothUnitNormals});
         GrClothSetConstraints(cloth, 0, pairs, lengths);
 

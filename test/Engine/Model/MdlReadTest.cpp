@@ -85,7 +85,7 @@ TEST(ModelFile, GivesBackItsGeometry) {
     const MdlCloth& cloth = geometry.cloth[0];
     EXPECT_EQ(cloth.particleCount, 9u);
     EXPECT_EQ(cloth.constraints.lengths.size(), 14u);
-    EXPECT_EQ(cloth.bones.slots[0], 1u);
+    EXPECT_EQ(cloth.groups.slots[0], 1u);
     EXPECT_EQ(geometry.lights[0].color.red, 255);
     EXPECT_EQ(geometry.lightAnims[0].intensity.times[1], 50000);
     EXPECT_EQ(geometry.collisions[0].vertices[1].x, 9);
@@ -141,7 +141,8 @@ TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
         {"a fourth kind of generated coordinates", MdlFailure::kMaterials,
          [](Geometry& g) { g.materials[0].stages[0].coordSet = -4; }},
         {"a missing material file", MdlFailure::kMaterials, [](Geometry& g) { g.shaderMaterials[0].file = 1; }},
-        {"cloth in a group that doesn't exist", MdlFailure::kCloth, [](Geometry& g) { g.cloth[0].groups = kGroups; }},
+        {"cloth in a group that doesn't exist", MdlFailure::kCloth,
+         [](Geometry& g) { g.cloth[0].particleGroups = kGroups; }},
         {"cloth without weight", MdlFailure::kCloth, [](Geometry& g) { g.cloth[0].mass = 0; }},
         {"too many iterations for the cloth", MdlFailure::kCloth, [](Geometry& g) { g.cloth[0].iterations = 32; }},
         {"a thread to a missing particle", MdlFailure::kCloth,

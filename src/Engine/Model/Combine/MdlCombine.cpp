@@ -88,7 +88,7 @@ bool Combiner::GatherLinks() {
 void Combiner::MarkBonesOfEffects() {
     for (const MdlCombineGroup& group : m_groups) {
         for (const MdlCloth* cloth : group.cloth) {
-            for (uint32_t bone : cloth->bones.slots) m_isSkinning[bone] = true;
+            for (uint32_t bone : cloth->groups.slots) m_isSkinning[bone] = true;
             for (const GrClothCollider& collider : cloth->colliders) m_isSkinning[collider.bone] = true;
         }
         for (const MdlCombineGroup::Cloud& cloud : group.clouds)
@@ -145,10 +145,10 @@ void Combiner::AddMesh(const MdlCombineGroup& group, uint32_t material, MdlMesh 
 
 void Combiner::AddCloth(const MdlCombineGroup& group, uint32_t material, MdlCloth cloth) {
     std::vector<uint32_t> slots;
-    for (uint32_t bone : cloth.bones.slots) slots.push_back(m_slots[bone]);
+    for (uint32_t bone : cloth.groups.slots) slots.push_back(m_slots[bone]);
     std::vector<GrClothCollider> colliders(cloth.colliders.begin(), cloth.colliders.end());
     for (GrClothCollider& collider : colliders) collider.bone = m_slots[collider.bone];
-    cloth.bones.slots = m_combined.memory.Copy(slots);
+    cloth.groups.slots = m_combined.memory.Copy(slots);
     cloth.colliders = m_combined.memory.Copy(colliders);
     cloth.material = material;
     List(group.look.elementList, MdlElementKind::kCloth, m_combined.cloth.size());

@@ -48,8 +48,8 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
                   (hasOwnBones ? uint32_t(kGrClothPerParticleBones) : 0);
 
     std::span<const uint8_t> vertices;
-    if (!source.UseGroups(record.groups, record.slots, cloth.bones) ||
-        !in.Take(hasOwnBones ? particles : record.pinned, cloth.groups) ||
+    if (!source.UseGroups(record.groups, record.slots, cloth.groups) ||
+        !in.Take(hasOwnBones ? particles : record.pinned, cloth.particleGroups) ||
         !in.Take(particles * (sizeof(Vec3) + record.textureSets * sizeof(Vec2)), vertices) ||
         !in.Take(record.indices, cloth.indices) || !in.Take(record.colliders, cloth.colliders) ||
         !in.Take(record.weights, cloth.weights) ||
@@ -61,10 +61,10 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
     if (!hasOwnBones) cloth.weights = {};  // weights are only for particles with bones
     auto isCollider = [](const GrClothCollider& collider) { return collider.shape <= GrClothShape::kSphere; };
     if (!MdlAreTriangles(cloth.indices, particles) || !std::ranges::all_of(cloth.colliders, isCollider) ||
-        !std::ranges::all_of(cloth.groups, [&](uint32_t group) { return group < record.groups; }))
+        !std::ranges::all_of(cloth.particleGroups, [&](uint32_t group) { return group < record.groups; }))
         return false;
     // The bones that carry the cloth, and those with colliders, have to be posed like the bones of meshes.
-    if (!std::ranges::all_of(cloth.bones.slots, [&](uint32_t bone) { return source.UseBone(bone); })) return false;
+    if (!std::ranges::all_of(cloth.groups.slots, [&](uint32_t bone) { return source.UseBone(bone); })) return false;
     for (const GrClothCollider& collider : cloth.colliders)
         if (collider.bone == kMdlNoBone || !source.UseBone(collider.bone)) return false;
     if (!hasCoarse) return true;

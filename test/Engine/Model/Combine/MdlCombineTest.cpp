@@ -112,7 +112,7 @@ TEST_F(MdlCombining, GivesEachEmitterTheLinkPointOnItsOwnBone) {
         EXPECT_EQ(skeleton.linkPoints[emitter.place.linkPoint].position.z, emitter.cloud == 0 ? -1 : -2);
     EXPECT_THAT(body.elementLists.at(0),
                 ElementsAre(MdlElement{MdlElementKind::kCloud, 1}, MdlElement{MdlElementKind::kLinkPoint, 2}));
-    EXPECT_THAT(body.cloth.at(0).bones.slots, ElementsAre(0));
+    EXPECT_THAT(body.cloth.at(0).groups.slots, ElementsAre(0));
 }
 
 TEST_F(MdlCombining, LeavesOutWholePiecesThatDoNotFit) {
