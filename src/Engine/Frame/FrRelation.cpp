@@ -35,7 +35,8 @@ void BringToFront(FrameRecord& frame) {
         return;
     }
     if (IsChildOfRoot(frame, kFrFollowerId)) {
-        // On purpose: the frame below comes to the front again, because the last frame in the list is the active one.
+        // The last frame in the list is the active one, which the follower must never be. A new follower is last, so
+        // the frame below it comes to the front again.
         FrameRecord* below = s_topLevels.Prev(s_topLevels.Last());
         if (below && below != &frame) s_topLevels.InsertLast(below);
         return;
@@ -46,6 +47,8 @@ void BringToFront(FrameRecord& frame) {
     if (below) s_topLevels.InsertAfter(&frame, below);
 }
 
+// Deactivates the active frame, and activates `frame` if it isn't null. On purpose: even if `frame` is the active one,
+// it gets both messages.
 void Activate(FrameRecord* frame) {
     const HFrame handle = frame ? frame->handle : 0;
     if (FrameRecord* active = s_topLevels.Last()) IFrameMsgSend(*active, kFrActivated, FrameFromValue(0));
@@ -72,7 +75,7 @@ void IFrameRelationInit(FrameRecord& frame, const char16_t* name) {
         Stack(frame);
     }
     s_byId.Insert(&frame);
-    if (name && !s_byName.Find(frame.nameKey)) s_byName.Insert(&frame);
+    if (name && !s_byName.Find(frame.nameKey)) s_byName.Insert(&frame);  // of several with this name, the first counts
 }
 
 void IFrameRelationDone(FrameRecord& frame) {
@@ -107,6 +110,7 @@ std::vector<FrameRecord*> IFrameListTopLevels() {
 }
 
 void IFrameTopLevelRegister(FrameRecord& frame) {
+    // On purpose: the new frame counts as active at once, so the frame that was active gets no message.
     s_topLevels.InsertLast(&frame);
     Activate(&frame);
 }
@@ -177,10 +181,9 @@ void FrameReorder(HFrame frame, bool isBefore, HFrame other) {
 
 void FrameSetSortKey(HFrame frame, int32_t key) {
     FrameRecord& record = IFrameGetRecord(frame);
-    if (record.sortKey == key) return;
-    if (record.parent) Unstack(record);
+    if (record.sortKey == key || !record.parent) return;
+    Unstack(record);
     record.sortKey = key;
-    if (!record.parent) return;
     Stack(record);
     IFrameCacheInvalidate();
 }

@@ -14,13 +14,14 @@
 namespace {
 
 HFrame s_root = 0;      // 0: the frame system isn't running
-float s_frameTime = 0;  // the smoothed step time
+float s_frameTime = 0;  // the smoothed step time; after many very short steps, it can be 0 or less
 float s_stepTime = 0;
 bool s_canDraw = false;     // false: the window is minimized
 float s_undrawnTime = 0;    // the time that has passed while the window was minimized
 bool s_needsClear = false;  // the window's size has changed since the last picture
 
-// Smooths the frame times. The differences are made up for in later frames, so that the sum stays right.
+// Smooths the frame times. The differences are made up for in later frames, so that the sum stays right. A pause isn't
+// smoothed, and doesn't affect the average.
 struct Smoother {
     float average = 0.03f;
     float debt = 0;  // how far the smoothed times are behind the real ones
@@ -77,7 +78,7 @@ void OnElapsed(const EvtInfo&, const void* data) {
 void Draw(float seconds) {
     IRectLayoutRun();
     IFrameMouseRefresh();
-    GrDeviceApplySettings(nullptr);
+    GrDeviceApplySettings(nullptr);  // before kFrPreDraw, so that frames find them applied
     FrameBroadcastCode(kFrPreDraw, &seconds);
     IFrameContentTick(seconds);
     IFrameCursorApply();
@@ -100,6 +101,7 @@ void OnFrame(const EvtInfo& info, const void*) {
         s_undrawnTime += s_frameTime;
         return;
     }
+    // On purpose: the first picture after the window was minimized leaves out the time of its own step.
     const float undrawn = std::exchange(s_undrawnTime, 0.0f);
     Draw(std::min(undrawn ? undrawn : s_frameTime, kLongestSeconds));
 }
@@ -107,7 +109,7 @@ void OnFrame(const EvtInfo& info, const void*) {
 void OnWindowSize(const EvtInfo&, const void* data) {
     const auto& size = *static_cast<const EvtWindowSize*>(data);
     const bool couldDraw = std::exchange(s_canDraw, size.width && size.height);
-    if (couldDraw && !s_canDraw) s_undrawnTime = 0;
+    if (couldDraw && !s_canDraw) s_undrawnTime = 0;  // drops an earlier pause, if nothing was drawn after it
     if (!s_canDraw) return;
     IFrameSetScreenSize(size.width, size.height);
     IRectResetAll();

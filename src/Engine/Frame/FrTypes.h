@@ -91,17 +91,17 @@ enum FrameState : uint32_t {
 // and what `result` points to. Codes from 64 on belong to controls and windows, those from 0x10000001 on to the game's
 // notices (FrNotice.h).
 enum FrameCode : uint32_t {
-    kFrDrawElement = 1,  // FrDrawElement: draw a part of a control, such as its background
-    kFrActivated = 2,    // value: 1 or 0
-    kFrCharacter = 3,    // FrameKeyMsg: a typed character, for a frame with a key hook or for the focus
-    kFrQueryBase = 4,    // FrBaseQuery, without a frame: which procedure to build on
-    kFrClassFirst = 5,   // without a frame: the procedure is used for the first time
-    kFrClassLast = 6,    // without a frame: all frames are gone
-    kFrQueryClose = 7,   // result: uint32_t, nonzero refuses
-    kFrPaint = 8,        // FrPaint
-    kFrCreate = 9,       // UserWord, the creation parameter
-    kFrCreated = 10,
-    kFrDetached = 11,
+    kFrDrawElement = 1,      // FrDrawElement: draw a part of a control, such as its background
+    kFrActivated = 2,        // value: 1 or 0
+    kFrCharacter = 3,        // FrameKeyMsg: a typed character, for the frame with the key hook or else the focus
+    kFrQueryBase = 4,        // FrBaseQuery, without a frame: which procedure to build on
+    kFrClassFirst = 5,       // without a frame: the procedure is used for the first time
+    kFrClassLast = 6,        // without a frame: all frames are gone
+    kFrQueryClose = 7,       // result: uint32_t, nonzero refuses
+    kFrPaint = 8,            // FrPaint
+    kFrCreate = 9,           // UserWord, the creation parameter
+    kFrCreated = 10,         // the frame is complete, and its parent knows it
+    kFrDetached = 11,        // the procedure's last message: it is removed from the frame
     kFrEnabledChanged = 12,  // value: 1 or 0
     kFrQueryInsets = 13,     // result: FrInsets
     kFrHitTest = 14,         // FrHitTest, in the client rectangle
