@@ -6,8 +6,8 @@
 
 namespace {
 
-// The flags, limits and space for one direction.
-struct Side {
+// The flags, limits and space along x or y.
+struct Direction {
     bool fills, isStart, isEnd;
     bool isFixed, hasMost, hasLeast;
     float limit;
@@ -29,11 +29,11 @@ struct Side {
     }
 };
 
-void UseUp(float& start, float& end, const Side& side, float length) {
-    EdCheck(side.fills || side.isStart || side.isEnd);
-    if (side.fills)
-        start = end = (start + end) / 2;  // no space is left
-    else if (side.isStart)
+void UseUp(float& start, float& end, const Direction& direction, float length) {
+    EdCheck(direction.fills || direction.isStart || direction.isEnd);
+    if (direction.fills)
+        start = end = (start + end) / 2;  // no space is left; frames that follow lie in the middle
+    else if (direction.isStart)
         start = std::min(start + length, end);
     else
         end = std::max(end - length, start);
@@ -44,24 +44,24 @@ void UseUp(float& start, float& end, const Side& side, float length) {
 FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size) {
     EdCheck(frame && rect.x0 <= rect.x1 && rect.y0 <= rect.y1);
     auto has = [](uint32_t word, uint32_t bit) { return (word & bit) != 0; };
-    const Side x = {has(flags, kMarginsFillWidth),
-                    has(flags, kMarginsLeft),
-                    has(flags, kMarginsRight),
-                    has(size.limits, kMarginsFixedWidth),
-                    has(size.limits, kMarginsMaxWidth),
-                    has(size.limits, kMarginsMinWidth),
-                    size.width,
-                    rect.x0,
-                    rect.x1};
-    const Side y = {has(flags, kMarginsFillHeight),
-                    has(flags, kMarginsBottom),
-                    has(flags, kMarginsTop),
-                    has(size.limits, kMarginsFixedHeight),
-                    has(size.limits, kMarginsMaxHeight),
-                    has(size.limits, kMarginsMinHeight),
-                    size.height,
-                    rect.y0,
-                    rect.y1};
+    const Direction x = {.fills = has(flags, kMarginsFillWidth),
+                         .isStart = has(flags, kMarginsLeft),
+                         .isEnd = has(flags, kMarginsRight),
+                         .isFixed = has(size.limits, kMarginsFixedWidth),
+                         .hasMost = has(size.limits, kMarginsMaxWidth),
+                         .hasLeast = has(size.limits, kMarginsMinWidth),
+                         .limit = size.width,
+                         .start = rect.x0,
+                         .end = rect.x1};
+    const Direction y = {.fills = has(flags, kMarginsFillHeight),
+                         .isStart = has(flags, kMarginsBottom),
+                         .isEnd = has(flags, kMarginsTop),
+                         .isFixed = has(size.limits, kMarginsFixedHeight),
+                         .hasMost = has(size.limits, kMarginsMaxHeight),
+                         .hasLeast = has(size.limits, kMarginsMinHeight),
+                         .limit = size.height,
+                         .start = rect.y0,
+                         .end = rect.y1};
     const bool isCentered = flags & kMarginsCenter;
     if (!x.fills && !x.isStart && !x.isEnd && !isCentered) EdAssert("No horizontal placement flags were specified.");
     if (!y.fills && !y.isStart && !y.isEnd && !isCentered) EdAssert("No vertical placement flags were specified.");
