@@ -14,7 +14,7 @@ struct Screen {
     float pixel = 1;
 };
 Screen s_screen;
-uint32_t s_language = 0;
+uint32_t s_fontLanguage = 0;
 int32_t s_textSize = 0;
 
 constexpr float kHair = 0.01f;  // a fraction of a pixel that doesn't count
@@ -28,8 +28,9 @@ FrRect Widen(const FrRect& r) {
             std::ceil(r.y1 / p - kHair) * p};
 }
 
+// Also lays out all frames again, because the size of the fonts decides how many frame units fit on the screen.
 void SelectFonts() {
-    FrFontSelect(s_language, s_textSize);
+    FrFontSelect(s_fontLanguage, s_textSize);
     const EvtWindowSize window = EvtOsGetWindowSize();
     if (window.width && window.height) IFrameSetScreenSize(window.width, window.height);
     IRectResetAll();
@@ -42,8 +43,8 @@ Vec2 GetClientCorner(HFrame frame) {
 
 }  // namespace
 
-// A window shows at least 792 x 536 frame units. In windows of medium size, a frame unit is 0.9 pixels, so that more
-// fits.
+// A window shows at least 792 x 536 frame units. If it is larger, but its diagonal is shorter than 1280 pixels, a frame
+// unit is 0.9 pixels, so that more fits.
 void IFrameSetScreenSize(uint32_t width, uint32_t height) {
     constexpr float kLeastWidth = 792, kLeastHeight = 536, kFullDiagonal = 1280;
     Vec2 size = {float(width), float(height)};
@@ -55,7 +56,7 @@ void IFrameSetScreenSize(uint32_t width, uint32_t height) {
         scale *= 0.9f;
     }
     const bool isNew = width != s_screen.width || height != s_screen.height;
-    s_screen = {width, height, size * (1 / scale), 1 / scale};
+    s_screen = {width, height, size * (1 / scale), 1 / scale};  // on purpose, `shrink` doesn't affect the pixel size
     if (isNew) FrameBroadcastCode(kFrScreenChanged);
 }
 
@@ -71,6 +72,8 @@ void IRectSetDrawTransforms(const FrRect& clip, Vec2 origin) {
     GrTransLoadIdentity(kGrStackProjection);
     GrTransLoadIdentity(kGrStackView);
     if (IsEmpty(clip)) return;
+    // The models lie at depth 1, which `scale` moves to the near plane. x and y are scaled by `near`, too, because the
+    // perspective divides them by the depth.
     const float near = GrTransUnprojectPoint(false, 0, 0).z;
     const Vec3 scale = {2 / clip.Width() * near, 2 / clip.Height() * near, near};
     GrTransScaleOffset(kGrStackProjection, scale,
@@ -85,11 +88,13 @@ void FrameSetFieldOfView(HFrame frame, float angle, float depth) {
     const FrRect clip = IRectGetClientClip(IFrameGetRecord(frame));
     if (IsEmpty(clip)) return;
     const float aspect = clip.Width() / clip.Height();
-    const float halfHeight = std::tan(angle / 2) * depth / std::sqrt(aspect * aspect + 1);
+    const float halfDiagonal = std::tan(angle / 2) * depth;
+    const float halfHeight = halfDiagonal / std::sqrt(aspect * aspect + 1);
     GrTransFrustum(kGrStackProjection, {-aspect * halfHeight, -halfHeight, aspect * halfHeight, halfHeight}, depth);
 }
 
-// Finds the part of the frame at `point`. The frame's own procedures can change the result.
+// Finds the part of the frame at `point`. The whole frame counts as kFrPartClient, unless its procedures name another
+// part.
 uint32_t IRectHitTest(FrameRecord& frame, Vec2 point) {
     const HFrame handle = frame.handle;
     auto contains = [&](const FrRect& r) {
@@ -126,7 +131,7 @@ Vec2 FrameSnapSizeToPixel(Vec2 size) {
 
 void FrameSetLanguage(uint32_t language, uint32_t flags) {
     if (!(flags & kFrLanguageKeepsFonts)) {
-        s_language = language;
+        s_fontLanguage = language;
         SelectFonts();
     }
     IFrameTitlesChangeLanguage();

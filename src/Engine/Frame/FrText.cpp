@@ -89,8 +89,8 @@ void FrameLayoutText(HFrame frame, const FrText& text, const FrTextOutput& outpu
     const uint32_t glyphFlags = ChooseEffect(text.glyphFlags | style.glyphFlags | font.glyphFlags);
     const float pixel = FrameGetPixelSize(), height = float(font.height) * pixel;
 
-    Array<FrTextLine> own;
-    Array<FrTextLine>& lines = output.lines ? *output.lines : own;
+    Array<FrTextLine> ownLines;
+    Array<FrTextLine>& lines = output.lines ? *output.lines : ownLines;
     const uint32_t first = lines.Count();  // the caller's array may already hold other lines
     auto measure = [&](std::u16string_view t, float width) {
         return GrFontMeasureText(font.font, t, width, height, glyphFlags);

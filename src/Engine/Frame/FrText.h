@@ -18,7 +18,8 @@ void FrameRequestText(HFrame frame, CodedString text, uint32_t item = 0);
 
 // A frame begins with its parent's text style. Changing it sends kFrFontChanged.
 void FrameSetFont(HFrame frame, uint32_t style);
-float FrameGetFontHeight(HFrame frame);  // the height of a line
+// The height of a line in the frame's text style, or in the given one.
+float FrameGetFontHeight(HFrame frame);
 float FrameFontGetHeight(uint32_t style);
 int32_t FrameTextStyleFind(const char16_t* name);  // -1: no style has this name
 
@@ -49,8 +50,8 @@ struct FrTextOutput {
     FrRect* bounds = nullptr;
     uint32_t* count = nullptr;  // how many characters of the text the lines take up
     Array<FrTextLine>* lines = nullptr;
-    // For text that continues where another one ended. In: the first line's indent, and what to add to the rectangle's
-    // top. Out: the same for the next text.
+    // For text that continues where another one ended. `x` is the first line's indent, and `y` is added to the
+    // rectangle's top (0 or less). Receives the same for the next text.
     Vec2* flow = nullptr;
 };
 void FrameLayoutText(HFrame frame, const FrText& text, const FrTextOutput& output, Array<HGrModel>* models = nullptr);

@@ -40,7 +40,7 @@ void Show() {
     const HFrame owner = s_owner;
     const HFrame tip = FrameCreate(0, tooltip.style | kFrTopLevel, kFrTooltipId, tooltip.proc, UserWord(tooltip.data));
     if (!FrameIsValid(tip)) return;
-    FrameSetMouseFlags(tip, 0, kFrTakesAll);
+    FrameSetMouseFlags(tip, 0, kFrTakesAll);  // its children can still take the mouse
     const Vec2 size = FrameMeasure(tip, {0, 0});
     if (!FrameIsValid(tip) || !FrameIsValid(owner)) return;
     const FrRect rect = IRectGetOuter(IFrameGetRecord(owner));
@@ -91,6 +91,7 @@ void FrameSetTooltip(HFrame frame, uint32_t style, FrameProc proc, const void* d
     });
 }
 
+// The placement stays as it is, for the frame's next tooltip.
 void FrameClearTooltip(HFrame frame) {
     ChangeTooltip(frame, [](Tooltip& tooltip) {
         tooltip.style = 0;
@@ -117,5 +118,5 @@ void FrameSetTooltipPlacement(HFrame frame, uint32_t ownerSides, uint32_t tipSid
 void FrameSuspendTooltips(bool areSuspended) {
     s_areSuspended = areSuspended;
     IFrameTipHover(0);
-    IFrameMouseInvalidate();
+    IFrameMouseInvalidate();  // finds the frame under the pointer again, and its tooltip
 }

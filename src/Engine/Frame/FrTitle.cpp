@@ -19,10 +19,10 @@ struct Titles {
 std::unordered_map<HFrame, Titles> s_titles;
 
 void OnText(UserWord user, const char16_t* text) {
-    constexpr uint32_t kTitleLayer = 3;  // a layer that isn't clipped to the client rectangle
+    constexpr uint32_t kTitleLayer = 3;  // where windows draw their titles, outside the client rectangle
     auto& wording = *reinterpret_cast<Wording*>(user);
     wording.text = text;
-    FrameContentClearLayers(wording.frame, FrLayerBit(kTitleLayer));
+    FrameContentClearLayers(wording.frame, FrLayerBit(kTitleLayer));  // requests a new picture with the text
 }
 
 void Decode(Wording& wording) {
@@ -47,6 +47,7 @@ const char16_t* Get(HFrame frame, Wording Titles::*which) {
 
 }  // namespace
 
+// On purpose: the names of keys stay in the old language.
 void IFrameTitlesChangeLanguage() {
     for (auto& [frame, titles] : s_titles)
         if (!titles.title.coded.empty()) Decode(titles.title);

@@ -15,7 +15,7 @@ constexpr float kDarkness = 0.2f;  // the veil's alpha in the end
 constexpr float kSeconds = 0.25f;  // how long the veil takes to reach its full darkness
 
 struct Veil {
-    uint8_t Alpha() const {
+    uint8_t Alpha() const {  // grows more slowly towards the end
         const float remaining = std::max(0.0f, kSeconds - seconds) / kSeconds;
         return uint8_t(std::lrint(255 * kDarkness * (1 - remaining * remaining)));
     }
@@ -68,11 +68,10 @@ void IFrameVeilRebuild(FrameRecord& frame) {
     IFrameVeilRebind(frame);
 }
 
-// The veil covers the whole screen, wherever its frame is.
 void IFrameVeilRebind(FrameRecord& frame) {
     Veil* veil = Find(frame);
     if (!veil || veil->layer.models.IsEmpty()) return;
-    IRectSetDrawTransforms(IRectGetFrameClip(frame), {0, 0});
+    IRectSetDrawTransforms(IRectGetFrameClip(frame), {0, 0});  // from the screen's corner, wherever the frame is
     GrModelBindViewList(veil->layer.All());
 }
 
