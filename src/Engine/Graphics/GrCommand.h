@@ -49,7 +49,7 @@ enum class GrOp : uint32_t {
 // The result of a command, or of a whole buffer.
 enum class GrDdiResult : uint32_t {
     kOk = 0,
-    kNotApplied = 1,
+    kNotApplied = 1,  // the settings couldn't be applied
     kDeviceLost = 2,
     kDriverError = 3,
     kNoDevice = 4,
@@ -69,8 +69,8 @@ struct GrCommandOf : GrCommand {
     static constexpr GrOp kOp = Op;
 };
 
-// In several commands, `isInFrame` is 0 if the command is sent between two frames. The next GrCmdApplySettings then
-// tells the back-end to apply the change.
+// Several commands can be sent within a frame or between two frames. Within a frame, `isInFrame` is 1, and the back-end
+// applies the change at once. Otherwise, it applies the change with the next GrCmdApplySettings.
 struct GrCmdClear : GrCommandOf<GrOp::kClear> {
     uint32_t flags;  // GrClearFlags
     GrArgb color;
@@ -156,7 +156,7 @@ struct GrCmdBatchTextureSet : GrCommandOf<GrOp::kBatchTextureSet> {
 };
 struct GrCmdBatchMaterial : GrCommandOf<GrOp::kBatchMaterial> {
     GrMaterialDescId material;
-    uint32_t descFlags;
+    uint32_t descFlags;  // GrMaterialDescFlags
 };
 struct GrDraw {
     GrModelId model;
@@ -260,7 +260,7 @@ private:
 // The function that a back-end registers: runs a buffer for a device, and returns the result of the last record.
 using GrDdiExecute = GrDdiResult (*)(GrDeviceId device, std::span<const uint8_t> commands);
 
-// Casts a record to T, and checks that it is one.
+// Casts a record to the type `Command`, and checks that it has this type.
 template <class Command>
 const Command& GrAs(const GrCommand& command) {
     EdCheck(command.op == Command::kOp && command.size >= sizeof(Command));

@@ -25,13 +25,13 @@ void ConvertVertices(void* to, GrFvf toFormat, const void* from, GrFvf fromForma
     ConvertFvf(to, 0, toFormat, from, fromFormat, count, palette, false);
 }
 
-// These functions return spans of static arrays, which the next call of the same function overwrites.
-
 CIGrModel& UpToDate(GrModelId id) {
     auto& model = GrIdGet<CIGrModel>(id);
     model.combiner.Update();
     return model;
 }
+
+// These functions return spans of static arrays, which the next call of the same function overwrites.
 
 std::span<const GrPlane> GetDepthRows(GrViewId view, GrModelId id, uint32_t part) {
     static std::vector<GrPlane> s_rows;
@@ -54,14 +54,14 @@ std::span<const GrMatrix4x4> GetTransforms4x4(GrModelId id, uint32_t part) {
     return s_matrices;
 }
 
-// Converts a captured matrix for each stage. The low byte of the stage's entry in `transforms` is the matrix's index;
-// -1: the stage has none.
+// Converts one of a model's matrices for each stage. The low byte of the stage's entry in `transforms` is the matrix's
+// index; -1: the stage has none.
 template <class T, class Convert>
-std::span<const T> GetOfStages(std::vector<T>& out, const Array<GrMatrix>& captures,
+std::span<const T> GetOfStages(std::vector<T>& out, const Array<GrMatrix>& matrices,
                                std::span<const int32_t> transforms, Convert convert) {
     out.assign(transforms.size(), {});
     for (size_t i = 0; i < transforms.size(); ++i)
-        if (transforms[i] != -1) out[i] = convert(captures[uint8_t(transforms[i])], i);
+        if (transforms[i] != -1) out[i] = convert(matrices[uint8_t(transforms[i])], i);
     return out;
 }
 

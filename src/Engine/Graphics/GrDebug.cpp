@@ -9,19 +9,20 @@ constexpr uint32_t kLit = kGrStageModulates | kGrStageColorFromLight;
 
 struct Look {
     uint32_t view;
-    std::vector<GrArgb> colors;  // one for each layer of the material
+    std::vector<GrArgb> colors;  // one for each stage of the material
     uint32_t op;
-    uint32_t firstFlags;  // GrStageFlags of the first layer
+    uint32_t firstFlags;  // GrStageFlags of the first stage
 };
-// The materials of each view: first for one-sided parts, then for two-sided ones.
+// The materials of each view, in pairs: one for one-sided parts, and one for two-sided parts. A second colour is for
+// the edges of the triangles.
 const Look kLooks[] = {
+    {2, {0xFF202020}, kGrBlendAdd, 0},  // overdraw: the more surfaces, the brighter
     {2, {0xFF202020}, kGrBlendAdd, 0},
-    {2, {0xFF202020}, kGrBlendAdd, 0},
+    {3, {0xFF202020, 0xFF202020}, kGrBlendAdd, 0},  // overdraw, with edges
     {3, {0xFF202020, 0xFF202020}, kGrBlendAdd, 0},
-    {3, {0xFF202020, 0xFF202020}, kGrBlendAdd, 0},
+    {4, {0xFFE0E0FF, 0xFF303040}, kGrBlendReplace, kLit},  // triangles
     {4, {0xFFE0E0FF, 0xFF303040}, kGrBlendReplace, kLit},
-    {4, {0xFFE0E0FF, 0xFF303040}, kGrBlendReplace, kLit},
-    {5, {0xFFE0E0E0}, kGrBlendReplace, kLit},  // opaque
+    {5, {0xFFE0E0E0}, kGrBlendReplace, kLit},  // kinds of materials: opaque
     {5, {0xFF00A0FF}, kGrBlendReplace, kLit},
     {5, {0xFFFF0000}, kGrBlendReplace, kLit},  // translucent
     {5, {0xFFFF0000}, kGrBlendReplace, kLit},
@@ -58,7 +59,7 @@ std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view) {
 }
 
 void GrDebugView::Select(GrMaterialInfo& info) const {
-    size_t index = 0;  // in the order of kLooks
+    size_t index = 0;  // in the order of kLooks, where each kind of material has two entries
     const bool showsKinds = m_materials.size() > 2;
     if (showsKinds && info.createFlags & kGrMaterialSorts)
         index = 4;

@@ -80,7 +80,7 @@ CIGrDevice::~CIGrDevice() {
     if (s_current == this) s_current = nullptr;
     if (--s_deviceCount) return;
     GrTransShutdown();
-    FntColorPurge(true);
+    FntColorPurge(true);  // frees all colours, not only unused ones
 }
 
 CIGrDevice* GrDeviceFind(HGrDevice handle) {
@@ -189,7 +189,8 @@ uint32_t GrDeviceGetModeSetting(HGrDevice handle, GrDevMode mode, GrDevSetting s
 }
 
 void GrDeviceSetModeSetting(HGrDevice handle, GrDevMode mode, GrDevSetting setting, uint32_t value) {
-    EdCheck(setting != GrDevSetting(22) && setting != GrDevSetting(23));  // no settings have these numbers
+    // No settings have these numbers. On purpose, 1 is accepted, although no setting has that one, either.
+    EdCheck(setting != GrDevSetting(22) && setting != GrDevSetting(23));
     GrDeviceIndexSetSetting(GrDeviceGet(handle).DeviceId(), mode, setting, value, true);
 }
 

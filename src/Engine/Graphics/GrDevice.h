@@ -96,10 +96,12 @@ enum GrRenderFlags : uint32_t {
     kGrRenderOverlay = 2,     // draws only parts in kGrSortOverlay, which all other calls leave out
 };
 void GrDeviceRenderModels(HGrDevice device, std::span<const HGrModel> models, uint32_t flags = 0);
-bool GrDeviceFlush(HGrDevice device);  // submits everything drawn so far
-void GrDeviceEndFrame(HGrDevice device);
-void GrDevicePresent(HGrDevice device);            // submits, then resets the device
-uint32_t GrDeviceGetFrameCount(HGrDevice device);  // changes when render targets may have lost their contents
+bool GrDeviceFlush(HGrDevice device);     // submits everything drawn so far; then the render target can change
+void GrDeviceEndFrame(HGrDevice device);  // shows the picture
+// Despite its name, GrDevicePresent shows nothing: it submits everything drawn so far, and resets the device.
+// GrDeviceGetFrameCount counts resets, after which render targets may have lost their contents.
+void GrDevicePresent(HGrDevice device);
+uint32_t GrDeviceGetFrameCount(HGrDevice device);
 
 void GrDeviceSetViewport(HGrDevice device, const GrRect& fractions);  // of the target's size; y counts upward
 void GrDeviceSetClipPlanes(HGrDevice device, std::span<const GrPlane> planes);

@@ -74,7 +74,7 @@ private:
     uint32_t m_phase = kIdle;  // the index of the buffer that is being executed
     bool m_isFrameOpen = false;
     bool m_isSceneOpen = false;
-    uint64_t m_lastFrame = 0;
+    uint64_t m_lastFrameEnd = 0;  // from TimeGetFileTime
     HGrPerfGraph m_frameTimes;
 };
 

@@ -9,29 +9,27 @@
 
 namespace {
 
-// Outside of a frame, marks what has changed, so that the next ApplySettings tells the back-end. Returns whether a
-// frame is open.
-bool MarkIfOutside(CIGrDevice& device, uint32_t dirty) {
+// Between frames, the back-end doesn't apply a change at once. This marks the change for the next ApplySettings.
+void MarkUnlessInFrame(CIGrDevice& device, uint32_t dirty) {
     if (!device.IsFrameOpen()) device.dirty |= dirty;
-    return device.IsFrameOpen();
 }
 
 void SendHaze(CIGrDevice& device) {
     const GrHaze& haze = device.haze.back();
-    bool isInFrame = MarkIfOutside(device, kGrDirtyHaze);
+    MarkUnlessInFrame(device, kGrDirtyHaze);
     auto& distance = device.Add<GrCmdSetHaze>();
     distance.color = haze.color;
     distance.start = haze.start;
     distance.end = haze.end;
-    distance.isInFrame = isInFrame;
+    distance.isInFrame = device.IsFrameOpen();
 }
 void SendHazeHeight(CIGrDevice& device) {
     const GrHaze& haze = device.haze.back();
-    bool isInFrame = MarkIfOutside(device, kGrDirtyHaze);
+    MarkUnlessInFrame(device, kGrDirtyHaze);
     auto& height = device.Add<GrCmdSetHazeHeight>();
     height.low = haze.low;
     height.high = haze.high;
-    height.isInFrame = isInFrame;
+    height.isInFrame = device.IsFrameOpen();
 }
 
 GrTextureId IdOf(const GrRef<CIGrTexture>& texture) { return texture ? texture->Id() : GrTextureId{}; }
@@ -55,7 +53,7 @@ bool CIGrDevice::Submit() {
     EdCheck(m_phase == kIdle);
     GrIdSendTextureMarks(DeviceId());
     GrTextureFlushChanged();
-    GrDdiResult result = GrDdiResult::kOk;
+    GrDdiResult result = GrDdiResult::kOk;  // on purpose, only that of the last buffer
     for (m_phase = 0; m_phase < kIdle; ++m_phase) {
         GrCommandBuffer& buffer = m_buffers[m_phase];
         if (buffer.Bytes().empty()) continue;
@@ -100,8 +98,8 @@ void CIGrDevice::EndFrame() {
 
 void CIGrDevice::AddFrameTime() {
     const uint64_t now = TimeGetFileTime();  // in units of 100 ns
-    const float ms = float(now - m_lastFrame) * 0.0001f;
-    m_lastFrame = now;
+    const float ms = float(now - m_lastFrameEnd) * 0.0001f;
+    m_lastFrameEnd = now;
     const float samples[] = {ms, SmoothFrameTime(ms * 0.001f) * 1000};
     GrPerfGraphAddSample(m_frameTimes, samples);
 }
@@ -154,17 +152,17 @@ uint32_t GrDeviceGetFrameCount(HGrDevice handle) {
 void GrDeviceSetViewport(HGrDevice handle, const GrRect& r) {
     EdCheck(r.left >= 0 && r.right <= 1 && r.top >= 0 && r.bottom <= 1 && r.right >= r.left && r.bottom >= r.top);
     CIGrDevice& device = GrDeviceGet(handle);
-    bool isInFrame = MarkIfOutside(device, kGrDirtyViewport);
+    MarkUnlessInFrame(device, kGrDirtyViewport);
     auto& command = device.Add<GrCmdSetViewport>();
     command.fractions = r;
-    command.isInFrame = isInFrame;
+    command.isInFrame = device.IsFrameOpen();
 }
 
 void GrDeviceSetClipPlanes(HGrDevice handle, std::span<const GrPlane> planes) {
     CIGrDevice& device = GrDeviceGet(handle);
-    bool isInFrame = MarkIfOutside(device, kGrDirtyClipPlanes);
+    MarkUnlessInFrame(device, kGrDirtyClipPlanes);
     auto& command = device.Add<GrCmdSetClipPlanes>(planes.size_bytes());
-    command.isInFrame = isInFrame;
+    command.isInFrame = device.IsFrameOpen();
     command.count = uint32_t(planes.size());
     std::copy(planes.begin(), planes.end(), GrTail<GrPlane>(command));
 }
@@ -176,7 +174,7 @@ void GrDeviceSetRenderTarget(HGrDevice handle, HGrTexture texture, bool hasDepth
     else
         EdCheck(hasDepth);  // the back buffer always has depth
     device.ApplySettings();
-    device.Submit();
+    device.Submit();  // ApplySettings submits only if settings have changed
     device.renderTarget = GrTextureFromHandle(texture);
     auto& command = device.Add<GrCmdSetRenderTarget>();
     command.texture = IdOf(device.renderTarget);
@@ -211,7 +209,7 @@ void GrDeviceReadBackBuffer(HGrDevice handle, ImgFormat format, ImgSize size, vo
 void GrDeviceSetCursor(HGrDevice handle, HGrTexture texture, int32_t hotX, int32_t hotY) {
     CIGrDevice& device = GrDeviceGet(handle);
     device.ApplySettings();
-    device.Submit();
+    device.Submit();  // ApplySettings submits only if settings have changed
     device.cursor = GrTextureFromHandle(texture);
     if (device.cursor) device.cursor->Data().EnsureLoaded();
     auto& command = device.Add<GrCmdSetCursor>();
@@ -245,7 +243,7 @@ void GrDeviceSetHazeHeight(HGrDevice handle, float low, float high) {
 }
 uint32_t GrDevicePushHaze(HGrDevice handle) {
     std::vector<GrHaze>& haze = GrDeviceGet(handle).haze;
-    haze.push_back(GrHaze(haze.back()));
+    haze.push_back(haze.back());
     return uint32_t(haze.size());
 }
 void GrDevicePopHaze(HGrDevice handle) {
@@ -260,7 +258,8 @@ void GrDevicePreloadTextures(HGrDevice handle, std::span<const HGrTexture> textu
     CIGrDevice& device = GrDeviceGet(handle);
     std::vector<GrTextureId> ids;
     for (HGrTexture texture : textures) ids.push_back(GrTextureFromHandle(texture)->Id());
-    GrIdMarkTextures(device.DeviceId(), ids, 0xFFFFFFFF);
+    constexpr uint32_t kAll = 0xFFFFFFFF;
+    GrIdMarkTextures(device.DeviceId(), ids, kAll);
     device.Submit();
 }
 
@@ -278,7 +277,7 @@ void GrDeviceSetDebugView(HGrDevice handle, uint32_t view) {
     EdCheck(view <= 5);
     CIGrDevice& device = GrDeviceGet(handle);
     device.debug = GrDebugViewCreate(view);
-    device.Buffer(kGrBufferTextures).Add<GrCmdPerfHud>().isOn = view == 1;
+    device.Buffer(kGrBufferTextures).Add<GrCmdPerfHud>().isOn = view == 1;  // runs before the drawing
     device.debugView = view;
 }
 uint32_t GrDeviceGetDebugView(HGrDevice handle) {
