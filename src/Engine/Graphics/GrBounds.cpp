@@ -14,9 +14,9 @@ GrBounds Around(const Vec3& low, const Vec3& high) {
     return {{(low + high) * 0.5f, MathFastSqrt(Vec3LengthSquared(half))}, half};
 }
 
-// Returns false only if the box reaches beyond its sphere in all three directions. The tolerance is for the approximate
-// square roots. Broken geometry with NaN in its corners passes, too.
-bool HoldsItsBox(const GrBounds& bounds) {
+// A rough check for damaged geometry. Returns false if the sphere is smaller than the box in all three directions. The
+// tolerance is for the approximate square roots. Corners with NaN pass, too.
+bool IsPlausible(const GrBounds& bounds) {
     const float reach = bounds.sphere.radius + 1;
     return !(reach < bounds.half.x && reach < bounds.half.y && reach < bounds.half.z);
 }
@@ -47,7 +47,7 @@ float AlongAxis(const Vec3& point, const Vec3& start, const Vec3& axis, Vec3& of
 
 GrBounds GrBoundsFromBox(const Vec3& low, const Vec3& high) {
     GrBounds bounds = Around(low, high);
-    EdCheck(HoldsItsBox(bounds));
+    EdCheck(IsPlausible(bounds));
     return bounds;
 }
 
@@ -68,7 +68,7 @@ GrBounds GrBoundsFromPoints(uint32_t count, const void* first, uint32_t stride) 
     for (uint32_t i = 0; i < count; ++i)
         farthest = std::max(farthest, Vec3LengthSquared(pointAt(i) - bounds.sphere.center));
     bounds.sphere.radius = farthest > 0 ? MathFastSqrt(farthest) : 0;
-    return HoldsItsBox(bounds) ? bounds : GrBounds{};  // a damaged file can have points that are too far apart
+    return IsPlausible(bounds) ? bounds : GrBounds{};  // a damaged file can have points that are too far apart
 }
 
 GrBounds GrBoundsFromSpheres(std::span<const GrSphere> spheres) {
@@ -79,7 +79,7 @@ GrBounds GrBoundsFromSpheres(std::span<const GrSphere> spheres) {
         high = Max(high, sphere.center + Vec3Splat(sphere.radius));
     }
     GrBounds bounds = Around(low, high);
-    return HoldsItsBox(bounds) ? bounds : GrBounds{};
+    return IsPlausible(bounds) ? bounds : GrBounds{};
 }
 
 bool GrBoundsOverlapsBox(const GrBounds& bounds, const Vec3& low, const Vec3& high) {
@@ -105,7 +105,7 @@ bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float
     const GrSphere& sphere = bounds.sphere;
     // The largest sphere inside the box.
     const float innerRadius = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
-    EdCheck(HoldsItsBox(bounds));
+    EdCheck(IsPlausible(bounds));
 
     // If a plane cuts through the sphere, the box may still be wholly outside, so the box is tested, too. Of two
     // opposite planes, the second is tested only if the sphere lies wholly inside the first: a sphere that crosses the
@@ -127,7 +127,7 @@ bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float
         const bool isWhollyInside = distance < -sphere.radius;
         if (isWhollyInside && isOutside(opposite, Distance(frustum.planes[opposite], sphere.center))) return false;
     }
-    for (uint32_t plane = 0; plane < 5; ++plane)
+    for (uint32_t plane = 0; plane <= kFarPlane; ++plane)
         if (boxTests >> plane & 1 && IsBoxOutside(bounds, frustum.planes[plane])) return false;
 
     for (const GrOccluder& occluder : frustum.occluders)
@@ -135,7 +135,7 @@ bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float
                                 [&](const GrPlane& plane) { return Distance(plane, sphere.center) <= -sphere.radius; }))
             return false;
 
-    // From 1/1024 at the near plane to 1 at the far one.
+    // From 1/1024 at the near plane to 1 at the far one. The reason for the 1/1024 isn't known.
     depth = (fromFarPlane + frustum.depth - sphere.radius) * (1023.0f / 1024) / frustum.depth + 1.0f / 1024;
     return true;
 }

@@ -19,18 +19,18 @@ public:
         } else {
             m_format = kImgDxt5;
             m_block[0] = ImgDxtEncodeSolidAlpha(alpha);
-            m_block[1] = ImgDxtEncodeSolidColor(color, false);
+            m_block[1] = ImgDxtEncodeSolidColor(color, false);  // only DXT1 has a form with three colours
         }
         std::ranges::fill(m_levels, reinterpret_cast<uint8_t*>(m_block));
     }
     SolidPicture(const SolidPicture&) = delete;
 
-    ImgView View() const { return {m_format, {4, 4}, 3, m_levels}; }
+    ImgView View() const { return {m_format, {4, 4}, uint32_t(std::size(m_levels)), m_levels}; }
 
 private:
     ImgFormat m_format = kImgDxt1;
     uint64_t m_block[2] = {};
-    uint8_t* m_levels[3];
+    uint8_t* m_levels[3];  // 4, 2 and 1 pixels wide
 };
 
 }  // namespace
