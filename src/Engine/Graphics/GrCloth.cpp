@@ -52,7 +52,7 @@ class CIGrCloth : public CIGrDynGeometry {
 public:
     explicit CIGrCloth(const GrClothDesc& desc);
 
-    GrFvf GetFormat() const override { return MakeFvf(true, m_textureSets, 1); }
+    GrFvf GetFormat() const override { return MakeFvf(true, m_textureSets, 1); }  // with normals, without bones
     uint32_t GetVertexCount() const override {
         if (!s_isEnabled) return 0;
         return Now().current.Count() * (m_isTwoSided ? 2 : 1);
@@ -112,7 +112,7 @@ CIGrCloth::CIGrCloth(const GrClothDesc& desc)
     groupSlotCounts.Append(desc.groups.slotCounts);
     groupSlots.Append(desc.groups.slots);
     EdCheck(!groupSlotCounts.IsEmpty() && groupSlots.Count() >= groupSlotCounts.Count());
-    slotCount = *std::max_element(groupSlots.begin(), groupSlots.end()) + 1;
+    slotEnd = *std::max_element(groupSlots.begin(), groupSlots.end()) + 1;
     m_particleGroups.Append(desc.particleGroups);
     m_particleGroups.SetCount(hasOwnBones ? desc.particleCount : m_pinnedCount);
     for (uint32_t group : m_particleGroups) EdCheck(group < groupSlotCounts.Count());
@@ -208,7 +208,7 @@ void CIGrCloth::ScaleConstraints(float factor) {
 
 // Puts the cloth in place without letting it swing, if it is new or its model has jumped. Returns false otherwise.
 bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
-    Array<Vec3>& positions = Now().previous;
+    Array<Vec3>& positions = Now().previous;  // on purpose, not the current ones
     if (std::exchange(m_isNew, false)) {
         for (Vec3& position : positions) position = GrTransForwardPoint(anchor, position);
     } else if (Vec3LengthSquared(way) > kLongestSwing * kLongestSwing) {
@@ -299,7 +299,8 @@ void CIGrCloth::Collide(const GrCombiner& bones) {
             const Vec3 way = position - middle;
             const float lengthSq = Vec3LengthSquared(way);
             if (lengthSq >= radiusSq) return;
-            const float length = (radiusSq + lengthSq) / (2 * radius) + kTiny;  // approximate, as in Relax
+            // Approximate, as in Relax. kTiny is only a precaution.
+            const float length = (radiusSq + lengthSq) / (2 * radius) + kTiny;
             position = middle + way * (radius / length);
         };
         for (Vec3& position : free) {

@@ -29,10 +29,11 @@ struct Emitter : GrEmitterDesc {
         GrMatrixIdentity(transform);
     }
     Vec3 Position() const { return {transform.m[0][3], transform.m[1][3], transform.m[2][3]}; }
+    // On purpose: the axes are the transform's rows, although its position is a column.
     Vec3 Axis(int row) const { return {transform.m[row][0], transform.m[row][1], transform.m[row][2]}; }
 
-    float time;                              // seconds since the last particle
-    Vec3 lastPosition = {}, lastSpeed = {};  // at the end of the last step
+    float time;                                 // seconds since the last particle; the first one comes at once
+    Vec3 lastPosition = {}, lastVelocity = {};  // at the end of the last step
     GrMatrix transform;
     GrRef<CIGrModel> surface;
     Array<uint32_t> surfaceParts;
@@ -43,18 +44,20 @@ struct Path {
     Path(const Emitter& emitter, float dt)
         : start(emitter.lastPosition),
           end(emitter.Position()),
-          startSlope(emitter.lastSpeed * dt),
+          startSlope(emitter.lastVelocity * dt),
           endSlope(end - start) {}
 
     Vec3 At(float t) const {
         float t2 = t * t, t3 = t2 * t;
-        return Sum(1 - 3 * t2 + 2 * t3, t - 2 * t2 + t3, t3 - t2, 3 * t2 - 2 * t3);
+        return Combine(1 - 3 * t2 + 2 * t3, t - 2 * t2 + t3, t3 - t2, 3 * t2 - 2 * t3);
     }
     Vec3 Slope(float t) const {
         float t2 = t * t;
-        return Sum(6 * (t2 - t), 1 - 4 * t + 3 * t2, 3 * t2 - 2 * t, 6 * (t - t2));
+        return Combine(6 * (t2 - t), 1 - 4 * t + 3 * t2, 3 * t2 - 2 * t, 6 * (t - t2));
     }
-    Vec3 Sum(float a, float b, float c, float d) const { return start * a + startSlope * b + (endSlope * c + end * d); }
+    Vec3 Combine(float ofStart, float ofStartSlope, float ofEndSlope, float ofEnd) const {
+        return start * ofStart + startSlope * ofStartSlope + (endSlope * ofEndSlope + end * ofEnd);
+    }
 
     Vec3 start, end, startSlope, endSlope;
 };
@@ -70,7 +73,7 @@ public:
         EdCheck(desc.life.min > 0);
         groupSlotCounts.Add(1u);
         groupSlots.Add(desc.transformSlot);
-        slotCount = desc.transformSlot + 1;
+        slotEnd = desc.transformSlot + 1;
     }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }
@@ -167,7 +170,7 @@ bool CIGrCloud::Step(float dt, std::span<const bool> isOn) {
         Emitter& emitter = m_emitters[i];
         if (i < isOn.size() && isOn[i]) Emit(emitter, dt);
         const Vec3 position = emitter.Position();
-        emitter.lastSpeed = Vec3DivScalar(position - emitter.lastPosition, dt);
+        emitter.lastVelocity = Vec3DivScalar(position - emitter.lastPosition, dt);
         emitter.lastPosition = position;
     }
     const Vec3 margin = Vec3Splat(1.5f * m_size);  // a triangular particle reaches that far from its centre
@@ -202,8 +205,9 @@ bool PickSurfacePoint(CIGrModel& model, uint32_t part, SurfacePoint& point) {
     model.combiner.Update();
     const GrVertexBuffer& vertices = *geoset->vertices;
     size_t offset = size_t(RandomGetU15() % geoset->vertexCount) * GetFvfVertexSize(vertices.format);
+    constexpr bool kTransforms = true;
     ConvertFvf(&point, 0, kGrFvfPosition | kGrFvfNormal, vertices.bytes.Data() + offset, vertices.format, 1,
-               model.combiner.PartMatrices(part).data(), true);
+               model.combiner.PartMatrices(part).data(), kTransforms);
     return true;
 }
 
@@ -291,7 +295,8 @@ bool CIGrCloud::MeetPlanes(Particle& particle, const Vec3& from, Vec3 fromVeloci
             velocity = fromVelocity = particle.acceleration = {};
             continue;
         }
-        // A velocity that already leads away from the plane is flattened first, so that kBounce doesn't turn it back.
+        // Motion across the plane ends if the particle slides. It also ends if the particle already moves away, because
+        // kBounce would turn it back to the plane.
         const bool leadsAway = Vec3Dot(normal, velocity) > 0;
         if (plane.response == GrPlaneResponse::kSlide || leadsAway)
             for (Vec3* v : {&velocity, &fromVelocity, &particle.acceleration}) *v = Flatten(*v, normal);
@@ -403,7 +408,7 @@ void GrCloudSetInstanceTransform(HGrCloud handle, uint32_t index) {
     Emitter* emitter = cloud.Find(index);
     if (!emitter) return;
     emitter->transform = GrTransGetCurrent(kGrStackWorld);
-    if (!cloud.WasStepped()) emitter->lastPosition = emitter->Position();
+    if (!cloud.WasStepped()) emitter->lastPosition = emitter->Position();  // the path begins here
 }
 
 void GrCloudSetColorKeys(HGrCloud cloud, std::span<const GrKey<GrArgb>> keys) { Get(cloud).SetColors(keys); }

@@ -15,13 +15,13 @@ struct Groups {
     const Array<uint32_t>& slotCounts;  // how many slots move each group
     const Array<uint32_t>& slots;       // these slots, one group after another
     uint32_t count;
-    uint32_t slotCount;  // one more than the highest slot in use
+    uint32_t slotEnd;  // one more than the highest slot in use
 };
 Groups GroupsOf(const GrCombiner::Part& part) {
     if (const CIGrGeoset* geoset = part.geoset)
-        return {geoset->groupSlotCounts, geoset->groupSlots, geoset->groupCount, geoset->slotCount};
+        return {geoset->groupSlotCounts, geoset->groupSlots, geoset->groupCount, geoset->slotEnd};
     const CIGrDynGeometry& dynamic = *part.dynamic;
-    return {dynamic.groupSlotCounts, dynamic.groupSlots, dynamic.groupSlotCounts.Count(), dynamic.slotCount};
+    return {dynamic.groupSlotCounts, dynamic.groupSlots, dynamic.groupSlotCounts.Count(), dynamic.slotEnd};
 }
 
 // Calls `visit` with the index of each group, the number of slots that move it, and these slots.
@@ -48,7 +48,7 @@ void GrCombiner::Build(std::span<const Part> parts) {
     m_partStart.Add(0u);
     for (const Part& part : parts) {
         const Groups groups = GroupsOf(part);
-        slots = std::max(slots, groups.slotCount);
+        slots = std::max(slots, groups.slotEnd);
         m_partStart.Add(m_partStart.Last() + groups.count);
     }
     EdCheck(m_partStart.Last() > 0);
@@ -92,8 +92,8 @@ void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
 void GrCombiner::FindBlends(std::span<const Part> parts) {
     m_blends.Clear();
     m_blends.Reserve(m_partStart.Last());
-    // A blend overwrites the matrix of its group. If the group is a slot's home, the other groups that the slot moves
-    // need the old matrix. They are blended earlier, because they have more slots or, on a tie, a lower index.
+    // A blend overwrites its group's matrix, which may also be the matrix of a slot. The slot's other groups have to be
+    // blended before that. They are, because they have more slots or, on a tie, a lower index (see MapSlots).
     for (uint32_t influences = 4; influences >= 1; --influences)
         ForGroups(parts, [&](uint32_t group, uint32_t count, const uint32_t* groupSlots) {
             if (count != influences) return;

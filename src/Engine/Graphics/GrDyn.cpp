@@ -13,7 +13,7 @@ public:
     CIGrDynaset(GrFvf fvf, uint32_t transformSlot) : format(fvf), stride(GetFvfVertexSize(fvf)) {
         groupSlotCounts.Add(1u);
         groupSlots.Add(transformSlot);
-        slotCount = transformSlot + 1;
+        slotEnd = transformSlot + 1;
     }
 
     GrFvf GetFormat() const override { return format; }
@@ -36,7 +36,7 @@ public:
 
 CIGrDynaset& Get(HGrDynaset dynaset) { return GrObject<CIGrDynaset>(GrIdType::kDynGeometry, dynaset); }
 
-void Flip(bool& lock, bool isLocked) {
+void SetLock(bool& lock, bool isLocked) {
     EdCheck(lock != isLocked);
     lock = isLocked;
 }
@@ -57,25 +57,25 @@ HGrDynaset GrDynasetCreate(GrFvf format, uint32_t transformSlot) {
 
 void* GrDynasetLockVertices(HGrDynaset handle, uint32_t count) {
     CIGrDynaset& dynaset = Get(handle);
-    Flip(dynaset.areVerticesLocked, true);
+    SetLock(dynaset.areVerticesLocked, true);
     dynaset.vertices.SetCount(count * dynaset.stride);
     return dynaset.vertices.Data();
 }
 
 void GrDynasetUnlockVertices(HGrDynaset handle, const Vec3& min, const Vec3& max) {
     CIGrDynaset& dynaset = Get(handle);
-    Flip(dynaset.areVerticesLocked, false);
+    SetLock(dynaset.areVerticesLocked, false);
     dynaset.SetBoundsFromBox(min, max);
 }
 
 uint16_t* GrDynasetLockIndices(HGrDynaset handle, uint32_t count) {
     CIGrDynaset& dynaset = Get(handle);
-    Flip(dynaset.areIndicesLocked, true);
+    SetLock(dynaset.areIndicesLocked, true);
     dynaset.indices.SetCount(count);
     return dynaset.indices.Data();
 }
 
-void GrDynasetUnlockIndices(HGrDynaset handle) { Flip(Get(handle).areIndicesLocked, false); }
+void GrDynasetUnlockIndices(HGrDynaset handle) { SetLock(Get(handle).areIndicesLocked, false); }
 
 void GrDynasetSetIndices(HGrDynaset handle, uint32_t count, const uint16_t* indices) {
     CIGrDynaset& dynaset = Get(handle);

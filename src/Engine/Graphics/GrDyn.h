@@ -36,5 +36,5 @@ public:
     // The geometry's groups: how many of the model's transform slots move each, and which.
     Array<uint32_t> groupSlotCounts;
     Array<uint32_t> groupSlots;
-    uint32_t slotCount = 0;  // one more than the highest slot in use
+    uint32_t slotEnd = 0;  // one more than the highest slot in use
 };

@@ -43,21 +43,22 @@ Vec3 GrSpread::DrawVector() const {
     if (IsZero()) return {};
     Vec3 v;
     float lengthSq;
-    do {
+    do {  // on purpose, z gets the first random number
         v.z = GrRandomSigned();
         v.y = GrRandomSigned();
         v.x = GrRandomSigned();
         lengthSq = Vec3LengthSquared(v);
     } while (lengthSq > 1 || (m_min != 0 && lengthSq == 0));
-    // If the range begins at 0, `v` is only scaled, so that the points fill the whole ball evenly.
+    // If the range begins at 0, `v` is only scaled, so that the points fill the whole ball evenly. Otherwise, `v` gets
+    // a random length, and therefore needs a direction.
     return v * (m_min == 0 ? m_span : Draw() / MathFastSqrt(lengthSq));
 }
 
 uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most) {
     if (time > life) {
         const float late = (time - life) / interval;
-        // Rounding up also leaves out a particle that has nearly faded. But if a life is shorter than an interval, that
-        // particle may be the only one.
+        // Where this rounds up, it also leaves out a particle that has nearly faded. That particle may be the only one
+        // if a life is shorter than an interval, so then this rounds down.
         time -= (interval > life ? std::floor(late) : std::nearbyint(late)) * interval;
     }
     float count = std::floor(time / interval);

@@ -44,7 +44,7 @@ void CIGrGeoset::SetGroups(const GrGeosetGroups& groups) {
         groupSlotCounts.Add(i < groups.slotCounts.size() ? groups.slotCounts[i] : 1u);
     groupSlots.Append(groups.slots.data(), uint32_t(groups.slots.size()));
     if (groupSlots.Count() < groupCount) groupSlots.SetCount(groupCount);
-    slotCount = *std::max_element(groupSlots.begin(), groupSlots.end()) + 1;
+    slotEnd = *std::max_element(groupSlots.begin(), groupSlots.end()) + 1;
 }
 
 HGrGeoset GrGeosetCreate(GrFvf format, uint32_t vertexCount, const void* vertices, std::span<const uint16_t> indices,
@@ -64,7 +64,7 @@ HGrGeoset GrGeosetCreateShared(HGrGeoset sourceHandle, std::span<const uint16_t>
     geoset->groupVertices = source.groupVertices;
     geoset->groupSlotCounts = source.groupSlotCounts;
     geoset->groupSlots = source.groupSlots;
-    geoset->slotCount = source.slotCount;
+    geoset->slotEnd = source.slotEnd;
     geoset->indices.Append(indices);
     return Wrap(geoset);
 }

@@ -29,7 +29,7 @@ public:
     Array<uint32_t> groupVertices;    // how many vertices each group has
     Array<uint32_t> groupSlotCounts;  // how many slots move each group
     Array<uint32_t> groupSlots;
-    uint32_t slotCount = 0;  // one more than the highest slot in use
+    uint32_t slotEnd = 0;  // one more than the highest slot in use
 };
 
 CIGrGeoset& GrGeosetGet(HGrGeoset geoset);

@@ -49,7 +49,7 @@ public:
         m_reshapeTimer = desc.reshapeRate > 0 ? 1 / desc.reshapeRate : 0;
         groupSlotCounts.Add(1u);
         groupSlots.Add(desc.transformSlot);
-        slotCount = desc.transformSlot + 1;
+        slotEnd = desc.transformSlot + 1;
     }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }

@@ -130,7 +130,7 @@ public:
     explicit CIGrStreak(uint32_t transformSlot) {
         groupSlotCounts.Add(1u);
         groupSlots.Add(transformSlot);
-        slotCount = transformSlot + 1;
+        slotEnd = transformSlot + 1;
     }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }
