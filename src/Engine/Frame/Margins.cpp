@@ -70,10 +70,18 @@ FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& ext
     if (x.NeedsMeasure() || y.NeedsMeasure()) wanted = FrameMeasure(frame, {x.Room(), y.Room()});
     const float width = x.Length(wanted.x), height = y.Length(wanted.y);
     const Vec2 corner = {x.Place(width), y.Place(height)};
-    if (flags & kMarginsUseWidth) UseUp(rect.x0, rect.x1, x, width);
-    if (flags & kMarginsUseHeight) UseUp(rect.y0, rect.y1, y, height);
-    extent.x = flags & kMarginsUseWidth ? extent.x + width : std::max(extent.x, width);
-    extent.y = flags & kMarginsUseHeight ? extent.y + height : std::max(extent.y, height);
+    if (flags & kMarginsUseWidth) {
+        UseUp(rect.x0, rect.x1, x, width);
+        extent.x += width;
+    } else {
+        extent.x = std::max(extent.x, width);
+    }
+    if (flags & kMarginsUseHeight) {
+        UseUp(rect.y0, rect.y1, y, height);
+        extent.y += height;
+    } else {
+        extent.y = std::max(extent.y, height);
+    }
     return {corner.x, corner.y, corner.x + width, corner.y + height};
 }
 
