@@ -11,7 +11,7 @@ namespace {
 struct Screen {
     uint32_t width = 0, height = 0;  // in pixels
     Vec2 size{};                     // in frame units
-    float pixel = 1;
+    float pixel = 1;                 // the width of a pixel in frame units
 };
 Screen s_screen;
 uint32_t s_fontLanguage = 0;

@@ -19,10 +19,10 @@ std::unordered_map<HFrame, Tooltip> s_tooltips;  // by owner
 HFrame s_owner = 0;                              // the frame under the pointer; its tooltip shows, if it has one
 bool s_areSuspended = false;
 
-HFrame FindFrame() { return FrameGetChild(0, kFrTooltipId); }
+HFrame FindTip() { return FrameGetChild(0, kFrTooltipId); }
 
-void DestroyFrame() {
-    if (HFrame tip = FindFrame()) FrameDestroy(tip);
+void DestroyTip() {
+    if (HFrame tip = FindTip()) FrameDestroy(tip);
 }
 
 // Converts a side to a fraction of the width or height: 0 for the start, 1 for the end, and the middle if neither is
@@ -53,7 +53,7 @@ void Show() {
 template <class Change>
 void ChangeTooltip(HFrame frame, Change change) {
     EdCheck(FrameIsValid(frame));
-    if (s_owner == frame) DestroyFrame();
+    if (s_owner == frame) DestroyTip();
     if (!FrameIsValid(frame)) return;
     change(s_tooltips[frame]);
     if (s_owner == frame) Show();
@@ -64,10 +64,10 @@ void ChangeTooltip(HFrame frame, Change change) {
 // The tooltip stays while the pointer is on the tooltip itself.
 void IFrameTipHover(HFrame frame) {
     if (frame == s_owner) return;
-    const HFrame tip = FindFrame();
+    const HFrame tip = FindTip();
     if (tip && FrameIsValid(frame) && FrameContains(tip, frame)) return;
     s_owner = 0;
-    DestroyFrame();
+    DestroyTip();
     if (!FrameIsValid(frame)) return;
     s_owner = frame;
     Show();

@@ -45,7 +45,7 @@ struct Path {
         : start(emitter.lastPosition),
           end(emitter.Position()),
           startSlope(emitter.lastVelocity * dt),
-          endSlope(end - start) {}
+          endSlope(end - start) {}  // taken to be the average of the step
 
     Vec3 At(float t) const {
         float t2 = t * t, t3 = t2 * t;
@@ -166,7 +166,7 @@ bool CIGrCloud::Step(float dt, std::span<const bool> isOn) {
     if (dt == 0) return !m_particles.IsEmpty();
     m_box = {};
     for (uint32_t i = m_particles.Count(); i--;) Move(i, dt);
-    for (uint32_t i = m_emitters.Count(); i--;) {
+    for (uint32_t i = m_emitters.Count(); i--;) {  // on purpose, the last emitter comes first
         Emitter& emitter = m_emitters[i];
         if (i < isOn.size() && isOn[i]) Emit(emitter, dt);
         const Vec3 position = emitter.Position();
