@@ -72,9 +72,9 @@ TEST_F(GrMaterials, SurviveDamagedFiles) {
         GrStageRecord records[4];
         GrMaterialDescId desc = InfoOf(material).desc;
         GrPassInfo pass = GrDdiGetCallbacks().materialGetPass(desc, 0, counts, records);
-        drawn += pass.isWhole;
+        drawn += pass.isBuilt;
         HandleClose(material);
-        return pass.isWhole;
+        return pass.isBuilt;
     };
     const std::vector<uint8_t> whole = MakeFile();
     EXPECT_TRUE(load(whole));
@@ -111,7 +111,7 @@ TEST_F(GrMaterials, FromFilesTakeTheTransformsOfTheirModel) {
         uint32_t count = 4;
         GrStageRecord records[4];
         const GrPassInfo pass = GrDdiGetCallbacks().materialGetPass(InfoOf(material).desc, 0, &count, records);
-        EXPECT_EQ(pass.isWhole, number == 0x100);
+        EXPECT_EQ(pass.isBuilt, number == 0x100);
         EXPECT_EQ(records[0].transform, number == 0x100 ? 5 : -1);
     }
 }
