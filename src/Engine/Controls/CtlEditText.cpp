@@ -29,13 +29,14 @@ void CtlEditForget(std::u16string& password) {
 char16_t CtlEditText::Filter(char16_t typed, char16_t previous, char16_t next) const {
     const bool isLineFeed = typed == u'\n' && m_style & kCtlEditHasLines;
     if ((typed < 32 || typed == 127) && !isLineFeed) typed = u' ';
-    switch (m_style & kCtlEditCapitalizes) {
+    switch (m_style & kCtlEditCapitalizes) {  // both bits: kCtlEditLowers | kCtlEditUppers
         case kCtlEditLowers: typed = CharToLower(typed); break;
         case kCtlEditUppers: typed = CharToUpper(typed); break;
         case kCtlEditCapitalizes: typed = StartsWord(previous) ? CharToUpper(typed) : CharToLower(typed); break;
     }
-    if (m_style & kCtlEditRefusesLineFeeds && typed == u'\n') return 0;
+    if (m_style & kCtlEditRefusesLineFeeds && typed == u'\n') return 0;  // without kCtlEditHasLines, it is a blank now
     if (m_style & kCtlEditRefusesBlanks && CharIsBlank(typed)) return 0;
+    // Blanks between words are allowed even beside kCtlEditLetters and kCtlEditDigits.
     if (m_style & kCtlEditSingleBlanks && CharIsBlank(typed))
         return StartsWord(previous) || CharIsBlank(next) ? 0 : u' ';
     if (!(m_style & (kCtlEditLetters | kCtlEditDigits))) return typed;
@@ -61,6 +62,7 @@ void CtlEditText::FilterAll() {
     Select(caret, anchor);
 }
 
+// Composed text doesn't count. But if the rest is too long, the end of the text is cut off, composed or not.
 void CtlEditText::Limit() {
     const uint32_t uncounted = m_isComposing ? End() - Start() : 0;
     if (Length() - uncounted > m_maxLength) m_text.resize(Cut(m_text, m_maxLength).size());
@@ -121,25 +123,24 @@ bool CtlEditText::Type(char16_t typed) {
     typed = Filter(typed, previous, End() < Length() ? m_text[End()] : 0);
     if (!typed) return false;
     ReplaceSelection({&typed, 1});
-    // Filter the whole text if a rule looks at a character's neighbours.
-    if (m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks)) FilterAll();
+    if (LooksAtNeighbours()) FilterAll();
     return true;
 }
 
 void CtlEditText::Paste(std::u16string_view pasted) {
     ReplaceSelection(Cut(pasted, Room()));
-    FilterAll();
+    FilterAll();  // also the pasted characters, unlike Type
 }
 
 void CtlEditText::Erase(uint32_t start, uint32_t end) {
     m_text.erase(start, end - start);
     MoveTo(start, false);
-    if (m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks)) FilterAll();
+    if (LooksAtNeighbours()) FilterAll();
 }
 
 void CtlEditText::Set(std::u16string_view text) {
     m_isComposing = false;
-    CtlEditForget(m_text);
+    CtlEditForget(m_text);  // it may be a password
     m_text = text;
     MoveTo(Length(), false);
     FilterAll();
@@ -156,7 +157,7 @@ void CtlEditText::Compose(std::u16string_view text, uint32_t caret, uint32_t anc
     m_text = text;
     m_isComposing = isComposing;
     Select(caret, anchor);
-    if (!isComposing && m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks)) FilterAll();
+    if (!isComposing && LooksAtNeighbours()) FilterAll();
     Limit();
 }
 

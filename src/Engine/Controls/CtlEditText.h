@@ -40,7 +40,7 @@ public:
     void SetMaxLength(uint32_t length);
 
     // While an input method composes text, this text is selected. It isn't filtered yet, and doesn't count towards the
-    // maximum length.
+    // maximum length. Compose replaces the whole text; `isComposing` is false once the composition is over.
     void Compose(std::u16string_view text, uint32_t caret, uint32_t anchor, bool isComposing);
     bool IsComposing() const { return m_isComposing; }
     void EndComposition(bool keepsIt);
@@ -48,6 +48,8 @@ public:
 private:
     char16_t Filter(char16_t typed, char16_t previous, char16_t next) const;  // 0: refused
     void FilterAll();
+    // Whether a change can make the characters beside it wrong, so that the whole text has to be filtered.
+    bool LooksAtNeighbours() const { return m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks); }
     // Doesn't filter, because a blank beside the selection may be allowed only together with the new text.
     void ReplaceSelection(std::u16string_view text);
     void Limit();
@@ -56,6 +58,6 @@ private:
     uint32_t m_style;
     std::u16string m_text;
     uint32_t m_caret = 0, m_anchor = 0;
-    uint32_t m_maxLength = 65535 - 1;  // without the 0 at the end
+    uint32_t m_maxLength = 65535 - 1;  // the default of CtlEditSetMaxCount, without the 0 at the end
     bool m_isComposing = false;
 };
