@@ -55,6 +55,7 @@ public:
 private:
     std::vector<HFrame> ListItems(bool withHidden) const;
     void Insert(HFrame item) const;
+    bool ComesAfter(HFrame a, HFrame b) const { return m_compare(a, b); }
 
     HFrame m_frame;
     uint32_t m_style;
@@ -72,16 +73,18 @@ HFrame ItemList::Add(const CtlListNewItem& item) {
     const HFrame list = m_frame;
     const HFrame frame =
         FrameCreate(list, item.style | kFrArrangedByParent | kFrSizesParent, item.id, item.proc, item.createParam);
-    if (FrameIsValid(list) && FrameIsValid(frame) && m_compare) Insert(frame);
+    const bool stillExists = FrameIsValid(list) && FrameIsValid(frame);  // the item's procedure may destroy either
+    if (stillExists && m_compare) Insert(frame);
     return frame;
 }
 
 // Tries the first and the last place before it searches, because most new items belong there.
+// On purpose, an item goes before a first item that is equal, but after any other equal item.
 void ItemList::Insert(HFrame item) const {
     const HFrame first = FrameEnumChild(m_frame, FrEnum::kFirst), last = FrameEnumChild(m_frame, FrEnum::kLast);
-    if (first != item && !m_compare(item, first))
+    if (first != item && !ComesAfter(item, first))
         FrameReorder(item, kBefore, first);
-    else if (last != item && !m_compare(last, item))
+    else if (last != item && !ComesAfter(last, item))
         FrameReorder(item, kAfter, last);
     else
         return SortItem(item);
@@ -91,10 +94,10 @@ void ItemList::Insert(HFrame item) const {
 void ItemList::SortItem(HFrame item) const {
     if (!m_compare) return;
     HFrame passed = 0;  // the last item that `item` has to move past
-    for (HFrame at = Next(item); at && m_compare(item, at); at = Next(at)) passed = at;
+    for (HFrame at = Next(item); at && ComesAfter(item, at); at = Next(at)) passed = at;
     const bool isForward = passed;
     if (!isForward)
-        for (HFrame at = Previous(item); at && m_compare(at, item); at = Previous(at)) passed = at;
+        for (HFrame at = Previous(item); at && ComesAfter(at, item); at = Previous(at)) passed = at;
     if (!passed) return;
     FrameReorder(item, isForward ? kAfter : kBefore, passed);
     FrameInvalidateLayout(m_frame);
@@ -104,9 +107,9 @@ void ItemList::Sort() const {
     if (!m_compare) return;
     const std::vector<HFrame> before = ListItems(true);
     std::vector<HFrame> items = before;
-    std::ranges::stable_sort(items, [this](HFrame a, HFrame b) { return m_compare(b, a); });
+    std::ranges::stable_sort(items, [this](HFrame a, HFrame b) { return ComesAfter(b, a); });
     if (items == before) return;
-    for (HFrame item : items) FrameReorder(item, kBefore, 0);  // to the end
+    for (HFrame item : items) FrameReorder(item, kBefore, 0);  // before nothing: to the end
     FrameInvalidateLayout(m_frame);
 }
 
@@ -128,10 +131,10 @@ void ItemList::Move(const CtlListMove& move) const {
 
 void ItemList::Show(const CtlListShow& show) const {
     const HFrame list = m_frame, item = GetItem(list, show.id);
-    const bool isChanged = FrameIsVisible(item) != show.isShown && !(m_style & kCtlListKeepsHidden);
+    const bool changesLayout = FrameIsVisible(item) != show.isShown && !(m_style & kCtlListKeepsHidden);
     FrameShow(item, show.isShown);
-    if (!isChanged || !FrameIsValid(list)) return;
-    FrameInvalidate(list);
+    if (!changesLayout || !FrameIsValid(list)) return;
+    FrameInvalidate(list);  // notifies the parent, which may destroy the list
     if (FrameIsValid(list)) FrameInvalidateLayout(list);
 }
 
@@ -171,7 +174,8 @@ public:
     const CtlListSelection& Get() const { return m_state; }
     void Select(int32_t id);
     void Deselect();
-    void Leave();  // call this before the selected item is hidden or removed
+    // Call this before the selected item is hidden or removed. With kCtlListMovesSelection, it selects a neighbour.
+    void MoveOrDeselect();
     void OnAdded();
 
 private:
@@ -200,7 +204,7 @@ void Selection::Select(int32_t id) {
     CtlNotify(list, kCtlListSelected, UserWord(id));
 }
 
-void Selection::Leave() {
+void Selection::MoveOrDeselect() {
     if (!m_state.isSome) return;
     if (m_style & kCtlListMovesSelection)
         for (CtlListSide side : {kCtlListAfter, kCtlListBefore})
@@ -267,7 +271,7 @@ UserWord CtlFrameListProc(const FrameMsg& msg, void* data, void* result) {
         case CtlFrameListSetCompare: self().SetCompare(CtlFrameListSetCompare.Read(data)); break;
         case CtlFrameListShowItem: self().Show(CtlFrameListShowItem.Read(data)); break;
     }
-    return 0;
+    return 0;  // there is no procedure below
 }
 
 UserWord CtlFrameListSelectProc(const FrameMsg& msg, void* data, void* result) {
@@ -278,15 +282,17 @@ UserWord CtlFrameListSelectProc(const FrameMsg& msg, void* data, void* result) {
         case kFrDetached: CtlInstanceDelete<Selection>(msg); break;
         case kFrChildNotify: {
             const auto& notify = FrameData<FrNotify>(data);
-            if (notify.code != kCtlListItemMustDeselect && notify.code != kCtlListItemWantsSelect) break;
-            // Ignore hidden items. An item that is hidden while it is pressed still gets mouse messages, and may ask to
-            // be selected.
             if (notify.code == kCtlListItemWantsSelect) {
+                // Ignore hidden items. An item that is hidden while it is pressed still gets mouse messages, and may
+                // ask to be selected.
                 if (FrameIsVisible(notify.child)) self().Select(notify.childId);
-            } else if (self().IsSelected(notify.childId)) {
-                self().Leave();
+                return 0;
             }
-            return 0;
+            if (notify.code == kCtlListItemMustDeselect) {
+                if (self().IsSelected(notify.childId)) self().MoveOrDeselect();
+                return 0;
+            }
+            break;
         }
 
         case CtlFrameListClear: self().Deselect(); break;
@@ -296,11 +302,11 @@ UserWord CtlFrameListSelectProc(const FrameMsg& msg, void* data, void* result) {
             return answer;
         }
         case CtlFrameListRemoveItem:
-            if (self().IsSelected(CtlFrameListRemoveItem.Read(data))) self().Leave();
+            if (self().IsSelected(CtlFrameListRemoveItem.Read(data))) self().MoveOrDeselect();
             break;
         case CtlFrameListShowItem: {
             const CtlListShow& show = CtlFrameListShowItem.Read(data);
-            if (!show.isShown && self().IsSelected(show.id)) self().Leave();
+            if (!show.isShown && self().IsSelected(show.id)) self().MoveOrDeselect();
             break;
         }
         case CtlFrameListDeselect: self().Deselect(); return 0;

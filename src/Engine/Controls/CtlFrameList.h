@@ -10,6 +10,7 @@
 FrameProcedure CtlFrameListProc;
 FrameProcedure CtlFrameListSelectProc;
 
+// Although CtlList.h has similar names, the constants and records here are only for lists of frames.
 enum CtlFrameListStyle : uint32_t {
     kCtlListKeepsHidden = 0x800,  // hidden items keep their space
     kCtlListFitsWidth = 0x1000,   // as wide as its widest item, instead of as wide as possible
@@ -85,4 +86,7 @@ constexpr CtlMessage<void(int32_t)> CtlFrameListSelect{82};
 // The procedures of items have to use these codes, as CtlTextSelectableProc does.
 constexpr CtlMessage<void()> CtlListItemDeselect{64};
 constexpr CtlMessage<void()> CtlListItemSelect{65};
-enum CtlListItemNotify : uint32_t { kCtlListItemMustDeselect = 6, kCtlListItemWantsSelect = 7 };
+enum CtlListItemNotify : uint32_t {
+    kCtlListItemMustDeselect = 6,  // the item can't stay selected, for example because it was disabled
+    kCtlListItemWantsSelect = 7,
+};
