@@ -19,7 +19,7 @@ enum CtlImeCandChild : int32_t {
     kCtlImeNextPage = 0,
     kCtlImePreviousPage = 1,
     kCtlImeFirstRow = 2,
-    kCtlImeScrollBar = 13,
+    kCtlImeScrollBar = 13,  // 12 isn't used
     kCtlImeCounter = 14,
 };
 constexpr uint32_t kCtlImeMaxRows = 10;

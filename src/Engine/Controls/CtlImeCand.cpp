@@ -29,32 +29,33 @@ private:
     HFrame Row(uint32_t row) const { return Child(kCtlImeFirstRow + int32_t(row)); }
     void UpdateRows(const EvtCandidates& event) const;
     void GoTo(int64_t start) const;
-    template <class Place>
-    void ForEachControl(Place place) const;  // calls `place` for each control, from right to left
-    template <class Place>
-    void ForEachRow(Place place) const;
+    // Call `visit` for each visible row, or for each visible control beside the rows, from right to left.
+    template <class Visit>
+    void ForEachRow(Visit visit) const;
+    template <class Visit>
+    void ForEachControl(Visit visit) const;
 
     HFrame m_frame;
     bool m_isVertical = false;
     int32_t m_highlighted = -1;
-    uint32_t m_start = 0, m_pageSize = 0;
+    uint32_t m_pageStart = 0, m_pageSize = 0;
 };
 
-template <class Place>
-void Candidates::ForEachControl(Place place) const {
+template <class Visit>
+void Candidates::ForEachControl(Visit visit) const {
     const CtlImeCandParts parts = CtlImeCandGetParts(m_frame);
     const std::pair<int32_t, float> controls[] = {{kCtlImeCounter, parts.counterGap},
                                                   {kCtlImeNextPage, 0.0f},
                                                   {kCtlImePreviousPage, parts.previousPageGap},
                                                   {kCtlImeScrollBar, parts.scrollBarGap}};
     for (const auto& [id, gap] : controls)
-        if (FrameIsVisible(Child(id))) place(Child(id), gap);
+        if (FrameIsVisible(Child(id))) visit(Child(id), gap);
 }
 
-template <class Place>
-void Candidates::ForEachRow(Place place) const {
+template <class Visit>
+void Candidates::ForEachRow(Visit visit) const {
     for (uint32_t row = 0; row < kCtlImeMaxRows; ++row)
-        if (FrameIsVisible(Row(row))) place(Row(row));
+        if (FrameIsVisible(Row(row))) visit(Row(row));
 }
 
 void Candidates::Begin() const {
@@ -88,10 +89,11 @@ void Candidates::Update(const EvtCandidates& event) {
     if (m_highlighted != -1) CtlTextSelectableDeselect(Row(uint32_t(m_highlighted)));
     m_highlighted = -1;
     m_isVertical = event.isVertical;
-    m_start = event.pageStart;
+    m_pageStart = event.pageStart;
     m_pageSize = event.pageSize;
     UpdateRows(event);
 
+    // Without a selection, players can only read the candidates, and can't turn the pages.
     const bool hasSelection = event.selected != -1, hasButtons = hasSelection && !m_isVertical;
     FrameShow(Child(kCtlImeNextPage), hasButtons);
     FrameShow(Child(kCtlImePreviousPage), hasButtons);
@@ -164,8 +166,9 @@ void Candidates::GoTo(int64_t start) const {
 }
 
 void Candidates::OnNotify(const FrNotify& notify) const {
-    const int64_t start = m_start, page = m_pageSize;
+    const int64_t start = m_pageStart, page = m_pageSize;
     const int32_t id = notify.childId;
+    const bool isRow = id >= kCtlImeFirstRow && id < kCtlImeFirstRow + int32_t(kCtlImeMaxRows);
     // Scrolling by a page leaves one candidate of the old page in view.
     if (id == kCtlImeScrollBar) {
         switch (notify.code) {
@@ -181,8 +184,8 @@ void Candidates::OnNotify(const FrNotify& notify) const {
             ImeCandidateNextPage();
         else
             ImeCandidatePrevPage();
-    } else if (id != kCtlImeCounter && notify.code == kCtlSelectableActivated) {  // a row
-        SendIme(kGrImeChoose, id - kCtlImeFirstRow + int32_t(m_start));
+    } else if (isRow && notify.code == kCtlSelectableActivated) {
+        SendIme(kGrImeChoose, id - kCtlImeFirstRow + int32_t(m_pageStart));
         SendIme(kGrImeCloseCandidates);
     }
 }

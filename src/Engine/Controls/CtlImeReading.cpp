@@ -9,7 +9,7 @@ namespace {
 constexpr uint32_t kMaxTexts = 20;
 constexpr size_t kLeastLines = 4;
 constexpr float kColumnGap = 3, kLineGap = 2, kNoLimit = 1e6f;
-constexpr uint32_t kError = 1;  // a value of FrDrawElement::kind
+constexpr uint32_t kBackground = 0, kError = 1;  // values of FrDrawElement::kind
 
 struct Reading {
     bool isHorizontal = false;
@@ -22,25 +22,24 @@ Vec2 MeasureText(HFrame frame, const std::u16string& text) {
 }
 
 void Draw(HFrame frame, const Reading& reading, const FrPaint& paint) {
-    FrRect rect = paint.Client();
+    uint32_t flags = kFrTextOneLine;
+    if (reading.isHorizontal) flags |= kFrTextMiddle;
+    FrRect rest = paint.Client();  // the space for the remaining texts
     for (size_t i = 0; i < reading.texts.size(); ++i) {
         const std::u16string& text = reading.texts[i];
         const Vec2 size = MeasureText(frame, text);
-        if (reading.isHorizontal)
+        FrRect rect = rest;
+        if (reading.isHorizontal) {
             rect.x1 = rect.x0 + size.x;
-        else
+            rest.x0 = rect.x1 + kColumnGap;
+        } else {
             rect.y0 = rect.y1 - size.y;
+            rest.y1 = rect.y0 - kLineGap;
+        }
         if (int32_t(i) == reading.firstError && paint.Wants(kFrLayerFill))
             FrameSendPaint(frame, kError, 0, rect, kFrLayerFill);
         if (paint.Wants(kFrLayerText) && !text.empty())
-            CtlImeReadingDrawText(
-                frame, {.text = text,
-                        .rect = rect,
-                        .flags = reading.isHorizontal ? uint32_t(kFrTextOneLine | kFrTextMiddle) : kFrTextOneLine});
-        if (reading.isHorizontal)
-            rect.x0 = rect.x1 + kColumnGap;
-        else
-            rect.y1 = rect.y0 - kLineGap;
+            CtlImeReadingDrawText(frame, {.text = text, .rect = rect, .flags = flags});
     }
 }
 
@@ -66,7 +65,8 @@ UserWord CtlImeReadingProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrDrawElement: {
             const auto& part = FrameData<FrDrawElement>(data);
-            if (part.kind <= kError) CtlDrawSolid(msg.frame, part, part.kind == kError ? 0xC8C83232 : 0x80000000);
+            if (part.kind == kBackground) CtlDrawSolid(msg.frame, part, 0x80000000);
+            if (part.kind == kError) CtlDrawSolid(msg.frame, part, 0xC8C83232);
             return 0;
         }
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;

@@ -1,4 +1,5 @@
 // Reads the texts that follow the record of an input method's event, each ending with a 0.
+// The record's `size` is the number of their bytes.
 #pragma once
 
 #include <algorithm>
