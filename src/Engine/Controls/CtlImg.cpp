@@ -21,19 +21,19 @@ struct Image {
     }
 
     CtlImgPicture picture;
-    FrRect drawn{};  // the whole picture, including what is cut off
+    FrRect drawn{};  // Fit::whole, when the picture was last drawn
     std::vector<CtlImgTransform> transforms;
 };
 
 // Where the picture is drawn, and which part of its texture is shown.
 struct Fit {
+    FrRect whole;  // the whole picture, including what is cut off
     FrRect quad;
     Vec2 textureSize, textureOrigin;
 };
-Fit FitInto(Image& image, Vec2 frame, uint32_t style) {  // also sets image.drawn
-    const CtlImgPicture& p = image.picture;
-    Fit fit = {{0, 0, frame.x, frame.y}, p.textureSize, p.textureOrigin};
-    image.drawn = fit.quad;
+Fit FitInto(const CtlImgPicture& p, Vec2 frame, uint32_t style) {
+    const FrRect all = {0, 0, frame.x, frame.y};
+    Fit fit = {all, all, p.textureSize, p.textureOrigin};
     const float frameAspect = frame.x / frame.y, aspect = p.size.x / p.size.y;
     const bool isFrameWider = frameAspect > aspect;
     // The narrower aspect as a fraction of the wider one.
@@ -43,21 +43,23 @@ Fit FitInto(Image& image, Vec2 frame, uint32_t style) {  // also sets image.draw
         const Vec2 seen = isFrameWider ? Vec2{1, ratio} : Vec2{ratio, 1};  // the visible fraction of the picture
         const Vec2 size = {frame.x / seen.x, frame.y / seen.y};
         Vec2 cut = {(size.x - frame.x) / 2, (size.y - frame.y) / 2};
+        // On purpose, `whole` begins at the frame's lower left then, though the picture's upper left is kept.
         if (style & kCtlImgCoversFromCorner) cut = {};
-        image.drawn = {-cut.x, -cut.y, size.x - cut.x, size.y - cut.y};
+        fit.whole = {-cut.x, -cut.y, size.x - cut.x, size.y - cut.y};
         fit.textureSize = p.textureSize * seen;
         fit.textureOrigin += Vec2{cut.x / size.x * p.textureSize.x, cut.y / size.y * p.textureSize.y};
     } else if (style & kCtlImgFits) {
         const Vec2 size = isFrameWider ? Vec2{frame.x * ratio, frame.y} : Vec2{frame.x, frame.y * ratio};
         const Vec2 place = (frame - size) * 0.5f;
-        fit.quad = image.drawn = {place.x, place.y, place.x + size.x, place.y + size.y};
+        fit.quad = fit.whole = {place.x, place.y, place.x + size.x, place.y + size.y};
     }
     return fit;
 }
 
 void Draw(const FrameMsg& msg, Image& image, const FrPaint& paint) {
     if (!paint.Wants(kFrLayerImage) || !image.picture.material) return;
-    const Fit fit = FitInto(image, {paint.width, paint.height}, msg.style);
+    const Fit fit = FitInto(image.picture, {paint.width, paint.height}, msg.style);
+    image.drawn = fit.whole;
     HGrModel model = FrameContentAddQuad(msg.frame, fit.quad, image.picture.material, fit.textureSize,
                                          fit.textureOrigin, kFrLayerImage);
     if (!model) return;
@@ -140,7 +142,7 @@ UserWord CtlImgProc(const FrameMsg& msg, void* data, void* result) {
         }
         default: PassOnMouse(msg, data);
     }
-    return 0;
+    return 0;  // there is no procedure below
 }
 
 UserWord CtlImageListProc(const FrameMsg& msg, void* data, void* result) {
@@ -179,6 +181,7 @@ UserWord CtlImageListProc(const FrameMsg& msg, void* data, void* result) {
         case CtlImageListSetImage:
             EdCheck(CtlImageListSetImage.Read(data).list);
             self().Set(CtlImageListSetImage.Read(data));
+            // On purpose, the frame isn't measured again, even if the cells of the new list have another size.
             FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerImage));
             break;
         default: PassOnMouse(msg, data);

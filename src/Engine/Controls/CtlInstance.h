@@ -122,4 +122,5 @@ private:
 // CtlAddSolid adds a surface of one colour. CtlDrawSolid answers kFrDrawElement with one.
 HGrModel CtlAddSolid(HFrame frame, const FrRect& rect, GrArgb color, uint32_t layer);
 void CtlDrawSolid(HFrame frame, const FrDrawElement& part, GrArgb color);
+constexpr GrArgb kCtlLinkColor = 0xFF64BEEB, kCtlLinkHoverColor = 0xFF78D2FF;
 constexpr GrArgb CtlGrey(uint32_t level) { return 0xFF000000 | level * 0x010101; }

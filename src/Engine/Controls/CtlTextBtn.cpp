@@ -10,8 +10,8 @@ namespace {
 
 struct TextButton {
     CtlTextStore text;
-    GrArgb color = 0xFF64BEEB;
-    GrArgb hoverColor = 0xFF78D2FF;
+    GrArgb color = kCtlLinkColor;
+    GrArgb hoverColor = kCtlLinkHoverColor;
     uint32_t glyphFlags = kGrTextUnderline;
     CtlTintedText tinted;
     bool isPressed = false;
@@ -36,8 +36,9 @@ void Press(const FrameMsg& msg, TextButton& button) {
     if (msg.style & kCtlTextBtnActsOnPress && FrameIsEnabled(msg.frame)) CtlNotify(msg.frame, kCtlTextBtnActivated);
 }
 void Release(const FrameMsg& msg, TextButton& button, bool isInside) {
-    if (!std::exchange(button.isPressed, false) || !isInside || msg.style & kCtlTextBtnActsOnPress) return;
-    if (FrameIsEnabled(msg.frame)) CtlNotify(msg.frame, kCtlTextBtnActivated);
+    const bool wasPressed = std::exchange(button.isPressed, false);
+    const bool actsNow = wasPressed && isInside && !(msg.style & kCtlTextBtnActsOnPress);
+    if (actsNow && FrameIsEnabled(msg.frame)) CtlNotify(msg.frame, kCtlTextBtnActivated);
 }
 
 bool IsPressKey(const void* data) {
@@ -70,7 +71,7 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrKeyDown:
             if (!IsPressKey(data)) break;
             Press(msg, self());
-            return 0;
+            return 0;  // not passed on: this key only presses the button
         case kFrKeyUp:
             if (IsPressKey(data)) Release(msg, self(), true);
             break;
@@ -87,13 +88,14 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
             if (!mouse.button) Release(msg, self(), mouse.isInside);
             break;
         }
-        case kFrFocusChanged: FrameContentClear(msg.frame); break;
+        case kFrFocusChanged: FrameContentClear(msg.frame); break;  // for skins that show the focus
         case kFrMouseOver:
             FrameContentClear(msg.frame);
             CtlNotify(msg.frame, kCtlTextBtnHover, FrameValue(data));
             break;
 
         case CtlTextBtnActivate:
+            // While the button is pressed, Press or Release notifies the parent.
             if (!self().isPressed) CtlNotify(msg.frame, kCtlTextBtnActivated);
             break;
         case CtlTextBtnGetColor: CtlTextBtnGetColor.Answer(result) = self().color; break;

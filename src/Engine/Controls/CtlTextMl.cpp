@@ -9,6 +9,7 @@
 
 namespace {
 
+// All children of a kind have the same id. The user data of those in a link is the link's number.
 enum ChildId : int32_t { kImage = 0, kLinkImage = 1, kLinkText = 2 };
 
 // Walks through the text with CtlTextMlMarkup to draw it, to create frames for links and pictures, to measure it, and
@@ -35,7 +36,8 @@ public:
     void MakeChildren(Vec2 size) const;
     Vec2 Measure(Vec2 available) const;
 
-    CtlTextMlStyle look = {.linkColor = 0xFF64BEEB, .linkGlyphFlags = kGrTextUnderline, .linkHoverColor = 0xFF78D2FF};
+    CtlTextMlStyle look = {
+        .linkColor = kCtlLinkColor, .linkGlyphFlags = kGrTextUnderline, .linkHoverColor = kCtlLinkHoverColor};
     bool asksParent = false;
 
 private:
@@ -69,12 +71,11 @@ void MarkedText::SetText(const CtlTextMlPictured& text) {
 
 void MarkedText::Changed() const {
     FrameInvalidateLayout(m_frame);
-    FrameContentClear(m_frame);
-    FrameInvalidate(m_frame);
+    CtlChanged(m_frame);
 }
 
 void MarkedText::ArriveAgain() {
-    if (asksParent && m_text.IsShown()) m_text.OnLanguage(m_frame);
+    if (asksParent && m_text.IsShown()) m_text.OnLanguage(m_frame);  // decodes the text again, in the same language
 }
 
 void MarkedText::OnText(const FrTextReady& ready) {
@@ -89,7 +90,8 @@ void MarkedText::OnText(const FrTextReady& ready) {
         m_text.Replace(std::move(text));
     }
     Changed();
-    if (!CtlNotify(frame, kCtlTextMlArrived, ready.item) || !(m_style & kCtlTextMlTakesOutLinks)) return;
+    if (!CtlNotify(frame, kCtlTextMlArrived, ready.item)) return;
+    if (!(m_style & kCtlTextMlTakesOutLinks)) return;
     std::vector<CtlTextMlLink> links = ListLinks();
     FrameNotifyParent(frame, kCtlTextMlLinks, &links);
 }
@@ -163,8 +165,6 @@ void MarkedText::AddImage(const CtlTextMlImage& image) const {
     if (isLink) {
         FrameSetMouseFlags(child, kFrTakesLeft | kFrTakesHover, 0);
         FrameSetUserData(child, image.style.link);
-    } else {
-        FrameSetMouseFlags(child, 0, kFrTakesAll);
     }
     const Vec2 art = image.artSize;
     CtlImgSetImage(child, {image.material,
