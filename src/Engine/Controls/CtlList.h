@@ -27,13 +27,14 @@ enum CtlListStyle : uint32_t {
     kCtlListKeepsBar = 0x10000,      // shows the scroll bar even if all rows can be seen
 };
 enum CtlListCellFlags : uint32_t {  // the caller can use the other bits
-    kCtlListCellDisabled = 1,       // in a row's first cell: the row can't be selected
+    // The cell can't be clicked. If it is a row's first cell, the row can't be selected, either.
+    kCtlListCellDisabled = 1,
     kCtlListCellIsOneLine = 2,
 };
 
-struct CtlListColors {
+struct CtlListColors {  // for a cell's text, instead of the list's colours
     GrArgb color;
-    uint32_t glyphFlags;
+    uint32_t glyphFlags;  // GrTextFlags
     bool operator==(const CtlListColors&) const = default;
 };
 struct CtlListCellInfo {  // each member can be left out
@@ -80,8 +81,8 @@ struct CtlListQuery {
     CtlListCellInfo info;
 };
 struct CtlListReleaseInfo {
-    int32_t row;
-    Vec2 place;
+    int32_t row;  // -1: the selected row
+    Vec2 place;   // in the list's coordinates
     const FrameMouseMsg* mouse = nullptr;
 };
 struct CtlListRowMove {

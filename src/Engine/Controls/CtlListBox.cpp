@@ -53,7 +53,7 @@ void CtlListBox::Apply(Cell& cell, const CtlListCellInfo& info) {
 void CtlListBox::Add(const CtlListNewRow& row) {
     EdCheck(row.cells.size() == m_columns.size());
     const uint32_t place = row.row >= 0 ? std::min(uint32_t(row.row), Count()) : Count();
-    EdCheck(m_rows.empty() || place >= HeaderCount());
+    EdCheck(m_rows.empty() || place >= HeaderCount());  // only the header itself can go first
     Row& added = *m_rows.insert(m_rows.begin() + place, Row(row.cells.size()));
     m_hovered = {};
     if (m_selected >= int32_t(place)) ++m_selected;
@@ -68,7 +68,7 @@ void CtlListBox::Clear() {
     m_hovered = {};
     while (Count() > HeaderCount()) {
         if (!CtlNotify(frame, kCtlListRowDeleted, Count() - 1)) return;
-        if (Count() > HeaderCount()) m_rows.pop_back();
+        if (Count() > HeaderCount()) m_rows.pop_back();  // unless the parent has deleted the last row itself
     }
     m_first = 0;
     Changed();
@@ -79,7 +79,8 @@ void CtlListBox::Delete(int32_t row) {
     if (!IsRow(row)) return;
     EdCheck(row >= int32_t(HeaderCount()));
     m_hovered = {};
-    if (!CtlNotify(m_frame, kCtlListRowDeleted, UserWord(row)) || !IsRow(row)) return;
+    if (!CtlNotify(m_frame, kCtlListRowDeleted, UserWord(row))) return;
+    if (!IsRow(row)) return;  // the parent has deleted rows itself
     m_rows.erase(m_rows.begin() + row);
     Changed();
     ScrollTo(m_first);  // keeps m_first within the shorter list
@@ -89,8 +90,9 @@ void CtlListBox::Delete(int32_t row) {
         SelectNeighbour(row);
 }
 
+// Selects the row that has moved to the place of a deleted one. If it is disabled, looks upward first, then downward.
 void CtlListBox::SelectNeighbour(int32_t row) {
-    m_selected = -1;
+    m_selected = -1;  // so that Select sees a change, even if the row's number stays the same
     int32_t neighbour = IsRow(row) && IsSelectable(row) ? row : FindSelectable(row, -1);
     if (neighbour == -1) neighbour = FindSelectable(row, 1);
     Select(neighbour, true);
@@ -99,9 +101,9 @@ void CtlListBox::SelectNeighbour(int32_t row) {
 void CtlListBox::Move(const CtlListRowMove& move) {
     const auto [from, to] = move;
     EdCheck(IsRow(from) && IsRow(to) && std::min(from, to) >= int32_t(HeaderCount()));
-    const auto first = m_rows.begin() + std::min(from, to), last = m_rows.begin() + std::max(from, to) + 1;
-    const auto newFirst = from < to ? first + 1 : last - 1;
-    std::rotate(first, newFirst, last);
+    Row moved = std::move(m_rows[uint32_t(from)]);
+    m_rows.erase(m_rows.begin() + from);
+    m_rows.insert(m_rows.begin() + to, std::move(moved));
     if (m_selected == from)
         m_selected = to;
     else if (m_selected > from && m_selected <= to)
@@ -114,7 +116,7 @@ void CtlListBox::Move(const CtlListRowMove& move) {
 
 void CtlListBox::Set(const CtlListCellChange& change) {
     EdCheck(IsRow(change.spot.row) && uint32_t(change.spot.column) < m_columns.size());
-    Changed();
+    Changed();  // first, because the text may arrive while it is applied
     Apply(m_rows[uint32_t(change.spot.row)][uint32_t(change.spot.column)], change.info);
 }
 
@@ -131,6 +133,7 @@ int32_t CtlListBox::Find(const CtlListQuery& query) const {
     };
     for (uint32_t row = HeaderCount(); row < Count(); ++row) {
         const Cell& cell = At({int32_t(row), query.column});
+        // On purpose, a text counts only once it is decoded.
         if (info.text && !(cell.text.IsShown() && cell.text.Source() == info.text)) continue;
         if (info.flags && *info.flags != cell.flags) continue;
         if (info.data && *info.data != cell.data) continue;
@@ -175,6 +178,7 @@ void CtlListBox::Select(int32_t row, bool notifies) {
     if (row != m_selected) {
         m_selected = row != -1 && IsSelectable(row) ? row : -1;
         if (m_selected != -1) {
+            // Before the first layout, nothing is known about the rows' heights. Arrange then scrolls to the selection.
             if (m_size.y > 0) ScrollTo(GetWindow().Show(m_first, uint32_t(m_selected)));
             m_followsSelection = true;  // not earlier: ScrollTo resets it
         }
@@ -204,6 +208,7 @@ void CtlListBox::UpdateBar() const {
 
 // Input.
 
+// On purpose, Down selects the next row even in a reversed list, where this row is higher up.
 void CtlListBox::OnKey(uint32_t key) {
     int32_t row = m_selected;
     if (key == kKeyDown || key == kKeyRight)
@@ -257,7 +262,7 @@ void CtlListBox::OnMouseDown(const FrameMouseMsg& mouse) {
     if (!FrameIsValid(frame) || !IsRow(spot.row)) return;
     if (mouse.isDoubleClick && !mouse.button)
         Notify(kCtlListDoubleClicked, spot, place, &mouse);
-    else if (mouse.heldButtons == 1)
+    else if (mouse.heldButtons == 1)  // only the left button
         Notify(kCtlListPressed, spot, place, &mouse);
 }
 

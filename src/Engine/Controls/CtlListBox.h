@@ -92,8 +92,8 @@ private:
     HFrameImageList m_images = nullptr;
     uint32_t m_lastItem = 0;
     int32_t m_selected = -1;
-    CtlListSpot m_hovered;
-    uint32_t m_first = 0;
+    CtlListSpot m_hovered;  // forgotten without kCtlListCellLeft when rows move
+    uint32_t m_first = 0;   // the first visible row below the header, counted without the header
 
     bool m_followsSelection = false;  // keeps the selected row in view, until the player scrolls
     Vec2 m_size{};

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float kSeparatorHeight = 3;  // a cell without a text is drawn as a line
+constexpr float kSeparatorHeight = 3;  // a cell is drawn as a line if it has no text, or until the text arrives
 constexpr float kNoLimit = 1e6f;
 
 }  // namespace
@@ -38,7 +38,8 @@ const CtlRowWindow& CtlListBox::GetWindow() const {
         }
         heights.push_back(height);
     }
-    return m_window.emplace(std::move(heights), HeaderCount() && Count(), metrics.rowGap, area.Height());
+    const bool hasHeader = HeaderCount() && Count();  // the header isn't there yet while the list is created
+    return m_window.emplace(std::move(heights), hasHeader, metrics.rowGap, area.Height());
 }
 
 FrRect CtlListBox::GetRect(const CtlListSpot& spot) const {
@@ -70,12 +71,13 @@ void CtlListBox::Arrange(Vec2 size) {
     m_size = size;
     m_barWidth = 0;
     m_window.reset();
-    UpdateBar();
+    UpdateBar();  // for CtlScrollCanScroll
     if (const HFrame bar = GetBar()) {
         const bool isShown = m_style & kCtlListKeepsBar || CtlScrollCanScroll(bar);
         FrameShow(bar, isShown);
-        if (isShown) m_barWidth = FrameMeasure(bar, size).x + FrameGetFontHeight(m_frame) / 4;
-        m_window.reset();
+        const float gap = FrameGetFontHeight(m_frame) / 4;  // between the bar and the cells
+        if (isShown) m_barWidth = FrameMeasure(bar, size).x + gap;
+        m_window.reset();  // in narrower cells, texts may need more lines
     }
     if (m_followsSelection && m_selected != -1) m_first = GetWindow().Show(m_first, uint32_t(m_selected));
     m_first = std::min(m_first, GetWindow().LastFirst());
@@ -85,6 +87,7 @@ void CtlListBox::Arrange(Vec2 size) {
 
 Vec2 CtlListBox::Measure(Vec2 offered) const {
     const CtlListMetrics m = CtlListGetMetrics(m_frame);
+    // On purpose, this leaves out the gap after the last column, for which GetArea leaves room.
     const Vec2 margins = {m.left + m.right + float(m_columns.size() - 1) * m.columnGap, m.top + m.bottom};
     const Vec2 room = {offered.x - margins.x, (offered.y ? offered.y : kNoLimit) - margins.y};
     Vec2 wanted{};
@@ -94,7 +97,7 @@ Vec2 CtlListBox::Measure(Vec2 offered) const {
             const Vec2 cell = MeasureCell({row, column}, {room.x * m_columns[uint32_t(column)], room.y});
             size = {size.x + cell.x, std::max(size.y, cell.y)};
         }
-        if (row > int32_t(HeaderCount())) size.y += m.rowGap;
+        if (row > int32_t(HeaderCount())) size.y += m.rowGap;  // not before the header and the first row below it
         if (wanted.y + size.y > room.y) break;
         wanted = {std::max(wanted.x, size.x), wanted.y + size.y};
     }
@@ -151,11 +154,11 @@ void CtlListBox::DrawCell(const CtlListSpot& spot, const FrRect& rect) const {
         CtlAddSolid(m_frame, {rect.x0, rect.y0 + 1, rect.x1, rect.y0 + 2}, CtlGrey(0), kFrLayerText);
         return;
     }
-    const float image = FrameGetFontHeight(m_frame);
+    const float imageSide = FrameGetFontHeight(m_frame);
     CtlListText text = {{.text = cell.text.Shown(),
                          .rect = rect,
                          .flags = cell.flags & kCtlListCellIsOneLine ? uint32_t(kFrTextOneLine) : 0},
-                        float(cell.images.size()) * image};
+                        float(cell.images.size()) * imageSide};
     if (cell.colors) {
         text.text.glyphFlags = cell.colors->glyphFlags;
         DrawText(text, cell.colors->color);
@@ -169,9 +172,9 @@ void CtlListBox::DrawCell(const CtlListSpot& spot, const FrRect& rect) const {
     if (!m_images) return;
     float x = rect.x0;
     for (uint32_t index : cell.images) {
-        if (x + image > rect.x1) break;
-        FrameContentAddImage(m_frame, {x, rect.y1 - image, x + image, rect.y1}, m_images, index, kFrLayerText);
-        x += image;
+        if (x + imageSide > rect.x1) break;
+        FrameContentAddImage(m_frame, {x, rect.y1 - imageSide, x + imageSide, rect.y1}, m_images, index, kFrLayerText);
+        x += imageSide;
     }
 }
 
