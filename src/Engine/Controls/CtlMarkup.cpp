@@ -18,10 +18,11 @@ namespace {
 using Params = CtlMarkupParams;
 using Tag = CtlMarkupTag;
 
-constexpr float kLineSpacing = 2;
+constexpr float kLineSpacing = 2;  // after lines of text, and before images; on purpose, tags such as <br> don't add it
 constexpr float kIndentWidth = 3, kBulletEnd = 2.5f;  // in line heights
 constexpr uint32_t kImageStageFlags =
     kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint | kGrStageClampU | kGrStageClampV;
+constexpr uint32_t kBulletStageFlags = kGrStageModulates | kGrStageAlphaFromTint;
 
 struct Bullet {
     HGrMaterial material = nullptr;
@@ -154,7 +155,7 @@ private:
         std::u16string_view text = m_text;
         text = text.substr(0, m_quoted ? m_quoted : text.find(u'<'));
 
-        // Extends the height to the next whole number of lines, so the last line may extend below the area.
+        // Adds up to one line, so that the height is a whole number of lines. The last one may extend below the area.
         FrRect rect = m_area;
         const float lines = rect.Height() / pitch;
         rect.y0 -= pitch * (1 - (lines - std::floor(lines)));
@@ -165,7 +166,7 @@ private:
         if (!isWhole || endsBelowArea) EndFloats();
         if (count) {
             m_hasText = true;
-            if (text[count - 1] == u'\n') {
+            if (text[count - 1] == u'\n') {  // the callback leaves the pen on the line that this ends
                 m_pen.x = 0;
                 m_area.y1 -= pitch;
                 m_step.y0 -= pitch;
@@ -173,12 +174,13 @@ private:
         }
         m_text += count;
         if (m_quoted != kToTheEnd && m_quoted) m_quoted -= count;
+        // If the space has only ended at an image, the text goes on below it.
         m_isFull = !isWhole && (rect.y0 <= m_walk.rect.y0 || !count);
     }
 
     // An image on one side, with text flowing around it.
     struct Float {
-        bool isFlowedAround;
+        bool returnsSpace;  // to the text below the image
         FrRect rect;
     };
 
@@ -187,7 +189,7 @@ private:
         bool isLineEnd = false;
         const size_t ended = std::erase_if(m_floats, [&](const Float& image) {
             if (image.rect.y0 < m_area.y0) return false;
-            if (image.isFlowedAround) {
+            if (image.returnsSpace) {
                 if (image.rect.x0 < m_area.x0) m_area.x0 = m_walk.rect.x0 + GetIndent();
                 if (image.rect.x1 > m_area.x1) m_area.x1 = m_walk.rect.x1;
                 isLineEnd = true;
@@ -251,6 +253,7 @@ HGrMaterial Walk::OpenImage(const Params& params, const char16_t* tag) const {
 }
 
 void Walk::PlaceImage(const Params& params, const char16_t* tag) {
+    // On purpose, this happens even if the text has ended long ago, such as between two images.
     if (m_hasText) EndLine(m_height + kLineSpacing);
     if (params.Has(Params::kViewSize) && !params.Has(Params::kArtSize))
         CtlMarkupLog(
@@ -319,9 +322,8 @@ FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk) {
 HGrMaterial CtlTextMlLoadImage(const char16_t* texture) { return LoadImage(texture, kImageStageFlags); }
 
 void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 viewSize, Vec2 offset) {
-    constexpr uint32_t kStageFlags = kGrStageModulates | kGrStageAlphaFromTint;
     HandleCloseSafe(s_bullet.material);
-    s_bullet = texture ? Bullet{LoadImage(texture, kStageFlags), artSize, viewPlace, viewSize, offset} : Bullet{};
+    s_bullet = texture ? Bullet{LoadImage(texture, kBulletStageFlags), artSize, viewPlace, viewSize, offset} : Bullet{};
 }
 
 std::u16string CtlTextMlQuote(std::u16string_view words) {

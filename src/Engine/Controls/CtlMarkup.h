@@ -16,9 +16,9 @@
 #include "Engine/Frame/FrTypes.h"
 
 struct CtlTextMlStyle {
-    static constexpr uint32_t kNoLink = 0xFFFFFFFF;
+    static constexpr uint32_t kNoLink = 0xFFFFFFFF;  // the number of a link that has none: "<a>"
 
-    uint32_t link = 0;
+    uint32_t link = 0;  // the link's number, if isInLink is set
     GrArgb linkColor = 0;
     uint32_t linkGlyphFlags = 0;
     GrArgb linkHoverColor = 0;

@@ -72,20 +72,20 @@ std::u16string ReadWord(const char16_t*& text) {
 
 char16_t ToLowerAscii(char16_t letter) { return letter | 0x20; }  // only for comparisons with letters
 
-std::optional<uint32_t> HexDigit(char16_t c) {
+using Number = std::optional<uint32_t>;
+
+Number HexDigit(char16_t c) {
     if (CharIsDigit(c)) return c - u'0';
     const char16_t lower = ToLowerAscii(c);
     if (lower >= u'a' && lower <= u'f') return lower - u'a' + 10;
     return {};
 }
 
-using Number = std::optional<uint32_t>;
-
 // Reads up to `most` hexadecimal digits, and sets `count` to the number of digits that it has read.
 uint32_t ReadHex(const char16_t*& text, uint32_t most, uint32_t& count) {
     uint32_t value = 0;
     for (count = 0; count < most; ++count) {
-        std::optional<uint32_t> digit = HexDigit(*text);
+        Number digit = HexDigit(*text);
         if (!digit) break;
         value = value << 4 | *digit;
         ++text;
@@ -99,8 +99,12 @@ Number ReadNamed(TokenTable names, const std::u16string& name) {
     return {};
 }
 
-// With `isColor`, hexadecimal numbers without an alpha become opaque.
-Number ReadNumber(const char16_t*& text, bool warnsOfSeparators, bool isColor = false) {
+enum class NumberKind {
+    kPlain,
+    kColor,       // hexadecimal numbers without an alpha become opaque
+    kCoordinate,  // a comma may follow
+};
+Number ReadNumber(const char16_t*& text, NumberKind kind) {
     constexpr uint32_t kOpaque = 0xFF000000, kColorDigits = 6;
     const char16_t* const start = text;
     uint32_t count;
@@ -122,12 +126,12 @@ Number ReadNumber(const char16_t*& text, bool warnsOfSeparators, bool isColor = 
     if (*text == u'0' && ToLowerAscii(text[1]) == u'x') {
         text += 2;
         const uint32_t value = ReadHex(text, 8, count);
-        return isColor && count <= kColorDigits ? value | kOpaque : value;
+        return kind == NumberKind::kColor && count <= kColorDigits ? value | kOpaque : value;
     }
     if (!CharIsDigit(*text)) return {};
     uint32_t value = 0;
     for (; CharIsDigit(*text); ++text) value = value * 10 + *text - u'0';
-    if (warnsOfSeparators && (*text == u',' || *text == u'.'))
+    if (kind != NumberKind::kCoordinate && (*text == u',' || *text == u'.'))
         CtlMarkupLog(
             u"CtlTextMl::ConvertParamUnsigned() WARNING: An unexpected digit separator was found inside of text for an "
             u"unsigned integer. If this is because of a numerical substitution being made during text decoding, please "
@@ -157,7 +161,7 @@ std::optional<Vec2> ReadPair(const char16_t*& text) {
                 kCount, i, start);
             return {};
         }
-        const Number value = ReadNumber(text, false);
+        const Number value = ReadNumber(text, NumberKind::kCoordinate);
         if (!value) return {};
         values[i] = float(*value);
         SkipBlanks(text);
@@ -172,7 +176,7 @@ std::optional<Vec2> ReadPair(const char16_t*& text) {
     }
     if (*text == u')')
         ++text;
-    else if (!IsTagEnd(*text)) {
+    else if (!IsTagEnd(*text)) {  // at the end of the tag, the parenthesis can be left out
         CtlMarkupLog(
             u"CtlTextMl::ConvertParamCoordinateFloat() ERROR: %u dimensions were expected, but the coordinate's end "
             u"was not found after %u dimensions were parsed out. Context: \"%s\".",
@@ -202,11 +206,11 @@ bool ReadValue(const char16_t*& text, Params& params, uint32_t code, const char1
         case Params::kColor:
         case Params::kHoverColor:
             error = u"CtlTextMl::ConvertParamSeries() ERROR: Invalid color detected. Context: \"%s\".";
-            number = ReadNumber(text, true, true);
+            number = ReadNumber(text, NumberKind::kColor);
             break;
         default:
             error = u"CtlTextMl::ConvertParamSeries() ERROR: Invalid unsigned integer detected. Context: \"%s\".";
-            number = ReadNumber(text, true);
+            number = ReadNumber(text, NumberKind::kPlain);
     }
     if (number) params.numbers[code] = *number;
     return number.has_value();
@@ -225,14 +229,14 @@ Params ReadParams(const char16_t*& text) {
                 u"CtlTextMl::ConvertParamSeries() WARNING: Redundant tag parameter found and ignored. Full Context: "
                 u"\"%s\".",
                 series);
-            continue;
+            continue;  // the value is then logged, too, as an invalid name
         }
         if (code != kNoToken && ReadValue(text, params, code, error)) {
             params.mask |= 1u << code;
             continue;
         }
         CtlMarkupLog(error, start);
-        ReadWord(text);
+        ReadWord(text);  // skips the rest of the parameter
     }
     return params;
 }
