@@ -56,7 +56,7 @@ void ModelView::Play(const Ctl3dModelSequence& sequence) const {
 }
 
 void ModelView::Draw(HFrame frame, float seconds) {
-    constexpr float kDepth = 1000;
+    constexpr float kFarPlane = 1000;
     if (!m_model || eye == target) return;
     ModelPushView();
     ModelViewChanged(eye, MathVec3Normalize(target - eye));
@@ -68,7 +68,7 @@ void ModelView::Draw(HFrame frame, float seconds) {
     GrTransPush(kGrStackView);
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, eye, target, kModelUp);
-    FrameSetFieldOfView(frame, fieldOfView, kDepth);
+    FrameSetFieldOfView(frame, fieldOfView, kFarPlane);
     GrModelBindViewList(m_drawn);
     GrModelSetLightZone(m_drawn, m_zone);
 

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int32_t kNone = -1;
+constexpr int32_t kTabBehind = -1, kTabInFront = 1;  // sort keys: the current tab overlaps its neighbours
 
 class Pages {
 public:
@@ -71,12 +72,13 @@ HFrame Pages::Add(const CtlNewPage& page) {
     FrameShow(frame, false);
     const HFrame tab = FrameCreate(m_frame, kFrArrangedByParent | uint32_t(kCtlBtnActsOnPress), ~page.id, CtlBtnProc,
                                    UserWord(page.caption));
-    FrameSetSortKey(tab, -1);
+    FrameSetSortKey(tab, kTabBehind);
     const CtlPageMetrics metrics = GetMetrics();
     // Remember the skins' handlers, because ShowAllTabs replaces them.
     FrameSetUserData(tab, FrameHandlerPush(tab, metrics.tabSkin, 0));
     FrameSetUserData(frame, FrameHandlerPush(frame, metrics.pageSkin, 0));
-    if (FrameEnumChild(m_frame, FrEnum::kFirst) == frame) {
+    const bool isFirstPage = FrameEnumChild(m_frame, FrEnum::kFirst) == frame;
+    if (isFirstPage) {
         Show(page.id, false);
         if (m_style & kCtlPageHidesSingleTab) FrameShow(tab, false);
     } else if (m_style & kCtlPageHidesSingleTab) {
@@ -93,7 +95,7 @@ void Pages::ShowAllTabs(const CtlPageMetrics& metrics) const {
     for (bool isTab : {false, true})
         for (HFrame child : List(isTab)) {
             const FrameProc skin = isTab ? metrics.tabSkin : metrics.pageSkin;
-            if (!skin || !FrameHasHandler(child, skin))
+            if (!skin || !FrameHasHandler(child, skin))  // null: takes away the old skin
                 FrameHandlerSet(child, uint32_t(FrameGetUserData(child)), skin, 0);
             if (isTab) FrameShow(child, true);
         }
@@ -110,7 +112,7 @@ void Pages::Show(int32_t id, bool notifies) {
         if (!FrameIsValid(frame)) return false;
         if (HFrame tab = GetTab(which)) {
             CtlBtnSetChecked(tab, isShown);
-            FrameSetSortKey(tab, isShown ? 1 : -1);  // the current tab overlaps its neighbours
+            FrameSetSortKey(tab, isShown ? kTabInFront : kTabBehind);
         }
         return true;
     };
@@ -128,20 +130,20 @@ void Pages::Show(int32_t id, bool notifies) {
 float Pages::FitTabs(const CtlPageMetrics& metrics, float width) const {
     std::vector<float> widths;
     for (HFrame tab : ListShownTabs()) widths.push_back(FrameMeasure(tab, {0, 0}).x);
-    const float room = std::max(0.0f, width - metrics.left), share = room / float(widths.size());
     float most = std::numeric_limits<float>::infinity();
-    while (!widths.empty()) {  // lowers the limit to the width of the next tab
+    if (widths.empty()) return most;
+    const float room = std::max(0.0f, width - metrics.left), share = room / float(widths.size());
+    while (true) {  // lowers the limit to the width of the next tab, until all tabs fit
         float total = 0, nextWidest = 0;
         for (float wanted : widths) {
             const float shown = std::min(wanted, most);
             total += shown + metrics.spacing;
             if (shown < most) nextWidest = std::max(nextWidest, shown);
         }
-        if (total <= room) break;
+        if (total <= room) return most;
         if (nextWidest <= share) return share;  // no tab has to be narrower than an equal share
         most = nextWidest;
     }
-    return most;
 }
 
 // Calls `place` with each tab, its left edge, its width, and the distance from the top to the tab's lower edge. Returns
@@ -153,6 +155,7 @@ float Pages::StackTabs(const CtlPageMetrics& metrics, float width, Place place) 
     float left = metrics.left, depth = metrics.tabHeight;
     for (HFrame tab : ListShownTabs()) {
         const float tabWidth = std::max(std::min(FrameMeasure(tab, {0, 0}).x, most), metrics.minTabWidth);
+        // On purpose, this leaves the first row empty if even the first tab is too wide.
         if (wraps && left + tabWidth + metrics.spacing > width) {
             left = metrics.left;
             depth += metrics.tabHeight;
@@ -187,6 +190,7 @@ Vec2 Pages::Measure(Vec2 available) const {
     if (HidesTabs()) return wanted;
 
     // Add the tabs' height at the control's own width, if it is known: a narrow control may need more rows of tabs.
+    // On purpose, metrics.gap isn't added, though Arrange takes it from the page.
     const float width = m_width > 0 ? m_width : available.x > 0 ? available.x : wanted.x;
     wanted.y += StackTabs(GetMetrics(), width, [](HFrame, float, float, float) {});
     return wanted;

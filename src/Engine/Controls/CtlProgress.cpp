@@ -31,7 +31,7 @@ void ValueChanged(const FrameMsg& msg) {
 
 void Run(const FrameMsg& msg, Progress& progress, float seconds) {
     if (!progress.speed) return FrameUnsubscribe(msg.frame, kFrTick);
-    if (progress.value <= progress.maximum) {
+    if (progress.value <= progress.maximum) {  // a greater value ends the movement at once
         progress.elapsed += seconds;
         const float speed = std::abs(progress.speed);
         const float steps = std::floor(progress.elapsed * speed);
@@ -135,7 +135,7 @@ UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
         case CtlProgressSetSpeed:
             if (!Assign(self().speed, CtlProgressSetSpeed.Read(data))) break;
             self().elapsed = 0;
-            FrameSubscribe(msg.frame, kFrTick);
+            FrameSubscribe(msg.frame, kFrTick);  // Run unsubscribes again if the speed is 0
             break;
         case CtlProgressSetMaximum:
             if (Assign(self().maximum, CtlProgressSetMaximum.Read(data))) ValueChanged(msg);

@@ -15,7 +15,18 @@ constexpr uint32_t kRepeatTimer = 0;
 constexpr float kRepeatDelaySeconds = 0.5f, kRepeatIntervalSeconds = 0.1f;
 constexpr float kSmoothSeconds = 0.25f;
 constexpr float kMinThumb = 32;
-constexpr float kUsualThickness = 12, kUsualLength = 24;
+constexpr float kUsualThickness = 12;
+constexpr float kUsualLength = 2 * kUsualThickness;  // two arrows
+
+uint32_t Opposite(uint32_t notification) {
+    switch (notification) {
+        case kCtlScrollStepForward: return kCtlScrollStepBack;
+        case kCtlScrollStepBack: return kCtlScrollStepForward;
+        case kCtlScrollPageForward: return kCtlScrollPageBack;
+        case kCtlScrollPageBack: return kCtlScrollPageForward;
+        default: EdAssert("This notification has no direction.");
+    }
+}
 
 // Lengths along the bar, measured from the top if it is vertical, and from the left if it is horizontal.
 struct Geometry {
@@ -33,7 +44,7 @@ public:
           m_isReversed(style & kCtlScrollIsReversed),
           m_hasTrack(!(style & kCtlScrollHasOnlyArrows)) {}
 
-    int32_t Clamp(int64_t position) const {
+    int32_t Clamp(int64_t position) const {  // std::clamp can't be used, because Last() may be less than range.first
         return int32_t(std::max<int64_t>(std::min(position, Last()), range.first));
     }
     void SetPage(uint32_t value);
@@ -63,7 +74,7 @@ private:
     float Along(float x, float y) const { return m_isHorizontal ? x : m_size.y - y; }
     float Length() const { return m_isHorizontal ? m_size.x : m_size.y; }
     FrRect Band(float start, float end) const;
-    Geometry Measure() const;
+    Geometry GetGeometry() const;
     CtlScrollPart HitTest(float place) const;
     int32_t PositionAt(float place) const;
     void Notify(uint32_t code) const;
@@ -91,7 +102,7 @@ FrRect ScrollBar::Band(float start, float end) const {
     return m_isHorizontal ? FrRect{start, 0, end, m_size.y} : FrRect{0, m_size.y - end, m_size.x, m_size.y - start};
 }
 
-Geometry ScrollBar::Measure() const {
+Geometry ScrollBar::GetGeometry() const {
     float arrow = CtlScrollGetSize(m_frame).arrowLength;
     if (!arrow) arrow = m_isHorizontal ? m_size.y : m_size.x;
     Geometry g;
@@ -115,7 +126,7 @@ Geometry ScrollBar::Measure() const {
 
 CtlScrollPart ScrollBar::HitTest(float place) const {
     if (place < 0 || place > Length()) return kCtlScrollNone;
-    const Geometry g = Measure();
+    const Geometry g = GetGeometry();
     if (place < g.start) return kCtlScrollBackArrow;
     if (place > g.end) return kCtlScrollForwardArrow;
     if (place < g.thumbStart) return kCtlScrollBackTrack;
@@ -124,7 +135,7 @@ CtlScrollPart ScrollBar::HitTest(float place) const {
 }
 
 int32_t ScrollBar::PositionAt(float place) const {
-    const Geometry g = Measure();
+    const Geometry g = GetGeometry();
     const int64_t moved = g.unit > 0 ? std::llround((place - g.start - m_grabOffset) / g.unit) : 0;
     return Clamp(m_isReversed ? Last() - moved : range.first + moved);
 }
@@ -176,12 +187,7 @@ void ScrollBar::OnTick(float seconds) {
     CtlNotify(m_frame, kCtlScrollMoved, UserWord(Clamp(position + step)));
 }
 
-void ScrollBar::Notify(uint32_t code) const {
-    constexpr uint32_t kOtherDirection = 1;
-    static_assert((kCtlScrollStepForward ^ kOtherDirection) == kCtlScrollStepBack);
-    static_assert((kCtlScrollPageForward ^ kOtherDirection) == kCtlScrollPageBack);
-    CtlNotify(m_frame, m_isReversed ? code ^ kOtherDirection : code);
-}
+void ScrollBar::Notify(uint32_t code) const { CtlNotify(m_frame, m_isReversed ? Opposite(code) : code); }
 
 void ScrollBar::NotifyPressed() const {
     switch (pressedPart) {
@@ -205,13 +211,13 @@ void ScrollBar::OnKey(uint32_t key) const {
 }
 
 void ScrollBar::OnMouseDown(const FrameMouseMsg& mouse) {
-    if (mouse.heldButtons != 1) return;
+    if (mouse.heldButtons != 1) return;  // only the left button
     m_smooth.reset();
     pressedPart = kCtlScrollNone;
     m_pointer = Along(mouse.x, mouse.y);
     const CtlScrollPart part = HitTest(m_pointer);
-    if (part == kCtlScrollThumb) m_grabOffset = m_pointer - Measure().thumbStart;
-    pressedPart = part;  // not earlier: Measure places a pressed thumb by m_grabOffset
+    if (part == kCtlScrollThumb) m_grabOffset = m_pointer - GetGeometry().thumbStart;
+    pressedPart = part;  // not earlier: GetGeometry places a pressed thumb by m_grabOffset
     FrameContentClear(m_frame);
     if (part == kCtlScrollNone || part == kCtlScrollThumb) return;
     FrameSetTimer(m_frame, kRepeatTimer, kRepeatDelaySeconds);
@@ -240,7 +246,7 @@ void ScrollBar::OnMouseUp() {
 
 void ScrollBar::Draw(const FrPaint& paint) {
     m_size = {paint.width, paint.height};
-    const Geometry g = Measure();
+    const Geometry g = GetGeometry();
     auto paintBand = [&](uint32_t kind, float start, float end, uint32_t layer) {
         const FrRect rect = Band(start, end);
         if (paint.Wants(layer) && rect.Width() > 0 && rect.Height() > 0) FrameSendPaint(m_frame, kind, 0, rect, layer);

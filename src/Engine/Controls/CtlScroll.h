@@ -40,8 +40,9 @@ constexpr CtlMessage<uint32_t()> CtlScrollGetPressedPart{65};
 constexpr CtlMessage<uint32_t()> CtlScrollGetPage{66};  // how much can be seen at once
 constexpr CtlMessage<int32_t()> CtlScrollGetPosition{67};
 constexpr CtlMessage<CtlScrollSpan()> CtlScrollGetRange{68};
-constexpr CtlMessage<void(int32_t)> CtlScrollBy{69};          // scrolls smoothly
-constexpr CtlMessage<void(CtlScrollSpan)> CtlScrollShow{70};  // scrolls until the span is in view
+constexpr CtlMessage<void(int32_t)> CtlScrollBy{69};  // scrolls smoothly
+// Scrolls until the span is in view. Unlike in a range, `last` is the position after the end of the span.
+constexpr CtlMessage<void(CtlScrollSpan)> CtlScrollShow{70};
 constexpr CtlMessage<void(uint32_t)> CtlScrollSetPage{71};
 constexpr CtlMessage<void(int32_t)> CtlScrollSetPosition{72};
 constexpr CtlMessage<void(CtlScrollSpan)> CtlScrollSetRange{73};

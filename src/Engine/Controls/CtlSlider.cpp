@@ -46,11 +46,10 @@ private:
     }
     float Along(float x, float y) const { return m_isVertical ? y : x; }
     float Across(float x, float y) const { return m_isVertical ? x : y; }
-    float ThumbLength() const { return Along(m_size.thumbWidth, m_size.thumbHeight); }
-    float ThumbThickness() const { return Across(m_size.thumbWidth, m_size.thumbHeight); }
+    float ThumbLength() const { return Along(m_parts.thumbWidth, m_parts.thumbHeight); }
+    float ThumbThickness() const { return Across(m_parts.thumbWidth, m_parts.thumbHeight); }
     float PositionAt(float place) const {  // `place` is the middle of the thumb
-        return m_trackLength > 0 && Span() > 0 ? std::clamp((place - ThumbLength() / 2) / m_trackLength, 0.0f, 1.0f)
-                                               : 0;
+        return m_travel > 0 && Span() > 0 ? std::clamp((place - ThumbLength() / 2) / m_travel, 0.0f, 1.0f) : 0;
     }
     FrRect Band(float start, float end, float thickness) const;
     void PlaceThumb();
@@ -63,10 +62,10 @@ private:
     float m_position = 0;
     float m_target = 0;  // where the track is pressed; the thumb moves there step by step
     bool m_isDragging = false;
-    float m_grabOffset = 0;  // from the thumb's middle to the pointer
-    CtlSliderSize m_size{};
-    Vec2 m_client{};
-    float m_trackLength = 0;  // how far the thumb can move
+    float m_grabOffset = 0;   // from the thumb's middle to the pointer
+    CtlSliderSize m_parts{};  // the sizes of the thumb and the track
+    Vec2 m_size{};
+    float m_travel = 0;  // how far the thumb can move: the track's length without the thumb's
     HGrModel m_thumb = nullptr;
 };
 
@@ -83,16 +82,16 @@ void Slider::SetRange(CtlSliderRange range) {
 }
 
 FrRect Slider::Band(float start, float end, float thickness) const {
-    const float middle = Across(m_client.x, m_client.y) / 2;
+    const float middle = Across(m_size.x, m_size.y) / 2;
     const float low = middle - thickness / 2, high = middle + thickness / 2;
     return m_isVertical ? FrRect{low, start, high, end} : FrRect{start, low, end, high};
 }
 
 void Slider::Draw(const FrPaint& paint) {
-    m_size = CtlSliderGetSize(m_frame);
-    m_client = {paint.width, paint.height};
+    m_parts = CtlSliderGetSize(m_frame);
+    m_size = {paint.width, paint.height};
     const float length = Along(paint.width, paint.height);
-    m_trackLength = length - ThumbLength();
+    m_travel = length - ThumbLength();
     if (paint.Wants(kFrLayerImage)) {
         HGrModel model = nullptr;
         FrameSendPaint(m_frame, kCtlSliderThumb, 0, Band(0, ThumbLength(), ThumbThickness()), kFrLayerImage, &model);
@@ -100,13 +99,13 @@ void Slider::Draw(const FrPaint& paint) {
         PlaceThumb();
     }
     if (paint.Wants(kFrLayerFill))
-        FrameSendPaint(m_frame, kCtlSliderTrack, 0, Band(0, length, m_size.trackThickness), kFrLayerFill);
+        FrameSendPaint(m_frame, kCtlSliderTrack, 0, Band(0, length, m_parts.trackThickness), kFrLayerFill);
 }
 
 // Moves the thumb to the nearest whole value.
 void Slider::PlaceThumb() {
     if (!m_thumb) return;
-    const float offset = PositionOf(Value()) * m_trackLength;
+    const float offset = PositionOf(Value()) * m_travel;
     GrTransPush(kGrStackWorld);
     GrTransLoadIdentity(kGrStackWorld);
     GrTransTranslate(kGrStackWorld, m_isVertical ? Vec3{0, offset, 0} : Vec3{offset, 0, 0});
@@ -148,13 +147,14 @@ bool Slider::StepToTarget() {
 }
 
 void Slider::Press(const FrameMouseMsg& mouse) {
-    if (mouse.button || !CtlNotify(m_frame, kCtlSliderPressed)) return;
-    const float place = Along(mouse.x, mouse.y), start = m_position * m_trackLength;
+    if (mouse.button) return;
+    if (!CtlNotify(m_frame, kCtlSliderPressed)) return;
+    const float place = Along(mouse.x, mouse.y), start = m_position * m_travel;
     const FrRect thumb = Band(start, start + ThumbLength(), ThumbThickness());
     if (mouse.x >= thumb.x0 && mouse.x <= thumb.x1 && mouse.y >= thumb.y0 && mouse.y <= thumb.y1) {
         m_grabOffset = place - (start + ThumbLength() / 2);
         m_isDragging = true;
-        SetPosition(PositionAt(place - m_grabOffset), true);
+        SetPosition(PositionAt(place - m_grabOffset), true);  // moves only if the track has no room for the thumb
         return;
     }
     m_target = PositionAt(place);
