@@ -179,7 +179,7 @@ void CtlListBox::Select(int32_t row, bool notifies) {
         m_selected = row != -1 && IsSelectable(row) ? row : -1;
         if (m_selected != -1) {
             // Before the first layout, nothing is known about the rows' heights. Arrange then scrolls to the selection.
-            if (m_size.y > 0) ScrollTo(GetWindow().Show(m_first, uint32_t(m_selected)));
+            if (m_size.y > 0) ScrollTo(GetWindow().FirstToShow(m_first, uint32_t(m_selected)));
             m_followsSelection = true;  // not earlier: ScrollTo resets it
         }
         FrameContentClear(m_frame);

@@ -79,7 +79,7 @@ void CtlListBox::Arrange(Vec2 size) {
         if (isShown) m_barWidth = FrameMeasure(bar, size).x + gap;
         m_window.reset();  // in narrower cells, texts may need more lines
     }
-    if (m_followsSelection && m_selected != -1) m_first = GetWindow().Show(m_first, uint32_t(m_selected));
+    if (m_followsSelection && m_selected != -1) m_first = GetWindow().FirstToShow(m_first, uint32_t(m_selected));
     m_first = std::min(m_first, GetWindow().LastFirst());
     UpdateBar();
     FrameContentClear(m_frame);

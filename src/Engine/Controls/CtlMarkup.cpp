@@ -78,6 +78,7 @@ private:
     }
     float GetIndent() const { return float(m_style.indent) * kIndentWidth * m_walk.lineHeight; }
 
+    // Begins a new line, `height` below the pen.
     void EndLine(float height) {
         m_area.y1 += m_pen.y - height;
         m_pen = {};
@@ -85,14 +86,14 @@ private:
 
     void UpdateStyle() {
         m_isStyleOld = false;
-        const float indent = GetIndent();
+        const float oldIndent = GetIndent();
         m_style = m_walk.style;
         for (const Tag& tag : m_open) Apply(tag);
         if (const float height = GetLineHeight(); height != m_height) {  // such a font begins a new line
             EndLine(m_height);
             m_height = height;
         }
-        m_area.x0 += GetIndent() - indent;
+        m_area.x0 += GetIndent() - oldIndent;
     }
 
     void Apply(const Tag& tag) {
@@ -186,19 +187,19 @@ private:
 
     // Once the text has reached the lower edges of images, it gets back the space that they took from its lines.
     void EndFloats() {
-        bool isLineEnd = false;
+        bool isWider = false;
         const size_t ended = std::erase_if(m_floats, [&](const Float& image) {
             if (image.rect.y0 < m_area.y0) return false;
             if (image.returnsSpace) {
                 if (image.rect.x0 < m_area.x0) m_area.x0 = m_walk.rect.x0 + GetIndent();
                 if (image.rect.x1 > m_area.x1) m_area.x1 = m_walk.rect.x1;
-                isLineEnd = true;
+                isWider = true;
             }
             return true;
         });
         if (!ended) return;
         m_area.y0 = m_walk.rect.y0;
-        if (isLineEnd) EndLine(m_height + kLineSpacing);
+        if (isWider) EndLine(m_height + kLineSpacing);  // the current line is still narrow
         for (const Float& image : m_floats) m_area.y0 = std::max(m_area.y0, image.rect.y0);
     }
 

@@ -36,7 +36,7 @@ uint32_t CtlRowWindow::End(uint32_t first) const {
     return std::min(row, Count());
 }
 
-uint32_t CtlRowWindow::Show(uint32_t first, uint32_t row) const {
+uint32_t CtlRowWindow::FirstToShow(uint32_t first, uint32_t row) const {
     if (row < first + m_headerCount) return row > m_headerCount ? row - m_headerCount : 0;
     return row < End(first) ? first : FirstFor(row + 1);
 }

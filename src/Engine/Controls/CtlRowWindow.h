@@ -14,8 +14,8 @@ public:
     uint32_t LastFirst() const { return FirstFor(Count()); }  // `first` for the last page
     uint32_t Page() const;                                    // how many rows the last page has
     uint32_t End(uint32_t first) const;                       // the row after the last visible one
-    // Returns a new `first` that shows `row`. Scrolls only as far as needed.
-    uint32_t Show(uint32_t first, uint32_t row) const;
+    // Returns the `first` that brings `row` into view, and is nearest to the given one.
+    uint32_t FirstToShow(uint32_t first, uint32_t row) const;
 
     // Lengths are measured from the edge where the rows begin.
     float Start(uint32_t first, uint32_t row) const;

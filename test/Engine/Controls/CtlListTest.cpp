@@ -30,9 +30,9 @@ TEST(RowWindow, ShowsWhatThereIsRoomFor) {
         EXPECT_EQ(window.End(0), c.end) << c.heights.size();
     }
     const CtlRowWindow window(std::vector<float>(20, 10.f), false, 0, 50);
-    EXPECT_EQ(window.Show(10, 3), 3u);
-    EXPECT_EQ(window.Show(10, 14), 10u);
-    EXPECT_EQ(window.Show(10, 15), 11u);
+    EXPECT_EQ(window.FirstToShow(10, 3), 3u);
+    EXPECT_EQ(window.FirstToShow(10, 14), 10u);
+    EXPECT_EQ(window.FirstToShow(10, 15), 11u);
 }
 
 UserWord BarSkinProc(const FrameMsg& msg, void* data, void* result) {
