@@ -78,7 +78,7 @@ private:
 };
 
 // Updates our copy of the registers' values. Returns false if nothing has changed, and so nothing has to be sent.
-bool Change(float* known, std::span<const float> values) {
+bool Update(float* known, std::span<const float> values) {
     if (!std::memcmp(known, values.data(), values.size_bytes())) return false;
     std::memcpy(known, values.data(), values.size_bytes());
     return true;
@@ -86,7 +86,7 @@ bool Change(float* known, std::span<const float> values) {
 
 void SetVertexConstants(Dx8Device& device, uint32_t first, std::span<const float> values) {
     EdCheck(first + values.size() / 4 <= kD3DVertexConstants8);
-    if (Change(device.shaders.vertexConstants[first], values))
+    if (Update(device.shaders.vertexConstants[first], values))
         DxCheck(device.GetDirect3D().SetVertexShaderConstant(first, values));
 }
 
@@ -145,23 +145,24 @@ void Dx8SetUpShaders(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& p
     for (const Dx8Constant& constant : shader.constants) {
         const Vec4 value = values.Get(constant.id);
         const std::span<const float> floats(&value.x, 4);
-        if (Change(device.shaders.pixelConstants[constant.place], floats))
+        if (Update(device.shaders.pixelConstants[constant.place], floats))
             DxCheck(device.GetDirect3D().SetPixelShaderConstant(constant.place, floats));
     }
 }
 
 void Dx8GetTextureTransforms(const Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass,
                              Dx8TextureTransforms& transforms) {
-    uint32_t isGenerated[kDx8MostStages] = {};
+    uint32_t takesThree[kDx8MostStages] = {};
     bool hasAny = false;
     for (size_t i = 0; i < pass.coords.size(); ++i) {
         transforms[i] = kDxIdentity;
-        isGenerated[i] = pass.coords[i].source >= D3DTSS_TCI_CAMERASPACENORMAL;
+        // Only generated coordinates have three components. D3DTSS_TCI_CAMERASPACENORMAL is their lowest source.
+        takesThree[i] = pass.coords[i].source >= D3DTSS_TCI_CAMERASPACENORMAL;
         hasAny |= pass.transforms[i] != -1;
     }
     if (!hasAny) return;
     const std::span<const GrMatrix4x4> own =
-        device.layer.modelGetTextureTransforms(item.draw->model, pass.transforms, {isGenerated, pass.coords.size()});
+        device.layer.modelGetTextureTransforms(item.draw->model, pass.transforms, {takesThree, pass.coords.size()});
     for (size_t i = 0; i < pass.coords.size(); ++i)
         if (pass.transforms[i] != -1) transforms[i] = own[i];
 }

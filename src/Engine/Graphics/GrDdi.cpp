@@ -72,11 +72,11 @@ std::span<const Vec4> GetBumpMatrices(GrModelId id, std::span<const int32_t> tra
 }
 
 std::span<const GrMatrix4x4> GetTextureTransforms(GrModelId id, std::span<const int32_t> transforms,
-                                                  std::span<const uint32_t> isProjected) {
+                                                  std::span<const uint32_t> takesThree) {
     static std::vector<GrMatrix4x4> s_matrices;
     return GetOfStages(s_matrices, GrIdGet<CIGrModel>(id).textureTransforms, transforms,
                        [&](const GrMatrix& matrix, size_t stage) {
-                           return isProjected[stage] ? GrMatrixToRows4x4(matrix) : GrMatrixToTexture4x4(matrix);
+                           return takesThree[stage] ? GrMatrixToRows4x4(matrix) : GrMatrixToTexture4x4(matrix);
                        });
 }
 

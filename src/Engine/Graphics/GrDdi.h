@@ -124,10 +124,11 @@ struct GrDdiCallbacks {
     std::span<const GrMatrix> (*modelGetTransforms)(GrModelId model, uint32_t part);
     std::span<const GrMatrix4x4> (*modelGetTransforms4x4)(GrModelId model, uint32_t part);
     // modelGetBumpMatrices and modelGetTextureTransforms return a matrix for each stage. The low byte of the stage's
-    // entry in `transforms` is the transform's index on the model; -1: the stage has none.
+    // entry in `transforms` is the transform's index on the model; -1: the stage has none. `takesThree` isn't 0 if the
+    // stage's coordinates have three components.
     std::span<const Vec4> (*modelGetBumpMatrices)(GrModelId model, std::span<const int32_t> transforms);
     std::span<const GrMatrix4x4> (*modelGetTextureTransforms)(GrModelId model, std::span<const int32_t> transforms,
-                                                              std::span<const uint32_t> isProjected);
+                                                              std::span<const uint32_t> takesThree);
     std::span<const GrPartConstant> (*modelGetPartConstants)(GrModelId model, uint32_t part);
 };
 
