@@ -17,9 +17,9 @@ GrMatrix4x4 Inverse(const GrMatrix4x4& matrix) {
         m[row][4 + row] = 1;
     }
     for (int column = 0; column < 4; ++column) {
-        auto largest = std::max_element(
+        auto pivotRow = std::max_element(
             m + column, m + 4, [&](const auto& a, const auto& b) { return std::abs(a[column]) < std::abs(b[column]); });
-        std::swap(*largest, m[column]);
+        std::swap(*pivotRow, m[column]);
         const double pivot = m[column][column];
         for (double& value : m[column]) value /= pivot;
         for (int row = 0; row < 4; ++row) {
@@ -38,11 +38,11 @@ GrMatrix4x4 Inverse(const GrMatrix4x4& matrix) {
 // the plane becomes the depth.
 GrMatrix4x4 FoldPlane(const GrMatrix4x4& projection, const GrMatrix4x4& viewProjection, const GrPlane& plane) {
     const GrMatrix4x4 toWorld = Inverse(viewProjection);
-    const float world[4] = {plane.a, plane.b, plane.c, plane.d};
+    const float planeInWorld[4] = {plane.a, plane.b, plane.c, plane.d};
     GrMatrix4x4 fold = kDxIdentity;
     for (int i = 0; i < 4; ++i) {
         fold.m[i][2] = 0;
-        for (int j = 0; j < 4; ++j) fold.m[i][2] += toWorld.m[i][j] * world[j];
+        for (int j = 0; j < 4; ++j) fold.m[i][2] += toWorld.m[i][j] * planeInWorld[j];
     }
     return DxMultiply(projection, fold);
 }
@@ -72,7 +72,7 @@ void DxSetView(DxDevice& device, GrViewId view) {
     device.layer.viewGetCamera(view, state.camera);
     state.viewProjection = DxMultiply(state.camera.view, state.camera.projection);
     if (device.clipPlanes.IsEmpty()) return;
-    EdCheck(device.clipPlanes.Count() == 1);
+    EdCheck(device.clipPlanes.Count() == 1);  // the projection has room for only one
     state.camera.projection = FoldPlane(state.camera.projection, state.viewProjection, device.clipPlanes[0]);
     state.viewProjection = DxMultiply(state.camera.view, state.camera.projection);
 }

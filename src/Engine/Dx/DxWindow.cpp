@@ -10,7 +10,7 @@
 
 namespace {
 
-// Changes settings. With `isChange`, the graphics layer will apply them.
+// Writes settings. With `isChange`, they count as changed, so the graphics layer will apply them.
 void Store(DxDevice& device, std::initializer_list<std::pair<GrDevSetting, int32_t>> values, bool isChange) {
     for (const auto& [setting, value] : values)
         device.layer.deviceSetSetting(device.id, device.window.mode, setting, uint32_t(value), isChange);
@@ -31,7 +31,7 @@ bool IsBorderless(const DxDevice& device) {
 }
 
 void PressKey(DxDevice& device, const HostInput& input) {
-    constexpr int32_t kEnter = 0x1C, kF4 = 0x3E;
+    constexpr int32_t kEnter = 0x1C, kF4 = 0x3E;  // scan codes
     if (!(input.modifiers & kHostAlt) || input.isRepeat) return;
     if (input.value == kEnter)
         SwitchMode(device,
@@ -78,12 +78,16 @@ void ReadWish(DxDevice& device) {
         return;
     }
     const ImgSize size = {uint32_t(now.width), uint32_t(now.height)};
-    // If the player chooses the screen's own size, `chosenFull` stays empty, because another screen may have another
-    // size.
-    wish.chosenFull = window.IsShown() && size == window.modes.front().size ? ImgSize{} : size;
-    if (window.IsShown()) return;
-    wish.lastPlace.x = now.x;
-    wish.lastPlace.y = now.y;
+    if (window.IsShown()) {
+        // If the player chooses the screen's own size, `chosenFull` stays empty, because another screen may have
+        // another size.
+        wish.chosenFull = size == window.modes.front().size ? ImgSize{} : size;
+    } else {
+        wish.chosenFull = size;
+        // The position tells on which screen to start.
+        wish.lastPlace.x = now.x;
+        wish.lastPlace.y = now.y;
+    }
 }
 
 void TellSettings(DxDevice& device) {
@@ -113,7 +117,7 @@ bool FollowWindow(DxDevice& device, const HostInput& input) {
         Store(device, {{GrDevSetting::kLeft, input.x}, {GrDevSetting::kTop, input.y}}, true);
     } else {
         Store(device, {{GrDevSetting::kWidth, input.x}, {GrDevSetting::kHeight, input.y}}, true);
-        window.reported = {uint32_t(input.x), uint32_t(input.y)};
+        window.reported = {uint32_t(input.x), uint32_t(input.y)};  // by this event
     }
     return false;
 }
@@ -130,7 +134,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
             TellSize(window.reported);  // the game was told 0 x 0 when the window was minimised
             return true;
         case HostInputKind::kMaximized:
-            HostWindowRestore(window.host);
+            HostWindowRestore(window.host);  // the game is either in a normal window or in full screen
             SwitchMode(device, GrDevMode::kFullScreen);
             break;
         case HostInputKind::kScreenChanged:
@@ -174,6 +178,7 @@ void DxWindowDestroy(DxDevice& device) {
 void DxWindowFindPlace(DxDevice& device) {
     DxWindow& window = device.window;
     ReadWish(device);
+    // A copy, because in full screen, `window.wish` keeps the place to which the window will return.
     DxWish wish = window.wish;
     const bool coversScreen = wish.look.CoversScreen();
     std::vector<HostScreen> screens = HostScreensGet(window.host);
@@ -218,19 +223,22 @@ GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode
     if (!DxGetDirect3D(version)) return GrDdiResult::kNoDirect3D;
     DxAdapterInfo info;
     if (!DxAdapterGet(version, command.adapter, info)) return GrDdiResult::kNoDevice;
-    GrDevMode mode;
-    const bool hasWindowMode = device && device->layer.deviceGetMode(device->id, mode);
-    if (hasWindowMode && device->window.modes.empty()) DxWindowFindPlace(*device);
-    std::vector<GrDisplayMode> mainModes;
-    if (!hasWindowMode) mainModes = DxListModes(HostScreensGet(nullptr).front());
-    const std::vector<GrDisplayMode>& modes = hasWindowMode ? device->window.modes : mainModes;
+    GrDevMode windowMode;
+    const bool hasWindow = device && device->layer.deviceGetMode(device->id, windowMode);
+    std::vector<GrDisplayMode> modes;
+    if (hasWindow) {
+        if (device->window.modes.empty()) DxWindowFindPlace(*device);
+        modes = device->window.modes;
+    } else {
+        modes = DxListModes(HostScreensGet(nullptr).front());
+    }
     if (command.index >= modes.size()) return GrDdiResult::kBadIndex;
     *command.mode = modes[command.index];
     return GrDdiResult::kOk;
 }
 
 GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command) {
-    if (!(device.adapter.caps & kDxHardware)) return GrDdiResult::kFailed;
+    if (!(device.adapter.caps & kDxHardware)) return GrDdiResult::kFailed;  // keeps the desktop's cursor
     device.window.cursor = command.texture;
     device.window.hotX = command.hotX;
     device.window.hotY = command.hotY;
@@ -262,7 +270,7 @@ void DxWindowUpdateCursor(DxDevice& device) {
 }
 
 void DxIme(const GrCmdIme& command) {
-    const auto candidate = uint32_t(command.second);
+    const auto candidate = uint32_t(command.second);  // chosen, or on the page to show
     switch (command.operation) {
         case kGrImeDisable: return ImeDisable();
         case kGrImeEnable: return ImeEnable();
