@@ -48,6 +48,7 @@ D3DResult Dx8Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, 
 }
 
 void Dx8Device::BeforeReset() {
+    // A device can't be reset while there are textures in its memory. Dx8SyncCreate makes both again.
     sync.target = nullptr;
     sync.memory = nullptr;
 }
@@ -92,7 +93,7 @@ DxVersion& Dx8GetVersion() {
         .create = []() -> IDirect3D* { return Direct3DCreate8(); },
         .createDevice = []() -> std::unique_ptr<DxDevice> { return std::make_unique<Dx8Device>(); },
         .firstBoneConstant = kDx8Bones,
-        .sharedBufferSize = 1024 * 1024,
+        .sharedBufferSize = 1024 * 1024,  // four times as much as with Direct3D 9; the reason isn't known
     };
     return s_version;
 }

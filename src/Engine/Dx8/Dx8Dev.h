@@ -10,8 +10,8 @@
 // The device's current settings for vertices without a shader.
 struct Dx8FixedState {
     GrViewId view;
-    uint32_t lights = 0;        // a bit for each light that is on
-    bool isWorldPlain = false;  // the world matrix is the identity
+    uint32_t lights = 0;  // a bit for each light that is on
+    bool isWorldIdentity = false;
 };
 
 struct Dx8Device final : DxDeviceOf<IDirect3D8, IDirect3DDevice8> {

@@ -6,10 +6,11 @@
 namespace {
 
 bool NeedsShader(const Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass) {
-    const bool hasHeightHaze = device.haze.isOn && device.haze.hasHeight &&
-                               !(item.draw->createFlags & kGrMaterialIgnoresHaze) &&
-                               device.adapter.caps & kDxVertexShader11;
-    return pass.vertexProgram || item.material->descFlags & kGrDescNeedsVertexShader || hasHeightHaze ||
+    // Without vertex shaders, the haze only depends on the distance.
+    const bool showsHeightHaze = device.haze.isOn && device.haze.hasHeight &&
+                                 !(item.draw->createFlags & kGrMaterialIgnoresHaze) &&
+                                 device.adapter.caps & kDxVertexShader11;
+    return pass.vertexProgram || item.material->descFlags & kGrDescNeedsVertexShader || showsHeightHaze ||
            DxFvfIsSkinned(item.geometry.format);
 }
 
@@ -19,8 +20,10 @@ uint32_t PassFlagsOf(uint32_t descFlags, const Dx8Pass& pass) {
         flags |= kDxPassNoColor;
     else if (descFlags & kGrDescOnlyAlpha)
         flags |= kDxPassOnlyAlpha;
-    if (descFlags & (kGrDescTranslucent | kGrDescSplit)) flags |= kDxPassTestsDepth;
-    if (descFlags & kGrDescTranslucent && pass.endFlags & kGrStageLit) flags |= kDxPassSameDepth;
+    if (descFlags & kGrDescTranslucent && pass.endFlags & kGrStageLit)
+        flags |= kDxPassSameDepth;
+    else if (descFlags & (kGrDescTranslucent | kGrDescSplit))
+        flags |= kDxPassTestsDepth;
     return flags;
 }
 
@@ -35,9 +38,9 @@ void SetMatrices(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass)
         SetTransform(device, D3DTS_VIEW, device.draw.camera.view);
         SetTransform(device, D3DTS_PROJECTION, device.draw.camera.projection);
     }
-    const bool staysPlain = fixed.isWorldPlain && item.geometry.isPlaced;
-    if (!staysPlain) SetTransform(device, D3DTS_WORLD, DxWorldOf(device, item));
-    fixed.isWorldPlain = item.geometry.isPlaced;
+    const bool staysIdentity = fixed.isWorldIdentity && item.geometry.isPlaced;
+    if (!staysIdentity) SetTransform(device, D3DTS_WORLD, DxWorldOf(device, item));
+    fixed.isWorldIdentity = item.geometry.isPlaced;
 
     Dx8TextureTransforms transforms;
     Dx8GetTextureTransforms(device, item, pass, transforms);
@@ -46,6 +49,7 @@ void SetMatrices(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass)
 }
 
 void SetLights(Dx8Device& device, const DxDrawItem& item) {
+    // Vertices that have their own colours aren't lit.
     const bool isLit = item.material->descFlags & kGrDescLit && !(item.geometry.format & D3DFVF_DIFFUSE);
     DxSetRenderState(device, D3DRS_LIGHTING, isLit);
     if (!isLit) return;
@@ -84,5 +88,5 @@ void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
 
 void Dx8Device::EndBatch() {
     fixed.view = {};  // the next batch sets the view again, because its matrices may have changed
-    DxCheck(GetDirect3D().SetIndices(nullptr, 0));
+    DxCheck(GetDirect3D().SetIndices(nullptr, 0));  // the buffer may be released before the next batch
 }

@@ -15,8 +15,9 @@ Dx8VsKey::Stage CoordsOf(const GrStageRecord& record, uint32_t index) {
     // For a `coordSet` of -1, -2 and -3.
     constexpr uint32_t kGenerated[] = {D3DTSS_TCI_CAMERASPACEPOSITION, D3DTSS_TCI_CAMERASPACENORMAL,
                                        D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR};
+    constexpr uint32_t kSetMask = 7;  // there are eight coordinate sets
     uint32_t source =
-        record.coordSet < 0 ? kGenerated[std::min(-record.coordSet, 3) - 1] : uint32_t(record.coordSet) & 7;
+        record.coordSet < 0 ? kGenerated[std::min(-record.coordSet, 3) - 1] : uint32_t(record.coordSet) & kSetMask;
     if (DxIsProjected(record)) return {source, D3DTTFF_COUNT3 | D3DTTFF_PROJECTED};
     return {source, record.transform < 0 ? D3DTTFF_DISABLE : D3DTTFF_COUNT2};
 }
@@ -47,7 +48,8 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
         if (pass.coords.back().transform && stage >= kDx8MostTransforms) return {};
     }
     pass.endFlags = end.flags;
-    pass.depthBias = end.flags & kGrStageSplit ? index : 0;  // a wireframe lies in front of the earlier passes
+    const bool isWireframe = end.flags & kGrStageSplit;
+    pass.depthBias = isWireframe ? index : 0;  // lies in front of the earlier passes
     pass.pixelProgram = end.pixelProgram;
     pass.vertexProgram = end.vertexProgram;
     constexpr size_t kSimple = 2;  // every device can draw a pass with this many records
@@ -82,7 +84,8 @@ void LogRefusal(const Dx8VsKey& key) {
               s[3].transform, s[4].source, s[4].transform, s[5].source, s[5].transform, s[6].source, s[6].transform);
 }
 
-// Creates a shader, with fewer lights if it is too complex for the device.
+// Creates a shader, with fewer lights if it is too complex for the device. On purpose, the last
+// directional light always stays.
 void Create(Dx8Device& device, Dx8VsKey key, Dx8Shader& shader) {
     const std::vector<D3DVertexInput> inputs = InputsOf(key.format);
     for (;;) {
@@ -102,7 +105,7 @@ void Create(Dx8Device& device, Dx8VsKey key, Dx8Shader& shader) {
             --key.directionalLights;
         } else {
             LogRefusal(key);
-            DxCheck(result);
+            DxCheck(result);  // ends the program
         }
     }
 }
@@ -113,6 +116,7 @@ void Delete(Dx8Device& device, const Dx8Shader& shader, bool isPixel) {
         if (device.shaders.pixelShader == shader.handle) BindPixelShader(device, 0);
         DxCheck(direct3D.DeletePixelShader(shader.handle));
     } else {
+        // Stays bound until the next item binds its own. With 0, that happens even if the handle is used again.
         if (device.shaders.vertexShader == shader.handle) device.shaders.vertexShader = 0;
         DxCheck(direct3D.DeleteVertexShader(shader.handle));
     }

@@ -14,10 +14,10 @@ struct Dx8Device;
 struct Dx8Pass : DxStagePass {
     std::vector<Dx8VsKey::Stage> coords;  // the source of each stage's texture coordinates
     std::vector<int32_t> transforms;      // each stage's texture transform, may include kDxTransformBump; -1: none
-    uint32_t endFlags = 0;                // GrStageFlags
-    uint32_t depthBias = 0;
-    GrPixelProgramId pixelProgram;    // none: the texture stages are used
-    GrVertexProgramId vertexProgram;  // none: a shader is generated when one is needed
+    uint32_t endFlags = 0;                // GrStageFlags of the record that ends the pass
+    uint32_t depthBias = 0;               // D3DRS_ZBIAS
+    GrPixelProgramId pixelProgram;        // none: the texture stages are used
+    GrVertexProgramId vertexProgram;      // none: a shader is generated when one is needed
 };
 using Dx8Material = std::vector<Dx8Pass>;  // no passes: the material can't be drawn
 

@@ -32,7 +32,7 @@ constexpr struct {
     {"grFogParams", kDx8HazeParams},
     {"grCamera", kDx8Camera},
     {"grConstColor", kDx8Color},
-    {"grZhot", kDx8Numbers},
+    {"grZhot", kDx8Numbers},  // zero, half, one, two
     {"grHalf", kDx8Half},
     {"grOne", kDx8One},
 };
@@ -56,16 +56,17 @@ uint32_t FindBuiltIn(std::string_view name) {
     return kDx8BuiltInConstants;
 }
 
-// Assigns registers to constants. Each constant has a preferred register, which is below `preferred`.
+// Assigns registers to constants. A constant gets the register of the same number as its id, modulo `preferredCount`.
+// If that is taken, it gets the first free one.
 class Constants {
 public:
-    Constants(Dx8ShaderCode& code, uint32_t preferred, uint32_t count)
-        : m_code(code), m_preferred(preferred), m_isTaken(count) {}
+    Constants(Dx8ShaderCode& code, uint32_t preferredCount, uint32_t count)
+        : m_code(code), m_preferredCount(preferredCount), m_isTaken(count) {}
 
     uint32_t Place(uint32_t id) {
         for (const Dx8Constant& constant : m_code.constants)
             if (constant.id == id) return constant.place;
-        uint32_t place = id % m_preferred;
+        uint32_t place = id % m_preferredCount;
         if (m_isTaken[place]) place = uint32_t(std::ranges::find(m_isTaken, false) - m_isTaken.begin());
         EdCheck(place < m_isTaken.size());
         m_isTaken[place] = true;
@@ -77,7 +78,7 @@ public:
 
 private:
     Dx8ShaderCode& m_code;
-    uint32_t m_preferred;
+    uint32_t m_preferredCount;
     std::vector<bool> m_isTaken;
 };
 
@@ -108,7 +109,7 @@ public:
 
     template <class Expand>
     void Copy(Array<uint32_t>& to, Expand expand) {
-        for (m_at = 1;;) {
+        for (m_at = 1;;) {  // after the version
             uint32_t word = Take(), opcode = word & 0xFFFF;
             constexpr uint32_t kComment = 0xFFFE;
             if (opcode == kEnd) return;
@@ -138,13 +139,13 @@ private:
     }
 
     uint32_t Relocate(uint32_t operand) {
-        constexpr uint32_t kNumber = 0x1FFF;
+        constexpr uint32_t kNumber = 0x1FFF;  // wider than for other registers, because there can be many names
         if ((operand >> 28 & 7) != Register::kConstant) return operand;
         uint32_t name = operand & kNumber;
         EdCheck(name < m_names.size());
         if (m_places[name] == kUnknown) {
             uint32_t id = FindBuiltIn(m_names[name]);
-            if (id == kDx8BuiltInConstants) id += m_find(m_names[name], 1);
+            if (id == kDx8BuiltInConstants) id += m_find(m_names[name], 1);  // the ids of the game's constants follow
             m_places[name] = m_constants.Place(id);
         }
         return (operand & ~kNumber) | m_places[name];
@@ -164,6 +165,7 @@ public:
         : DxShaderWriter(code.tokens),
           m_key(key),
           m_isSkinned(DxFvfIsSkinned(key.format)),
+          // Without bones, their registers are free for other constants.
           m_constants(code, kDx8Bones, m_isSkinned ? kDx8Bones : kD3DVertexConstants8) {
         EdCheck(DxFvfTextureCount(key.format) < kD3DStages);
     }
@@ -181,7 +183,7 @@ public:
         Reserve(source.GetTemporaries());
         WriteSkinning();
         source.Copy(m_tokens, [&](uint32_t macro, uint32_t temporaries, Register to) {
-            Reserve(temporaries);
+            Reserve(temporaries);  // in case GetTemporaries has missed any
             switch (macro) {
                 case kWriteHaze: return WriteHaze(to);
                 case kWriteCoords: return WriteCoords();
@@ -216,7 +218,8 @@ private:
 
     void WriteSkinning() {
         if (!m_isSkinned) return;
-        // Selects the bone's matrix, which has three registers. The bone's index arrives as a fraction of 255.
+        // Selects the bone's matrix, which has three registers. The bone's index arrives as a fraction of 255, in z: it
+        // is the lowest byte of a colour, which is blue.
         Register index = Take();
         Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Constant(kDx8BoneScale).X()});
         Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
@@ -262,7 +265,7 @@ private:
         Source from = m_isSkinned ? WorldPosition() : Source(kPosition);
         uint32_t matrix = m_isSkinned ? kDx8ViewProj : kDx8WorldViewProj;
         Multiply(kDp4, kOutPosition, from, Rows(matrix), m_key.isFarthest ? 2 : 4);
-        // If z equals w, the depth is 1.
+        // Writes z to w, too: if they are equal, the depth is 1. So far away, z and w hardly differ anyway.
         if (m_key.isFarthest) Emit(kDp4, {kOutPosition, kZw}, {from, Constant(matrix + 2)});
     }
 
@@ -338,9 +341,9 @@ private:
 
     void WriteHaze(Register out) {
         if (m_key.haze == Dx8Haze::kNone) return Emit(kMov, {out, kX}, {One()});
-        Register way = Take();
-        Source distance = Source(way).W(), params = Constant(kDx8HazeParams);
-        WriteDistance(way);
+        Register scratch = Take();
+        Source distance = Source(scratch).W(), params = Constant(kDx8HazeParams);
+        WriteDistance(scratch);
         if (m_key.haze != Dx8Haze::kHeight) {
             Emit(kMad, {out, kX}, {-distance, params.Z(), params.W()});
         } else {
@@ -350,7 +353,7 @@ private:
             MixHazes({out, kX}, haze, distance, place.Z(), params, Constant(kDx8HazeHeight));
             Free(haze);
         }
-        Free(way);
+        Free(scratch);
     }
 
     Source ReflectedEye() {
@@ -383,6 +386,7 @@ private:
             Emit(kMov, {whole, isThree ? kXyz : kXy}, {value});
             Emit(kMov, {whole, isThree ? kW : kZw}, {One()});
             Multiply(kDp4, moved, whole, Rows(kDx8TexTransform + 4 * index), 2);
+            // Writes z to w, too, because the device divides projected coordinates by w.
             if (isThree) Emit(kDp4, {moved, kZw}, {whole, Constant(kDx8TexTransform + 4 * index + 2)});
             if (isThree && transform & D3DTTFF_PROJECTED) written = kXyzw;
             value = moved;

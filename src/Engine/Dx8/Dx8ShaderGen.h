@@ -23,13 +23,13 @@ enum Dx8ConstantId : uint32_t {
     kDx8HazeParams = 67,
     kDx8HazeHeight = 68,
     kDx8Camera = 69,
-    kDx8Color = 70,
+    kDx8Color = 70,    // the texture factor
     kDx8Numbers = 71,  // 0, 0.5, 1, 2
-    kDx8Half = 72,
+    kDx8Half = 72,     // kDx8Half and kDx8One are only for the materials' own programs
     kDx8One = 73,
     kDx8BoneScale = 74,
-    kDx8Bones = 75,             // bones use the registers from this one on
-    kDx8BuiltInConstants = 96,  // from here on: constants that the game registers
+    kDx8Bones = 75,             // bones use all registers from this one on
+    kDx8BuiltInConstants = 96,  // the number of registers; from here on: constants that the game registers
 };
 
 struct Dx8Constant {
@@ -54,9 +54,10 @@ struct Dx8ShaderCode {
     uint32_t uses = 0;             // Dx8Use
 };
 
+// kDistance grows with the depth, kRadial with the distance from the camera. No item asks for kRadial yet.
 enum class Dx8Haze : uint32_t { kDistance, kHeight, kNone, kRadial };
 
-constexpr uint32_t kDx8MostStages = 7;
+constexpr uint32_t kDx8MostStages = 7;      // more than DxCompileMaterial ever puts into a pass
 constexpr uint32_t kDx8MostTransforms = 4;  // texture transforms; there are no registers for more
 
 // The properties of an item that determine its vertex shader. Dx8VsKeyHash reads its bytes, so there must be no

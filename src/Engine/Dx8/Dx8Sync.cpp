@@ -5,7 +5,8 @@
 namespace {
 
 bool IsActive(const Dx8Device& device) {
-    return device.sync.target && device.sync.isSlow && device.window.mode != GrDevMode::kOwnSize && !device.isLost;
+    const bool isHidden = device.window.mode == GrDevMode::kOwnSize;
+    return device.sync.target && device.sync.isSlow && !isHidden && !device.isLost;
 }
 
 D3DPtr<IDirect3DSurface> SurfaceOf(IDirect3DTexture& texture) {
@@ -40,6 +41,7 @@ void Dx8SyncBeginScene(Dx8Device& device) {
     const D3DPtr<IDirect3DSurface> colorOwner(color);  // releases `color` at the end
     if (D3DFailed(direct3D.GetDepthStencilSurface(depth))) return;
     const D3DPtr<IDirect3DSurface> depthOwner(depth);
+    // Draws something for Dx8SyncEndFrame to read back.
     constexpr GrArgb kAnyColor = 0xFF00FF00;
     if (!D3DFailed(direct3D.SetRenderTarget(SurfaceOf(*device.sync.target).get(), nullptr)))
         direct3D.Clear(D3DCLEAR_TARGET, kAnyColor);
@@ -49,7 +51,7 @@ void Dx8SyncBeginScene(Dx8Device& device) {
 
 void Dx8SyncEndFrame(Dx8Device& device, bool wasInScene) {
     using namespace std::chrono;
-    constexpr milliseconds kSlow{40}, kFast{28};
+    constexpr milliseconds kSlow{40}, kFast{28};  // between them, `isSlow` stays as it is
     Dx8Sync& sync = device.sync;
     const auto now = steady_clock::now();
     const auto elapsed = duration_cast<milliseconds>(now - sync.lastFrame);
