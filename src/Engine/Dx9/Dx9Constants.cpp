@@ -26,6 +26,7 @@ public:
         const DxDrawState& state = m_device.draw;
         const DxHaze& haze = m_device.haze;
         if (id >= kDx9BuiltInConstants) {
+            // On purpose, a register without a value keeps its old one. Dx9SendPixelConstants sets it to 0.
             const Vec4* value = DxFindConstant(m_device, *m_item.draw, id - kDx9BuiltInConstants);
             if (value) Send(constant, *value);
             return;
@@ -88,6 +89,7 @@ private:
             case kDx9LightDirDiffuse: return light.diffuse;
             case kDx9LightDirDir: return {light.place.x, light.place.y, light.place.z, 0};
             case kDx9LightPtDiffuse: return {light.diffuse.x, light.diffuse.y, light.diffuse.z, light.range};
+            case kDx9LightPtPos:
             default: return {light.place.x, light.place.y, light.place.z, light.range * kStrength};
         }
     }

@@ -11,7 +11,7 @@ D3DPtr<IDirect3DSurface> Resolve(Dx9Device& device, IDirect3DSurface* from) {
     IDirect3DSurface* made = nullptr;
     D3DResult result = device.GetDirect3D().CreateRenderTarget(width, height, format, made);
     if (D3DFailed(result)) {
-        device.GetDirect3D().EvictManagedResources();
+        device.GetDirect3D().EvictManagedResources();  // makes room on the graphics card
         result = device.GetDirect3D().CreateRenderTarget(width, height, format, made);
     }
     D3DPtr<IDirect3DSurface> copy(made);
@@ -64,7 +64,7 @@ DxVersion& Dx9GetVersion() {
         .number = 9,
         .create = []() -> IDirect3D* { return Direct3DCreate9(); },
         .createDevice = []() -> std::unique_ptr<DxDevice> { return std::make_unique<Dx9Device>(); },
-        .firstBoneConstant = kDx9FirstBone,
+        .firstBoneConstant = kDx9FirstBoneRegister,
         .sharedBufferSize = 256 * 1024,
     };
     return s_version;

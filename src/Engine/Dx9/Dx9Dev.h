@@ -27,7 +27,7 @@ struct Dx9Device final : DxDeviceOf<IDirect3D9, IDirect3DDevice9> {
     void ReleaseShaderState() override;
 
     Dx9ShaderState shaders;
-    IDirect3DBuffer* boundIndices = nullptr;
+    IDirect3DBuffer* boundIndices = nullptr;  // null between batches, when buffers may be released
 };
 
 DxVersion& Dx9GetVersion();

@@ -35,7 +35,8 @@ void Dx9FvfApply(IDirect3DDevice9& device, Array<Dx9Declaration>& known, DxFvf f
         if (declaration.format == format) return DxCheck(device.SetVertexDeclaration(declaration.object.get()));
     const Array<D3DVertexElement> elements = ElementsOf(format);
     IDirect3DVertexDeclaration9* made = nullptr;
-    if (D3DFailed(device.CreateVertexDeclaration({elements.Data(), elements.Count()}, made))) return;
+    const D3DResult result = device.CreateVertexDeclaration({elements.Data(), elements.Count()}, made);
+    if (D3DFailed(result)) return;  // on purpose: not fatal, and tried again for the next item
     known.Add(format, D3DPtr<IDirect3DVertexDeclaration9>(made));
     DxCheck(device.SetVertexDeclaration(made));
 }

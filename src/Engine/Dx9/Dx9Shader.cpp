@@ -15,7 +15,7 @@ void BindPixelShader(Dx9Device& device, IDirect3DPixelShader9* shader) {
 
 void UnbindShaders(Dx9Device& device) {
     BindPixelShader(device, nullptr);
-    if (std::exchange(device.shaders.vertexShader, nullptr)) DxCheck(device.GetDirect3D().SetVertexShader(nullptr));
+    if (Assign(device.shaders.vertexShader, nullptr)) DxCheck(device.GetDirect3D().SetVertexShader(nullptr));
 }
 
 }  // namespace
@@ -57,9 +57,9 @@ void Dx9Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
     const std::span<const Dx9Constant> constants = Dx9BindVertexShader(*this, pass, item, drawLights);
     DxSetItemStates(*this, item, index, pass.flags);
     // Each wireframe lies a little in front of the earlier passes.
-    constexpr float kStep = -1.0f / 65535;
-    const float bias = item.material->descFlags & kGrDescSplit ? float(index) * kStep : 0.0f;
-    DxSetRenderState(*this, D3DRS_DEPTHBIAS, bias != 0 ? std::bit_cast<uint32_t>(bias) : 0);  // not the bits of -0
+    constexpr float kStep = -1.0f / 65535;  // the smallest difference between depths of 16 bits
+    const bool isInFront = index > 0 && item.material->descFlags & kGrDescSplit;
+    DxSetRenderState(*this, D3DRS_DEPTHBIAS, isInFront ? std::bit_cast<uint32_t>(float(index) * kStep) : 0);
     DxSetView(*this, item.draw->view);
     Dx9SendConstants(*this, item, pass, drawLights, constants);
     if (pass.pixelShader) Dx9SendPixelConstants(*this, item, drawLights, *pass.pixelShader);

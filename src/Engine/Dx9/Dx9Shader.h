@@ -67,7 +67,7 @@ std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9
 const Dx9Program& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsInput& input);
 
 // The current values of the constant registers.
-struct Dx9Constants {
+struct Dx9Registers {
     float vertex[kD3DVertexConstants][4] = {};
     float pixel[kD3DPixelConstants][4] = {};
 };
@@ -77,7 +77,7 @@ void Dx9SetPsConstant(Dx9Device& device, uint32_t place, const Vec4& value);
 struct Dx9ShaderState {
     std::vector<std::unique_ptr<Dx9Material>> materials;  // by their ids
     Dx9ShaderCache cache;
-    Dx9Constants constants;
+    Dx9Registers constants;
     Array<Dx9Declaration> declarations;
 
     // The shaders and the vertex format that are currently bound.
@@ -86,7 +86,7 @@ struct Dx9ShaderState {
     DxFvf format = 0;
 };
 const Dx9Material& Dx9GetMaterialObject(Dx9Device& device, GrMaterialDescId material);
-void Dx9BeginPass(Dx9Device& device, const Dx9Pass& pass);
+void Dx9BeginPass(Dx9Device& device, const Dx9Pass& pass);  // sets the pass's states and pixel shader
 
 // Binds the vertex shader for an item, and returns the constants that the shader reads.
 std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pass& pass, const DxDrawItem& item,

@@ -20,11 +20,11 @@ struct Sampler {
 };
 struct PassRecord {
     Dx9Pass pass;
-    uint32_t samplers[kDx9MostCoords];
+    uint32_t samplers[kDx9MostCoords];  // indices in Chunk::samplers; each reads at its own coordinates
     uint32_t samplerCount;
     // Indices in Chunk::shaders. If `vertexShader` is beyond the end, a vertex shader is generated.
     uint32_t pixelShader, vertexShader;
-    uint32_t flags;
+    uint32_t flags;  // PassBits and DxPassFlags
 };
 struct Technique {
     char level;  // the first letter of the technique's name: h, m or l
@@ -86,7 +86,8 @@ private:
     // keep the reader busy forever.
     bool Has(int64_t at, uint64_t size) {
         m_read += size;
-        m_isGood = m_isGood && at >= 0 && uint64_t(at) + size <= m_data.size() && m_read <= 64 * m_data.size();
+        constexpr uint64_t kMostReads = 64;  // of each byte, on average: far more than a valid file needs
+        m_isGood = m_isGood && at >= 0 && uint64_t(at) + size <= m_data.size() && m_read <= kMostReads * m_data.size();
         return m_isGood;
     }
 
@@ -105,11 +106,13 @@ DxStateList ReadStates(Reader& reader, int64_t at, uint32_t length, DxStateKind 
     size_t next = maskWords;
     for (uint32_t state = 0; state < 32 * maskWords; ++state) {
         if (!(words[state / 32] >> state % 32 & 1)) continue;
-        uint32_t usual;
-        if (!reader.Require(next < words.size() && DxStateGetDefault(kind, 0, state, usual))) return list;
+        uint32_t unused;
+        const bool isAllowed = DxStateGetDefault(kind, 0, state, unused);
+        if (!reader.Require(next < words.size() && isAllowed)) return list;
         uint32_t value = words[next++];
         // The haze's colour in the file is ignored, because it depends on the game's haze.
-        if (kind != DxStateKind::kRender || state != D3DRS_FOGCOLOR) list.push_back({state, value});
+        const bool isHazeColor = kind == DxStateKind::kRender && state == D3DRS_FOGCOLOR;
+        if (!isHazeColor) list.push_back({state, value});
     }
     reader.Require(next == words.size());
     return list;
@@ -177,6 +180,7 @@ PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t des
     record.pass.lighting = (reader.Word(at + 44) & kLighting) << kDx9VsLightingShift;
     record.flags = reader.Word(at + 48);
     bool hasTransform = std::ranges::any_of(record.pass.transforms, [](int32_t transform) { return transform != -1; });
+    // Only models of materials with bump maps have the matrices for them.
     if (record.flags & kDxPassBump && hasTransform) reader.Require(descFlags & kGrDescBump);
     return record;
 }
@@ -217,21 +221,25 @@ const Technique* ChooseTechnique(const Dx9Device& device, const Chunk& chunk, Gr
             continue;
         chosen = &technique;
         uint32_t needed = technique.level == 'h' ? 3 : technique.level == 'm' ? 2 : technique.level == 'l' ? 1 : 0;
+        // On purpose, a technique with an invalid name is used all the same.
         if (!needed) LogPrintf(kLogProblem, "Invalid shader technique name for %u.", material.value);
         if (device.shaderLevel >= needed) break;
     }
     return chosen;
 }
 
-// Adds the anisotropic filtering that the player has chosen, unless the file asks for unfiltered textures.
+// Adds the anisotropic filtering that the player has chosen, unless the file asks for unfiltered textures, or for even
+// more anisotropy.
 void AddAnisotropy(DxStateList& states, uint32_t most) {
-    uint32_t minFilter = D3DTEXF_LINEAR, mipFilter = D3DTEXF_LINEAR, own = 1;  // defaults for what the file doesn't set
+    // Defaults for what the file doesn't set.
+    uint32_t minFilter = D3DTEXF_LINEAR, mipFilter = D3DTEXF_LINEAR, wanted = 1;
     for (const auto& [state, value] : states) {
         if (state == D3DSAMP_MINFILTER) minFilter = value;
         if (state == D3DSAMP_MIPFILTER) mipFilter = value;
-        if (state == D3DSAMP_MAXANISOTROPY) own = value;
+        if (state == D3DSAMP_MAXANISOTROPY) wanted = value;
     }
-    if (minFilter == D3DTEXF_POINT || mipFilter <= D3DTEXF_POINT || own > most) return;
+    const bool isUnfiltered = minFilter == D3DTEXF_POINT || mipFilter == D3DTEXF_POINT || mipFilter == D3DTEXF_NONE;
+    if (isUnfiltered || wanted > most) return;
     DxStateListSet(states, D3DSAMP_MINFILTER, D3DTEXF_ANISOTROPIC);
     DxStateListSet(states, D3DSAMP_MIPFILTER, D3DTEXF_LINEAR);
     DxStateListSet(states, D3DSAMP_MAXANISOTROPY, most);
@@ -241,7 +249,7 @@ void AddAnisotropy(DxStateList& states, uint32_t most) {
 bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& material, const PassRecord& record,
                Dx9Pass& pass) {
     pass = record.pass;
-    constexpr uint32_t kPassFlags = 0xC7C;  // all of DxPassFlags except kDxPassSameDepth
+    constexpr uint32_t kPassFlags = 0xC7C;  // all of DxPassFlags except kDxPassSameDepth, whose bit is kHazeBlack here
     pass.flags = record.flags & kPassFlags;
     pass.haze = record.flags & kHazeBlack   ? DxPassHaze::kBlack
                 : record.flags & kHazeGray  ? DxPassHaze::kGray
@@ -264,7 +272,8 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
         transform = index < material.transforms.size() ? int32_t(material.transforms[index] | bump) : -1;
     }
 
-    const uint32_t anisotropy = DxGetSetting(device, GrDevSetting::kAnisotropy) == 1 ? DxMaxAnisotropy(device) : 1;
+    const bool isAnisotropic = DxGetSetting(device, GrDevSetting::kAnisotropy) == 1;
+    const uint32_t anisotropy = isAnisotropic ? DxMaxAnisotropy(device) : 1;
     for (uint32_t i = 0; i < record.samplerCount; ++i) {
         const Sampler& sampler = chunk.samplers[record.samplers[i]];
         DxStage& stage = pass.stages.emplace_back();

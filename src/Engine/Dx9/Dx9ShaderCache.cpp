@@ -96,6 +96,7 @@ std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9
         uint32_t first = code.registers[i] & 0xFFFF, count = code.registers[i] >> 16;
         program->constants.Add(ConstantId(device, code.names[i], count), uint16_t(first), uint16_t(count));
     }
+    // Constants are sent in this order. If two share a register, the one with the higher id wins.
     std::ranges::sort(program->constants, {}, &Dx9Constant::id);
     loaded.push_back({std::move(code), program});
     return program;

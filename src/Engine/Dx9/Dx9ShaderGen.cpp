@@ -24,8 +24,9 @@ public:
     bool Run() {
         DeclareInputs();
         if (m_isSkinned) {
-            // Selects the bone's matrix, which has three registers. The bone's index arrives as a fraction of 255. The
-            // factor is slightly larger than 3 * 255, because the address register rounds down.
+            // Selects the bone's matrix, which has three registers. The bone's index arrives as a fraction of 255, in
+            // z: it is the lowest byte of a colour, which is blue. The factor is slightly larger than 3 * 255, because
+            // the address register rounds down.
             Register index = Take();
             Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Literal(768)});
             Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
@@ -45,6 +46,7 @@ public:
     }
 
 private:
+    // Register 6 would be for a second colour, which no vertex has.
     static constexpr Register kPosition{Register::kInput, 0}, kBoneIndex{Register::kInput, 1},
         kNormal{Register::kInput, 2}, kTangent{Register::kInput, 3}, kBinormal{Register::kInput, 4},
         kDiffuse{Register::kInput, 5}, kFirstSet{Register::kInput, 7};
@@ -149,7 +151,7 @@ private:
         if (m_viewHalf) return m_viewHalf;
         Source from = WorldHalf();
         Register half = Take();
-        for (uint32_t row = 0; row < 3; ++row) Emit(kDp3, {half, 1u << row}, {from, Constant(kDx9View, 3, row)});
+        Emit(kM3x3, {half, kXyz}, {from, Constant(kDx9View, 3)});
         return m_viewHalf = half;
     }
     Source TangentHalf() {
@@ -207,16 +209,17 @@ private:
         m_clipPosition = place;
     }
 
-    // Turns the cosine of a light's angle to the surface into the amount of light that arrives.
+    // Turns the cosine of a light's angle to the surface into the amount of light that arrives. On purpose, this can be
+    // negative with kDx9VsViewAngle.
     void ShapeLight(Register cosine) {
         if (!(m_key & kDx9VsViewAngle)) return Emit(kMax, {cosine, kX}, {Source(cosine).X(), Literal(0)});
-        if (!m_viewAngle) {
+        if (!m_viewCosine) {
             Source eye = WorldEye(), normal = WorldNormal();
-            Register angle = Take();
-            Emit(kDp3, {angle, kX}, {eye, normal});
-            m_viewAngle = Source(angle).X();
+            Register place = Take();
+            Emit(kDp3, {place, kX}, {eye, normal});
+            m_viewCosine = Source(place).X();
         }
-        Emit(kMul, {cosine, kX}, {Source(cosine).X(), m_viewAngle});
+        Emit(kMul, {cosine, kX}, {Source(cosine).X(), m_viewCosine});
     }
 
     void AddDirectionalLight(uint32_t light, Register sum) {
@@ -274,13 +277,14 @@ private:
         for (uint32_t i = 0; i < point; ++i) AddPointLight(i, rest);
 
         if (hasMain && hasOthers && directional + point != 1) {
-            // If the sum of the other lights is negative, it darkens the main colour, too. A single light has no
-            // others.
+            // If the sum of the ambient light and the other lights is negative, it darkens the main colour, too. On
+            // purpose, not with exactly one light, but also without any.
             Register dark = Take();
             Emit(kMin, dark, {others, Literal(0)});
             Emit(kAdd, main, {main, dark});
             Free(dark);
         }
+        // On purpose, the main colour keeps its alpha only beside a second colour. Otherwise, it is opaque.
         if (hasMain) WriteColor(outMain, main, hasOthers ? kXyzw : kXyz);
         if (hasOthers) WriteColor(outOthers, others, kXyz);
     }
@@ -355,9 +359,9 @@ private:
             Source normal = Vector(kDx9CoordNormal, space);
             Register r = take();
             // Reflects `value`: 2 * dot(value, normal) * normal - value
-            Emit(kDp3, r, {-value, normal});
+            Emit(kDp3, r, {value, normal});
             Emit(kAdd, r, {r, r});
-            Emit(kMad, {r, kXyz}, {-Source(r), normal, -value});
+            Emit(kMad, {r, kXyz}, {r, normal, -value});
             value = r;
         }
         if (desc & kDx9CoordSphere) {
@@ -387,6 +391,7 @@ private:
         Emit(kMov, {whole, takesThree ? kW : kZw}, {Literal(1)});
         Emit(kDp4, {r, kX}, {whole, Constant(kDx9TexTrans + index, 3, 0)});
         Emit(kDp4, {r, kY}, {whole, Constant(kDx9TexTrans + index, 3, 1)});
+        // Writes z to w, too, because the device divides projected coordinates by w.
         if (desc & kDx9CoordProjected || isThree) Emit(kDp4, {r, kZw}, {whole, Constant(kDx9TexTrans + index, 3, 2)});
     }
 
@@ -415,7 +420,7 @@ private:
     Source m_worldEye, m_viewEye, m_tangentEye;
     Source m_worldHalf, m_viewHalf, m_tangentHalf;
     Source m_worldLight, m_modelLight, m_tangentLight;
-    Source m_viewAngle;
+    Source m_viewCosine;
 };
 
 }  // namespace

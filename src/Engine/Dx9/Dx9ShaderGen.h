@@ -16,7 +16,8 @@ enum Dx9ConstantId : uint32_t {
     kDx9WorldView = 4,
     kDx9WorldViewProj = 5,
     kDx9LightAmbient = 6,
-    // kDx9LightDirDiffuse to kDx9LightPtPos have eight ids each, one per light.
+    // kDx9LightDirDiffuse to kDx9LightPtPos have eight ids each, one per light. kDx9TexTrans has eight, too, one per
+    // output.
     kDx9LightDirDiffuse = 7,
     kDx9LightDirDir = 15,
     kDx9LightPtDiffuse = 23,
@@ -50,7 +51,7 @@ enum Dx9VsKey : uint32_t {
     kDx9VsOtherLights = 0x200,  // all other lights, in the second colour
     kDx9VsViewAngle = 0x400,    // brighter where the surface faces the viewer
     kDx9VsWrapped = 0x800,      // light reaches around edges
-    kDx9VsHalfColors = 0x1000,
+    kDx9VsHalfColors = 0x1000,  // halves the colours that the light gives
 };
 constexpr uint32_t kDx9MostLights = 7;  // directional lights, and as many point lights; also the mask of three bits
 inline uint32_t Dx9VsDirectionalLights(uint32_t key) { return key / kDx9VsDirectional & kDx9MostLights; }
@@ -81,9 +82,10 @@ enum Dx9TexCoordDesc : uint32_t {
     kDx9CoordSwapped = 0x40000,     // swaps x and w of the colour
     kDx9NoCoords = 0xFFFFFFFF,
 };
-constexpr uint32_t kDx9MostCoords = 7;
+constexpr uint32_t kDx9MostCoords = 7;  // how many outputs a pass can have; materials never use the eighth stage
 
-constexpr uint32_t kDx9FirstBone = 53;  // the first register for bones; all other constants come before it
+// The first register for bones. All other constants come before it. That kDx9Bones is the same number is a coincidence.
+constexpr uint32_t kDx9FirstBoneRegister = 53;
 
 // Returns false if the shader needs more constants than there are registers.
 bool Dx9ShaderGenerate(Array<uint32_t>& tokens, Array<Dx9Constant>& constants, uint32_t key, DxFvf format,

@@ -8,9 +8,12 @@ uint32_t CoordsOf(const GrStageRecord& record) {
     // For a `coordSet` of -1, -2 and -3.
     constexpr uint32_t kGenerated[] = {kDx9CoordPosition | kDx9CoordViewSpace, kDx9CoordNormal | kDx9CoordViewSpace,
                                        kDx9CoordEye | kDx9CoordViewSpace | kDx9CoordReflected};
+    constexpr uint32_t kSetMask = 7;  // there are eight coordinate sets
     bool isGenerated = record.coordSet < 0;
-    uint32_t coords = isGenerated ? kGenerated[std::min(-record.coordSet, 3) - 1] : uint32_t(record.coordSet) & 7;
+    uint32_t coords =
+        isGenerated ? kGenerated[std::min(-record.coordSet, 3) - 1] : uint32_t(record.coordSet) & kSetMask;
     if (DxIsProjected(record)) coords |= kDx9CoordProjected;
+    // Without coordinates of its own, a stage uses generated ones, which have three components.
     if (record.transform >= 0)
         coords |= record.flags & kGrStageNoCoords ? kDx9CoordTransform3 : kDx9CoordTransform2;
     else if (isGenerated)
@@ -33,6 +36,7 @@ std::optional<Dx9Pass> Compile(const Dx9Device& device, std::span<const GrStageR
         const GrStageRecord& record = records[stage];
         if (record.flags & (kGrStageColorFromLight | kGrStageAlphaFromLight) || record.inputs & kGrInputLight)
             pass.lighting = kDx9VsMainLight;
+        // Lit stages are drawn only where the first pass was drawn.
         if (record.flags & kGrStageLit) pass.flags &= ~uint32_t(kDxPassTestsDepth);
         const int32_t transform = DxTransformOf(record);
         if (transform != -1) {

@@ -26,9 +26,9 @@ DxSource Dx9ShaderWriter::Literal(float value) {
 }
 
 DxSource Dx9ShaderWriter::BoneRow(uint32_t row) {
-    if (!m_usesBones) m_constants.Add(kDx9Bones, uint16_t(kDx9FirstBone), uint16_t(3 * m_boneCapacity));
+    if (!m_usesBones) m_constants.Add(kDx9Bones, uint16_t(kDx9FirstBoneRegister), uint16_t(3 * m_boneCapacity));
     m_usesBones = true;
-    return FromAddress(kDx9FirstBone + row);
+    return FromAddress(kDx9FirstBoneRegister + row);
 }
 
 void Dx9ShaderWriter::Declare(D3DDeclUsage usage, DxRegister input, uint32_t index) {
@@ -51,11 +51,13 @@ bool Dx9ShaderWriter::Finish() {
     End();
     m_literals.SetCount((m_literals.Count() + 3) & ~3u);
     uint32_t end = m_nextConstant + m_literals.Count() / 4;
-    if (m_nextConstant > kDx9FirstBone || end > (m_usesBones ? kDx9FirstBone : kD3DVertexConstants)) return false;
+    // On purpose, the registers for bones are never used for other constants, but for literals if there are no bones.
+    const uint32_t limit = m_usesBones ? kDx9FirstBoneRegister : kD3DVertexConstants;
+    if (m_nextConstant > kDx9FirstBoneRegister || end > limit) return false;
     for (const auto& [place, literal] : m_literalUses) {
-        constexpr uint32_t kModifiers = 0xFF000000;
+        constexpr uint32_t kKindAndSign = 0xFF000000;
         const uint32_t swizzle = literal % 4 * 0x55;  // the literal's component, four times
-        m_tokens[place] = (m_tokens[place] & kModifiers) | swizzle << 16 | (m_nextConstant + literal / 4);
+        m_tokens[place] = (m_tokens[place] & kKindAndSign) | swizzle << 16 | (m_nextConstant + literal / 4);
     }
     uint32_t body = m_tokens.Count();
     for (uint32_t i = 0; i < m_literals.Count(); ++i) {
