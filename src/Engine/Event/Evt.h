@@ -10,9 +10,10 @@
 struct EvtContext;
 struct HandleRec;
 
-// Names such as EvtNumber are the types of the events' data.
+// Names such as EvtNumber are the types of the events' data. The numbers are stored in recordings; 19 and 33 are
+// retired.
 enum class EvtType : uint32_t {
-    kActivate = 0,  // EvtNumber: 1 when the program gets the focus, 0 when it loses it
+    kActivate = 0,  // EvtNumber: 1 just before kFocusGained, 0 just before kFocusLost
     kElapsed = 1,   // EvtNumber: ms since the last step; once per step, before the queued events
     kFrame = 2,     // EvtNumber: ms since the last step; once per step, after the queued events
     kCharacter = 3,
@@ -109,8 +110,8 @@ struct EvtPiece {
 void EvtRegister();  // call this once, before the first context is created
 void EvtRunMain(EvtHandler start, EvtPiece data = {}, const char16_t* recordPath = nullptr);
 void EvtRunPlayback(EvtHandler start, const char16_t* path);
-void EvtQuit();
-void EvtQuitContext();
+void EvtQuit();         // ends the program; ignored during a replay
+void EvtQuitContext();  // ends the thread's context after the events queued so far, and then the program
 void EvtSetFrameRate(uint32_t framesPerSecond);  // 0: no limit
 void EvtGrAttach(HandleRec* device);             // keeps the graphics device open until the game's context ends
 

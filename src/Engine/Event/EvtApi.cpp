@@ -37,7 +37,10 @@ EvtContext* EvtGetContext() {
     EdCheck(PropContextCurrent() != nullptr);
     return reinterpret_cast<EvtContext*>(PropGet(kPropEvents));
 }
-bool EvtIsPlayback() { return PropContextCurrent() && EvtGetContext() && Current().isPlayback; }
+bool EvtIsPlayback() {
+    const EvtContext* context = PropContextCurrent() ? EvtGetContext() : nullptr;
+    return context && context->isPlayback;
+}
 void EvtSetMapId(uint32_t id) { Current().mapId = id; }
 
 void EvtHandlerAdd(EvtType type, EvtHandler handler, int32_t priority) {
@@ -57,7 +60,8 @@ bool EvtPost(EvtContext* context, uint32_t tag, uint32_t id, const void* data, u
 
 bool EvtPostEx(EvtContext* context, uint32_t tag, uint32_t id, std::initializer_list<EvtPiece> pieces) {
     EdCheck(context != nullptr);
-    if (context->isPlayback && tag == 0) return true;  // the recording contains this message already
+    // The recording contains this message already. On purpose, those of network connections arrive nevertheless.
+    if (context->isPlayback && tag == 0) return true;
     EvtMessage head{.id = id, .tag = tag, .size = 0};
     for (const EvtPiece& piece : pieces) head.size += piece.size;
     return EvtQueueAdd(context->events, EvtType::kMessage, {&head, sizeof head}, pieces);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int32_t kLongestStepMs = 600'000;
+constexpr int32_t kLongestStepMs = 600'000;  // for the game, longer pauses (as in a debugger) last only this long
 
 // Returns a copy, because the event's data may not be aligned.
 template <class T>
@@ -41,18 +41,19 @@ void Quit(EvtContext& context) {
 }
 
 void StepLive(EvtContext& context, EvtNumber elapsed) {
-    if (!context.isStarted) return EvtDrain(context);
+    if (!context.isStarted) return EvtDrain(context);  // the start event comes before everything else
     Send(context, EvtType::kElapsed, elapsed);
     EvtDrain(context);
     if (context.isQuitting) return;
     Send(context, EvtType::kFrame, elapsed);
-    Send(context, EvtType::kFrameCheck, EvtFrameResult(context.frame));
+    Send(context, EvtType::kFrameCheck, EvtFrameResult(context.frame));  // records the checksums for replays
 }
 
 void Record(EvtContext& context, const EvtRecord& event) {
     if (context.recordPath.empty()) return;
     const bool isFull = !EvtRecorderAdd(context.recorder, event);
     if (!isFull) return;
+    // Discards the recording, because it would lack its end.
     context.recorder.records.Free();
     context.recordPath.clear();
 }

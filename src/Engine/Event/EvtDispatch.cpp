@@ -17,6 +17,7 @@ EvtHandlerLists::~EvtHandlerLists() {
 void EvtHandlerListAdd(EvtHandlerLists& handlers, EvtType type, EvtHandler procedure, int32_t priority) {
     EdCheck(procedure != nullptr);
     auto& list = ListOf(handlers, type);
+    // Marks have no priority, so the search passes over them.
     EvtHandlerNode* at = list.First();
     while (at && (!at->procedure || at->priority >= priority)) at = list.Next(at);
     list.InsertBefore(new EvtHandlerNode{.link = {}, .procedure = procedure, .priority = priority}, at);

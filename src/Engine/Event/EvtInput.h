@@ -38,10 +38,10 @@ struct EvtWindowSize {  // kWindowSize; 0 while the window is minimized
 };
 
 // Text from input methods, for the edit box that has the focus. Records with a `size` are followed by that many bytes.
-struct EvtImeState {  // kImeState
-    uint32_t source;  // 1: the input method reports whether it is on
-    uint32_t value;   // 1: the input method is on
-    uint32_t flags;   // ImeLanguage
+struct EvtImeState {      // kImeState
+    uint32_t isReported;  // 1: `value` comes from the input method itself; 0: it is assumed
+    uint32_t value;       // 1: the input method is on
+    uint32_t flags;       // ImeLanguage
 };
 struct EvtImeSelection {  // kImeSelection
     uint32_t activeEnd;   // where the caret is: `start` or `end`

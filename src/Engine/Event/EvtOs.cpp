@@ -80,6 +80,7 @@ void ReleaseAllKeys(EvtQueue& events) {
 
 float Fraction(int32_t part, uint32_t whole) { return whole ? float(part) / float(whole) : 0; }
 
+// Returns whether the mouse has moved.
 bool SetPlace(const OsInputRecord& record) {
     float x = Fraction(record.x, s_input.window.width);
     float y = s_input.window.height ? 1 - Fraction(record.y, s_input.window.height) : 0;
@@ -122,6 +123,7 @@ void ReleaseButton(EvtQueue& events, const OsInputRecord& record) {
 }
 
 void ReleaseAllButtons(EvtQueue& events) {
+    // On purpose, mouse look ends before the first button is released.
     uint32_t held = std::exchange(s_input.buttons, 0);
     for (int32_t button = 0; button < kEvtButtons; ++button)
         if (s_input.lookButtons & 1u << button) StopLooking(events, 1u << button);
@@ -203,7 +205,7 @@ void EvtOsInputToEvents(const OsInputRecord& record, EvtQueue& events) {
         case OsInputKind::kCharacter: return Add(events, EvtType::kCharacter, character());
         case OsInputKind::kImeCharacter: return Add(events, EvtType::kImeCharacter, character());
         case OsInputKind::kImeState:
-            s_imeState = {.source = uint32_t(record.x), .value = uint32_t(record.value), .flags = record.flags};
+            s_imeState = {.isReported = uint32_t(record.x), .value = uint32_t(record.value), .flags = record.flags};
             return Add(events, EvtType::kImeState, s_imeState);
         case OsInputKind::kImeSelection:
             return Add(events, EvtType::kImeSelection,

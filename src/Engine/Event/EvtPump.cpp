@@ -103,7 +103,7 @@ uint32_t EvtPump(uint32_t now) {
 bool EvtPumpIsQuitting() { return s_isQuitting; }
 
 void EvtQuit() {
-    if (PropContextCurrent() && EvtIsPlayback()) return;  // ignored: a replay only quits at the end of its recording
+    if (EvtIsPlayback()) return;  // ignored: a replay only quits at the end of its recording
     OsLockGuard hold(s_lock);
     if (s_living == 0) {
         s_isQuitting = true;

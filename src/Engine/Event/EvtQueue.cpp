@@ -75,6 +75,7 @@ EvtQueueIter::EvtQueueIter(EvtQueue& queue) : m_queue(queue) {
 }
 
 EvtQueueIter::~EvtQueueIter() {
+    // The queue must not get an empty chunk back, because EvtQueueIsEmpty would take it for events.
     if (!m_chunks.empty() && m_chunks.front().read == m_chunks.front().written) RecycleFirst();
     OsLockGuard hold(m_queue.lock);
     m_queue.chunks.splice(m_queue.chunks.begin(), m_chunks);

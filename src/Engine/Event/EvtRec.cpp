@@ -20,8 +20,10 @@ struct FileHeader {
 // The sizes of the events' data, by type. If the size varies, the entry is the size of the head, negated; the head's
 // last 32 bits then hold the size of the rest.
 constexpr int32_t kSizes[] = {
-    4, 4,  4,  12, -16, 4,  0, 16, 0,  0,  -32, 0,   -32, 12, 12, -16, 0, 12, -36,
-    4, 12, 12, 0,  24,  24, 0, 24, 24, 24, 8,   -12, 0,   8,  0,  8,   4, 8,
+    4,   4,  4,   12, -16, 4,   0,  16, 0,   0,  // 0 to 9
+    -32, 0,  -32, 12, 12,  -16, 0,  12, -36, 4,  // 10 to 19
+    12,  12, 0,   24, 24,  0,   24, 24, 24,  8,  // 20 to 29
+    -12, 0,  8,   0,  8,   4,   8,               // 30 to 36
 };
 constexpr uint32_t kTypes = std::size(kSizes);
 static_assert(kTypes == uint32_t(EvtType::kFrameCheck) + 1);
@@ -65,7 +67,7 @@ bool EvtRecorderWriteFile(const EvtRecorder& recorder, const char16_t* path) {
     FileHeader header{.magic = {}, .build = BuildNumber()};
     std::memcpy(header.magic, kMagic, sizeof kMagic);
     std::string name = PathToHost(path);
-    HostFileDelete(name);
+    HostFileDelete(name);  // an old file would keep its permissions, and perhaps bytes after the new end
     HostFile file;
     if (HostFileOpen(name, HostFileAccess::kSecret, file)) return false;
     auto write = [&](const void* data, uint32_t size, uint64_t offset) {
@@ -94,9 +96,11 @@ bool EvtRecordRead(EvtCursor& cursor, EvtRecord& record) {
     };
     uint32_t type = first & ~kLiveBit;
     if (type >= kTypes) return refuse();
-    auto size = uint16_t(kSizes[type]);
-    bool hasStoredSize = kSizes[type] < 0;
-    if (hasStoredSize && !Take(rest, size)) return false;
+    uint16_t size;
+    if (kSizes[type] >= 0)
+        size = uint16_t(kSizes[type]);
+    else if (!Take(rest, size))
+        return false;
     if (rest.size() < size) return false;
     record = {.type = EvtType(type), .isLive = (first & kLiveBit) != 0, .size = size, .data = rest.data()};
     if (!IsWhole(record)) return refuse();

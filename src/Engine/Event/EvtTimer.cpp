@@ -9,7 +9,8 @@ EvtTimerQueue::~EvtTimerQueue() {
 void EvtTimerQueueAdd(EvtTimerQueue& queue, uint32_t now, float seconds, EvtHandler procedure, UserWord user) {
     EdCheck(procedure != nullptr);
     auto* timer = new EvtTimer{.procedure = procedure, .user = user, .start = now, .due = {}};
-    queue.timers.Insert(timer, EvtDue{now + uint32_t(int32_t(seconds * 1000)), queue.order++});
+    const auto delayMs = int32_t(seconds * 1000);  // may be negative: the timer then fires in the next frame
+    queue.timers.Insert(timer, EvtDue{now + uint32_t(delayMs), queue.order++});
 }
 
 void EvtTimerQueueRemove(EvtTimerQueue& queue, EvtHandler procedure, UserWord user) {
