@@ -6,8 +6,9 @@
 constexpr GrMatrix4x4 kDxIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 GrMatrix4x4 DxMultiply(const GrMatrix4x4& a, const GrMatrix4x4& b);
 
-GrMatrix4x4 DxWorldOf(const DxDevice& device, const DxDrawItem& item);  // the world matrix of the item's first bone
-void DxSetView(DxDevice& device, GrViewId view);                        // sets the camera for the next items
+// Returns the world matrix of the item's first bone, or the identity if the vertices are transformed already.
+GrMatrix4x4 DxWorldOf(const DxDevice& device, const DxDrawItem& item);
+void DxSetView(DxDevice& device, GrViewId view);  // sets the camera for the next items
 
 Vec4 DxColorOf(GrArgb argb);
 // Finds the value of a constant that the game has registered. A value for the model's part is used before one for the

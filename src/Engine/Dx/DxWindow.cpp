@@ -110,6 +110,7 @@ bool FollowWindow(DxDevice& device, const HostInput& input) {
         return true;
     }
     if (coversScreen) {
+        // The desktop may have moved the window to another screen.
         if (HostWindowGetPlace(window.host) != window.place.window) DxDeviceApplySettings(device, kGrDirtySize);
         return true;
     }

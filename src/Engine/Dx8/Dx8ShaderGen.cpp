@@ -306,6 +306,10 @@ private:
 
     void WriteLight() {
         const Register out{Register::kColor, 0}, outSecond{Register::kColor, 1};
+        if (!m_key.directionalLights && !m_key.pointLights) {
+            if (m_key.format & D3DFVF_DIFFUSE) Emit(kMov, out, {kDiffuse});
+            return;
+        }
         Register sum, points;
         for (uint32_t i = 0; i < m_key.directionalLights; ++i) AddDirectionalLight(i, sum);
         for (uint32_t i = 0; i < m_key.pointLights; ++i) AddPointLight(i, points);
@@ -313,10 +317,6 @@ private:
             Emit(kAdd, sum, {sum, points});
         else if (m_key.pointLights)
             sum = points;
-        else if (!m_key.directionalLights) {
-            if (m_key.format & D3DFVF_DIFFUSE) Emit(kMov, out, {kDiffuse});
-            return;
-        }
         Emit(kAdd, out, {sum, Constant(kDx8LightAmbient)});
         if (!m_key.hasSecondLight) return;
         if (m_key.pointLights)
@@ -399,8 +399,8 @@ private:
     void WriteCoords() {
         uint32_t next = 0;
         for (uint32_t i = 0; i < kDx8MostStages; ++i) {
-            // Skips stages that would read a coordinate set which the vertices don't have. If another stage follows,
-            // the skipped ones get constant coordinates.
+            // Skips unused stages: their source is the set of their own number, which the vertices don't have. If
+            // another stage follows, the skipped ones get constant coordinates.
             if (i >= DxFvfTextureCount(m_key.format) && m_key.stages[i].source == i) continue;
             for (; next < i; ++next) Emit(kMov, {{Register::kCoords, next}, kXy}, {One()});
             WriteStage(next++);

@@ -31,6 +31,7 @@ public:
             if (value) Send(constant, *value);
             return;
         }
+        // Transforms and lights have an id for each output or light, up to the next constant's.
         if (id >= kDx9TexTrans && id < kDx9CameraPosition) return SendTextureTransform(constant, id - kDx9TexTrans);
         if (id >= kDx9LightDirDiffuse && id < kDx9TexTrans) return Send(constant, LightValue(id));
         switch (id) {
