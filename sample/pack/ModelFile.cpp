@@ -22,7 +22,7 @@ uint32_t FindWritten(uint32_t value, uint32_t end, const std::function<uint32_t(
 }
 
 void WriteBones(const ModelFileAnim& anim, ModelBytes& out) {
-    for (const MdlBone& bone : anim.bones) out.Add(ModelWriteBone(anim, bone));
+    for (const MdlBone& bone : anim.bones) out.Add(ModelMakeBoneRecord(anim, bone));
     for (const MdlBone& bone : anim.bones) {
         out.Add(MdlBoneKeys{uint16_t(bone.translation.times.size()), uint16_t(bone.rotation.times.size()),
                             uint16_t(bone.scale.times.size())});
@@ -42,7 +42,7 @@ void WriteSounds(const ModelFileAnim& anim, ModelBytes& out) {
 
 std::string WriteAnim(const ModelFileAnim& anim) {
     ModelBytes out;
-    out.Add(ModelWriteAnimHeader(anim));
+    out.Add(ModelMakeAnimHeader(anim));
     ModelWriteBounds(anim, out);
     ModelWriteLinkPoints(anim, out);
     WriteBones(anim, out);
@@ -214,7 +214,7 @@ void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
         pieces.AddAll(cloth.blendWeights);
         pieces.AddAll(cloth.blendTriangles);
     }
-    out.Add(uint32_t(pieces.Count()));
+    out.Add(uint32_t(pieces.Size()));
     out.Add(CountOf(geometry.cloth));
     out.AddAll(pieces.All());
 }
@@ -297,7 +297,7 @@ void WriteElementLists(const ModelFileGeometry& geometry, ModelBytes& out) {
 }
 
 void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, ModelBytes& out) {
-    const size_t before = out.Count();
+    const size_t before = out.Size();
     std::vector<GrCloudPlane> planes;
     std::vector<MdlEmitter> emitters = geometry.emitters;
     std::ranges::stable_sort(emitters, {}, &MdlEmitter::cloud);
@@ -319,7 +319,7 @@ void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, M
     header.clouds = CountOf(geometry.clouds);
     header.emitters = CountOf(emitters);
     header.planes = CountOf(planes);
-    header.cloudBytes = uint32_t(out.Count() - before);
+    header.cloudBytes = uint32_t(out.Size() - before);
 }
 
 }  // namespace

@@ -19,7 +19,7 @@ Vec3 Normal(const Vec3& a, const Vec3& b, const Vec3& c) {
     const Vec3 normal = Vec3Cross(b - a, c - a);
     return Vec3DivScalar(normal, std::max(Vec3Length(normal), 1e-6f));
 }
-Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
+Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }  // as in the game, where z counts downwards
 
 // Returns the place of a vertex, unless the game couldn't show it there.
 const Vec3& CheckPlace(const Vec3& place) {
@@ -43,7 +43,8 @@ Vec3 ModelShape::Placement::Turned(const Vec3& v) const {
 
 void ModelShape::AddVertex(const Vertex& vertex) {
     const Vec3 normal = mapping.isSheer ? Vec3{0, 0, 1} : placement.Turned(vertex.normal);
-    // The more a face points upwards, the lighter its paint is. Pointing to positive y helps a little, too.
+    // The more a face points upwards, the lighter its paint is. Pointing to positive y helps a little, too. The factors
+    // are small enough to stay away from the part's edges, where the neighbouring colours would show.
     const Vec2 inPart = mapping.isPaint ? Vec2{0.5f, 0.5f - 0.36f * normal.z - 0.1f * normal.y} : vertex.texture;
     const Vec4& part = mapping.part;
     CurrentGroup().vertices.push_back({CheckPlace(placement.Placed(vertex.position)),
@@ -89,7 +90,8 @@ void ModelShape::AddBox(const Vec3& foot, const Vec3& size) {
 
 void ModelShape::AddRod(const Vec3& from, const Vec3& to, float thickness) {
     const Vec3 way = MathVec3Normalize(to - from);
-    const Vec3 side = std::abs(way.z) > 0.999f ? Vec3{1, 0, 0} : MathVec3Normalize(Vec3Cross({0, 0, 1}, way));
+    const bool isUpright = std::abs(way.z) > 0.999f;
+    const Vec3 side = isUpright ? Vec3{1, 0, 0} : MathVec3Normalize(Vec3Cross({0, 0, 1}, way));
     const Vec3 up = Vec3Cross(way, side);
     auto corner = [&](const Vec3& end, int i) {
         const Vec2 at = kSquare[i % 4];
@@ -113,9 +115,10 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
     };
     Vec3 rings[kRings][kSides];
     for (uint32_t ring = 0; ring < kRings; ++ring) {
-        // The lump reaches from -1 to 1, with the rings in between.
+        // The lump reaches from -1 to 1. The rings lie in between, the middle one slightly above 0.
         const float height = 0.68f * float(ring) - 0.63f;
         for (uint32_t side = 0; side < kSides; ++side) {
+            // `seed` also turns the lump, by whole sides.
             const float steps = float(side + seed) + float(ring) / 2 + 0.3f * RandomNextFloat(random);
             rings[ring][side] = onSurface(steps * kTurn / kSides, height);
         }
@@ -148,6 +151,7 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
     }
     const float length = along.back();
     const float widest = std::ranges::max(rings, {}, &Ring::radius).radius;
+    // Around the axis, only whole repeats of the texture meet without a seam.
     const Vec2 repeats =
         mapping.tile ? Vec2{std::ceil(widest * kTurn / mapping.tile), length / mapping.tile} : Vec2{1, 1};
     auto isSmoothAbove = [&](size_t band) {
@@ -201,7 +205,7 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
     std::vector<Vec3> positions, normals;
     std::vector<Vec2> texture;
     std::vector<uint16_t> indices;
-    std::vector<uint32_t> counts, slotCounts, slots;
+    std::vector<uint32_t> vertexCounts, slotCounts, slots;  // by group, by group, and of all groups
     std::vector<size_t> firsts;
     for (const Group& group : m_groups) {
         const size_t first = positions.size();
@@ -215,7 +219,7 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
         // Turning heights upside down mirrors the triangles, so two corners are swapped.
         for (size_t i = 0; i < group.indices.size(); i += 3)
             for (size_t corner : {i, i + 2, i + 1}) indices.push_back(uint16_t(first + group.indices[corner]));
-        counts.push_back(uint32_t(group.vertices.size()));
+        vertexCounts.push_back(uint32_t(group.vertices.size()));
         slotCounts.push_back(uint32_t(group.bones.size()));
         slots.insert(slots.end(), group.bones.begin(), group.bones.end());
     }
@@ -223,8 +227,11 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
     for (auto corner = m_netCorners.rbegin(); corner != m_netCorners.rend(); ++corner)
         indices.push_back(uint16_t(firsts[corner->first] + corner->second));
     if (positions.size() > 65536) throw std::runtime_error("one material can't have more than 65536 vertices");
-    const MdlVertexFields fields = {
-        .positions = positions, .normals = normals, .textures = {texture}, .groups = counts, .hasGroups = namesGroups};
+    const MdlVertexFields fields = {.positions = positions,
+                                    .normals = normals,
+                                    .textures = {texture},
+                                    .groups = vertexCounts,
+                                    .hasGroups = namesGroups};
     mesh.format = MdlVertexFormat(MdlVertexFileFormat(fields));
     mesh.vertexCount = uint32_t(positions.size());
     mesh.vertices = memory.Copy(MdlVertexInterleave(fields));

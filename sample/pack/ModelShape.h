@@ -7,7 +7,7 @@
 
 class ModelShape {
 public:
-    // Shapes that are added from now on move with these bones, in equal parts.
+    // Shapes that are added from now on move with these bones, in equal parts. Has to be called before the first shape.
     void Follow(const std::vector<uint32_t>& bones);
 
     // How the texture covers the shapes that are added from now on.
@@ -30,7 +30,8 @@ public:
 
     void AddFace(const std::vector<Vec3>& corners);
     void AddRod(const Vec3& from, const Vec3& to, float thickness);
-    void AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed);  // an uneven ball of flat faces
+    // An uneven ball of flat faces, which are always painted as with `isPaint`.
+    void AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed);
     void AddBox(const Vec3& foot, const Vec3& size);
     struct Ring {
         float radius;
@@ -45,7 +46,8 @@ public:
         Vec2 texture;
         std::vector<uint32_t> bones;
     };
-    // Adds triangles. Each vertex has its own bones.
+    // Adds triangles whose vertices have their own bones. `mapping` and `placement` don't change them. Other shapes
+    // need Follow again afterwards.
     void AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices);
 
     // The mesh lists its groups of bones if there are several, or if `namesGroups` is set.

@@ -17,7 +17,7 @@ Narrow Narrowed(size_t value, const char* what) {
     return Narrow(value);
 }
 // Spreads 0 to 1 over the whole numbers from 0 to `highest`.
-uint16_t ToWord(float fraction, float highest = 65535) {
+uint16_t ToInteger(float fraction, float highest = 65535) {
     return uint16_t(std::lround(std::clamp(fraction, 0.0f, 1.0f) * highest));
 }
 
@@ -34,7 +34,8 @@ std::vector<T> FieldOf(const MdlMesh& mesh, uint32_t field) {
 
 void WriteVectors(const std::vector<Vec3>& vectors, ModelBytes& out) {
     for (const Vec3& v : vectors) {
-        const uint16_t x = ToWord((v.x + 1) / 2), y = ToWord((v.y + 1) / 2, 32767), signOfZ = v.z < 0 ? 0x8000 : 0;
+        const uint16_t x = ToInteger((v.x + 1) / 2), y = ToInteger((v.y + 1) / 2, 32767),
+                       signOfZ = v.z < 0 ? 0x8000 : 0;
         out.Add(MdlPackedVector{x, uint16_t(y | signOfZ)});
     }
 }
@@ -50,7 +51,7 @@ struct Runs {
             lengths.push_back(0);
         }
         ++lengths.back();
-        return ToWord(value - integers.back());
+        return ToInteger(value - integers.back());
     }
     std::vector<uint16_t> lengths;
     std::vector<int16_t> integers;
@@ -123,7 +124,7 @@ void WriteKeys(const MdlTrack<Vec4>& track, ModelBytes& out) {
     for (const Vec4& rotation : track.values) {
         const std::array<double, 3> angles = ToAngles(rotation);
         for (size_t axis = 0; axis < angles.size(); ++axis) {
-            const int32_t word = ToWord(float(angles[axis] / (2 * std::numbers::pi) + 0.5));
+            const int32_t word = ToInteger(float(angles[axis] / (2 * std::numbers::pi) + 0.5));
             const int32_t step = word - last[axis];
             last[axis] = word;
             WriteCode(uint32_t(std::abs(step)), step < 0, out);
@@ -131,13 +132,13 @@ void WriteKeys(const MdlTrack<Vec4>& track, ModelBytes& out) {
     }
 }
 
-uint16_t KeysOf(const auto& track) { return Narrowed<uint16_t>(track.times.size(), "keys"); }
+uint16_t KeyCountOf(const auto& track) { return Narrowed<uint16_t>(track.times.size(), "keys"); }
 
 void WriteBones(const ModelFileAnim& anim, ModelBytes& out) {
     out.Add(anim.openLevels);
     for (const MdlBone& bone : anim.bones) {
-        out.Add(ModelWriteBone(anim, bone));
-        out.Add(MdlBoneKeys{KeysOf(bone.translation), KeysOf(bone.rotation), KeysOf(bone.scale)});
+        out.Add(ModelMakeBoneRecord(anim, bone));
+        out.Add(MdlBoneKeys{KeyCountOf(bone.translation), KeyCountOf(bone.rotation), KeyCountOf(bone.scale)});
         WriteKeys(bone.translation, out);
         WriteKeys(bone.rotation, out);
         WriteKeys(bone.scale, out);
@@ -148,7 +149,7 @@ void WriteTextureAnims(const ModelFileAnim& anim, ModelBytes& out) {
     out.Add(0u);  // reserved
     for (const MdlTextureAnim& texture : anim.textureAnims) {
         out.Add(MdlTextureAnimRecord{texture.pivot, texture.flags, texture.id});
-        out.Add(MdlTextureAnimKeys{KeysOf(texture.translation), KeysOf(texture.scale)});
+        out.Add(MdlTextureAnimKeys{KeyCountOf(texture.translation), KeyCountOf(texture.scale)});
         WriteKeys(texture.translation, out);
         WriteKeys(texture.scale, out);
     }
@@ -180,7 +181,7 @@ void WriteSounds(const ModelRecords& model, ModelBytes& out) {
 void WriteEvents(const ModelFileAnim& anim, ModelBytes& out) {
     for (const MdlEvent& event : anim.events) out.Add(event.time);
     for (const MdlEvent& event : anim.events) out.Add(uint8_t(event.kind));
-    for (const MdlEvent& event : anim.events) out.Add(Narrowed<uint8_t>(event.value, "events"));
+    for (const MdlEvent& event : anim.events) out.Add(Narrowed<uint8_t>(event.value, "values of events"));
 }
 
 template <class T>
@@ -192,7 +193,7 @@ std::string BytesOf(const T& record) {
 
 std::string WriteAnim(const ModelRecords& model) {
     const ModelFileAnim& anim = model.anim;
-    MdlAnimHeader header = ModelWriteAnimHeader(anim);
+    MdlAnimHeader header = ModelMakeAnimHeader(anim);
     ModelBytes out;
     // Begins a section with its count. Returns false if the section is left out because it is empty.
     auto begin = [&](MdlAnimSection section, size_t count, bool isNeeded = false) {
@@ -304,13 +305,15 @@ void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
         pieces.AddAll(cloth.indices);
         pieces.AddAll(cloth.colliders);
         for (size_t i = 0; i < cloth.weights.size(); ++i)
-            pieces.Add(MdlSourceClothWeight{uint16_t(cloth.pinnedCount + i), uint8_t(ToWord(cloth.weights[i], 255))});
+            pieces.Add(
+                MdlSourceClothWeight{uint16_t(cloth.pinnedCount + i), uint8_t(ToInteger(cloth.weights[i], 255))});
     }
-    out.AddAll(std::array{uint32_t(pieces.Count()), CountOf(geometry.cloth)});
+    out.AddAll(std::array{uint32_t(pieces.Size()), CountOf(geometry.cloth)});
     out.AddAll(pieces.All());
 }
 
 std::string ModelSourceWrite(const ModelRecords& model) {
+    // The image is the impostor: the interface can show it instead of the model.
     return ModelWriteChunks(model.image.empty() ? kRiffModel : kRiffModelWithImpostor,
                             {{kMdlSourceGeometryChunk, ModelWriteGeometry(model, true)},
                              {kMdlSourceAnimChunk, WriteAnim(model)},

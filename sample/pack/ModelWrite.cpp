@@ -23,7 +23,7 @@ std::string ModelWriteNames(const std::vector<std::u16string>& names) {
     return out.All();
 }
 
-MdlAnimHeader ModelWriteAnimHeader(const ModelFileAnim& anim) {
+MdlAnimHeader ModelMakeAnimHeader(const ModelFileAnim& anim) {
     size_t cues = 0;
     for (const MdlSequence& sequence : anim.sequences) cues += sequence.cues.size();
     return {.version = kMdlVersion,
@@ -54,14 +54,14 @@ MdlAnimHeader ModelWriteAnimHeader(const ModelFileAnim& anim) {
             .vectorTracks = uint8_t(anim.vectorTracks.size())};
 }
 
-MdlBoneRecord ModelWriteBone(const ModelFileAnim& anim, const MdlBone& bone) {
-    // Two ways to say where the bone belongs in the skeleton.
+MdlBoneRecord ModelMakeBoneRecord(const ModelFileAnim& anim, const MdlBone& bone) {
+    // Skeletons for combined models name a bone's parent. In others, it is found by going up from the previous bone.
     const uint32_t place = anim.flags & kMdlAnimCombines ? bone.parent : bone.restore;
     return {bone.pivot, bone.flags | place | bone.linkPoints << 8};
 }
 
 void ModelWriteBounds(const ModelFileAnim& anim, ModelBytes& out) {
-    uint32_t kind = 0;
+    uint32_t kind = 0;  // the list has all kinds in their order
     for (const ModelBounds& bounds : anim.bounds) out.Add(ModelKindOfBounds{kind++, bounds});
 }
 

@@ -21,7 +21,7 @@ public:
         AddAll(track.times);
         AddAll(track.values);
     }
-    size_t Count() const { return m_bytes.size(); }
+    size_t Size() const { return m_bytes.size(); }
     const std::string& All() const { return m_bytes; }
 
 private:
@@ -44,8 +44,8 @@ void ModelWriteTracks(const std::vector<MdlNamedTrack<T>>& tracks, ModelBytes& o
 std::string ModelWriteChunks(RiffType type, std::initializer_list<std::pair<MdlChunk, std::string>> chunks);
 std::string ModelWriteNames(const std::vector<std::u16string>& names);
 
-MdlAnimHeader ModelWriteAnimHeader(const ModelFileAnim& anim);
-MdlBoneRecord ModelWriteBone(const ModelFileAnim& anim, const MdlBone& bone);
+MdlAnimHeader ModelMakeAnimHeader(const ModelFileAnim& anim);
+MdlBoneRecord ModelMakeBoneRecord(const ModelFileAnim& anim, const MdlBone& bone);
 void ModelWriteBounds(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteLinkPoints(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteVisibility(const ModelFileAnim& anim, ModelBytes& out);
