@@ -18,7 +18,8 @@ namespace {
 constexpr uint32_t kFineness = 2;  // pixels per unit of length
 
 struct Color {
-    float r, g, b, a;
+    float r, g, b;  // 0 to 255
+    float a;        // 0 to 1
 };
 
 float Length(Vec2 p) { return std::hypot(p.x, p.y); }
@@ -110,7 +111,8 @@ float Skyline(const std::vector<Vec2>& points, float roughness, float x) {
 float Firs(float width, float x) {
     const float place = x / width, tree = std::floor(place);
     const float fromTrunk = std::abs(place - tree - 0.5f) * 2;  // 0 to 1
-    const float slimness = 1.5f + Noise(tree * 3.7f);           // differs from tree to tree
+    // Neighbouring trees differ, because they are more than a wave of the noise apart.
+    const float slimness = 1.5f + Noise(tree * 3.7f);
     return width * (1 - fromTrunk) * slimness;
 }
 
@@ -128,16 +130,6 @@ public:
         ReadColors(folder);
     }
 
-    void ReadColors(const std::filesystem::path& folder) {
-        if (!std::filesystem::exists(folder / "colors")) return;
-        std::istringstream lines(ContentRead(folder / "colors"));
-        for (std::string line; std::getline(lines, line);) {
-            std::istringstream words(line);
-            std::string name, color;
-            if (words >> name >> color && name[0] != '#') m_colors[name] = color;
-        }
-    }
-
     std::string Paint(const std::string& source) {
         ReadLines(source);
         return Finish();
@@ -151,13 +143,23 @@ public:
     }
 
 private:
+    void ReadColors(const std::filesystem::path& folder) {
+        if (!std::filesystem::exists(folder / "colors")) return;
+        std::istringstream lines(ContentRead(folder / "colors"));
+        for (std::string line; std::getline(lines, line);) {
+            std::istringstream words(line);
+            std::string name, color;
+            if (words >> name >> color && name[0] != '#') m_colors[name] = color;
+        }
+    }
+
     void ReadLine(const std::string& word, const std::string&) override {
         static const std::map<std::string, void (Painter::*)()> kCommands = {
             {"courses", &Painter::AddCourses}, {"color", &Painter::NameColor}, {"include", &Painter::Include},
             {"size", &Painter::ReadSize},      {"at", &Painter::ReadOrigin},   {"shadow", &Painter::AddShadow},
             {"plate", &Painter::AddPlate},     {"rim", &Painter::AddRim},      {"line", &Painter::AddLine},
             {"arc", &Painter::AddArc},         {"glow", &Painter::AddGlow},    {"stars", &Painter::AddStars},
-            {"shape", &Painter::AddShape},     {"land", &Painter::AddLand},    {"grain", &Painter::AddGrain},
+            {"shape", &Painter::AddShape},     {"land", &Painter::AddLand},    {"grain", &Painter::SetGrain},
             {"oval", &Painter::AddOval},       {"weave", &Painter::AddWeave},  {"dyed", &Painter::ReadDyed},
             {"packed", &Painter::SetPacked},   {"mask", &Painter::SetMask}};
         const auto command = kCommands.find(word);
@@ -221,7 +223,7 @@ private:
         auto toPixel = [](float place, uint32_t most) {
             return uint32_t(std::clamp(place * kFineness, 0.0f, float(most)));
         };
-        const float around = margin + 1;
+        const float around = margin + 1;  // with room for edges that cover only part of a pixel
         const uint32_t left = toPixel(m_origin.x + m_scale * (box.x0 - around), m_width);
         const uint32_t right = toPixel(m_origin.x + m_scale * (box.x1 + around), m_width);
         const uint32_t top = toPixel(m_origin.y + m_scale * (box.y0 - around), m_height);
@@ -317,6 +319,7 @@ private:
         const Vec2 center = {Read(), Read()}, reach = {Read(), Read()};
         Add({center.x - reach.x, center.y - reach.y, center.x + reach.x, center.y + reach.y}, 0, [=, this](Vec2 p) {
             const Vec2 way = p - center;
+            // Nearly the distance from the edge, which would be hard to compute.
             return Covered(color, (Length({way.x / reach.x, way.y / reach.y}) - 1) * std::min(reach.x, reach.y));
         });
     }
@@ -337,6 +340,7 @@ private:
     void ReadDyed() { m_dyeShare = Read() / 100; }
     void SetPacked() { m_isPacked = true; }
     void SetMask() { m_isMask = true; }
+    void SetGrain() { m_hasGrain = true; }
 
     void AddCourses() {
         const float columns = Read(), rows = Read(), joint = Read();
@@ -350,6 +354,7 @@ private:
             const float shift = std::fmod(row, 2.0f) / 2 + 0.2f * random.Next();
             for (float column = 0; column < columns; ++column) {
                 const Color color = Mix(one, other, random.Next());
+                // The upper edge is darker, as if the row above threw a shadow on it.
                 const Color shaded = {color.r * 0.88f, color.g * 0.88f, color.b * 0.9f, color.a};
                 // Draws each stone twice: what goes beyond the right edge comes in again on the left.
                 for (float wrapped : {column, column - columns}) {
@@ -413,8 +418,8 @@ private:
             return Covered(Mix(top, low, std::clamp((p.y - highest) / (ground - highest), 0.0f, 1.0f)), edge);
         });
     }
-    void AddGrain() { m_hasGrain = true; }
 
+    // Packed pictures begin with the level `firstLevel`: 1 halves their size.
     std::string Finish(uint32_t firstLevel = 0) const {
         if (m_pixels.empty()) Refuse("it has no size");
         if (m_isPacked && (!std::has_single_bit(m_width) || !std::has_single_bit(m_height)))

@@ -13,6 +13,7 @@ namespace {
 
 [[noreturn]] void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
 
+constexpr uint32_t kVertexShader = 0xFFFE0000, kPixelShader = 0xFFFF0000;  // in the first word, with the version
 constexpr uint32_t kEnd = 0x0000FFFF;
 constexpr uint32_t kIsOperand = 0x80000000;      // tells operands from instructions
 constexpr uint32_t kAllComponents = 0xE4 << 16;  // xyzw, with two bits for each
@@ -34,7 +35,8 @@ constexpr struct {
     {"texld", kD3DOpTex},    {"texcoord", kD3DOpTexCoord}, {"texkill", kD3DOpTexKill}, {"texbem", kD3DOpTexBem},
 };
 
-// Results are scaled by a power of two. Its exponent has four bits, so 15 stands for -1.
+// Results are scaled by a power of two. Its exponent has four bits, so 15 stands for -1. The suffixes of sources are
+// the numbers of Direct3D's modifiers.
 constexpr struct {
     const char* name;
     uint32_t bits;
@@ -141,14 +143,13 @@ void ShaderAssembler::Add(std::string line) {
         const bool isLast = i + 1 == operands.size();
         AddSource(operands[i], isLast ? instruction->rows : 1);
     }
-    const auto length = uint32_t(m_words.size() - start - 1);
-    if (m_version >= 0x200) m_words[start] |= length << 24;
+    m_words[start] |= LengthBits(uint32_t(m_words.size() - start - 1));
 }
 
 uint32_t ShaderAssembler::ReadTarget(std::string text) {
     uint32_t mask = 0;
     for (char letter : TakeComponents(text)) mask |= 1u << 16 << ComponentOf(letter);
-    const uint32_t target = FindRegister(text);
+    const uint32_t target = UseRegister(text);
     if (!target) Refuse("no such register: " + text);
     return target | (mask ? mask : kAllWritten);
 }
@@ -165,13 +166,16 @@ void ShaderAssembler::AddSource(std::string text, uint32_t rows) {
     modifier |= TakeSuffix(text, kSourceSuffixes);
     if (isNegative) modifier += 1u << 24;  // the negative form of each modifier has the next number
 
-    uint32_t swizzle = components.empty() ? kAllComponents : 0;
-    for (uint32_t i = 0; i < 4 && !components.empty(); ++i) {
-        const size_t place = std::min<size_t>(i, components.size() - 1);  // the last component fills the rest
-        swizzle |= ComponentOf(components[place]) << (16 + 2 * i);
+    uint32_t swizzle = kAllComponents;
+    if (!components.empty()) {
+        swizzle = 0;
+        for (uint32_t i = 0; i < 4; ++i) {
+            const size_t place = std::min<size_t>(i, components.size() - 1);  // the last component fills the rest
+            swizzle |= ComponentOf(components[place]) << (16 + 2 * i);
+        }
     }
 
-    uint32_t source = FindRegister(text);
+    uint32_t source = UseRegister(text);
     if (!source) {
         uint32_t row = 0;
         if (const size_t bracket = text.find('['); bracket != text.npos) {
@@ -188,7 +192,7 @@ void ShaderAssembler::AddSource(std::string text, uint32_t rows) {
     m_words.push_back(source | swizzle | modifier);
 }
 
-uint32_t ShaderAssembler::FindRegister(const std::string& name) {
+uint32_t ShaderAssembler::UseRegister(const std::string& name) {
     uint32_t number;
     if (!m_isPixel && name == "oPos") return MakeRegister(D3DRegister::kRaster, 0);
     if (!m_isPixel && name == "oFog") return MakeRegister(D3DRegister::kRaster, 1);
@@ -218,13 +222,12 @@ uint32_t ShaderAssembler::FindRegister(const std::string& name) {
 }
 
 void ShaderAssembler::Declare(uint32_t usage, uint32_t target) {
-    const uint32_t length = m_version >= 0x200 ? 2u << 24 : 0;
-    m_declarations.insert(m_declarations.end(), {kD3DOpDcl | length, kIsOperand | usage, target | kAllWritten});
+    m_declarations.insert(m_declarations.end(), {kD3DOpDcl | LengthBits(2), kIsOperand | usage, target | kAllWritten});
 }
 
 Shader ShaderAssembler::Finish() {
     Shader shader;
-    shader.words = {(m_isPixel ? 0xFFFF0000 : 0xFFFE0000) | m_version};
+    shader.words = {(m_isPixel ? kPixelShader : kVertexShader) | m_version};
     std::vector<uint32_t>& words = shader.words;
     uint32_t next = 0;
     for (auto& [name, constant] : m_constants) {
@@ -233,8 +236,7 @@ Shader ShaderAssembler::Finish() {
         if (constant.values.empty()) {
             shader.constants.push_back({name, next, constant.count});
         } else {
-            const uint32_t length = m_version >= 0x200 ? 5u << 24 : 0;
-            words.push_back(kD3DOpDef | length);
+            words.push_back(kD3DOpDef | LengthBits(5));
             words.push_back(MakeRegister(D3DRegister::kConstant, next) | kAllWritten);
             for (float value : constant.values) words.push_back(std::bit_cast<uint32_t>(value));
         }

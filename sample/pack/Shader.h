@@ -40,8 +40,11 @@ private:
 
     uint32_t ReadTarget(std::string text);
     void AddSource(std::string text, uint32_t rows);  // `rows`: how many registers the operand takes up
-    uint32_t FindRegister(const std::string& name);   // returns 0 if there is none
+    // Returns 0 if there is no such register. Declares inputs when they are used for the first time.
+    uint32_t UseRegister(const std::string& name);
     void Declare(uint32_t usage, uint32_t target);
+    // Instructions contain their length, in words, from version 2.0 on.
+    uint32_t LengthBits(uint32_t words) const { return m_version >= 0x200 ? words << 24 : 0; }
 
     bool m_isPixel;
     uint32_t m_version;
