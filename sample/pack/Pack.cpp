@@ -31,7 +31,7 @@ public:
     }
     ~Archive() {
         HandleClose(m_handle);
-        ExeFileWaitIo(1);  // until everything is written
+        ExeFileWaitIo(1);  // until not a single byte is left to be written
     }
     operator HArchive() const { return m_handle; }
 
@@ -50,6 +50,7 @@ std::string Read(HArchive archive, uint32_t id, uint8_t stream) {
     return bytes;
 }
 
+// If a file has several ids, this lists it under the lowest one.
 std::vector<ArchiveListRecord> List(HArchive archive) {
     Array<ArchiveListRecord> streams;
     ExeFileArchiveList(FileGetArchiveObject(archive), streams);
@@ -100,7 +101,8 @@ void PackExtract(const fs::path& archive, const std::string& number, const fs::p
 }
 
 bool PackCheck(const fs::path& archive, std::ostream& out) {
-    // The archive code only reports damage in the log, so this collects the log's lines.
+    // The archive code only reports damage in the log, so this reads each file and collects the log's lines. Callbacks
+    // of the log can't capture variables, so it is a static one.
     static std::string s_found;
     s_found.clear();
     LogCallback note = [](int level, const char16_t* text) {

@@ -30,6 +30,8 @@ double PitchOf(const std::string& name) {
 
 double Ease(double share) { return share >= 1 ? 1 : share * share * (3 - 2 * share); }
 
+// The loops over samples use plain pointers: vectors are slow in builds without optimisation, such as those of the
+// tests.
 class SoundMaker : LineReader {
 public:
     explicit SoundMaker(const std::string& source) {
@@ -48,6 +50,7 @@ public:
                 for (size_t channel = 1; channel <= channels; ++channel)
                     m_mix[m_mix.size() - fromEnd * channels - channel] *= float(Ease(double(fromEnd) / fadeOut));
         }
+        // Unlike any_of with ">", this also refuses samples that are NaN.
         if (!std::ranges::all_of(m_mix, [](float sample) { return std::abs(sample) <= kLoudest; }))
             Refuse("it is too loud");
 
@@ -63,7 +66,7 @@ public:
         const SoundEncoded encoded = SoundEncode(samples, m_encoding);
         const size_t before = kSoundEncoderDelay * channels + margin;
         const size_t after = encoded.frames * channels - before - m_mix.size();
-        Blob skipped;  // the number of samples that aren't played at the start and at the end
+        Blob skipped;  // a part of the game's header: how many samples aren't played at the start and at the end
         skipped.Add({uint32_t(before), uint32_t(after)});
         return "AMP" + skipped.bytes + encoded.bytes;
     }
@@ -83,7 +86,7 @@ private:
 
     bool ReadSetting(const std::string& word) {
         auto read = [&](auto& value) { value = Read<std::remove_reference_t<decltype(value)>>(); };
-        if (word == "format" && m_mix.empty()) {
+        if (word == "format" && m_mix.empty()) {  // refused after "length", whose samples depend on it
             read(m_encoding.rate);
             read(m_encoding.channels);
             read(m_encoding.kilobits);
@@ -132,10 +135,11 @@ private:
             return AddBed(from, to, swells, Read());
         }
         for (const Stroke& stroke : TakeStrokes()) {
+            const double first = from * stroke.pitch, last = to * stroke.pitch;
             if (word == "glide")
-                AddTone(stroke, from * stroke.pitch, to * stroke.pitch);
+                AddTone(stroke, first, last);
             else
-                AddShaped(stroke, m_decay, Noise(FramesOf(m_attack + m_decay), from * stroke.pitch, to * stroke.pitch));
+                AddShaped(stroke, m_decay, Noise(FramesOf(m_attack + m_decay), first, last));
         }
     }
 
@@ -168,7 +172,7 @@ private:
             float* samples = wave.data();
             for (size_t i = 0, count = wave.size(); i < count; ++i) {
                 samples[i] = float(y);
-                if (from != to) {
+                if (from != to) {  // the pitch changes fast at first, and gets within 2 percent of its end
                     const double angle = perHz * (to + (from - to) * std::exp(-4.0 * double(i) / double(count)));
                     stepX = std::cos(angle);
                     stepY = std::sin(angle);
@@ -196,14 +200,15 @@ private:
             sample = float(second - below);
             energy += sample * sample;
         }
-        const auto gain = float(0.4 * std::sqrt(double(frames) / energy));
+        constexpr double kLoudness = 0.4;  // the root mean square of the samples
+        const auto gain = float(kLoudness * std::sqrt(double(frames) / energy));
         for (float& sample : wave) sample *= gain;
         return wave;
     }
 
     void AddShaped(const Stroke& stroke, double decay, std::vector<float> wave) {
         const size_t rise = FramesOf(m_attack);
-        const double kept = std::pow(kSixtyDecibels, 1.0 / double(FramesOf(decay) + 1));
+        const double kept = std::pow(kSixtyDecibels, 1.0 / double(FramesOf(decay) + 1));  // + 1: never divides by 0
         double level = 1;
         float* samples = wave.data();
         for (size_t i = 0, count = wave.size(); i < count; ++i) {
@@ -222,6 +227,7 @@ private:
             std::vector<float> wave = Noise(Frames() + overlap, low, high);
             for (size_t i = 0; i < wave.size(); ++i)
                 wave[i] *= float(1 - depth * (1 + std::cos(kTurn * swells * double(i) / double(Frames()))) / 2);
+            // Add puts what is too long for the loop at its beginning, over the part that fades in.
             for (size_t i = 0; i < overlap; ++i) {
                 wave[i] *= float(std::sqrt(double(i) / double(overlap)));
                 wave[Frames() + i] *= float(std::sqrt(1 - double(i) / double(overlap)));
@@ -264,7 +270,8 @@ private:
     double Between(double low, double high) { return low + (high - low) * RandomNextFloat(m_random); }
     size_t FramesOf(double seconds) const {
         constexpr double kLongestSeconds = 600;
-        if (!(seconds <= kLongestSeconds)) Refuse("no time may be longer than ten minutes");
+        if (!(seconds <= kLongestSeconds))  // or NaN
+            Refuse("no time may be longer than ten minutes");
         return size_t(std::lround(std::max(seconds, 0.0) * m_encoding.rate));
     }
     size_t Frames() const { return m_mix.size() / m_encoding.channels; }

@@ -74,11 +74,13 @@ public:
             for (uint32_t i = 0; i < 2; ++i) m_code.bytes[at + i] = char(m_labels[label] >> 8 * i);
         }
         Blob file = {std::string("ffvt") + char(kRiffSound)};  // the head of a chunk file (Base/rtl/Riff.h)
-        for (auto [id, chunk] : {std::pair(kSndScriptNamesChunk, &m_names), {kSndScriptCodeChunk, &m_code}}) {
-            if (!chunk->Size()) continue;
-            file.Add({id, chunk->Size()});
-            file.bytes += chunk->bytes;
-        }
+        auto addChunk = [&](uint32_t id, const Blob& chunk) {
+            if (!chunk.Size()) return;
+            file.Add({id, chunk.Size()});
+            file.bytes += chunk.bytes;
+        };
+        addChunk(kSndScriptNamesChunk, m_names);
+        addChunk(kSndScriptCodeChunk, m_code);
         return file.bytes;
     }
 
@@ -90,13 +92,12 @@ private:
         }
         const auto op = SndOp(std::ranges::find(kWords, word) - kWords);
         if (op == SndOp::kCount) Refuse("no such instruction: " + word);
+        if (op == SndOp::kPush) return PushNumbers();
         if (op == SndOp::kCategory) Push(NameKey(Read<std::string>()));
         if (op == SndOp::kMusic)  // needs three values for the music plug-in before the file
             for (int transition = 0; transition < 3; ++transition) Push(0);
         if (op == SndOp::kPlay || op == SndOp::kMusic) PushFile();
-        if (op == SndOp::kPush || !SndOperandBytes(op))
-            while (HasMore()) PushNumber(Read<std::string>());
-        if (op == SndOp::kPush) return;  // its numbers have just been pushed
+        if (!SndOperandBytes(op)) PushNumbers();  // only an operand would have to follow the instruction
 
         Emit(op);
         if (SndOperandBytes(op) == 1) m_code.bytes += char(Read<uint32_t>());  // a local variable
@@ -117,6 +118,9 @@ private:
         if (last == first) return;
         Push(last);
         Emit(SndOp::kRandom);
+    }
+    void PushNumbers() {  // those on the rest of the line
+        while (HasMore()) PushNumber(Read<std::string>());
     }
     void PushNumber(const std::string& text) {
         auto parse = [](const std::string& digits) { return uint32_t(std::stoll(digits, nullptr, 0)); };
