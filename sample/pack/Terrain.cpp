@@ -107,9 +107,10 @@ private:
     void ReadSun() { m_settings.sun = ReadWithin(1, 90); }
     void ReadView() { m_settings.view = uint32_t(ReadWithin(3, 63)); }
     void ReadShine() { m_settings.shine = {.height = ReadLength(), .scale = 200, .strength = ReadWithin(0, 1)}; }
-    void ReadSeed() { m_seed = 1000 * Read<uint32_t>(); }
+    void ReadSeed() { m_seed = 1000 * Read<uint32_t>(); }  // so far apart that the next lines' seeds differ, too
     void ReadGround() {
-        if (m_layer.grounds.size() == 63) Refuse("too many grounds");
+        constexpr size_t kMostGrounds = 63;  // the game's texture atlas has no room for more
+        if (m_layer.grounds.size() == kMostGrounds) Refuse("too many grounds");
         m_layer.grounds.push_back(Read<std::string>());
         m_layer.textures.push_back(Read<uint32_t>());
         m_settings.surfaces.push_back(uint8_t(ReadWithin(0, 127)));
@@ -142,7 +143,8 @@ private:
     // Gullies run down the flanks.
     float Mountain(Vec2 place, float size, float out) const {
         if (out >= 1) return 0;
-        const float body = NoiseEase(1, 0, out), gullies = std::abs(Waves(place, 0.55f * size, 3, 4));
+        const float body = NoiseEase(1, 0, out);  // falls from 1 at the peak to 0 at the foot
+        const float gullies = std::abs(Waves(place, 0.55f * size, 3, 4));
         return body - 0.9f * gullies * body * (1 - body);
     }
 
@@ -162,27 +164,28 @@ private:
         });
     }
     void AddRidge() {
-        const float width = ReadLength(), rise = Read();
+        const float halfWidth = ReadLength(), rise = Read();
         const Curve crest = ReadCurve();
         Shape([&](Vec2 place, float height) {
-            const float share = Mountain(place, width, crest.Find(Bent(place, width)).distance / width);
-            return height + rise * share * (1 + 0.3f * Waves(place, 1.5f * width));
+            const float share = Mountain(place, halfWidth, crest.Find(Bent(place, halfWidth)).distance / halfWidth);
+            return height + rise * share * (1 + 0.3f * Waves(place, 1.5f * halfWidth));
         });
     }
     void AddCoast() {
         const float width = ReadLength(), depth = Read();
         const Curve waterline = ReadCurve();
         // The seabed begins with a shelf: on a steep slope, people would wade on until the water closes over them.
-        constexpr float kChest = 52;
-        const float shelf = std::max(350.0f, 0.4f * width), shelfDepth = std::min(depth, kChest);
+        constexpr float kChestHeight = 52;  // of a person
+        const float shelfWidth = std::max(350.0f, 0.4f * width), shelfDepth = std::min(depth, kChestHeight);
         Shape([&](Vec2 place, float height) {
             const Curve::Nearest shore = waterline.Find(Bent(place, width));
             // The land keeps some slope at the waterline, otherwise waves would flicker through it.
             const float out = std::min(shore.distance / width, 1.0f);
             const float share = std::lerp(out, NoiseEase(0, 1, out), 0.6f);
             if (!shore.isOnTheRight) return share * height;
-            const float nearness = std::max(1 - shore.distance / shelf, 0.0f);
-            const float drop = NoiseEase(shelf, shelf + width, shore.distance);  // from the shelf to the full depth
+            const float nearness = std::max(1 - shore.distance / shelfWidth, 0.0f);
+            // Beyond the shelf, the seabed falls to the full depth.
+            const float drop = NoiseEase(shelfWidth, shelfWidth + width, shore.distance);
             return -std::min(share * depth, std::lerp(shelfDepth * (1 - nearness * nearness), depth, drop));
         });
     }
@@ -202,18 +205,18 @@ private:
     }
     void AddPath() {
         const uint8_t type = ReadType();
-        const float width = ReadLength();
+        const float halfWidth = ReadLength();
         const Curve middle = ReadCurve();
         Shape([&](Vec2 place, float height) {
             const Curve::Nearest nearest = middle.Find(place);
-            const float wild = NoiseEase(width, 2 * width + 200, nearest.distance);
+            const float wild = NoiseEase(halfWidth, 2 * halfWidth + 200, nearest.distance);
             if (wild == 1) return height;
             float even = 0;  // the average height around the middle of the path
             for (Vec2 way : {Vec2{150, 0}, {-150, 0}, {0, 150}, {0, -150}}) even += HeightAt(nearest.point + way) / 4;
             return std::lerp(even, height, wild);
         });
         ForEachSample([&](uint32_t sample, Vec2 place) {
-            if (middle.Find(place).distance <= width) m_layer.types[sample] = type;
+            if (middle.Find(place).distance <= halfWidth) m_layer.types[sample] = type;
         });
     }
 

@@ -50,9 +50,10 @@ struct TerrainLayer {
     const std::string& Ground(Vec2 place) const;  // the ground's name
 
     Vec4 rect;
+    // The grid of samples, one for each cell, row by row from the north-west.
     uint32_t columns, rows;
-    std::vector<float> altitudes;  // row by row from the north-west
-    std::vector<uint8_t> types;
+    std::vector<float> altitudes;
+    std::vector<uint8_t> types;  // indices in `grounds`
     std::vector<std::string> grounds;
 };
 

@@ -51,8 +51,8 @@ struct Field {
     uint32_t width = 1;
 };
 
-// Huffman codes for the differences between a tile's heights. A tile has so few heights that no code can get longer
-// than the format allows.
+// Canonical Huffman codes for the differences between a tile's heights. A tile has so few heights that no code can get
+// longer than the format allows.
 class Huffman {
 public:
     explicit Huffman(const std::vector<uint32_t>& text) {
@@ -139,7 +139,7 @@ std::vector<uint8_t> EncodeTile(std::span<const float> tile) {
     return bits.bytes;
 }
 
-// Calls `visit` with the indices of each chunk's samples in the layer's grids.
+// Calls `visit` with the indices of each tile's samples in the layer's grids. A tile has the samples of one chunk.
 template <class Visit>
 void ForEachTile(const TerrainLayer& layer, Visit visit) {
     GridRect{0, 0, layer.columns / kTileSide, layer.rows / kTileSide}.ForEach([&](uint32_t column, uint32_t row) {
@@ -255,7 +255,7 @@ private:
             enters = std::max(enters, std::min(a, b));
             leaves = std::min(leaves, std::max(a, b));
         }
-        return enters <= leaves && enters < INFINITY;
+        return enters <= leaves && enters < INFINITY;  // infinite: runs past the cube, parallel to a side
     }
 
     const TerrainLayer& m_layer;
@@ -268,10 +268,11 @@ private:
 
 void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::span<const TerrainCaster> casters) {
     constexpr uint8_t kAmbient = 70, kDiffuse = 89;
+    constexpr float kStraightAbove = 254;  // the code for 90 degrees
     const uint32_t columns = layer.columns / kTrnChunkCells, rows = layer.rows / kTrnChunkCells;
     TrnStrippedHeader header = {.lastChunkRow = uint8_t(rows - 1),
                                 .lastChunkColumn = uint8_t(columns - 1),
-                                .elevation = uint8_t(std::lrint(settings.sun * 254 / 90)),
+                                .elevation = uint8_t(std::lrint(settings.sun * kStraightAbove / 90)),
                                 .ambient = kAmbient,
                                 .diffuse = kDiffuse};
     header.radius = settings.view & 63;                // the field has six bits
@@ -297,7 +298,8 @@ void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::spa
         GridRect{0, 0, columns, rows}.ForEach(
             [&](uint32_t column, uint32_t row) { shadows.WriteChunk(out, column, row); });
     });
-    if (settings.shine.strength != 0) out.Record(kTrnTagShine, [&] { out.U8(0).Put(settings.shine); });
+    constexpr uint8_t kSpare = 0;
+    if (settings.shine.strength != 0) out.Record(kTrnTagShine, [&] { out.U8(kSpare).Put(settings.shine); });
     out.Record(kMsTagEnd);
     layer.bytes.assign(bytes.begin(), bytes.end());
 }
