@@ -26,7 +26,7 @@ public:
         uint32_t number = 0;
         for (std::string line; std::getline(lines, line);) {
             ++number;
-            if (!line.empty() && line[0] != '#' && !Read(path, line))
+            if (!line.empty() && line[0] != '#' && !Read(line))
                 throw std::runtime_error(path.string() + ": line " + std::to_string(number) +
                                          " is no text with a new number: " + line);
         }
@@ -41,6 +41,7 @@ public:
 
     std::u16string Get(TextId id) const {
         if (auto own = m_own.find(id); own != m_own.end()) return own->second;
+        // Ranges can overlap, so the first one that ends behind the id needn't contain it.
         for (auto range = m_ranges.lower_bound(id); range != m_ranges.end(); ++range)
             if (id >= range->second.first) return range->second.text;
         for (const Texts& other : m_else)
@@ -55,12 +56,12 @@ private:
     };
 
     // Returns false if the line is wrong, or if its number has a text already.
-    bool Read(const fs::path& path, const std::string& line) {
+    bool Read(const std::string& line) {
         size_t blank = line.find(' ');
         if (blank == line.npos) return false;
         std::string head = line.substr(0, blank), text = line.substr(blank + 1);
         if (head == "else") {
-            m_else.emplace_back(path.parent_path() / text);
+            m_else.emplace_back(m_path.parent_path() / text);
             return true;
         }
         std::istringstream numbers(head);

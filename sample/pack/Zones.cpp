@@ -32,7 +32,7 @@ struct Growth {
     std::vector<PlantGroup> groups;
     bool isUsed = false;
 };
-struct Area {
+struct PlantZone {
     size_t growth;
     uint32_t seed;
     float height;
@@ -60,12 +60,12 @@ public:
         MsWriter withLengths(m_bytes, MsForm::kBloated);
         withLengths.Record(kTagSlots, [&] { WriteSlots(); });
         m_out.Record(kTagZones, [&] {
-            m_out.U32(m_areas.size());
-            for (const Area& area : m_areas) {
-                m_out.U32(area.growth + 1)
-                    .U8(area.seed)
-                    .U16(std::lround((-area.height - kHeightOfCode0) / kHeightPerCode));
-                m_out.U32(area.corners.size()).Many(area.corners);
+            m_out.U32(m_zones.size());
+            for (const PlantZone& zone : m_zones) {
+                m_out.U32(zone.growth + 1)
+                    .U8(zone.seed)
+                    .U16(std::lround((-zone.height - kHeightOfCode0) / kHeightPerCode));
+                m_out.U32(zone.corners.size()).Many(zone.corners);
             }
         });
         withLengths.Record(kMsTagEnd);
@@ -148,17 +148,18 @@ private:
         auto growth = std::ranges::find(m_growths, Read<std::string>(), &Growth::name);
         if (growth == m_growths.end()) Refuse("no such growth");
         growth->isUsed = true;
-        Area area = {size_t(growth - m_growths.begin()), Read<uint32_t>(), Read()};
-        std::vector<Vec2>& corners = area.corners;
+        PlantZone zone = {size_t(growth - m_growths.begin()), Read<uint32_t>(), Read()};
+        std::vector<Vec2>& corners = zone.corners;
         while (HasMore()) corners.push_back({Read(), Read()});
         if (corners.size() < 3 || corners.size() > kMostCorners) Refuse("too few corners, or too many");
         float doubleArea = 0;
         for (size_t i = 0; i < corners.size(); ++i)
             doubleArea += Vec2Cross(corners[i], corners[(i + 1) % corners.size()]);
         if (doubleArea > 0) std::ranges::reverse(corners);  // the game wants them clockwise
-        m_areas.push_back(area);
+        m_zones.push_back(zone);
     }
 
+    // Also lists the models, in the order in which the written plants refer to them.
     void WriteGrowth(size_t index) {
         const std::vector<PlantGroup>& groups = m_growths[index].groups;
         std::vector<uint32_t> counts, flags;
@@ -197,7 +198,7 @@ private:
     }
 
     std::vector<Growth> m_growths;
-    std::vector<Area> m_areas;
+    std::vector<PlantZone> m_zones;
 
     struct Slot {
         size_t model;  // its index in m_models
@@ -238,7 +239,7 @@ std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const Terra
 
     std::vector<TerrainCaster> casters;
     constexpr uint32_t kAboveGrass = 1;
-    constexpr bool kSkipsSizeless = false;  // plants that block nobody also throw shadows
+    constexpr bool kSkipsSizeless = false;  // models without a size, which block nobody, can throw shadows, too
     for (const ZnPlacement& plant : ZnCollectPlacements(layer.get(), kAboveGrass, kSkipsSizeless)) {
         auto found = zones.shadows.find(FileNameGetId(plant.modelName));
         if (found == zones.shadows.end()) continue;
