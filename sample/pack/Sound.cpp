@@ -47,8 +47,8 @@ public:
         if (!m_isLoop) {
             const size_t fadeOut = FramesOf(kFadeOutSeconds);
             for (size_t fromEnd = 0; fromEnd < std::min(Frames(), fadeOut); ++fromEnd)
-                for (size_t channel = 1; channel <= channels; ++channel)
-                    m_mix[m_mix.size() - fromEnd * channels - channel] *= float(Ease(double(fromEnd) / fadeOut));
+                for (size_t channel = 0; channel < channels; ++channel)
+                    m_mix[(Frames() - 1 - fromEnd) * channels + channel] *= float(Ease(double(fromEnd) / fadeOut));
         }
         // Unlike any_of with ">", this also refuses samples that are NaN.
         if (!std::ranges::all_of(m_mix, [](float sample) { return std::abs(sample) <= kLoudest; }))
@@ -251,7 +251,8 @@ private:
     void Add(const Stroke& stroke, const std::vector<float>& wave) {
         const size_t channels = m_encoding.channels, frames = Frames(), start = FramesOf(stroke.time);
         // In a loop, what doesn't fit before the end goes on at the beginning.
-        const size_t count = m_isLoop ? wave.size() : std::min(wave.size(), frames - std::min(start, frames));
+        const size_t room = frames - std::min(start, frames);
+        const size_t count = m_isLoop ? wave.size() : std::min(wave.size(), room);
         const float* from = wave.data();
         for (size_t channel = 0; channel < channels; ++channel) {
             double share = 1;
