@@ -33,7 +33,8 @@ void NextFrame(int16_t (&frame)[2]) {
     double notes[3];
     for (int i = 0; i < 3; ++i)
         notes[i] = std::sin(2 * kPi * elapsed * kA3 * std::exp2(chord[i] / 12.0) / kFormat.rate);
-    const double level = 3000 * std::sin(kPi * elapsed / kChordFrames);
+    constexpr double kLoudest = 3000;  // three notes together stay far below the limit of 32767
+    const double level = kLoudest * std::sin(kPi * elapsed / kChordFrames);
     frame[0] = int16_t(level * (notes[0] + 0.7 * notes[1] + 0.4 * notes[2]));
     frame[1] = int16_t(level * (notes[2] + 0.7 * notes[1] + 0.4 * notes[0]));
 }
