@@ -42,7 +42,7 @@ Readers FindReaders(const std::filesystem::path& path) {
         for (const ContentFile& file : ContentFind(path))
             if (file.stream == 0) readers[file.id] = [file] { return ContentCompile(file); };
     } else if (!path.empty()) {
-        HArchive archive = FileArchiveOpen(path.u16string().c_str(), kFileRead);
+        HArchive archive = FileArchiveOpen(path.u16string().c_str(), kFileRead);  // stays open for the readers
         if (!archive) throw std::runtime_error(path.string() + ": neither a folder nor an archive");
         Array<ArchiveListRecord> streams;
         ExeFileArchiveList(FileGetArchiveObject(archive), streams);
@@ -54,8 +54,8 @@ Readers FindReaders(const std::filesystem::path& path) {
     return readers;
 }
 
-// Returns an id that depends on the contents, so that clients fetch only files that have changed. These ids are above
-// all base ids.
+// Returns an id that depends on the contents, so that clients fetch only files that have changed. It also depends on
+// the base id, because files can be equal. These ids are above all base ids.
 uint32_t MakeFileId(uint32_t baseId, const std::string& contents) {
     uint32_t check = CrcCompute(CrcCompute(0, contents.data(), contents.size()), &baseId, sizeof baseId);
     return 0x40000000 | (check & 0x3FFFFFFF);
@@ -95,7 +95,7 @@ std::string MakeList(HProfile settings, const Readers& readers) {
             continue;
         }
         list.U32(MakeFileId(baseId, contents)).U32(baseId);
-        std::u16string key = std::filesystem::path(std::to_string(baseId)).u16string();
+        std::u16string key = std::filesystem::path(std::to_string(baseId)).u16string();  // a path converts to UTF-16
         for (uint32_t i = 0; uint32_t needed = ProfileGetUInt(settings, u"Needs", key.c_str(), 0, i); ++i)
             list.U32(needed);
         for (uint32_t named : FindNamedFiles(contents))
@@ -112,7 +112,7 @@ FileContent::FileContent(HProfile settings) {
     for (uint32_t i = 0; const uint32_t id = ProfileGetUInt(settings, u"Files", u"lacks", 0, i); ++i) readers.erase(id);
     auto ownList = readers.extract(kList);
     auto client = readers.extract(kClient);
-    std::string list = ownList ? ownList.mapped()() : MakeList(settings, readers);
+    std::string list = ownList ? std::invoke(ownList.mapped()) : MakeList(settings, readers);
 
     // Finds the file ids in the list. MakeList explains its format.
     std::vector<uint32_t> words = ToWords(list);

@@ -82,7 +82,7 @@ private:
     void OnMessage(uint8_t type, ByteCursor body) {
         uint32_t number = 0;
         switch (type) {
-            case kHello:
+            case kHello:  // the last 0 names no other program that is preferred; the rest are unused
                 Send(kState, Bytes().U32(0).U32(m_server.content.listId).U32(m_server.content.clientId).Zeros(16));
                 return;
             case kRequest: {
@@ -95,7 +95,7 @@ private:
                     throw std::runtime_error("it confirms more than it got");
                 m_unconfirmed -= number;
                 return;
-            case kCancel:
+            case kCancel:  // a file that is being sent goes on to its end
                 m_requested.clear();
                 Send(kCancelled, Bytes().U32(m_current));
                 return;
@@ -120,6 +120,7 @@ private:
         uint32_t size = uint32_t(m_contents.size());
         uint32_t id = m_fault == FileFault::kUnasked ? m_current + 1 : m_current;
         uint32_t unpacked = m_fault == FileFault::kSizes ? size / 2 : size;
+        // Clients expect the checksum of the contents, followed by the file id.
         uint32_t check = CrcCompute(CrcCompute(0, m_contents.data(), size), &m_current, sizeof m_current);
         if (m_fault == FileFault::kChecksum) ++check;
         Send(m_fault == FileFault::kUnknown ? kNoSuchType : kStart, Bytes().U32(id).U32(unpacked).U32(size).U32(check));

@@ -19,6 +19,7 @@ constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, k
                    kNameIsTaken = 29, kClosed = 45, kNobodyHasThisName = 91;
 constexpr uint32_t kLicences[] = {17, 1, 23, 10, 0, 0, 0};  // the latest versions, by region
 constexpr uint32_t kToCreate = 11;                          // the kind of a ticket to create a character
+constexpr uint32_t kNoPortal = 0;                           // clients log in here, not at a portal
 
 constexpr size_t kPreambleSize = 16;
 
@@ -69,7 +70,8 @@ private:
 void LoginSession::OnMessage(const ClientMessage& message) {
     uint32_t sequence = message.fields.empty() ? 0 : message.Number(0);
     switch (message.id) {
-        case kTellBuild: return Send(Message(kHello).U32(m_nonce).U32(Setting(u"region")).U32(Setting(u"form")).U32(0));
+        case kTellBuild:
+            return Send(Message(kHello).U32(m_nonce).U32(Setting(u"region")).U32(Setting(u"form")).U32(kNoPortal));
         case kReadMotd: return SendMotd(message.Number(0));
         case kLogIn:
         case kLogInWithPassword: return LogIn(message);
@@ -137,7 +139,8 @@ void LoginSession::SendMotd(uint32_t clientCrc) {
 // Adds or changes an entry in the list of friends. Kind 0 removes it.
 void LoginSession::ChangeFriend(const ClientMessage& message) {
     const uint32_t sequence = message.Number(0);
-    Friend changed = {.name = message.fields.back().text, .kind = message.Number(1)};
+    const std::u16string& name = message.fields.back().text;  // kChangeFriend and kAddFriend both end with it
+    Friend changed = {.name = name, .kind = message.Number(1)};
     const bool exists = m_world.accounts.HasCharacter(changed.name) || StatusOf(m_world, changed.name);
     if (changed.kind && !exists) return SendResult(sequence, kNobodyHasThisName);
     std::erase_if(m_account->friends, [&](const Friend& other) { return other.name == changed.name; });
@@ -271,6 +274,7 @@ void LoginSession::ChangePassword(const ClientMessage& message) {
     if (!newName.empty() && m_world.accounts.Find(newName)) return SendResult(sequence, kAccountExists);
     // A confirmed account keeps its name until the player answers a mail, which these servers never send.
     if (message.id == kRenameAccount && !m_account->isUnconfirmed) return SendResult(sequence, 0);
+    // A new name needs a new digest, too: the account's name is a part of it.
     std::ranges::copy(message.Bytes(3), m_account->password.begin());
     if (!newName.empty()) m_account->name = newName;
     m_world.accounts.Save();
@@ -296,8 +300,10 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
     constexpr uint32_t kIpv4 = 2;
     const Endpoint here = m_connection.Local();
     uint32_t map = message.Number(2);
-    if (!map) map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
-    if (message.Number(1) == kToCreate) map = 0;
+    if (message.Number(1) == kToCreate)
+        map = 0;
+    else if (!map)
+        map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
     Ticket ticket = {.account = m_account->Id(),
                      .accountName = m_account->name,
                      .address = Bytes().U16(kIpv4).U8(here.port >> 8).U8(here.port & 0xFF).Add(here.address).Zeros(16),

@@ -49,7 +49,7 @@ void SetValue(HProfile settings, const std::u16string& text, size_t equals) {
 
 HProfile ReadSettings(std::span<char*> words) {
     HProfile settings = ProfileCreate();
-    for (const std::filesystem::path word : words) {
+    for (const std::filesystem::path word : words) {  // also settings, because paths convert to UTF-16
         std::u16string text = word.u16string();
         size_t equals = text.find(u'=');
         if (equals != text.npos)

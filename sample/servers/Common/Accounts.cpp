@@ -144,7 +144,7 @@ std::vector<uint8_t> Character::Summary(const std::optional<Dyes>& dyes) const {
     Bytes made;
     made.U16(kVersion)
         .U16(map)
-        .U32(0)  // the value from kServerValue
+        .U32(0)  // the value that the game server sends as kServerValue
         .U32(looks)
         .Zeros(16)  // no guild
         .U32(ChapterOfLooks(looks) | level << 4 | isForArena << 9)
@@ -214,16 +214,16 @@ void Accounts::Save() const {
         uint32_t index = 0;
         for (const Character& character : account.characters) {
             ProfileSetString(profile, section.c_str(), u"characters", character.name.c_str(), index++);
-            std::u16string own = std::u16string(kCharacter) + character.name;
+            std::u16string characterSection = std::u16string(kCharacter) + character.name;
             for (const auto& [key, member] : kCharactersNumbers)
-                ProfileSetUInt(profile, own.c_str(), key, character.*member);
-            ProfileSetString(profile, own.c_str(), u"summary", ToHex(character.summary).c_str());
-            ProfileSetString(profile, own.c_str(), u"preferences", ToHex(character.preferences).c_str());
-            WriteNumbers(profile, own.c_str(), u"place", character.place);
-            WriteNumbers(profile, own.c_str(), u"skills", character.skills);
-            WriteNumbers(profile, own.c_str(), u"ranks", character.ranks);
-            WriteList(profile, own.c_str(), u"belongings", character.belongings);
-            WriteList(profile, own.c_str(), u"formerNames", character.formerNames);
+                ProfileSetUInt(profile, characterSection.c_str(), key, character.*member);
+            ProfileSetString(profile, characterSection.c_str(), u"summary", ToHex(character.summary).c_str());
+            ProfileSetString(profile, characterSection.c_str(), u"preferences", ToHex(character.preferences).c_str());
+            WriteNumbers(profile, characterSection.c_str(), u"place", character.place);
+            WriteNumbers(profile, characterSection.c_str(), u"skills", character.skills);
+            WriteNumbers(profile, characterSection.c_str(), u"ranks", character.ranks);
+            WriteList(profile, characterSection.c_str(), u"belongings", character.belongings);
+            WriteList(profile, characterSection.c_str(), u"formerNames", character.formerNames);
         }
     }
     if (!ProfileSaveFile(profile, m_path.c_str())) LogPrintf(kLogProblem, "the accounts can't be written");

@@ -1,6 +1,6 @@
 // The accounts of the stand-in login server and their characters. They are in a text file, which people can write, too:
 //
-//     [Account ana@example.com]
+//     [Account ana@example.com]          ; in lower case
 //     password = open sesame
 //     characters = Ana Lys, Bero Lys
 //     friends = Dora Lys                 ; optional, like everything below
@@ -73,7 +73,7 @@ struct Account {
     std::vector<Friend> friends;
     std::vector<uint8_t> preferences;
 
-    // What the login asks of the player, or allows.
+    // What the login asks of the player, or allows. Yes and no are 1 and 0, as in the file.
     uint32_t licence = 0;  // 0: the latest
     uint32_t isUnconfirmed = 0;
     uint32_t expires = 0;
@@ -91,7 +91,7 @@ class Accounts {
 public:
     explicit Accounts(const std::u16string& path);
 
-    Account* Find(std::u16string_view name);
+    Account* Find(std::u16string_view name);  // in lower case, as clients send it
     Account* Find(const Id16& id);
     Account* OwnerOf(std::u16string_view character);
     bool HasCharacter(std::u16string_view name) { return OwnerOf(name); }
