@@ -157,24 +157,23 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
     auto isSmoothAbove = [&](size_t band) {
         return band + 1 < normals.size() && Vec2Dot(normals[band], normals[band + 1]) > kSmooth;
     };
+    auto addRing = [&](size_t ring, Vec2 normal) {
+        const float size = std::hypot(normal.x, normal.y);
+        for (uint32_t side = 0; side <= sides; ++side) {
+            const float u = float(side) / float(sides), x = std::cos(u * kTurn), y = std::sin(u * kTurn);
+            const float radius = rings[ring].radius;
+            AddVertex({foot + Vec3{radius * x, radius * y, rings[ring].height},
+                       Vec3DivScalar({normal.x * x, normal.x * y, normal.y}, size),
+                       Vec2{u, 1 - along[ring] / length} * repeats});
+        }
+    };
     for (size_t band = 0; band < normals.size(); ++band) {
         // If the edge to the band below is smooth, both bands share its vertices, which are the latest ones.
         const bool sharesLowerRing = band > 0 && isSmoothAbove(band - 1);
         auto first = uint32_t(CurrentGroup().vertices.size());
         if (sharesLowerRing) first -= sides + 1;
-        for (size_t ring : {band, band + 1}) {
-            if (ring == band && sharesLowerRing) continue;
-            Vec2 normal = normals[band];
-            if (ring == band + 1 && isSmoothAbove(band)) normal += normals[band + 1];
-            const float size = std::hypot(normal.x, normal.y);
-            for (uint32_t side = 0; side <= sides; ++side) {
-                const float u = float(side) / float(sides), x = std::cos(u * kTurn), y = std::sin(u * kTurn);
-                const float radius = rings[ring].radius;
-                AddVertex({foot + Vec3{radius * x, radius * y, rings[ring].height},
-                           Vec3DivScalar({normal.x * x, normal.x * y, normal.y}, size),
-                           Vec2{u, 1 - along[ring] / length} * repeats});
-            }
-        }
+        if (!sharesLowerRing) addRing(band, normals[band]);
+        addRing(band + 1, isSmoothAbove(band) ? normals[band] + normals[band + 1] : normals[band]);
         for (uint32_t side = first; side < first + sides; ++side) {
             const uint32_t above = side + sides + 1;
             // A ring without a radius is a tip: one of the two triangles has no area there.
