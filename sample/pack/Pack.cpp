@@ -14,7 +14,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr size_t kMaxSize = 0x7F000000;  // of a file, in bytes
+constexpr size_t kMaxSize = 0x7F000000;  // of a file, in bytes: a little below 2 GB
 
 // An open archive. The constructor throws if it can't be opened, and says why.
 class Archive {
