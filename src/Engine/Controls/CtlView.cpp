@@ -14,26 +14,24 @@ constexpr uint32_t kChildStyle = kFrArrangedByParent | kFrSizesParent;
 constexpr uint32_t kHeaderPlace = kMarginsTop | kMarginsFillWidth | kMarginsUseHeight;
 constexpr float kBarGap = 4;
 
+// A side of the view that can have a scroll bar.
+struct BarSide {
+    uint32_t viewStyle;  // the style that asks for a bar here
+    uint32_t margins;    // the side as a Margins flag
+};
 struct Direction {
     ChildId bar;
     uint32_t barStyle;
-    uint32_t usualStyle, otherStyle;  // the view's styles for a bar on the usual side, and on the other side
-    uint32_t usualSide, otherSide;
-    uint32_t place;  // Margins flags that apply on either side
+    BarSide sides[2];  // a view has a bar on at most one of them
+    uint32_t place;    // Margins flags that apply on either side
 };
 constexpr Direction kHorz = {.bar = kHorzBar,
                              .barStyle = kFrArrangedByParent | uint32_t(kCtlScrollIsHorizontal),
-                             .usualStyle = kCtlViewHasBarAbove,
-                             .otherStyle = kCtlViewHasBarBelow,
-                             .usualSide = kMarginsTop,
-                             .otherSide = kMarginsBottom,
+                             .sides = {{kCtlViewHasBarAbove, kMarginsTop}, {kCtlViewHasBarBelow, kMarginsBottom}},
                              .place = kMarginsFillWidth | kMarginsUseHeight};
 constexpr Direction kVert = {.bar = kVertBar,
                              .barStyle = kFrArrangedByParent,
-                             .usualStyle = kCtlViewHasBarRight,
-                             .otherStyle = kCtlViewHasBarLeft,
-                             .usualSide = kMarginsRight,
-                             .otherSide = kMarginsLeft,
+                             .sides = {{kCtlViewHasBarRight, kMarginsRight}, {kCtlViewHasBarLeft, kMarginsLeft}},
                              .place = kMarginsFillHeight | kMarginsUseWidth};
 
 UserWord CtlViewClipProc(const FrameMsg& msg, void* data, void*) {
@@ -66,7 +64,11 @@ public:
 
 private:
     HFrame GetBar(const Direction& direction) const { return FrameGetChild(m_frame, direction.bar); }
-    bool Scrolls(const Direction& d) const { return m_style & (d.usualStyle | d.otherStyle); }
+    HFrame GetWheelBar() const {  // the bar that the mouse wheel moves
+        const HFrame vertical = GetBar(kVert);
+        return vertical ? vertical : GetBar(kHorz);
+    }
+    bool Scrolls(const Direction& d) const { return m_style & (d.sides[0].viewStyle | d.sides[1].viewStyle); }
     CtlViewExtent GetExtent() const { return {m_contentSize, GetScroll(kHorz), GetScroll(kVert)}; }
     void ArrangeBar(const Direction& direction, bool isNeeded, FrRect& rect) const;
     void SetRange(const Direction& direction, float page, float length) const;
@@ -80,7 +82,8 @@ private:
 };
 
 void View::Begin() {
-    for (const Direction& d : {kHorz, kVert}) EdCheck(!(m_style & d.usualStyle) || !(m_style & d.otherStyle));
+    for (const Direction& d : {kHorz, kVert})
+        EdCheck(!(m_style & d.sides[0].viewStyle) || !(m_style & d.sides[1].viewStyle));
     m_viewport = FrameCreate(m_frame, kChildStyle, kViewport, CtlViewClipProc);
     FrameSetScrollOffset(m_viewport, {0, 0});  // cuts off the content at the edges, even with an offset of 0
     FrameSetMouseFlags(m_viewport, 0, kFrTakesAll);
@@ -123,6 +126,7 @@ void View::SetPosition(const Direction& direction, int32_t position) const {
     ApplyPositions();
 }
 
+// Positions count downward, but the coordinates of frames upward.
 void View::ApplyPositions() const {
     FrameSetScrollOffset(m_viewport, {-float(GetScroll(kHorz).position), float(GetScroll(kVert).position)});
 }
@@ -130,7 +134,7 @@ void View::ApplyPositions() const {
 void View::EnsureVisible(const FrRect& rect) const {
     EdCheck(rect.x0 <= rect.x1 && rect.y0 <= rect.y1);
     if (HFrame bar = GetBar(kHorz)) CtlScrollShow(bar, {int32_t(std::floor(rect.x0)), int32_t(std::ceil(rect.x1))});
-    if (HFrame bar = GetBar(kVert)) {
+    if (HFrame bar = GetBar(kVert)) {  // positions count from the top, y from the bottom
         const int32_t height = CtlScrollGetRange(bar).last;
         CtlScrollShow(bar, {height - int32_t(std::ceil(rect.y1)), height - int32_t(std::floor(rect.y0))});
     }
@@ -147,7 +151,8 @@ void View::ArrangeBar(const Direction& direction, bool isNeeded, FrRect& rect) c
         if (FrameProc skin = CtlViewGetBarSkin(m_frame)) FrameHandlerPush(bar, skin, 0);
     }
     FrameShow(bar, m_showsBars);
-    const uint32_t side = m_style & direction.otherStyle ? direction.otherSide : direction.usualSide;
+    const auto& [one, other] = direction.sides;
+    const uint32_t side = m_style & one.viewStyle ? one.margins : other.margins;
     MarginsPlaceFrame(bar, side | direction.place, rect);
     MarginsInsetRect(side, rect, kBarGap);
 }
@@ -176,7 +181,8 @@ void View::Arrange(Vec2 size) {
     // Where the view scrolls, the content may be of any size (0).
     m_contentSize = FrameMeasure(content, {Scrolls(kHorz) ? 0 : seen.x, Scrolls(kVert) ? 0 : seen.y});
     auto needsBar = [&](const Direction& d, float room, float length) {
-        return Scrolls(d) && (m_style & kCtlViewKeepsBars || room + 0.1f < length);
+        constexpr float kTolerance = 0.1f;  // content that is larger only by a rounding error needs no bar
+        return Scrolls(d) && (m_style & kCtlViewKeepsBars || room + kTolerance < length);
     };
     rect = {0, 0, size.x, size.y};
     ArrangeBar(kVert, needsBar(kVert, seen.y, m_contentSize.y), rect);
@@ -185,6 +191,7 @@ void View::Arrange(Vec2 size) {
 
     if (const Vec2 besideBars = {rect.Width(), rect.Height()}; besideBars != seen) {
         seen = besideBars;
+        // Now the content has to fit in each direction without a bar, even if the view could scroll there.
         m_contentSize = FrameMeasure(content, {GetBar(kHorz) ? 0 : seen.x, GetBar(kVert) ? 0 : seen.y});
     }
     SetRange(kHorz, seen.x, m_contentSize.x);
@@ -193,11 +200,12 @@ void View::Arrange(Vec2 size) {
     const Vec2 spare = {seen.x - m_contentSize.x, seen.y - m_contentSize.y};
     const bool isRight = m_style & kCtlViewAlignsToRight && spare.x > 0;
     const bool isBottom = m_style & kCtlViewAlignsToBottom && spare.y > 0;
+    // As y counts upward, 0 is the lower edge.
     FrameSetRect(content, {isRight ? spare.x : 0, isBottom ? 0 : spare.y}, m_contentSize);
     ApplyPositions();
 
     // Without a visible bar, the wheel is left to the frames below, such as a larger view around this one.
-    const HFrame bar = GetBar(kVert) ? GetBar(kVert) : GetBar(kHorz);
+    const HFrame bar = GetWheelBar();
     if (bar && FrameIsVisible(bar))
         FrameSetMouseFlags(m_frame, kFrTakesWheel, 0);
     else
@@ -224,8 +232,8 @@ void View::OnNotify(const FrNotify& notify) const {
 }
 
 void View::OnWheel(int32_t amount) const {
-    const HFrame bar = GetBar(kVert) ? GetBar(kVert) : GetBar(kHorz);
-    if (bar) CtlScrollBy(bar, amount > 0 ? -step : step);
+    const bool isUp = amount > 0;
+    if (HFrame bar = GetWheelBar()) CtlScrollBy(bar, isUp ? -step : step);
 }
 
 }  // namespace
@@ -244,6 +252,7 @@ UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result) {
         case kFrChildNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
         case kFrMeasure: {
+            // On purpose: the wanted size includes neither the header nor the bars.
             const auto& offered = FrameData<FrMeasure>(data);
             if (HFrame content = self().GetContent()) {
                 const Vec2 wanted = FrameMeasure(content, {offered.width, offered.height});

@@ -29,7 +29,8 @@ enum CtlViewStyle : uint32_t {       // a view scrolls only in directions for wh
 };
 
 struct CtlViewScroll {  // all 0: there is no bar
-    int32_t page, first, last, position;
+    int32_t page;       // how much can be seen at once
+    int32_t first, last, position;
 };
 struct CtlViewExtent {
     Vec2 content;
