@@ -57,7 +57,10 @@ Vec2 Measure(const FrameMsg& msg, const Item& item, const FrMeasure& offered) {
 
 void OnMouseDown(const FrameMsg& msg, const Item& item, const FrameMouseMsg& mouse) {
     if (mouse.button || !item.isSelectable) return;
-    if (!item.isSelected && !CtlNotify(msg.frame, kCtlSelectableWantsSelect)) return;
+    if (!item.isSelected) {
+        const bool isStillThere = CtlNotify(msg.frame, kCtlSelectableWantsSelect);
+        if (!isStillThere) return;
+    }
     if (!(msg.style & kCtlSelectableActsOnRelease)) CtlNotify(msg.frame, kCtlSelectableActivated, UserWord(&mouse));
 }
 
@@ -69,8 +72,9 @@ void SetSelectable(HFrame frame, Item& item, bool isSelectable) {
 
 void SetText(HFrame frame, Item& item, const char16_t* text, bool isBase) {
     if (text) {
-        if (item.text.Source() == text && !item.text.IsEmpty()) return;
-        if (!isBase) return item.text.Set(frame, text);
+        const bool isSame = !item.text.IsEmpty() && item.text.Source() == text;
+        if (isSame) return;
+        if (!isBase) return item.text.Set(frame, text);  // the frame changes when the text is decoded
         item.text.SetBase(text);
     } else {
         if (item.text.IsEmpty()) return;
@@ -93,7 +97,7 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
         case kFrPaint: Draw(msg, self(), FrameData<FrPaint>(data)); break;
         case kFrEnabledChanged:
             FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerText));
-            if (!data && self().isSelected) CtlNotify(msg.frame, kCtlSelectableMustDeselect);
+            if (!FrameValue(data) && self().isSelected) CtlNotify(msg.frame, kCtlSelectableMustDeselect);
             break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {1, 0, 1, 2}; break;
         case kFrMeasure: {
@@ -137,11 +141,13 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
             SetSelectable(msg.frame, self(), CtlTextSelectableSetSelectable.Read(data));
             break;
         case CtlTextSelectableSetText:
-        case CtlTextSelectableSetBaseText:
+        case CtlTextSelectableSetBaseText:  // a CodedString is a const char16_t*, too
             SetText(msg.frame, self(), CtlTextSelectableSetText.Read(data), msg.code == CtlTextSelectableSetBaseText);
             break;
         case CtlTextSelectableDrawText:
-        case CtlTextSelectableDrawNumber: DrawText(msg.frame, CtlTextSelectableDrawText.Read(data)); break;
+        case CtlTextSelectableDrawNumber:  // both have a CtlCaption
+            DrawText(msg.frame, CtlTextSelectableDrawText.Read(data));
+            break;
         case CtlTextSelectableDrawSelection:
             DrawSelection(msg.frame, self(), CtlTextSelectableDrawSelection.Read(data));
             break;

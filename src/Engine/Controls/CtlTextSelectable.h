@@ -14,10 +14,10 @@ enum CtlTextSelectableStyle : uint32_t {
     kCtlSelectableFollowsMouse = 0x2000,  // asks to be selected as soon as the pointer is on it
 };
 enum CtlTextSelectableNotify : uint32_t {
-    kCtlSelectableMustDeselect = 6,
-    kCtlSelectableWantsSelect = 7,
-    kCtlSelectableActivated = 8,  // data: FrameMouseMsg
-    kCtlSelectableArrived = 9,    // data: 0, or FrLanguage::isPreview after a change of language
+    kCtlSelectableMustDeselect = 6,  // is selected, but can't be any more
+    kCtlSelectableWantsSelect = 7,   // the player has clicked it, or pointed at it
+    kCtlSelectableActivated = 8,     // data: FrameMouseMsg
+    kCtlSelectableArrived = 9,  // the text is decoded; data: 0, or FrLanguage::isPreview after a change of language
 };
 
 constexpr CtlMessage<void()> CtlTextSelectableDeselect{64};  // only for a selected text
@@ -35,7 +35,7 @@ constexpr CtlMessage<std::u16string()> CtlTextSelectableGetText{69};
 constexpr CtlMessage<void(CtlSelectableNumber)> CtlTextSelectableSetNumber{70};
 constexpr CtlMessage<void(bool)> CtlTextSelectableSetSelectable{71};
 constexpr CtlMessage<void(CodedString)> CtlTextSelectableSetText{72};          // null: none
-constexpr CtlMessage<void(const char16_t*)> CtlTextSelectableSetBaseText{73};  // null: none
+constexpr CtlMessage<void(const char16_t*)> CtlTextSelectableSetBaseText{73};  // shown as it is; null: none
 
 // Messages that a skin can answer instead of the control.
 constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawText{74};

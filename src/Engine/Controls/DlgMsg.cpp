@@ -42,6 +42,7 @@ void MakeButtons(HFrame box, uint32_t style) {
 
 void ShowIcon(HFrame icon, uint32_t style) {
     if (!s_icons) return;
+    // If a box has several of the styles, icon 2 comes first, then icon 0.
     const uint32_t index = style & kDlgMsgHasIcon2 ? 2 : style & kDlgMsgHasIcon0 ? 0 : 1;
     FrImagePlace place;
     HGrMaterial material = FrameImageListGetImage(s_icons, index, place);
@@ -50,6 +51,7 @@ void ShowIcon(HFrame icon, uint32_t style) {
 }
 
 void MakeChildren(HFrame box, uint32_t style, CodedString text) {
+    // The icon has no kChildStyle: its size is fixed, so another image doesn't change the layout.
     if (style & kIconStyles) ShowIcon(FrameCreate(box, 0, kIcon, CtlImgProc), style);
     const CtlViewChild content = {0, CtlTextMlProc};
     const HFrame view = FrameCreate(box, kChildStyle | kCtlViewHasBarRight, kText, CtlViewProc, UserWord(&content));
@@ -69,42 +71,49 @@ void PushSkins(HFrame box) {
 
 // Returns the size that the parts of the box need within an area. With `isPlacing`, also places them.
 Vec2 LayOut(HFrame box, const FrRect& area, bool isPlacing) {
+    constexpr float kGap = 10, kIconSide = 56, kLeastButtonWidth = 120;
+    constexpr float kRightMargin = 20;  // only with an icon
     auto put = [&](HFrame child, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {}) {
         const FrRect place = MarginsMeasureFrame(child, flags, rect, extent, size);
         if (isPlacing) MarginsSetRect(child, flags, place);
     };
     Vec2 buttons{}, icon{}, checkBox{}, margins{}, text{};
     FrRect rect = area;
-    for (int32_t id : {kCancel, kOk, kNo, kYes})
+    for (int32_t id : {kCancel, kOk, kNo, kYes})  // from right to left
         if (HFrame button = FrameGetChild(box, id))
-            put(button, kMarginsRight | kMarginsBottom | kMarginsUseWidth, rect, buttons, {kMarginsMinWidth, 120, 0});
+            put(button, kMarginsRight | kMarginsBottom | kMarginsUseWidth, rect, buttons,
+                {kMarginsMinWidth, kLeastButtonWidth, 0});
     rect = area;
     MarginsInsetRect(kMarginsBottom, rect, buttons.y);
 
     const HFrame iconFrame = FrameGetChild(box, kIcon);
     if (iconFrame) {
         put(iconFrame, kMarginsLeft | kMarginsTop | kMarginsUseWidth, rect, icon,
-            {kMarginsFixedWidth | kMarginsFixedHeight, 56, 56});
-        MarginsInsetRectAccumulate(kMarginsLeft, rect, 10, icon);
+            {kMarginsFixedWidth | kMarginsFixedHeight, kIconSide, kIconSide});
+        MarginsInsetRectAccumulate(kMarginsLeft, rect, kGap, icon);
     }
     float gapBelowText = 14;
     if (HFrame frame = FrameGetChild(box, kCheckBox)) {
         gapBelowText = 16;
-        MarginsInsetRectAccumulate(kMarginsBottom, rect, 10, checkBox);
+        MarginsInsetRectAccumulate(kMarginsBottom, rect, kGap, checkBox);
         put(frame, kMarginsLeft | kMarginsBottom | kMarginsUseHeight, rect, checkBox);
     }
     MarginsInsetRectAccumulate(kMarginsBottom, rect, gapBelowText, checkBox);
-    MarginsInsetRectAccumulate(kMarginsTop, rect, 10, margins);
-    if (iconFrame) MarginsInsetRectAccumulate(kMarginsRight, rect, 20, margins);
+    MarginsInsetRectAccumulate(kMarginsTop, rect, kGap, margins);
+    if (iconFrame) MarginsInsetRectAccumulate(kMarginsRight, rect, kRightMargin, margins);
     put(FrameGetChild(box, kText), kMarginsLeft | kMarginsTop | kMarginsUseHeight, rect, text);
     return {std::max({buttons.x, checkBox.x, text.x + margins.x + icon.x}),
             std::max(icon.y, text.y + margins.y) + checkBox.y + buttons.y};
 }
 
 Vec2 Measure(HFrame box, uint32_t style, float height) {
-    const float width = (style & kDlgMsgIsWide ? 560 : 360) + (FrameGetChild(box, kIcon) ? 40 : 0);
+    // How wide the box may become. A long text breaks into lines.
+    constexpr float kWidth = 360, kLargeWidth = 560, kMoreWithIcon = 40;
+    constexpr float kLeastWidth = 330, kLeastHeight = 130;
+    const float width =
+        (style & kDlgMsgIsWide ? kLargeWidth : kWidth) + (FrameGetChild(box, kIcon) ? kMoreWithIcon : 0);
     const Vec2 wanted = LayOut(box, {0, 0, width, height}, false);
-    return {std::max(330.0f, std::ceil(wanted.x)), std::max(130.0f, std::ceil(wanted.y))};
+    return {std::max(kLeastWidth, std::ceil(wanted.x)), std::max(kLeastHeight, std::ceil(wanted.y))};
 }
 
 void OnNotify(HFrame box, uint32_t style, const FrNotify& notify) {
@@ -138,7 +147,7 @@ HFrame GetCheckBox(const FrameMsg& msg) {
 
 void SetCaption(HFrame box, int32_t id, CodedString text) {
     if (HFrame button = FrameGetChild(box, id)) CtlBtnSetText(button, text);
-    FrameContentClear(box);
+    FrameContentClear(box);  // the reason isn't known: only the button has changed
 }
 
 }  // namespace
