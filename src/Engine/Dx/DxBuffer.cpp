@@ -31,7 +31,7 @@ DxBufferBlock* CreateBlock(DxDevice& device, uint32_t size, bool isIndices, bool
 void OrphanAllocs(DxBufferBlock& block) {
     for (DxBufferAlloc* alloc : block.allocs) alloc->owner = nullptr;
     block.allocs.Clear();
-    block.used = block.inUse = 0;
+    block.filled = block.liveBytes = 0;
 }
 
 void DestroyBlock(DxBufferBlock* block) {
@@ -40,18 +40,18 @@ void DestroyBlock(DxBufferBlock* block) {
 }
 
 // The gap before the next allocation, which must start at a multiple of its stride.
-uint32_t PaddingFor(const DxBufferBlock& block, uint32_t stride) { return (stride - block.used % stride) % stride; }
+uint32_t PaddingFor(const DxBufferBlock& block, uint32_t stride) { return (stride - block.filled % stride) % stride; }
 
 DxBufferBlock* FindBlock(DxDevice& device, const DxBufferAlloc& wanted, bool isPerFrame) {
     const bool isIndices = wanted.format == 0;
     const uint32_t sharedSize = device.version.sharedBufferSize;
-    // Large allocations get a block of their own.
+    // Large allocations get a block of their own, because they would leave little of a shared one.
     if (wanted.size >= sharedSize * 2 / 3) return CreateBlock(device, wanted.size, isIndices, isPerFrame);
     DxBufferAllocator& allocator = *device.buffers.allocator;
     auto& shared = isIndices ? allocator.sharedIndices : allocator.sharedVertices;
     for (DxBufferBlock* block : shared)
         if (block->isPerFrame == isPerFrame &&
-            block->size - block->used >= wanted.size + PaddingFor(*block, wanted.stride))
+            block->size - block->filled >= wanted.size + PaddingFor(*block, wanted.stride))
             return block;
     DxBufferBlock* block = CreateBlock(device, sharedSize, isIndices, isPerFrame);
     if (block) shared.InsertFirst(block);
@@ -72,10 +72,10 @@ DxBufferAlloc* Alloc(DxDevice& device, DxFvf format, uint32_t stride, uint32_t c
     }
     uint32_t padding = PaddingFor(*block, stride);
     alloc->owner = block;
-    alloc->offset = block->used + padding;
+    alloc->offset = block->filled + padding;
     alloc->span = padding + alloc->size;
-    block->used += alloc->span;
-    block->inUse += alloc->span;
+    block->filled += alloc->span;
+    block->liveBytes += alloc->span;
     block->allocs.InsertLast(alloc);
     if (isPerFrame) buffers.allocator->releases.InsertLast(alloc);
     return alloc;
@@ -85,7 +85,7 @@ void FreeAlloc(DxBufferAllocator& allocator, DxBufferAlloc* alloc) {
     if (DxBufferBlock* block = alloc->owner) {
         const bool isShared = block->inShared.IsLinked();
         if (isShared)
-            block->inUse -= alloc->span;
+            block->liveBytes -= alloc->span;  // the space is free again once the whole block is emptied
         else
             DestroyBlock(block);
     }
@@ -93,7 +93,9 @@ void FreeAlloc(DxBufferAllocator& allocator, DxBufferAlloc* alloc) {
 }
 
 // Whether a block is nearly full, but most of its allocations no longer exist.
-bool IsSparse(const DxBufferBlock& block) { return block.used > 3 * (block.size / 4) && block.inUse < block.size / 4; }
+bool IsSparse(const DxBufferBlock& block) {
+    return block.filled > 3 * (block.size / 4) && block.liveBytes < block.size / 4;
+}
 
 }  // namespace
 
@@ -112,6 +114,7 @@ DxBufferAlloc* DxBufferAllocVertices(DxDevice& device, DxFvf format, uint32_t st
 void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc) {
     DxBufferBlock& block = *alloc.owner;
     const uint32_t frame = device.buffers.allocator->frame;
+    // For the first lock in a frame, the driver may provide new memory, while the old one is still being drawn.
     const bool isRefilled = block.isPerFrame && block.lastLock != frame;
     uint32_t flags = 0;
     if (!(device.adapter.quirks & kDxPlainLocks))
@@ -125,7 +128,6 @@ void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc) {
 }
 void DxBufferUnlock(DxBufferAlloc& alloc) { alloc.owner->buffer->Unlock(); }
 
-// Frees the allocation at the end of the frame, because the device may still draw from it until then.
 void DxBufferRelease(DxDevice& device, DxBufferAlloc& alloc) { device.buffers.allocator->releases.InsertLast(&alloc); }
 
 DxBufferRange DxBufferGetRange(const DxBufferAlloc& alloc) {
@@ -163,7 +165,7 @@ void DxBufferEndFrame(DxDevice& device) {
         if (allocator->frame - block->lastUse > kIdleFrames) {
             DestroyBlock(block);
         } else if (block->isPerFrame) {
-            block->used = block->inUse = 0;
+            block->filled = block->liveBytes = 0;
         } else if (IsSparse(*block)) {
             // Empties a block that is mostly unused. Geometry that is still needed is uploaded again when it is next
             // drawn.

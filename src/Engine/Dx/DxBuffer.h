@@ -31,8 +31,8 @@ struct DxBufferBlock {
     uint32_t size;
     bool holdsIndices;
     bool isPerFrame;
-    uint32_t used = 0;                   // where the free part of the block begins, in bytes
-    uint32_t inUse = 0;                  // bytes of the allocations that still exist
+    uint32_t filled = 0;                 // where the free part of the block begins, in bytes
+    uint32_t liveBytes = 0;              // of the filled part, what belongs to allocations that still exist
     uint32_t lastUse = 0, lastLock = 0;  // frame numbers
     List<DxBufferAlloc, &DxBufferAlloc::inBlock> allocs;
     Link<DxBufferBlock> inAll, inShared;
@@ -56,7 +56,7 @@ struct DxBufferState {
         uint32_t vertexCount;
     };
     struct Vertices {
-        GrFvf source;  // the format of the geoset's own vertices; 0: not known yet
+        GrFvf sourceFormat;  // of the geoset's own vertices; 0: not known yet
         struct Copy {
             GrFvf format;
             DxBufferAlloc* alloc;
@@ -76,6 +76,7 @@ DxBufferAlloc* DxBufferAllocIndices(DxDevice& device, uint32_t count, bool isPer
 DxBufferAlloc* DxBufferAllocVertices(DxDevice& device, DxFvf format, uint32_t stride, uint32_t count, bool isPerFrame);
 void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc);  // null: the driver failed
 void DxBufferUnlock(DxBufferAlloc& alloc);
+// Frees the allocation at the end of the frame, because the device may still draw from it until then.
 void DxBufferRelease(DxDevice& device, DxBufferAlloc& alloc);
 
 struct DxBufferRange {

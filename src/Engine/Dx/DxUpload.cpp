@@ -35,8 +35,8 @@ bool NeedsSoftware(const DxDevice& device, const GrVertices& vertices) {
 void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command, uint32_t usedVertices,
                     DxGeometry& geometry) {
     DxBufferState::Vertices& slot = DxHold(device, device.buffers.vertices, command.vertices);
-    if (!slot.source) slot.source = device.layer.geosetGetVertices(command.vertices).format;
-    GrFvf format = FormatFor(device, slot.source, descFlags);
+    if (!slot.sourceFormat) slot.sourceFormat = device.layer.geosetGetVertices(command.vertices).format;
+    GrFvf format = FormatFor(device, slot.sourceFormat, descFlags);
     geometry.format = DxFvfFromGrFvf(format);
     for (uint32_t i = 0; i < slot.copies.Count(); ++i) {
         const auto [copyFormat, alloc] = slot.copies[i];
@@ -54,15 +54,16 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
     const GrVertices source = device.layer.geosetGetVertices(command.vertices);
     uint32_t count = source.count;
     const GrMatrix* palette = nullptr;
-    if (NeedsSoftware(device, source)) {
+    // Vertices that are transformed here are valid for this frame only, so their copy isn't kept.
+    const bool isPerFrame = NeedsSoftware(device, source);
+    if (isPerFrame) {
         format &= ~uint32_t(kGrFvfBone);
         geometry.format = DxFvfFromGrFvf(format);
         geometry.isPlaced = true;
         palette = device.layer.modelGetTransforms(command.draw.model, command.draw.part).data();
-        count = std::min(count, usedVertices);
+        count = std::min(count, usedVertices);  // other copies also serve geosets that use more of the vertices
     }
-    DxBufferAlloc* alloc =
-        DxBufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), count, geometry.isPlaced);
+    DxBufferAlloc* alloc = DxBufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), count, isPerFrame);
     if (!alloc) return;
     void* bytes = DxBufferLock(device, *alloc);
     if (bytes) {
@@ -70,7 +71,7 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
         DxBufferUnlock(*alloc);
         geometry.vertices = alloc;
     }
-    if (geometry.isPlaced) return;  // only valid for this frame, so the copy isn't kept
+    if (isPerFrame) return;
     if (!bytes) return DxBufferRelease(device, *alloc);
     slot.copies.Add(format, alloc);
 }
@@ -164,8 +165,12 @@ DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& 
     DxGeometry geometry = {.vertexCount = vertexCount, .format = DxFvfFromGrFvf(format)};
     DxBufferAlloc* vertices =
         DxBufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), vertexCount, true);
-    DxBufferAlloc* indices = vertices && indexCount ? DxBufferAllocIndices(device, indexCount, true) : nullptr;
-    if (!vertices || (indexCount && !indices)) return {};
+    if (!vertices) return {};
+    DxBufferAlloc* indices = nullptr;
+    if (indexCount) {
+        indices = DxBufferAllocIndices(device, indexCount, true);
+        if (!indices) return {};
+    }
     void* vertexBytes = DxBufferLock(device, *vertices);
     void* indexBytes = indices ? DxBufferLock(device, *indices) : nullptr;
     bool isLocked = vertexBytes && (indexBytes || !indices);
