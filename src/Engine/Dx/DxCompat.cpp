@@ -1,31 +1,22 @@
 #include "Engine/Dx/DxCompat.h"
 
-#include <iterator>
-
 namespace {
 
-constexpr uint32_t kAti = 3, kIntel = 4, kNvidia = 6;  // the families that have rules
+constexpr uint32_t kNoRules = 0, kAti = 3, kIntel = 4, kNvidia = 6;  // families, by which kRules are chosen
 
 constexpr struct {
     uint32_t vendor;
     uint32_t family;
-    const char16_t* name = u"";
+    const char16_t* name;
 } kFamilies[] = {
-    {0x121A, 1},
-    {0x3D3D, 2, u"3dlabs"},
-    {0x1002, kAti, u"ati"},
-    {0x8086, kIntel, u"intel"},
-    {0x102B, 5, u"matrox"},
-    {0x12D2, kNvidia, u"nvidia"},
-    {0x10DE, kNvidia, u"nvidia"},
-    {0x5333, 7},
-    {0x1039, 8, u"sis"},
-    {0x1023, 9},
+    {0x3D3D, kNoRules, u"3dlabs"}, {0x1002, kAti, u"ati"},       {0x8086, kIntel, u"intel"},
+    {0x102B, kNoRules, u"matrox"}, {0x12D2, kNvidia, u"nvidia"}, {0x10DE, kNvidia, u"nvidia"},
+    {0x1039, kNoRules, u"sis"},
 };
 
 // Chips with similar abilities belong to the same class. If several rows match a chip, the first one applies. Chips
 // without a row have class 0.
-constexpr uint32_t kLastClass = 57;
+constexpr uint32_t kLastClass = 56;
 constexpr struct {
     uint16_t vendor, first, last;
     uint16_t chipClass;
@@ -77,13 +68,12 @@ constexpr struct {
 
 constexpr struct {
     uint32_t chipClass;
-    uint32_t ratings[2];  // DxCompat::classes
+    uint32_t effectRating, shadowRating;
 } kRatings[] = {
-    {13, {1, 0}}, {14, {1, 0}}, {15, {1, 0}}, {16, {1, 1}}, {17, {1, 1}}, {19, {1, 1}}, {20, {1, 1}},
-    {21, {1, 1}}, {22, {1, 1}}, {23, {1, 1}}, {24, {1, 1}}, {25, {2, 2}}, {26, {0, 0}}, {27, {0, 0}},
-    {28, {0, 0}}, {29, {0, 0}}, {30, {1, 1}}, {31, {1, 1}}, {32, {1, 1}}, {38, {0, 0}}, {39, {0, 0}},
-    {40, {0, 0}}, {41, {0, 0}}, {42, {0, 0}}, {43, {1, 1}}, {44, {1, 1}}, {45, {0, 1}}, {46, {1, 1}},
-    {47, {0, 1}}, {48, {0, 1}}, {49, {1, 1}}, {50, {2, 2}}, {51, {2, 2}}, {52, {2, 2}},
+    {13, 1, 0}, {14, 1, 0}, {15, 1, 0}, {16, 1, 1}, {17, 1, 1}, {19, 1, 1}, {20, 1, 1}, {21, 1, 1}, {22, 1, 1},
+    {23, 1, 1}, {24, 1, 1}, {25, 2, 2}, {26, 0, 0}, {27, 0, 0}, {28, 0, 0}, {29, 0, 0}, {30, 1, 1}, {31, 1, 1},
+    {32, 1, 1}, {38, 0, 0}, {39, 0, 0}, {40, 0, 0}, {41, 0, 0}, {42, 0, 0}, {43, 1, 1}, {44, 1, 1}, {45, 0, 1},
+    {46, 1, 1}, {47, 0, 1}, {48, 0, 1}, {49, 1, 1}, {50, 2, 2}, {51, 2, 2}, {52, 2, 2},
 };
 
 constexpr uint64_t Version(uint64_t a, uint64_t b, uint64_t c, uint64_t d) { return a << 48 | b << 32 | c << 16 | d; }
@@ -128,10 +118,10 @@ constexpr struct {
 
 }  // namespace
 
-DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver, uint32_t version) {
-    const uint32_t usualRating = version == 8 ? 1 : 2;  // for chips that aren't in kRatings
-    DxCompat found = {kDxNoClipPlanes, {usualRating, usualRating}, u""};
-    uint32_t family = 0, chipClass = 0;
+DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driverVersion, uint32_t direct3DVersion) {
+    const uint32_t usualRating = direct3DVersion == 8 ? 1 : 2;  // for chips that aren't in kRatings
+    DxCompat found = {kDxNoClipPlanes, usualRating, usualRating, u""};
+    uint32_t family = kNoRules, chipClass = 0;
     for (const auto& row : kFamilies) {
         if (row.vendor != vendor) continue;
         family = row.family;
@@ -144,9 +134,12 @@ DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver, uint32_t 
     }
     for (const auto& rule : kRules)
         if (rule.family == family && chipClass >= rule.firstClass && chipClass <= rule.lastClass &&
-            driver >= rule.from && driver < rule.below)
+            driverVersion >= rule.from && driverVersion < rule.below)
             found.quirks |= rule.quirks;
-    for (const auto& row : kRatings)
-        if (row.chipClass == chipClass) std::copy(std::begin(row.ratings), std::end(row.ratings), found.classes);
+    for (const auto& row : kRatings) {
+        if (row.chipClass != chipClass) continue;
+        found.effectRating = row.effectRating;
+        found.shadowRating = row.shadowRating;
+    }
     return found;
 }

@@ -50,8 +50,8 @@ GrDdiResult GetWindow(const DxDevice& device, const GrCmdGetWindow& command) {
 }
 
 GrDdiResult EnumMode(DxVersion& version, const GrCmdEnumMode& command) {
-    const auto* game = std::ranges::find_if(s_devices, [](const auto& device) { return device != nullptr; });
-    return DxEnumMode(version, game == s_devices.end() ? nullptr : game->get(), command);
+    const auto* first = std::ranges::find_if(s_devices, [](const auto& device) { return device != nullptr; });
+    return DxEnumMode(version, first == s_devices.end() ? nullptr : first->get(), command);
 }
 
 GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
@@ -95,7 +95,7 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kBatchTextureSet:
         case GrOp::kBatchDrawDynamic:
         case GrOp::kBatchDrawGeoset: EdAssert("Encountered draw command outside of draw batch");
-        case GrOp::kBatchMaterial:
+        case GrOp::kBatchMaterial:  // on purpose: outside a batch, treated like an unknown command
         case GrOp::kCreateDevice:
         case GrOp::kQueryAdapter:
         case GrOp::kEnumMode: break;

@@ -10,9 +10,10 @@ namespace {
 
 // Changes that take effect only when the device is reset.
 constexpr uint32_t kNeedsReset =
-    kGrDirtyColorDepth | kGrDirtyLockable | kDxApplyAll | kGrDirtyAntiAliasing | kGrDirtyPresentation | kGrDirtySize;
+    kGrDirtyColorDepth | kGrDirtyLockable | kDxDirtyDevice | kGrDirtyAntiAliasing | kGrDirtyPresentation | kGrDirtySize;
 
-bool HasSetting(const DxDevice& device, GrDevSetting setting, uint32_t& value) {
+// Returns false if the setting isn't set.
+bool ReadSetting(const DxDevice& device, GrDevSetting setting, uint32_t& value) {
     return device.layer.deviceGetSetting(device.id, setting, value);
 }
 
@@ -31,8 +32,9 @@ D3DFormat ChooseColor(DxDevice& device) {
 }
 
 void ChooseMultisampling(const DxDevice& device, D3DPresentParameters& parameters) {
-    constexpr uint32_t kSamples[] = {0, 2, 3, 4, 8};
-    const uint32_t level = std::min(DxGetSetting(device, GrDevSetting::kAntiAliasing), 4u);
+    constexpr uint32_t kSamples[] = {0, 2, 3, 4, 8};  // for each value of the setting
+    const uint32_t level =
+        std::min(DxGetSetting(device, GrDevSetting::kAntiAliasing), uint32_t(std::size(kSamples) - 1));
     if (!level || device.adapter.quirks & kDxNoMultisample) return;
     parameters.multisample = device.adapter.hasQualityLevels ? uint32_t(D3DMULTISAMPLE_NONMASKABLE) : kSamples[level];
     parameters.multisampleQuality = device.adapter.qualityLevels[level];
@@ -48,7 +50,7 @@ D3DPresentParameters Presentation(DxDevice& device) {
     ChooseMultisampling(device, parameters);
     uint32_t waits;
     const bool canWait = device.version.number == 9 || !parameters.windowed;  // Direct3D 8 can't in a window
-    if (canWait && HasSetting(device, GrDevSetting::kVerticalSync, waits))
+    if (canWait && ReadSetting(device, GrDevSetting::kVerticalSync, waits))
         parameters.interval = waits ? D3DPRESENT_INTERVAL_ONE : D3DPRESENT_INTERVAL_IMMEDIATE;
     return parameters;
 }
@@ -91,8 +93,8 @@ void TellAdapter(DxDevice& device) {
     const DxAdapterInfo& info = device.adapter;
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kOwnSize, GrDevMode::kWindowed}) {
         const std::pair<GrDevSetting, uint32_t> values[] = {{GrDevSetting::kVideoMemory, info.videoMemory},
-                                                            {GrDevSetting::kEffectRating, info.classes[0]},
-                                                            {GrDevSetting::kShadowRating, info.classes[1]},
+                                                            {GrDevSetting::kEffectRating, info.effectRating},
+                                                            {GrDevSetting::kShadowRating, info.shadowRating},
                                                             {GrDevSetting::kAdapterVendor, info.vendor},
                                                             {GrDevSetting::kAdapterChip, info.chip}};
         for (const auto& [setting, value] : values) Tell(device, mode, setting, value);
@@ -101,7 +103,7 @@ void TellAdapter(DxDevice& device) {
 
 void SetGamma(DxDevice& device) {
     uint32_t setting;
-    if (!(device.adapter.caps & kDxGamma) || !HasSetting(device, GrDevSetting::kGamma, setting)) return;
+    if (!(device.adapter.caps & kDxGamma) || !ReadSetting(device, GrDevSetting::kGamma, setting)) return;
     constexpr float kOne = 65536;  // the setting is a 16.16 fixed-point number
     const float exponent = setting ? kOne / float(setting) : 1.0f;
     D3DGammaRamp ramp;
@@ -132,7 +134,6 @@ bool Reset(DxDevice& device) {
     if (!isFirst) ReleaseResources(device);
     D3DPresentParameters parameters = Presentation(device);
     const bool isShallow = device.adapter.quirks & kDxShallowDepth && device.window.mode == GrDevMode::kWindowed;
-    device.isLost = true;
     for (D3DFormat depth : {D3DFMT_D24S8, D3DFMT_D16}) {
         if (depth == D3DFMT_D24S8 && isShallow) continue;
         parameters.depthFormat = depth;
@@ -159,7 +160,7 @@ bool Reset(DxDevice& device) {
     device.adapter.caps &= ~uint32_t(kDxStencil);
     if (parameters.depthFormat == D3DFMT_D24S8) device.adapter.caps |= kDxStencil;
     TellCaps(device);
-    if (isFirst) {
+    if (isFirst) {  // nobody has used the device yet, so nobody has to be told of the reset
         LogAdapter(device);
         TellAdapter(device);
         return true;
@@ -174,7 +175,7 @@ bool Reset(DxDevice& device) {
 
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent) {
     uint32_t value;
-    return HasSetting(device, setting, value) ? value : absent;
+    return ReadSetting(device, setting, value) ? value : absent;
 }
 
 uint32_t DxMaxAnisotropy(const DxDevice& device) {
@@ -194,6 +195,7 @@ GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command) {
 }
 
 DxDevice::~DxDevice() {
+    // The device and all that is on it have to go before the window and the library.
     if (direct3D) {
         DxDeviceEndScene(*this);
         ReleaseResources(*this);
@@ -210,7 +212,7 @@ void DxDeviceRequestReset(DxDevice& device) { device.needsReset = true; }
 GrDdiResult DxResetCommand(DxDevice& device) {
     if (!device.direct3D) return GrDdiResult::kNoDevice;
     DxDeviceEndScene(device);
-    if (!device.isLost) Reset(device);
+    if (!device.isLost) Reset(device);  // a lost device is reset when the next scene begins
     return GrDdiResult::kOk;
 }
 
@@ -220,9 +222,12 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
     GrDevMode mode;
     if (device.layer.deviceGetMode(device.id, mode))
         device.window.mode = mode;
-    else
+    else  // none is chosen yet
         device.layer.deviceSetMode(device.id, device.window.mode, false);
-    if (changed & kGrDirtyShaderLevel) device.ReleaseShaderState();
+    if (changed & kGrDirtyShaderLevel) {
+        device.ReleaseShaderState();
+        device.shaderLevel = DxGetSetting(device, GrDevSetting::kShaderLevel, 3);
+    }
     if (changed & kGrDirtyTitle) {
         char title[256];
         StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
@@ -242,11 +247,10 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
         DxWindowShow(device);
     }
     if (device.direct3D && !device.isLost) {
-        if (changed & (kGrDirtySize | kDxApplyAll)) DxWindowUpdateCursor(device);
+        if (changed & (kGrDirtySize | kDxDirtyDevice)) DxWindowUpdateCursor(device);
         if (changed & kGrDirtyGamma) SetGamma(device);
-        if (changed & (kGrDirtySize | kDxApplyAll | kGrDirtyViewport)) DxDeviceSetViewport(device);
+        if (changed & (kGrDirtySize | kDxDirtyDevice | kGrDirtyViewport)) DxDeviceSetViewport(device);
     }
-    if (changed & kGrDirtyShaderLevel) device.shaderLevel = DxGetSetting(device, GrDevSetting::kShaderLevel, 3);
     if (changed & (kGrDirtyAnisotropy | kGrDirtyShaderEffects)) {
         device.blendsMipLevels =
             DxGetSetting(device, GrDevSetting::kShaderEffects, 1) && device.adapter.caps & kDxBlendsMipLevels;

@@ -140,7 +140,7 @@ struct DxDeviceOf : DxDevice {
 // Creation and settings.
 GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command);
 bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);  // GrDeviceDirtyFlags; false: the device is lost
-constexpr uint32_t kDxApplyAll = 0x80;  // one more flag for `changed`: another window mode, or the device was lost
+constexpr uint32_t kDxDirtyDevice = 0x80;     // one more flag for `changed`: another window mode, or a lost device
 void DxDeviceRequestReset(DxDevice& device);  // after an error of the driver
 GrDdiResult DxResetCommand(DxDevice& device);
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent = 0);

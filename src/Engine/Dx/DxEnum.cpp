@@ -18,7 +18,7 @@ uint32_t CapsOf(const D3DCaps& caps, uint32_t quirks) {
         bool isThere;
         uint32_t cap;
     } kRows[] = {
-        {true, kDxHardware},
+        {true, kDxHardware},  // other devices aren't listed
         {caps.canRenderWindowed, kDxDrawsInWindows},
         {caps.hardwareRasterization, kDxHardwareRasterization},
         {caps.hardwareTransform, kDxHardwareTransform},
@@ -45,7 +45,7 @@ void FindMultisampling(IDirect3D& direct3D, DxAdapterInfo& info) {
     for (const auto& [samples, cap] : kSampleCaps)
         if (!D3DFailed(direct3D.CheckDeviceMultiSampleType(info.ordinal, kScreenFormat, samples, nullptr)))
             info.caps |= cap;
-    if (info.caps & (kDxSamples2 | kDxSamples3 | kDxSamples4)) return;
+    if (info.caps & (kDxSamples2 | kDxSamples3 | kDxSamples4)) return;  // on purpose, 8 samples alone don't count
 
     uint32_t levels = 0;
     if (D3DFailed(
@@ -56,7 +56,8 @@ void FindMultisampling(IDirect3D& direct3D, DxAdapterInfo& info) {
     constexpr uint32_t kFine[] = {0, 0, 1, 2, 2}, kCoarse[] = {0, 0, 0, 1, 1};
     std::ranges::copy(isFine ? kFine : kCoarse, info.qualityLevels);
     info.hasQualityLevels = true;
-    // These flags now say which values of the anti-aliasing setting the device offers.
+    // These flags now say which values of the anti-aliasing setting the device offers. On purpose, the highest one may
+    // need a quality level more than there are.
     info.caps |= kDxSamples2;
     if (isFine) {
         if (levels > 0) info.caps |= kDxSamples3;
@@ -87,7 +88,8 @@ void Describe(DxVersion& version, uint32_t ordinal) {
     info.chip = identifier.deviceId;
     info.quirks = compat.quirks;
     info.family = compat.family;
-    std::ranges::copy(compat.classes, info.classes);
+    info.effectRating = compat.effectRating;
+    info.shadowRating = compat.shadowRating;
     info.videoMemory = VideoMemory(compat.quirks, identifier.videoMemory);
     info.textureStages = std::min(caps.maxTextureBlendStages, caps.maxSimultaneousTextures);
     info.pixelShaderVersion = caps.pixelShaderVersion;
@@ -99,6 +101,7 @@ void Describe(DxVersion& version, uint32_t ordinal) {
         info.vertexShaderVersion = 0xFFFE0101;  // 1.1
         info.caps |= kDxVertexShader11 | kDxHardwareTransform;
     }
+    // Vertex shaders are only used together with pixel shaders.
     if (!(info.caps & kDxPixelShader11)) info.caps &= ~uint32_t(kDxVertexShader11);
     if (info.caps & kDxVertexShader11) {
         info.caps |= kDxUsesVertexShaders;

@@ -30,7 +30,7 @@ enum DxCaps : uint32_t {
     kDxRenderTargets = 0x80000,
     kDxRenderTargetsWithAlpha = 0x100000,
     kDxStencil = 0x200000,
-    kDxUsesVertexShaders = 0x400000,
+    kDxUsesVertexShaders = 0x400000,  // together with kDxVertexShader11, until the game does without (DxClearCaps)
     kDxVertexShader11 = 0x800000,
     kDxDrawsInWindows = 0x2000000,
 };
@@ -40,7 +40,7 @@ struct DxAdapterInfo {
     uint32_t quirks;  // DxQuirks
     uint32_t caps;    // DxCaps
     uint32_t vendor, chip;
-    uint32_t classes[2];  // see DxCompat
+    uint32_t effectRating, shadowRating;  // see DxCompat
     const char16_t* family;
     uint32_t textureStages;    // how many textures one pass can combine
     uint32_t vertexConstants;  // registers; 0 without vertex shaders

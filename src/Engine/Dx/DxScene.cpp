@@ -107,7 +107,7 @@ void KeepFrameInterval(DxDevice& device) {
 
 GrDdiResult DxDeviceBeginScene(DxDevice& device) {
     if (device.isInScene) return GrDdiResult::kOk;
-    if ((device.isLost || !device.direct3D) && !DxDeviceApplySettings(device, kDxApplyAll))
+    if ((device.isLost || !device.direct3D) && !DxDeviceApplySettings(device, kDxDirtyDevice))
         return GrDdiResult::kDeviceLost;
     if (D3DFailed(device.direct3D->BeginScene())) return GrDdiResult::kDeviceLost;
     device.isInScene = true;
@@ -209,7 +209,7 @@ GrDdiResult DxCopyBackBuffer(DxDevice& device, const GrCmdCopyBackBuffer& comman
     EdCheck(!device.target.texture);
     const DxTexture* texture;
     D3DPtr<IDirect3DSurface> to;
-    DxTextureGetSurface(device, command.texture, false, texture, to);
+    DxTextureGetSurface(device, command.texture, false, texture, to);  // `to` stays null after an error
     if (!to || texture->size != ImgSize{device.backBuffer.width, device.backBuffer.height}) return GrDdiResult::kFailed;
     CacheSurfaces(device);
     const D3DResult result = device.CopyPicture(device.target.backBuffer.get(), to.get());
@@ -227,7 +227,7 @@ GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& comman
     if (!device.direct3D) return GrDdiResult::kNoDevice;
     if (device.isLost) return GrDdiResult::kDeviceLost;
     DxDeviceEndScene(device);
-    DrawHud(device);
+    DrawHud(device);  // otherwise DxEndFrame would draw it too late for a screenshot
     GrPixels pixels{};
     D3DPtr<IDirect3DSurface> ofTexture;
     if (device.target.texture) {

@@ -20,9 +20,9 @@ void Store(DxDevice& device, std::initializer_list<std::pair<GrDevSetting, int32
 void SwitchMode(DxDevice& device, GrDevMode mode) {
     const GrDevMode before = device.window.mode;
     device.layer.deviceSetMode(device.id, mode, false);
-    if (DxDeviceApplySettings(device, kDxApplyAll)) return;
+    if (DxDeviceApplySettings(device, kDxDirtyDevice)) return;
     device.layer.deviceSetMode(device.id, before, false);
-    DxDeviceApplySettings(device, kDxApplyAll);
+    DxDeviceApplySettings(device, kDxDirtyDevice);
 }
 
 bool IsBorderless(const DxDevice& device) {

@@ -26,7 +26,7 @@ TEST(Compat, QuirksFollowTheChipAndItsDriver) {
     for (const auto& c : cases) {
         const DxCompat found = DxCompatFind(c.vendor, c.chip, c.driver);
         EXPECT_EQ(found.quirks, c.quirks) << std::hex << c.chip << " " << c.driver << " " << found.quirks;
-        EXPECT_EQ(found.classes[0], c.strength);
+        EXPECT_EQ(found.effectRating, c.strength);
         EXPECT_EQ(std::u16string(found.family), c.family);
     }
 }
