@@ -81,7 +81,8 @@ void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uin
     D3DCompare compare = D3DCMP_ALWAYS;
     bool isWritten = false;
     if (device.target.hasDepth) {
-        // Later passes are drawn only where the first pass was drawn: at exactly the same depth.
+        // Later passes are drawn only where the first pass was drawn: at exactly the same depth. This isn't possible if
+        // the material writes no depth.
         const bool isIndependent = !pass || flags & kDxPassTestsDepth || createFlags & kGrMaterialKeepsDepth;
         compare = isIndependent ? D3DCMP_LESSEQUAL : D3DCMP_EQUAL;
         // Translucent items leave the depth unchanged, unless their triangles depend on the order but aren't sorted.
@@ -127,7 +128,7 @@ void Draw(DxDevice& device, const DxGeometry& geometry) {
 }
 
 struct Counts {
-    uint32_t draws = 0, textureSets = 0, firstTextureSets = 0;
+    uint32_t draws = 0, textureSets = 0, firstPassTextureSets = 0;
 };
 
 // Draws one pass of consecutive items that share a material.
@@ -140,7 +141,7 @@ void DrawPass(DxDevice& device, std::span<const DxDrawItem* const> items, uint32
         if (Assign(bound, item->textures->set)) {
             BindTextures(device, *item, {places, stageCount});
             ++counts.textureSets;
-            if (pass == 0) ++counts.firstTextureSets;
+            if (pass == 0) ++counts.firstPassTextureSets;
         }
         device.SetUpItem(*item, pass);
         Draw(device, item->geometry);
@@ -168,6 +169,8 @@ DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item) {
     DxDrawLights lights{};
     // Vertices that have their own colours aren't lit.
     const bool isLit = item.material->descFlags & kGrDescLit && !(item.geometry.format & D3DFVF_DIFFUSE);
+    // Begins with the highest slot. If there are too many lights, those in the lowest slots are left out, but for their
+    // ambient light.
     for (uint32_t mask = isLit ? item.draw->lightMask : 0; mask;) {
         const uint32_t slot = MathLog2Floor(mask);
         mask &= ~(1u << slot);
@@ -191,7 +194,7 @@ void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, ui
                      : flags & kDxPassOnlyAlpha ? kAlpha
                                                 : kAll);
     if (descFlags & kGrDescTintIsSecond)
-        DxSetRenderState(device, D3DRS_TEXTUREFACTOR, 0);
+        DxSetRenderState(device, D3DRS_TEXTUREFACTOR, 0);  // blends the first texture over black
     else if (descFlags & kGrDescReadsTint)
         DxSetRenderState(device, D3DRS_TEXTUREFACTOR, item.draw->color);
     DxSetRenderState(device, D3DRS_FOGENABLE, device.haze.isOn && !(createFlags & kGrMaterialIgnoresHaze));
@@ -202,7 +205,8 @@ void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, ui
 void DxSetBumpMatrices(DxDevice& device, const DxDrawItem& item, std::span<const int32_t> transforms) {
     const std::span<const Vec4> matrices = device.layer.modelGetBumpMatrices(item.draw->model, transforms);
     for (uint32_t stage = 0; stage < transforms.size(); ++stage) {
-        if (transforms[stage] == -1 || !(transforms[stage] & kDxTransformBump)) continue;
+        const bool hasTransform = transforms[stage] != -1;  // -1 contains all flags, too
+        if (!hasTransform || !(transforms[stage] & kDxTransformBump)) continue;
         const Vec4& matrix = matrices[stage];
         const float values[] = {matrix.x, matrix.y, matrix.z, matrix.w};
         for (uint32_t i = 0; i < 4; ++i)
@@ -214,6 +218,7 @@ void DxSetBumpMatrices(DxDevice& device, const DxDrawItem& item, std::span<const
 void DxSetLight(DxDevice& device, const GrCmdSetLight& command) {
     EdCheck(command.slot < kDxLights);
     auto color = [](const GrBgr& from) { return Vec4{from.r, from.g, from.b, 0}; };
+    // A light with an infinite near range doesn't get weaker with the distance.
     device.lights[command.slot] = {.isPoint = command.isPoint != 0,
                                    .place = command.place,
                                    .diffuse = color(command.diffuse),
@@ -238,9 +243,9 @@ GrDdiResult DxDrawBatch(DxDevice& device, const GrCmdDrawBatch& batch) {
     DxTextureResetStages(device);
     device.EndBatch();
     device.draw.isInBatch = false;
-    device.draw.view = {};
+    device.draw.view = {};  // the camera may have moved by the next batch
     device.layer.perfAddCount(kGrPerfDraws, counts.draws);
     device.layer.perfAddCount(kGrPerfTextureSets, counts.textureSets);
-    device.layer.perfAddCount(kGrPerfTextureSetsFirstPass, counts.firstTextureSets);
+    device.layer.perfAddCount(kGrPerfTextureSetsFirstPass, counts.firstPassTextureSets);
     return device.needsReset ? GrDdiResult::kDriverError : GrDdiResult::kOk;
 }

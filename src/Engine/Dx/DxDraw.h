@@ -49,10 +49,10 @@ enum DxPassFlags : uint32_t {
     kDxPassOnlyAlpha = 0x8,
     kDxPassTestsDepth = 0x10,  // drawn at any visible depth, not only at that of the first pass
     kDxPassIgnoresDepth = 0x20,
-    kDxPassKeepsDepth = 0x40,
-    kDxPassSameDepth = 0x80,  // drawn only at exactly the depth of an earlier pass
-    kDxPassBump = 0x400,
-    kDxPassTransforms = 0x800,
+    kDxPassKeepsDepth = 0x40,   // writes no depth
+    kDxPassSameDepth = 0x80,    // drawn only at exactly the depth of an earlier pass
+    kDxPassBump = 0x400,        // some stages need a matrix for their bump map
+    kDxPassTransforms = 0x800,  // some stages transform their texture coordinates
 };
 constexpr int32_t kDxTransformBump = 0x100;  // flag in a stage's transform: the transform is for a bump map
 void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uint32_t flags);

@@ -14,10 +14,10 @@ namespace {
 
 constexpr GrArgb kWhite = 0xFFFFFFFF, kGridColor = 0xFF7F7F7F, kOffColor = 0xFFC0C0C0;
 constexpr uint32_t kLineHeight = 16, kTextWidth = 128, kToggleHeight = 20;
-constexpr uint32_t kSmallestWidth = 196;  // a narrower picture has no room for a graph
-constexpr uint32_t kMargin = 4, kPanelWidth = 120;
-constexpr uint32_t kRoomOnRight = 188;  // for the values, the panels and the margin
+constexpr uint32_t kMargin = 4, kValuesWidth = 64, kPanelWidth = 120;
+constexpr uint32_t kRoomOnRight = kValuesWidth + kPanelWidth + kMargin;
 constexpr uint32_t kPointDistance = 2;
+constexpr uint32_t kSmallestWidth = kMargin + 2 * kPointDistance + kRoomOnRight;  // of a picture with a graph
 constexpr uint32_t kMostToggles = 32;
 
 struct LineVertex {
@@ -183,7 +183,7 @@ private:
                     m_series[i].push_back({left + kPointDistance * float(k), m_bottom, 0, 1, m_colors[i]});
         }
         AddBox(left, m_top, right, m_bottom);
-        m_titles.Place(0, left + 1, m_top - kLineHeight, kWhite);
+        m_titles.Place(kGraph, left + 1, m_top - kLineHeight, kWhite);
         for (uint32_t tenth = 0; tenth < 10; ++tenth) {
             const float y = std::floor(m_top + float(tenth * height) / 10);
             if (tenth) AddLine(left + 1, y, right, y, kGridColor);
@@ -195,14 +195,14 @@ private:
     void LayOutPanels(float left, float right) {
         float top = m_top, bottom = top + float(kLineHeight * m_series.size());
         AddBox(left, top, right, bottom);
-        m_titles.Place(1, left + 1, top - kLineHeight, kWhite);
+        m_titles.Place(kLegend, left + 1, top - kLineHeight, kWhite);
         for (uint32_t i = 0; i < m_series.size(); ++i)
             m_names.Place(i, left + 2, top + float(kLineHeight * i), m_colors[i]);
         if (!m_toggleCount) return;
 
         top = bottom + kToggleHeight;
         AddBox(left, top, right, top + float(kToggleHeight * m_toggleCount));
-        m_titles.Place(2, left + 1, top - kLineHeight, kWhite);
+        m_titles.Place(kToggles, left + 1, top - kLineHeight, kWhite);
         for (uint32_t i = 0; i < m_toggleCount; ++i) {
             const bool isOn = i < kMostToggles && m_toggles >> i & 1;
             const float x = left + 2, y = top + 2 + float(kToggleHeight * i);
@@ -219,6 +219,7 @@ private:
     float m_min, m_max;
     std::vector<GrArgb> m_colors;
     uint32_t m_toggleCount, m_toggles;
+    enum Title : uint32_t { kGraph, kLegend, kToggles };  // the lines of m_titles
     TextBlock m_titles, m_values, m_names, m_toggleNames;
 
     ImgSize m_size;  // the picture's size for which the graph is laid out

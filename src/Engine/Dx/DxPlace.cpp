@@ -81,8 +81,10 @@ DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
 }
 
 std::vector<GrDisplayMode> DxListModes(const HostScreen& screen) {
+    constexpr uint32_t kColorBits = 24;  // a pixel has 32 bits, but 8 of them aren't used
     std::vector<GrDisplayMode> modes;
     for (const ImgSize& size : ListSizes(screen))
-        for (uint32_t rate : screen.rates) modes.push_back({.size = size, .bitsPerPixel = 24, .refreshRate = rate});
+        for (uint32_t rate : screen.rates)
+            modes.push_back({.size = size, .bitsPerPixel = kColorBits, .refreshRate = rate});
     return modes;
 }

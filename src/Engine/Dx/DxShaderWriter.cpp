@@ -57,7 +57,10 @@ void DxShaderWriter::MixHazes(DxDestination out, DxRegister haze, DxSource dista
     Emit(kMax, out, {h.X(), h.Z()});
 }
 
-void DxShaderWriter::End() { m_tokens.Add(0x0000FFFF); }
+void DxShaderWriter::End() {
+    constexpr uint32_t kEnd = 0x0000FFFF;
+    m_tokens.Add(kEnd);
+}
 
 DxSource DxShaderWriter::FromAddress(uint32_t constant) {
     constexpr uint32_t kRelative = 1u << 13;

@@ -38,6 +38,7 @@ struct DxRegister {
     };
     Kind kind = kTemporary;
     uint32_t number = 0;
+    // Returns the register as an operand in Direct3D's code.
     uint32_t Token() const { return 0x80000000 | uint32_t(kind) << 28 | number; }
 };
 
@@ -63,7 +64,7 @@ struct DxSource {
     DxSource W() const { return Swizzled(3, 3, 3, 3); }
 
     uint32_t token = 0;
-    int32_t literal = -1;  // index of a literal, whose register is only chosen at the end; -1: none
+    int32_t literal = -1;  // index of a literal, whose register Dx9ShaderWriter chooses at the end; -1: none
 };
 
 // A register that an instruction writes, and which of its components.

@@ -103,7 +103,8 @@ private:
 // for the two arguments follow it.
 bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstState) {
     if (op >= std::size(kOps) || kOps[op].op == D3DTOP_DISABLE) return false;
-    constexpr uint32_t kComplement = 0x40, kSecondComplement = 0x1000;
+    constexpr uint32_t kSecondShift = 6;  // the bits of the second argument follow those of the first
+    constexpr uint32_t kComplement = 0x40, kSecondComplement = kComplement << kSecondShift;
     auto argument = [&](uint32_t bits, bool isComplement) {
         uint32_t from = bits & kGrInputTextureColor ? D3DTA_TEXTURE
                         : bits & kGrInputLightColor ? D3DTA_DIFFUSE
@@ -114,7 +115,7 @@ bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstS
     bool isComplement = inputs & kComplement;
     uint32_t first = argument(inputs, isComplement != kOps[op].isComplement);
     // The second argument can't be a texture: after the shift, kComplement is where kGrInputTextureColor would be.
-    uint32_t second = argument(inputs >> 6 & ~uint32_t(kGrInputTextureColor), inputs & kSecondComplement);
+    uint32_t second = argument(inputs >> kSecondShift & ~uint32_t(kGrInputTextureColor), inputs & kSecondComplement);
     if (kOps[op].isSwapped) std::swap(first, second);
     list.Set(firstState, kOps[op].op);
     list.Set(firstState + 1, first);
@@ -124,7 +125,8 @@ bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstS
 
 void CompileSampler(const DxDevice& device, const GrStageRecord& record, ListWriter& list) {
     // With Direct3D 8, only materials can ask for anisotropic filtering, not the player.
-    bool isAnisotropic = device.version.number != 8 && DxGetSetting(device, GrDevSetting::kAnisotropy) == 1;
+    constexpr uint32_t kAlways = 1;
+    bool isAnisotropic = device.version.number != 8 && DxGetSetting(device, GrDevSetting::kAnisotropy) == kAlways;
     uint32_t most = DxMaxAnisotropy(device);
     list.Set(D3DSAMP_MAGFILTER, D3DTEXF_LINEAR);
     if ((record.flags & kGrStageAnisotropic || isAnisotropic) && most > 1 && !IsBump(record)) {
@@ -148,7 +150,7 @@ bool CompileStage(const DxDevice& device, const GrStageRecord& record, uint32_t 
     if (IsBump(record) && device.adapter.quirks & kDxNoBumpStage) return false;
     ListWriter states(DxStateKind::kStage, index, stage.states);
     if (!CompileHalf(states, record.inputs, record.colorOp, D3DTSS_COLOROP)) return false;
-    if (record.alphaOp == kGrStageKeep)
+    if (record.alphaOp == kGrStageKeep)  // whatever its inputs are: argument 2 is then the current alpha
         states.Set(D3DTSS_ALPHAOP, D3DTOP_SELECTARG2);
     else if (!CompileHalf(states, record.inputs >> 1, record.alphaOp, D3DTSS_ALPHAOP))
         return false;
@@ -175,7 +177,8 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
     bool isTested = blend.testsAlpha;
     if (canMaterialAsk) isTested = descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsByInvertedAlpha);
     if (isTested) {
-        // The alpha test drops pixels with too little alpha or, with some blend codes, those with too much.
+        // The alpha test drops pixels with too little alpha or, with some blend codes, those with too much. On purpose,
+        // it drops nothing with kAddsToScaled.
         bool isSolid = false;  // decided by the last stage that changes the alpha
         for (const GrStageRecord& record : stages)
             if (record.alphaOp != kGrStageKeep) isSolid = record.flags & kGrStageOpaque;

@@ -27,7 +27,8 @@ void DxApplyPassHaze(DxDevice& device, DxPassHaze haze);  // call this after eve
 bool DxCompileStages(const DxDevice& device, std::span<const GrStageRecord> records, uint32_t descFlags,
                      DxStagePass& pass);
 inline bool DxIsProjected(const GrStageRecord& record) {
-    return record.flags & kGrStageProjected && record.coordSet < 0;
+    const bool isGenerated = record.coordSet < 0;
+    return record.flags & kGrStageProjected && isGenerated;
 }
 // Returns the index of the stage's texture transform, perhaps with the flag kDxTransformBump; -1: none.
 int32_t DxTransformOf(const GrStageRecord& record);
@@ -41,21 +42,19 @@ std::vector<Pass> DxCompileMaterial(DxDevice& device, GrMaterialDescId material,
     // How many records each pass has. materialGetPass finds the limit for a new pass here, and replaces it by the
     // number.
     uint32_t counts[kMostPasses] = {};
-    const uint32_t mostStages = device.adapter.textureStages;
     for (bool isLast = false; !isLast;) {
         uint32_t index = uint32_t(passes.size());
         if (index == kMostPasses) return {};
         std::optional<Pass> pass;
-        for (uint32_t limit = std::min(mostStages + 1, kMostRecords); !pass; --limit) {
+        // One record more than there are stages, because the last record ends the pass.
+        for (uint32_t limit = std::min(device.adapter.textureStages + 1, kMostRecords); !pass; --limit) {
             if (limit == 0 || device.isLost) return {};
-            GrStageRecord records[kMostRecords + 1];
+            GrStageRecord records[kMostRecords];
             counts[index] = limit;
             const GrPassInfo info = device.layer.materialGetPass(material, index, counts, records);
             if (!info.isBuilt) return {};
             isLast = info.isLast;
-            const uint32_t stages = counts[index] - 1;  // without the record that ends the pass
-            if (stages <= mostStages)
-                pass = compile(std::span<const GrStageRecord>(records, counts[index]), info.descFlags, index);
+            pass = compile(std::span<const GrStageRecord>(records, counts[index]), info.descFlags, index);
         }
         passes.push_back(std::move(*pass));
     }

@@ -14,6 +14,7 @@ struct DxStateValue {
     uint32_t state, value;
 };
 using DxStateList = std::vector<DxStateValue>;
+// Adds a state to the list, or changes the value that the list has for it.
 void DxStateListSet(DxStateList& list, uint32_t state, uint32_t value);
 
 // Returns false if materials can't set this state.

@@ -33,6 +33,7 @@ bool IsReduced(const DxTextureState& state, const DxTexture& texture) {
     return texture.skippedLevels > state.skippedLevels;
 }
 
+// Returns the size of the levels that are left without the `skipped` largest. On purpose, a cube counts like one face.
 uint32_t BytesAt(const DxTexture& texture, uint32_t skipped) {
     if (texture.levels == 1) skipped = 0;
     uint32_t width = std::max(texture.size.width >> skipped, 1u), height = std::max(texture.size.height >> skipped, 1u);
@@ -133,8 +134,9 @@ void Fill(DxDevice& device, DxTexture& texture) {
 }
 
 bool CanLoseDetail(const DxTexture& texture) {
+    constexpr uint32_t kSmallest = 4;  // a single block of the DXT formats
     return texture.texture && !IsTarget(texture) && !(texture.flags & kGrTextureHasFullDetail) &&
-           (texture.size.width > 4 || texture.size.height > 4);
+           (texture.size.width > kSmallest || texture.size.height > kSmallest);
 }
 // How many of this texture's levels the player's setting omits.
 uint32_t LevelsToSkip(const DxDevice& device, const DxTexture& texture) {
@@ -159,13 +161,13 @@ void MakeRoom(DxDevice& device) {
     device.direct3D->EvictManagedResources();
     if (device.draw.isInBatch) return;
     DxBufferDestroyAll(device);
-    if (device.version.number == 8) device.ReleaseShaderState();
+    if (device.version.number == 8) device.ReleaseShaderState();  // on purpose, not with Direct3D 9
 }
 
 DxTexture& Create(DxDevice& device, GrTextureId id) {
     DxTextureState& state = device.textures;
-    if (id.value >= state.byId.Count()) state.byId.SetCount(id.value + 1);
-    EdCheck(!state.byId[id.value]);
+    const auto& entry = DxHold(device, state.byId, id);
+    EdCheck(!entry);
     auto owned = std::make_unique<DxTexture>();
     DxTexture& texture = *owned;
     const GrTextureLayout layout = device.layer.textureDescribe(id);
@@ -191,7 +193,7 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
     } else {
         texture.texture = CreateObject(device, texture, D3DPOOL_MANAGED);
         if (texture.texture) {
-            if (texture.flags & kGrTextureHasDepth) {
+            if (texture.flags & kGrTextureHasDepth) {  // here, where no texture is a target, it means: important
                 texture.texture->SetPriority(1);
                 texture.texture->PreLoad();
             }
@@ -202,7 +204,6 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
     texture.bytes = texture.texture ? BytesAt(texture, texture.skippedLevels) : 0;
     state.byId[id.value] = std::move(owned);
     state.byUse.InsertLast(&texture);
-    device.layer.idMark(device.id, GrIdType::kTexture, id.value);
     return texture;
 }
 
@@ -234,7 +235,7 @@ void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command) {
     if (!device.direct3D || device.isLost) return;
     const auto* words = GrTail<uint32_t>(command);
     for (uint32_t word = 0; word < command.count; ++word)
-        for (uint32_t bit = 32; bit-- > 0;) {
+        for (uint32_t bit = 32; bit-- > 0;) {  // on purpose, the lowest id ends up as the most recently used
             const GrTextureId id = {32 * word + bit};
             // Skips textures that were destroyed after they had been marked.
             if (words[word] >> bit & 1 && (Find(device, id) || device.layer.textureExists(id)))
@@ -243,9 +244,11 @@ void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command) {
 }
 
 void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command) {
+    // A lost device can't change the texture. It will get the new pixels when it is created again.
     if (device.isLost) return DxTextureRelease(device, command.texture);
     DxTexture* texture = Find(device, command.texture);
-    if (!texture || !texture->texture || texture->format == kImgNoFormat) return;
+    const bool isPlaceholder = texture && texture->format == kImgNoFormat;
+    if (!texture || !texture->texture || isPlaceholder) return;
     EdCheck(texture->kind == GrTextureKind::kFlat);
     if (IsTarget(*texture) && !texture->staging) {
         texture->staging = CreateObject(device, *texture, D3DPOOL_SYSTEMMEM);
@@ -280,7 +283,7 @@ void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures,
     Array<GrTextureId>& stages = device.textures.stages;
     EdCheck(textures.size() <= kD3DStages);
     if (stages.Count() < textures.size()) stages.SetCount(uint32_t(textures.size()));
-    for (uint32_t stage = stages.Count(); stage-- > 0;) {
+    for (uint32_t stage = stages.Count(); stage-- > 0;) {  // backwards, as in DxTextureMark
         const GrTextureId id = stage < textures.size() ? textures[stage] : GrTextureId{};
         if (stages[stage] == id) continue;
         stages[stage] = id;
@@ -339,6 +342,7 @@ void DxTextureSetDetail(DxDevice& device, uint32_t skippedLevels) {
     if (!Assign(device.textures.skippedLevels, skippedLevels)) return;
     if (!device.isLost)
         for (DxTexture* texture : device.textures.byUse) SkipLevels(device, *texture, LevelsToSkip(device, *texture));
+    // Counts again, because IsReduced depends on the setting that has changed.
     device.textures.reducedCount = 0;
     for (DxTexture* texture : device.textures.byUse)
         if (IsReduced(device.textures, *texture)) ++device.textures.reducedCount;

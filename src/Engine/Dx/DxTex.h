@@ -38,7 +38,7 @@ struct DxTextureState {
     uint32_t skippedLevels = 0;               // the player's setting: how many of the largest levels textures omit
     uint32_t reducedCount = 0;                // how many textures omit more levels than that
     uint32_t lastReduction = 0;               // the frame in which a texture last lost detail
-    uint32_t frameBytes = 0;                  // of the textures used in this frame
+    uint32_t frameBytes = 0;                  // size of the textures used in this frame
 };
 
 void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command);
