@@ -31,7 +31,7 @@ void ReleaseObject(DxDevice& device, const GrCmdReleaseObject& command) {
     switch (command.type) {
         case GrIdType::kGeoset: return DxBufferReleaseIndices(device, command.id);
         case GrIdType::kVertices: return DxBufferReleaseVertices(device, command.id);
-        case GrIdType::kPerfGraph: return DxPerfOverlayRemove(device, {command.id});
+        case GrIdType::kPerfGraph: return DxPerfHudRemove(device, {command.id});
         case GrIdType::kTexture: return DxTextureRelease(device, {command.id});
         default: return device.ReleaseObject(command.type, command.id);
     }
@@ -78,7 +78,7 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kSetHazeHeight: DxSetHazeHeight(device, GrAs<GrCmdSetHazeHeight>(command)); return kOk;
         case GrOp::kIme: DxIme(GrAs<GrCmdIme>(command)); return kOk;
         case GrOp::kResetDevice: return DxResetCommand(device);
-        case GrOp::kPerfHud: DxPerfOverlayShow(device, GrAs<GrCmdPerfHud>(command)); return kOk;
+        case GrOp::kPerfHud: DxPerfHudShow(device, GrAs<GrCmdPerfHud>(command)); return kOk;
         case GrOp::kEndFrame: return DxEndFrame(device, GrAs<GrCmdEndFrame>(command));
         case GrOp::kReadBackBuffer: return DxReadBackBuffer(device, GrAs<GrCmdReadBackBuffer>(command));
         case GrOp::kApplySettings:
@@ -88,7 +88,7 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kDrawBatch: return DxDrawBatch(device, GrAs<GrCmdDrawBatch>(command));
         case GrOp::kReleaseObject: ReleaseObject(device, GrAs<GrCmdReleaseObject>(command)); return kOk;
         case GrOp::kSetLight: DxSetLight(device, GrAs<GrCmdSetLight>(command)); return kOk;
-        case GrOp::kPerfSample: DxPerfOverlayAddSample(device, GrAs<GrCmdPerfSample>(command)); return kOk;
+        case GrOp::kPerfSample: DxPerfHudAddSample(device, GrAs<GrCmdPerfSample>(command)); return kOk;
         case GrOp::kPrepareMaterial: return PrepareMaterial(device, GrAs<GrCmdPrepareMaterial>(command));
         case GrOp::kMarkTextures: DxTextureMark(device, GrAs<GrCmdMarkTextures>(command)); return kOk;
         case GrOp::kUpdateTexture: DxTextureUpdateRect(device, GrAs<GrCmdUpdateTexture>(command)); return kOk;

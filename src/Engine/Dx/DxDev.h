@@ -119,7 +119,7 @@ struct DxDevice {
     DxTextureState textures;
     DxStates states;
     DxDrawState draw;
-    std::unique_ptr<DxPerfOverlay> hud;  // null until it is first shown
+    std::unique_ptr<DxPerfHud> hud;  // null until it is first shown
 };
 
 // A DxDevice with the interfaces of one version of Direct3D.

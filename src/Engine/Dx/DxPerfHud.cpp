@@ -230,15 +230,15 @@ private:
     size_t m_next = 0;
 };
 
-DxPerfOverlay::DxPerfOverlay() = default;
-DxPerfOverlay::~DxPerfOverlay() = default;
+DxPerfHud::DxPerfHud() = default;
+DxPerfHud::~DxPerfHud() = default;
 
-void DxPerfOverlayShow(DxDevice& device, const GrCmdPerfHud& command) {
-    if (command.isOn && !device.hud) device.hud = std::make_unique<DxPerfOverlay>();
+void DxPerfHudShow(DxDevice& device, const GrCmdPerfHud& command) {
+    if (command.isOn && !device.hud) device.hud = std::make_unique<DxPerfHud>();
     if (device.hud) device.hud->isVisible = command.isOn;
 }
 
-void DxPerfOverlayAddSample(DxDevice& device, const GrCmdPerfSample& command) {
+void DxPerfHudAddSample(DxDevice& device, const GrCmdPerfSample& command) {
     if (!device.hud || !device.direct3D || device.isLost) return;
     auto& graph = DxHold(device, device.hud->graphs, command.graph);
     if (!graph) {
@@ -249,24 +249,24 @@ void DxPerfOverlayAddSample(DxDevice& device, const GrCmdPerfSample& command) {
     graph->AddSample({GrTail<float>(command), command.count});
 }
 
-void DxPerfOverlayRemove(DxDevice& device, GrPerfGraphId graph) {
+void DxPerfHudRemove(DxDevice& device, GrPerfGraphId graph) {
     if (!device.hud || graph.value >= device.hud->graphs.size()) return;
     device.hud->graphs[graph.value] = nullptr;
-    if (device.hud->current == graph.value) DxPerfOverlayCycle(device, false);
+    if (device.hud->current == graph.value) DxPerfHudCycle(device, false);
 }
 
-void DxPerfOverlayDraw(DxDevice& device) {
-    DxPerfOverlay& hud = *device.hud;
+void DxPerfHudDraw(DxDevice& device) {
+    DxPerfHud& hud = *device.hud;
     if (!hud.isVisible) return;
-    if (!hud.current) DxPerfOverlayCycle(device, false);
+    if (!hud.current) DxPerfHudCycle(device, false);
     if (!hud.current) return;
     device.direct3D->BeginScene();
     hud.graphs[hud.current]->Draw(device);
     device.direct3D->EndScene();
 }
 
-void DxPerfOverlayCycle(DxDevice& device, bool isBackwards) {
-    DxPerfOverlay& hud = *device.hud;
+void DxPerfHudCycle(DxDevice& device, bool isBackwards) {
+    DxPerfHud& hud = *device.hud;
     const uint32_t count = uint32_t(hud.graphs.size()), start = hud.current;
     for (uint32_t step = 1; step <= count; ++step) {
         const uint32_t forward = isBackwards ? count - step : step;  // going round, this is `step` backwards
@@ -276,7 +276,7 @@ void DxPerfOverlayCycle(DxDevice& device, bool isBackwards) {
     hud.current = 0;
 }
 
-void DxPerfOverlayToggle(DxDevice& device, char16_t key) {
+void DxPerfHudToggle(DxDevice& device, char16_t key) {
     const uint32_t toggle = key >= '0' && key <= '9'   ? key - '0'
                             : key >= 'a' && key <= 'z' ? key - 'a' + 10u
                                                        : kMostToggles;

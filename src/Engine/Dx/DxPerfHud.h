@@ -11,18 +11,18 @@
 struct DxDevice;
 
 class DxPerfGraph;
-struct DxPerfOverlay {
-    DxPerfOverlay();
-    ~DxPerfOverlay();
+struct DxPerfHud {
+    DxPerfHud();
+    ~DxPerfHud();
 
     std::vector<std::unique_ptr<DxPerfGraph>> graphs;  // by their ids; 0 isn't a valid id
     uint32_t current = 0;                              // 0: none
     bool isVisible = true;
 };
 
-void DxPerfOverlayShow(DxDevice& device, const GrCmdPerfHud& command);
-void DxPerfOverlayAddSample(DxDevice& device, const GrCmdPerfSample& command);
-void DxPerfOverlayRemove(DxDevice& device, GrPerfGraphId graph);
-void DxPerfOverlayDraw(DxDevice& device);
-void DxPerfOverlayCycle(DxDevice& device, bool isBackwards);
-void DxPerfOverlayToggle(DxDevice& device, char16_t key);
+void DxPerfHudShow(DxDevice& device, const GrCmdPerfHud& command);
+void DxPerfHudAddSample(DxDevice& device, const GrCmdPerfSample& command);
+void DxPerfHudRemove(DxDevice& device, GrPerfGraphId graph);
+void DxPerfHudDraw(DxDevice& device);
+void DxPerfHudCycle(DxDevice& device, bool isBackwards);
+void DxPerfHudToggle(DxDevice& device, char16_t key);

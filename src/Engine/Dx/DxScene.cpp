@@ -82,7 +82,7 @@ GrDdiResult FillReadBack(DxDevice& device) {
 void DrawHud(DxDevice& device) {
     if (!device.hud || device.isLost) return;
     device.SetPlainState();
-    DxPerfOverlayDraw(device);
+    DxPerfHudDraw(device);
     device.ResetShaderState();
 }
 

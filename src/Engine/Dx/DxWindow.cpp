@@ -43,9 +43,9 @@ void PressKey(DxDevice& device, const HostInput& input) {
 void PressCharacter(DxDevice& device, const HostInput& input) {
     if (!device.hud) return;
     if (input.modifiers & kHostAlt)
-        DxPerfOverlayToggle(device, char16_t(input.value));
+        DxPerfHudToggle(device, char16_t(input.value));
     else if (input.value == u'\t')
-        DxPerfOverlayCycle(device, input.modifiers & kHostShift);
+        DxPerfHudCycle(device, input.modifiers & kHostShift);
 }
 
 void TellSize(const ImgSize& size) {
