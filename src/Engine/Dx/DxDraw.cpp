@@ -218,7 +218,7 @@ void DxSetBumpMatrices(DxDevice& device, const DxDrawItem& item, std::span<const
 void DxSetLight(DxDevice& device, const GrCmdSetLight& command) {
     EdCheck(command.slot < kDxLights);
     auto color = [](const GrBgr& from) { return Vec4{from.r, from.g, from.b, 0}; };
-    // A light with an infinite near range doesn't get weaker with the distance.
+    // An infinite near range means that the light reaches everywhere.
     device.lights[command.slot] = {.isPoint = command.isPoint != 0,
                                    .place = command.place,
                                    .diffuse = color(command.diffuse),

@@ -56,8 +56,8 @@ void FindMultisampling(IDirect3D& direct3D, DxAdapterInfo& info) {
     constexpr uint32_t kFine[] = {0, 0, 1, 2, 2}, kCoarse[] = {0, 0, 0, 1, 1};
     std::ranges::copy(isFine ? kFine : kCoarse, info.qualityLevels);
     info.hasQualityLevels = true;
-    // These flags now say which values of the anti-aliasing setting the device offers. On purpose, the highest one may
-    // need a quality level more than there are.
+    // These flags now say which values of the anti-aliasing setting the device offers. On purpose, this can be one
+    // value more than there are quality levels for.
     info.caps |= kDxSamples2;
     if (isFine) {
         if (levels > 0) info.caps |= kDxSamples3;

@@ -11,23 +11,23 @@ constexpr struct {
     bool isSwapped = false;     // the arguments are swapped
     bool isComplement = false;  // the first argument is inverted
 } kOps[] = {
-    {D3DTOP_SELECTARG1},
+    {D3DTOP_SELECTARG1},  // kGrBlendReplace
     {D3DTOP_DISABLE},
     {D3DTOP_DISABLE},
-    {D3DTOP_ADD},
+    {D3DTOP_ADD},  // kGrBlendAdd
     {D3DTOP_DISABLE},
     {D3DTOP_MODULATEALPHA_ADDCOLOR},
     {D3DTOP_ADDSMOOTH},
-    {D3DTOP_BLENDTEXTUREALPHA},
+    {D3DTOP_BLENDTEXTUREALPHA},  // kGrBlendByAlpha
     {D3DTOP_DISABLE},
     {D3DTOP_DISABLE},
     {D3DTOP_DISABLE},
-    {D3DTOP_BLENDTEXTUREALPHAPM},
+    {D3DTOP_BLENDTEXTUREALPHAPM},  // kGrBlendMultiplied
     {D3DTOP_DISABLE},
-    {D3DTOP_MODULATE},
-    {D3DTOP_MODULATE2X},
-    {D3DTOP_MODULATE, false, true},
-    {D3DTOP_SELECTARG2},  // kGrStageKeep
+    {D3DTOP_MODULATE},               // kGrBlendModulate
+    {D3DTOP_MODULATE2X},             // kGrBlendModulateTwice
+    {D3DTOP_MODULATE, false, true},  // kGrBlendDarken
+    {D3DTOP_SELECTARG2},             // kGrStageKeep
     {D3DTOP_DISABLE},
     {D3DTOP_DISABLE},
     {D3DTOP_MODULATEALPHA_ADDCOLOR, true},
@@ -46,7 +46,7 @@ enum BlendCode : uint32_t {
     kAddsByInvertedAlpha = 12,
 };
 
-// How a pass is blended with the picture. Indexed by the blend code.
+// How a pass is blended with the picture. Indexed by the blend code. Only content uses the codes without a name.
 constexpr struct {
     D3DBlend source, target;
     bool testsAlpha;
