@@ -79,7 +79,7 @@ FrOpenFont FrFontGet(uint32_t id) {
             font = Open((*fonts)[id]);
         } else {
             FrOpenFont other = FrFontGet(defined);
-            font = {HandleDuplicate(other.font), 0, other.height};
+            font = {HandleDuplicate(other.font), 0, other.height};  // on purpose, without the other's flags
         }
     } else {
         font = {GrFontCreateBuiltin(), 0, kHeightWithoutFonts};
@@ -98,7 +98,7 @@ void FrFontSelect(uint32_t set, int32_t size) {
 void FrFontShutdown() { CloseAll(); }
 
 float FrameGetTextScale() {
-    constexpr int32_t kSmallest = -9;
+    constexpr int32_t kSmallest = -9;  // a tenth of the full size
     EdCheck(s_size >= kSmallest);
     if (s_size < 0) return 1 + 0.1f * float(s_size);
     // If no fonts are defined, both are null.
@@ -108,7 +108,7 @@ float FrameGetTextScale() {
 }
 
 void FrameTextStyleDefine(uint32_t style, uint32_t fontId, uint32_t glyphFlags, GrArgb color, const char16_t* name) {
-    EdCheck(color >> 24);
+    EdCheck(color >> 24);  // a colour with alpha 0 would mean "none" (see FrText)
     At(s_styles, style) = {fontId, glyphFlags, color, name ? name : u""};
 }
 

@@ -5,8 +5,8 @@
 
 namespace {
 
-// The space between lines, in frame units, when the lines are counted and aligned. FrPlaceLines then places them two
-// pixels apart.
+// The space between lines, in frame units, when the lines are counted and aligned. On purpose, FrPlaceLines places them
+// two pixels apart instead.
 constexpr float kSpacing = 2;
 
 constexpr bool IsEastAsian(char16_t c) {
@@ -20,6 +20,7 @@ constexpr std::u16string_view kNotFirst =
     u"!\"%'),.:;?]}"
     u"°·–—’”•‥…‧′″、。〉》」』】〕〞ぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮ・ー！％），．：；？］｝｡､ｰﾞﾟ￠";
 constexpr std::u16string_view kNotLast = u"([\\{¥‘’“‵〈《「『【〔〝＄（［｛￡￥￦";
+// The sizes change if an editor drops or replaces a character.
 static_assert(kNotFirst.size() == 71 && std::ranges::is_sorted(kNotFirst));
 static_assert(kNotLast.size() == 23 && std::ranges::is_sorted(kNotLast));
 
@@ -61,6 +62,7 @@ Line BreakLine(std::u16string_view text, const FrLineFont& font, float width, bo
     return {end, next, end < fitting.count ? font.measure(text.substr(0, end), width).width : fitting.width};
 }
 
+// Returns how many lines fit into `height`. The last one counts if there is room for half of it.
 uint32_t CountLines(float height, float lineHeight) {
     constexpr uint32_t kMost = 1000;
     constexpr float kUnlimited = kMathMaxUInt;
@@ -92,7 +94,7 @@ float BottomOfFirst(uint32_t flags, const FrRect& area, float lineHeight, float 
         y = area.y0 + step * (lineCount - 1);
     else if (flags & kFrTextMiddle)
         y = (area.y0 + area.y1 + step * lineCount - kSpacing) / 2 - lineHeight;
-    return std::min(y, area.y1);
+    return std::min(y, area.y1);  // if the text is too high, at most one line is above the area
 }
 
 }  // namespace
@@ -115,6 +117,7 @@ void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput
         const bool isFirst = &line == &broken[0];
         if (output.flow && isFirst) {
             bounds.x0 = std::min(bounds.x0, x);  // the bounds include the indent
+            // On purpose, right-aligned lines are moved, too, and leave the area.
             x += text.flags & kFrTextCenter ? output.flow->x / 2 : output.flow->x;
         } else if (output.flow) {
             output.flow->y -= step;
