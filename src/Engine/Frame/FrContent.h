@@ -68,10 +68,10 @@ using HFrameImageList = HFrameImageListRec*;
 struct FrImageLook {
     ImgFormat format;
     uint32_t op = kGrBlendByAlpha;
-    uint32_t flags = 0;
+    uint32_t flags = 0;  // further GrStageFlags
 };
 HFrameImageList FrameImageListCreate(const FrImageLook& look, ImgSize cell);
-HFrameImageList FrameImageListLoad(const FrImageLook& look, ImgSize cell, ImgSize texture, const char16_t* name,
+HFrameImageList FrameImageListLoad(const FrImageLook& look, ImgSize cell, ImgSize textureSize, const char16_t* name,
                                    uint32_t imageCount);
 void FrameImageListAdd(HFrameImageList list, const FrImageLook& look);  // adds a second texture stage, over the first
 // Changes how the images are drawn: GrMaterialFlags to add, and a GrSortOrder.
@@ -81,12 +81,13 @@ uint32_t FrameImageListAllocIndex(HFrameImageList list);
 void FrameImageListFreeIndex(HFrameImageList list, uint32_t index);
 
 // kFrImageBlend draws over the old image instead of replacing it. kFrImageSecondStage changes the second texture stage.
-// `level` is the mipmap level of `source` to copy from; 0 is the largest.
+// `place` is the image's upper left corner in `source`, and `level` the mipmap level to copy from; 0 is the largest.
 enum FrImageMode : uint32_t { kFrImageBlend = 1, kFrImageSecondStage = 2 };
 void FrameImageListSetImage(HFrameImageList list, uint32_t index, HGrTexture source, ImgPoint place, uint32_t mode = 0,
                             uint32_t level = 0);
 void FrameImageListSetImageEx(HFrameImageList list, uint32_t index, ImgPoint offset, HGrTexture source,
                               const ImgRect& rect, uint32_t mode = 0, uint32_t level = 0);
+// On purpose, copies only the first texture stage of `from`.
 void FrameImageListCopyImage(HFrameImageList list, uint32_t index, HFrameImageList from, uint32_t fromIndex,
                              uint32_t mode = 0);
 

@@ -10,7 +10,7 @@ bool IsPowerOfTwo(uint32_t n) { return n && !(n & (n - 1)); }
 
 void CheckPicture(const FrPicture& picture) {
     EdCheck(picture.name && IsPowerOfTwo(picture.size.width) && IsPowerOfTwo(picture.size.height));
-    EdCheck(picture.size.width >= picture.size.height);
+    EdCheck(picture.size.width >= picture.size.height);  // a rule for the interface's textures
 }
 
 FrRect Snap(const FrRect& r) {

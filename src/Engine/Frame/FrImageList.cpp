@@ -13,7 +13,16 @@ namespace {
 constexpr uint32_t kTextureFlags = kGrTextureIsWritable | kGrTextureHasFullDetail | kGrTextureHasOneLevel;
 constexpr uint32_t kMaxPageSide = 512;
 
-uint32_t RoundUp(uint32_t side) { return std::max(4u, std::bit_ceil(side)); }
+// Rounds up to a size that textures can have: a power of two, and at least 4.
+uint32_t ToTextureSide(uint32_t side) { return std::max(4u, std::bit_ceil(side)); }
+
+// Finds an image in a texture. The coordinates run between the centres of the outermost pixels, so that no neighbouring
+// image shows.
+FrImagePlace ToFractions(ImgSize texture, ImgPoint corner, ImgSize cell) {
+    const float width = float(texture.width), height = float(texture.height);
+    return {{float(cell.width - 1) / width, float(cell.height - 1) / height},
+            {(float(corner.x) + 0.5f) / width, (float(corner.y) + 0.5f) / height}};
+}
 
 void Blit(HGrTexture to, ImgPoint place, HGrTexture from, const ImgRect& rect, uint32_t mode, uint32_t level = 0) {
     GrTextureBlt(to, place, from, rect, level, mode & kFrImageBlend ? kImgBltBlend : 0u);
@@ -101,12 +110,7 @@ public:
         }
         return HandleDuplicate(m_materials[page]);
     }
-    // The texture coordinates run between the centres of the outermost pixels, so that no neighbouring image shows.
-    FrImagePlace GetFractions(ImgPoint corner) const {
-        const float width = float(m_page.width), height = float(m_page.height);
-        return {{float(m_cell.width - 1) / width, float(m_cell.height - 1) / height},
-                {(float(corner.x) + 0.5f) / width, (float(corner.y) + 0.5f) / height}};
-    }
+    FrImagePlace GetFractions(ImgPoint corner) const { return ToFractions(m_page, corner, m_cell); }
 
 private:
     struct Stage {
@@ -145,13 +149,14 @@ ImageList& Get(HFrameImageList handle) {
 
 HFrameImageList FrameImageListCreate(const FrImageLook& look, ImgSize cell) {
     return Wrap(new ImageList(
-        look, cell, {std::min(RoundUp(cell.width), kMaxPageSide), std::min(RoundUp(cell.height), kMaxPageSide)}));
+        look, cell,
+        {std::min(ToTextureSide(cell.width), kMaxPageSide), std::min(ToTextureSide(cell.height), kMaxPageSide)}));
 }
 
-HFrameImageList FrameImageListLoad(const FrImageLook& look, ImgSize cell, ImgSize texture, const char16_t* name,
+HFrameImageList FrameImageListLoad(const FrImageLook& look, ImgSize cell, ImgSize textureSize, const char16_t* name,
                                    uint32_t imageCount) {
     EdCheck(name != nullptr);
-    auto* list = new ImageList(look, cell, texture);
+    auto* list = new ImageList(look, cell, textureSize);
     list->Load(name, imageCount);
     return Wrap(list);
 }
@@ -204,13 +209,12 @@ HGrMaterial FrameImageListGetImage(HFrameImageList handle, uint32_t index, FrIma
 HGrTexture FrameImageListGetImageRect(HFrameImageList handle, uint32_t index, FrImagePlace& place) {
     ImageList& list = Get(handle);
     const ImageList::Place found = list.Find(index);
-    const ImgSize cell = list.Cell(), size = {RoundUp(cell.width), RoundUp(cell.height)};
+    const ImgSize cell = list.Cell(), size = {ToTextureSide(cell.width), ToTextureSide(cell.height)};
     HGrTexture texture = GrTextureCreateEmpty(kImgArgb8888, size, 0, kTextureFlags);
     for (uint32_t stage = 0; stage < list.StageCount(); ++stage) {
         const uint32_t mode = stage == 0 ? 0u : uint32_t(kFrImageBlend);  // the second stage goes over the first
         Blit(texture, {0, 0}, list.GetPage(stage, found.page), list.CellAt(found.corner), mode);
     }
-    const float width = float(size.width), height = float(size.height);
-    place = {{float(cell.width - 1) / width, float(cell.height - 1) / height}, {0.5f / width, 0.5f / height}};
+    place = ToFractions(size, {0, 0}, cell);
     return texture;
 }

@@ -68,15 +68,15 @@ HGrMaterial MakeMaterial(const FrPicture& picture) {
     constexpr uint32_t kAboveOthers = kGrSortTranslucent + 1;
     HGrTexture& texture = s_textures[picture.name];
     if (!texture) texture = GrTextureLoad(picture.name, kGrTextureHasFullDetail | kGrTextureHasOneLevel);
+    const bool fades = !(picture.flags & kGrStageTintIsSecond);  // the tint fades pictures, but these go without
     const GrMaterialStage stage = {
-        .texture = texture,
-        .op = picture.op,
-        .flags = picture.flags | kFrStageClamps | (picture.flags & kGrStageTintIsSecond ? 0 : kFrStageFades)};
+        .texture = texture, .op = picture.op, .flags = picture.flags | kFrStageClamps | (fades ? kFrStageFades : 0)};
     const uint32_t sortOrder = picture.op < kGrBlendModulate ? uint32_t(kGrSortByMaterial) : kAboveOthers;
     return GrMaterialCreate({&stage, 1}, kFrMaterialFlags, sortOrder);
 }
 
 // Cuts a nine-patch in one direction. Borders keep their thickness; if there isn't room for both, they share the space.
+// If `end` is less than `start`, the picture is mirrored.
 std::array<Line, 4> Cut(float start, float end, float startBorder, float endBorder, float textureSize) {
     const float inward = end < start ? -1.0f : 1.0f;
     const float half = 0.5f / textureSize, span = 1 - 2 * half;  // from the first pixel's centre to the last one's
@@ -87,6 +87,7 @@ std::array<Line, 4> Cut(float start, float end, float startBorder, float endBord
                  {end, 1 - half}}};
     }
     const float split = start + (end - start) * startBorder / (startBorder + endBorder);
+    // On purpose, the texture coordinates in the middle are those of the pixels' edges here, not of their centres.
     return {{{start, half},
              {split, std::abs(split - start) / textureSize},
              {split, 1 - std::abs(end - split) / textureSize},
@@ -124,7 +125,7 @@ HGrModel FrModelMakeNinePatch(const FrRect& rect, const FrPicture& picture, cons
 
 // Each edge is a thin quad with the pattern as its texture, one pixel for each frame unit.
 HGrModel FrModelMakeOutline(const FrRect& rect, GrArgb color, uint32_t pattern) {
-    constexpr uint32_t kBits = 32, kRows = 4;
+    constexpr uint32_t kBits = 32, kRows = 4;  // a texture needs four rows; they are all the same
     ImgPicture picture(kImgArgb8888, {kBits, kRows}, 1);
     auto* pixels = reinterpret_cast<GrArgb*>(picture.levels[0]);
     for (uint32_t i = 0; i < kBits * kRows; ++i) {
