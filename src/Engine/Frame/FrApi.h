@@ -26,8 +26,8 @@ UserWord FrameEnable(HFrame frame, bool enable);
 UserWord FrameShow(HFrame frame, bool show);
 bool FrameIsEnabled(HFrame frame);
 bool FrameIsEnabledInTree(HFrame frame);
-bool FrameIsVisible(HFrame frame);
-bool FrameIsShown(HFrame frame);  // neither the frame nor any of its ancestors is hidden
+bool FrameIsVisible(HFrame frame);  // the frame itself isn't hidden
+bool FrameIsShown(HFrame frame);    // neither the frame nor any of its ancestors is hidden
 bool FrameHasFocus(HFrame frame);
 bool FrameIsMouseOver(HFrame frame);
 uint32_t FrameGetStyle(HFrame frame, uint32_t mask);
@@ -58,10 +58,12 @@ NoticeListener& FrameGetListener(HFrame frame);  // lives as long as the frame
 void FrameDeleteAfterMessages(void* object, void (*destroy)(void* object));
 
 // Further procedures on top of the frame's own. The top one gets the messages first. FrameHandlerPush returns the index
-// of the new one. FrameHandlerSet replaces a procedure; null leaves its place empty.
+// of the new one. FrameHandlerSet replaces a procedure; null leaves its place empty. `flags` are the procedure's own,
+// as in FrameMsg.
 uint32_t FrameHandlerPush(HFrame frame, FrameProc proc, uint32_t flags);
 void FrameHandlerSet(HFrame frame, uint32_t index, FrameProc proc, uint32_t flags);
-void FrameHandlerPop(HFrame frame, uint32_t index);  // removes the top one, which gets no kFrDetached
+// Removes the top procedure, which `index` has to name. The procedure gets no kFrDetached.
+void FrameHandlerPop(HFrame frame, uint32_t index);
 bool FrameHasHandler(HFrame frame, FrameProc proc);
 void FrameHandlerSetFlags(HFrame frame, FrameProc proc, uint32_t set, uint32_t clear);
 FrameProcedure FrameDecorationProc;  // paints parts that have no skin in plain colours
@@ -82,8 +84,8 @@ enum class FrEnum : uint32_t {
 };
 HFrame FrameEnumChild(HFrame frame, FrEnum mode, HFrame from = 0);
 bool FrameContains(HFrame frame, HFrame other);
-// Moves a frame directly before or after `other`, in the order of creation. If `other` is 0, the frame becomes the last
-// child with `isBefore`, and the first child without it.
+// Moves a frame directly before or after `other`, in the order of creation. 0 stands for a place that follows the last
+// child and precedes the first: before it, the frame becomes the last child, and after it the first.
 void FrameReorder(HFrame frame, bool isBefore, HFrame other);
 void FrameSetSortKey(HFrame frame, int32_t key);  // siblings with a higher key are on top
 void FrameActivate(HFrame frame);                 // brings it, or the top-level frame around it, to the front
@@ -134,7 +136,7 @@ Vec2 FrameMapPoint(HFrame from, Vec2 point, HFrame to);
 Vec2 FrameMapNormalized(HFrame frame, Vec2 point);  // `point` is from -1 to 1; returns client coordinates
 float FrameGetPixelSize();
 float FrameSnapToPixel(float v);       // rounds up to a whole pixel
-Vec2 FrameSnapSizeToPixel(Vec2 size);  // rounds to the nearest pixel
+Vec2 FrameSnapSizeToPixel(Vec2 size);  // on purpose, rounds to the nearest pixel instead
 // Sets the projection for drawing in a kFrView frame. `angle` is the field of view along the diagonal, in radians, and
 // `depth` the distance of the far plane.
 void FrameSetFieldOfView(HFrame frame, float angle, float depth);
@@ -157,7 +159,7 @@ enum FrLanguageFlags : uint32_t { kFrLanguageKeepsFonts = 1, kFrLanguagePreview 
 void FrameSetLanguage(uint32_t language, uint32_t flags = 0);  // call TextSetLanguage first
 void FrameSetTextSize(int32_t size);  // below 0: the smallest fonts, 10 % smaller for each step
 int32_t FrameGetTextSize();
-float FrameGetTextScale();
+float FrameGetTextScale();  // the size of texts, compared with text size 0 in the first language
 // `false` hides the interface, except for frames with FrameSetCached(frame, false). Calls are counted: each `false`
 // needs a `true` before the interface is visible again.
 void FrameRenderCacheEnable(bool on);

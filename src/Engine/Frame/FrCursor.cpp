@@ -22,7 +22,7 @@ std::unordered_map<std::u16string, HGrTexture> s_images;  // by name
 
 HFrame s_frame = 0;                   // the frame under the cursor
 uint32_t s_default = kFrCursorArrow;  // shows outside the frames' contents, such as on their borders
-int32_t s_counter = 0;                // below 0: the cursor is hidden
+int32_t s_shows = 0;                  // FrameCursorShow(true) less FrameCursorShow(false); below 0: hidden
 bool s_isDirty = true;                // the device still shows the old picture
 Vec2 s_place{};                       // in fractions of the window
 Vec2 s_followerHotSpot{};
@@ -63,6 +63,7 @@ const Picture& GetDisplayed() {
     return GetStandard(s_frame ? uint32_t(kFrCursorArrow) : s_default);
 }
 
+// Gives `picture` a texture of its own, because FrameAddCursorTexture draws into it.
 void SetPicture(Picture& picture, HGrTexture texture, FrHotSpot hotSpot) {
     HGrTexture old = std::exchange(picture.texture, GrTextureDuplicate(texture));
     HandleCloseSafe(old);
@@ -107,7 +108,7 @@ void IFrameCursorMove(Vec2 place) {
 }
 
 void IFrameCursorApply() {
-    if (!s_isDirty || s_counter < 0) return;
+    if (!s_isDirty || s_shows < 0) return;
     const Picture& picture = GetDisplayed();
     GrDeviceSetCursor(nullptr, picture.texture, int32_t(picture.hotSpot.x), int32_t(picture.hotSpot.y));
     s_isDirty = false;
@@ -154,8 +155,8 @@ void FrameClearCursor(HFrame frame) {
 }
 
 void FrameCursorShow(bool show) {
-    const bool wasShown = s_counter >= 0;
-    s_counter += show ? 1 : -1;
+    const bool wasShown = s_shows >= 0;
+    s_shows += show ? 1 : -1;
     if (show && !wasShown) s_isDirty = true;
     if (!show && wasShown) GrDeviceSetCursor(nullptr, nullptr, 0, 0);
 }
@@ -165,7 +166,7 @@ HFrame FrameCursorAttach(uint32_t style, FrameProc proc, UserWord createParam, V
     const HFrame follower = FrameCreate(0, style | kFrTopLevel, kFrFollowerId, proc, createParam);
     s_followerHotSpot = hotSpot;
     if (!FrameIsValid(follower)) return follower;
-    FrameSetMouseFlags(follower, 0, kFrTakesAll);
+    FrameSetMouseFlags(follower, 0, kFrTakesAll);  // the mouse goes to the frames below
     FrameSetRect(follower, GetFollowerPlace(), size);
     return follower;
 }

@@ -44,7 +44,7 @@ void Apply(FrameRecord& frame, float alpha) {
 }
 
 // Sets how much of the fade is already over, judging by the frame's current alpha.
-void FindElapsed(FrameRecord& frame) {
+void SetElapsed(FrameRecord& frame) {
     FrFade& fade = frame.fade;
     const bool isInstant = fade.duration <= 0 || fade.start == fade.target;
     fade.elapsed = isInstant ? fade.duration : fade.duration * (frame.alpha - fade.start) / (fade.target - fade.start);
@@ -57,8 +57,10 @@ void Step(FrameRecord& frame, float seconds) {
     const float done = fade.duration > 0 ? std::min(fade.elapsed / fade.duration, 1.0f) : 1;
     const bool isOver = fade.elapsed >= fade.duration;
     const uint32_t flags = fade.flags;
-    if (isOver) frame.fades.Unlink();
-    if (isOver && flags & kFrFadeDestroys) s_doomed.InsertLast(&frame);
+    if (isOver) {
+        frame.fades.Unlink();
+        if (flags & kFrFadeDestroys) s_doomed.InsertLast(&frame);
+    }
     frame.alpha = fade.start + done * (fade.target - fade.start);
     Apply(frame, GetAlphaInTree(frame));
     if (isOver && flags & kFrFadeTakesFocus && FrameIsValid(handle)) FrameOfferFocus(handle);
@@ -83,7 +85,7 @@ void FrameSetAlpha(HFrame frame, float alpha) {
     FrameRecord& record = IFrameGetRecord(frame);
     if (record.alpha == alpha) return;
     record.alpha = alpha;
-    if (record.fades.IsLinked()) FindElapsed(record);
+    if (record.fades.IsLinked()) SetElapsed(record);
     Apply(record, GetAlphaInTree(record));
 }
 
@@ -95,6 +97,6 @@ void FrameFade(HFrame frame, uint32_t flags, float start, float target, float se
     FrameRecord* record = IFrameFind(frame);
     if (!record) return;
     record->fade = {flags, start, target, 0, seconds};
-    FindElapsed(*record);
+    SetElapsed(*record);
     s_fades.InsertLast(record);
 }

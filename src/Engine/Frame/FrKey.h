@@ -36,7 +36,7 @@ void FrameKeyRegister(HFrame frame, uint32_t code, uint32_t flags = 0);
 void FrameKeyUnregister(HFrame frame, uint32_t code, uint32_t flags = 0);  // with the flags of the registration
 void FrameKeyUnregisterAll(HFrame frame);
 
-// Sends all typed characters to this frame, wherever the focus is.
+// Sends all typed characters to this frame, wherever the focus is. `flags` can be kFrKeyFirst and kFrKeyRepeats.
 void FrameKeyHookSet(HFrame frame, uint32_t flags = 0);
 void FrameKeyHookRemove(HFrame frame);
 

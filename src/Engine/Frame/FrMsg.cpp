@@ -71,9 +71,8 @@ void IFrameMsgDetach(FrameRecord& frame) {
 void IFrameMsgRecycle() { s_oldHandlers.clear(); }
 
 void IFrameMsgReleaseProcs() {
-    for (std::vector<FrameProc> procs = std::move(s_procs); !procs.empty(); procs.pop_back())
+    for (std::vector<FrameProc> procs = std::exchange(s_procs, {}); !procs.empty(); procs.pop_back())
         SendToClass(procs.back(), kFrClassLast);
-    s_procs.clear();
 }
 
 UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data, void* result) {
@@ -102,7 +101,8 @@ UserWord FrameSend(HFrame frame, uint32_t code, void* data, void* result) {
 
 UserWord FrameDefaultProc(const FrameMsg& msg, void* data, void* result) {
     FrameRecord* frame = IFrameFind(msg.frame);
-    if (!frame || msg.code == kFrCreate || msg.code == kFrDetached) return 0;
+    if (!frame) return 0;
+    if (msg.code == kFrCreate || msg.code == kFrDetached) return 0;  // each procedure gets its own
     EdCheck(msg.index < frame->handlers.size());
     for (uint32_t i = msg.index; i--;) {
         FrHandler& handler = *frame->handlers[i];
@@ -146,12 +146,13 @@ uint32_t FrameHandlerPush(HFrame frame, FrameProc proc, uint32_t flags) {
 
 void FrameHandlerSet(HFrame frame, uint32_t index, FrameProc proc, uint32_t flags) {
     FrameRecord& record = IFrameGetRecord(frame);
-    EdCheck(index < record.handlers.size() && record.handlers[index]->user == 0);
+    EdCheck(index < record.handlers.size());
+    EdCheck(record.handlers[index]->user == 0);  // on purpose, a procedure that keeps a value here can't be replaced
     if (record.handlers[index]->proc) {
         Call(record, index, kFrDetached, nullptr, nullptr);
         if (!FrameIsValid(frame)) return;
     }
-    *record.handlers[index] = {proc, 0, flags | FrHandler::kActive};
+    *record.handlers[index] = {proc, 0, flags};
     if (!proc) return;
     RegisterProc(proc);
     Attach(record, index, 0);

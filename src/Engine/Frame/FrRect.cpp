@@ -335,6 +335,7 @@ void IRectResetAll() { Reset(IFrameGetRoot()); }
 
 void IRectMoveFromTop(FrameRecord& frame, Vec2 position) {
     const FrRect placed = GetPlacedRect(frame);
+    // The anchors make both the bottom and the top a distance from the parent's top.
     frame.placement = {kFrAnchorLeft | kFrAnchorTop, position.x, position.y + placed.Height(),
                        position.x + placed.Width(), position.y};
     IRectQueue(frame);
@@ -404,7 +405,7 @@ void FrameSetScrollOffset(HFrame frame, Vec2 offset) {
     record.scrollOffset = offset;
     if (isFirst) {
         IFrameSetState(record, kFrHasOffset, true);
-        IRectQueue(record);
+        IRectQueue(record);  // from now on, it clips its children
     }
     QueueChildren(record);
 }
@@ -420,7 +421,7 @@ FramePlace FrameGetPlacement(HFrame frame) {
 FrRect FrameGetTarget(HFrame child) {
     FrameRecord& record = IFrameGetRecord(child);
     const Vec2 corner = GetParentCorner(record);
-    return Move(ComputeTarget(record), {-corner.x, -corner.y});
+    return Move(ComputeTarget(record), -corner);
 }
 
 Vec2 FrameMeasure(HFrame frame, Vec2 available) {
