@@ -13,7 +13,9 @@ namespace {
 // The visible frames, from the lowest to the topmost. Frames of the same depth don't cover each other.
 std::vector<HFrame> s_order;
 bool s_isOrderValid = false;
-int32_t s_counter = 0;  // below 0: the interface is hidden, and only frames without kFrIsCached are drawn
+// How many more calls of FrameRenderCacheEnable had true than false. Below 0, the interface is hidden, and only frames
+// without kFrIsCached are drawn.
+int32_t s_shows = 0;
 
 // The drawing commands. They are kept until the order of frames, a clip rectangle or the number of a frame's models
 // changes.
@@ -29,7 +31,7 @@ std::vector<Command> s_commands;
 // process ends refer to it.
 std::deque<GrKeptDrawing>& s_drawings = *new std::deque<GrKeptDrawing>;
 std::vector<HGrModel> s_models;
-uint32_t s_list = 0;  // the number of the list in s_models; grows each time the list is built
+uint32_t s_listNumber = 0;  // grows each time the list in s_models is built
 bool s_areCommandsValid = false;
 // Code that draws a kFrView frame may change other frames. The picture is then finished with the old commands, without
 // the models that were closed.
@@ -42,7 +44,7 @@ uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth);
 
 uint32_t Walk(FrameRecord& frame, uint32_t depth) {
     if (frame.state & kFrUnseen) return depth;
-    if (s_counter >= 0 || !(frame.state & kFrIsCached)) {
+    if (FrameRenderCacheIsActive() || !(frame.state & kFrIsCached)) {
         s_order.push_back(frame.handle);
         frame.drawDepth = depth;
     }
@@ -54,7 +56,7 @@ uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth) {
     uint32_t childDepth = depth + 1;
     const FrameRecord* before = nullptr;
     for (FrameRecord* child : frame.stackInSight) {
-        if (child->IsTopLevel()) continue;
+        if (child->IsTopLevel()) continue;  // BuildOrder adds these
         if (before && before->sortKey != child->sortKey) childDepth = deepest + 1;
         deepest = std::max(deepest, Walk(*child, childDepth));
         before = child;
@@ -66,7 +68,7 @@ void BuildOrder() {
     s_order.clear();
     uint32_t deepest = Walk(IFrameGetRoot(), 0);
     for (FrameRecord* frame : IFrameListTopLevels())
-        if (IFrameIsShownInTree(*frame)) deepest = std::max(deepest, Walk(*frame, deepest + 1));
+        if (IFrameIsSeen(*frame)) deepest = std::max(deepest, Walk(*frame, deepest + 1));
     std::ranges::stable_sort(s_order, {}, [](HFrame frame) { return IFrameGetRecord(frame).drawDepth; });
     s_isOrderValid = true;
 }
@@ -99,7 +101,7 @@ public:
         for (std::vector<FrLayerModels*>& group : m_groups) {
             const uint32_t first = uint32_t(s_models.size());
             for (FrLayerModels* layer : group) {
-                layer->list = s_list;
+                layer->listNumber = s_listNumber;
                 layer->first = uint32_t(s_models.size());
                 layer->count = layer->models.Count();
                 s_models.insert(s_models.end(), layer->models.begin(), layer->models.end());
@@ -132,7 +134,7 @@ private:
         if (m_groups.size() <= rank) m_groups.resize(rank + 1);
         std::vector<FrLayerModels*>& group = m_groups[rank];
         const size_t before = group.size();
-        FrLayerModels* veil = layer == 0 ? IFrameVeilGetModels(frame) : nullptr;
+        FrLayerModels* veil = layer == kFrLayerFace ? IFrameVeilGetModels(frame) : nullptr;
         if (veil) group.push_back(veil);
         if (layer < frame.layers.Count() && !frame.layers[layer].models.IsEmpty())
             group.push_back(&frame.layers[layer]);
@@ -145,7 +147,7 @@ private:
 };
 
 void BuildCommands() {
-    ++s_list;
+    ++s_listNumber;
     Builder builder;
     for (HFrame frame : IFrameCacheGetOrder()) builder.Add(IFrameGetRecord(frame));
     builder.Flush();
@@ -156,7 +158,7 @@ void BuildCommands() {
 }
 
 std::span<HGrModel> FindListed(const FrLayerModels& layer) {
-    if (!s_areCommandsValid || layer.list != s_list) return {};
+    if (!s_areCommandsValid || layer.listNumber != s_listNumber) return {};
     return {&s_models[layer.first], layer.count};
 }
 
@@ -250,8 +252,8 @@ void IFrameCacheDraw(float seconds) {
 
 void FrameRenderCacheEnable(bool on) {
     const bool wasActive = FrameRenderCacheIsActive();
-    s_counter += on ? 1 : -1;
+    s_shows += on ? 1 : -1;
     if (FrameRenderCacheIsActive() != wasActive) IFrameCacheInvalidate();
 }
 
-bool FrameRenderCacheIsActive() { return s_counter >= 0; }
+bool FrameRenderCacheIsActive() { return s_shows >= 0; }

@@ -58,8 +58,8 @@ void BindLayers(FrameRecord& frame, uint32_t layerBits) {
 void Paint(FrameRecord& frame) {
     const HFrame handle = frame.handle;
     const FrRect drawing = IRectGetDrawing(frame);
-    if (!IFrameIsShownInTree(frame) || IsEmpty(drawing)) {
-        CloseModels(frame, kAllLayers);
+    if (!IFrameIsSeen(frame) || IsEmpty(drawing)) {
+        CloseModels(frame, kAllLayers);  // `invalidLayers` stays, because these layers are still to be painted
         return ForEachLayer(frame, kAllLayers, IFrameCacheReplaceModels);
     }
 
@@ -72,7 +72,7 @@ void Paint(FrameRecord& frame) {
         FrameSendPaint(handle, kBackground, 0, drawing, kFrLayerFace);
     }
     if (FrameIsValid(handle)) {
-        const FrPressedParts parts = IFrameNonclientGetState(frame);
+        const FrMouseParts parts = IFrameNonclientGetState(frame);
         const FrPaint paint = {layers,  frame.client.Width(), frame.client.Height(),
                                drawing, parts.pressed,        parts.hovered};
         IFrameMsgSend(frame, kFrPaint, &paint);
@@ -121,9 +121,9 @@ void IFrameContentStateChanged(FrameRecord& frame, uint32_t before) {
         if (hasFocus)
             s_caret = {frame.handle, true, 0};
         else if (s_caret.frame == frame.handle)
-            s_caret = {0, true, 0};
+            s_caret = {};
     }
-    if (IFrameShownChanged(before, frame.state)) InvalidateWithChildren(frame);
+    if (IFrameSeenChanged(before, frame.state)) InvalidateWithChildren(frame);
 }
 
 void IFrameContentTick(float seconds) {

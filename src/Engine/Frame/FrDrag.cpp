@@ -68,7 +68,7 @@ bool IFrameDragTestEnd(const EvtMouse& event, bool isPress) {
     const HFrame target = s_target;
     AskTarget(event);
     if (s_result && s_target == target) Send(target, kFrDrop, s_drag, event);
-    if (IFrameDragIsOn()) End(event);
+    if (IFrameDragIsOn()) End(event);  // the target may have ended the drag already
     return true;
 }
 
@@ -93,14 +93,13 @@ void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t valu
         s_drag.copy.assign(bytes, bytes + size);
         s_drag.payload = s_drag.copy.data();
     }
-    s_result = uint32_t(-1);  // no frame has been asked yet
     // During the drag, the source counts as the frame under the pointer, wherever the pointer moves.
     if (FrameGetMouseOver() != frame) IFrameMouseSetOver(frame);
-    IFrameMouseMoveStep(EvtMouse(IFrameMouseGetLast()));
+    IFrameMouseMoveStep(IFrameMouseGetLast());
 }
 
 void FrameDragCancel() {
     if (!IFrameDragIsOn()) return;
     s_result = 0;
-    End(EvtMouse(IFrameMouseGetLast()));
+    End(IFrameMouseGetLast());
 }

@@ -89,7 +89,6 @@ FrameRecord::FrameRecord(FrameRecord* itsParent, uint32_t itsStyle, int32_t itsC
       mouseFlags(kFrTakesLeft | kFrTakesHover) {
     IFrameRelationInit(*this, name);
     FrTextBegin(handle, idKey.parent);
-    FrFormBegin(handle);
     IRectQueue(*this);
     IFrameCacheInvalidate();
 }
@@ -104,7 +103,7 @@ FrameRecord::~FrameRecord() {
     FrCellsEnd(handle);
     IFrameRelationDone(*this);
     IFrameCacheInvalidate();
-    subscriptions.ForgetAll();
+    subscriptions.ForgetAll();  // before RemoveRecord, which may send messages
     RemoveRecord(handle);
 }
 
@@ -133,7 +132,7 @@ void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on) {
     if (now == before) return;
     frame.state = now;
     IFrameRelationStateChanged(frame, before);
-    if (IFrameShownChanged(before, now) || (before ^ now) & kFrIsCached) IFrameCacheInvalidate();
+    if (IFrameSeenChanged(before, now) || (before ^ now) & kFrIsCached) IFrameCacheInvalidate();
     IFrameContentStateChanged(frame, before);
     IFrameKeyStateChanged(frame, before);
     if (FrameIsValid(handle)) IFrameMouseStateChanged(frame, before);
@@ -152,7 +151,7 @@ void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code)
     mark(frame, true);
 }
 
-bool IFrameIsShownInTree(const FrameRecord& frame) {
+bool IFrameIsSeen(const FrameRecord& frame) {
     for (const FrameRecord* f = &frame; f; f = f->parent)
         if (f->state & kFrUnseen) return false;
     return true;
@@ -217,6 +216,7 @@ UserWord FrameShow(HFrame frame, bool show) { return SwitchOn(frame, show, kFrIs
 
 bool FrameIsEnabled(HFrame frame) { return !HasState(frame, kFrIsDisabled); }
 
+// On purpose, disabling a frame doesn't affect the top-level frames inside it, although hiding it does.
 bool FrameIsEnabledInTree(HFrame frame) {
     for (const FrameRecord* f = &IFrameGetRecord(frame); f; f = f->parent) {
         if (f->state & kFrIsDisabled) return false;

@@ -31,7 +31,7 @@ struct FrHandler {
 };
 struct FrTimerNode {
     uint32_t id;
-    float interval;
+    float seconds;      // from FrameSetTimer until the timer fires
     uint32_t lastTick;  // the latest tick that was added to `elapsed`
     float elapsed = 0;
     Link<FrTimerNode> link;
@@ -51,9 +51,9 @@ struct FrLayerModels {
     std::span<const HGrModel> All() const { return {models.Data(), models.Count()}; }
 
     Array<HGrModel> models;
-    // Where `models` are in the list of all drawn models. That list gets a new number each time it is built. The place
-    // is valid only while `list` is the current number.
-    uint32_t list = 0, first = 0, count = 0;
+    // Where `models` are in the list of all drawn models. That list gets a new number each time it is built, which
+    // makes places in the old one invalid.
+    uint32_t listNumber = 0, first = 0, count = 0;
 };
 struct FrFade {
     uint32_t flags = 0;
@@ -87,7 +87,7 @@ struct FrameRecord {
     std::vector<std::unique_ptr<FrHandler>> handlers;  // the top one is last
     NoticeListener subscriptions;
 
-    // The frame's place in the tree.
+    // The frame's place in the tree. FrameGetChild finds the frame by `idKey`, FrFindChildByName by `nameKey`.
     struct IdKey {
         HFrame parent;  // 0: this frame is the root
         int32_t id;
@@ -149,17 +149,17 @@ void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on);
 // Some states, such as the focus, belong to one frame at a time. This function moves such a state from `marked`, the
 // frame that has it now, to `frame`. `state` is its bit in FrameState. Both frames get the message `code`.
 void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code);
-bool IFrameIsShownInTree(const FrameRecord& frame);
+bool IFrameIsSeen(const FrameRecord& frame);  // neither the frame nor any of its ancestors is kFrUnseen
 // Whether the frame itself has appeared or disappeared between the states `before` and `now`. Its ancestors don't
 // matter.
-inline bool IFrameShownChanged(uint32_t before, uint32_t now) {
-    const bool wasShown = !(before & kFrUnseen), isShown = !(now & kFrUnseen);
-    return wasShown != isShown;
+inline bool IFrameSeenChanged(uint32_t before, uint32_t now) {
+    const bool wasSeen = !(before & kFrUnseen), isSeen = !(now & kFrUnseen);
+    return wasSeen != isSeen;
 }
 
 // Messages. Data that is only read may be const.
 UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data = nullptr, void* result = nullptr);
-
+// Sends kFrNotify to the frame, and then kFrChildNotify to its parent.
 void IFrameNotify(FrameRecord& frame, uint32_t code, void* data = nullptr, void* answer = nullptr);
 void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam);
 void IFrameMsgDetach(FrameRecord& frame);
@@ -177,7 +177,7 @@ std::vector<FrameRecord*> IFrameListTopLevels();          // the front one is la
 constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the root; BringToFront says what they cover
 
 // Rectangles.
-void IRectQueue(FrameRecord& frame);
+void IRectQueue(FrameRecord& frame);  // FrQueueLayout does the same
 // Updates `parent` after a child with the style `style` was added, changed or removed.
 void IRectAffectParent(HFrame parent, uint32_t style);
 void IRectLayoutRun();
@@ -196,7 +196,7 @@ FrRect IRectGetClientClip(const FrameRecord& frame);
 // the screen.
 void IRectSetDrawTransforms(const FrRect& clip, Vec2 origin);
 void IFrameSetScreenSize(uint32_t width, uint32_t height);  // in pixels
-FrRect IFrameGetScreen();
+FrRect IFrameGetScreen();                                   // in frame units, from {0, 0}
 
 void IFrameTimerTick(float seconds);
 void IFrameTimerRelease(FrameRecord& frame);
@@ -245,10 +245,10 @@ void IFrameTipHover(HFrame frame);  // call this when the pointer is over anothe
 void IFrameTipRelease(FrameRecord& frame);
 
 void IFrameCursorStop();
-void IFrameCursorDisplay(HFrame frame);  // shows the cursor of this frame; 0: the default cursor
+void IFrameCursorDisplay(HFrame frame);  // selects the cursor of this frame; 0: the default cursor
 void IFrameCursorSetDefault(uint32_t index);
 void IFrameCursorMove(Vec2 place);  // in fractions of the window
-void IFrameCursorApply();
+void IFrameCursorApply();           // shows the selected cursor
 void IFrameCursorRelease(FrameRecord& frame);
 
 // Moving, sizing and closing a frame by its borders.
@@ -256,10 +256,10 @@ void IFrameNonclientSetTarget(HFrame frame);
 void IFrameNonclientPress(const EvtMouse& event, uint32_t part);
 void IFrameNonclientMove(const EvtMouse& event, uint32_t part);
 void IFrameNonclientRelease(const EvtMouse& event, uint32_t part);
-struct FrPressedParts {
+struct FrMouseParts {  // FrPart
     uint32_t pressed = 0, hovered = 0;
 };
-FrPressedParts IFrameNonclientGetState(const FrameRecord& frame);
+FrMouseParts IFrameNonclientGetState(const FrameRecord& frame);
 void IFrameTitlesChangeLanguage();
 void IFrameTitlesRelease(FrameRecord& frame);
 

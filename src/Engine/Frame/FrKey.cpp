@@ -39,7 +39,7 @@ FrKeyBindings s_bindings = [] {
 
 bool IsEligible(HFrame frame) {
     const FrameRecord* record = IFrameFind(frame);
-    if (!record || !IFrameIsShownInTree(*record) || !FrameIsEnabledInTree(frame)) return false;
+    if (!record || !IFrameIsSeen(*record) || !FrameIsEnabledInTree(frame)) return false;
     return frame == s_focus || s_modals.empty() || FrameContains(s_modals.back().frame, frame);
 }
 
@@ -100,7 +100,7 @@ Receiver FindReceiver(const EvtKey& event) {
 
 void Send(FrameRecord& frame, uint32_t code, const FrameKeyMsg& msg) { IFrameMsgSend(frame, code, &msg); }
 
-// The only flag of keys and characters is kOsInputRepeat.
+// The only flag of keys and characters is kOsInputRepeat. On purpose, kFrKeyUp passes it on, too.
 bool IsRepeat(uint32_t flags) { return flags != 0; }
 
 void Lift(FrKeyNode* node, bool isRepeat, uint32_t modifiers) {
@@ -188,7 +188,7 @@ Modal* FindModalOver(HFrame frame) {
 }
 
 // Gives the focus back to the frame that had it before the modal frame opened. If another modal frame is above, the
-// focus comes back when that one closes.
+// focus comes back when that one closes, unless another frame will get it then.
 void CloseModal(HFrame frame) {
     auto closed = std::ranges::find(s_modals, frame, &Modal::frame);
     if (closed == s_modals.end()) return;
@@ -254,8 +254,7 @@ void IFrameKeySettleStyle(FrameRecord& frame) {
 
 void IFrameKeyStateChanged(FrameRecord& frame, uint32_t before) {
     const HFrame handle = frame.handle;
-    if (IFrameShownChanged(before, frame.state) && s_focus && !IFrameIsShownInTree(IFrameGetRecord(s_focus)))
-        FrameSetFocus(0);
+    if (IFrameSeenChanged(before, frame.state) && s_focus && !IFrameIsSeen(IFrameGetRecord(s_focus))) FrameSetFocus(0);
     const bool isNewlyDisabled = FrameIsValid(handle) && frame.state & ~before & kFrIsDisabled;
     if (isNewlyDisabled) LiftAllOf(frame);
 }
@@ -273,7 +272,7 @@ void IFrameKeyRelease(FrameRecord& frame) {
 
 bool FrameSetFocus(HFrame frame) {
     if (frame == s_focus) return true;
-    if (frame && !IFrameIsShownInTree(IFrameGetRecord(frame))) return false;
+    if (frame && !IFrameIsSeen(IFrameGetRecord(frame))) return false;
     IFrameMoveMark(s_focus, frame, kFrHasFocus, kFrFocusChanged);
     return true;
 }
@@ -283,7 +282,7 @@ HFrame FrameGetFocus() { return s_focus; }
 bool FrameOfferFocus(HFrame frame) {
     Modal* over = FindModalOver(frame);
     if (!over) return FrameSetFocus(frame);
-    if (!IFrameIsShownInTree(IFrameGetRecord(frame))) return false;
+    if (!IFrameIsSeen(IFrameGetRecord(frame))) return false;
     over->focusBefore = frame;
     return true;
 }

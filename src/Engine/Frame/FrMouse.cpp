@@ -108,14 +108,14 @@ void OnButtonDown(const EvtInfo&, const void* data) {
     const bool isOnlyButton = event.heldButtons == ButtonBit(event.button);
     if (isOnlyButton) SetTarget(OnlyIfEnabled(hit));
     Press(s_over, event);
-    if (s_target) IFrameNonclientPress(event, hit.part);
+    if (s_target) IFrameNonclientPress(event, PartOfTarget(hit));
 }
 
 void OnButtonUp(const EvtInfo&, const void* data) {
     const EvtMouse& event = *static_cast<const EvtMouse*>(data);
     s_last.heldButtons = event.heldButtons;
     if (event.button >= kFrameButtons) return IFrameKeyLift({OsKeyCode(kKeyMouse0 + event.button), 0, event.modifiers});
-    if (IFrameDragIsOn()) IFrameDragTestEnd(event, false);
+    if (IFrameDragIsOn()) IFrameDragTestEnd(event, false);  // the frames that got the press get the release, too
 
     const FrHit hit = IFrameMouseHitTest(event, ButtonBit(event.button));
     if (s_target) IFrameNonclientRelease(event, PartOfTarget(hit));
@@ -215,11 +215,11 @@ void IFrameMouseMoveStep(const EvtMouse& event) {
     if (s_target) IFrameNonclientMove(event, PartOfTarget(hit));
 }
 
-const EvtMouse& IFrameMouseGetLast() { return s_last; }
+EvtMouse IFrameMouseGetLast() { return s_last; }
 void IFrameMouseInvalidate() { s_isStale = true; }
 
 void IFrameMouseRefresh() {
-    if (s_isStale && !s_isOutside) IFrameMouseMoveStep(EvtMouse(s_last));
+    if (s_isStale && !s_isOutside) IFrameMouseMoveStep(IFrameMouseGetLast());
 }
 
 // A new popup closes the open popup, unless the new one is inside the open one.
@@ -230,14 +230,15 @@ void IFrameMouseSettleStyle(FrameRecord& frame) {
 }
 
 void IFrameMouseStateChanged(FrameRecord& frame, uint32_t before) {
-    if (IFrameShownChanged(before, frame.state)) s_isStale = true;
+    if (IFrameSeenChanged(before, frame.state)) s_isStale = true;
     const bool isNewlyDisabled = frame.state & ~before & kFrIsDisabled;
     if (isNewlyDisabled) IFrameMouseRelease(frame);
 }
 
 void IFrameMouseRelease(FrameRecord& frame) {
     const HFrame handle = frame.handle;
-    if (s_popup == handle && frame.state & kFrIsDestroying) {
+    const bool isDestroyed = frame.state & kFrIsDestroying;  // otherwise, the frame is disabled
+    if (isDestroyed && s_popup == handle) {
         // The popup may have been opened inside another one, which is still open.
         FrameRecord* outer = frame.parent;
         while (outer && !(outer->style & kFrPopup)) outer = outer->parent;

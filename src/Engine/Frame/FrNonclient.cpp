@@ -7,8 +7,8 @@
 
 namespace {
 
-HFrame s_target = 0;     // the frame under the mouse
-FrPressedParts s_parts;  // the target's pressed part, and its part under the mouse
+HFrame s_target = 0;   // the frame under the mouse
+FrMouseParts s_parts;  // the target's pressed part, and its part under the mouse
 
 struct {
     Vec2 press{};       // where the button was pressed, in fractions of the screen
@@ -40,8 +40,8 @@ FrCursorIndex CursorOf(uint32_t part) {
     }
 }
 
-void SetParts(FrPressedParts parts, uint32_t eventFlags) {
-    const FrPressedParts old = std::exchange(s_parts, parts);
+void SetParts(FrMouseParts parts, uint32_t eventFlags) {
+    const FrMouseParts old = std::exchange(s_parts, parts);
     uint32_t changed = 0;
     auto compare = [&](uint32_t before, uint32_t now) {
         if (before != now) changed |= FrPartBit(before) | FrPartBit(now);
@@ -68,21 +68,20 @@ void SetDragging(bool on) {
     IFrameMsgSend(*target, on ? start : end);
 }
 
-// Finds how far the mouse has moved since the press, with y upwards. Returns false as long as it hasn't moved more than
-// 4 frame units.
+// Finds how far the mouse has moved since the press, with y upwards. Returns false until the drag can begin.
 bool FindDelta(Vec2 pointer, Vec2& delta) {
-    constexpr float kLeastSquared = 16;
+    constexpr float kLeast = 4;  // in frame units
     const FrRect screen = IFrameGetScreen();
     delta = (pointer - s_drag.press) * Vec2{screen.x1, screen.y1};
-    return s_drag.isOn || Vec2Dot(delta, delta) > kLeastSquared;
+    return s_drag.isOn || Vec2Dot(delta, delta) > kLeast * kLeast;
 }
 
 // Limits a width or height while the player changes it. If `start` is 0, the frame determines this size itself, and the
 // result is 0, too.
 float Limit(float size, float start, float least, float most) {
-    constexpr float kLeast = 10;
+    constexpr float kSmallest = 10;
     if (!start) return 0;
-    size = std::max({size, kLeast, least});
+    size = std::max({size, kSmallest, least});
     return most ? std::min(size, most) : size;
 }
 
@@ -116,8 +115,8 @@ void IFrameNonclientSetTarget(HFrame frame) {
     s_target = frame;
 }
 
-FrPressedParts IFrameNonclientGetState(const FrameRecord& frame) {
-    return frame.handle == s_target ? s_parts : FrPressedParts{};
+FrMouseParts IFrameNonclientGetState(const FrameRecord& frame) {
+    return frame.handle == s_target ? s_parts : FrMouseParts{};
 }
 
 void IFrameNonclientPress(const EvtMouse& event, uint32_t part) {
@@ -129,7 +128,7 @@ void IFrameNonclientPress(const EvtMouse& event, uint32_t part) {
     const FramePlacement& placement = target->placement;
     s_drag = {{event.x, event.y}, {outer.x0 - parent.x0, parent.y1 - outer.y1}, {outer.Width(), outer.Height()}};
     // If the placement gives no width or height, the frame determines it itself. Dragging an edge in the other
-    // direction leaves it that way.
+    // direction leaves it that way. On purpose, equal distances from two opposite sides also count as no size.
     if ((part == kFrPartTop || part == kFrPartBottom) && placement.left == placement.right) s_drag.size.x = 0;
     if ((part == kFrPartLeft || part == kFrPartRight) && placement.bottom == placement.top) s_drag.size.y = 0;
     IFrameCursorSetDefault(CursorOf(part));

@@ -10,10 +10,10 @@ struct FrHit {
 };
 // Finds the topmost frame at the pointer that takes all events in `mouseFlags`.
 FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags);
-Vec2 IFrameMouseMapPoint(const FrameRecord& frame, const EvtMouse& event);
+Vec2 IFrameMouseMapPoint(const FrameRecord& frame, const EvtMouse& event);  // as in FrameMouseMsg
 void IFrameMouseSetOver(HFrame frame);
-void IFrameMouseMoveStep(const EvtMouse& event);
-const EvtMouse& IFrameMouseGetLast();  // the latest move, with the buttons that are held now
+void IFrameMouseMoveStep(const EvtMouse& event);  // finds the frames under the pointer, and sends them the move
+EvtMouse IFrameMouseGetLast();                    // the latest move, with the buttons that are held now
 
 bool IFrameDragIsOn();
 void IFrameDragMove(const EvtMouse& event);

@@ -23,7 +23,7 @@ void Tick(FrameRecord& frame, float seconds) {
     while (FrTimerNode* timer = FindNext(frame)) {
         timer->lastTick = s_tick;
         timer->elapsed += seconds;
-        if (timer->elapsed < timer->interval) continue;
+        if (timer->elapsed < timer->seconds) continue;
         const FrTimer data = {timer->id, timer->elapsed};
         s_pool.FreeBlock(timer);
         IFrameMsgSend(frame, kFrTimer, &data);
