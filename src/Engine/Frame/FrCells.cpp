@@ -40,7 +40,7 @@ struct Span {
 using Rect = std::array<Span, 2>;
 using Size = std::array<float, 2>;
 
-enum Place : uint32_t { kStart, kMiddle, kEnd, kPlaces };
+enum Place : uint32_t { kStart, kMiddle, kEnd, kPlaces };  // in halves of the parent's length
 using Cell = std::array<Place, 2>;
 Cell CellOf(uint32_t flags) {
     auto place = [=](const Direction& d) { return flags & d.start ? kStart : flags & d.end ? kEnd : kMiddle; };
@@ -57,7 +57,7 @@ struct Placed {
 class Run {
 public:
     Run(HFrame parent, Vec2 size, bool isArranging)
-        : m_parent(parent), m_size{size.x, size.y}, m_lineHeight(FrameFontGetHeight(0)), m_isArranging(isArranging) {
+        : m_parent(parent), m_size{size.x, size.y}, m_gap(FrameFontGetHeight(0)), m_isArranging(isArranging) {
         for (uint32_t x = 0; x < kPlaces; ++x)
             for (uint32_t y = 0; y < kPlaces; ++y) {
                 const float left = m_size[0] * float(x) / 2, bottom = m_size[1] * float(y) / 2;
@@ -68,14 +68,14 @@ public:
     void Add(const Entry& entry) {
         const HFrame child = FrameGetChild(m_parent, entry.childId);
         const bool isTopLevel = child && FrameGetStyle(child, kFrTopLevel);
-        if (isTopLevel && !m_isArranging) return;
+        if (isTopLevel && !m_isArranging) return;  // takes no space in the parent
 
         // GetSize and GetStart refer to these members.
         m_flags = entry.flags;
         m_other = FindOther(entry.otherId);
         m_isBeside = m_other && !(m_flags & kFrCellInParent);
 
-        Cell cell = {kMiddle, kMiddle};
+        Cell cell = {kMiddle, kMiddle};  // for an entry whose other child is missing
         if (m_isBeside)
             cell = m_other->cell;
         else if (m_flags & kFrCellInParent)
@@ -88,6 +88,7 @@ public:
         const Size size = takesSpace ? GetSize(child, isTopLevel) : Size{};
         for (uint32_t d : kBoth) {
             float start = GetStart(d, placed.cell[d], size[d]);
+            // On purpose, the place of a child that doesn't exist isn't limited.
             if (child && !isTopLevel) start = std::max(std::min(start, m_size[d] - size[d]), 0.0f);
             placed.rect[d] = {start, start + size[d]};
             ExtentOf(placed.cell)[d].Include(placed.rect[d]);
@@ -113,7 +114,7 @@ private:
     static Cell CellAt(uint32_t d, uint32_t place, uint32_t across) {
         return d == 0 ? Cell{Place(place), Place(across)} : Cell{Place(across), Place(place)};
     }
-    float GetGap(uint32_t flags) const { return flags & kFrCellGap ? m_lineHeight : 0; }
+    float GetGap(uint32_t flags) const { return flags & kFrCellGap ? m_gap : 0; }
 
     // Returns a copy, which WidenToBand may change.
     std::optional<Placed> FindOther(int32_t id) const {
@@ -223,7 +224,7 @@ private:
         if (!count) return 0;
         // Both sides of a middle cell get the same room, so that it stays centred.
         const float sides = sizes[kMiddle] ? 2 * std::max(sizes[kStart], sizes[kEnd]) : sizes[kStart] + sizes[kEnd];
-        return sizes[kMiddle] + sides + float(count - 1) * m_lineHeight;
+        return sizes[kMiddle] + sides + float(count - 1) * m_gap;
     }
 
     // Enlarges `size` for an entry that has a cell of its own, but also has to be next to another child.
@@ -250,7 +251,7 @@ private:
 
     HFrame m_parent;
     Size m_size;
-    float m_lineHeight;
+    float m_gap;  // the height of a line of text
     bool m_isArranging;
     Rect m_extents[kPlaces][kPlaces];
     std::vector<Placed> m_placed;
@@ -289,10 +290,10 @@ void FrCellsArrange(HFrame parent, Vec2 size) {
     }
 }
 
-Vec2 FrCellsMeasure(HFrame parent, Vec2 size) {
+Vec2 FrCellsMeasure(HFrame parent, Vec2 available) {
     const std::vector<Entry> entries = GetEntries(parent);
     if (entries.empty()) return {};
-    Run run(parent, size, false);
+    Run run(parent, available, false);
     for (const Entry& entry : entries) {
         run.Add(entry);
         if (!FrameIsValid(parent)) return {};

@@ -27,16 +27,16 @@ struct Form {
 };
 std::map<uint32_t, Form> s_forms;  // by the hash of their names; never removed
 
-struct FramePart {
-    const Form* bound = nullptr;   // the form that places the frame's children
-    const Form* parent = nullptr;  // the form that places the frame itself
-    const Entry* entry = nullptr;  // the frame's entry in `parent`
+struct FormsOfFrame {
+    const Form* ofChildren = nullptr;  // places the frame's children
+    const Form* ofParent = nullptr;    // places the frame itself
+    const Entry* entry = nullptr;      // the frame's entry in `ofParent`
 };
-std::vector<FramePart> s_parts;  // by frame
+std::vector<FormsOfFrame> s_formsOfFrames;  // by frame
 
-FramePart& PartOf(HFrame frame) {
-    if (frame >= s_parts.size()) s_parts.resize(frame + 1);
-    return s_parts[frame];
+FormsOfFrame& FormsOf(HFrame frame) {
+    if (frame >= s_formsOfFrames.size()) s_formsOfFrames.resize(frame + 1);
+    return s_formsOfFrames[frame];
 }
 
 // A child's place in one direction. Either the distance to an edge of the parent stays the same, or the distance
@@ -53,19 +53,20 @@ struct Axis {
         if (keepsEnd) return end + (parent - design) - ownSize;
         return middle + (parent / 2 - design / 2) - ownSize / 2;
     }
+    // At least 1, because 0 leaves the size to the frame.
     int32_t Size() const { return size && keepsStart && keepsEnd ? std::max(size + parent - design, 1) : size; }
 };
 struct Axes {
     Axis x, y;
 };
-Axes GetAxes(const FramePart& part, FrPoint parent) {
-    const Entry& entry = *part.entry;
+Axes GetAxes(const FormsOfFrame& forms, FrPoint parent) {
+    const Entry& entry = *forms.entry;
     auto keeps = [&](FrFormEdge edge) { return (entry.edges & edge) != 0; };
     if (keeps(kFrFormScreen)) {
-        const Vec2 screen = FrameGetPlacement(0).parentSize;
+        const Vec2 screen = FrameGetPlacement(0).parentSize;  // the root's "parent" is the screen
         parent = {int32_t(std::lrint(screen.x)), int32_t(std::lrint(screen.y))};
     }
-    const FrPoint design = part.parent->designSize;
+    const FrPoint design = forms.ofParent->designSize;
     return {{keeps(kFrFormLeft), keeps(kFrFormRight), entry.place.x, entry.size.x, design.x, parent.x},
             {keeps(kFrFormTop), keeps(kFrFormBottom), entry.place.y, entry.size.y, design.y, parent.y}};
 }
@@ -96,7 +97,7 @@ Form ReadForm(HProfile profile, const char16_t* name) {
     auto number = [&](const char16_t* key, uint32_t index) {
         return int32_t(ProfileGetUInt(profile, name, key, 0, index));
     };
-    Form form = {{number(kDesignSize, 0), number(kDesignSize, 1)}, false, {}};
+    Form form = {.designSize = {number(kDesignSize, 0), number(kDesignSize, 1)}, .hasIds = false, .entries = {}};
     HProfKeyEnum keys = ProfileKeyEnumCreate(profile, name);
     while (const char16_t* key = ProfileKeyEnumNext(keys)) {
         if (StrCmpIW(key, kDesignSize) == 0) continue;
@@ -135,7 +136,7 @@ void FrameFormLoad(const char16_t* fileName) {
                 s_forms.emplace(StrHashIW(name), ReadForm(profile, name));
         }
         HandleClose(sections);
-    } else if (uint32_t id = FileNameGetId(fileName)) {
+    } else if (uint32_t id = FileNameGetId(fileName)) {  // the name is no path, but encodes an id
         LogPrintf(kLogProblem, "Frame: Failed to load form file %#08x", id);
     } else {
         LogPrintf(kLogProblem, "Frame: Failed to load form file %s", fileName);
@@ -147,13 +148,13 @@ void FrameSetForm(HFrame frame, const char16_t* name) {
     auto found = s_forms.find(StrHashIW(name));
     if (found == s_forms.end()) return LogPrintf(kLogProblem, "Frame: There is no form '%s'", name);
     const Form& form = found->second;
-    PartOf(frame).bound = &form;
+    FormsOf(frame).ofChildren = &form;
     for (const Entry& entry : form.entries) {
         HFrame child = form.hasIds ? FrameGetChild(frame, int32_t(entry.child)) : FrFindChildByName(frame, entry.child);
         if (!child) continue;
-        FramePart& part = PartOf(child);
-        part.parent = &form;
-        part.entry = &entry;
+        FormsOfFrame& forms = FormsOf(child);
+        forms.ofParent = &form;
+        forms.entry = &entry;
         FrQueueLayout(child);
     }
 }
@@ -164,7 +165,7 @@ void FrameFormDefine(HFrame frame, const char16_t* name, uint32_t width, uint32_
     auto [found, isNew] = s_forms.try_emplace(StrHashIW(name));
     if (isNew) {
         Form& form = found->second;
-        form = {{int32_t(width), int32_t(height)}, true, {}};
+        form = {.designSize = {int32_t(width), int32_t(height)}, .hasIds = true, .entries = {}};
         for (const FrFormControl& c : controls)
             form.entries.push_back({uint32_t(c.childId),
                                     c.edges,
@@ -175,34 +176,33 @@ void FrameFormDefine(HFrame frame, const char16_t* name, uint32_t width, uint32_
     FrameSetForm(frame, name);
 }
 
-void FrFormBegin(HFrame frame) { PartOf(frame) = {}; }
-void FrFormEnd(HFrame frame) { PartOf(frame) = {}; }
+void FrFormEnd(HFrame frame) { FormsOf(frame) = {}; }
 
-bool FrFormHasEntry(HFrame frame) { return PartOf(frame).entry; }
-bool FrFormIsBound(HFrame frame) { return PartOf(frame).bound; }
+bool FrFormHasEntry(HFrame frame) { return FormsOf(frame).entry; }
+bool FrFormIsBound(HFrame frame) { return FormsOf(frame).ofChildren; }
 
 FrPoint FrFormGetDesignSize(HFrame frame) {
-    const Form* form = PartOf(frame).bound;
+    const Form* form = FormsOf(frame).ofChildren;
     return form ? form->designSize : FrPoint{};
 }
 
 FrPoint FrFormGetMinSize(HFrame frame) {
-    const Entry* entry = PartOf(frame).entry;
+    const Entry* entry = FormsOf(frame).entry;
     return entry ? entry->minSize : FrPoint{};
 }
 
 FrPoint FrFormGetSize(HFrame frame, FrPoint parentSize) {
-    const FramePart& part = PartOf(frame);
-    if (!part.entry) return {};
-    const Axes axes = GetAxes(part, parentSize);
+    const FormsOfFrame& forms = FormsOf(frame);
+    if (!forms.entry) return {};
+    const Axes axes = GetAxes(forms, parentSize);
     return {axes.x.Size(), axes.y.Size()};
 }
 
 FrPoint FrFormGetPlace(HFrame frame, FrPoint parentPlace, FrPoint parentSize, FrPoint size) {
-    const FramePart& part = PartOf(frame);
-    EdCheck(part.entry);
-    const Axes axes = GetAxes(part, parentSize);
+    const FormsOfFrame& forms = FormsOf(frame);
+    EdCheck(forms.entry);
+    const Axes axes = GetAxes(forms, parentSize);
     const FrPoint place = {axes.x.Place(size.x), axes.y.Place(size.y)};
-    if (!(part.entry->edges & kFrFormScreen)) return place;
+    if (!(forms.entry->edges & kFrFormScreen)) return place;
     return {place.x - parentPlace.x, place.y - parentPlace.y};
 }

@@ -20,7 +20,7 @@ void FrameSetForm(HFrame frame, const char16_t* form);  // places only the child
 // The rectangle that a child is about to get. When a parent gets kFrArrange, its children still have their old places.
 FrRect FrameGetTarget(HFrame child);
 
-enum FrFormEdge : uint32_t {
+enum FrFormEdge : uint32_t {  // not the same bits as in FrAnchor
     kFrFormBottom = 1,
     kFrFormLeft = 2,
     kFrFormRight = 4,

@@ -10,7 +10,6 @@ void FrQueueLayout(HFrame frame);                            // the frame's plac
 // Tell the modules that a frame is created or destroyed, because they keep their own records of frames.
 void FrTextBegin(HFrame frame, HFrame parent);
 void FrTextEnd(HFrame frame);
-void FrFormBegin(HFrame frame);
 void FrFormEnd(HFrame frame);
 void FrCellsEnd(HFrame frame);
 
@@ -23,11 +22,12 @@ bool FrFormIsBound(HFrame frame);   // a form places some of its children
 FrPoint FrFormGetDesignSize(HFrame frame);
 FrPoint FrFormGetMinSize(HFrame frame);
 FrPoint FrFormGetSize(HFrame frame, FrPoint parentSize);  // a width or height of 0 is left to the frame
+// `parentPlace` is on the screen, for children that keep their distance to its edges.
 FrPoint FrFormGetPlace(HFrame frame, FrPoint parentPlace, FrPoint parentSize, FrPoint size);
 
 // Cells of the parent's client rectangle.
 void FrCellsArrange(HFrame parent, Vec2 size);
-Vec2 FrCellsMeasure(HFrame parent, Vec2 size);
+Vec2 FrCellsMeasure(HFrame parent, Vec2 available);
 
 // Fonts. FrameSetLanguage and FrameSetTextSize select them; FrameShutdown closes them.
 void FrFontSelect(uint32_t set, int32_t size);
