@@ -137,7 +137,7 @@ TEST_F(FrRects, FollowAListThatScrollsEvenOutOfSight) {
             const float bottom = 100 + float(i - first) * kHeight;
             EXPECT_EQ(FrameMapPoint(rows[i], {1, 2}, 0), (Vec2{101, bottom + 2}));
             EXPECT_EQ(FrameGetPlacement(rows[i]).position, (Vec2{0, i * kHeight}));
-            EXPECT_EQ(IFrameIsShownInTree(IFrameGetRecord(inner[i])), i == first || i == first + 1) << i;
+            EXPECT_EQ(IFrameIsSeen(IFrameGetRecord(inner[i])), i == first || i == first + 1) << i;
         }
         for (int i : {first, first + 1}) EXPECT_EQ(Outer(inner[i]).y0, 105 + float(i - first) * kHeight);
     };
