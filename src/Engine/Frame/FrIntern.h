@@ -222,8 +222,8 @@ void IFrameVeilRelease(FrameRecord& frame);
 FrLayerModels* IFrameVeilGetModels(const FrameRecord& frame);  // null: the frame has no veil
 
 // The order in which frames are drawn.
-void IFrameCacheInvalidate();
-void IFrameCacheDropCommands();
+void IFrameCacheInvalidate();    // call this when the order of frames may have changed
+void IFrameCacheDropCommands();  // call this when only the frames' clip rectangles or models have changed
 // Call this before the layer's models close. Then call IFrameCacheReplaceModels when the layer has its new models.
 void IFrameCacheForgetModels(FrLayerModels& layer);
 void IFrameCacheReplaceModels(FrLayerModels& layer);
@@ -238,8 +238,8 @@ void IFrameMouseStateChanged(FrameRecord& frame, uint32_t before);
 void IFrameMouseInvalidate();  // call this when the frame under the pointer may have changed
 void IFrameMouseRefresh();
 void IFrameMouseEndDragWithin(FrameRecord& frame);
-void IFrameMouseRelease(FrameRecord& frame);
-bool IFrameMouseCancel();  // cancels a drag, or closes the popup; false: there was neither
+void IFrameMouseRelease(FrameRecord& frame);  // call this when the frame is destroyed or disabled
+bool IFrameMouseCancel();                     // cancels a drag, or closes the popup; false: there was neither
 
 void IFrameTipHover(HFrame frame);  // call this when the pointer is over another frame; 0: over none
 void IFrameTipRelease(FrameRecord& frame);

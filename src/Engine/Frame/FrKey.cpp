@@ -88,7 +88,7 @@ Receiver FindRegistered(uint32_t code, uint32_t modifiers) {
 }
 
 Receiver FindReceiver(const EvtKey& event) {
-    Receiver receiver = {s_focus, event.key};
+    Receiver receiver = {s_focus, event.key};  // on purpose, even if this frame isn't eligible
     auto challenge = [&](uint32_t code) {
         const Receiver registered = FindRegistered(code, event.modifiers);
         if (IsPreferred(registered, receiver, event.key)) receiver = registered;

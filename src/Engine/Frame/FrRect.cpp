@@ -52,9 +52,9 @@ void SetLength(const Axis& axis, float length) {
     } else if (axis.keepsFar) {
         axis.near = axis.far + length;
     } else {
-        float middle = (axis.far - axis.near) / 2;
-        axis.near = length / 2 - middle;
-        axis.far = length / 2 + middle;
+        const float shift = (axis.far - axis.near) / 2;  // from the parent's middle to the frame's
+        axis.near = length / 2 - shift;
+        axis.far = length / 2 + shift;
     }
 }
 
@@ -69,7 +69,7 @@ Vec2 GetParentCorner(const FrameRecord& frame) {
 }
 
 FrRect GetPlacedRect(const FrameRecord& frame) {
-    FramePlacement placement = frame.placement;
+    FramePlacement placement = frame.placement;  // a copy, because an Axis could change it
     const Vec2 parent = GetParentSize(frame);
     Span x = GetSpan(AxisX(placement), parent.x), y = GetSpan(AxisY(placement), parent.y);
     return {x.start, y.start, x.end, y.end};
