@@ -29,9 +29,9 @@ public:
         // Replaces a key for each period that has passed. After three periods, all keys are new.
         for (size_t i = 0; i < m_keys.size() && float(i + 1) <= m_phase; ++i)
             m_keys = {m_keys[1], m_keys[2], RandomOffset(m_amplitude)};
-        m_phase = std::isfinite(m_phase) ? m_phase - std::floor(m_phase) : 0;
+        m_phase = std::isfinite(m_phase) ? m_phase - std::floor(m_phase) : 0;  // a tiny period makes it infinite
     }
-    // Moves from the second key to the third while the phase grows from 0 to 1.
+    // Moves from the second key to the third while the phase grows from 0 to 1. The keys' weights add up to 1.
     Vec3 Offset() const {
         const float t = m_phase, bend = t * t * (0.75f - 0.25f * t);
         const Vec3 outer = m_keys[0] * (bend - t / 2) + m_keys[2] * (bend + t / 2);
@@ -96,7 +96,7 @@ void RebuildMode() {
     s_camera.showsCinematic = s_camera.deciding == kGmCamCinematic && AvAgentIsValid(s_camera.subject);
     s_camera.mode = MakeMode();
     if (s_camera.mode)
-        for (const auto& [key, skill] : s_camera.skills) s_camera.mode->OnSkill(skill, true);
+        for (const auto& [buff, skill] : s_camera.skills) s_camera.mode->OnSkill(skill, true);
 }
 
 GmCamView GetView(bool mayBeReversed) {
@@ -116,8 +116,8 @@ GmCamView GetView(bool mayBeReversed) {
 // Fades the player's character if the eye comes too close to it.
 void FadeCharacter(const GmCamView& view) {
     constexpr float kGone = 55, kWhole = 65;
-    for (const auto& [key, skill] : s_camera.skills)
-        if (skill == kGmSkillMounted) return;
+    for (const auto& [buff, skill] : s_camera.skills)
+        if (skill == kGmSkillMounted) return;  // the camera then looks at a point ahead of the character
     const float distance = Vec3Length(view.lookAt - view.eye);
     const AgentId agent = distance < kWhole ? AvGetControlledAgent() : 0;
     const auto opacity = uint8_t(std::lround(std::clamp((distance - kGone) / (kWhole - kGone), 0.0f, 1.0f) * kOpaque));
@@ -170,8 +170,8 @@ GmCamView GmCamDefaultEye(Vec2 point, float yaw) {
     constexpr float kEyeLevel = 80;
     const GmCamState::Orbit orbit;
     const Vec3 lookAt = {point.x, point.y, MapQueryTerrainAltitude(point, 0) - kEyeLevel};
-    const float level = std::cos(orbit.pitch);
-    const Vec3 ahead = {std::cos(yaw) * level, std::sin(yaw) * level, std::sin(orbit.pitch)};
+    const float flat = std::cos(orbit.pitch);
+    const Vec3 ahead = {std::cos(yaw) * flat, std::sin(yaw) * flat, std::sin(orbit.pitch)};
     return {lookAt - ahead * orbit.distance, lookAt, kGmCamFov};
 }
 
@@ -196,7 +196,7 @@ void GmCamFollowMarker(uint32_t marker) {
 void GmCamForgetAgent(AgentId agent) {
     if (agent != s_camera.subject) return;
     s_camera.subject = 0;
-    if (s_camera.deciding != kGmCamCinematic) RebuildMode();
+    if (s_camera.deciding != kGmCamCinematic) RebuildMode();  // a cinematic goes on without its subject
 }
 
 void GmCamSetModeRequest(GmCamRequest request, bool isSet) {
@@ -222,21 +222,21 @@ void GmCamSetFreeLook(bool isOn) { s_state.isFreeLook = isOn; }
 bool GmCamIsFreeLook() { return s_state.isFreeLook; }
 void GmCamSetInvertY(bool isOn) { s_state.invertsY = isOn; }
 void GmCamSetReverseView(bool isOn) {
-    if (isOn && GmCamGetModeRequest(kGmCamFree)) return;
+    if (isOn && GmCamGetModeRequest(kGmCamFree)) return;  // why the free flight can't be reversed isn't known
     s_camera.isReversed = isOn;
 }
 void GmCamResetTurnTimer() { s_state.since.turn = 0; }
 void GmCamResetOrderTimer() { s_state.since.order = 0; }
 void GmCamResetInteractTimer() { s_state.since.interaction = 0; }
 
-void GmCamOnSkillStarted(uint32_t skill, uint32_t key) {
+void GmCamOnSkillStarted(uint32_t skill, uint32_t buff) {
     if (IsFramingSkill(skill)) GmCamSetModeRequest(kGmCamDuel, true);
-    s_camera.skills[key] = skill;
+    s_camera.skills[buff] = skill;
     if (s_camera.mode) s_camera.mode->OnSkill(skill, true);
 }
 
-void GmCamOnSkillEnded(uint32_t key) {
-    const auto entry = s_camera.skills.extract(key);
+void GmCamOnSkillEnded(uint32_t buff) {
+    const auto entry = s_camera.skills.extract(buff);
     if (!entry) return;
     if (s_camera.mode) s_camera.mode->OnSkill(entry.mapped(), false);
     if (IsFramingSkill(entry.mapped())) GmCamSetModeRequest(kGmCamDuel, false);
@@ -246,15 +246,16 @@ void GmCamForgetSkills() {
     while (!s_camera.skills.empty()) GmCamOnSkillEnded(s_camera.skills.begin()->first);
 }
 
+// On purpose, this doesn't end a smooth shake, but only changes how long it lasts.
 void GmCamShake(float magnitude, float seconds) {
     s_camera.shakeMagnitude = magnitude;
     s_camera.shakeSeconds = seconds;
 }
 
-void GmCamShakeSmooth(float amplitude, float keyPeriod, float seconds) {
+void GmCamShakeSmooth(float amplitude, float period, float seconds) {
     GmCamShake(0, seconds);
     s_camera.smoothShake.reset();
-    if (keyPeriod > 0) s_camera.smoothShake.emplace(amplitude, keyPeriod);
+    if (period > 0) s_camera.smoothShake.emplace(amplitude, period);
 }
 
 bool GmCamFreeCamKeyDown(uint32_t key) { return GmCamFlightOnKey(s_state, key, true); }

@@ -49,13 +49,14 @@ void GmCamResetTurnTimer();
 void GmCamResetOrderTimer();
 void GmCamResetInteractTimer();
 
-// Some effects on the player's character move the camera. `key` is the effect's buff number.
-void GmCamOnSkillStarted(uint32_t skill, uint32_t key);
-void GmCamOnSkillEnded(uint32_t key);
+// Some effects on the player's character move the camera. `buff` is the effect's number.
+void GmCamOnSkillStarted(uint32_t skill, uint32_t buff);
+void GmCamOnSkillEnded(uint32_t buff);
 void GmCamForgetSkills();
 
 void GmCamShake(float magnitude, float seconds);
-void GmCamShakeSmooth(float amplitude, float keyPeriod, float seconds);
+// Moves smoothly from one random offset to the next. Each of these movements takes `period` seconds.
+void GmCamShakeSmooth(float amplitude, float period, float seconds);
 
 // The developers' free flight. The functions for keys return true if they have used the key.
 void GmCamRegisterFreeCamKeys(HFrame frame);

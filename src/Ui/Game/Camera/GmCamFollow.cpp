@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr float kEyeLevel = 0.92f;  // as a fraction of a character's height
 constexpr GmCamState::Limits kFirstPerson = {1, 2}, kMounted = {400, 550}, kDuel = {600, 800};
 
 Vec3 Raised(Vec3 point, float height) { return {point.x, point.y, point.z - height}; }
@@ -26,8 +25,9 @@ public:
         const bool wasTurnedLast = state.since.turn < std::min(state.since.input, state.since.order);
         m_isAligned = isAlignedNow || (wasTurnedLast && m_isAligned);
         if (!wasTurnedLast || !m_isAligned) return false;
-        ChCliOwnCharSetFacing(facing);
-        if (ChCliOwnRecentlySourced()) state.SetYaw(GmAngleOf(facing));
+        ChCliOwnCharSetFacing(facing);  // otherwise, the character would turn back after an attack
+        const bool hasJustAttacked = ChCliOwnRecentlySourced();
+        if (hasJustAttacked) state.SetYaw(GmAngleOf(facing));
         return true;
     }
 
@@ -40,10 +40,10 @@ public:
     explicit Following(GmCamState& state) : GmCamMode(state) { state.RestoreView(); }
 
 protected:
-    void OnLeave() override { SetLimits(); }
+    void OnLeave() override { SetLimits(); }  // for a cinematic, which has no limits of its own
     void OnSkill(uint32_t skill, bool isActive) override {
         if (skill == kGmSkillMounted) m_isMounted = isActive;
-        if (skill == kGmSkillRaised) m_isRaised = isActive;
+        if (skill == kGmSkillFixedEyeLevel) m_isEyeLevelFixed = isActive;
     }
     void OnRotate(uint32_t buttons, Vec2 motion) override {
         GmCamMode::OnRotate(buttons, motion);
@@ -56,13 +56,14 @@ protected:
             GmCamMode::OnZoom(steps);
     }
 
-    void Follow(float seconds, float rate, AgentId subject, float level = kEyeLevel) {
+    void Follow(float seconds, float rate, AgentId subject, float level = kGmCamEyeLevel) {
+        constexpr float kAheadOfMount = 150, kAboveMount = 180, kFixedEyeLevel = 80;
         const Vec2 facing = AvGetAgentFacing(subject);
         Vec3 point = AvGetAgentPosition(subject);
         if (m_isMounted)
-            point += Vec3{facing.x * 150, facing.y * 150, -180};
+            point += Vec3{facing.x * kAheadOfMount, facing.y * kAheadOfMount, -kAboveMount};
         else
-            point.z -= m_isRaised ? 80 : level * AvGetAgentHeight(subject);
+            point.z -= m_isEyeLevelFixed ? kFixedEyeLevel : level * AvGetAgentHeight(subject);
         SetLimits();
         m_state.Update(seconds, rate, point, facing);
     }
@@ -93,7 +94,7 @@ private:
         m_state.limits = m_state.isFirstPerson ? kFirstPerson : m_isMounted ? kMounted : GmCamState::Limits();
     }
 
-    bool m_isMounted = false, m_isRaised = false;
+    bool m_isMounted = false, m_isEyeLevelFixed = false;
 };
 
 class Standing : public Following {
@@ -103,13 +104,13 @@ class Standing : public Following {
         if (!AvAgentIsValid(subject)) return false;
         LeaveFirstPerson(seconds);
         m_coupling.Update(m_state, AvGetAgentFacing(subject));
-        Follow(seconds, kGmCamUsualRate, subject, AvGetAgentFlags(subject) & kStatusSits ? 0.33f : kEyeLevel);
+        Follow(seconds, kGmCamUsualRate, subject, AvGetAgentFlags(subject) & kStatusSits ? 0.33f : kGmCamEyeLevel);
         return true;
     }
     void OnZoom(int32_t steps) override {
         Following::OnZoom(steps);
         TurnCharacterWithView();
-        const bool isClosest = m_state.target.distance == GmCamState::Limits().least;
+        const bool isClosest = m_state.target.distance == kGmCamNearest;
         if (isClosest) m_state.isFirstPerson = true;
     }
 
@@ -139,6 +140,7 @@ class WalkingByMouse : public Following {
         Follow(seconds, 0.8f, subject);
         return true;
     }
+    // The player can't move the camera. So free look doesn't matter in Update, either.
     void OnRotate(uint32_t, Vec2) override {}
     void OnZoom(int32_t) override {}
 };
@@ -161,9 +163,10 @@ class Duel : public GmCamMode {
             facing = {std::cos(yaw), std::sin(yaw)};
             if (isCoupled && IsLeftAlone(m_state)) m_state.SetYaw(yaw);
         }
-        m_state.Update(seconds, kGmCamUsualRate, Raised(point, kEyeLevel * AvGetAgentHeight(subject)), facing);
+        m_state.Update(seconds, kGmCamUsualRate, Raised(point, kGmCamEyeLevel * AvGetAgentHeight(subject)), facing);
         return true;
     }
+    // In this mode, the pitch no longer depends on the distance after the player has moved the camera in any way.
     void OnRotate(uint32_t buttons, Vec2 motion) override {
         m_state.isPitchFree = true;
         GmCamMode::OnRotate(buttons, motion);
@@ -188,12 +191,13 @@ class Duel : public GmCamMode {
 
 void GmCamMode::OnRotate(uint32_t buttons, Vec2 motion) {
     if (buttons & kGmRightButton) {
-        m_state.AddYaw(motion.x * (-0.67f * kGmPi), GmCamState::kAtOnce);
-        m_state.AddPitch(motion.y * -kGmPi / 2, GmCamState::kAtOnce);
+        constexpr float kYawSpeed = -0.67f * kGmPi, kPitchSpeed = -kGmPi / 2;
+        m_state.AddYaw(motion.x * kYawSpeed, GmCamState::kAtOnce);
+        m_state.AddPitch(motion.y * kPitchSpeed, GmCamState::kAtOnce);
     } else if (buttons & kGmMiddleButton && motion.y) {
-        constexpr float kNearest = 25, kBrakingWay = 375, kSpeed = 750;
+        constexpr float kBrakingWay = 375, kSpeed = 750;
         // Moving closer becomes slower near the character.
-        const float way = m_state.target.distance - kNearest;
+        const float way = m_state.target.distance - kGmCamNearest;
         const float brake = motion.y <= 0 ? 1 : std::clamp(way / kBrakingWay, 0.2f, 1.0f);
         m_state.AddDistance(brake * motion.y * -kSpeed, GmCamState::kAtOnce);
         m_state.since.zoom = 0;
@@ -201,7 +205,7 @@ void GmCamMode::OnRotate(uint32_t buttons, Vec2 motion) {
 }
 
 void GmCamMode::OnZoom(int32_t steps) {
-    constexpr float kStep = 93.75f;  // an eighth of the usual largest distance
+    constexpr float kStep = kGmCamFarthest / 8;
     if (!steps) return;
     m_state.AddDistance(float(-steps) * kStep, GmCamState::kAtOnce);
     m_state.since.zoom = 0;

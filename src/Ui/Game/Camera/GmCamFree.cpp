@@ -40,7 +40,8 @@ constexpr struct {
 class Flight : public GmCamMode {
 public:
     explicit Flight(GmCamState& state) : GmCamMode(state), m_position(GmCamGetCurrentView().eye) {
-        state.ignoresSight = state.ignoresGround = true;
+        state.avoidsObstacles = false;
+        state.groundRule = GmCamState::kIgnoresGround;
         state.flightKeys = 0;
         state.RestoreView();
         MapSetTerrainBudgetMode(MapTerrainBudget::kCinematic);
@@ -51,6 +52,7 @@ private:
 
     bool Update(float seconds, AgentId) override {
         constexpr float kTurnUnit = 0.0008726647f;  // 0.05°
+        constexpr float kClimbing = 0.2f;           // up and down are slower than the other directions
         const float turn = seconds * m_turnSpeed * kTurnUnit, step = seconds * m_moveSpeed;
         if (const float axis = Axis(kTurnLeft, kTurnRight)) m_state.AddYaw(axis * turn, GmCamState::kAtOnce);
         if (const float axis = Axis(kPitchUp, kPitchDown)) m_state.AddPitch(axis * turn, GmCamState::kAtOnce);
@@ -58,7 +60,7 @@ private:
         const Vec3 ahead = MathVec3Normalize(GmCamGetViewVector(false));
         m_position += ahead * (Axis(kForward, kBack) * step);
         m_position += Vec3{-ahead.y, ahead.x, 0} * (Axis(kLeft, kRight) * step);
-        m_position.z -= Axis(kUp, kDown) * step * 0.2f;
+        m_position.z -= Axis(kUp, kDown) * step * kClimbing;
         Throttle(m_moveSpeed, kMoving, seconds);
         Throttle(m_turnSpeed, kTurning, seconds);
 
@@ -71,7 +73,8 @@ private:
 
     void OnLeave() override {
         if (MapIsLoaded()) MapSetTerrainBudgetMode(MapTerrainBudget::kPlay);
-        m_state.ignoresSight = m_state.ignoresGround = false;
+        m_state.avoidsObstacles = true;
+        m_state.groundRule = GmCamState::kLooksDownMore;
     }
     void OnRotate(uint32_t buttons, Vec2 motion) override {
         GmCamMode::OnRotate(buttons, motion);
@@ -86,18 +89,20 @@ private:
         return m_state.flightKeys & more ? 1 : m_state.flightKeys & less ? -1 : 0;
     }
     void Throttle(float& speed, uint32_t keys, float seconds) const {
+        constexpr float kSpeedingUp = 1750, kSlowingDown = 3500;  // per second
         const float scale = m_state.flightSpeedScale;
-        speed = m_state.flightKeys & keys ? std::min(speed + scale * seconds * 1750, scale * kFastest)
-                                          : std::max(speed - scale * seconds * 3500, scale * kSlowest);
+        speed = m_state.flightKeys & keys ? std::min(speed + scale * seconds * kSpeedingUp, scale * kFastest)
+                                          : std::max(speed - scale * seconds * kSlowingDown, scale * kSlowest);
     }
 
     static void Report() {
         const auto [eye, lookAt, fov] = GmCamGetCurrentView();
         const Vec3 way = lookAt - eye;
+        // The report has the direction from the look-at point to the eye, from 0° to 360°.
         const float distance = Vec3Length(way), yaw = (GmAngleOf(GmFlat(way)) - kGmPi) / kMathDegree;
         char16_t text[256];
         StrPrintfW(text, std::size(text),
-                   u"TargetPos: (%.0f, %.0f, %.0f)    CameraPos: (%.0f, %0.f, %0.f)    Angle: (%.0f, %.0f)    "
+                   u"TargetPos: (%.0f, %.0f, %.0f)    CameraPos: (%.0f, %.0f, %.0f)    Angle: (%.0f, %.0f)    "
                    u"ViewDistance: (%.0f)    Fov: (%.0f)",
                    lookAt.x, lookAt.y, lookAt.z, eye.x, eye.y, eye.z, yaw < 0 ? yaw + 360 : yaw,
                    std::asin(way.z / distance) / kMathDegree, distance, fov / kMathDegree);

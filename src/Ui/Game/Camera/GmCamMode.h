@@ -18,13 +18,16 @@ public:
     virtual void OnSkill(uint32_t /*skill*/, bool /*isActive*/) {}
 
 protected:
+    // Makes the character face where the camera looks. On purpose, zooming and the free flight do this, too.
     void TurnCharacterWithView() const;
 
     GmCamState& m_state;
 };
 
-// Modes that follow the player's character.
-constexpr uint32_t kGmSkillMounted = 2504, kGmSkillRaised = 3401;  // effects that move the camera
+// Modes that follow the player's character. They look at its eyes, unless one of these effects is active.
+constexpr uint32_t kGmSkillMounted = 2504;        // looks at a point ahead of the character, and high above it
+constexpr uint32_t kGmSkillFixedEyeLevel = 3401;  // looks at the same height, whatever the character's size
+constexpr float kGmCamEyeLevel = 0.92f;           // as a fraction of a character's height
 std::unique_ptr<GmCamMode> GmCamModeFollow(GmCamState& state);
 std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // while the player walks by keys
 std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // while the character follows the pointer

@@ -35,7 +35,7 @@ void EaseOrbit(GmCamState& state, float seconds, float rate) {
     state.lastRate = rate;
 
     GmCamState::Orbit &current = state.current, &target = state.target;
-    target.distance = std::min(std::max(target.distance, state.limits.least), state.limits.most);
+    target.distance = std::clamp(target.distance, state.limits.least, state.limits.most);
     if (!state.isPitchFree) target.pitch = state.curve.At(target.distance);
     using Orbit = GmCamState::Orbit;
     for (float Orbit::*value : {&Orbit::yaw, &Orbit::pitch, &Orbit::distance, &Orbit::height})
@@ -50,11 +50,11 @@ void EaseOrbit(GmCamState& state, float seconds, float rate) {
 
 Vec3 PlaceEye(const GmCamState& state, const Vec3& lookAt, float yaw) {
     float pitch = state.current.pitch;
-    if (!state.staysHigh && !state.ignoresGround)
+    if (state.groundRule == GmCamState::kLooksDownMore)
         pitch = GmCamClampPitch(lookAt, {std::cos(yaw), std::sin(yaw)}, pitch, state.current.distance);
     Vec3 eye = lookAt - Polar(state.current.distance, yaw, pitch).ToVector();
-    if (state.staysHigh && !state.ignoresGround) {
-        const Vec4 map = MapGetRect();
+    if (state.groundRule == GmCamState::kStaysHigh) {
+        const Vec4 map = MapGetRect();  // an eye outside the map uses the ground just inside its edge
         const MapPoint below = {std::clamp(eye.x, map.x + 1, map.z - 1), std::clamp(eye.y, map.y + 1, map.w - 1)};
         eye.z = std::min(eye.z, MapGetAltitude(below, 0) - kHighAboveGround);
     }
@@ -91,8 +91,9 @@ void GmCamPointSmoother::FollowAround(const Vec3& center, const Vec3& point, flo
 }
 
 float GmCamPitchCurve::At(float distance) const {
-    if (distance < near) return 0;  // first person: look straight ahead, not at the sky
-    const auto bend = [this](float d) { return std::pow(d + 1 - near, 0.35f) - 1; };
+    if (distance < near) return 0;      // first person: look straight ahead, not at the sky
+    constexpr float kExponent = 0.35f;  // below 1, so that the pitch changes most at small distances
+    const auto bend = [this](float d) { return std::pow(d + 1 - near, kExponent) - 1; };
     return std::lerp(nearPitch, farPitch, std::min(bend(distance) / bend(far), 1.0f));
 }
 
@@ -118,7 +119,8 @@ void GmCamState::Update(float seconds, float rate, const Vec3& point, Vec2 facin
     const float lift = std::min({kAboveSea - behind.z, kAboveSea - inFront.z, 0.0f});
     for (Vec3* lifted : {&center, &behind, &inFront}) lifted->z += lift;
 
-    if (!ignoresSight && current.distance > kNearestTested) {
+    // On purpose, the reverse view doesn't avoid obstacles.
+    if (avoidsObstacles && current.distance > kNearestTested) {
         float freeShare;
         const bool isBlocked = MapQuerySight(center, behind, kMapSightCamera, freeShare);
         if (isBlocked) behind = Between(center, behind, freeShare);
@@ -169,7 +171,7 @@ void GmCamState::AddPitch(float angle, Ease ease) {
 }
 
 void GmCamState::AddDistance(float distance, Ease ease) {
-    target.distance = std::min(std::max(target.distance + distance, limits.least), limits.most);
+    target.distance = std::clamp(target.distance + distance, limits.least, limits.most);
     if (remembersView) stored.distance = target.distance;
     if (ease == kAtOnce) current.distance = target.distance;
 }
@@ -182,7 +184,7 @@ void GmCamState::Borrow(const GmCamPitchCurve& itsCurve, float distance) {
     curve = itsCurve;
     if (remembersView) isStoredPitchFree = isPitchFree;
     isPitchFree = false;
-    remembersView = false;
+    remembersView = false;  // from here on, `stored` keeps the player's view
     target.height = 0;
     target.distance = distance;
     SetYaw(GetSeenYaw());
@@ -191,11 +193,11 @@ void GmCamState::Borrow(const GmCamPitchCurve& itsCurve, float distance) {
 void GmCamState::RestoreView() {
     curve = {};
     const bool wasBorrowed = !std::exchange(remembersView, true);
-    if (wasBorrowed) {
+    if (wasBorrowed) {  // otherwise, `target` still has the player's pitch
         isPitchFree = isStoredPitchFree;
         target.pitch = stored.pitch;
     }
     target.height = 0;
-    target.distance = stored.distance;
+    target.distance = stored.distance;  // the last mode's limits may have changed it
     SetYaw(stored.yaw);
 }

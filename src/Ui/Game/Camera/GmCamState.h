@@ -7,9 +7,10 @@
 #include "Ui/Game/Camera/GmCam.h"
 
 constexpr float kGmPi = std::numbers::pi_v<float>;
-constexpr float kGmUnset = kAgInfinity;  // for angles and points: unknown; for timers: never
-constexpr float kGmCamFov = 1.3089969f;  // 75°
-constexpr float kGmCamUsualRate = 1.5f;  // how fast the orbit approaches its target, per second
+constexpr float kGmUnset = kAgInfinity;                    // for angles and points: unknown; for timers: never
+constexpr float kGmCamFov = 1.3089969f;                    // 75°
+constexpr float kGmCamUsualRate = 1.5f;                    // how fast the orbit approaches its target, per second
+constexpr float kGmCamNearest = 25, kGmCamFarthest = 750;  // usual limits of the distance to the look-at point
 
 float GmAngleOf(Vec2 direction);
 float GmAngleWrap(float angle);  // into the range from -pi to pi
@@ -32,7 +33,7 @@ struct GmCamPitchCurve {
     float At(float distance) const;
 
     float nearPitch = -kGmPi / 8, farPitch = kGmPi / 6;
-    float near = 25, far = 750;
+    float near = kGmCamNearest, far = kGmCamFarthest;
 };
 
 struct GmCamState {
@@ -41,7 +42,7 @@ struct GmCamState {
         float height = 0;  // added to the z of the point that the camera looks at
     };
     struct Limits {
-        float least = 25, most = 750;
+        float least = kGmCamNearest, most = kGmCamFarthest;
     };
     // Seconds since the last turn, input, order and so on.
     struct Timers {
@@ -49,8 +50,14 @@ struct GmCamState {
         float reset = 0;
     };
     enum Ease { kEased, kAtOnce };
+    enum GroundRule {
+        kLooksDownMore,  // if the ground would hide the look-at point, the camera looks down more steeply
+        kStaysHigh,      // the eye is always high above the ground
+        kIgnoresGround,
+    };
 
     void Reset();  // keeps the distance and the pitch that the player chose
+    // Moves the camera for a frame. It looks at `point`. The first time after a reset, it looks along `facing`.
     void Update(float seconds, float rate, const Vec3& point, Vec2 facing);
     void SetView(const GmCamView& view, float seconds, bool isSmoothed);
 
@@ -65,16 +72,16 @@ struct GmCamState {
     void Borrow(const GmCamPitchCurve& itsCurve, float distance);
     void RestoreView();
 
-    Orbit current = {.pitch = 0}, target, stored;
+    Orbit current = {.pitch = 0};  // at first, the camera looks straight ahead, and then tilts
+    Orbit target, stored;
     Limits limits;
     GmCamPitchCurve curve;
     bool isPitchFree = false;  // the player has chosen the pitch, so `curve` isn't used
     bool isStoredPitchFree = false;
     bool isFreeLook = false, invertsY = false;
-    bool ignoresSight = false;   // the eye is moved neither in front of obstacles nor away from ground that is close
-    bool staysHigh = false;      // the eye is kept high above the ground, instead of looking down more steeply
-    bool ignoresGround = false;  // the eye neither stays high nor looks down more steeply
-    bool remembersView = false;  // changes to the view also go into `stored`
+    GroundRule groundRule = kLooksDownMore;
+    bool avoidsObstacles = true;  // moves the eye in front of things that hide the look-at point, and out of hillsides
+    bool remembersView = false;   // changes to the view also go into `stored`
     float lastRate = kGmCamUsualRate;
     Timers since;
 

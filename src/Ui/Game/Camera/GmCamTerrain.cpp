@@ -51,7 +51,7 @@ float RestOn(Vec2 from, Vec2 to, float slope, float distance) {
     const float crossing = rise == slope ? to.x : base / (slope - rise);
     if (std::hypot(crossing, slope * crossing) >= distance) return slope;
 
-    // Finds the point of the ground that is `distance` away from the look-at point.
+    // Finds the point of the ground that is `distance` away. It exists, because the crossing is nearer.
     const float a = rise * rise + 1, halfB = rise * base, c = base * base - distance * distance;
     const float way = (-halfB + std::sqrt(halfB * halfB - a * c)) / a;
     return way > 0 ? (rise * way + base) / way : slope;
@@ -61,7 +61,8 @@ float ClampSlope(const Profile& profile, float slope, float distance) {
     constexpr float kNearestObstacle = 25;
     for (size_t i = 1; i < profile.Size(); ++i) {
         const Vec2 point = profile[i], before = profile[i - 1];
-        const bool isBeyondEye = std::hypot(point.x, std::min(slope * point.x, point.y)) >= distance;
+        const float higher = std::min(slope * point.x, point.y);  // the line of sight, or ground that is above it
+        const bool isBeyondEye = std::hypot(point.x, higher) >= distance;
         if (isBeyondEye) {
             // Skips points that have the same distance from the look-at point: the ground has no slope between them.
             while (i < profile.Size() && profile[i].x == before.x) ++i;
@@ -120,7 +121,8 @@ Vec3 GmCamClearTerrain(const Vec3& eye, float radius) {
 
     Vec3 lifted = eye;
     cells.Intersection({0, 0, heights.Width(), heights.Height()}).ForEach([&](uint32_t x, uint32_t y) {
-        // A cell is two triangles, which share a diagonal.
+        // A cell is two triangles, which share a diagonal. The last cells have corners, too: there is one more column
+        // and row of heights than of cells.
         for (const Vec3& third : {corner(x, y), corner(x + 1, y + 1)})
             lifted.z = std::min(lifted.z, DropBall(GmFlat(eye), radius, {corner(x + 1, y), corner(x, y + 1), third}));
     });

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr float Degrees(float angle) { return angle * kMathDegree; }
+constexpr float FromDegrees(float angle) { return angle * kMathDegree; }
 float FlatDistance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 class Cinematic : public GmCamMode {
@@ -30,23 +30,25 @@ class Cinematic : public GmCamMode {
 class Orbit : public GmCamMode {
 public:
     Orbit(GmCamState& state, AgentId corpse) : GmCamMode(state) {
-        const float facing = GmAngleOf(AvGetAgentFacing(corpse)), yaw = state.GetSeenYaw();
+        constexpr float kNear = 150, kFar = 700;
         // Sets out towards the corpse's facing. If that is more than half a turn away, the other way round is shorter.
-        const bool isFacingLarger = yaw < facing, isDirectWayShorter = std::abs(facing - yaw) < kGmPi;
-        m_direction = isFacingLarger == isDirectWayShorter ? 1 : -1;
-        state.limits = {.least = 150};
-        state.Borrow({Degrees(15), Degrees(45), 150, 700}, 700);
+        const float turn = GmAngleOf(AvGetAgentFacing(corpse)) - state.GetSeenYaw();
+        m_direction = turn > 0 ? 1 : -1;
+        if (std::abs(turn) >= kGmPi) m_direction = -m_direction;
+        state.limits = {.least = kNear};
+        state.Borrow({FromDegrees(15), FromDegrees(45), kNear, kFar}, kFar);
     }
 
 private:
     bool Update(float seconds, AgentId subject) override {
+        constexpr float kTurnSpeed = 0.04f, kRiseSpeed = 100, kRate = 0.2f;  // per second
         if (!AvAgentIsValid(subject)) return false;
-        m_state.AddYaw(seconds * m_direction * 0.04f, GmCamState::kEased);
+        m_state.AddYaw(seconds * m_direction * kTurnSpeed, GmCamState::kEased);
         const bool lies = AvGetHealthMeter(subject).status & kStatusDead;
-        const float wanted = lies ? 0 : -0.92f * AvGetAgentHeight(subject);  // at eye level if the character stands
-        const float step = 100 * seconds;
+        const float wanted = lies ? 0 : -kGmCamEyeLevel * AvGetAgentHeight(subject);
+        const float step = kRiseSpeed * seconds;
         m_state.target.height += std::clamp(wanted - m_state.target.height, -step, step);
-        m_state.Update(seconds, 0.2f, AvGetAgentPosition(subject), AvGetAgentFacing(subject));
+        m_state.Update(seconds, kRate, AvGetAgentPosition(subject), AvGetAgentFacing(subject));
         return true;
     }
     void OnLeave() override { m_state.limits = {}; }
@@ -72,7 +74,8 @@ protected:
 
     Observing(GmCamState& state, AgentId subject, uint32_t marker, const GmCamPitchCurve& curve, float distance)
         : GmCamMode(state) {
-        state.ignoresSight = state.staysHigh = true;
+        state.avoidsObstacles = false;
+        state.groundRule = GmCamState::kStaysHigh;
         if (state.remembersView) state.Borrow(curve, distance);
         // Needed if another mode for observers has borrowed the orbit already, because Borrow isn't called then.
         state.curve = curve;
@@ -82,13 +85,13 @@ protected:
         const MapMarker* followed = subject ? nullptr : ChCliGetMapMarker(marker);
         if (followed) focus = {followed->location.x, followed->location.y, MapGetAltitude(followed->location, 0)};
         focus.z -= kAboveFeet;
-        if (!state.lookAt.IsSet()) state.lookAt.current = focus;
-        m_focus = {state.lookAt.current, focus};
+        m_focus = {state.lookAt.IsSet() ? state.lookAt.current : focus, focus};
     }
 
     void OnLeave() override {
         m_state.limits = {};
-        m_state.ignoresSight = m_state.staysHigh = false;
+        m_state.avoidsObstacles = true;
+        m_state.groundRule = GmCamState::kLooksDownMore;
     }
     void LookAtFocus(float seconds) { m_state.Update(seconds, kGmCamUsualRate, m_focus.current, {0, 1}); }
 
@@ -98,7 +101,7 @@ protected:
 class Spectate : public Observing {
 public:
     Spectate(GmCamState& state, AgentId subject, uint32_t marker)
-        : Observing(state, subject, marker, {Degrees(15), Degrees(36), 150, 1400}, 700) {}
+        : Observing(state, subject, marker, {FromDegrees(15), FromDegrees(36), 150, 1400}, 700) {}
 
 private:
     bool Update(float seconds, AgentId subject) override {
@@ -113,12 +116,13 @@ private:
 class Overview : public Observing {
 public:
     Overview(GmCamState& state, AgentId subject, uint32_t marker)
-        : Observing(state, subject, marker, {Degrees(22.5f), Degrees(45), kNear, kFar}, kNear) {}
+        : Observing(state, subject, marker, {FromDegrees(22.5f), FromDegrees(45), kNear, kFar}, kNear) {}
 
 private:
     static constexpr float kNear = 500, kFar = 2250;
     // Radii: of the crowd around the subject, and of the ring in which the opponents are.
     static constexpr float kCrowd = 168, kOpponentsFrom = 1000, kOpponentsTo = 2000;
+    static constexpr float kLongWay = 2000;  // while the focus has this far to go, the camera looks from afar
 
     bool Update(float seconds, AgentId subject) override {
         const bool isThere = AvAgentIsValid(subject) && AgAgentExists(subject);
@@ -129,16 +133,18 @@ private:
 
         Vec2 aim = GmFlat(crowd);
         if (FlatDistance(opponents, crowd) > kOpponentsFrom) {
+            constexpr float kAimAhead = 600;  // from the crowd towards the opponents
             const float eighth = kGmPi / 4;
             const float angle = std::round(GmAngleOf(GmFlat(opponents - crowd)) / eighth) * eighth;
-            aim += Vec2{600 * std::cos(angle), 600 * std::sin(angle)};
+            aim += Vec2{kAimAhead * std::cos(angle), kAimAhead * std::sin(angle)};
         }
-        if (m_state.eye.IsSet())
-            TurnTowards(seconds, aim, FlatDistance(crowd, m_focus.current) >= kOpponentsTo ? kFar : kNear);
+        const float way = FlatDistance(crowd, m_focus.current);
+        if (m_state.eye.IsSet()) TurnTowards(seconds, aim, way >= kLongWay ? kFar : kNear);
 
-        Throttle(m_focusSpeed, FlatDistance(crowd, m_focus.current) > kCrowd, seconds);
-        const float zoom = m_state.target.distance / kNear;
-        m_focus.Approach(crowd, seconds, m_focusSpeed * 0.8f, std::min(6.0f, zoom * zoom) * 300);
+        Throttle(m_focusSpeed, way > kCrowd, seconds);
+        // From farther away, the focus may move faster.
+        const float zoom = m_state.target.distance / kNear, mostSpeed = std::min(6.0f, zoom * zoom) * 300;
+        m_focus.Approach(crowd, seconds, m_focusSpeed * 0.8f, mostSpeed);
         LookAtFocus(seconds);
         return true;
     }
@@ -155,6 +161,7 @@ private:
         m_state.AddDistance((distance - m_state.target.distance) * share, GmCamState::kEased);
     }
 
+    // Speeds up while there is need, and slows down afterwards.
     static void Throttle(float& speed, bool isNeeded, float seconds) {
         speed = std::clamp(speed + (isNeeded ? seconds : -seconds), 0.0f, 2.0f);
     }
