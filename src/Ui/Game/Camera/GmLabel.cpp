@@ -28,7 +28,7 @@ private:
 
     void OnCreate(UserWord word) override {
         const auto& [banner, delay] = *reinterpret_cast<const Param*>(word);
-        m_seconds = banner.seconds > 0 ? std::round(banner.seconds) : kUsualSeconds;
+        m_seconds = banner.seconds > 0 ? std::round(banner.seconds) : kUsualSeconds;  // on purpose: whole seconds
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         AddLine(kTitle, banner.title, kStyleBanner, banner.color);
         AddLine(kSubtitle, banner.subtitle, banner.emphasis ? kStyleLabel : kStyleTitle, banner.color);
@@ -74,14 +74,14 @@ void Create(HFrame parent, int32_t childId, const Label::Param& param) {
     FrameCreate(parent, kFrFillsParent, childId, UiWindowProc<Label>, UserWord(&param));
 }
 
-CodedString DescribeKind(uint32_t kind) {
+CodedString DescribeType(uint32_t type) {
     static constexpr std::pair<uint32_t, TextId> kTexts[] = {
-        // by the type of the map; MapType names only some of them
+        // by the type of the map; MapType names only some of them, and kGmMapEntryClosed counts as one
         {0, 819}, {1, 23682}, {12, 23682}, {15, 23682}, {2, 23681},  {14, 23681}, {5, 31435},  {6, 31435},
         {7, 818}, {8, 1213},  {9, 820},    {10, 32240}, {11, 31434}, {13, 32241}, {18, 71287}, {19, 77605},
     };
-    for (const auto& [itsKind, text] : kTexts)
-        if (itsKind == kind) return TextEncodeId(text);
+    for (const auto& [itsType, text] : kTexts)
+        if (itsType == type) return TextEncodeId(text);
     return nullptr;
 }
 
@@ -97,17 +97,17 @@ void GmLabelCreate(HFrame parent, int32_t childId, const MsBanner& banner) {
 
 void GmLabelCreateMapName(HFrame parent, int32_t childId) {
     constexpr uint32_t kNamelessMap = 646;
-    const uint32_t map = MsCliGetMapId(), kind = GmMapGetEntryKind(map);
-    const bool isFieldOrTown = MapTypeIsField(kind) || MsCliGetInstanceType() == kInstanceTown;
+    const uint32_t map = MsCliGetMapId(), type = GmMapGetEntryKind(map);
+    const bool isFieldOrTown = MapTypeIsField(type) || MsCliGetInstanceType() == kInstanceTown;
     if (map >= kConstMaps || map == kNamelessMap || !isFieldOrTown) return;
 
     const MapRecord& record = ConstMissionGet(map);
     MsBanner banner = {.title = TextEncodeId(record.name),
-                       .subtitle = DescribeKind(kind),
+                       .subtitle = DescribeType(type),
                        .emphasis = false,
                        .seconds = 6,
-                       .color = 0};
-    const GuildClient::Guild* owner = kind == kMapTypeGuildHall ? GuCliGetGuild(GuCliGetFlaggedGuild()) : nullptr;
+                       .color = 0};  // the usual colour
+    const GuildClient::Guild* owner = type == kMapTypeGuildHall ? GuCliGetGuild(GuCliGetFlaggedGuild()) : nullptr;
     if (owner) {
         banner.subtitle = NameGuild(owner->name, owner->tag);
         banner.emphasis = true;

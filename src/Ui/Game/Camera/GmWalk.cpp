@@ -100,7 +100,7 @@ void Move(Vec2 from, Vec2 direction, float distance, const Axes& axes, bool tell
 
 void Stop() {
     s_walk.target.reset();
-    ChCliSendOwnLocation();
+    ChCliSendOwnLocation();  // this stops the character
 }
 
 void SetTurnRate(float rate) {
@@ -141,7 +141,7 @@ Axes ReadAxes(AgentId agent) {
     if (isLooking && !GmCamIsFreeLook())
         axes.lateral -= s_hands.turn;  // while the mouse turns the character, the turn keys move it sideways
     else if (axes.IsMoving() || (!IsOnItsWay(agent) && !ChCliOwnIsHeld()))
-        axes.turn = float(s_hands.turn);
+        axes.turn = float(s_hands.turn);  // not while the character walks to a point by itself, or can't move
     return axes;
 }
 
@@ -161,6 +161,8 @@ Vec2 Steer(AgentId agent, const Axes& axes, float seconds) {
     Vec2 heading = ChCliOwnGetFacing();
     if (!MathVec2NormalizeInPlace(heading)) heading = AgGetAgentFacing(agent);
     if (s_walk.isOverruled) return heading;
+    // A character that sets out faces where the camera looks. GmWalkUpdate sets kGmCamWalkingByKeys after this first
+    // step.
     const bool setsOut = axes.IsMoving() && !GmCamGetModeRequest(kGmCamWalkingByKeys) && !GmCamIsFreeLook();
     if (!setsOut && !axes.turn) return heading;
     const float angle = GmAngleOf(setsOut ? ViewDirection() : heading) + axes.turn * seconds * kTurnSpeed;
@@ -246,7 +248,7 @@ bool IsSecondTap(Moment& tap) {
 
 void SetAutoRun(bool isOn) {
     s_hands.runsOn = isOn;
-    s_hands.forward = 0;
+    s_hands.forward = 0;  // if a key is still held, it no longer counts
 }
 
 }  // namespace
@@ -283,7 +285,8 @@ void GmWalkUpdate(float seconds) {
         TurnAbout(here);
     else
         isActive = FollowKeys(agent, here, seconds);
-    GmCamSetModeRequest(kGmCamWalkingByKeys, isActive || IsWithin(s_hands.aboutFace, kAboutFaceMs));
+    const bool hasJustTurnedAbout = IsWithin(s_hands.aboutFace, kAboutFaceMs);  // the camera has to turn, too
+    GmCamSetModeRequest(kGmCamWalkingByKeys, isActive || hasJustTurnedAbout);
 }
 
 void GmWalkUpdateNow() {
@@ -299,7 +302,7 @@ void GmWalkToLocation(const AgLocation& location) {
 }
 
 void GmWalkAboutFace() {
-    s_hands.backTap.reset();
+    s_hands.backTap.reset();  // a tap before this isn't the first one of a double tap
     if (s_hands.isLeftHeld || s_hands.cameraButtons) return;
     s_hands.wantsAboutFace = true;
     s_hands.aboutFace = TimeGetMs();
@@ -364,7 +367,8 @@ void GmWalkArmMouse() {
 }
 
 void GmWalkOnMouseMove(Vec2 point) {
-    if (DistanceSquared(point, s_hands.pointer) < 0.001f) return;
+    constexpr float kTinyMotion = 0.001f;  // a squared distance
+    if (DistanceSquared(point, s_hands.pointer) < kTinyMotion) return;
     s_hands.pointer = point;
     if (!s_hands.isLeftHeld || s_hands.drive) return;
     s_hands.drive = TimeGetMs();
