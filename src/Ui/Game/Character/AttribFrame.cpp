@@ -32,8 +32,8 @@ CodedString BalanceTip(uint32_t balance) {
     if (balance == kBalanceLevel) return TextEncodeId(kTextLevel);
     if (balance == kBalanceSkillPoints) {
         const auto earned = uint32_t(ChCliGetPointBalance(kBalanceSkillPointsEarned));
-        return TextEncodeFormat(kTextSkillPoints,
-                                {{kNum1, earned - uint32_t(ChCliGetPointBalance(balance))}, {kNum2, earned}});
+        const uint32_t spent = earned - uint32_t(ChCliGetPointBalance(balance));
+        return TextEncodeFormat(kTextSkillPoints, {{kNum1, spent}, {kNum2, earned}});
     }
     return TextEncodeFormat(ChCliGetPointBalance(kBalanceLevel) < kHighestLevel ? kTextToNextLevel : kTextToNextPoint,
                             {{kNum1, ExperienceLevelBounds(GetExperience()).next - GetExperience()}});
@@ -78,7 +78,8 @@ class AttribStats : public UiStackWindow {
     }
 };
 
-// Some of the server's statistics about the character, under a title. Creation parameter: the group, 0 or 1.
+// Some of the server's statistics about the character, under a title. Creation parameter: the group, 0 or 1. The
+// general page shows only group 1. Nothing shows group 0, or the first row of GetStat's table.
 class StatGroup : public UiStackWindow {
     struct Stat {
         TextId label, tip;
@@ -127,7 +128,7 @@ class StatGroup : public UiStackWindow {
 };
 
 class GeneralPage : public UiStackWindow {
-    enum Child { kCharacter = 1, kNotice = 2, kGroup = 4 };
+    enum Child { kCharacter, kNotice, kGroup };
     static constexpr TextId kTextNotice = 59946;
 
     void OnCreate(UserWord) override {
@@ -179,7 +180,7 @@ class AttribFrame : public UiStackWindow {
         FrameCreate(Frame(), kFrArrangedByParent, kStats, UiWindowProc<AttribStats>);
         const HFrame doll = FrameCreate(Frame(), kFrArrangedByParent | kGmAgentDollHasBorder, kDoll, GmAgentDollProc);
         GmAgentDollSetAgent(doll, ChCliGetOwnAgentId());
-        GmAgentDollSetPreset(doll, {kGmDollPortrait, true});
+        GmAgentDollSetPreset(doll, {.preset = kGmDollPortrait, .isAtOnce = true});
         GmAgentDollSetInteraction(doll, {});
 
         const HFrame pages = FrameCreate(Frame(), kFrArrangedByParent, kPages, UiCtlPageProc);

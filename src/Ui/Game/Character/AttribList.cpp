@@ -147,8 +147,8 @@ class AttribBtn : public UiWindow {
     }
     void Refresh() const {
         const AttribEntry& entry = m_subject.Entry();
-        const bool canPay = ChCliAttribGetPoints(m_subject.agent) >= entry.cost;
-        FrameShow(Frame(), kRaises ? entry.cost != -1 : entry.baseRank > 0);
+        const bool canRise = entry.cost != -1, canPay = ChCliAttribGetPoints(m_subject.agent) >= entry.cost;
+        FrameShow(Frame(), kRaises ? canRise : entry.baseRank > 0);
         FrameEnable(Get(0), kRaises ? canPay && MayRaiseHere() : MayLowerHere());
         CtlBtnSetText(Get(0), TextEncodeNumber(kRaises ? entry.cost : entry.refund));
     }
@@ -190,6 +190,7 @@ private:
     Subject m_subject;
 };
 
+// Gives AttribLevel its own insets. In OnGetInsets, the border behind it would replace them.
 UserWord AttribLevelProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code != kFrQueryInsets) return UiWindowProc<AttribLevel>(msg, data, result);
     FrameData<FrInsets>(result) = {0, 1, 0, 1};

@@ -121,7 +121,8 @@ CodedString TitleTip(uint32_t title) {
     const CodedString text =
         TextEncodeCodedFormat(wording, {{kCoded1, TierName(title, track.nextTier, false)},
                                         {kCoded2, ChCliTitleRankText(track.flags, track.nextThreshold)}});
-    if (!track.threshold || track.tier >= track.firstShownTier) return text;
+    const bool hasTier = track.threshold != 0;
+    if (!hasTier || track.tier >= track.firstShownTier) return text;
     return TextAppendFormat(TextAppendId(text, kTextBlank), kTextShownFrom,
                             {{kCoded1, TierName(title, track.firstShownTier, false)}});
 }
@@ -150,7 +151,7 @@ class TitleRow : public BarRow {
         const bool canBeShown = track.tier >= track.firstShownTier;
         CtlBtnSetChecked(Get(kLeft), ChCliPlayerGetTitle(MsCliGetPlayerNumber()) == track.tier);
         FrameShow(Get(kLeft), canBeShown);
-        FrameEnable(Get(kLeft), canBeShown);
+        FrameEnable(Get(kLeft), canBeShown);  // for OnMouseDown, because a hidden check box could still be activated
 
         const uint32_t limit = track.IsAtEnd() ? track.threshold : track.nextThreshold;
         const bool showsLimit = track.flags & kTitleAgainstLimit && !(track.flags & kTitleInTenths);
@@ -187,6 +188,7 @@ bool ComesAfter(const ChCliTitleTrack& first, const ChCliTitleTrack& second) {
     if (a.IsAtEnd() != b.IsAtEnd()) return b.IsAtEnd();  // completed tracks come first
     if (group(a) != group(b)) return group(a) > group(b);
     if (a.Rank() != b.Rank()) return a.Rank() < b.Rank();
+    // On purpose `<=`: a title that has changed goes behind those with the same progress.
     return ratio(AttribTitleProgress(first)) <= ratio(AttribTitleProgress(second));
 }
 
@@ -272,7 +274,7 @@ class AttribStandings : public BarPage {
         Listen(kChCliBalanceChanged, [this] { ShowRows(); });
         ShowRows();
     }
-    // Hides the other standings from players who haven't met them yet.
+    // Hides the other standings from players who haven't met them yet, except in the region of the second campaign.
     void ShowRows() const {
         const bool areShown =
             MsCliGetMapRegionKind() == kRegionOfSecond || std::ranges::any_of(kOthers, [](int32_t kind) {

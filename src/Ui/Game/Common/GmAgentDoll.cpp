@@ -188,8 +188,8 @@ void AgentDoll::SetAgent(AgentId agent) {
     if (!owner)
         slotsWithItems = 0;
     else if (ChCliAgentGetAppearanceOverride(agent))
-        slotsWithItems = kEquipChest;  // only the hands, whose slots come before the chest's
-    GmDollSetComposite(doll, nullptr);
+        slotsWithItems = kEquipChest;   // only the hands, whose slots come before the chest's
+    GmDollSetComposite(doll, nullptr);  // otherwise, the earlier agent's figure would put on the items
     for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
         bool isActive = false;
         const uint32_t item = slot < slotsWithItems ? ItCliGetEquippedItemId(owner, slot, &isActive) : 0;
@@ -210,7 +210,7 @@ void AgentDoll::RefreshLook() const {
     const HFrame doll = Get(kDoll);
     const HeroEntry* entry = ChCliHeroFindByAgent(m_agent);
     if (IsOwn()) {
-        CpsEquipmentInfo own;
+        CpsEquipmentInfo own;  // CpsGetEquipmentInfo takes null for the player's character
         GmDollSetComposite(doll, nullptr);
         GmDollSetAppearance(
             doll, CpsGetEquipmentInfo(nullptr, own) ? own.appearance : ChCliAgentGetBaseCharRecord(m_agent).appearance);
