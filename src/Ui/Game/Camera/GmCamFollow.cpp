@@ -123,6 +123,7 @@ class WalkingByKeys : public Following {
     bool Update(float seconds, AgentId subject) override {
         if (!AvAgentIsValid(subject)) return false;
         LeaveFirstPerson(seconds);
+        // The keys decide where the character should face. Its figure turns more slowly.
         if (IsLeftAlone(m_state) && !m_state.isFreeLook) m_state.SetYaw(GmAngleOf(ChCliOwnGetFacing()));
         CreepCloser(seconds);
         Follow(seconds, 8, subject);
