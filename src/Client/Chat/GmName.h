@@ -18,6 +18,8 @@ constexpr uint32_t kGmNameScripts = 5;
 std::span<const GmNameScript> GmNameGetRegionScripts(uint32_t region);
 std::span<const GmNameScript> GmNameGetRegionTagScripts(uint32_t region);  // only the region's own script
 
+constexpr uint32_t kGmNameBoxSize = 20;  // of an edit box for a character's name, with the 0 at the end
+
 enum class GmNameKind : uint32_t { kCharacter, kGuild, kTag };
 enum GmNameFault : uint32_t {
     kGmNameTooLong = 0x01,

@@ -100,7 +100,7 @@ UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
     const UserWord answer = FrameDefaultProc(msg, data, result);
     if (msg.code == CtlPageGetMetrics) {
         CtlPageGetMetrics.Answer(result).pageSkin = PagePanelProc;
-        CtlPageGetMetrics.Answer(result).left = 3;
+        CtlPageGetMetrics.Answer(result).left = 3;  // before the first tab
     }
     if (msg.code == CtlPageAddPage) {
         const int32_t tabId = ~CtlPageAddPage.Read(data).id;  // tabs have the complements of their pages' ids

@@ -5,8 +5,8 @@
 #include "Engine/Text/Text.h"
 
 FrameProcedure GmChatLogProc;
-constexpr CtlMessage<void(bool)> GmChatLogSetOpen{64};
-constexpr uint32_t kGmChatLogNameClicked = 6;  // a notification; data: the name
+constexpr CtlMessage<void(bool)> GmChatLogSetPinned{64};  // a pinned log shows all lines, and can be scrolled
+constexpr uint32_t kGmChatLogNameClicked = 6;             // a notification; data: the name
 
 FrameProcedure GmChatFilterBar;
 FrameProcedure GmChatPageProc;  // the tabs, based on UiCtlPageProc

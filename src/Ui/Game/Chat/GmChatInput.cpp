@@ -44,16 +44,18 @@ constexpr Token kUserCommands[] = {
 bool RunCommand(const GmChatDraft& draft) {
     const char16_t* argument = draft.text.c_str() + 1;  // StrTokenW moves this past the command
     char16_t word[kGmChatLongestLine + 1];
-    if (!StrTokenW(argument, word, std::size(word), u" \"")) return false;
+    if (!StrTokenW(argument, word, std::size(word), u" \"")) return false;  // the command may be in quotes
     while (*argument == u' ') ++argument;
 
     uint32_t command = MsCliAllowsDeveloper() ? TokenTableFind(kDeveloperCommands, word) : kNoToken;
     if (command == kNoToken) command = TokenTableFind(kUserCommands, word);
     switch (command) {
-        case kWiki: UiOpenUrl(*argument ? OsUrlOpenSearch(argument) : OsUrlBuild(kOsUrlWikiPage)); return true;
+        case kWiki:  // OsUrlOpenSearch only returns the address
+            UiOpenUrl(*argument ? OsUrlOpenSearch(argument) : OsUrlBuild(kOsUrlWikiPage));
+            return true;
         case kReport:
             if (*argument || draft.channel != kChatWhisper || draft.name.empty()) return false;
-            FrameBroadcast(kChCliOpenVote, {0, draft.name.c_str()});
+            FrameBroadcast(kChCliOpenVote, {.allowsRestrictedChoice = 0, .name = draft.name.c_str()});
             return true;
         case kHelp: FrameBroadcast(kGmOpenHelpGuide); return true;
         case kDump: CtChatLogDump(); return true;
@@ -79,8 +81,8 @@ GmChatVerdict GmChatValidate(const GmChatDraft& draft) {
     const bool isPublic = draft.channel == kChatNearby || draft.channel == kChatTeam || draft.channel == kChatTrade;
     const bool allowsAll = !isPublic || MsCliIsObserving() || MsCliMapChatUnrestricted();
     const std::u16string line = GmChatComposeLine(draft);
-    const GmChatTextVerdict checked =
-        GmChatTextCheck(line, kGmChatLongestLine + 1, uint32_t(GcGetCurrentRegion()), allowsAll);
+    constexpr size_t kSize = kGmChatLongestLine + 1;  // with the 0 at the end
+    const GmChatTextVerdict checked = GmChatTextCheck(line, kSize, uint32_t(GcGetCurrentRegion()), allowsAll);
 
     // In `checked.marked`, '#' stands in place of each character that can't be sent.
     GmChatVerdict verdict = {checked.faults, {}};
@@ -93,11 +95,12 @@ GmChatVerdict GmChatValidate(const GmChatDraft& draft) {
 
 GmChatOutcome GmChatSendLine(const GmChatDraft& draft) {
     const std::u16string line = GmChatComposeLine(draft);
-    const bool isBlank = line.find_first_not_of(kWhiteSpace, 1) == line.npos;  // after the sign
+    // Looks behind the sign. On purpose, a whisper is never blank, because it has the name there.
+    const bool isBlank = line.find_first_not_of(kWhiteSpace, 1) == line.npos;
     if (draft.text.empty() || isBlank) return GmChatOutcome::kEmpty;
     CtChatEditHistoryAdd(draft.text);
     const bool isCommand = draft.text[0] == u'/';
     if (isCommand && RunCommand(draft)) return GmChatOutcome::kCommand;
-    CommCliSendText(line.c_str(), isCommand && AvSelectGetExplicitTarget() ? AvSelectGetTarget() : 0);
+    CommCliSendText(line.c_str(), isCommand ? AvSelectGetExplicitTarget() : 0);
     return GmChatOutcome::kSent;
 }

@@ -53,7 +53,7 @@ class Line : public GmWindow {
     void Set(const ChatLine& line) {
         m_channel = line.channel;
         CtlTextMlSetColor(Get(0), GmChatChannelColor(m_channel));
-        CtlTextMlSetLinkColor(Get(0), GmChatChannelTextColor(m_channel));
+        CtlTextMlSetLinkColor(Get(0), GmChatChannelTextColor(m_channel));  // for the sender's name
         CtlTextMlSetText(Get(0),
                          m_channel == kChatAdvice ? TextConcat(TextEncodeId(kTextAdvice), line.text) : line.text);
     }
@@ -107,7 +107,7 @@ class Log : public GmWindow {
         });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == GmChatLogSetOpen) SetOpen(GmChatLogSetOpen.Read(data));
+        if (code == GmChatLogSetPinned) SetPinned(GmChatLogSetPinned.Read(data));
         return true;
     }
     void OnLanguageChanged(const FrLanguage&) override {
@@ -120,7 +120,7 @@ class Log : public GmWindow {
     }
     void OnTimer(const FrTimer& timer) override {
         m_lines[timer.id].isOld = true;
-        if (!m_isOpen) FrameFade(m_lines[timer.id].frame, 0, 1, 0, kFadeSeconds);
+        if (!m_isPinned) FrameFade(m_lines[timer.id].frame, 0, 1, 0, kFadeSeconds);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlListItemNotified) {
@@ -129,12 +129,12 @@ class Log : public GmWindow {
         }
         if (notify.code == kCtlViewResized) {
             const bool wasAtEnd = IsAtEnd(FrameData<CtlViewResize>(notify.data).before.vert);
-            if (!m_isOpen || wasAtEnd) ScrollToEnd();
+            if (!m_isPinned || wasAtEnd) ScrollToEnd();
         }
     }
 
     void Add(uint32_t channel, CodedString text, bool isOld = false) {
-        if (channel == kChatError) return;
+        if (channel == kChatError) return;  // errors pop up on the screen instead
         const int32_t id = m_lines.size() < kMostLines ? MakeLine() : ReuseOldest();
         Entry& line = m_lines[size_t(id)];
         line = {line.frame, ChatChannel(channel), isOld};
@@ -153,7 +153,7 @@ class Log : public GmWindow {
         const CtlViewScroll scroll = CtlViewGetVertScrollState(m_view);
         // Removing the oldest line moves the others up. Scrolls by the same distance, so that the player can go on
         // reading.
-        if (m_isOpen && FrameIsVisible(oldest.frame) && !IsAtEnd(scroll))
+        if (m_isPinned && FrameIsVisible(oldest.frame) && !IsAtEnd(scroll))
             CtlViewSetVertPos(m_view, scroll.position - int32_t(std::lrint(FrameGetPlacement(oldest.frame).size.y)));
         CtlFrameListMoveItem(m_view, {oldest.id, {kCtlListLast}});
         return oldest.id;
@@ -164,22 +164,22 @@ class Log : public GmWindow {
         ChatChannel channel = kChatNearby;
         bool isOld = false;
     };
-    void SetOpen(bool isOpen) {
-        m_isOpen = isOpen;
+    void SetPinned(bool isPinned) {
+        m_isPinned = isPinned;
         for (HFrame frame : {m_view, CtlViewGetContent(m_view)})
-            FrameSetMouseFlags(frame, isOpen ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
-        CtlViewShowScrollBars(m_view, isOpen);
+            FrameSetMouseFlags(frame, isPinned ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
+        CtlViewShowScrollBars(m_view, isPinned);
         ShowLines();
-        if (!isOpen) ScrollToEnd();
+        if (!isPinned) ScrollToEnd();
     }
     void ShowLines() const {
         for (const Entry& line : m_lines) {
             Show(line);
-            if (m_isOpen) GmSetAlphaNow(line.frame, 1);
+            if (m_isPinned) GmSetAlphaNow(line.frame, 1);
         }
     }
     void Show(const Entry& line) const {
-        const bool isShown = (m_isOpen || !line.isOld) && !CtChatLogChannelHidden(line.channel);
+        const bool isShown = (m_isPinned || !line.isOld) && !CtChatLogChannelHidden(line.channel);
         CtlFrameListShowItem(m_view, {FrameGetId(line.frame), isShown});
     }
     void ScrollToEnd() const { CtlViewSetVertPos(m_view, CtlViewGetVertScrollState(m_view).last); }
@@ -188,7 +188,7 @@ class Log : public GmWindow {
     }
 
     HFrame m_view = 0;
-    bool m_isOpen = false;
+    bool m_isPinned = false;
     std::vector<Entry> m_lines;
     GmChatLinkLabels m_labels;
 };

@@ -40,8 +40,9 @@ public:
         }
     }
     void WriteWords(View words) {
-        if (m_channel == kChatTeam) WriteParagraphs(words);  // lines that townsfolk speak also arrive on this channel
-        if (m_channel != kChatNearby && m_channel != kChatTrade) WriteTemplates(words);
+        if (m_channel == kChatTeam) WriteParagraphs(words);  // for townsfolk, whose lines also use this channel
+        const bool isPublic = m_channel == kChatNearby || m_channel == kChatTrade;
+        if (!isPublic) WriteTemplates(words);
         Quote(words);
     }
     GmChatMarkup Finish() { return m_isSuppressed ? GmChatMarkup() : std::move(m_out); }
@@ -58,7 +59,8 @@ private:
     }
     void WriteTemplates(View& words) {
         for (size_t from = 0;;) {
-            // If one of the signs is missing, the search for the next one fails, too.
+            // If one of the signs is missing, the search for the next one fails, too. On purpose, an empty name or code
+            // also ends the search for templates.
             const size_t open = words.find(u'[', from), middle = words.find(u';', open),
                          close = words.find(u']', middle);
             if (close == View::npos || middle == open + 1 || close == middle + 1) return;

@@ -57,7 +57,7 @@ UserWord BareProc(const FrameMsg& msg, void* data, void* result) {
 
 UserWord EmptyPageProc(const FrameMsg&, void*, void*) { return 0; }
 
-void SetTextToGoOn(HFrame box, const std::u16string& text) {
+void SetTextAndCaret(HFrame box, const std::u16string& text) {
     CtlEditSetText(box, text.c_str());
     const uint32_t end = CtlEditGetTextLength(box);
     CtlEditSetSelection(box, {end, end});
@@ -70,7 +70,7 @@ class Chat : public GmWindow {
         AddChildren();
         FrameSetForm(Frame(), u"GmChat");
         FrameHandlerPush(Frame(), UiCtlDlgProc, kUiDlgIsQuiet);
-        m_lookIndex = FrameHandlerPush(Frame(), nullptr, 0);
+        m_lookIndex = FrameHandlerPush(Frame(), nullptr, 0);  // SetMode puts BareProc here
         Restore();
         SetNames(CtChatEditGetRecentNames());
 
@@ -88,7 +88,7 @@ class Chat : public GmWindow {
         FrameCreate(Frame(), kCtlEditComposes | kCtlEditKeepsSelection, kMessage, UiCtlEditFieldProc, 0,
                     u"EditMessage");
         const HFrame name = FrameCreate(Frame(), kNameStyle, kName, UiCtlChatCompleteProc, 0, u"EditName");
-        CtlEditSetMaxCount(name, 20);
+        CtlEditSetMaxCount(name, kGmNameBoxSize);
         CtlEditSetHint(name, TextEncodeId(kTextNameHint));
         for (Child box : {kMessage, kName}) FrameHandlerPush(Get(box), GmChatEditHook, 0);
         FrameCreate(Frame(), 0, kFilters, GmChatFilterBar, 0, u"Filters");
@@ -107,8 +107,8 @@ class Chat : public GmWindow {
     void Restore() {
         const ChatUnsent message = CtChatEditGetUnsentMessage(), name = CtChatEditGetUnsentName();
         const char16_t* partner = CtChatEditGetLastPartner();
-        SetTextToGoOn(Get(kMessage), message.text);
-        SetTextToGoOn(Get(kName), name.text.empty() && partner ? partner : name.text);
+        SetTextAndCaret(Get(kMessage), message.text);
+        SetTextAndCaret(Get(kName), name.text.empty() && partner ? partner : name.text);
 
         Mode mode = PrefGetValue(kPrefChatState) < kNoMode ? Mode(PrefGetValue(kPrefChatState)) : kClosed;
         Tab tab = PrefGetValue(kPrefChatTab) < kTabs ? Tab(PrefGetValue(kPrefChatTab)) : kNearby;
@@ -181,7 +181,7 @@ class Chat : public GmWindow {
             case kKeyTab: FrameSetFocus(Get(box == kName ? kMessage : kName)); return;
             case kKeyDown:
             case kKeyUp:
-                if (box == kMessage)
+                if (box == kMessage)  // on purpose, Down goes back in time
                     SetMessage(key.code == kKeyDown ? CtChatEditHistoryOlder() : CtChatEditHistoryNewer());
                 return;
         }
@@ -198,6 +198,7 @@ class Chat : public GmWindow {
     GrArgb GetTypingColor() const {
         const GmChatDraft draft = GetDraft();
         if (m_faults || draft.text.starts_with(u'/')) return GmChatChannelColor(kChatNearby);
+        // These two have the colour of their messages, the other tabs that of a sender's name.
         if (m_tab == kNearby || m_tab == kWhisper) return GmChatChannelColor(draft.channel);
         return GmChatChannelTextColor(draft.channel);
     }
@@ -233,13 +234,13 @@ class Chat : public GmWindow {
         FrameShow(Get(kMessage), isOpen);
         FrameShow(Get(kName), hasName);
         FrameShow(Get(kTabStrip), isOpen);
-        GmChatLogSetOpen(Get(kLog), mode == kPinned);
+        GmChatLogSetPinned(Get(kLog), mode == kPinned);
         GmChatBtnSetOpen(Get(kSwitch), isOpen);
         CtlPageShow(Get(kTabStrip), tab);
         FrameSetForm(Frame(), hasName ? u"GmChat-NameAndMessage" : u"GmChat-MessageOnly");
         FrameHandlerSet(Frame(), m_lookIndex, mode == kPinned ? nullptr : BareProc, 0);
         FrameContentClear(Frame());
-        FrameContentClear(Get(kMessage));
+        FrameContentClear(Get(kMessage));  // GetTypingColor depends on the tab
         SetHint();
         Validate();
     }
@@ -272,13 +273,13 @@ class Chat : public GmWindow {
     void Whisper(const char16_t* name) {
         Open(kOneLine, kWhisper);
         if (!name && IsEmpty(kName)) name = CtChatEditGetLastPartner();
-        if (name) SetTextToGoOn(Get(kName), CtApiCopyUntilBracket(name));
+        if (name) SetTextAndCaret(Get(kName), CtApiCopyUntilBracket(name));  // without the guild's tag
         SetMessage(u"");
         Focus();
     }
     void SetMessage(const char16_t* text) {  // null: keeps the message
         if (!text) return;
-        SetTextToGoOn(Get(kMessage), text);
+        SetTextAndCaret(Get(kMessage), text);
         Validate();
     }
     void Insert(std::u16string_view text) {
@@ -302,6 +303,7 @@ class Chat : public GmWindow {
         EndLine();  // before sending, because a command may open a window that takes the focus
         const GmChatOutcome outcome = GmChatSendLine(draft);
         if (outcome == GmChatOutcome::kEmpty || !IsAlive()) return;
+        // SetMode hasn't stored the tab if the new window had to show another one than the player had chosen.
         if (outcome == GmChatOutcome::kSent) PrefSetValue(kPrefChatTab, uint32_t(m_tab));
         if (IsFirstUse()) {
             PrefSetFlag(kPrefNeverChatted, false);

@@ -78,7 +78,8 @@ class Row : public GmStackedWindow {
                                 {{kCoded1, name}, {kCoded2, TextEncodeId(ConstMissionGet(person.map).name)}});
     }
     void OnMouseOver(bool isOver) override {
-        CtlTextSetColor(Get(kName), isOver && m_group->CanWhisper() ? 0xFFFFF5DF : m_group->color);
+        constexpr GrArgb kHoverColor = 0xFFFFF5DF;
+        CtlTextSetColor(Get(kName), isOver && m_group->CanWhisper() ? kHoverColor : m_group->color);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (!mouse.button && mouse.isDoubleClick && m_group->CanWhisper()) Act(kGmCharWhisper);
@@ -92,7 +93,7 @@ class Row : public GmStackedWindow {
             case kGmCharWhisper: return FrameBroadcast(kGmWhisperTo, FriendTableGet(m_index).name);
             case kGmCharBefriend: return FriendApiSetType(m_index, FriendType::kFriend);
             case kGmCharIgnore: return FriendApiSetType(m_index, FriendType::kIgnored);
-            default: return FriendApiRemove(m_index);
+            default: return FriendApiRemove(m_index);  // kGmCharRemoveFriend or kGmCharStopIgnoring
         }
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 1, 0, 1}; }
@@ -114,7 +115,7 @@ bool ComesAfter(HFrame a, HFrame b) {
 
 // Creation parameter: the group's index in kGroups.
 class Group : public GmStackedWindow {
-    enum Child : int32_t { kBox = 1, kRows = 3, kHeader = 4 };
+    enum Child : int32_t { kBox, kRows, kHeader };
 
     void OnCreate(UserWord row) override {
         m_group = &kGroups[row];
@@ -147,7 +148,7 @@ class Group : public GmStackedWindow {
         constexpr uint32_t kStyle =
             kCtlEditLetters | kCtlEditDigits | kCtlEditSingleBlanks | kCtlEditCapitalizes | kCtlEditComposes;
         const HFrame box = FrameCreate(Frame(), kUiStacked | kStyle, kBox, UiCtlEditLoseFocusProc);
-        CtlEditSetMaxCount(box, 20);
+        CtlEditSetMaxCount(box, kGmNameBoxSize);
         CtlEditSetHint(box, TextEncodeId(m_group->hint));
     }
     bool IsCollapsed() const { return s_isCollapsed[m_group - kGroups]; }
@@ -172,7 +173,8 @@ class Group : public GmStackedWindow {
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kHeader && notify.code == kUiHeaderToggled && Get(kRows)) {
+        const bool isCreated = Get(kRows);  // OnCreate opens the header earlier
+        if (notify.childId == kHeader && notify.code == kUiHeaderToggled && isCreated) {
             s_isCollapsed[m_group - kGroups] = !notify.data;
             Refresh(false);
         }
@@ -191,7 +193,7 @@ class Group : public GmStackedWindow {
         if (known)
             FriendApiSetType(known->index, m_group->type);
         else
-            FriendApiAdd(name.c_str(), name.c_str(), m_group->type);
+            FriendApiAdd(name.c_str(), name.c_str(), m_group->type);  // may be the name of a character or an account
     }
     void Stack(UiStack& stack) const override {
         if (!FrameIsVisible(Get(kHeader))) return;

@@ -68,11 +68,12 @@ private:
     }
 
     void OnMeasure(const FrMeasure& measure) override {
-        const float half = LineHeight() / 2;
-        float width = 450;
+        constexpr float kLeastWidth = 450, kIconWidth = 56;
+        const float half = LineHeight() / 2, gaps = 4 * half;  // the gaps that Stack leaves beside a choice
+        float width = kLeastWidth;
         for (int32_t id = 0; id <= kRestrictedChoice; ++id)
-            width = std::max(width, FrameMeasure(Get(id), {0, 0}).x + 4 * half);
-        width += half + 56;  // for the icon on the left
+            width = std::max(width, FrameMeasure(Get(id), {0, 0}).x + gaps);
+        width += half + kIconWidth;
         GmStackedWindow::OnMeasure({width, measure.height, measure.wanted});
         measure.wanted->x = width;
     }
