@@ -185,6 +185,7 @@ TEST_F(Chat, OneLineTellsOfAFriendWhoIsAlsoInTheGuild) {
 
 TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {
     enum Group : int32_t { kOnline = 2, kOffline, kIgnored };
+    enum Child : int32_t { kBox, kRows };  // of a group
     auto post = [&](GcPosted id, const auto& record) {
         EvtPost(EvtGetContext(), 0, uint32_t(id), &record, sizeof record);
         Live(kFrameMs);
@@ -192,7 +193,7 @@ TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {
     auto group = [&](Group id) { return At(CtlViewGetContent(At({kGmFriends, 0})), {id}); };
     auto names = [&](Group id) {
         std::u16string all;
-        for (HFrame row : UiGetChildren(At(group(id), {3})))
+        for (HFrame row : UiGetChildren(At(group(id), {kRows})))
             all += FriendTableGet(uint32_t(FrameGetId(row))).account + u' ';
         return all;
     };
@@ -205,14 +206,14 @@ TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {
         post(GcPosted::kFriend, GcFriendResult{.result = 0, .kind = 1, .account = name});
     EXPECT_EQ(names(kOffline), u"Bo cy Dora ");
 
-    Type(At(group(kOnline), {1}), u"Ed");
+    Type(At(group(kOnline), {kBox}), u"Ed");
     post(GcPosted::kFriendStatus, GcFriendStatus{u"Dora", u"Dora Wren", 1});
     post(GcPosted::kFriendStatus, GcFriendStatus{u"Bo", u"", 0});
-    EXPECT_EQ(CtlEditGetText(At(group(kOnline), {1})), u"Ed");
+    EXPECT_EQ(CtlEditGetText(At(group(kOnline), {kBox})), u"Ed");
     post(GcPosted::kFriend, GcFriendResult{.result = 0, .kind = 2, .account = u"cy"});
     EXPECT_EQ(names(kOnline) + u"| " + names(kOffline) + u"| " + names(kIgnored), u"Dora | Bo | cy ");
 
-    const HFrame actions = At(UiGetChildren(At(group(kOnline), {3}))[0], {0});
+    const HFrame actions = At(UiGetChildren(At(group(kOnline), {kRows}))[0], {0});
     Tap(actions);
     Live(kFrameMs);
     Tap(At(actions, {0, kGmCharWhisper}));
