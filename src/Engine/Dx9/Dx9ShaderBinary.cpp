@@ -255,7 +255,7 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
                 : record.flags & kHazeGray  ? DxPassHaze::kGray
                 : record.flags & kHazeWhite ? DxPassHaze::kWhite
                                             : DxPassHaze::kOwn;
-    if (material.descFlags & kGrDescHalfColors) pass.lighting |= kDx9VsHalfColors;
+    if (material.descFlags & kGrDescHalfLight) pass.lighting |= kDx9VsHalfColors;
 
     uint32_t cull = material.descFlags & kGrDescFrontClockwise          ? D3DCULL_CCW
                     : material.descFlags & kGrDescFrontCounterClockwise ? D3DCULL_CW

@@ -240,7 +240,7 @@ uint32_t GrDescFlagsOf(uint32_t flags) {
 
 uint32_t GrDescFlagsOfFile(uint32_t flags) {
     constexpr GrFlagPair kOnlyForFiles[] = {{kGrMaterialTwoSided, kGrDescTwoSided},
-                                            {kGrMaterialHalfLight, kGrDescHalfColors}};
+                                            {kGrMaterialHalfLight, kGrDescHalfLight}};
     constexpr uint32_t kForbidden = kGrMaterialNoColor | kGrMaterialOnlyAlpha | kGrMaterialTwoLights |
                                     kGrMaterialFarthest | kGrMaterialCountsUp | kGrMaterialCountsDown |
                                     kGrMaterialWhereCounted;

@@ -57,8 +57,8 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescOnlyAlpha = 0x40,
     kGrDescNoDepthTest = 0x80,
     kGrDescNoDepthWrite = 0x100,
-    kGrDescTwoLights = 0x800,    // see kGrMaterialTwoLights
-    kGrDescHalfColors = 0x1000,  // see kGrMaterialHalfLight
+    kGrDescTwoLights = 0x800,   // see kGrMaterialTwoLights
+    kGrDescHalfLight = 0x1000,  // see kGrMaterialHalfLight
     kGrDescBump = 0x4000,
     kGrDescFarthest = 0x8000,  // drawn behind everything, whatever its depth
     kGrDescReadsTint = 0x20000,
