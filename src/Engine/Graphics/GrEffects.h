@@ -32,8 +32,8 @@ struct GrCloudDesc {
     float size = 1;
     Vec3 force = {};         // moves light particles more than heavy ones
     Vec3 acceleration = {};  // the same for all particles
-    float drag = 0;
-    GrRange life = {1, 1};  // in seconds
+    float drag = 0;          // the part of its speed that a particle loses in a second
+    GrRange life = {1, 1};   // in seconds
     uint32_t flags = 0;
 };
 HGrCloud GrCloudCreate(const GrCloudDesc& desc);
@@ -41,8 +41,9 @@ HGrCloud GrCloudCreate(const GrCloudDesc& desc);
 enum class GrEmitterKind : uint32_t { kRing, kAxis, kModelSurface, kRectangle, kSphere };
 struct GrEmitterDesc {
     GrEmitterKind kind = GrEmitterKind::kRing;
-    float interval = 1;   // seconds between two particles
-    GrRange radius = {};  // distance from the emitter at which particles begin; kRectangle: half its width and height
+    float interval = 1;  // seconds between two particles
+    // The distance from the emitter at which particles begin. For kRectangle, half its shorter and its longer side.
+    GrRange radius = {};
     // A particle's velocity is the sum of `velocity`, `inherited`, `radial` and `random`.
     Vec3 velocity = {};
     GrRange inherited = {};  // the emitter's velocity times this factor
@@ -53,7 +54,7 @@ struct GrEmitterDesc {
 uint32_t GrCloudAddEmitter(HGrCloud cloud, const GrEmitterDesc& desc);  // returns its index
 // Lets particles of a kModelSurface emitter begin on these parts of the model.
 void GrCloudBindMesh(HGrCloud cloud, uint32_t emitter, HGrModel model, std::span<const uint32_t> parts);
-void GrCloudSetInstanceTransform(HGrCloud cloud, uint32_t emitter);  // puts it where the current world matrix says
+void GrCloudSetInstanceTransform(HGrCloud cloud, uint32_t emitter);  // places the emitter by the current world matrix
 
 void GrCloudSetColorKeys(HGrCloud cloud, std::span<const GrKey<GrArgb>> keys);
 void GrCloudSetSizeKeys(HGrCloud cloud, std::span<const GrKey<float>> keys);
@@ -67,7 +68,7 @@ enum class GrPlaneResponse : uint32_t { kBounce, kSlide, kStop, kKill };
 struct GrCloudPlane {  // what happens to particles that cross the plane from front to back
     GrPlane plane;
     GrPlaneResponse response;
-    float friction;
+    float friction;  // the part of its speed that a particle loses when it bounces or slides
 };
 void GrCloudSetPlanes(HGrCloud cloud, std::span<const GrCloudPlane> planes);
 
@@ -92,22 +93,23 @@ HGrLightning GrLightningCreate(const GrLightningDesc& desc);
 
 // Where bolts can begin or end, around a source or target. A hemisphere is turned towards the bolt's other end.
 enum class GrLightningShape : uint32_t { kDisc, kHemisphere, kBall };
-struct GrLightningTarget {
+struct GrLightningEnd {
     GrLightningShape shape = GrLightningShape::kDisc;
     GrRange radius = {};
     Vec3 position = {};
 };
-struct GrLightningSource : GrLightningTarget {
+using GrLightningTarget = GrLightningEnd;
+struct GrLightningSource : GrLightningEnd {
     float interval = 1;                // seconds between two bolts
     uint32_t targetMask = 0xFFFFFFFF;  // a bit for each target that it can strike
 };
-uint32_t GrLightningAddSource(HGrLightning lightning, const GrLightningSource& source);
-void GrLightningAddTarget(HGrLightning lightning, const GrLightningTarget& target);  // at most 32
+uint32_t GrLightningAddSource(HGrLightning lightning, const GrLightningSource& source);  // only the first 32 strike
+void GrLightningAddTarget(HGrLightning lightning, const GrLightningTarget& target);      // at most 32
 // Moves a source or a target. The bolts that begin or end there move with it.
 void GrLightningSetSource(HGrLightning lightning, uint32_t index, const GrLightningSource& source);
 void GrLightningSetTarget(HGrLightning lightning, uint32_t index, const GrLightningTarget& target);
 void GrLightningSetColorKeys(HGrLightning lightning, std::span<const GrKey<GrArgb>> keys);
-// Ends old bolts and throws new ones. The masks have a bit for each source and target of new bolts. Returns false if
+// Ends old bolts and throws new ones, from the sources in `sourceMask` to the targets in `targetMask`. Returns false if
 // there are no bolts.
 bool GrLightningStep(HGrLightning lightning, uint32_t sourceMask, float seconds, uint32_t targetMask);
 

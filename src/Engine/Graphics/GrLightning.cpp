@@ -11,6 +11,7 @@ namespace {
 
 constexpr uint32_t kMostTargets = 32;
 constexpr float kShortestInterval = 0.01f;  // in seconds
+constexpr uint32_t kMostColors = 16;        // samples of the colour over a bolt's life
 
 struct Bolt {
     Vec3 start, end;
@@ -24,14 +25,14 @@ struct Source : GrLightningSource {
     float timer;  // seconds since the last bolt
 };
 
-void Check(const GrLightningTarget& end) {
+void Check(const GrLightningEnd& end) {
     EdCheck(end.shape <= GrLightningShape::kBall && end.radius.min <= end.radius.max);
 }
 
 // A mask with the lowest `count` bits set.
 uint32_t LowBits(uint32_t count) { return count < 32 ? (1u << count) - 1 : ~0u; }
 
-Vec3 DrawPointNear(const GrLightningTarget& end, const Vec3& facing) {
+Vec3 DrawPointNear(const GrLightningEnd& end, const Vec3& facing) {
     const GrSpread radius = end.radius;
     if (end.shape == GrLightningShape::kDisc) {
         float angle = 2 * std::numbers::pi_v<float> * GrRandomUnit(), length = radius.Draw();
@@ -46,7 +47,7 @@ class CIGrLightning : public CIGrDynGeometry {
 public:
     explicit CIGrLightning(const GrLightningDesc& desc)
         : m_desc(desc), m_life(desc.life), m_points(std::max(desc.points, 1u)) {
-        m_reshapeTimer = desc.reshapeRate > 0 ? 1 / desc.reshapeRate : 0;
+        m_untilReshape = desc.reshapeRate > 0 ? 1 / desc.reshapeRate : 0;
         groupSlotCounts.Add(1u);
         groupSlots.Add(desc.transformSlot);
         slotEnd = desc.transformSlot + 1;
@@ -79,7 +80,7 @@ private:
     // Only the first `m_boltCount` bolts are alive. The others keep their memory for new bolts.
     std::vector<Bolt> m_bolts;
     uint32_t m_boltCount = 0;
-    float m_reshapeTimer;
+    float m_untilReshape;  // in seconds
     float m_textureOffset = 0;
     GrSampling m_sampling;
     Array<GrArgb> m_colors = {0xFFFFFFFF};
@@ -102,23 +103,23 @@ void CIGrLightning::AddTarget(const GrLightningTarget& target) {
 void CIGrLightning::SetSource(uint32_t index, const GrLightningSource& to) {
     Check(to);
     Source& source = m_sources[index];
-    const Vec3 way = to.position - source.position;
+    const Vec3 shift = to.position - source.position;
     for (Bolt& bolt : Bolts())
-        if (bolt.source == index) bolt.start += way;
+        if (bolt.source == index) bolt.start += shift;
     static_cast<GrLightningSource&>(source) = to;
     source.interval = std::max(to.interval, kShortestInterval);
 }
 
 void CIGrLightning::SetTarget(uint32_t index, const GrLightningTarget& to) {
     Check(to);
-    const Vec3 way = to.position - m_targets[index].position;
+    const Vec3 shift = to.position - m_targets[index].position;
     for (Bolt& bolt : Bolts())
-        if (bolt.target == index) bolt.end += way;
+        if (bolt.target == index) bolt.end += shift;
     m_targets[index] = to;
 }
 
 void CIGrLightning::SetColors(std::span<const GrKey<GrArgb>> keys) {
-    m_sampling = keys.size() == 1 ? GrSampling() : GrSampling(m_life.Max(), 16);
+    m_sampling = keys.size() == 1 ? GrSampling() : GrSampling(m_life.Max(), kMostColors);
     m_colors = GrSampleKeys(keys, m_sampling);
 }
 
@@ -132,10 +133,10 @@ bool CIGrLightning::Step(uint32_t sourceMask, float dt, uint32_t targetMask) {
             ++i;
     }
 
-    m_reshapeTimer -= dt;
-    if (m_reshapeTimer <= 0 && m_desc.reshapeRate > 0) {
+    m_untilReshape -= dt;
+    if (m_untilReshape <= 0 && m_desc.reshapeRate > 0) {
         m_textureOffset = GrRandomSigned();
-        m_reshapeTimer = 1 / m_desc.reshapeRate;
+        m_untilReshape = 1 / m_desc.reshapeRate;
         for (Bolt& bolt : Bolts()) Reshape(bolt);
     }
 
@@ -190,6 +191,7 @@ void CIGrLightning::Reshape(Bolt& bolt) const {
 void CIGrLightning::Bend(std::vector<Vec2>& bends, uint32_t from, uint32_t to) const {
     if (to - from <= 1) return;
     const uint32_t middle = from + (to - from) / 2;
+    // On purpose, this counts bends and not the pieces between them. So the first reach is a little more than `jitter`.
     const float reach = m_desc.jitter * float(to - from) / float(m_points);
     const float y = GrRandomSigned(), x = GrRandomSigned();
     bends[middle] = (bends[from] + bends[to]) * 0.5f + Vec2{reach * x, reach * y};
@@ -203,7 +205,7 @@ bool CIGrLightning::OutputVertices(const GrDynOutput& out) {
     GrMatrixInvert(toEffect);
     const Vec3 eye = GrTransForwardPoint(toEffect, out.view->Eye());
     for (const Bolt& bolt : Bolts()) Write(writer, bolt, eye);
-    return false;
+    return false;  // not transformed by the palette yet
 }
 
 // Writes a band through all the points. It tapers at both ends and faces the eye.
