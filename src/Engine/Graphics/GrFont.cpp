@@ -35,6 +35,7 @@ void Unload(GrFontRange& range, GrFontRange::State state) {
     range.contents = std::vector<uint8_t>();  // frees the memory, which assigning {} would keep
     range.pictures = {};
     range.glyphs = std::vector<FntGlyph>();
+    range.histogram = {};
     range.profileThreshold = 0;
     range.state = state;
 }
@@ -63,13 +64,13 @@ GrTextExtent MeasureText(CIGrFont& font, std::u16string_view text, float limit, 
     GrTextLine line(font, text, flags);
     GrTextLine::Step step;
     uint32_t count = 0, width = 0;
-    while (line.Next(step) && float(line.Width()) <= limit) {
+    while (line.Next(step)) {
+        const bool fits = float(line.Width()) <= limit;
+        if (!fits) return {count, float(width)};
         count = line.Count();
         width = line.Width();
     }
-    // If the text has ended, Next has also counted an underline mark at the very end, which has no width.
-    if (line.Width() == width) count = line.Count();
-    return {count, float(width)};
+    return {line.Count(), float(width)};  // at the end, Next also counts an underline mark that has no letter
 }
 
 }  // namespace
@@ -90,7 +91,7 @@ CIGrFont::CIGrFont(const GrFontMetrics& fontMetrics, bool isAnalysed)
 }
 CIGrFont::~CIGrFont() {
     std::erase(s_fonts, this);
-    FntColorPurge(true);
+    FntColorPurge(true);  // there are tables of colours for this font's thresholds
     if (s_fonts.empty()) GrTextFreePages();
 }
 
@@ -122,12 +123,16 @@ void CIGrFont::Analyse() {
             const FntHistogram& h = *range.histogram;
             // The most frequent coverage above the median is that of plain strokes. Soft edges lie below it, highlights
             // above it. The few coverages at the far end of each are left out.
+            // On purpose, `colorStart` is the lowest peak so far, so the order of the ranges has an effect.
             const uint32_t median = FntHistPercentile(h, 1, 254, 50);
             colorStart = std::min(colorStart, FntHistPeak(h, median, 254));
             alphaEnd = std::max(alphaEnd, FntHistPercentile(h, 1, std::max(colorStart - 1, 1u), 90));
             colorEnd = std::max(colorEnd, FntHistPercentile(h, std::min(colorStart + 1, 255u), 255, 95));
         }
-        m_thresholds = {0, uint8_t(alphaEnd), uint8_t(colorStart), uint8_t(std::max(colorStart, colorEnd))};
+        m_thresholds = {.alphaStart = 0,
+                        .alphaEnd = uint8_t(alphaEnd),
+                        .colorStart = uint8_t(colorStart),
+                        .colorEnd = uint8_t(std::max(colorStart, colorEnd))};
     }
     const uint32_t threshold = std::max(m_thresholds.alphaEnd / 2, 1);  // 0 would mean that there are no profiles
     for (GrFontRange& range : m_ranges) {
@@ -195,13 +200,17 @@ GrTextExtent GrFontMeasureText(HGrFont handle, std::u16string_view text, float m
     EdCheck(height > 0);
     CIGrFont& font = GrFontGet(handle);
     const float lineHeight = float(font.metrics.lineHeight);
+    // `maxWidth` in pixels of the glyphs, rounded.
     const float limit = std::floor((lineHeight * maxWidth + height / 2) / height);
 
     // Callers measure a long text again for each of its lines. So this measures only about as much as fits into one
     // line, not all the rest.
     size_t length = text.size();
-    // A guess: letters are usually wider than 4 pixels.
-    if (limit < float(length)) length = std::min(length, size_t(std::max(limit, 0.0f) / 4) + 16);
+    const bool isLong = limit < float(length);  // otherwise, `limit` may be too large for size_t
+    if (isLong) {
+        const size_t guess = size_t(std::max(limit, 0.0f) / 4) + 16;  // letters are usually wider than 4 pixels
+        length = std::min(length, guess);
+    }
     for (;; length = std::min(2 * length, text.size())) {
         GrTextExtent extent = MeasureText(font, text.substr(0, length), limit, flags);
         // A step takes up to two characters, a mark and its letter. So the text may have been cut where more would fit.

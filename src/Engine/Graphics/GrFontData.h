@@ -16,10 +16,10 @@ struct GrFontRange {
     State state;
     uint32_t first, end;
     std::u16string name;
-    uint32_t lastUse = 0;  // in ms
-    std::vector<uint8_t> contents;
-    ImgBytes pictures;
-    std::vector<FntGlyph> glyphs;  // the glyphs of the characters from `first` on
+    uint32_t lastUse = 0;           // in ms
+    std::vector<uint8_t> contents;  // the glyph file; empty for built-in glyphs
+    ImgBytes pictures;              // `contents`, or the built-in glyphs
+    std::vector<FntGlyph> glyphs;   // the glyphs of the characters from `first` on
     std::unique_ptr<FntHistogram> histogram = {};
     uint32_t profileThreshold = 0;  // the threshold with which the glyphs' profiles were made; 0: no profiles yet
 };
@@ -54,7 +54,7 @@ private:
 
 CIGrFont& GrFontGet(HGrFont font);
 
-// Lays out a line letter by letter. A copy of this object continues from the same letter.
+// Lays out a line letter by letter, up to the first NUL. A copy of this object continues from the same letter.
 class GrTextLine {
 public:
     GrTextLine(const CIGrFont& font, std::u16string_view text, uint32_t flags);
@@ -62,7 +62,7 @@ public:
     struct Step {
         CIGrFont::Letter letter;
         uint32_t x;
-        bool isMarked;
+        bool isMarked;  // underlined because of kGrTextMarks
     };
     bool Next(Step& step);                      // false: the text has ended
     uint32_t Count() const { return m_count; }  // how many characters have been laid out
@@ -89,4 +89,4 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
 
 uint32_t GrTextFrameTime();  // when the last frame ended, in ms
 void GrFontAgeRanges();      // unloads glyph files that no text has used for five minutes
-void GrTextFreePages();
+void GrTextFreePages();      // forgets the textures that have room for more text
