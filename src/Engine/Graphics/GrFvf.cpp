@@ -85,8 +85,9 @@ void ConvertFvf(void* toVertices, uint32_t first, GrFvf toFormat, const void* fr
         MemCopy(to, from, size_t(count) * toSize);
         return;
     }
-    transform |= (fromFormat & kGrFvfBone) && !(toFormat & kGrFvfBone);
-    EdCheck(!transform || (palette && !(toFormat & kGrFvfBone)));
+    const bool losesBones = fromFormat & kGrFvfBone && !(toFormat & kGrFvfBone);
+    const bool usesPalette = transform || losesBones;
+    EdCheck(!usesPalette || (palette && !(toFormat & kGrFvfBone)));
 
     Step steps[std::size(kFields) + kMostTextureSets];
     uint32_t stepCount = 0;
@@ -103,7 +104,7 @@ void ConvertFvf(void* toVertices, uint32_t first, GrFvf toFormat, const void* fr
                                    OffsetOf(fromFormat, kGrFvfBinormal)};
     for (uint32_t i = 0; i < count; ++i, to += toSize, from += fromSize) {
         const GrMatrix* matrix = nullptr;
-        if (transform) {
+        if (usesPalette) {
             const uint32_t bone = fromFormat & kGrFvfBone ? from[kGrFvfBoneOffset] : 0;  // only its lowest byte counts
             matrix = &palette[bone];
         }
@@ -155,7 +156,7 @@ void DdiFvfPlaneDistances(float* out, const void* vertices, GrFvf format, uint32
     uint32_t size = GetFvfVertexSize(format);
     auto* vertex = static_cast<const uint8_t*>(vertices);
     for (uint32_t i = 0; i < count; ++i, vertex += size) {
-        uint32_t bone = 0;
+        uint32_t bone = 0;  // on purpose the whole word, though ConvertFvf reads only its lowest byte
         if (format & kGrFvfBone) std::memcpy(&bone, vertex + kGrFvfBoneOffset, sizeof bone);
         Vec3 p = ReadVector(vertex);
         out[i] = planes[bone].a * p.x + planes[bone].b * p.y + planes[bone].c * p.z + planes[bone].d;

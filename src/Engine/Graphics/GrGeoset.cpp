@@ -27,23 +27,23 @@ void CIGrGeoset::SetGroups(const GrGeosetGroups& groups) {
     groupCount = std::max<uint32_t>(1, uint32_t(groups.slotCounts.size()));
     EdCheck(format & kGrFvfPosition && (groupCount == 1 || format & kGrFvfBone));
 
-    groupVertices.SetCount(groupCount);
+    groupVertexCounts.SetCount(groupCount);
     if (format & kGrFvfBone) {
         uint32_t size = GetFvfVertexSize(format);
         for (uint32_t i = 0; i < vertexCount; ++i) {
             uint32_t group;
             std::memcpy(&group, &vertices->bytes[i * size + kGrFvfBoneOffset], sizeof group);
-            ++groupVertices[group];
+            ++groupVertexCounts[group];
         }
     } else {
-        groupVertices[0] = vertexCount;
+        groupVertexCounts[0] = vertexCount;
     }
 
     // By default, slot 0 moves all vertices.
     for (uint32_t i = 0; i < groupCount; ++i)
         groupSlotCounts.Add(i < groups.slotCounts.size() ? groups.slotCounts[i] : 1u);
     groupSlots.Append(groups.slots.data(), uint32_t(groups.slots.size()));
-    if (groupSlots.Count() < groupCount) groupSlots.SetCount(groupCount);
+    if (groupSlots.Count() < groupCount) groupSlots.SetCount(groupCount);  // adds zeros
     slotEnd = *std::max_element(groupSlots.begin(), groupSlots.end()) + 1;
 }
 
@@ -61,7 +61,7 @@ HGrGeoset GrGeosetCreateShared(HGrGeoset sourceHandle, std::span<const uint16_t>
     const CIGrGeoset& source = GrGeosetGet(sourceHandle);
     auto* geoset = new CIGrGeoset(source.vertices, source.vertexCount);
     geoset->groupCount = source.groupCount;
-    geoset->groupVertices = source.groupVertices;
+    geoset->groupVertexCounts = source.groupVertexCounts;
     geoset->groupSlotCounts = source.groupSlotCounts;
     geoset->groupSlots = source.groupSlots;
     geoset->slotEnd = source.slotEnd;
@@ -76,8 +76,8 @@ void GrGeosetSetIndices(HGrGeoset handle, std::span<const uint16_t> indices, uin
     geoset.vertexCount = usedVertices;
     uint32_t start = 0;
     geoset.groupCount = 0;
-    for (uint32_t count : geoset.groupVertices) {
-        if (start > usedVertices) break;
+    for (uint32_t count : geoset.groupVertexCounts) {
+        if (start > usedVertices) break;  // on purpose, a group that starts right behind the vertices counts, too
         ++geoset.groupCount;
         start += count;
     }
@@ -90,6 +90,7 @@ bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners) {
         return true;
     }
     const auto count = uint32_t(corners.size());
+    // The reason why the count is mixed in isn't known: the hash depends on it anyway.
     const uint32_t key = count ^ HashComputeBytes(corners.data(), corners.size_bytes());
     if (slot.geoset && key == slot.key) return false;
     slot.key = key;
@@ -103,7 +104,7 @@ bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners) {
     CIGrGeoset& geoset = GrGeosetGet(slot.geoset);
     GrVertexBuffer& buffer = *geoset.vertices;
     EdCheck(geoset.groupCount == 1 && buffer.references == 1);
-    buffer.count = geoset.vertexCount = geoset.groupVertices[0] = count;
+    buffer.count = geoset.vertexCount = geoset.groupVertexCounts[0] = count;
     buffer.bytes.SetCount(count * GetFvfVertexSize(buffer.format));
     MemCopy(buffer.bytes.Data(), corners.data(), buffer.bytes.Count());
     geoset.indices.Clear();
@@ -117,6 +118,7 @@ CIGrGeoset& GrGeosetGet(HGrGeoset geoset) { return GrObject<CIGrGeoset>(GrIdType
 
 GrBounds IGrGeosetGroupBounds(const CIGrGeoset& geoset, uint32_t group) {
     uint32_t size = GetFvfVertexSize(geoset.vertices->format), first = 0;
-    for (uint32_t i = 0; i < group; ++i) first += geoset.groupVertices[i];
-    return GrBoundsFromPoints(geoset.groupVertices[group], geoset.vertices->bytes.Data() + size_t(first) * size, size);
+    for (uint32_t i = 0; i < group; ++i) first += geoset.groupVertexCounts[i];
+    return GrBoundsFromPoints(geoset.groupVertexCounts[group], geoset.vertices->bytes.Data() + size_t(first) * size,
+                              size);
 }

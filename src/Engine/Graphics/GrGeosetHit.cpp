@@ -13,7 +13,8 @@ namespace {
 
 constexpr float kInfinite = std::numeric_limits<float>::infinity();
 
-// A volume around the z axis. Its radius at a depth is `radius + spread * z`; for a ray, both are 0.
+// A volume around the z axis. Its radius at a depth is `radius + spread * z`. A cylinder has only `radius`, a cone only
+// `spread`, and a ray neither.
 struct Volume {
     float radius, spread;
 
@@ -53,42 +54,45 @@ float RayDepth(const Vec3& a, const Vec3& b, const Vec3& c) {
 // volume's axis. The plane's points are those with normal * point + offset = 0.
 bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& contact) {
     if (normal.z == 0) return false;
-    float slope = std::sqrt(normal.x * normal.x + normal.y * normal.y);
+    float across = std::sqrt(normal.x * normal.x + normal.y * normal.y);
     float onAxis = -offset / normal.z;
     contact = {0, 0, onAxis};
-    if (slope == 0) return true;
-    float steepness = slope / normal.z;
-    // The volume's radius at the depth of the contact.
-    float radius = volume.spread ? onAxis * volume.spread / (1 - volume.spread * steepness) : volume.radius;
-    contact = {-normal.x * radius / slope, -normal.y * radius / slope, steepness * radius + onAxis};
+    if (across == 0) return true;
+    float slope = across / normal.z;
+    // The volume's radius at the contact, where z = slope * radius + onAxis. A cone's radius there is spread * z, which
+    // has been solved for the radius.
+    float radius = volume.spread ? onAxis * volume.spread / (1 - volume.spread * slope) : volume.radius;
+    contact = {-normal.x * radius / across, -normal.y * radius / across, slope * radius + onAxis};
     return true;
 }
 
 // The depth at which the segment from `p` to `end` enters the volume. Infinity: the segment misses the volume.
 float EdgeDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
     Vec3 d = end - p;
+    // The point p + t * d is on the volume's surface where a * t * t + b * t + c = 0.
     float s2 = volume.spread * volume.spread, r2 = volume.radius * volume.radius;
     float a = d.x * d.x + d.y * d.y - s2 * d.z * d.z;
     float b = 2 * (p.x * d.x + p.y * d.y - s2 * p.z * d.z);
     float c = p.x * p.x + p.y * p.y - s2 * p.z * p.z - r2;
     float discriminant = b * b - 4 * a * c;
     if (discriminant < 0) return kInfinite;
-    float root = std::sqrt(discriminant), t0, t1;
+    float t0, t1;
     if (a != 0) {
+        float root = std::sqrt(discriminant);
         t0 = (-b - root) / (2 * a);
         t1 = (-b + root) / (2 * a);
         if (t0 > t1) std::swap(t0, t1);
     } else if (b == 0 && volume.spread == 0) {  // parallel to a cylinder's axis
         return c <= 0 ? std::min(p.z, end.z) : kInfinite;
     } else {
-        t0 = t1 = 2 * c / ((b > 0 ? -root : root) - b);  // a linear equation; `root` is |b|, so this is -c / b
+        t0 = t1 = -c / b;
     }
     // Which of the two crossings are on the segment.
     const bool hasFirst = t0 >= 0 && t0 <= 1, hasSecond = t1 >= 0 && t1 <= 1;
     if (hasFirst && hasSecond) return p.z + d.z * (d.z > 0 ? t0 : t1);
-    if (hasFirst) return d.z >= 0 ? p.z + t0 * d.z : end.z;
-    if (hasSecond) return d.z >= 0 ? p.z : p.z + t1 * d.z;
-    return kInfinite;
+    if (hasFirst) return d.z >= 0 ? p.z + t0 * d.z : end.z;  // `end` is inside
+    if (hasSecond) return d.z >= 0 ? p.z : p.z + t1 * d.z;   // `p` is inside
+    return kInfinite;  // or both are inside; then the triangle's other edges find them
 }
 
 float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3& c, float best) {
@@ -108,8 +112,8 @@ float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3
 // Calls `hit` for each triangle that is hit nearer than `best`, with the position of its first index, and the depth.
 // `hit` may lower `best` for the triangles that follow.
 template <class Hit>
-void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const Vec3& origin, const Vec3& direction,
-             const Volume& volume, const float& best, Hit hit) {
+void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groupMatrices, const Vec3& origin,
+             const Vec3& direction, const Volume& volume, const float& best, Hit hit) {
     static std::vector<Vec3> s_points;
     static std::vector<uint8_t> s_sides;
     s_points.resize(geoset.vertexCount);
@@ -122,9 +126,10 @@ void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const V
     const uint32_t size = GetFvfVertexSize(geoset.vertices->format);
     uint32_t vertex = 0, commonSides = kAllSides;
     for (uint32_t group = 0; group < geoset.groupCount; ++group) {
-        const GrMatrix& toWorld = groups.size() == 1 ? groups[0] : groups[group];
+        const bool hasCommonMatrix = groupMatrices.size() == 1;
+        const GrMatrix& toWorld = groupMatrices[hasCommonMatrix ? 0 : group];
         GrMatrixMultiply(toQuery, query, toWorld);
-        uint32_t end = std::min(geoset.vertexCount, vertex + geoset.groupVertices[group]);
+        uint32_t end = std::min(geoset.vertexCount, vertex + geoset.groupVertexCounts[group]);
         for (; vertex < end; ++vertex) {
             Vec3 point;
             std::memcpy(&point, &geoset.vertices->bytes[vertex * size], sizeof point);
@@ -146,10 +151,10 @@ void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const V
     }
 }
 
-bool Intersect(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const Vec3& origin, const Vec3& direction,
-               const Volume& volume, float& depth) {
+bool Intersect(const CIGrGeoset& geoset, std::span<const GrMatrix> groupMatrices, const Vec3& origin,
+               const Vec3& direction, const Volume& volume, float& depth) {
     float before = depth;
-    ForHits(geoset, groups, origin, direction, volume, depth, [&](uint32_t, float found) { depth = found; });
+    ForHits(geoset, groupMatrices, origin, direction, volume, depth, [&](uint32_t, float found) { depth = found; });
     return depth != before;
 }
 
@@ -157,9 +162,9 @@ std::span<const GrMatrix> World() { return {&GrTransGetCurrent(kGrStackWorld), 1
 
 }  // namespace
 
-bool IGrGeosetIntersectCone(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const Vec3& origin,
+bool IGrGeosetIntersectCone(const CIGrGeoset& geoset, std::span<const GrMatrix> groupMatrices, const Vec3& origin,
                             const Vec3& unitDirection, float spread, float& depth) {
-    return Intersect(geoset, groups, origin, unitDirection, {0, spread}, depth);
+    return Intersect(geoset, groupMatrices, origin, unitDirection, {0, spread}, depth);
 }
 
 bool GrGeosetIntersectCone(HGrGeoset geoset, const Vec3& origin, const Vec3& unitDirection, float spread,
