@@ -35,6 +35,20 @@ uint32_t IndexOf(GrIdType type) {
     return uint32_t(type);
 }
 
+// Returns the key of the handles for a type of objects. 0: the type has no handles of its own.
+uint32_t HandleKeyOf(GrIdType type) {
+    switch (type) {
+        case GrIdType::kDevice: return HandleKey("grdv");
+        case GrIdType::kDynGeometry:
+        case GrIdType::kGeoset: return HandleKey("grgm");
+        case GrIdType::kModel: return HandleKey("grmd");
+        case GrIdType::kPerfGraph: return HandleKey("grpg");
+        case GrIdType::kPixelProgram:
+        case GrIdType::kVertexProgram: return HandleKey("grmp");
+        default: return 0;
+    }
+}
+
 DeviceMarks& MarksOf(GrDeviceId device) {
     if (device.value >= s_state.devices.size()) s_state.devices.resize(device.value + 1);
     return s_state.devices[device.value];
@@ -69,12 +83,7 @@ GrIdObject* GrIdLookup(GrIdType type, uint32_t id) {
 bool GrIdExists(GrIdType type, uint32_t id) { return s_state.ids[IndexOf(type)].IsTaken(id); }
 
 GrIdObject* GrIdObjectFromHandle(GrIdType type, const HandleRec* handle) {
-    // In the order of GrIdType. 0: the type has no handles of its own.
-    static constexpr uint32_t kKeys[kTypes] = {
-        0, HandleKey("grdv"), HandleKey("grgm"), 0, HandleKey("grgm"), 0, HandleKey("grmd"), HandleKey("grpg"),
-        0, HandleKey("grmp"), HandleKey("grmp"), 0,
-    };
-    auto* object = HandleGet<GrIdObject>(handle, kKeys[IndexOf(type)]);
+    auto* object = HandleGet<GrIdObject>(handle, HandleKeyOf(type));
     EdCheck(object);
     if (object->Type() != type) {
         LogPrintf(kLogProblem, "Unexpected type on id object.  Expected %u, got %u.\n", type, object->Type());

@@ -71,15 +71,16 @@ void GrIdMark(GrDeviceId device, GrIdType type, uint32_t id);
 void GrIdInvalidate(GrIdType type, uint32_t id);  // every device that holds a copy drops it
 void GrIdFreeDevice(GrDeviceId device);
 
-// Marks textures that the device's next frame needs. `mask` has a bit for each entry of `textures`; if there are more
-// than 31, all are marked.
+// Marks textures that the device's next frame needs, whether or not it holds copies. `mask` has a bit for each entry of
+// `textures`; if there are more than 31 (on purpose not 32), all are marked.
 void GrIdMarkTextures(GrDeviceId device, std::span<const GrTextureId> textures, uint32_t mask);
 void GrIdSendTextureMarks(GrDeviceId device);
 void GrIdClearTextureMarks(GrDeviceId device);
 // Tells the devices that hold a copy of the texture which part of it has changed: left, top, right and bottom.
 void GrIdNotifyTexture(GrTextureId texture, const int32_t (&rect)[4]);
 
-// A shader constant's name gets a number, which stays the same until the program ends.
+// A shader constant's name gets a number, which stays the same until the program ends. `registers` is the constant's
+// size. It is only used to log when callers disagree; the smaller size stays.
 uint32_t GrMaterialConstRegister(const char* name, uint32_t registers);
-uint32_t GrMaterialConstGet(const char* name);
+uint32_t GrMaterialConstGet(const char* name);  // for a constant of one register
 const char* GrMaterialConstGetName(uint32_t id);

@@ -40,7 +40,8 @@ bool GrImageLoadMemory(ImgBytes file, ImgPicture& picture, bool keepPalette) {
     ImgReader* read = FindReader(file, info);
     if (!read) return false;
     ImgPicture loaded(info.format, info.size);
-    for (uint32_t level = info.levelCount; loaded.levels[level]; ++level)  // clears the levels that the file lacks
+    // Clears the levels that the file lacks. The table of levels ends with null.
+    for (uint32_t level = info.levelCount; loaded.levels[level]; ++level)
         MemZero(loaded.levels[level], ImgCalcLevelBytes(info.format, info.size, level));
     loaded.levelCount = info.levelCount;
     if (!read(file, loaded)) return false;
@@ -99,7 +100,7 @@ void GrImageBlt(const ImgView& to, const ImgView& from, uint32_t flags) {
 }
 
 void GrImageBltRect(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect, uint32_t flags) {
-    if (ImgBltConvertRect(to, place, from, rect, flags) != kImgBltDirect)
+    if (ImgBltConvertRect(to, place, from, rect, flags) != kImgBltDirect)  // on purpose logged as GrImageBlt()
         GrReportMissingBlitter("GrImageBlt()", to.format, from.format, flags);
 }
 
@@ -147,8 +148,9 @@ void GrImageScale(const ImgView& to, const ImgView& from, float sharpness) {
 }
 
 bool GrImageBloatTexture(uint32_t, ImgBytes file, Array<uint8_t>& expanded, void** job) {
-    auto* state = job ? static_cast<ImgVtexBloatState*>(*job) : nullptr;
-    bool isGood = ImgVtexBloat(file, expanded, job ? &state : nullptr);
-    if (job) *job = state;
+    if (!job) return ImgVtexBloat(file, expanded, nullptr);
+    auto* state = static_cast<ImgVtexBloatState*>(*job);
+    bool isGood = ImgVtexBloat(file, expanded, &state);
+    *job = state;
     return isGood;
 }

@@ -15,6 +15,7 @@ std::span<const Vec4> GrDeviceIndexGetShaderConstants(GrDeviceId device);
 bool GrDeviceIndexGetSetting(GrDeviceId device, GrDevSetting setting, uint32_t& value);
 bool GrDeviceIndexGetMode(GrDeviceId device, GrDevMode& mode);
 const char16_t* GrDeviceIndexGetTitle(GrDeviceId device);
+// `isChange`: see GrDdiCallbacks::deviceSetSetting.
 void GrDeviceIndexSetSetting(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool isChange);
 void GrDeviceIndexSetMode(GrDeviceId device, GrDevMode mode, bool isChange);
 void GrDeviceIndexNotifyReset(GrDeviceId device);

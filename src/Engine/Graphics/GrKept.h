@@ -31,7 +31,7 @@ struct GrKeptDrawing {
     void Forget();
     bool IsKept() const { return !models.empty(); }
 
-    bool hasSameList = false;        // the list's owner clears this when the list may have changed
+    bool hasSameList = false;        // set by drawing; the list's owner clears it when the list may have changed
     std::vector<uint64_t> versions;  // the models' versions when the list was last drawn
 
     // The kept drawing, valid while `models` isn't empty. A model that changes calls Forget.

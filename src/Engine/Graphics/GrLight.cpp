@@ -50,7 +50,9 @@ public:
     explicit GrLightZone(uint32_t zoneFlags) : flags(zoneFlags) {}
     ~GrLightZone() override;
 
-    bool IsGridded(const CIGrLight& light) const { return grid && light.IsPoint() && std::isfinite(light.farRange); }
+    bool BelongsInGrid(const CIGrLight& light) const {
+        return grid && light.IsPoint() && std::isfinite(light.farRange);
+    }
 
     uint32_t flags;
     // If there is a grid, it holds the point lights of limited range. All other lights are in `everywhere`, and are
@@ -86,6 +88,7 @@ struct SlotTable {
 SlotTable s_slots;
 uint32_t s_mostLights;  // the most lights that one zone had for any part in this frame
 
+// Call this when a light has changed. The next model that needs the light takes a slot again, which sends the changes.
 void ReleaseSlot(CIGrLight& light) {
     Slot& slot = s_slots.slots[light.slot];
     if (slot.light != &light) return;
@@ -126,7 +129,7 @@ bool ClaimSlot(GrDeviceId device, CIGrLight& light, uint32_t taken) {
 // Moves a light to the list where it belongs, and into the grid or out of it.
 void Place(CIGrLight& light) {
     GrLightZone& zone = light.zone;
-    bool isGridded = light.isEnabled && zone.IsGridded(light);
+    bool isGridded = light.isEnabled && zone.BelongsInGrid(light);
     if (zone.grid && !isGridded) zone.grid->Remove(&light);
     if (!light.isEnabled) return light.link.Unlink();
     if (isGridded) {
@@ -162,7 +165,8 @@ bool PickFrom(GrLightZone& zone, GrDeviceId device, const GrBounds& bounds, uint
 }
 
 void MakeGrid(GrLightZone& zone, const Vec4& rect, uint32_t units) {
-    for (CIGrLight* light : zone.gridded) {  // takes the lights out of the old grid, if there is one
+    // Takes the lights out of the old grid, if there is one. The loop at the end puts them into the new one.
+    for (CIGrLight* light : zone.gridded) {
         light->gridPlace = {};
         zone.everywhere.InsertLast(light);
     }
@@ -170,7 +174,7 @@ void MakeGrid(GrLightZone& zone, const Vec4& rect, uint32_t units) {
     zone.gridRect = rect;
     zone.gridUnits = units;
     for (CIGrLight* light : zone.everywhere)
-        if (zone.IsGridded(*light)) Place(*light);
+        if (zone.BelongsInGrid(*light)) Place(*light);
 }
 
 CIGrLight& Get(HGrLight handle) {
@@ -204,6 +208,7 @@ CIGrLight::~CIGrLight() {
     if (zone.grid) zone.grid->Remove(this);
 }
 
+// Copies an enabled light. Zones don't list others.
 void CopyLight(const CIGrLight& from, GrLightZone& to) {
     GrRef light(new CIGrLight(to, from.kind));
     light->color = from.color;
@@ -211,7 +216,7 @@ void CopyLight(const CIGrLight& from, GrLightZone& to) {
     light->place = from.place;
     light->nearRange = from.nearRange;
     light->farRange = from.farRange;
-    light->slot = from.slot;
+    light->slot = from.slot;  // still belongs to `from`; the copy takes it if it is free by then
     Place(*light);
     to.own.push_back(std::move(light));
 }

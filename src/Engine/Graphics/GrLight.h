@@ -15,7 +15,8 @@ void GrLightEnable(HGrLight light);
 void GrLightDisable(HGrLight light);
 void GrLightSetColor(HGrLight light, GrColorBytes color, float intensity);
 void GrLightSetSecondaryColor(HGrLight light, GrColorBytes color, float intensity);  // the light's ambient part
-// Sets how far a point light reaches: everywhere if `near` is infinite, otherwise to `far`.
+// Sets how far a point light reaches: everywhere if `near` is infinite, otherwise to `far`. A finite `near` has no
+// effect.
 void GrLightSetRange(HGrLight light, float near, float far);
 // With `isLocal`, the current world matrix is applied to the direction or position.
 void GrLightSetDirection(HGrLight light, const Vec3& direction, bool isLocal = false);

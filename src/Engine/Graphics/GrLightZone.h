@@ -11,7 +11,7 @@ GrLightZoneRef GrLightZoneGetCurrent();
 GrLightZoneRef GrLightZoneClone(const GrLightZoneRef& zone);  // with its own copies of all lights
 
 // Finds the lights that reach `bounds`, and sets the bits of their slots in `lights`. The lights of `second`, which may
-// be null, are added to those of `zone`. `taken` has the slots of all parts in the same batch, and receives the new
-// slots. Returns false if there weren't enough slots.
+// be null, are added to those of `zone`, and get their slots first. `taken` has the slots of all parts in the same
+// batch, and receives the new slots. Returns false if there weren't enough slots.
 bool GrLightSelect(GrDeviceId device, const GrLightZoneRef& zone, const GrLightZoneRef& second, const GrBounds& bounds,
                    uint32_t& lights, uint32_t& taken);
