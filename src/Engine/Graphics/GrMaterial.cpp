@@ -101,8 +101,8 @@ void CheckStageFlags(std::span<const uint32_t> flags) {
     }
 }
 
-// Negative sets are generated. Only generated coordinates can be projected.
-uint32_t WithCoordFlag(uint32_t flags, int32_t coordSet) {
+// Makes a stage's flags fit its coordinates. Negative sets are generated, and only these can be projected.
+uint32_t StageFlagsFor(uint32_t flags, int32_t coordSet) {
     return coordSet < 0 ? flags | kGrStageNoCoords : flags & ~uint32_t(kGrStageProjected);
 }
 
@@ -140,7 +140,7 @@ void Resolve(CIGrMaterial& material) {
     material.sortOrder = header->sortOrder;
     uint32_t flags = GrDescFlagsOfFile(material.createFlags) | header->descFlags;
     if (flags != desc.flags) material.desc = GrDescFromFile(GrRef(&file), flags, desc.TransformMap());
-    material.desc->coordSets = header->coordSets;
+    material.desc->coordSets = header->coordSets;  // the transforms were counted already
 }
 
 }  // namespace
@@ -150,7 +150,8 @@ GrTextureSet::GrTextureSet(std::vector<GrRef<CIGrTexture>> textures)
       m_textures(std::move(textures)),
       m_generation(GrTextureGeneration() - 1) {  // out of date, so that the first call of Ids fills `m_ids`
     for (size_t i = 0; i < m_textures.size(); ++i)
-        if (m_textures[i]->Data().GetKind() == GrTextureKind::kCube) m_kinds |= 1u << (i % 32);
+        if (m_textures[i]->Data().GetKind() == GrTextureKind::kCube)
+            m_kinds |= 1u << (i % 32);  // files, which need the bits, have only 16
 }
 
 GrRef<GrTextureSet> GrTextureSet::Make(std::vector<GrRef<CIGrTexture>> textures) {
@@ -194,10 +195,10 @@ GrRef<CIGrMaterial> IGrMaterialCreate(std::span<const GrMaterialStage> stages, u
         // A bit for each GrBlend with which kGrStageOpaque has an effect.
         constexpr uint32_t kCanBeOpaque =
             1u << 1 | 1u << 2 | 1u << kGrBlendAddByAlpha | 1u << 5 | 1u << kGrBlendByAlpha | 1u << 8;
-        EdCheck(stage.op <= 15);
+        EdCheck(stage.op <= kGrBlendDarken);
         textures.push_back(GrTextureFromHandle(stage.texture));
         layers.ops.push_back(stage.op);
-        uint32_t stageFlags = WithCoordFlag(stage.flags, stage.coordSet);
+        uint32_t stageFlags = StageFlagsFor(stage.flags, stage.coordSet);
         bool canBeOpaque = kCanBeOpaque >> stage.op & 1;
         if (!canBeOpaque) stageFlags &= ~uint32_t(kGrStageOpaque);
         layers.flags.push_back(stageFlags);
@@ -219,7 +220,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
         for (const GrMaterialState& state : pass.states) {
             EdCheck(state.colorOp <= kGrStageBumpOp && state.alphaOp <= kGrStageBumpOp);
             GrRef<CIGrTexture> texture = GrTextureFromHandle(state.texture);
-            uint32_t stageFlags = WithCoordFlag(state.flags | carried, state.coordSet);
+            uint32_t stageFlags = StageFlagsFor(state.flags | carried, state.coordSet);
             if (state.colorOp == kGrStageBumpOp || state.alphaOp == kGrStageBumpOp) stageFlags |= kGrStageBump;
             carried |= stageFlags & (kGrStageLit | kGrStageSplit);
             records.push_back({state.inputs, state.colorOp, state.alphaOp, stageFlags,
@@ -256,9 +257,10 @@ HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> 
         return program ? program->Id() : kGrNoId;
     };
     for (const GrMaterialProgramPass& pass : passes) {
-        EdCheck(pass.pixel && pass.blendCode <= 23);
+        EdCheck(pass.pixel && pass.blendCode <= kGrStageBumpOp);
         std::vector<GrStageRecord>& records = all.emplace_back();
         for (const GrMaterialStage& stage : pass.stages) {
+            // On purpose without StageFlagsFor, which also removes kGrStageProjected. Here, that flag has no effect.
             uint32_t stageFlags = stage.coordSet < 0 ? stage.flags | kGrStageNoCoords : stage.flags;
             records.push_back({kGrInputTextureColor | kGrInputTextureAlpha, kGrBlendReplace, kGrStageKeep, stageFlags,
                                int32_t(textures.size()), stage.coordSet,
@@ -285,7 +287,7 @@ HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const u
     EdCheck(!tokens.empty() && PropIsInteractive());
     GrIdentity key;
     key.Add(kind).AddAll(tokens);
-    for (const char* name : constants) key.AddAll(std::string_view(name)).Add('\0');
+    for (const char* name : constants) key.AddAll(std::string_view(name));
     auto program = CIGrMaterialProgram::Find(key, [&] { return new CIGrMaterialProgram(kind, tokens, constants); });
     return HandleCreate<HGrMaterialProgram>(program.get(), "HGrMaterialProgram", HandleKey("grmp"));
 }
@@ -295,7 +297,7 @@ HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTe
     GrIdentity key;
     key.Add('n').AddAll(std::u16string_view(name));
     auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(name); });
-    file->Read(false);
+    file->Read(false);  // starts reading
     return Wrap(MakeRecord(GrTextureSet::Make(TexturesOf(textures)),
                            GrDescFromFile(file, GrDescFlagsOfFile(flags), transforms), flags, kGrSortByMaterial));
 }
@@ -351,7 +353,8 @@ void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t 
     Resolve(material);
     uint32_t needed = 0xFFFFFFFF;  // a bit for each texture; only files say which ones they need
     if (GrMaterialFile* file = material.desc->File())
-        if (auto header = file->GetHeader()) needed = header->textureUse[std::min(shaderLevel, 3u)];
+        if (auto header = file->GetHeader())
+            needed = header->textureUse[std::min<size_t>(shaderLevel, std::size(header->textureUse) - 1)];
     GrIdMarkTextures(device, material.textures->Ids(), needed);
 }
 
@@ -363,7 +366,8 @@ GrPassInfo DdiMaterialGetPass(GrMaterialDescId id, uint32_t pass, uint32_t* coun
     auto& desc = GrIdGet<GrMaterialDesc>(id);
     GrPassInfo info = {.descFlags = desc.flags, .isLast = true, .isBuilt = true};
     if (desc.GetPass(pass, counts, records, info.isLast)) return info;
-    // The default pass, which shows only the colour of the light.
+    // The default pass, which shows only the colour of the light. It has no texture, so the coordSet and the
+    // transform, which are the last two numbers of a record, mean nothing.
     counts[pass] = 2;
     records[0] = {kGrInputLightColor, kGrBlendReplace, kGrStageKeep, 0, -1, -1, -1};
     records[1] = {0, kGrBlendReplace, kGrStagePassEnd, 0, -1, -1, -1};

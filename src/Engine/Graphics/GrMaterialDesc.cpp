@@ -93,7 +93,7 @@ bool PlanPass(const GrOpsStages& stages, std::span<const int32_t> textures, uint
         bool isEnd = i + 1 == counts[pass];
         if (!isEnd) CompleteInputs(record, i == 0);
         if (record.texture < 0) {
-            record.coordSet = kGrStageUnused;
+            record.coordSet = kGrStageUnused;  // -1 would mean generated coordinates
             record.transform = -1;
             continue;
         }
@@ -122,7 +122,8 @@ public:
             if (stages.ops[i] != stages.ops[0]) hasSameOps = false;
         }
         uint32_t first = stages.ops.front(), last = stages.ops.back();
-        if (IsOpaque(first) || (last != kGrBlendReplace && IsOpaque(last)) || isWhollyOpaque) return;
+        const bool endsOpaque = last == 1 || last == 2;  // on purpose without kGrBlendReplace
+        if (IsOpaque(first) || endsOpaque || isWhollyOpaque) return;
         flags |= kGrDescTranslucent;
         if (!BlendsInAnyOrder(first) || !hasSameOps) flags |= kGrDescOrderDependent;
     }
@@ -142,7 +143,8 @@ public:
             for (const GrStageRecord& record : pass) {
                 if (record.alphaOp == kGrStagePassEnd) continue;
                 CountCoords(*this, record.coordSet, record.flags & kGrStageHasTransform ? record.transform : -1);
-                if (record.coordSet >= 0 && record.coordSet < 32) usedSets |= 1u << record.coordSet;
+                const bool usesSet = record.coordSet >= 0 && record.coordSet < 32;  // kGrStageUnused is larger
+                if (usesSet) usedSets |= 1u << record.coordSet;
                 if (record.flags & kGrStageBump) flags |= kGrDescBump;
                 if (record.flags & kGrStageSplit) flags |= kGrDescSplit;
                 if (!programs.empty()) continue;
@@ -177,8 +179,8 @@ private:
         for (const auto& pass : passes) {
             uint32_t blend = BlendOf(pass);
             if (blend == kGrBlendReplace) return;  // hides what is behind the material, whatever the other passes do
-            // kGrStageKeep leaves the picture as it is. 17 and 18 stand for the codes 1 and 2.
-            if (IsOpaque(blend) || (blend >= kGrStageKeep && blend <= 18)) continue;
+            const bool drawsNothing = blend == kGrStageKeep;
+            if (IsOpaque(blend) || drawsNothing) continue;
             bool isOpaque = false;  // the last stage with an alpha decides
             for (const GrStageRecord& record : pass)
                 if (record.alphaOp != kGrStageKeep && record.alphaOp != kGrStagePassEnd)
@@ -191,6 +193,7 @@ private:
         bool hasSameBlends = std::ranges::all_of(passes, [&](const auto& pass) { return BlendOf(pass) == first; });
         if (!hasSameBlends || !BlendsInAnyOrder(first)) flags |= kGrDescOrderDependent;
     }
+    // On purpose, the first pass alone decides whether the material is translucent.
     void FindProgramBlending() {
         if (IsOpaque(BlendOf(passes[0]))) return;
         flags |= kGrDescTranslucent;

@@ -13,6 +13,8 @@ namespace {
 
 constexpr uint32_t kVersion = 4;
 constexpr uint32_t kMaxStages = 32;
+constexpr size_t kFileHeaderSize = 8;   // signature and version
+constexpr size_t kChunkHeaderSize = 8;  // tag and size
 
 std::list<GrMaterialFile*> s_pending;
 
@@ -71,7 +73,7 @@ bool GrMaterialFile::Read(bool wait) {
     if (!m_open) m_open = FileOpen(name.c_str(), kFileRead);
     if (!m_open) {
         s_pending.remove(this);
-        if (FileNameGetId(name.c_str())) return true;  // a file that the archive lacks isn't reported
+        if (FileNameGetId(name.c_str())) return true;  // a file that the archive lacks isn't reported, or tried again
         LogPrintf(kLogProblem, "Material '%s' file not found", name.c_str());
         Forget();  // so that the next material with this name tries again
         return true;
@@ -81,7 +83,7 @@ bool GrMaterialFile::Read(bool wait) {
     uint32_t size;
     const auto* data = static_cast<const uint8_t*>(FileGetData(m_open, size));
     const char* error = nullptr;
-    if (!data || size < 8)
+    if (!data || size < kFileHeaderSize)
         error = "No or insufficient data";
     else if (std::memcmp(data, "VMAT", 4))
         error = "Incorrect signature";
@@ -99,19 +101,19 @@ bool GrMaterialFile::Read(bool wait) {
 
 std::span<const uint8_t> GrMaterialFile::FindChunk(uint32_t tag) const {
     std::span<const uint8_t> left = m_bytes;
-    if (left.size() < 16) return {};
-    for (left = left.subspan(8); left.size() >= 8;) {
+    if (left.size() < kFileHeaderSize) return {};
+    for (left = left.subspan(kFileHeaderSize); left.size() >= kChunkHeaderSize;) {
         uint32_t size = ReadU32(left, 4);
-        if (size > left.size() - 8) break;
-        if (ReadU32(left, 0) == tag) return left.subspan(8, size);
-        left = left.subspan(8 + size);
+        if (size > left.size() - kChunkHeaderSize) break;
+        if (ReadU32(left, 0) == tag) return left.subspan(kChunkHeaderSize, size);
+        left = left.subspan(kChunkHeaderSize + size);
     }
     return {};
 }
 
 std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
     std::span<const uint8_t> chunk = FindChunk(ByteCursorTag("GRMT"));
-    if (chunk.size() < 24) return {};
+    if (chunk.size() < 8 + sizeof(Header::textureUse)) return {};
     Header header = {.coordSets = chunk[0],
                      .textures = chunk[1],
                      .transforms = chunk[2],
@@ -137,12 +139,13 @@ const GrMaterialFile::Stages* GrMaterialFile::GetStages() {
     if (m_stages) return m_stages->layers.ops.empty() ? nullptr : &*m_stages;
     m_stages.emplace();  // stays empty if the chunk is missing or malformed
     std::span<const uint8_t> chunk = FindChunk(ByteCursorTag("GRSN"));
-    if (chunk.size() < 24) return nullptr;
+    constexpr size_t kArrays = 5;
+    if (chunk.size() < 4 + 4 * kArrays) return nullptr;  // the number of stages, and the arrays' offsets
     uint32_t count = ReadU32(chunk, 0);
     if (count < 1 || count > kMaxStages) return nullptr;
     // The offset of each array is relative to the word that holds it.
-    std::span<const uint8_t> arrays[5];
-    for (size_t i = 0; i < 5; ++i) {
+    std::span<const uint8_t> arrays[kArrays];
+    for (size_t i = 0; i < kArrays; ++i) {
         size_t word = 4 + 4 * i;
         uint64_t start = uint64_t(word) + ReadU32(chunk, word);
         if (start + 4 * count > chunk.size()) return nullptr;

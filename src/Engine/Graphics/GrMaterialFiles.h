@@ -1,6 +1,6 @@
 // The file ids of the materials that the program itself uses. Their sources are text files in the content's folder
-// "materials", which begin with a description. A pair has two textures, a triple three; solid models are opaque. The
-// bright variants are twice as bright.
+// "materials", which begin with a description. In the names, "Pair" means two textures, "Triple" three, "Solid" opaque,
+// and "Bright" twice as bright.
 #pragma once
 
 #include "Base/rtl/Types.h"
