@@ -9,7 +9,7 @@ constexpr float kTolerance = 0.01f;
 constexpr uint32_t kAnyScale = kGrMatrixScale | kGrMatrixNonUniform;
 
 float RowLengthSq(const float (&row)[4]) { return row[0] * row[0] + row[1] * row[1] + row[2] * row[2]; }
-float ColumnLengthSq(const GrMatrix& matrix) {
+float FirstColumnLengthSq(const GrMatrix& matrix) {
     const auto& m = matrix.m;
     return m[0][0] * m[0][0] + m[1][0] * m[1][0] + m[2][0] * m[2][0];
 }
@@ -153,7 +153,7 @@ Vec3 GrMatrixInverseVector(const GrMatrix& matrix, const Vec3& v) {
     const auto& m = matrix.m;
     Vec3 out = {m[0][0] * v.x + m[1][0] * v.y + m[2][0] * v.z, m[0][1] * v.x + m[1][1] * v.y + m[2][1] * v.z,
                 m[0][2] * v.x + m[1][2] * v.y + m[2][2] * v.z};
-    return matrix.flags & kGrMatrixScale ? out * (1 / ColumnLengthSq(matrix)) : out;
+    return matrix.flags & kGrMatrixScale ? out * (1 / FirstColumnLengthSq(matrix)) : out;
 }
 Vec3 GrTransInversePoint(const GrMatrix& matrix, const Vec3& point) {
     return GrMatrixInverseVector(matrix, point - Vec3{matrix.m[0][3], matrix.m[1][3], matrix.m[2][3]});
@@ -173,12 +173,10 @@ GrMatrix4x4 GrMatrixToProjection4x4(const GrMatrix& matrix) {
     EdCheck(m[2][0] == 0 && m[2][1] == 0 && m[2][2] != 0 && m[2][3] == 0);
     GrMatrix4x4 out;
     for (int i = 0; i < 4; ++i) {  // column i of `matrix` becomes row i
-        float depth = i == 3 ? m[2][3] - kNear : m[2][i];
+        float depth = i == 3 ? -kNear : m[2][i];
         const float row[4] = {m[0][i], m[1][i], kStretch * depth, m[2][i]};
         for (int c = 0; c < 4; ++c) out.m[i][c] = row[c] / m[2][2];
     }
-    out.m[2][3] = 1;
-    EdCheck(out.m[0][3] == 0 && out.m[1][3] == 0 && out.m[3][3] == 0);
     return out;
 }
 

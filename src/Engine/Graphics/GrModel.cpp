@@ -68,6 +68,7 @@ void SetMaterial(CIGrModel& model, uint32_t part, const GrRef<CIGrMaterial>& mat
     GrIdInvalidate(GrIdType::kModel, model.Id());
 }
 
+// The matrices aren't part of the draw commands: the back-end asks for them when it draws. So kept drawings stay valid.
 void Capture(Array<GrMatrix>& captures, uint32_t slot, GrStack stack) {
     if (slot >= captures.Count()) captures.SetCount(slot + 1);
     captures[slot] = GrTransGetCurrent(stack);
@@ -138,7 +139,7 @@ void CIGrModel::SetMaterial(uint32_t index, GrRef<CIGrMaterial> material) {
     GrMatrixIdentity(identity);
     while (textureTransforms.Count() < part.info.transforms) textureTransforms.Add(identity);
     if (part.info.descFlags & kGrDescBump && bumpMatrices.Count() < part.info.transforms)
-        bumpMatrices.SetCount(part.info.transforms);
+        bumpMatrices.SetCount(part.info.transforms);  // zeros, so nothing is shifted yet
 }
 
 void CIGrModel::Build() {
@@ -170,6 +171,7 @@ GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> ma
     return model;
 }
 
+// On purpose without the tag, the layer and the sorting by far edge, which are up to the caller.
 HGrModel GrModelClone(HGrModel handle) {
     const CIGrModel& from = GrModelGet(handle);
     auto* model = new CIGrModel;
@@ -338,8 +340,8 @@ uint32_t GrModelListUncache(std::span<const HGrModel> models) {
 
 bool GrModelIntersectRay(HGrModel handle, const Vec3& origin, const Vec3& direction, float spread, float& depth,
                          uint32_t flags) {
-    if (float length = Vec3LengthSquared(direction); std::abs(length - 1) > 0.02f) {
-        LogPrintf(kLogProblem, "(%g, %g, %g) magnitude %g", direction.x, direction.y, direction.z, std::sqrt(length));
+    if (float lengthSq = Vec3LengthSquared(direction); std::abs(lengthSq - 1) > 0.02f) {
+        LogPrintf(kLogProblem, "(%g, %g, %g) magnitude %g", direction.x, direction.y, direction.z, std::sqrt(lengthSq));
         EdAssert("Invalid unit vector");
     }
     CIGrModel& model = GrModelGet(handle);
@@ -365,7 +367,7 @@ GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 po
         CIGrModel& model = GrModelGet(handle);
         model.combiner.Update();
         for (const GrSphere& sphere : model.combiner.GroupSpheres()) {
-            if (sphere.radius == 0) continue;
+            if (sphere.radius == 0) continue;  // a group without vertices
             float dx = sphere.center.x - point.x, dy = sphere.center.y - point.y;
             extent.radius = std::max(extent.radius, MathFastSqrt(dx * dx + dy * dy) + sphere.radius);
             extent.low = std::min(extent.low, sphere.center.z - sphere.radius);

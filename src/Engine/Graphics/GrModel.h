@@ -50,13 +50,14 @@ void GrModelSetColor(HGrModel model, GrArgb color);
 void GrModelSetAlpha(HGrModel model, uint8_t alpha);
 void GrModelSetPartVisible(HGrModel model, uint32_t part, bool isVisible);
 void GrModelSetVisible(HGrModel model, bool isVisible);
+// Sets a constant of the part's shaders. `constant` is a number from GrMaterialConstGet.
 void GrModelSetPartConstant(HGrModel model, uint32_t part, uint32_t constant, const Vec4& value);
 void GrModelSetPartGeoset(HGrModel model, uint32_t part, HGrGeometry geometry);
 void GrModelSetGeosets(HGrModel model, std::span<const HGrGeometry> geometries);  // a geometry for each part, in order
 void GrModelSetPartMaterial(HGrModel model, uint32_t part, HGrMaterial material);
 void GrModelSetMaterial(HGrModel model, HGrMaterial material);
 void GrModelSetLightZone(std::span<const HGrModel> models, HGrLightZone zone);
-void GrModelResetLightZone(std::span<const HGrModel> models);  // back to the current zone
+void GrModelResetLightZone(std::span<const HGrModel> models);  // to the zone that is current now
 
 void GrModelSetTag(HGrModel model, uint32_t tag);      // identifies the model in log messages
 void GrModelSetLayer(HGrModel model, uint32_t layer);  // only for statistics, which count triangles by layer
@@ -72,7 +73,7 @@ enum GrModelRayFlags : uint32_t { kGrRayOpaqueOnly = 1 };
 bool GrModelIntersectRay(HGrModel model, const Vec3& origin, const Vec3& unitDirection, float spread, float& depth,
                          uint32_t flags = 0);
 struct GrModelsExtent {
-    float radius;  // the greatest horizontal distance from the given point
-    float low, high;
+    float radius;     // the greatest horizontal distance from the given point
+    float low, high;  // the lowest and the highest z
 };
 GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 point);

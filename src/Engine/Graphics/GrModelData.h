@@ -36,7 +36,7 @@ public:
     void SetMaterial(uint32_t part, GrRef<CIGrMaterial> material);
     void Build();  // call this when parts or their geometry have changed; sets all transforms to zero
 
-    // Changes whenever the model would look different. No two models ever have the same version.
+    // Changes whenever the model needs other draw commands. No two models ever have the same version.
     uint64_t version = NextVersion();
     GrKeptDrawing* drawing = nullptr;  // shows the model as it is now; null: none
     uint32_t queued = 0;               // how often it is in devices' queues, not counting `drawing`

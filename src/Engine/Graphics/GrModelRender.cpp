@@ -50,7 +50,7 @@ public:
         if (m_depths[id] == kFar) m_seen.push_back(id);
         m_depths[id] = std::min(m_depths[id], depth);
     }
-    // Texture sets or materials that are new since the last drawing get a depth of 0.
+    // Makes the table reach to this id, for kGrRenderKeepDepths. New entries get a depth of 0.
     void Cover(uint32_t id) {
         for (auto next = uint32_t(m_depths.size()); next <= id; ++next) Lower(next, 0);
     }
@@ -82,7 +82,8 @@ void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrRenderTot
     for (uint32_t i = 0; i < model.parts.Count(); ++i) {
         float depth;
         const GrBounds& bounds = model.combiner.PartBounds(i);
-        if (!GrBoundsCullFrustum(bounds, frustum, depth)) continue;
+        const bool isInSight = GrBoundsCullFrustum(bounds, frustum, depth);
+        if (!isInSight) continue;
         const GrModelPart& part = model.parts[i];
         if (!part.isVisible || !IGrMaterialIsReady(*part.material)) continue;
         const bool isOverlay = part.info.sortOrder == kGrSortOverlay;
@@ -157,6 +158,7 @@ void Sort(uint32_t bucket) {
 
 // A debug view may replace the part's material by one that is lit.
 bool IsLit(const GrModelPart& part, const GrDebugView* debug) {
+    // On purpose, geosets count as having normals.
     bool hasNormals = part.geoset || part.dynamic->GetFormat() & kGrFvfNormal;
     return hasNormals && (debug || part.info.descFlags & kGrDescLit);
 }
@@ -238,6 +240,7 @@ void WriteBatches(GrDeviceId device, uint32_t shaderLevel, const GrDebugView* de
                                      model.combiner.PartBounds(item.part), item.lights, taken);
             };
             if (IsLit(item.Part(), debug)) {
+                // If even an empty batch has too few slots, the part does without the other lights.
                 const bool hasEnoughSlots = selectLights();
                 if (!hasEnoughSlots && !s_batch.empty()) {
                     write();
@@ -259,8 +262,8 @@ bool IsUnchanged(std::span<CIGrModel* const> models, std::vector<uint64_t>& vers
     return isUnchanged;
 }
 
-// Whether the model's picture stays the same until the model itself changes. Lights, occluders, generated geometry and
-// textures that are still loading rule this out.
+// Whether the model's picture stays the same until the model itself changes. Lights, occluders, generated geometry,
+// materials from files and textures that are still loading rule this out.
 bool IsSteady(const CIGrModel& model) {
     return model.view->occluders.IsEmpty() && std::ranges::all_of(model.parts, [](const GrModelPart& part) {
                return part.geoset && !(part.info.descFlags & kGrDescLit) && !part.material->desc->File() &&
@@ -334,11 +337,9 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> handles, uint3
     const uint32_t start = GrDeviceGetBuffer(device, kGrBufferDrawing).Offset();
     WriteBatches(device, shaderLevel, debug);
 
-    // A drawing is only worth keeping once the models have stayed the same for a frame.
-    if (!isUnchanged) {
-        if (drawing) drawing->Forget();
-    } else if (!debug) {
-        const GrCommandBuffer& buffer = GrDeviceGetBuffer(device, kGrBufferDrawing);
-        Keep(*drawing, device, shaderLevel, s_models, buffer.Bytes().subspan(start), totals);
-    }
+    if (!drawing) return;
+    if (!isUnchanged) return drawing->Forget();  // only worth keeping once the models stay the same for a frame
+    if (debug) return;
+    const GrCommandBuffer& buffer = GrDeviceGetBuffer(device, kGrBufferDrawing);
+    Keep(*drawing, device, shaderLevel, s_models, buffer.Bytes().subspan(start), totals);
 }
