@@ -1,4 +1,5 @@
-// Interning: equal objects are shared. A table finds each living object by a key that holds everything it is made of.
+// Interning: equal objects are shared. Each living object is in a table, where its key says everything that the object
+// is made of.
 #pragma once
 
 #include <span>

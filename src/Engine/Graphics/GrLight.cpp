@@ -216,7 +216,7 @@ void CopyLight(const CIGrLight& from, GrLightZone& to) {
     light->place = from.place;
     light->nearRange = from.nearRange;
     light->farRange = from.farRange;
-    light->slot = from.slot;  // still belongs to `from`; the copy takes it if it is free by then
+    light->slot = from.slot;  // may still belong to `from`; the copy takes it if it is free by then
     Place(*light);
     to.own.push_back(std::move(light));
 }

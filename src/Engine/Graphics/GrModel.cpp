@@ -68,7 +68,8 @@ void SetMaterial(CIGrModel& model, uint32_t part, const GrRef<CIGrMaterial>& mat
     GrIdInvalidate(GrIdType::kModel, model.Id());
 }
 
-// The matrices aren't part of the draw commands: the back-end asks for them when it draws. So kept drawings stay valid.
+// These matrices, and the parts' constants, aren't in the draw commands: the back-end asks for them when it draws. So
+// they can change without Change, and kept drawings stay valid.
 void Capture(Array<GrMatrix>& captures, uint32_t slot, GrStack stack) {
     if (slot >= captures.Count()) captures.SetCount(slot + 1);
     captures[slot] = GrTransGetCurrent(stack);
