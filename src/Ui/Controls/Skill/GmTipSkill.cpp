@@ -19,7 +19,8 @@ private:
     enum Child { kDescription = 11, kName };  // costs and times have their SkStatKind as id
     static constexpr SkStatKind kFromRight[] = {kSkStatRecharge, kSkStatActivation, kSkStatAdrenaline, kSkStatEnergy,
                                                 kSkStatOvercast, kSkStatSacrifice,  kSkStatUpkeep};
-    static constexpr float kGap = 5, kStatOverhang = 4, kLeastWidth = 200;
+    static constexpr float kGap = 5, kLeastWidth = 200;
+    static constexpr float kStatOverhang = 4;  // how far the symbols reach into the gap below the header
 
     void OnCreate(UserWord record) override {
         EdCheck(record);
@@ -59,6 +60,7 @@ private:
             uint32_t cursor = 0;
             OsKeyCode key;
             const bool isBound = FrameKeyFindBinding(kCmdSelectOnly, cursor, key);
+            // Without a key, the text names the command.
             const uint32_t keyOrCommand = isBound ? uint32_t(key) : uint32_t(kCmdSelectOnly);
             text = TextAppendFormat(TextAppendId(text, kTextParagraph),
                                     m_tip.hero == GmTipSkill::kHeroUsesIt ? kTextHowToDisable : kTextHowToEnable,
@@ -68,7 +70,8 @@ private:
     }
 
     Vec2 MeasureHeader() const {
-        Vec2 size = FrameMeasure(Get(kName), {}) + Vec2{2, 0};
+        constexpr float kNameMargin = 2;
+        Vec2 size = FrameMeasure(Get(kName), {}) + Vec2{kNameMargin, 0};
         for (const SkStatKind kind : kFromRight)
             if (const HFrame stat = Get(kind)) {
                 const Vec2 wanted = FrameMeasure(stat, {});

@@ -6,14 +6,14 @@
 
 struct GmTipSkill {
     // For a hero's skill, the tooltip has a line on how to disable or enable it.
-    enum Hero : uint32_t { kNoHero, kHeroUsesIt, kHeroLeavesIt };
+    enum Hero : uint32_t { kNoHero, kHeroUsesIt, kHeroIgnoresIt };
     enum Mode : uint32_t { kAtAgentsRank, kAtAllRanks, kAtRank };
 
     uint32_t skill;
     Hero hero = kNoHero;
     Mode mode = kAtAllRanks;
-    AgentId agent = 0;
-    uint32_t rank = 0;
+    AgentId agent = 0;  // for kAtAgentsRank
+    uint32_t rank = 0;  // for kAtRank
 };
 FrameProcedure GmTipSkillProc;  // the creation parameter points to a GmTipSkill
 

@@ -132,7 +132,7 @@ class Slot : public UiWindow {
         if (!Is(kSkBarAlwaysHasTips) && PrefGetFlag(kPrefHideHotkeyTips)) return FrameClearTooltip(Frame());
         GmTipSkill tip = {m_held.skill, GmTipSkill::kNoHero, GmTipSkill::kAtAgentsRank, m_agent};
         if (ChCliHeroFindByAgent(m_agent))
-            tip.hero = ChCliSkillBarSlotIsOff(m_agent, Index()) ? GmTipSkill::kHeroLeavesIt : GmTipSkill::kHeroUsesIt;
+            tip.hero = ChCliSkillBarSlotIsOff(m_agent, Index()) ? GmTipSkill::kHeroIgnoresIt : GmTipSkill::kHeroUsesIt;
         GmTipSkillSet(Frame(), tip);
     }
     void Dim(bool isDeckBuilderOpen) const {
