@@ -110,28 +110,31 @@ class Progress : public UiWindow {
         if (Assign(m_isLow, UiGetMiddleOnScreen(Frame(), placed).y < 0.5f)) FrameInvalidateLayout(Frame());
     }
 
-    // If there is no room beside the picture, the bar is above or below it, towards the middle of the screen.
+    // If there is no room beside the picture, the bar is above or below it, towards the middle of the screen. There it
+    // can be outside the frame. A bar without a picture needs a wide frame.
     void OnArrange(const FrArrange& arrange) override {
+        constexpr float kLeastWidth = 1.2f;  // for a bar beside the picture; in heights of the frame
         const float width = arrange.width, height = arrange.height;
         const float side = Get(kImage) ? std::min(width, height) : 0, barHeight = FrameMeasure(Get(kBar), {}).y;
-        const bool isBeside = width >= 1.2f * height;
+        const float pictureBottom = height - side;
+        const bool isBeside = width >= kLeastWidth * height;
         Vec2 place, size;
         if (isBeside) {
             size = {width - side, std::min(barHeight, height)};
             place = {side, (height - size.y) / 2};
         } else {
             size = {side, barHeight};
-            place = {0, m_isLow ? height : height - side - barHeight};
+            place = {0, m_isLow ? height : pictureBottom - barHeight};
         }
         FrameSetRect(Get(kBar), place, size);
         if (!Get(kImage)) return;
         for (const Child child : {kImage, kFinishGlow, kInterruptFlash, kInterruptGlow})
-            if (Get(child)) FrameSetRect(Get(child), {0, height - side}, {side, side});
-        // The tooltip is above or below the bar, towards the middle of the screen. The offset leads from the picture's
-        // corner to the bar's.
+            if (Get(child)) FrameSetRect(Get(child), {0, pictureBottom}, {side, side});
+        // The tooltip is above or below the bar, towards the middle of the screen.
+        Vec2 fromPicture = {place.x, place.y - pictureBottom};  // from the picture's corner to the tooltip's
+        if (m_isLow) fromPicture.y += size.y;
         FrameSetTooltipPlacement(Get(kImage), kFrTipBottom | kFrTipLeft,
-                                 kFrTipLeft | (m_isLow ? kFrTipBottom : kFrTipTop),
-                                 {place.x, place.y - (height - side) + (m_isLow ? size.y : 0)});
+                                 kFrTipLeft | (m_isLow ? kFrTipBottom : kFrTipTop), fromPicture);
     }
 
     uint32_t m_skill = 0;
