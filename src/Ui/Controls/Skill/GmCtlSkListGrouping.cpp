@@ -25,10 +25,11 @@ SkGrouping SkListGroupByChapter(const SkillRecord& skill, AgentId) {
 
 SkGrouping SkListGroupByCost(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextFree = 892, kTextStrikes = 58915, kTextEnergy = 58916;
+    constexpr uint32_t kFirstStrikesKey = 0x10000, kFirstEnergyKey = 0x20000;  // free skills come first
     if (const uint32_t energy = ConstSkillGetEnergyCost(skill.energyIndex))
-        return InKeyOrder(0x20000 + energy, TextEncodeFormat(kTextEnergy, {{kNum1, energy}}));
+        return InKeyOrder(kFirstEnergyKey + energy, TextEncodeFormat(kTextEnergy, {{kNum1, energy}}));
     if (const uint32_t strikes = GmSkGetStrikes(skill.adrenaline))
-        return InKeyOrder(0x10000 + strikes, TextEncodeFormat(kTextStrikes, {{kNum1, strikes}}));
+        return InKeyOrder(kFirstStrikesKey + strikes, TextEncodeFormat(kTextStrikes, {{kNum1, strikes}}));
     return InKeyOrder(0, TextEncodeId(kTextFree));
 }
 
@@ -59,10 +60,11 @@ SkGrouping SkListGroupByRecharge(const SkillRecord& skill, AgentId) {
 
 // Groups skills by the caption of their type. The key combines everything that this caption depends on.
 SkGrouping SkListGroupByType(const SkillRecord& skill, AgentId) {
-    constexpr uint32_t kUntyped = 10, kAlsoUntyped = 16, kNoComboState = 4;
+    constexpr uint32_t kLikePlain = 10, kNoAttack = 4;
     const bool isAttack = skill.type == kSkillTypeAttack;
-    const uint32_t type = skill.type == kAlsoUntyped ? kUntyped : skill.type;
-    const uint32_t comboState = isAttack ? skill.comboState : kNoComboState;
+    // On purpose: plain skills share a group with another type, though its caption differs.
+    const uint32_t type = skill.type == kSkillTypePlain ? kLikePlain : skill.type;
+    const uint32_t comboState = isAttack ? skill.comboState : kNoAttack;  // attacks have 0 to 3
     const bool isFlashBlessing = type == kSkillTypeBlessing && skill.flags & kSkillKeepsAction;
     const uint32_t variant = isAttack ? skill.weapons : isFlashBlessing ? 1 : 0;
     const uint32_t profession = type == kSkillTypeGlobal ? skill.profession : kConstProfessions;

@@ -29,7 +29,7 @@ UiImages s_symbols(277156, {24, 24}, {256, 128}, 36, kUiTintedLook);
 UiImages s_highlight(152636, {32, 32}, {32, 32}, 1, kUiTintedLook);
 
 void DrawPart(HFrame frame, const FrDrawElement& part) {
-    constexpr uint32_t kSymbolOff = 11;
+    constexpr uint32_t kSymbolOff = 11;  // for any option
     const bool isOn = FrameIsEnabled(frame);
     auto draw = [&](const UiImages& images, UserWord cell) {
         images.Draw(frame, part.rect, uint32_t(cell), part.layer);
@@ -69,14 +69,17 @@ class OptionButton : public UiWindow {
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kUiMenuWantsEntries)
-            for (const Option& option : kOptions)
-                if (option.kind == m_kind)
-                    UiDropMenuAdd(notify.child, {option.value, nullptr, SkListOptionImageProc, option.symbol,
-                                                 TextEncodeId(option.label)});
-        if (notify.code != kUiMenuPicked) return;
-        Show(uint32_t(FrameValue(notify.data)));
-        FrameNotifyParent(Frame(), kSkOptionChosen, notify.data);
+        if (notify.code == kUiMenuWantsEntries) AddEntries(notify.child);
+        if (notify.code == kUiMenuPicked) {
+            Show(uint32_t(FrameValue(notify.data)));
+            FrameNotifyParent(Frame(), kSkOptionChosen, notify.data);
+        }
+    }
+    void AddEntries(HFrame menu) const {
+        for (const Option& option : kOptions)
+            if (option.kind == m_kind)
+                UiDropMenuAdd(
+                    menu, {option.value, nullptr, SkListOptionImageProc, option.symbol, TextEncodeId(option.label)});
     }
     void Show(uint32_t value) const {
         for (const Option& option : kOptions)

@@ -21,8 +21,8 @@ SkGrouping SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent);
 enum SkListPartNotify : uint32_t {
     kSkPartAsksDragSize = 9,
     kSkPartAsksMayDrag = 10,
-    kSkGroupToggled = 11,  // data: whether the group should be open
-    kSkPartRenamed = 12,
+    kSkGroupToggled = 11,   // data: whether the group should be open
+    kSkPartRenamed = 12,    // its name has arrived, so the list sorts it again
     kSkGroupSelected = 13,  // data: SkListSkill, empty for none
 };
 constexpr CtlMessage<void(AgentId)> SkPartSetAgent{75};

@@ -11,12 +11,22 @@
 
 namespace {
 
-// In the order of SkStatKind.
+// By SkStatKind.
 constexpr struct {
     uint32_t symbol;
     TextId tip;
-} kKinds[] = {{8, kTextUnknown}, {4, 905}, {5, 906}, {1, 907},          {7, 73188},
-              {2, 910},          {3, 908}, {0, 909}, {6, kTextUnknown}, {10, kTextUnknown}};
+} kKinds[] = {
+    {8, kTextUnknown},   // none
+    {4, 905},            // adrenaline
+    {5, 906},            // health
+    {1, 907},            // energy
+    {7, 73188},          // sacrifice
+    {2, 910},            // activation
+    {3, 908},            // recharge
+    {0, 909},            // upkeep
+    {6, kTextUnknown},   // signet
+    {10, kTextUnknown},  // overcast
+};
 
 CodedString GetValueText(const SkStat& stat) {
     constexpr TextId kTextNegative = 5, kTextPercent = 858;
@@ -90,6 +100,7 @@ bool SkHasStat(uint32_t id, SkStatKind kind) {
 }
 
 SkStatKind SkGetStatOfColumn(uint32_t skill, uint32_t column) {
+    // Short rows are filled up with kSkStatNone, which no skill has.
     constexpr SkStatKind kColumns[kSkStatColumns][3] = {{kSkStatUpkeep, kSkStatSacrifice, kSkStatOvercast},
                                                         {kSkStatEnergy, kSkStatAdrenaline},
                                                         {kSkStatActivation},

@@ -20,18 +20,18 @@ GmCtlTextureCache::Entry& GmCtlTextureCache::Load(uint32_t file) {
     return m_entries.back();
 }
 
-GmCtlTextureCache::Entries::iterator GmCtlTextureCache::InUse(uint32_t file) {
+GmCtlTextureCache::Entries::iterator GmCtlTextureCache::FindAcquired(uint32_t file) {
     const auto known = m_byFile.find(file);
     EdCheck(known != m_byFile.end() && known->second->uses);
     return known->second;
 }
 
 Owned<HGrTexture> GmCtlTextureCache::Get(uint32_t file) {
-    m_entries.splice(m_entries.end(), m_entries, InUse(file));
+    m_entries.splice(m_entries.end(), m_entries, FindAcquired(file));
     return Owned(HandleDuplicate(m_entries.back().texture.Get()));
 }
 
-void GmCtlTextureCache::Release(uint32_t file) { --InUse(file)->uses; }
+void GmCtlTextureCache::Release(uint32_t file) { --FindAcquired(file)->uses; }
 
 void GmCtlTextureCache::Trim(size_t limit) {
     for (auto entry = m_entries.begin(); entry != m_entries.end() && m_entries.size() > limit;) {

@@ -36,7 +36,7 @@ private:
     };
     using Entries = std::list<Entry>;
     Entry& Load(uint32_t file);
-    Entries::iterator InUse(uint32_t file);
+    Entries::iterator FindAcquired(uint32_t file);
 
     Entries m_entries;  // the most recently used is last
     std::unordered_map<uint32_t, Entries::iterator> m_byFile;
