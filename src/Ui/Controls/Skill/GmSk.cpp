@@ -23,13 +23,13 @@ enum : TextId {
 };
 constexpr uint32_t kHighestBoughtRank = 12, kHighestTitleRank = 15;
 
-uint32_t GetTitleRank(uint32_t title) {
-    const ChCliTitleTrack& track = ChCliGetTitleTrack(title);
-    const ChCliTitleName& name = ChCliGetTitleName(track.Title());
-    if (!track.Value() || !track.RankCount() || name.name.empty()) return 0;
+uint32_t GetTitleRank(uint32_t trackId) {
+    const ChCliTitleTrack& track = ChCliGetTitleTrack(trackId);
+    const ChCliTitleName& reached = ChCliGetTitleName(track.Title());
+    if (!track.Value() || !track.RankCount() || reached.name.empty()) return 0;
     // Half of a title's ranks are enough for the highest rank in its skills.
     return uint32_t(
-        std::min<uint64_t>(uint64_t(name.rank) * 2 * kHighestTitleRank / track.RankCount(), kHighestTitleRank));
+        std::min<uint64_t>(uint64_t(reached.rank) * 2 * kHighestTitleRank / track.RankCount(), kHighestTitleRank));
 }
 
 // The captions for a kind of skill. 0: no caption.
@@ -42,6 +42,7 @@ struct Captions {
     Pair plain, halfRange = {}, touch = {};
 };
 constexpr Captions kTypes[] = {
+    // attacks and global skills have their own tables below
     {1, {34036, 34036}},
     {2, {931, 931}},
     {3, {956, 957}},
@@ -81,6 +82,7 @@ constexpr Captions kAttacksByWeapons[] = {
     {kSkillWeaponSpear, {36632, 36633}, {}, {71975, 71974}},
     {kSkillWeaponsRanged, {40705, 40706}},
 };
+// These attacks are made with daggers.
 constexpr Captions kAttacksByComboState[] = {{1, {927, 928}}, {2, {929, 930}}, {3, {925, 926}}};
 constexpr Captions kGlobalsByProfession[] = {{2, {932, 933}}, {8, {934, 935}}};
 constexpr Captions kGlobalOfTitle = {40, {73526, 73527}}, kFlashBlessing = {kSkillTypeBlessing, {92313, 92312}};
@@ -92,7 +94,9 @@ const Captions* Find(std::span<const Captions> table, uint32_t key) {
 
 const Captions* FindAttackCaptions(const SkillRecord& skill) {
     // Attacks with any melee weapon are described by their weapons, even if they have a combo state.
-    const bool isByWeapons = !skill.comboState || (skill.weapons == kSkillWeaponsMelee && skill.comboState <= 3);
+    constexpr uint32_t kLastComboState = 3;  // higher ones are reported below
+    const bool isByWeapons =
+        !skill.comboState || (skill.weapons == kSkillWeaponsMelee && skill.comboState <= kLastComboState);
     if (isByWeapons) {
         if (const Captions* found = Find(kAttacksByWeapons, skill.weapons)) return found;
         LogPrintf(kLogProblem,
@@ -199,10 +203,11 @@ bool GmSkIsUsableHere(uint32_t skill) {
     const uint32_t flags = ConstSkillGet(skill).flags;
     const MapRecord& rules = ConstMissionGet(map);
     if (flags & kSkillRestricted && rules.flags & kMapIsPvp) return false;
-    if (flags & kSkillElite && rules.type == kMapTypeWithLevels && rules.highestLevel != kTopLevel) return false;
+    const bool isForLowLevels = rules.type == kMapTypeWithLevels && rules.highestLevel != kTopLevel;
+    if (flags & kSkillElite && isForLowLevels) return false;
 
     const uint32_t seed = GmSkGetSealedSeed();
-    if (!seed || ConstSealedDeckIsOpenMap(map)) return true;
+    if (!seed || ConstSealedDeckIsOpenMap(map)) return true;  // everybody has all skills
     const uint32_t usual = GmSkGetUsualForm(skill);
     const SkillRecord& record = ConstSkillGet(usual);
     if (record.flags & kSkillElite && record.profession != ChCliGetPrimaryProfession(ChCliGetOwnAgentId()))
@@ -220,7 +225,7 @@ CodedString GmSkGetAttributeLabel(uint32_t skill) {
 TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
     constexpr uint32_t kDisguise = 29;
     const SkillRecord& record = ConstSkillGet(skill);
-    if (record.type == kDisguise && MsCliMapGivesSkills()) return kTextEmpty;
+    if (record.type == kDisguise && MsCliMapGivesSkills()) return kTextEmpty;  // the reason isn't known
     const Captions* captions = FindCaptions(record);
     if (!captions) return kTextUnknown;
     if (isPlain) return captions->plain.usual;
@@ -268,7 +273,7 @@ void GmSkFollowDescription(NoticeListener& listener, std::function<GmSkOfAgent()
 }
 
 CodedString GmSkColorText(const char16_t* tag, CodedString text) {
-    return TextAppendFormat(TextConcat(TextEncodePlain(tag), text), kTextPlain, {{kStr1, u"</c>"}});
+    return TextConcat(TextConcat(TextEncodePlain(tag), text), TextEncodePlain(u"</c>"));
 }
 
 CodedString GmSkFormatSeconds(float seconds) {

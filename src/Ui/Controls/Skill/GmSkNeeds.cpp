@@ -11,7 +11,7 @@ namespace {
 constexpr struct {
     uint32_t bit;
     SkNeeds::Target mark;
-    uint32_t comboState, status;  // the combo state or the status that the target must have; 0: doesn't matter
+    uint32_t comboState, status;  // the target must have either this combo state or this status; the other one is 0
 } kConditions[] = {{0x02, SkNeeds::kAfterLead, 1, 0},
                    {0x04, SkNeeds::kAfterOffHand, 2, 0},
                    {0x01, SkNeeds::kAfterDual, 3, 0},
@@ -50,7 +50,8 @@ uint32_t GetTargetsConditions() {
     const AgentId target = AvSelectGetTarget();
     if (!AvAgentIsValid(target)) return 0;
     const uint32_t allegiance = AvGetAllegiance(target);
-    if (allegiance != kAllegianceAnimal && allegiance != kAllegianceHostile) return 0;
+    const bool canBeAttacked = allegiance == kAllegianceAnimal || allegiance == kAllegianceHostile;
+    if (!canBeAttacked) return 0;
     uint32_t bits = 0;
     for (const auto& condition : kConditions) {
         const bool isMet = condition.status ? (AvGetAgentFlags(target) & condition.status) != 0
@@ -87,6 +88,7 @@ SkNeeds SkGetNeeds(uint32_t id, AgentId owner, bool isLive) {
     if (!owner) return needs;
     if (skill.conditions && owner == ChCliGetOwnAgentId()) {
         const uint32_t met = isLive ? GetTargetsConditions() : 0;
+        // On purpose: if only some conditions are met, the mark can be for one of these.
         if (skill.conditions & ~met) needs.target = GetTargetMark(skill.conditions);
     }
     if (!isLive) return needs;
