@@ -13,6 +13,7 @@
 namespace {
 
 constexpr float kPitch = 73, kCellSize = 68, kPickerWidth = 308, kFadeSeconds = 0.5f;
+constexpr float kAboveCells = 23, kBelowCells = 4;  // a picker's margins
 
 struct PickerKind {
     const char16_t* name;
@@ -40,13 +41,15 @@ private:
     void OnAlphaChanged(float alpha) override { GmDollSetAlpha(Frame(), alpha); }
     void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kWell = {1080032, {64, 64}}, kBorder = {1080033, {64, 64}};
-        if (paint.Wants(kFrLayerFace)) UiDrawPicture(Frame(), UiGrow(paint.Client(), 2.5f), kWell, kFrLayerFace);
-        if (paint.Wants(kFrLayerTop)) UiDrawPicture(Frame(), UiGrow(paint.Client(), 2.5f), kBorder, kFrLayerTop);
+        const FrRect outer = UiGrow(paint.Client(), 2.5f);  // the border surrounds the figure
+        if (paint.Wants(kFrLayerFace)) UiDrawPicture(Frame(), outer, kWell, kFrLayerFace);
+        if (paint.Wants(kFrLayerTop)) UiDrawPicture(Frame(), outer, kBorder, kFrLayerTop);
     }
 
     void OnTick(const FrUpdate& update) override {
+        constexpr float kRaise = 5.1f;  // how far the cell grows on each side
         const bool isRaised = m_isChosen || FrameIsMouseOver(Frame());
-        if (Assign(m_raise.target, isRaised ? 5.1f : 0)) FrameSetSortKey(Frame(), isRaised ? 2 : 1);
+        if (Assign(m_raise.target, isRaised ? kRaise : 0)) FrameSetSortKey(Frame(), isRaised ? 2 : 1);
         if (std::abs(m_raise.current - m_raise.target) < 0.01f) return;
         MathSmoothDampUpdate(m_raise, update.stepTime);
         Place();
@@ -98,10 +101,12 @@ private:
 
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != SetOpen || !Assign(m_isOpen, SetOpen.Read(data))) return true;
-        const float alpha = m_isOpen ? 1 : 0;
-        FrameFade(Get(kBackground), 0, m_isOpen ? kDim : 1, m_isOpen ? 1 : kDim, kFadeSeconds);
-        FrameFade(Get(kSelection), 0, 1 - alpha, alpha, kFadeSeconds);
-        for (uint32_t i = 0; CellAt(i); ++i) FrameFade(CellAt(i), 0, 1 - alpha, alpha, kFadeSeconds);
+        auto fade = [this](HFrame part, float closedAlpha) {
+            FrameFade(part, 0, m_isOpen ? closedAlpha : 1, m_isOpen ? 1 : closedAlpha, kFadeSeconds);
+        };
+        fade(Get(kBackground), kDim);
+        fade(Get(kSelection), 0);
+        for (uint32_t i = 0; CellAt(i); ++i) fade(CellAt(i), 0);
         FrameKeyUnregisterAll(Frame());
         if (!m_isOpen) return true;
         for (uint32_t key : {kKeyDown, kKeyLeft, kKeyRight, kKeyUp}) FrameKeyRegister(Frame(), key, kFrKeyAnyModifiers);
@@ -132,7 +137,7 @@ private:
         FrameKillTimer(Frame(), 0);
         if (!m_isOpen || m_nextToRenew >= Count()) return;
         FrameSetTimer(Frame(), 0, 1.0f / 32);
-        if (!FrameIsShown(Frame())) return;
+        if (!FrameIsShown(Frame())) return;  // the timer tries again
         const uint32_t index = m_nextToRenew++;
         const AppearanceWord looks = CrWithChoice(m_context->GetAppearanceWord(), Kind().field, index);
         const bool isNew = !CellAt(index);
@@ -142,17 +147,17 @@ private:
         GmDollSetAppearance(CellAt(index), CrWithChoice(looks, kAppearanceBodyScale, kMiddleHeight));
         if (!isNew) return;
         GmDollSetPreset(CellAt(index), {.preset = Kind().framing, .isAtOnce = true});
-        GmDollPause(CellAt(index), RandomRange(0, 2));
+        GmDollPause(CellAt(index), RandomRange(0, 2));  // keeps the figures from moving in step
         FrameFade(CellAt(index), kFrFadeFromStart, 0, 1, kFadeSeconds);
         FrameInvalidateLayout(Frame());
     }
 
     void OnMeasure(const FrMeasure& measure) override {
         const uint32_t rows = (Count() + kCrColumns - 1) / kCrColumns;
-        *measure.wanted = {kPickerWidth, kPitch * float(rows) + 27};
+        *measure.wanted = {kPickerWidth, kPitch * float(rows) + (kAboveCells + kBelowCells)};
     }
     static Vec2 CornerOf(uint32_t cell, float height) {
-        return {8 + kPitch * float(cell % kCrColumns), height - 23 - kPitch * float(cell / kCrColumns + 1)};
+        return {8 + kPitch * float(cell % kCrColumns), height - kAboveCells - kPitch * float(cell / kCrColumns + 1)};
     }
     // Outlines the cells, so that a closed picker doesn't look empty. In an open one the figures cover the outlines.
     void OnPaint(const FrPaint& paint) override {
@@ -171,6 +176,7 @@ private:
             Cell::SetChosen(CellAt(i), i == Chosen());
         }
         FrameShow(Get(kSelection), Chosen() < Count());
+        // The frame around the chosen cell is a little larger than the raised cell.
         FrameSetRect(Get(kSelection), CornerOf(Chosen(), arrange.height) + Vec2{-8.1f, -7.1f}, {85.1f, 85.1f});
     }
 

@@ -23,7 +23,7 @@ namespace {
 // The slider for the height. Its thumb is a beam of light, level with the top of the character's head.
 class HeightSlider : public UiWindow {
 public:
-    static constexpr float kWidth = 260, kBeamHeight = 32;
+    static constexpr float kWidth = 260, kBeamHeight = 32, kRulerWidth = 32;
     static void ChooseBase(FrBaseQuery& query) {
         *query.base = CtlSliderProc;
         *query.style |= kCtlSliderIsVertical;
@@ -44,17 +44,19 @@ private:
     }
     bool OnMessage(uint32_t code, void*, void* result) override {
         if (code != CtlSliderGetSize) return false;
-        CtlSliderGetSize.Answer(result) = {.trackThickness = 32, .thumbHeight = kBeamHeight, .thumbWidth = kWidth};
+        CtlSliderGetSize.Answer(result) = {
+            .trackThickness = kRulerWidth, .thumbHeight = kBeamHeight, .thumbWidth = kWidth};
         return true;
     }
 
     // Lets the beam waver.
     void OnPreDraw(float seconds) override {
+        constexpr float kSpeed = 5.737337f, kReach = 0.011021f;  // in radians per second, and in widths of the picture
         m_clock += seconds;
         if (!m_beam) return;
         GrTransPush(kGrStackTexture);
         GrTransLoadIdentity(kGrStackTexture);
-        GrTransTranslate(kGrStackTexture, {std::sin(m_clock * 5.737337f) * 0.011021f, 0, 0});
+        GrTransTranslate(kGrStackTexture, {std::sin(m_clock * kSpeed) * kReach, 0, 0});
         GrModelCaptureTransform(m_beam, 0);
         GrTransPop(kGrStackTexture);
     }
@@ -72,7 +74,8 @@ UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
 UserWord HeightRuleProc(const FrameMsg& msg, void* data, void* result) {
     constexpr UiPatch kPanel = {1080040}, kRule = {1080034};
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) {
-        UiDrawPatch(msg.frame, UiGrow(paint->Client(), {12, 40, 68, 4}), kPanel, kFrLayerFace);
+        constexpr FrInsets kAround = {12, 40, 68, 4};  // the panel is also behind the label, below the ruler
+        UiDrawPatch(msg.frame, UiGrow(paint->Client(), kAround), kPanel, kFrLayerFace);
         UiDrawPatch(msg.frame, paint->Client(), kRule, kFrLayerFace);
     }
     return FrameDefaultProc(msg, data, result);
@@ -114,14 +117,14 @@ class Height : public CrWindow {
         const float alpha = isSeen ? 1 : 0;
         if (Assign(m_isSeen, isSeen)) FrameFade(Frame(), 0, 1 - alpha, alpha, 1);
         if (!isSeen || !Assign(m_extent, extent)) return;
-        constexpr float kWidth = HeightSlider::kWidth, kReach = 40;
+        constexpr float kWidth = HeightSlider::kWidth, kBeamHeight = HeightSlider::kBeamHeight;
+        constexpr float kPastMiddle = 40;  // where the beam ends, to the right of the character's middle
         const Vec2 size = FrameGetPlacement(Frame()).size;
-        const float low = (smallest + 1) / 2 * size.y, high = (tallest + 1) / 2 * size.y,
-                    left = size.x / 2 + kReach - kWidth;
-        FrameSetRect(Get(kSlider), {left, low - HeightSlider::kBeamHeight / 2},
-                     {kWidth, high - low + HeightSlider::kBeamHeight});
-        FrameSetRect(Get(kRule), {left, low - HeightSlider::kBeamHeight / 2},
-                     {HeightSlider::kBeamHeight, high - low + HeightSlider::kBeamHeight});
+        const float low = (smallest + 1) / 2 * size.y, high = (tallest + 1) / 2 * size.y;
+        const float left = size.x / 2 + kPastMiddle - kWidth, bottom = low - kBeamHeight / 2;
+        const float height = high - low + kBeamHeight;
+        FrameSetRect(Get(kSlider), {left, bottom}, {kWidth, height});
+        FrameSetRect(Get(kRule), {left, bottom}, {HeightSlider::kRulerWidth, height});
         FrameSetRect(Get(kLabel), {left, low - 48}, {120, 24});
     }
 
@@ -160,7 +163,6 @@ class ColorPicker : public CrWindow {
         const uint32_t item = m_context->GetSlotItem(Slot());
         const bool isHead = Slot() == kCrHead, isPlain = isHead && item && WearsPlainHead(ItCliItemGetProfession(item));
         ItemImageMsgSetItem(Get(kIcon), {item});
-        FrameContentClear(Get(kIcon));
         FrameShow(Get(kColors), !isPlain);
         FrameSetForm(Frame(), isPlain  ? u"CharCreate-ItemColorNoHelmColor"
                               : isHead ? u"CharCreate-ItemColorPickHead"
@@ -177,7 +179,7 @@ class ColorPicker : public CrWindow {
         UiPlaySound(kUiSoundChoose);
         if (isDyed) m_context->SetSlotColour(Slot(), kUiStartDyes[FrameValue(notify.data)]);
         if (Slot() != kCrHead) return;
-        if (isDyed) CtlBtnSetChecked(Get(kShowHead), true);
+        if (isDyed) CtlBtnSetChecked(Get(kShowHead), true);  // a player who dyes the headgear wants to see it
         m_context->ShowHeadgear(CtlBtnIsChecked(Get(kShowHead)));
     }
 };
@@ -210,7 +212,8 @@ class ItemColors : public CrWindow {
         FrameSetForm(Frame(), WearsPlainHead(profession) ? u"CharCreate-ItemColorGroupNoHelmColor"
                                                          : u"CharCreate-ItemColorGroup");
         constexpr int32_t kHead = 0, kTorso = 1;
-        // A mage's headgear can't be dyed, so the torso stands out, too. On purpose, a captain's torso doesn't.
+        // A mage's headgear can't be dyed, so the torso stands out, too. It isn't known why a captain's torso
+        // doesn't.
         for (int32_t slot = 0; slot < kPickers; ++slot) {
             const bool standsOut = slot == kHead || (slot == kTorso && profession == kMage);
             FrameSetAlpha(Get(slot), standsOut ? 1 : kDim);
