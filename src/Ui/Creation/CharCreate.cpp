@@ -142,7 +142,7 @@ private:
                 if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kSelectCharacter);
                 return;
             case kRefusal:
-                if (notify.code == kUiDialogAgreed) Request();
+                if (notify.code == kUiDialogAgreed) Request();  // once more
                 if (notify.code == kUiDialogClosed) FrameOfferFocus(Get(kName));
                 return;
             case kPlayError:
@@ -163,7 +163,7 @@ private:
     }
 
     void Request() {
-        std::array<uint8_t, 8> looks = {};
+        std::array<uint8_t, 8> looks = {};  // the server gets four more bytes, which stay 0
         const AppearanceWord word = m_context->GetAppearanceWord();
         std::memcpy(looks.data(), &word, sizeof word);
         m_name = CrNameGet(Get(kName));
@@ -188,7 +188,7 @@ private:
         std::ranges::copy(made.summary, m_made.character.summary.begin());
         UiChOrderChange(UiChGetCharacters(), UiChGetSlotCount(),
                         {.after = m_made.character.name.text, .card = UiPregameGetNewCard(m_context->Pregame())});
-        PrefSetString(kPrefSecurityCharacterName, made.name);
+        PrefSetString(kPrefSecurityCharacterName, made.name);  // logins ask for the name of a character, too
         SetEditable(false);
         FrameCreate(Frame(), 0, kWait, DlgNetCancel);
         FrameBroadcast(kUiPlaying, false);  // clears the chat
@@ -200,14 +200,17 @@ private:
         GcSelectResult selected;
         if (!UiReadPosted(posted, GcPosted::kCharacterSelected, selected)) return;
         EndWaiting(kWait);
-        if (selected.result > kGcCancelled)
-            UiErrorDialogCreate(Frame(), kPlayError, UiErrorOf(selected));
+        if (!selected.result)
+            CtlNotify(Frame(), kCharCreateDone, UserWord(&m_made));
+        else if (selected.result == kGcCancelled)
+            CtlNotify(Frame(), kCharCreateFailed);
         else
-            CtlNotify(Frame(), selected.result ? kCharCreateFailed : kCharCreateDone, UserWord(&m_made));
+            UiErrorDialogCreate(Frame(), kPlayError, UiErrorOf(selected));
     }
 
     std::optional<CrContext> m_context;
-    bool m_isEditable = true, m_isCancelled = false;
+    bool m_isEditable = true;  // false while the server is asked, and once the player has left
+    bool m_isCancelled = false;
     std::u16string m_name;  // the requested name
     CharCreated m_made = {};
 };
