@@ -17,6 +17,7 @@ namespace {
 // The first file of each kind of picture.
 constexpr uint32_t kChapterPictures = 1080001, kProfessionPictures = 1080011, kSexPictures = 1080021;
 constexpr uint32_t kHeadingStrip = 1080031;
+constexpr uint32_t kSpareSlots = 2;  // a row with so many more slots than cards needn't scroll
 
 class CardPage : public CrWindow {
 protected:
@@ -38,19 +39,19 @@ protected:
 
 class Chapter : public CardPage {
     void Build() override {
-        constexpr int32_t kChapters = kConstLooksSets;
+        constexpr int32_t kChapters = kConstLooksSets, kLatest = kChapters - 1;
         const HFrame cards = UiCardSelectCreate(Frame(), kCards,
                                                 {.cardWidth = 0.5f,
                                                  .cardHeight = 0.5f,
                                                  .edgeDepth = 0,
                                                  .centreDepth = 0.5f,
                                                  .textDepth = 1,
-                                                 .slotCount = 5});
+                                                 .slotCount = kChapters + kSpareSlots});
         for (int32_t card = 0; card < kChapters; ++card)
             UiCardSelectAddPicture(cards, card, kChapterPictures + uint32_t(card),
                                    ConstChapterGetNameText(uint32_t(card) + 1));
-        CardSelectSetSelection(cards, kChapters - 1);
-        Choose(kChapters - 1);
+        CardSelectSetSelection(cards, kLatest);
+        Choose(kLatest);
     }
     void Choose(int32_t card) override { m_context->SetChapter(uint32_t(card) + 1); }
 };
@@ -89,7 +90,7 @@ class Profession : public CardPage {
 
     void Deal() {
         DestroyChild(kCards);
-        const uint32_t slots = m_context->GetChapter() == 1 ? 8 : 10;  // two more than there are professions
+        const uint32_t slots = m_context->GetChapter() == 1 ? 8 : 10;  // kSpareSlots more than there are professions
         const HFrame cards = UiCardSelectCreate(Frame(), kCards,
                                                 {.cardWidth = 0.333f,
                                                  .cardHeight = 1.3f,
@@ -145,7 +146,7 @@ class Sex : public CardPage {
                                                  .edgeDepth = -0.2f,
                                                  .centreDepth = 0,
                                                  .textDepth = 1,
-                                                 .slotCount = 4});
+                                                 .slotCount = 2 + kSpareSlots});
         for (int32_t sex = 0; sex < 2; ++sex) {
             const uint32_t file = kSexPictures + uint32_t(sex);
             UiCardSelectAddPicture(cards, sex, file, kCaptions[sex]);
@@ -164,13 +165,14 @@ class Sex : public CardPage {
         for (uint32_t sex = 0; sex < 2; ++sex) {
             UiChModel& model = m_sides[sex].model;
             model.SetAppearance(m_context->GetAppearanceWordOfSex(sex));
-            const uint32_t campaign = m_context->GetCampaign() + 1;  // DressDefault counts from 1
-            model.DressDefault(campaign, m_context->GetSlotColour(kCrHead));
+            const uint32_t chapter = m_context->GetCampaign() + 1;           // the first while none is chosen
+            model.DressDefault(chapter, m_context->GetSlotColour(kCrHead));  // the headgear's dye for all clothes
             model.Restart();
         }
     }
 
     void OnPreDraw(float seconds) override {
+        // From the head. The camera is far away, and sees only a small angle.
         constexpr Vec3 kEye = {0, 67.06707f, 1.401402f}, kTarget = {0, 0, 0.700701f};
         constexpr float kAngle = 0.3126f;
         if (!FrameIsShown(Frame())) return;

@@ -32,7 +32,6 @@ public:
     void Update();  // call this once per rendered frame
 
     HFrame Pregame() const { return m_pregame; }
-    bool IsPvp() const { return m_isForArena; }
 
     CrPage GetPage() const { return m_page; }
     void SetPage(CrPage page);

@@ -25,7 +25,7 @@ public:
 
 private:
     static constexpr int32_t kLabel = 0;
-    static constexpr float kFadeSeconds = 0.5f, kIconSize = 24, kPitch = 28;
+    static constexpr float kFadeSeconds = 0.5f, kIconSize = 24, kGap = 4, kPitch = kIconSize + kGap;
     struct Entry {
         EquipSlot slot;
         float x;
@@ -43,7 +43,7 @@ private:
         FrameSetRect(Get(kLabel), {}, {FrameMeasure(Get(kLabel), arrange.Size()).x, kIconSize});
     }
 
-    float PlaceOf(size_t index) const { return FrameGetPlacement(Get(kLabel)).size.x + 4 + kPitch * float(index); }
+    float PlaceOf(size_t index) const { return FrameGetPlacement(Get(kLabel)).size.x + kGap + kPitch * float(index); }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
         const EquipSlot slot = Add.Read(data);  // both messages carry a slot
@@ -110,7 +110,7 @@ class Doll : public CrWindow {
     // Weapons and headgear are only shown on the body page. On the others they would hide what the player changes
     // there.
     void Dress(uint32_t slot) {
-        if (m_context->IsSlotBusy(slot)) return;
+        if (m_context->IsSlotBusy(slot)) return;  // kCrItemChanged follows when the item has its dye
         const EquipSlot place = kCrSlots[slot];
         uint32_t item = m_context->GetSlotItem(slot);
         if (item && !ItCliItemExists(item)) {
@@ -142,7 +142,8 @@ class Doll : public CrWindow {
     }
 
     void OnPreDraw(float) override {
-        for (uint32_t slot = 0; slot < kCrSlots.size() && !m_context->IsCreated(); ++slot) {
+        if (m_context->IsCreated()) return;
+        for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) {
             if (!m_waiting[slot]) continue;
             const uint32_t item = m_context->GetSlotItem(slot);
             if (!item || IsReady(item)) Dress(slot);

@@ -21,7 +21,9 @@ struct Kind {
     // Returns the number that stands for a choice in the appearance word. The choices of all campaigns are numbered
     // together.
     uint32_t Value(AppearanceField field, uint32_t index) const {
-        if (!campaign || index >= ConstCharAppearanceRule(field, campaign, profession, sex)) return index;
+        if (!campaign) return index;  // the first campaign's choices have the first numbers
+        const uint32_t count = ConstCharAppearanceRule(field, campaign, profession, sex);
+        if (index >= count) return index;
         switch (field) {
             case kAppearanceFace: return ConstCharFaceNumber(index, campaign, profession, sex);
             case kAppearanceHairColor: return ConstCharHairColorNumber(index, campaign, profession);
@@ -75,7 +77,8 @@ AppearanceWord CrRandomLooks(uint32_t campaign, uint32_t sex, uint32_t professio
 
 uint32_t CrStepChoice(uint32_t index, uint32_t count, uint32_t key) {
     const uint32_t column = index % kCrColumns;
-    const uint32_t lastInColumn = column + (count - 1 - column) / kCrColumns * kCrColumns;
+    uint32_t lastInColumn = column;
+    while (lastInColumn + kCrColumns < count) lastInColumn += kCrColumns;
     switch (key) {
         case kKeyLeft: return (index + count - 1) % count;
         case kKeyRight: return (index + 1) % count;

@@ -76,7 +76,7 @@ class Steps : public CrWindow {
 
     void OnArrange(const FrArrange& arrange) override {
         std::array<float, kCrPages> widths;
-        float x = arrange.width / 2;
+        float x = arrange.width / 2;  // becomes the left end of the row, which is centred
         for (uint32_t page = 0; page < kCrPages; ++page) {
             widths[page] = FrameMeasure(Get(int32_t(page)), arrange.Size()).x;
             x -= widths[page] / 2;
