@@ -136,11 +136,11 @@ Result GmViewSend(GmChild id, CtlMessage<Result(Data...)> message, const std::ty
     return child ? message(child, data...) : Result();
 }
 
-// A child is visible while there is no reason to hide it.
+// A child is visible while there is no reason to hide it. kGmHiddenForNow: the child has nothing to do at the moment.
 enum GmHideReason : uint32_t { kGmHiddenForNow, kGmHiddenByCinematic, kGmHiddenByWorldMap, kGmHiddenByPlayer };
 void GmViewSetChildHidden(GmChild id, GmHideReason reason, bool isHidden);
 void GmViewHideHud(GmHideReason reason, bool isHidden);
-bool GmViewChildShown(GmChild id);
+bool GmViewChildShown(GmChild id);  // no reason to hide it; the child needn't exist
 bool GmViewChildNotHiddenBy(GmChild id, GmHideReason reason);
 
 // Windows. `data` is the creation parameter. Unless it is null, a window that is already open is created again.

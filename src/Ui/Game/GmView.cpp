@@ -75,7 +75,7 @@ private:
         FrameBroadcast(kUiLeave, {});  // these defaults only end the connection to the game server
     }
 
-    // The steps of one rendered frame, in order.
+    // The steps of one rendered frame, in order. Movements get the smoothed time, clocks and queues the exact one.
     void OnTick(const FrUpdate& update) override {
         GmViewLookThroughCamera();
         GmWalkUpdate(update.frameTime);
@@ -84,7 +84,7 @@ private:
     }
     void OnUpdate(const FrUpdate& update) override {
         UiPump(update.stepTime);
-        if (IsAlive()) Tell(&GmTopic::update, update.frameTime);
+        if (IsAlive()) Tell(&GmTopic::update, update.frameTime);  // UiPump may have ended the view
     }
     void OnArrange(const FrArrange& area) override {
         const Look look = {GrDeviceFillsScreen(nullptr), area.width < kFullWidth};
@@ -130,7 +130,8 @@ private:
     NoticeListener m_listeners[std::size(kTopics)];
 };
 
-// Hides a new child if GmViewSetChildHidden has hidden its id.
+// Hides a new child if GmViewSetChildHidden has hidden its id. Windows over agents have
+// ids beyond kGmChildCount, and are never hidden in this way.
 HFrame HideLikeId(HFrame child, GmChild id) {
     if (id < kGmChildCount && !GmViewChildShown(id) && FrameIsValid(child)) FrameShow(child, false);
     return child;
@@ -176,7 +177,7 @@ HFrame GmViewGet(GmChild id) { return s_view ? FrameGetChild(s_view, id) : 0; }
 
 void GmViewDestroy(GmChild id) {
     while (const HFrame child = GmViewGet(id)) {
-        if (FrameIsDestroying(child)) return;
+        if (FrameIsDestroying(child)) return;  // GmViewGet would find this child forever
         FrameDestroy(child);
     }
 }

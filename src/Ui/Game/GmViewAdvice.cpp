@@ -48,7 +48,7 @@ void OnChatLine(const ChatLine& line) {
     GmViewCreate(kGmErrorText, UiWindowProc<ErrorText>, kFrTopLevel | kCtlTextIsCentered | kCtlTextIsMiddle,
                  UserWord(line.text), u"TxtError");
     UiPlaySound(FileIdToName(kErrorSound));
-    FrameSetForm(GmViewFrame(), u"GmView-Popup");
+    FrameSetForm(GmViewFrame(), u"GmView-Popup");  // places the text
 }
 
 // Heroes.
@@ -71,7 +71,7 @@ void WarnOfUnspentPoints(const HeroEntry& hero) {
     constexpr TextId kTextUnspentPoints = 56362;
     constexpr int32_t kFewPoints = 9;  // not worth a warning
     const int32_t total = ChCliAttribGetPointTotal(hero.agent), unspent = ChCliAttribGetPoints(hero.agent);
-    const bool isMostlyUnspent = (total - unspent) * 2 < total;
+    const bool isMostlyUnspent = unspent * 2 > total;
     if (total > kFewPoints && isMostlyUnspent)
         LetHeroSay(hero, TextEncodeFormat(kTextUnspentPoints, {{kNum1, unspent}, {kCoded1, NameKey(kCmdDeckBuilder)}}));
 }
@@ -122,11 +122,13 @@ void Meet(const PartyClient::Player& player) {
     const char16_t* name = ChCliPlayerGetName(player.number);
     if (!name || player.number == MsCliGetPlayerNumber()) return;
     const std::u16string nameWithoutTag = CtApiCopyUntilBracket(name);
-    FriendApiAdd(nameWithoutTag.c_str(), nameWithoutTag.c_str(), FriendType::kMetInParty);
+    const char16_t* account = nameWithoutTag.c_str();  // not known; the character's name stands in for it
+    FriendApiAdd(nameWithoutTag.c_str(), account, FriendType::kMetInParty);
 }
 
 void MeetParty() {
-    for (const PartyClient::Player& player : PyCliGetParty(0).players) Meet(player);
+    constexpr uint32_t kOwnParty = 0;
+    for (const PartyClient::Player& player : PyCliGetParty(kOwnParty).players) Meet(player);
 }
 
 void OnAskedToJoin(uint32_t id) {
@@ -140,7 +142,7 @@ void OnRequestFailed(const PartyError& error) {
 }
 
 void OnEntryFailed(const PartyEntryError& error) {
-    const bool isAboutBattle = error.battleCode != kPartyNoBattleError;
+    const bool isAboutBattle = error.battleCode != kPartyNoBattleError;  // on purpose, these errors aren't shown
     if (!PyCliIsLeader() || isAboutBattle || !error.text || !*error.text) return;
     GmViewDestroy(kGmPartyMessage);
     const bool isServersWord = error.code == kPartyNoError;  // the server's own text, which may not be about an error
@@ -150,7 +152,8 @@ void OnEntryFailed(const PartyEntryError& error) {
 void OnFeatureChanged(const AcctFeature& feature) {
     constexpr TextId kTextFeatureCount = 1728;
     const uint32_t kind = UiAccountFeatureKindOf(feature.id);
-    if (const uint32_t count = kind < kUiAccountFeatureKinds ? UiAccountFeatureGetCount(kind) : 0)
+    if (kind >= kUiAccountFeatureKinds) return;
+    if (const uint32_t count = UiAccountFeatureGetCount(kind))
         Say(kTextFeatureCount, {{kNum1, count}, {kCoded1, TextEncodeId(UiAccountFeatureGetName(kind))}});
 }
 

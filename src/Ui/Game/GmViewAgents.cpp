@@ -22,7 +22,8 @@ void Talk(const ChCliSpeech& speech) {
     GmViewSetNpcTarget(speech.agent);
 }
 
-// Shows a line of a dialogue. The second speaker's portrait is on the left, the first speaker's on the right.
+// Shows a line of a dialogue. The second speaker's portrait is on the left, in the first queue. The first speaker's is
+// on the right, in the second queue.
 void Speak(const ChCliBlurb& line) {
     const GmChild queue = line.isSecondSpeaker ? kGmNpcDialogue1 : kGmNpcDialogue2;
     const bool hasPortraits = GmViewGet(queue) && GmViewChildNotHiddenBy(queue, kGmHiddenByPlayer);

@@ -53,12 +53,13 @@ void GmViewOnKeyCommand(const FrameKeyMsg& key) {
     if (isFlying && GmCamFreeCamKeyDown(key.code)) return;
     if (CiCliIsRunning() || !GmStartMenuAllowsCommand(key.code)) return;
     if (GmViewIsCovered() && key.code != kCmdWorldMap) return;
-    const bool isWalking = GmViewGetMode() == kGmPlaying && !isFlying && GmWalkOnKeyDown(key.code);
-    if (isWalking) return GmViewCloseNpcWindows();
+    const bool canWalk = GmViewGetMode() == kGmPlaying && !isFlying;
+    if (canWalk && GmWalkOnKeyDown(key.code)) return GmViewCloseNpcWindows();
     Run(key.code, key.modifiers);
 }
 
 void GmViewOnKeyCommandUp(const FrameKeyMsg& key) {
+    // Whatever a key has begun has to end with it, even if other keys are in use by now.
     GmViewOnDeveloperKeyUp(key);
     ForEachRow(key.code, [](const GmCommandDesc& row) {
         if (row.up) row.up();

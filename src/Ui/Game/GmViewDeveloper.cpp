@@ -158,7 +158,7 @@ void OnMapState() {
 
 void End() {
     SetConciseFlipped(false);
-    if (s_switches.suppressesImpostors) ModelSuppressImpostors(false);
+    if (s_switches.suppressesImpostors) ModelSuppressImpostors(false);  // the other switches go with the map
     s_switches = {};
 }
 
@@ -173,7 +173,7 @@ bool GmViewOnDeveloperKey(const FrameKeyMsg& key) {
     if (!IsDeveloper() || key.modifiers != (kEvtCtrl | kEvtShift)) return false;
     for (const auto& row : kKeys) {
         if (row.key != key.code) continue;
-        GmViewLookThroughCamera();
+        GmViewLookThroughCamera();  // some commands look for what is under the pointer
         row.run();
         return true;
     }

@@ -14,6 +14,7 @@ namespace {
 constexpr uint32_t kCommanderFlags = kGmFixed | kUiDlgKeepsEscape | kUiDlgIsNarrow;
 // The heroes' slots are in two groups, because their key commands aren't consecutive.
 constexpr uint32_t kEarlySlots = 3, kLateSlots = kPartyMostHeroes - kEarlySlots;
+constexpr uint32_t kOwnParty = 0;
 
 GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {
     return {GmNth(kGmHeroCommander, slot),
@@ -39,7 +40,7 @@ GmWindowDesc Pet(uint32_t n, const char16_t* name, uint32_t command, uint32_t pr
             preference};
 }
 
-// Heroes.
+// Heroes. All windows use the notices below to open and close commanders, and so does this file.
 template <class Action>
 void WithCommander(uint32_t hero, Action action) {
     if (const GmHeroSlot* entry = GmContextFindHero(hero)) action(GmNth(kGmHeroCommander, entry->slot));
@@ -83,15 +84,17 @@ void OnHeroSkillKey(GmKey key) {
 
 void FollowParty() {
     GmHeroCommanderSync();
+    // GmViewCloseWindow would also keep the windows from opening for the next heroes in these slots.
     for (uint32_t slot = 0; slot < kPartyMostHeroes; ++slot)
         if (!GmHeroCommanderGetBySlot(slot)) GmViewDestroy(GmNth(kGmHeroCommander, slot));
 }
 void OnHeroJoined(const PartyEntry<PartyClient::Hero>& joined) {
-    if (!joined.party && joined.entry.owner == MsCliGetPlayerNumber()) GmHeroCommanderOnHeroAdded(joined.entry.hero);
+    if (joined.party == kOwnParty && joined.entry.owner == MsCliGetPlayerNumber())
+        GmHeroCommanderOnHeroAdded(joined.entry.hero);
 }
 void OnHeroLeft(const PartyHeroLeft& left) {
-    if (left.party || left.owner != MsCliGetPlayerNumber()) return;
-    FrameBroadcast(kGmCloseHeroCommander, left.hero);
+    if (left.party != kOwnParty || left.owner != MsCliGetPlayerNumber()) return;
+    FrameBroadcast(kGmCloseHeroCommander, left.hero);  // while the hero still has a slot
     GmHeroCommanderOnHeroRemoved(left.hero);
 }
 
@@ -121,8 +124,9 @@ void TogglePet(AgentId agent) {
         OpenPet(agent);
 }
 void TogglePetOf(AgentId owner) {
+    if (!owner) return;
     for (uint32_t cursor = 0; const PetRecord* pet = ChCliPetEnumNext(cursor);)
-        if (owner && pet->owner == owner) return FrameBroadcast(kGmTogglePetCommander, pet->agent);
+        if (pet->owner == owner) return FrameBroadcast(kGmTogglePetCommander, pet->agent);
 }
 template <uint32_t FirstSlot>
 void OnHeroPetKey(GmKey key) {
@@ -135,6 +139,7 @@ void OnHeroPetKey(GmKey key) {
 extern const GmTopic kGmHeroTopic = {
     .windows =
         {
+            // The windows' titles show the keys of these commands. `commands` below says what the keys do.
             Hero(0, u"AgentCommander0", kCmdHero),
             Hero(1, u"AgentCommander1", kCmdHero + 1),
             Hero(2, u"AgentCommander2", kCmdHero + 2),

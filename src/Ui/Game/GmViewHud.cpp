@@ -44,6 +44,7 @@ void IntroduceMatch() {
 }
 
 void Begin() {
+    // Cinematics hide the start menu, like the rest of the HUD.
     const bool isInCinematic = !GmViewChildNotHiddenBy(kGmStartMenuBar, kGmHiddenByCinematic);
     s_hasIntroducedMatch = false;
     if (!isInCinematic) IntroduceMatch();
@@ -140,7 +141,8 @@ extern const GmTopic kGmHudTopic = {
             {kGmSelectMission, kGmMissionPicked,
              [](const FrNotify& notify) {
                  const auto [map, option] = FrameData<GmMissionPick>(notify.data);
-                 PyCliEnterMission(map, option, 0);
+                 constexpr uint32_t kServerFlag = 0;
+                 PyCliEnterMission(map, option, kServerFlag);
              }},
         },
     .drops =
