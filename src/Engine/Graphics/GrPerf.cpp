@@ -17,7 +17,7 @@ struct Sample {
     uint32_t time;
 };
 
-Counters s_now;
+Counters s_totals;                     // since the start, with the current frame
 std::vector<Sample> s_history = {{}};  // one sample per frame; never empty
 
 class CIGrPerfGraph : public GrIdObject {
@@ -35,7 +35,7 @@ public:
 
 void GrPerfAddCount(uint32_t counter, uint32_t amount) {
     EdCheck(counter < kGrPerfCounters);
-    s_now[counter] += amount;
+    s_totals[counter] += amount;
 }
 
 uint32_t GrPerfGetCounter(GrPerfCounter counter, GrPerfStatistic statistic) {
@@ -47,7 +47,7 @@ uint32_t GrPerfGetCounter(GrPerfCounter counter, GrPerfStatistic statistic) {
             EdCheck(frames > 0);
             return (newest[counter] - oldest[counter] + frames / 2) / frames;
         }
-        case GrPerfStatistic::kThisFrame: return s_now[counter] - newest[counter];
+        case GrPerfStatistic::kThisFrame: return s_totals[counter] - newest[counter];
         case GrPerfStatistic::kLastFrame:
             return s_history.size() < 2 ? 0 : newest[counter] - s_history[s_history.size() - 2].counters[counter];
         case GrPerfStatistic::kLastSecond: return newest[counter] - oldest[counter];
@@ -58,10 +58,10 @@ uint32_t GrPerfGetCounter(GrPerfCounter counter, GrPerfStatistic statistic) {
 
 // The history begins with the newest sample that is at least a second old.
 void GrPerfEndFrame() {
-    ++s_now[kGrPerfFrames];
+    ++s_totals[kGrPerfFrames];
     uint32_t now = TimeGetMs();
-    s_history.push_back({s_now, now});
-    while (now - s_history[1].time >= 1000 && s_history.size() > 2) s_history.erase(s_history.begin());
+    s_history.push_back({s_totals, now});
+    while (s_history.size() > 2 && now - s_history[1].time >= 1000) s_history.erase(s_history.begin());
 }
 
 HGrPerfGraph GrPerfGraphCreate(const char16_t* title, std::span<const GrPerfSeries> series, float min, float max,

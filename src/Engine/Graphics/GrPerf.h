@@ -17,18 +17,19 @@ enum GrPerfCounter : uint32_t {
     kGrPerfTextureSets,
     kGrPerfModels,
     kGrPerfParticles,
-    kGrPerfPartsSeen,
+    kGrPerfPartsSeen,  // all parts of the visible models
     kGrPerfPartsQueued,
     kGrPerfTriangles,
     kGrPerfVertices,
     kGrPerfHardwareVertices,
     kGrPerfSoftwareVertices,
-    kGrPerfTextureBytes,
+    kGrPerfTextureBytes,  // included in kGrPerfVideoBytes
     kGrPerfVideoBytes,
     kGrPerfCounters,
 };
 void GrPerfAddCount(uint32_t counter, uint32_t amount);
 
+// kAverage is per frame, over the last second. Only kThisFrame includes the current frame.
 enum class GrPerfStatistic : uint32_t { kAverage, kThisFrame, kLastFrame, kLastSecond, kTotal };
 // For the frame rate, ask for kGrPerfFrames and kLastSecond.
 uint32_t GrPerfGetCounter(GrPerfCounter counter, GrPerfStatistic statistic);
