@@ -6,10 +6,12 @@
 
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrPostProcData.h"
+#include "Engine/Graphics/GrProgram.h"
 
 namespace {
 
-constexpr float kInvisible = 1.0f / 512;
+constexpr float kInvisible = 1.0f / 512;  // effects up to this strength aren't drawn
+constexpr float kFullColor = 0.98f;       // from here on, the picture counts as having all its own colour
 
 // A critically damped spring: approaches its target smoothly, without overshooting.
 template <size_t N>
@@ -36,7 +38,7 @@ struct Spring {
     Values value = {}, target = {}, velocity = {};
 };
 
-// An effect begins at its resting value, and stays on until the intensity has faded to 0.
+// An effect begins at the value `from`, and stays on until the intensity has faded to 0.
 template <size_t N>
 struct Effect : Spring<N> {
     void Set(const std::array<float, N>& to, const std::array<float, N>& from) {
@@ -79,9 +81,9 @@ PostProcPainter& Painter() {
 }
 
 bool CanDraw() {
-    constexpr uint32_t kRenderTargets = 0x80000, kAnyTextureSize = 0x4000, kIsTooWeak = 0x200;
+    constexpr uint32_t kNeeded = kGrCapsRenderTargets | kGrCapsAnyTextureSize;
     const uint32_t caps = GrDeviceGetSetting(nullptr, GrDevSetting::kCaps);
-    return caps & kRenderTargets && caps & kAnyTextureSize && !(caps & kIsTooWeak) &&
+    return (caps & kNeeded) == kNeeded && !(caps & kGrCapsNeedsPrograms) &&
            GrDeviceGetSetting(nullptr, GrDevSetting::kVideoMemory) >= 32 << 20;
 }
 
@@ -116,7 +118,7 @@ void PostProcReleaseIntensity(float time) {
     if (time != 0)
         s_state.level.time = time;
     else
-        s_state.level.Start({0});
+        s_state.level.Start({0});  // now, so that effects set before the next update fade in from 0
 }
 
 void PostProcSetMode(uint32_t mode, float amount) {
@@ -133,6 +135,7 @@ void PostProcSetDistortion(const Vec3& distortion) {
     if (!s_state.distortion.isOn) s_state.phase = 0;
     s_state.distortion.Set({distortion.x, distortion.y, distortion.z}, {0, distortion.y, distortion.z});
 }
+// Motion blur and tint begin at their full values, so only the intensity fades them in.
 void PostProcSetMotionBlur(Vec2 blur) { s_state.motion.Set({blur.x, blur.y}, {blur.x, blur.y}); }
 void PostProcSetTint(GrArgb color, Vec2 tint) {
     const Vec3 rgb = ColorOf(color);
@@ -178,7 +181,7 @@ void PostProcUpdate(float dt) {
     }
     if (look.amount > kInvisible) look.passes |= kPostProcGlow;
     if (look.motion.x > kInvisible) look.passes |= kPostProcMotion;
-    if (look.tint.x > kInvisible || look.tint.y < 0.98f) look.passes |= kPostProcTint;
+    if (look.tint.x > kInvisible || look.tint.y < kFullColor) look.passes |= kPostProcTint;
 }
 
 const PostProcLook& PostProcGetLook() { return s_state.look; }

@@ -17,7 +17,7 @@ void PostProcShutdown();
 bool PostProcIsInitialized();
 // The scene's picture, for things that show what is behind them, but distorted. Don't close the texture's handle. It is
 // null if there is no such picture.
-constexpr uint32_t kGrSceneTarget = 3;
+constexpr uint32_t kGrSceneTarget = 3;  // the other targets only serve the effects
 HGrTexture GrGetRenderTarget(uint32_t target);
 
 // `time` is roughly how long a change takes, in seconds.

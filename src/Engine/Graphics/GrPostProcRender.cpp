@@ -16,7 +16,8 @@
 
 namespace {
 
-constexpr bool kHasDepth = true;  // for render targets
+constexpr bool kHasDepth = true;     // for render targets
+constexpr uint32_t kWaveCells = 39;  // 40 corners along each side
 
 // Set when the device refuses a render target, or a material is missing. From then on, the scene is drawn without
 // effects.
@@ -64,17 +65,24 @@ ImgSize QuarterOf(ImgSize size) { return {std::max(size.width / 4, 1u), std::max
 }  // namespace
 
 struct PostProcPainter::PassDesc {
+    static constexpr Target kNone = kScreen;  // no pass reads the screen
+
     GrBuiltInMaterial material;
-    Target from, blurred;  // kScreen: none
+    Target from, blurred;  // the pass reads one or two textures
     Target to;
     uint32_t cells = 1;  // see MakeGrid
 };
 const PostProcPainter::PassDesc PostProcPainter::kPasses[] = {
-    {kGrFileMotionBlur, kFull, kScreen, kScreen},    {kGrFileBlurAcross, kSmall, kScreen, kOtherSmall},
-    {kGrFileBlurDown, kOtherSmall, kScreen, kSmall}, {kGrFileCopy, kFull, kScreen, kScreen},
-    {kGrFileShrink, kFull, kScreen, kSmall},         {kGrFileGlow, kFull, kSmall, kScreen},
-    {kGrFileSoftGlow, kFull, kSmall, kScreen},       {kGrFileGlowAndGray, kFull, kSmall, kScreen},
-    {kGrFileGlowAndTint, kFull, kSmall, kScreen},    {kGrFileGlowAndWaves, kFull, kSmall, kScreen, 39},
+    {kGrFileMotionBlur, kFull, PassDesc::kNone, kScreen},
+    {kGrFileBlurAcross, kSmall, PassDesc::kNone, kOtherSmall},
+    {kGrFileBlurDown, kOtherSmall, PassDesc::kNone, kSmall},
+    {kGrFileCopy, kFull, PassDesc::kNone, kScreen},
+    {kGrFileShrink, kFull, PassDesc::kNone, kSmall},
+    {kGrFileGlow, kFull, kSmall, kScreen},
+    {kGrFileSoftGlow, kFull, kSmall, kScreen},
+    {kGrFileGlowAndGray, kFull, kSmall, kScreen},
+    {kGrFileGlowAndTint, kFull, kSmall, kScreen},
+    {kGrFileGlowAndWaves, kFull, kSmall, kScreen, kWaveCells},
 };
 
 PostProcPainter::PostProcPainter() = default;
@@ -98,8 +106,8 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     GrDeviceClear(nullptr, clearFlags, color);
     GrDeviceRenderModels(nullptr, models);
     if (isMoving) {
-        // The last picture grows from the middle: the shader multiplies texture coordinates by the constant's y, and
-        // then adds its x.
+        // The last picture, which kFull still holds, grows from the middle: the shader multiplies texture coordinates
+        // by the constant's y, and then adds its x.
         GrDeviceSetShaderConstant("MotionBlur", {(look.motion.y - 1) * 0.5f, 2 - look.motion.y, 0, look.motion.x});
         DrawPass(kMotionBlur);
     }
@@ -108,7 +116,7 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
         GrDeviceCopyBackBuffer(nullptr, m_targets[kFull]);
     }
 
-    if (look.passes & (kPostProcGlow | kPostProcTint)) {
+    if (look.passes & (kPostProcGlow | kPostProcTint)) {  // on purpose, a distortion alone shows nothing
         // Keeps values a little away from 0 and 1. The reason for these numbers isn't recorded.
         auto narrow = [](float x) { return x * 0.98f + 0.008f; };
         const float amount = narrow(look.amount), saturation = narrow(look.tint.y);
@@ -118,12 +126,13 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
         GrDeviceSetShaderConstant("PostProcTintColor", {r, g, b, look.tint.x});
         GrDeviceSetShaderConstant("PostProcTintColorComp", {1 - r, 1 - g, 1 - b, look.tint.x});
         GrDeviceSetShaderConstant("DistortAFT", look.distortion);
+        // Blurs twice, for a softer glow.
         for (Pass pass : {kShrink, kBlurAcross, kBlurDown, kBlurAcross, kBlurDown}) DrawPass(pass);
         const bool isTinted = look.passes & kPostProcTint;
         if (isTinted && !look.isDistorted) EdCheck(!look.mode);  // no pass combines the softer glow with a tint
         Pass glow = look.mode ? kSoftGlow : kGlow;
         if (isTinted) glow = look.tint.x > 0 ? kGlowAndTint : kGlowAndGray;
-        if (look.isDistorted) glow = kGlowAndWaves;
+        if (look.isDistorted) glow = kGlowAndWaves;  // tints, too
         DrawPass(glow);
     } else if (!isCopied) {
         DrawPass(kCopy);
@@ -142,7 +151,9 @@ void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrMod
     if (look.amount > 0 && !HasFlatColors()) {
         if (!m_glare) {
             constexpr uint32_t kByColor = kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
-            const GrMaterialStage stage = {GrTextureCreateSolid(0xFFFFFFFF), kGrBlendModulateTwice, kByColor, -1};
+            constexpr int32_t kFromPosition = -1;
+            const GrMaterialStage stage = {GrTextureCreateSolid(0xFFFFFFFF), kGrBlendModulateTwice, kByColor,
+                                           kFromPosition};
             m_glare = MakeScreenModel(MakeGrid(1), GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
             HandleClose(stage.texture);
         }
@@ -191,8 +202,9 @@ bool PostProcPainter::PreparePasses() {
         if (m_passes[i]) continue;
         const PassDesc& pass = kPasses[i];
         const HGrTexture textures[] = {m_targets[pass.from], m_targets[pass.blurred]};
-        HGrMaterial material = GrMaterialCreateFromFile(FileIdToName(pass.material), {textures, pass.blurred ? 2u : 1u},
-                                                        {}, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth);
+        HGrMaterial material =
+            GrMaterialCreateFromFile(FileIdToName(pass.material), {textures, pass.blurred == PassDesc::kNone ? 1u : 2u},
+                                     {}, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth);
         if (!GrMaterialGetValidDesc(material)) {
             HandleClose(material);
             s_isRefused = true;

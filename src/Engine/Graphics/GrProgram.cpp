@@ -102,7 +102,7 @@ uint32_t ComponentOf(char letter) {
 
 uint32_t FindRegister(std::string_view text) {  // 0: not a register
     uint32_t number = 0;
-    if (char last = text.back(); last >= '0' && last <= '9') {
+    if (char last = text.back(); last >= '0' && last <= '9') {  // all numbers have one digit
         number = uint32_t(last - '0');
         text.remove_suffix(1);
     }

@@ -19,6 +19,7 @@
 enum GrCaps : uint32_t {
     kGrCapsHardwareTransform = 0x100,
     kGrCapsNeedsPrograms = 0x200,  // the device is too weak for material files
+    kGrCapsAnyTextureSize = 0x4000,
     kGrCapsPixelShaders = 0x8000,
     kGrCapsRenderTargets = 0x80000,
     kGrCapsTargetsWithAlpha = 0x100000,
