@@ -33,7 +33,7 @@ bool IsOpaque(uint32_t code) { return code == kGrBlendReplace || code == 1 || co
 void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
     if (coordSet >= 0 && coordSet != kGrStageUnused) desc.coordSets = std::max(desc.coordSets, uint32_t(coordSet) + 1);
     if (transform >= 0) desc.transforms = std::max(desc.transforms, uint32_t(transform) + 1);
-    if (coordSet == kGrStageGeneratedCoordsA || coordSet == kGrStageGeneratedCoordsB)
+    if (coordSet == kGrStageCoordsFromNormal || coordSet == kGrStageCoordsFromReflection)
         desc.flags |= kGrDescGeneratedCoords;
 }
 

@@ -158,8 +158,8 @@ const GrMaterialFile::Stages* GrMaterialFile::GetStages() {
         int32_t coordSet = int32_t(ReadU32(coordSets, 4 * i));
         if (coordSet > 7) return nullptr;
         stages.layers.ops.push_back(op < std::size(kOps) ? kOps[op] : 0);
-        const bool isUnknown = coordSet < kGrStageGeneratedCoordsB;
-        stages.layers.coordSets.push_back(isUnknown ? kGrStageGeneratedCoordsA : coordSet);
+        const bool isUnknown = coordSet < kGrStageCoordsFromReflection;
+        stages.layers.coordSets.push_back(isUnknown ? kGrStageCoordsFromNormal : coordSet);
         stages.layers.transforms.push_back(int32_t(ReadU32(transforms, 4 * i)));
         const uint32_t flags = StageFlagsOf(ReadU32(fileFlags, 4 * i));
         stages.layers.flags.push_back(coordSet < 0 ? flags | kGrStageNoCoords : flags);

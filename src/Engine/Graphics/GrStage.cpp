@@ -9,21 +9,27 @@
 namespace {
 
 constexpr uint32_t kMaxLayers = 32;
-constexpr uint32_t kNoOp = 24;
+constexpr uint32_t kNoOp = 24;  // no operation has this number
+// Operations without a name in GrBlend. Only content uses them.
+constexpr uint32_t kAddSmoothly = 6, kAddByInvertedAlpha = 12;
 
 // Several layers in a row with the same operation form a run. kLeads has the operations that can begin a run, and
 // kFollows those that can continue it. A tinted or lit layer has to come first, so two layers may have to be swapped:
-// `kPaired` has the operation that then gives the same result.
+// `kPaired` has the operation that then gives the same result. Its numbers from 17 on are kGrStageFirstByEarlierAlpha
+// to kGrStageLastByEarlierAlpha.
 constexpr uint32_t kLeads = 1u << kGrBlendAdd | 1u << kGrBlendModulate;
-constexpr uint32_t kFollows = 1u << kGrBlendAdd | 1u << kGrBlendAddByAlpha | 1u << 6 | 1u << kGrBlendModulate;
+constexpr uint32_t kFollows =
+    1u << kGrBlendAdd | 1u << kGrBlendAddByAlpha | 1u << kAddSmoothly | 1u << kGrBlendModulate;
 constexpr uint8_t kPaired[16] = {0, 18, 17, 3, 20, 19, 6, 22, 21, 10, 9, 12, 11, 13, 14, kNoOp};
 
-bool IsOpaque(uint32_t op) { return op <= 2; }  // replaces what is below
+bool IsOpaque(uint32_t op) { return op <= 2; }  // kGrBlendReplace and its two variants
 bool CanLead(uint32_t op) { return kLeads >> op & 1; }
 bool CanFollow(uint32_t op) { return kFollows >> op & 1; }
 // Returns true for operations that need no alpha, so that the stages don't have to combine it. kGrBlendDarken needs
 // none either, but isn't among them.
-bool IsPlain(uint32_t op) { return op < 16 && kPaired[op] < 16 && op != 11 && op != 12; }
+bool IsPlain(uint32_t op) {
+    return op < 16 && kPaired[op] < 16 && op != kGrBlendMultiplied && op != kAddByInvertedAlpha;
+}
 
 // Returns the operation that applies the tint or the light to a layer.
 uint32_t TintOpOf(uint32_t flags) {
@@ -35,8 +41,8 @@ uint32_t TintOpOf(uint32_t flags) {
 
 class Planner {
 public:
-    Planner(const GrStageLayers& layers, uint32_t wanted, uint32_t* counts, GrStageRecord* records)
-        : m_layers(layers), m_wanted(wanted), m_counts(counts), m_records(records) {}
+    Planner(const GrStageLayers& layers, uint32_t wantedPass, uint32_t* counts, GrStageRecord* records)
+        : m_layers(layers), m_wantedPass(wantedPass), m_counts(counts), m_records(records) {}
 
     bool Run(bool& isLast) {
         isLast = false;
@@ -48,7 +54,7 @@ public:
                 if (!AddFirst() || !AddLayer() || !AddTint()) return false;
                 if (m_stages != before && HasMore()) continue;
                 if (!EndPass(isLast)) return false;
-                if (isLast || m_pass > m_wanted) return true;
+                if (isLast || m_pass > m_wantedPass) return true;
             }
             m_start += m_length;
         }
@@ -108,7 +114,7 @@ private:
     // Writes a record for a layer: for its texture, its tint, or both.
     bool Emit(uint32_t colorOp, uint32_t alphaOp, uint32_t flags, uint32_t layer, bool hasTexture, bool hasTint) {
         if (m_stages >= m_counts[m_pass]) return false;
-        if (m_pass == m_wanted)
+        if (m_pass == m_wantedPass)
             m_records[m_stages] = {.inputs = 0,
                                    .colorOp = colorOp,
                                    .alphaOp = alphaOp,
@@ -129,6 +135,9 @@ private:
         }
         return true;
     }
+
+    // AddFirst, AddLayer and AddTint add a stage if there is one for them to add. They return false only if the layers
+    // can't be planned.
 
     // The first stage of a pass can combine a layer's texture and its tint.
     bool AddFirst() {
@@ -168,16 +177,17 @@ private:
     // Adds the next tint on its own, after the textures of all layers.
     bool AddTint() {
         uint32_t open = m_tinted & ~m_paired;
-        if (IsFull() || m_textured & ~m_paired || !open || (m_pairOp && m_stages == 1)) return true;
+        const bool needsLayer = m_pairOp && m_stages == 1;  // see AddLayer
+        if (IsFull() || m_textured & ~m_paired || !open || needsLayer) return true;
         uint32_t layer = uint32_t(std::countr_zero(open)), tintOp = TintOpOf(Flags(layer));
         if (m_stages) return Emit(tintOp, kGrStageKeep, Flags(layer), layer, !kWithTexture, kWithTint);
-        if (tintOp == kNoOp) return false;
         m_passOp = tintOp;
         return Emit(kGrBlendReplace, IsPlain(tintOp) ? kGrStageKeep : uint32_t(kGrBlendReplace), Flags(layer), layer,
                     !kWithTexture, kWithTint);
     }
 
-    // Whether the pass has room for more stages, and there is something that can go into them.
+    // Whether the pass has room for more stages, and there is something that can go into them. On purpose, `m_second`
+    // doesn't count, neither here nor for `isLast`.
     bool HasMore() const {
         uint32_t open = m_textured | m_tinted;
         if (IsFull() || (m_paired && !(open & ~m_paired))) return false;
@@ -186,11 +196,13 @@ private:
     }
 
     bool EndPass(bool& isLast) {
+        // On purpose, this also takes the run's first layer out of `m_second`.
         if (!Emit(m_passOp, kGrStagePassEnd, 0, 0, !kWithTexture, !kWithTint)) return false;
-        if (m_pass < m_wanted && m_stages != m_counts[m_pass]) return false;
-        if (m_pass == m_wanted) m_counts[m_pass] = m_stages;
+        // An earlier pass must get as many records as in the call that planned it.
+        if (m_pass < m_wantedPass && m_stages != m_counts[m_pass]) return false;
+        if (m_pass == m_wantedPass) m_counts[m_pass] = m_stages;
         m_stages = 0;
-        m_passOp = Op(m_length - 1);
+        m_passOp = Op(m_length - 1);  // the operation that the run repeats
         m_pairOp = 0;
         m_marks &= ~uint32_t(kGrStageSplit);
         m_isBroken = false;
@@ -200,7 +212,7 @@ private:
     }
 
     const GrStageLayers& m_layers;
-    uint32_t m_wanted;
+    uint32_t m_wantedPass;
     uint32_t* m_counts;
     GrStageRecord* m_records;
 

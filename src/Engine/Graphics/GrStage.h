@@ -43,8 +43,8 @@ enum GrStageFlags : uint32_t {
     kGrStageTintIsSecond = 0x100000,  // a pass's first texture is blended over black by its alpha, without the tint
     kGrStageSecondSet = 0x200000,     // doesn't show its texture, and only applies the tint or the light
     kGrStageSplit = 0x400000,         // drawn as a wireframe, in a pass of its own
-    kGrStageBump = 0x800000,
-    kGrStageNoCoords = 0x1000000,
+    kGrStageBump = 0x800000,          // `transform` is the number of a bump matrix
+    kGrStageNoCoords = 0x1000000,     // the coordinates are generated, and don't come from the vertices
 };
 
 // Flags of the whole material.
@@ -84,7 +84,7 @@ constexpr uint32_t kGrStagePassEnd = 24;  // alphaOp of the record that ends a p
 // Fills fields that have no meaning: the coordSet of a stage without texture, and several in the record that ends a
 // pass.
 constexpr int32_t kGrStageUnused = 0x7FFFFFFF;
-constexpr int32_t kGrStageGeneratedCoordsA = -2, kGrStageGeneratedCoordsB = -3;  // view-space normal, and reflection
+constexpr int32_t kGrStageCoordsFromNormal = -2, kGrStageCoordsFromReflection = -3;  // in view space
 
 struct GrStageRecord {
     uint32_t inputs;
