@@ -12,7 +12,7 @@
 class CIGrTexture;
 class GrTextureFile;
 
-enum class GrTextureKind : uint32_t { kFlat = 0, kCube = 2 };
+enum class GrTextureKind : uint32_t { kFlat, kCube };
 
 struct GrTextureLayout {
     ImgSize size;
@@ -40,10 +40,10 @@ public:
     void EnsureLoaded();
     bool IsTarget() const { return m_flags & kGrTextureIsTarget; }
 
-    // For texture objects.
+    // For texture objects. AttachHandle and DetachHandle are called when an object begins or stops to use this data.
     void AttachHandle(CIGrTexture* texture, bool isPrimary);
     void DetachHandle(CIGrTexture* texture);
-    bool HasHandles() const { return m_handles > 0; }
+    bool HasObjects() const { return m_objects > 0; }
     // The object that every load of the file returns, unless it asks for a writable texture; null: none.
     CIGrTexture* Primary() const { return m_primary; }
     bool PrepareUnique();  // true: the data isn't shared, so it can be edited
@@ -51,12 +51,12 @@ public:
 
     // Loading from files.
     void Load(std::unique_ptr<GrTextureFile> file);
-    void ShareWith(uint32_t flags);  // called when the same file is loaded again, with these flags
-    void ReadFile(bool wait, uint32_t* bytes = nullptr);
-    void FinishFile();                    // waits for the file if it is being read
-    void RestorePixels(bool wait);        // reads discarded pixels again
-    const char* TakeFile(ImgBytes file);  // returns null, or what is wrong with the file
-    void SetUnusable();                   // for good: it stays transparent and ignores edits
+    void ShareWith(uint32_t flags);                       // called when the same file is loaded again, with these flags
+    void ReadFile(bool wait, uint32_t* bytes = nullptr);  // adds the file's size to `bytes`
+    void FinishFile();                                    // waits for the file if it is being read
+    void RestorePixels(bool wait);                        // reads discarded pixels again
+    const char* TakeFile(ImgBytes file);                  // returns null, or what is wrong with the file
+    void SetUnusable();                                   // for good: it stays transparent and ignores edits
 
     // Takes one picture, or six of the same size and format for a cube. Missing levels are made.
     void SetPictures(std::vector<ImgPicture> faces);
@@ -85,7 +85,8 @@ public:
 
 private:
     void MarkChanged(const ImgRect& rect);
-    void NeedPixels();  // makes transparent pixels if there are none yet
+    bool IsClear() const { return m_faces.empty() && !IsTarget(); }  // looks transparent, for lack of pixels
+    void NeedPixels();                                               // makes transparent pixels if there are none yet
     bool CanEdit() const;
     ImgRect Whole() const { return {0, 0, m_size.width, m_size.height}; }
 
@@ -99,7 +100,7 @@ private:
     bool m_isUsable = true;
     std::unique_ptr<GrTextureFile> m_file;
 
-    uint32_t m_handles = 0;  // how many texture objects use this data
+    uint32_t m_objects = 0;  // how many texture objects use this data
     CIGrTexture* m_primary = nullptr;
 
     bool m_isWhollyChanged = false;  // since a back-end last called Describe

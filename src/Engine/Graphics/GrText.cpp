@@ -68,6 +68,7 @@ private:
         const ImgRect visible = {hidden, m_seen.top, uint32_t(m_band.right - x), bottom};
         uint8_t* to = &m_coverage[size_t(std::max(x - m_band.left, 0))];
         FntGlyphBlit(*step.letter.glyph, step.letter.pictures, to, m_band.buffer.width, visible);
+        // Underlines a shortcut's letter.
         if (step.isMarked) Rule(m_font.metrics.lineHeight - 1, x, x + int32_t(step.letter.glyph->size.width));
     }
     // Draws a horizontal line.
@@ -184,7 +185,7 @@ HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, 
     GrModelSetLayer(model, kTextLayer);
     GrMatrix identity;
     GrMatrixIdentity(identity);
-    GrModelGet(model).combiner.SetSlot(0, identity);
+    GrModelGet(model).combiner.SetSlot(0, identity);  // the vertices are already in place
     for (const GrModelPartDesc& part : parts) {
         HandleClose(part.geometry);
         HandleClose(part.material);

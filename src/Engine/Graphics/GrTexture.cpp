@@ -15,20 +15,20 @@ HGrTextureCube MakeCubeHandle(CIGrTexture* texture) {
 }
 
 // Makes a texture object. Later loads of the same file get this object, too, unless it is writable.
-CIGrTexture* MakeTexture(const GrRef<CIGrTextureData>& data) {
+CIGrTexture* MakeObject(const GrRef<CIGrTextureData>& data) {
     return new CIGrTexture(data, !(data->GetFlags() & kGrTextureIsWritable));
 }
 
-CIGrTexture* Make(GrTextureKind kind, std::vector<ImgPicture> faces, uint32_t flags) {
+CIGrTexture* MakeFromFaces(GrTextureKind kind, std::vector<ImgPicture> faces, uint32_t flags) {
     EdCheck(!GrTextureFindFault(kind, faces[0].size));
     GrRef data(new CIGrTextureData(kind, flags));
     data->SetPictures(std::move(faces));
-    return MakeTexture(data);
+    return MakeObject(data);
 }
 
 ImgPicture CopyOf(const ImgView& picture, uint32_t flags) {
     ImgPicture copy(picture.format, picture.size, flags & kGrTextureHasOneLevel ? 1 : 0);
-    copy.levelCount = std::min(copy.levelCount, picture.levelCount);
+    copy.levelCount = std::min(copy.levelCount, picture.levelCount);  // the others are made later
     ImgBltConvert(copy, picture);
     return copy;
 }
@@ -56,7 +56,7 @@ HGrTexture MakeTarget(ImgSize size, ImgFormat format, uint32_t flags) {
     EdCheck(PropIsInteractive() && size.width && size.height);
     GrRef data(new CIGrTextureData(GrTextureKind::kFlat, kGrTextureIsTarget | kGrTextureHasOwnLevels | flags));
     data->SetLayout(format, size, 1);
-    return MakeHandle(MakeTexture(data));
+    return MakeHandle(MakeObject(data));
 }
 
 }  // namespace
@@ -85,7 +85,7 @@ HGrTexture GrTextureToHandle(const GrRef<CIGrTexture>& texture) {
 GrRef<CIGrTexture> IGrTextureCreate(ImgPicture picture, uint32_t flags) {
     std::vector<ImgPicture> faces;
     faces.push_back(std::move(picture));
-    return GrRef(Make(GrTextureKind::kFlat, std::move(faces), flags));
+    return GrRef(MakeFromFaces(GrTextureKind::kFlat, std::move(faces), flags));
 }
 
 HGrTexture GrTextureCreate(const ImgView& picture, uint32_t flags) {
@@ -102,7 +102,7 @@ HGrTexture GrTextureCreateEmpty(ImgFormat format, ImgSize size, uint32_t levelCo
     EdCheck(!GrTextureFindFault(GrTextureKind::kFlat, size) && (!levelCount || flags & kGrTextureHasOwnLevels));
     GrRef data(new CIGrTextureData(GrTextureKind::kFlat, flags | kGrTextureIsWritable));
     data->SetLayout(format, size, levelCount);
-    return MakeHandle(MakeTexture(data));
+    return MakeHandle(MakeObject(data));
 }
 
 HGrTexture GrTextureDuplicate(HGrTexture handle) {
@@ -143,7 +143,7 @@ HGrTextureCube GrTextureCubeCreate(std::span<const ImgView, 6> faces, uint32_t f
 
 HGrTextureCube GrTextureCubeCreate(ImgCube&& faces, uint32_t flags) {
     EdCheck(PropIsInteractive() && !(flags & kGrTextureIsWritable));
-    return MakeCubeHandle(Make(GrTextureKind::kCube, MoveAll(faces), flags));
+    return MakeCubeHandle(MakeFromFaces(GrTextureKind::kCube, MoveAll(faces), flags));
 }
 
 HGrTextureCube GrTextureCubeLoad(const char16_t* name, uint32_t flags) {

@@ -40,6 +40,8 @@ void GrTextureResizeRenderTarget(HGrTexture texture, ImgSize size, ImgFormat for
 
 // Edits of writable textures. An edit is made immediately if the textures are loaded and the frame has time left.
 // Otherwise it has to wait, but never longer than until the texture is drawn.
+//
+// GrTextureBlt takes the picture from level `level` of `from`, and `rect` is in pixels of that level.
 void GrTextureBlt(HGrTexture to, ImgPoint place, HGrTexture from, const ImgRect& rect, uint32_t level = 0,
                   uint32_t flags = 0);  // ImgBltFlags
 void GrTextureBltAll(HGrTexture to, ImgPoint place, HGrTexture from, uint32_t flags = 0);

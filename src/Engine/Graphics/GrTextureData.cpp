@@ -22,7 +22,7 @@ ImgView ClearPicture(uint32_t level) {
 
 std::vector<GrTextureId> s_changed;
 
-uint32_t NormalFlags(uint32_t flags) {
+uint32_t WithImpliedFlags(uint32_t flags) {
     if (flags & (kGrTextureIsCursor | kGrTextureIsTarget)) flags |= kGrTextureHasOneLevel;
     if (flags & kGrTextureHasOneLevel) flags |= kGrTextureHasFullDetail;
     if (flags & kGrTextureIsWritable) flags |= kGrTextureKeepsPixels;
@@ -56,26 +56,26 @@ const char* GrTextureFindFault(GrTextureKind kind, ImgSize size) {
 }
 
 CIGrTextureData::CIGrTextureData(GrTextureKind kind, uint32_t flags)
-    : GrIdObject(GrIdType::kTexture), m_kind(kind), m_flags(NormalFlags(flags)) {}
-CIGrTextureData::~CIGrTextureData() { EdCheck(!m_handles && !edits.count); }
+    : GrIdObject(GrIdType::kTexture), m_kind(kind), m_flags(WithImpliedFlags(flags)) {}
+CIGrTextureData::~CIGrTextureData() { EdCheck(!m_objects && !edits.count); }
 
 void CIGrTextureData::AttachHandle(CIGrTexture* texture, bool isPrimary) {
-    EdCheck(!m_handles || m_flags & kGrTextureIsWritable);
+    EdCheck(!m_objects || m_flags & kGrTextureIsWritable);
     EdCheck(!isPrimary || !m_primary);
-    ++m_handles;
+    ++m_objects;
     if (isPrimary) m_primary = texture;
 }
 
 void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
-    EdCheck(m_handles > 0);
+    EdCheck(m_objects > 0);
     if (m_primary == texture) m_primary = nullptr;
-    // Without a handle, nobody sees the results of the pending edits, so they are dropped. But they are needed if
-    // another texture still has to copy from this one.
-    if (--m_handles == 0 && edits.count && !edits.readers) GrTextureDropEdits();
+    // Without a texture object, nobody sees the results of the pending edits, so they are dropped. But they are needed
+    // if another texture still has to copy from this one.
+    if (--m_objects == 0 && edits.count && !edits.readers) GrTextureDropEdits();
 }
 
 bool CIGrTextureData::PrepareUnique() {
-    if (m_handles > 1) return false;
+    if (m_objects > 1) return false;
     // Once the texture is edited, it no longer shows what is in the file.
     if (m_file && !m_file->IsPending()) m_file = nullptr;
     if (m_file) m_file->Forget();
@@ -99,9 +99,9 @@ void CIGrTextureData::Load(std::unique_ptr<GrTextureFile> file) {
 void CIGrTextureData::ShareWith(uint32_t flags) {
     if (flags & (kGrTextureKeepsPixels | kGrTextureIsWritable)) {
         RestorePixels(false);
-        m_flags &= ~kGrTextureIsDiscardable;
+        m_flags &= ~kGrTextureIsDiscardable;  // `flags` may set it again, but kGrTextureKeepsPixels wins
     }
-    m_flags |= NormalFlags(flags);
+    m_flags |= WithImpliedFlags(flags);
 }
 
 void CIGrTextureData::ReadFile(bool wait, uint32_t* bytes) {
@@ -135,7 +135,7 @@ void CIGrTextureData::SetUnusable() {
 void CIGrTextureData::SetPictures(std::vector<ImgPicture> faces) {
     const ImgPicture& first = faces[0];
     EdCheck(m_faces.empty() && !(ImgFmtGetFlags(first.format) & kImgFmtPalette));
-    if (m_flags & kGrTextureIsCursor && first.size != kCursorSize)
+    if (m_flags & kGrTextureIsCursor && first.size != kCursorSize)  // only a warning
         LogPrintf(kLogProblem, "Cursor dimensions must be %ux%u", kCursorSize.width, kCursorSize.height);
     SetLayout(first.format, first.size, first.levelCount);
     for (ImgPicture& face : faces) Fit(face, m_levelCount);
@@ -218,13 +218,13 @@ GrTextureLayout CIGrTextureData::Describe() {
     RestorePixels(true);
     if (!IsLoaded()) EnsureLoaded();
     m_isWhollyChanged = false;
-    if (m_faces.empty() && !IsTarget()) return {kClearSize, 1, m_flags};
+    if (IsClear()) return {kClearSize, 1, m_flags};
     return {m_size, m_levelCount, m_flags};
 }
 
 ImgFormat CIGrTextureData::GetFormat() {
     RestorePixels(true);
-    return m_faces.empty() && !IsTarget() ? kImgDxt1 : m_format;
+    return IsClear() ? kImgDxt1 : m_format;
 }
 
 void CIGrTextureData::Blt(uint32_t face, uint32_t level, const GrPixels& to) {
@@ -267,6 +267,7 @@ ImgFormat GrTextureFallback(ImgFormat format, uint32_t attempt) {
     bool hasAlpha = flags & kImgFmtAlpha;
     bool isRgb888 = format == kImgRgb888;
 
+    // Most conditions only make sure that no format is given twice.
     const struct {
         ImgFormat to;
         bool fits;

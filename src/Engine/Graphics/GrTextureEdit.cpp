@@ -73,7 +73,7 @@ void Request(HGrTexture to, HGrTexture from, Change change, bool isFree = false)
     Data toData(&target->Data());
     Data fromData = from ? Data(&GrTextureFromHandle(from)->Data()) : toData;
     EdCheck(toData->GetKind() == GrTextureKind::kFlat && fromData->GetKind() == GrTextureKind::kFlat);
-    fromData->RestorePixels(false);
+    fromData->RestorePixels(false);  // `to` is writable, so it never discards its pixels
     if (toData->IsLoaded() && fromData->IsLoaded() && (isFree || s_spent < s_budget)) return change(*toData, *fromData);
     toData->MarkChanged();  // so that the back-end asks for the texture before drawing it, which makes the edit
     Queue({toData, fromData, std::move(change), true});
@@ -109,7 +109,7 @@ void GrTextureDropEdits() {
     // From the latest to the first: a dropped edit may have been the only one that needed the result of earlier ones.
     for (auto edit = s_edits.end(); edit != s_edits.begin();) {
         --edit;
-        if (!edit->to->HasHandles() && !edit->to->edits.readers) edit = Remove(edit);
+        if (!edit->to->HasObjects() && !edit->to->edits.readers) edit = Remove(edit);
     }
 }
 
@@ -160,7 +160,7 @@ void CIGrTextureData::ProcessBlt(ImgPoint place, CIGrTextureData& source, const 
     if (level >= source.m_levelCount)
         return LogPrintf(kLogProblem, "ProcessBlt(): Level offset beyond available level data");
     Draw(place, ImgGetLevel(source.m_faces[0], level, source.m_levelCount - level), rect, flags);
-    if (flags & kImgBltBlend)
+    if (flags & kImgBltBlend)  // plain copies are fast enough not to count
         s_spent += std::max(source.m_size.width, source.m_size.height) > kLargeSide ? kLargeCost : 1;
 }
 

@@ -24,7 +24,8 @@ public:
     bool IsOpen() const { return m_file != nullptr; }
     void Forget();   // the next load of the name makes a new texture
     void Restart();  // reads the file again
-    // Passes the file's contents to the texture once they have arrived. Returns false if there is no such file.
+    // Passes the file's contents to the texture once they have arrived, and adds their size to `bytes`. Returns false
+    // if there is no such file.
     bool Read(bool wait, uint32_t* bytes);
 
     static void Poll();    // once a frame

@@ -14,7 +14,7 @@ public:
     std::span<const GrTextureId> Ids();  // the current ids; the span is valid until the next call
     bool IsReady() const;
     uint32_t Count() const { return uint32_t(m_textures.size()); }
-    uint32_t Kinds() const { return m_kinds; }  // a bit for each cube texture
+    uint32_t Kinds() const { return m_kinds; }  // bit i is set if texture i is a cube
 
 private:
     std::vector<GrRef<CIGrTexture>> m_textures;

@@ -18,7 +18,8 @@ constexpr uint32_t kSheetKey = HandleKey("grts");
 
 using Node = GrRectPacker::Node;
 
-// Splits a free node. Strips of equal height are filled before a new one begins.
+// Splits a free node for a picture. An area is first divided into a strip of the picture's height and the rest, and
+// then the strip into the picture's place and the rest.
 void Divide(Node& node, ImgSize size) {
     ImgRect first = node.rect, second = node.rect;
     bool isStrip = node.parent && node.parent->children[0].get() == &node;
@@ -93,7 +94,7 @@ void GrRectPacker::Free(Node* node) {
 bool GrRectPacker::CanFit(ImgSize size) {
     uint32_t area = size.width * size.height;
     if (area > m_freeArea) return false;
-    if (area >= m_area / 4) return true;  // for large pictures, enough free area counts as room
+    if (area >= m_area / 4) return true;  // on purpose, enough free area counts as room for large pictures
     Node* node = Insert(*m_root, size);
     if (node) JoinFrom(node);  // nothing stays there, so this undoes the division
     return node;
@@ -119,6 +120,7 @@ GrRef<CIGrTexture> GrTextureSheet::AllocImage(const ImgView& picture, ImgSize si
     return texture;
 }
 
+// The device draws the pictures of this kind of sheet.
 HGrTextureSheet GrTextureSheetCreate(ImgSize size) {
     return HandleCreate<HGrTextureSheet>(new GrTextureSheet(size, kImgArgb8888, kGrTextureIsTarget), "HGrTextureSheet",
                                          kSheetKey);
