@@ -50,8 +50,8 @@ struct Ribbon : GrRibbonDesc {
 
     Ring ring;
     GrArgb color = 0xFFFFFFFF;
-    float time = 0;  // since the last section
-    float total = 0;
+    float time = 0;   // since the last section
+    float total = 0;  // until the last section
     bool isNew = true;
     Vec3 lastA[2], lastB[2];  // the edge's ends, one and two updates ago
     GrBox box;
@@ -79,6 +79,7 @@ void Ribbon::Update(float seconds, const GrStreakPoint& a, const GrStreakPoint& 
         box.Add(section.b.position);
     };
     const float aging = dt / life;
+    // The trail ends between a faded section and one that is still visible, so one faded section stays.
     while (ring.Count() > 1 && ring[1].fade <= aging) ring.DropOldest();
     for (uint32_t i = 0; i < ring.Count(); ++i) {
         ring[i].fade = std::max(ring[i].fade - aging, 0.0f);
@@ -113,6 +114,7 @@ void Ribbon::Write(GrEffectWriter& writer) {
     for (uint32_t i = 0; i < ring.Count(); ++i) {
         const Section& section = ring[i];
         const uint32_t alpha = flags & kGrStreakKeepsAlpha ? 255 : uint32_t(float(color >> 24) * section.fade);
+        // With a fixed texture, u is 0 where the ribbon began. Otherwise it is 1 at the edge.
         const float u = flags & kGrStreakFixedTexture ? textureScale * section.total / life
                                                       : textureScale * (section.total - (total + time)) / life + 1;
         writer.SetColor(alpha << 24 | (color & 0xFFFFFF));

@@ -33,7 +33,7 @@ struct Stack {
     uint32_t top = 0;
 };
 
-Stack s_stacks[5];
+Stack s_stacks[kGrStackBump + 1];
 Stack s_inverse;  // the inverse of the projection, always up to date
 
 struct SnapshotMemory {
@@ -51,13 +51,14 @@ Stack& StackOf(GrStack stack) {
 struct Change {
     explicit Change(GrStack stack) : current(StackOf(stack)) {
         bool isCamera = stack == kGrStackProjection || stack == kGrStackView;
-        if (isCamera) s_snapshot = {};
+        if (isCamera) s_snapshot = {};  // shows the old camera
         if (stack == kGrStackProjection) inverse = &s_inverse;
     }
     Stack& current;
     Stack* inverse = nullptr;
 };
 
+// Always appends an entry, as a product can't be written over its factors.
 void Multiply(GrStack stack, const GrMatrixRows& rows, const GrMatrixRows& inverseRows, uint32_t flags) {
     Change change(stack);
     GrMatrix& old = change.current.Top();
@@ -160,6 +161,7 @@ void GrTransPopInverse(GrStack stack) {
         GrMatrix& restored = popped.Top();
         GrMatrixMultiply(popped.Append(), first, restored);
     };
+    // On purpose, both stacks multiply in the same order, although the inverse of a product has the opposite one.
     if (change.inverse) popAndApply(*change.inverse, matrix);
     popAndApply(s, inverse);
 }
@@ -215,6 +217,7 @@ void GrTransScaleUniform(GrStack stack, float factor) {
 }
 
 void GrTransScale(GrStack stack, const Vec3& s) {
+    // Unlike the other functions, this one may also mirror bump maps, or flatten them with 0.
     EdCheck(stack >= kGrStackTexture || (s.x > 0 && s.y > 0 && s.z > 0));
     ScaleAndMove(stack, s, {}, FlagsOfScale(s));
 }
@@ -257,7 +260,7 @@ void GrTransStrip(GrStack stack, uint32_t parts) {
 
 void GrTransLookAt(GrStack stack, const Vec3& eye, const Vec3& target, const Vec3& unitUp) {
     EdCheck(std::abs(Vec3Length(unitUp) - 1) < 0.01f);
-    Vec3 forward = MathVec3Normalize(target - eye);
+    Vec3 forward = MathVec3Normalize(target - eye);  // exact, unlike Vec3Normalize
     Vec3 side = MathVec3Normalize(Vec3Cross(unitUp, forward));
     Vec3 up = MathVec3Normalize(Vec3Cross(forward, side));
     Multiply(stack,
@@ -281,10 +284,10 @@ void GrTransPerspectiveFov(GrStack stack, float diagonalAngle, float far) {
     float width = float(GrDeviceGetSetting(nullptr, GrDevSetting::kWidth));
     float height = float(GrDeviceGetSetting(nullptr, GrDevSetting::kHeight));
     float aspect = width && height ? width / height : 1;
-    float half = std::tan(diagonalAngle / 2);
-    EdCheck(half != 0);
-    half = half * far / std::sqrt(aspect * aspect + 1);
-    GrTransFrustum(stack, {-aspect * half, -half, aspect * half, half}, far);
+    float slope = std::tan(diagonalAngle / 2);
+    EdCheck(slope != 0);
+    float halfHeight = slope * far / std::sqrt(aspect * aspect + 1);
+    GrTransFrustum(stack, {-aspect * halfHeight, -halfHeight, aspect * halfHeight, halfHeight}, far);
 }
 
 void GrTransOrtho(GrStack stack, const GrRect& r, float far) {
@@ -357,12 +360,12 @@ void GrTransSetOccluders(std::span<const GrQuad> quads) {
         occluder.planes[0] = PlaneThrough(q[0], q[1], q[2]);
         const GrPlane& front = occluder.planes[0];
         // The eye must be outside the quad's own plane. If it isn't, the corners were given in the opposite order.
-        bool isFlipped = !(Vec3Dot({front.a, front.b, front.c}, eye - q[0]) >= 0);
+        bool isOutside = Vec3Dot({front.a, front.b, front.c}, eye - q[0]) >= 0;
         for (int i = 0; i < 4; ++i) {
             Vec3 normal = Vec3Normalize(Vec3Cross(q[(i + 1) % 4] - q[i], eye - q[i]));
             occluder.planes[i + 1] = {normal.x, normal.y, normal.z, -Vec3Dot(normal, eye)};
         }
-        if (isFlipped)
+        if (!isOutside)
             for (GrPlane& plane : occluder.planes) plane = {-plane.a, -plane.b, -plane.c, -plane.d};
         snapshot->occluders.Add(occluder);
     }

@@ -37,7 +37,7 @@ void GrTransScaleOffset(GrStack stack, const Vec3& factors, const Vec3& offset);
 // `isPerspective` is set, distant points move farther.
 void GrTransMapRect(GrStack stack, const GrRect& from, const GrRect& to, Vec2 offset, Vec2 scale, bool isPerspective);
 void GrTransMultiplyInverseView(GrStack stack);
-void GrTransStrip(GrStack stack, uint32_t parts);
+void GrTransStrip(GrStack stack, uint32_t parts);  // removes these GrMatrixParts
 
 // The camera. In its space, x points right, y up and z forward. Depth 1 is the far plane, 1/1024 the near one.
 void GrTransLookAt(GrStack stack, const Vec3& eye, const Vec3& target, const Vec3& unitUp);
@@ -48,7 +48,7 @@ void GrTransOrtho(GrStack stack, const GrRect& window, float far);
 // Conversions between spaces.
 void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> points);
 void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vectors);
-// Multiplies the numbers (a, b, c, d) of each plane, like a homogeneous point, by the projection that back-ends use.
+// Multiplies each plane by the projection that back-ends use, as if (a, b, c, d) were a point.
 void GrTransTransformPlanes(std::span<GrPlane> planes);
 Vec3 GrTransUnprojectPoint(bool isFar, float x, float y);  // `x` and `y` run from -1 to 1 across the screen
 Vec3 GrTransUnprojectDirection(float x, float y);
