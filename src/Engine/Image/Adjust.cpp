@@ -55,7 +55,9 @@ struct FixedMatrix {
     explicit FixedMatrix(const ImgColorMatrix& matrix) {
         for (int i = 0; i < 3; ++i)
             for (int j = 0; j < 4; ++j)
-                rows[i][j] = int64_t(std::clamp(double(matrix.rows[i][j]) * 65536, -2147483648.0, 2147483647.0));
+                // The limits keep the sums in Apply from overflowing.
+                rows[i][j] =
+                    int64_t(std::clamp(double(matrix.rows[i][j]) * 65536, double(INT32_MIN), double(INT32_MAX)));
     }
     uint32_t Apply(uint32_t color) const {
         int64_t blue = ImgBlueOf(color);
@@ -99,6 +101,7 @@ void AdjustEndpoints(uint8_t* pixels, size_t size, const FixedMatrix& matrix) {
         uint64_t second = AdjustEndpoint(half >> 16, matrix);
         uint64_t indices = half >> 32;
 
+        // With three colours, equal ones are swapped, too, which changes nothing in the picture.
         bool isSwapped = isFourColor ? first < second : first >= second;
         if (isSwapped) std::swap(first, second);
         if (isFourColor && first == second)

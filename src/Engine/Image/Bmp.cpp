@@ -11,7 +11,7 @@ constexpr uint32_t kLeastInfoHeaderBytes = 16;
 constexpr uint32_t kMasksAt = kFileHeaderBytes + kInfoHeaderBytes;
 constexpr uint32_t kMasksBytes = 12;
 constexpr uint32_t kPaletteEntries = 256;
-constexpr uint8_t kFill = 255;  // for the rest of a row or picture that ends early
+constexpr uint8_t kFill = 255;  // for the rest of a row or picture that ends early; pixels that kDelta skips are 0
 
 enum Compression : uint32_t { kRaw = 0, kRunLengths = 1, kBitFields = 3 };
 // What follows a 0 among run lengths. Any larger number is a count of pixels that are stored one by one.
@@ -47,7 +47,7 @@ ImgFormat FindFormat(ImgBytes file, uint32_t infoBytes, uint32_t bits, uint32_t 
     if (hasMasks) {
         ImgChannelMasks masks = {ImgReadAt<uint32_t>(file, kMasksAt + 8), ImgReadAt<uint32_t>(file, kMasksAt + 4),
                                  ImgReadAt<uint32_t>(file, kMasksAt), 0};
-        bool hasAlphaMask = infoBytes >= kInfoHeaderBytes + kMasksBytes + 4;
+        bool hasAlphaMask = infoBytes >= kInfoHeaderBytes + kMasksBytes + 4;  // a fourth mask of 4 bytes
         if (hasAlphaMask) masks.alpha = ImgReadAt<uint32_t>(file, kMasksAt + 12);
         if (bits == 8 && colorsUsed && masks == ImgChannelMasks{}) return kImgP8;
         ImgFormat format = ImgFmtFindByMasks(masks, false);
@@ -57,9 +57,9 @@ ImgFormat FindFormat(ImgBytes file, uint32_t infoBytes, uint32_t bits, uint32_t 
 }
 
 bool Parse(ImgBytes file, Bmp& bmp) {
+    if (file.size() < kFileHeaderBytes + kLeastInfoHeaderBytes || file[0] != 'B' || file[1] != 'M') return false;
     auto infoBytes = ImgReadAt<uint32_t>(file, kInfoSize);
     auto pixelsAt = ImgReadAt<uint32_t>(file, kPixelsAt);
-    if (file.size() < kFileHeaderBytes + kLeastInfoHeaderBytes || file[0] != 'B' || file[1] != 'M') return false;
     if (ImgReadAt<uint32_t>(file, kFileSize) != file.size() || ImgReadAt<uint32_t>(file, kReserved) != 0) return false;
     if (infoBytes < kLeastInfoHeaderBytes || !ImgFileHas(file, kFileHeaderBytes, infoBytes)) return false;
 
@@ -204,7 +204,7 @@ bool Write(const ImgView& image, bool wantsRunLengths, Array<uint8_t>& file) {
     file.Add(uint8_t('M'));
     // The fields that are 0 here aren't used, or are filled in at the end.
     for (uint32_t value : {0u, 0u, 0u, kInfoHeaderBytes, width, height}) ImgAppend(file, value);
-    ImgAppend(file, uint16_t(1));
+    ImgAppend(file, uint16_t(1));  // planes
     ImgAppend(file, uint16_t(bits));
     for (uint32_t value : {0u, 0u, 0u, 0u, colors, colors}) ImgAppend(file, value);
     if (compression == kBitFields) {

@@ -56,11 +56,13 @@ bool LineUp(const Start& t, const Start& f) {
     return (toPart << t.sideLog) % block == (fromPart << f.sideLog) % block;
 }
 
+size_t BlockBytes(ImgFormat format) { return ImgCalcPitch(format, 1); }
+
 // Makes a rectangle of blocks from the next larger level.
 void Regenerate(const ImgView& image, const ImgPitches& pitches, const ImgRect& blocks, uint32_t level) {
     if (blocks.left >= blocks.right || blocks.top >= blocks.bottom) return;
     ImgSize block = ImgFmtGetBlockSize(image.format);
-    size_t leftBytes = blocks.left * size_t(ImgCalcPitch(image.format, 1));
+    size_t leftBytes = blocks.left * BlockBytes(image.format);
     uint32_t fromPitch = pitches.of[level - 1];
     uint32_t toPitch = pitches.of[level];
 
@@ -117,8 +119,8 @@ ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& f
     ImgBltRun run(to, from, flags);
     ImgPitches toPitches(to);
     ImgPitches fromPitches(from);
-    size_t toBlockBytes = ImgCalcPitch(to.format, 1);
-    size_t fromBlockBytes = ImgCalcPitch(from.format, 1);
+    size_t toBlockBytes = BlockBytes(to.format);
+    size_t fromBlockBytes = BlockBytes(from.format);
 
     Start toX(place.x, toBlock.width), toY(place.y, toBlock.height);
     Start fromX(rect.left, fromBlock.width), fromY(rect.top, fromBlock.height);

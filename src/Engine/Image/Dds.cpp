@@ -59,7 +59,7 @@ ImgFormat FindFormat(ImgBytes file) {
     bool hasName = flags & kName;
     uint32_t name = field(kPixelName);
     if (hasName) return name ? ImgFileFindDxt(name) : kImgNoFormat;
-    if (name) return kImgNoFormat;
+    if (name) return kImgNoFormat;  // contradicts the flags
 
     ImgChannelMasks masks = {field(kBlueMask), field(kGreenMask), field(kRedMask), field(kAlphaMask)};
     if (flags & kBump) {
@@ -71,7 +71,7 @@ ImgFormat FindFormat(ImgBytes file) {
         masks.blue = masks.green = masks.red = 0;
     else if (!(flags & kAlphaPixels))
         masks.alpha = 0;
-    if (flags & kLuminance) masks.blue = masks.green = 0;
+    if (flags & kLuminance) masks.blue = masks.green = 0;  // the red mask is that of the luminance
     ImgFormat format = ImgFmtFindByMasks(masks, flags & kLuminance);
     // Colours of 24 bits have the same masks as those of 32, so the number of bits decides.
     return format == kImgXrgb8888 && field(kPixelBits) == 24 ? kImgRgb888 : format;
