@@ -15,12 +15,12 @@ constexpr uint32_t kAddSmoothly = 6, kAddByInvertedAlpha = 12;
 
 // Several layers in a row with the same operation form a run. kLeads has the operations that can begin a run, and
 // kFollows those that can continue it. A tinted or lit layer has to come first, so two layers may have to be swapped:
-// `kPaired` has the operation that then gives the same result. Its numbers from 17 on are kGrStageFirstByEarlierAlpha
+// `kSwapped` has the operation that then gives the same result. Its numbers from 17 on are kGrStageFirstByEarlierAlpha
 // to kGrStageLastByEarlierAlpha.
 constexpr uint32_t kLeads = 1u << kGrBlendAdd | 1u << kGrBlendModulate;
 constexpr uint32_t kFollows =
     1u << kGrBlendAdd | 1u << kGrBlendAddByAlpha | 1u << kAddSmoothly | 1u << kGrBlendModulate;
-constexpr uint8_t kPaired[16] = {0, 18, 17, 3, 20, 19, 6, 22, 21, 10, 9, 12, 11, 13, 14, kNoOp};
+constexpr uint8_t kSwapped[16] = {0, 18, 17, 3, 20, 19, 6, 22, 21, 10, 9, 12, 11, 13, 14, kNoOp};
 
 bool IsOpaque(uint32_t op) { return op <= 2; }  // kGrBlendReplace and its two variants
 bool CanLead(uint32_t op) { return kLeads >> op & 1; }
@@ -28,7 +28,7 @@ bool CanFollow(uint32_t op) { return kFollows >> op & 1; }
 // Returns true for operations that need no alpha, so that the stages don't have to combine it. kGrBlendDarken needs
 // none either, but isn't among them.
 bool IsPlain(uint32_t op) {
-    return op < 16 && kPaired[op] < 16 && op != kGrBlendMultiplied && op != kAddByInvertedAlpha;
+    return op < 16 && kSwapped[op] < 16 && op != kGrBlendMultiplied && op != kAddByInvertedAlpha;
 }
 
 // Returns the operation that applies the tint or the light to a layer.
@@ -47,9 +47,9 @@ public:
     bool Run(bool& isLast) {
         isLast = false;
         while (Scan()) {
-            if (m_stages == 0) m_passOp = m_layers.ops[m_start];
-            m_pairOp = 0;
-            while (m_textured | m_second | m_tinted | m_paired) {
+            if (m_stages == 0) m_passOp = Op(0);
+            m_swappedOp = 0;
+            while (m_textured | m_second | m_tinted | m_first) {
                 uint32_t before = m_stages;
                 if (!AddFirst() || !AddLayer() || !AddTint()) return false;
                 if (m_stages != before && HasMore()) continue;
@@ -72,24 +72,24 @@ private:
     // combined.
     bool Scan() {
         uint32_t left = m_layers.count - m_start;
-        m_textured = m_second = m_tinted = m_paired = 0;
+        m_textured = m_second = m_tinted = m_first = 0;
         m_isBroken = false;
         if (!left) return false;
         m_startsOpaque = IsOpaque(Op(0));
         const uint32_t leader = m_startsOpaque ? 1 : 0;  // the layer whose operation the run repeats
         uint32_t i = 0;
-        for (bool hasPaired = false; i < left; ++i) {
+        for (bool hasFirst = false; i < left; ++i) {
             const uint32_t flags = Flags(i), tintOp = TintOpOf(flags);
             if (i > 0 && flags & kGrStageSplit) {
                 m_isBroken = true;
                 break;
             }
-            bool isPaired = false;
+            bool comesFirst = false;
             // If a layer's tint can't continue the run, this layer has to come first. Only one can.
             const bool tintFollows = leader < left && tintOp == Op(leader) && CanFollow(tintOp);
             if (tintOp != kNoOp && !tintFollows) {
-                if (hasPaired || (i > 0 && kPaired[Op(i)] == kNoOp)) break;
-                hasPaired = isPaired = true;
+                if (hasFirst || (i > 0 && kSwapped[Op(i)] == kNoOp)) break;
+                hasFirst = comesFirst = true;
             }
             if (i > leader) {
                 const bool follows = Op(i) == Op(leader) && CanFollow(Op(i)) && (m_startsOpaque || CanLead(Op(i)));
@@ -103,7 +103,7 @@ private:
             }
             m_textured |= bit;
             if (tintOp != kNoOp) m_tinted |= bit;
-            if (isPaired) m_paired |= bit;
+            if (comesFirst) m_first |= bit;
         }
         m_length = i;
         return i > 0;
@@ -131,7 +131,7 @@ private:
             m_second &= others;
         if (hasTint) {
             m_tinted &= others;
-            m_paired &= others;
+            m_first &= others;
         }
         return true;
     }
@@ -143,32 +143,32 @@ private:
     bool AddFirst() {
         const uint32_t open = m_textured & m_tinted;
         if (m_stages || !open) return true;
-        if (m_paired && (!std::has_single_bit(m_paired) || !(m_paired & m_textured))) return false;
-        uint32_t layer = uint32_t(std::countr_zero(m_paired ? m_paired : open));
-        bool isPairing = false;
+        if (m_first && (!std::has_single_bit(m_first) || !(m_first & m_textured))) return false;
+        uint32_t layer = uint32_t(std::countr_zero(m_first ? m_first : open));
+        bool isSwapped = false;
         if (layer && m_startsOpaque) {
-            uint32_t paired = kPaired[Op(layer)];
-            if (paired == kNoOp) return false;
-            const bool readsEarlierAlpha = paired >= kGrStageFirstByEarlierAlpha;
-            if (readsEarlierAlpha && m_counts[m_pass] < 2) return true;
-            m_pairOp = paired;
-            isPairing = true;
+            uint32_t swapped = kSwapped[Op(layer)];
+            if (swapped == kNoOp) return false;
+            const bool readsEarlierAlpha = swapped >= kGrStageFirstByEarlierAlpha;
+            if (readsEarlierAlpha && m_counts[m_pass] < 2) return true;  // no room for an earlier stage
+            m_swappedOp = swapped;
+            isSwapped = true;
         }
         uint32_t tintOp = TintOpOf(Flags(layer));
-        bool isPlain = IsPlain(m_passOp) && (!isPairing || IsPlain(m_pairOp));
+        bool isPlain = IsPlain(m_passOp) && (!isSwapped || IsPlain(m_swappedOp));
         return Emit(tintOp, isPlain ? kGrStageKeep : tintOp, Flags(layer), layer, kWithTexture, kWithTint);
     }
 
     // Adds the next layer, but not its tint.
     bool AddLayer() {
-        uint32_t open = (m_textured | m_second) & ~m_paired;
+        uint32_t open = (m_textured | m_second) & ~m_first;
         if (IsFull() || !open) return true;
         uint32_t layer = uint32_t(std::countr_zero(open)), op = kGrBlendReplace;
         if (m_stages) {
             op = Op(layer);
-            // After a layer that was swapped, the opaque layer below it comes next, and is combined by `m_pairOp`.
-            if (!IsOpaque(op) && m_stages == 1 && m_pairOp) return false;
-            if (op == kGrBlendReplace) op = m_pairOp;
+            // After a layer that was swapped, the opaque layer below it comes next, and is combined by `m_swappedOp`.
+            if (!IsOpaque(op) && m_stages == 1 && m_swappedOp) return false;
+            if (op == kGrBlendReplace) op = m_swappedOp;
         }
         uint32_t alphaOp = m_stages || IsPlain(m_passOp) ? kGrStageKeep : op;
         return Emit(op, alphaOp, Flags(layer), layer, m_textured >> layer & 1, !kWithTint);
@@ -176,9 +176,9 @@ private:
 
     // Adds the next tint on its own, after the textures of all layers.
     bool AddTint() {
-        uint32_t open = m_tinted & ~m_paired;
-        const bool needsLayer = m_pairOp && m_stages == 1;  // see AddLayer
-        if (IsFull() || m_textured & ~m_paired || !open || needsLayer) return true;
+        uint32_t open = m_tinted & ~m_first;
+        const bool needsLayer = m_swappedOp && m_stages == 1;  // see AddLayer
+        if (IsFull() || m_textured & ~m_first || !open || needsLayer) return true;
         uint32_t layer = uint32_t(std::countr_zero(open)), tintOp = TintOpOf(Flags(layer));
         if (m_stages) return Emit(tintOp, kGrStageKeep, Flags(layer), layer, !kWithTexture, kWithTint);
         m_passOp = tintOp;
@@ -190,7 +190,7 @@ private:
     // doesn't count, neither here nor for `isLast`.
     bool HasMore() const {
         uint32_t open = m_textured | m_tinted;
-        if (IsFull() || (m_paired && !(open & ~m_paired))) return false;
+        if (IsFull() || (m_first && !(open & ~m_first))) return false;
         if (!IsOpaque(m_passOp) && !(CanLead(m_passOp) && open)) return false;
         return !(m_marks & kGrStageSplit) && (open || (!IsLastRun() && !m_isBroken));
     }
@@ -203,7 +203,7 @@ private:
         if (m_pass == m_wantedPass) m_counts[m_pass] = m_stages;
         m_stages = 0;
         m_passOp = Op(m_length - 1);  // the operation that the run repeats
-        m_pairOp = 0;
+        m_swappedOp = 0;
         m_marks &= ~uint32_t(kGrStageSplit);
         m_isBroken = false;
         isLast = !(m_textured | m_tinted) && IsLastRun();
@@ -217,9 +217,9 @@ private:
     GrStageRecord* m_records;
 
     uint32_t m_pass = 0, m_stages = 0;
-    uint32_t m_passOp = 0;  // how the pass is blended with the picture
-    uint32_t m_pairOp = 0;  // from `kPaired`, if the pass begins with a layer that had to be swapped; 0: none
-    uint32_t m_marks = 0;   // flags of earlier stages that later ones get, too
+    uint32_t m_passOp = 0;     // how the pass is blended with the picture
+    uint32_t m_swappedOp = 0;  // from `kSwapped`, if the pass begins with a layer that had to be swapped; 0: none
+    uint32_t m_marks = 0;      // flags of earlier stages that later ones get, too
 
     // The run of layers that is being turned into stages.
     uint32_t m_start = 0, m_length = 0;
@@ -229,7 +229,7 @@ private:
     uint32_t m_textured = 0;  // for their texture
     uint32_t m_second = 0;    // for the tint or light of layers that don't show their texture (kGrStageSecondSet)
     uint32_t m_tinted = 0;    // for their tint or light
-    uint32_t m_paired = 0;    // the layer that has to come first because of its tint
+    uint32_t m_first = 0;     // the layer that has to come first because of its tint
 };
 
 }  // namespace

@@ -26,8 +26,8 @@ constexpr uint32_t kTooMany = 800;   // texts in a short time
 constexpr uint32_t kPauseMs = 100;   // after a frame that took longer, the count begins again
 struct {
     uint32_t inFrame = 0;
-    uint32_t busyFrames = 0;
-    uint32_t total = 0;
+    uint32_t busyFrames = 0;  // falls again with each calm frame
+    uint32_t total = 0;       // falls by 1 in each frame
 } s_texts;
 uint32_t s_frameTime;
 

@@ -77,8 +77,10 @@ void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
 bool CIGrTextureData::PrepareUnique() {
     if (m_objects > 1) return false;
     // Once the texture is edited, it no longer shows what is in the file.
-    if (m_file && !m_file->IsPending()) m_file = nullptr;
-    if (m_file) m_file->Forget();
+    if (m_file && m_file->IsPending())
+        m_file->Forget();
+    else
+        m_file = nullptr;
     return true;
 }
 

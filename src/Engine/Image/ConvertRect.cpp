@@ -142,7 +142,7 @@ ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& f
         AlignedStarts x(toX, fromX);
         AlignedStarts y(toY, fromY);
         if (x.to >= innerRight || y.to >= innerBottom) {
-            EdCheck(level > 0);
+            EdCheck(level > 0);  // in level 0, all edges are on the grid
             break;
         }
         EdCheck(to.levels[level] && from.levels[level]);
