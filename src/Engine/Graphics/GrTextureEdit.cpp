@@ -56,8 +56,8 @@ bool IsReady(const Edit& edit) {
     return (edit.to->HasData() || !edit.needsTarget) && edit.from->HasData();
 }
 
-// Marks the textures on which `texture` depends, through any number of edits. This includes textures that are copied
-// from a needed one, because later edits of the needed one have to wait for the copy.
+// Marks the textures on which `texture` depends, through any number of edits. This includes textures to which a needed
+// one is copied, because later edits of the needed one have to wait for the copy.
 void MarkNeeded(CIGrTextureData& texture) {
     texture.edits.neededIn = s_run;
     for (auto edit = s_edits.rbegin(); edit != s_edits.rend(); ++edit)

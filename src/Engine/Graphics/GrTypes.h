@@ -48,7 +48,8 @@ using HGrLight = HGrLightRec*;
 using HGrLightZone = HGrLightZoneRec*;
 using HGrPerfGraph = HGrPerfGraphRec*;
 
-// Ids, by which back-ends refer to objects. Each type has its own numbers; no object has id 0.
+// Ids, by which back-ends refer to objects. Each type has its own numbers, from 1 on. Where there is no object, the
+// id is kGrNoId, not 0.
 enum class GrIdType : uint32_t {
     kTextureSet,
     kDevice,
