@@ -153,7 +153,7 @@ extern const GmTopic kGmInventoryTopic = {
             GmOn(kChCliOpenStorage, OnStorageOffered),
             GmOn(kBookOpened, OnBookOpened),
             GmOn(kAvItemTaken, OnItemTaken),
-            GmOn(kGmSalvageIsComing, [](const GmItemPair& salvage) { s_salvage = salvage; }),
+            GmOn(kGmSalvageChanged, [](const GmItemPair& salvage) { s_salvage = salvage; }),
             GmOn(kSalvageOffered, OnSalvageOffered),
             GmOn(kSalvagedMaterials, ItCliSalvageFinish),
             GmOn(kSalvagedUpgrade, ItCliSalvageFinish),

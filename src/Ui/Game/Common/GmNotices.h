@@ -43,7 +43,7 @@ struct GmItemPair {
     uint32_t item, tool;
 };
 constexpr UiEventCode<GmItemPair> kGmDyeItem{0x1000018E};
-constexpr UiEventCode<GmItemPair> kGmSalvageIsComing{0x100000FF};  // the current salvage; zeros: it is over
+constexpr UiEventCode<GmItemPair> kGmSalvageChanged{0x100000FF};  // the current salvage; zeros: it is over
 struct GmItemUpgrade {
     uint32_t kind;  // of the upgrade. 0: a prefix, 1: a suffix, 2: an inscription
     uint32_t target, upgrade;

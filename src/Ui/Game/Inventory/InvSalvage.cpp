@@ -166,7 +166,7 @@ private:
         FrameEnable(Get(kSalvage), first.isSome);
     }
     void OnDestroy() override {
-        if (!m_isOneOfMany) FrameBroadcast(kGmSalvageIsComing, {});
+        if (!m_isOneOfMany) FrameBroadcast(kGmSalvageChanged, {});
     }
 
     bool HasComponents() const { return std::ranges::any_of(m_salvage.components, std::identity()); }

@@ -40,7 +40,7 @@ void Identify(uint32_t target, uint32_t kit) {
 }
 
 void Salvage(uint32_t target, uint32_t kit) {
-    FrameBroadcast(kGmSalvageIsComing, {.item = target, .tool = kit});
+    FrameBroadcast(kGmSalvageChanged, {.item = target, .tool = kit});
     ItCliSalvageBegin(kit, ItCliItemGetOwner(target), target);
     Play(kSoundSalvage);
 }
