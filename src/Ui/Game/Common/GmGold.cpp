@@ -60,8 +60,9 @@ private:
 
     bool HasGold() const { return HasStyle(kIsCarried) ? GetCarried() : GetStored(); }
     void SetCursor() {
+        constexpr FrHotSpot kFingertip = {7, 14};
         if (HasGold())
-            FrameSetCursorImage(Frame(), FileIdToName(kArtCursorHand), {7, 14});
+            FrameSetCursorImage(Frame(), FileIdToName(kArtCursorHand), kFingertip);
         else
             FrameSetCursor(Frame(), kFrCursorArrow);
     }
@@ -105,6 +106,7 @@ class Display : public GmWindow {
 
     static bool IsIcon(int32_t id) { return id == kGoldIcon || id == kPlatinumIcon; }
     void FollowGold() {
+        // An amount that the parent has set stays the same, but it may be a price that the player can now pay.
         Show(HasStyle(kGmGoldShowsCarried) ? GetCarried() : HasStyle(kGmGoldShowsStored) ? GetStored() : m_amount);
     }
     void Show(uint32_t amount) {
@@ -157,6 +159,7 @@ private:
     static constexpr uint32_t kModes = kGmGoldDeposit | kGmGoldWithdraw | kGmGoldCarried;
 
     void OnCreate(UserWord) override {
+        // The player may type more than 999 gold: the rest is added to the platinum.
         CtlEditSetMaxCount(FrameCreate(Frame(), kCtlEditDigits, kEditGold, UiCtlEditFieldProc, 0, u"EditGold"), 4);
         CtlEditSetMaxCount(FrameCreate(Frame(), kCtlEditDigits, kEditPlatinum, UiCtlEditFieldProc, 0, u"EditPlat"), 5);
         AddSpinner(kSpinGold, u"SpinGold");
@@ -181,11 +184,11 @@ private:
             case GmGoldEditSetToMaximum: Set(m_maximum); break;
             case GmGoldEditSetMaximum:
                 m_maximum = GmGoldEditSetMaximum.Read(data);
-                Change(m_value);
+                Change(m_value);  // it may be too large now
                 break;
             case GmGoldEditSetMinimum:
                 m_minimum = GmGoldEditSetMinimum.Read(data);
-                Change(m_value);
+                Change(m_value);  // it may be too small now
                 break;
             default: return false;
         }
@@ -197,6 +200,7 @@ private:
             if (notify.code == kCtlEditEnter || notify.code == kCtlEditEscape) FrameSetFocus(0);
         } else if (notify.childId == kSpinGold || notify.childId == kSpinPlatinum) {
             const uint32_t step = notify.childId == kSpinGold ? 1 : kGoldPerPlatinum;
+            // "Back" is the upper arrow.
             if (notify.code == kCtlScrollStepBack) Change(uint64_t(m_value) + step);
             if (notify.code == kCtlScrollStepForward && m_value >= step) Change(m_value - step);
         }
@@ -231,7 +235,7 @@ private:
         return isChanged;
     }
     void Change(uint64_t value) {
-        if (Set(value)) Notify(kGmGoldChanged, m_value);
+        if (Set(value)) Notify(kGmGoldEditChanged, m_value);
     }
     // Each edit box has the number that it shows as its user data.
     void Show(bool isForced) const {

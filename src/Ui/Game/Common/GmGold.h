@@ -27,11 +27,11 @@ constexpr CtlMessage<void(uint32_t)> GmGoldSetAmount{64};
 // An edit box for an amount. With a GmGoldMode as its style, the maximum follows the player's gold.
 FrameProcedure GmGoldEditProc;
 enum GmGoldEditNotify : uint32_t {
-    kGmGoldChanged = 6,         // by the player or by a limit; data: the value
+    kGmGoldEditChanged = 6,     // by the player or by a limit; data: the value
     kGmGoldMaximumChanged = 7,  // data: the maximum
     kGmGoldIsShort = 8,         // the maximum is below the minimum
 };
-constexpr CtlMessage<void(bool)> GmGoldEditSetTracking{64};
+constexpr CtlMessage<void(bool)> GmGoldEditSetTracking{64};  // whether the maximum follows the player's gold
 constexpr CtlMessage<uint32_t()> GmGoldEditGetValue{65}, GmGoldEditGetMaximum{66};
 constexpr CtlMessage<void(uint32_t)> GmGoldEditSetValue{67};  // doesn't notify the parent
 constexpr CtlMessage<void()> GmGoldEditSetToMaximum{68};      // doesn't notify the parent

@@ -189,7 +189,7 @@ private:
                 if (notify.code == kDlgMsgYes) m_rules->Accept();
                 return;
             case kOwnGold:
-                if (notify.code == kGmGoldChanged) m_rules->LimitGold(uint32_t(FrameValue(notify.data)));
+                if (notify.code == kGmGoldEditChanged) m_rules->LimitGold(uint32_t(FrameValue(notify.data)));
                 return;
             case kOwnCart: {
                 const auto item = FrameData<TrdOffer::Item>(notify.data);
