@@ -22,7 +22,7 @@ class NameLabel : public GmStackedWindow {
             Listen(kChCliMinionRenamed, [this](const ChCliAgentText& renamed) { Follow(renamed.agent); });
         }
         AddMarkup(kProfessions, kUiStacked | kCtlTextMlIsOneLine);
-        TellBoth(CtlTextMlSetGlyphFlags, uint32_t(kGrTextShadow));
+        TellLines(CtlTextMlSetGlyphFlags, uint32_t(kGrTextShadow));
         if (HasStyle(kGmNameIsFaint)) FrameSetAlpha(Frame(), 0.5f);
         Listen(kChCliAgentDressed, &NameLabel::Follow);
         Listen(kAvLevelChanged, [this](const AvAgentValue& level) { FollowProfessions(level.agent); });
@@ -32,12 +32,14 @@ class NameLabel : public GmStackedWindow {
     bool OnMessage(uint32_t code, void* data, void*) override {
         switch (code) {
             case GmAgentNameSetAgent: Show(GmAgentNameSetAgent.Read(data), 0); break;
-            case GmAgentNameSetColor: TellBoth(CtlTextMlSetColor, GmAgentNameSetColor.Read(data)); break;
+            case GmAgentNameSetColor: TellLines(CtlTextMlSetColor, GmAgentNameSetColor.Read(data)); break;
             case GmAgentNameSetActive:
-                m_isFrozen = !GmAgentNameSetActive.Read(data);
+                m_isActive = GmAgentNameSetActive.Read(data);
                 Follow(m_agent);
                 break;
-            case GmAgentNameSetGlyphFlags: TellBoth(CtlTextMlSetGlyphFlags, GmAgentNameSetGlyphFlags.Read(data)); break;
+            case GmAgentNameSetGlyphFlags:
+                TellLines(CtlTextMlSetGlyphFlags, GmAgentNameSetGlyphFlags.Read(data));
+                break;
             case GmAgentNameSetPlayer: {
                 const PlayerNumber player = GmAgentNameSetPlayer.Read(data);
                 Show(ChCliPlayerGetAgentId(player), player);
@@ -58,32 +60,34 @@ class NameLabel : public GmStackedWindow {
         if (!stack.IsMeasuring()) stack.Gap(kMarginsTop, 1);  // lowers the texts, but adds no height
         stack.Place(Get(kProfessions), kUiFromLeft);
         stack.Gap(kMarginsLeft, 6);
+        // Without room, the name would be placed in its full width.
         if (stack.rect.Width() > 0) stack.Place(Get(kName), kUiFromLeft);
     }
 
     template <class Message, class Value>
-    void TellBoth(Message message, Value value) const {
+    void TellLines(Message message, Value value) const {
         for (HFrame line : UiGetChildren(Frame())) message(line, value);
     }
     void Show(AgentId agent, PlayerNumber player) {
         m_agent = agent;
         m_player = player;
-        m_isFrozen = false;
-        TellBoth(CtlTextMlSetText, TextEncodeId(kTextEmpty));
+        m_isActive = true;
+        TellLines(CtlTextMlSetText, TextEncodeId(kTextEmpty));
         Follow(agent);
     }
     void Follow(AgentId agent) {
-        if (agent != m_agent || m_isFrozen) return;
+        if (agent != m_agent || !m_isActive) return;
         SetName(FindName());
         FollowProfessions(agent);
     }
     void FollowProfessions(AgentId agent) const {
-        if (agent != m_agent || m_isFrozen) return;
+        if (agent != m_agent || !m_isActive) return;
         CtlTextMlSetText(Get(kProfessions), IsCharacter() ? GmAgentTextProfessions(agent, !HasStyle(kGmNameHasNoLevel))
                                                           : TextEncodeId(kTextEmpty));
     }
     void SetName(CodedString name) const {
-        if (name && *name && Get(kName)) CtlTextMlSetText(Get(kName), name);
+        const bool isKnown = name && *name;  // an unknown name leaves the text as it is
+        if (isKnown && Get(kName)) CtlTextMlSetText(Get(kName), name);
     }
     bool IsCharacter() const {
         return m_player || HasStyle(kGmNameIsCharacter) || AvGetAgentKind(m_agent) == kAvKindCharacter;
@@ -91,7 +95,7 @@ class NameLabel : public GmStackedWindow {
     CodedString FindName() const {
         if (IsCharacter()) {
             const CodedString name = m_player ? ChCliPlayerGetNameText(m_player) : ChCliAgentGetNameText(m_agent);
-            return name && *name ? GmText::QuotedToEnd(name) : nullptr;
+            return name && *name ? GmText::QuotedToEnd(name) : nullptr;  // players' names must not act as markup
         }
         if (AvGetAgentKind(m_agent) == kAvKindGadget) return GdCliGetName(m_agent);
         const uint32_t item = AvGetAgentKind(m_agent) == kAvKindItem ? AvItemGetItem(m_agent) : 0;
@@ -100,7 +104,7 @@ class NameLabel : public GmStackedWindow {
 
     AgentId m_agent = 0;
     PlayerNumber m_player = 0;
-    bool m_isFrozen = false;
+    bool m_isActive = true;
 };
 
 }  // namespace

@@ -5,7 +5,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-constexpr int32_t kGmNoLevel = -1;
+constexpr int32_t kGmNoLevel = -1;  // for texts; an agent's own level is kAvNoLevel if it is unknown
 struct GmProfessions {
     uint32_t primary, secondary;  // 0: none
     int32_t level = kGmNoLevel;

@@ -15,15 +15,17 @@
 
 namespace {
 
-constexpr uint32_t kUnknownTeam = 7;
+constexpr uint32_t kTeamOutOfView = 7;  // unlike kUiStatusNoTeam, it has a colour
+constexpr uint32_t kOwnParty = 0;
 constexpr float kEnergyHeight = 12;
 
 // `scale` is the part of the bar that the meter can fill.
 GmBarReading Read(const AvMeter& meter, float pointsPerArrow, float leastPoints, float scale) {
     auto onBar = [](float fraction) { return uint32_t(std::lrint(std::max(fraction, 0.0f) * GmBarReading::kFull)); };
+    // The shown value may still be on its way to the reported one. A bar shows losses at once.
     const float fraction = std::min(meter.fraction, meter.reported), maximum = float(meter.maximum);
     const uint32_t value = onBar(scale * fraction);
-    // Unless a wound limits the meter, this is the reported value. The shown one may still be on its way there.
+    // Unless a wound limits the meter, this is the reported value.
     const uint32_t limit = std::max(value, onBar(scale < 1 ? scale : meter.reported));
     const bool isDead = meter.status & kStatusDead;
     constexpr float kRoundingError = 0.001f;  // must not cost a point
@@ -49,9 +51,10 @@ bool IsTown() { return MsCliGetInstanceType() == kInstanceTown; }
 UiImages s_readyFlags(31105, {32, 32}, {128, 32}, 3);
 
 UserWord ReadyFlagProc(const FrameMsg& msg, void* data, void*) {
+    constexpr uint32_t kReadyImage = 1;  // the only one of the three that is used
     UiKeepImages(msg.code, s_readyFlags);
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerImage))
-        s_readyFlags.Draw(msg.frame, paint->Client(), 1, kFrLayerImage);
+        s_readyFlags.Draw(msg.frame, paint->Client(), kReadyImage, kFrLayerImage);
     if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {24, 24};
     return 0;
 }
@@ -66,6 +69,7 @@ class Status : public GmWindow {
         if (!HasStyle(kGmStatusHasNumbers)) AddName();
         Show(AgentId(agent), 0);
 
+        // Posted for each character that comes into view, not only when somebody changes clothes.
         Listen(kChCliAgentDressed, [this](AgentId appeared) { SetAbsent(appeared, false); });
         Listen(kAvCharacterRemoved, [this](AgentId gone) { SetAbsent(gone, true); });
         Listen(kAvStatusChanged, [this](const AvStatusChange& change) {
@@ -73,10 +77,11 @@ class Status : public GmWindow {
         });
         Listen(kAvTargetChanged, [this](const AvTargetChange& change) { FollowTarget(change.chosen); });
         Listen(kPartyPlayerReadyChanged, [this](const PartyEntry<PartyClient::Player>& player) {
-            if (!player.party && player.entry.number == m_player) ShowReadyFlag();
+            if (player.party == kOwnParty && player.entry.number == m_player) ShowReadyFlag();
         });
     }
     void AddBar(Child id) const {
+        // A wide frame lies around the bar, the usual one inside it. A thin bar has no room for that.
         const uint32_t style = kFrArrangedByParent | kUiStatusTextOverflows |
                                StyleIf(kGmStatusIsThin, kUiStatusHasWideFrame) |
                                StyleIf(kGmStatusIsFaint, kUiStatusIsFaint);
@@ -138,7 +143,7 @@ class Status : public GmWindow {
         Tell(kDot, GmAgentStatusDotSetAgent, agent);
         Tell(kDot, FrameShow, true);
         DestroyChild(kReadyFlag);
-        const bool isOtherMember = PyCliPartyFindPlayer(0, player) && player != MsCliGetPlayerNumber();
+        const bool isOtherMember = PyCliPartyFindPlayer(kOwnParty, player) && player != MsCliGetPlayerNumber();
         if (isOtherMember && IsTown() && !MsCliIsObserving()) {
             FrameSetSortKey(UiIgnoreMouse(FrameCreate(Frame(), 0, kReadyFlag, ReadyFlagProc)), 1);
             ShowReadyFlag();
@@ -148,7 +153,7 @@ class Status : public GmWindow {
         FrameInvalidateLayout(Frame());
         FollowTarget(AvSelectGetExplicitTarget());
     }
-    void ShowReadyFlag() const { Tell(kReadyFlag, FrameShow, PyCliPartyIsPlayerReady(0, m_player)); }
+    void ShowReadyFlag() const { Tell(kReadyFlag, FrameShow, PyCliPartyIsPlayerReady(kOwnParty, m_player)); }
     void TakeMouse(bool takes) const {
         FrameSetMouseFlags(Frame(), takes ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
     }
@@ -156,7 +161,7 @@ class Status : public GmWindow {
         if (!Assign(m_isActive, isActive)) return;
         Tell(kDot, FrameShow, isActive);
         Tell(kName, GmAgentNameSetActive, isActive);
-        TakeMouse(isActive || IsTown());
+        TakeMouse(isActive || IsTown());  // in towns, an inactive strip can still be chosen
         UpdateBars();
         ColorName();
     }
@@ -210,7 +215,7 @@ class Status : public GmWindow {
         const AvMeter meter = AvGetHealthMeter(m_agent);
         if (!HasStyle(kGmStatusHasTeamColor)) return {GetHealthFill(meter.status), GmReadHealth(meter)};
         return {UiStatusFill::kHealth, GmReadHealth(meter, false),
-                AvAgentIsValid(m_agent) ? AvGetAgentTeam(m_agent) : kUnknownTeam};
+                AvAgentIsValid(m_agent) ? AvGetAgentTeam(m_agent) : kTeamOutOfView};
     }
     void SetBar(Child id, const Bar& now) {
         const HFrame bar = Get(id);
@@ -234,6 +239,7 @@ class Status : public GmWindow {
         if (mouse.button) return;
         uint32_t flags = kGmClickByMouse;
         if (mouse.isDoubleClick) flags |= kGmClickIsDouble;
+        // Strips with numbers show the player's character, heroes or pets. A double click on these has no action.
         if (!mouse.isDoubleClick || HasStyle(kGmStatusHasNumbers)) flags |= kGmClickOnlySelects;
         if (HasStyle(kGmStatusHasNumbers) && GmIsReportKeyDown() && AvAgentIsKnown(m_agent)) Report();
         if (m_player)
@@ -243,6 +249,7 @@ class Status : public GmWindow {
         if (IsAlive() && IsTown()) Notify(kGmStatusChosen, 1);
     }
     void Report() const {
+        // Some of the server's numbers for what a player can report.
         enum : uint32_t { kReportDead = 0, kReportEnergy = 1, kReportHealth = 5 };
         if (m_isDead) return ChCliCallOut(kReportDead, m_agent);
         if (Get(kHealth)) ChCliCallOut(kReportHealth, m_agent);
@@ -272,7 +279,10 @@ class Status : public GmWindow {
                     {kMarginsMaxWidth, stack.rect.Width()});
     }
     void OnMeasure(const FrMeasure& measure) override {
-        auto thickness = [](float length, float room) { return std::max(4.0f, std::min(0.08f * length, room)); };
+        auto thickness = [](float length, float room) {
+            constexpr float kThinnest = 4, kThicknessPerLength = 0.08f;
+            return std::max(kThinnest, std::min(kThicknessPerLength * length, room));
+        };
         Vec2& wanted = *measure.wanted;
         if (!HasStyle(kGmStatusIsThin))
             wanted = {measure.width, 22};

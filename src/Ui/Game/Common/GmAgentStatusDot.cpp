@@ -1,4 +1,4 @@
-// GmAgentStatusDotProc: the icons for an agent's conditions and combo state.
+// GmAgentStatusDotProc: the icons for an agent's conditions, and a dot for its combo state.
 #include "Engine/Controls/CtlImg.h"
 #include "Ui/Game/Common/GmAgentStatus.h"
 #include "Ui/Game/Common/GmParts.h"
@@ -7,7 +7,7 @@ namespace {
 
 UiImages s_conditions(31106, {16, 16}, {32, 32}, 4), s_dots(31107, {16, 16}, {32, 32}, 3);
 constexpr uint32_t kConditions[] = {kStatusBlessed, kStatusAiling, kStatusCursed, kStatusWeaponSpell};
-constexpr uint32_t kDots = 3;
+constexpr uint32_t kComboStates = 3;  // from 1 on; 0: none
 constexpr float kIconSize = 16;
 
 class StatusDot : public GmWindow {
@@ -33,8 +33,8 @@ private:
         Listen(kAvStatusChanged, [this](const AvStatusChange& change) {
             if (change.agent == m_agent) ShowConditions(change.status);
         });
-        Listen(kAvComboStateChanged, [this](const AvAgentValue& dot) {
-            if (dot.agent == m_agent) ShowDot(dot.value);
+        Listen(kAvComboStateChanged, [this](const AvAgentValue& comboState) {
+            if (comboState.agent == m_agent) ShowDot(comboState.value);
         });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -65,9 +65,9 @@ private:
         for (uint32_t condition : kConditions) FrameShow(Get(id++), status & condition);
         Rearrange();
     }
-    void ShowDot(uint32_t dot) const {
-        const bool hasDot = dot >= 1 && dot <= kDots;
-        if (hasDot) CtlImageListSetIndex(Get(kDot), dot - 1);
+    void ShowDot(uint32_t comboState) const {
+        const bool hasDot = comboState >= 1 && comboState <= kComboStates;
+        if (hasDot) CtlImageListSetIndex(Get(kDot), comboState - 1);
         FrameShow(Get(kDot), hasDot);
         Rearrange();
     }
