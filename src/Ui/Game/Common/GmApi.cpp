@@ -14,8 +14,8 @@ namespace {
 Vec2 s_viewSize = {};
 
 constexpr TextId kTextInscription = 39906, kTextArmorPrefix = 53717, kTextArmorSuffix = 8629;
-constexpr uint32_t kArmor[] = {kItemTypeSalvage, kItemTypeFeet, kItemTypeChest,
-                               kItemTypeHands,   kItemTypeHead, kItemTypeLegs};
+constexpr uint32_t kArmor[] = {kItemTypeSalvage,  // armour that nobody can wear
+                               kItemTypeFeet,    kItemTypeChest, kItemTypeHands, kItemTypeHead, kItemTypeLegs};
 
 struct UpgradeTexts {
     uint32_t itemType;
@@ -30,7 +30,10 @@ constexpr UpgradeTexts kWeaponUpgrades[] = {
 
 }  // namespace
 
-float GmTextDisplaySeconds(std::u16string_view text) { return float(text.size()) * 0.075f + 1; }
+float GmTextDisplaySeconds(std::u16string_view text) {
+    constexpr float kSecondsPerLetter = 0.075f, kSecondsToNotice = 1;
+    return float(text.size()) * kSecondsPerLetter + kSecondsToNotice;
+}
 
 TextId GmMapTypeGetTextId(uint32_t itemType, uint32_t itemFlags) {
     if (itemFlags & kItemInscription) return kTextInscription;

@@ -47,7 +47,7 @@ class Picker : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {
         *query.base = UiCtlBtnProc;
-        *query.baseParam = 0;
+        *query.baseParam = 0;  // the button's text: none
     }
 
 private:
@@ -64,7 +64,7 @@ private:
         m_isDragging = false;
         if (Get(kList)) return DestroyChild(kList);
         const HFrame list = FrameCreate(Frame(), kFrPopup | kFrTopLevel | kCtlListFitsWidth, kList, CtlFrameListProc);
-        FrameHandlerPush(list, UiCtlTipProc, 0);
+        FrameHandlerPush(list, UiCtlTipProc, 0);  // makes the menu look like a tooltip
         for (int32_t action = 0; action < int32_t(kGmCharActions); ++action)
             if (m_mask >> action & 1)
                 CtlFrameListAddItem(list, {0, action, UiWindowProc<Entry>,
@@ -87,12 +87,11 @@ private:
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlListItemNotified) Pick(FrameData<FrNotify>(notify.data).childId);
-        if (notify.code == kFrNotifyDestroyed && !FrameIsDestroying(Frame())) CtlBtnSetChecked(Frame(), false);
     }
     void OnArrange(const FrArrange&) override {
         if (!Get(kList)) return;
         const Vec2 size = FrameMeasure(Get(kList), {0, 0});
-        FrameSetRect(Get(kList), {0, -size.y}, size);
+        FrameSetRect(Get(kList), {0, -size.y}, size);  // below the button
     }
 
     HFrame FindEntry(const FrameMouseMsg& mouse) const {

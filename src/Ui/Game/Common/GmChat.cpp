@@ -4,6 +4,7 @@
 #include "Engine/Controls/CtlMarkup.h"
 #include "Engine/Event/EvtInput.h"
 #include "Engine/Frame/FrKey.h"
+#include "Platform/OsLocale.h"
 #include "Ui/Game/Common/GmAgentName.h"
 #include "Ui/Game/Common/GmIds.h"
 
@@ -50,10 +51,13 @@ GrArgb GmChatChannelColor(uint32_t channel) { return GetColors(channel).words; }
 GrArgb GmChatChannelTextColor(uint32_t channel) { return GetColors(channel).speaker; }
 
 float GmChatLineSpacing() {
-    const uint32_t language = TextGetLanguage();
-    // Korean, both kinds of Chinese, and Japanese.
-    const bool isEastAsian = language == 1 || (language >= 6 && language <= 8);
-    return isEastAsian ? 6 : 2;
+    switch (OsLanguage(TextGetLanguage())) {
+        case OsLanguage::kKorean:
+        case OsLanguage::kTraditionalChinese:
+        case OsLanguage::kSimplifiedChinese:
+        case OsLanguage::kJapanese: return 6;
+        default: return 2;
+    }
 }
 
 CodedString GmChatTextOfLine(const ChCliAgentLine& line) {

@@ -12,8 +12,8 @@
 bool GmIsReportKeyDown();
 
 GrArgb GmChatChannelColor(uint32_t channel);      // colour of the message
-GrArgb GmChatChannelTextColor(uint32_t channel);  // colour of the speaker's name
-float GmChatLineSpacing();
+GrArgb GmChatChannelTextColor(uint32_t channel);  // despite its name, the colour of the speaker's name
+float GmChatLineSpacing();                        // wider for East Asian languages
 
 // A line of the chat: the speaker's name, then the message. Names can't act as markup.
 CodedString GmChatTextOfLine(const ChCliAgentLine& line);

@@ -4,7 +4,6 @@
 
 #include <array>
 #include <memory>
-#include <string>
 #include <typeindex>
 #include <unordered_map>
 #include <vector>
@@ -12,8 +11,8 @@
 #include "Client/Party/PyCli.h"
 
 struct GmHeroSlot {
-    int32_t order = -1;  // index among the player's heroes in the party
-    uint32_t slot;       // index of the hero's commander window
+    int32_t order = -1;  // index among the player's heroes in the party; -1: not known yet
+    uint32_t slot;       // index of the hero's commander window, and in GmContext::slotHero
     uint32_t hero;
 };
 
@@ -23,7 +22,6 @@ struct GmContext {
     std::vector<GmHeroSlot> heroes;                        // sorted by hero id
     std::array<uint32_t, kPartyMostHeroes> slotHero = {};  // the hero in each commander slot; 0: free
     float worldMapZoom = 1;
-    std::array<std::u16string, 2> battleGuideTexts;
     uint32_t partySearchTab = 0;
 
     // Returns the struct in which a family of windows keeps its own state. The first call creates it.

@@ -13,6 +13,7 @@
 
 namespace {
 
+// Some of the server's numbers for what a player can report.
 enum Report : uint32_t { kReportDead = 0, kReportFollowing = 3, kReportTarget = 10 };
 
 bool IsDead(AgentId agent) { return AvAgentIsKnown(agent) && AvGetAgentFlags(agent) & kStatusDead; }
@@ -37,7 +38,8 @@ UserWord ButtonProc(const FrameMsg& msg, void* data, void* result) {
 
 class ActionMenu : public GmWindow {
     enum Child : int32_t { kMenu };
-    static constexpr UserWord kCallOut = 3, kFirstAction = 24, kNothing = 31;  // the values of menu entries
+    // The values of menu entries. They only have to differ.
+    static constexpr UserWord kCallOut = 3, kFirstAction = 24, kNothing = 31;
 
     void OnCreate(UserWord) override {
         const UiMenuButton button = {ButtonProc};
@@ -114,6 +116,7 @@ void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet) {
     switch (action) {
         case kGmActionAttack:
             ChCliAttack(agent, isCalledOut);
+            // From now on, the player has chosen this target, and it no longer changes by itself.
             if (agent == AvSelectGetAutoTarget()) AvSelectSetTarget(agent);
             return;
         case kGmActionGoTo:

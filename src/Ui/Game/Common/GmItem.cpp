@@ -29,7 +29,7 @@ bool GmItemSlotMaskHasHeld(uint32_t mask) { return Checked(mask) & kHands; }
 bool GmItemSlotMaskHasWorn(uint32_t mask) { return Checked(mask) & ~kHands; }
 
 uint32_t GmItemGetAgentItems(AgentId agent) {
-    if (agent && agent == ChCliGetOwnAgentId()) return GetOwnItems();
+    if (agent && IsOwn(agent)) return GetOwnItems();
     const HeroEntry* hero = ChCliHeroFindByAgent(agent);
     return hero ? hero->inventory : 0;
 }
@@ -66,14 +66,14 @@ void GmItemUnequip(AgentId agent, uint32_t equipSlot, uint32_t position, uint32_
 uint32_t GmItemMove(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot) {
     EdCheck(ItCliItemExists(item) && quantity && (position < kBagPositions || position == kBagAny));
     const ItBagInfo bag = ItCliItemGetBagInfo(item);
-    const bool isBagInUse = bag.position != kBagPositions;
-    if (isBagInUse && bag.used) return bag.used;
+    const bool isEquippedBag = bag.position != kBagPositions;
+    if (isEquippedBag && bag.used) return bag.used;
 
     const bool isWhole = quantity == ItCliItemGetQuantity(item);
     if (const EquipSlot worn = ItCliItemGetEquipSlot(item); worn != kEquipNone) {
         const AgentId wearer = GmItemGetItemsAgent(ItCliItemGetOwner(item));
         if (isWhole && wearer) GmItemUnequip(wearer, worn, position, slot);
-    } else if (isBagInUse) {
+    } else if (isEquippedBag) {
         ItCliBagUnequip(item, position, slot);
     } else if (isWhole) {
         ItCliItemMove(item, position, slot);

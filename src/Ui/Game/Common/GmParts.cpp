@@ -5,6 +5,12 @@
 CodedString GmText::Quoted(std::u16string_view text) { return TextEncodePlain(CtlTextMlQuote(text).c_str()); }
 CodedString GmText::QuotedToEnd(CodedString text) { return TextConcat(TextEncodePlain(u"<quote>"), text); }
 
+namespace {
+HFrame CreateButton(HFrame parent, int32_t id, uint32_t style, TextId text, const char16_t* name) {
+    return FrameCreate(parent, style, id, UiCtlBtnProc, text == kTextNone ? 0 : UserWord(TextEncodeId(text)), name);
+}
+}  // namespace
+
 HFrame GmWindow::AddText(int32_t id, uint32_t style, CodedString text, const char16_t* name) const {
     return FrameCreate(Frame(), style, id, CtlTextProc, UserWord(text), name);
 }
@@ -12,12 +18,11 @@ HFrame GmWindow::AddMarkup(int32_t id, uint32_t style, CodedString text, const c
     return UiIgnoreMouse(FrameCreate(Frame(), style, id, CtlTextMlProc, UserWord(text), name));
 }
 HFrame GmWindow::AddButton(int32_t id, uint32_t style, TextId text, const char16_t* name) const {
-    return AddCheckBox(id, style | kUiBtnHasFace, text, name);
+    return CreateButton(Frame(), id, style | kUiBtnHasFace, text, name);
 }
 HFrame GmWindow::AddCheckBox(int32_t id, uint32_t style, TextId text, const char16_t* name) const {
-    const bool isOtherButton = style & (kUiBtnHasFace | kCtlBtnIsRadio);
-    if (!isOtherButton) style |= kCtlBtnIsCheckBox;
-    return FrameCreate(Frame(), style, id, UiCtlBtnProc, text == kTextNone ? 0 : UserWord(TextEncodeId(text)), name);
+    const bool isRadio = style & kCtlBtnIsRadio;
+    return CreateButton(Frame(), id, isRadio ? style : style | kCtlBtnIsCheckBox, text, name);
 }
 
 Vec2 GmGetScreenSize(HFrame frame) {

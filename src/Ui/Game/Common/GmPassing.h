@@ -37,13 +37,15 @@ protected:
     void OnTimer(const FrTimer&) override { End(); }
 
 private:
+    static constexpr float kFadeSeconds = 1;
+
     void Show() {
-        FrameFade(Frame(), 0, 0, 1, 1);
+        FrameFade(Frame(), 0, 0, 1, kFadeSeconds);
         GmRestartTimer(Frame(), 0, Begin(m_readingSeconds));
     }
     void FadeOut() const {
         FrameKillTimer(Frame(), 0);
-        FrameFade(Frame(), kFrFadeDestroys, 1, 0, 1);
+        FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
     }
 
     float m_readingSeconds = 0;

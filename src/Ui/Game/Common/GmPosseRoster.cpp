@@ -81,13 +81,14 @@ class Roster : public GmWindow {
         if (before == agent) return;
         Mark(before, false);
         Mark(agent, true);
-        if (before) Notify(kGmRosterPicked, agent);
+        if (before) Notify(kGmRosterPicked, agent);  // without one before, the player hasn't picked anybody
         if (Assign(s_picked, agent)) FrameBroadcast(kPickChanged);
     }
 
     Vec2 GetDollSize(float width) const {
-        const float side = std::min(45.0f, std::max(width, 0.0f) / float(UiGetChildren(Frame()).size()));
-        return {side, 1.5f * side};
+        constexpr float kWidest = 45, kHeightPerWidth = 1.5f;
+        const float dollWidth = std::min(kWidest, std::max(width, 0.0f) / float(UiGetChildren(Frame()).size()));
+        return {dollWidth, kHeightPerWidth * dollWidth};
     }
     void OnMeasure(const FrMeasure& measure) override {
         *measure.wanted = GetDollSize(measure.width) * Vec2{float(UiGetChildren(Frame()).size()), 1};

@@ -43,7 +43,7 @@ class GoldSplit : public Split {
         Refresh(entry);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code < kFrFirstOwnNotify) return;
+        if (notify.code < kFrFirstOwnNotify) return;  // such as kFrNotifyCreated; buttons have only one of their own
         switch (notify.childId) {
             case kEntry:
                 if (notify.code == kGmGoldIsShort) return FrameDestroy(Frame());
@@ -86,9 +86,11 @@ class ItemSplit : public Split {
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kSpinner) {
+            // "Back" is the upper arrow.
             if (notify.code == kCtlScrollStepBack && m_count < m_most) Set(m_count + 1);
             if (notify.code == kCtlScrollStepForward && m_count > 1) Set(m_count - 1);
         } else if (notify.childId == kEntry && notify.code == kCtlEditChanged) {
+            // On purpose: reads the number as C++ would, so 010 is 8.
             const uint32_t typed = StrToUIntW(CtlEditGetText(Get(kEntry)).c_str());
             Set(typed <= m_most ? typed : m_count);
         } else if (notify.code == kCtlBtnActivated) {

@@ -6,6 +6,7 @@
 
 namespace {
 
+// An entry is visible or enabled if all of its conditions for that are met.
 enum Condition : uint32_t {
     kShownInField = 0x10,
     kShownInTown = 0x200,

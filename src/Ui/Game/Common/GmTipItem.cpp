@@ -26,7 +26,8 @@ public:
     void OnMeasure(const FrMeasure& measure) override {
         constexpr float kWidest = 400;
         GmStackedWindow::OnMeasure({std::min(measure.width, kWidest), measure.height, measure.wanted});
-        if (measure.height > 0) measure.wanted->y = std::min(measure.wanted->y, measure.height);
+        const bool isLimited = measure.height > 0;
+        if (isLimited) measure.wanted->y = std::min(measure.wanted->y, measure.height);
     }
 };
 
@@ -36,6 +37,7 @@ class ItemTip : public Tip {
 protected:
     virtual void Describe() = 0;
 
+    // The defaults stand for the item's own quantity and for any level.
     ItTexts GetTexts(uint32_t item, uint32_t count = 0, uint32_t level = 0) const {
         return ItCliItemExists(item) ? ItCliItemGetTexts(item, m_tip.flags, count, level) : ItTexts{};
     }
