@@ -22,6 +22,7 @@ namespace {
 
 class Compass : public UiWindow {
     static constexpr uint32_t kSecondPressTimer = 0;
+    static constexpr float kSecondPressSeconds = 0.2f;
 
     void OnCreate(UserWord) override {
         m_map.emplace();
@@ -68,6 +69,7 @@ class Compass : public UiWindow {
     void ListenToQuests() {
         for (auto notice : {kChCliQuestAdded, kChCliQuestCurrentShown, kChCliQuestMadeCurrent, kChCliQuestMarkerMoved})
             Listen(notice, [this](const ChCliQuestMarker& quest) {
+                // On purpose: without a current quest, the goal of any quest is shown.
                 if (!ChCliGetCurrentQuest() || ChCliGetCurrentQuest()->id == quest.id) m_target->SetQuest(quest);
             });
         Listen(kChCliQuestCurrentCleared, [this] { m_target->ClearQuest(); });
@@ -85,7 +87,7 @@ class Compass : public UiWindow {
     void OnPaint(const FrPaint& paint) override {
         if (paint.width <= 0 || paint.height <= 0) return;
         m_view.SetFrameSize({paint.width, paint.height});
-        if (!m_buttons && CompassFlagIsAvailable(0)) m_buttons.emplace(Frame());
+        if (!m_buttons && CompassFlagIsAvailable(kCompassPartyFlag)) m_buttons.emplace(Frame());
         if (m_buttons) m_buttons->Paint(paint, m_view.side, m_armed);
         m_map->Paint(Frame(), paint);
         m_canvas->Paint(paint);
@@ -117,10 +119,12 @@ class Compass : public UiWindow {
         m_view.center = MsCliIsObserving() ? Vec2{m_glide[0].current, m_glide[1].current} : followed;
 
         const Vec3 look = GmCamGetViewVector(false);
-        if (look.x * look.x + look.y * look.y > 0.001f) m_view.facing = MathVec2Normalize({look.x, look.y});
+        const bool hasDirection = look.x * look.x + look.y * look.y > 0.001f;  // false: the camera looks straight down
+        if (hasDirection) m_view.facing = MathVec2Normalize({look.x, look.y});
     }
 
-    // Flags. An armed flag hangs on the cursor as a drag, which begins in the next update.
+    // Flags. An armed flag hangs on the cursor as a drag. The drag begins in the next update, because the flag may be
+    // armed while another drag is still ending.
 
     void Arm(uint32_t flag, bool needsDrag) {
         m_wantsDrag |= needsDrag;
@@ -152,7 +156,7 @@ class Compass : public UiWindow {
         ForgetKey();
         if (!isSecondPress) {
             m_pressedKey = flag;
-            FrameSetTimer(Frame(), kSecondPressTimer, 0.2f);
+            FrameSetTimer(Frame(), kSecondPressTimer, kSecondPressSeconds);
         } else if (CompassFlagIsPlaced(flag)) {
             CompassFlagClear(flag);
             Abandon();
@@ -186,11 +190,12 @@ class Compass : public UiWindow {
                 CompassIsPlaced.Answer(result) = CompassFlagIsPlaced(CompassIsPlaced.Read(data));
                 break;
             case CompassClearFlags:
-                CompassFlagClear(kCompassNoFlag);
+                CompassFlagClear(kCompassAllFlags);
                 Abandon();
                 break;
+            default: return false;
         }
-        return false;
+        return true;
     }
 
     // The mouse.
@@ -240,9 +245,9 @@ class Compass : public UiWindow {
     void OnMouseUp(const FrameMouseMsg& mouse) override {
         const Vec2 point = {mouse.x, mouse.y};
         if (!CompassIsFinite(point)) return;
-        ForgetKey();
+        ForgetKey();  // the click counts, and not a key that was pressed just before it
         const uint32_t button = FindButton(point);
-        if (button == CompassAIControl::kClearAll) CompassFlagClear(kCompassNoFlag);
+        if (button == CompassAIControl::kClearAll) CompassFlagClear(kCompassAllFlags);
         if (button < kCompassFlags && !CompassAIControl::IsDisabled(button))
             Arm(button);
         else
@@ -251,7 +256,8 @@ class Compass : public UiWindow {
     }
 
     void OnDragMove(const FrameDragMsg& drag) override {
-        const uint32_t flag = m_armed == kCompassNoFlag ? 0 : m_armed;
+        // A flag that has just been placed is no longer armed, although its drag hasn't ended yet.
+        const uint32_t flag = m_armed == kCompassNoFlag ? kCompassPartyFlag : m_armed;
         FrameSetCursorImage(Frame(), FileIdToName(kArtCursorFlag + flag), {});
         if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kArtCursorRefuses));
     }
@@ -275,8 +281,9 @@ class Compass : public UiWindow {
         const Vec2 point = {drag.x, drag.y};
         const uint32_t button = FindButton(point);
         if (CompassAIControl::IsDisabled(button)) return Disarm();
+        // A double click on a flag's button removes this flag, and one anywhere else all flags.
         if (drag.isDoubleClick || button == CompassAIControl::kClearAll) {
-            CompassFlagClear(button < kCompassFlags ? button : kCompassNoFlag);  // kCompassNoFlag: all flags
+            CompassFlagClear(button < kCompassFlags ? button : kCompassAllFlags);
         } else if (button != kCompassNoFlag) {
             if (button == m_armed) return Disarm();
             return Arm(button, true);
@@ -285,12 +292,12 @@ class Compass : public UiWindow {
         } else if (m_view.IsOnDisc(point)) {
             Place(AgLocationAt(m_view.FrameToWorld(point), 0));
         }
-        Disarm();
+        Disarm();  // if Place hasn't done so
     }
 
     CompassView m_view;
     // The followed place, x and y.
-    std::array<MathSmoothDamp, 2> m_glide = {{{0.5f, 0, 0, 0}, {0.5f, 0, 0, 0}}};
+    std::array<MathSmoothDamp, 2> m_glide = {{{.smoothTime = 0.5f}, {.smoothTime = 0.5f}}};
     std::optional<CompassMap> m_map;
     std::optional<CompassMarker> m_markers;
     std::optional<CompassTarget> m_target;

@@ -45,8 +45,10 @@ CompassAIControl::CompassAIControl(HFrame frame)
 }
 
 bool CompassAIControl::IsOnRing(Vec2 point, float side) {
+    constexpr float kInnerRadius = 23.0f / 64, kOuterRadius = 31.0f / 64;
     const Vec2 way = FromMiddle(point, side);
-    return way.y < 0 && CompassLength(way) > 23.0f / 64 && CompassLength(way) < 31.0f / 64;
+    const bool isInLowerHalf = way.y < 0;
+    return isInLowerHalf && CompassLength(way) > kInnerRadius && CompassLength(way) < kOuterRadius;
 }
 
 uint32_t CompassAIControl::FindButton(Vec2 point, float side, bool isAnyFlagPlaced) {
@@ -68,7 +70,8 @@ void CompassAIControl::Hover(uint32_t button, float side) {
     if (!Assign(m_hovered, IsDisabled(button) ? kCompassNoFlag : button)) return;
     FrameContentClear(m_frame);
     UiSetTip(m_frame, GetTip());
-    if (FrameGetPlacement(m_frame).position.x <= GmViewGetSize().x / 4)
+    const bool isAtLeftEdge = FrameGetPlacement(m_frame).position.x <= GmViewGetSize().x / 4;  // of the screen
+    if (isAtLeftEdge)
         FrameSetTooltipPlacement(m_frame, kFrTipBottom | kFrTipRight, kFrTipTop | kFrTipLeft, {-side / 4, side / 10});
     else
         FrameSetTooltipPlacement(m_frame, kFrTipBottom | kFrTipLeft, kFrTipTop | kFrTipRight, {side / 4, side / 10});
@@ -90,6 +93,7 @@ CodedString CompassAIControl::GetTip() const {
 
 uint32_t CompassAIControl::ChooseImage(uint32_t flag, uint32_t armed) const {
     if (!CompassFlagIsAvailable(flag)) return kUnavailable;
+    // Armed flags have no picture of their own for this.
     if (flag == m_hovered) return flag == armed || CompassFlagIsPlaced(flag) ? kPlacedAndHovered : kHovered;
     return flag == armed ? kArmed : CompassFlagIsPlaced(flag) ? kPlaced : kAtRest;
 }
@@ -97,7 +101,7 @@ uint32_t CompassAIControl::ChooseImage(uint32_t flag, uint32_t armed) const {
 void CompassAIControl::Paint(const FrPaint& paint, float side, uint32_t armed) const {
     constexpr uint32_t kLayerBehind = 2;
     const auto draw = [&](float left, float bottom, uint32_t image, uint32_t layer) {
-        const float unit = side / 256;
+        const float unit = side / 256;  // the unit of `left` and `bottom`
         if (paint.Wants(layer))
             m_images.Draw(m_frame, {left * unit, bottom * unit, (left + 64) * unit, (bottom + 64) * unit}, image,
                           layer);

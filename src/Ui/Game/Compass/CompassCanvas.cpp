@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr uint32_t kPartyFlag = 0;
-
 // Returns the hero of a flag, or null. Flag 1 belongs to the first hero.
 const HeroEntry* FindHero(uint32_t flag) {
     uint32_t cursor = 0;
@@ -25,7 +23,7 @@ const HeroEntry* FindHero(uint32_t flag) {
 
 AgLocation GetFlag(uint32_t flag) {
     const HeroEntry* hero = FindHero(flag);
-    const AgLocation place = flag == kPartyFlag ? ChCliGetPartyFlag() : hero ? hero->flag : kAgNowhere;
+    const AgLocation place = flag == kCompassPartyFlag ? ChCliGetPartyFlag() : hero ? hero->flag : kAgNowhere;
     return CompassIsFinite(place.Place()) ? place : kAgNowhere;
 }
 
@@ -35,7 +33,7 @@ AgentId CompassIntHeroAgent(uint32_t flag) { return FindHero(flag) ? FindHero(fl
 
 bool CompassFlagIsAvailable(uint32_t flag) {
     if (MsCliGetInstanceType() == kInstanceTown) return false;
-    if (flag != kPartyFlag) return FindHero(flag);
+    if (flag != kCompassPartyFlag) return FindHero(flag);
     const PartyClient::Party& own = PyCliGetParty(0);
     return ChCliHeroCount() || (PyCliIsLeader() && !(own.henchmen.empty() && own.heroes.empty()));
 }
@@ -43,7 +41,7 @@ bool CompassFlagIsAvailable(uint32_t flag) {
 bool CompassFlagIsPlaced(uint32_t flag) { return flag < kCompassFlags && AgIsSomewhere(GetFlag(flag)); }
 
 void CompassFlagRequest(uint32_t flag, const AgLocation& place) {
-    if (flag == kPartyFlag)
+    if (flag == kCompassPartyFlag)
         ChCliPartyMoveFlag(place);
     else if (flag < kCompassFlags && FindHero(flag))
         ChCliHeroMoveFlag(CompassIntHeroAgent(flag), place);
@@ -51,14 +49,14 @@ void CompassFlagRequest(uint32_t flag, const AgLocation& place) {
 
 void CompassFlagClear(uint32_t which) {
     for (uint32_t flag = 0; flag < kCompassFlags; ++flag)
-        if ((which == flag || which == kCompassNoFlag) && CompassFlagIsPlaced(flag))
+        if ((which == flag || which == kCompassAllFlags) && CompassFlagIsPlaced(flag))
             CompassFlagRequest(flag, kAgNowhere);
 }
 
 CompassCanvas::CompassCanvas(HFrame frame)
     : strokes(ChCliDrawOnCompass),
       m_frame(frame),
-      m_lines(kArtCompassLine, kGrBlendAddByAlpha, kGrSortLastOpaque + 1),
+      m_lines(kArtCompassLine, kGrBlendAddByAlpha, kGrSortLastOpaque + 1),  // above the map, below all icons
       m_rings(kArtCompassPingRing, kGrBlendAddByAlpha),
       m_dots(kArtCompassPingDot, kGrBlendAddByAlpha),
       m_flagMesh(kArtCompassFlags, kGrBlendByAlpha, kGrSortLate),
@@ -84,8 +82,8 @@ void CompassCanvas::Update(const CompassView& view, const CompassMarker& markers
     for (CompassMesh* mesh : {&m_lines, &m_rings, &m_dots, &m_flagMesh}) mesh->Show();
 }
 
-// A ping sends out a ring every second, the first one wider than the others. The ring is a texture on the whole disc,
-// so it ends at the rim.
+// A ping sends out a ring every second, the first one wider than the others. Rings around agents are half as wide. A
+// ring is a texture on the whole disc, so it ends at the rim.
 void CompassCanvas::AddPings(const CompassView& view, float seconds) {
     constexpr float kLifeSeconds = 3, kDotSize = 19.2f;
     for (PingState& ping : m_pings) ping.age += seconds;
@@ -96,7 +94,8 @@ void CompassCanvas::AddPings(const CompassView& view, float seconds) {
         if (ping.agent) ping.place = {AvGetAgentPosition(ping.agent).x, AvGetAgentPosition(ping.agent).y};
         const float phase = std::fmod(ping.age, 1.0f);
         const GrArgb fading = CompassFade(ping.color, 1 - phase * phase);
-        const float spread = std::max(phase * (ping.age > 1 ? 0.4f : 1), 0.001f);
+        constexpr float kLeastSpread = 0.001f;  // the ring's texture is scaled by 1 / spread
+        const float spread = std::max(phase * (ping.age > 1 ? 0.4f : 1), kLeastSpread);
         const float diameter = 2 * kCompassRadius * spread / (ping.agent ? 2 : 1);
         const Vec2 middle = view.WorldToDisc(ping.place);
         m_rings.AddDisc(view, fading, [&](Vec2 disc) { return (disc - middle) * (1 / diameter) + Vec2{0.5f, 0.5f}; });
@@ -125,8 +124,10 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
         // The texture has a column for each flag. The lower row is for flags on markers.
         const float u = float(i) / kCompassFlags, v = flag.isOnMarker ? 0.5f : 0;
         if (AgIsSomewhere(flag.place))
-            m_flagMesh.Add(
-                {view.WorldToFrame(flag.place.Place()), view.side / 8, kCompassWhite, {u, v, u + 0.25f, v + 0.5f}});
+            m_flagMesh.Add({view.WorldToFrame(flag.place.Place()),
+                            view.side * kCompassIconPart,
+                            kCompassWhite,
+                            {u, v, u + 0.25f, v + 0.5f}});
     }
 }
 

@@ -11,7 +11,8 @@ AgentId CompassIntHeroAgent(uint32_t flag);  // 0: there is no such hero
 bool CompassFlagIsAvailable(uint32_t flag);
 bool CompassFlagIsPlaced(uint32_t flag);
 void CompassFlagRequest(uint32_t flag, const AgLocation& place);
-void CompassFlagClear(uint32_t flag);  // kCompassNoFlag: all flags
+constexpr uint32_t kCompassAllFlags = kCompassNoFlag;  // only for CompassFlagClear
+void CompassFlagClear(uint32_t flag);
 
 class CompassCanvas {
 public:

@@ -50,14 +50,15 @@ CompassTerrain::CompassTerrain(const Source& source, Loader load)
       m_pattern(Load(FileIdToName(kArtCompassPattern))),
       m_minimap(source.minimap ? Load(FileIdToName(source.minimap)) : ImgPicture()) {
     m_ring.Clear();
+    // On purpose: a pattern is only used if its sides are powers of two.
     if (!std::has_single_bit(m_pattern.size.width) || !std::has_single_bit(m_pattern.size.height)) m_pattern = {};
 }
 
-ImgPicture CompassTerrain::Load(const char16_t* fileName, bool isTile) const {
+ImgPicture CompassTerrain::Load(const char16_t* fileName, bool logsConversion) const {
     ImgPicture picture = fileName ? m_load(fileName) : ImgPicture();
     if (!picture || picture.size.width % kBlockSide || picture.size.height % kBlockSide) return {};
     if (picture.format == kImgDxt1) return picture;
-    if (isTile) LogPrintf(kLogNotice, "Converting world minimap texture to DXT1.\n");
+    if (logsConversion) LogPrintf(kLogNotice, "Converting world minimap texture to DXT1.\n");
     ImgPicture converted(kImgDxt1, picture.size, 1);
     GrImageBlt(converted, ImgGetLevel(picture, 0));
     return converted;
@@ -79,6 +80,7 @@ uint64_t CompassTerrain::GetBlock(int32_t x, int32_t y) {
     const bool isOnWorld = onWorld.left != onWorld.right && onWorld.left >= 0 && onWorld.top >= 0 &&
                            onWorld.left % kBlockSide == 0 && onWorld.top % kBlockSide == 0;
     if (m_map.Contains(x, y) && m_minimap) return ReadBlock(m_minimap, x, y);
+    // The world map doesn't stand in for a minimap that couldn't be loaded.
     if (m_map.Contains(x, y) && !m_source.minimap && isOnWorld) {
         const int32_t worldX = onWorld.left + x, worldY = onWorld.top + y;
         if (const ImgPicture& tile = GetTile(worldX / kTileSide, worldY / kTileSide))
@@ -88,6 +90,7 @@ uint64_t CompassTerrain::GetBlock(int32_t x, int32_t y) {
 }
 
 bool CompassTerrain::Update(Vec2 center) {
+    // The window moves in steps, so that the picture doesn't change all the time. It is never wider than kSide.
     constexpr float kStep = 32, kReach = kCompassRange / kCompassGrid, kFarthest = 1e6f;
     const Vec2 texel = ToTexture(center) * kSide;
     if (!(CompassLength(texel) < kFarthest)) return false;  // also if `center` isn't finite
@@ -118,8 +121,10 @@ MapRecord::Rect CompassGetWorldMapRect() {
 }
 
 CompassMap::CompassMap()
-    : m_terrain({MapGetRect(), MsCliGetMapId() == kMapNone ? 0 : ConstMissionGet(MsCliGetMapId()).minimap,
-                 MsCliGetMapRegionKind(), CompassGetWorldMapRect()},
+    : m_terrain({.bounds = MapGetRect(),
+                 .minimap = MsCliGetMapId() == kMapNone ? 0 : ConstMissionGet(MsCliGetMapId()).minimap,
+                 .world = MsCliGetMapRegionKind(),  // also the number of a world map
+                 .onWorld = CompassGetWorldMapRect()},
                 LoadFromArchive),
       m_disc(Owned(GrTextureCreateSolid(0xFF000000)), kGrBlendReplace, kGrSortByMaterial, kRepeats),
       m_rose(kArtCompassRose, kGrBlendByAlpha, kGrSortLate),

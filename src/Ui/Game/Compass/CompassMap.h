@@ -17,7 +17,7 @@ public:
     struct Source {
         Vec4 bounds;                   // the map's rectangle in the world
         uint32_t minimap = 0;          // a picture of the map; 0: none
-        uint32_t world = 0;            // the world map that replaces a missing minimap
+        uint32_t world = 0;            // the world map that is used for a map without a minimap
         MapRecord::Rect onWorld = {};  // the map's rectangle on the world map
     };
     using Loader = std::function<ImgPicture(const char16_t* fileName)>;  // may return any format; empty: no such file
@@ -39,7 +39,7 @@ private:
         uint32_t lastUse = 0;
         ImgPicture picture;
     };
-    ImgPicture Load(const char16_t* fileName, bool isTile = false) const;
+    ImgPicture Load(const char16_t* fileName, bool logsConversion = false) const;
     const ImgPicture& GetTile(int32_t x, int32_t y);
     uint64_t GetBlock(int32_t x, int32_t y);
 

@@ -27,6 +27,7 @@ bool IsExplored(Vec2 place) {
     const ChCliGridSize grid = ChCliGetGridSize();
     if (CompassAIControlIsOn() || !grid.width) return true;
     const MapRecord::Rect onWorld = CompassGetWorldMapRect();
+    // On purpose: on a map without a rectangle, all places count as its corner.
     Vec2 texel = {float(onWorld.left), float(onWorld.top)};
     if (onWorld.left < onWorld.right && onWorld.top < onWorld.bottom)
         texel += Vec2{place.x - MapGetRect().x, MapGetRect().w - place.y} * (1 / kCompassGrid);
@@ -46,6 +47,7 @@ ImgPoint GetSlotCorner(uint32_t slot) {
     return {slot % kPageColumns * kIconSide, slot % kPageSlots / kPageColumns * kIconSide};
 }
 
+// Two pictures of a burst, of which the larger one turns the other way. They grow for half a second, and shrink again.
 class CompassQuestEffect : public UiWindow {
     void OnCreate(UserWord size) override {
         m_size = *reinterpret_cast<const float*>(size);
@@ -60,7 +62,9 @@ class CompassQuestEffect : public UiWindow {
         m_scale.target = m_age < 0.5f ? 1 : kLeast;
         MathSmoothDampUpdate(m_scale, seconds);
         const Vec2 middle = FrameGetPlacement(Frame()).size * 0.5f;
-        const GrArgb color = CompassFade(kOrange, 0.85f * std::min({10 * m_age, 1.0f, 10 * (1 - m_age)}));
+        // Fades in during the first tenth of the second, and out during the last.
+        const float opacity = 0.85f * std::min({10 * m_age, 1.0f, 10 * (1 - m_age)});
+        const GrArgb color = CompassFade(kOrange, opacity);
         m_mesh.Add({.middle = middle, .size = m_size * m_scale.current, .color = color, .angle = -0.9f * kPi * m_age});
         m_mesh.Add(
             {.middle = middle, .size = m_size * m_scale.current * 1.65f, .color = color, .angle = 1.5f * kPi * m_age});
@@ -69,7 +73,7 @@ class CompassQuestEffect : public UiWindow {
 
     static constexpr float kLeast = 0.0001f;
     CompassMesh m_mesh{kArtCompassBurst, kGrBlendAddByAlpha};
-    MathSmoothDamp m_scale = {0.5f, kLeast, 1, 0};
+    MathSmoothDamp m_scale = {.smoothTime = 0.5f, .current = kLeast, .target = 1};
     float m_size, m_age = 0;
 };
 
@@ -109,7 +113,7 @@ void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
         Owned texture(GrTextureCreateEmpty(kImgArgb8888, {kPageSide, kPageSide}, 0, kEditable));
         CompassMesh mesh(texture, kGrBlendByAlpha, kGrSortTranslucent);
         m_pages.push_back({std::move(texture), std::move(mesh)});
-        FrameContentClear(m_frame);
+        FrameContentClear(m_frame);  // Paint has to add the new page
     }
     const HGrTexture page = m_pages[slot / kPageSlots].texture;
     // Clears the slot.
@@ -138,8 +142,10 @@ void CompassMarker::Update(const CompassView& view) {
         const uint32_t alpha = id && id == m_hovered ? 255 : GetAlpha(CompassLength(view.WorldToDisc(place)));
         const ImgPoint corner = GetSlotCorner(entry.slot);
         const float u = float(corner.x / kIconSide) * kPart, v = float(corner.y / kIconSide) * kPart;
-        m_pages[entry.slot / kPageSlots].mesh.Add(
-            {view.WorldToFrame(place), view.side / 8, alpha << 24 | 0xFFFFFF, {u, v, u + kPart, v + kPart}});
+        m_pages[entry.slot / kPageSlots].mesh.Add({view.WorldToFrame(place),
+                                                   view.side * kCompassIconPart,
+                                                   alpha << 24 | 0xFFFFFF,
+                                                   {u, v, u + kPart, v + kPart}});
     }
     for (Page& page : m_pages) page.mesh.Show();
 }
@@ -192,6 +198,7 @@ void CompassTarget::SetQuest(const ChCliQuestMarker& quest) {
 }
 
 void CompassTarget::ClearQuest() {
+    m_quest = 0;
     m_goal.reset();
     if (const HFrame burst = FrameGetChild(m_frame, kBurstChild)) FrameDestroy(burst);
 }
@@ -205,16 +212,18 @@ void CompassTarget::Update(const CompassView& view, float seconds) {
 
 void CompassTarget::AddAgents(const CompassView& view) {
     enum Look { kDimmed, kSecondPicture, kPlain };
-    constexpr float kDotBottom = 31.0f / 64;  // the texture has two pictures of dots, side by side in its upper half
+    // The texture has two pictures of dots, side by side in its upper half. On purpose, their lowest row is left out.
+    constexpr float kDotBottom = 31.0f / 64;
     constexpr std::pair<uint32_t, Look> kGroups[] = {
         // Later groups of agents are drawn over earlier ones.
-        {kAvHostiles | kAvNoLiving, kDimmed},
+        {kAvHostiles | kAvNoLiving, kDimmed},  // dead foes
+        // Players who are neither allies nor living foes.
         {kAvPlayers | kAvNoDeadAllies | kAvNoLivingAllies | kAvNoLivingHostiles, kDimmed},
-        {kAvAllies | kAvNoLivingAllies, kDimmed},
+        {kAvAllies | kAvNoLivingAllies, kDimmed},  // dead allies
         {kAvNeutrals | kAvMinions | kAvBystanders | kAvNoDead, kSecondPicture},
-        {kAvHostiles | kAvNoDead, kPlain},
-        {kAvPlayers | kAvNoDead | kAvNoLivingAllies, kPlain},
-        {kAvAllies | kAvNoDeadAllies, kPlain},
+        {kAvHostiles | kAvNoDead, kPlain},                     // living foes
+        {kAvPlayers | kAvNoDead | kAvNoLivingAllies, kPlain},  // living players of other sides
+        {kAvAllies | kAvNoDeadAllies, kPlain},                 // living allies
     };
     const AgentId target = MsCliIsObserving() ? AvGetControlledAgent() : AvSelectGetTarget();
     const float radius = view.side * 3 / 128;
@@ -235,7 +244,8 @@ void CompassTarget::AddAgents(const CompassView& view) {
     if (ring) m_ring.Add(*ring);
 }
 
-// On the disc, the mark spins where the goal is. If the goal is farther away, the mark points there from the rim.
+// On the disc, the mark spins where the goal is. If the goal is farther away, the mark points there from the rim. In
+// both cases, its size pulses.
 void CompassTarget::AddQuest(const CompassView& view, Vec2 goal) {
     const Vec2 disc = view.WorldToDisc(goal), place = view.WorldToFrame(goal);
     const float distance = CompassLength(disc), direction = std::atan2(disc.y, disc.x), size = view.side / 16;

@@ -48,7 +48,7 @@ public:
 
     void SetQuest(const ChCliQuestMarker& quest);  // also shows a burst of light
     void ClearQuest();
-    uint32_t GetQuest() const { return m_quest; }
+    uint32_t GetQuest() const { return m_quest; }  // 0: none
 
     void Update(const CompassView& view, float seconds);
     void Paint(const FrPaint& paint) const;

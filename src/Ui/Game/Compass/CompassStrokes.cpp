@@ -56,6 +56,7 @@ void CompassStrokes::Extend(Vec2 place, uint32_t nowMs) {
         return;
     }
     m_lastPointMs = nowMs;
+    // The first point isn't sent alone, because it could still have become a click.
     const bool lacksBeginning = m_outgoing.empty() && points.size() <= 2;
     if (lacksBeginning) m_outgoing.push_back(WorldToGrid(points.front().place));
     points.push_back({place});
@@ -85,7 +86,7 @@ bool CompassStrokes::AddRemote(const ChCliCompassStroke& drawn) {
 }
 
 void CompassStrokes::SetWay(std::span<const ChCliCompassPoint> points) {
-    std::deque<Point>& way = m_strokes[{kGame, kGame}];
+    std::deque<Point>& way = m_strokes[{kGame, kGame}];  // any id would do: the game draws only one stroke
     way = {};
     for (ChCliCompassPoint point : points) way.push_back({CompassGridToWorld(point)});
 }

@@ -10,12 +10,12 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Ui/Kit/UiPicture.h"
 
-CompassMesh::CompassMesh(uint32_t file, GrBlend op, uint32_t sortOrder)
-    : CompassMesh(Owned(GrTextureLoad(FileIdToName(file), kGrTextureHasFullDetail | kGrTextureHasOneLevel)), op,
+CompassMesh::CompassMesh(uint32_t file, GrBlend blend, uint32_t sortOrder)
+    : CompassMesh(Owned(GrTextureLoad(FileIdToName(file), kGrTextureHasFullDetail | kGrTextureHasOneLevel)), blend,
                   sortOrder) {}
 
-CompassMesh::CompassMesh(HGrTexture texture, GrBlend op, uint32_t sortOrder, bool repeats)
-    : m_op(op),
+CompassMesh::CompassMesh(HGrTexture texture, GrBlend blend, uint32_t sortOrder, bool repeats)
+    : m_blend(blend),
       m_sortOrder(sortOrder),
       m_repeats(repeats),
       m_geometry(GrDynasetCreate(kGrFvfPosition | kGrFvfColor | kGrFvfTexture0, 0)) {
@@ -24,12 +24,13 @@ CompassMesh::CompassMesh(HGrTexture texture, GrBlend op, uint32_t sortOrder, boo
     const GrModelPartDesc part = {.geometry = m_geometry.Get(), .material = material, .isVisible = false};
     m_model.Reset(GrModelCreate({&part, 1}));
     GrModelSetLayer(m_model, kInterfaceLayer);
+    // Unchanged, because the vertices are given in the frame's coordinates.
     UiTransformModel(m_model, {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}});
 }
 
 Owned<HGrMaterial> CompassMesh::MakeMaterial(HGrTexture texture) const {
     constexpr uint32_t kByVertexColor = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
-    const GrMaterialStage stage = {texture, m_op, kByVertexColor | (m_repeats ? 0 : kFrStageClamps)};
+    const GrMaterialStage stage = {texture, m_blend, kByVertexColor | (m_repeats ? 0 : kFrStageClamps)};
     return Owned(GrMaterialCreate({&stage, 1}, kFrMaterialFlags, m_sortOrder));
 }
 
@@ -73,7 +74,7 @@ void CompassMesh::Show() {
     if (!m_indices.empty()) {
         std::ranges::copy(m_vertices,
                           static_cast<Vertex*>(GrDynasetLockVertices(m_geometry, uint32_t(m_vertices.size()))));
-        GrDynasetUnlockVertices(m_geometry, {}, Vec3Splat(256));  // rough bounds
+        GrDynasetUnlockVertices(m_geometry, {}, Vec3Splat(256));  // On purpose: the same bounds for any size
         GrDynasetSetIndices(m_geometry, uint32_t(m_indices.size()), m_indices.data());
     }
     m_vertices.clear();

@@ -12,6 +12,7 @@ constexpr float kCompassRange = 4500;       // from the middle to the rim, in wo
 constexpr float kCompassRadius = 0.40625f;  // the same distance in the compass's square, whose side is 1
 constexpr float kCompassGrid = 96;     // in world units: a texel of the map, and the unit in which strokes are sent
 constexpr float kCompassShape = 1.1f;  // height / width of the frame: the buttons hang below the square
+constexpr float kCompassIconPart = 0.125f;  // an icon's width in the compass's square
 
 inline float CompassLength(Vec2 v) { return std::hypot(v.x, v.y); }
 inline bool CompassIsFinite(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
@@ -70,8 +71,8 @@ public:
         float angle = 0;             // counterclockwise
     };
 
-    CompassMesh(uint32_t file, GrBlend op, uint32_t sortOrder = kGrSortTranslucent);
-    CompassMesh(HGrTexture texture, GrBlend op, uint32_t sortOrder, bool repeats = false);
+    CompassMesh(uint32_t file, GrBlend blend, uint32_t sortOrder = kGrSortTranslucent);
+    CompassMesh(HGrTexture texture, GrBlend blend, uint32_t sortOrder, bool repeats = false);
     void SetTexture(HGrTexture texture);
 
     // Whether there is room for this many more vertices. If there isn't, Add and AddRibbonEdge do nothing.
@@ -88,7 +89,7 @@ private:
     Owned<HGrMaterial> MakeMaterial(HGrTexture texture) const;
     void JoinLastFour();
 
-    GrBlend m_op;
+    GrBlend m_blend;
     uint32_t m_sortOrder;
     bool m_repeats;
     Owned<HGrDynaset> m_geometry;
