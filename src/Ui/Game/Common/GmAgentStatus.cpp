@@ -87,7 +87,7 @@ class Status : public GmWindow {
                                StyleIf(kGmStatusIsFaint, kUiStatusIsFaint);
         const HFrame bar = UiIgnoreMouse(FrameCreate(Frame(), style, id, UiCtlProgressStatusProc));
         CtlProgressSetMaximum(bar, GmBarReading::kFull);
-        FrameSetSortKey(bar, -1);
+        FrameSetSortKey(bar, -1);  // behind the name
         FrameSubscribe(Frame(), kFrTick);
     }
     void AddName() const {

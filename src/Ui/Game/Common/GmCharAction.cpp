@@ -33,7 +33,8 @@ class Entry : public GmWindow {
         if (!mouse.button && mouse.isInside) Notify(kEntryClicked);
     }
     void OnPaint(const FrPaint& paint) override {
-        if (paint.Wants(kFrLayerImage)) UiArtDrawFrame(Frame(), paint.drawing, kFrLayerImage, false, m_isHovered);
+        constexpr bool kIsSelected = false;
+        if (paint.Wants(kFrLayerImage)) UiArtDrawFrame(Frame(), paint.drawing, kFrLayerImage, kIsSelected, m_isHovered);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {1, 0, 1, 2}; }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Size()); }

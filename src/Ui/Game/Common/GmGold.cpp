@@ -126,13 +126,14 @@ class Display : public GmWindow {
     // Measures the visible parts from left to right, beginning at `x`, and returns where they end. If `places` is true,
     // also puts them there.
     float Walk(float x, float side, bool places) const {
+        constexpr float kNumberBottom = 1, kGapAfterPlatinum = 4;
         for (Child id : {kPlatinum, kPlatinumIcon, kGold, kGoldIcon, kEach}) {
             const HFrame part = Get(id);
             if (!part || !FrameIsVisible(part)) continue;
             const bool isIcon = IsIcon(id);
             const float width = isIcon ? side : FrameMeasure(part, {0, 0}).x;
-            if (places) FrameSetRect(part, {x, isIcon ? 0.0f : 1.0f}, {width, side});
-            x += width + (id == kPlatinumIcon ? 4 : 0);
+            if (places) FrameSetRect(part, {x, isIcon ? 0 : kNumberBottom}, {width, side});
+            x += width + (id == kPlatinumIcon ? kGapAfterPlatinum : 0);
         }
         return x;
     }
@@ -172,6 +173,7 @@ private:
         Track(true);
     }
     void AddSpinner(Child id, const char16_t* name) const {
+        // Any range would do, because only the arrows are used.
         CtlScrollSetRange(FrameCreate(Frame(), kCtlScrollHasOnlyArrows, id, UiCtlScrollProc, 0, name), {0, 1});
     }
 

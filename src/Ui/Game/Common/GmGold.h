@@ -12,7 +12,7 @@ uint32_t GmGoldGetLimit(GmGoldMode mode);  // the largest amount that is possibl
 // Shows an amount, with coins that can be dragged.
 FrameProcedure GmGoldProc;
 enum GmGoldStyle : uint32_t {
-    kGmGoldIsLeft = 0x400,
+    kGmGoldIsLeft = 0x400,         // aligned to the left side of the frame
     kGmGoldKeepsPlatinum = 0x800,  // shows platinum even if there is none
     kGmGoldStaysPut = 0x1000,      // can't be dragged
     kGmGoldShowsCarried = 0x2000,

@@ -47,8 +47,8 @@ class Roster : public GmWindow {
         if (hasAgent) style |= kGmAgentDollHasTip;
         const HFrame doll = FrameCreate(Frame(), style, id, GmAgentDollProc);
         if (hasAgent) GmAgentDollSetAgent(doll, AgentId(id - kFirstDoll));
-        GmAgentDollSetInteraction(doll, {});
-        GmAgentDollSetPreset(doll, {kGmDollPortrait, true});
+        GmAgentDollSetInteraction(doll, {});  // can't be turned or zoomed
+        GmAgentDollSetPreset(doll, {.preset = kGmDollPortrait, .isAtOnce = true});
         GmAgentDollSetGlow(doll, hasAgent ? kUsualGlow : kNoGlow);
     }
     // Keeps the dolls of agents that are still in the party.

@@ -23,8 +23,9 @@ protected:
 
     bool OnMessage(uint32_t code, void*, void*) override {
         if (code != CtlListItemSelect && code != CtlListItemDeselect) return false;
-        CtlTextSetColor(Get(kTitle), code == CtlListItemSelect ? kUiLabelText : kUiPlainText);
-        SelectionSetSelected(Get(kHighlight), code == CtlListItemSelect);
+        const bool isSelected = code == CtlListItemSelect;
+        CtlTextSetColor(Get(kTitle), isSelected ? kUiLabelText : kUiPlainText);
+        SelectionSetSelected(Get(kHighlight), isSelected);
         return true;
     }
     void OnMouseOver(bool isOver) override {

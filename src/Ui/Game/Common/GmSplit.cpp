@@ -67,6 +67,7 @@ class ItemSplit : public Split {
         EdCheck(ItCliItemGetQuantity(m_item) >= 2);
         AddCommonParts(question.texts);
         CtlEditSetMaxCount(FrameCreate(Frame(), kCtlEditDigits, kEntry, UiCtlEditFieldProc, 0, u"EditValue"), 7);
+        // Any range would do, because only the arrows are used.
         CtlScrollSetRange(FrameCreate(Frame(), kCtlScrollHasOnlyArrows, kSpinner, UiCtlScrollProc, 0, u"Spinner"),
                           {0, 1});
         FrameSetForm(Frame(), u"GmItemSplit");

@@ -115,7 +115,7 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
             flag = {place, isPlaced && markers.FindInWorld(place.Place())};
             if (isPlaced) {
                 AvFlagPlace(i, place);
-                UiPlaySound(FileIdToName(kSoundFlag), true);
+                UiPlaySound(FileIdToName(kSoundFlag), true);  // only once for several flags
             } else {
                 AvFlagRemove(i);
             }

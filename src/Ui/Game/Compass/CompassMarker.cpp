@@ -139,7 +139,8 @@ void CompassMarker::Update(const CompassView& view) {
         const MapMarker* marker = entry.isVisible ? ChCliGetMapMarker(id) : nullptr;
         if (!marker) continue;
         const Vec2 place = marker->location.Place();
-        const uint32_t alpha = id && id == m_hovered ? 255 : GetAlpha(CompassLength(view.WorldToDisc(place)));
+        const bool isHovered = m_hovered && id == m_hovered;
+        const uint32_t alpha = isHovered ? 255 : GetAlpha(CompassLength(view.WorldToDisc(place)));
         const ImgPoint corner = GetSlotCorner(entry.slot);
         const float u = float(corner.x / kIconSide) * kPart, v = float(corner.y / kIconSide) * kPart;
         m_pages[entry.slot / kPageSlots].mesh.Add({view.WorldToFrame(place),
@@ -177,7 +178,7 @@ const MapMarker* CompassMarker::FindInWorld(Vec2 wanted) const {
 
 CompassTarget::CompassTarget(HFrame frame)
     : m_frame(frame),
-      m_dots(kArtCompassDots, kGrBlendByAlpha, kGrSortTranslucent - 1),
+      m_dots(kArtCompassDots, kGrBlendByAlpha, kGrSortTranslucent - 1),  // below all other icons
       m_ring(kArtCompassTarget, kGrBlendAddByAlpha),
       m_questMark(kArtCompassQuest, kGrBlendByAlpha) {
     if (const ChCliQuest* quest = ChCliGetCurrentQuest(); quest && CompassIsFinite(quest->marker.Place())) {
