@@ -147,7 +147,7 @@ std::vector<uint8_t> Character::Summary(const std::optional<Dyes>& dyes) const {
         .U32(0)  // the value that the game server sends as kServerValue
         .U32(looks)
         .Zeros(16)  // no guild
-        .U32(ChapterOfLooks(looks) | level << 4 | isForArena << 9)
+        .U32(CampaignOfLooks(looks) | level << 4 | isForArena << 9)
         .U8(std::size(kWorn))
         .U32(0);  // reserved
     for (size_t piece = 0; piece < std::size(kWorn); ++piece)

@@ -51,7 +51,7 @@ enum Request : uint32_t {
     kChangePassword = 25,
     kAddFriend = 26,
     kKeepPreferences = 32,  // stores part of the preferences
-    kPreferencesSize = 33,
+    kPreferencesSize = 33,  // comes before the parts
     kReadAddress = 34,
     kReadMotd = 35,  // asks for the message of the day; contains the checksum of the client's copy
     kGetTicketToPlayer = 37,

@@ -9,7 +9,7 @@ enum class ArmourPiece : uint32_t { kHead, kChest, kFeet, kHands, kLegs };
 constexpr uint32_t kArmourTint = 43;  // selects how dyes colour armour
 
 constexpr uint32_t ProfessionOfLooks(uint32_t looks) { return looks >> 20 & 0xF; }
-constexpr uint32_t ChapterOfLooks(uint32_t looks) { return (looks >> 30) + 1; }  // the character's home campaign
+constexpr uint32_t CampaignOfLooks(uint32_t looks) { return (looks >> 30) + 1; }  // where the character comes from
 
 // Returns the id of the composite that shows this piece. Each profession has its own.
 constexpr uint32_t ArmourComposite(ArmourSet set, ArmourPiece piece, uint32_t profession) {
@@ -31,6 +31,7 @@ constexpr Outfit FirstOutfit(uint32_t profession) {
 
 enum FirstWeapon : uint32_t { kSwordAndShield, kBow, kWand };
 constexpr FirstWeapon FirstWeaponOf(uint32_t profession) {
+    // By profession. All later ones begin with the sword and the shield.
     constexpr FirstWeapon kWeapons[] = {kSwordAndShield, kSwordAndShield, kBow, kWand, kWand,
                                         kWand,           kWand,           kBow, kWand};
     return profession < std::size(kWeapons) ? kWeapons[profession] : kSwordAndShield;

@@ -492,7 +492,7 @@ void Bags::OnMessage(const ClientMessage& message) {
     auto number = [&](size_t field) { return message.Number(field); };
     switch (message.id) {
         case kDropBundle:  // the character holds its weapons again
-        case kSetOwnFlags: m_isShown = false; return;
+        case kShowPieces: m_isShown = false; return;
         case kEquipItem:
         case kUseItem:
         case kConsumeItem: return Use(number(0));

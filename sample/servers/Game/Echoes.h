@@ -20,7 +20,7 @@ public:
     }
 
     void OnEnter() override {
-        Send(Message(kOwnFlags).U32(kAllPieces & ~m_player.character.hiddenPieces).U32(kAllPieces));
+        Send(Message(kShownPieces).U32(kAllPieces & ~m_player.character.hiddenPieces).U32(kAllPieces));
     }
     void ShowTo(Player& viewer) const override {
         viewer.Tell(Message(kPlayerTitle).U16(m_player.number).U32(m_player.character.title));
@@ -35,7 +35,7 @@ public:
                                     .U16(uint32_t(message.Bytes(1).size() / 4))
                                     .Add(message.Bytes(1)));
                 return;
-            case kSetOwnFlags: return ShowPieces(message.Number(0), message.Number(1));
+            case kShowPieces: return ShowPieces(message.Number(0), message.Number(1));
             case kShowTitle: return ShowTitle(kTitle);
             case kHideTitle: return ShowTitle(0);
         }
@@ -51,7 +51,7 @@ private:
         uint32_t& hidden = m_player.character.hiddenPieces;
         hidden = (hidden & ~changed) | (~shown & changed);
         Remember([=](Character& character) { character.hiddenPieces = hidden; });
-        Send(Message(kOwnFlags).U32(shown).U32(changed));
+        Send(Message(kShownPieces).U32(shown).U32(changed));
     }
 
     static constexpr uint32_t kTitle = 1;  // the only title that players can get: record.scene gives it

@@ -70,7 +70,7 @@ void Skills::OnEnter() {
     m_bar.resize(kSlots);
     for (uint32_t& skill : m_bar)
         if (skill >= kSkills) skill = 0;  // ignores skills that don't exist: people edit the file with the accounts
-    Send(Message(kOwnCampaign).U32(ChapterOfLooks(character.looks)));
+    Send(Message(kOwnCampaign).U32(CampaignOfLooks(character.looks)));
     Send(Message(kAttributeSheet).U32(agent).U8(PointsLeft()).U8(AllPoints()));
     TellProfessions();
     for (uint32_t attribute = 0; attribute < character.ranks.size(); ++attribute)

@@ -56,7 +56,7 @@ void Travel::OnConnect() {
     const std::vector<uint32_t>& saved = m_player.character.place;  // the map, x, y and the plane; or empty
     if (saved.size() == 4 && saved[0] == map) start = {float(int32_t(saved[1])), float(int32_t(saved[2])), saved[3]};
     m_player.place = m_player.Get<Moving>().FreePlaceAt(m_player.ticket.place.value_or(start), m_player.number);
-    Send(Message(kMapEntered)
+    Send(Message(kNextMap)
              .U32(m_player.number)
              .U16(map)
              .U8(Setting(map, u"field"))

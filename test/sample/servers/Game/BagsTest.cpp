@@ -65,9 +65,9 @@ TEST(Bags, HideTheHeadgearIfThePlayerWantsIt) {
     };
     game.Own().Ask(Message(kUseItem).U32(helm));
     EXPECT_TRUE(isSeen());
-    game.Own().Ask(Message(kSetOwnFlags).U32(0).U32(kBitInTown));
+    game.Own().Ask(Message(kShowPieces).U32(0).U32(kBitInTown));
     EXPECT_TRUE(isSeen());
-    game.Own().Ask(Message(kSetOwnFlags).U32(0).U32(kBitInField));
+    game.Own().Ask(Message(kShowPieces).U32(0).U32(kBitInField));
     EXPECT_FALSE(isSeen());
 }
 

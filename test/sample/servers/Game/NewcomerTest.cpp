@@ -170,7 +170,7 @@ constexpr struct {
      },
      6000},
     {"takes the bow", [](Story& story) { story.bram.Ask(Message(kChooseWeaponSet).U8(1)); }, 300},
-    {"shows no cape", [](Story& story) { story.bram.Ask(Message(kSetOwnFlags).U32(0).U32(3)); }, 300},
+    {"shows no cape", [](Story& story) { story.bram.Ask(Message(kShowPieces).U32(0).U32(3)); }, 300},
     {"shows a title", [](Story& story) { story.bram.Ask(Message(kShowTitle).U32(1)); }, 300},
     {"has new looks", [](Story& story) { story.bram.Ask(Message(kBuyLooks).U32(0x01108040)); }, 300},
     {"learns a second profession",
