@@ -71,9 +71,12 @@ public:
             if (hasData) Receive();
             if (isTick && m_session) m_session->OnTick();
             if (!m_out.empty()) SendSome();
+            if (!m_out.empty()) return;  // the rest follows in the next round
             // Tells the client that nothing follows. The client closes the connection when it has read everything.
-            if (m_out.empty() && m_isClosing) shutdown(m_socket, SHUT_WR);
-            if (m_out.empty() && !m_isClosing && m_session) m_session->OnSent();
+            if (m_isClosing)
+                shutdown(m_socket, SHUT_WR);
+            else if (m_session)
+                m_session->OnSent();
         } catch (const std::runtime_error& error) {
             Log("refused: %s", error.what());
             m_isGone = true;
@@ -92,7 +95,7 @@ private:
             m_isGone = true;
             return;
         }
-        if (m_isClosing) return;
+        if (m_isClosing) return;  // now only the end of the connection matters
         m_in.insert(m_in.end(), bytes, bytes + size);
         if (!m_session) OpenSession();
         if (!m_session) return;
@@ -112,7 +115,7 @@ private:
             m_session = service.open(*this);
             return;
         }
-        if (!isIncomplete) throw std::runtime_error("no server is spoken to like this");
+        if (!isIncomplete) throw std::runtime_error("the first bytes belong to none of the servers");
     }
 
     void SendSome() {
@@ -154,6 +157,7 @@ void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::
            size_t piece) {
     std::signal(SIGHUP, [](int) { s_mayEnd = 1; });
     std::vector<std::unique_ptr<Socket>> listeners;
+    // If the system chooses the port, it does so for the first address, and the others get the same port.
     for (const std::string& address : addresses) listeners.push_back(Listen(address, port));
     std::vector<std::unique_ptr<Client>> clients;
     Clock::time_point nextTick = Clock::now() + kTick;

@@ -41,7 +41,7 @@ public:
     // arrived. Throws std::runtime_error if the client breaks the protocol; the error is logged, and the connection
     // ends.
     virtual void OnReceive(ByteCursor& data) = 0;
-    virtual void OnSent() {}  // called when everything has been sent, so that a long answer can continue
+    virtual void OnSent() {}  // called whenever nothing waits to be sent, so that a long answer can continue
     virtual void OnTick() {}  // about every 30 ms
 };
 

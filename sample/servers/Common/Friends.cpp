@@ -29,7 +29,8 @@ bool IsResident(const World& world, const std::u16string& name) {
 
 void TellAbout(const Visitor& to, const std::u16string& name, uint32_t status, const std::u16string& character,
                uint32_t map) {
-    to.tell(Message(kFriendStatus).U32(status).CountedText(name).CountedText(status ? character : name));
+    const std::u16string& shownName = status ? character : name;  // offline: as the friends list has it
+    to.tell(Message(kFriendStatus).U32(status).CountedText(name).CountedText(shownName));
     if (status && map) to.tell(Message(kFriendMap).U32(map).U16(0).U8(0).U8(0).CountedText(name));
 }
 
@@ -46,9 +47,9 @@ Bytes Whispered(const std::u16string& sender, std::u16string_view text) {
 
 }  // namespace
 
-Visitor::Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> send,
-                 std::function<void()> sendAway)
-    : world(itsWorld), account(itsAccount), tell(std::move(send)), end(std::move(sendAway)) {
+Visitor::Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> itsTell,
+                 std::function<void()> itsEnd)
+    : world(itsWorld), account(itsAccount), tell(std::move(itsTell)), end(std::move(itsEnd)) {
     if (const Visitor* earlier = FindVisitor(world, &account)) {
         const std::function<void()> endIt = earlier->end;  // a copy, because the call destroys the original
         if (endIt) endIt();
@@ -103,9 +104,10 @@ void Whisper(World& world, const Player& sender, const std::u16string& receiver,
     const Visitor *from = FindVisitor(world, sender.account),
                   *to = FindVisitor(world, world.accounts.OwnerOf(receiver));
     if (!from) return;
-    const bool listens = to && to->status && !Ignores(to->account, *sender.account),
-               isResident = IsResident(world, receiver), isDelivered = listens || isResident;
-    if (isDelivered && text.empty()) return;  // a name alone says nothing, but the sender learns if it is wrong
+    const bool listens = to && to->status && !Ignores(to->account, *sender.account);
+    const bool isResident = IsResident(world, receiver);
+    const bool isDelivered = listens || isResident;
+    if (isDelivered && text.empty()) return;  // without a text, only a wrong name gets an answer
     from->tell(
         Message(kChatNotice).U32(isDelivered ? kDelivered : kNotThere).U32(0).CountedText(receiver).CountedText(text));
     if (listens) to->tell(Whispered(sender.character.name, text));

@@ -10,8 +10,8 @@
 
 // An account while it is logged in. A second login with the same account ends the first.
 struct Visitor {
-    Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> send,
-            std::function<void()> sendAway = {});
+    Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> itsTell,
+            std::function<void()> itsEnd = {});
     Visitor(const Visitor&) = delete;
     ~Visitor();
 
@@ -22,7 +22,7 @@ struct Visitor {
     Account& account;
     std::function<void(const Bytes&)> tell;  // sends a message to the client
     std::function<void()> end;               // disconnects the client; may be empty
-    uint32_t status = 1;                     // 0: appears offline, 1: online
+    uint32_t status = 1;                     // 0: appears offline, 1: online, 2: busy, 3: away
     std::u16string character;                // the current character, or the last one
     uint32_t map = 0;
     OsLanguage language = OsLanguage::kEnglish;

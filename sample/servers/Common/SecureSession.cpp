@@ -9,6 +9,7 @@
 namespace {
 
 constexpr uint8_t kClientKey = 0, kKeyReply = 1, kRefusal = 2;
+constexpr uint8_t kHeaderSize = 2;  // the type of the message, and its size with the header
 constexpr uint32_t kRefusalForTests = 33;
 
 // The private key for the public one that clients are built with by default: the SHA-512 of "Quellmark stand-in
@@ -32,10 +33,9 @@ void SecureSession::OnReceive(ByteCursor& data) {
         if (refusal) return Refuse(refusal);
     }
     if (!m_fromClient) {
-        constexpr size_t kHeaderSize = 2;
         if (data.size() < kHeaderSize) return;
         const uint8_t type = data[0];
-        const size_t size = data[1];  // includes the header
+        const size_t size = data[1];
         if (data.size() < size) return;
         if (type != kClientKey || size < kHeaderSize) throw std::runtime_error("the client sends no key");
         ByteCursor clientPublic = data.subspan(kHeaderSize, size - kHeaderSize);
@@ -61,7 +61,7 @@ void SecureSession::AgreeOnKey(ByteCursor clientPublic) {
     Array<uint8_t> secret = BigNumGetBytes(shared);
     MsgSecret key;
     HostRandomBytes(key.data(), key.size());
-    m_connection.Send(Bytes().U8(kKeyReply).U8(2 + sizeof key).Add(key));
+    m_connection.Send(Bytes().U8(kKeyReply).U8(kHeaderSize + sizeof key).Add(key));
     // The client does the same with the bytes that it has received.
     for (uint32_t i = 0; i < key.size() && i < secret.Count(); ++i) key[i] ^= secret[i];
     m_toClient = m_fromClient = MsgCipherInit(key);
@@ -83,7 +83,7 @@ void SecureSession::SendAnswer(const Bytes& message) {
 }
 
 void SecureSession::Refuse(uint32_t reason) {
-    m_connection.Send(Bytes().U8(kRefusal).U8(2 + sizeof reason).U32(reason));
+    m_connection.Send(Bytes().U8(kRefusal).U8(kHeaderSize + sizeof reason).U32(reason));
     m_connection.Close();
 }
 

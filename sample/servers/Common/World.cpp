@@ -83,18 +83,20 @@ uint32_t ServerNow() {
         uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1)));
 }
 
-bool CountDown(int32_t& left, uint32_t ms) {
-    if (left <= 0) return false;
-    left = std::max(left - int32_t(ms), 0);
-    return left == 0;
+bool CountDown(int32_t& leftMs, uint32_t ms) {
+    if (leftMs <= 0) return false;
+    leftMs = std::max(leftMs - int32_t(ms), 0);
+    return leftMs == 0;
 }
 
 float Distance(Place a, Place b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-std::u16string MapSection(uint32_t map) { return std::filesystem::path("Map " + std::to_string(map)).u16string(); }
+std::u16string MapSection(uint32_t map) {
+    return std::filesystem::path("Map " + std::to_string(map)).u16string();  // converts it to UTF-16
+}
 
 std::u16string EncodeWords(std::u16string_view text) {
-    constexpr uint32_t kAsItIs = 8;
+    constexpr uint32_t kAsItIs = 8;  // the id of a text that consists of nothing but its parameter
     return EncodeText(kAsItIs, text);
 }
 

@@ -15,7 +15,7 @@
 
 struct Place {
     float x, y;
-    uint32_t plane;
+    uint32_t plane;    // 0: the ground; bridges have planes of their own
     float facing = 0;  // in radians, counter-clockwise from the east
 };
 
@@ -90,7 +90,7 @@ class Player {
 public:
     virtual void Tell(const Bytes& message) = 0;
     virtual void Answer(const Bytes& message) = 0;  // answers a request (SecureSession::SendAnswer)
-    virtual void HangUp() {}                        // closes the connection without a reason
+    virtual void HangUp() {}                        // closes the connection, and doesn't say why
     virtual void SendAway() {}                      // disconnects for good: the account has logged in elsewhere
     template <class Service>
     Service& Get() const {
@@ -100,8 +100,8 @@ public:
     }
 
     bool HasAgent() const { return !ticket.observes; }
-    void Enter(const World& world);  // shows the player and the others in the map to each other
-    void Hear(const ClientMessage& message);
+    void Enter(const World& world);           // shows the player and the others in the map to each other
+    void Hear(const ClientMessage& message);  // passes what the client has sent to all services
 
     Ticket ticket;
     Account* account = nullptr;
