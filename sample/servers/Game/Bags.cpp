@@ -11,7 +11,8 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr uint32_t kBagSlots = 20, kDyes = 14, kMostInStack = 250;
+constexpr uint32_t kBagSlots = 20, kPouchSlots = 5, kMaterialSlots = 41;
+constexpr uint32_t kDyeColours = 14, kMostInStack = 250;
 
 bool CanJoin(const Item& item, const Item& stack) {
     return stack.ware == item.ware && item.ware->Stacks() && stack.quantity + item.quantity <= kMostInStack;
@@ -22,13 +23,10 @@ bool IsWarden(uint32_t profession) { return FirstOutfit(profession).set == Armou
 }  // namespace
 
 void Bags::MakeRoom(Belongings& has) {
-    for (auto [bag, slots] : {std::pair{kWorn, kWornSlots},
-                              {kBackpack, kBagSlots},
-                              {kPouch, 5},
-                              {kStorage, kBagSlots},
-                              {kSecondStorage, kBagSlots},
-                              {kMaterials, 41}})
-        has.bags[bag].resize(slots);
+    has.bags[kWorn].resize(kWornSlots);
+    has.bags[kPouch].resize(kPouchSlots);
+    has.bags[kMaterials].resize(kMaterialSlots);
+    for (Bag bag : {kBackpack, kStorage, kSecondStorage}) has.bags[bag].resize(kBagSlots);
 }
 
 std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
@@ -106,7 +104,7 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
     worn[kOffHand] = Item::Make("shield");
     worn[kOffHand].dyes = FirstOutfit(profession).dye;
     std::vector<Item>& carried = has.bags[kBackpack];
-    Item &bow = carried[1], &wand = carried[2];
+    Item &bow = carried[1], &wand = carried[2];  // as listed above
     // There is a set for each FirstWeapon, in the same order.
     has.weaponSets = {{{worn[kMainHand].id, worn[kOffHand].id}, {bow.id, 0}, {wand.id, 0}}};
     const FirstWeapon weapon = FirstWeaponOf(profession);
@@ -184,9 +182,18 @@ bool Bags::Exists(Spot spot) const {
 }
 
 std::optional<Bags::Spot> Bags::SpotOf(uint32_t item) const {
+    if (!item) return {};
     for (const auto& [bag, slots] : m_has->bags) {
         auto found = std::ranges::find(slots, item, &Item::id);
-        if (found != slots.end() && (item || IsCarried(bag))) return Spot{bag, uint32_t(found - slots.begin())};
+        if (found != slots.end()) return Spot{bag, uint32_t(found - slots.begin())};
+    }
+    return {};
+}
+
+std::optional<Bags::Spot> Bags::FreeSpot() const {
+    for (const auto& [bag, slots] : m_has->bags) {
+        auto free = std::ranges::find(slots, 0u, &Item::id);
+        if (IsCarried(bag) && free != slots.end()) return Spot{bag, uint32_t(free - slots.begin())};
     }
     return {};
 }
@@ -200,7 +207,7 @@ Bags::Spot Bags::Resolve(uint32_t bag, uint32_t slot) const {
 }
 
 const Item* Bags::Find(uint32_t item) const {
-    const std::optional<Spot> spot = item ? SpotOf(item) : std::nullopt;
+    const std::optional<Spot> spot = SpotOf(item);
     return spot ? &At(*spot) : nullptr;
 }
 
@@ -263,7 +270,7 @@ void Bags::Open(Belongings& belongings) {
     attach(kMaterials, kOfMaterials, kMaterialsPosition);
     for (const auto& [bag, slots] : m_has->bags)
         for (uint32_t slot = 0; slot < slots.size(); ++slot)
-            if (slots[slot]) Put(slots[slot], {bag, slot});
+            if (slots[slot]) Put(slots[slot], {bag, slot});  // it is there already, but the client doesn't know
     for (uint32_t set = 0; const auto& [mainHand, offHand] : m_has->weaponSets)
         Send(Message(kWeaponSetItems).U16(owner).U8(set++).U32(mainHand).U32(offHand));
     Send(Message(kGoldGained).U16(owner).U32(m_has->gold));
@@ -288,8 +295,8 @@ Item* Bags::StackFor(const Item& item) const {
 // Tests on a copy of the bags: takes the items in `leaving` out, and puts the others in.
 bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) const {
     std::vector<Item> slots;
-    for (const auto& [bag, its] : m_has->bags)
-        if (IsCarried(bag)) slots.insert(slots.end(), its.begin(), its.end());
+    for (const auto& [bag, inBag] : m_has->bags)
+        if (IsCarried(bag)) slots.insert(slots.end(), inBag.begin(), inBag.end());
     for (Item& item : slots) {
         const auto taken = leaving.find(item.id);
         if (taken == leaving.end()) continue;
@@ -310,7 +317,7 @@ bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) co
 
 void Bags::Give(const Item& item) {
     Item* stack = StackFor(item);
-    if (!stack) return Put(item, SpotOf(0).value());
+    if (!stack) return Put(item, FreeSpot().value());
     stack->quantity += item.quantity;
     Send(Message(kItemQuantity).U32(stack->id).U32(stack->quantity));
 }
@@ -415,7 +422,7 @@ void Bags::ChooseWeaponSet(uint32_t set) {
         if (wanted[hand])
             Move(wanted[hand], {kWorn, hand});
         else
-            Move(At({kWorn, hand}).id, *SpotOf(0));
+            Move(At({kWorn, hand}).id, *FreeSpot());
     }
 }
 
@@ -435,7 +442,7 @@ void Bags::Dye(uint32_t id, ByteCursor dyes) {
 
 // The client waits for an answer about an item. If the character wears nothing in this slot, the answer names the coat.
 void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
-    if (slot >= kWornSlots || dye >= kDyes) return;
+    if (slot >= kWornSlots || dye >= kDyeColours) return;
     const uint32_t answered = At({kWorn, slot}) ? slot : kChest;
     Item& item = At({kWorn, answered});
     if (answered == slot) {
@@ -469,7 +476,7 @@ void Bags::Use(uint32_t id) {
     if (item->ware->type == kWareProvisions) {
         constexpr uint32_t kOnlyForTheWounded = 100297;
         Fight& fight = m_player.Get<Fight>();
-        if (!fight.CanMend()) return Notify(m_player, EncodeText(kOnlyForTheWounded));
+        if (!fight.CanBeMended()) return Notify(m_player, EncodeText(kOnlyForTheWounded));
         Take(id, 1);
         return fight.Mend(m_player.number);
     }

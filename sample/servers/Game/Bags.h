@@ -17,7 +17,7 @@ public:
 
     const Item* Find(uint32_t item) const;
     const Item* Wielded() const { return At({kWorn, kMainHand}) ? &At({kWorn, kMainHand}) : nullptr; }
-    uint32_t FreeSlots() const;
+    uint32_t FreeSlots() const;                       // in the carried bags
     void Give(const Item& item);                      // only call it if there is room
     using Quantities = std::map<uint32_t, uint32_t>;  // by item
     bool HasRoomFor(std::span<const Item> items, const Quantities& leaving) const;
@@ -55,8 +55,9 @@ private:
     uint32_t Owner() const;  // 1 while the character is being created
     Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }
     bool Exists(Spot spot) const;
-    Item* StackFor(const Item& item) const;           // a stack that the item can join, or null
-    std::optional<Spot> SpotOf(uint32_t item) const;  // for item 0, a free slot in a carried bag
+    Item* StackFor(const Item& item) const;  // a stack that the item can join, or null
+    std::optional<Spot> SpotOf(uint32_t item) const;
+    std::optional<Spot> FreeSpot() const;  // in a carried bag
     static bool IsCarried(uint32_t bag) { return bag == kBackpack || bag == kPouch; }
 
     // Returns the bag and the slot. The client may leave the choice of either to the server.
@@ -76,8 +77,8 @@ private:
     void Use(uint32_t item);
     void StoreGold(uint32_t carried, uint32_t stored);
 
-    Belongings* m_has = nullptr;
-    Belongings m_preview;  // for a character that is being created
+    Belongings* m_has = nullptr;  // null until Open
+    Belongings m_preview;         // for a character that is being created
     uint32_t m_profession = 1;
     bool m_isShown = true;  // false: the next tick shows everybody what the player wears
 };

@@ -12,9 +12,11 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr uint32_t kFirstAgent = 600, kFirstNpc = 52;
+constexpr uint32_t kFirstAgent = 600;  // above the numbers of players and of characters in scenes
+constexpr uint32_t kFirstNpc = 52;     // after the foes (Fight.cpp)
 constexpr uint32_t kHeroId = 1, kHeroLevel = 12, kHealer = 3, kMend = 9;  // kMend: the hero's only skill
-constexpr uint32_t kHeroModel = 1350061, kHoundModel = 1352001;
+constexpr uint32_t kHeroModel = 1350061;
+constexpr uint32_t kHoundModel = 1352001;  // that of the wolves (Fight.cpp)
 constexpr std::u16string_view kHoundName = u"Biscuit";
 constexpr int32_t kSwingMs = 1500;
 enum Behaviour : uint32_t { kFights, kGuards, kAvoids };
@@ -81,6 +83,7 @@ void Companions::Tell(uint32_t event, Kind kind, uint32_t other, uint32_t value)
 
 void Companions::OnLeave() {
     if (!std::exchange(m_areHere, false)) return;
+    // The player's own client forgets everybody when it leaves the map.
     for (const Player* other : Neighbours())
         for (Kind kind : kKinds) other->Get<Moving>().Remove(AgentOf(kind));
 }
@@ -155,6 +158,7 @@ void Companions::TellParty(Player& viewer, uint32_t party, bool joins) const {
 
 void Companions::OnMessage(const ClientMessage& message) {
     if (!m_areHere) return;
+    // In each of these messages, the first field is the companion's agent.
     constexpr uint32_t kOrders[] = {kSetCompanionBehaviour, kSetCompanionTarget, kToggleHeroSkill, kMoveHeroFlag,
                                     kUseHeroSkill};
     if (message.id == kMovePartyFlag) {
@@ -174,9 +178,11 @@ void Companions::Obey(Kind kind, const ClientMessage& order) {
         case kSetCompanionTarget:
             m_all[kind].target = order.Number(1);
             return Send(Message(kHeroTarget).U32(agent).U32(order.Number(1)));
-        case kToggleHeroSkill:
-            m_mendsAtWill = !m_mendsAtWill;
-            return Send(Message(kSkillSlotSwitched).U32(agent).U8(order.Number(1)).U8(!m_mendsAtWill));
+        case kToggleHeroSkill: {
+            const bool isOff = m_mendsAtWill;  // it was on until now
+            m_mendsAtWill = !isOff;
+            return Send(Message(kSkillSlotSwitched).U32(agent).U8(order.Number(1)).U8(isOff));
+        }
         case kMoveHeroFlag:
             m_all[kind].flag = FlagIn(order, 1);
             return Send(Message(kHeroFlag).U32(agent).Add(order.Bytes(1)).U16(order.Number(2)));
@@ -210,7 +216,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     }
     CountDown(own.restMs, ms);
     if (own.restMs) return;
-    if (kind == kHero && m_mendsAtWill && fight.IsWounded()) return BeginToMend();
+    if (kind == kHero && m_mendsAtWill && fight.NeedsMending()) return BeginToMend();
 
     own.restMs = kLookMs;
     if (own.target && !fight.IsFoe(own.target)) {

@@ -21,9 +21,9 @@ private:
     enum Kind : uint32_t { kHero, kHound };
     static constexpr Kind kKinds[] = {kHero, kHound};
     struct Companion {
-        uint32_t target = 0;        // the foe that the player has chosen; 0: none
-        std::optional<Place> flag;  // where the player makes it wait
-        uint32_t opponent = 0;
+        uint32_t target = 0;             // the foe that the player has chosen; 0: none
+        std::optional<Place> flag;       // where the player makes it wait
+        uint32_t opponent = 0;           // the foe that it fights now
         int32_t blowMs = 0, restMs = 0;  // until its blow lands, and until it can act again
     };
 

@@ -32,12 +32,18 @@ constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, k
 
 constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects that serve as missiles
 constexpr uint32_t kDead = 0x10;
-constexpr float kAmble = 16;  // how far a foe may roam before its distance is checked again
-constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
-constexpr int32_t kGoneMs = 3000;  // from the removal of a foe's corpse to the arrival of the next foe
-constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400, kStepMs = 500;
+constexpr float kAmble = 16;                // how far a foe may roam before its distance is checked again
+constexpr float kTouch = 100, kShot = 900;  // how far blows reach, and missiles
+constexpr float kLeash = 1500;              // how far from its home a foe fights
+constexpr float kEnergyPerSecond = 1;
+constexpr int32_t kGoneMs = 3000;                   // from the removal of a foe's corpse to the arrival of the next foe
+constexpr int32_t kSwingMs = 1300, kBiteMs = 1800;  // from one blow to the next: of a player, and of a foe
+constexpr int32_t kBlowMs = 500;                    // until a blow lands
+constexpr int32_t kLookMs = 400, kPlayersLookMs = 200;  // how often a foe, or a player, looks where the target is now
+constexpr int32_t kStepMs = 500;                        // the time for a step aside
 
 constexpr Fight::Breed kBreeds[] = {
+    // key, npc, model, name, level, experience; health, damage, speed, temper; loot, lootCount
     {u"wolves", 50, 1352001, 100011, 3, 100, 120, 8, 260, 350, "claw", 1},
     {u"beetles", 51, 1352002, 100216, 1, 40, 45, 4, 160, 0, "coins", 12},
 };
@@ -57,7 +63,8 @@ uint32_t MissileOf(const Player& player) {
 
 void Fight::Tell(uint32_t event, uint32_t agent, uint32_t other, uint32_t value) const {
     SendToMap(Message(kEventOfTwo).U32(event).U32(agent).U32(other).U32(value));
-    if (event != kAttacks && event != kUsesSkill && event != kCasts) return;
+    const bool turnsToOther = event == kAttacks || event == kUsesSkill || event == kCasts;
+    if (!turnsToOther) return;
     for (const Player* viewer : Everybody()) viewer->Get<Moving>().Face(agent, other);
 }
 void Fight::TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const {
@@ -113,8 +120,11 @@ void Fight::ShowFighter(Player& viewer, const Fighter& fighter) {
     const uint32_t agent = fighter.agent;
     viewer.Tell(Message(kAttackTiming).U32(agent).Float(kSwingMs / 1000.f).Float(1));
     viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(agent).U32(uint32_t(fighter.maxHealth)));
-    for (auto [meter, amount] : {std::pair{kHealth, fighter.health}, {kHealthRate, fighter.healthRate}})
+    const auto showMeter = [&](uint32_t meter, float amount) {
         viewer.Tell(Message(kAmountOfTwo).U32(meter).U32(agent).U32(0).Float(amount / fighter.maxHealth));
+    };
+    showMeter(kHealth, fighter.health);
+    showMeter(kHealthRate, fighter.healthRate);
     viewer.Tell(Message(kAgentStatus).U32(agent).U32(fighter.health > 0 ? 0 : kDead));
 }
 
@@ -238,7 +248,7 @@ void Fight::Show(const Foe& foe) const {
     const std::vector<Player*> others = Neighbours();
     const Moving* theirs = others.empty() ? nullptr : &others[0]->Get<Moving>();
     const std::optional<Place> seen = theirs ? theirs->PlaceOf(foe.agent) : std::nullopt;  // where others see the foe
-    Send(Message(kAgentStatus).U32(foe.agent).U32(0));
+    Send(Message(kAgentStatus).U32(foe.agent).U32(0));  // an earlier foe with this number may have died
     moving.AddCharacter(foe.agent, foe.breed->npc, seen.value_or(foe.home), SideTag("foe1"));
     if (seen) moving.WalkAs(*theirs, foe.agent);
     Send(Message(kEvent).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
@@ -269,7 +279,7 @@ void Fight::Reward(const Foe& foe) const {
 }
 
 // Returns the player whom the foe attacks, or null. The foe attacks the same player until that player falls or gets too
-// far away. Then it chooses one who comes too close.
+// far away, or another one hurts the foe. Without a target, it chooses a player who comes too close.
 Player* Fight::ChoosePrey(Foe& foe) const {
     const std::vector<Player*> players = Everybody();
     auto find = [&](auto isMeant) {
@@ -299,7 +309,7 @@ void Fight::Act(Foe& foe, uint32_t ms) {
     Age(foe, ms, !foe.target);
     CountDown(foe.restMs, ms);
     if (foe.health <= 0) {
-        if (foe.restMs < kGoneMs)
+        if (foe.restMs < kGoneMs)  // until the foe returns; only the first call removes it
             for (const Player* viewer : viewers) viewer->Get<Moving>().Remove(foe.agent);
         if (!foe.restMs) Spawn(foe);
         return;
@@ -370,7 +380,7 @@ void Fight::Begin() {
     if (Distance(PlaceOf(*found), m_player.place) > reach) {
         if (!m_own.restMs) {
             m_player.Get<Moving>().Approach(target);
-            m_own.restMs = kLookMs / 2;
+            m_own.restMs = kPlayersLookMs;
         }
         return;
     }
@@ -423,9 +433,9 @@ void Fight::Strike(Foe& foe, float bonus, uint32_t skill) {
     Hurt(foe, m_own, DrawDamage() + m_own.effects[kRally].strength + bonus, skill);
     for (uint32_t carried : m_player.Get<Skills>().Bar()) {
         uint32_t& adrenaline = m_adrenaline[carried];
-        adrenaline = std::min<uint32_t>(adrenaline + kStrike, ConstSkillGet(carried).adrenaline);
+        adrenaline = std::min<uint32_t>(adrenaline + kStrikeAdrenaline, ConstSkillGet(carried).adrenaline);
     }
-    Send(Message(kAdrenalineGain).U32(m_own.agent).U32(kStrike));
+    Send(Message(kAdrenalineGain).U32(m_own.agent).U32(kStrikeAdrenaline));
 }
 
 void Fight::Revive(Place place) {
@@ -437,6 +447,7 @@ void Fight::Revive(Place place) {
     // Reports the full health as healing: clients only show that after the player has risen. A message that sets the
     // health would fill the meter before that.
     TellAmount(kHealing, m_own, m_own.agent, 1);
+    // In the clients, death has also emptied the energy.
     TellAmount(kEnergy, m_own, 0, 1);
     SendToMap(Message(kEnergyLimit).U32(m_own.agent).Float(1).Float(0));
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);

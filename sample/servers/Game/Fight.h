@@ -24,15 +24,16 @@ public:
 
     static bool IsUsedOnTheWay(uint32_t skill);  // the skill doesn't interrupt what the character is doing
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
-    bool CanMend() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
+    bool CanBeMended() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
     void Mend(uint32_t healer);
 
     // For the player's companions.
-    bool IsWounded() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
+    bool NeedsMending() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
     // Returns the foe that the player fights, or else one that attacks the player, or else 0.
     uint32_t Opponent() const;
     uint32_t FoeNear(Place place, float reach) const;  // returns 0 if there is none
     bool IsFoe(uint32_t agent) const { return LivingFoe(agent); }
+    // The companion strikes the foe. This counts as the player's blow, because foes attack only players.
     void Help(uint32_t companion, uint32_t foe, bool shoots);
 
     struct Breed;
@@ -105,7 +106,8 @@ private:
         kLullaby = 13,
         kRally = 16,
     };
-    static constexpr uint32_t kFirstEffectId = 8000, kStrike = 25;  // kStrike: the adrenaline that a strike brings
+    static constexpr uint32_t kFirstEffectId = 8000;
+    static constexpr uint32_t kStrikeAdrenaline = 25;  // what each strike brings
     void Want(uint32_t skill, uint32_t copy, uint32_t target);
     bool CanUse(const Use& use, const Fighter& target);
     void BeginToUse();

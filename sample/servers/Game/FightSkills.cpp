@@ -21,6 +21,9 @@ constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 // by themselves.
 constexpr size_t kOnTarget = 1;
 
+// Returns how far around its target the skill also hurts other foes. 0: it doesn't.
+float RangeOf(const SkillRecord& skill) { return skill.ranges[0]; }
+
 // Finds a skill that players can have. Returns null for any other skill.
 const SkillRecord* FindSkill(uint32_t skill) {
     return skill < kConstSkills && ConstSkillGet(skill).IsForPlayers() ? &ConstSkillGet(skill) : nullptr;
@@ -52,8 +55,8 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
             const bool isSelected = other->number == target;
             return isSelected ? -1 : Distance(other->place, m_player.place);
         };
-        const Player* nearest = *std::ranges::min_element(fallen, {}, distance);
-        target = nearest->number;
+        const Player* chosen = *std::ranges::min_element(fallen, {}, distance);
+        target = chosen->number;
     }
     const bool isAimed = skill->targetKind == kSkillOnFoe;
     const bool helps =
@@ -115,15 +118,15 @@ void Fight::Finish(const Use& use) {
     } else {
         Affect(*target, skill, rank);
     }
-    // Hurts the other foes around the target. Without a range, the skill reaches none of them.
+    // Hurts the other foes around the target.
     for (Foe& other : Foes())
-        if (&other != target && other.health > 0 && Distance(PlaceOf(other), place) < skill.ranges[0])
+        if (&other != target && other.health > 0 && Distance(PlaceOf(other), place) < RangeOf(skill))
             Hurt(other, m_own, ValueAt(rank, skill.scaleA), skill.id);
 
     // The skill uses up its own adrenaline, and as much of the others' as one strike brings.
     if (!skill.adrenaline) return;
     for (auto& [carried, adrenaline] : m_adrenaline)
-        adrenaline = carried == skill.id ? 0 : adrenaline - std::min(adrenaline, kStrike);
+        adrenaline = carried == skill.id ? 0 : adrenaline - std::min(adrenaline, kStrikeAdrenaline);
     Send(Message(kAdrenalineSpent).U32(m_own.agent).U16(skill.id).U32(use.copy));
 }
 
@@ -141,7 +144,7 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     } else if (skill.targetKind == kSkillOnDeadMember) {
         Fight& fallen = *PlayerWith(target.agent);
         if (fallen.HasFallen()) fallen.Revive(fallen.m_player.place);
-    } else if (!lasts && !skill.ranges[0]) {  // with a range, the skill only hurts the foes around its target
+    } else if (!lasts && !RangeOf(skill)) {  // with a range, the skill only hurts the foes around its target
         Heal(target, m_own.agent, amount, skill.id);
     }
 }
