@@ -52,8 +52,7 @@ void Ground::Drop(const Item& item, Place place, uint32_t keptFor, uint32_t hold
     Lying& lying = all[agent];
     lying = {item, m_player.map, place, keptFor, ServerNow() + (keptFor ? kKeptMs : 0)};
     if (holder) SendToMap(Message(kItemHolder).U16(agent).U16(holder));
-    Show(m_player, agent, lying);
-    for (Player* other : Neighbours()) Show(*other, agent, lying);
+    for (Player* viewer : Everybody()) Show(*viewer, agent, lying);
 }
 
 void Ground::PickUp(uint32_t agent, const Item& item) {
@@ -65,8 +64,7 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
     m_player.Get<Moving>().Halt();  // otherwise clients would show the player walking on to where the item lay
     SendToMap(Message(kItemPickedUp).U32(item.id).U16(m_player.number));
     SendToMap(Message(kEvent).U32(kPicksUp).U32(m_player.number).U32(agent));
-    m_player.Get<Moving>().Remove(agent);
-    for (Player* other : Neighbours()) other->Get<Moving>().Remove(agent);
+    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Remove(agent);
     if (isCoins)
         bags.AddGold(item.quantity);
     else
@@ -85,8 +83,7 @@ void Ground::OnMessage(const ClientMessage& message) {
                 Drop(Item::Make("coins", amount), m_player.place);
             }
             return;
-        case kPickUpItem:
-        case kUseGadget: m_wanted = message.Number(0); return;
+        case kPickUpItem: m_wanted = message.Number(0); return;
     }
 }
 
@@ -100,7 +97,7 @@ void Ground::OnTick(uint32_t) {
         m_wanted = 0;  // somebody else has taken the item, and a new one may get its number
         return;
     }
-    const Lying lying = found->second;
+    const Lying lying = found->second;  // a copy, because PickUp erases the original
     if (lying.map != m_player.map || Distance(lying.place, m_player.place) > kReach) return;
     const uint32_t agent = std::exchange(m_wanted, 0);
     if (lying.keptFor == m_player.number || IsPast(lying.keptUntil)) PickUp(agent, lying.item);
