@@ -49,7 +49,7 @@ void Chat::OnMessage(const ClientMessage& message) {
 }
 
 void Chat::Say(uint32_t channel, std::u16string_view text) {
-    const bool isForGuild = channel == kGuild || channel == kAlliance;
+    const bool isForGuild = channel == kGuild || channel == kAlliance;  // the allied guilds have no players
     if (isForGuild && !m_player.Get<Guild>().IsMember()) return;
     const Bytes speaker =
         isForGuild ? Message(kNamedLine).U8(channel).CountedText(m_player.character.name).CountedText(Guild::kTag)

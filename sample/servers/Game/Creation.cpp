@@ -8,6 +8,8 @@
 
 using namespace GameMessages;
 
+constexpr uint32_t kAgent = 1, kFirstProfession = 1;
+
 void Creation::OnConnect() {
     if (m_player.map == 0) Send(Message(kCreationBegins));
 }
@@ -19,16 +21,17 @@ void Creation::OnEarlyMessage(const ClientMessage& message) {
             m_player.Get<Bags>().ClearPreview();  // the old armour doesn't fit the new profession
             return Begin(message.Number(1));
         case kReadyWithoutMap: return Send(Message(kCreationReady));
-        case kReadyToCreate: return Begin(1);
+        case kReadyToCreate: return Begin(kFirstProfession);
         case kCreateCharacter: return Finish(message.Text(0), message.Bytes(1));
     }
 }
 
 void Creation::Begin(uint32_t profession) {
     constexpr uint32_t kCreated = 64;  // the kEvent that names the new character's agent
-    Send(Message(kEvent).U32(kCreated).U32(1).U32(0));
-    if (!std::exchange(m_hasAttributes, true)) Send(Message(kAttributeSheet).U32(1).U8(0).U8(0));
-    Send(Message(kProfessionChange).U32(1).U8(profession).U8(0).U8(0));
+    Send(Message(kEvent).U32(kCreated).U32(kAgent).U32(0));
+    // The attribute sheet stays when the player chooses another profession.
+    if (!std::exchange(m_hasAttributes, true)) Send(Message(kAttributeSheet).U32(kAgent).U8(0).U8(0));
+    Send(Message(kProfessionChange).U32(kAgent).U8(profession).U8(0).U8(0));
 }
 
 void Creation::Finish(const std::u16string& name, ByteCursor looks) {
@@ -38,7 +41,8 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
     character.level = m_isForArena ? kHighestLevel : 1;
     character.isForArena = m_isForArena;
     ByteCursorTake(looks, character.looks);
-    if (m_world.accounts.HasCharacter(name) || StatusOf(m_world, name)) {
+    const bool isOnline = StatusOf(m_world, name) != 0;  // residents are, without having an account
+    if (m_world.accounts.HasCharacter(name) || isOnline) {
         LogPrintf(kLogNotice, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
         return m_player.Answer(Message(kCreationRefused).U32(kNameIsTaken));
     }

@@ -29,7 +29,7 @@ std::u16string NameOf(uint32_t visitor) {
 
 uint32_t LooksOf(uint32_t visitor) {
     constexpr uint32_t kFaces[] = {0x1000420, 0x1000C21, 0x1008040, 0x1000000, 0x1008481};
-    const uint32_t profession = 1 + visitor / 2 % 10;
+    const uint32_t profession = 1 + visitor / 2 % 10;  // halved, or each profession would always have the same face
     return kFaces[visitor % std::size(kFaces)] | profession << 20;
 }
 
@@ -84,7 +84,7 @@ void Crowd::Speak(uint32_t number) {
 void Crowd::OnTick(uint32_t ms) {
     constexpr uint32_t kTurnMs = 50, kTurnsBetweenLines = 40, kTurnsBetweenClothes = 20;
     if (!m_isHere) return;
-    for (m_ms += ms; m_ms >= kTurnMs; m_ms -= kTurnMs) {
+    for (m_sinceTurnMs += ms; m_sinceTurnMs >= kTurnMs; m_sinceTurnMs -= kTurnMs) {
         const uint32_t number = kFirst + MakeRandom() % kVisitors;
         m_player.Get<Moving>().Walk(number, AnyPlace());
         ++m_turns;

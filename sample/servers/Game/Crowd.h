@@ -16,5 +16,6 @@ private:
     void Speak(uint32_t number);
 
     bool m_isHere = false;
-    uint32_t m_ms = 0, m_turns = 0;
+    uint32_t m_sinceTurnMs = 0;
+    uint32_t m_turns = 0;  // in each turn, one visitor sets out, and may also speak or change clothes
 };

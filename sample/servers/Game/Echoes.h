@@ -27,14 +27,14 @@ public:
     }
     void OnMessage(const ClientMessage& message) override {
         switch (message.id) {
-            case kDrawOnCompass:
+            case kDrawOnCompass: {
+                const std::vector<uint8_t>& points = message.Bytes(1);
+                const auto count = uint32_t(points.size() / sizeof(uint32_t));
                 for (Player* other : Neighbours())
-                    other->Tell(Message(kCompassStroke)
-                                    .U16(m_player.number)
-                                    .U32(message.Number(0))
-                                    .U16(uint32_t(message.Bytes(1).size() / 4))
-                                    .Add(message.Bytes(1)));
+                    other->Tell(
+                        Message(kCompassStroke).U16(m_player.number).U32(message.Number(0)).U16(count).Add(points));
                 return;
+            }
             case kShowPieces: return ShowPieces(message.Number(0), message.Number(1));
             case kShowTitle: return ShowTitle(kTitle);
             case kHideTitle: return ShowTitle(0);

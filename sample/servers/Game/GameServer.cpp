@@ -73,9 +73,10 @@ public:
     void HangUp() override { m_connection.Close(); }
     void SendAway() override {
         constexpr uint32_t kAccountIsUsedElsewhere = 35;
+        // A player who changes maps isn't elsewhere: the same client has connected again, for the next map.
         if (!Get<Travel>().IsLeaving()) Send(Message(kConnectionEnds).U32(kAccountIsUsedElsewhere));
         Leave();
-        m_world.tickets.erase(ticket.key);  // so that the client can't reconnect
+        m_world.tickets.erase(ticket.key);  // Leave may have stored it again, but the client mustn't reconnect
         HangUp();
     }
 

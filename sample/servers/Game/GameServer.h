@@ -7,7 +7,7 @@
 //     fault     what to do wrong: silent, mute, refuse or cut (SecureSession.h)
 // A section such as "Map 1" names a map's content file, and says where players arrive:
 //     file = 300001
-//     start = 1200.5, -300, 0   ; x, y, plane, and the direction that players face: 0 is east, 1.57 north
+//     start = 120, -30, 0, 1.57 ; x, y, plane, and the direction that players face: 0 is east, 1.57 north
 //     field = 1                 ; not a town, but a map that each party would have to itself in a real game
 //     gate = 2, 0, 2400         ; the map behind the gate, and the gate's x and y. Players arrive at the start of
 //                               ; that map, unless another x, y and direction follow here

@@ -20,15 +20,15 @@ constexpr uint32_t kFounded = 13'000'000;  // minutes since 2001
 Bytes KeyOf(uint32_t guild) { return Bytes().U32(guild).Zeros(12); }
 uint32_t GuildOf(ByteCursor key) { return key.front(); }  // the numbers of the guilds fit into one byte
 
-struct Known {
+struct GuildFacts {
     uint32_t number;
     std::u16string_view name, tag;
     uint32_t points;
 };
-constexpr Known kGuilds[] = {{kPlayersGuild, u"The Lantern Keepers", Guild::kTag, 18200},
-                             {kAllies, u"Salt and Sail", u"Salt", 7400},
-                             {kStrangers, u"Marsh Walkers", u"MW", 2300}};
-const Known& Get(uint32_t guild) { return *std::ranges::find(kGuilds, guild, &Known::number); }
+constexpr GuildFacts kGuilds[] = {{kPlayersGuild, u"The Lantern Keepers", Guild::kTag, 18200},
+                                  {kAllies, u"Salt and Sail", u"Salt", 7400},
+                                  {kStrangers, u"Marsh Walkers", u"MW", 2300}};
+const GuildFacts& FactsOf(uint32_t guild) { return *std::ranges::find(kGuilds, guild, &GuildFacts::number); }
 
 Bytes GuildRecord(uint32_t guild) {
     constexpr uint32_t kHasHall = 40, kRegion = 0, kFaction = 0, kScore = 12, kRating = 1040;
@@ -39,13 +39,13 @@ Bytes GuildRecord(uint32_t guild) {
     return Message(kGuildDescribed)
         .U16(guild)
         .Add(KeyOf(guild))
-        .CountedText(Get(guild).name)
-        .CountedText(Get(guild).tag)
+        .CountedText(FactsOf(guild).name)
+        .CountedText(FactsOf(guild).tag)
         .U8(kHasHall)
         .U8(kRegion)
         .Add(cape)
         .U8(kFaction)
-        .U32(Get(guild).points)
+        .U32(FactsOf(guild).points)
         .U32(kScore)
         .U32(kRating)
         .U32(0)
@@ -92,8 +92,8 @@ Bytes Guild::Member::Describe(std::u16string_view name) const {
 Bytes Guild::Invitation::Describe() const {
     return Message(kGuildInvitation)
         .Add(KeyOf(guild))
-        .CountedText(Get(guild).name)
-        .CountedText(Get(guild).tag)
+        .CountedText(FactsOf(guild).name)
+        .CountedText(FactsOf(guild).tag)
         .CountedText(inviter)
         .U32(TimeGetMinutes())
         .U32(0)
@@ -120,12 +120,13 @@ void Guild::OnEnter() {
     // it doesn't announce this.
     OnTick(0);
     if (!All().members.contains(name)) {
+        // Gives every new player an invitation to answer.
         All().invitations[name] = {{kStrangers, kAsGuest, u"Ida Marsh"}};
         Join(u"Dora Wren");
     }
     if (IsMember() && !IsLed()) SetRank(name, kLeader);
     Send(GuildRecord(kPlayersGuild));  // players who have left the guild still see its cape
-    if (IsMember()) TellAll();
+    if (IsMember()) DescribeGuild();
     for (const Invitation& invitation : All().invitations[name]) Send(invitation.Describe());
     Send(Message(kGuildAvailable));
 }
@@ -153,7 +154,7 @@ void Guild::Tell(const Bytes& news) const {
         if (player->hasEntered && player->Get<Guild>().IsMember()) player->Tell(news);
 }
 
-void Guild::TellAll() const {
+void Guild::DescribeGuild() const {
     constexpr uint32_t kHall = 1, kFirstLantern = 100255;
     const Records& all = All();
     const Rank rank = all.members.at(m_player.character.name).rank;
@@ -260,7 +261,7 @@ uint32_t Guild::Pay(uint32_t price) const {
 // Other guilds always accept an alliance.
 uint32_t Guild::InviteGuild(std::u16string_view name) {
     constexpr uint32_t kPrice = 1000;
-    const auto* guild = std::ranges::find(kGuilds, name, &Known::name);
+    const auto* guild = std::ranges::find(kGuilds, name, &GuildFacts::name);
     if (guild == std::end(kGuilds)) return kNoSuchGuild;
     if (All().allies.contains(guild->number)) return kIsMember;
     if (const uint32_t result = Pay(kPrice)) return result;
@@ -303,7 +304,7 @@ uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
     const Member& own = All().members.at(name);
     if (!accepts) return own.rank == kInvited ? Remove(name, kInvited) : kDone;
     Join(own.inviter);
-    TellAll();
+    DescribeGuild();
     ShowToAll();
     return kDone;
 }
@@ -336,6 +337,7 @@ uint32_t Guild::Serve(const ClientMessage& request) {
 }
 
 void Guild::OnMessage(const ClientMessage& message) {
+    // The numbers of all requests about the guild are in this range.
     const bool isForGuild = message.id >= kDemoteMember && message.id <= kCancelInvitation;
     if (!isForGuild) return;
     const uint32_t result = Serve(message);

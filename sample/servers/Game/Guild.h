@@ -38,7 +38,7 @@ private:
     struct Records {
         Records();
         std::map<std::u16string, Member> members;                       // includes those who were invited or have left
-        std::map<uint32_t, Ally> allies;                                // by guild
+        std::map<uint32_t, Ally> allies;                                // by guild; includes the players' own
         std::map<std::u16string, std::vector<Invitation>> invitations;  // by player
         Bytes announcement;
     };
@@ -47,7 +47,7 @@ private:
     // Finds players in any map. Returns null if the player isn't in the game.
     Player* Find(const std::u16string& name) const;
     void Tell(const Bytes& news) const;  // sends the news to all members
-    void TellAll() const;                // describes the guild to the player, who has to be a member
+    void DescribeGuild() const;          // to the player, who has to be a member
     void ShowToAll() const;
     bool IsLed() const;
     void Join(const std::u16string& inviter) const;

@@ -34,12 +34,12 @@ float DirectionTo(Place from, Place to) { return std::atan2(to.y - from.y, to.x 
 void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t code, Place place, float speed, uint32_t side,
            float innerRadius = Moving::kRoomAmongFriends) {
     constexpr uint32_t kSolid = 0x1;
-    constexpr float kRadius = 20;
+    constexpr float kRadius = 20, kSpeedFactor = 1;
     Bytes spawn = Message(kAgentSpawned);
     spawn.U32(agent).U32(code).U8(kind).U8(kind == kItem ? 0 : kSolid);
     spawn.Float(place.x).Float(place.y).U16(place.plane);
     spawn.Float(std::cos(place.facing)).Float(std::sin(place.facing)).U8(kFacesForward);
-    spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(innerRadius);
+    spawn.Float(speed).Float(kSpeedFactor).Float(kRadius).U32(side).Float(innerRadius);
     viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // the agent isn't moving
 }
 
@@ -142,7 +142,8 @@ void Moving::GoOn() {
     TellAll({Style(), Move(m_player.number, goal, target)});
 }
 
-// By themselves, clients only stop turning a player who sets out, not one who touches the target already.
+// Ends the player's turning. The clients do that by themselves if the player sets out, but not if the player is too
+// near the target to move.
 void Moving::StopTurning() {
     if (!m_leg.turnSpeed) return;
     m_leg.Begin(m_leg.Reached(), 0, kKeepsFacing);
@@ -276,6 +277,7 @@ void Moving::OnMessage(const ClientMessage& message) {
         case kMoveByKeys: {
             const Place from = PlaceIn(message);
             const uint32_t facingMode = message.Number(3);
+            // As in the client.
             m_speedFactor = facingMode >= kFirstSideways ? 0.75f : facingMode >= kFirstBackward ? 0.66f : 1;
             const auto [x, y] = message.Point(2);
             Ways::Corners way = GetWays().Trace(from, x, y);
@@ -418,6 +420,7 @@ void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {
     const Ways::Corners way = GetWays().Find(from, goal);
     if (way.empty()) return;
     goal = way.front();
+    // A way that is no longer than the gap has the length 0: callers with a gap only send agents who are further away.
     if (const float length = Distance(from, goal); way.size() == 1 && length > gap)
         goal = {std::lerp(goal.x, from.x, gap / length), std::lerp(goal.y, from.y, gap / length), goal.plane};
     leg.Begin(goal, speed, kFacesForward);

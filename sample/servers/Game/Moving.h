@@ -54,7 +54,7 @@ public:
 private:
     struct Leg {
         Place from, goal;
-        float speed = 0;
+        float speed = 0;  // 0: the agent is at the goal already
         uint32_t startMs = 0;
         float turnSpeed = 0;                     // radians per second to the left, while standing
         std::optional<Place> behindTarget = {};  // where the way would end if nobody stood there
@@ -70,9 +70,9 @@ private:
 
     void TellAll(std::initializer_list<Bytes> messages) const;
     void TellWay(uint32_t agent) const;
-    void Look(uint32_t agent, float heading);
+    void Look(uint32_t agent, float heading);  // unlike Face, also turns the agent in the client
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0, std::optional<float> pressed = {});
-    void GoOn();
+    void GoOn();             // sets out for the next corner
     bool IsRunning() const;  // on the way, and not only coming to rest
     void TurnTo(float heading, float rate);
     void StopTurning();
