@@ -155,7 +155,7 @@ void Guild::Tell(const Bytes& news) const {
 }
 
 void Guild::DescribeGuild() const {
-    constexpr uint32_t kHall = 1, kFirstLantern = 100255;
+    constexpr uint32_t kFirstLantern = 100255;  // the id of a text
     const Records& all = All();
     const Rank rank = all.members.at(m_player.character.name).rank;
     Send(Message(kOwnGuild).U16(kPlayersGuild).Add(KeyOf(kPlayersGuild)).U8(rank));
@@ -163,7 +163,7 @@ void Guild::DescribeGuild() const {
         if (guild != kPlayersGuild) Send(GuildRecord(guild));
         Send(AllyRecord(guild, ally.role, ally.since));
     }
-    Send(Message(kGuildHallMap).U16(kHall));
+    Send(Message(kGuildHallMap).U16(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0)));
     for (const auto& [name, member] : all.members)
         if (member.rank) Send(member.Describe(name));
     Send(Message(kGuildEvent).U32(kFounded).CountedText(EncodeText(kFirstLantern)));

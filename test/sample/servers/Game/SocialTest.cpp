@@ -53,6 +53,7 @@ class Social : public testing::Test {
 protected:
     Social() {
         ProfileSetString(settings, u"Game", u"scenes", (SampleFolder() / "scenes").u16string().c_str());
+        ProfileSetString(settings, u"Game", u"hall", u"4");
         ProfileSetString(settings, u"Accounts", u"file", (SampleFolder() / "accounts.ini").u16string().c_str());
         world.emplace(settings);
         CiCliRegister();
@@ -75,6 +76,7 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn"));
     EXPECT_TRUE(GuCliIsAvailable() && GuCliIsAllianceLeader());
     EXPECT_EQ(GuCliAllianceGetFaction().points, 18200u + 7400);
+    EXPECT_EQ(GuCliGetGuildMap(), 4u) << "the hall in the settings";
     Heard answers(kGuildRequestAnswered);
     ada.Get<Guild>().OnMessage({193, {{.number = 9}, {.text = u"Bo Tallis"}}});
     EXPECT_EQ(InRoster(u"Bo Tallis").rank, GuildRank::kOfficer);
