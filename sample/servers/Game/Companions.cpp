@@ -18,7 +18,7 @@ constexpr uint32_t kHeroId = 1, kHeroLevel = 12, kHealer = 3, kMend = 9;  // kMe
 constexpr uint32_t kHeroModel = 1350061;
 constexpr uint32_t kHoundModel = 1352001;  // that of the wolves (Fight.cpp)
 constexpr std::u16string_view kHoundName = u"Biscuit";
-constexpr int32_t kSwingMs = 1500;
+constexpr int32_t kSwingMs = 1500;  // from one blow to the next
 enum Behaviour : uint32_t { kFights, kGuards, kAvoids };
 
 std::optional<Place> FlagIn(const ClientMessage& order, size_t field) {
@@ -198,8 +198,9 @@ void Companions::OnTick(uint32_t ms) {
 }
 
 void Companions::Act(Kind kind, uint32_t ms) {
-    constexpr float kShot = 700, kAtFlank = 50;
-    constexpr int32_t kBlowMs = 500, kLookMs = 400;
+    constexpr float kHeroReach = 700, kAtFlank = 50;
+    constexpr int32_t kBlowMs = 500;  // until a blow lands
+    constexpr int32_t kLookMs = 400;  // how often a companion looks for something to do
     Companion& own = m_all[kind];
     Fight& fight = m_player.Get<Fight>();
     if (CountDown(own.blowMs, ms)) {
@@ -229,7 +230,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (!foe) return Follow(kind);
     Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
     if (kind == kHound) goal = m_player.Get<Moving>().FreePlaceAt(FlankOf(goal), AgentOf(kHound));
-    const float reach = kind == kHero ? kShot : kAtFlank;
+    const float reach = kind == kHero ? kHeroReach : kAtFlank;
     if (Distance(PlaceOf(kind), goal) > reach) return Go(kind, goal);
     if (m_player.Get<Moving>().IsOnItsWay(AgentOf(kind)))
         for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));

@@ -32,7 +32,6 @@ constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, k
 
 constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects that serve as missiles
 constexpr uint32_t kDead = 0x10;
-constexpr float kAmble = 16;                // how far a foe may roam before its distance is checked again
 constexpr float kTouch = 100, kShot = 900;  // how far blows reach, and missiles
 constexpr float kLeash = 1500;              // how far from its home a foe fights
 constexpr float kEnergyPerSecond = 1;
@@ -40,7 +39,9 @@ constexpr int32_t kGoneMs = 3000;                   // from the removal of a foe
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800;  // from one blow to the next: of a player, and of a foe
 constexpr int32_t kBlowMs = 500;                    // until a blow lands
 constexpr int32_t kLookMs = 400, kPlayersLookMs = 200;  // how often a foe, or a player, looks where the target is now
-constexpr int32_t kStepMs = 500;                        // the time for a step aside
+constexpr float kRoamingSpeed = 80;
+constexpr float kRoamed = kRoamingSpeed * kPlayersLookMs / 1000;  // how far a foe roams until the player looks again
+constexpr int32_t kStepMs = 500;                                  // the time for a step aside
 
 constexpr Fight::Breed kBreeds[] = {
     // key, npc, model, name, level, experience; health, damage, speed, temper; loot, lootCount
@@ -301,7 +302,7 @@ Player* Fight::ChoosePrey(Foe& foe) const {
 }
 
 void Fight::Act(Foe& foe, uint32_t ms) {
-    constexpr float kRoaming = 160, kAmbling = 80, kClose = 70;
+    constexpr float kRoamingRange = 160, kGap = 70;
     const std::vector<Player*> viewers = Everybody();
     auto chase = [&](Place goal, float speed, float gap) {
         for (const Player* viewer : viewers) viewer->Get<Moving>().Chase(foe.agent, goal, speed, gap);
@@ -320,10 +321,10 @@ void Fight::Act(Foe& foe, uint32_t ms) {
 
     const float pace = 1 - foe.effects[kLullaby].strength / 100;
     if (!prey) {
-        chase({Around(foe.home.x, kRoaming), Around(foe.home.y, kRoaming), 0}, kAmbling, 0);
+        chase({Around(foe.home.x, kRoamingRange), Around(foe.home.y, kRoamingRange), 0}, kRoamingSpeed, 0);
         foe.restMs = int32_t(Around(7000, 3000));
     } else if (Distance(PlaceOf(foe), prey->place) > kTouch) {
-        chase(prey->place, foe.breed->speed * pace, kClose);
+        chase(prey->place, foe.breed->speed * pace, kGap);
         foe.restMs = kLookMs;
     } else {
         for (const Player* viewer : viewers) viewer->Get<Moving>().Halt(foe.agent);
@@ -376,7 +377,7 @@ void Fight::Begin() {
     const bool isBlow = !skill || skill->type == kSkillTypeAttack;
     const uint32_t missile = MissileOf(m_player);
     const bool isHandToHand = isBlow && !missile;
-    const float reach = isHandToHand ? kTouch + kAmble : kShot;
+    const float reach = isHandToHand ? kTouch + kRoamed : kShot;
     if (Distance(PlaceOf(*found), m_player.place) > reach) {
         if (!m_own.restMs) {
             m_player.Get<Moving>().Approach(target);

@@ -15,7 +15,7 @@ using namespace GameMessages;
 
 constexpr float kRunning = 288, kStrolling = 80;  // units per second, to match the feet in the sample's animations
 constexpr float kReach = 96;                      // how near players come to somebody they approach
-constexpr float kRoom = 50;                       // the space that a standing character needs
+constexpr float kApart = 50;                      // how far apart characters stand at least
 constexpr float kFastestTurn = 2.0943952f;        // radians per second: 120°
 constexpr uint32_t kCharacter = 1, kGadget = 2, kItem = 4;
 constexpr uint32_t kNpc = 0x20000000, kPlayer = 0x30000000;
@@ -223,11 +223,11 @@ Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
     constexpr float kStep = 75;
     const auto isTaken = [&](Place spot) {
         const auto stands = [&](const auto& known) {
-            return known.first != agent && known.second.isSolid && Distance(known.second.goal, spot) < kRoom;
+            return known.first != agent && known.second.isSolid && Distance(known.second.goal, spot) < kApart;
         };
         return std::ranges::any_of(m_world.players, [&](const Player* other) {
             if (other->map != m_player.map) return false;
-            const bool isThere = other->HasAgent() && other->number != agent && Distance(other->place, spot) < kRoom;
+            const bool isThere = other->HasAgent() && other->number != agent && Distance(other->place, spot) < kApart;
             return isThere || std::ranges::any_of(other->Get<Moving>().m_agents, stands);
         });
     };
@@ -256,7 +256,7 @@ void Moving::Approach(uint32_t agent) {
 bool Moving::StepAside() {
     const Place place = m_leg.Reached();
     const auto isInTheWay = [&](const Player* other) {
-        return other->HasAgent() && !other->Get<Moving>().IsOnItsWay() && Distance(other->place, place) < kRoom;
+        return other->HasAgent() && !other->Get<Moving>().IsOnItsWay() && Distance(other->place, place) < kApart;
     };
     if (std::ranges::none_of(Neighbours(), isInTheWay)) return false;
     Go(GetWays().Find(place, FreePlaceAt(place, m_player.number)), kFacesForward);
