@@ -29,6 +29,7 @@ class GuildView : public GmWindow {
     void OnCreate(UserWord) override {
         FrameSetFont(AddText(kName, kCtlTextIsOneLine, nullptr, u"TxtGuild"), kStyleLabel);
         CtlTextSetColor(Get(kName), kUiLabelText);
+        // On top, because a form may let the button overlap the other children.
         FrameSetSortKey(AddButton(kTravel, 0, GuildIsInHall() ? kTextLeaveHall : kTextToHall, u"BtnTravel"), 1);
         CtlTextMlSetColor(AddMarkup(kStatus, 0, nullptr, u"TxtStatus"), kUiQuietText);
         AddPages();
@@ -74,7 +75,7 @@ class GuildView : public GmWindow {
         if (notify.childId == kPages && notify.code == kCtlPagePicked)
             GuildContextGet().page = int32_t(FrameValue(notify.data));
         if (notify.childId != kTravel || notify.code != kCtlBtnActivated) return;
-        FrameEnable(notify.child, false);
+        FrameEnable(notify.child, false);  // one request is enough: the window closes when the player leaves the map
         if (GuildIsInHall())
             FrameBroadcast(kUiTravelHome);
         else
@@ -93,6 +94,7 @@ class Guild : public GmWindow {
         Listen(kGuildAvailable, [this] { Build(); });
         Build();
     }
+    // Only one GuildRequests may exist, and this object can outlive its frame for a moment.
     void OnDestroy() override { m_requests.reset(); }
     void Build() const {
         DestroyChild(kContent);

@@ -75,6 +75,7 @@ constexpr GuildGrouping kByKind = {
         [](HFrame a, HFrame b) {
             return GuildGet(uint32_t(FrameGetId(a))).name > GuildGet(uint32_t(FrameGetId(b))).name;
         },
+    // The leading guild's group comes first, and has the highest id.
     .groupComesAfter = [](HFrame a, HFrame b) { return FrameGetId(a) < FrameGetId(b); },
     .getTitle = GetGroupTitle,
     .getOffer = GetOffer,
@@ -132,7 +133,8 @@ class GuildAlliance : public GmWindow {
         (Listen(notices, [this] { Refresh(); }), ...);
     }
     void Put(const AllianceRecord& ally) {
-        if (!ally.guild || ally.kind > AllianceKind::kLeads) return;
+        const bool isKnown = ally.guild && ally.kind <= AllianceKind::kLeads;
+        if (!isKnown) return;
         m_list.Put(uint32_t(ally.kind), ally.guild);
         if (ally.guild == m_selected) CtlListItemSelect(m_list.Find(m_selected));  // the row may be new
     }
@@ -189,6 +191,7 @@ class GuildAlliance : public GmWindow {
     void OnRow(uint32_t code, uint32_t guild) {
         if (code == kCtlListItemWantsSelect) Select(guild);
         if (code != kGmRowDoubleClicked) return;
+        // Visits the guild's hall or, if the player is already there, leaves it.
         for (Child button : {kLeaveHall, kTravel})
             if (Get(button) && FrameIsEnabled(Get(button))) return OnButton(button);
     }
@@ -196,9 +199,9 @@ class GuildAlliance : public GmWindow {
         switch (button) {
             case kExpel: return Ask(GuildRequest::kExpelGuild, kTextAskExpel);
             case kLeave: return Ask(GuildRequest::kLeaveAlliance, kTextAskLeave);
-            case kWithdraw: return Ask(GuildRequest::kWithdrawFromGuild, kTextAskWithdraw);
+            case kWithdraw: return Ask(GuildRequest::kUninviteGuild, kTextAskWithdraw);
             case kLeaveHall: return FrameBroadcast(kUiTravelHome);
-            case kTravel: return FrameBroadcast(kUiTravelToHall, GuildKey(GuildGet(m_selected).key));
+            case kTravel: return FrameBroadcast(kUiTravelToHall, GuildGet(m_selected).key);
             default: return;
         }
     }
@@ -207,6 +210,7 @@ class GuildAlliance : public GmWindow {
         UiAsk(Frame(), kQuestion, GuildQuestion(question, GuildGet(m_selected).name));
     }
     void Send() {
+        // The chat line about leaving the alliance names the guild that leads it.
         const uint32_t guild = m_asked == GuildRequest::kLeaveAlliance ? GuCliGetAllianceLeader() : m_selected;
         const std::u16string& name = GuildGet(guild).name;
         m_pending = GuildTransactionStart(m_asked, {name, guild}, name);
@@ -217,6 +221,7 @@ class GuildAlliance : public GmWindow {
         constexpr float kGap = 8, kButtonHeight = 26;
         UiStack stack(arrange);
         stack.Gap(kUiAllSides, 4);
+        // The form places the invitations at the top. Everything else is below them.
         if (Get(kInvitations)) stack.rect.y1 = std::max(FrameGetTarget(Get(kInvitations)).y0 - kGap, stack.rect.y0);
         UiStack buttons = stack;
         for (Child id : {kTravel, kLeaveHall, kLeave, kExpel, kWithdraw}) {

@@ -34,7 +34,9 @@ class Group : public GmStackedWindow {
         if (notify.childId == kRows && notify.code == kCtlListItemNotified) {
             const auto& fromRow = FrameData<FrNotify>(notify.data);
             Notify(fromRow.code, UserWord(fromRow.childId));
-        } else if (notify.childId == kHeader && notify.code == kUiHeaderToggled && Get(kRows)) {
+        } else if (notify.childId == kHeader && notify.code == kUiHeaderToggled) {
+            const bool isCreating = !Get(kRows);  // OnCreate opens the header before it adds the rows
+            if (isCreating) return;
             uint32_t& collapsed = GuildContextGet().*m_grouping->collapsed;
             const bool isOpen = notify.data;
             if (isOpen)
@@ -64,7 +66,7 @@ class Group : public GmStackedWindow {
         const float line = LineHeight(), halfLine = std::floor(line / 2);
         stack.Gap(kMarginsTop, halfLine);
         const FrRect hint = stack.Place(Get(kHint), kUiRow);
-        if (hint.Height() > 0) stack.Gap(kMarginsTop, Get(kBox) ? halfLine : line);
+        if (hint.Height() > 0) stack.Gap(kMarginsTop, Get(kBox) ? halfLine : line);  // the hint belongs to the box
         for (GroupChild id : {kBox, kRows}) {
             const FrRect part = stack.Place(Get(id), kUiRow);
             if (part.Height() > 0) stack.Gap(kMarginsTop, halfLine);

@@ -87,34 +87,34 @@ class GuildInvitationList : public GmWindow {
 
     void UpdateButtons() const {
         const bool mayAnswer = m_kind != GuildInvitationKind::kAlliance || GuCliGetOwnRank() == GuildRank::kLeader;
-        const bool accepts = IsForGuests() ? GuildCanTravel() : mayAnswer, declines = !IsForGuests() && mayAnswer;
+        const bool canAccept = IsForGuests() ? GuildCanTravel() : mayAnswer, canDecline = !IsForGuests() && mayAnswer;
         const bool isFree = Selected() && !FrameGetUserData(Selected());
-        FrameShow(Get(kAccept), accepts);
-        FrameEnable(Get(kAccept), accepts && isFree && !m_accepting);
-        FrameShow(Get(kDecline), declines);
-        FrameEnable(Get(kDecline), declines && isFree);
-        FrameSetForm(Frame(), declines  ? u"GuildInvitationList-AcceptDecline"
-                              : accepts ? u"GuildInvitationList-Accept"
-                                        : u"GuildInvitationList");
+        FrameShow(Get(kAccept), canAccept);
+        FrameEnable(Get(kAccept), canAccept && isFree && !m_accepting);
+        FrameShow(Get(kDecline), canDecline);
+        FrameEnable(Get(kDecline), canDecline && isFree);
+        FrameSetForm(Frame(), canDecline  ? u"GuildInvitationList-AcceptDecline"
+                              : canAccept ? u"GuildInvitationList-Accept"
+                                          : u"GuildInvitationList");
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId != kList) {
-            if (notify.code == kCtlBtnActivated && notify.childId != kHeader) Answer(notify.childId == kAccept);
-        } else if (notify.code == kCtlListSelected || notify.code == kCtlListDeselected) {
+        const bool isButton = notify.childId == kAccept || notify.childId == kDecline;
+        if (isButton && notify.code == kCtlBtnActivated) Answer(notify.childId == kAccept);
+        if (notify.childId != kList) return;
+        if (notify.code == kCtlListSelected || notify.code == kCtlListDeselected)
             UpdateButtons();
-        } else if (GmRowWasDoubleClicked(notify) && FrameIsEnabled(Get(kAccept))) {
+        else if (GmRowWasDoubleClicked(notify) && FrameIsEnabled(Get(kAccept)))
             Answer(true);
-        }
     }
     // Guests have nothing to accept: they simply travel to the guild's hall.
     void Answer(bool accepts) {
         const HFrame row = Selected();
         const Invitation* invitation = row ? GuCliGetInvitation(uint32_t(FrameGetId(row))) : nullptr;
         if (!invitation) return;
-        if (IsForGuests()) return FrameBroadcast(kUiTravelToHall, GuildKey(invitation->key));
+        if (IsForGuests()) return FrameBroadcast(kUiTravelToHall, invitation->key);
         const bool isToJoin = m_kind == GuildInvitationKind::kMember;
-        const GuildRequest accept = isToJoin ? GuildRequest::kJoin : GuildRequest::kAccept;
-        const GuildRequest decline = isToJoin ? GuildRequest::kDeclineToJoin : GuildRequest::kDecline;
+        const GuildRequest accept = isToJoin ? GuildRequest::kJoin : GuildRequest::kAcceptAlliance;
+        const GuildRequest decline = isToJoin ? GuildRequest::kDeclineToJoin : GuildRequest::kDeclineAlliance;
         const uint32_t cookie =
             GuildTransactionStart(accepts ? accept : decline, {.number = invitation->slot}, invitation->guildName);
         FrameSetUserData(row, cookie);
@@ -191,15 +191,15 @@ class GuildInviteEdit : public GmWindow {
         DestroyChild(kTooPoor);
         DestroyChild(kQuestion);
         m_asked = CtlEditGetText(Get(kName));
-        const auto word = [this](TextId text, uint32_t gold) {
+        const auto compose = [this](TextId text, uint32_t gold) {
             return TextEncodeFormat(
                 text, {{kCoded1, ItCliFormatGold(gold, false)}, {kStr2, CtlTextMlQuote(m_asked).c_str()}});
         };
         const uint32_t carried = GmGoldGetLimit(kGmGoldCarried);
         if (carried < m_mode->price)
-            UiMessageDialogCreate(Frame(), kTooPoor, word(m_mode->tooPoor, m_mode->price - carried));
+            UiMessageDialogCreate(Frame(), kTooPoor, compose(m_mode->tooPoor, m_mode->price - carried));
         else
-            UiAsk(Frame(), kQuestion, word(m_mode->question, m_mode->price));
+            UiAsk(Frame(), kQuestion, compose(m_mode->question, m_mode->price));
     }
     void Send() const {
         CtlEditSetText(Get(kName), u"");

@@ -28,12 +28,12 @@ void Plainly(const GuildTarget&, uint32_t cookie) {
 }
 
 using Failures = std::vector<std::pair<uint32_t, TextId>>;  // texts by the server's result code
-const Failures kOfAnswering = {{3, 34372}, {17, 642}}, kOfJoining = {{17, 1835}};
-const Failures kOfRemoving = {{19, 643}, {25, 634}, {26, 635}};
-const Failures kOfInviting = {{12, 629}, {14, 625}, {15, 626}, {16, 628}, {18, 627},
-                              {21, 630}, {23, 631}, {25, 632}, {26, 633}};
-const Failures kOfAllying = {{3, 1842},   {4, 32230},  {5, 1843},   {6, 32926},  {7, 28236},
-                             {13, 28234}, {15, 28235}, {22, 31698}, {23, 28237}, {25, 632}};
+const Failures kAnswerFailures = {{3, 34372}, {17, 642}}, kJoinFailures = {{17, 1835}};
+const Failures kRemoveFailures = {{19, 643}, {25, 634}, {26, 635}};
+const Failures kInviteFailures = {{12, 629}, {14, 625}, {15, 626}, {16, 628}, {18, 627},
+                                  {21, 630}, {23, 631}, {25, 632}, {26, 633}};
+const Failures kAllyFailures = {{3, 1842},   {4, 32230},  {5, 1843},   {6, 32926},  {7, 28236},
+                                {13, 28234}, {15, 28235}, {22, 31698}, {23, 28237}, {25, 632}};
 
 struct Kind {
     void (*send)(const GuildTarget& target, uint32_t cookie);
@@ -46,23 +46,23 @@ const Kind kKinds[] = {
     {ByName<GuCliDemoteOfficer>, 595, 1836, {{25, 619}, {26, 620}, {29, 621}}},
     {ByName<GuCliTransferLeadership>, 596, 1837, {{25, 622}, {26, 623}}},
     {Plainly<GuCliLeaveGuild>, 605, 27934, {{10, 1852}, {19, 643}}, 641},  // the leader leaves
-    {ByNumber<GuCliAcceptInvitation>, 593, 1846, kOfAnswering},
-    {ByNumber<GuCliAcceptInvitation>, 592, 1845, kOfJoining},
-    {ByName<GuCliInviteGuild>, 599, 27935, kOfAllying},
-    {ByNumber<GuCliDeclineInvitation>, 594, 27932, kOfAnswering},
-    {ByNumber<GuCliDeclineInvitation>, 607, 27933, kOfJoining},
-    {ByName<GuCliInviteGuest>, 598, 1840, kOfInviting},
-    {ByName<GuCliInviteMember>, 600, 1841, kOfInviting},
-    {ByName<GuCliKickGuest>, 602, 1847, kOfRemoving},
+    {ByNumber<GuCliAcceptInvitation>, 593, 1846, kAnswerFailures},
+    {ByNumber<GuCliAcceptInvitation>, 592, 1845, kJoinFailures},
+    {ByName<GuCliInviteGuild>, 599, 27935, kAllyFailures},
+    {ByNumber<GuCliDeclineInvitation>, 594, 27932, kAnswerFailures},
+    {ByNumber<GuCliDeclineInvitation>, 607, 27933, kJoinFailures},
+    {ByName<GuCliInviteGuest>, 598, 1840, kInviteFailures},
+    {ByName<GuCliInviteMember>, 600, 1841, kInviteFailures},
+    {ByName<GuCliKickGuest>, 602, 1847, kRemoveFailures},
     {ByNumber<GuCliKickGuild>, 603, 1848, {{13, 28239}, {25, 28238}}},
-    {ByName<GuCliKickMember>, 604, 1849, kOfRemoving},
+    {ByName<GuCliKickMember>, 604, 1849, kRemoveFailures},
     {Plainly<GuCliLeaveAlliance>, 610, 27936, {{20, 28240}}},
     {Plainly<GuCliLeaveGuild>, 624, 27937, {{19, 643}, {20, 28241}}},
     {ByName<GuCliPromoteMember>, 606, 1851, {{25, 637}, {26, 638}, {29, 639}}},
     {ByName<GuCliCancelGuildInvitation>, 27532, 27938, {{17, 1838}, {25, 1839}}},
     {ByName<GuCliCancelMemberInvitation>, 27533, 27939, {{17, 27928}, {25, 27929}}},
 };
-static_assert(std::extent_v<decltype(kKinds)> == size_t(GuildRequest::kWithdrawFromMember));
+static_assert(std::extent_v<decltype(kKinds)> == size_t(GuildRequest::kUninviteMember));
 const Kind& KindOf(GuildRequest type) { return kKinds[uint32_t(type) - 1]; }
 
 CodedString WordFailure(const Kind& kind, uint32_t result, const char16_t* name) {

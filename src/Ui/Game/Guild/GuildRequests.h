@@ -11,10 +11,10 @@ enum class GuildRequest : uint32_t {
     kDemote = 1,
     kHandOver,
     kDisband,
-    kAccept,
+    kAcceptAlliance,
     kJoin,
     kInviteGuild,
-    kDecline,
+    kDeclineAlliance,
     kDeclineToJoin,
     kInviteGuest,
     kInviteMember,
@@ -24,8 +24,8 @@ enum class GuildRequest : uint32_t {
     kLeaveAlliance,
     kLeaveGuild,
     kPromote,
-    kWithdrawFromGuild,
-    kWithdrawFromMember,
+    kUninviteGuild,
+    kUninviteMember,
 };
 
 struct GuildTarget {

@@ -21,9 +21,11 @@ const Member& MemberAt(uint32_t slot) {
     return member ? *member : kBlank;
 }
 const Member& MemberOf(HFrame row) { return MemberAt(uint32_t(FrameGetId(row))); }
-bool IsPlayer(const Member& member) {
+bool IsSelf(const Member& member) {
     return GuCliGetOwnCharacterName() && member.character == GuCliGetOwnCharacterName();
 }
+
+bool CanManage(const Member& member) { return GuildIsOfficer() && GuCliGetOwnRank() > member.rank; }
 
 uint32_t SecondsOffline(const Member& member) {  // 0: unknown
     if (!member.minutesOffline) return 0;
@@ -31,7 +33,7 @@ uint32_t SecondsOffline(const Member& member) {  // 0: unknown
     return uint32_t(std::min<uint64_t>(sinceTold + member.minutesOffline * 60ull, UINT32_MAX));
 }
 CodedString StateText(const Member& member) {
-    constexpr TextId kTexts[] = {493, 494, 492, 491};
+    constexpr TextId kTexts[] = {493, 494, 492, 491};  // by Member::onlineState
     return TextEncodeId(kTexts[member.onlineState < std::size(kTexts) ? member.onlineState : 0]);
 }
 
@@ -78,7 +80,7 @@ private:
     void Refresh() const {
         const Member& member = MemberAt(m_slot);
         const bool belongs = member.rank >= GuildRank::kMember;
-        const uint32_t offline = SecondsOffline(member);
+        const uint32_t offline = SecondsOffline(member);  // on purpose, also if the member is online
         CtlTextSetText(Get(kName), TextEncodePlain(member.character.c_str()));
         CtlTextSetText(Get(kAccount), TextEncodeFormat(kTextAccount, {{kStr1, member.name.c_str()}}));
         CtlTextSetText(Get(kJoined), TextEncodeFormat(belongs ? kTextJoined : kTextInvited,
@@ -127,7 +129,7 @@ private:
 };
 
 // The menu's values are GuildRequests, except for this one, which comes after them.
-constexpr GuildRequest kWhisper{uint32_t(GuildRequest::kWithdrawFromMember) + 1};
+constexpr GuildRequest kWhisper{uint32_t(GuildRequest::kUninviteMember) + 1};
 struct Action {
     GuildRequest request;
     uint32_t section;  // the menu has a line between actions of different sections
@@ -147,18 +149,18 @@ std::vector<Action> GetOwnActions() {
 }
 
 std::vector<Action> GetActions(const Member& member) {
-    if (IsPlayer(member)) return GetOwnActions();
+    if (IsSelf(member)) return GetOwnActions();
     const GuildRank own = GuCliGetOwnRank(), rank = member.rank;
-    const bool isBelow = GuildIsOfficer() && rank < own;
+    const bool canManage = CanManage(member);
     std::vector<Action> actions;
     const auto offer = [&](bool isAllowed, const Action& action) {
         if (isAllowed) actions.push_back(action);
     };
     offer(member.onlineState, {kWhisper, 0, 443, kTextNone});
-    offer(isBelow && rank == GuildRank::kInvited, {GuildRequest::kWithdrawFromMember, 1, 548, 616});
-    offer(isBelow && rank == GuildRank::kMember, {GuildRequest::kPromote, 2, 568, 615});
-    offer(isBelow && rank == GuildRank::kGuest, {GuildRequest::kRemoveGuest, 2, 563, 611});
-    offer(isBelow && rank >= GuildRank::kMember, {GuildRequest::kExpelMember, 2, 562, 613});
+    offer(canManage && rank == GuildRank::kInvited, {GuildRequest::kUninviteMember, 1, 548, 616});
+    offer(canManage && rank == GuildRank::kMember, {GuildRequest::kPromote, 2, 568, 615});
+    offer(canManage && rank == GuildRank::kGuest, {GuildRequest::kRemoveGuest, 2, 563, 611});
+    offer(canManage && rank >= GuildRank::kMember, {GuildRequest::kExpelMember, 2, 562, 613});
     offer(own == GuildRank::kLeader && rank >= GuildRank::kMember, {GuildRequest::kHandOver, 2, 561, 609});
     offer(own == GuildRank::kLeader && rank == GuildRank::kOfficer, {GuildRequest::kDemote, 2, 560, 608});
     return actions;
@@ -188,8 +190,7 @@ class MemberRow : public GmStackedWindow {
         FrameShow(Get(kState), !isInvited);
         for (Child text : {kName, kState})
             CtlTextSetColor(Get(text), isInvited ? kUiPlainText : member.onlineState ? kUiLabelText : kUiCaptionOff);
-        const bool isBelow = GuildIsOfficer() && GuCliGetOwnRank() > member.rank;
-        FrameEnable(Get(kMenu), member.onlineState || isBelow || IsPlayer(member));
+        FrameEnable(Get(kMenu), member.onlineState || CanManage(member) || IsSelf(member));
     }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
@@ -236,7 +237,7 @@ class MemberRow : public GmStackedWindow {
 
     const Member& Shown() const { return MemberOf(Frame()); }
     // The name in the menu's texts and questions. What players can do with themselves is about their guild.
-    const std::u16string& Subject() const { return IsPlayer(Shown()) ? GuildGet(kOwnGuild).name : Shown().character; }
+    const std::u16string& Subject() const { return IsSelf(Shown()) ? GuildGet(kOwnGuild).name : Shown().character; }
 
     GuildRequest m_asked = {};
 };
@@ -286,6 +287,7 @@ class GuildRoster : public GmWindow {
 
     void OnCreate(UserWord) override {
         m_list.Create(Frame(), kMembers, kByRank, u"Members");
+        // At the bottom, because a form may let the tabard overlap the list.
         FrameSetSortKey(FrameCreate(Frame(), kUiTabardIsFine | kUiTabardHasFolds, kTabard, UiTabardProc, 0, u"Tabard"),
                         -1);
         FrameSetForm(Frame(), u"GuildRoster");
@@ -312,6 +314,7 @@ class GuildRoster : public GmWindow {
         Refresh();
     }
     void OnTimer(const FrTimer&) override { Refresh(); }
+    // Puts even known members in again, which sorts them by how long they have been offline now.
     void Refresh() {
         for (uint32_t cursor = 0; const Member* member = GuCliNextMember(cursor);) Put(*member);
         m_list.Refresh();

@@ -10,15 +10,18 @@ namespace {
 
 class Panel : public GmWindow {
 protected:
+    static constexpr int32_t kTitle = 0, kFirstOwnChild = 1;
+
     void AddTitle(TextId text) const {
-        const HFrame title = AddText(0, kCtlTextIsOneLine, TextEncodeId(text), u"TxtTitle");
+        const HFrame title = AddText(kTitle, kCtlTextIsOneLine, TextEncodeId(text), u"TxtTitle");
         FrameSetFont(title, kStyleLabel);
         CtlTextSetColor(title, kUiLabelText);
     }
 };
 
+// The announcement, or "message of the day".
 class GuildMotd : public Panel {
-    enum Child : int32_t { kAuthor = 1, kMessage, kEdit, kCancel, kSubmit };
+    enum Child : int32_t { kAuthor = kFirstOwnChild, kMessage, kEdit, kCancel, kSubmit };
     enum : TextId { kTextEdit = 18, kTextOk = 23, kTextHowToEdit = 578, kTextAuthor = 579, kTextTitle = 580 };
 
     void OnCreate(UserWord) override {
@@ -39,10 +42,11 @@ class GuildMotd : public Panel {
             if (m_isEditing && !GuildIsOfficer())
                 Cancel();
             else
-                SetEditing(m_isEditing);
+                SetEditing(m_isEditing);  // updates the buttons
         });
         Listen(kGuildRequestAnswered, [this](const GuildAnswer& answer) {
-            if (answer.cookie == m_submitted && answer.result) ShowPublished();
+            const bool isRefused = answer.cookie == m_submitted && answer.result;
+            if (isRefused) ShowPublished();
         });
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -57,7 +61,7 @@ class GuildMotd : public Panel {
     }
 
     void Edit() {
-        ShowPublished();
+        ShowPublished();  // the box may still show a text that the server hasn't accepted yet
         SetEditing(true);
         CtlTextSetText(Get(kAuthor), TextEncodeId(kTextHowToEdit));
         FrameSetFocus(Get(kMessage));
@@ -106,7 +110,7 @@ public:
 };
 
 class GuildHistory : public Panel {
-    static constexpr int32_t kList = 1;
+    static constexpr int32_t kList = kFirstOwnChild;
     enum : TextId { kTextTitle = 577, kTextDated = 31279 };
 
     void OnCreate(UserWord) override {
