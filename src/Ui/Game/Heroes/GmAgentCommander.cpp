@@ -47,7 +47,7 @@ private:
         On(&Commander::ShowTitle, kAvLevelChanged, kAvProfessionsChanged, kChCliMinionRenamed, kGmHeroRenumbered);
         On(&Commander::ShowOrders, kChCliHeroBehaviourChanged, kChCliHeroTargetChanged, kAvTargetChanged,
            kChCliBundleTaken, kChCliBundleDropped);
-        Listen(kChCliAgentDressed, [this] {
+        Listen(kChCliAgentDressed, [this] {  // also sent for a character that has just appeared
             ShowTitle();
             ShowOrders();
         });
@@ -124,13 +124,14 @@ private:
 
         stack.Gap(kMarginsBottom, std::max(target.Height(), skillSize) + 3);
         StackDoll(stack);
-        const float side = std::clamp(stack.rect.Height() - 4, 0.0f, 32.0f);
+        constexpr float kMargin = 2;
+        const float side = std::clamp(stack.rect.Height() - 2 * kMargin, 0.0f, 32.0f);
         for (int32_t id = kBehaviours; id--;) stack.Place(Get(id), kUiFromRight, UiFixed(side, side));
         stack.Gap(kMarginsLeft, 4);
         stack.Gap(kMarginsRight, 2);
         const MarginsSize half = {kMarginsFixedHeight, 0, stack.rect.Height() / 2};
         for (Child bar : {kHealth, kEnergy}) stack.Place(Get(bar), kUiRow, half);
-        HangEffects(arrange.width, std::min(26.0f, skillSize), skillSize);
+        HangEffects(arrange.width, std::min(kUsualEffectSize, skillSize), skillSize);
     }
 };
 

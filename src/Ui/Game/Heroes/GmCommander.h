@@ -16,8 +16,8 @@ AgentId GmHeroCommanderGetAgent(uint32_t hero);             // 0: the hero isn't
 constexpr uint32_t GmHeroCommanderGetPreference(uint32_t slot) { return slot < 3 ? 50 + slot : 90 + slot; }
 constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};  // the number in the commander's title has changed
 
-FrameProcedure GmAgentCommanderProc;
-constexpr CtlMessage<void(AgentId)> GmAgentCommanderSetAgent{64};
+FrameProcedure GmAgentCommanderProc;                               // the window of a slot
+constexpr CtlMessage<void(AgentId)> GmAgentCommanderSetAgent{64};  // the slot's hero
 
 FrameProcedure GmPetCommanderProc;  // the creation parameter points to the agent
 constexpr CtlMessage<AgentId()> GmPetCommanderGetAgent{64};
@@ -25,6 +25,7 @@ constexpr CtlMessage<AgentId()> GmPetCommanderGetAgent{64};
 // Notices for code that keeps track of the open commanders.
 constexpr UiEventCode<AgentId> kGmHeroCommanderOpened{0x10000181}, kGmHeroCommanderClosed{0x1000017F};
 constexpr UiEventCode<AgentId> kGmPetCommanderOpened{0x100001AC}, kGmPetCommanderClosed{0x100001A9};
+// These set the answer to true if the agent's commander is open, and leave it as it is otherwise.
 constexpr UiEventCode<AgentId, bool> kGmQueryHeroCommander{0x10000180}, kGmQueryPetCommander{0x100001AA};
 // Asks for the pet's number in the party list, which the commander's title shows.
 constexpr UiEventCode<AgentId, uint32_t> kGmQueryPetNumber{0x100001A2};

@@ -27,8 +27,8 @@ class OrderButton : public GmWindow {
     }
     void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kHighlight = {31103};
-        const float x = paint.width / 2, y = paint.height / 2;
-        const FrRect square = UiGrow({x, y, x, y}, std::min(16.0f, x));
+        const float x = paint.width / 2, y = paint.height / 2, halfSide = std::min(16.0f, x);
+        const FrRect square = {x - halfSide, y - halfSide, x + halfSide, y + halfSide};
         if (paint.Wants(kFrLayerFace) && m_face.images) m_face.images->Draw(Frame(), square, m_face.cell, kFrLayerFace);
         if (paint.Wants(kFrLayerImage) && FrameIsMouseOver(Frame()) && FrameIsEnabled(Frame()))
             UiDrawPicture(Frame(), square, kHighlight, kFrLayerImage);
@@ -75,12 +75,13 @@ void GmCommanderBase::StackDoll(UiStack& stack) const {
 }
 
 void GmCommanderBase::HangEffects(float width, float upkeepSize, float effectSize) const {
-    float y = -9;
+    constexpr float kBelowWindow = 9, kGap = 3;
+    float y = -kBelowWindow;
     for (Child id : {kUpkeep, kEffects}) {
         EffectsSetCellSize(Get(id), id == kUpkeep ? upkeepSize : effectSize);
         const Vec2 size = FrameMeasure(Get(id), {width, 0});
         FrameSetRect(Get(id), {0, y - size.y}, size);
-        y -= size.y + 3;
+        y -= size.y + kGap;
     }
 }
 

@@ -9,6 +9,7 @@ protected:
     // Ids below kBehaviours are the behaviours' buttons.
     enum Child : int32_t { kBehaviours = 3, kDoll = 3, kEffects, kSkills, kEnergy, kHealth, kTarget, kUpkeep };
     static constexpr uint32_t kOrderGiven = 6;  // notification from the order buttons
+    static constexpr float kUsualEffectSize = 26;
 
     void AddCommonParts() const;
     void AddOrderButton(int32_t id) const;

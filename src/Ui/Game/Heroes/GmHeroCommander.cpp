@@ -9,8 +9,9 @@
 namespace {
 
 std::vector<uint32_t> ListOwnHeroes() {
+    constexpr uint32_t kOwnParty = 0;
     std::vector<uint32_t> heroes;
-    for (const PartyClient::Hero& hero : PyCliGetParty(0).heroes)
+    for (const PartyClient::Hero& hero : PyCliGetParty(kOwnParty).heroes)
         if (hero.owner == MsCliGetPlayerNumber() && hero.hero) heroes.push_back(hero.hero);
     return heroes;
 }
@@ -37,7 +38,7 @@ void Erase(uint32_t hero) {
 void GmHeroCommanderSync() {
     const std::vector<uint32_t> heroes = ListOwnHeroes();
     for (uint32_t hero : std::array(GmContextGet().slotHero))  // a copy, since Erase changes the slots
-        if (!std::ranges::count(heroes, hero)) Erase(hero);
+        if (hero && !std::ranges::count(heroes, hero)) Erase(hero);
     for (uint32_t hero : heroes) {
         GmHeroCommanderOnHeroAdded(hero);
         const GmHeroSlot* entry = GmContextFindHero(hero);

@@ -88,13 +88,14 @@ private:
         UiStack stack(arrange);
         StackDoll(stack);
         stack.Gap(kMarginsLeft, 4);
-        const float side = std::clamp(stack.rect.Height() - 20, 0.0f, 32.0f);
+        constexpr float kLeastHealthHeight = 18, kGap = 2;
+        const float side = std::clamp(stack.rect.Height() - (kLeastHealthHeight + kGap), 0.0f, 32.0f);
         UiStack buttons = stack;
         for (int32_t id = 0; id < kBehaviours; ++id)
             buttons.Place(Get(id), kMarginsLeft | kMarginsTop | kMarginsUseWidth, UiFixed(side, side));
-        stack.Gap(kMarginsTop, side + 2);
+        stack.Gap(kMarginsTop, side + kGap);
         stack.Place(Get(kHealth), kUiRow, {kMarginsMaxHeight, 0, stack.rect.Height()});
-        HangEffects(arrange.width, 26, 26);
+        HangEffects(arrange.width, kUsualEffectSize, kUsualEffectSize);
     }
 
     uint32_t m_behaviour = 0;  // the latest without a target, to which the pet returns when it is called off
