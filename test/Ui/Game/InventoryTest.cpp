@@ -72,7 +72,7 @@ protected:
         for (int32_t id : path) frame = frame ? FrameGetChild(frame, id) : 0;
         return frame;
     }
-    static HFrame Slot(int32_t slot, int32_t bag = 0) { return Find(kGmInventory, {bag, 2 + slot}); }
+    static HFrame Slot(int32_t slot, int32_t bag = 0) { return Find(kGmInventory, {bag, slot}); }
     static HFrame BagButton(int32_t bag) { return Find(kGmInventory, {6, bag}); }
 
     Vec2 Middle(HFrame frame) const {
@@ -441,8 +441,8 @@ TEST(InventoryRules, DecidePanesHiddenPiecesAndSalvageRisks) {
     const InvPaneLook panes[] = {{0, true}, {1, true}, {2, true},  {3, true},  {4, true},
                                  {5, true}, {8, true}, {6, false}, {7, false}, {9, true}};
     for (uint32_t pane = 0; pane < 10; ++pane) EXPECT_EQ(InvAccountGetPaneLook(pane, 2, true), panes[pane]) << pane;
-    EXPECT_TRUE(InvAccountGetPaneLook(7, 9, false).isOpen);
-    EXPECT_FALSE(InvAccountGetPaneLook(8, 9, false).isOpen);
+    EXPECT_TRUE(InvAccountGetPaneLook(7, 9, false).isUsable);
+    EXPECT_FALSE(InvAccountGetPaneLook(8, 9, false).isUsable);
     for (auto [piece, state] : {std::pair{kInvCape, 6u}, {kInvHelm, 2}, {kInvCostume, 4}, {kInvCostumeHead, 1}})
         EXPECT_EQ(InvVisibilityGetState(piece, 0xE4), state);
     for (auto [ranks, risk] : {std::pair{0u, 50u}, {5, 35}, {13, 11}, {17, 0}}) EXPECT_EQ(InvSalvageRisk(ranks), risk);

@@ -10,7 +10,7 @@
 FrameProcedure InventoryProc;
 // Tells the inventory to keep only the equipment pack open, because another window shows the bags.
 constexpr CtlMessage<void()> InventoryYieldBags{64};
-constexpr CtlMessage<void()> InventoryRestoreBag{65};
+constexpr CtlMessage<void()> InventoryRestoreBag{65};  // opens the bag that was open before InventoryYieldBags
 constexpr CtlMessage<void(uint32_t)> InventoryOpenBag{66}, InventoryToggleBag{67};
 enum InventoryNotify : uint32_t {
     kInventoryBagOpened = 6,    // data: the bag's position
@@ -28,7 +28,7 @@ FrameProcedure InvEquipSetProc;   // chooses which weapon sets the HUD shows
 FrameProcedure InvAccountProc;
 struct InvPaneLook {
     uint32_t picture;  // an image of the pane's tab; also decides the pane's name
-    bool isOpen;
+    bool isUsable;
     bool operator==(const InvPaneLook&) const = default;
 };
 InvPaneLook InvAccountGetPaneLook(uint32_t pane, uint32_t panesBought, bool hasExtraPane);
@@ -41,7 +41,9 @@ struct InvSalvage {
 };
 FrameProcedure SalvageProc;
 bool InvGivesMaterials(uint32_t item);
-uint32_t InvSalvageRisk(uint32_t titleRanks);  // the chance in percent that the item breaks when a component is removed
+// Returns the chance in percent that the item breaks when a component is removed. `titleRanks` is the sum of the
+// player's ranks in the two titles that make salvage safer.
+uint32_t InvSalvageRisk(uint32_t titleRanks);
 
 struct InvUpgrade {
     uint32_t item, upgrade, replaced;  // `upgrade` takes the place of `replaced` in `item`

@@ -40,8 +40,8 @@ UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
             const auto& drag = FrameData<FrameDragMsg>(data);
             const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
             const bool isForMaterials = pane() == int32_t(kMaterialPane);
-            if (item && (!isForMaterials || ItCliItemGetMaterialKind(item) != kConstItemKinds))
-                *drag.result = kGmDropTakeOut;
+            const auto isMaterial = [&] { return ItCliItemGetMaterialKind(item) != kConstItemKinds; };
+            if (item && (!isForMaterials || isMaterial())) *drag.result = kGmDropTakeOut;  // out of the bag
             return 0;
         }
         case kFrDropOver:
@@ -107,7 +107,7 @@ class InvAccount : public UiStackWindow {
             FrameHandlerPush(tab, InvAccountTabProc, look.picture);
             UiSetTip(tab, TextEncodeId(kNames[look.picture]));
             FrameSetTooltipPlacement(tab, kFrTipLeft | kFrTipTop, kFrTipBottom | kFrTipRight);
-            if (hasBag && look.isOpen) {
+            if (hasBag && look.isUsable) {
                 FrameSetMouseFlags(tab, kFrTakesDrops, 0);
                 if (pane == PrefGetValue(kPrefStorageBagPage)) CtlPageShow(panes, int32_t(pane));
             } else {
@@ -146,7 +146,8 @@ class InvAccount : public UiStackWindow {
         if (is(kPanes, kCtlPagePicked)) PrefSetValue(kPrefStorageBagPage, value);
         if (is(kDeposit, kCtlBtnActivated)) AskAmount(kGmGoldDeposit);
         if (is(kWithdraw, kCtlBtnActivated)) AskAmount(kGmGoldWithdraw);
-        if (is(kGold, kGmGoldDragEnded) && *FrameData<FrameDragMsg>(notify.data).result) AskAmount(kGmGoldWithdraw);
+        const bool wasGoldTaken = is(kGold, kGmGoldDragEnded) && *FrameData<FrameDragMsg>(notify.data).result;
+        if (wasGoldTaken) AskAmount(kGmGoldWithdraw);
         if (is(kDepositAmount, kGmSplitChosen)) Transfer(kGmGoldDeposit, value);
         if (is(kWithdrawAmount, kGmSplitChosen)) Transfer(kGmGoldWithdraw, value);
     }

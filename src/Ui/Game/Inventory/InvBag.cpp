@@ -19,6 +19,7 @@ namespace {
 
 bool IsOffered(uint32_t item) { return std::ranges::count(TrdCliGetOwnOffer().items, item, &TrdOffer::Item::id); }
 
+// Turns the slot's item into a cursor, with which the player chooses what to use it on.
 void Aim(HFrame slot, GmDragKind kind, uint32_t cursorFile, const GrColorChange& color = {}) {
     const Owned cursor(GrTextureLoad(FileIdToName(cursorFile), kGrTextureIsCursor | kGrTextureIsWritable |
                                                                    kGrTextureHasFullDetail | kGrTextureHasOneLevel));
@@ -34,7 +35,7 @@ void UseKit(HFrame slot, uint32_t kit) {
         case kInvKitPlain:
         case kInvKitPerfect: InvSlotAim(slot, {kGmDragSalvageKit, nullptr}); break;
         case kInvKitConsumed: ItCliItemConsume(kit); break;
-        default: Aim(slot, kGmDragIdentifyKit, kArtCursorKit); break;  // like kInvKitIdentify
+        default: Aim(slot, kGmDragIdentifyKit, kArtCursorKit); break;  // works like kInvKitIdentify
     }
     UiPlaySound(FileIdToName(kSoundKit));
 }
@@ -74,7 +75,6 @@ void Use(HFrame slot, uint32_t item) {
 
 class InvBag : public UiWindow {
     static constexpr InvGrid kGrid = {5, kInvSlotSize, {41, 50}, 4};
-    static constexpr int32_t kFirstSlot = 2;
 
     void OnCreate(UserWord position) override {
         m_position = uint32_t(position);
@@ -83,8 +83,8 @@ class InvBag : public UiWindow {
         MakeSlots();
         ShowTitle();
 
-        Listen(kItemPlaced, [this](const ItSlot& placed) { Follow(placed, placed.item); });
-        Listen(kItemRemoved, [this](const ItSlot& removed) { Follow(removed, 0); });
+        Listen(kItemPlaced, [this](const ItSlot& placed) { OnSlotChanged(placed, placed.item); });
+        Listen(kItemRemoved, [this](const ItSlot& removed) { OnSlotChanged(removed, 0); });
         Listen(kItemChanged, &InvBag::Refresh);
         Listen(kItemWeaponSetsChanged, [this](const ItWeaponSetMask& change) { Refresh(change.item); });
         Listen(kTrdItemOffered, [this](uint32_t item) { Lock(item, true); });
@@ -97,6 +97,7 @@ class InvBag : public UiWindow {
             MakeSlots();
             FrameNotifyParent(Frame(), kInvBagResized);
         });
+        // If another bag takes this one's place, the parent creates a new frame for it.
         Listen(kBagsSwapped, [this](const ItBagsSwapped& bags) {
             if (IsThis(bags.owner, bags.positionA) || IsThis(bags.owner, bags.positionB)) FrameDestroy(Frame());
         });
@@ -116,14 +117,14 @@ class InvBag : public UiWindow {
     }
 
     bool IsThis(uint32_t owner, uint32_t position) const { return InvIsOwn(owner) && position == m_position; }
-    HFrame Slot(size_t slot) const { return Get(kFirstSlot + int32_t(slot)); }
+    HFrame Slot(size_t slot) const { return Get(int32_t(slot)); }
 
     void MakeSlots() {
         const size_t before = m_items.size();
         m_items = ItCliInventoryBagQuery(m_position);
         for (size_t slot = m_items.size(); slot < before; ++slot) FrameDestroy(Slot(slot));
         for (size_t slot = 0; slot < m_items.size(); ++slot) {
-            if (slot >= before) FrameCreate(Frame(), 0, kFirstSlot + int32_t(slot), InvSlotProc);
+            if (slot >= before) FrameCreate(Frame(), 0, int32_t(slot), InvSlotProc);
             Show(slot);
         }
         Rearrange();
@@ -136,7 +137,7 @@ class InvBag : public UiWindow {
         InvSlotSetState(Slot(slot), state);
         if (IsOffered(item)) InvSlotSetLocked(Slot(slot), true);
     }
-    void Follow(const ItSlot& place, uint32_t item) {
+    void OnSlotChanged(const ItSlot& place, uint32_t item) {
         if (!IsThis(place.owner, place.position) || place.slot >= m_items.size()) return;
         m_items[place.slot] = item;
         Show(place.slot);
@@ -155,7 +156,7 @@ class InvBag : public UiWindow {
         return false;
     }
     void OnChildNotify(const FrNotify& notify) override {
-        const auto slot = uint32_t(notify.childId - kFirstSlot);
+        const auto slot = uint32_t(notify.childId);
         switch (notify.code) {
             case kInvSlotGotItem: return InvRequestMove(FrameData<InvDropped>(notify.data), m_position, slot);
             case kInvSlotDragEnded: return FrameNotifyParent(Frame(), kInvBagDragEnded);
@@ -174,9 +175,7 @@ class InvBag : public UiWindow {
         for (uint32_t slot = 0; slot < m_items.size(); ++slot)
             FrameSetRect(Slot(slot), kGrid.Place(slot, arrange.height), kGrid.cell);
     }
-    void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = {211, kGrid.step.y * float(kGrid.Rows(m_items.size())) + 6};
-    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = kGrid.Size(m_items.size()); }
 
     uint32_t m_position;
     std::vector<uint32_t> m_items;
@@ -208,6 +207,7 @@ class InvAggregate : public UiStackWindow {
     }
 };
 
+// The items in kBagUnclaimed.
 class InvAux : public UiWindow {
     static constexpr InvGrid kGrid = {4, kInvSlotSize, {41, 50}, 0};
     enum Child { kAcceptAll, kFirstSlot };
@@ -237,7 +237,8 @@ class InvAux : public UiWindow {
     }
     void OnMeasure(const FrMeasure& measure) override {
         constexpr float kButtonHeight = 32, kGap = 8;
-        *measure.wanted = {164, kGrid.step.y * float(kGrid.Rows(m_items.size())) + kGap + kButtonHeight};
+        *measure.wanted = {kGrid.step.x * float(kGrid.columns),
+                           kGrid.step.y * float(kGrid.Rows(m_items.size())) + kGap + kButtonHeight};
     }
     void OnArrange(const FrArrange& arrange) override {
         for (uint32_t slot = 0; slot < m_items.size(); ++slot)

@@ -26,6 +26,10 @@ enum InvBagNotify : uint32_t { kInvBagDragEnded = 6, kInvBagResized = 7 };
 // A grid of cells, row by row from the upper left. `height` is the height of the frame that holds the grid.
 struct InvGrid {
     uint32_t Rows(size_t count) const { return uint32_t(count + columns - 1) / columns; }
+    Vec2 Size(size_t count) const {
+        return {2 * margin + step.x * float(columns - 1) + cell.x,
+                2 * margin + step.y * (float(Rows(count)) - 1) + cell.y};
+    }
     Vec2 Place(uint32_t index, float height) const {
         return {margin + step.x * float(index % columns), height - margin - cell.y - step.y * float(index / columns)};
     }
@@ -43,7 +47,7 @@ enum InvBagsNotify : uint32_t { kInvBagsClicked = 6, kInvBagsHovered = 7 };  // 
 // What an agent wears.
 FrameProcedure InvEquipmentProc;
 constexpr CtlMessage<void(AgentId)> InvEquipmentSetAgent{64};
-constexpr UiEventCode<void, AgentId> kInvQueryShownAgent{0x1000019A};
+constexpr UiEventCode<void, AgentId> kInvQueryShownAgent{0x1000019A};  // asks whose equipment is shown
 enum InvEquipmentNotify : uint32_t { kInvEquipSetsClicked = 6, kInvItemCreationClicked = 7 };
 
 // A button with a menu that chooses where a cape, a helmet or a costume is shown: in towns, outside, both or neither.

@@ -64,7 +64,8 @@ private:
     Look GetLook() const { return m_isLit ? kLit : m_item ? kStocked : kEmpty; }
 
     void OnPaint(const FrPaint& paint) override {
-        constexpr uint32_t kLayer = 8, kColumns = 8;
+        constexpr uint32_t kLayer = 8;  // the highest that is clipped like the frame's children
+        constexpr uint32_t kColumns = 8;
         constexpr float kIcon = 1.0f / kColumns;
         const uint32_t icon = ConstItemGetKindEntry(m_kind).position;
         if (paint.Wants(kLayer))
@@ -107,8 +108,8 @@ class InvElementBag : public UiWindow {
         }
         Refresh();
         Listen(kBagCompacted, [this] { Refresh(); });
-        Listen(kItemPlaced, [this](const ItSlot& placed) { Follow(placed, placed.item); });
-        Listen(kItemRemoved, [this](const ItSlot& removed) { Follow(removed, 0); });
+        Listen(kItemPlaced, [this](const ItSlot& placed) { OnSlotChanged(placed, placed.item); });
+        Listen(kItemRemoved, [this](const ItSlot& removed) { OnSlotChanged(removed, 0); });
         Listen(kItemChanged, [this](uint32_t item) {
             if (ItCliItemExists(item) && ItCliItemGetBagIndex(item) == m_position) Refresh();
         });
@@ -117,6 +118,7 @@ class InvElementBag : public UiWindow {
         if (!FrameGetStyle(Frame(), kInvBagIsBare)) FrameHandlerPush(Frame(), UiCtlTitledPanelProc, 0);
     }
 
+    // The ids of cells begin at 1.
     static int32_t CellId(uint32_t kind) { return int32_t(ConstItemGetKindEntry(kind).position) + 1; }
     HFrame Cell(uint32_t kind) const { return HasCell(kind) ? Get(CellId(kind)) : 0; }
     // Returns kConstItemKinds if there is no item, or if it isn't a material.
@@ -126,7 +128,7 @@ class InvElementBag : public UiWindow {
         const std::vector<uint32_t> items = ItCliInventoryBagQuery(m_position);
         for (uint32_t kind : m_kinds) CellSetItem(Cell(kind), kind < items.size() ? items[kind] : 0);
     }
-    void Follow(const ItSlot& place, uint32_t item) const {
+    void OnSlotChanged(const ItSlot& place, uint32_t item) const {
         if (InvIsOwn(place.owner) && place.position == m_position && Cell(place.slot))
             CellSetItem(Cell(place.slot), item);
     }
@@ -163,9 +165,7 @@ class InvElementBag : public UiWindow {
         for (uint32_t kind : m_kinds)
             FrameSetRect(Cell(kind), kGrid.Place(ConstItemGetKindEntry(kind).position, arrange.height), kGrid.cell);
     }
-    void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = {202, kGrid.margin + kGrid.step.y * float(kGrid.Rows(m_kinds.size()))};
-    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = kGrid.Size(m_kinds.size()); }
 
     uint32_t m_position;
     std::vector<uint32_t> m_kinds;  // the kinds that have a cell
