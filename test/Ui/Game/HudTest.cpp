@@ -115,6 +115,8 @@ TEST_F(Hud, AFadingBarIsReusedWhenItComesBack) {
     EXPECT_FALSE(FrameIsValid(entry));
 }
 
+enum StatusLine : int32_t { kPartyLine, kTournamentLine, kClockLine };
+
 TEST_F(Hud, AllThreeStatusLinesFindRoom) {
     Enter(kTown);
     const CodedString text = u"\x0103";
@@ -123,13 +125,13 @@ TEST_F(Hud, AllThreeStatusLinesFindRoom) {
     FrameBroadcast(kMsClockShown, {true, false, text});
     Live(100);
     float lowest = 1e9f;
-    for (int32_t line : {1, 3, 2}) {
+    for (StatusLine line : {kPartyLine, kClockLine, kTournamentLine}) {
         const FramePlace place = FrameGetPlacement(Find(kGmMissionStatus, {0, line}));
         EXPECT_LT(place.position.y + place.size.y, lowest) << line;
         lowest = place.position.y;
     }
     FrameBroadcast(kPartyEnteringChanged, false);
-    EXPECT_FALSE(Find(kGmMissionStatus, {0, 1}));
+    EXPECT_FALSE(Find(kGmMissionStatus, {0, kPartyLine}));
 }
 
 TEST_F(Hud, AnEntryCanBeCancelledAgainIfTheServerRefuses) {
@@ -137,7 +139,7 @@ TEST_F(Hud, AnEntryCanBeCancelledAgainIfTheServerRefuses) {
     Enter(kTown);
     Say(471, {1, 1, u"\x0103"});
     for (const uint32_t refusal : {468, 442}) {
-        const HFrame cancel = Find(kGmMissionStatus, {0, 1, 1});
+        const HFrame cancel = Find(kGmMissionStatus, {0, kPartyLine, 1});
         CtlBtnActivate(cancel);
         EXPECT_FALSE(FrameIsEnabled(cancel));
         Say(refusal, {kNotNow});
@@ -150,17 +152,19 @@ TEST_F(Hud, OnlyPlayersWhoDontLeadWaitForTheLeader) {
     Say(456, {0});
     Say(439);
     ShowView();
-    EXPECT_TRUE(Find(kGmMissionStatus, {0, 1}));
+    EXPECT_TRUE(Find(kGmMissionStatus, {0, kPartyLine}));
     Say(456, {1});
-    EXPECT_FALSE(Find(kGmMissionStatus, {0, 1}));
+    EXPECT_FALSE(Find(kGmMissionStatus, {0, kPartyLine}));
 }
 
 TEST_F(Hud, StatusLinesFromBeforeTheViewAreShown) {
     const struct {
         uint32_t message;
         std::vector<MessageValue> values;
-        int32_t line;
-    } kCases[] = {{387, {u"\x0103", 0, 0, 60'000}, 3}, {441, {60, 1, u"\x0103"}, 1}, {471, {1, 1, u"\x0103"}, 1}};
+        StatusLine line;
+    } kCases[] = {{387, {u"\x0103", 0, 0, 60'000}, kClockLine},
+                  {441, {60, 1, u"\x0103"}, kPartyLine},
+                  {471, {1, 1, u"\x0103"}, kPartyLine}};
     for (const auto& [message, values, line] : kCases) {
         Arrive(kField);
         Say(message, values);

@@ -28,6 +28,7 @@ void Fill(HFrame image, GrArgb color, uint32_t operation = kGrBlendByAlpha) {
 
 class Effects : public UiWindow {
     enum Child { kSkip, kLowerBar, kUpperBar, kVeil, kLabel, kTally, kSubtitle };
+    enum SortKey : int32_t { kBelowLabel = -1, kAboveLabel = 1, kAboveBars = 2 };
 
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
@@ -46,7 +47,8 @@ class Effects : public UiWindow {
             GmLabelCreate(Frame(), kLabel, {card.title, card.subtitle, 0, float(card.ms) / 1000, kWhite});
         });
     }
-    HFrame Add(Child id, FrameProc proc, uint32_t style, int32_t sortKey, UserWord param = 0) const {
+    // Replaces the child if it exists.
+    HFrame Add(Child id, FrameProc proc, uint32_t style, SortKey sortKey, UserWord param = 0) const {
         DestroyChild(id);
         const HFrame child = FrameCreate(Frame(), style, id, proc, param);
         FrameSetSortKey(child, sortKey);
@@ -62,7 +64,7 @@ class Effects : public UiWindow {
     void ShowBars(bool isOn) const {
         for (Child id : {kLowerBar, kUpperBar}) {
             if (isOn)
-                Fill(Add(id, CtlImgProc, kUiStacked, 1), kBlack);
+                Fill(Add(id, CtlImgProc, kUiStacked, kAboveLabel), kBlack);
             else
                 DestroyChild(id);
         }
@@ -71,9 +73,9 @@ class Effects : public UiWindow {
     void Begin(bool hasScript) {
         constexpr TextId kTextSkip = 755, kTextTitle = 47340, kTextSubtitle = 47341;
         m_hasScript = hasScript;
-        Add(kSkip, UiCtlBtnProc, kUiStacked | kUiBtnHasFace | kCtlBtnIsWider | kCtlBtnTakesEscape, 2,
+        Add(kSkip, UiCtlBtnProc, kUiStacked | kUiBtnHasFace | kCtlBtnIsWider | kCtlBtnTakesEscape, kAboveBars,
             UserWord(TextEncodeId(kTextSkip)));
-        Add(kTally, CtlTextProc, kUiStacked | kFrHidden, 2);
+        Add(kTally, CtlTextProc, kUiStacked | kFrHidden, kAboveBars);
         ShowBars(true);
         if (hasScript) return;
 
@@ -87,7 +89,7 @@ class Effects : public UiWindow {
         for (Child id : {kSkip, kTally, kSubtitle}) DestroyChild(id);
         ShowBars(false);
         FadeIn(0.5f);
-        if (!m_hasScript) DestroyChild(kLabel);
+        if (!m_hasScript) DestroyChild(kLabel);  // a script's title card disappears by itself
     }
 
     void DisableSkip() const {
@@ -106,18 +108,17 @@ class Effects : public UiWindow {
         FrameInvalidateLayout(Frame());
     }
     void ShowSubtitle(const CinematicSubtitle& subtitle) {
-        const HFrame text = Add(kSubtitle, CtlTextMlProc, kUiStacked, 2);
+        const HFrame text = Add(kSubtitle, CtlTextMlProc, kUiStacked, kAboveBars);
         UiIgnoreMouse(text);
         FrameSetFont(text, kStyleSubtitle);
         CtlTextMlSetGlyphFlags(text, kGrTextShadow);
         CtlTextMlSetText(text, subtitle.text);
-        FrameKillTimer(Frame(), 0);
-        FrameSetTimer(Frame(), 0, float(subtitle.ms) / 1000);
+        GmRestartTimer(Frame(), 0, float(subtitle.ms) / 1000);
     }
     void OnTimer(const FrTimer&) override { DestroyChild(kSubtitle); }
 
     void FadeOut(const CinematicFade& fade) {
-        if (!Get(kVeil)) FrameSetAlpha(Add(kVeil, CtlImgProc, kFrFillsParent, -1), 0);
+        if (!Get(kVeil)) FrameSetAlpha(Add(kVeil, CtlImgProc, kFrFillsParent, kBelowLabel), 0);
         Fill(Get(kVeil), fade.color, fade.blend);
         if (fade.seconds > 0)
             FrameFade(Get(kVeil), 0, 0, 1, fade.seconds);

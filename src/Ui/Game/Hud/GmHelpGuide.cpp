@@ -27,7 +27,7 @@ namespace {
 
 TextId MapTypeText(uint32_t map, InstanceType instance) {
     constexpr struct {
-        uint32_t first, last;  // map types
+        uint32_t first, last;  // map types; ConstMission.h names those that matter elsewhere
         TextId field, town;    // 0: none
     } kTypes[] = {{0, 0, 70143, 70144},   {1, 1, 70150, 70151}, {2, 2, 70145, 0},         {3, 3, 70146, 0},
                   {4, 4, 0, 70147},       {5, 9, 70148, 70149}, {10, 10, 0, 70152},       {11, 11, 70153, 70154},
@@ -38,6 +38,7 @@ TextId MapTypeText(uint32_t map, InstanceType instance) {
         const TextId text = instance == kInstanceField ? row.field : row.town;
         if (text && type >= row.first && type <= row.last) return text;
     }
+    // Type 20 has no text, either, but its row above keeps it out of the log.
     LogPrintf(kLogProblem,
               "CHelpEntryGroupFrame::CreateEntryForWikiMission() ERROR: There's no type string for missionId %u and "
               "missionMap (%u)",
@@ -168,7 +169,7 @@ class Group : public UiStackWindow {
         } else if (notify.childId == kList && notify.code == kCtlListItemNotified && IsSorted()) {
             const auto& item = FrameData<FrNotify>(notify.data);
             if (item.code != kUiWebLinkTextArrived) return;
-            const bool isPreview = item.data;  // of another language
+            const bool isPreview = item.data;  // the player has a short look at the texts in another language
             if (!isPreview) CtlFrameListSortItem(m_list, item.childId);
         }
     }
@@ -214,7 +215,7 @@ class HelpGuide : public UiWindow {
         constexpr TextId kTextSearch = 70138;
         const HFrame button = FrameCreate(Frame(), kFrArrangedByParent | kUiBtnHasFace, kSearch, UiCtlBtnProc,
                                           UserWord(TextEncodeId(kTextSearch)));
-        FrameHandlerSetFlags(button, UiCtlBtnProc, kUiBtnIsCompact, 0);
+        FrameHandlerSetFlags(button, UiCtlBtnProc, kUiBtnIsCompact, 0);  // a flag of the procedure, not a style
         FrameCreate(Frame(), kFrArrangedByParent, kWords, UiCtlEditLoseFocusProc);
         FrameCreate(Frame(), kFrArrangedByParent | kUiSeparatorIsThick, kLine, UiCtlSeparatorProc);
         const CtlViewChild content = {0, UiWindowProc<Content>};

@@ -17,6 +17,7 @@ struct GmStartMenuDrop {
     GmStartMenuEntry entry;
     Vec2 position;  // in the parent's coordinates
 };
+// An entry's shortcut, which these functions call its icon.
 bool GmStartMenuIconShown(GmStartMenuEntry entry);
 HFrame GmStartMenuIconCreate(GmStartMenuEntry entry, HFrame parent, int32_t childId);  // at its saved position
 void GmStartMenuIconPlace(GmStartMenuEntry entry, HFrame parent, int32_t childId, Vec2 position);

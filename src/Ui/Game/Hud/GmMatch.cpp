@@ -19,7 +19,8 @@
 
 namespace {
 
-// One side of the match: its cape, name, region, rank and rating. The frame's id is the side's index.
+// One side of the match, or "member" in MsCliDisplay.h: its cape, name, region, rank and rating. The frame's id is the
+// side's index.
 class Card : public UiStackWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
@@ -66,6 +67,7 @@ private:
         GmDollSetPreset(doll, {.preset = kGmDollCape, .isAtOnce = true});
         GmDollSetAlpha(doll, 0);
     }
+    // The doll's model doesn't fade with its frame.
     void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kFigure), FrameGetAlpha(Frame())); }
     void OnTimer(const FrTimer& timer) override {
         if (timer.id == kVanishes) return FrameFade(Frame(), kFrFadeDestroys, 1, 0, 0.5f);
@@ -104,13 +106,14 @@ class Match : public UiWindow {
         for (uint32_t member : m_members) {
             const HFrame card = FrameCreate(Frame(), kFrArrangedByParent, int32_t(member), UiWindowProc<Card>);
             FrameSetTimer(card, Card::kAppears, delay);
-            if (m_members.size() > 2) delay += 0.2f;
+            if (m_members.size() > 2) delay += 0.2f;  // two cards appear together, more of them in turn
         }
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kFrNotifyDestroyed) return;
         --m_cardsLeft;
-        if (!m_cardsLeft && !FrameIsDestroying(Frame())) FrameSetTimer(Frame(), 0, 0);  // once the card is gone
+        // Closes a moment later, because the last card is still being destroyed.
+        if (!m_cardsLeft && !FrameIsDestroying(Frame())) FrameSetTimer(Frame(), 0, 0);
     }
     void OnTimer(const FrTimer&) override { FrameDestroy(Frame()); }
     void OnArrange(const FrArrange& area) override {

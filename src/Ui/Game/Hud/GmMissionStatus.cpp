@@ -101,7 +101,7 @@ class Line : public UiStackWindow {
         stack.Place(Get(kTime), kUiCenteredLine);
         if (Get(kView) || Get(kEnter) || Get(kCancel)) stack.Gap(kMarginsTop, 4);
         for (Child id : {kView, kEnter, kCancel}) stack.Place(Get(id), kUiCenteredLine, {kMarginsMinWidth, 100});
-        stack.extent.x += 16;  // a margin on both sides
+        stack.extent.x += 16;  // 8 more on each side than the insets
     }
 
     LineDef m_def = {};
@@ -111,7 +111,7 @@ class Line : public UiStackWindow {
 };
 
 class Status : public UiStackWindow {
-    enum Child { kParty = 1, kTournament, kClock };
+    enum Child { kParty, kTournament, kClock };
 
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
@@ -144,6 +144,7 @@ class Status : public UiStackWindow {
     void ShowStatusLine(const PartyStatusLine& line) {
         ShowUnlessEmpty(kParty, {.text = line.text, .seconds = line.time, .canCancel = line.canCancel});
     }
+    // In a town, the clock runs until the party enters its mission. The leader can call that off.
     void ShowClock(const MsClockShown& clock) {
         const bool canCancel = MsCliGetInstanceType() == kInstanceTown && MsCliGetMapType() != kMapTypeGuildHall &&
                                PyCliGetOwnPartyId() && PyCliIsLeader();
@@ -191,6 +192,7 @@ class Status : public UiStackWindow {
             stack.Gap(kMarginsTop, 10);
         }
     }
+    // Takes all the room that is offered, and more if the lines need it.
     void OnMeasure(const FrMeasure& measure) override {
         UiStackWindow::OnMeasure(measure);
         *measure.wanted = {std::max(measure.wanted->x, measure.width), std::max(measure.wanted->y, measure.height)};

@@ -10,7 +10,8 @@
 
 namespace {
 
-// One series for each SndStat. What the last two count isn't what their names say.
+// One series for each SndStat. On purpose, the last two have other names than their values: "Memory" shows
+// kCacheMisses, and "Cache Misses" shows kDecodes.
 constexpr GrPerfSeries kSeries[] = {{u"Sounds", 0xFF00FF00},
                                     {u"Streams", 0xFFFFFF40},
                                     {u"Scripts", 0xFF8080FF},
@@ -29,19 +30,20 @@ private:
     }
     void OnTimer(const FrTimer&) override {
         constexpr TextId kTextReport = 1115;
-        const uint32_t bytes = std::max(MsgPerfGetRate(MsgTraffic::kSent), MsgPerfGetRate(MsgTraffic::kReceived));
+        const uint32_t busierDirection =
+            std::max(MsgPerfGetRate(MsgTraffic::kSent), MsgPerfGetRate(MsgTraffic::kReceived));
         CtlTextSetText(
             Frame(),
             TextEncodeFormat(kTextReport, {{kNum1, GrPerfGetCounter(kGrPerfTriangles, GrPerfStatistic::kLastFrame)},
                                            {kNum2, GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond)},
-                                           {kNum3, bytes}}));
+                                           {kNum3, busierDirection}}));
         FrameSetTimer(Frame(), 0, 1);
     }
     void OnPreDraw(float) override {
         constexpr uint32_t kMemory = 3;
         float values[std::size(kSeries)];
         for (uint32_t i = 0; i < std::size(values); ++i) values[i] = float(SndGetStat(SndStat(i)));
-        values[kMemory] /= 1 << 20;
+        values[kMemory] /= 1 << 20;  // meant for bytes, but kCacheMisses is always 0
         GrPerfGraphAddSample(m_graph, values);
     }
 

@@ -32,8 +32,8 @@ public:
 
 private:
     enum Child { kBar, kName };
-    static constexpr float kSteps = 2048, kThickness = 16, kShortest = 150;
-    static constexpr uint32_t kMapOfGlidingBars = 467;
+    static constexpr float kSteps = 2048, kThickness = 16, kShortest = 150, kNameGap = 3;
+    static constexpr uint32_t kMapOfGlidingBars = 467;  // on purpose, only this one
 
     void OnCreate(UserWord) override {
         const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressTintProc);
@@ -56,8 +56,8 @@ private:
         m_hasName = hasName;
         FrameShow(Get(kName), hasName && !m_isUpright);
         UiSetTip(Frame(), item->description && *item->description ? item->description : nullptr);
-        m_glide.target = item->value;
         if (Glides()) {
+            m_glide.target = item->value;
             ShowValue(m_glide.current);
         } else {
             ShowValue(item->value);
@@ -94,11 +94,11 @@ private:
     }
     void Stack(UiStack& stack) const override {
         stack.Place(Get(kName), kUiRow);
-        if (FrameIsVisible(Get(kName))) stack.Gap(kMarginsTop, 3);
+        if (FrameIsVisible(Get(kName))) stack.Gap(kMarginsTop, kNameGap);
         stack.Place(Get(kBar), kMarginsFill);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        const float nameHeight = FrameIsVisible(Get(kName)) ? FrameMeasure(Get(kName), {}).y + 3 : 0;
+        const float nameHeight = FrameIsVisible(Get(kName)) ? FrameMeasure(Get(kName), {}).y + kNameGap : 0;
         *measure.wanted = m_isUpright ? Vec2{kThickness, std::max(measure.height, kShortest)}
                                       : Vec2{std::max(measure.width, kShortest), nameHeight + kThickness};
     }
@@ -212,10 +212,13 @@ class LevelProgress : public UiWindow {
         if (!Get(kPoints)) return;
         const bool isTall = area.width < area.height;
         Vec2 size = FrameMeasure(Get(kPoints), {});
-        if (!isTall) size.x = std::max(size.x, area.width);
-        const float spare = area.width - size.x;
-        float x = spare / 2;
-        if (!isTall) x = m_quarter.isLeft ? 0 : spare;
+        float x = 0;
+        if (isTall) {
+            x = (area.width - size.x) / 2;
+        } else {
+            size.x = std::max(size.x, area.width);
+            if (!m_quarter.isLeft) x = area.width - size.x;
+        }
         const float y = m_quarter.isLow ? area.height + 1 : -size.y - 1;
         FrameSetRect(Get(kPoints), {x, y}, size);
     }

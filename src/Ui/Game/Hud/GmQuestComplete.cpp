@@ -34,6 +34,7 @@ Celebration ForRating(uint32_t rating) {
     constexpr uint32_t kRatings[] = {NameKey("bronze"), kTwoGoals, NameKey("gold")};
     const uint32_t region = MsCliGetMapRegionKind();
     if (rating < 1 || rating > 3 || IsInFirstCampaign() || region == kRegionOfArenas) return {};
+    // The model for hard mode has no "bronze".
     if (PyCliIsInHardMode()) return {kHardModeModel, rating == 1 ? kFirstGoal : kRatings[rating - 1]};
     return {region == kRegionOfSecond ? kSecondCampaignModel : kLaterModel, kRatings[rating - 1]};
 }
@@ -60,7 +61,7 @@ Celebration CelebrationOf(const GmCompletion& completion) {
         case GmCompletion::kChallenge: return {301107, kDone};
         case GmCompletion::kMission: return ForRating(completion.record.goals);  // here, a rating
         case GmCompletion::kGoals: return ForGoals(completion.record.goals, completion.record.newGoals);
-        default: return {kHardModeModel, NameKey("complet")};
+        default: return {kHardModeModel, NameKey("complet")};  // kArea: the same model, in any mode
     }
 }
 
@@ -87,8 +88,8 @@ CodedString RewardText(TextId text, const ChCliReward& reward) {
 }
 
 class QuestComplete : public UiWindow {
-    enum Child { kTitle, kRewards, kModel };  // each disappears when the timer with its number ends
-    static constexpr uint32_t kTimerCheck = 3;
+    enum Child { kTitle, kRewards, kModel };    // each disappears when the timer with its number ends
+    static constexpr uint32_t kTimerCheck = 3;  // destroys this frame once nothing is left in it
 
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
@@ -112,6 +113,7 @@ class QuestComplete : public UiWindow {
             ShowInChat(TextEncodeId(kTextGoalReached));
         if (completion.kind == GmCompletion::kGoals && record.newGoals & kBonus)
             ShowInChat(TextEncodeId(kTextBonusReached));
+        // On purpose, the chat doesn't repeat the rewards of a quest.
         if (!record.rewards.empty()) ListRewards(record.rewards, completion.kind != GmCompletion::kQuest);
         return true;
     }

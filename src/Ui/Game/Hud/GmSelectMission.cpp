@@ -105,11 +105,11 @@ class SelectMission : public UiWindow {
     }
 
     void Accept() const {
-        auto any = [](const auto& list) { return list[RandomGetU32() % list.size()]; };
+        auto chooseRandom = [](const auto& list) { return list[RandomGetU32() % list.size()]; };
         const auto selectedMap = uint32_t(CtlFrameListGetSelection(Get(kMaps)).id);
         const auto row = size_t(CtlDropListGetSelection(Get(kOptions)));
-        const uint32_t map = selectedMap == kAnyMap ? any(m_choices.maps) : selectedMap;
-        const auto option = row == kAnyOption ? any(m_choices.options) : m_choices.options[row - 1];
+        const uint32_t map = selectedMap == kAnyMap ? chooseRandom(m_choices.maps) : selectedMap;
+        const auto option = row == kAnyOption ? chooseRandom(m_choices.options) : m_choices.options[row - 1];
         const GmMissionPick pick = {map, option.value};
         if (CtlNotify(Frame(), kGmMissionPicked, UserWord(&pick))) FrameDestroy(Frame());
     }

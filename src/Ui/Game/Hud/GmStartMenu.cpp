@@ -120,7 +120,7 @@ private:
 
 class Shortcut : public Draggable<GmShortcutDrag> {
 public:
-    Shortcut() : Draggable(8) {}
+    Shortcut() : Draggable(8) {}  // twice as far as a row, so that a click rarely moves it
 
 private:
     void OnCreate(UserWord entry) override {
@@ -156,7 +156,7 @@ public:
 
 private:
     enum Child { kHighlight = 1, kName, kKey };
-    static constexpr float kHeight = 26, kNameLeft = 32, kKeyColumn = 26;
+    static constexpr float kHeight = 26, kNameLeft = 32, kNameGap = 12, kKeyColumn = 26, kRightMargin = 4;
 
     void OnCreate(UserWord entry) override {
         m_entry = GmStartMenuEntry(entry);
@@ -175,7 +175,8 @@ private:
     }
     float WidthOf(Child id) const { return Get(id) ? FrameMeasure(Get(id), {}).x : 0; }
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = {kNameLeft + WidthOf(kName) + 12 + std::max(WidthOf(kKey), kKeyColumn) + 4, kHeight};
+        *measure.wanted = {kNameLeft + WidthOf(kName) + kNameGap + std::max(WidthOf(kKey), kKeyColumn) + kRightMargin,
+                           kHeight};
     }
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(Get(kIcon), {2, (arrange.height - kIconSize) / 2}, {kIconSize, kIconSize});
@@ -183,7 +184,7 @@ private:
         if (!Get(kKey)) return;
         // The key's name is centred in its column or, if it is too wide for that, ends where the column ends.
         const float width = WidthOf(kKey), fromRight = std::max(width, (kKeyColumn + width) / 2);
-        FrameSetRect(Get(kKey), {arrange.width - 4 - fromRight, 0}, {width, arrange.height});
+        FrameSetRect(Get(kKey), {arrange.width - kRightMargin - fromRight, 0}, {width, arrange.height});
     }
     void OnMouseOver(bool isOver) override {
         SelectionSetHovered(Get(kHighlight), isOver);
@@ -304,9 +305,11 @@ private:
     }
     void OnArrange(const FrArrange& arrange) override {
         if (!Get(kMenu)) return;
+        constexpr float kOverhang = 3;  // the menu begins a little outside the button
         const Vec2 size = FrameMeasure(Get(kMenu), {});
         FrameSetRect(Get(kMenu),
-                     {m_quarter.isLeft ? -3 : arrange.width - size.x + 3, m_quarter.isLow ? arrange.height : -size.y},
+                     {m_quarter.isLeft ? -kOverhang : arrange.width - size.x + kOverhang,
+                      m_quarter.isLow ? arrange.height : -size.y},
                      size);
     }
 
@@ -375,7 +378,8 @@ private:
     Press m_press;
 };
 
-// The index of the window record that says where an entry's shortcut is. kPrefWindowByForm means that there is none.
+// The index of the window record that says where an entry's shortcut is. kPrefWindowByForm means that there is none;
+// kPrefWindowOpen is always set.
 uint32_t RecordOf(GmStartMenuEntry entry) { return GmStartMenuEntryGet(entry).iconPreference; }
 
 HFrame CreateShortcut(GmStartMenuEntry entry, HFrame parent, int32_t childId) {

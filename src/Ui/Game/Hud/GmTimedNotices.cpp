@@ -74,6 +74,7 @@ public:
 private:
     static constexpr int32_t kHeader = 2, kName = 3;
     static constexpr float kShortestSeconds = 6;
+    static constexpr Vec2 kItemPicture = {52, 64}, kOtherPicture = {64, 64};
     static constexpr struct {  // by GmUnlock::Kind
         TextId header, chatLine;
     } kTexts[] = {{55785, 55786}, {1154, 1157}, {1155, 1158}, {1156, 1159}};
@@ -102,7 +103,7 @@ private:
                 AddDoll(unlock);
                 break;
             case GmUnlock::kItem:
-                if (unlock.file) AddImage(Owned(CpsLoadUiTexture(unlock.file)), {52, 64}, kCtlImgCovers);
+                if (unlock.file) AddImage(Owned(CpsLoadUiTexture(unlock.file)), kItemPicture, kCtlImgCovers);
                 break;
             case GmUnlock::kMap:
                 fillTexts(ConstMissionGet(unlock.id));
@@ -123,6 +124,7 @@ private:
         GmDollSetPreset(doll, {.preset = kGmDollPortrait, .isAtOnce = true});
         FrameSubscribe(Frame(), kFrTick);
     }
+    // The doll's model doesn't fade with its frame.
     void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kPicture), FrameGetAlpha(Frame())); }
     void OnAppear() override {
         CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTexts[m_kind].chatLine, {{kCoded1, m_name.c_str()}}));
@@ -131,7 +133,8 @@ private:
         if (mouse.isDoubleClick) FrameDestroy(Frame());
     }
     void Stack(UiStack& stack) const override {
-        stack.PlaceBeside(Get(kPicture), UiFixed(m_kind == GmUnlock::kItem ? 52 : 64, 64), 10, [&](UiStack& beside) {
+        const Vec2 picture = m_kind == GmUnlock::kItem ? kItemPicture : kOtherPicture;
+        stack.PlaceBeside(Get(kPicture), UiFixed(picture.x, picture.y), 10, [&](UiStack& beside) {
             beside.Place(Get(kHeader), kUiLine);
             beside.Gap(kMarginsTop, 2);
             beside.Place(Get(kName), kUiLine);
@@ -182,6 +185,7 @@ private:
         stack.Place(Get(kPicture), kMarginsTop | side, UiFixed(picture, picture));
         stack.Gap(side, picture + gap);
         const FrRect text = stack.Place(Get(kText), kUiLine);
+        // The picture and the text are side by side, so their heights don't add up.
         stack.extent = {picture + gap + text.Width(), std::max(picture, text.Height())};
     }
 
