@@ -58,7 +58,7 @@ protected:
     void Do(Way way, HFrame control) {
         constexpr uint32_t kShift = 4;
         constexpr Vec2 kGround = {0.5f, 0.6f};
-        constexpr int32_t kFreeSlot = 12, kOk = 3;
+        constexpr int32_t kFreeSlot = 10, kOk = 3;
         if (!PointsAt(control)) return;
         Hold(kLeft);
         if (way == kPressTwice) {

@@ -11,7 +11,7 @@ namespace {
 class RealMouse : public Windows {
 protected:
     static constexpr uint32_t kPouch = 3, kChest = 4, kBackpackItem = 50, kPouchItem = 51, kBlade = 60;
-    static constexpr int32_t kFirstSlot = 2, kBagBar = 6, kEquipment = 7, kDoll = 2, kTrash = 5;
+    static constexpr int32_t kBagBar = 6, kEquipment = 7, kDoll = 2, kTrash = 5;
 
     RealMouse() {
         m_desktop = HostWindowCreate("Test", {0, 0, 1024, 768}, 0);
@@ -48,7 +48,7 @@ protected:
         ADD_FAILURE() << "what line " << line << " waits for never happened";
     }
 
-    HFrame Slot(int32_t slot) const { return At({kGmInventory, 0, kFirstSlot + slot}); }
+    HFrame Slot(int32_t slot) const { return At({kGmInventory, 0, slot}); }
     std::string Place(HFrame frame) const {
         const Vec2 middle = FrameMapPoint(frame, FrameGetPlacement(frame).size * 0.5f, view);
         return std::to_string(int(middle.x)) + ' ' + std::to_string(int(768 - middle.y));
@@ -80,11 +80,11 @@ TEST_F(RealMouse, DragsItemsAndTheServerDecides) {
         HFrame target;
         std::string request;
     } cases[] = {
-        {Slot(7), "117 60 2 7"},                                          // in the same bag
-        {At({kGmInventory, kBagBar, 1}), "117 60 3 255"},                 // into another bag
-        {At({kGmInventory, kEquipment, kDoll}), "52 60"},                 // onto the doll
-        {At({kGmAccountStorage, 0, 0, kFirstSlot + 12}), "117 60 4 12"},  // into the storage
-        {At({kGmInventory, kBagBar, kTrash}), ""},                        // the trash asks first
+        {Slot(7), "117 60 2 7"},                             // in the same bag
+        {At({kGmInventory, kBagBar, 1}), "117 60 3 255"},    // into another bag
+        {At({kGmInventory, kEquipment, kDoll}), "52 60"},    // onto the doll
+        {At({kGmAccountStorage, 0, 0, 12}), "117 60 4 12"},  // into the storage
+        {At({kGmInventory, kBagBar, kTrash}), ""},           // the trash asks first
     };
     for (const auto& [target, request] : cases) {
         EXPECT_EQ(Drag(blade, target), request);
