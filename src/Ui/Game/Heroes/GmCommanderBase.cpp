@@ -42,6 +42,7 @@ class OrderButton : public GmWindow {
 
 void GmCommanderBase::AddCommonParts() const {
     for (int32_t id = 0; id < kBehaviours; ++id) AddOrderButton(id);
+    // A portrait that the player can't turn or zoom.
     GmAgentDollSetInteraction(FrameCreate(Frame(), kGmAgentDollHasBorder, kDoll, GmAgentDollProc), {});
     FrameCreate(Frame(), kFrArrangedByParent | kEffectsHaveLargeIcons, kEffects, GmEffectProc);
     FrameCreate(Frame(), kFrArrangedByParent | kEffectsHaveLargeIcons | kEffectsAreUpkeep, kUpkeep, GmEffectProc);

@@ -34,7 +34,7 @@ Celebration ForRating(uint32_t rating) {
     constexpr uint32_t kRatings[] = {NameKey("bronze"), kTwoGoals, NameKey("gold")};
     const uint32_t region = MsCliGetMapRegionKind();
     if (rating < 1 || rating > 3 || IsInFirstCampaign() || region == kRegionOfArenas) return {};
-    // The model for hard mode has no "bronze".
+    // On purpose: in hard mode, the lowest rating plays another sequence than "bronze".
     if (PyCliIsInHardMode()) return {kHardModeModel, rating == 1 ? kFirstGoal : kRatings[rating - 1]};
     return {region == kRegionOfSecond ? kSecondCampaignModel : kLaterModel, kRatings[rating - 1]};
 }

@@ -151,6 +151,7 @@ class InvAccount : public UiStackWindow {
         if (is(kDepositAmount, kGmSplitChosen)) Transfer(kGmGoldDeposit, value);
         if (is(kWithdrawAmount, kGmSplitChosen)) Transfer(kGmGoldWithdraw, value);
     }
+    // Accepts the character's gold, which is taken out of the inventory.
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         if (drag.value == kGmDragCarriedGold && GmGoldGetLimit(kGmGoldDeposit)) *drag.result = kGmDropTakeOut;
         return true;
