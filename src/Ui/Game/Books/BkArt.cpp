@@ -13,11 +13,12 @@ namespace {
 
 constexpr uint32_t kSharp = kGrTextureHasFullDetail | kGrTextureHasOneLevel;
 constexpr uint32_t kStage = kFrStageClamps | kFrStageFades;
+constexpr Vec2 kCornerSize = {64, 36};
 
 enum ButtonState : uint32_t { kAtRest, kHovered, kDown, kButtonStates };
 
 ButtonState GetState(HFrame button) {
-    if (!FrameIsEnabled(button) || CtlBtnIsPressed(button)) return kDown;
+    if (!FrameIsEnabled(button) || CtlBtnIsPressed(button)) return kDown;  // a disabled button looks pressed
     return FrameIsMouseOver(button) ? kHovered : kAtRest;
 }
 
@@ -41,7 +42,7 @@ template <uint32_t kFile>
 UserWord BkCornerButtonProc(const FrameMsg& msg, void* data, void* result) {
     static UiImages s_images(kFile, {64, 36}, {64, 128}, kButtonStates);
     UiKeepImages(msg.code, s_images);
-    return ButtonProc(msg, data, result, {64, 36}, [&](ButtonState state, const FrRect& rect) {
+    return ButtonProc(msg, data, result, kCornerSize, [&](ButtonState state, const FrRect& rect) {
         s_images.Draw(msg.frame, rect, state, kFrLayerFace);
     });
 }
@@ -134,7 +135,7 @@ HFrame BkWindow::AddImage(int32_t id, const BkArt& art, Vec2 size) const {
 HFrame BkWindow::AddCorner(int32_t id, bool closes, Vec2 place) const {
     const HFrame button = FrameCreate(Frame(), 0, id, closes ? BkCornerButtonProc<329767> : BkCornerButtonProc<332772>);
     FrameSetSortKey(button, 2);
-    FrameSetRect(button, place, {64, 36});
+    FrameSetRect(button, place, kCornerSize);
     return button;
 }
 
@@ -150,6 +151,7 @@ UserWord BkListButtonProc(const FrameMsg& msg, void* data, void* result) {
         const auto image = uint32_t(FrameGetUserData(msg.frame));
         if (image == kBkButtonNone) return;
         const ButtonState shown = image == kBkButtonFilled ? kAtRest : state;  // a filled page's button does nothing
+        // The image is larger than the button.
         s_images.Draw(msg.frame, UiGrow(rect, {5, 5, 6, 6}), image * kButtonStates + shown, kFrLayerFace);
     });
 }

@@ -63,12 +63,14 @@ void BkTurn::Release(Vec2 point, uint32_t nowMs) {
     if (m_grabbed == kNowhere) return;
     const bool isAtCorner = m_grabbed != kLeftHalf && m_grabbed != kRightHalf;
     const bool isCornerClick = isAtCorner && FindSpot(point) == m_grabbed;
+    // The leaf turns if it has been pulled over more than 35 % of the book.
     const bool turns = isCornerClick || (IsForward() ? point.x < 0.65f * kSize.x : point.x > 0.35f * kSize.x);
     m_target = turns ? m_revealed : m_current;
     const float start = IsForward() ? kSize.x : 0;  // where the leaf's edge was before it was lifted
     m_edge.target = turns ? kSize.x - start : start;
     m_grabbed = kNowhere;
-    m_play(turns && nowMs - m_grabMs < 1000 ? kQuickLeaf : kSlowLeaf);
+    constexpr uint32_t kQuickMs = 1000;
+    m_play(turns && nowMs - m_grabMs < kQuickMs ? kQuickLeaf : kSlowLeaf);
 }
 
 void BkTurn::Update(float seconds) {
@@ -100,9 +102,9 @@ class Spread {
 public:
     void Create(HFrame book, int32_t id) {
         m_frame = UiIgnoreMouse(FrameCreate(book, kFrFillsParent, id, FrameDefaultProc));
-        UiIgnoreMouse(FrameCreate(m_frame, kFrHidden, kShadowA, BkShadowProc<332766>));
-        UiIgnoreMouse(FrameCreate(m_frame, kFrHidden, kShadowB, BkShadowProc<332768>));
-        for (Child shadow : {kShadowA, kShadowB}) FrameSetSortKey(Get(shadow), 1);
+        UiIgnoreMouse(FrameCreate(m_frame, kFrHidden, kLeafShadow, BkShadowProc<332766>));
+        UiIgnoreMouse(FrameCreate(m_frame, kFrHidden, kPageShadow, BkShadowProc<332768>));
+        for (Child shadow : {kLeafShadow, kPageShadow}) FrameSetSortKey(Get(shadow), 1);
     }
     int32_t Number() const { return m_number; }
 
@@ -125,30 +127,32 @@ public:
     void LayFlat() const {
         Lay(0, kBkPageSize.x);
         FrameSetSortKey(m_frame, -1);
-        for (Child shadow : {kShadowA, kShadowB}) FrameShow(Get(shadow), false);
+        for (Child shadow : {kLeafShadow, kPageShadow}) FrameShow(Get(shadow), false);
     }
     // Shows the turning leaf folded over. Between its edge and the side of the book, the half next to the edge shows
     // the back of the leaf, and the other half shows the page below.
     void LayLeaf(float edge, bool isForward) const {
         const float width = (isForward ? BkTurn::kSize.x - edge : edge) / 2, left = isForward ? edge : 0;
         const float shadowWidth = std::min(width, 128.0f), fold = std::round(left + width);
-        const float fromSide = std::min(edge, BkTurn::kSize.x - edge);  // the shadows fade out at the sides of the book
+        const float fromSide = std::min(edge, BkTurn::kSize.x - edge);
         Lay(left, width);
         FrameSetSortKey(m_frame, 0);
-        for (Child which : {kShadowA, kShadowB}) {
+        for (Child which : {kLeafShadow, kPageShadow}) {
             const HFrame shadow = Get(which);
             FrameShow(shadow, Get(kLeft) && width > kLeastWidth);
             if (!FrameIsVisible(shadow)) continue;
             FrameSetUserData(shadow, isForward);
-            const bool isLeftOfFold = which == (isForward ? kShadowA : kShadowB);
+            const bool isLeftOfFold = which == (isForward ? kLeafShadow : kPageShadow);
             FrameSetRect(shadow, {isLeftOfFold ? fold - shadowWidth : fold, 0}, {shadowWidth, kBkPageSize.y});
-            FrameSetAlpha(shadow, std::clamp((fromSide - 20) / 64, 0.0f, 1.0f));
+            constexpr float kUnshaded = 20, kFadeWidth = 64;  // the shadows fade out at the sides of the book
+            FrameSetAlpha(shadow, std::clamp((fromSide - kUnshaded) / kFadeWidth, 0.0f, 1.0f));
             FrameContentClear(shadow);
         }
     }
 
 private:
-    enum Child { kLeft, kRight, kShadowA, kShadowB };
+    // One shadow lies on the back of the turning leaf, the other on the page below it.
+    enum Child { kLeft, kRight, kLeafShadow, kPageShadow };
     static constexpr float kLeastWidth = 8;
 
     HFrame Get(Child child) const { return FrameGetChild(m_frame, child); }

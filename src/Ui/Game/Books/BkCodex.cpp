@@ -188,7 +188,7 @@ class BkCodex : public BkWindow {
             case BkChooseTake:
                 Shut();
                 book.Take(page);
-                Choose(0);
+                m_chosen = 0;
                 GoTo(0);
                 break;
         }
@@ -208,7 +208,7 @@ class BkCodex : public BkWindow {
     // Unfolds or folds the codex. The cover is the last part to unfold, and the first to fold. A folded codex unfolds
     // again when the server's answer matches the page that is shown.
     void OnUpdate(const FrUpdate& update) override {
-        constexpr float kShut = 0.1f, kBottom = 20, kHeight = kSize.y - 2 * kBottom;
+        constexpr float kShut = 0.1f, kLeastCover = 0.1f, kBottom = 20, kHeight = kSize.y - 2 * kBottom;
         constexpr float kCoverWidth = kSize.x / 4, kPageWidth = 3 * kCoverWidth;
         MathSmoothDampUpdate(m_opening, update.frameTime);
         const bool showsPage = m_page != 0, hasFilledPage = LastFilledPage() != 0;
@@ -216,12 +216,15 @@ class BkCodex : public BkWindow {
             m_opening.current = kShut;
             Open();
         }
-        const float open = std::clamp(m_opening.current, 0.01f, 1.0f);
+        const float open = std::clamp(m_opening.current, 0.01f, 1.0f);  // some of the page always stays visible
         // The page unfolds during the first three quarters, and the cover during the last.
-        const float coverShare = std::max(0.0f, 4 * open - 3), pageShare = std::min(open / 0.75f, 1.0f);
-        const float left = kCoverWidth * (1 + coverShare) - 0.5f, width = kPageWidth * pageShare;
-        FrameShow(Get(kCover), coverShare >= kShut);
-        if (coverShare >= kShut) FrameSetRect(Get(kCover), {kCoverWidth, kBottom}, {coverShare * kCoverWidth, kHeight});
+        constexpr float kPageEnd = 0.75f, kOverlap = 0.5f;  // kOverlap: the page covers the edge of the cover
+        const float pageShare = std::min(open / kPageEnd, 1.0f);
+        const float coverShare = std::max(0.0f, (open - kPageEnd) / (1 - kPageEnd));
+        const float left = kCoverWidth * (1 + coverShare) - kOverlap, width = kPageWidth * pageShare;
+        FrameShow(Get(kCover), coverShare >= kLeastCover);
+        if (coverShare >= kLeastCover)
+            FrameSetRect(Get(kCover), {kCoverWidth, kBottom}, {coverShare * kCoverWidth, kHeight});
         for (Child side : {kContents, kPage}) {
             FrameSetRect(Get(side), {left, kBottom}, {width, kHeight});
             FrameSetScrollOffset(Get(side), {width - kPageWidth, 0});

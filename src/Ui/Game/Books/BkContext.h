@@ -28,7 +28,7 @@ struct BkContext {
     void Take(uint32_t page) const;
 
     HFrame window = 0;
-    uint32_t item = 0;
+    uint32_t item = 0;  // the book itself
     const ConstBook* type = nullptr;
     uint32_t filledPages = 0;  // bit 0 is page 1
 };
@@ -85,7 +85,7 @@ void BkSetImage(HFrame picture, const BkImage& image);           // `picture` is
 
 // Pages. BkAddHolder puts a page into a frame. If the frame is narrower than the page, a part of the page is cut off.
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam = 0);
-constexpr CtlMessage<void(uint32_t)> BkShowPage{66};
+constexpr CtlMessage<void(uint32_t)> BkShowPage{66};  // for pages, which don't get BkRefresh
 FrameProcedure BkLeftPageProc;
 FrameProcedure BkRightPageProc;
 FrameProcedure BkTocProc;     // creation parameter: true for the right-hand page
@@ -95,7 +95,7 @@ FrameProcedure BkTocRowProc;  // creation parameter: the page
 class BkPage : public BkWindow {
 protected:
     enum Paper { kLeft, kLeftWithoutPicture, kRight, kCodex };
-    enum { kTitle = 20, kRule };  // ids of children; derived pages use the ids below 20 for their own
+    enum { kTitle = 20, kRule };  // ids of children; derived pages use some of the ids below 20
 
     void AddHead(Paper paper, TxtStyle font);
     void SetPaper(Paper paper, bool hasCurl);

@@ -136,5 +136,6 @@ void BkContext::Put(uint32_t page) const {
 }
 
 void BkContext::Take(uint32_t page) const {
+    // kBagAny twice: any slot of any bag.
     if (GetPage(page).isFillable) ItCliBookTakeItem(item, page - 1, kBagAny, kBagAny);
 }

@@ -67,7 +67,7 @@ class BkToc : public BkPage {
         const Paper paper = isRight ? kRight : kLeft;
         m_firstRow = isRight ? 1 + kRowsPerPage : 1;
         AddHead(paper, kStyleBookHeading);
-        SetPaper(paper, isRight);  // the left side has no curl, because nothing comes before it
+        SetPaper(paper, isRight);  // takes the curl from the left side, because nothing comes before it
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
         AddScrolling(kRows, CtlFrameListProc);
         AddLine(kText, kStyleBookTitle, nullptr, kCtlTextIsCentered);
@@ -182,6 +182,7 @@ class BkRightPage : public BkPage {
         StackHead(stack);
         stack.Place(Get(kBody), kMarginsFill);
 
+        // If the page is missing, these are shown instead of the body.
         stack.Gap(kMarginsTop, 100);
         for (Child child : {kMissingPicture, kMissingText}) {
             stack.Place(Get(child), kUiCenteredLine);

@@ -21,7 +21,7 @@ class BkGridSlot : public UiWindow {
         if (name)
             UiSetTip(Frame(), name);
         else
-            GmSetItemTip(Frame(), {info.carriedItem});
+            GmSetItemTip(Frame(), {info.carriedItem});  // looks the name up when the tip appears
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) BkArtDraw(Frame(), paint.Client(), {332775}, kFrLayerFace);
@@ -68,7 +68,7 @@ class BkGridBook : public BkWindow {
 
     static uint32_t FindEmptyPage(const FrameDragMsg& drag) {
         const uint32_t page = drag.value == kGmDragItem ? BkContextGet().PageOfItem(GmDragGetItem(drag)) : 0;
-        return BkContextGet().GetPage(page).isFilled ? 0 : page;
+        return BkContextGet().GetPage(page).isFilled ? 0 : page;  // page 0 always counts as filled
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         if (FindEmptyPage(drag)) *drag.result = kGmDropPut;
