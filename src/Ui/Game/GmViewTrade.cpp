@@ -11,7 +11,6 @@
 #include "Ui/Game/Common/GmDrag.h"
 #include "Ui/Game/Common/GmItem.h"
 #include "Ui/Game/Common/GmSplit.h"
-#include "Ui/Game/Common/GmTipItem.h"
 #include "Ui/Game/GmViewParts.h"
 #include "Ui/Game/Looks/GmLooks.h"
 #include "Ui/Game/Trade/GmTrade.h"
@@ -31,7 +30,7 @@ constexpr GmSplitTexts kDropItems = {.prompt = 807, .ok = 806}, kDropGold = {.pr
 constexpr uint32_t kWaryMs = 60'000;
 uint32_t s_lastTradeMs;
 
-void ShowTradeButton(bool isTrading) {
+void UpdateTradeButton(bool isTrading) {
     const AgentId target = AvSelectGetTarget();
     const bool isPartner =
         AvAgentIsPlayer(target) && target != ChCliGetOwnAgentId() && AvGetAllegiance(target) != kAllegianceHostile;
@@ -39,14 +38,14 @@ void ShowTradeButton(bool isTrading) {
 }
 void SetUpTradeButton(HFrame button) {
     CtlBtnSetText(button, TextEncodeId(kTextTrade));
-    ShowTradeButton(false);
+    UpdateTradeButton(false);
 }
 
 void ShowOffers() {
     GmViewOpenWindow(kGmInventory);
     FrameActivate(GmViewGet(kGmTrade));  // in front of the inventory
     GmViewPlaceTrade();
-    ShowTradeButton(true);
+    UpdateTradeButton(true);
 }
 
 void OpenTrade(const TrdOpened& opened) {
@@ -57,6 +56,7 @@ void OpenTrade(const TrdOpened& opened) {
     }
     if (const char16_t* name = ChCliPlayerGetName(opened.partner)) {
         const std::u16string nameWithoutTag = CtApiCopyUntilBracket(name);
+        // The partner's account isn't known, so the name stands in for it.
         FriendApiAdd(nameWithoutTag.c_str(), nameWithoutTag.c_str(), FriendType::kTradePartner);
     }
     GmViewOpenWindow(kGmTrade, &opened);
@@ -66,6 +66,7 @@ void OpenTrade(const TrdOpened& opened) {
 
 void RequestTrade(AgentId agent) {
     if (!AvAgentIsValid(agent)) return;
+    // Also ends here if there is no trade and the agent is no player: both numbers are 0.
     if (GmViewSend(kGmTrade, GmTradeGetPartner) == AvGetAgentPlayerNumber(agent))
         return GmViewSend(kGmTrade, GmTradeView);
     if (GmViewGet(kGmTrade) && !TrdCliCancel()) return;  // the window stays as long as its trade does
@@ -106,7 +107,7 @@ void DropItem(const FrameDragMsg& drag) {
 }
 
 void DropGold(const FrameDragMsg&) {
-    if (GmGoldGetLimit(kGmGoldCarried) < 2) return ChCliDropGold(1);
+    if (GmGoldGetLimit(kGmGoldCarried) < 2) return ChCliDropGold(1);  // no choice of amounts
     GmGoldSplitCreate(GmViewFrame(), kGmDropGold, kGmGoldCarried, kDropGold);
 }
 
@@ -155,7 +156,7 @@ extern const GmTopic kGmTradeTopic = {
         {
             {kGmTradeButton, kCtlBtnActivated,
              [](const FrNotify&) { FrameBroadcast(kGmRequestTrade, AvSelectGetTarget()); }},
-            {kGmTrade, kFrNotifyDestroyed, [](const FrNotify&) { ShowTradeButton(false); }},
+            {kGmTrade, kFrNotifyDestroyed, [](const FrNotify&) { UpdateTradeButton(false); }},
             {kGmTrade, kGmTradeEnded, [](const FrNotify&) { s_lastTradeMs = TimeGetMs(); }},
             {kGmTrade, kGmTradeViewed, [](const FrNotify&) { ShowOffers(); }},
             {kGmDropQuestion, kDlgMsgYes, [](const FrNotify& box) { Drop(uint32_t(FrameGetUserData(box.child)), 1); }},
@@ -177,7 +178,7 @@ extern const GmTopic kGmTradeTopic = {
         {
             GmOn(kTrdOpened, OpenTrade),
             GmOn(kGmRequestTrade, RequestTrade),
-            GmOn(kAvTargetChanged, [] { ShowTradeButton(GmViewSend(kGmTrade, GmTradeIsViewed)); }),
+            GmOn(kAvTargetChanged, [] { UpdateTradeButton(GmViewSend(kGmTrade, GmTradeIsViewed)); }),
             GmOn(kGmUseItem, [](const GmItemUsage& usage) { GmItemUse(usage.item, usage.agent); }),
             GmOn(kGmMoveItem, MoveItem),
             GmOpensOn(kGmDyeItem, kGmDye),
@@ -185,7 +186,6 @@ extern const GmTopic kGmTradeTopic = {
     .prepare =
         [] {
             s_lastTradeMs = TimeGetMs() - kWaryMs;  // as if the last trade were long ago
-            GmTipItemServeImages();
             TrdCliCancel();  // a trade that began before the view existed would block the next trade
         },
 };
