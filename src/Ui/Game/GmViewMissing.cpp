@@ -39,7 +39,7 @@ HFrame AddApology(HFrame parent, int32_t id, uint32_t style) {
     return text;
 }
 
-class Notice : public UiWindow {
+class Placeholder : public UiWindow {
     static constexpr uint32_t kWidth = 300, kHeight = 100;
 
     void OnCreate(UserWord) override {
@@ -49,14 +49,14 @@ class Notice : public UiWindow {
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {kWidth, kHeight}; }
 };
 
-GmWindowDesc Missing(GmChild id, const char16_t* name, uint32_t dialogFlags, TextId title, uint32_t command = kCmdNone,
+GmWindowDesc Passing(GmChild id, const char16_t* name, uint32_t dialogFlags, TextId title, uint32_t command = kCmdNone,
                      uint32_t preference = kGmNoPreference) {
-    return {id, UiWindowProc<Notice>, name, dialogFlags, kGmPassing, title, command, kGmEntryNone, preference};
+    return {id, UiWindowProc<Placeholder>, name, dialogFlags, kGmPassing, title, command, kGmEntryNone, preference};
 }
 
 GmWindowDesc Remembered(GmChild id, const char16_t* name, TextId title, uint32_t command, GmStartMenuEntry entry,
                         uint32_t preference) {
-    return {id, UiWindowProc<Notice>, name, kGmSizable, kGmRemembered, title, command, entry, preference};
+    return {id, UiWindowProc<Placeholder>, name, kGmSizable, kGmRemembered, title, command, entry, preference};
 }
 
 // Whether the world map is open, and covers everything else.
@@ -79,6 +79,7 @@ private:
         FrameSetAlpha(Frame(), 0);
     }
     void OnPaint(const FrPaint& content) override {
+        // A picture of the loading screen stands in for the map.
         constexpr UiPatch kHarbour = {134761, {512, 256}};
         if (content.Wants(kFrLayerFace)) UiDrawPicture(Frame(), content.drawing, kHarbour, kFrLayerFace);
     }
@@ -96,7 +97,8 @@ private:
 
 void OpenWorldMap() {
     HFrame map = GmViewGet(kGmWorldMap);
-    if (!map) map = GmViewCreate(kGmWorldMap, UiWindowProc<WorldMap>, kFrTopLevel | kFrFillsParent);
+    if (!map)  // otherwise, it is still fading out
+        map = GmViewCreate(kGmWorldMap, UiWindowProc<WorldMap>, kFrTopLevel | kFrFillsParent);
     s_overlay = Overlay::kOpening;
     FrameActivate(map);
     FrameFade(map, 0, 0, 1, WorldMap::kFadeSeconds);
@@ -126,7 +128,8 @@ void ToggleWorldMap(GmKey) {
 void ToggleParty(GmKey) {
     if (MsCliGetInstanceType() == kInstanceTown)
         GmViewToggleWindow(kGmPartySearch);
-    else if (GmViewGet(kGmPartyWindow) || PyCliGetOwnPartyId() || MsCliIsObserving())
+    else if (GmViewGet(kGmPartyWindow) ||  // an open window can always be closed
+             PyCliGetOwnPartyId() || MsCliIsObserving())
         GmViewToggleWindow(kGmPartyWindow);
 }
 
@@ -158,12 +161,13 @@ void OnVendor(const ChCliVendor& vendor) {
     if (vendor.isTargetNew) {
         GmViewCloseWindow(id);
         GmViewSetNpcTarget(vendor.target);
-        GmViewCloseNpcWindows();
+        GmViewCloseNpcWindows();  // leaves kGmVendor open
     }
     const CodedString name = ChCliAgentGetNameText(vendor.target);
     FrameSetTitle(GmViewOpenWindow(id), name && *name ? name : TextEncodeId(kTextUnknown));
 }
 
+// Opens the window in which the leader chooses a battle.
 void OpenBattleGuide() {
     if (PyCliIsLeader()) GmViewOpenWindow(kGmPartyBattle);
 }
@@ -185,6 +189,8 @@ extern const GmTopic kGmMissingTopic = {
             {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", 744, kGmObserving, kGmNoPreference,
              GmHudOptions{.observerPreference = 18, .sortKey = -3}},
         },
+    // Where two windows name the same command, `commands` decides which of them the key opens. On purpose,
+    // kGmTemplateLoadEquip and kGmTemplateLoadSkill share a preference.
     .windows =
         {
             Remembered(kGmMapWindow, u"MapWindow", kTextAreaMap, kCmdMapWindow, kGmEntryMapWindow, 65),
@@ -193,18 +199,18 @@ extern const GmTopic kGmMissingTopic = {
             Remembered(kGmPartySearch, u"PartySearch", kTextPartySearch, kCmdParty, kGmEntryPartySearch, 72),
             Remembered(kGmQuestLog, u"Quest", kTextQuests, kCmdQuestLog, kGmEntryQuestLog, 78),
             Remembered(kGmScoreChart, u"ScoreChart", kTextScores, kCmdScoreChart, kGmEntryScoreChart, 80),
-            Missing(kGmPartyWindow, u"Party", kGmFixed, kTextParty, kCmdParty, 71),
-            Missing(kGmPartyBattle, u"PartyBattle", kGmSizable, kTextParty, kCmdNone, 70),
-            Missing(kGmItemCreation, u"PvpItemCreate", kGmSizable, kTextItemCreation, kCmdItemCreation, 77),
-            Missing(kGmTemplateCodeEquip, u"TempltCodeEquip", kGmFixed, kTextEquipTemplate, kCmdLoadEquipment),
-            Missing(kGmTemplateCodeSkill, u"TempltCodeSkill", kGmFixed, kTextSkillTemplate, kCmdLoadSkills),
-            Missing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, kTextEquipTemplate, kCmdLoadEquipment, 84),
-            Missing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, kTextSkillTemplate, kCmdLoadSkills, 84),
-            Missing(kGmTemplateManage, u"TempltManage", kGmSizable, kTextTemplates, kCmdManageTemplates, 86),
-            Missing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, kTextSaveEquip, kCmdSaveEquipment, 87),
-            Missing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, kTextSaveSkill, kCmdSaveSkills, 88),
-            Missing(kGmVendor, u"Vendor", kGmSizable, kTextNone, kCmdNone, 91),
-            Missing(kGmVendorDialogue, u"NPCInteract", kGmFixed, kTextNone),
+            Passing(kGmPartyWindow, u"Party", kGmFixed, kTextParty, kCmdParty, 71),
+            Passing(kGmPartyBattle, u"PartyBattle", kGmSizable, kTextParty, kCmdNone, 70),
+            Passing(kGmItemCreation, u"PvpItemCreate", kGmSizable, kTextItemCreation, kCmdItemCreation, 77),
+            Passing(kGmTemplateCodeEquip, u"TempltCodeEquip", kGmFixed, kTextEquipTemplate, kCmdLoadEquipment),
+            Passing(kGmTemplateCodeSkill, u"TempltCodeSkill", kGmFixed, kTextSkillTemplate, kCmdLoadSkills),
+            Passing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, kTextEquipTemplate, kCmdLoadEquipment, 84),
+            Passing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, kTextSkillTemplate, kCmdLoadSkills, 84),
+            Passing(kGmTemplateManage, u"TempltManage", kGmSizable, kTextTemplates, kCmdManageTemplates, 86),
+            Passing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, kTextSaveEquip, kCmdSaveEquipment, 87),
+            Passing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, kTextSaveSkill, kCmdSaveSkills, 88),
+            Passing(kGmVendor, u"Vendor", kGmSizable, kTextNone, kCmdNone, 91),
+            Passing(kGmVendorDialogue, u"NPCInteract", kGmFixed, kTextNone),
         },
     .commands =
         {
