@@ -21,6 +21,7 @@ constexpr uint32_t kChatBubbleMs = 3000;
 // Returns the id of the frame of this kind over the agent's head.
 GmChild Over(GmChild kind, AgentId agent) { return GmChild(kind + agent); }
 
+// Adds a frame. An agent can have several of a kind, which then share an id.
 template <class Record>
 void Create(GmChild kind, AgentId agent, FrameProc proc, const Record& record) {
     if (!agent || agent >= kAgentsPerKind) return;
@@ -71,6 +72,7 @@ void OnPlayerLine(const ChCliPlayerLine& line) {
         Speak({.agent = ChCliPlayerGetAgentId(line.sender), .text = line.text, .ms = kChatBubbleMs, .isShort = true});
 }
 
+// Only outposts have party markers. They share the instance type of towns, but not the map type.
 bool HasPartyMarkers() {
     const uint32_t type = MsCliGetMapType();
     return MsCliGetInstanceType() == kInstanceTown && MsCliGetMapRegionKind() != kRegionOfBeginners &&
@@ -80,9 +82,10 @@ bool HasPartyMarkers() {
 
 void MarkPlayer(PlayerNumber player) {
     if (!player || player == MsCliGetPlayerNumber() || !HasPartyMarkers()) return;
+    constexpr GrArgb kWhite = 0xFFFFFFFF, kCyan = 0xFF00FFFF;
     const uint32_t partySize = ChCliPlayerGetGroupBlock(player).partySize;
     Replace(kGmPartyMarkers, ChCliPlayerGetAgentId(player), AtCreateParty,
-            AtPartyMarker{player, partySize, partySize == 1 ? 0xFFFFFFFF : 0xFF00FFFF});
+            AtPartyMarker{player, partySize, partySize == 1 ? kWhite : kCyan});
 }
 
 void MarkAgent(AgentId agent) { MarkPlayer(AvGetAgentPlayerNumber(agent)); }
@@ -112,7 +115,7 @@ extern const GmTopic kGmOverheadTopic = {
             GmOn(kChCliPlayerLine, OnPlayerLine),
             DestroysOn(kClearSpeech, kGmBubbles),
 
-            GmOn(kChCliAgentDressed, MarkAgent),
+            GmOn(kChCliAgentDressed, MarkAgent),  // also posted for each new character
             GmOn(kChCliPlayerGroupChanged, MarkPlayer),
             DestroysOn(kAvCharacterRemoved, kGmPartyMarkers),
         },

@@ -28,7 +28,7 @@ extern const GmTopic kGmPanelTopic = {
                      GmViewSend(kGmTournaments, AtnShowTournament, tournament);
                  }),
             GmOn(kChCliOpenFeatBoard,
-                 [](const ChCliAgentValue& opening) {
+                 [](const ChCliAgentValue& opening) {  // leaves an open board as it is
                      if (!GmViewGet(kGmFeatBoard)) GmViewOpenWindow(kGmFeatBoard, &opening);
                  }),
         },

@@ -45,10 +45,10 @@ std::optional<Vec2> GmViewGetPointer();
 
 // GmViewTargets.cpp
 bool GmViewIsOwnDead();
-// Turns `groups`, which are bits of GmNameGroup, into a mask for AvManager.h. If `isCycling` is true, the mask is for
-// choosing a target, otherwise for showing names.
-uint32_t GmViewNameMask(uint32_t groups, bool isCycling);
 enum GmNameGroup : uint32_t { kGmNamesOfThings = 0x2000, kGmNamesOfOthers = 0x4000, kGmNamesOfFoes = 0x8000 };
+// Turns `groups`, which are bits of GmNameGroup, into an AvMask. If `isCycling` is true, the mask is for choosing
+// a target, otherwise for showing names.
+uint32_t GmViewNameMask(uint32_t groups, bool isCycling);
 
 // GmViewTrade.cpp
 void GmViewPlaceTrade();  // puts the trade and the bags side by side again, after another form has moved them

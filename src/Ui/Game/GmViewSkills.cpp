@@ -27,6 +27,7 @@ void OnOwnCharacter(PlayerNumber) {
     GmViewSend(kGmSkillBar, SkBarSetAgent, ChCliGetOwnAgentId());
     for (GmChild strip : {kGmSkillUpkeep, kGmEffects}) GmViewSend(strip, EffectsWatch, ChCliGetOwnAgentId());
 }
+// Maps that give skills also give equipment, so there are no weapon sets to choose from.
 bool HasWeaponBar() { return MsCliGetInstanceType() != kInstanceField || !MsCliMapGivesSkills(); }
 
 // Opens the deck builder at level 2, when the player gets the first points to spend.
@@ -88,7 +89,7 @@ extern const GmTopic kGmSkillTopic = {
             {kCmdNextWeaponSet, kGmPlaying,
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.IsReversed()); }},
         },
-    .drops = {{kGmDragSkill, GmSkAcceptTakingOff}},
+    .drops = {{kGmDragSkill, GmSkAcceptTakingOff}},  // the skill's slot then empties itself
     .notices =
         {
             GmOn(kChCliOwnCharacterSet, OnOwnCharacter),

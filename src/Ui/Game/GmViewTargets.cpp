@@ -50,7 +50,8 @@ void NoteAttack() {
     constexpr TextId kTextNoFightingHere = 2243;
     constexpr uint32_t kPatience = 5, kHintMs = 15'000, kHintKind = 18;
     const uint32_t type = MsCliGetMapType();
-    const bool isPeaceful = type == 7 || type == 11;  // towns, whose types have no names in MapType
+    // Two types of towns without a name in MapType. On purpose, kMapTypeTown isn't among them.
+    const bool isPeaceful = type == 7 || type == 11;
     if (MsCliGetMapFlags() & kMapIsPvp || !isPeaceful) return;
     ++s_targeting.townAttacks;
     if (s_targeting.townAttacks < kPatience) return;
@@ -82,6 +83,7 @@ void CycleParty(bool isForward) {
     const size_t count = members.size();
     const bool isWatching = GmViewIsOwnDead();  // dead players watch the members, even those out of view
     const AgentId current = isWatching ? AvGetControlledAgent() : AvSelectGetTarget();
+    // Without a current agent, a search would find members who are out of view: their agent is 0, too.
     size_t index = current ? std::ranges::find(members, current, GetAgent) - members.begin() : count;
     size_t candidates = count - 1;  // everybody but the current member
     if (index == count) {           // no member is chosen yet: begins with the first one, or backwards with the last
@@ -169,7 +171,7 @@ void GmViewActOnAgent(AgentId agent, bool onlyGoes, uint32_t clickFlags) {
         if (action == kGmActionAttack) NoteAttack();
         if (clickFlags & kGmClickByMouse) GmCamResetOrderTimer();
         GmCoreActionPerform(action, agent, isSingleClick);
-    } else if (!isSingleClick && GmIsReportKeyDown()) {
+    } else if (!isSingleClick && GmIsReportKeyDown()) {  // GmCoreActionPerform reports actions by itself
         constexpr uint32_t kCallDead = 0, kCallTarget = 10;
         ChCliCallOut(IsDead(agent) ? kCallDead : kCallTarget, agent);
     }
