@@ -44,10 +44,11 @@ void SetCursor(uint32_t file) {
 }
 
 void Click(const FrameMouseMsg& mouse) {
-    constexpr uint32_t kAllModifiers = kEvtAlt | kEvtCtrl | kEvtShift, kMapWithoutWalking = 467;
+    constexpr uint32_t kAllModifiers = kEvtAlt | kEvtCtrl | kEvtShift;
+    constexpr uint32_t kMapWithoutWalking = 467;  // on purpose: only this one, for an unknown reason
     if (!s_pointer.place) return;
     GmViewCloseNpcWindows();
-    FrameSetFocus(0);
+    FrameSetFocus(0);  // the player stops typing
     GmViewLookThroughCamera();
 
     if ((mouse.modifiers & kAllModifiers) == kAllModifiers && MsCliAllowsFreeCamera()) {
@@ -76,7 +77,7 @@ void OnHighlightForced(AgentId agent) {
 
 uint32_t AcceptGift(const FrameDragMsg& drag) {
     constexpr uint32_t kGadgetTakesItems = 4;
-    s_pointer.place = Vec2{drag.x, drag.y};
+    s_pointer.place = Vec2{drag.x, drag.y};  // for GmViewHover, because the view gets no mouse moves during a drag
     s_pointer.isOverWorld = s_pointer.carriesItem = true;
     const AgentId agent = s_pointer.hovered;
     const bool takesIt = AvAgentIsValid(agent) && AvGetAgentKind(agent) == kAvKindGadget &&
@@ -111,7 +112,7 @@ void GmViewOnMouseUp(const FrameMouseMsg& mouse) {
         GmWalkReleaseMouse();
     else
         GmCamSetModeRequest(kGmCamMouseLook, false);
-    GmWalkSetMouseButtons(mouse.heldButtons, false);
+    GmWalkSetMouseButtons(mouse.heldButtons, false);  // has no effect for observers
 }
 
 void GmViewOnMouseMove(const FrameMouseMsg& mouse) {

@@ -55,7 +55,7 @@ void CheckFrustum() {
     LogPrintf(kLogProblem, "Fov = %f", fov);
     LogPrintf(kLogProblem, "Position = %f, %f, %f", eye.x, eye.y, eye.z);
     LogPrintf(kLogProblem, "Target = %f, %f, %f", target.x, target.y, target.z);
-    LogPrintf(kLogProblem, "Fov = %f", fov);
+    LogPrintf(kLogProblem, "Fov = %f", fov);  // on purpose: a second time
     for (uint32_t i = 0; i < corners.size(); ++i)
         LogPrintf(kLogProblem, "Point %u: %f, %f, %f", i, corners[i].x, corners[i].y, corners[i].z);
 }
@@ -112,6 +112,7 @@ void Prepare() {
         OnPreference({flag, PrefGetFlag(flag)});
 
     const uint32_t map = MsCliGetMapId();
+    // These labels also name the guild that owns or holds the place.
     s_world.labelAwaitsGuild =
         MsCliGetMapType() == kMapTypeGuildHall || (map < kConstMaps && ConstMissionGet(map).allianceTown);
 }
@@ -132,6 +133,7 @@ void OnGuildKnown() {
     if (std::exchange(s_world.labelAwaitsGuild, false)) ShowMapName();
 }
 
+// The reason for the new layout isn't known.
 void EndDarkness() {
     if (std::exchange(s_world.isDark, false)) FrameInvalidateLayout(GmViewFrame());
 }
@@ -150,7 +152,7 @@ void OnCinematicEnded() {
     if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // if the cinematic never began, the agents aren't hidden
     GmCamSetModeRequest(kGmCamCinematic, false);
     GmCamShake(0, 0);
-    if (GmCamGetModeRequest(kGmCamDead)) LookOnAsDead();
+    if (GmCamGetModeRequest(kGmCamDead)) LookOnAsDead();  // again: cinematics have screen effects of their own
     GmViewHideHud(kGmHiddenByCinematic, false);
     if (std::exchange(s_world.labelAwaitsCinematic, false)) ShowMapName();
 }
@@ -192,8 +194,8 @@ void ShakeFrom(const ChCliShake& shake, const Vec3& way) {
 }
 
 void OnShakeNearAgent(const ChCliShakeNearAgent& shake) {
-    if (const AgentId own = AvGetControlledAgent(); own && AvAgentIsValid(shake.agent))
-        ShakeFrom(shake, AvGetAgentPosition(shake.agent) - AvGetAgentPosition(own));
+    if (const AgentId watched = AvGetControlledAgent(); watched && AvAgentIsValid(shake.agent))
+        ShakeFrom(shake, AvGetAgentPosition(shake.agent) - AvGetAgentPosition(watched));
 }
 
 void OnShakeNearPlace(const ChCliShakeNearPlace& shake) {
@@ -249,6 +251,7 @@ void GmViewDrawWorld(float seconds) {
 }
 
 void GmViewRenderWorld() {
+    // A cinematic hides the world map, so the world is visible again.
     if (s_world.isDark || (GmViewIsCovered() && GmViewChildShown(kGmWorldMap))) return;
     PostProcManagerRender(s_world.models, s_world.overlay, s_world.background.has_value(),
                           s_world.background.value_or(0));
@@ -261,11 +264,15 @@ void GmViewSetScreenEffect(uint32_t preset, float strength) {
         float tint;
         GrArgb color;
     } kPresets[kGmScreenEffects] = {
-        {0.6f, 1.01f, {0.015f, 3.4f, 2}, 0.75f, 0xFFFF5C00},   {0.8f, 1.02f, {0.04f, 0.75757f, 1}, 0, 0xFFFFFFFF},
-        {0.6f, 1.01f, {0.01f, 2.5757f, 0.5f}, 1, 0xFF009543},  {0.6f, 1.01f, {0.01f, 1.7575f, 0.5f}, 1, 0xFFFC7878},
-        {0.8f, 1.02f, {0.04f, 1.2f, 2}, 1, 0xFFF8F01C},        {0.9f, 1.04f, {0.04f, 0.75757f, 1}, 0, 0xFFFFFFFF},
-        {0.7f, 1.04f, {0.02f, 1.6f, 1}, 0.75f, 0xFFED5F12},    {0.6f, 1.01f, {0.01f, 0.75757f, 0.5f}, 1, 0xFF009543},
-        {0.6f, 1.01f, {0.01f, 0.75757f, 0.5f}, 1, 0xFFFC7878},
+        {.blur = 0.6f, .growth = 1.01f, .distortion = {0.015f, 3.4f, 2}, .tint = 0.75f, .color = 0xFFFF5C00},
+        {.blur = 0.8f, .growth = 1.02f, .distortion = {0.04f, 0.75757f, 1}, .tint = 0, .color = 0xFFFFFFFF},
+        {.blur = 0.6f, .growth = 1.01f, .distortion = {0.01f, 2.5757f, 0.5f}, .tint = 1, .color = 0xFF009543},
+        {.blur = 0.6f, .growth = 1.01f, .distortion = {0.01f, 1.7575f, 0.5f}, .tint = 1, .color = 0xFFFC7878},
+        {.blur = 0.8f, .growth = 1.02f, .distortion = {0.04f, 1.2f, 2}, .tint = 1, .color = 0xFFF8F01C},
+        {.blur = 0.9f, .growth = 1.04f, .distortion = {0.04f, 0.75757f, 1}, .tint = 0, .color = 0xFFFFFFFF},
+        {.blur = 0.7f, .growth = 1.04f, .distortion = {0.02f, 1.6f, 1}, .tint = 0.75f, .color = 0xFFED5F12},
+        {.blur = 0.6f, .growth = 1.01f, .distortion = {0.01f, 0.75757f, 0.5f}, .tint = 1, .color = 0xFF009543},
+        {.blur = 0.6f, .growth = 1.01f, .distortion = {0.01f, 0.75757f, 0.5f}, .tint = 1, .color = 0xFFFC7878},
     };
     if (!PostProcIsInitialized()) return;
     if (!strength || preset >= kGmScreenEffects) return PostProcReleaseIntensity(1);
@@ -289,7 +296,7 @@ extern const GmTopic kGmWorldTopic = {
     .notices =
         {
             GmOn(kPrefFlagChanged, OnPreference),
-            GmOn(kMsMapStateChanged, GmViewRegisterKeys),
+            GmOn(kMsMapStateChanged, GmViewRegisterKeys),  // may add or remove the developers' keys
             GmOn(kChCliOwnCharacterSet,
                  [](PlayerNumber player) {
                      GmWalkSetPlayer(IsPlaying() ? player : 0);
@@ -328,7 +335,7 @@ extern const GmTopic kGmWorldTopic = {
 
             GmOn(kMsBanner, [](const MsBanner& banner) { GmLabelCreate(GmViewFrame(), kGmLabel, banner); }),
             GmOn(kGuildJoined, OnGuildKnown),
-            GmOn(kGuildLeft, OnGuildKnown),
+            GmOn(kGuildLeft, OnGuildKnown),  // now it is known that there is none
         },
     .prepare = Prepare,
     .begin = ShowMapName,
