@@ -21,12 +21,12 @@ namespace {
 // some of the items.
 GmItemPair s_salvage;
 GmItemUpgrade s_upgrade;
-uint32_t s_replacedUpgrade;
+uint32_t s_replacedUpgrade;  // set by each offer, before it is used
 
-// Returns whether all these items exist. `orNone` may also have zeros.
-bool AreThere(std::initializer_list<uint32_t> items, std::span<const uint32_t> orNone = {}) {
+// Returns whether all these items exist. `optional` may also have zeros.
+bool AreThere(std::initializer_list<uint32_t> items, std::span<const uint32_t> optional = {}) {
     if (std::ranges::all_of(items, ItCliItemExists) &&
-        std::ranges::all_of(orNone, [](uint32_t item) { return !item || ItCliItemExists(item); }))
+        std::ranges::all_of(optional, [](uint32_t item) { return !item || ItCliItemExists(item); }))
         return true;
     LogPrintf(kLogProblem, "The server offers to work on items that aren't there.");
     return false;
@@ -43,12 +43,13 @@ void OnSalvageOffered(const ItChoices& offer) {
     if (!AreThere({offer.item, s_salvage.item, s_salvage.tool}, offer.choices)) return;
     const uint32_t flags = ItCliItemGetInfo(offer.item).flags;
     const bool isPrecious = flags & (kItemRare | kItemUncommon), hasUpgrades = flags & kItemHasUpgrades;
+    // The server has taken `offer.item` from the stack on which the player used the kit.
     const InvSalvage salvage = {offer.item, offer.choices, s_salvage.item, s_salvage.tool};
     if (!InvGivesMaterials(offer.item) && !hasUpgrades) {
         CommCliShowCodedText(kChatError, TextEncodeId(kTextNothingToWin));
         ItCliSalvageCancel();
     } else if (ItCliItemGetKitKind(s_salvage.tool) == kInvKitPlain) {
-        if (isPrecious)
+        if (isPrecious)  // this kit would leave only materials
             AskAbout(offer.item, kGmSalvageQuestion, kTextIsPrecious);
         else
             ItCliSalvageMaterials();
@@ -88,7 +89,7 @@ void OnItemTaken(const AvItemTaken& taken) {
     constexpr uint32_t kShowsFirstItem = 48;
     if (!PrefGetFlag(kShowsFirstItem) || !ItCliItemExists(taken.item)) return;
     const uint32_t type = ItCliItemGetInfo(taken.item).type;
-    if (type == kItemTypeBundle || type == kItemTypeGold) return;
+    if (type == kItemTypeBundle || type == kItemTypeGold) return;  // they don't go into a bag
     if (MsCliGetMapRegionKind() == kRegionOfBeginners) OpenBag(0);
     PrefSetFlag(kShowsFirstItem, false);
 }
@@ -128,7 +129,8 @@ extern const GmTopic kGmInventoryTopic = {
             {kGmUpgrade, InvUpgradeProc, u"InvUpgrade", kGmFixed, kGmModal, 39909, kCmdNone, kGmEntryNone, 90},
             {kGmSalvage, SalvageProc, u"Salvage", kGmFixed, kGmModal, 38526, kCmdNone, kGmEntryNone, 79},
         },
-    // The bags before the equipment pack have a command each. The inventory handles these itself while it is open.
+    // The bags before the equipment pack have a command each. The inventory handles these itself while it is open. Maps
+    // that give skills also give equipment, so the player's own bags stay closed there.
     .commands = {{{kCmdBag, kInvEquipmentPack},
                   kGmPlaying,
                   [](GmKey key) {
@@ -144,6 +146,7 @@ extern const GmTopic kGmInventoryTopic = {
             {kGmAllBags, kFrNotifyCreated, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryYieldBags); }},
             {kGmAllBags, kFrNotifyDestroyed, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryRestoreBag); }},
             {kGmSalvageQuestion, kDlgMsgYes, Call<ItCliSalvageMaterials>},
+            // On purpose: this answer doesn't ask for the materials.
             {kGmUnidentifiedQuestion, kDlgMsgYes, Call<ItCliSalvageFinish>},
             {kGmSalvageQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>},
             {kGmUnidentifiedQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>},

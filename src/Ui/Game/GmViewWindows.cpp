@@ -122,6 +122,7 @@ void GmViewCloseNpcWindows() {
 
 void GmViewSetNpcTarget(AgentId agent) { s_npcTarget = agent; }
 
+// Opens the windows in the order of their ids, which decides how they overlap: later windows lie on top.
 void GmViewReopenWindows() {
     for (int32_t id = 0; id < kGmChildCount; ++id) {
         const GmWindowDesc* window = GmViewFindWindow(id);
@@ -155,7 +156,8 @@ std::vector<GmHudElement> GmHudElementTable() {
     GmViewForEach(&GmTopic::hud, [&](const GmHudDesc& part) {
         const uint32_t preference = mode == kGmObserving ? part.options.observerPreference : part.preference;
         // Players always see the mission status, but observers may hide it.
-        const bool isAlwaysShown = part.options.isAlwaysShown && (mode == kGmPlaying || part.id != kGmMissionStatus);
+        const bool mayBeHidden = mode == kGmObserving && part.id == kGmMissionStatus;
+        const bool isAlwaysShown = part.options.isAlwaysShown && !mayBeHidden;
         if (preference != kGmNoPreference) elements.push_back({part.id, preference, isAlwaysShown, part.title});
     });
     std::ranges::sort(elements, {},
