@@ -26,7 +26,7 @@ class Speech : public GmPassing<> {
         FrameSetFont(AddMarkup(kName, kUiStacked, blurb.name), kStyleLabel);
         CtlTextMlSetColor(Get(kName), kUiLabelText);
         FrameSetFont(AddMarkup(kLine, kUiStacked), kStyleList);
-        CtlTextMlSetText(Get(kLine), blurb.text);
+        CtlTextMlSetText(Get(kLine), blurb.text);  // last, because the speech may begin as soon as the text arrives
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kLine && notify.code == kCtlTextMlArrived)
@@ -37,14 +37,14 @@ class Speech : public GmPassing<> {
         m_shownAtMs = TimeGetMs();
         m_isLong = readingSeconds > kHurriedSeconds;
         UiPlaySound(FileIdToName(kSoundNotice));
-        // Adds the line to the chat, too.
+        // Adds the line to the chat, too. Here, "before the mark" means the coded texts, which the chat decodes again.
         FrameBroadcast(kChCliAgentLine, {.channel = kChatTeam,
                                          .text = CtlTextMlGetTextBeforeMark(Get(kLine)).c_str(),
                                          .tag = CtlTextMlGetTextBeforeMark(Get(kName)).c_str(),
                                          .sender = m_speaker,
                                          .isShownElsewhere = true});
         const bool isHurried = m_isLong && GmAskQueue(Frame(), kUiQueuedAsksNext);
-        constexpr float kFadeInSeconds = 1;
+        constexpr float kFadeInSeconds = 1;  // not counted if other lines are waiting
         return isHurried ? kHurriedSeconds : readingSeconds + kFadeInSeconds;
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
@@ -69,7 +69,7 @@ class Speech : public GmPassing<> {
         FrameHandlerPush(doll, UiCtlImageBorderProc, kUiBorderLiesAbove);
         GmDollSetInteraction(doll, {});
         GmDollSetComposite(doll, static_cast<HComposite>(look.composite.Get()));
-        GmDollSetPreset(doll, {kGmDollPortrait, true});
+        GmDollSetPreset(doll, {.preset = kGmDollPortrait, .isAtOnce = true});
         GmDollSetAlpha(UiIgnoreMouse(doll), 0);
         FrameSubscribe(Frame(), kFrTick);
         Rearrange();

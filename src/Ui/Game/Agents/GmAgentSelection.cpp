@@ -29,7 +29,8 @@ UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
     return FrameDefaultProc(msg, data, result);
 }
 
-// Outside towns, the colour behind the target shows which side the target is on.
+// Outside towns, the colour behind the target shows which side the target is on. Where kMapMirrorsFigures is set, only
+// hostile targets have a colour: the flag has two effects, which have nothing to do with each other.
 GrArgb GetTint(AgentId target) {
     if (MsCliGetInstanceType() == kInstanceTown || AvGetAgentKind(target) != kAvKindCharacter) return 0;
     if (MsCliGetMapFlags() & kMapMirrorsFigures && AvGetAllegiance(target) != kAllegianceHostile) return 0;
@@ -51,7 +52,7 @@ class Target : public GmWindow {
     }
     void Update() {
         const AgentId target = AvSelectGetTarget();
-        const bool isShown = target && AvSelectGetExplicitTarget();
+        const bool isShown = AvSelectGetExplicitTarget() != 0;  // not for a target that the game has chosen
         GmAgentStatusSetAgent(Get(kStatus), target);
         if (isShown) {
             // A blink shows that the target has changed.

@@ -26,4 +26,4 @@ struct GmAnimRow {
 constexpr UiEventCode<GmAnimRow> kGmAnimPlays{0x10000015};
 constexpr UiEventCode<AgentId> kGmAnimAgentGone{0x10000016};
 FrameProcedure GmAnimProc;
-constexpr CtlMessage<void(GmAnimRow)> GmAnimShow{64};
+constexpr CtlMessage<void(GmAnimRow)> GmAnimShow{64};  // for the row whose notice opened the window

@@ -47,7 +47,7 @@ class Row : public GmWindow {
 };
 
 class Monitor : public GmWindow {
-    enum Child : int32_t { kHeader, kRule = 4, kList };
+    enum Child : int32_t { kHeader, kRule, kList };
 
     void OnCreate(UserWord) override {
         FrameSetTitle(Frame(), TextEncodePlain(u"Animation Monitor"));

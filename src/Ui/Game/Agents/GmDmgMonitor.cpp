@@ -75,7 +75,7 @@ class Row : public GmWindow {
         m_hits.age += update.stepTime;
         const bool isDead = !MsCliIsObserving() && AvGetHealthMeter(ChCliGetOwnAgentId()).status & kStatusDead;
         if (!m_hits.skill || m_hits.age <= kFreshSeconds || isDead || FrameIsMouseOver(Get(kIcon))) return;
-        FrameFade(Frame(), 0, 1, 0, 0.25f);
+        FrameFade(Frame(), 0, 1, 0, 0.25f);  // continues the fade that the last tick began
         if (FrameGetAlpha(Frame()) < 0.05f) m_hits.skill = 0;
     }
     // Near the right edge of the screen, the row is mirrored.
@@ -125,7 +125,7 @@ class Monitor : public GmWindow {
         if (arrange.width <= 0 || arrange.height <= 0) return;
         float top = arrange.height;
         for (HFrame row : UiGetChildren(Frame())) {
-            if (top < 0)
+            if (top < 0)  // on purpose: a row that fits only in part stays
                 FrameDestroy(row);
             else
                 FrameSetRect(row, {0, top - RowHeight()}, {arrange.width, RowHeight()});

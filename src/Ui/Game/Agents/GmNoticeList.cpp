@@ -40,6 +40,7 @@ private:
 // The list always stays in its UiFrameQueue, and asks for a turn whenever there is a new line.
 class NoticeList : public GmWindow {
     enum Timer : uint32_t { kRead, kFaded };
+    static constexpr float kFadeSeconds = 1, kReadSeconds = 20;
 
     void OnCreate(UserWord) override {
         FrameSetAlpha(Frame(), 0);
@@ -51,7 +52,7 @@ class NoticeList : public GmWindow {
 
         Listen(kChCliNoticeAdded, [this](const ChCliNotice& notice) {
             Add(notice);
-            if (GmAskQueue(Frame(), kUiQueuedAsksTurn)) return Show();
+            if (GmAskQueue(Frame(), kUiQueuedAsksTurn)) return Show();  // silently, unless it is the first line
             m_isUnheard = true;
             Notify(kUiQueuedWaitsAgain);
         });
@@ -66,6 +67,7 @@ class NoticeList : public GmWindow {
         m_isStale = false;
         const bool isFirst = CtlFrameListIsEmpty(list);
         if (isFirst) m_isUnheard = true;
+        // On purpose: the first line has no bullet, although later lines appear above it.
         const uint32_t style = isFirst ? 0 : Line::kHasBullet;
         ++m_lastId;
         CtlFrameListAddItem(list, {style, m_lastId, UiWindowProc<Line>, UserWord(&notice)});
@@ -99,15 +101,15 @@ class NoticeList : public GmWindow {
 
     void Show() {
         FrameKillAllTimers(Frame());
-        FrameFade(Frame(), 0, 0, 1, 1);
-        FrameSetTimer(Frame(), kRead, 21);
+        FrameFade(Frame(), 0, 0, 1, kFadeSeconds);
+        FrameSetTimer(Frame(), kRead, kFadeSeconds + kReadSeconds);
         if (std::exchange(m_isUnheard, false)) UiPlaySound(FileIdToName(kSoundNotice));
         FrameActivate(Frame());
     }
     void FadeOut() const {
         FrameKillAllTimers(Frame());
-        FrameFade(Frame(), 0, 1, 0, 1);
-        FrameSetTimer(Frame(), kFaded, 1);
+        FrameFade(Frame(), 0, 1, 0, kFadeSeconds);
+        FrameSetTimer(Frame(), kFaded, kFadeSeconds);
     }
     void End() const {
         FadeOut();

@@ -136,6 +136,7 @@ class Body : public GmStackedWindow {
     void Add(Child id, const ChCliAnswer& answer) const {
         FrameCreate(Frame(), kUiStacked, id, UiWindowProc<AnswerButton>, UserWord(&answer));
     }
+    // A link that contains other tags comes in several pieces.
     void SetLinks(const std::vector<CtlTextMlLink>& pieces) const {
         while (Get(kLinkAnswer)) DestroyChild(kLinkAnswer);
         for (auto piece = pieces.begin(); piece != pieces.end();) {
@@ -179,7 +180,7 @@ class Body : public GmStackedWindow {
     }
     void Stack(UiStack& stack) const override {
         stack.Place(Get(kText), kUiRow);
-        float gap = LineHeight();
+        float gap = LineHeight();  // above the first button; the others are closer together
         for (Child kind : {kLinkAnswer, kSentAnswer})
             for (HFrame button : UiGetChildren(Frame())) {
                 if (FrameGetId(button) != kind) continue;
@@ -224,7 +225,8 @@ class Talk : public GmWindow {
         FrameReorder(button, false, 0);  // the newest is on the right
     }
 
-    // Places the buttons in a row at the bottom, and returns the size of the row.
+    // Places the buttons in a row at the bottom, and returns the size of the row. Works on
+    // a copy, so the caller's `stack` keeps its room.
     Vec2 StackButtons(UiStack stack) const {
         Vec2 row{};
         for (HFrame button : UiGetChildren(Frame())) {
