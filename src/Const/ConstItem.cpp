@@ -4,7 +4,7 @@
 
 #include "Const/ConstTable.h"
 
-static bool ConstRead(ConstCell& cell, ConstBook::Page& p) { return cell.Read(p.itemModel, p.index, p.flags, p.image); }
+static bool ConstRead(ConstCell& cell, ConstBook::Page& p) { return cell.Read(p.itemKey, p.index, p.flags, p.image); }
 static bool ConstRead(ConstCell& cell, ConstRecipe::Component& component) {
     return cell.Read(component.kind, component.quantity) && component.kind < kConstItemKinds;
 }

@@ -133,8 +133,8 @@ struct ConstBook {
     static constexpr uint32_t kNoPages = 4;
     struct Page {
         enum Flags : uint32_t { kImageIsIcon = 1, kImageIsSmall = 2, kRemovable = 4 };
-        int32_t itemModel;  // the item that fills the page; -1: the page is only text
-        uint32_t index;     // in `pages`
+        int32_t itemKey;  // ItCliItemGetCollectionKey of the item that fills the page; -1: the page is only text
+        uint32_t index;   // in `pages`
         uint32_t flags;
         uint32_t image;
     };

@@ -84,12 +84,12 @@ class BkTocCipher : public BkPage {
         constexpr uint32_t kMostRows = 9;
         const BkContext& book = BkContextGet();
         const uint32_t item = BkShowChoice.Read(data);
-        const std::optional<uint32_t> model = ItCliItemGetCollectionKey(item);
+        const std::optional<uint32_t> key = ItCliItemGetCollectionKey(item);
         CodedString description = TextEncodeId(kTextLayItemHere);
         CtlFrameListClear(Get(kRows));
-        if (model) {
+        if (key) {
             for (uint32_t page = 1; page < std::min(kMostRows + 1, book.PageCount()); ++page) {
-                if (book.type->pages[page - 1].itemModel != int32_t(*model)) continue;
+                if (book.type->pages[page - 1].itemKey != int32_t(*key)) continue;
                 CtlFrameListAddItem(Get(kRows), {0, int32_t(page), BkTocRowProc, page});
                 description = book.GetPage(page).texts.description;
             }

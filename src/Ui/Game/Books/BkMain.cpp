@@ -116,13 +116,13 @@ BkPageInfo BkContext::GetPage(uint32_t page) const {
             .texts = ItCliItemGetStrings(item, page - 1).value_or(ItBookPage{}),
             .isFillable = isFillable,
             .isFilled = !isFillable || filledPages >> (page - 1) & 1,
-            .carriedItem = entry.itemModel < 0 ? 0 : ItCliFindItemByKey(uint32_t(entry.itemModel))};
+            .carriedItem = entry.itemKey < 0 ? 0 : ItCliFindItemByKey(uint32_t(entry.itemKey))};
 }
 
 uint32_t BkContext::PageOfItem(uint32_t other) const {
-    if (const std::optional<uint32_t> model = ItCliItemGetCollectionKey(other))
+    if (const std::optional<uint32_t> key = ItCliItemGetCollectionKey(other))
         for (uint32_t i = 0; i < type->pages.size(); ++i)
-            if (type->pages[i].itemModel == int32_t(*model)) return i + 1;
+            if (type->pages[i].itemKey == int32_t(*key)) return i + 1;
     return 0;
 }
 
