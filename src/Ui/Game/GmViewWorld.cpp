@@ -206,7 +206,7 @@ void OnShakeNearPlace(const ChCliShakeNearPlace& shake) {
 
 void Cancel(GmKey) {
     ChCliCancelAction();
-    ChCliSendOwnLocation();
+    ChCliSendOwnLocation();  // also stops the character
     GmWalkUpdateNow();
 }
 
