@@ -6,11 +6,11 @@
 
 namespace {
 
-constexpr uint32_t kCellUnits = 2 << kPropsVisibilityLevel;  // the width of the visibility cells at this level
-constexpr uint32_t kPropsDrawLayer = 3;
+constexpr uint32_t kCellUnits = 2 << kPropsVisibilityLevel;  // the width of the visibility cells, in world units
+constexpr uint32_t kPropsDrawLayer = 3;                      // only for statistics
 constexpr float kDrawDistance = 7 * kMapChunkSize, kMostDrawDistance = 12 * kMapChunkSize;
-// The slots for a model's own textures.
-enum TextureSlot : uint32_t { kFirstPainted = 1, kSecondPainted, kOwnTexture, kCubeMap, kPicture };
+// The texture slots of a prop's model. Tints and hooks paint on one of the first two.
+enum TextureSlot : uint32_t { kFirstPainted = 1, kSecondPainted, kPropTexture, kCubeMap, kPicture };
 
 uint32_t s_detailLevel = 1;
 
@@ -26,7 +26,7 @@ void Repaint(const Prop& prop, Paint paint) {
     if (!prop.model) return;
     for (uint32_t slot : {kSecondPainted, kFirstPainted}) {
         ModelTextures textures = ModelGetTexture(prop.model, slot);
-        Owned own(textures.own), mask(textures.mask);
+        Owned own(textures.own), mask(textures.mask);  // closes both handles
         if (!own) continue;
         ModelResetTexture(prop.model, slot);
         return paint(own, slot == kSecondPainted);
@@ -80,7 +80,7 @@ void PropCreateModel(PropsLayer& layer, Prop& prop) {
     const PropPlacement& at = prop.placement;
     Owned texture(prop.textureName ? GrTextureLoad(prop.textureName) : nullptr);
     HGrTexture textures[kModelTextureSlots] = {};
-    textures[kOwnTexture] = texture;
+    textures[kPropTexture] = texture;
     if (at.flags & kPropMirrors && layer.cubeMapSource) textures[kCubeMap] = layer.cubeMapSource(at.position);
     if (at.flags & kPropBendsPicture) textures[kPicture] = layer.picture;
     uint32_t flags = at.flags & kPropOnlyPointLights ? uint32_t(kModelOnlyPointLights) : 0;
@@ -147,7 +147,7 @@ void PropsPlaySequence(PropsLayer& layer, uint32_t number, uint32_t sequence, ui
 
 void PropsResetTexture(PropsLayer& layer, uint32_t number, uint32_t slot) {
     Prop& prop = At(layer, number);
-    prop.tint.reset();
+    prop.tint.reset();  // so that the same tint can be set again
     if (prop.model) ModelResetTexture(prop.model, slot);
 }
 
@@ -161,7 +161,8 @@ void PropsSetTextureHook(PropsLayer& layer, uint32_t number, uint32_t value, Pro
     Prop& prop = At(layer, number);
     if (value) layer.hooks.try_emplace(value, hook);
     prop.hookValue = value;
-    if (prop.model) prop.tint.reset();  // the hook's picture replaces the tint
+    // The hook's picture replaces the tint. Without a model, PropCreateModel does this later.
+    if (prop.model) prop.tint.reset();
     ApplyHook(layer, prop);
 }
 

@@ -42,10 +42,12 @@ using PropsCubeMapSource = HGrTextureCube (*)(const Vec3& point);  // the cube m
 void PropsSetCubeMapSource(PropsLayer& layer, PropsCubeMapSource source);
 
 // Updating and drawing.
-constexpr uint32_t kPropsVisibilityLevel = 3;
+constexpr uint32_t kPropsVisibilityLevel = 3;  // the level of the cells in `visible`
 void PropsUpdate(PropsLayer& layer, const Vec3& eye, const Vec3& target, float farDistance,
                  const PartitionVisibleBits& visible);
 enum class PropsPass { kMain, kReflection };
+// Animations advance only in the first pass with the same `frame`. `overlay` gets the props with kPropBendsPicture,
+// which are in `drawn`, too.
 void PropsDraw(PropsLayer& layer, PropsPass pass, float seconds, uint32_t frame, std::vector<HGrModel>& drawn,
                std::vector<HGrModel>* overlay = nullptr);
 void PropsSetFading(PropsLayer& layer, bool isOn);  // whether props fade while they hide the target
@@ -58,10 +60,10 @@ std::optional<uint32_t> PropsFindById(const PropsLayer& layer, uint32_t id);
 HModel PropsGetModel(const PropsLayer& layer, uint32_t prop);
 std::u16string PropsGetModelName(const PropsLayer& layer, uint32_t prop);  // empty without a model
 void PropsPlaySequence(PropsLayer& layer, uint32_t prop, uint32_t sequence, uint32_t flags);
-void PropsResetTexture(PropsLayer& layer, uint32_t prop, uint32_t slot);
+void PropsResetTexture(PropsLayer& layer, uint32_t prop, uint32_t slot);  // removes what was painted, such as a tint
 void PropsSetTint(PropsLayer& layer, uint32_t prop, const GrColorChange& tint);
-// The first `hook` for a `value` is used for all props that get this value. If `value` is 0, the prop's hook is
-// removed.
+// The hook paints what `value` stands for, such as a side in a match. The first hook for a value is used for all props
+// that get this value. If `value` is 0, the prop's hook is removed.
 using PropTextureHook = void (*)(HGrTexture texture, uint32_t value, bool isSecondTexture);
 void PropsSetTextureHook(PropsLayer& layer, uint32_t prop, uint32_t value, PropTextureHook hook);
 

@@ -16,7 +16,7 @@ struct Shape {
 };
 
 bool LiesBetween(const Vec3& point, const Vec3& from, const Vec3& to) {
-    constexpr float kStraightEnough = 2;
+    constexpr float kStraightEnough = 2;  // units beside the line
     Vec2 along = {to.x - from.x, to.y - from.y}, aside = {point.x - from.x, point.y - from.y};
     return std::abs(Vec2Cross(along, aside)) < kStraightEnough * Vec2Length(along);
 }
@@ -45,7 +45,7 @@ Shape ReadShape(const char16_t* name) {
         shape.radius = stated.bounds.radius;
         if (stated.kind == 0) break;
     }
-    if (!MapIsNear(shape.radius)) shape.radius = 0;
+    if (!MapIsNear(shape.radius)) shape.radius = 0;  // a damaged file
     return shape;
 }
 
@@ -64,11 +64,13 @@ public:
         for (const ModelOutlinePoint& point : outline) {
             Vec3 at = Place(point.position, prop);
             if (!MapIsNear(at)) return false;
+            // On purpose, z isn't rounded.
             PropOutlineRecord record = {{MathRound(at.x), MathRound(at.y), at.z},
                                         after(m_planes, point.plane),
                                         uint32_t(point.flags | (point.link ? kPathingPortal : 0)),
                                         after(m_links, point.link),
                                         after(m_planes, point.linkedPlane)};
+            // Leaves out a repeated corner, unless it begins a new line.
             if (last && last->position == record.position && last->plane == record.plane &&
                 !(last->flags & kPathingLast))
                 continue;
@@ -89,6 +91,7 @@ public:
     PropsPathTables Finish() {
         PropsPathTables tables = {std::move(m_ground), std::move(m_owners)};
         std::vector<PropOutlineRecord>& outlines = tables.outlines;
+        // On purpose, only links on the ground get ends.
         for (size_t i = 0; i + 1 < outlines.size(); ++i)
             if (outlines[i].flags & kPathingPortal)
                 for (size_t end : {i, i + 1})

@@ -31,6 +31,7 @@ PropRecord ReadDelivered(MsReader& in) {
     auto [sinPitch, cosPitch] = angle();
     auto [sinRoll, cosRoll] = angle();
     auto [sinHeading, cosHeading] = angle();
+    // If all angles are 0, the prop stands upright and faces north.
     prop.forward = {sinHeading * cosRoll - cosHeading * sinRoll * sinPitch, cosHeading * cosPitch,
                     -sinHeading * sinRoll - cosHeading * cosRoll * sinPitch};
     prop.up = {-sinRoll * cosPitch, -sinPitch, -cosPitch * cosRoll};
@@ -70,7 +71,7 @@ struct Tail {
         for (IdEntry entry : ids) in.Require(entry.prop < propCount);
         if (in.NextIs(kPropsTagTextures)) {
             in.Tag(kPropsTagTextures);
-            in.Require(in.U8() == 0);
+            in.Require(in.U8() == 0);  // reserved
             textures = in.Many<TextureEntry>(in.U16());
             for (TextureEntry entry : *textures) in.Require(entry.prop < propCount);
         }
@@ -78,7 +79,7 @@ struct Tail {
     }
 
     std::vector<IdEntry> ids;
-    std::optional<std::vector<TextureEntry>> textures;
+    std::optional<std::vector<TextureEntry>> textures;  // null: the file doesn't have this record
 };
 
 template <class T>
@@ -155,6 +156,7 @@ PropsLayer* PropsImport(const Vec4& rect, ByteCursor expanded, MapFileList files
         placement.id = id;
         if (!(placement.flags & kPropKeepsImpostor)) placement.flags |= kPropHasNoImpostor;
     }
+    // On purpose, a wrong texture doesn't make the file invalid.
     if (tail.textures)
         for (auto [number, file] : *tail.textures)
             layer->props[number].textureName = file < files.size() ? layer->files[file].name.c_str() : nullptr;

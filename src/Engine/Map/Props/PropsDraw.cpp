@@ -11,7 +11,9 @@ constexpr float kTooLowToHide = 36;
 
 bool HidesTarget(const PropsLayer& layer, const Prop& prop) {
     const PropModelFile& file = *prop.file;
-    if (!layer.isFading || file.neverFades || !(file.bounds.top > kTooLowToHide)) return false;
+    // On purpose, the height and the radius are those of the file, without the prop's scale.
+    const bool isTall = file.bounds.top > kTooLowToHide;
+    if (!layer.isFading || file.neverFades || !isTall) return false;
     const Circle around = {{prop.placement.position.x, prop.placement.position.y}, file.bounds.radius};
     float enters, leaves;
     if (!MathIntersectLineCircle2d(around, {layer.eye.x, layer.eye.y}, {layer.toTarget.x, layer.toTarget.y}, enters,
@@ -41,13 +43,13 @@ void DrawMainPass(PropsLayer& layer, float seconds, uint32_t frame, std::vector<
                   std::vector<HGrModel>* overlay) {
     ++layer.mainPasses;
     layer.drawn.clear();
-    size_t nextSpeed = frame;  // each frame begins with another speed
+    size_t nextSpeed = frame;  // each frame begins with another speed, so that no prop is always the fastest
     for (Prop* prop : layer.visible[size_t(PropsPass::kMain)]) {
         prop->firstDrawn = uint32_t(layer.drawn.size());
         const float speed = kSpeeds[nextSpeed++ % std::size(kSpeeds)];
         Advance(layer, *prop, seconds * speed, frame, 0, layer.drawn);
         prop->drawnCount = uint32_t(layer.drawn.size()) - prop->firstDrawn;
-        prop->lastMainPass = layer.mainPasses;
+        prop->lastMainPass = layer.mainPasses;  // now DrawnOf returns the models, for UpdateOpacity
         UpdateOpacity(layer, *prop, seconds);
         if (overlay && prop->placement.flags & kPropBendsPicture)
             overlay->insert(overlay->end(), layer.drawn.begin() + prop->firstDrawn, layer.drawn.end());
@@ -59,15 +61,16 @@ void DrawMainPass(PropsLayer& layer, float seconds, uint32_t frame, std::vector<
 
 void PropOpacity::Update(bool isOccluding, float seconds) {
     constexpr float kFaintest = 0.2f, kShortDelaySeconds = 0.5f;
+    constexpr float kFadeOutRate = 2, kFadeInRate = 4;  // per second
     if (isOccluding && delay != 0)
         delay = std::max(delay - seconds, 0.0f);
     else if (isOccluding)
-        alpha = std::max(alpha - 2 * seconds, kFaintest);
+        alpha = std::max(alpha - kFadeOutRate * seconds, kFaintest);
     else if (delay < kShortDelaySeconds)
         delay = std::min(delay + seconds, kShortDelaySeconds);
     else {
-        alpha += 4 * seconds;
-        if (alpha >= 1) *this = {};
+        alpha += kFadeInRate * seconds;
+        if (alpha >= 1) *this = {};  // also restores the full delay
     }
 }
 
@@ -86,5 +89,6 @@ void PropsDraw(PropsLayer& layer, PropsPass pass, float seconds, uint32_t frame,
                std::vector<HGrModel>* overlay) {
     PropsFollowPicture(layer);
     if (pass == PropsPass::kMain) return DrawMainPass(layer, seconds, frame, drawn, overlay);
+    // The main pass chooses the levels of detail.
     for (Prop* prop : layer.visible[size_t(pass)]) Advance(layer, *prop, seconds, frame, kModelKeepLod, drawn);
 }

@@ -15,8 +15,9 @@ enum PropsTag : uint8_t {
     kPropsTagPlaneOwners,
     kPropsTagLinks,
     kPropsTagIds,
-    kPropsTagTextures = 6,
+    kPropsTagTextures = 6,  // there is no 5
 };
+// The delivered form has a prop's scale as a byte, for scales below 2.
 constexpr float kPropLeastScale = 1.0f / 128, kPropScaleStep = (2 - kPropLeastScale) / 256;
 
 struct PropRecord {
@@ -30,9 +31,9 @@ struct PropRecord {
 
 struct PropOutlineRecord {
     Vec3 position;
-    uint32_t plane = 0;
-    uint32_t flags = 0;  // PathingFlags
-    uint16_t link = 0, linkedPlane = 0;
+    uint32_t plane = 0;                  // 0: the ground
+    uint32_t flags = 0;                  // PathingFlags
+    uint16_t link = 0, linkedPlane = 0;  // link 0: none
 };
 static_assert(sizeof(PropOutlineRecord) == 24);
 

@@ -64,7 +64,7 @@ struct PropsLayer {
     Vec3 eye = {}, toTarget = {};
     std::vector<Prop*> visible[2];  // by PropsPass
     std::vector<HGrModel> drawn;
-    uint32_t mainPasses = 1;
+    uint32_t mainPasses = 1;  // begins at 1, because 0 in a prop means that no pass has drawn it
 
     bool isFading = true;
     PropsDebugMode debugMode = PropsDebugMode::kOff;

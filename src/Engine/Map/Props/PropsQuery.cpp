@@ -13,7 +13,7 @@ std::optional<float> PropsQueryAltitude(const PropsLayer& layer, uint32_t prop, 
 bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t number, const Vec3& origin, const Vec3& direction,
                             float& distance) {
     EdCheck(number < layer.props.size());
-    if (distance < 0.1f) return false;
+    if (distance < 0.1f) return false;  // too short to hit anything
     const PropPlacement& at = layer.props[number].placement;
     const ModelBounds& bounds = layer.props[number].file->bounds;
     const Vec3 way = direction * distance;
@@ -23,10 +23,10 @@ bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t number, const Vec3
                                    flat, enters, leaves))
         return false;
 
-    float first = origin.z + way.z * enters, second = origin.z + way.z * leaves;
+    float entersZ = origin.z + way.z * enters, leavesZ = origin.z + way.z * leaves;
     float top = at.position.z - at.scale * bounds.top, bottom = at.position.z - at.scale * bounds.bottom;
-    if (std::max(first, second) <= top || std::min(first, second) >= bottom) return false;
-    distance = MathFastSqrt(Vec2Dot(flat, flat) * enters * enters);  // only along the ground
+    if (std::max(entersZ, leavesZ) <= top || std::min(entersZ, leavesZ) >= bottom) return false;
+    distance = MathFastSqrt(Vec2Dot(flat, flat) * enters * enters);  // on purpose, only along the ground
     return true;
 }
 
