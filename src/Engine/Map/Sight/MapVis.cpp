@@ -10,8 +10,8 @@ namespace {
 constexpr float kUsualMargin = 240;
 constexpr int32_t kTileSamplesASide = kTileSide;  // signed, because the window may begin outside the map
 constexpr int32_t kWindowTiles = MapVis::kSide / MapVis::kTileCells;
-// No line of sight gets past a cell with one of these heights. They differ because CastRay takes the outside of the map
-// for sea.
+// No line of sight gets past a cell with one of these heights. The cells outside the map and those on the window's rim
+// differ, because CastRay takes only the former for sea.
 constexpr MapVis::Cell kOutsideMap = {-FLT_MAX, -FLT_MAX}, kRim = {-INFINITY, -INFINITY};
 
 constexpr size_t RowsAt(uint32_t level) { return MapVis::kSide >> level; }
@@ -105,7 +105,7 @@ void MapVis::BuildWindow(const TiledGrid<float>& heights) {
                 std::copy_n(tile.cells.begin() + row * kTileCells, kTileCells,
                             m_grid.begin() + (y * kTileCells + row) * kSide + x * kTileCells);
         }
-    for (size_t i = 0; i < kSide; ++i)
+    for (size_t i = 0; i < kSide; ++i)  // one cell of each edge: north, south, west and east
         m_grid[i] = m_grid[(kSide - 1) * kSide + i] = m_grid[i * kSide] = m_grid[i * kSide + kSide - 1] = kRim;
 }
 
@@ -127,6 +127,7 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
     static constexpr Quadrant kSouthWest = {{{-1, -1}, {-1, -1}}, {{0, 0}, {-1, -1}}};
     static constexpr Quadrant kNorthEast = {{{0, 0}, {0, 0}}, {{-1, -1}, {0, 0}}};
     static constexpr Quadrant kNorthWest = {{{-1, 0}, {0, -1}}, {{0, -1}, {0, -1}}};
+    // A ray along an axis belongs to the quadrant that follows clockwise.
     const Quadrant& quadrant = sx > 0 && sy >= 0   ? kSouthEast
                                : sx <= 0 && sy > 0 ? kSouthWest
                                : sx >= 0           ? kNorthEast
@@ -135,8 +136,8 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
 
     constexpr float kNear = 10;  // in steps
     Point corner = from;
-    // `line` is the z of the line of sight at `corner`. It is lifted at every cell with a higher bottom, beginning with
-    // the first cell, and `slope` is then computed again.
+    // `line` is the z of the line of sight at `corner`. It is lifted at every cell with a higher bottom, and `slope` is
+    // then computed again. The infinite slope makes sure that this happens at the first cell.
     float line = m_eye, slope = INFINITY, steps = 0;
     bool hidesNear = false, isOverWater = false;
     // Marks the cell if it is visible, and lifts the line if necessary. Returns false if the ray ends there.
@@ -183,7 +184,7 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
 // other side.
 void MapVis::CastRays() {
     for (auto& bits : m_reached) std::ranges::fill(bits, 0);
-    // A line of sight above the eye and everything else won't meet anything more.
+    // A line of sight that is above the eye, and at least 1 unit above everything else, won't meet anything more.
     const float cutoff = std::min(m_eye, m_highest - 1);
     constexpr int32_t kLast = kSide - 1;
     const Point eye = m_camera, first = {kLast, eye.row};
@@ -191,6 +192,7 @@ void MapVis::CastRays() {
     Point at = first;
     bool wasNear = false;
     do {
+        // As in CastRay, due north counts as north-east, and due west as north-west.
         const bool isEast = at.column > eye.column || (at.column == eye.column && at.row < eye.row);
         const bool isNorth = at.row < eye.row || (at.row == eye.row && at.column < eye.column);
         // The corners of a cell on the right and on the left, as seen from the eye.
@@ -244,6 +246,7 @@ MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect,
         BuildWindow(heights);
         m_eye = INFINITY;
     }
+    // A camera that sinks sees no more than before, so the rays stay valid.
     const bool hasChanged = cell != m_camera || camera.z < m_eye || waterZ != m_water;
     if (hasChanged) {
         m_camera = cell;

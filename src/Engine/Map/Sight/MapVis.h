@@ -40,7 +40,7 @@ public:
     // Sets how tall objects are assumed to be in tiles that are read from now on.
     void SetMargin(float margin) { m_margin = margin; }
     void SetVisData(TileRaiser raise) { m_raise = std::move(raise); }
-    void ToggleVisData();
+    void ToggleVisData();  // for developers: ignores the TileRaiser, or uses it again; also resets the margin
 
     struct Result {
         bool hasChanged;  // turning the camera doesn't count
@@ -68,7 +68,7 @@ private:
         float top;
         std::array<Cell, kTileCells * kTileCells> cells;
     };
-    static constexpr int32_t kCachedTiles = 26;  // per side
+    static constexpr int32_t kCachedTiles = 26;  // per side, one more than the window has
 
     const Tile& GetTile(const TiledGrid<float>& heights, Point place);
     void BuildWindow(const TiledGrid<float>& heights);

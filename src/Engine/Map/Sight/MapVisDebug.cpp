@@ -13,7 +13,8 @@
 
 namespace {
 
-// Makes an RGB 565 colour darker and greyer.
+// Makes an RGB 565 colour darker and greyer: each part becomes a quarter of itself and an eighth of the others. Green
+// counts half in the sums, because it has a bit more.
 uint16_t Darken(uint16_t color) {
     const uint32_t r = color >> 11, g = color >> 5 & 63, b = color & 31;
     return uint16_t((g + 2 * b + 4 * r) / 16 << 11 | (g + r + b) / 4 << 5 | (g + 4 * b + 2 * r) / 16);
@@ -70,6 +71,7 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
     const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
     if (m_quad) return GrModelSetPartMaterial(m_quad, 0, material);
 
+    // A corner of the screen, which runs from -1 to 1. With identity matrices, the quad keeps these coordinates.
     m_quad.Reset(GrModelCreateQuad({0.3f, 0.1f, 0.95f, 0.95f}, GrMapping::kWhole, 0.5f, material));
     for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) {
         GrTransPush(stack);

@@ -39,7 +39,7 @@ struct SightLayer {
     };
     struct Blocker {
         uint32_t model;
-        Vec4 toModel[3];
+        Vec4 toModel[3];  // the rows of a matrix
         uint32_t state = 0;
         uint32_t lastQuery = 0;  // the number of the last query that tested this blocker
     };
@@ -50,12 +50,12 @@ struct SightLayer {
     uint32_t queries = 0;  // how many there have been
 };
 
-std::unique_ptr<SightLayer> SightCreate();                    // a layer that blocks nothing
-std::unique_ptr<SightLayer> SightImport(ByteCursor bloated);  // null: damaged
+std::unique_ptr<SightLayer> SightCreate();                     // a layer that blocks nothing
+std::unique_ptr<SightLayer> SightImport(ByteCursor expanded);  // null: damaged
 
-// Returns true if something blocks the line, and sets `fraction` to the part of the line before the first obstacle. If
-// `options` is 0, only hulls with kSightSolid count. The line may start in a hull and leave it; but with a `radius`,
-// such a hull blocks the line at its start.
+// Returns true if something blocks the line, and sets `fraction` to the part of the line before the first obstacle.
+// `options` are the kinds of hulls that count (0: kSightSolid). The line may start in a hull and leave it; but with a
+// `radius`, such a hull blocks the line at its start.
 bool SightQuery(SightLayer& layer, const Vec3& from, const Vec3& to, uint32_t options, float& fraction,
                 float radius = 0);
 void SightSetBlockerState(SightLayer& layer, uint32_t id, uint32_t state);
@@ -66,5 +66,5 @@ struct SightPlacement {
     uint32_t id = kSightNoId;
 };
 using SightHullSource = std::function<SightHulls(const char16_t* model)>;  // called once for each model
-bool SightBloat(ByteCursor stripped, const Vec4& rect, std::span<const SightPlacement> placements,
-                const SightHullSource& hullsOf, Array<uint8_t>& bloated);
+bool SightBloat(ByteCursor delivered, const Vec4& rect, std::span<const SightPlacement> placements,
+                const SightHullSource& hullsOf, Array<uint8_t>& expanded);

@@ -40,7 +40,7 @@ bool AddCorners(std::span<const Vec4> planes, std::vector<Vec3>& corners) {
                 const Vec3 a = NormalOf(planes[i]), b = NormalOf(planes[j]), c = NormalOf(planes[k]);
                 // Finds the point where the three planes meet, by Cramer's rule.
                 const float determinant = Vec3Dot(a, Vec3Cross(b, c));
-                if (!(std::abs(determinant) >= kTolerance)) continue;
+                if (!(std::abs(determinant) >= kTolerance)) continue;  // almost parallel, or not a number
                 Vec3 sum = Vec3Cross(b, c) * planes[i].w;
                 sum += Vec3Cross(c, a) * planes[j].w;
                 sum += Vec3Cross(a, b) * planes[k].w;
@@ -57,7 +57,7 @@ Model MakeModel(SightHulls hulls) {
     Model model = {std::move(hulls)};
     for (SightHull& hull : model.hulls) {
         hull.flags &= kSightOnlyInState1 | kSightOnlyInState2 | kSightCamera | kSightSolid;
-        if (!AddCorners(hull.planes, model.corners)) return {};
+        if (!AddCorners(hull.planes, model.corners)) return {};  // on purpose, drops the other hulls, too
     }
     return model;
 }
@@ -72,6 +72,7 @@ std::optional<Instance> Place(Model& model, const SightPlacement& placement) {
     }
     const float* row = instance.toModel.m[0];
     const bool hasInverse = Vec3LengthSquared({row[0], row[1], row[2]}) > 0;  // otherwise, the matrix is all zero
+    // The footprint is infinite if the model has no corners.
     if (!hasInverse || !std::isfinite(Area(rect))) return std::nullopt;
     return instance;
 }
@@ -177,9 +178,9 @@ struct IgnoringCase {
 
 }  // namespace
 
-bool SightBloat(ByteCursor stripped, const Vec4& rect, std::span<const SightPlacement> placements,
-                const SightHullSource& hullsOf, Array<uint8_t>& bloated) {
-    MsReader in(stripped);
+bool SightBloat(ByteCursor delivered, const Vec4& rect, std::span<const SightPlacement> placements,
+                const SightHullSource& hullsOf, Array<uint8_t>& expanded) {
+    MsReader in(delivered);
     if (in.U32() != kStMagic || in.U32() != kStVersion || !in.Tag(kMsTagEnd)) return false;
 
     std::map<std::u16string, Model, IgnoringCase> models;
@@ -192,7 +193,7 @@ bool SightBloat(ByteCursor stripped, const Vec4& rect, std::span<const SightPlac
         if (const auto instance = Place(model, placement)) root.Insert(&instances.emplace_back(*instance));
     }
 
-    MsWriter out(bloated, MsForm::kBloated);
+    MsWriter out(expanded, MsForm::kBloated);
     out.U32(kStMagic).U32(kStVersion);
     Write(root, out);
     out.Record(kMsTagEnd);

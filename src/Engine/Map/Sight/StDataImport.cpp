@@ -63,7 +63,7 @@ bool ReadNode(Blob& tree, uint32_t offset, uint32_t depth, SightLayer& layer) {
     layer.nodes.push_back({{0, 0}, record.split, std::move(blockers)});
     for (int side : {0, 1}) {
         if (record.children[side] == 0) continue;
-        layer.nodes[index].children[side] = uint32_t(layer.nodes.size());
+        layer.nodes[index].children[side] = uint32_t(layer.nodes.size());  // where ReadNode adds it
         if (record.children[side] <= offset) return false;  // children come after their parent, so there are no loops
         if (!ReadNode(tree, record.children[side], depth + 1, layer)) return false;
     }
@@ -74,8 +74,8 @@ bool ReadNode(Blob& tree, uint32_t offset, uint32_t depth, SightLayer& layer) {
 
 std::unique_ptr<SightLayer> SightCreate() { return std::make_unique<SightLayer>(); }
 
-std::unique_ptr<SightLayer> SightImport(ByteCursor bloated) {
-    MsReader in(bloated, MsForm::kBloated);
+std::unique_ptr<SightLayer> SightImport(ByteCursor expanded) {
+    MsReader in(expanded, MsForm::kBloated);
     in.Require(in.U32() == kStMagic && in.U32() == kStVersion);
     const ByteCursor nodes = in.Record(kStTagTree).Rest(), blockers = in.Record(kStTagBlockers).Rest();
     const Blob hulls(in.Record(kStTagHulls).Rest());

@@ -15,8 +15,8 @@ Vec3 Apply(const Vec4 (&rows)[3], const Vec3& point) {
 // Returns the fraction at which the segment enters the hull, which is grown by `radius`. With a radius, it isn't tested
 // where the segment leaves the hull again, so a near miss can count as a hit.
 std::optional<float> Enter(const SightHull& hull, const Vec3& from, const Vec3& to, float radius) {
-    constexpr float kEdge = 1e-8f;
-    float enters = -1, leaves = 1;
+    constexpr float kGap = 1e-8f;   // so that the segment ends just before the surface
+    float enters = -1, leaves = 1;  // `enters` stays -1 if the segment enters through no plane
     bool startsOutside = false, endsOutside = false;
     for (const Vec4& plane : hull.planes) {
         // How far the ends of the segment are outside.
@@ -25,8 +25,8 @@ std::optional<float> Enter(const SightHull& hull, const Vec3& from, const Vec3& 
         startsOutside |= a > 0;
         endsOutside |= b > 0;
         if (a < 0 && b < 0) continue;
-        if (a > b) enters = std::max(enters, (a - kEdge) / (a - b));
-        if (a < b && radius == 0) leaves = std::min(leaves, (a + kEdge) / (a - b));
+        if (a > b) enters = std::max(enters, (a - kGap) / (a - b));
+        if (a < b && radius == 0) leaves = std::min(leaves, (a + kGap) / (a - b));
     }
     if (!startsOutside) return radius > 0 ? std::optional(0.0f) : std::nullopt;
     if (enters >= leaves && endsOutside) return std::nullopt;  // passes by the hull
@@ -47,7 +47,8 @@ struct Query {
     }
 
     // Tests the blockers near the part of the segment from `p` to `q`. Blockers up to `reach` beside this part count as
-    // near. Once the part isn't clearly on one side of a node's split, `reach` is 0 in both halves.
+    // near. On purpose, `reach` is 0 in both halves once the part isn't clearly on one side of a node's split, even if
+    // it doesn't cross the split. Then `cut` lies beyond the part.
     void Walk(const SightLayer::Node& node, Vec2 p, Vec2 q, bool splitsX, float reach) {
         for (uint32_t blocker : node.blockers) Test(layer.blockers[blocker]);
         enum Side { kBelow, kAbove };
