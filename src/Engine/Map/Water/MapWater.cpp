@@ -58,6 +58,7 @@ void UpdateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
         water.phases[i] = std::fmod(water.phases[i] + seconds * kTurn / kSwells[i].period, kTurn);
         sum += kSwells[i].weight * std::sin(water.phases[i]);
     }
+    // The reason for the 2 isn't known.
     water.surface = 2 * params.values.swell * sum - params.level;
 }
 
@@ -74,6 +75,7 @@ HGrGeoset BuildMesh(float radius) {
     }
     std::vector<uint16_t> indices;
     auto add = [&](int a, int b, int c) { indices.insert(indices.end(), {uint16_t(a), uint16_t(b), uint16_t(c)}); };
+    // The first ring has no radius, so these triangles are never seen.
     for (int i = 0; i < kAround; ++i) add(0, (i + 1) % kAround + 1, i + 1);
     for (int ring = 0; ring + 1 < kRings; ++ring)
         for (int a = 1 + ring * kAround; a < (ring + 1) * kAround; ++a) {
@@ -147,9 +149,11 @@ void CaptureOnGround(HGrModel model, WaterTransform slot, Vec2 offset, float sca
 
 // Like CaptureOnGround, but lays the texture coordinates on the screen. Without an offset, both are 0.5 in the middle.
 void CaptureOnScreen(HGrModel model, WaterTransform slot, Vec2 offset, float scale) {
+    constexpr bool kIsPerspective = true;
     const Vec2 half = GrTransGetProjectionSlopes();
     GrTransLoadIdentity(kGrStackTexture);
-    GrTransMapRect(kGrStackTexture, {-half.x, -half.y, half.x, half.y}, {0, 0, 1, 1}, offset, {scale, scale}, true);
+    GrTransMapRect(kGrStackTexture, {-half.x, -half.y, half.x, half.y}, {0, 0, 1, 1}, offset, {scale, scale},
+                   kIsPerspective);
     GrModelCaptureTransform(model, slot);
 }
 
@@ -158,8 +162,9 @@ bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sun
     // The mirror image of the sun, which is below the surface.
     Vec3 image = position - sunlight * water.look.radius;
     image.z = 2 * water.surface - image.z;
-    GrTransTransformPoints(kGrStackView, false, {&image, 1});
-    GrPlane seen = {image.x, image.y, image.z, 1};  // a homogeneous point, not a plane
+    constexpr bool kIsInverse = false;
+    GrTransTransformPoints(kGrStackView, kIsInverse, {&image, 1});
+    GrPlane seen = {image.x, image.y, image.z, 1};  // not a plane, but a homogeneous point to project
     GrTransTransformPlanes({&seen, 1});
     if (!(seen.d > 0 && size > 0)) return false;
     const float scale = 1 / (2 * size);
@@ -186,10 +191,12 @@ void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
             GrModelSetPartMaterial(look.model, 0, look.materials[frame]);
         return;
     }
+    // On purpose, the waves and the pattern drift in opposite directions.
     Drift(water.waveOffset, params.wind * (-seconds * values.waveSpeed * 0.02f));
     CaptureOnGround(look.model, kWaterWaves, water.waveOffset, values.waveScale * 0.0005f);
     GrTransLoadIdentity(kGrStackBump);
     GrTransScale(kGrStackBump, Vec3Splat(values.waveStrength * 0.04f));  // 0: a calm sea
+    // Each technique bends only some of these.
     for (WaterTransform slot : {kWaterPattern, kWaterMirror, kWaterWaves, kWaterGlint})
         GrModelCaptureBumpMatrix(look.model, slot);
 }

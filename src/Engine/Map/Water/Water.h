@@ -1,7 +1,7 @@
 // The sea of a map: one large disc that rises and falls. It uses the best of five techniques that the device can draw.
 //
 //     if (WaterUpdate(*water, seconds, eye, light, params)) WaterRenderReflection(*water, mirroredModels);
-//     WaterAddToDrawList(*water, models);       // under a view whose eye is above the origin
+//     WaterAddToDrawList(*water, models);       // with the eye moved above the origin, where the disc is
 #pragma once
 
 #include <memory>

@@ -120,6 +120,7 @@ HGrMaterial MakeFromPrograms(const WaterTextures& textures) {
     return GrMaterialCreateFromPrograms({passes, passCount}, 0, kMapSortWater);
 }
 
+// The file's material has no glittering sunlight.
 HGrMaterial MakeFromFile(const WaterTextures& textures) {
     const HGrTexture all[] = {textures.waves, textures.reflection, textures.fresnel, textures.pattern};
     constexpr uint32_t kTransforms[] = {kWaterPattern, kWaterMirror, kWaterWaves, kWaterGlint};

@@ -21,13 +21,14 @@ HGrTexture MakeTexture(ImgFormat format, ImgSize size, uint32_t bytesPerTexel, P
     return GrTextureCreate(std::move(picture));
 }
 
-// How much the water reflects, from flat to steep viewing angles.
+// How much the water reflects, from flat to steep viewing angles, by a rough formula. All rows are the same.
 HGrTexture MakeFresnelRamp() {
     return MakeTexture(kImgA8, {256, 4}, 1,
                        [](uint8_t* texel, float x, float, uint32_t) { *texel = uint8_t(255 / std::pow(x + 1, 8.0f)); });
 }
 
 // The slopes of four trains of waves. The waves get calmer with each mip level, because distant water looks calmer.
+// Where the other numbers come from isn't known.
 HGrTexture MakeRipples() {
     return MakeTexture(kImgVu88, {256, 256}, 2, [](uint8_t* texel, float x, float y, uint32_t level) {
         const float c = x - 0.5f, d = y - 0.5f, calm = std::pow(0.75f, float(level));
@@ -44,7 +45,7 @@ HGrTexture MakeRipples() {
 HGrTexture MakeGlint() {
     return MakeTexture(kImgL8, {256, 256}, 1, [](uint8_t* texel, float x, float y, uint32_t) {
         const float nearness = 1 - std::hypot(x - 0.5f, y - 0.5f) * 1.6666666f;  // 0 at a distance of 0.6
-        *texel = uint8_t(std::min(255 * std::pow(nearness, 8.0f), 255.0f));
+        *texel = uint8_t(255 * std::pow(nearness, 8.0f));
     });
 }
 
@@ -70,7 +71,8 @@ ImgSize WaterReflectionSize(ImgSize screen, bool isHigh) {
     if (screen.width < 2 || screen.height < 2) return {0, 0};
     const uint32_t halvings = isHigh ? 0 : 1;
     const uint32_t width = std::min(std::bit_floor(screen.width), 1024u) >> halvings;
-    const uint32_t height = std::min(std::min(std::bit_floor(screen.height), 512u) >> halvings, width);
+    const uint32_t height =
+        std::min(std::min(std::bit_floor(screen.height), 512u) >> halvings, width);  // never higher than wide
     constexpr uint32_t kMaxWidthPerHeight = 8;  // every device supports textures up to 8 times as wide as high
     return {std::min(width, kMaxWidthPerHeight * height), height};
 }
