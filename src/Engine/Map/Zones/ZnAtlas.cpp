@@ -13,7 +13,7 @@ AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
     for (uint32_t sizeClass = 0; sizeClass < kLargestAtlasClass; ++sizeClass)
         needed[sizeClass + 1] += (needed[sizeClass] + 1) / 2;
 
-    // Halves the atlas as long as everything fits into one half.
+    // Halves the atlas as long as everything fits into one half, down to 16 x 8.
     uint32_t whole = kLargestAtlasClass;
     while (whole >= 2 && needed[whole] == 1 && needed[whole - 1] == 1) --whole;
     AtlasLayout layout = {SizeOfClass(whole), std::vector<ImgPoint>(sizeClasses.size())};
@@ -26,7 +26,7 @@ AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
     // is cut into two places for the next smaller class.
     std::vector<ImgPoint> places(1);
     for (uint32_t sizeClass = whole + 1; sizeClass-- > 0;) {
-        places.resize(needed[sizeClass]);
+        places.resize(needed[sizeClass]);  // there may be one too many
         for (size_t i = 0; i < sizeClasses.size(); ++i) {
             if (sizeClasses[i] != sizeClass) continue;
             layout.places[i] = places.back();

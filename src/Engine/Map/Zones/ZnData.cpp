@@ -9,7 +9,7 @@ using namespace IZones;
 
 namespace {
 
-constexpr size_t kGroupSize = 25, kEntrySize = 8;
+constexpr size_t kGroupSize = 25, kEntrySize = 8;  // bytes in the file
 
 // The file has the groups field by field: the first field of all groups, then the second, and so on.
 std::vector<Group> ReadGroups(MsReader& in) {
@@ -95,7 +95,7 @@ private:
         }
         if (m_in.Ok() && m_taken.size() == takenBefore) LogPrintf(kLogNotice, "Zones: Zone id #%d has zero models", id);
         auto& all = m_layer.definitions;
-        if (id == 0) id = all.empty() ? 1 : all.rbegin()->first + 1;
+        if (id == 0) id = all.empty() ? 1 : all.rbegin()->first + 1;  // the next free id
         m_in.Require(id != 0 && all.try_emplace(id, std::move(definition)).second);
     }
 
@@ -142,7 +142,7 @@ void BloatDefinition(MsReader& in, MsWriter& out) {
     while (in.U16()) {  // skips the definition's name
     }
     ByteCursor start = in.Rest();
-    ReadGroups(in);
+    ReadGroups(in);  // checks the groups, and finds their end
     out.Bytes(in.Since(start));
 }
 

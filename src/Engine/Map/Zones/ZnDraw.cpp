@@ -33,7 +33,8 @@ uint8_t ToByte(float alpha) { return uint8_t(MathRoundUInt(alpha * 255)); }
 
 bool IsInTheWay(const ZnLayer& layer, const Instance& plant, std::span<const HGrModel> itsModels) {
     const ModelInfo& info = *plant.entry->model;
-    if (layer.mode == ZnUpdateMode::kCinematic || info.neverFades || !(info.height > kLowestInTheWay)) return false;
+    const bool isTall = info.height > kLowestInTheWay;
+    if (layer.mode == ZnUpdateMode::kCinematic || info.neverFades || !isTall) return false;
     Vec3 eye = *layer.eye, view = layer.target - eye;
     float enters, leaves, depth = Vec3Length(view);
     // The height also serves as the radius, because few plants are wider than they are high.
@@ -59,6 +60,7 @@ void DrawInstances(ZnLayer& layer, ZnPass pass, float seconds, uint32_t frame, s
     uint32_t speedIndex = frame;  // begins with another one in each frame, so that no plant is always the fastest
     for (Instance* plant : layer.visible[size_t(pass)].instances) {
         float far = layer.reach.FadedAt(plant->group->level);
+        // On purpose, the reflection leaves out no plants.
         if (isMain && !(DistanceSq(layer, PlaceOf(*plant)) < far * far)) continue;
         float step = 0;  // stays 0 if another pass has moved the plant in this frame
         if (Assign(plant->drawnIn, frame)) step = seconds * kSpeeds[++speedIndex % std::size(kSpeeds)];

@@ -19,6 +19,7 @@ struct Reach {
     uint32_t Length(uint32_t level) const {
         constexpr uint32_t kLengths[kLevels] = {1920, 4416, 7296, 12288, 15360};
         const uint32_t length = detailLevel * kLengths[level];
+        // On purpose, a high detail level counts twice for the smallest plants.
         return level == 0 && detailLevel >= 2 ? 2 * length : length;
     }
     // Returns the number of cells on each side of the viewer.
@@ -26,10 +27,14 @@ struct Reach {
         const int32_t step = level == 0 ? kClusterSide : 1;  // by which the window moves
         return int32_t(Length(level)) / int32_t(CellSize(level)) + step;
     }
+    // Returns the distance at which plants have faded away. The window reaches a cell farther, because the viewer can
+    // be anywhere in its middle cell.
     float FadedAt(uint32_t level) const { return float(Cells(level) - 1) * CellSize(level); }
 
     uint32_t detailLevel;
 };
+
+constexpr float kNearestImpostor = 3000;
 
 // A plant's model. Most of this is read from its file when the first such plant is placed.
 struct ModelInfo {
@@ -38,7 +43,7 @@ struct ModelInfo {
     bool isRead = false;
     float extent = 0;  // the radius in which the plant blocks the way
     float height = 0;
-    float impostorDistance = 3000;
+    float impostorDistance = kNearestImpostor;
     bool neverFades = false;  // even if it hides the camera's target
 };
 

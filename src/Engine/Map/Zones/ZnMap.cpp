@@ -10,9 +10,9 @@ using namespace IZones;
 
 namespace {
 
-constexpr uint32_t kPartitionUnits = 16;
-constexpr int32_t kLongestStep = 32;     // in cells of level 0; a longer step counts as a jump
-constexpr float kLargestShaded = 76.8f;  // larger plants rise out of any shadow
+constexpr uint32_t kPartitionUnits = 1 << (kLevels - 1);  // the cells of the highest level: see ZnPopulateCell
+constexpr int32_t kLongestStep = 32;                      // in cells of level 0; a longer step counts as a jump
+constexpr float kLargestShaded = 76.8f;                   // larger plants rise out of any shadow
 
 uint32_t s_detailLevel = 1;
 
@@ -21,6 +21,7 @@ struct CellIndex {
     int32_t x, y;
 };
 
+// Far outside the map, limits the eye's position, so that the numbers of the cells can't overflow.
 CellIndex CellOf(const Vec3& eye) {
     auto cell = [](float at) {
         return MathFloorInt(std::clamp(at, -2 * kMapMaxCoordinate, 2 * kMapMaxCoordinate) / CellSize(0));
@@ -57,8 +58,8 @@ Cluster MakeCluster(ZnLayer& layer, int32_t blockX, int32_t blockY) {
 
     CellRect map = layer.MapCells(0);  // these cells are as large as those of the terrain
     TrnSample sample = {uint32_t(cells.x0 - map.x0), uint32_t(map.y1 - cells.y1)};
-    uint32_t textureLevel;
-    Owned light(TrnTerrainGetLightTexture(*layer.terrain, sample, textureLevel));
+    uint32_t ignoredLevel;
+    Owned light(TrnTerrainGetLightTexture(*layer.terrain, sample, ignoredLevel));
     Cluster cluster = layer.clusterMaker->Make(plants, light);
     cluster.center = {(float(blockX) + 0.5f) * kClusterSide * CellSize(0),
                       (float(blockY) + 0.5f) * kClusterSide * CellSize(0)};
@@ -97,7 +98,8 @@ void FollowEye(ZnLayer& layer, const Vec3& eye) {
     CellIndex before = CellOf(layer.eye.value_or(eye)), now = CellOf(eye);
     layer.eye = eye;
     for (uint32_t level = kLevels - 1; level > 0; --level) MoveLevel(layer, level, {now.x >> level, now.y >> level});
-    // Level 0 moves by whole clusters. South or west of the origin, a step rounds towards it, a jump away from it.
+    // Level 0 moves by whole clusters. On purpose, south or west of the origin, a step rounds towards it, and a jump
+    // away from it.
     auto stepCenter = [](CellIndex cell) {
         return CellIndex{cell.x / kClusterSide * kClusterSide, cell.y / kClusterSide * kClusterSide};
     };

@@ -61,6 +61,7 @@ constexpr std::string_view kSway = R"(
 void SetCosineConstants() {
     GrDeviceSetShaderConstant("znConst1", {2 * std::numbers::pi_v<float>, -std::numbers::pi_v<float>, 1, -0.5f});
     GrDeviceSetShaderConstant("znConst2", {-2.5239851e-7f, 2.4760900e-5f, -0.0013888397f, 0.041666642f});
+    // 1 / (2 pi), a quarter turn, and a scale for places.
     GrDeviceSetShaderConstant("znConst3", {0.15915494f, 0.25f, 0.001f, 0});
     GrDeviceSetShaderConstant(kSwayConstant, {});
 }

@@ -25,11 +25,13 @@ void ReadModelInfo(ModelInfo& model) {
     model.neverFades = extras.fileFlags & kModelFileNeverFades;
     for (auto [kind, bounds] : extras.bounds) {
         if (kind == kWhole) {
-            if (model.height == 0) model.height = bounds.top;
-            // At this distance, the model fills about a tenth of the view, and looks no better than its picture.
+            if (model.height == 0) model.height = bounds.top;  // the height of kBody has priority
+            // At this distance, the model fills 96 thousandths of the view, and looks no better than its picture.
             constexpr float kCotangentOfHalfView = 1.3032253f;  // for a field of view of 75 degrees
+            constexpr float kFarthestImpostor = 16000;
             float distance = std::max(2 * bounds.radius, bounds.top) * (500.0f / 96) * kCotangentOfHalfView;
-            model.impostorDistance = distance > 3000 ? std::min(distance, 16000.0f) : 3000;
+            model.impostorDistance =
+                distance > kNearestImpostor ? std::min(distance, kFarthestImpostor) : kNearestImpostor;
         } else if (kind == kBody) {
             model.extent = bounds.radius > 0 && std::isfinite(bounds.radius) ? bounds.radius : 0;
             model.height = bounds.top;
@@ -56,9 +58,10 @@ bool AllowsHeight(uint32_t flags, float z, float zoneHeight) {  // a larger z is
 }
 
 bool AllowsSlope(uint32_t flags, const Vec3& normal) {
-    float level = normal.z * normal.z, steep = normal.x * normal.x + normal.y * normal.y;
-    // Gentle ground has slopes of up to 30°, cliffs have 60° or more. The factors are the squared cotangents.
-    return flags & kPlantOnGentleGround ? !(level < 2.9929f * steep) : !(0.332929f * steep < level);
+    constexpr float kCotSquared30 = 2.9929f, kCotSquared60 = 0.332929f;  // for slopes of 30° and 60°
+    const float upSq = normal.z * normal.z, asideSq = normal.x * normal.x + normal.y * normal.y;
+    const bool isAbove30 = upSq < kCotSquared30 * asideSq, isBelow60 = kCotSquared60 * asideSq < upSq;
+    return flags & kPlantOnGentleGround ? !isAbove30 : !isBelow60;
 }
 
 bool SuitsTerrain(const ZnLayer& layer, const Circle& plant, float zoneHeight, uint32_t flags) {
@@ -87,6 +90,7 @@ ModelTurn Orient(const TrnTerrain& terrain, Vec2 place, float yaw, uint32_t flag
     Vec3 normal = TrnQueryNormal(terrain, place);
     if (flags & kPlantOnCliffs)
         return normal.x != 0 || normal.y != 0 ? ModelTurn{Vec3Normalize({normal.x, normal.y, 0}), kModelUp} : upright;
+    // With kPlantTiltsALittle, the plant tilts 35% of the way from upright to the normal.
     if (!(flags & kPlantTilts)) normal = Vec3Normalize({0.35f * normal.x, 0.35f * normal.y, 0.35f * normal.z - 0.65f});
     Vec3 side = Vec3Normalize(Vec3Cross(normal, upright.forward));
     if (side == Vec3{}) return upright;
@@ -100,7 +104,8 @@ class Sowing {
 public:
     Sowing(const ZnLayer& layer, const Grids& grids, const Zone& zone, const Group& group, int32_t x, int32_t y)
         : m_layer(layer), m_grids(grids), m_zone(zone), m_group(group), m_x(x), m_y(y) {
-        RandomSeed(m_random, zone.seed ^ ((uint32_t(x) << 4 ^ uint32_t(y)) << 8 ^ group.level) << 12);
+        const uint32_t cell = uint32_t(x) << 4 ^ uint32_t(y), cellAndLevel = cell << 8 ^ group.level;
+        RandomSeed(m_random, zone.seed ^ (cellAndLevel << 12));
     }
 
     void Fill(Cell& cell, Coverage coverage) {
@@ -118,7 +123,7 @@ public:
 private:
     float Next() { return RandomNextFloat(m_random); }
 
-    float Fertility() {
+    float Fertility() {  // above 1: nothing grows there
         int32_t x = int32_t(m_zone.seed) ^ m_x, y = int32_t(m_zone.seed) ^ m_y;
         switch (m_group.distribution) {
             case Distribution::kRandom: return Next();
@@ -156,7 +161,9 @@ private:
             const Window<Cell>& grid = m_grids[level];
             const Cell* parent = grid.Find(x / 2, y / 2);
             if (parent && std::ranges::any_of(parent->instances, isTooNear)) return true;
-            bool isNorthern = y & 1, isEastern = x & 1;  // within the larger cell
+            // Of the neighbours' squares, one reaches into the south-eastern quarter of the larger cell, from the
+            // south, and one into its south-western quarter, from the west.
+            bool isNorthern = y & 1, isEastern = x & 1;
             if (isNorthern) continue;
             uint32_t slot = isEastern ? kReachesNorth : kReachesEast;
             const Cell* beside = isEastern ? grid.Find(x / 2, y / 2 - 1) : grid.Find(x / 2 - 1, y / 2);
@@ -179,10 +186,12 @@ private:
         float z = m_zone.height, scale = 1;
         if (!(entry.flags & kPlantFloats)) TrnQueryAltitude(*m_layer.terrain, {place, 0}, z);
         ModelTurn turn = Orient(*m_layer.terrain, place, 2 * std::numbers::pi_v<float> * Next(), entry.flags);
-        if (m_group.level > 0) ReadModelInfo(*entry.model);
-        if (m_group.level > 0 && m_group.scaleVariation != 0) {
-            float change = (entry.flags & kPlantOnlyShrinks ? Next() : 2 * Next()) - 1;
-            scale = MathRound((change * m_group.scaleVariation + 1) * 250) * 0.004f;
+        if (m_group.level > 0) {
+            ReadModelInfo(*entry.model);
+            if (m_group.scaleVariation != 0) {
+                float change = (entry.flags & kPlantOnlyShrinks ? Next() : 2 * Next()) - 1;
+                scale = MathRound((change * m_group.scaleVariation + 1) * 250) * 0.004f;  // in steps of 0.004
+            }
         }
         return {&m_group, &entry, {place.x, place.y, z}, turn.forward, turn.up, scale};
     }
@@ -195,8 +204,8 @@ private:
     RandomPm m_random;
 };
 
-// Returns the cells of `level` in a window. For each higher level, also returns the cells with plants that may be too
-// near to the smaller plants in the window.
+// Returns the cells of `level` in a window, and for each higher level the cells in which IsCrowded may look for larger
+// plants.
 using CellRects = std::array<CellRect, kLevels>;
 CellRects WithLargerCells(const ZnLayer& layer, uint32_t level, const CellRect& window) {
     CellRects rects;

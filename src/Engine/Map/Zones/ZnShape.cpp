@@ -58,6 +58,7 @@ bool ZoneShape::ContainsCircle(int32_t index, const Circle& circle) const {
     const BspNode& node = m_nodes[size_t(index)];
     float side = node.SideOf(circle.center);
     float distanceSq = side * side * MathFastRecip(Vec2Dot(node.along, node.along));
+    // A circle that crosses the edge's line is inside only if more edges follow on both sides, and agree.
     if (distanceSq < circle.radius * circle.radius)
         return node.inFront != BspNode::kLeaf && node.behind != BspNode::kLeaf && ContainsCircle(node.behind, circle) &&
                ContainsCircle(node.inFront, circle);
@@ -97,6 +98,7 @@ Coverage ZoneShape::Classify(Vec2 southWest, float side) const {
         if (found.inside && found.outside) return kAcross;
         isAllInside &= !found.outside;
     }
+    // Here, each edge is either inside or outside as a whole.
     return isAllInside ? kInside : ContainsPoint(southWest) ? kAcross : kOutside;
 }
 

@@ -20,7 +20,7 @@ struct CellRect {
     int32_t x0 = 0, y0 = 0, x1 = 0, y1 = 0;
 };
 
-enum Coverage : uint8_t { kOutside = 0, kAcross = 1, kInside = 3 };
+enum Coverage : uint8_t { kOutside = 0, kAcross = 1, kInside = 3 };  // as in map files, which never have 2
 
 // The polygon as a binary space partition of its edges. The polygon has at least three corners, which run clockwise.
 class ZoneShape {
