@@ -98,15 +98,16 @@ void FollowEye(ZnLayer& layer, const Vec3& eye) {
     CellIndex before = CellOf(layer.eye.value_or(eye)), now = CellOf(eye);
     layer.eye = eye;
     for (uint32_t level = kLevels - 1; level > 0; --level) MoveLevel(layer, level, {now.x >> level, now.y >> level});
-    // Level 0 moves by whole clusters. On purpose, south or west of the origin, a step rounds towards it, and a jump
-    // away from it.
-    auto stepCenter = [](CellIndex cell) {
+    // Level 0 moves by whole clusters. On purpose, a step rounds the cell towards the origin, but a jump rounds it
+    // down.
+    auto towardsOrigin = [](CellIndex cell) {
         return CellIndex{cell.x / kClusterSide * kClusterSide, cell.y / kClusterSide * kClusterSide};
     };
+    auto down = [](CellIndex cell) { return CellIndex{cell.x & -kClusterSide, cell.y & -kClusterSide}; };
     if (isJump)
-        MoveLevel(layer, 0, {now.x & -kClusterSide, now.y & -kClusterSide});
-    else if (stepCenter(before) != stepCenter(now))
-        MoveLevel(layer, 0, stepCenter(now));
+        MoveLevel(layer, 0, down(now));
+    else if (towardsOrigin(before) != towardsOrigin(now))
+        MoveLevel(layer, 0, towardsOrigin(now));
 }
 
 // Goes through the window's cells from the north-west, and calls `list` for each pass that sees the cell. `map` is the

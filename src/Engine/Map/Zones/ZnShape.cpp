@@ -34,7 +34,7 @@ void ZoneShape::Insert(int32_t node, Segment edge) {
         MathIntersectLines2d(edge.start, edge.along, line.start, line.along, t, onLine) && t > 0.0001f && t < 0.9999f;
     if (!isCut) return InsertBeside(node, line.SideOf(edge.start + edge.along * 0.5f) > 0, edge);
     Vec2 first = edge.along * t;
-    bool startsInFront = line.SideOf(edge.start) >= 0;
+    bool startsInFront = line.SideOf(edge.start) > 0;
     InsertBeside(node, startsInFront, {edge.start, first});
     InsertBeside(node, !startsInFront, {edge.start + first, edge.along - first});
 }
