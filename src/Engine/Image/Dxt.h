@@ -11,8 +11,8 @@
 enum class DxtAlpha : uint8_t {
     kNone,
     kBit,    // pixels may be transparent, marked in the colour half
-    kSteps,  // 4 bits for each pixel
-    kRange,  // 8 steps, between two alphas
+    kSteps,  // 16 fixed steps, 4 bits for each pixel (ImgDxtEncodeAlpha4)
+    kRange,  // steps between two 8-bit alphas, 3 bits for each pixel (ImgDxtEncodeAlpha8)
 };
 enum class DxtColor : uint8_t {
     kPlain,
@@ -40,7 +40,7 @@ constexpr DxtLayout ImgDxtLayout(ImgFormat format) {
         case kImgDxt5: return {DxtAlpha::kRange, DxtColor::kPlain};
         case kImgDxtA: return {DxtAlpha::kRange, DxtColor::kNone};
         case kImgDxtL: return {DxtAlpha::kRange, DxtColor::kBrightness};
-        default: return {DxtAlpha::kRange, DxtColor::kRedAsAlpha};
+        default: return {DxtAlpha::kRange, DxtColor::kRedAsAlpha};  // kImgDxtN
     }
 }
 
@@ -87,8 +87,8 @@ inline std::array<uint32_t, 4> ImgDxtColorPalette(uint64_t half) {
     uint32_t mean = mix([](uint32_t x, uint32_t y) { return (x + y + 1) / 2; });
     return {a, b, mean, mean};
 }
-// Returns the alphas of a kRange alpha half: the two that it stores, and steps between them. If the first isn't the
-// larger one, there are only four steps, and then the exact values 0 and 255.
+// Returns the alphas of a kRange alpha half: the two that it stores, then the steps between them. If the first is the
+// larger one, these are eight steps in all, otherwise six, and then the exact values 0 and 255.
 inline std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half) {
     uint32_t a = half & 0xFF;
     uint32_t b = half >> 8 & 0xFF;

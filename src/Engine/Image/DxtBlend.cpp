@@ -16,6 +16,7 @@ uint32_t Draw(uint32_t over, bool isPremultiplied, uint32_t under) {
                    add(ImgGreenOf(over), ImgGreenOf(under)), add(ImgBlueOf(over), ImgBlueOf(under)));
 }
 
+// Returns the drawn pixel, but with those parts of the present one that the flags keep.
 constexpr uint32_t Keep(uint32_t flags, uint32_t drawn, uint32_t present) {
     uint32_t kept = (flags & kImgBltKeepAlpha ? 0xFF000000 : 0) | (flags & kImgBltKeepColor ? 0xFFFFFF : 0);
     return (drawn & ~kept) | (present & kept);
@@ -41,6 +42,7 @@ void DrawPixels(const ImgBltArea& area) {
         }
 }
 
+// On purpose, DXT1 blocks with three colours don't count as opaque, even if no pixel is transparent.
 bool IsOpaque(const uint8_t* block, DxtLayout layout) {
     auto half = ImgLoad<uint64_t>(block);
     if (layout.alpha == DxtAlpha::kBit) return ImgDxtIsFourColor(half);
@@ -65,6 +67,7 @@ bool CopyOpaque(uint8_t* to, const uint8_t* from) {
             if (!IsOpaque(to, kToLayout)) return false;
         }
         auto color = ImgLoad<uint64_t>(from + kFromLayout.ColorOffset());
+        // In other formats, index 3 is opaque even if there are three colours.
         if (!ImgDxtIsOpaqueAsDxt1(color)) return false;
         ImgStore(to, color);
         return true;

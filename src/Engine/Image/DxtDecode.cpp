@@ -26,7 +26,9 @@ std::array<uint32_t, 4> PaletteWithAlpha(uint64_t half) {
     return colors;
 }
 
-void Decode(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
+}  // namespace
+
+void ImgDxtDecodeBlock(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
     if (layout.HasColorHalf()) {
         auto half = ImgLoad<uint64_t>(block + layout.ColorOffset());
         std::array<uint32_t, 4> colors = PaletteWithAlpha(half);
@@ -44,6 +46,8 @@ void Decode(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
             pixel = ImgArgb(255, ImgAlphaOf(pixel), ImgGreenOf(pixel), ImgBlueOf(pixel));
     }
 }
+
+namespace {
 
 // Calls decode(words, block) for each block of the source. `words` has to receive the block's sixteen pixels in the
 // target's format.
@@ -80,25 +84,26 @@ IMG_FAST void DecodeTo(const ImgBltArea& area) {
             for (int i = 0; i < 16; ++i) words[i] = palette[half >> (32 + 2 * i) & 3];
         } else {
             DxtPixels pixels;
-            Decode(pixels, block, kLayout);
+            ImgDxtDecodeBlock(pixels, block, kLayout);
             for (int i = 0; i < 16; ++i) words[i] = ImgPixel<kTo>::Store(pixels[i]);
         }
     });
 }
 
-void AlphaToDxt5(const ImgBltArea& area) {
+void DxtAToDxt5(const ImgBltArea& area) {
     ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) {
-        constexpr uint64_t kWhite = 0xFFFEFFFF;  // the first colour is white, and all pixels have index 0
+        // All pixels have the first colour, white. The second one is smaller, as in all halves with four colours.
+        constexpr uint64_t kWhite = 0xFFFEFFFF;
         MemCopy(to, from, 8);
         ImgStore(to + 8, kWhite);
     });
 }
 
-void AlphaIntoDxt5(const ImgBltArea& area) {
+void ReplaceAlphaOfDxt5(const ImgBltArea& area) {
     ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) { MemCopy(to, from, 8); });
 }
 
-void AlphaIntoDxt3(const ImgBltArea& area) {
+void ReplaceAlphaOfDxt3(const ImgBltArea& area) {
     ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) {
         DxtPixels pixels = {};
         ImgDxtDecodeAlpha8(pixels, ImgLoad<uint64_t>(from));
@@ -130,13 +135,11 @@ constexpr ImgBlitterRow kDecoders[] = {
     kDecodes<kImgArgb4444, kImgDxtA>,
     kDecodes<kImgRgb565, kImgDxtL>,
 
-    {kImgDxt5, kImgDxtA, 0, AlphaToDxt5},
-    {kImgDxt5, kImgDxtA, kImgBltKeepColor, AlphaIntoDxt5},
-    {kImgDxt3, kImgDxtA, kImgBltKeepColor, AlphaIntoDxt3},
+    {kImgDxt5, kImgDxtA, 0, DxtAToDxt5},
+    {kImgDxt5, kImgDxtA, kImgBltKeepColor, ReplaceAlphaOfDxt5},
+    {kImgDxt3, kImgDxtA, kImgBltKeepColor, ReplaceAlphaOfDxt3},
 };
 
 }  // namespace
 
 const std::span<const ImgBlitterRow> kImgDxtDecoders = kDecoders;
-
-void ImgDxtDecodeBlock(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) { Decode(pixels, block, layout); }

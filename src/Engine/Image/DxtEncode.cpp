@@ -26,25 +26,29 @@ uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels) {
     // Eight steps divide their range by 7, and six steps divide theirs by 5. The smaller steps are better.
     bool hasEightSteps = highInside > lowInside && 5 * (high - low) <= 7 * (highInside - lowInside);
     if (hasEightSteps) {
-        // The codes of the steps, from the lowest alpha to the highest.
-        constexpr uint64_t kCodes[] = {1, 7, 6, 5, 4, 3, 2, 0};
+        // The indices of the steps, from the lowest alpha to the highest.
+        constexpr uint64_t kIndices[] = {1, 7, 6, 5, 4, 3, 2, 0};
         uint32_t range = high - low;
+        uint32_t halfStep = range / 14;  // for rounding
         for (int i = 0; i < 16; ++i) {
-            uint32_t step = (ImgAlphaOf(pixels[i]) - low + range / 14) * 7 / range;
-            half |= kCodes[step] << (16 + 3 * i);
+            uint32_t step = (ImgAlphaOf(pixels[i]) - low + halfStep) * 7 / range;
+            half |= kIndices[step] << (16 + 3 * i);
         }
         return half | high | low << 8;
     }
 
-    constexpr uint64_t kCodes[] = {0, 2, 3, 4, 5, 1};
+    constexpr uint64_t kIndices[] = {0, 2, 3, 4, 5, 1};
     constexpr uint64_t kClear = 6, kOpaque = 7;
-    uint32_t first = std::min(lowInside, 254u);
+    uint32_t first = std::min(lowInside, 254u);         // leaves room for a larger one
     uint32_t second = std::max(highInside, first + 1);  // the smaller one is first, which means six steps
     uint32_t range = second - first;
+    uint32_t halfStep = range / 10;
     for (int i = 0; i < 16; ++i) {
         uint32_t alpha = ImgAlphaOf(pixels[i]);
-        uint64_t code = alpha == 0 ? kClear : alpha == 255 ? kOpaque : kCodes[(alpha - first + range / 10) * 5 / range];
-        half |= code << (16 + 3 * i);
+        uint64_t index = alpha == 0     ? kClear
+                         : alpha == 255 ? kOpaque
+                                        : kIndices[(alpha - first + halfStep) * 5 / range];
+        half |= index << (16 + 3 * i);
     }
     return half | first | second << 8;
 }
@@ -63,19 +67,19 @@ void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout) {
             pixel = (pixel & 0xFFFFFF) | brightest << 24;
         }
 
-    bool dependsOnAlpha = layout.color == DxtColor::kBrightness || layout.color == DxtColor::kPremultiplied;
+    // Such colours are fitted to the decoded alphas, because these are what a reader gets.
+    bool colorDependsOnAlpha = layout.color == DxtColor::kBrightness || layout.color == DxtColor::kPremultiplied;
     if (layout.alpha == DxtAlpha::kSteps) {
         uint64_t half = ImgDxtEncodeAlpha4(pixels);
         ImgStore(block, half);
-        if (dependsOnAlpha) ImgDxtDecodeAlpha4(pixels, half);
+        if (colorDependsOnAlpha) ImgDxtDecodeAlpha4(pixels, half);
     } else if (layout.alpha == DxtAlpha::kRange) {
         uint64_t half = ImgDxtEncodeAlpha8(pixels);
         ImgStore(block, half);
-        if (dependsOnAlpha) ImgDxtDecodeAlpha8(pixels, half);
+        if (colorDependsOnAlpha) ImgDxtDecodeAlpha8(pixels, half);
     }
     if (!layout.HasColorHalf()) return;
 
-    // Fits the colours to the decoded alphas, because these are what a reader gets.
     for (uint32_t& pixel : pixels) {
         if (layout.color == DxtColor::kPremultiplied) pixel = ImgDxtMultiply(pixel, ImgAlphaOf(pixel));
         if (layout.color == DxtColor::kBrightness) pixel = ImgAlphaOf(pixel) ? ImgDxtUnmultiply(pixel) : 0;

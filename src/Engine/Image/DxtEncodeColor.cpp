@@ -15,6 +15,7 @@ enum Component { kY, kCb, kCr, kComponents };
 using Ycc = std::array<int32_t, kComponents>;  // luma and chroma, each below 2^24
 constexpr int32_t kNoChroma = 8388480;         // the chroma of black
 
+// The weights are those of BT.709, scaled to 24 bits.
 constexpr Ycc RgbToYcc(uint32_t color) {
     auto red = int32_t(ImgRedOf(color));
     auto green = int32_t(ImgGreenOf(color));
@@ -52,16 +53,16 @@ struct Block {
             for (int c = 0; c < kComponents; ++c) ycc[c][i] = pixel[c];
         }
     }
-    bool IsWhole() const { return count == kPixels; }
+    bool IsOpaque() const { return count == kPixels; }
 };
 
 // The two colours of a half. If all pixels are opaque, the half has four colours, and the larger number is first. With
 // transparent pixels it has three, and the smaller number is first.
 struct Endpoints {
     uint16_t first, second;
-    void Order(bool isWhole) {
+    void Order(bool isOpaque) {
         bool isLargerFirst = first > second;
-        if (isLargerFirst != isWhole) std::swap(first, second);
+        if (isLargerFirst != isOpaque) std::swap(first, second);
     }
     uint64_t Half() const { return first | uint32_t(second) << 16; }
 };
@@ -81,12 +82,13 @@ public:
                 sums[c] += value;
                 products[c] += value * main[i];
             }
-        constexpr double kSteepest = 100;
+        constexpr double kSteepest = 100;  // never reached: the main component varies most
         int64_t count = block.count;
         int64_t mainSum = sums[mainAxis];
         int64_t spread = count * products[mainAxis] - mainSum * mainSum;
+        bool isFlat = spread < count;  // the main component hardly varies
         for (int c = 0; c < kComponents; ++c) {
-            m_slopes[c] = spread < count ? 0 : double(count * products[c] - mainSum * sums[c]) / double(spread);
+            m_slopes[c] = isFlat ? 0 : double(count * products[c] - mainSum * sums[c]) / double(spread);
             if (std::abs(m_slopes[c]) > kSteepest) m_slopes[c] = 0;
             m_intercepts[c] = (double(sums[c]) - m_slopes[c] * double(mainSum)) / double(count);
         }
@@ -94,7 +96,7 @@ public:
     uint32_t At(int32_t position) const {
         std::array<int64_t, kComponents> ycc;
         for (int c = 0; c < kComponents; ++c)
-            ycc[c] = int64_t(std::clamp(m_intercepts[c] + m_slopes[c] * position, 0.0, 4294967295.0));
+            ycc[c] = int64_t(std::clamp(m_intercepts[c] + m_slopes[c] * position, 0.0, double(UINT32_MAX)));
         ycc[m_mainAxis] = position;
         return YccToRgb(ycc);
     }
@@ -131,14 +133,15 @@ Endpoints FirstEndpoints(const Block& block) {
     };
     ColorLine line(block, mainAxis);
     Endpoints ends = {narrow(line.At(start), kDown), narrow(line.At(end), kUp)};
-    if (ends.first == ends.second) {  // the numbers must differ, because their order counts
+    // The numbers must differ, because their order counts. Adding 1 to a full blue would change the green.
+    if (ends.first == ends.second) {
         bool isFullBlue = (ends.second & 31) == 31;
         if (isFullBlue)
             --ends.first;
         else
             ++ends.second;
     }
-    ends.Order(block.IsWhole());
+    ends.Order(block.IsOpaque());
     return ends;
 }
 
@@ -179,7 +182,7 @@ bool Try(const Block& block, Endpoints ends, Fit& best) {
 
     int32_t indices[kPixels];
     uint32_t error =
-        block.IsWhole() ? AssignIndices<4>(block, colors, indices) : AssignIndices<3>(block, colors, indices);
+        block.IsOpaque() ? AssignIndices<4>(block, colors, indices) : AssignIndices<3>(block, colors, indices);
     if (error >= best.error) return false;
 
     best.error = error;
@@ -197,7 +200,7 @@ constexpr uint32_t kMoves = 6;  // two for each channel: one for each of the col
 
 // Changes one channel of one of the best colours by one step, towards the pixels. Beyond its highest or lowest value,
 // the channel wraps around.
-Endpoints Move(const Fit& best, uint32_t move, bool isWhole) {
+Endpoints Move(const Fit& best, uint32_t move, bool isOpaque) {
     struct Channel {
         uint32_t unit, mask;
     };
@@ -209,7 +212,7 @@ Endpoints Move(const Fit& best, uint32_t move, bool isWhole) {
     uint16_t& color = isSecond ? ends.second : ends.first;
     uint32_t moved = best.residuals[channel] > 0 ? color + unit : color - unit;
     color = uint16_t((color & ~mask) | (moved & mask));
-    ends.Order(isWhole);
+    ends.Order(isOpaque);
     return ends;
 }
 
@@ -223,12 +226,12 @@ IMG_FAST uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold)
     }
 
     Block block(pixels, threshold);
-    constexpr uint32_t kGoodError = 1 << 19;  // for each pixel: as if all its channels were wrong by 4
-    uint32_t goodError = block.count * kGoodError;
+    constexpr uint32_t kGoodErrorPerPixel = 1 << 19;  // as if all channels were wrong by 4
+    uint32_t goodError = block.count * kGoodErrorPerPixel;
     Fit best;
     Try(block, FirstEndpoints(block), best);
     for (uint32_t move = 0; move < kMoves && best.error >= goodError;) {
-        bool hasHelped = Try(block, Move(best, move, block.IsWhole()), best);
+        bool hasHelped = Try(block, Move(best, move, block.IsOpaque()), best);
         if (!hasHelped) ++move;  // a change that has helped may help again
     }
 
@@ -247,9 +250,9 @@ uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
     // In how many channels the two values differ, and the sum of how far the colour is from `first` there, in twelfths.
     uint32_t count = 0, sum = 0;
     auto place = [&](uint32_t channel, uint32_t width, uint32_t shift) {
-        uint32_t step = (channel - (channel >> width)) >> (8 - width);
+        uint32_t step = (channel - (channel >> width)) >> (8 - width);  // like ImgNarrow, but rounds down
         uint32_t low = ImgWiden(step, width);
-        uint32_t twelfths = channel == low ? 0 : (channel - low) * 12 / (ImgWiden(step + 1, width) - low);
+        uint32_t twelfths = (channel - low) * 12 / (ImgWiden(step + 1, width) - low);
         bool firstIsUp = twelfths >= 6;
         bool secondIsUp = (twelfths >= 2 && twelfths < 6) || twelfths >= 10;
         first |= (firstIsUp ? step + 1 : step) << shift;
@@ -263,7 +266,8 @@ uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
     place(ImgRedOf(color), 5, 11);
     uint32_t position = count ? (sum + count / 2) / count : 0;  // from 0, at `first`, to 12, at `second`
 
-    // With three colours, index 2 is the middle between the two.
+    // With three colours, index 2 is the middle between the two. On purpose, 5 counts as the middle, but 7 doesn't:
+    // texture files depend on the exact result.
     if (allowThreeColors && (count == 0 || position == 5 || position == 6))
         return std::min(first, second) | std::max(first, second) << 16 | (2 * kDxtColor1) << 32;
 

@@ -6,7 +6,7 @@ namespace {
 
 constexpr uint64_t kAllOpaque = ~uint64_t(0);  // an opaque alpha half, of either kind
 
-uint64_t Half(const uint8_t* from) { return ImgLoad<uint64_t>(from); }
+uint64_t LoadHalf(const uint8_t* from) { return ImgLoad<uint64_t>(from); }
 
 // Calls visit(pixel) for each transparent pixel of a DXT1 block.
 template <class Visit>
@@ -19,30 +19,30 @@ void EachTransparent(uint64_t half, Visit visit) {
 void Dxt1ToDxt3(const ImgBltArea& area) {
     ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) {
         uint64_t alpha = kAllOpaque;
-        EachTransparent(Half(from), [&](int pixel) { alpha &= ~(uint64_t(15) << (4 * pixel)); });
+        EachTransparent(LoadHalf(from), [&](int pixel) { alpha &= ~(uint64_t(15) << (4 * pixel)); });
         ImgStore(to, alpha);
-        ImgStore(to + 8, Half(from));
+        ImgStore(to + 8, LoadHalf(from));
     });
 }
 
 void Dxt1ToDxt5(const ImgBltArea& area) {
     ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) {
         uint64_t alpha = kAllOpaque;
-        if (!ImgDxtIsFourColor(Half(from))) {
+        if (!ImgDxtIsFourColor(LoadHalf(from))) {
             DxtPixels pixels;
             pixels.fill(0xFF000000);
-            EachTransparent(Half(from), [&](int pixel) { pixels[pixel] = 0; });
+            EachTransparent(LoadHalf(from), [&](int pixel) { pixels[pixel] = 0; });
             alpha = ImgDxtEncodeAlpha8(pixels);
         }
         ImgStore(to, alpha);
-        ImgStore(to + 8, Half(from));
+        ImgStore(to + 8, LoadHalf(from));
     });
 }
 
 void Dxt3ToDxt1(const ImgBltArea& area) {
     ImgDxtEachBlock<8, 16>(area, [](uint8_t* to, const uint8_t* from) {
-        uint64_t alpha = Half(from);
-        uint64_t color = Half(from + 8);
+        uint64_t alpha = LoadHalf(from);
+        uint64_t color = LoadHalf(from + 8);
         if (alpha == kAllOpaque && ImgDxtIsOpaqueAsDxt1(color)) {
             ImgStore(to, color);
         } else if (alpha == 0) {
@@ -59,17 +59,17 @@ void Dxt3ToDxt1(const ImgBltArea& area) {
 void Dxt5ToDxt3(const ImgBltArea& area) {
     ImgDxtEachBlock<16, 16>(area, [](uint8_t* to, const uint8_t* from) {
         DxtPixels pixels = {};
-        ImgDxtDecodeAlpha8(pixels, Half(from));
+        ImgDxtDecodeAlpha8(pixels, LoadHalf(from));
         ImgStore(to, ImgDxtEncodeAlpha4(pixels));
-        ImgStore(to + 8, Half(from + 8));
+        ImgStore(to + 8, LoadHalf(from + 8));
     });
 }
 
 void DxtLToDxt1(const ImgBltArea& area) {
     ImgDxtEachBlock<8, 16>(area, [](uint8_t* to, const uint8_t* from) {
         constexpr uint64_t kBlack = kDxtColor1 << 32 | 1;  // all pixels have the second colour, which is 0
-        uint64_t brightness = Half(from);
-        uint64_t color = Half(from + 8);
+        uint64_t brightness = LoadHalf(from);
+        uint64_t color = LoadHalf(from + 8);
         if (ImgDxtIsOpaque(brightness) && ImgDxtIsOpaqueAsDxt1(color)) {
             ImgStore(to, color);
         } else if (ImgDxtIsClear(brightness)) {
@@ -82,12 +82,12 @@ void DxtLToDxt1(const ImgBltArea& area) {
     });
 }
 
-// Copies only the transparency. In blocks that change, all visible pixels get the smaller of the block's colours, and
-// the others are lost.
+// Copies only the transparency. On purpose, blocks that change lose their other colours: all visible pixels get the
+// smaller one of the two that the block stores.
 void Dxt1AlphaIntoDxt1(const ImgBltArea& area) {
     ImgDxtEachBlock<8, 8>(area, [](uint8_t* to, const uint8_t* from) {
-        uint64_t source = Half(from);
-        uint64_t target = Half(to);
+        uint64_t source = LoadHalf(from);
+        uint64_t target = LoadHalf(to);
         if (ImgDxtIsFourColor(source) && ImgDxtIsFourColor(target)) return;
         if (ImgDxtIsClearAsDxt1(source) && ImgDxtIsClearAsDxt1(target)) return;
 

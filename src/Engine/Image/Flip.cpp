@@ -34,7 +34,8 @@ void ExchangeElements(uint8_t* level, ImgSize count, size_t bytes, Axes axes, Mi
         }
 }
 
-// Mirrors the first `size` pixels of a half. Their values have `bits` bits each, and begin at bit `shift`.
+// Mirrors the upper left part of a half, which has this size. The pixels' values have `bits` bits each, and begin at
+// bit `shift`.
 uint64_t MirrorValues(uint64_t half, int bits, int shift, ImgSize size, Axes axes) {
     uint64_t mask = (uint64_t(1) << bits) - 1;
     uint64_t result = half;
@@ -52,6 +53,7 @@ void MirrorBlock(uint8_t* block, DxtLayout layout, ImgSize size, Axes axes) {
     auto mirror = [&](uint8_t* half, int bits, int shift) {
         ImgStore(half, MirrorValues(ImgLoad<uint64_t>(half), bits, shift, size, axes));
     };
+    // Dxt.h describes the halves.
     if (layout.alpha == DxtAlpha::kSteps) mirror(block, 4, 0);
     if (layout.alpha == DxtAlpha::kRange) mirror(block, 3, 16);
     if (layout.HasColorHalf()) mirror(block + layout.ColorOffset(), 2, 32);
