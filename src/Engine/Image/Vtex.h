@@ -32,7 +32,7 @@ constexpr uint32_t kVtexClasses = 2;       // unchanged, stored
 constexpr uint32_t kVtexAlphaClasses = 3;  // unchanged, transparent, the most common alpha
 
 // The halves of a block that are settled, because a pass has stored them.
-enum VtexDone : uint8_t { kVtexAlphaDone = 1, kVtexColorDone = 2, kVtexAllDone = 3 };
+enum VtexSettled : uint8_t { kVtexAlphaSettled = 1, kVtexColorSettled = 2, kVtexAllSettled = 3 };
 
 constexpr uint64_t kVtexClearBlock = 0xFFFFFFFFFFFFFFFE;  // a transparent block in DXT1
 constexpr uint32_t kVtexLongestRun = 18;                  // in blocks
@@ -42,6 +42,7 @@ constexpr bool VtexHasPass(ImgFormat format, VtexPasses pass) {
     switch (pass) {
         case kVtexClear: return layout.alpha == DxtAlpha::kBit;
         case kVtexAlpha4: return layout.alpha == DxtAlpha::kSteps;
+        // In DXTN, the alpha half holds the red.
         case kVtexAlpha8: return layout.alpha == DxtAlpha::kRange && format != kImgDxtN;
         case kVtexColor: return layout.HasColorHalf();
         default: return layout.alpha == DxtAlpha::kSteps;  // kVtexBorder
@@ -52,17 +53,18 @@ constexpr bool VtexHasPass(ImgFormat format, VtexPasses pass) {
 constexpr uint32_t kVtexTileBlocks = 32;
 constexpr uint32_t kVtexBorderBlocks = 2;
 constexpr ImgSize kVtexTiledSize = {256, 256};
+// Whether a column or row of blocks is one of the first two or the last two of a tile.
 constexpr bool VtexIsBorder(uint32_t columnOrRow) {
     return (columnOrRow + kVtexBorderBlocks) % kVtexTileBlocks < 2 * kVtexBorderBlocks;
 }
 
-// The blocks of one level, and for each block the halves that are settled (VtexDone).
+// The blocks of one level, and for each block the halves that are settled (VtexSettled).
 struct VtexLevel {
     ImgFormat format;
     DxtLayout layout;
     uint32_t columns;
     uint8_t* blocks;
-    std::vector<uint8_t> done;
+    std::vector<uint8_t> settled;
 
     VtexLevel(const ImgView& image, uint32_t level);
     uint8_t* AlphaHalf(size_t block) const { return blocks + block * layout.Bytes(); }

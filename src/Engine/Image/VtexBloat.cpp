@@ -16,6 +16,7 @@ namespace {
 
 ImgVtexBloatState* Load(ImgBytes file) {
     ImgFileInfo info;
+    // On purpose, files with kVttxTag aren't expanded.
     if (ImgReadAt<uint32_t>(file, 0) != kVtexTag || !ImgVtexProbe(file, info)) return nullptr;
     auto state = std::make_unique<ImgVtexBloatState>(
         ImgVtexBloatState{ImgPicture(info.format, info.size), {}, info.levelCount, info.levelCount});

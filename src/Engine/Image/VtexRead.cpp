@@ -5,12 +5,12 @@ VtexLevel::VtexLevel(const ImgView& image, uint32_t level)
     : format(image.format), layout(ImgDxtLayout(image.format)), blocks(image.levels[level]) {
     ImgSize size = ImgCalcLevelSize(image.size, level);
     columns = (size.width + 3) / 4;
-    done.resize(columns * size_t((size.height + 3) / 4));
+    settled.resize(columns * size_t((size.height + 3) / 4));
 }
 
 void VtexLevel::MarkBorder() {
-    for (uint32_t i = 0; i < done.size(); ++i)
-        if (VtexIsBorder(i % columns) || VtexIsBorder(i / columns)) done[i] = kVtexAllDone;
+    for (uint32_t i = 0; i < settled.size(); ++i)
+        if (VtexIsBorder(i % columns) || VtexIsBorder(i / columns)) settled[i] = kVtexAllSettled;
 }
 
 namespace {
@@ -42,43 +42,43 @@ private:
 };
 
 // Decodes a pass over a level: runs of blocks that have the same class. Blocks of class 0 stay as they are; for the
-// others, this calls settle(block, class) and marks the block. The runs leave out blocks that are already marked with
-// `settled`.
+// others, this calls settle(block, class) and marks the block. The runs leave out blocks whose `halves` are
+// settled already.
 template <class Settle>
-void ReadRuns(Words& words, VtexLevel& level, uint8_t settled, uint32_t classCount, Settle settle) {
+void ReadRuns(Words& words, VtexLevel& level, uint8_t halves, uint32_t classCount, Settle settle) {
     uint32_t runRest = 0;
     uint32_t blockClass = 0;
-    for (size_t i = 0; i < level.done.size(); ++i) {
-        if (level.done[i] & settled) continue;
+    for (size_t i = 0; i < level.settled.size(); ++i) {
+        if (level.settled[i] & halves) continue;
         if (runRest == 0) {
             runRest = words.ReadRunLength();
             blockClass = words.ReadBits(1);
-            if (blockClass && classCount == 3) blockClass += words.ReadBits(1);
+            if (blockClass && classCount == kVtexAlphaClasses) blockClass += words.ReadBits(1);
         }
         --runRest;
         if (!blockClass) continue;
         settle(i, blockClass);
-        level.done[i] |= settled;
+        level.settled[i] |= halves;
     }
 }
 
 // Blocks of class 1 become transparent. Those of class 2 get the common alpha `half`.
 void ReadAlphaPass(Words& words, VtexLevel& level, uint64_t half) {
-    ReadRuns(words, level, kVtexAlphaDone, kVtexAlphaClasses,
+    ReadRuns(words, level, kVtexAlphaSettled, kVtexAlphaClasses,
              [&](size_t block, uint32_t c) { ImgStore(level.AlphaHalf(block), c == 2 ? half : 0); });
 }
 
 void ReadRest(Words& words, VtexLevel& level) {
     if (level.layout.HasAlphaHalf())
-        for (size_t i = 0; i < level.done.size(); ++i)
-            if (!(level.done[i] & kVtexAlphaDone)) {
+        for (size_t i = 0; i < level.settled.size(); ++i)
+            if (!(level.settled[i] & kVtexAlphaSettled)) {
                 uint64_t low = words.ReadWord();
                 ImgStore(level.AlphaHalf(i), low | words.ReadWord() << 32);
             }
     if (level.layout.HasColorHalf())
         for (int part = 0; part < 2; ++part)  // first the colours of all blocks, then the indices
-            for (size_t i = 0; i < level.done.size(); ++i)
-                if (!(level.done[i] & kVtexColorDone))
+            for (size_t i = 0; i < level.settled.size(); ++i)
+                if (!(level.settled[i] & kVtexColorSettled))
                     ImgStore(level.ColorHalf(i) + 4 * part, uint32_t(words.ReadWord()));
 }
 
@@ -94,7 +94,7 @@ Word MirrorColumns(Word values, int bits) {
 }
 template <class Word>
 Word MirrorRows(Word values) {
-    constexpr int kRowBits = sizeof(Word) * 2;
+    constexpr int kRowBits = sizeof(Word) * 8 / 4;
     Word result = 0;
     for (int row = 0; row < 4; ++row)
         result |= (values >> (row * kRowBits) & ((Word(1) << kRowBits) - 1)) << ((3 - row) * kRowBits);
@@ -103,7 +103,7 @@ Word MirrorRows(Word values) {
 
 // Fills the border of each terrain tile with a mirror image of the blocks next to it.
 void RebuildBorder(VtexLevel& level) {
-    for (uint32_t i = 0; i < level.done.size(); ++i) {
+    for (uint32_t i = 0; i < level.settled.size(); ++i) {
         uint32_t column = i % level.columns;
         uint32_t row = i / level.columns;
         bool mirrorX = VtexIsBorder(column);
@@ -139,13 +139,13 @@ void ReadLevel(ImgBytes data, uint32_t flags, const ImgView& image, uint32_t num
     bool hasBorder = hasPass(kVtexBorder) && ImgCalcLevelSize(image.size, number) == kVtexTiledSize;
     if (hasBorder) level.MarkBorder();
     if (hasPass(kVtexClear))
-        ReadRuns(words, level, kVtexAllDone, kVtexClasses,
+        ReadRuns(words, level, kVtexAllSettled, kVtexClasses,
                  [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), kVtexClearBlock); });
     if (hasPass(kVtexAlpha4)) ReadAlphaPass(words, level, words.ReadBits(4) * kDxtSteps1);
     if (hasPass(kVtexAlpha8)) ReadAlphaPass(words, level, ImgDxtEncodeSolidAlpha(words.ReadBits(8)));
     if (hasPass(kVtexColor)) {
         uint64_t half = ImgDxtEncodeSolidColor(words.ReadBits(24), image.format == kImgDxt1);
-        ReadRuns(words, level, kVtexColorDone, kVtexClasses,
+        ReadRuns(words, level, kVtexColorSettled, kVtexClasses,
                  [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), half); });
     }
     words.EndBits();
@@ -174,6 +174,7 @@ bool ImgVtexProbe(ImgBytes file, ImgFileInfo& info) {
     info = {ImgFileFindDxt(ImgReadAt<uint32_t>(file, 4)), size};
     if (info.format == kImgNoFormat || !ImgFileAcceptsSize(size)) return false;
 
+    // For some sizes, ImgCalcLevelCount gives one more.
     auto hasLevel = [size](uint32_t level) { return size.width >> level || size.height >> level; };
     uint64_t offset = kVtexHeaderBytes;
     while (offset != file.size() && hasLevel(info.levelCount)) {

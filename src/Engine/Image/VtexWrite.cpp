@@ -32,7 +32,8 @@ struct Code {
     uint32_t value, bits;
 };
 
-// A run of 1 block is the bit 1, the longest run 01, and any other run 00 and four bits.
+// A run of 1 block is the bit 1, the longest run 01, and any other run 00 and four bits, which hold 17
+// minus the length.
 Code RunCode(uint32_t length) {
     if (length == 1) return {1, 1};
     return length == kVtexLongestRun ? Code{1, 2} : Code{kVtexLongestRun - 1 - length, 6};
@@ -42,14 +43,14 @@ Code RunCode(uint32_t length) {
 // stores for it; 0: nothing. There are two or three classes.
 class Pass {
 public:
-    Pass(VtexLevel& level, uint8_t settled, uint32_t classCount)
-        : m_level(level), m_settled(settled), m_classCount(classCount), m_classes(level.done.size()) {}
+    Pass(VtexLevel& level, uint8_t halves, uint32_t classCount)
+        : m_level(level), m_halves(halves), m_classCount(classCount), m_classes(level.settled.size()) {}
 
     // Gives each block that isn't settled yet the class that classOf(block) returns.
     template <class ClassOf>
     void Classify(ClassOf classOf) {
         for (size_t i = 0; i < m_classes.size(); ++i)
-            if (!(m_level.done[i] & m_settled)) m_classes[i] = uint8_t(classOf(i));
+            if (!(m_level.settled[i] & m_halves)) m_classes[i] = uint8_t(classOf(i));
     }
 
     // Writes the pass, if this takes fewer bits than the halves that it settles.
@@ -64,21 +65,21 @@ public:
             for (Code code : {RunCode(length), ClassCode(c)}) bits.Write(code.value, code.bits);
         });
         for (size_t i = 0; i < m_classes.size(); ++i)
-            if (m_classes[i]) m_level.done[i] |= m_settled;
+            if (m_classes[i]) m_level.settled[i] |= m_halves;
         return true;
     }
 
 private:
     Code ClassCode(uint32_t c) const {
-        if (c == 0 || m_classCount == 2) return {c, 1};
-        return {c + 1, 2};
+        if (c == 0 || m_classCount == kVtexClasses) return {c, 1};
+        return {c + 1, 2};  // 10 or 11
     }
     template <class Visit>
     void EachRun(Visit visit) const {
         uint32_t length = 0;
         uint32_t current = 0;
         for (size_t i = 0; i < m_classes.size(); ++i) {
-            if (m_level.done[i] & m_settled) continue;
+            if (m_level.settled[i] & m_halves) continue;
             if (length && (m_classes[i] != current || length == kVtexLongestRun)) {
                 visit(length, current);
                 length = 0;
@@ -90,7 +91,7 @@ private:
     }
 
     VtexLevel& m_level;
-    uint8_t m_settled;
+    uint8_t m_halves;
     uint32_t m_classCount;
     std::vector<uint8_t> m_classes;
 };
@@ -106,22 +107,22 @@ int AlphaOf(uint64_t half, bool hasSteps) {
 
 bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits) {
     bool hasSteps = level.layout.alpha == DxtAlpha::kSteps;
-    std::vector<int16_t> alphas(level.done.size(), kMixed);
+    std::vector<int16_t> alphas(level.settled.size(), kMixed);
     uint32_t counts[256] = {};
     uint32_t common = 0;  // the most common alpha except 0; on a tie, the one that reached the count first
-    uint32_t highest = 0;
+    uint32_t highestCount = 0;
     for (size_t i = 0; i < alphas.size(); ++i) {
-        if (level.done[i] & kVtexAlphaDone) continue;
+        if (level.settled[i] & kVtexAlphaSettled) continue;
         alphas[i] = int16_t(AlphaOf(ImgLoad<uint64_t>(level.AlphaHalf(i)), hasSteps));
         if (alphas[i] == kMixed || alphas[i] == 0) continue;
         uint32_t count = ++counts[alphas[i]];
-        if (count <= highest) continue;
-        highest = count;
+        if (count <= highestCount) continue;
+        highestCount = count;
         common = uint32_t(alphas[i]);
     }
 
     // Class 1 is transparent, and class 2 has the common alpha.
-    Pass pass(level, kVtexAlphaDone, kVtexAlphaClasses);
+    Pass pass(level, kVtexAlphaSettled, kVtexAlphaClasses);
     pass.Classify([&](size_t i) { return alphas[i] == 0 ? 1 : alphas[i] == int(common) ? 2 : 0; });
     return pass.WriteIfShorter(bits, {common, hasSteps ? 4u : 8u});
 }
@@ -156,14 +157,14 @@ uint32_t FindCommonColor(std::vector<uint32_t> colors) {
 
 bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
     std::vector<uint32_t> colors;
-    for (size_t i = 0; i < level.done.size(); ++i) {
-        if (level.done[i] & kVtexColorDone) continue;
+    for (size_t i = 0; i < level.settled.size(); ++i) {
+        if (level.settled[i] & kVtexColorSettled) continue;
         auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
         if (IsUniform(half) && ImgAlphaOf(ColorOf(half))) colors.push_back(ColorOf(half));
     }
     uint32_t common = FindCommonColor(std::move(colors));
 
-    Pass pass(level, kVtexColorDone, kVtexClasses);
+    Pass pass(level, kVtexColorSettled, kVtexClasses);
     pass.Classify([&](size_t i) {
         auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
         return IsUniform(half) && ColorOf(half) == common ? 1 : 0;
@@ -181,19 +182,19 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
 }
 
 bool WriteClearPass(VtexLevel& level, BitsWriter& bits) {
-    Pass pass(level, kVtexAllDone, kVtexClasses);
+    Pass pass(level, kVtexAllSettled, kVtexClasses);
     pass.Classify([&](size_t i) { return ImgDxtIsClearAsDxt1(ImgLoad<uint64_t>(level.ColorHalf(i))) ? 1 : 0; });
     return pass.WriteIfShorter(bits, {});
 }
 
 void WriteRest(const VtexLevel& level, Array<uint8_t>& file) {
     if (level.layout.HasAlphaHalf())
-        for (size_t i = 0; i < level.done.size(); ++i)
-            if (!(level.done[i] & kVtexAlphaDone)) file.Append(level.AlphaHalf(i), 8);
+        for (size_t i = 0; i < level.settled.size(); ++i)
+            if (!(level.settled[i] & kVtexAlphaSettled)) file.Append(level.AlphaHalf(i), 8);
     if (level.layout.HasColorHalf())
         for (int part = 0; part < 2; ++part)  // first the colours of all blocks, then the indices
-            for (size_t i = 0; i < level.done.size(); ++i)
-                if (!(level.done[i] & kVtexColorDone)) file.Append(level.ColorHalf(i) + 4 * part, 4);
+            for (size_t i = 0; i < level.settled.size(); ++i)
+                if (!(level.settled[i] & kVtexColorSettled)) file.Append(level.ColorHalf(i) + 4 * part, 4);
 }
 
 void WriteLevel(VtexLevel& level, bool hasBorder, Array<uint8_t>& file) {
