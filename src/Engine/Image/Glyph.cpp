@@ -4,7 +4,7 @@
 
 namespace {
 
-// The coverage for each value of a nibble.
+// The coverage for each value of a nibble. Files rely on these levels, which aren't evenly spaced.
 constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
 // Only clear and full pixels are stored in runs, all others one by one.
 constexpr uint32_t kClear = 0, kFull = 15;
@@ -18,9 +18,8 @@ public:
         size.width = SmallNumber() + 1;
         size.height = SmallNumber() + 1;
         m_mode = Nibble();
-        m_hasLevels = m_mode == kLevelInEachRun;
-        if (!m_hasLevels && m_mode != kClear && m_mode != kFull) m_isBroken = true;
-        m_pixels = size.width * size.height;
+        if (m_mode != kLevelInEachRun && m_mode != kClear && m_mode != kFull) m_isBroken = true;
+        m_pixelsLeft = size.width * size.height;
         NextRun();
     }
 
@@ -30,15 +29,15 @@ public:
     // Reads the rest of the current run, but at most `limit` pixels. Returns their number; 0: the picture has ended.
     uint32_t Read(uint32_t limit, uint8_t& value) {
         value = kLevels[m_level];
-        uint32_t count = std::min(limit, m_run);
-        m_run -= count;
-        m_pixels -= count;
-        if (!m_run && m_pixels) NextRun();
+        uint32_t count = std::min(limit, m_runLeft);
+        m_runLeft -= count;
+        m_pixelsLeft -= count;
+        if (!m_runLeft && m_pixelsLeft) NextRun();
         return count;
     }
     void Skip(uint32_t count) {
         uint8_t value;
-        while (count && m_pixels) count -= Read(count, value);
+        while (count && m_pixelsLeft) count -= Read(count, value);
     }
 
     uint32_t top;
@@ -60,30 +59,33 @@ private:
         uint32_t number = Nibble();
         return number < 8 ? number : (number & 7) + 8 * Nibble();
     }
+    // After a nibble of 15, another one follows. Stops early if the run is already too long for the picture.
     uint32_t RunLength() {
         uint32_t length = 1, more;
         do {
             more = Nibble();
             length += more;
-        } while (more == 15 && length <= m_pixels);  // 15: another nibble follows
+        } while (more == 15 && length <= m_pixelsLeft);
         return length;
     }
     void NextRun() {
-        m_level = m_hasLevels ? Nibble() : m_isFirst ? m_mode : kFull - m_level;
+        if (m_mode == kLevelInEachRun)
+            m_level = Nibble();
+        else
+            m_level = m_isFirst ? m_mode : kFull - m_level;
         m_isFirst = false;
-        m_run = m_level == kClear || m_level == kFull ? RunLength() : 1;
-        if (m_run > m_pixels) m_isBroken = true;
-        if (m_isBroken) m_run = m_pixels = 0;
+        m_runLeft = m_level == kClear || m_level == kFull ? RunLength() : 1;
+        if (m_runLeft > m_pixelsLeft) m_isBroken = true;
+        if (m_isBroken) m_runLeft = m_pixelsLeft = 0;
     }
 
     ImgBytes m_file;
-    uint64_t m_nibble;
+    uint64_t m_nibble;  // the next one to read, counted from the start of the file
     bool m_isBroken = false;
-    uint32_t m_mode;   // kLevelInEachRun; or the level of the first run, if clear and full runs alternate
-    bool m_hasLevels;  // whether each run begins with its level
+    uint32_t m_mode;  // kLevelInEachRun; or the level of the first run, if clear and full runs alternate
     bool m_isFirst = true;
-    uint32_t m_pixels;
-    uint32_t m_run = 0;
+    uint32_t m_pixelsLeft;
+    uint32_t m_runLeft = 0;
     uint32_t m_level = 0;
 };
 

@@ -61,7 +61,7 @@ FntPages FntBandLayoutGetPages(const FntBandLayout& layout) {
     uint32_t bandsOnLast = (count - 1) % perPage + 1;
     FntPages pages = {(count - 1) / perPage + 1, {kFntPageSide, kFntPageSide}, {}};
     uint32_t height = layout.buffer.height;
-    if (bandsOnLast == 1)
+    if (bandsOnLast == 1)  // the page is as narrow as its band, but never higher than wide
         pages.lastSize = {std::max(FntBandLayoutGetBand(layout, count - 1).buffer.width, height), height};
     else
         pages.lastSize = {kFntPageSide, TextureSide(height * bandsOnLast)};
@@ -95,9 +95,9 @@ std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace
     return quads;
 }
 
-uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gap, bool isClose) {
-    if (!profile.isMeasured && !isClose) {
-        m_x = std::max(m_x, m_edges[0]) + gap;
+uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gapBefore, bool mayOverlap) {
+    if (!profile.isMeasured && !mayOverlap) {
+        m_x = std::max(m_x, m_edges[0]) + gapBefore;  // after an unmeasured glyph, all edges are the same
         return m_x;
     }
 
@@ -109,7 +109,7 @@ uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gap, bool isClos
         m_x = std::max(m_x, m_edges[i] - overlap);
         inkEnd = std::max(inkEnd, profile.start[i] + profile.width[i]);
     }
-    m_x += gap;
+    m_x += gapBefore;
     // A letter never overlaps the ones before it by more than a third of its width.
     uint32_t maxOverlap = inkEnd / 3;
     for (uint32_t edge : m_edges)
@@ -117,17 +117,18 @@ uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gap, bool isClos
     return m_x;
 }
 
-uint32_t FntPen::Advance(const FntGlyphProfile& profile, uint32_t gap) {
-    m_x += gap;
+uint32_t FntPen::Advance(const FntGlyphProfile& profile, uint32_t gapAfter) {
+    m_x += gapAfter;
     uint32_t end = m_x;
     if (profile.isMeasured) {
         for (uint32_t i = 0; i < kFntStripes; ++i) {
             uint32_t ink = profile.width[i] ? profile.start[i] + profile.width[i] : 0;
-            m_edges[i] = std::max(m_x + ink, m_edges[i] + gap);
+            m_edges[i] = std::max(m_x + ink, m_edges[i] + gapAfter);
             end = std::max(end, m_edges[i]);
         }
     } else {
-        end = std::max(m_x + profile.width[0], m_edges[0] + gap);
+        // On purpose, only the top stripe of the glyphs before this one counts.
+        end = std::max(m_x + profile.width[0], m_edges[0] + gapAfter);
         std::fill_n(m_edges, kFntStripes, end);
     }
     return end;

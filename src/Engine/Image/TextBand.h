@@ -62,11 +62,11 @@ std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace
 // Places the letters of a line one after another, each as close to the ones before it as their ink allows.
 class FntPen {
 public:
-    // Returns where the glyph's first column goes; Advance then adds the glyph. With `isClose`, even a glyph without a
-    // measured profile may overlap the ones before it where there is no ink.
-    uint32_t Place(const FntGlyphProfile& profile, uint32_t gap, bool isClose);
-    uint32_t Advance(const FntGlyphProfile& profile, uint32_t gap);  // returns the width of the text so far
-    uint32_t Skip(uint32_t width);                                   // adds a space, and returns where it starts
+    // Returns where the glyph's first column goes; Advance then adds the glyph. With `mayOverlap`, even a glyph without
+    // a measured profile may overlap the ones before it where there is no ink.
+    uint32_t Place(const FntGlyphProfile& profile, uint32_t gapBefore, bool mayOverlap);
+    uint32_t Advance(const FntGlyphProfile& profile, uint32_t gapAfter);  // returns the width of the text so far
+    uint32_t Skip(uint32_t width);                                        // adds a space, and returns where it starts
 
 private:
     uint32_t m_x = 0;                    // the next letter can't begin before this column

@@ -40,9 +40,9 @@ uint32_t ColorAt(int32_t coverage, const Key& key, uint32_t channel) {
     auto [alphaStart, alphaEnd, start, end] = key.thresholds;
     auto plain = int32_t(Channel(key.color, channel));
     if (coverage > start) {
-        auto others = std::max(Channel(key.color, (channel + 1) % 3), Channel(key.color, (channel + 2) % 3));
+        auto strongestOther = std::max(Channel(key.color, (channel + 1) % 3), Channel(key.color, (channel + 2) % 3));
         // Twice as bright, after a sixth of the stronger of the other channels was mixed in.
-        int32_t highlight = std::min((5 * plain + int32_t(others)) / 3, 255);
+        int32_t highlight = std::min((5 * plain + int32_t(strongestOther)) / 3, 255);
         return coverage < end ? plain + (highlight - plain) * (coverage - start) / (end - start) : highlight;
     }
     int32_t dark = plain * std::min(alphaEnd, start) / start;
@@ -68,7 +68,7 @@ void Fill(Ramp& ramp) {
     }
 }
 
-// Effects. Outside of the buffer, the coverage is 0.
+// Effects. Outside of the buffer, the coverage is 0. The divisors in Outline and Glow decide how strong these are.
 
 struct Coverage {
     const uint8_t* pixels;
