@@ -15,6 +15,7 @@ ImgFormat ImgFileFindDxt(uint32_t name) {
     return kImgNoFormat;
 }
 
+// A raw file is nothing but pixels, so there is no place for a palette.
 bool ImgRawWrite(const ImgView& image, Array<uint8_t>& file) {
     if (image.levelCount != 1 || image.format == kImgP8) return false;
     file.Clear();

@@ -43,10 +43,10 @@ bool ImgFileAcceptsSize(ImgSize size);
 
 // Texture files name each format with blocks by four letters, from "DXT1" to "DXTN". These are the last letters, in the
 // order of ImgFormat.
-constexpr char kDxtNames[] = "12345ALN";
+constexpr char kDxtLetters[] = "12345ALN";
 ImgFormat ImgFileFindDxt(uint32_t name);  // kImgNoFormat: there is none
 constexpr uint32_t ImgFileDxtName(ImgFormat format) {
-    return 'D' | 'X' << 8 | 'T' << 16 | uint32_t(kDxtNames[format - kImgDxt1]) << 24;
+    return 'D' | 'X' << 8 | 'T' << 16 | uint32_t(kDxtLetters[format - kImgDxt1]) << 24;
 }
 
 template <class T>

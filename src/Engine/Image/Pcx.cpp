@@ -41,6 +41,7 @@ void EncodeRuns(const uint8_t* from, uint32_t count, uint32_t step, Array<uint8_
         uint8_t value = from[x * step];
         uint32_t run = 1;
         while (run < kLongestRun && x + run < count && from[(x + run) * step] == value) ++run;
+        // A value that looks like a length needs a length of its own.
         if (run > 1 || value >= kRun) file.Add(uint8_t(kRun | run));
         file.Add(value);
         x += run;
@@ -105,10 +106,6 @@ bool FindPages(ImgBytes file, std::vector<ImgBytes>& pages) {
     return true;
 }
 
-ImgView LevelOf(const ImgView& image, uint32_t level) {
-    return {image.format, ImgCalcLevelSize(image.size, level), 1, image.levels + level, image.palette};
-}
-
 }  // namespace
 
 bool ImgPcxProbe(ImgBytes file, ImgFileInfo& info) {
@@ -152,7 +149,7 @@ bool ImgPcxRead(ImgBytes file, const ImgView& image) {
                 uint8_t value = reader.Read();
                 uint32_t run = 1;
                 if (value >= kRun) {
-                    run = value & kLongestRun;
+                    run = uint32_t(value - kRun);
                     value = reader.Read();
                 }
                 for (; run > 0 && x < width; --run, ++x) row[x * size_t(planes)] = value;
@@ -183,7 +180,7 @@ bool ImgDcxRead(ImgBytes file, const ImgView& image) {
     std::vector<ImgBytes> pages;
     if (!FindPages(file, pages) || pages.size() < image.levelCount) return false;
     for (uint32_t level = 0; level < image.levelCount; ++level)
-        if (!ImgPcxRead(pages[level], LevelOf(image, level))) return false;
+        if (!ImgPcxRead(pages[level], ImgGetLevel(image, level))) return false;
     return true;
 }
 
@@ -191,11 +188,11 @@ bool ImgDcxWrite(const ImgView& image, Array<uint8_t>& file) {
     file.Clear();
     if (!image.levelCount || image.levelCount > kMaxPages) return false;
     ImgAppend(file, kDcxTag);
-    uint32_t offsets = file.Count();
-    file.SetCount(offsets + 4 * std::min(image.levelCount + 1, kMaxPages));  // a 0 ends the table, if there is room
+    uint32_t tableAt = file.Count();
+    file.SetCount(tableAt + 4 * std::min(image.levelCount + 1, kMaxPages));  // a 0 ends the table, if there is room
     for (uint32_t level = 0; level < image.levelCount; ++level) {
-        ImgStore(file.Data() + offsets + 4 * level, file.Count());
-        if (!AppendPcx(LevelOf(image, level), file)) return false;
+        ImgStore(file.Data() + tableAt + 4 * level, file.Count());
+        if (!AppendPcx(ImgGetLevel(image, level), file)) return false;
     }
     return true;
 }

@@ -77,8 +77,8 @@ bool Parse(ImgBytes file, Psd& psd) {
     return true;
 }
 
-// Decodes PackBits: a header below 128 is followed by header + 1 single bytes. With any other header, the next byte is
-// repeated 257 - header times.
+// Decodes PackBits: a header below 128 is followed by header + 1 single bytes. With any other header, even 128, the
+// next byte is repeated 257 - header times.
 void DecodeRow(ImgBytes coded, uint8_t* row, uint32_t width) {
     ImgByteReader reader(coded);
     for (uint32_t x = 0; x < width;) {

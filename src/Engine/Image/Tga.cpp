@@ -12,6 +12,7 @@ constexpr uint32_t kFooterBytes = 26;
 constexpr char kSignature[] = "TRUEVISION-XFILE.";  // with its terminator, at the end of the footer
 constexpr uint32_t kPaletteEntries = 256;
 
+// kRunLengths is added to one of the other types.
 enum ImageType : uint8_t { kMapped = 1, kColored = 2, kGrey = 3, kRunLengths = 8 };
 // The offsets of the header's fields.
 enum Field : uint32_t {
@@ -27,9 +28,12 @@ enum Field : uint32_t {
     kDescriptor = 17,
 };
 enum Descriptor : uint8_t { kAlphaBits = 0x0F, kRightToLeft = 0x10, kTopToBottom = 0x20 };
+// The first byte of a packet: its number of pixels less one, and whether one pixel is repeated.
+enum Packet : uint8_t { kCount = 0x7F, kRepeats = 0x80 };
 
 struct Tga {
-    uint8_t type = 0;
+    uint8_t type = 0;  // without kRunLengths
+    bool hasRunLengths = false;
     uint8_t descriptor = 0;
     uint32_t firstEntry = 0;
     uint32_t entryCount = 0;
@@ -72,7 +76,7 @@ bool FindEnd(ImgBytes file, uint64_t earliest, uint64_t& end) {
 bool Parse(ImgBytes file, Tga& tga) {
     if (file.size() < kHeaderBytes) return false;
     tga.type = file[kType] & ~kRunLengths;
-    bool hasRunLengths = file[kType] & kRunLengths;
+    tga.hasRunLengths = file[kType] & kRunLengths;
     bool hasColorMap = file[kHasColorMap] & 1;
     uint32_t depth = file[kDepth];
     tga.descriptor = file[kDescriptor];
@@ -96,7 +100,7 @@ bool Parse(ImgBytes file, Tga& tga) {
     uint64_t colorMapAt = kHeaderBytes + file[kCommentBytes];
     uint64_t pixelsAt = colorMapAt + colorMapBytes;
     uint64_t rawBytes = uint64_t(tga.info.size.width) * tga.info.size.height * tga.pixelBytes;
-    uint64_t earliestEnd = pixelsAt + (hasRunLengths ? 0 : rawBytes);
+    uint64_t earliestEnd = pixelsAt + (tga.hasRunLengths ? 0 : rawBytes);
     uint64_t end;
     if (file.size() < earliestEnd || !FindEnd(file, earliestEnd, end)) return false;
     tga.colorMap = file.subspan(colorMapAt, colorMapBytes);
@@ -126,8 +130,8 @@ void DecodeRuns(ImgBytes coded, size_t pixelBytes, std::vector<uint8_t>& pixels)
     ImgByteReader reader(coded);
     for (size_t at = 0; at < pixels.size();) {
         uint8_t packet = reader.Read();
-        size_t bytes = std::min(((packet & 0x7F) + 1) * pixelBytes, pixels.size() - at);
-        if (packet & 0x80) {
+        size_t bytes = std::min(((packet & kCount) + 1) * pixelBytes, pixels.size() - at);
+        if (packet & kRepeats) {
             reader.Read(&pixels[at], pixelBytes);
             for (size_t i = pixelBytes; i < bytes; ++i) pixels[at + i] = pixels[at + i - pixelBytes];
         } else {
@@ -144,15 +148,15 @@ bool EncodeRuns(const std::vector<uint8_t>& pixels, size_t pixelBytes, Array<uin
     for (size_t at = 0; at < pixels.size();) {
         size_t end = at + pixelBytes;
         uint32_t repeats = 0;
-        while (repeats < 127 && end < pixels.size() &&
+        while (repeats < kCount && end < pixels.size() &&
                std::equal(&pixels[at], &pixels[at] + pixelBytes, &pixels[end])) {
             ++repeats;
             end += pixelBytes;
         }
         if (repeats) {
-            file.Add(uint8_t(0x80 | repeats));
+            file.Add(uint8_t(kRepeats | repeats));
             literal = 0;
-        } else if (literal && file[literal] < 127) {
+        } else if (literal && file[literal] < kCount) {
             ++file[literal];
         } else {
             literal = file.Count();
@@ -183,7 +187,7 @@ bool ImgTgaRead(ImgBytes file, const ImgView& image) {
     size_t rowBytes = width * size_t(tga.pixelBytes);
     std::vector<uint8_t> decoded;
     const uint8_t* from = tga.pixels.data();
-    if (file[kType] & kRunLengths) {
+    if (tga.hasRunLengths) {
         decoded.resize(height * rowBytes);
         DecodeRuns(tga.pixels, tga.pixelBytes, decoded);
         from = decoded.data();
