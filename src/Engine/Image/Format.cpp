@@ -11,7 +11,7 @@ struct Format {
     const char16_t* name;
     uint32_t flags;  // ImgFmtFlags
     uint32_t bitsPerPixel;
-    uint32_t alphaBits;  // per pixel; the unused byte of XRGB 8888 counts, too
+    uint32_t alphaBits;  // the unused byte of XRGB 8888 counts, too; in blocks, the pixel's share of the alpha half
     uint8_t widths[4];   // the bits of each channel, from the lowest; a luminance is in the place of red
 };
 
@@ -100,6 +100,7 @@ uint32_t ImgFmtConvertPixel(ImgFormat to, ImgFormat from, uint32_t pixel) {
     bool fromGrey = source.flags & kImgFmtLuminance;
     bool toGrey = target.flags & kImgFmtLuminance;
     if (fromGrey && !toGrey) channels[kBlue] = channels[kGreen] = channels[kRed];
+    // On purpose, this is the plain mean, and not ImgLuminance.
     if (toGrey && !fromGrey) channels[kRed] = (channels[kRed] + channels[kGreen] + channels[kBlue]) / 3;
 
     uint32_t result = 0;

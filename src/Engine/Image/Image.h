@@ -47,9 +47,9 @@ enum ImgFmtFlags : uint32_t {
     kImgFmtPalette = 0x008,
     kImgFmtColor = 0x010,
     kImgFmtAlpha = 0x020,
-    kImgFmtAlphaBit = 0x040,   // a single bit: transparent or opaque
-    kImgFmtAlphaBits = 0x080,  // an alpha of several bits
-    kImgFmtOneChannel = 0x100,
+    kImgFmtAlphaBit = 0x040,    // a single bit: transparent or opaque
+    kImgFmtAlphaBits = 0x080,   // an alpha of several bits
+    kImgFmtOneChannel = 0x100,  // a single channel for the colour
     kImgFmtRedAsAlpha = 0x200,
     kImgFmtSigned = 0x400,
 };
@@ -83,7 +83,7 @@ using ImgImage = uint8_t**;
 using ImgLevelList = uint8_t* const*;
 
 constexpr uint32_t kImgMaxSide = 65535;
-constexpr uint32_t kImgMaxLevels = 17;
+constexpr uint32_t kImgMaxLevels = 17;  // a side of 65535 has as many levels as 65536 would have
 
 uint32_t ImgCalcLevelCount(ImgSize size);
 ImgSize ImgCalcLevelSize(ImgSize size, uint32_t level);
@@ -116,7 +116,7 @@ class ImgPicture : public ImgView {
 public:
     ImgPicture() = default;
     // Takes the same arguments as ImgMemAlloc.
-    ImgPicture(ImgFormat pixelFormat, ImgSize levelSize, uint32_t levelLimit = 0);
+    ImgPicture(ImgFormat pixelFormat, ImgSize imageSize, uint32_t levelLimit = 0);
     ImgPicture(ImgPicture&& other) noexcept : ImgView(std::exchange(static_cast<ImgView&>(other), {})) {}
     ImgPicture& operator=(ImgPicture other) noexcept {
         std::swap(static_cast<ImgView&>(*this), static_cast<ImgView&>(other));
@@ -244,6 +244,7 @@ inline constexpr struct {
 bool ImgDdsReadCube(ImgBytes file, const ImgCube& cube);
 
 // Expands a texture file that has only its largest level to one with all levels. With `state`, each call does one step
-// and returns true, until the last one sets the state back to null. Without it, one call does everything.
+// and returns true, until the last one sets the state back to null. Without it, one call does everything. Returns
+// false if the file can't be expanded.
 struct ImgVtexBloatState;
 bool ImgVtexBloat(ImgBytes file, Array<uint8_t>& expanded, ImgVtexBloatState** state = nullptr);

@@ -14,7 +14,10 @@ uint32_t LimitedLevelCount(ImgSize size, uint32_t limit) {
 }
 
 // The table of levels always ends in a null. It has spare entries, so that larger levels can be added later.
-size_t TableBytes(uint32_t levelCount) { return std::max(levelCount + 5, 12u) * sizeof(uint8_t*); }
+size_t TableBytes(uint32_t levelCount) {
+    constexpr uint32_t kSpareEntries = 5, kLeastEntries = 12;
+    return std::max(levelCount + kSpareEntries, kLeastEntries) * sizeof(uint8_t*);
+}
 
 // In memory, the smallest level is first. So a larger level can be added or removed at the end, while all others stay
 // in place. Calls place(level, offset) for each level, and returns the offset at which they end.
@@ -56,7 +59,8 @@ uint32_t ImgCalcLevelCount(ImgSize size) {
     EdCheck(size.width && size.height);
     uint32_t side = std::max(size.width, size.height);
     uint32_t log = uint32_t(std::bit_width(side)) - 1;
-    // A side that is at least half-way to the next power of two has as many levels as that power.
+    // On purpose, a side that is at least half-way to the next power of two has as many levels as that power. Its last
+    // two levels are both 1 x 1.
     bool isNearNext = log > 0 && side >> (log - 1) & 1;
     return isNearNext ? log + 2 : log + 1;
 }
@@ -114,14 +118,15 @@ bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t lev
     if (!image) return false;
     uint32_t levelCount = LimitedLevelCount(size, levelLimit);
     size_t blockSize = MemSize(image);
-    if (blockSize < (levelCount + 2) * sizeof(uint8_t*)) return false;  // too small for the table
+    if (blockSize < (levelCount + 2) * sizeof(uint8_t*)) return false;  // too small for the table and a level
 
     // A resized image keeps its original table of levels, so the table's size can't be computed from `size`. It follows
     // from where the smallest level begins.
     auto offset = size_t(image[levelCount - 1] - reinterpret_cast<uint8_t*>(image));
     size_t paletteBytes = hasPalette && ImgFmtGetFlags(format) & kImgFmtPalette ? kPaletteBytes : 0;
+    if (offset > blockSize || offset < paletteBytes) return false;
     size_t tableBytes = offset - paletteBytes;
-    if (offset > blockSize || tableBytes > offset || tableBytes / sizeof(uint8_t*) <= levelCount) return false;
+    if (tableBytes / sizeof(uint8_t*) <= levelCount) return false;
     return IsBlockSize(blockSize, LevelsEnd(format, size, levelCount, offset)) &&
            IsFilled(image, format, size, levelCount, tableBytes, offset);
 }
@@ -133,8 +138,8 @@ ImgView ImgGetLevel(const ImgView& image, uint32_t level, uint32_t count) {
             image.palette, image.pitches ? image.pitches + level : nullptr};
 }
 
-ImgPicture::ImgPicture(ImgFormat pixelFormat, ImgSize levelSize, uint32_t levelLimit)
-    : ImgView{pixelFormat, levelSize, LimitedLevelCount(levelSize, levelLimit)} {
+ImgPicture::ImgPicture(ImgFormat pixelFormat, ImgSize imageSize, uint32_t levelLimit)
+    : ImgView{pixelFormat, imageSize, LimitedLevelCount(imageSize, levelLimit)} {
     levels = ImgMemAlloc(format, size, levelLimit, &palette);
 }
 

@@ -42,7 +42,6 @@ ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
 constexpr Rule RuleOf(ImgFormat format) {
     switch (format) {
         case kImgArgb8888:
-        case kImgXrgb8888:
         case kImgArgb4444:
         case kImgAl88:
         case kImgAl44:
@@ -64,21 +63,22 @@ template <ImgFormat kFormat>
 bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top, const uint8_t* __restrict bottom,
                   size_t count) {
     using Word = typename ImgPixel<kFormat>::Word;
-    constexpr uint32_t kBytes = 0x00FF00FF;
-    constexpr uint32_t kHalves = 0x00020002;  // half of the divisor 4, for rounding
+    constexpr uint32_t kEvenBytes = 0x00FF00FF;
+    constexpr uint32_t kRounding = 0x00020002;  // half of the divisor 4
     Word uneven = 0;
     for (size_t i = 0; i < count; ++i) {
         const uint8_t* left = top + 2 * i * sizeof(Word);
         const uint8_t* lowerLeft = bottom + 2 * i * sizeof(Word);
         const Word pixels[] = {ImgLoad<Word>(left), ImgLoad<Word>(left + sizeof(Word)), ImgLoad<Word>(lowerLeft),
                                ImgLoad<Word>(lowerLeft + sizeof(Word))};
-        uint32_t evenBytes = kHalves, oddBytes = kHalves;
+        uint32_t evenBytes = kRounding, oddBytes = kRounding;
         for (Word pixel : pixels) {
-            evenBytes += pixel & kBytes;
-            oddBytes += pixel >> 8 & kBytes;
+            evenBytes += pixel & kEvenBytes;
+            oddBytes += pixel >> 8 & kEvenBytes;
             uneven |= pixel ^ pixels[0];
         }
-        ImgStore(to + i * sizeof(Word), Word((evenBytes >> 2 & kBytes) | (oddBytes << 6 & ~kBytes)));
+        // Divides by 4, and puts the odd bytes back into their places.
+        ImgStore(to + i * sizeof(Word), Word((evenBytes >> 2 & kEvenBytes) | (oddBytes << 6 & ~kEvenBytes)));
     }
     return RuleOf(kFormat) == Rule::kPlain || !ImgAlphaOf(uneven);
 }
@@ -92,7 +92,7 @@ IMG_FAST void ReducePixels(const ImgBltArea& area) {
     constexpr size_t kColumns = kWide ? 2 : 1;
     constexpr size_t kRows = kTall ? 2 : 1;
     constexpr size_t kCount = kColumns * kRows;
-    constexpr bool kHasBytes = kFormat == kImgArgb8888 || kFormat == kImgL8;
+    constexpr bool kHasFastPath = kFormat == kImgArgb8888 || kFormat == kImgL8;
     auto [width, height] = area.size;
     size_t fromPitch = area.fromPitch;
     for (size_t y = 0; y < height; ++y)
@@ -100,7 +100,7 @@ IMG_FAST void ReducePixels(const ImgBltArea& area) {
             size_t count = std::min(width - start, kChunk);
             const uint8_t* __restrict from = area.from + kRows * y * fromPitch + kColumns * start * sizeof(Word);
             uint8_t* __restrict to = area.to + y * area.toPitch + start * sizeof(Word);
-            if constexpr (kHasBytes && kWide && kTall)
+            if constexpr (kHasFastPath && kWide && kTall)
                 if (ReduceEvenly<kFormat>(to, from, from + fromPitch, count)) continue;
             for (size_t x = 0; x < count; ++x) {
                 ImgFields pixels[kCount];
@@ -114,7 +114,7 @@ IMG_FAST void ReducePixels(const ImgBltArea& area) {
         }
 }
 
-// Like ImgDxtUnmultiply, but the quotient isn't rounded.
+// Like ImgDxtUnmultiply, but on purpose, the quotient isn't rounded.
 uint32_t Unmultiply(uint32_t color) {
     uint32_t alpha = ImgAlphaOf(color);
     if (alpha == 0 || alpha == 255) return color;
@@ -189,7 +189,7 @@ const Reducer& ReducerOf(ImgFormat format) {
     static constexpr Reducer kNone;
     switch (format) {
         case kImgArgb8888:
-        case kImgXrgb8888: return kPixels<kImgArgb8888>;
+        case kImgXrgb8888: return kPixels<kImgArgb8888>;  // on purpose, the unused byte counts as an alpha
         case kImgArgb4444: return kPixels<kImgArgb4444>;
         case kImgArgb1555: return kPixels<kImgArgb1555>;
         case kImgRgb888: return kPixels<kImgRgb888>;

@@ -28,7 +28,7 @@ struct ImgPackedPixel {
                 Field(pixel, 0, kBlue)};
     }
     static constexpr Word Join(const ImgFields& f) {
-        uint32_t alpha = kAlpha ? f.alpha << kAlphaAt : 0;
+        uint32_t alpha = kAlpha ? f.alpha << kAlphaAt : 0;  // so the compiler leaves out an alpha that isn't stored
         return Word(alpha | f.red << kRedAt | f.green << kGreenAt | f.blue);
     }
 
@@ -110,6 +110,7 @@ struct ImgPixel<kImgRgb888> {
     }
 };
 
+// Has no Store: nothing is converted to this format.
 template <>
 struct ImgPixel<kImgR32F> {
     using Word = float;
@@ -138,7 +139,7 @@ struct ImgPixel<kImgVu88> {
     static constexpr uint32_t kSignBits = 0x8080;  // flipping them turns -128 to 127 into 0 to 255, and back
     static constexpr uint32_t Load(Word pixel) {
         uint32_t unsignedPair = pixel ^ kSignBits;
-        return ImgArgb(255, unsignedPair & 0xFF, unsignedPair >> 8, 255);
+        return ImgArgb(255, unsignedPair & 0xFF, unsignedPair >> 8, 255);  // blue isn't stored, and counts as full
     }
     static constexpr Word Store(uint32_t color) { return Word((ImgGreenOf(color) << 8 | ImgRedOf(color)) ^ kSignBits); }
 };

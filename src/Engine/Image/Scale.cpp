@@ -13,14 +13,14 @@ namespace {
 
 constexpr int kTaps = 4;
 
-struct Tap {
+// The source pixels that one pixel is made from, in one direction.
+struct Taps {
     uint32_t places[kTaps];
     float weights[kTaps];
 };
 
-// Returns the taps for each position in one direction: the source pixels, and their weights.
-std::vector<Tap> MakeTaps(uint32_t toSide, uint32_t fromSide, float s) {
-    std::vector<Tap> taps(toSide);
+std::vector<Taps> MakeTaps(uint32_t toSide, uint32_t fromSide, float s) {
+    std::vector<Taps> taps(toSide);
     float perPixel = 1.0f / float(toSide);
     for (uint32_t i = 0; i < toSide; ++i) {
         float position = (float(i) + 0.5f) * float(fromSide) * perPixel - 0.5f;
@@ -42,9 +42,9 @@ std::vector<Tap> MakeTaps(uint32_t toSide, uint32_t fromSide, float s) {
 uint32_t RoundChannel(float value) { return MathRoundUInt(value < 0 ? 0 : value <= 255 ? value : 255); }
 
 void ScaleCubic(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSize, float sharpness) {
-    std::vector<Tap> columns = MakeTaps(toSize.width, fromSize.width, sharpness);
-    for (const Tap& row : MakeTaps(toSize.height, fromSize.height, sharpness)) {
-        for (const Tap& column : columns) {
+    std::vector<Taps> columns = MakeTaps(toSize.width, fromSize.width, sharpness);
+    for (const Taps& row : MakeTaps(toSize.height, fromSize.height, sharpness)) {
+        for (const Taps& column : columns) {
             float alpha = 0;
             float plain[3] = {}, weighted[3] = {};
             for (int y = 0; y < kTaps; ++y)
