@@ -72,6 +72,7 @@ bool CopyOpaque(uint8_t* to, const uint8_t* from) {
         ImgStore(to, color);
         return true;
     }
+    // The alpha half is first.
     if (!(kFlags & kImgBltKeepAlpha)) MemCopy(to, from, 8);
     if (!(kFlags & kImgBltKeepColor)) MemCopy(to + 8, from + 8, 8);
     return true;

@@ -30,7 +30,7 @@ ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
     auto mean = [&](uint32_t ImgFields::*channel) {
         uint32_t sum = rounding;
         for (const ImgFields& pixel : pixels) sum += pixel.*channel * (kIsWeighted ? pixel.alpha + extraWeight : 1);
-        // The sums are small enough for the float to give the exact quotient.
+        // The sums are small enough for the float to give the exact quotient. Signed numbers are converted faster.
         return uint32_t(int32_t((float(int32_t(sum)) + 0.5f) * share));
     };
     uint32_t alpha = kIsWeighted ? alphaSum / kTotal : mean(&ImgFields::alpha);

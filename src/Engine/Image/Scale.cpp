@@ -60,7 +60,7 @@ void ScaleCubic(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSi
                         weighted[i] += weight * (channel * pixelAlpha);
                     }
                 }
-            alpha = alpha < 0 ? 0 : alpha <= 255 ? alpha : 255;
+            alpha = alpha < 0 ? 0 : alpha <= 255 ? alpha : 255;  // the colours are divided by this
             uint32_t color = RoundChannel(alpha) << 24;
             bool isPlain = color == 0 || color == 0xFF000000;  // wholly transparent or opaque
             for (int i = 0; i < 3; ++i) color |= RoundChannel(isPlain ? plain[i] : weighted[i] / alpha) << (8 * i);

@@ -57,8 +57,8 @@ public:
     bool WriteIfShorter(BitsWriter& bits, Code header) {
         uint64_t cost = header.bits;
         EachRun([&](uint32_t length, uint32_t c) { cost += RunCode(length).bits + ClassCode(c).bits; });
-        size_t unchanged = size_t(std::count(m_classes.begin(), m_classes.end(), 0));
-        if (cost >= kHalfBits * (m_classes.size() - unchanged)) return false;
+        size_t settledNow = m_classes.size() - size_t(std::count(m_classes.begin(), m_classes.end(), 0));
+        if (cost >= kHalfBits * settledNow) return false;
 
         bits.Write(header.value, header.bits);
         EachRun([&](uint32_t length, uint32_t c) {
