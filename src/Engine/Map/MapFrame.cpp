@@ -14,7 +14,7 @@ bool s_showsVisibility = false;
 bool s_hasHighDetail = false;
 int32_t s_reflections = 2;
 
-enum VisibleSet : uint32_t { kSeen, kMirrored };
+enum VisibleSet : uint32_t { kSeen, kMirrored };  // the two sets of PartitionVisibleBits
 
 void UpdateWater(MapObject& map, float seconds, const Vec3& target) {
     const EnvLayer& env = *map.environment;
@@ -61,7 +61,7 @@ MapView Centered(MapView view) {
 MapView Mirrored(MapView view, float level) {
     view.eye.z = 2 * level - view.eye.z;
     view.target.z = 2 * level - view.target.z;
-    return {view.eye, view.target, kModelUp};
+    return {view.eye, view.target, kModelUp};  // on purpose: the reflection ignores the camera's roll
 }
 
 void MapLookAt(const MapView& view) {
@@ -71,9 +71,10 @@ void MapLookAt(const MapView& view) {
 
 void CollectTerrain(MapObject& map, VisibleSet set, std::vector<HGrModel>& models) {
     constexpr uint32_t kChunkLevel = 4;
-    constexpr int32_t kSamples = kTrnChunkCells;
+    constexpr int32_t kChunkUnits = kTrnChunkCells;  // signed, because the window may begin outside the map
     const PartitionVisibleBits bits = map.vis.GetBits(kChunkLevel);
-    TrnCollectModels(*map.terrain, {bits.sets[set], bits.originColumn / kSamples, bits.originRow / kSamples}, models);
+    TrnCollectModels(*map.terrain, {bits.sets[set], bits.originColumn / kChunkUnits, bits.originRow / kChunkUnits},
+                     models);
 }
 
 // Applies the player's preference: the water mirrors nothing, at most the terrain, what the map asks for, or
@@ -125,8 +126,9 @@ void SetHighDetail(bool isOn) {
     EnvSetHazeScale(isOn ? 1.8f : 1);
     ZnSetDetailLevel(level);
     PropsSetDetailLevel(level);
-    TrnSetRadiusMultiplier(level);
+    TrnSetRadiusMultiplier(level);  // high detail doubles the radius
     TrnLodSetScale(MapIsLoaded() ? MapCurrent().terrain.get() : nullptr, isOn ? 10 : 1);
+    // Other code asks for full models, too, so these functions count their calls.
     ModelSetLodBias(isOn);
     ModelSuppressImpostors(isOn);
 }
@@ -134,7 +136,7 @@ void SetHighDetail(bool isOn) {
 void SetCinematic(MapObject& map, bool isOn) {
     map.isCinematic = isOn;
     TrnSetUpdateBudget(*map.terrain, isOn ? TrnBudget::kCinematic : TrnBudget::kPlay);
-    if (!isOn) TrnSetUpdateEnabled(*map.terrain, true);
+    if (!isOn) TrnSetUpdateEnabled(*map.terrain, true);  // the cinematic may have paused this
     PropsSetFading(*map.props, !isOn);
     ZnSetUpdateMode(map.zones.get(), isOn ? ZnUpdateMode::kCinematic : ZnUpdateMode::kNormal);
     const bool hasMusic = !isOn, hasBackground = true;
@@ -149,23 +151,23 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     const Vec3 direction = eye == target ? kModelForward : MathVec3Normalize(target - eye);
     ++map.updateCount;
     const bool isFirst = map.updateCount == 1;
-    const bool followsView = std::exchange(map.followsView, true);
+    const bool seesEverything = std::exchange(map.seesEverythingNext, false);
 
     MapSoundUpdate(map.sound, {target.x, target.y});
     EnvUpdate(*map.environment, seconds, target, direction);
     UpdateWater(map, seconds, target);
     ShoreUpdate(map.shore, eye, seconds, WaterGetSurface(*map.water));
 
-    const float waterZ = -EnvGetCurrent(*map.environment).water.level;
-    const MapVis::Result seen = map.vis.Update(TrnGetHeights(*map.terrain), map.params.rect, eye, waterZ);
+    const float meanWaterZ = -EnvGetCurrent(*map.environment).water.level;  // WaterGetSurface rises and falls
+    const MapVis::Result seen = map.vis.Update(TrnGetHeights(*map.terrain), map.params.rect, eye, meanWaterZ);
     map.seesWater = seen.seesWater;
-    if (!followsView) map.vis.FillAll();
+    if (seesEverything) map.vis.FillAll();
     // Resets the device once for each map. The reason isn't known.
     if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);
 
     // If the visible cells had to be found again, this frame has done enough, and the terrain has to wait. After a
     // jump, the plants have to wait, too, until the ground has its light.
-    const bool mayTerrainWork = !followsView || !seen.hasChanged;
+    const bool mayTerrainWork = seesEverything || !seen.hasChanged;
     ShareLight(map);
     TrnUpdateFrame(*map.terrain, eye, target, mayTerrainWork);
     PropsUpdate(*map.props, eye, target, EnvGetViewDistance(*map.environment), map.vis.GetBits(kPropsVisibilityLevel));
@@ -177,7 +179,7 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     SndUpdate();
     const bool hasMoved = Assign(map.view, view);
     if (hasMoved) map.overlays.hasCameraMoved = true;
-    if (s_showsVisibility) map.visDebug.Build(map.vis, *map.terrain, waterZ);
+    if (s_showsVisibility) map.visDebug.Build(map.vis, *map.terrain, meanWaterZ);
     return direction;
 }
 
@@ -200,6 +202,7 @@ void MapDrawPass(std::span<const HGrModel> others, float seconds) {
                models);
     }
     if (mirrored & kEnvMirrorsTerrain) CollectTerrain(map, kMirrored, models);
+    // On purpose: occluders and clouds are those around the viewer, not around the mirrored camera.
     GrTransSetOccluders(OccludersCollect(map.occluders, map.view.eye));
     GrModelBindViewList(models);
 
@@ -220,7 +223,7 @@ std::optional<GrArgb> MapDraw(std::vector<HGrModel>& models, std::vector<HGrMode
 void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTexture renderTarget) {
     MapObject& map = MapCurrent();
     const MapView before = map.view;
-    map.followsView = false;
+    map.seesEverythingNext = true;
     const Vec3 direction = MapUpdate(eye, target, 0, up);
 
     // Shows all models in full at once, because there is no later frame in which the rest could appear.
@@ -243,7 +246,7 @@ void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTextu
         PostProcManagerRender(models, {}, map.seesWater, HazeColor(map));
         GrDeviceFlush(nullptr);  // draws the models now, because the next update changes them
     }
-    map.followsView = false;
+    map.seesEverythingNext = true;
     MapUpdate(before.eye, before.target, 0, before.up);
 }
 
@@ -263,7 +266,7 @@ int32_t MapGetPref(MapPref pref) {
 
 void MapSetPref(MapPref pref, int32_t value) {
     switch (pref) {
-        case MapPref::kShowVisibility: s_showsVisibility = value == 1; break;
+        case MapPref::kShowVisibility: s_showsVisibility = value == 1; break;  // on purpose: only 1
         case MapPref::kReflections:
             s_reflections = value;
             TrnSetPref(TrnPref::kReflections, value);
@@ -277,5 +280,6 @@ void MapApplyTerrainPrefs() {
     if (MapObject* map = MapFind()) TrnApplyPrefs(*map->terrain);
 }
 
+// MapTerrainBudget has the values of TrnBudget.
 void MapSetTerrainBudgetMode(MapTerrainBudget budget) { TrnSetUpdateBudget(*MapCurrent().terrain, TrnBudget(budget)); }
 void MapSetTerrainUpdateFlag(bool isOn) { TrnSetUpdateEnabled(*MapCurrent().terrain, isOn); }

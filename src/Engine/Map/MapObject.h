@@ -32,7 +32,7 @@ struct MapOverlayList {
     ~MapOverlayList() { EdCheck(overlays.empty()); }
 
     std::vector<MapOverlay*> overlays;
-    double time = 0;
+    double time = 0;  // seconds since there have been overlays
     bool hasCameraMoved = false;
 };
 
@@ -59,15 +59,15 @@ struct MapObject {
     SoundLayer sound;
     std::optional<MapVisData> visData;
     OccludersLayer occluders;
-    MapSlot<PeAdapter, PeDestroy> pathEngine;
+    MapSlot<PeAdapter, PeDestroy> pathEngine;  // a few maps have a navigation mesh, which replaces most of `path`
 
     bool isStandIn = false;  // replaces a map that couldn't be loaded
     int32_t missionId = 0;
     bool isCinematic = false;
 
     uint32_t updateCount = 0;
-    MapView view;              // as of the last update
-    bool followsView = false;  // false: the next update treats everything as visible
+    MapView view;                    // as of the last update
+    bool seesEverythingNext = true;  // the next update treats everything as visible
     MapVis vis;
     bool seesWater = false, wantsReflection = false;
     EnvFileName waterTextures[2];  // the textures that the water shows now
