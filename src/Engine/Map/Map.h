@@ -47,7 +47,7 @@ void MapSetMissionId(int32_t id);
 
 // What the map's author placed for the game.
 MapCamera MapGetPreviewCamera();
-uint32_t MapGetMissionPointCount(uint32_t list);                           // `list` is 0 to 2
+uint32_t MapGetMissionPointCount(uint32_t list);  // `list` is 0 to 2; developers can walk to the points of list 1
 const MapMissionPoint* MapGetMissionPoint(uint32_t list, uint32_t index);  // null past the end
 
 // Altitudes: the highest ground under a disc. A point outside the map is logged, and replaced by the nearest one
@@ -66,7 +66,7 @@ struct MapHit {
     Vec3 point;
     uint32_t plane;
 };
-std::optional<MapHit> MapIntersectSegment(const Vec3& start, const Vec3& direction);  // hits only walkable ground
+std::optional<MapHit> MapIntersectSegment(const Vec3& start, const Vec3& direction);  // walkable ground within 25000
 bool MapIntersectTerrain(const Vec3& start, const Vec3& direction, float& distance);
 // Returns the number of the nearest prop that the ray hits. Tests the models as they were last drawn.
 std::optional<uint32_t> MapIntersectProps(const Vec3& start, const Vec3& direction, float& distance);
@@ -78,14 +78,15 @@ enum MapSightOptions : uint32_t {
 };
 // Returns true if something blocks the line of sight. `fraction` then says how much of the line is free.
 bool MapQuerySight(const Vec3& from, const Vec3& to, uint32_t options, float& fraction, float radius = 0);
-void MapSetSightBlockerState(uint32_t propId, uint32_t state);
+void MapSetSightBlockerState(uint32_t propId, uint32_t state);  // for a gate, 1: open; 2: closed
 
 // Walking. Functions that fill `points` return how many they wrote. If no way shorter than `limit` reaches the goal,
 // MapFindPath goes straight in its direction, until a wall or `limit` ends the way.
 uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float limit, std::span<MapPathPoint> points);
 enum class MapTrace : uint32_t { kSliding, kStraight };  // slides along walls, or stops at them
 uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace mode, std::span<MapPathPoint> points);
-// Returns the length of the way, or `max` + 1 if it is longer than `max` or there is none.
+// Returns the length of the way, or `max` + 1 if it is longer than `max` or there is none. With `isStraight`, walls
+// don't count.
 float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight);
 bool MapIsPointOnPath(const MapPathPoint& point);     // characters can stand exactly there
 bool MapIsPointInPathMap(const MapPathPoint& point);  // characters can stand there or close by
@@ -123,7 +124,7 @@ struct MapEnvLight {
     float mainIntensity;
     float angle;  // the sun's height above the western horizon, in radians
 };
-enum class MapEnvLightOf : uint32_t { kHere, kBase };
+enum class MapEnvLightOf : uint32_t { kHere, kBase };  // where the viewer is, or by the map's base settings
 MapEnvLight MapGetEnvLight(MapEnvLightOf which);
 // The lights for what is drawn next. Figures get one more, from the camera's side; sky and water only the sun.
 enum class MapLightPass : uint32_t { kDefault, kFigures, kSunOnly };
@@ -132,14 +133,15 @@ void MapSetEnvLightPass(MapLightPass pass);
 uint32_t MapGetWaterKind();  // 0 to 3; selects the splash and the wake of characters
 float MapGetWaterLevel();    // the z of its surface
 
-HGrTextureCube MapGetCubeMap(uint32_t slot);              // a new handle, or null; also works without a map
+// Returns a new handle, or null. `slot` 1 is the cube map for figures; the others have none. Also works without a map.
+HGrTextureCube MapGetCubeMap(uint32_t slot);
 HGrTextureCube MapGetCubeMapForPoint(const Vec3& point);  // the nearest; owned by the map
 
 // Updating and drawing.
 Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& up);  // returns the view's direction
 void MapDrawPass(std::span<const HGrModel> others, float seconds);                   // renders the water's reflection
-// Appends the map's models, and binds the models of both lists to the current view. Returns the colour to clear the
-// picture with, if any.
+// Appends the map's models, and to `overlay` those that also bend the picture behind them. Binds the models of both
+// lists to the current view. Returns the colour to clear the picture with, which only a view with water needs.
 std::optional<GrArgb> MapDraw(std::vector<HGrModel>& models, std::vector<HGrModel>* overlay, float seconds);
 // Renders one picture from another place, with the camera on the transform stacks. `renderTarget` null: the screen.
 void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTexture renderTarget);
@@ -153,10 +155,10 @@ void MapEndCinematic();
 
 // Preferences apply to all maps, and can be used without a map.
 enum class MapPref : uint32_t {
-    kShowVisibility,
-    kReflections,    // 0 to 3: nothing, the terrain, what the map asks for, everything
-    kTerrainDetail,  // 0 to 4
-    kHighDetail,     // can be set, but not read
+    kShowVisibility,  // for developers: 1 shows which cells of the ground count as visible
+    kReflections,     // 0 to 3: nothing, the terrain, what the map asks for, everything
+    kTerrainDetail,   // 0 to 4
+    kHighDetail,      // can be set, but not read
 };
 int32_t MapGetPref(MapPref pref);
 void MapSetPref(MapPref pref, int32_t value);

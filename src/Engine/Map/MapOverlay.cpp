@@ -55,9 +55,9 @@ public:
         EdCheck(index < layers.size());
         return layers[index];
     }
-    void SetShape(const Vec4& itsRect, bool isRound) {
-        rect = itsRect;
-        isCircle = isRound;
+    void SetShape(const Vec4& newRect, bool isNowCircle) {
+        rect = newRect;
+        isCircle = isNowCircle;
         isStale = true;
     }
     void BuildMaterial();
@@ -125,13 +125,13 @@ bool MapOverlay::BuildOnProp(const MapObject& map) {
 
 void MapOverlay::BuildGeometry() {
     isStale = false;
-    const bool isSomewhere = MapIsNear(place.Place());
+    const bool isPossible = MapIsNear(place.Place());
     const bool isOnNewPlane = Assign(m_builtOn, place.plane);
-    if (isOnNewPlane || !isSomewhere) {
+    if (isOnNewPlane || !isPossible) {
         m_triangles = {};
         m_model.Reset();
     }
-    if (!isSomewhere) return;
+    if (!isPossible) return;
     const bool hasChanged = place.plane ? BuildOnProp(MapCurrent()) : BuildOnGround(MapCurrent());
     if (!hasChanged) return;
     if (!m_triangles.geoset) return m_model.Reset();
@@ -165,6 +165,7 @@ void MapOverlay::Animate(uint32_t index) {
 
     GrTransLoadIdentity(kGrStackTexture);
     GrTransScaleOffset(kGrStackTexture, {1 / (width * shown), flip / (height * shown), 1}, {0.5f, 0.5f, 0});
+    // Turns the direction (c, s) to the texture's y axis.
     GrTransMultiplyMatrix(kGrStackTexture, {{s, -c, 0, 0}, {c, s, 0, 0}, {0, 0, 1, 0}});
     GrTransTranslate(kGrStackTexture, {-place.x - rect.x - width / 2, -place.y - rect.y - height / 2, 0});
     GrTransMultiplyInverseView(kGrStackTexture);

@@ -13,7 +13,8 @@ Vec2 PullInside(const MapPoint& point, const Vec4& rect) {
     if (point.x >= rect.x && point.x <= rect.z && point.y >= rect.y && point.y <= rect.w) return point.Place();
     LogPrintf(kLogProblem, "MapQueryAltitude() invalid params point=(%f,%f,%u) mapRect=(%f,%f,%f,%f)", point.x, point.y,
               point.plane, rect.x, rect.y, rect.z, rect.w);
-    auto pull = [](float at, float from, float to) { return std::fmin(std::fmax(at, from + 1), to - 1); };
+    constexpr float kMargin = 1;  // the point ends up this far inside
+    auto pull = [](float at, float from, float to) { return std::fmin(std::fmax(at, from + kMargin), to - kMargin); };
     return {pull(point.x, rect.x, rect.z), pull(point.y, rect.y, rect.w)};
 }
 
@@ -108,7 +109,7 @@ std::optional<MapHit> MapIntersectSegment(const Vec3& start, const Vec3& directi
     const bool isGround = TrnIntersectSegment(*map.terrain, start, direction, distance);
     if (!prop && !isGround) return {};
     return MapHit{start + direction * distance,
-                  isGround ? 0 : PathFindPropPlane(map.path.get(), prop->prop, prop->part)};
+                  isGround ? 0 : PathFindPropPlane(map.path.get(), prop->prop, prop->part)};  // each part is a plane
 }
 
 bool MapIntersectTerrain(const Vec3& start, const Vec3& direction, float& distance) {
@@ -159,7 +160,7 @@ uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::
     const PathTraceMode mode = trace == MapTrace::kSliding ? PathTraceMode::kSliding : PathTraceMode::kStraight;
     if (PeIsLoaded(map.pathEngine.get())) return PeTrace(map.pathEngine.get(), from, move, mode, points);
     const float length = std::hypot(move.x, move.y);
-    constexpr float kRounding = 0.5f;  // as in PathGoStraight
+    constexpr float kRounding = 0.5f;  // so that the trace doesn't end just before the goal
     if (length > 0) return PathTrace(map.path.get(), from, move * (1 / length), length + kRounding, mode, points);
     points[0] = from;
     return 1;
@@ -180,7 +181,7 @@ float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max
     if (!count) return max + 1;
     float length = Distance(first, points[0]);
     for (uint32_t i = 1; i < count; ++i) length += Distance(points[i - 1], points[i]);
-    length += Distance(points[count - 1], second);
+    length += Distance(points[count - 1], second);  // straight on, if the route ends early or has more points
     return std::min(length, max + 1);
 }
 
@@ -253,6 +254,7 @@ MapEnvLight MapGetEnvLight(MapEnvLightOf which) {
     return {light.ambientColor, light.ambientIntensity, light.mainColor, light.mainIntensity, settings.lightAngle};
 }
 
+// EnvLightGetZone also selects the zone. Its kinds are the values of MapLightPass.
 void MapSetEnvLightPass(MapLightPass pass) { EnvLightGetZone(*MapCurrent().environment, uint32_t(pass)); }
 uint32_t MapGetWaterKind() { return EnvGetCurrent(*MapCurrent().environment).water.kind; }
 float MapGetWaterLevel() { return WaterGetSurface(*MapCurrent().water); }

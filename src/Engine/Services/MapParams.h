@@ -16,7 +16,8 @@ constexpr uint32_t kMapVersionNewest = 3;
 constexpr float kMapChunkSize = 3072;           // a map's corners are at multiples of this
 constexpr float kMapMaxCoordinate = 1'000'000;  // nothing in a map lies farther out
 
-constexpr bool MapIsNear(float x) { return x >= -kMapMaxCoordinate && x <= kMapMaxCoordinate; }  // false for a NaN
+// Whether a map can reach that far from the origin. False for a NaN.
+constexpr bool MapIsNear(float x) { return x >= -kMapMaxCoordinate && x <= kMapMaxCoordinate; }
 constexpr bool MapIsNear(Vec2 place) { return MapIsNear(place.x) && MapIsNear(place.y); }
 constexpr bool MapIsNear(const Vec3& place) { return MapIsNear(Vec2{place.x, place.y}) && MapIsNear(place.z); }
 
