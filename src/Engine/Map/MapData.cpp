@@ -23,7 +23,7 @@ void MapDataReportChunk(const char16_t* name, const char* problem, MapLayer laye
 // A map from a server must not read the player's own files. Their names are replaced by one that no file has, so that
 // the indices of the others stay the same.
 void DisarmPaths(const char16_t* mapName, std::vector<std::u16string>& files) {
-    const bool isFromServer = FileNameGetId(mapName);
+    const bool isFromServer = FileNameGetId(mapName);  // the player's own files have no id
     if (!isFromServer) return;
     for (std::u16string& file : files) {
         if (FileNameGetId(file.c_str())) continue;
@@ -57,7 +57,7 @@ bool ForLayers(const char16_t* name, ByteCursor file, const MapKindDef& kind, Ms
             skip(layer);
             continue;
         }
-        auto files = std::optional(std::vector<std::u16string>());
+        std::optional files = std::vector<std::u16string>();  // a layer without a list needs no files
         if (!list.empty()) files = MapPathImport(list);
         if (!files) return refuse("corrupt", MapChunk::kDependencies);
         DisarmPaths(name, *files);
@@ -92,6 +92,7 @@ MapObjectPtr MapDataLoad(const char16_t* name, ByteCursor file, MsProgress& prog
 
 bool MapDataBloat(const char16_t* name, ByteCursor file, MapKind kind, MsForm target, BloatContext& context,
                   MsProgress& progress, Array<uint8_t>& out) {
+    // Maps for the server aren't made here, and the editor's maps are always raw.
     EdCheck(kind != MapKind::kServer && (kind != MapKind::kEditor || target == MsForm::kRaw));
     Owned riff(RiffCreate(MapGetKind(kind).riffType));
     auto expand = [&](MapLayer layer, const MapLayerSource& source, bool hasList) {

@@ -10,10 +10,13 @@ namespace {
 // so the rest is in the next cell.
 std::pair<uint32_t, float> Overlap(uint32_t texel, uint32_t texels, uint32_t cells) {
     const uint32_t cell = texel * cells / texels;
-    return {cell, std::min(float((cell + 1) * texels - texel * cells) / float(cells), 1.0f)};
+    // In units of which a cell has `texels`, and a texel has `cells`.
+    const uint32_t cellEnd = (cell + 1) * texels, texelStart = texel * cells;
+    return {cell, std::min(float(cellEnd - texelStart) / float(cells), 1.0f)};
 }
 
 HGrTexture PaintCoverage(const PathCoverageGrid& grid) {
+    // Why the texture must not be higher than wide isn't known.
     const uint32_t height = std::bit_ceil(grid.rows), width = std::max(std::bit_ceil(grid.columns), height);
     auto blocked = [&](uint32_t column, uint32_t row) {
         const size_t cell = std::min(row, grid.rows - 1) * grid.columns + std::min(column, grid.columns - 1);
@@ -28,7 +31,8 @@ HGrTexture PaintCoverage(const PathCoverageGrid& grid) {
             const float lower = std::lerp(blocked(column + 1, row + 1), blocked(column, row + 1), left);
             const float upper = std::lerp(blocked(column + 1, row), blocked(column, row), left);
             const float mean = std::lerp(lower, upper, top);
-            const uint32_t red = (15 * MathRoundUInt(256 * mean) + 128) >> 8;  // up to 15, half of full red
+            constexpr uint32_t kMostRed = 15;  // half of full red
+            const uint32_t meanIn256ths = MathRoundUInt(256 * mean), red = (kMostRed * meanIn256ths + 128) / 256;
             *texel++ = uint16_t(red << 11);
         }
     return GrTextureCreate(std::move(picture), kGrTextureHasOneLevel);

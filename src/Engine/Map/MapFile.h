@@ -40,7 +40,8 @@ constexpr uint32_t MapChunkId(MapLayer layer, MsForm form, MapChunk chunk = MapC
     return uint32_t(layer) | uint32_t(chunk) << 24 | uint32_t(form) << 28;
 }
 
-constexpr uint8_t kMapStreamDelivered = 0, kMapStreamExpanded = 1;  // where the archive keeps the two forms of a map
+// The streams of a map's file in the archive: the delivered form (MsForm::kStripped), and the expanded one (kBloated).
+constexpr uint8_t kMapStreamDelivered = 0, kMapStreamExpanded = 1;
 constexpr uint32_t kMapHeaderMagic = 0x39871124, kMapHeaderVersion = 3;
 
 // The layers that each kind of program loads, in loading order.
@@ -51,14 +52,15 @@ struct MapKindLayer {
 };
 struct MapKindDef {
     std::span<const MapKindLayer> layers;
-    MsForm form;
+    MsForm form;  // of the maps that the program loads
     uint32_t riffType;
 };
 const MapKindDef& MapGetKind(MapKind kind);
 
-// The lists of files.
+// The lists of files. Unlike MapLayer::kPath, these functions are about the paths of files.
 std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk);  // nothing: damaged, and logged
 void MapPathWrite(MapFileList names, Array<uint8_t>& out);
 
-// Returns the files that a delivered map needs. Empty: `file` isn't a map.
+// Returns the ids of the files that a delivered map needs, with 0 for a file outside the archive. Empty: `file` isn't a
+// map.
 std::vector<uint32_t> MapFindNeededFiles(ByteCursor file);

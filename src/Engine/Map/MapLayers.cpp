@@ -10,7 +10,8 @@ namespace {
 using Source = const MapLayerSource&;
 using Bytes = Array<uint8_t>;
 
-constexpr bool kSkipSizeless = true;  // for ZnCollectPlacements
+constexpr bool kSkipSizeless = true;    // for ZnCollectPlacements
+constexpr bool kKeepPathTables = true;  // for PropsImport
 
 void StaysEmpty(MapObject&) {}
 
@@ -43,7 +44,7 @@ bool BloatTerrain(BloatContext& context, Source source, Bytes& out) {
         return false;
     MsProgressShare share(source.progress, 0.5f);
     if (!Fill(context.terrain, TrnImport(context.params, out, source.files, source.progress))) return false;
-    if (!context.zones) context.zones.reset(ZnCreate(context.params));
+    if (!context.zones) context.zones.reset(ZnCreate(context.params));  // a map without plants; paths ask for them
     ZnSetTerrain(context.zones.get(), context.terrain.get());
     return true;
 }
@@ -54,7 +55,7 @@ bool BloatZones(BloatContext& context, Source source, Bytes& out) {
 }
 
 bool ImportProps(MapObject& map, Source source) {
-    if (!Fill(map.props, PropsImport(map.params.rect, source.data, source.files, false))) return false;
+    if (!Fill(map.props, PropsImport(map.params.rect, source.data, source.files, !kKeepPathTables))) return false;
     PropsSetCubeMapSource(*map.props, MapGetCubeMapForPoint);
     return true;
 }
@@ -63,7 +64,7 @@ bool BloatProps(BloatContext& context, Source source, Bytes& out) {
     if (MsProgressShare share(source.progress, 0.9f); !PropsBloat(source.data, source.files, source.progress, out))
         return false;
     MsProgressShare share(source.progress, 0.1f);
-    return Fill(context.props, PropsImport(context.params.rect, out, source.files, true));
+    return Fill(context.props, PropsImport(context.params.rect, out, source.files, kKeepPathTables));
 }
 
 bool BloatCollision(BloatContext& context, Source source, Bytes&) {
@@ -82,6 +83,7 @@ bool BloatPath(BloatContext& context, Source source, Bytes& out) {
 
 bool ImportEnvironment(MapObject& map, Source source) {
     const TiledGrid<float>& heights = TrnGetHeights(*map.terrain);
+    // Samples are the corners of the cells, so there is one more of them.
     const EnvGround ground = {{heights.Width() + 1, heights.Height() + 1},
                               [&](uint32_t column, uint32_t row) { return heights.At(column, row); }};
     return Fill(map.environment, EnvImport(map.params.rect, source.data, source.files, &ground));
@@ -97,7 +99,7 @@ SightHulls ReadHulls(const char16_t* model) {
 }
 
 bool BloatSight(BloatContext& context, Source source, Bytes& out) {
-    constexpr uint32_t kLeastPlantLevel = 1;
+    constexpr uint32_t kLeastPlantLevel = 1;  // all but the smallest plants block the sight
     if (!context.props) return false;
     std::vector<SightPlacement> placed;
     for (const PropPlacement& at : PropsExportForSight(*context.props))
@@ -172,7 +174,7 @@ const MapLayerDef& MapGetLayer(MapLayer layer) {
 }
 
 PathSources MapGatherPathSources(BloatContext& context, MapPathStore& store) {
-    constexpr uint32_t kLeastPlantLevel = 2;
+    constexpr uint32_t kLeastPlantLevel = 2;  // smaller plants don't block the way
     TrnSize size;
     store.heights = TrnCopyHeights(*context.terrain, size);
     CollisionAppendObstacles(context.collision, store.records, store.portalEnds);

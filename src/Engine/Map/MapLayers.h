@@ -5,7 +5,7 @@
 #include "Engine/Map/MapFile.h"
 #include "Engine/Map/MapObject.h"
 
-// A layer's two chunks in the map's file. A missing chunk is empty.
+// What a layer is made from: its two chunks in the map's file, `data` and the list of `files`. Either may be empty.
 struct MapLayerSource {
     const char16_t* mapName;
     ByteCursor data;
