@@ -47,9 +47,9 @@ struct EnvLightSettings {
 };
 
 struct EnvSkySettings {
-    float cloudDomeScale = 1;
-    float hazeOffset = 0;  // moves the haze upwards
-    float hazeRange = 0;   // how far up the haze reaches, as a share of the sky's texture; 0: no haze
+    float cloudDomeScale = 1;  // 0: the cloud dome is half as large as the sky; 1: nearly as large
+    float hazeOffset = 0;      // moves the haze upwards
+    float hazeRange = 0;       // how far up the haze reaches, as a share of the sky's texture; 0: no haze
     EnvFileName texture;
     EnvFileName clouds[2];  // on the sky itself, and on a dome below it
     float scrollSpeeds[2] = {};

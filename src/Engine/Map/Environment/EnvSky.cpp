@@ -103,13 +103,14 @@ Owned<HGrMaterial> CreateShaderMaterial(const DomeShaders& dome, size_t sources,
 // with the model's alpha.
 Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, bool hasClouds) {
     std::vector<GrMaterialStage> stages;
-    for (size_t i = 0; i < textures.size(); i += hasClouds ? 1 : 2) {
-        const bool isClouds = i % 2 == 1, isDrawnOver = i >= 2;
+    const size_t environments = textures.size() / 2;
+    for (size_t i = environments; i--;) {
+        const HGrTexture sky = textures[2 * i], clouds = textures[2 * i + 1];
+        const bool isDrawnOver = i + 1 < environments;
         uint32_t flags = kGrStageClampV;
-        if (isClouds) flags |= kGrStageHasTransform;
         if (isDrawnOver) flags |= kGrStageModulates | kGrStageAlphaFromTint;
-        const HGrTexture texture = textures[(i + 2) % textures.size()];  // begins with the last environment
-        stages.push_back({texture, i == 0 ? kGrBlendReplace : kGrBlendByAlpha, flags});
+        stages.push_back({sky, isDrawnOver ? kGrBlendByAlpha : kGrBlendReplace, flags});
+        if (hasClouds) stages.push_back({clouds, kGrBlendByAlpha, flags | kGrStageHasTransform});
     }
     return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kMapSortSky));
 }
@@ -133,6 +134,7 @@ HGrGeoset EnvSkyBuildDome() {
     for (const auto& [height, radius, v] : kRings)
         for (uint32_t i = 0; i < kEnvRingPoints; ++i) {
             Vec2 way = EnvRingPoint(i) * (kEnvSkyRadius * radius);
+            // With 0, the horizon would be hazy even if the weather has no haze.
             uint8_t grey = std::max<uint8_t>(uint8_t((1 - v) * (1 - v) * 255), 1);
             vertices.push_back({{way.x, way.y, -kEnvSkyRadius * height},
                                 EnvArgb({grey, grey, grey}),
@@ -245,7 +247,7 @@ void EnvSky::Update(const EnvSources& chosen, bool haveChanged, float seconds, c
         const uint32_t alpha = 255 - uint32_t(sources[1].weight * 255);
         GrModelSetColor(m_dome, alpha * 0x01010101);  // all four channels have this value
     }
-    // Until now, the clouds have moved at the speeds of the last update.
+    // Until now, the clouds have moved at the speeds of the last update. Speed 1 is 1/32 radian per second.
     for (size_t i = 0; i < std::size(m_phases); ++i) m_phases[i] += before.sky.scrollSpeeds[i] * seconds / 32;
 }
 
@@ -253,6 +255,7 @@ void EnvSky::Draw(const EnvSkySettings& sky, std::vector<HGrModel>& models) {
     auto scroll = [&](size_t i) { return std::fmod(m_phases[i] / (2 * std::numbers::pi_v<float>), 1.0f); };
     if (m_hasShaders) {
         constexpr float kNoHaze = 1e8f;
+        // The greys of the dome are squares, too.
         const float hazeScale = sky.hazeRange ? 1 / (sky.hazeRange * sky.hazeRange) : kNoHaze;
         GrDeviceSetShaderConstant("skyHazeScale", {hazeScale, -sky.hazeOffset, 0, 0});
         GrDeviceSetShaderConstant("skyCloudScroll1", {scroll(0), 0, 0, 0});
