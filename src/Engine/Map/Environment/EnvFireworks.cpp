@@ -22,15 +22,16 @@ constexpr GrColorBytes kPalettes[2][6] = {
 };
 
 Vec3 RandomSkyPoint() {
-    constexpr float kDistance = 14036;
-    float azimuth = RandomRange(-std::numbers::pi_v<float>, 0);
-    float elevation = RandomRange(0.19634954f, 1.2566371f);  // 11° to 72°
+    constexpr float kDistance = 14036;                           // half the radius of the low clouds
+    float azimuth = RandomRange(-std::numbers::pi_v<float>, 0);  // on purpose: only in the south
+    float elevation = RandomRange(0.19634954f, 1.2566371f);      // 11° to 72°
     return Vec3{std::cos(azimuth), std::sin(azimuth), -std::sin(elevation)} * kDistance;
 }
 
 Vec3 RandomDirection() {  // the length is random, too
     constexpr float kLeastLength = 0.1f;
     Vec3 way;
+    // From -1 to 1. On purpose, z gets the first random number.
     for (float* part : {&way.z, &way.y, &way.x}) *part = float(RandomGetU15()) / 16383.5f - 1;
     return Vec3LengthSquared(way) < kLeastLength * kLeastLength ? Vec3{0, 0, -1} : way;
 }
@@ -38,6 +39,7 @@ Vec3 RandomDirection() {  // the length is random, too
 // Returns a unit vector at a right angle to the axis.
 Vec3 RandomDirectionAround(const Vec3& axis) {
     Vec3 way = MathVec3Normalize(RandomDirection());
+    // Close to the axis, the result would be inexact. One more try is enough: this is rare.
     if (Vec3Dot(way, axis) >= 0.95f) way = MathVec3Normalize(RandomDirection());
     return Vec3Normalize(way - axis * Vec3Dot(way, axis));
 }
@@ -63,8 +65,8 @@ float FireworkParticle::Brightness() const {
     return life < fadeFrom ? 1 : 1 - (life - fadeFrom) / (1 - fadeFrom);
 }
 
-EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFileName& sound, uint32_t kind)
-    : m_palette(kind == 0 ? 0 : 1), m_light(GrLightCreate(GrLightKind::kDirectional, {}, 0)) {
+EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFileName& sound, uint32_t paletteKind)
+    : m_palette(paletteKind == 0 ? 0 : 1), m_light(GrLightCreate(GrLightKind::kDirectional, {}, 0)) {
     GrLightSetDirection(m_light, {0, 0, 1});
     Owned<HGrMaterial> materials[kLists];
     std::vector<GrModelPartDesc> parts;
@@ -138,6 +140,7 @@ bool EnvFireworks::Fly(Shot& shot, float seconds) {
         Vec3 position = {shot.end.x, shot.end.y, shot.end.z * std::min(shot.flightTime / kFlightSeconds, 1.0f)};
         Add(kTrails, {.position = position, .birthSize = 100, .deathSize = 2000, .hold = 0.4f, .alpha = 48});
     }
+    // On purpose: a rocket that has flown for exactly this time vanishes without a burst.
     if (shot.flightTime > kFlightSeconds) Burst(shot);
     return shot.flightTime < kFlightSeconds;
 }

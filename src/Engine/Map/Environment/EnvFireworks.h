@@ -25,7 +25,7 @@ struct FireworkParticle {
 
 class EnvFireworks {
 public:
-    EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFileName& sound, uint32_t kind);
+    EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFileName& sound, uint32_t paletteKind);
 
     void Update(float seconds, const Vec3& viewDirection);
     HGrModel Model() const { return m_model; }
