@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr uint32_t kCellUnits = 16;
+constexpr uint32_t kCellUnits = 16;  // the width of the partition's cells, in world units
 
 float s_hazeScale = 1;
 float s_windClock = 0;
@@ -27,7 +27,7 @@ struct EnvLayer {
     EnvLayer(const Vec4& rect, EnvAreas itsAreas, const EnvGround* ground)
         : areas(std::move(itsAreas)), partition(rect, kCellUnits), current(areas.base) {
         for (EnvTaggedEnv& area : areas.tagged)
-            partition.UpdateCircle(&area, area.center, MathFastSqrt(area.outerReach));
+            partition.UpdateCircle(&area, area.center, MathFastSqrt(area.outerReachSq));
         if (!PropIsInteractive()) return;
         light.emplace(rect, current);
         clouds.emplace(rect, areas, ground);
@@ -48,7 +48,7 @@ struct EnvLayer {
     std::optional<EnvClouds> clouds;
     std::optional<EnvSky> sky;  // made by the first update, because it depends on the device
     std::optional<EnvFireworks> fireworks;
-    std::optional<EnvSettings> baseBeforeShow;
+    std::optional<EnvSettings> baseBeforeFireworks;
 };
 
 namespace {
@@ -94,10 +94,11 @@ void Show(EnvLayer& env, const EnvSettings& now, float seconds, const Vec3& view
     PostProcUpdate(seconds);
     SendHaze(env, now.haze);
 
-    env.clouds->Update(env.cloudSources, env.cloudSources.Choose(), seconds, env.windDirection);
+    const bool haveCloudSourcesChanged = env.cloudSources.Choose(), haveSkySourcesChanged = env.skySources.Choose();
+    env.clouds->Update(env.cloudSources, haveCloudSourcesChanged, seconds, env.windDirection);
     env.light->Update(viewDirection, env.current, now);
     if (!env.sky) env.sky.emplace(env.areas, now);
-    env.sky->Update(env.skySources, env.skySources.Choose(), seconds, env.current, now);
+    env.sky->Update(env.skySources, haveSkySourcesChanged, seconds, env.current, now);
 }
 
 }  // namespace
@@ -155,29 +156,30 @@ void EnvFade(EnvLayer& env, uint32_t sourceTag, uint32_t targetTag) {
         auto found = env.areas.indexOfTag.find(tag);
         return found == env.areas.indexOfTag.end() ? kEnvBase : found->second;
     };
-    if (indexOf(targetTag) == kEnvBase)
+    if (indexOf(targetTag) == kEnvBase)  // the tag is unknown, or means the base settings, which can't be copied
         return LogPrintf(kLogProblem, "EnvFade() could not find tagged environment %u", targetTag);
     const int32_t source = indexOf(sourceTag);
-    EnvSettings& changed = source == kEnvBase && env.baseBeforeShow ? *env.baseBeforeShow : env.areas.Of(source);
+    EnvSettings& changed =
+        source == kEnvBase && env.baseBeforeFireworks ? *env.baseBeforeFireworks : env.areas.Of(source);
     changed = env.areas.Of(indexOf(targetTag));
     env.skySources.Invalidate();
     env.cloudSources.Invalidate();
 }
 
 void EnvFireworksStart(EnvLayer& env, std::span<const EnvFileName, 4> textures, const EnvFileName& skyTexture,
-                       const EnvFileName& sound, uint32_t kind) {
-    if (env.baseBeforeShow) return;
-    env.baseBeforeShow = env.areas.base;
+                       const EnvFileName& sound, uint32_t paletteKind) {
+    if (env.baseBeforeFireworks) return;
+    env.baseBeforeFireworks = env.areas.base;
     EnvSettingsApplyShowNight(env.areas.base);
     env.skySources.Invalidate();
-    if (PropIsInteractive()) env.fireworks.emplace(textures, sound, kind);
-    if (env.sky) env.sky->LoadTexture(skyTexture);  // isn't shown: the base settings keep their own texture
+    if (PropIsInteractive()) env.fireworks.emplace(textures, sound, paletteKind);
+    if (env.sky) env.sky->LoadTexture(skyTexture);  // isn't shown; why it is loaded isn't known
 }
 
 void EnvFireworksStop(EnvLayer& env) {
-    if (!env.baseBeforeShow) return;
+    if (!env.baseBeforeFireworks) return;
     env.fireworks.reset();
-    env.areas.base = *std::exchange(env.baseBeforeShow, {});
+    env.areas.base = *std::exchange(env.baseBeforeFireworks, {});
     env.skySources.Invalidate();
-    env.cloudSources.Invalidate();
+    env.cloudSources.Invalidate();  // EnvFade may have changed the clouds during the fireworks
 }

@@ -28,7 +28,7 @@ void EnvDestroy(EnvLayer* env);  // also removes the haze and the screen effects
 
 void EnvUpdate(EnvLayer& env, float seconds, const Vec3& position, const Vec3& viewDirection);
 void EnvDraw(EnvLayer& env, const Vec3& eye, std::vector<HGrModel>& models);
-constexpr float kEnvSkyRadius = 33941;
+constexpr float kEnvSkyRadius = 33941;  // sky and sea reach this far around the viewer
 
 // The weather at the last update.
 const EnvSettings& EnvGetCurrent(const EnvLayer& env);
@@ -50,5 +50,5 @@ void EnvFade(EnvLayer& env, uint32_t sourceTag, uint32_t targetTag);
 
 // It is night while the fireworks last. Starting them again changes nothing.
 void EnvFireworksStart(EnvLayer& env, std::span<const EnvFileName, 4> textures, const EnvFileName& skyTexture,
-                       const EnvFileName& sound, uint32_t kind);
+                       const EnvFileName& sound, uint32_t paletteKind);
 void EnvFireworksStop(EnvLayer& env);

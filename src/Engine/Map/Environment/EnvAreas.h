@@ -17,9 +17,9 @@ struct EnvTaggedEnv {
     EnvSettings settings;
     uint32_t parts = 0;  // bits of EnvPart: the settings that the area has of its own
     Vec2 center = {};
-    // The area fades out: a circle between these two distances from its centre, a polygon within `innerReach` of its
-    // edge. Both are squared.
-    float innerReach = 0, outerReach = 0;
+    // The area fades out: a circle between these two distances from its centre, a polygon within `innerReachSq` of its
+    // edge.
+    float innerReachSq = 0, outerReachSq = 0;
     std::vector<Vec2> polygon;
     bool isExcluded = false;  // the area only holds settings that EnvFade gives to other areas
     PartitionRecord place;
@@ -36,8 +36,9 @@ struct EnvAreas {
 };
 
 constexpr uint32_t kEnvMagic = 0x92991030, kEnvVersion = 16;
-constexpr uint32_t kEnvHasHazeOffset = 0x10000;  // from this version on, skies have a haze offset
+constexpr uint32_t kEnvHasHazeOffset = 0x10000;  // set in the version if skies have a haze offset
 constexpr uint8_t kEnvTables = 8;                // their tags are 0 to 7
+// The tags of the other records. kEnvTagTags begins the list of the tags by which EnvFade finds areas.
 enum EnvTag : uint8_t { kEnvTagBase = 8, kEnvTagAreas = 9, kEnvTagTags = 11, kEnvTagPolygons = 12 };
 std::optional<EnvAreas> EnvDataImport(ByteCursor data, MapFileList files);
 
@@ -51,7 +52,7 @@ class EnvSources {
 public:
     void Clear() { m_sources.clear(); }
     void AddWeight(int32_t index, float weight);
-    void ScaleWeights(float total);
+    void DivideWeights(float total);
     // Keeps only the two greatest weights, the greater one first. Returns true if they belong to other environments
     // than last time, and after Invalidate().
     bool Choose();

@@ -70,19 +70,19 @@ std::optional<float> EnvTaggedWeight(const EnvTaggedEnv& area, Vec2 point) {
     if (area.polygon.empty()) {
         Vec2 way = point - area.center;
         float distanceSq = Vec2Dot(way, way);
-        if (!(distanceSq <= area.outerReach)) return {};
-        if (distanceSq <= area.innerReach) return 1;
-        return (area.outerReach - distanceSq) / (area.outerReach - area.innerReach);
+        if (!(distanceSq <= area.outerReachSq)) return {};  // also for a NaN
+        if (distanceSq <= area.innerReachSq) return 1;
+        return (area.outerReachSq - distanceSq) / (area.outerReachSq - area.innerReachSq);
     }
     if (!PolygonContainsPoint(point, area.polygon)) return {};
-    if (area.innerReach == 0) return 1;
-    float nearestSq = area.innerReach;
+    if (area.innerReachSq == 0) return 1;
+    float nearestSq = area.innerReachSq;
     Vec2 last = area.polygon.back();
     for (Vec2 corner : area.polygon) {
         nearestSq = std::fmin(nearestSq, MathDistSqPointSegment2d(point, last, corner));
         last = corner;
     }
-    return nearestSq / area.innerReach;
+    return nearestSq / area.innerReachSq;
 }
 
 void EnvSources::AddWeight(int32_t index, float weight) {
@@ -93,19 +93,21 @@ void EnvSources::AddWeight(int32_t index, float weight) {
         known->weight += weight;
 }
 
-void EnvSources::ScaleWeights(float total) {
+void EnvSources::DivideWeights(float total) {
     for (EnvSourceWeight& source : m_sources) source.weight /= total;
 }
 
 bool EnvSources::Choose() {
     EdCheck(!m_sources.empty());
-    for (auto next = m_sources.begin(); next != m_sources.end() && next - m_sources.begin() < 2; ++next) {
+    // Moves the strongest sources to the front. Of two equal ones, the earlier comes first.
+    constexpr ptrdiff_t kMost = 2;
+    for (auto next = m_sources.begin(); next != m_sources.end() && next - m_sources.begin() < kMost; ++next) {
         const auto strongest = std::ranges::max_element(next, m_sources.end(), {}, &EnvSourceWeight::weight);
         std::rotate(next, strongest, strongest + 1);
     }
-    if (m_sources.size() > 2) {
-        m_sources.resize(2);
-        ScaleWeights(m_sources[0].weight + m_sources[1].weight);
+    if (std::ssize(m_sources) > kMost) {
+        m_sources.resize(kMost);
+        DivideWeights(m_sources[0].weight + m_sources[1].weight);
     }
     if (std::ranges::equal(m_sources, m_chosen, {}, &EnvSourceWeight::index)) return false;
     m_chosen.clear();
@@ -132,8 +134,8 @@ EnvSettings EnvBlend(const EnvAreas& areas, std::span<const EnvSourceWeight> pre
     if (total < 1) {
         add(kEnvBase, kEnvAllParts, 1 - total);
     } else {
-        sky.ScaleWeights(total);
-        clouds.ScaleWeights(total);
+        sky.DivideWeights(total);
+        clouds.DivideWeights(total);
     }
 
     EnvSettings result = areas.base;

@@ -19,6 +19,7 @@ constexpr GrColorBytes kWhite = {255, 255, 255};
 
 HGrGeoset EnvCloudsBuildDisc() {
     constexpr uint32_t kRings = 7;
+    // On purpose: ring 0 is as small as the centre, so the triangles between these are empty.
     std::vector<EnvVertex> vertices = {{{}, EnvArgb(kWhite), {}}};
     for (uint32_t ring = 0; ring < kRings; ++ring)
         for (uint32_t i = 0; i < kEnvRingPoints; ++i) {
@@ -59,14 +60,15 @@ Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes)
 
 }  // namespace
 
-uint8_t EnvCloudsAlphaOverGround(const EnvCloudSettings& clouds, float altitude) {
-    float band = 2 * clouds.height * clouds.band, thinFrom = clouds.height - band;
-    return altitude <= thinFrom ? 255 : uint8_t((1 - std::fmin((altitude - thinFrom) / band, 1.0f)) * 255);
+uint8_t EnvCloudsAlphaOverGround(const EnvCloudSettings& clouds, float groundHeight) {
+    float fadeRange = 2 * clouds.height * clouds.band, thinFrom = clouds.height - fadeRange;
+    if (groundHeight <= thinFrom) return 255;
+    return uint8_t((1 - std::fmin((groundHeight - thinFrom) / fadeRange, 1.0f)) * 255);
 }
 
-uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float altitude, float weight) {
+uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float eyeHeight, float weight) {
     constexpr float kFadeHeight = 500;  // the deck fades while the viewer is this close to its height
-    float away = std::fmin(std::abs(altitude - clouds.height) * (1 / kFadeHeight), 1.0f);
+    float away = std::fmin(std::abs(eyeHeight - clouds.height) * (1 / kFadeHeight), 1.0f);
     return uint8_t(away * away * clouds.opacity * weight * 255);
 }
 
@@ -93,8 +95,8 @@ void EnvClouds::AddHoles(const EnvCloudSettings& clouds, const EnvGround& ground
     auto* texel = reinterpret_cast<GrArgb*>(plain.levels[0]);
     for (uint32_t y = 0; y < size.height; ++y)
         for (uint32_t x = 0; x < size.width; ++x) {
-            float altitude = -ground.z(x * columns / size.width, y * rows / size.height);
-            *texel++ = EnvArgb(kWhite, EnvCloudsAlphaOverGround(clouds, altitude));
+            float groundHeight = -ground.z(x * columns / size.width, y * rows / size.height);
+            *texel++ = EnvArgb(kWhite, EnvCloudsAlphaOverGround(clouds, groundHeight));
         }
     GrImageMakeLevels(plain, 1);
     GrImageBlt(packed, plain);
@@ -130,7 +132,7 @@ void EnvClouds::Draw(const EnvSources& sources, const Vec3& eye, std::vector<HGr
         const Deck& deck = m_decks[i++];
         if (!deck.model) continue;
         uint8_t alpha = EnvCloudsAlphaSeenFrom(clouds, -eye.z, weight);
-        if (!alpha) return;
+        if (!alpha) return;  // on purpose: then the second deck isn't drawn, either
 
         // The disc moves with the viewer, but its textures must stay in place.
         Vec2 moved = Vec2{eye.x / kDiameter, eye.y / kDiameter} + m_scroll;

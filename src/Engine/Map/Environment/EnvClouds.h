@@ -6,8 +6,9 @@
 #include "Engine/Map/Environment/Env.h"
 #include "Engine/Map/Environment/EnvAreas.h"
 
-uint8_t EnvCloudsAlphaOverGround(const EnvCloudSettings& clouds, float altitude);
-uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float altitude, float weight);
+// Heights are above z = 0.
+uint8_t EnvCloudsAlphaOverGround(const EnvCloudSettings& clouds, float groundHeight);
+uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float eyeHeight, float weight);
 
 class EnvClouds {
 public:

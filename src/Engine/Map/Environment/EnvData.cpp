@@ -82,7 +82,7 @@ public:
         if (m_in.NextIs(kEnvTagPolygons)) ReadList(kEnvTagPolygons, &Importer::ReadPolygon);
         if (!m_in.Tag(kMsTagEnd)) return {};
         for (EnvTaggedEnv& area : m_areas.tagged)
-            if (!area.polygon.empty()) PolygonCentroidRadius(area.polygon, area.center, area.outerReach);
+            if (!area.polygon.empty()) PolygonCentroidRadius(area.polygon, area.center, area.outerReachSq);
         return std::move(m_areas);
     }
 
@@ -125,7 +125,7 @@ private:
         area.settings.lightAngle = m_areas.base.lightAngle;
         area.parts = ReadSettings(area.settings);
         area.center = {float(m_in.I32()), float(m_in.I32())};
-        for (float* reach : {&area.innerReach, &area.outerReach}) {
+        for (float* reach : {&area.innerReachSq, &area.outerReachSq}) {
             auto radius = float(m_in.U32());
             *reach = radius * radius;
         }

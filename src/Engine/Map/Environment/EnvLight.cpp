@@ -6,7 +6,7 @@ namespace {
 
 constexpr GrColorBytes kWhite = {255, 255, 255};
 constexpr float kFillShare = 0.35f;
-constexpr uint32_t kLampCellUnits = 32;
+constexpr uint32_t kLampCellUnits = 32;  // the width of the cells that lamps are sorted into, in world units
 
 }  // namespace
 
