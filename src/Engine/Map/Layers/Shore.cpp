@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr int32_t kCellsAround = 5;
+constexpr int32_t kCellsAround = 5;  // west and south of the camera's cell; one less in the east and the north
 constexpr float kUnitsPerTexel = 6.0f / 7;
 
 int32_t CellOf(float length) { return MathFloorInt(length / kMapChunkSize); }
@@ -58,8 +58,8 @@ Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name,
     Owned texture(GrTextureLoad(name.c_str()));
     const bool mayDrawTwoStages = layer.canDrawTwoStages.value_or(true);
     if (mayDrawTwoStages) {
-        // Inputs that are shifted by 6 are the second argument.
-        constexpr uint32_t kSecondIsLight = (kGrInputLightColor | kGrInputLightAlpha) << 6;
+        constexpr uint32_t kToSecondArgument = 6;  // an input's bit, shifted by this, makes it the second argument
+        constexpr uint32_t kSecondIsLight = (kGrInputLightColor | kGrInputLightAlpha) << kToSecondArgument;
         const GrMaterialState states[] = {
             {texture, kGrInputTextureColor | kGrInputTextureAlpha | kSecondIsLight, kGrBlendModulate, kGrBlendModulate,
              kFoam, 0, part},
@@ -76,8 +76,8 @@ Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name,
 }
 
 ShoreCell BuildCell(ShoreLayer& layer, ShoreLayer::Place place) {
-    const float left = layer.rect.x + kMapChunkSize * float(place.second);
-    const float bottom = layer.rect.y + kMapChunkSize * float(place.first);
+    const float left = layer.rect.x + kMapChunkSize * float(place.column);
+    const float bottom = layer.rect.y + kMapChunkSize * float(place.row);
     const Vec4 rect = {left, bottom, left + kMapChunkSize, bottom + kMapChunkSize};
 
     ShoreCell cell;
@@ -107,11 +107,11 @@ void MoveWindow(ShoreLayer& layer, const Vec3& camera) {
                                   CellOf(std::fmin(std::fmax(camera.x - layer.rect.x, 0.0f), width))};
     if (!Assign(layer.cameraAt, at)) return;
 
-    const int32_t endRow = std::min(at.first + kCellsAround, CellOf(height));
-    const int32_t endColumn = std::min(at.second + kCellsAround, CellOf(width));
+    const int32_t endRow = std::min(at.row + kCellsAround, CellOf(height));
+    const int32_t endColumn = std::min(at.column + kCellsAround, CellOf(width));
     std::map<ShoreLayer::Place, ShoreCell> cells;
-    for (int32_t row = std::max(at.first - kCellsAround, 0); row < endRow; ++row)
-        for (int32_t column = std::max(at.second - kCellsAround, 0); column < endColumn; ++column) {
+    for (int32_t row = std::max(at.row - kCellsAround, 0); row < endRow; ++row)
+        for (int32_t column = std::max(at.column - kCellsAround, 0); column < endColumn; ++column) {
             auto kept = layer.cells.find({row, column});
             cells[{row, column}] =
                 kept != layer.cells.end() ? std::move(kept->second) : BuildCell(layer, {row, column});
@@ -142,8 +142,8 @@ bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileLi
     for (uint32_t count = in.U32(); count-- && in.Ok();) {
         ShoreChain chain = {bool(in.U32() & 1), in.F32(), in.F32(), in.F32(), in.Many<Vec2>(in.U32())};
         uint32_t file = in.U32();
-        if (!in.Require(MapIsNear(chain.height) && chain.opacity >= 0 && chain.opacity <= 1 &&
-                        chain.points.size() >= 2 && file < files.size()))
+        if (!in.Require(MapIsNear(chain.z) && chain.opacity >= 0 && chain.opacity <= 1 && chain.points.size() >= 2 &&
+                        file < files.size()))
             break;
         chain.texture = files[file];
         Vec4& box = chain.bounds;
@@ -170,7 +170,7 @@ ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
         Vec2 inner = points[point];
         Vec2 outer = inner + NormalAt(chain, point) * (float(chain.textureSize.height) * kUnitsPerTexel);
         GrArgb color = isEnd ? kClear : kClear | GrArgb(chain.opacity * 255) << 24;
-        const float innerZ = chain.height - 1, outerZ = innerZ / 2;  // a little above the shore, and half as high
+        const float innerZ = chain.z - 1, outerZ = innerZ / 2;  // a little above the shore, and half as high
         strip.vertices.push_back({{outer.x, outer.y, outerZ}, kClear, {u, 1}});
         strip.vertices.push_back({{inner.x, inner.y, innerZ}, color, {u, 0}});
     };
@@ -193,6 +193,7 @@ ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
 ShoreWave ShoreWaveAt(double clock, float frequency, bool isSecond) {
     constexpr float kPi = std::numbers::pi_v<float>;
     const float t = frequency == 0 ? 0.5f : float(std::fmod(clock * frequency + (isSecond ? 0.5 : 0), 1));
+    // The wave runs up a little beyond the strip's edge. Then it slips back by a third, while it fades away.
     float reach = t < 0.5f ? std::sin(t * kPi) : std::cos((t - 0.5f) * kPi / 2);
     float alpha = t < 0.5f ? 0.4f * std::pow(2 * t, 8.0f) + 0.5f : std::cos((t - 0.5f) * kPi) * 0.9f;
     return {reach * 1.0625f - 1, uint8_t(std::clamp(alpha * 255, 0.0f, 255.0f))};
@@ -203,7 +204,7 @@ void ShoreUpdate(ShoreLayer& layer, const Vec3& camera, float seconds, float wat
     MoveWindow(layer, camera);
     layer.clock += seconds;
     GrTransLoadIdentity(kGrStackWorld);
-    GrTransTranslate(kGrStackWorld, {0, 0, std::min(waterZ, 0.0f)});
+    GrTransTranslate(kGrStackWorld, {0, 0, std::min(waterZ, 0.0f)});  // rises with the water, but never sinks
     for (const auto& [place, cell] : layer.cells) {
         Animate(layer, cell, cell.waves[0], false);
         Animate(layer, cell, cell.waves[1], true);
@@ -220,13 +221,13 @@ void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light,
 }
 
 void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models) {
-    constexpr int32_t kUnitsPerCell = 2 << kShoreVisibilityLevel;
+    constexpr int32_t kUnitsPerCell = 2 << kShoreVisibilityLevel;  // world units; at level 0, a cell has two
     constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;  // one row fits into a word
     const int32_t lastRow = CellOf(layer.rect.w - layer.rect.y) - 1;
     for (const auto& [place, cell] : layer.cells) {
         // A cell north or west of the window wraps around to a huge number.
-        auto row = uint32_t(lastRow - place.first - visible.originRow / kUnitsPerCell);
-        auto column = uint32_t(place.second - visible.originColumn / kUnitsPerCell);
+        auto row = uint32_t(lastRow - place.row - visible.originRow / kUnitsPerCell);
+        auto column = uint32_t(place.column - visible.originColumn / kUnitsPerCell);
         if (cell.waves[0] && row < kWindow && column < kWindow && visible.sets[0][row] >> column & 1)
             models.insert(models.end(), std::begin(cell.waves), std::end(cell.waves));
     }

@@ -15,7 +15,7 @@
 
 struct ShoreChain {
     bool isClosed;
-    float height;  // the z of its points
+    float z;
     float opacity;
     float frequency;  // waves per second; 0: they stand still
     std::vector<Vec2> points;
@@ -33,7 +33,11 @@ struct ShoreLayer {
     Vec4 rect = {};
     std::vector<ShoreChain> chains;
 
-    using Place = std::pair<int32_t, int32_t>;  // a chunk's row from the south, and its column
+    struct Place {
+        auto operator<=>(const Place&) const = default;
+
+        int32_t row, column;  // of a chunk, from the south and from the west
+    };
     std::optional<Place> cameraAt;
     std::map<Place, ShoreCell> cells;
 
