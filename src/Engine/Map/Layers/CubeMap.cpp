@@ -10,6 +10,7 @@
 namespace {
 
 constexpr uint8_t kTagSamples = 0;
+constexpr uint32_t kSlotForFigures = 1;
 
 HGrTextureCube CreateTexture(ByteCursor file) {
     ImgCube faces;
@@ -47,6 +48,7 @@ HGrTextureCube CubeMapGetForPoint(CubeMapLayer& layer, const Vec3& point) {
 }
 
 HGrTextureCube CubeMapGet(const CubeMapLayer& layer, uint32_t slot) {
-    if (slot != 1 || layer.samples.empty() || !(layer.samples[0].flags & kCubeMapIsForFigures)) return nullptr;
+    if (slot != kSlotForFigures || layer.samples.empty() || !(layer.samples[0].flags & kCubeMapIsForFigures))
+        return nullptr;
     return HandleDuplicate(layer.samples[0].texture.Get());
 }

@@ -6,8 +6,8 @@
 #include "Engine/Services/MsChunk.h"
 
 MapMission MapMissionCreate() {
-    MapMission mission = {.preview = {{0, 0, -7000}, {0, 1, 0}}};  // looks down: z falls upwards
-    for (std::vector<MapMissionPoint>& list : mission.lists) list.resize(1);
+    MapMission mission = {.preview = {{0, 0, -7000}, {0, 1, 0}}};             // from above: a smaller z is higher
+    for (std::vector<MapMissionPoint>& list : mission.lists) list.resize(1);  // a point at the origin
     return mission;
 }
 
@@ -20,10 +20,10 @@ bool MapMissionImport(MapMission& mission, ByteCursor data) {
     for (uint32_t list = 0; list < kMapMissionLists; ++list) {
         const bool hasPlacesOnly = list == kMapMissionLists - 1;
         const size_t count = in.U16(), pointBytes = hasPlacesOnly ? 8 : 13;
-        if (count * pointBytes > in.Rest().size()) continue;
+        if (count * pointBytes > in.Rest().size()) continue;  // on purpose: the next list is read from here
         mission.lists[list].resize(count);
         for (MapMissionPoint& point : mission.lists[list])
-            if (hasPlacesOnly)
+            if (hasPlacesOnly)  // these are floats; the other lists have integers
                 point = {in.Get<float>(), in.Get<float>()};
             else  // a heading of 127 is half a turn
                 point = {float(in.I32()), float(in.I32()),

@@ -37,6 +37,7 @@ bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data
     return true;
 }
 
+// On purpose, this doesn't depend on kMapBrightMaterials, which older maps can have, too.
 void MapParamsApplyModelVariant(const MapParams& params) {
     MdlSetMaterialVariant(params.Version() >= kMapVersionNewest);
 }

@@ -7,29 +7,32 @@ namespace {
 constexpr size_t kMostSounds = 4;
 constexpr int32_t kDefault = MapSoundMixer::kDefaultKey;
 
-// Returns 1 for distances up to `near`. Beyond that, the result falls to 0 at `far`. All distances are squared.
-float Falloff(float reach, float near, float far) { return reach <= near ? 1 : (far - reach) / (far - near); }
+// Returns 1 for distances up to `nearSq`. Beyond that, the result falls to 0 at `farSq`.
+float Falloff(float distanceSq, float nearSq, float farSq) {
+    return distanceSq <= nearSq ? 1 : (farSq - distanceSq) / (farSq - nearSq);
+}
 
 struct Heard {
     // The zone with the lowest value plays its exclusive sound. What counts first is in which of the zone's rings the
     // listener is, and then the distance from its centre.
     std::pair<int, float> Remoteness() const {
-        const int ring = reach > zone->middle ? 2 : reach > zone->inner ? 1 : 0;
-        return {ring, reach};
+        const int ring = distanceSq > zone->middleSq ? 2 : distanceSq > zone->innerSq ? 1 : 0;
+        return {ring, distanceSq};
     }
 
     const MapSoundZone* zone = nullptr;
     int32_t number = 0;
-    float reach = 0;  // the squared distance from the zone's centre
+    float distanceSq = 0;  // from the zone's centre
 };
 
 void WeighExclusive(SoundLayer& layer, const Heard& chosen) {
     const MapSoundZone* zone = chosen.zone;
-    if (zone && chosen.reach <= zone->middle)
-        layer.exclusive.GiveWeight(chosen.number, zone->exclusive, Falloff(chosen.reach, zone->inner, zone->middle));
+    if (zone && chosen.distanceSq <= zone->middleSq)
+        layer.exclusive.GiveWeight(chosen.number, zone->exclusive,
+                                   Falloff(chosen.distanceSq, zone->innerSq, zone->middleSq));
     else
         layer.exclusive.GiveWeight(kDefault, layer.defaults.exclusive,
-                                   zone ? 1 - Falloff(chosen.reach, zone->middle, zone->outer) : 1);
+                                   zone ? 1 - Falloff(chosen.distanceSq, zone->middleSq, zone->outerSq) : 1);
 }
 
 }  // namespace
@@ -99,9 +102,9 @@ void MapSoundUpdate(SoundLayer& layer, Vec2 listener) {
     for (int32_t number = 0; const MapSoundZone& zone : layer.zones) {
         Vec2 way = listener - zone.center;
         const Heard heard = {&zone, number++, Vec2Dot(way, way)};
-        if (!(heard.reach <= zone.outer)) continue;
+        if (!(heard.distanceSq <= zone.outerSq)) continue;  // also for a NaN
         if (!zone.blended.empty()) {
-            float weight = Falloff(heard.reach, zone.inner, zone.outer);
+            float weight = Falloff(heard.distanceSq, zone.innerSq, zone.outerSq);
             layer.blended.GiveWeight(heard.number, zone.blended, weight);
             sum += weight;
         }

@@ -13,7 +13,7 @@
 struct MapSoundZone {
     std::u16string blended, exclusive;  // empty: none
     Vec2 center = {};
-    float inner = 0, outer = 0, middle = 0;  // squared radii; the exclusive sound ends at `middle`
+    float innerSq = 0, outerSq = 0, middleSq = 0;  // squared radii; the exclusive sound ends at the middle one
 };
 
 // Each Mix() plays the four sounds that were given the greatest weights since the last one, and stops the others.
@@ -52,4 +52,4 @@ enum MapSoundTag : uint8_t { kMapSoundTagDefaults, kMapSoundTagZones };
 bool MapSoundImport(SoundLayer& layer, ByteCursor data, MapFileList files);
 
 void MapSoundUpdate(SoundLayer& layer, Vec2 listener);
-void MapSoundEnable(SoundLayer& layer, bool exclusive, bool blended);
+void MapSoundEnable(SoundLayer& layer, bool exclusive, bool blended);  // first the music, then the background
