@@ -86,7 +86,7 @@ enum EnvPart : uint32_t {
     kEnvGrading = 0x2,
     kEnvHaze = 0x4,
     kEnvLight = 0x8,
-    kEnvExtraFile = 0x20,
+    kEnvExtraFile = 0x20,  // 0x10 is unused
     kEnvSky = 0x40,
     kEnvWater = 0x80,
     kEnvWind = 0x100,
