@@ -14,6 +14,8 @@ bool s_showsVisibility = false;
 bool s_hasHighDetail = false;
 int32_t s_reflections = 2;
 
+constexpr bool kWithDecals = true;
+
 enum VisibleSet : uint32_t { kSeen, kMirrored };  // the two sets of PartitionVisibleBits
 
 void UpdateWater(MapObject& map, float seconds, const Vec3& target) {
@@ -93,6 +95,7 @@ void DrawSkyAndWater(MapObject& map, std::vector<HGrModel>& models) {
 
     const std::span added = std::span(models).subspan(first);
     GrModelBindViewList(added);
+    // Puts the new models into the light zone that is current at this moment.
     MapSetEnvLightPass(MapLightPass::kSunOnly);
     GrModelResetLightZone(added);
     MapSetEnvLightPass(MapLightPass::kDefault);
@@ -216,7 +219,7 @@ void MapDrawPass(std::span<const HGrModel> others, float seconds) {
 
 std::optional<GrArgb> MapDraw(std::vector<HGrModel>& models, std::vector<HGrModel>* overlay, float seconds) {
     MapObject& map = MapCurrent();
-    Draw(map, models, overlay, seconds, true);
+    Draw(map, models, overlay, seconds, kWithDecals);
     return map.seesWater ? std::optional(HazeColor(map)) : std::nullopt;
 }
 
@@ -232,16 +235,17 @@ void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTextu
     MdlSuspendReadiness(true);
     MapDrawPass({}, 0);
     ModelViewChanged(eye, direction);
-    Draw(map, models, nullptr, 0, false);
+    Draw(map, models, nullptr, 0, !kWithDecals);
     ModelSuppressImpostors(false);
     MdlSuspendReadiness(false);
 
     if (renderTarget) {
-        GrDeviceSetRenderTarget(nullptr, renderTarget, true);
+        constexpr bool kHasDepth = true;
+        GrDeviceSetRenderTarget(nullptr, renderTarget, kHasDepth);
         GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, HazeColor(map));
         GrDeviceRenderModels(nullptr, models);
         GrDeviceFlush(nullptr);
-        GrDeviceSetRenderTarget(nullptr, nullptr, true);
+        GrDeviceSetRenderTarget(nullptr, nullptr, kHasDepth);
     } else {
         PostProcManagerRender(models, {}, map.seesWater, HazeColor(map));
         GrDeviceFlush(nullptr);  // draws the models now, because the next update changes them
