@@ -205,17 +205,17 @@ void EnvSky::BuildSun(const EnvSettings& settings) {
 }
 
 void EnvSky::RebuildMaterials(std::span<const EnvSourceWeight> sources) {
-    std::vector<Owned<HGrTexture>> loaded;
-    auto load = [&](const EnvFileName& name) -> HGrTexture {
-        return name.empty() ? m_placeholder : loaded.emplace_back(GrTextureLoad(name.c_str()));
+    std::vector<Owned<HGrTexture>> cloudTextures;  // in the end, only the materials keep them loaded
+    auto loadClouds = [&](const EnvFileName& name) -> HGrTexture {
+        return name.empty() ? m_placeholder : cloudTextures.emplace_back(GrTextureLoad(name.c_str()));
     };
     std::vector<HGrTexture> onDome, onCloudDome;
     bool hasClouds = false;
     m_showsCloudDome = false;
     for (const EnvSourceWeight& source : sources) {
         const EnvSkySettings& sky = m_areas.Of(source.index).sky;
-        onDome.insert(onDome.end(), {LoadTexture(sky.texture), load(sky.clouds[0])});
-        onCloudDome.push_back(load(sky.clouds[1]));
+        onDome.insert(onDome.end(), {LoadTexture(sky.texture), loadClouds(sky.clouds[0])});
+        onCloudDome.push_back(loadClouds(sky.clouds[1]));
         hasClouds |= !sky.clouds[0].empty();
         m_showsCloudDome |= !sky.clouds[1].empty();
     }
@@ -242,7 +242,7 @@ void EnvSky::Update(const EnvSources& chosen, bool haveChanged, float seconds, c
     if (haveChanged) RebuildMaterials(sources);
     if (sources.size() == 2 && m_hasShaders) {
         GrDeviceSetShaderConstant("skyBlendWeights0", {0, 0, 0, sources[0].weight});
-        GrDeviceSetShaderConstant("skyBlendWeights1", {0, 0, 0, sources[1].weight});
+        GrDeviceSetShaderConstant("skyBlendWeights1", {0, 0, 0, sources[1].weight});  // the shaders above don't use it
     } else if (sources.size() == 2) {
         const uint32_t alpha = 255 - uint32_t(sources[1].weight * 255);
         GrModelSetColor(m_dome, alpha * 0x01010101);  // all four channels have this value
