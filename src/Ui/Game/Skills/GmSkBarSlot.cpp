@@ -21,11 +21,12 @@
 namespace {
 
 bool IsInField() { return MsCliGetInstanceType() == kInstanceField; }
+bool IsInTown() { return MsCliGetInstanceType() == kInstanceTown; }
 
 class Shade : public UiWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
-        FrameSetSortKey(Frame(), 2);
+        FrameSetSortKey(Frame(), 1);  // in front of the slot's picture
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) CtlAddSolid(Frame(), paint.drawing, 0xA0000000, kFrLayerFace);
@@ -33,13 +34,13 @@ class Shade : public UiWindow {
 };
 
 class Slot : public UiWindow {
-    enum Child { kShade = 0, kImage = 2 };
+    enum Child { kShade, kImage };
 
     bool Is(GmSkBarStyle style) const { return FrameGetStyle(Frame(), style); }
     uint32_t Index() const { return uint32_t(FrameGetId(Frame())); }
     HFrame Image() const { return Get(kImage); }
     bool IsOwn() const { return m_agent && m_agent == ChCliGetOwnAgentId(); }
-    bool IsClickable() const { return Is(kSkBarIsActive) && m_held.skill && IsInField(); }
+    bool UsesSkillOnClick() const { return Is(kSkBarIsActive) && m_held.skill && IsInField(); }
 
     void OnCreate(UserWord) override {
         UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kSkImageIsLive, kImage, GmCtlSkImageProc));
@@ -71,9 +72,10 @@ class Slot : public UiWindow {
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {
             if (change.index == kPrefHideHotkeyTips) SetTip();
         });
-        Listen(kGmDeckBuilderShows, [this](AgentId agent) { Dim(agent != 0); });
+        Listen(kGmDeckBuilderShows, [this](AgentId agent) { FollowDeckBuilder(agent != 0); });
         Listen(kGmHintAppeared, [this](uint32_t what) {
-            if (what == kGmHintFirstSkillSlot + Index() && IsOwn()) SkImageMsgPlayCapture(Image());
+            const bool isAboutSlot = what == kGmHintFirstSkillSlot + Index() && IsOwn();
+            if (isAboutSlot) SkImageMsgPlayCapture(Image());  // the flash shows the player which slot is meant
         });
     }
     template <class Record>
@@ -85,10 +87,10 @@ class Slot : public UiWindow {
         if (code != SkSlotSetAgent || !Assign(m_agent, SkSlotSetAgent.Read(data))) return false;
         SkImageMsgSetOwner(Image(), m_agent);
         Refresh();
-        OnKeyBindingsChanged();
+        ShowKey();
         AgentId inDeckBuilder = 0;
-        if (Is(kSkBarOpensDeck)) FrameBroadcast(kGmQueryDeckBuilder, inDeckBuilder);
-        Dim(inDeckBuilder != 0);
+        FrameBroadcast(kGmQueryDeckBuilder, inDeckBuilder);
+        FollowDeckBuilder(inDeckBuilder != 0);
         return true;
     }
     void OnBarChanged(const AgentId& agent) {
@@ -97,7 +99,8 @@ class Slot : public UiWindow {
         Refresh();
         if (m_held.skill && m_held.skill != before && IsInField()) SkImageMsgPlayCapture(Image());
     }
-    void OnKeyBindingsChanged() override {
+    void OnKeyBindingsChanged() override { ShowKey(); }
+    void ShowKey() const {
         const bool hasKey = Is(kSkBarIsActive) && IsOwn();
         SkImageMsgSetKeyLabel(Image(), hasKey ? GmCommandGetKey(kCmdSkill + Index()) : kKeyCount);
     }
@@ -112,16 +115,16 @@ class Slot : public UiWindow {
         SkImageMsgShowActivating(image, m_held.skill && ChCliSkillBarSlotIsActive(m_agent, Index()));
         SkImageMsgSetRecharge(image, GetRecharge());
         SkImageMsgShowUnusable(image, !GmSkIsUsableHere(m_held.skill));
-        SkImageMsgSetHighlight(image, IsClickable());
+        SkImageMsgSetHighlight(image, UsesSkillOnClick());
         SetTip();
     }
     SkSeconds GetRecharge() const {
         const uint32_t ms = m_held.skill ? ChCliSkillBarRechargeRemaining(m_agent, Index()) : 0;
-        if (ms == kSkillDisabled) return {INFINITY, INFINITY};
+        if (ms == kSkillDisabled) return {INFINITY, INFINITY};  // looks like a recharge that doesn't move
         const uint32_t usual = ConstSkillGet(m_held.skill).rechargeSeconds;
         const float left = float(ms) / 1000;
         if (usual == SkillRecord::kNoRecharge) return {left, left};
-        return {left, std::max(left, float(usual))};
+        return {left, std::max(left, float(usual))};  // a recharge can be longer than usual
     }
     void ShowAdrenaline() const {
         if (!m_held.skill || !IsInField()) return SkImageMsgSetAdrenaline(Image(), {});
@@ -135,8 +138,8 @@ class Slot : public UiWindow {
             tip.hero = ChCliSkillBarSlotIsOff(m_agent, Index()) ? GmTipSkill::kHeroIgnoresIt : GmTipSkill::kHeroUsesIt;
         GmTipSkillSet(Frame(), tip);
     }
-    void Dim(bool isDeckBuilderOpen) const {
-        const bool isDim = isDeckBuilderOpen && Is(kSkBarOpensDeck);
+    void FollowDeckBuilder(bool isOpen) const {
+        const bool isDim = isOpen && Is(kSkBarOpensDeck);
         SkImageMsgSetDimmed(Image(), isDim);
         DestroyChild(kShade);
         if (isDim) FrameCreate(Frame(), kFrFillsParent, kShade, UiWindowProc<Shade>);
@@ -151,16 +154,16 @@ class Slot : public UiWindow {
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.button || !m_agent) return;
-        // While the player holds this key, a click switches a hero's skill off or on.
-        bool isSelectOnly = false;
-        if (m_held.skill && ChCliHeroFindByAgent(m_agent)) FrameBroadcast(kGmQuerySelectOnly, isSelectOnly);
-        if (isSelectOnly)
+        // The key for selecting without acting has a second use: with it, a click switches a hero's skill off or on.
+        bool togglesSkill = false;
+        if (m_held.skill && ChCliHeroFindByAgent(m_agent)) FrameBroadcast(kGmQuerySelectOnly, togglesSkill);
+        if (togglesSkill)
             ChCliHeroToggleSkill(m_agent, Index());
-        else if (GmIsReportKeyDown() && MsCliGetInstanceType() == kInstanceTown)
+        else if (GmIsReportKeyDown() && IsInTown())
             ChCliCallOut(kReportSkillBar, m_agent);
         else if (Is(kSkBarOpensDeck))
             FrameBroadcast(kGmToggleDeckBuilder, m_agent);
-        else if (IsClickable())
+        else if (UsesSkillOnClick())
             Use();
         else if (m_held.skill)
             SkDragBegin(Frame(), {m_held.skill, m_agent, Index()}, FrameGetPlacement(Image()).size);
@@ -177,7 +180,7 @@ class Slot : public UiWindow {
     bool Accepts(const SkDrag* drag) const {
         if (!drag || !m_agent || drag->agent != m_agent || drag->skill == m_held.skill) return false;
         const bool isOnBar = drag->slot != SkDrag::kFromNoBar;
-        return isOnBar || MsCliGetInstanceType() == kInstanceTown;
+        return isOnBar || IsInTown();
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         const bool accepts = Accepts(GmDragAs<SkDrag>(drag));
@@ -192,16 +195,16 @@ class Slot : public UiWindow {
         SkImageMsgShowDropTarget(Image(), false);
         const SkDrag* dragged = GmDragAs<SkDrag>(drag);
         if (!Accepts(dragged)) return;
-        if (dragged->slot == SkDrag::kFromNoBar)
-            GmSkBarSlotPlaceSkill(m_agent, Index(), dragged->skill);
-        else if (ChCliGetSkillBarSkill(m_agent, dragged->slot).skill == dragged->skill)
-            ChCliSkillBarRequestMove(m_agent, dragged->slot, Index());
+        if (dragged->slot == SkDrag::kFromNoBar) return GmSkBarSlotPlaceSkill(m_agent, Index(), dragged->skill);
+        // The server may have put another skill there during the drag.
+        const bool isStillThere = ChCliGetSkillBarSkill(m_agent, dragged->slot).skill == dragged->skill;
+        if (isStillThere) ChCliSkillBarRequestMove(m_agent, dragged->slot, Index());
     }
     void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         FrameCursorDetach();
-        if (!drag.result || *drag.result != kGmDropTakeOut) return;
+        if (*drag.result != kGmDropTakeOut) return;
         // The server may have put another skill here during the drag.
         const SkDrag* dragged = GmDragAs<SkDrag>(drag);
         const bool isStillHere = dragged && dragged->agent == m_agent && dragged->skill == m_held.skill;
@@ -220,6 +223,6 @@ UserWord GmSkBarSlotProc(const FrameMsg& msg, void* data, void* result) {
 
 uint32_t GmSkAcceptTakingOff(const FrameDragMsg& drag) {
     const SkDrag* dragged = GmDragAs<SkDrag>(drag);
-    const bool accepts = dragged && dragged->slot != SkDrag::kFromNoBar && MsCliGetInstanceType() == kInstanceTown;
+    const bool accepts = dragged && dragged->slot != SkDrag::kFromNoBar && IsInTown();
     return accepts ? kGmDropTakeOut : kGmDropRefused;
 }

@@ -10,7 +10,8 @@ constexpr CtlMessage<void(AgentId)> SkSlotSetAgent{64};
 // have the skill.
 void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t skill);
 
-// What a click tells the party while the player holds the report key: the first argument of ChCliCallOut.
+// What a click on a skill bar or on an effect's icon tells the party while the player holds the report key: the first
+// argument of ChCliCallOut.
 enum GmSkReport : uint32_t {
     kReportArea = 4,
     kReportCounter = 6,

@@ -45,12 +45,12 @@ protected:
             SkListMsgAddSkill(list, {skill, ChCliSkillOwnedCount(skill) ? kSkIsDimmed | kSkIsKnown : 0u});
         SkListMsgSelectSkill(list, selected);
     }
-    void StackListAndButtons(UiStack& stack, float leastWidth) const {
+    void StackListAndButtons(UiStack& stack, float leastButtonWidth) const {
         UiStack row = stack;
-        float height = 0;
+        float height = 0;  // the same for both buttons
         for (const Child button : {kCancel, kLearn})
             height = row.Place(Get(button), kMarginsBottom | kMarginsRight | kMarginsUseWidth,
-                               {kMarginsMinWidth, leastWidth})
+                               {kMarginsMinWidth, leastButtonWidth})
                          .Height();
         stack.Gap(kMarginsBottom, height + LineHeight() / 2);
         stack.Gap(kMarginsTop, LineHeight() / 2);
@@ -64,7 +64,7 @@ private:
             FrameEnable(Get(kLearn), selected.skill && !selected.flags);
         } else if (notify.childId == kLearn && notify.code == kCtlBtnActivated) {
             Learn(SkListMsgGetSelection(Get(kList)).skill);
-            FrameDestroy(Frame());
+            FrameDestroy(Frame());  // FrameClose would call OnCloseRequest, which refuses the skill
         } else if (notify.childId == kCancel && notify.code == kCtlBtnActivated) {
             FrameClose(Frame());
         }
@@ -100,10 +100,11 @@ class Tome : public Choice {
     }
     void Refill() const {
         std::vector<uint32_t> skills;
-        for (uint32_t id = 1; (id = AcctCliSkillUnlockBits().FindNext(id)) < kConstSkills; ++id)
-            if (const SkillRecord& skill = ConstSkillGet(id);
-                skill.profession == m_profession && bool(skill.flags & kSkillElite) == m_isElite)
-                skills.push_back(id);
+        for (uint32_t id = 1; id < kConstSkills; ++id) {
+            const SkillRecord& skill = ConstSkillGet(id);
+            const bool isInTome = skill.profession == m_profession && bool(skill.flags & kSkillElite) == m_isElite;
+            if (isInTome && AcctCliSkillUnlockBits().Get(id)) skills.push_back(id);
+        }
         Fill(skills);
     }
     void Learn(uint32_t skill) const override {
@@ -122,6 +123,7 @@ class Capture : public Choice {
     static CodedString GetCaption() {
         constexpr TextId kTextBoth = 868, kTextOne = 869;
         auto name = [](uint32_t profession) { return TextEncodeId(ConstCharGetProfessionName(profession)); };
+        // Makes kConstProfessions (not known yet) 0 (none).
         const uint32_t first = ChCliGetPrimaryProfession(ChCliGetOwnAgentId()) % kConstProfessions;
         const uint32_t second = ChCliGetSecondaryProfession(ChCliGetOwnAgentId()) % kConstProfessions;
         return TextEncodeFormat(second ? kTextBoth : kTextOne, {{kCoded1, name(first)}, {kCoded2, name(second)}});
@@ -176,6 +178,7 @@ UserWord GmSkIconProc(const FrameMsg& msg, void* data, void* result) {
             if (!FrameIsMouseOver(msg.frame) || !paint.Wants(kFrLayerImage)) break;
             const Owned picture = SkImageMsgGetModel(msg.frame);
             const float width = paint.width, height = paint.height;
+            // 1.2 times as large, around the same middle.
             UiTransformModel(
                 picture, {{1.2f * width, 0, 0, -0.1f * width}, {0, 1.2f * height, 0, -0.1f * height}, {0, 0, 1, 0}});
             FrameContentAddModels(msg.frame, std::array{picture.Get()}, kFrLayerImage);
@@ -240,7 +243,7 @@ class Placement : public UiWindow {
         if (notify.childId == kCancel) FrameClose(Frame());
         if (notify.childId != kEquip) return;
         ChCliPlaceSkill(m_slot);
-        FrameDestroy(Frame());
+        FrameDestroy(Frame());  // FrameClose would refuse the skill
     }
     void OnCloseRequest(uint32_t&) override { ChCliPlaceSkill(kNoSlot); }
     void Choose(uint32_t slot) {
@@ -248,7 +251,8 @@ class Placement : public UiWindow {
         m_slot = slot;
         SkImageMsgShowReplaced(Icon(slot), true);
         const FramePlace place = FrameGetPlacement(Icon(slot));
-        FrameSetRect(Get(kNewSkill), {place.position.x, place.position.y + place.size.y + 2}, place.size);
+        const float above = place.position.y + place.size.y + 2;
+        FrameSetRect(Get(kNewSkill), {place.position.x, above}, place.size);
         FrameShow(Get(kNewSkill), true);
         FrameEnable(Get(kEquip), true);
     }

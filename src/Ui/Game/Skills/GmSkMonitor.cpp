@@ -34,7 +34,7 @@ protected:
     int32_t m_running = 0;
 
 private:
-    static constexpr int32_t kLastId = 0xFFFFFF;
+    static constexpr int32_t kLastId = 0xFFFFFF;  // then the ids begin again at 1
     int32_t m_latest = 0;
 };
 
@@ -63,7 +63,9 @@ class Warmup : public BarStack {
         if (notify.code == kSkProgressDone) FadeAway(notify.child, 1);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = {measure.width, std::max(20.0f, std::min(0.08f * measure.width, measure.height))};
+        constexpr float kLeastHeight = 20, kHeightPerWidth = 0.08f;
+        const float height = std::min(kHeightPerWidth * measure.width, measure.height);
+        *measure.wanted = {measure.width, std::max(kLeastHeight, height)};
     }
 };
 
@@ -104,6 +106,7 @@ class Monitor : public BarStack {
     }
     void OnTimer(const FrTimer& timer) override { FadeAway(Get(int32_t(timer.id)), 1); }
     void OnArrange(const FrArrange& arrange) override {
+        // Instant skills stand a little to the lower right, so that they don't hide the skill that is still running.
         const float aside = std::min(arrange.width, arrange.height) / 2;
         for (const HFrame bar : UiGetChildren(Frame())) {
             const bool isInstant = FrameGetUserData(bar);
@@ -151,12 +154,13 @@ class MonitorGroup : public UiWindow {
         if (agent == AvSelectGetTarget()) GmHelpGuideNoteSkill(activation.skill);
     }
     void End(const AvSkillUse& use, bool isInterrupted) const {
-        const HFrame monitor = use.skill ? Get(int32_t(use.agent)) : 0;
+        const HFrame monitor = use.skill ? Get(int32_t(use.agent)) : 0;  // skill 0: it was only an attack
         if (!monitor) return;
         MonitorEnd(monitor, isInterrupted);
         if (use.agent == AvSelectGetTarget()) GmHelpGuideNoteSkill(use.skill);
     }
 
+    // The target. On purpose, an automatic target isn't shown until kAvTargetChanged reports it.
     AgentId m_shown = AvSelectGetExplicitTarget();
     int32_t m_topKey = 0;
 };

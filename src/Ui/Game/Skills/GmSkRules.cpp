@@ -15,7 +15,7 @@
 namespace {
 
 AgentId ChooseTarget(AgentId user, uint32_t targetKind) {
-    if (targetKind == kSkillOnSelf) return 0;
+    if (targetKind == kSkillOnSelf) return 0;  // such skills are used without a target
     auto ifThere = [](AgentId agent) { return AvAgentIsValid(agent) ? agent : 0; };
     auto fits = [=](AgentId agent) { return agent && ChCliSkillTargetTest(targetKind, agent); };
     const AgentId chosen = ifThere(AvSelectGetExplicitTarget()), automatic = ifThere(AvSelectGetAutoTarget());
@@ -26,11 +26,13 @@ AgentId ChooseTarget(AgentId user, uint32_t targetKind) {
     return automatic;
 }
 
+// How many times the agent can have the skill on its bar.
 uint32_t CountCopies(AgentId agent, uint32_t skill) {
     if (agent != ChCliGetOwnAgentId()) {
         const bool heroHasIt = ChCliHeroFindByAgent(agent) && AcctCliSkillUnlockBits().Get(skill);
         return heroHasIt ? 1 : 0;
     }
+    // Some maps lend the players all skills, and some a deck that is drawn from a seed.
     const uint32_t seed = GmSkGetSealedSeed();
     const bool isLent = ConstSealedDeckIsOpenMap(MsCliGetMapId()) || (seed && GmSkIsInSealedDeck(skill, seed));
     const uint32_t owned = ChCliSkillOwnedCount(skill);
@@ -39,13 +41,14 @@ uint32_t CountCopies(AgentId agent, uint32_t skill) {
 
 void ClearConflicts(AgentId agent, uint32_t slot, uint32_t skill) {
     constexpr TextId kTextTooMany = 72196;
-    constexpr uint32_t kMostRestricted = 3;
+    constexpr uint32_t kMostRestricted = 3;  // ConstSkillBarConflicts keeps to it
     std::array<uint32_t, kSkillBarSlots> bar;
     for (uint32_t i = 0; i < kSkillBarSlots; ++i) bar[i] = ChCliGetSkillBarSkill(agent, i).skill;
     const std::bitset<kSkillBarSlots> conflicts = ConstSkillBarConflicts(skill, slot, bar);
-    for (uint32_t i = kSkillBarSlots; i--;) {
+    for (uint32_t i = kSkillBarSlots; i--;) {  // the last slot first, as in ConstSkillBarConflicts
         if (!conflicts[i]) continue;
         ChCliSkillBarRequestSlot(agent, i, {});
+        // On purpose, the chat explains only this kind of conflict.
         if (ConstSkillGet(bar[i]).flags & kSkillRestricted)
             CtChatLogAdd(TextEncodeFormat(kTextTooMany, {{kNum1, kMostRestricted}, {kCoded1, GmSkGetName(bar[i])}}),
                          kChatSystem);
@@ -69,7 +72,7 @@ void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t shownSkill) {
     auto slotOf = [=](uint32_t copy) {
         uint32_t i = 0;
         while (i < kSkillBarSlots && ChCliGetSkillBarSkill(agent, i) != SkillCopy{skill, copy}) ++i;
-        return i;
+        return i;  // kSkillBarSlots: this copy isn't on the bar
     };
     uint32_t unused = 0;  // the first copy that isn't on the bar
     while (slotOf(unused) < kSkillBarSlots) ++unused;

@@ -20,6 +20,7 @@ constexpr float kUnchosenSize = 0.75f;
 constexpr uint32_t kSetClicked = 6;
 constexpr CtlMessage<void(bool)> SetShowChosen{64};
 
+// Returns the items for the main hand and the off hand.
 std::array<uint32_t, 2> GetItems(uint32_t set) {
     return ItCliInventoryExists() ? ItCliInventoryGetWeaponSetItems(set) : std::array<uint32_t, 2>{};
 }
@@ -51,13 +52,13 @@ private:
     }
     void OnKeyBindingsChanged() override { FrameContentClear(Frame()); }
     void Refresh() const {
-        const auto [first, second] = GetItems(Set());
+        const auto [mainHand, offHand] = GetItems(Set());
         FrameContentClear(Frame());
-        if (!first && !second) return FrameClearTooltip(Frame());
-        if (first && second)
-            GmSetItemTip(Frame(), {.item = first, .value = second}, GmTipItemPairProc);
+        if (!mainHand && !offHand) return FrameClearTooltip(Frame());
+        if (mainHand && offHand)
+            GmSetItemTip(Frame(), {.item = mainHand, .value = offHand}, GmTipItemPairProc);
         else
-            GmSetItemTip(Frame(), {first ? first : second});
+            GmSetItemTip(Frame(), {mainHand ? mainHand : offHand});
         FrameSetTooltipPlacement(Frame(), kFrTipTop | kFrTipLeft, kFrTipBottom | kFrTipLeft);
     }
 
@@ -71,8 +72,9 @@ private:
         FrameSubscribe(Frame(), kFrTick);
     }
     void OnTick(const FrUpdate& update) override {
-        const float perSecond = m_isChosen ? 2 : -2, goal = m_isChosen ? 1 : kUnchosenSize;
-        m_size = std::clamp(m_size + perSecond * update.frameTime, kUnchosenSize, 1.0f);
+        constexpr float kChangePerSecond = 2;
+        const float goal = m_isChosen ? 1 : kUnchosenSize, change = kChangePerSecond * update.frameTime;
+        m_size = m_size < goal ? std::min(m_size + change, goal) : std::max(m_size - change, goal);
         if (m_size == goal) FrameUnsubscribe(Frame(), kFrTick);
         FrameContentClear(Frame());
     }
@@ -88,9 +90,11 @@ private:
         constexpr Vec2 kIconOrigin = {-0.05f, 0.125f}, kIconSize = {0.85f, 0.85f};
         const FrRect face = GetFace(paint.width, paint.height);
         if (paint.Wants(kFace)) s_faces.Draw(Frame(), face, 0, kFace);
-        if (paint.Wants(kChosenFace))
+        if (paint.Wants(kChosenFace)) {
+            const float grown = (m_size - kUnchosenSize) / (1 - kUnchosenSize);  // 0 to 1
             if (const HGrModel lit = s_faces.Draw(Frame(), face, 1, kChosenFace))
-                GrModelSetAlpha(lit, uint8_t(255 * (m_size - kUnchosenSize) / (1 - kUnchosenSize)));
+                GrModelSetAlpha(lit, uint8_t(255 * grown));
+        }
         const auto [mainHand, offHand] = GetItems(Set());
         for (const Layer layer : {kOffHand, kMainHand}) {
             const uint32_t item = layer == kMainHand ? mainHand : offHand;
@@ -113,7 +117,7 @@ private:
     }
     static uint32_t GetWeapon(const FrameDragMsg& drag) {
         constexpr uint32_t kHands = 1 << kEquipMainHand | 1 << kEquipOffHand;
-        const uint32_t item = GmDragAs<GmItemDrag>(drag) ? GmDragGetItem(drag) : 0;
+        const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
         const bool isForHands = item && ItCliItemHasClass(item) && ItCliItemGetClassMask(item) & kHands;
         return isForHands ? item : 0;
     }
@@ -134,7 +138,10 @@ private:
 
 class WeaponBar : public UiWindow {
     static bool IsEnabled(uint32_t set) { return PrefGetFlag(kPrefShowWeaponSet0 + set); }
-    static GmCellGrid GetGrid(Vec2 room) { return {kWeaponSets, room, kUnchosenSize, false}; }
+    static GmCellGrid GetGrid(Vec2 room) {
+        constexpr bool kIsOneRow = false;
+        return {kWeaponSets, room, kUnchosenSize, kIsOneRow};
+    }
 
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
@@ -189,8 +196,9 @@ class WeaponBar : public UiWindow {
             FrameSetTimer(Frame(), 0, kPatienceSeconds);
             ChCliChooseWeaponSet(set);
         }
-        const auto [first, second] = GetItems(set);
-        if ((first || second) && GmIsReportKeyDown()) ChCliCallOutWeapons(ChCliGetOwnAgentId(), first, second);
+        const auto [mainHand, offHand] = GetItems(set);
+        const bool isEmpty = !mainHand && !offHand;
+        if (!isEmpty && GmIsReportKeyDown()) ChCliCallOutWeapons(ChCliGetOwnAgentId(), mainHand, offHand);
     }
 
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = GetGrid(measure.Size()).Size(); }
