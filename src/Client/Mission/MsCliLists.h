@@ -47,7 +47,7 @@ constexpr UiEventCode<MsFeatBoard> kMsFeatBoardReady{0x10000084};
 // Tournaments. Their times are seconds on the server's clock. Add `base` to compare them with TimeGetSeconds.
 struct MsTournament {
     enum Kind : uint32_t { kForLobbies = 0, kForGuildHalls = 1 };
-    enum State : uint32_t { kTakesEntries = 1, kRoundIsCalled = 2, kRoundIsPlayed = 3 };
+    enum State : uint32_t { kAnnounced, kTakesEntries, kRoundIsCalled, kRoundIsPlayed, kRoundIsOver, kOver };
 
     uint32_t id;
     uint32_t kind;

@@ -3,5 +3,6 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-FrameProcedure AtnMainProc;                                  // creation parameter: an AgentId*, or nothing
+// Creation parameter: null, or an AgentId* with the agent whose name the window gets as its title.
+FrameProcedure AtnMainProc;
 constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};  // shows its parties, without a button back to the list

@@ -76,8 +76,8 @@ class AtnMain : public GmWindow {
     }
     void ShowParties() const {
         if (!m_shown.id) return;
-        GmRestartTimer(Frame(), 0, kAskEverySeconds);
-        AtnPartiesShow(Get(kParties), MsTournamentList(m_shown));
+        GmRestartTimer(Frame(), 0, kAskEverySeconds);  // counts from the latest news, not from the latest request
+        AtnPartiesShow(Get(kParties), m_shown);
     }
 
     MsTournamentList m_shown = {};
@@ -89,8 +89,9 @@ UserWord AtnMainProc(const FrameMsg& msg, void* data, void* result) { return UiW
 
 AtnListKind AtnTournamentListKind(const MsTournament& tournament) {
     if (tournament.state == MsTournament::kTakesEntries) return AtnListKind::kEntries;
-    if (!tournament.rounds.current) return AtnListKind::kFirstRound;
-    return tournament.rounds.current >= tournament.rounds.count ? AtnListKind::kLastRound : AtnListKind::kRounds;
+    const ConstRounds& rounds = tournament.rounds;
+    if (rounds.current == 0) return AtnListKind::kFirstRound;  // it hasn't begun yet
+    return rounds.current >= rounds.count ? AtnListKind::kLastRound : AtnListKind::kRounds;
 }
 
 void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap) {

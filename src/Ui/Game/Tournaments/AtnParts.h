@@ -20,6 +20,8 @@ struct AtnFigures {
     uint32_t prizeCount, prize;  // `prize` is the index of its text for ConstTournamentGet
 };
 
+// What the lists of a tournament show: the entrants; the pairs of the first round; the pairs of the current round and
+// the standings so far; or only the standings, in the last round and after it.
 enum class AtnListKind { kEntries, kFirstRound, kRounds, kLastRound };
 AtnListKind AtnTournamentListKind(const MsTournament& tournament);
 
@@ -29,10 +31,10 @@ constexpr CtlMessage<void(uint32_t)> AtnDetailShow{65};  // does nothing if the 
 
 // The window's two pages: the list of all tournaments, and the parties of one.
 enum AtnPageNotify : uint32_t {
-    kAtnWantsList = 6,
+    kAtnWantsList = 6,  // the list of all tournaments
     kAtnWantsClose,
     kAtnWantsTournament,  // data: the tournament's id
-    kAtnWantsPartyList,   // data: the list's number
+    kAtnWantsPartyList,   // data: the number of the list of parties
 };
 FrameProcedure AtnTournamentListProc;
 

@@ -54,7 +54,7 @@ class Header : public GmWindow {
         for (const Caption& caption : kCaptions) Set(caption);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == HeaderSetForGuilds) Set(data ? kForGuilds : kForParties);
+        if (code == HeaderSetForGuilds) Set(HeaderSetForGuilds.Read(data) ? kForGuilds : kForParties);
         return true;
     }
     void Set(const Caption& caption) const {
@@ -94,8 +94,8 @@ class PartyRow : public GmWindow {
         const MsTournamentRow& party = row.party;
         m_slot = row.slot;
         UiIgnoreMouse(Frame());
-        const GrArgb color =
-            row.kind == AtnListKind::kRounds && row.group == kAtnStandings ? kUiCaptionOff : kUiPlainText;
+        const bool isProvisional = row.kind == AtnListKind::kRounds && row.group == kAtnStandings;
+        const GrArgb color = isProvisional ? kUiCaptionOff : kUiPlainText;
         const auto add = [&](Column column, CodedString text) {
             CtlTextSetColor(AddText(column, StyleOf(column), text), color);
         };
@@ -105,8 +105,9 @@ class PartyRow : public GmWindow {
             row.group == kAtnThisRound ? party.groupValues : party.values;
         add(kPosition, party.position ? TextEncodeNumber(party.position) : TextEncodeId(kTextNoPosition));
         add(kRecord, TextEncodeFormat(kTextRecord, {{kNum1, wins + byes}, {kNum2, losses}, {kNum3, draws}}));
-        add(kPoints, TextEncodeFormat(kTextPoints,
-                                      {{kNum1, points}, {kStr1, CtlFormat(u"%03u", tieBreak).substr(0, 3).c_str()}}));
+        // On purpose, a tie-break above 999 loses its last digits.
+        const std::u16string digits = CtlFormat(u"%03u", tieBreak).substr(0, 3);
+        add(kPoints, TextEncodeFormat(kTextPoints, {{kNum1, points}, {kStr1, digits.c_str()}}));
         add(kState, TextEncodeId(kStates[party.state < std::size(kStates) ? party.state : 0]));
     }
     static CodedString NameText(const MsTournamentRow& party, AtnListKind kind) {
@@ -129,13 +130,16 @@ class PartyRow : public GmWindow {
     }
     // The first row of a pair draws the band and the bracket for both rows.
     void OnPaint(const FrPaint& paint) override {
-        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;  // a layer that is visible even without the focus
-        if (m_slot != 0 && m_slot != 2) return;
+        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;  // above the band
+        constexpr ImgRect kBracket = {16, 0, 48, 64};                 // is drawn wider than it is
+        const bool isFirstOfPair = m_slot == 0 || m_slot == 2;
+        if (!isFirstOfPair) return;
         if (paint.Wants(kFrLayerFace))
-            GmPaintShade(Frame(), {4, -paint.height, paint.width - 4, paint.height}, m_slot ? 0x20FFFFFF : 0x40FFFFFF);
+            GmPaintShade(Frame(), {4, -paint.height, paint.width - 4, paint.height},
+                         m_slot == 0 ? 0x40FFFFFF : 0x20FFFFFF);
         const float top = paint.height - 3;
         if (paint.Wants(kLayerBracket))
-            FrameContentAddTexture(Frame(), {0, -top, 48, top}, {FileIdToName(kFileBracket), {64, 64}}, {16, 0, 48, 64},
+            FrameContentAddTexture(Frame(), {0, -top, 48, top}, {FileIdToName(kFileBracket), {64, 64}}, kBracket,
                                    kLayerBracket);
     }
 
@@ -184,7 +188,7 @@ class AtnPartyCategory : public UiStackWindow {
 
     AtnGroup Group() const { return AtnGroup(FrameGetId(Frame())); }
     uint32_t CollapsedFlag() const {
-        constexpr uint32_t kPrefHideThisRound = 0, kPrefHideStandings = 1;
+        constexpr PrefFlag kPrefHideThisRound{0}, kPrefHideStandings{1};
         return Group() == kAtnStandings ? kPrefHideStandings : kPrefHideThisRound;
     }
     bool IsOpen() const { return Group() == kAtnEntrants || !PrefGetFlag(CollapsedFlag()); }
@@ -243,9 +247,10 @@ std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> par
     for (uint32_t index = 0; index < parties.size(); ++index) {
         const MsTournamentRow& party = parties[index];
         if (isPlaced[index] || (group == kAtnThisRound && !PlaysThisRound(party))) continue;
-        const uint32_t other = uint32_t(party.opponent);
+        const uint32_t other = uint32_t(party.opponent);  // no opponent (-1) becomes an index beyond all parties
         const bool areOpponents =
             other < parties.size() && other != index && uint32_t(parties[other].opponent) == index;
+        // Two parties that are both out no longer play each other.
         const bool areBothOut = areOpponents && party.state == kStateOut && parties[other].state == kStateOut;
         if (sort == kAtnPaired && areOpponents && !areBothOut) {
             for (uint32_t paired : {index, other}) places.push_back({paired, uint32_t(places.size() % 4)});

@@ -41,22 +41,21 @@ CodedString TitleText(const MsTournament& tournament) {
 }
 
 CodedString ScheduleText(const MsTournament& tournament) {
-    enum State : uint32_t { kAnnounced, kTakesEntries, kRoundIsCalled, kRoundIsPlayed, kRoundIsOver };
     enum : TextId { kTextEntriesFrom = 59861, kTextBegins = 59862, kTextOver = 59879, kTextNow = 73510, kTextAfter };
     const auto clock = [&](uint32_t time) { return ConstTimeFormatClock(When(tournament, time)); };
     const auto day = [&](uint32_t time) { return ConstTimeFormatShortDate(true, When(tournament, time)); };
     switch (tournament.state) {
-        case kAnnounced:
+        case MsTournament::kAnnounced:
             return TextEncodeFormat(kTextEntriesFrom, {{kCoded1, clock(tournament.entriesOpen)},
                                                        {kCoded2, day(tournament.entriesOpen)},
                                                        {kCoded3, clock(tournament.entriesClose)}});
-        case kTakesEntries:
+        case MsTournament::kTakesEntries:
             return TextEncodeFormat(kTextBegins,
                                     {{kCoded1, clock(tournament.start)}, {kCoded2, day(tournament.start)}});
-        case kRoundIsCalled:
-        case kRoundIsPlayed:
+        case MsTournament::kRoundIsCalled:
+        case MsTournament::kRoundIsPlayed:
             return TextEncodeFormat(kTextNow, {{kCoded1, ConstTournamentFormatRound(tournament.rounds)}});
-        case kRoundIsOver:
+        case MsTournament::kRoundIsOver:
             return TextEncodeFormat(kTextAfter, {{kCoded1, ConstTournamentFormatRound(tournament.rounds)}});
         default: return TextEncodeId(kTextOver);
     }
@@ -67,7 +66,7 @@ class Detail : public UiStackWindow {
     enum : TextId {
         kTextPartySize = 59856,
         kTextGuildSize = 61748,
-        kTextLit = 62465,
+        kTextSchedule = 62465,
         kTextFee = 63452,
         kTextPrize = 69946
     };
@@ -88,7 +87,7 @@ class Detail : public UiStackWindow {
         const TextId size = tournament.kind == MsTournament::kForLobbies ? kTextPartySize : kTextGuildSize;
         CtlTextSetText(Get(kName), ListLine(tournament));
         Set(kPlaces, tournament.titleFormat == kTextNone ? nullptr : TitleText(tournament));
-        Set(kSchedule, TextEncodeFormat(kTextLit, {{kCoded1, ScheduleText(tournament)}}));
+        Set(kSchedule, TextEncodeFormat(kTextSchedule, {{kCoded1, ScheduleText(tournament)}}));
         Set(kSize, TextEncodeFormat(size, {{kNum1, figures.leastSize}, {kNum2, figures.mostSize}}));
         Set(kFee, figures.fee ? TextEncodeFormat(kTextFee, {{kNum1, figures.fee}}) : nullptr);
         Set(kPrize, TextEncodeFormat(kTextPrize, {{kNum1, figures.prizeCount},
@@ -105,7 +104,7 @@ class Detail : public UiStackWindow {
     }
 };
 
-constexpr CtlMessage<void()> RowRefresh{83};
+constexpr CtlMessage<void()> RowRefresh{83};  // comes after the codes of CtlFrameList.h
 
 // A tournament in the list. The frame's id is the tournament's id.
 class TournamentRow : public GmRow {
@@ -140,6 +139,7 @@ class TournamentRow : public GmRow {
     uint32_t Id() const { return uint32_t(FrameGetId(Frame())); }
 };
 
+// Sorts the tournaments by the time from which they take entries.
 bool ComesAfter(HFrame a, HFrame b) {
     const auto key = [](HFrame row) {
         const uint32_t id = uint32_t(FrameGetId(row));

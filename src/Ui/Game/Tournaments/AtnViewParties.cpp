@@ -15,7 +15,8 @@ namespace {
 
 constexpr struct { TextId name, tip; } kSorts[] = {{64051, 64052}, {64053, 64054}};  // by AtnSort
 
-UiImages s_sortIcons(293024, {24, 24}, {128, 32}, 4), s_faces(293022, {24, 24}, {64, 64}, 3);
+UiImages s_sortIcons(293024, {24, 24}, {128, 32}, 4);
+UiImages s_faces(293022, {24, 24}, {64, 64}, 3);  // not used here, menu closed, menu open
 UiImages s_highlight(152636, {32, 32}, {32, 32}, 1);
 
 // Draws a toggle whose value is an AtnSort.
@@ -76,7 +77,9 @@ class AtnViewParties : public GmWindow {
     void Refresh() {
         const MsTournament* tournament = MsCliTournamentGet(m_shown.id);
         if (!tournament) {
-            Notify(FrameIsVisible(Get(kBack)) ? kAtnWantsList : kAtnWantsClose);
+            // Without a way back, the window was opened for this tournament only.
+            const bool canGoBack = FrameIsVisible(Get(kBack));
+            Notify(canGoBack ? kAtnWantsList : kAtnWantsClose);
             return;
         }
         AtnDetailShow(Get(kDetail), m_shown.id);
@@ -87,9 +90,9 @@ class AtnViewParties : public GmWindow {
         FrameInvalidateLayout(Frame());
     }
     static CodedString TitleText(const MsTournament& tournament) {
-        constexpr uint32_t kAnnounced = 0, kOver = 5;
-        if (tournament.state == kAnnounced || tournament.state == kOver) return TextEncodeId(kTextResults);
-        if (tournament.state == MsTournament::kTakesEntries) return TextEncodeId(kTextEntrants);
+        const uint32_t state = tournament.state;
+        if (state == MsTournament::kAnnounced || state == MsTournament::kOver) return TextEncodeId(kTextResults);
+        if (state == MsTournament::kTakesEntries) return TextEncodeId(kTextEntrants);
         return TextEncodeFormat(kTextRound, {{kCoded1, ConstTournamentFormatRound(tournament.rounds)}});
     }
 
@@ -115,10 +118,9 @@ class AtnViewParties : public GmWindow {
         FrameShow(Get(kSort), lists.count && !lists.areEntries);
     }
     void ShowSort() const {
-        const uint32_t sort = PrefGetValue(kPrefAutoTournPartySort);
+        const auto sort = AtnSort(PrefGetValue(kPrefAutoTournPartySort));
         UiDropMenuSetButtonValue(Get(kSort), sort);
-        UiSetTip(UiDropMenuGetButton(Get(kSort)),
-                 TextEncodeId(kSorts[sort == kAtnPaired ? kAtnPaired : kAtnPlain].tip));
+        UiSetTip(UiDropMenuGetButton(Get(kSort)), TextEncodeId(kSorts[sort].tip));
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -128,7 +130,10 @@ class AtnViewParties : public GmWindow {
         if (is(kLists, kCtlDropListChosen)) Notify(kAtnWantsPartyList, FrameValue(notify.data) + 1);
         if (is(kSort, kUiMenuWantsEntries))
             for (AtnSort sort : {kAtnPlain, kAtnPaired})
-                UiDropMenuAdd(notify.child, {sort, nullptr, AtnSortIconProc, sort, TextEncodeId(kSorts[sort].name)});
+                UiDropMenuAdd(notify.child, {.value = sort,
+                                             .iconProc = AtnSortIconProc,
+                                             .iconParam = sort,
+                                             .text = TextEncodeId(kSorts[sort].name)});
         if (is(kSort, kUiMenuPicked)) {
             PrefSetValue(kPrefAutoTournPartySort, uint32_t(FrameValue(notify.data)));
             ShowSort();

@@ -46,6 +46,7 @@ public:
     static void OnLastUse() { s_largeMedals.Release(); }
 
 private:
+    // The bullet kFirstBullet + i stands before the name kFirstName + i. The first name has none.
     static constexpr int32_t kMedal = 0, kResult = 1, kMap = 2, kFirstName = 3, kMostNames = 8, kFirstBullet = 11;
     static constexpr float kMedalWidth = 64, kMedalHeight = 96, kIndent = kMedalWidth + 4;
     static constexpr float kBulletSize = 7, kBulletRoom = 15;
@@ -56,6 +57,7 @@ private:
         const MsFeat* feat = place.Find();
         if (!feat) return;
         AddImage(Frame(), kMedal, s_largeMedals, std::min(place.position, kMedals));
+        // On purpose, this names the map on which the player reads the board.
         const TextId map = MsCliGetMapId() < kMapNone ? ConstMissionGet(MsCliGetMapId()).name : TextId(kTextEmpty);
         FrameSetFont(AddText(kMap, kUiStacked | kCtlTextIsOneLine, TextEncodeId(map)), kStyleLabel);
         CtlTextSetColor(Get(kMap), kUiLabelText);
@@ -70,8 +72,9 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override {
         if (!Get(kMedal)) return;
+        constexpr float kLeastTextWidth = 224;
         const float width =
-            kIndent + std::max({224.0f, FrameMeasure(Get(kMap), {}).x, FrameMeasure(Get(kResult), {}).x});
+            kIndent + std::max({kLeastTextWidth, FrameMeasure(Get(kMap), {}).x, FrameMeasure(Get(kResult), {}).x});
         *measure.wanted = {width, std::max(LayOut({width, 0}, false), kMedalHeight)};
     }
     void OnArrange(const FrArrange& arrange) override {
@@ -81,6 +84,7 @@ private:
     // Lays out the names in lines, with a bullet between two names in a line. Returns the height of the texts. If
     // `places` is false, it only measures.
     float LayOut(Vec2 size, bool places) const {
+        // Returns the child's height.
         const auto put = [&](int32_t id, float x, float fromTop, Vec2 own) {
             if (places) FrameSetRect(Get(id), {x, size.y - fromTop - own.y}, own);
             return own.y;
@@ -217,7 +221,8 @@ class FeatBoard : public GmWindow {
     }
     void OnTimer(const FrTimer&) override { Ask(); }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kTabs && notify.code == kCtlPagePicked && m_board < kConstFeats) Ask();
+        const bool hasBoard = m_board < kConstFeats;  // false while OnCreate adds the pages
+        if (notify.childId == kTabs && notify.code == kCtlPagePicked && hasBoard) Ask();
     }
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
