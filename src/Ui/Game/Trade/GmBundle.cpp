@@ -23,9 +23,12 @@ class Bundle : public GmWindow {
     void ShowOwn() const { Show(ChCliGetOwnAgentId(), ChCliAgentGetBundle(ChCliGetOwnAgentId())); }
     void Show(AgentId agent, bool isShown) const {
         if (agent != ChCliGetOwnAgentId() || isShown == FrameIsEnabled(Get(0))) return;
+        constexpr float kFadeSeconds = 0.15f;
         FrameEnable(Get(0), isShown);
-        const float alpha = isShown ? 1 : 0;
-        FrameFade(Get(0), 0, 1 - alpha, alpha, 0.15f);
+        if (isShown)
+            FrameFade(Get(0), 0, 0, 1, kFadeSeconds);
+        else
+            FrameFade(Get(0), 0, 1, 0, kFadeSeconds);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlBtnActivated) ChCliDropBundle();

@@ -110,9 +110,9 @@ private:
         else
             BuildOffers();
         ShowState();
-        Listen(kTrdPartnerAccepted, [this] { Say(kTextPartnerAccepted, TextEncodeId(kTextEmpty)); });
-        Listen(kTrdPartnerProgress, [this](uint32_t progress) {
-            m_progress = progress;
+        Listen(kTrdPartnerAccepted, [this] { Say(kTextPartnerAccepted); });
+        Listen(kTrdPartnerProgress, [this](uint32_t itemCount) {
+            m_partnerItemCount = itemCount;
             ShowProgress();
         });
     }
@@ -126,13 +126,15 @@ private:
         AddButton(kDecline, kUiStacked, kTextDecline, u"BtnDecline");
     }
     void BuildOffers() {
-        FrameDestroyChildren(Frame());
+        FrameDestroyChildren(Frame());  // those of the prompt
+        // The chat marks the partner's lines.
         TrdCliSetPartnerName(ChCliPlayerGetName(m_partner));
         AddButton(kModify, kUiStacked, kTextSubmitOffer, u"BtnModify");
         AddButton(kCancel, kUiStacked, kTextCancel, u"BtnCancel");
         AddButton(kAccept, kUiStacked, kTextAccept, u"BtnAccept");
         AddHeading(kPartnerHeading, AboutPartner(kTextPartnerOffer), u"TxtPartnerOffer");
         FrameCreate(Frame(), kUiStacked, kPartnerGold, GmGoldProc, 0, u"GoldPartner");
+        // This text stands on a panel like a tooltip's.
         FrameHandlerPush(AddText(kPartnerComposes, kUiStacked | kCtlTextIsCentered, nullptr, u"TxtPartnerModifying"),
                          UiCtlTipProc, 0);
         const HFrame warning =
@@ -145,7 +147,7 @@ private:
         FrameCreate(Frame(), kUiStacked | kGmGoldCarried, kOwnGold, GmGoldEditProc, 0, u"GoldEditPlayer");
         FrameCreate(Frame(), kUiStacked | kGmCartIsPartners, kPartnerCart, GmTradeCartProc, 0, u"CartPartner");
         FrameCreate(Frame(), kUiStacked, kOwnCart, GmTradeCartProc, 0, u"CartPlayer");
-        UiTextShyWatch(warning, kPartnerCart);
+        UiTextShyWatch(warning, kPartnerCart);  // fades the warning while the mouse is over the cart below it
         ShowPartnerOffer();
         ShowOwnOffer();
     }
@@ -156,11 +158,10 @@ private:
     CodedString AboutPartner(TextId form) const {
         return TextEncodeFormat(form, {{kCoded1, GmTextPlayerName(m_partner)}});
     }
-    // Writes a line about the partner into the chat, unless `goods` is null.
-    void Say(TextId form, CodedString goods) const {
-        if (goods)
-            CommCliShowCodedText(
-                kChatSystem, TextEncodeFormat(form, {{kCoded1, GmTextPlayerNameQuoted(m_partner)}, {kCoded2, goods}}));
+    // Writes a line about the partner into the chat.
+    void Say(TextId form, CodedString goods = TextEncodeId(kTextEmpty)) const {
+        CommCliShowCodedText(kChatSystem,
+                             TextEncodeFormat(form, {{kCoded1, GmTextPlayerNameQuoted(m_partner)}, {kCoded2, goods}}));
     }
 
     // The player's actions.
@@ -221,6 +222,7 @@ private:
         if (state != GmTradeRules::kOffered) DestroyChild(kQuestion);
         GmCartSetLocked(Get(kOwnCart), !isFree || !isComposing);
         GmCartSetFrozen(Get(kOwnCart), state == GmTradeRules::kLocked);
+        // The gold is about to leave the player, but the offer stays as it is.
         if (state == GmTradeRules::kLocked) GmGoldEditSetTracking(Get(kOwnGold), false);
         FrameEnable(Get(kOwnGold), isFree && isComposing);
         FrameEnable(Get(kCancel), isFree);
@@ -246,8 +248,8 @@ private:
     void ShowProgress() const {
         const TextId form = m_rules->HasPartnerChangedOffer() ? kTextPartnerChanges : kTextPartnerComposes;
         if (IsViewed())
-            CtlTextSetText(Get(kPartnerComposes),
-                           TextEncodeFormat(form, {{kCoded1, GmTextPlayerName(m_partner)}, {kNum1, m_progress}}));
+            CtlTextSetText(Get(kPartnerComposes), TextEncodeFormat(form, {{kCoded1, GmTextPlayerName(m_partner)},
+                                                                          {kNum1, m_partnerItemCount}}));
     }
     void ShowOwnOffer() override {
         if (IsViewed()) GmCartSetItems(Get(kOwnCart), TrdCliGetOwnOffer().items);
@@ -260,8 +262,8 @@ private:
     }
     void End(bool isCompleted) override {
         if (isCompleted) {
-            Say(kTextReceived, Describe(TrdCliGetPartnerOffer()));
-            Say(kTextGave, Describe(TrdCliGetOwnOffer()));
+            if (const CodedString goods = Describe(TrdCliGetPartnerOffer())) Say(kTextReceived, goods);
+            if (const CodedString goods = Describe(TrdCliGetOwnOffer())) Say(kTextGave, goods);
         } else {
             CommCliShowCodedText(kChatSystem, TextEncodeId(kTextCancelled));
         }
@@ -301,10 +303,10 @@ private:
         if (!FrameIsVisible(Get(heading))) return;
         const FrRect money =
             stack.Place(Get(gold), kMarginsRight | kMarginsTop | kMarginsUseHeight, {kMarginsFixedHeight, 0, kHeight});
-        const float left = LineHeight() / 2;
+        const float margin = LineHeight() / 2;
         if (!stack.IsMeasuring())
-            FrameSetRect(Get(heading), {left, money.y0 + (kHeight - LineHeight()) / 2},
-                         {std::max(money.x0 - 2 * left, 0.0f), LineHeight()});
+            FrameSetRect(Get(heading), {margin, money.y0 + (kHeight - LineHeight()) / 2},
+                         {std::max(money.x0 - 2 * margin, 0.0f), LineHeight()});
     }
     void StackButtons(UiStack& stack, std::initializer_list<Child> buttons) const {
         for (Child button : buttons) {
@@ -315,7 +317,7 @@ private:
 
     std::optional<GmTradeRules> m_rules;
     PlayerNumber m_partner = 0;
-    uint32_t m_progress = 0;
+    uint32_t m_partnerItemCount = 0;  // in the offer that the partner is still composing
 };
 
 }  // namespace

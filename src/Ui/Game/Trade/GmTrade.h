@@ -13,7 +13,7 @@ enum GmTradeNotify : uint32_t {
     kGmTradeEnded = 6,   // not sent if the trade ends at the prompt
     kGmTradeViewed = 7,  // the player has accepted the prompt, and sees the offers
 };
-constexpr CtlMessage<void()> GmTradeView{64};
+constexpr CtlMessage<void()> GmTradeView{64};  // accepts the prompt for the player
 constexpr CtlMessage<bool()> GmTradeIsViewed{65};
 constexpr CtlMessage<uint32_t()> GmTradeGetPartner{66};
 

@@ -17,9 +17,9 @@ constexpr Vec2 kSlotSize = {52, 64}, kDraggedSize = {39, 48};
 // The slots show the items in the order in which they were added.
 class Cart : public GmStackedWindow {
 public:
-    bool IsLocked() const { return m_isLocked || m_isFrozen; }
+    bool IsOpen() const { return !m_isLocked && !m_isFrozen; }  // the player can change the cart
     bool Takes(uint32_t item) const {
-        if (IsLocked() || m_items.size() >= GmTradeRules::kMostItems || !ItCliItemExists(item)) return false;
+        if (!IsOpen() || m_items.size() >= GmTradeRules::kMostItems || !ItCliItemExists(item)) return false;
         const bool isTradable = !(ItCliItemGetInfo(item).flags & kItemUntradable);
         const bool isBagInUse = ItCliItemGetBagInfo(item).position != kBagPositions;
         return isTradable && !isBagInUse && IsCarriedBag(ItCliItemGetBagIndex(item)) && !Holds(item);
@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    enum Child : int32_t { kSummary, kSplit = 2, kFirstSlot };
+    enum Child : int32_t { kSummary, kSplit, kFirstSlot };
 
     void OnCreate(UserWord) override;
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -129,10 +129,10 @@ private:
                         UiFixed(kSlotSize.x, kSlotSize.y));
     }
     void OnPaint(const FrPaint& paint) override {
-        constexpr uint32_t kLayer = 8;
+        constexpr uint32_t kLayerVeil = 8;  // above everything but kFrLayerTop
         const float margin = LineHeight() / 2;
-        if (m_isLocked && paint.Wants(kLayer))
-            CtlAddSolid(Frame(), {margin, margin, paint.width - margin, margin + kSlotSize.y}, 0x80FFFFFF, kLayer);
+        if (m_isLocked && paint.Wants(kLayerVeil))
+            CtlAddSolid(Frame(), {margin, margin, paint.width - margin, margin + kSlotSize.y}, 0x80FFFFFF, kLayerVeil);
     }
 
     std::vector<TrdOffer::Item> m_items;
@@ -145,7 +145,7 @@ class Slot : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {
         *query.base = GmCtlItemImageProc;
-        *query.baseParam = 0;
+        *query.baseParam = 0;  // the picture's procedure mustn't get the Cart as its parameter
     }
 
 private:
@@ -157,7 +157,7 @@ private:
     void SetLook(uint32_t flags) const { ItemImageMsgSetFlags(Frame(), kItemImageShowsQuantity | flags); }
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
-        if (mouse.button || m_cart->IsLocked()) return;
+        if (mouse.button || !m_cart->IsOpen()) return;
         if (mouse.isDoubleClick) return m_cart->TakeOut(ItemImageMsgGetItem(Frame()));
         m_press = Vec2{mouse.x, mouse.y};
     }
@@ -171,15 +171,14 @@ private:
         const HFrame dragged =
             FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kDraggedSize, kDraggedSize * 0.5f);
         ItemImageMsgSetQuantity(dragged, int32_t(ItemImageMsgGetQuantity(Frame())));
-        SetLook(kItemImageIsRefused);
+        SetLook(kItemImageIsRefused);  // marks where the item comes from
         GmDragBegin(Frame(), GmCartItemDrag{item});
     }
     void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         SetLook(0);
-        if (*drag.result == kGmDropTakeOut && !m_cart->IsLocked())
-            m_cart->TakeOut(GmDragAs<GmCartItemDrag>(drag)->item);
+        if (*drag.result == kGmDropTakeOut && m_cart->IsOpen()) m_cart->TakeOut(GmDragAs<GmCartItemDrag>(drag)->item);
     }
 
     bool OnQueryDrop(const FrameDragMsg& drag) override {

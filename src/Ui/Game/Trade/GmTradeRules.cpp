@@ -16,6 +16,7 @@ GmTradeRules::GmTradeRules(Display& display, bool partnerAsks)
 bool GmTradeRules::IsBusy() const { return m_state == kEnded || m_request != kNone || TrdCliIsRequestPending(); }
 
 bool GmTradeRules::CanAccept() const {
+    // The window can't show more items than kMostItems, and players mustn't accept what they can't see.
     return m_state == kOffered && !IsBusy() && m_shown && m_shown->items.size() <= kMostItems;
 }
 
@@ -26,8 +27,9 @@ void GmTradeRules::View() {
 }
 
 void GmTradeRules::Add(TrdOffer::Item item) {
-    const bool fits = m_state == kComposing && !IsBusy() && item.count <= UINT8_MAX;
-    const bool isAsked = fits && Begin(kAdd, TrdCliAddItem(item.id, item.count));
+    constexpr uint32_t kMostOfOne = UINT8_MAX;  // the request has only one byte for the count
+    const bool isPossible = m_state == kComposing && !IsBusy() && item.count <= kMostOfOne;
+    const bool isAsked = isPossible && Begin(kAdd, TrdCliAddItem(item.id, item.count));
     if (!isAsked) m_display.SettleAddition(false);
 }
 
@@ -73,6 +75,8 @@ bool GmTradeRules::Begin(Request request, bool isSent) {
     return true;
 }
 
+// Takes the offer back. Taking back an acceptance does this, too. But the acceptance may be gone already, if the
+// partner has withdrawn the other offer.
 bool GmTradeRules::Withdraw() {
     if (m_state == kAccepted && Begin(kUnaccept, TrdCliUnaccept())) return true;
     return Begin(kRetract, TrdCliRetractOffer());
@@ -121,7 +125,7 @@ void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
     if (m_request == kAccept || (m_state == kAccepted && isSubmitted))
         Remove(kWithdrawal);
     else if (m_state == kAccepted)
-        m_state = kOffered;
+        m_state = kOffered;  // without the partner's offer, there is nothing left to accept
     m_display.ShowPartnerOffer();
     m_display.ShowState();
 }
