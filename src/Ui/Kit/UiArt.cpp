@@ -23,9 +23,10 @@ void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer) {
     constexpr uint32_t kFile = 205455;
     constexpr float kEnd = 384, kHeight = 128, kTop = 1.0f / 256, kBottom = 255.0f / 256;
     const float end = std::min(kEnd, size.x / 2);
-    // Each end shows three quarters of the texture. In a narrow frame, the ends are shorter and also squeezed.
+    // Each end shows three quarters of the texture. On purpose, the shorter ends of a narrow frame can show more of it.
     const float u = end < kEnd ? end / kEnd : 0.75f;
     const float top = FrameSnapToPixel(size.y), bottom = FrameSnapToPixel(size.y - kHeight);
+    // On purpose, only the first column leaves out the texture's edge.
     const struct {
         float x, u;
     } columns[] = {{0, 1.0f / 1024}, {end, u}, {size.x - end, u}, {FrameSnapToPixel(size.x), 0}};
@@ -46,7 +47,7 @@ HGrGeoset UiArtTexturedQuad(Vec2 size, std::span<const Vec2> offsets, std::span<
     std::vector<float> vertices;
     for (const Vec2 corner : {Vec2{0, 0}, {0, 1}, {1, 0}, {1, 1}}) {
         vertices.insert(vertices.end(), {corner.x * size.x, corner.y * size.y, 0});
-        for (size_t i = 0; i < offsets.size(); ++i)
+        for (size_t i = 0; i < offsets.size(); ++i)  // textures begin at the top, frames at the bottom
             vertices.insert(vertices.end(),
                             {offsets[i].x + corner.x * extents[i].x, offsets[i].y + (1 - corner.y) * extents[i].y});
     }
@@ -87,7 +88,7 @@ UserWord UiArtPanel(const FrameMsg& msg, void* data, void* result) {
         FrameData<FrInsets>(result) = {8, 14, 16, 10};
         return 0;
     }
-    if (msg.code == kFrHitTestOuter) return 0;
+    if (msg.code == kFrHitTestOuter) return 0;  // the border ignores the mouse
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace))
         UiDrawPatch(msg.frame, paint->drawing, {164437, {128, 128}}, kFrLayerFace);
     return FrameDefaultProc(msg, data, result);

@@ -70,9 +70,9 @@ void DrawRow(HFrame button, const FrDrawElement& part) {
         else if (state.isOver)
             UiDrawPatch(button, part.rect, kHovered, part.layer);
     } else if (part.kind == kCtlBtnIndicator && state.isChecked) {
-        constexpr ImgRect kPassed = {32, 0, 64, 32};
+        constexpr ImgRect kPassed = {32, 0, 64, 32};  // the cell kUiMarkPassed
         const FileName name = FileIdToName(kUiMarksFile);
-        FrameContentAddTexture(button, part.rect, {name, {64, 64}}, kPassed, kFrLayerFill);
+        FrameContentAddTexture(button, part.rect, {name, {64, 64}}, kPassed, part.layer);
     }
 }
 
@@ -89,7 +89,7 @@ UserWord DoRow(const FrameMsg& msg, void* data, void* result, float margin) {
 UserWord DoArrow(const FrameMsg& msg, void* data, void* result, const char16_t* text) {
     constexpr float kMargin = 4;
     const UserWord answer = DoRow(msg, data, result, kMargin);
-    if (msg.code == kFrCreate) CtlBtnSetBaseText(msg.frame, text);
+    if (msg.code == kFrCreate) CtlBtnSetBaseText(msg.frame, text);  // the button exists only after DoRow
     return answer;
 }
 
@@ -122,6 +122,7 @@ UserWord UiCtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         }
         case CtlBtnDrawCaption: {
             const CtlCaption caption = CtlBtnDrawCaption.Read(data);
+            // A blinking caption changes its colour, instead of being hidden.
             const bool isOff = caption.isHidden || !FrameIsEnabled(msg.frame);
             UiDrawCaption(msg.frame, caption.text, isOff ? kUiCaptionOff : kUiCaption, caption.models, kGrTextGlow);
             return 0;

@@ -30,7 +30,7 @@ public:
         if (m_hasTitle)
             insets.top += kTitleHeight;
         else if (Has(kUiDlgHasClose))
-            insets.top = 16;
+            insets.top = kCloseSide;  // even in a narrow dialog
         return insets;
     }
 
@@ -69,7 +69,7 @@ public:
             s_close.Draw(m_frame, CloseRect(r), UiCloseImage(paint, 0, 1, 2), kUiLayerClose);
     }
 
-    void RegisterEscape() const { UiCtlDlgEscapeUpdate(m_frame, Has(kUiDlgHasClose), !Has(kUiDlgKeepsEscape)); }
+    void UpdateEscape() const { UiCtlDlgEscapeUpdate(m_frame, Has(kUiDlgHasClose), !Has(kUiDlgKeepsEscape)); }
 
 private:
     bool Has(uint32_t flag) const { return m_flags & flag; }
@@ -104,7 +104,7 @@ private:
 
     HFrame m_frame;
     uint32_t m_flags;
-    GrArgb m_color;
+    GrArgb m_color;  // the skin's user word; UiCtlSetBodyColor sets it
     bool m_hasTitle;
 };
 
@@ -115,9 +115,9 @@ UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_close);
     switch (msg.code) {
         case kFrCreate:
-            dialog.RegisterEscape();
+            dialog.UpdateEscape();
             FrameGetListener(msg.frame).Listen(kPrefFlagChanged, [msg](const PrefChange& change) {
-                if (change.index == kPrefEscapeKeepsWindows) Dialog(msg).RegisterEscape();
+                if (change.index == kPrefEscapeKeepsWindows) Dialog(msg).UpdateEscape();
             });
             break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = dialog.Insets(); return 0;

@@ -1,5 +1,4 @@
 // Edit boxes, scroll bars and scrolling views.
-#include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlScroll.h"
 #include "Engine/Controls/CtlView.h"
@@ -22,7 +21,8 @@ void DrawInputMode(HFrame box, const FrDrawElement& part) {
     if (const uint32_t mode = state.status >> 16) {
         const bool isTraditional = language == ImeLanguage::kChineseTraditional;
         EdCheck(isTraditional || language == ImeLanguage::kChineseSimplified);
-        image = mode + (isTraditional ? 4 : 15);
+        constexpr uint32_t kFirstTraditional = 5, kFirstSimplified = 16;
+        image = (isTraditional ? kFirstTraditional : kFirstSimplified) + mode - 1;  // modes count from 1
     }
     s_inputModes.Draw(box, part.rect, image, part.layer);
 }
@@ -37,14 +37,14 @@ void PaintOnLine(HFrame box, FrDrawElement part, GrArgb color) {
 
 bool PaintBox(HFrame box, const FrDrawElement& part) {
     constexpr UiPatch kPlain = {134716, {32, 16}}, kFocused = {134717, {32, 16}};
-    constexpr GrArgb kCaret = 0xFFF0F0F0, kSelection = 0x60DC96A0;
+    constexpr GrArgb kSelection = 0x60DC96A0;
     switch (part.kind) {
         case kCtlEditBackground: {
             const bool isActive = FrameHasFocus(box) && !CtlEditGetReadOnly(box);
             UiDrawPatch(box, part.rect, isActive ? kFocused : kPlain, part.layer);
             return true;
         }
-        case kCtlEditCaret: PaintOnLine(box, part, kCaret); return true;
+        case kCtlEditCaret: PaintOnLine(box, part, kUiPlainText); return true;
         case kCtlEditSelection: PaintOnLine(box, part, kSelection); return true;
         case kCtlEditIndicator: DrawInputMode(box, part); return true;
     }
@@ -65,13 +65,7 @@ bool PaintBar(HFrame bar, uint32_t direction, const FrDrawElement& part) {
         case kCtlScrollPaintBackArrow:
             s_arrows[direction].Draw(bar, part.rect, pressed == kCtlScrollBackArrow ? 2 : 0, part.layer);
             return true;
-        case kCtlScrollPaintTrack: {
-            const UiPatch& track = kTracks[direction];
-            const FileName name = FileIdToName(track.file);
-            FrameContentAddTexture(bar, part.rect, {name, track.size}, {0, 0, track.size.width, track.size.height},
-                                   part.layer);
-            return true;
-        }
+        case kCtlScrollPaintTrack: UiDrawPicture(bar, part.rect, kTracks[direction], part.layer); return true;
         case kCtlScrollPaintThumb: UiDrawPatch(bar, part.rect, kThumbs[direction], part.layer); return true;
     }
     return false;
@@ -95,9 +89,8 @@ UserWord UiCtlEditBoxProc(const FrameMsg& msg, void* data, void* result) {
         case kFrEnabledChanged: FrameContentClear(msg.frame); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {6, 3, 6, 3}; return 0;
         case CtlEditDrawText: {
-            constexpr GrArgb kColor = 0xFFF0F0F0;
             FrText text = CtlEditDrawText.Read(data);
-            text.color = FrameIsEnabled(msg.frame) ? kColor : kUiCaptionOff;
+            text.color = FrameIsEnabled(msg.frame) ? kUiPlainText : kUiCaptionOff;
             FrameContentAddText(msg.frame, text);
             return 0;
         }

@@ -15,7 +15,7 @@ constexpr uint32_t kBackground = 0;  // a value of FrDrawElement::kind
 
 void DrawDropList(HFrame list, const FrDrawElement& part) {
     constexpr UiPatch kClosed = {134713, {128, 32}}, kOpen = {134715, {128, 32}}, kDisabled = {300838, {128, 32}};
-    const bool isOpen = FrameEnumChild(list, FrEnum::kFirst) != 0;
+    const bool isOpen = FrameEnumChild(list, FrEnum::kFirst) != 0;  // the open list is the only child
     UiDrawPatch(list, part.rect, isOpen ? kOpen : FrameIsEnabled(list) ? kClosed : kDisabled, part.layer);
     const FrRect& r = part.rect;
     if (FrameIsMouseOver(list) && FrameIsEnabled(list))
@@ -136,7 +136,7 @@ UserWord UiCtlImeRowProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {1, 0, 1, 2}; return 0;
         case CtlTextSelectableDrawText:
         case CtlTextSelectableDrawNumber: {
-            CtlCaption caption = CtlTextSelectableDrawText.Read(data);
+            CtlCaption caption = CtlTextSelectableDrawText.Read(data);  // the same record for both messages
             const bool isNumber = msg.code == CtlTextSelectableDrawNumber;
             if (isNumber) caption.text.flags |= kFrTextCenter;
             const GrArgb color = !FrameIsEnabled(row)               ? kUiCaptionOff

@@ -56,7 +56,7 @@ UserWord UiCtlPagePanelProc(const FrameMsg& msg, void* data, void* result) {
 UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
     constexpr UiPatch kCurrent = {134721}, kOther = {134722};
     switch (msg.code) {
-        case kFrDrawElement: return 0;
+        case kFrDrawElement: return 0;  // kFrPaint draws the whole tab
         case kFrPaint: DrawFace(msg, data, CtlBtnIsChecked(msg.frame) ? kCurrent : kOther); break;
         case kFrQueryInsets:
             FrameData<FrInsets>(result) =

@@ -45,7 +45,7 @@ struct Panel {
 constexpr Panel kTip = {{7, 9, 7, 9}, 20, 4, 4}, kHint = {{10, 12, 10, 12}, 26, 2, 10};
 
 UiImages s_tipClose(134733, {16, 16}, {64, 16}, 3);
-UiImages s_hintClose(151818, {16, 16}, {32, 16}, 2), s_otherHintClose(151820, {16, 16}, {32, 16}, 2);
+UiImages s_hintClose(151818, {16, 16}, {32, 16}, 2), s_coloredHintClose(151820, {16, 16}, {32, 16}, 2);
 
 void DrawTip(const FrameMsg& msg, const FrPaint& paint) {
     constexpr UiPatch kPlain = {143005}, kColored = {284000};
@@ -70,7 +70,7 @@ void DrawHint(const FrameMsg& msg, const FrPaint& paint) {
                     kLayerPanel);
     if (paint.Wants(kUiLayerClose) && msg.flags & kUiHintHasClose) {
         const bool isActive = paint.hoveredPart == kFrPartClose || paint.pressedPart == kFrPartClose;
-        const UiImages& images = isPlain ? s_hintClose : s_otherHintClose;
+        const UiImages& images = isPlain ? s_hintClose : s_coloredHintClose;
         images.Draw(msg.frame, kHint.CloseRect(paint.drawing), isActive ? 1 : 0, kUiLayerClose);
     }
 }
@@ -106,7 +106,7 @@ UserWord UiCtlTipProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 UserWord UiCtlHintProc(const FrameMsg& msg, void* data, void* result) {
-    UiKeepImages(msg.code, s_hintClose, s_otherHintClose);
+    UiKeepImages(msg.code, s_hintClose, s_coloredHintClose);
     if (kHint.Answer(msg, msg.flags & kUiHintHasClose, data, result)) return 0;
     if (msg.code == kFrPaint) DrawHint(msg, FrameData<FrPaint>(data));
     return FrameDefaultProc(msg, data, result);
@@ -138,7 +138,7 @@ UserWord UiCtlTitleTextProc(const FrameMsg& msg, void* data, void* result) {
             if (paint.Wants(kLayerBand)) UiDrawPatch(msg.frame, paint.drawing, kBand, kLayerBand);
             break;
         }
-        case kFrQueryInsets: FrameData<FrInsets>(result) = {12, 8, 12, 8}; break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {12, 8, 12, 8}; return 0;
     }
     return FrameDefaultProc(msg, data, result);
 }

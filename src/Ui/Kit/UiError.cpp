@@ -11,7 +11,7 @@
 namespace {
 
 constexpr GcPosted kAnyRequest{0};
-constexpr TextId kGame = 17, kOther = 1272;
+constexpr TextId kTextGame = 17, kTextOther = 1272;
 constexpr uint32_t kAccountClosed = 45;
 
 // `part` is for texts with a gap: the text that fills it, or kSubject to fill it with the subject of the request.
@@ -166,15 +166,15 @@ CodedString Encode(const ErrorText& row, const char16_t* subject) {
 
 CodedString EncodeClosed(uint32_t minutes, uint32_t reason) {
     constexpr uint32_t kLongestHours = 8759;  // a year or more counts as for good
-    constexpr TextId kAskSupport = 79423, kSupport = 81877;
+    constexpr TextId kTextAskSupport = 79423, kTextSupport = 81877;
     if (!minutes) return UiErrorCodeText(kAccountClosed);
     uint32_t hours = minutes / 60;
     if (minutes % 60 != 0) ++hours;
     const auto* found = std::ranges::find(kClosedTexts, reason, &ClosedText::reason);
     const ClosedText& texts = found == std::end(kClosedTexts) ? kClosedOtherwise : *found;
     if (hours > kLongestHours) return TextEncodeId(texts.forGood);
-    if (texts.forHours == kAskSupport)
-        return TextEncodeFormat(kAskSupport, {{kNum1, hours}, {kCoded1, TextEncodeId(kSupport)}});
+    if (texts.forHours == kTextAskSupport)
+        return TextEncodeFormat(kTextAskSupport, {{kNum1, hours}, {kCoded1, TextEncodeId(kTextSupport)}});
     return TextEncodeFormat(texts.forHours, {{kNum1, hours}});
 }
 
@@ -186,7 +186,7 @@ std::u16string AddressText(const SocketAddress& server) {
 
 CodedString FullText(int32_t region, const std::u16string& address) {
     constexpr TextId kTextRegionIsFull = 1295, kTextServerIsFull = 1296;
-    const CodedString place = TextEncodeId(UiRegionTextId(region)), game = TextEncodeId(kGame);
+    const CodedString place = TextEncodeId(UiRegionTextId(region)), game = TextEncodeId(kTextGame);
     if (address.empty()) return TextEncodeFormat(kTextRegionIsFull, {{kCoded1, place}, {kCoded2, game}});
     return TextEncodeFormat(kTextServerIsFull, {{kCoded1, place}, {kStr2, address.c_str()}, {kCoded3, game}});
 }
@@ -205,6 +205,7 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
     constexpr TextId kTextNoWayBack = 1290, kTextWithServer = 1241, kTextWithTwoServers = 38864;
     code = error.code;
     GcPosted request = error.request;
+    // All requests to the store have the same texts.
     if (request == GcPosted::kStorePayment || request == GcPosted::kStoreCheckout) request = GcPosted::kStoreValue;
 
     const std::u16string address = AddressText(error.server);
@@ -217,10 +218,10 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
         text = TextEncodeId(kTextNoWayBack);
     else if (request == GcPosted::kStoreValue && (error.code == kStoreRefused || error.code == kStoreFailed)) {
         text = StoreText(error.detail);
-        code = error.detail + error.code * 10000;  // both numbers, one behind the other
+        code = error.detail + error.code * 10000;  // such as 1751001 for 175 and 1001
     } else if (const ErrorText* row = Find(request, error.code))
         text = Encode(*row, error.subject);
-    if (!text) text = UiErrorCodeText(code);
+    if (!text) text = UiErrorCodeText(code);  // kTextOther for a combined number
     const std::u16string lastGame = error.code == kGcConnectionLost ? AddressText(error.lastGame) : u"";
     if (!address.empty() && !lastGame.empty() && address != lastGame)
         return TextEncodeFormat(kTextWithTwoServers,
@@ -231,7 +232,7 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
 
 CodedString UiErrorCodeText(uint32_t code) {
     const ErrorText* row = Find(kAnyRequest, code);
-    return row ? Encode(*row, u"") : TextEncodeId(kOther);
+    return row ? Encode(*row, u"") : TextEncodeId(kTextOther);
 }
 
 CodedString UiErrorWithCode(uint32_t code, CodedString text) {
