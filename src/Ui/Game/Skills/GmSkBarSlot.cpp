@@ -34,7 +34,7 @@ class Shade : public UiWindow {
 };
 
 class Slot : public UiWindow {
-    enum Child { kShade, kImage };
+    enum Child { kShade = 0, kImage = 2 };  // 1 is free
 
     bool Is(GmSkBarStyle style) const { return FrameGetStyle(Frame(), style); }
     uint32_t Index() const { return uint32_t(FrameGetId(Frame())); }
