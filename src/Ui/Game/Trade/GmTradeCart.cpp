@@ -41,7 +41,7 @@ public:
     }
 
 private:
-    enum Child : int32_t { kSummary, kSplit, kFirstSlot };
+    enum Child : int32_t { kSummary = 0, kSplit = 2, kFirstSlot };  // 1 is free
 
     void OnCreate(UserWord) override;
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -84,8 +84,8 @@ private:
     // If one of the player's items changes, it leaves the cart: the partner must get exactly what was offered.
     void OnItemChanged(uint32_t item) {
         if (!Holds(item)) return;
-        const bool isOwn = !HasStyle(kGmCartIsPartners) && ItCliItemExists(item) && ItCliItemIsInBag(item);
-        if (isOwn)
+        const bool leavesCart = !HasStyle(kGmCartIsPartners) && ItCliItemExists(item) && ItCliItemIsInBag(item);
+        if (leavesCart)
             TakeOut(item);
         else
             Show();

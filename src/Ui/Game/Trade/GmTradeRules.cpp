@@ -87,7 +87,7 @@ void GmTradeRules::RunQueue() {
     if (m_removals.empty() || IsBusy()) return;
     if (m_state != kComposing) {
         if (Withdraw()) return;
-        m_removals.clear();
+        m_removals.clear();  // the items stay in the offer, so the cart has to show them again
         return m_display.ShowOwnOffer();
     }
     while (!m_removals.empty()) {
@@ -104,7 +104,7 @@ void GmTradeRules::OnAnswer(bool isDone) {
     if (isDone && m_state != kLocked) {
         Advance(request);
         RunQueue();
-    } else {
+    } else {  // the offer stays as it was
         m_removals.clear();
         m_display.ShowOwnOffer();
     }
