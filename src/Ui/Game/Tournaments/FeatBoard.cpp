@@ -124,7 +124,7 @@ private:
         m_position = place.position;
         const auto add = [this](Child id, uint32_t style, CodedString text) {
             CtlTextSetColor(AddText(id, style | kCtlTextIsOneLine | kCtlTextIsMiddle, text), kUiPlainText);
-            if (m_position < kMedals) FrameSetFont(Get(id), m_position ? kStyleList : kStyleLabel);
+            if (m_position < kMedals) FrameSetFont(Get(id), m_position == 0 ? kStyleLabel : kStyleList);
         };
         if (m_position < kMedals)
             AddImage(Frame(), kMedal, s_smallMedals, m_position);
@@ -142,14 +142,16 @@ private:
         const bool isRight = UiGetMiddleOnScreen(Frame(), placed).x > 0.5f;
         FrameSetTooltipPlacement(Frame(), isRight ? kFrTipLeft : kFrTipRight, isRight ? kFrTipRight : kFrTipLeft);
     }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, m_position ? 32.0f : 40.0f}; }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {measure.width, m_position == 0 ? 40.0f : 32.0f};
+    }
     void OnArrange(const FrArrange& arrange) override {
         constexpr uint32_t kColumn = kMarginsLeft | kMarginsFillHeight | kMarginsUseWidth;
         UiStack stack(arrange);
         stack.Gap(kMarginsLeft | kMarginsRight, 20);
         UiStack first = stack;
         first.rect.x1 = first.rect.x0 + 40;
-        first.Place(Get(kMedal), kMarginsCenter, m_position ? UiFixed(24, 24) : UiFixed(32, 32));
+        first.Place(Get(kMedal), kMarginsCenter, m_position == 0 ? UiFixed(32, 32) : UiFixed(24, 24));
         first.Place(Get(kRank), kMarginsFill);
         stack.Gap(kMarginsLeft, 44);
         stack.Place(Get(kScore), kColumn, {kMarginsFixedWidth, 90});
