@@ -15,7 +15,7 @@ UiImages s_imageButton(151338, {32, 16}, {64, 32}, 3);  // normal, lit, disabled
 HGrModel UiArtDrawFrame(HFrame frame, const FrRect& rect, uint32_t layer, bool isSelected, bool isHovered) {
     constexpr uint32_t kBoth = 122683, kSelected = 122681, kHovered = 122679;
     if (!isSelected && !isHovered) return nullptr;
-    const uint32_t file = !isSelected ? kHovered : isHovered ? kBoth : kSelected;
+    const uint32_t file = isSelected && isHovered ? kBoth : isSelected ? kSelected : kHovered;
     return UiDrawPatch(frame, UiGrow(rect, 2), {file, {16, 16}}, layer);
 }
 

@@ -57,7 +57,7 @@ FrInsets FaceInsets(const FrameMsg& msg) {
 }
 
 FrInsets RowInsets(HFrame button, float margin) {
-    const float moved = CtlBtnIsPressed(button) ? 2 : 0;
+    const float moved = CtlBtnIsPressed(button) ? 2 : 0;  // to the lower right
     return {margin + moved, margin - moved, margin - moved, margin + moved};
 }
 

@@ -77,8 +77,8 @@ private:
     bool HasColor() const { return m_color >> 24; }  // alpha 0: none
 
     FrRect CloseRect(const FrRect& r) const {
-        const float right = r.x1 - (m_hasTitle ? 8 : 10), top = r.y1 + (m_hasTitle ? -2 : 2);
-        return {right - kCloseSide, top - kCloseSide, right, top};
+        const Vec2 corner = m_hasTitle ? Vec2{r.x1 - 8, r.y1 - 2} : Vec2{r.x1 - 10, r.y1 + 2};
+        return {corner.x - kCloseSide, corner.y - kCloseSide, corner.x, corner.y};
     }
     const UiPatch& BodyPicture() const {
         if (!IsSized()) return kBody;

@@ -42,7 +42,8 @@ struct Panel {
         return false;
     }
 };
-constexpr Panel kTip = {{7, 9, 7, 9}, 20, 4, 4}, kHint = {{10, 12, 10, 12}, 26, 2, 10};
+constexpr Panel kTip = {.insets = {7, 9, 7, 9}, .topWithClose = 20, .closeMargin = 4, .closeTop = 4};
+constexpr Panel kHint = {.insets = {10, 12, 10, 12}, .topWithClose = 26, .closeMargin = 2, .closeTop = 10};
 
 UiImages s_tipClose(134733, {16, 16}, {64, 16}, 3);
 UiImages s_hintClose(151818, {16, 16}, {32, 16}, 2), s_coloredHintClose(151820, {16, 16}, {32, 16}, 2);
