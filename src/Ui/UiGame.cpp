@@ -314,7 +314,7 @@ class Game : public UiGameScreens {
         UiLanguageRefusal reason;
         if (UiLanguageCheckAvailable(language, UiLanguageKind::kText, &reason)) return;
         UiLanguageResetDefaults();
-        if (reason == kUiLanguageOfAnotherRegion)
+        if (reason == kUiLanguageOnlyForChina)
             UiMessageDialogCreate(FrameGetParent(Frame()), kUiRootLanguage,
                                   TextEncodeFormat(kTextNotHere, {{kCoded1, TextEncodeId(LangGetNameId(language))}}));
     }

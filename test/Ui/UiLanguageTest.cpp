@@ -49,7 +49,7 @@ TEST_F(UiLanguage, CanBeChosenWhereItIsSpoken) {
         {UiState::kLogin, 5, 0, kText, kUiLanguageUnexplained},
         {UiState::kLogin, 5, 7, kText, kAllowed},
         {UiState::kNothing, 6, 0, kAudio, kAllowed},
-        {UiState::kCharacters, 5, 7, kText, kUiLanguageOfAnotherRegion},
+        {UiState::kCharacters, 5, 7, kText, kUiLanguageOnlyForChina},
         {UiState::kCharacters, 5, 6, kText, kAllowed},
         {UiState::kStore, 0, 6, kText, kUiLanguageNotInStore},
     };

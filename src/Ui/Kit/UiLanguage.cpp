@@ -20,7 +20,7 @@ using enum UiLanguageKind;
 constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr auto kEnglish = uint32_t(OsLanguage::kEnglish), kTaiwan = uint32_t(OsLanguage::kTraditionalChinese),
                kChina = uint32_t(OsLanguage::kSimplifiedChinese),
-               kOsLanguages = uint32_t(OsLanguage::kCount);  // the servers don't know kLanguageLast, which is above
+               kOsLanguages = uint32_t(OsLanguage::kCount);  // those that the servers know: all except kLanguageLast
 
 struct Choice {
     uint32_t current = kNone, preview = kNone;
@@ -32,7 +32,7 @@ Choice& Get(UiLanguageKind kind) {
     return s_choices[uint32_t(kind)];
 }
 
-bool IsKnown(uint32_t language, UiLanguageKind kind) {
+bool HasContent(uint32_t language, UiLanguageKind kind) {
     return kind == kAudio ? LangIsValid(language) : ConstTextGetFirstFile(language) != 0;
 }
 
@@ -42,8 +42,9 @@ bool IsForChina(uint32_t language, UiLanguageKind kind) {
 }
 
 std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind kind) {
-    if (!IsKnown(language, kind)) return kUiLanguageMissing;
+    if (!HasContent(language, kind)) return kUiLanguageMissing;
     const UiState state = UiGetState();
+    // Until the player has logged in, only the installation tells which region's rules apply.
     if (state == UiState::kLogin || state == UiState::kNothing) {
         if (InIsInChina(InInstallGetTerritory()) && !IsForChina(language, kind)) return kUiLanguageUnexplained;
         return {};
@@ -51,14 +52,15 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
     if (s_game.allowsAll()) return {};
     if (state == UiState::kStore && (language == kTaiwan || language >= kOsLanguages)) return kUiLanguageNotInStore;
     if (InIsInChina(GcGetHomeRegion())) {
-        if (!IsForChina(language, kind)) return kUiLanguageOfThisRegionOnly;
+        if (!IsForChina(language, kind)) return kUiLanguageNotForChina;
     } else if (language == kChina) {
-        return kUiLanguageOfAnotherRegion;
+        return kUiLanguageOnlyForChina;
     }
     return {};
 }
 
-// Returns the wanted language if the player can choose it, otherwise the first one that can be chosen.
+// Returns the wanted language if the player can choose it, otherwise the first one that can be chosen. If there is
+// none, the wanted one has to do.
 uint32_t FirstAvailable(uint32_t wanted, UiLanguageKind kind) {
     if (UiLanguageCheckAvailable(wanted, kind)) return wanted;
     for (uint32_t language = 0; language < kOsLanguages; ++language)
@@ -127,7 +129,7 @@ bool UiLanguagePreview(uint32_t language, uint32_t another, UiLanguageKind kind)
 bool UiLanguagePreviewEnglish() { return UiLanguagePreview(kEnglish, UiLanguageDefaultText(), kText); }
 bool UiLanguagePreviewDefault() {
     const uint32_t language = UiLanguageDefaultText();
-    return UiLanguagePreview(language, language, kText);
+    return UiLanguagePreview(language, language, kText);  // the same twice: there is no alternative to it
 }
 
 void UiLanguageEndPreview(UiLanguageKind kind) {
@@ -135,7 +137,7 @@ void UiLanguageEndPreview(UiLanguageKind kind) {
     // If the player's own language is no longer available, the preview stays until another one is chosen.
     if (choice.preview == kNone || !UiLanguageCheckAvailable(choice.current, kind)) return;
     choice.preview = kNone;
-    if (kind == kText) ShowTexts(choice.current, kFrLanguagePreview);
+    if (kind == kText) ShowTexts(choice.current, kFrLanguagePreview);  // also marks the end of a preview
 }
 void UiLanguageEndPreviews() {
     for (UiLanguageKind kind : {kText, kAudio}) UiLanguageEndPreview(kind);
@@ -143,7 +145,7 @@ void UiLanguageEndPreviews() {
 
 void UiLanguageStart(const UiLanguageGame& game) {
     s_game = game;
-    UiLanguageSet(FirstAvailable(PrefGetValue(kPrefLanguage), kText), kText);
+    UiLanguageSet(FirstAvailable(PrefGetValue(kPrefLanguage), kText), kText);  // may change kPrefLanguage
     const bool isMatched = PrefGetFlag(kPrefLanguageAudioMatchText);
     UiLanguageSet(FirstAvailable(PrefGetValue(isMatched ? kPrefLanguage : kPrefLanguageAudio), kAudio), kAudio);
 }
@@ -156,7 +158,8 @@ void UiLanguageRegisterStringFiles() {
 }
 
 TextId UiRegionTextId(int32_t region) {
-    constexpr TextId kRegions[] = {2576, 2580, 2578, 2581, 2579, 2577, 2577};
-    if (region == kGcAnyRegion) return 2575;
+    // America, Korea, Europe, Taiwan, Japan, and China, which has two regions.
+    constexpr TextId kRegions[] = {2576, 2580, 2578, 2581, 2579, 2577, 2577}, kInternational = 2575;
+    if (region == kGcAnyRegion) return kInternational;
     return region >= 0 && region < int32_t(std::size(kRegions)) ? kRegions[region] : kTextNone;
 }

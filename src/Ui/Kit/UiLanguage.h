@@ -15,10 +15,10 @@ uint32_t UiLanguageGetEffective(UiLanguageKind kind);  // the language of the pr
 
 enum UiLanguageRefusal : uint32_t {  // why a language can't be chosen
     kUiLanguageUnexplained = 0,
-    kUiLanguageOfAnotherRegion = 1,
+    kUiLanguageOnlyForChina = 1,
     kUiLanguageMissing = 2,
     kUiLanguageNotInStore = 3,
-    kUiLanguageOfThisRegionOnly = 4,
+    kUiLanguageNotForChina = 4,
 };
 bool UiLanguageCheckAvailable(uint32_t language, UiLanguageKind kind, UiLanguageRefusal* reason = nullptr);
 void UiLanguageSet(uint32_t language, UiLanguageKind kind);

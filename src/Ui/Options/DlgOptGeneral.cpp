@@ -139,7 +139,7 @@ class General : public UiOptionsPage {
         constexpr TextId kTextOfAnotherRegion = 1382, kTextNotInStore = 40930;
         UiLanguageRefusal reason = kUiLanguageUnexplained;
         if (language == UiLanguageGet(kind) || UiLanguageTrySet(language, kind, &reason)) return true;
-        if (reason == kUiLanguageOfAnotherRegion || reason == kUiLanguageNotInStore)
+        if (reason == kUiLanguageOnlyForChina || reason == kUiLanguageNotInStore)
             UiMessageDialogCreate(
                 Frame(), kRefusal,
                 TextEncodeFormat(reason == kUiLanguageNotInStore ? kTextNotInStore : kTextOfAnotherRegion,
