@@ -20,7 +20,7 @@ enum class UiState : uint32_t {
     kLoading = 7,
     kGame = 8,
     kLeaving = 9,
-    kNothing = 10,
+    kNothing = 10,  // there is no screen before the login
 };
 constexpr UiEventCode<void, UiState> kUiQueryState{0x1000016E};
 inline UiState UiGetState() {
@@ -33,7 +33,8 @@ constexpr UiEventCode<> kUiCharactersShown{0x10000140}, kUiLoginShown{0x10000141
 // True: a character enters the world. False: it has left. Both clear the chat.
 constexpr UiEventCode<bool> kUiPlaying{0x10000050};
 
-// Ways out of the game. kUiAskLogOut and kUiAskLeave only ask the player. kUiLeave disconnects from the game server.
+// Ways out of the game. kUiAskLogOut asks whether to log out, and kUiAskLeave whether to go to the character selection.
+// If the player agrees, kUiLeave follows, which disconnects from the game server.
 constexpr UiEventCode<> kUiAskLogOut{0x1000016A};
 constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};  // false: asks nothing, and makes kUiQueryLeft return false again
 constexpr UiEventCode<void, bool> kUiQueryLeft{0x1000017E};  // whether kUiAskLeave has asked the player
@@ -42,7 +43,7 @@ struct UiLeave {
     bool toCharacters = false;  // to the character selection; false: to the login
 };
 constexpr UiEventCode<UiLeave> kUiLeave{0x1000009A};
-constexpr UiEventCode<> kUiDisconnect{0x1000008C};  // also gives up an attempt to connect
+constexpr UiEventCode<> kUiDisconnect{0x1000008C};  // like kUiLeave with isWanted = false; not sent at present
 constexpr UiEventCode<> kUiConnectCancelled{0x1000016F};
 
 // Requests to travel. If the player is on a map, the party comes along.

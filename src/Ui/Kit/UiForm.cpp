@@ -11,7 +11,7 @@
 HFrame UiForm::AddTitle(int32_t id, const char16_t* name, TextId text) const {
     HFrame title =
         FrameCreate(Frame(), m_partStyle | kCtlTextIsCentered, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
-    FrameSetFont(title, kStyleLabel);
+    FrameSetFont(title, kStyleLabel);  // kStyleTitle would be too large for a form
     return title;
 }
 
@@ -52,12 +52,12 @@ void UiForm::DressLink(HFrame link) {
     FrameSetFont(link, kStyleSmall);
     CtlTextBtnSetColor(link, kUiLink);
     CtlTextBtnSetHoverColor(link, kUiLinkHover);
-    CtlTextBtnSetGlyphFlags(link, 0);
+    CtlTextBtnSetGlyphFlags(link, 0);  // not underlined
 }
 
 void UiForm::BeginWaiting(int32_t id) const {
     FrameEnable(Frame(), false);
-    DestroyChild(id);
+    DestroyChild(id);  // left from an earlier request, if that is still running
     FrameCreate(Frame(), 0, id, DlgNetCancel);
     FrameSubscribe(Frame(), kFrPosted);
 }
@@ -70,13 +70,11 @@ constexpr float kMargin = 12;  // around the stacked parts
 
 void UiStackForm::Stack(UiStack& stack) const {
     UiStack inner = stack;
-    inner.extent = {};
-    for (uint32_t side : {kMarginsLeft, kMarginsRight, kMarginsTop, kMarginsBottom}) inner.Gap(side, kMargin);
-    // Leaves the margins out until the end, so that each part compares its width only with those of the other parts.
-    const Vec2 margins = inner.extent;
+    inner.Gap(kUiAllSides, kMargin);
+    // Adds the margins at the end, so that each part compares its width only with those of the other parts.
     inner.extent = {};
     StackParts(inner);
-    stack.extent = inner.extent + margins;
+    stack.extent = inner.extent + Vec2{2 * kMargin, 2 * kMargin};
 }
 void UiStackForm::OnMeasure(const FrMeasure& measure) {
     FrMeasure room = measure;
@@ -85,8 +83,8 @@ void UiStackForm::OnMeasure(const FrMeasure& measure) {
 }
 
 void UiStackForm::StackBox(UiStack& stack, int32_t id, float width) const {
-    constexpr float kAround = 14;
-    const float height = LineHeight() + kAround;
+    constexpr float kPadding = 14;  // above and below the text together
+    const float height = LineHeight() + kPadding;
     if (width > 0)
         stack.Place(Get(id), kUiLine, UiFixed(width, height));
     else

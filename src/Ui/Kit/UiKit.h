@@ -24,7 +24,8 @@ enum UiDlgFlags : uint32_t {
 // Registers the frame for Escape if that key should close it.
 void UiCtlDlgEscapeUpdate(HFrame frame, bool hasClose, bool allowsEscape);
 // Sets the background of dialogs and tooltips. Alpha 0: none. The code is far above those of the windows' own messages,
-// because the skin is on top of any window. Only CtlViewGetHeader has the same one.
+// because the skin is on top of any window. CtlViewGetHeader has the same one, so don't send that to a view with this
+// skin.
 constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};
 constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};  // the player has moved or resized this dialog
 
@@ -51,12 +52,11 @@ FrameProcedure UiCtlDropListProc;
 FrameProcedure UiCtlListBoxProc;
 FrameProcedure UiCtlListProc;
 
-// The windows that an input method shows beside an edit box: the list of candidates, the reading of the text that is
-// being composed, and the parts of the list.
-FrameProcedure UiCtlImeCandProc;
-FrameProcedure UiCtlImeItemProc;
-FrameProcedure UiCtlImeRowProc;
-FrameProcedure UiCtlImeTextProc;
+// The windows that an input method shows beside an edit box.
+FrameProcedure UiCtlImeCandProc;  // the list of candidates
+FrameProcedure UiCtlImeItemProc;  // not an item of that list, but the reading of the text that is being composed
+FrameProcedure UiCtlImeRowProc;   // a candidate in the list
+FrameProcedure UiCtlImeTextProc;  // the counter beside the pages' buttons
 
 // Message boxes, based on DlgMsgProc, and pages with tabs, based on CtlPageProc.
 FrameProcedure UiMsgBoxProc;

@@ -8,8 +8,9 @@
 
 UserWord UiPanelProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrPaint) {
+        constexpr uint32_t kPanelFile = 192406;
         const auto& paint = FrameData<FrPaint>(data);
-        const FileName name = FileIdToName(192406);
+        const FileName name = FileIdToName(kPanelFile);
         if (paint.Wants(kFrLayerFace))
             FrameContentAddNinePatch(msg.frame, paint.drawing, {name, {128, 128}}, kFrLayerFace);
     }
@@ -20,7 +21,9 @@ UserWord UiPanelProc(const FrameMsg& msg, void* data, void* result) {
     return FrameDefaultProc(msg, data, result);
 }
 
+// Gives each text style a font of its own, which has the style's number.
 void UiRegisterFonts() {
+    constexpr uint32_t kForAllLanguages = 0;  // the set of fonts that languages without their own set use
     const auto ranges = ConstFontGetRanges();
     const auto styles = ConstTxtStyleGetAll();
     for (uint32_t style = 0; style < styles.size(); ++style) {
@@ -30,7 +33,8 @@ void UiRegisterFonts() {
             for (uint32_t i = 0; i < ranges.size(); ++i) names.push_back(FileIdToName(font.firstGlyphFile + i));
             std::vector<FrFontRange> files;
             for (uint32_t i = 0; i < ranges.size(); ++i) files.push_back({ranges[i].first, ranges[i].end, names[i]});
-            FrameFontDefine(0, size, style, {.maxGlyphWidth = 2 * font.height, .height = font.height}, files);
+            FrameFontDefine(kForAllLanguages, size, style, {.maxGlyphWidth = 2 * font.height, .height = font.height},
+                            files);
         }
         FrameTextStyleDefine(style, style, styles[style].glyphFlags, styles[style].color, styles[style].name);
     }

@@ -38,7 +38,7 @@ void UiTransformModel(HGrModel model, const GrMatrixRows& rows) {
     GrMatrixSetRows(matrix, rows);
     GrTransPush(kGrStackWorld);
     GrTransLoadMatrix(kGrStackWorld, matrix);
-    GrModelSetTransform(model, 0);
+    GrModelSetTransform(model, 0);  // copies the matrix that was just loaded
     GrTransPop(kGrStackWorld);
 }
 
@@ -72,7 +72,7 @@ void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrMode
 
 void UiImages::Load() {
     EdCheck(!m_list);
-    m_list = FrameImageListLoad(m_look, m_cell, m_size, FileIdToName(m_file), m_count);
+    m_list = FrameImageListLoad(m_look, m_cell, m_textureSize, FileIdToName(m_file), m_count);
 }
 void UiImages::Release() { HandleCloseSafe(std::exchange(m_list, nullptr)); }
 HGrModel UiImages::Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32_t layer) const {

@@ -9,6 +9,7 @@
 #include "Engine/Graphics/GrMatrix.h"
 #include "Engine/Graphics/GrTexture.h"
 
+// Colours of texts in the game's windows and controls. The screens before the game mostly use those of UiLook.h.
 constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFFA0A0A0;
 constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
 
@@ -45,7 +46,7 @@ Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material);
 // Stretches a model of the unit square over the whole frame, if `paint` asks for this layer.
 void UiDrawStretched(HFrame frame, const FrPaint& paint, HGrModel unitSquare, uint32_t layer);
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // highlights what the mouse is over
-// Draws a caption, vertically centred. `effect` is one of GrTextFlags.
+// Draws a caption, vertically centred. `effect` is one of GrTextFlags; `models` also gets the models of the text.
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr,
                    uint32_t effect = 0);
 
@@ -55,8 +56,9 @@ constexpr uint32_t kUiMarksFile = 157942;
 // The pictures of a control's states, side by side in one file. They stay loaded until the interface shuts down.
 class UiImages {
 public:
-    constexpr UiImages(uint32_t file, ImgSize cell, ImgSize size, uint32_t count, FrImageLook look = kUiImageLook)
-        : m_file(file), m_cell(cell), m_size(size), m_count(count), m_look(look) {}
+    constexpr UiImages(uint32_t file, ImgSize cell, ImgSize textureSize, uint32_t count,
+                       FrImageLook look = kUiImageLook)
+        : m_file(file), m_cell(cell), m_textureSize(textureSize), m_count(count), m_look(look) {}
     void Load();
     void Release();
     HGrModel Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32_t layer) const;
@@ -64,7 +66,7 @@ public:
 
 private:
     uint32_t m_file;
-    ImgSize m_cell, m_size;
+    ImgSize m_cell, m_textureSize;
     uint32_t m_count;
     FrImageLook m_look;
     HFrameImageList m_list = nullptr;
@@ -82,7 +84,7 @@ inline uint32_t UiCloseImage(const FrPaint& paint, uint32_t normal, uint32_t hov
     if (paint.hoveredPart != kFrPartClose) return normal;
     return paint.pressedPart == kFrPartClose ? held : hovered;
 }
-constexpr uint32_t kUiLayerClose = 2;
+constexpr uint32_t kUiLayerClose = 2;  // between kFrLayerFace and kFrLayerFill
 void UiRedrawClose(HFrame frame, const FrPartChanged& change);
 inline bool UiIsInside(const FrHitTest& test, const FrRect& r) {
     return test.x >= r.x0 && test.x < r.x1 && test.y >= r.y0 && test.y < r.y1;

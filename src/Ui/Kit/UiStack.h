@@ -20,7 +20,8 @@ constexpr uint32_t kUiLastRow = kMarginsBottom | kMarginsFillWidth | kMarginsUse
 constexpr uint32_t kUiColumn = kMarginsTop | kMarginsLeft | kMarginsUseWidth;
 constexpr uint32_t kUiFromLeft = kMarginsLeft | kMarginsCenter | kMarginsUseWidth;
 constexpr uint32_t kUiFromRight = kMarginsRight | kMarginsCenter | kMarginsUseWidth;
-constexpr uint32_t kUiAllSides = kMarginsLeft | kMarginsRight | kMarginsTop | kMarginsBottom;
+
+constexpr uint32_t kUiAllSides = kMarginsLeft | kMarginsRight | kMarginsTop | kMarginsBottom;  // for UiStack::Gap
 
 constexpr MarginsSize UiFixed(float width, float height) {
     return {kMarginsFixedWidth | kMarginsFixedHeight, width, height};
@@ -57,6 +58,7 @@ public:
         if (!m_isMeasuring) MarginsSetRect(frame, flags, place);
         return place;
     }
+    // Leaves a gap at this side. Several sides at once are measured only with Fitting.
     void Gap(uint32_t side, float amount) {
         MarginsInsetRect(side, rect, amount);
         if (m_fitted) return Need(Used());

@@ -35,6 +35,7 @@ struct Link {
     uint32_t page;
     TextId text;
 };
+// For each country, the links to the pages that create and change an account share a text.
 constexpr Link kLinks[] = {
     {26, 40153}, {27, 13},    {28, 14},    {29, 16},    {30, 15},    {31, 40153}, {32, 13},    {33, 89069}, {34, 16},
     {35, 15},    {36, 15},    {4, 12},     {8, 31412},  {17, 59044}, {40, 87515}, {41, 87516}, {42, 87517}, {43, 87518},
@@ -101,7 +102,7 @@ UserWord UiCtlUrlProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 void UiWebAsk(HFrame root, const char* address) {
-    constexpr int32_t kQuestion = 8;
+    constexpr int32_t kQuestion = 8;  // kUiRootWebQuestion of UiScreens.h
     if (!PrefGetFlag(AskingFlag(address))) return Open(address);
     if (HFrame old = FrameGetChild(root, kQuestion)) FrameDestroy(old);
     FrameCreate(root, 0, kQuestion, UiWindowProc<Question>, UserWord(address));

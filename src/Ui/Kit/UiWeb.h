@@ -9,9 +9,9 @@ void UiOpenWebLink(uint32_t page);  // one of the game's own pages, by its numbe
 void UiOpenUrl(const std::string& address);
 void UiOpenUrlW(const char16_t* address);
 
-// A text that opens one of 26 web pages when it is clicked, based on CtlTextBtnProc. Creation parameter: the link's
-// index.
+// A text that opens a web page when it is clicked, based on CtlTextBtnProc. Creation parameter: the link's index in
+// kLinks of UiWeb.cpp, which isn't the page's number.
 FrameProcedure UiCtlUrlProc;
-constexpr CtlMessage<void(uint32_t)> UiCtlUrlSetLink{75};
+constexpr CtlMessage<void(uint32_t)> UiCtlUrlSetLink{75};  // gets such an index
 
 void UiWebAsk(HFrame root, const char* address);  // the root frame calls this for kUiOpenUrl

@@ -95,7 +95,7 @@ public:
     virtual void OnTimer(const FrTimer&) {}
     virtual void OnLanguageChanged(const FrLanguage&) {}
 
-    virtual void OnHotkey(const FrameKeyMsg&) {}
+    virtual void OnHotkey(const FrameKeyMsg&) {}  // kFrCharacter: any typed character
     virtual void OnKeyDown(const FrameKeyMsg&) {}
     virtual void OnKeyUp(const FrameKeyMsg&) {}
     virtual void OnKeyBindingsChanged() {}
@@ -110,7 +110,7 @@ public:
     // If OnHitTest, OnHitTestOuter or OnQueryDrop return true, the frame's lower procedures aren't asked.
     virtual bool OnHitTest(const FrHitTest&) { return false; }
     virtual bool OnHitTestOuter(const FrHitTest&) { return false; }
-    virtual bool OnQueryDrop(const FrameDragMsg&) { return false; }  // accepts by setting `result`
+    virtual bool OnQueryDrop(const FrameDragMsg&) { return false; }  // accepts by setting `*result` of the message
 
     virtual void OnDropOver(bool /*isOver*/) {}
     virtual void OnDrop(const FrameDragMsg&) {}
@@ -141,7 +141,7 @@ UserWord UiWindowProc(const FrameMsg& msg, void* data, void* result) {
         Window::OnFirstUse();
     } else if (msg.code == kFrClassLast) {
         Window::OnLastUse();
-    } else if (msg.user) {
+    } else {
         if (msg.code == kFrCreate) CtlInstanceCreate<Window>(msg).m_frame = msg.frame;
         if (*msg.user && UiWindowDispatch(CtlInstance<Window>(msg), msg.code, data, result)) return 0;
         if (msg.code == kFrDetached) CtlInstanceDelete<Window>(msg);
