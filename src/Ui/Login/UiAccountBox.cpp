@@ -61,6 +61,7 @@ private:
         return false;
     }
 
+    // Marks only letters that no login accepts. UiLoginDialog.cpp has stricter rules if there is no account portal.
     void MarkWrongLetters() const {
         std::vector<uint32_t> marks;
         for (char16_t letter : CtlEditGetText(Frame())) {

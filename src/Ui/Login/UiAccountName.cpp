@@ -22,12 +22,12 @@ UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags) {
     const bool isTooLong = name.size() >= kUiAccountNameSize;
     name = name.substr(0, kUiAccountNameSize - 1);
 
-    // The separators that the rest of the name has to contain. The name mustn't begin with one.
+    // The separators that the rest of the name has to contain, in this order. The name mustn't begin with the first.
     std::u16string_view missing = flags & kUiAccountNameIsShort ? u"@" : u"@.";
     char16_t before = 0;
     for (size_t i = 0; i < name.size(); ++i) {
         const char16_t shown = CharToLower(name[i]);
-        const char16_t c = shown == '\\' && flags & kUiAccountNameIsPortals ? u'@' : shown;
+        const char16_t c = shown == '\\' && flags & kUiAccountNameIsPortals ? u'@' : shown;  // what it stands for
         const bool isBeforeAt = missing.starts_with(u'@'), isLast = i + 1 == name.size();
         const bool isSeparator = c == '.' || c == '@', followsSeparator = before == '.' || before == '@';
         const bool isWrongEnd = isLast && !IsSmallLetter(c) && !CharIsDigit(c);
@@ -42,6 +42,7 @@ UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags) {
         check.shown += fits ? shown : u'#';
         before = c;
     }
+    // These two faults matter more than a wrong letter.
     if (isTooLong)
         check.fault = UiAccountNameFault::kTooLong;
     else if (!missing.empty())
@@ -50,7 +51,7 @@ UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags) {
 }
 
 UiTerritory UiTerritoryOf(int32_t region) {
-    constexpr int32_t kChina1 = 5, kChina2 = 6;
+    constexpr int32_t kChina1 = 5, kChina2 = 6;  // regions
     return region == kChina1   ? UiTerritory::kChina1
            : region == kChina2 ? UiTerritory::kChina2
                                : UiTerritory::kInternational;
@@ -59,7 +60,7 @@ UiTerritory UiTerritoryOf(int32_t region) {
 std::u16string_view UiAccountNameService(std::u16string_view name, UiTerritory territory) {
     constexpr struct {
         OsLanguage language;
-        int32_t region;
+        int32_t region;  // of the login server
         std::u16string_view service;
     } kServices[] = {{OsLanguage::kKorean, 1, u"@korea"},
                      {OsLanguage::kTraditionalChinese, 3, u"@taiwan"},

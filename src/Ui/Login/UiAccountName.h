@@ -15,10 +15,10 @@ enum UiAccountNameFlags : uint32_t {
 bool UiAccountNameAccepts(char16_t letter, uint32_t flags);
 
 enum class UiAccountNameFault : uint32_t {
-    kNone = 0,
-    kIncomplete = 27,
-    kWrongLetter = 28,
-    kTooLong = 30,
+    kNone,
+    kIncomplete,
+    kWrongLetter,
+    kTooLong,
 };
 struct UiAccountNameCheck {
     UiAccountNameFault fault;
@@ -30,7 +30,7 @@ UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags);
 // The services that players in China choose from. For everybody else, the service depends on the language and the login
 // server.
 enum class UiTerritory : uint32_t { kInternational = 0, kChina1 = 1, kChina2 = 2 };
-UiTerritory UiTerritoryOf(int32_t region);
+UiTerritory UiTerritoryOf(int32_t region);  // a login server's region, or InInstallGetTerritory
 
 // Returns what has to be appended to a name, such as "@korea". May be empty.
 std::u16string_view UiAccountNameService(std::u16string_view name, UiTerritory territory);

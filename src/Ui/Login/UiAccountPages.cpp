@@ -152,17 +152,19 @@ class AddressPage : public Page {
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code == ActAddressPageSet) Fill(ActAddressPageSet.Read(data));
         if (code == ActAddressPageGet)
-            ActAddressPageGet.Answer(result) = {Text(kFirstName).c_str(),
-                                                Text(kLastName).c_str(),
-                                                Text(kLine1).c_str(),
-                                                Text(kLine2).c_str(),
-                                                Text(kPostalCode).c_str(),
-                                                Text(kCity).c_str(),
-                                                CtlDropListGetItemText(Get(kCountry), SelectedItem()).c_str()};
+            ActAddressPageGet.Answer(result) = {
+                .firstName = Text(kFirstName).c_str(),
+                .lastName = Text(kLastName).c_str(),
+                .line1 = Text(kLine1).c_str(),
+                .line2 = Text(kLine2).c_str(),
+                .postalCode = Text(kPostalCode).c_str(),
+                .city = Text(kCity).c_str(),
+                .country = CtlDropListGetItemText(Get(kCountry), SelectedItem()).c_str()};
         return code == ActAddressPageSet || code == ActAddressPageGet;
     }
 
     void Fill(const GcAddress& address) const {
+        // in the order of the boxes
         const char16_t* texts[] = {address.firstName, address.lastName, address.line1,
                                    address.line2,     address.city,     address.postalCode};
         for (int32_t box = 0; const char16_t* text : texts) CtlEditSetText(Get(box++), text);
@@ -177,19 +179,20 @@ class AddressPage : public Page {
 }  // namespace
 
 UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
-    constexpr uint32_t kFirstPicture = 191398, kSecondPicture = 191400;
+    constexpr struct Picture {
+        uint32_t file;
+        GrColorChange pale;  // the change for kActPanelPale
+    } kFirst = {191398, {.hue = -1.6f, .saturation = 0.46f}}, kSecond = {191400, {.hue = -2.5f}};
     constexpr float kHeight = 380, kRightMargin = 8;
     const UserWord answer = UiArtPanel(msg, data, result);
     if (const FrPaint* paint = UiPaints(msg, data, kFrLayerFace)) {
-        const bool isSecond = msg.flags & kActPanelSecond;
-        const Owned picture(
-            GrTextureLoad(FileIdToName(isSecond ? kSecondPicture : kFirstPicture), kGrTextureIsWritable));
-        if (msg.flags & kActPanelCool) GrTextureAdjustColor(picture, {.hue = -3});
-        constexpr GrColorChange kPaleFirst = {.hue = -1.6f, .saturation = 0.46f}, kPaleSecond = {.hue = -2.5f};
-        if (msg.flags & kActPanelPale) GrTextureAdjustColor(picture, isSecond ? kPaleSecond : kPaleFirst);
+        const Picture& picture = msg.flags & kActPanelSecond ? kSecond : kFirst;
+        const Owned texture(GrTextureLoad(FileIdToName(picture.file), kGrTextureIsWritable));
+        if (msg.flags & kActPanelCool) GrTextureAdjustColor(texture, {.hue = -3});
+        if (msg.flags & kActPanelPale) GrTextureAdjustColor(texture, picture.pale);
         const FrRect& r = paint->drawing;
         FrameContentAddQuad(msg.frame, {r.x0, std::max(r.y1 - kHeight, r.y0), r.x1 - kRightMargin, r.y1},
-                            UiMakeMaterial(picture, kFrStageFades | kFrStageClamps), {1, 1}, {}, kFrLayerFace);
+                            UiMakeMaterial(texture, kFrStageFades | kFrStageClamps), {1, 1}, {}, kFrLayerFace);
     }
     return answer;
 }

@@ -45,6 +45,7 @@ protected:
             if (Get(button)) FrameEnable(Get(button), m_pages.GetNext() != kNoPage);
     }
 
+    // Like BeginWaiting, but disables the screen's children, not the screen.
     void Wait() const {
         EnableChildren(false);
         FrameCreate(Frame(), 0, kWait, DlgNetCancel);
@@ -93,10 +94,10 @@ class Welcome : public UiForm {
     }
     void OnPaint(const FrPaint& paint) override {
         constexpr UiPatch kLogo = {134737, {512, 128}};
-        const float middle = paint.width / 2;
+        constexpr float kWidth = 384, kHeight = 96, kAbove = 59;  // kAbove: the space above the logo
+        const float left = (paint.width - kWidth) / 2, top = paint.height - kAbove;
         if (paint.Wants(kFrLayerImage))
-            UiDrawPicture(Frame(), {middle - 192, paint.height - 155, middle + 192, paint.height - 59}, kLogo,
-                          kFrLayerImage);
+            UiDrawPicture(Frame(), {left, top - kHeight, left + kWidth, top}, kLogo, kFrLayerImage);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlBtnChecked) CtlNotify(Frame(), kActPageComplete);
@@ -105,7 +106,7 @@ class Welcome : public UiForm {
 
 class Create : public AccountScreen {
     // kDone is never shown. As the next page, it enables the button that submits the account.
-    enum Page : int32_t { kWelcomePage = 2, kAddressPage = 3, kEmailPage = 5, kDone = 6, kPages };
+    enum Page : int32_t { kWelcomePage, kAddressPage, kEmailPage, kDone, kPages };
     enum Child : int32_t { kAddress, kEmail, kWelcome };
     static constexpr UiPageChild kChildren[] = {
         {.id = kAddress,
@@ -176,7 +177,7 @@ private:
         GcSubmitAddress(ActAddressPageGet(Get(kAddress)));
     }
     void Close() override {
-        GcLogout();
+        GcLogout();  // a new account doesn't stay logged in
         AccountScreen::Close();
     }
 
@@ -189,23 +190,14 @@ UserWord NoteProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextProc);
     if (msg.code == kFrCreate) FrameSetFont(msg.frame, kStyleLabel);
     if (msg.code == kFrCreated) FrameHandlerPush(msg.frame, ActPanelProc, kActPanelPale);
-    if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result) = {};
     return FrameDefaultProc(msg, data, result);
 }
 
 class Edit : public AccountScreen {
     // kWebPage is never shown. As the next page, it enables the buttons: GoNext opens the website.
-    enum Page : int32_t {
-        kWebPage = 3,
-        kResetPage = 13,
-        kMenu = 15,
-        kCoinMenu = 18,
-        kLinkedCoinMenu = 19,
-        kPortalMenu = 21,
-        kPages = 24
-    };
+    enum Page : int32_t { kWebPage, kResetPage, kMenu, kCoinMenu, kLinkedCoinMenu, kPortalMenu, kPages };
     enum Child : int32_t { kResetNote, kMenuNote, kChangeName, kChangePassword, kChangeAddress, kPortalNote, kBorder };
-    static constexpr uint32_t kMenus = UiPageRange(kMenu, kPortalMenu), kAccountLink = 17;
+    static constexpr uint32_t kMenus = UiPageRange(kMenu, kPortalMenu);
     static constexpr UiPageChild kChildren[] = {
         {kResetNote, u"PasswordReset", UiPages(kResetPage), NoteProc, 97913, kCtlTextIsCentered | kCtlTextIsMiddle},
         {kMenuNote, u"TypeExplainText", kMenus, NoteProc, 136, kCtlTextIsCentered, -1},
@@ -246,13 +238,16 @@ private:
         ShowPage(uint32_t(page), form, title);
         UpdateButtons();
     }
-    void GoNext() override { UiOpenWebLink(kAccountLink); }
+    void GoNext() override {
+        constexpr uint32_t kSupportPage = 17;
+        UiOpenWebLink(kSupportPage);
+    }
 
     void OnChildNotify(const FrNotify& notify) override {
-        constexpr uint32_t kPortalLink = 34;
+        constexpr uint32_t kPortalPage = 34;
         const bool isChoice = notify.childId >= kChangeName && notify.childId <= kChangeAddress;
         if (isChoice && notify.code == kCtlBtnChecked) SetNext(kWebPage);
-        if (notify.childId == kPortalNote && notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kPortalLink);
+        if (notify.childId == kPortalNote && notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kPortalPage);
         if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kResetPassword);
         AccountScreen::OnChildNotify(notify);
     }
@@ -261,7 +256,7 @@ private:
         char16_t account[kUiAccountNameSize];
         GcGetLoginName(account, std::size(account));
         Wait();
-        GcResetPassword(UiAccountNameTest(account, kUiAccountNameIsShort).shown.c_str());
+        GcResetPassword(UiAccountNameTest(account, kUiAccountNameIsShort).shown.c_str());  // in lower case
     }
     void OnPostedMessage(const FrPosted& posted) override {
         constexpr TextId kTextMailSent = 341;
