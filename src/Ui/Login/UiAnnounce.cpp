@@ -21,6 +21,7 @@ constexpr Token kTraits[] = {
     {u"LangRussian", 10}, {u"LocAmerica", 16}, {u"LocKorea", 17},  {u"LocEurope", 18}, {u"LocCHT", 19},
     {u"LocJPN", 20},      {u"LocCHS", 21},     {u"LocCHN", 22},
 };
+// Players with a language or region that has no trait get the announcements for English, or for America.
 uint32_t TraitsOf(uint32_t language, int32_t region) {
     const uint32_t knownLanguage = language < kLanguages ? language : 0;
     const uint32_t knownRegion = uint32_t(region) < kRegions ? uint32_t(region) : 0;
@@ -87,9 +88,9 @@ void AddSeasons(std::vector<UiAnnouncement>& to, uint32_t time) {
     const year thisYear = year_month_day(floor<days>(now)).year();
     auto timeOf = [&](const Moment& m) { return sys_days(thisYear / m.month / m.day) + hours(m.hour); };
     for (const auto& [start, end, header] : kSeasons) {
-        const bool hasBegun = timeOf(start) < now, isOpen = now < timeOf(end);
-        const bool spansNewYear = end.month < start.month;
-        if (spansNewYear ? hasBegun || isOpen : hasBegun && isOpen) AddOwn(to, header);
+        const bool isAfterStart = timeOf(start) < now, isBeforeEnd = now < timeOf(end);
+        const bool spansNewYear = end.month < start.month;  // runs at the beginning and at the end of every year
+        if (spansNewYear ? isAfterStart || isBeforeEnd : isAfterStart && isBeforeEnd) AddOwn(to, header);
     }
 }
 

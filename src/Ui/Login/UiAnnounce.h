@@ -2,7 +2,7 @@
 // the current week. Each section of the file is one announcement:
 //
 //     [Harvest]
-//     exact = LangEnglish LocEurope   ; for players to whom all of these apply,
+//     exact = LocEurope               ; for players to whom all of these apply,
 //     partial = LangFrench LangGerman ; and at least one of these
 //     header = "Harvest in the valley"
 //     text = "Until Sunday. <a=1>https://www.quellmark.example/harvest</a>"

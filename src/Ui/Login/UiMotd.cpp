@@ -37,9 +37,10 @@ private:
         const auto& [announcement, isOpen] = *reinterpret_cast<const Param*>(param);
         constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;
         m_header = FrameCreate(Frame(), kStyle, kHeader, CtlTextMlProc, UserWord(announcement.header.c_str()));
-        const bool isLarge = TextGetLanguage() == uint32_t(OsLanguage::kTraditionalChinese);
-        FrameSetFont(m_header, isLarge ? kStyleButton : kStyleList);
-        CtlTextMlSetColor(m_header, isLarge ? kUiCaption : kUiPlainText);
+        // On purpose, headers are larger and brighter in traditional Chinese.
+        const bool isTraditional = TextGetLanguage() == uint32_t(OsLanguage::kTraditionalChinese);
+        FrameSetFont(m_header, isTraditional ? kStyleButton : kStyleList);
+        CtlTextMlSetColor(m_header, isTraditional ? kUiCaption : kUiPlainText);
         m_text = FrameCreate(Frame(), kStyle, kText, CtlTextMlProc, UserWord(announcement.text.c_str()));
         CtlTextMlSetColor(m_text, kUiText);
         m_button = FrameCreate(Frame(), kFrArrangedByParent, kButton, UiCtlBtnExpandProc);
