@@ -5,6 +5,7 @@
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
+#include "Ui/Kit/UiLook.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {
@@ -27,7 +28,6 @@ constexpr TextId kTextTitle = 311, kTextAccount = 310, kTextAddress = 312, kText
                  kTextSubmit = 33;
 constexpr TextId kTextNoAddress = 1276, kTextDiffers = 316, kTextIsPresent = 317;
 constexpr uint32_t kPasswordSize = 101;  // includes the terminator
-constexpr GrArgb kLabelColor = 0xFFB8EAFF;
 
 class ChangeEmail : public UiForm {
     void OnCreate(UserWord) override {
@@ -42,7 +42,7 @@ class ChangeEmail : public UiForm {
         AddBox(kRepeated, u"EditEmail2", kUiAccountNameSize);
         AddLabel(kPasswordLabel, u"TxtPass", kTextPassword);
         AddBox(kPassword, u"EditPass", kPasswordSize, kCtlEditIsPassword);
-        for (Child label : {kAddressLabel, kRepeatedLabel, kPasswordLabel}) CtlTextSetColor(Get(label), kLabelColor);
+        for (Child label : {kAddressLabel, kRepeatedLabel, kPasswordLabel}) CtlTextSetColor(Get(label), kUiLink);
         AddButton(kSubmit, u"BtnSubmit", kTextSubmit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
         FrameSetForm(Frame(), u"ActCtlChangeEmail");
@@ -66,7 +66,7 @@ class ChangeEmail : public UiForm {
                 break;
             case kMessage:
                 if (notify.code == kUiDialogClosed) TypeAgain();
-                if (notify.code == kUiDialogAgreed) Submit();
+                if (notify.code == kUiDialogAgreed) Submit();  // the player wants to try again, or has logged in again
                 break;
         }
     }

@@ -8,6 +8,7 @@
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Login/UiLogin.h"
 
@@ -25,8 +26,9 @@ enum Child : int32_t {
 };
 constexpr TextId kTextAccount = 171, kTextPassword = 172, kTextCharacter = 89049, kTextCharacterHelp = 89050,
                  kTextRemember = 89051;
-constexpr uint32_t kPasswordSize = 404, kCharacterSize = 20;  // both include the terminator
-constexpr uint32_t kLongestPassword = 100;                    // the rest is cut off
+// The box takes longer passwords than the 100 letters that count: UiLogIn cuts the rest, but reports the full length.
+constexpr uint32_t kPasswordSize = 404, kLongestPassword = 100;
+constexpr uint32_t kCharacterSize = 20;  // like kPasswordSize, includes the terminator
 constexpr uint32_t kCharacterStyle =
     kCtlEditLetters | kCtlEditDigits | kCtlEditCapitalizes | kCtlEditComposes | kCtlEditSingleBlanks;
 
@@ -37,13 +39,15 @@ public:
 private:
     void OnCreate(UserWord param) override {
         const auto& known = *reinterpret_cast<const UiKnownCredentials*>(param);
-        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
-        FrameSetFont(AddLabel(kAccountLabel, u"TxtAccount", kTextAccount), kStyleLabel);
+        UiIgnoreMouse(Frame());
+        AddLabel(kAccountLabel, u"TxtAccount", kTextAccount);
         m_account = FrameCreate(Frame(), 0, kAccount, UiAccountBoxProc, 0, u"EditAccount");
-        FrameSetFont(AddLabel(kPasswordLabel, u"TxtPassword", kTextPassword), kStyleLabel);
+        AddLabel(kPasswordLabel, u"TxtPassword", kTextPassword);
         m_password = AddBox(kPassword, u"EditPassword", kPasswordSize, kCtlEditIsPassword);
-        FrameSetFont(AddLabel(kCharacterLabel, u"TxtSecurityTitle", kTextCharacter), kStyleLabel);
+        AddLabel(kCharacterLabel, u"TxtSecurityTitle", kTextCharacter);
         m_character = AddBox(kCharacter, u"EditSecurity", kCharacterSize, kCharacterStyle);
+        // larger than the labels of other forms
+        for (Child label : {kAccountLabel, kPasswordLabel, kCharacterLabel}) FrameSetFont(Get(label), kStyleLabel);
         const HFrame help = AddText(kCharacterHelp, u"TxtSecurityDesc", TextEncodeId(kTextCharacterHelp));
         CtlTextMlSetColor(help, kUiQuietText);
         if (!FrameGetStyle(Frame(), kUiCantRemember)) AddRemember();
@@ -139,7 +143,7 @@ class CredentialsPages : public UiWindow {
 void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
     std::u16string& password = credentials.password;
     GcSetPasswordLength(uint32_t(password.size()));
-    if (password.size() > kLongestPassword) password[kLongestPassword] = 0;
+    if (password.size() > kLongestPassword) password.resize(kLongestPassword);
     FriendListReset();  // the server sends the list again
     GcLoginStart({.account = credentials.account.c_str(),
                   .password = password.c_str(),

@@ -70,7 +70,8 @@ class Eula : public UiForm {
         m_text.clear();
         m_version = 0;
         const uint32_t language = TextGetLanguage();
-        const uint32_t id = m_licence.firstFile + (language < uint32_t(OsLanguage::kCount) ? language : 0);
+        const bool hasFile = language < uint32_t(OsLanguage::kCount);
+        const uint32_t id = m_licence.firstFile + (hasFile ? language : uint32_t(OsLanguage::kEnglish));
         HFile file = FileOpenId(id, kFileRead);
         if (!file) return Fetch(id);
         uint32_t length;
@@ -85,7 +86,7 @@ class Eula : public UiForm {
 
     void Fetch(uint32_t id) {
         constexpr float kSeconds = 0.5f;
-        if (Assign(m_fetched, id)) DnRequestFiles({&id, 1}, kDnFetchFirst);
+        if (Assign(m_requested, id)) DnRequestFiles({&id, 1}, kDnFetchFirst);
         FrameKillTimer(Frame(), 0);
         FrameSetTimer(Frame(), 0, kSeconds);
     }
@@ -101,8 +102,8 @@ class Eula : public UiForm {
     }
 
     ConstEula m_licence{};
-    uint32_t m_version = 0;  // the version of the text that is shown
-    uint32_t m_fetched = 0;
+    uint32_t m_version = 0;    // the version of the text that is shown
+    uint32_t m_requested = 0;  // the file that was requested last
     std::u16string m_text;
     float m_width = 0;
     HFrame m_lines = 0;

@@ -47,17 +47,17 @@ private:
                 EvtHandlerAdd(input, OnInput, kBeforeFrames);
             else
                 EvtHandlerRemove(input, OnInput);
-        Rest();
+        StartOver();
     }
-    static void OnInput(const EvtInfo&, const void*) { s_current->Rest(); }
+    static void OnInput(const EvtInfo&, const void*) { s_current->StartOver(); }
 
-    // Shows the interface, and starts the timer again.
-    void Rest() {
-        constexpr float kRestSeconds = 1;
+    // Shows the interface, and waits again until the player has done nothing for a while.
+    void StartOver() {
+        constexpr float kIdleSeconds = 1;
         StopCounting();
         ShowInterface(true);
         FrameKillTimer(Frame(), kTimer);
-        if (m_isOn) FrameSetTimer(Frame(), kTimer, kRestSeconds);
+        if (m_isOn) FrameSetTimer(Frame(), kTimer, kIdleSeconds);
     }
     void OnTimer(const FrTimer& timer) override {
         constexpr int32_t kCountdownSeconds = 10;

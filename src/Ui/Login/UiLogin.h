@@ -36,12 +36,13 @@ struct UiKnownCredentials {
     const char16_t* character;
 };
 enum UiCredentialsNotify : uint32_t { kUiCredentialsChanged = 6 };
+// The codes of these messages have no gaps, because UiCredentials.cpp passes on the whole range.
 constexpr CtlMessage<UiCredentials()> UiCredentialsGet{1064};
 constexpr CtlMessage<void()> UiCredentialsClear{1065};
 constexpr CtlMessage<void()> UiCredentialsClearPassword{1066};
 constexpr CtlMessage<bool()> UiCredentialsAreComplete{1067};
-constexpr CtlMessage<void()> UiCredentialsFocusAccount{1068};
-constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // the first box that is empty
+constexpr CtlMessage<void()> UiCredentialsFocusAccount{1068};  // the password if the account is fixed
+constexpr CtlMessage<void()> UiCredentialsFocus{1069};         // the password if there is an account
 constexpr CtlMessage<void(UiTerritory)> UiCredentialsSetTerritory{1070};
 
 // The box for the account's name. It marks invalid characters, and shows the service that completes the name.

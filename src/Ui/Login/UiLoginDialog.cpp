@@ -39,21 +39,19 @@ constexpr TextId kTextLogin = 173, kTextCreateAccount = 174, kTextForgot = 177, 
 constexpr TextId kTextTerritories[] = {47369, 47368, 47759};  // by UiTerritory
 
 // The account and the character that were played last, or those that the command line names.
-struct Known {
-    Known() {
-        if (PrefGetFlag(kPrefRememberAccount))
-            credentials = {PrefGetString(kPrefEmail), PrefGetString(kPrefSecurityCharacterName)};
-        if (const char16_t* given = ParamGetString(kParamEmail); *given) credentials.account = given;
-        if (const char16_t* given = ParamGetString(kParamCharacter); *given) credentials.character = given;
-    }
-    UiKnownCredentials credentials = {u"", u""};
-};
+UiKnownCredentials GetKnown() {
+    UiKnownCredentials known = {u"", u""};
+    if (PrefGetFlag(kPrefRememberAccount))
+        known = {PrefGetString(kPrefEmail), PrefGetString(kPrefSecurityCharacterName)};
+    if (const char16_t* given = ParamGetString(kParamEmail); *given) known.account = given;
+    if (const char16_t* given = ParamGetString(kParamCharacter); *given) known.character = given;
+    return known;
+}
 
 class LoginDialog : public UiForm {
     void OnCreate(UserWord) override {
-        const Known known;
-        m_credentials =
-            FrameCreate(Frame(), 0, kCredentials, UiCredentialsProc, UserWord(&known.credentials), u"Login");
+        const UiKnownCredentials known = GetKnown();
+        m_credentials = FrameCreate(Frame(), 0, kCredentials, UiCredentialsProc, UserWord(&known), u"Login");
         AddLabel(kTerritoryLabel, u"TxtTerritory", kTextTerritory);
         FrameCreate(Frame(), kCtlTakesFocus, kTerritory, UiCtlDropListProc, 0, u"DrpTerritory");
         for (uint32_t i = 0; i < std::size(kTextTerritories); ++i)
@@ -76,7 +74,7 @@ class LoginDialog : public UiForm {
     void OnLanguageChanged(const FrLanguage&) override { ChooseTerritory(); }
 
     void OnChildNotify(const FrNotify& notify) override {
-        constexpr uint32_t kForgotPage = 17, kSoundFadeMs = 100;
+        constexpr uint32_t kSupportPage = 17, kSoundFadeMs = 100;
         switch (notify.childId) {
             case kCredentials:
                 if (notify.code == kUiCredentialsChanged) UpdateButton();
@@ -97,11 +95,11 @@ class LoginDialog : public UiForm {
                 if (notify.code == kCtlTextBtnActivated) CtlNotify(Frame(), kUiLoginDialogCreateAccount);
                 break;
             case kForgot:
-                if (notify.code == kCtlTextBtnActivated) UiOpenWebLink(kForgotPage);
+                if (notify.code == kCtlTextBtnActivated) UiOpenWebLink(kSupportPage);
                 break;
             case kTestNetwork:
                 if (notify.code != kCtlTextBtnActivated) break;
-                SndStopAll(kSoundFadeMs);
+                SndStopAll(kSoundFadeMs);  // the game stands still until DiagRun returns
                 DiagRun(GrDeviceGetWindow(nullptr));
                 break;
         }
@@ -155,7 +153,7 @@ class LoginDialog : public UiForm {
         const bool hasFailed = result.result > kGcCancelled;  // neither 0 (success) nor cancelled
         if (hasFailed && result.isFromPortal && result.result != kFull) {
             LogPrintf(kLogProblem, "Portal login failure; trying Qm1 Auth err=%u", result.result);
-            GcLogout();
+            GcLogout();  // clears what the portal's login has left
             return GcLoginFallback();
         }
         SetWaiting(false);
@@ -170,7 +168,7 @@ class LoginDialog : public UiForm {
             return;
         }
         if (result.result == kGcCancelled) return TypeAgain();
-        if (result.result == kFull) GcLogout();
+        if (result.result == kFull) GcLogout();  // on purpose, only this error logs out
         UiErrorDialogCreate(Frame(), kMessage, UiErrorOf(result));
     }
 
@@ -191,12 +189,12 @@ class LoginDialog : public UiForm {
         else
             EndWaiting(kWait);
     }
-    void UpdateButton() const {
+    void UpdateButton() const {  // while the dialog waits, the button stays disabled
         FrameEnable(Get(kLogin), FrameIsEnabled(Frame()) && UiCredentialsAreComplete(m_credentials));
     }
 
-    // Shows the choice of services only to players in China, or if the game is in Chinese. In Chinese, the first
-    // service is preselected.
+    // Shows the choice of services only if the game was installed in China, or is in Chinese. In Chinese, the first
+    // service is preselected, and otherwise the login server's.
     void ChooseTerritory() const {
         const bool isInChinese = TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
         int32_t region;
@@ -207,7 +205,7 @@ class LoginDialog : public UiForm {
         const bool hasChoice = isInChinese || UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational;
         for (Child child : {kTerritory, kTerritoryLabel}) FrameShow(Get(child), hasChoice);
         FrameSetForm(Frame(), u"ActDlgLogin");
-        if (hasChoice) FrameSetForm(Frame(), u"ActDlgLoginChina");
+        if (hasChoice) FrameSetForm(Frame(), u"ActDlgLoginChina");  // moves the others to make room for the choice
     }
     void SetTerritory(UiTerritory territory) const { UiCredentialsSetTerritory(m_credentials, territory); }
 

@@ -9,6 +9,7 @@
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {
@@ -73,7 +74,7 @@ class PictureBox : public UiWindow {
     const Picture* m_picture = nullptr;
 };
 
-// The game's logo, in the script of the player's language.
+// The game's logo. Players who use either the game or their computer in Chinese see it in Chinese.
 struct Logo {
     Picture picture;
     float rise;  // how far the logo's upper edge is above the screen's
@@ -96,12 +97,12 @@ public:
 
 private:
     void OnCreate(UserWord) override {
-        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        UiIgnoreMouse(Frame());
         FrameSetSortKey(AddPicture(kBar, kBarPicture, u"BottomBar"), -1);
         const HFrame hide = FrameCreate(Frame(), 0, kHide, UiHideButtonProc, 0, u"HideUi");
         FrameHandlerPush(hide, UiCtlTipProc, 0);
         FrameHandlerPush(hide, UiCtlImageBorderProc, kUiBorderIsBright);
-        CtlBtnSetChecked(Get(kHide), PrefGetFlag(kPrefAutoHideUi));
+        CtlBtnSetChecked(hide, PrefGetFlag(kPrefAutoHideUi));
         FrameCreate(Frame(), 0, kMotd, UiMotdProc, 0, u"Motd");
         AddButton(kOptions, u"OptionsBtn", kTextOptions);
         Open(kLogin);
@@ -127,7 +128,7 @@ private:
     }
     void Place() const {
         FrameSetForm(Frame(), u"ActFrLogin");
-        if (m_isNarrow) FrameSetForm(Frame(), u"ActFrLogin-Narrow");
+        if (m_isNarrow) FrameSetForm(Frame(), u"ActFrLogin-Narrow");  // moves only the login and the news
     }
 
     void OnFocus(bool hasFocus) override {
@@ -220,7 +221,7 @@ private:
             case kChangeEmail: {
                 const auto change = FrameData<GcAccountNameResult>(notify.data);
                 UiLoginDialogClear(Get(kLogin));
-                Cancel(kChangeEmail);
+                Cancel(kChangeEmail);  // the player has to log in again, with the new address
                 UiMessageDialogCreate(
                     Frame(), kEmailChanged,
                     TextEncodeFormat(kTextEmailChanged, {{kStr1, change.oldName.text}, {kStr2, change.newName.text}}));
@@ -230,7 +231,7 @@ private:
                 DestroyChild(kValidation);
                 if (notify.code == kUiValidationChangeEmail) return Open(kChangeEmail);
                 if (notify.code == kUiValidationSkipped) return AskForLicence();
-                ShowLogin();
+                ShowLogin();  // behind the message; the login continues when that is closed
                 UiMessageDialogCreate(Frame(), kMailSent,
                                       TextEncodeFormat(kTextMailSent, {{kStr1, m_result.account.text}}));
                 return;
@@ -269,7 +270,7 @@ private:
     }
 
     // Korean law requires games to show their age rating. Until the login server is known, the computer's country
-    // decides.
+    // decides; Korea has the same number as a country and as a region.
     void ShowRating(int32_t region) {
         for (Child child : {kRating, kRatingReason, kRatingText}) DestroyChild(child);
         const int32_t decisive = region < 0 ? OsLocaleCountry() : region;
@@ -299,9 +300,7 @@ private:
     }
 
     HFrame AddPicture(Child child, const Picture& picture, const char16_t* name) const {
-        HFrame frame = FrameCreate(Frame(), 0, child, UiWindowProc<PictureBox>, UserWord(&picture), name);
-        FrameSetMouseFlags(frame, 0, kFrTakesAll);
-        return frame;
+        return UiIgnoreMouse(FrameCreate(Frame(), 0, child, UiWindowProc<PictureBox>, UserWord(&picture), name));
     }
 
     GcLoginResult m_result{};

@@ -19,16 +19,16 @@ namespace {
 // Draws an empty card. The cells that the player has to look up are highlighted, and show their position in the answer.
 class Card : public UiWindow {
     static constexpr uint32_t kAsked = 3;
-    static constexpr uint32_t kSide = 9, kCells = kSide + 1;  // rows and columns, without the headers and with them
+    static constexpr uint32_t kSide = 9, kSideWithHeader = kSide + 1;  // the card has as many rows as columns
 
     void OnCreate(UserWord cells) override {
         std::copy_n(reinterpret_cast<const uint32_t*>(cells), kAsked, m_cells.begin());
     }
 
     void OnPaint(const FrPaint& paint) override {
-        const float width = paint.width / kCells, height = paint.height / kCells;
-        for (uint32_t row = 0; row < kCells; ++row)
-            for (uint32_t column = 0; column < kCells; ++column) {
+        const float width = paint.width / kSideWithHeader, height = paint.height / kSideWithHeader;
+        for (uint32_t row = 0; row < kSideWithHeader; ++row)
+            for (uint32_t column = 0; column < kSideWithHeader; ++column) {
                 const float x = width * float(column), top = paint.height - height * float(row);
                 DrawCell(paint, {x, top - height, x + width, top}, GetCell(row, column));
             }
@@ -61,9 +61,9 @@ class Card : public UiWindow {
     void DrawGrid(const FrPaint& paint) const {
         constexpr GrArgb kLine = 0xFF4A5462;
         const float thickness = FrameGetPixelSize();
-        for (uint32_t i = 0; i <= kCells; ++i) {
-            const float x = (paint.width - thickness) * float(i) / kCells;
-            const float y = (paint.height - thickness) * float(i) / kCells;
+        for (uint32_t i = 0; i <= kSideWithHeader; ++i) {
+            const float x = (paint.width - thickness) * float(i) / kSideWithHeader;
+            const float y = (paint.height - thickness) * float(i) / kSideWithHeader;
             CtlAddSolid(Frame(), {x, 0, x + thickness, paint.height}, kLine, kFrLayerFill);
             CtlAddSolid(Frame(), {0, y, paint.width, y + thickness}, kLine, kFrLayerFill);
         }
@@ -78,7 +78,7 @@ public:
     enum Notify : uint32_t { kDigit = 6, kClear = 7 };
 
 private:
-    static constexpr int32_t kDigits = 10, kClearKey = 10, kColumns = 3, kRows = 4;
+    static constexpr int32_t kDigits = 10, kClearKey = kDigits, kColumns = 3, kRows = 4;
     static constexpr float kKey = 32;
 
     void OnCreate(UserWord) override {
@@ -96,13 +96,13 @@ private:
             CtlNotify(Frame(), kDigit, UserWord(notify.childId));
     }
 
-    void OnArrange(const FrArrange& arrange) override {
+    void OnArrange(const FrArrange& arrange) override {  // shuffles the digits each time
         std::array<int32_t, kDigits> places;
         std::iota(places.begin(), places.end(), 0);
         for (size_t i = places.size(); i > 1; --i)
             std::swap(places[i - 1], places[size_t(RandomRangeInt(0, int32_t(i)))]);
         for (int32_t digit = 0; digit < kDigits; ++digit) Put(digit, places[size_t(digit)], kKey, arrange.height);
-        Put(kClearKey, kDigits, 2 * kKey + Gap(), arrange.height);
+        Put(kClearKey, kDigits, 2 * kKey + Gap(), arrange.height);  // fills the last row
     }
     void OnMeasure(const FrMeasure& measure) override {
         *measure.wanted = {kColumns * kKey + (kColumns - 1) * Gap(), kRows * kKey + (kRows - 1) * Gap()};

@@ -49,6 +49,7 @@ private:
         if (notify.childId == kCredentials && notify.code == kUiCredentialsChanged) UpdateButton();
         if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
         const bool isRead = notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed;
+        // The account can't be changed here, so both lead to the password.
         if (notify.childId == kPasswordError && isRead) TypeAgain(UiCredentialsFocus);
         if (notify.childId == kOtherError && isRead) TypeAgain(UiCredentialsFocusAccount);
         if (notify.code != kCtlBtnActivated) return;
@@ -71,7 +72,7 @@ private:
             return;
         }
         if (result.result == kGcCancelled) return TypeAgain(UiCredentialsFocus);
-        if (result.result == kFull) GcLogout();
+        if (result.result == kFull) GcLogout();  // on purpose, only this error logs out
         const Child dialog = result.result == kWrongPassword ? kPasswordError : kOtherError;
         UiErrorDialogCreate(Frame(), dialog, UiErrorOf(result));
     }

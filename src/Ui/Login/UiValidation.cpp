@@ -60,7 +60,7 @@ class Validation : public UiStackForm {
                 break;
             case kError:
                 if (notify.code == kUiDialogClosed) OnErrorRead();
-                if (notify.code == kUiDialogAgreed) SendAgain();
+                if (notify.code == kUiDialogAgreed) SendAgain();  // the player has logged in again, or wants to retry
                 break;
         }
     }
