@@ -53,6 +53,11 @@ void GcConnSelectAuth();
 int32_t GcLoginStatus();  // 0: there is a connection, with or without a login
 // Returns GcLoginStatus; `region` gets the server's region, 0 to 6, or -1 if it isn't known.
 int32_t GcGetLoginServerState(int32_t& region);
+inline int32_t GcGetLoginServerRegion() {
+    int32_t region;
+    GcGetLoginServerState(region);
+    return region;
+}
 int32_t GcGetMotdState();  // 0: the message of the day has arrived; -1: not yet
 bool GcIsLoggedIn();       // whether an account is logged in and has a current character
 bool GcAuthLoggedIn();     // whether an account is logged in

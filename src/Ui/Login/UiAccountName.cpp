@@ -70,8 +70,7 @@ std::u16string_view UiAccountNameService(std::u16string_view name, UiTerritory t
     if (territory == UiTerritory::kChina2) return u"@china2";
     for (const auto& row : kServices)
         if (TextGetLanguage() == uint32_t(row.language)) return row.service;
-    int32_t region;
-    GcGetLoginServerState(region);
+    const int32_t region = GcGetLoginServerRegion();
     for (const auto& row : kServices)
         if (row.region == region) return row.service;
     return {};

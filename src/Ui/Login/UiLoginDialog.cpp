@@ -197,9 +197,7 @@ class LoginDialog : public UiForm {
     // service is preselected, and otherwise the login server's.
     void ChooseTerritory() const {
         const bool isInChinese = TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
-        int32_t region;
-        GcGetLoginServerState(region);
-        const UiTerritory territory = isInChinese ? UiTerritory::kChina1 : UiTerritoryOf(region);
+        const UiTerritory territory = isInChinese ? UiTerritory::kChina1 : UiTerritoryOf(GcGetLoginServerRegion());
         CtlDropListFindValue(Get(kTerritory), uint32_t(territory));
         SetTerritory(territory);
         const bool hasChoice = isInChinese || UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational;

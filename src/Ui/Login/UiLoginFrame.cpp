@@ -107,9 +107,7 @@ private:
         AddButton(kOptions, u"OptionsBtn", kTextOptions);
         Open(kLogin);
         for (uint32_t code : {kFrPosted, kFrLanguageChanged}) FrameSubscribe(Frame(), code);
-        int32_t region;
-        GcGetLoginServerState(region);
-        ShowRating(region);
+        ShowRating(GcGetLoginServerRegion());
     }
 
     void OnPaint(const FrPaint& paint) override {

@@ -103,7 +103,7 @@ class Motd : public UiWindow {
         FrameSubscribe(Frame(), kFrLanguageChanged);
         FrameSubscribe(Frame(), kFrPosted);
         FrameSetAlpha(Frame(), 0);
-        GcGetLoginServerState(m_region);
+        m_region = GcGetLoginServerRegion();
         Build();
     }
 
