@@ -20,7 +20,7 @@ enum class UiState : uint32_t {
     kLoading = 7,
     kGame = 8,
     kLeaving = 9,
-    kNothing = 10,  // there is no screen before the login
+    kNothing = 10,  // no screen exists, as while the program starts
 };
 constexpr UiEventCode<void, UiState> kUiQueryState{0x1000016E};
 inline UiState UiGetState() {

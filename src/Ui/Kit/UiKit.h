@@ -56,7 +56,7 @@ FrameProcedure UiCtlListProc;
 FrameProcedure UiCtlImeCandProc;  // the list of candidates
 FrameProcedure UiCtlImeItemProc;  // not an item of that list, but the reading of the text that is being composed
 FrameProcedure UiCtlImeRowProc;   // a candidate in the list
-FrameProcedure UiCtlImeTextProc;  // the counter beside the pages' buttons
+FrameProcedure UiCtlImeTextProc;  // the counter of the list
 
 // Message boxes, based on DlgMsgProc, and pages with tabs, based on CtlPageProc.
 FrameProcedure UiMsgBoxProc;

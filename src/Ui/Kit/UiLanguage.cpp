@@ -60,7 +60,7 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
 }
 
 // Returns the wanted language if the player can choose it, otherwise the first one that can be chosen. If there is
-// none, the wanted one has to do.
+// none, returns the wanted one all the same.
 uint32_t FirstAvailable(uint32_t wanted, UiLanguageKind kind) {
     if (UiLanguageCheckAvailable(wanted, kind)) return wanted;
     for (uint32_t language = 0; language < kOsLanguages; ++language)
