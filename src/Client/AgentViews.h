@@ -110,7 +110,7 @@ struct Model {  // an effect on the character, turned towards `source`
 };
 struct InWorld {  // an effect at a place, not on an agent; queued for agent 0
     AgLocation location;
-    uint32_t effect, other, scale, team;  // other: the agent that the effect faces
+    uint32_t effect, facedAgent, scale, team;
 };
 struct Number {  // shown over the character
     uint32_t value;
@@ -203,8 +203,8 @@ public:
     virtual void AvQueueCharEffect(AgentId, const AvCharEffect&) {}
     virtual void AvQueueCharEffectOrRecord(AgentId, const AvCharChange&) {}
     virtual void AvSetMeterValue(AgentId, AvMeterKind, float /*fraction*/) {}
-    virtual void AvAlternateNextAttack(AgentId) {}  // the next attack has two blows
-    virtual void AvSetAttackTiming(AgentId, float /*seconds*/, float /*factor*/) {}
+    virtual void AvAlternateNextAttack(AgentId) {}                                   // the next attack has two blows
+    virtual void AvSetAttackTiming(AgentId, float /*seconds*/, float /*factor*/) {}  // an attack takes their product
     virtual void AvPlayAgentSound(AgentId, uint32_t /*fileId*/, uint32_t /*flags*/) {}
     virtual void AvDefer(void (*callback)()) { callback(); }  // calls back when everything queued so far has been shown
 
@@ -235,6 +235,7 @@ public:
     // Gadgets: usable objects, such as levers and chests.
     virtual void AvCreateGadget(AgentId, uint32_t /*type*/) {}
     virtual void AvDestroyGadget(AgentId) {}
+    // `flags` is the state of the gadget, as the server sends it.
     virtual void AvGadgetPlayActivate(AgentId, uint32_t /*flags*/) {}
     virtual void AvGadgetPlayIdle(AgentId, uint32_t /*flags*/) {}
     virtual void AvGadgetLaunch(AgentId) {}

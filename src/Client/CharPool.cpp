@@ -42,6 +42,7 @@ bool RegenPoolSetMax(RegenPool& pool, uint32_t time, uint32_t maximum, bool keep
     float change = float(maximum) - pool.maximum;
     pool.maximum = float(maximum);
     const float room = pool.maximum - pool.value;
+    // Rounding mustn't take the value above the new maximum.
     if (keepDeficit) pool.value += change > 0 ? std::min(change, room) : change;
     return true;
 }

@@ -25,9 +25,10 @@ public:
         m_slots[slot] = std::make_unique<T>(std::move(record));
         return *m_slots[slot];
     }
-    void Erase(uint32_t slot) { m_slots[slot].reset(); }
+    void Erase(uint32_t slot) { m_slots[slot].reset(); }  // for records from Put; see Free for those from Add
 
-    // Whether Add may take another record: in a freed slot, or because the table isn't longer than `most`.
+    // Whether Add may take another record: in a freed slot, or because there are fewer than `most`. Slot 0 doesn't
+    // count.
     bool HasRoom(uint32_t most = 0x10000) const { return !m_freed.empty() || End() <= most; }
     // Stores the record in a free slot, and the slot's index in `number`. The slot that was freed last is reused first.
     // Slot 0 is never used.
@@ -37,6 +38,7 @@ public:
         if (!m_freed.empty()) m_freed.pop_back();
         return Put(slot, std::move(record));
     }
+    // Removes a record, and lets Add use its slot again.
     void Free(uint32_t slot) {
         Erase(slot);
         m_freed.push_back(slot);

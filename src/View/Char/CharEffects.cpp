@@ -42,7 +42,7 @@ public:
     void operator()(const AvEffect::InWorld& it) {
         constexpr float kGroundRadius = 5;
         m_view.sparks.Submit({.file = ConstEffectGet(it.effect).file,
-                              .other = it.other,
+                              .other = it.facedAgent,
                               .place = Vec3{it.location.x, it.location.y, MapGetAltitude(it.location, kGroundRadius)},
                               .scale = float(std::min(it.scale, 255u)),
                               .team = uint8_t(it.team)});
