@@ -7,14 +7,14 @@
 
 namespace {
 
-// A check box for each window that the player can switch off. Its id is the number of the window's record.
+// A check box for each window that the player can switch off. Its id is the number of the window's preference.
 class CheckList : public UiOptionsPage {
     void OnCreate(UserWord param) override {
         const auto& placeable = *reinterpret_cast<const UiPlaceableWindows*>(param);
         for (const UiPlaceableWindow& window : placeable.windows) {
             if (!window.isListed || !FrameGetChild(placeable.view, window.childId)) continue;
-            const HFrame box = AddCheckBox(int32_t(window.record), window.title);
-            CtlBtnSetChecked(box, PrefGetWindowOpen(window.record));
+            const HFrame box = AddCheckBox(int32_t(window.preference), window.title);
+            CtlBtnSetChecked(box, PrefGetWindowOpen(window.preference));
         }
         Listen(kPrefWindowChanged, [this](const PrefWindowChange& change) {
             if (const HFrame box = Get(int32_t(change.index)))
@@ -36,7 +36,7 @@ class CheckList : public UiOptionsPage {
 class Customize : public UiOptionsPage {
     enum Child { kReset, kUndo, kHowToMove, kHowToHide, kHeader, kList };
     struct Window {
-        uint32_t record;
+        uint32_t preference;
         PrefWindowRecord atFirst;
     };
 
@@ -56,7 +56,7 @@ class Customize : public UiOptionsPage {
         FrameHandlerPush(list, UiCtlImageBorderProc, kUiBorderIsPlain);
 
         for (int32_t id = placeable.firstFreeId; const UiPlaceableWindow& window : placeable.windows) {
-            m_windows.push_back({window.record, PrefGetWindow(window.record)});
+            m_windows.push_back({window.preference, PrefGetWindow(window.preference)});
             const UiPlaceCreate handle = {window, Frame()};
             FrameCreate(placeable.view, 0, id++, UiCtlPlaceProc, UserWord(&handle));
         }
@@ -67,9 +67,9 @@ class Customize : public UiOptionsPage {
     void OnDestroy() override { FrameBroadcast(kUiCustomizingEnded); }
 
     void EnableButtons() const {
-        FrameEnable(Get(kReset), !std::ranges::all_of(m_windows, PrefIsWindowDefault, &Window::record));
+        FrameEnable(Get(kReset), !std::ranges::all_of(m_windows, PrefIsWindowDefault, &Window::preference));
         FrameEnable(Get(kUndo), std::ranges::any_of(m_windows, [](const Window& window) {
-                        return !PrefWindowRecordsEqual(PrefGetWindow(window.record), window.atFirst);
+                        return !PrefWindowRecordsEqual(PrefGetWindow(window.preference), window.atFirst);
                     }));
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -77,24 +77,24 @@ class Customize : public UiOptionsPage {
         if (notify.childId != kReset && notify.childId != kUndo) return;
         for (const Window& window : m_windows)
             if (notify.childId == kReset)
-                PrefResetWindow(window.record);
+                PrefResetWindow(window.preference);
             else
-                PrefSetWindow(window.record, window.atFirst);
+                PrefSetWindow(window.preference, window.atFirst);
     }
 
     void OnArrange(const FrArrange& arrange) override {
-        constexpr float kColumn = 210;
+        constexpr float kRightWidth = 210;
         const float line = LineHeight();
         UiStack left = StackInside(arrange);
         left.Place(Get(kHeader), kUiRow);
         left.Gap(kMarginsTop, line / 2);
         UiStack right = left;
-        right.rect.x0 = std::max(left.rect.x1 - kColumn, left.rect.x0);
+        right.rect.x0 = std::max(left.rect.x1 - kRightWidth, left.rect.x0);
         for (Child id : {kHowToMove, kHowToHide, kReset, kUndo}) {
             right.Place(Get(id), kUiRow);
             right.Gap(kMarginsTop, id == kReset ? line / 4 : line);
         }
-        left.Gap(kMarginsRight, kColumn + line);
+        left.Gap(kMarginsRight, kRightWidth + line);
         left.Place(Get(kList), kMarginsFill);
     }
 

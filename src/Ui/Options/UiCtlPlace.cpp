@@ -34,16 +34,16 @@ private:
         const auto& create = *reinterpret_cast<const UiPlaceCreate*>(param);
         m_window = create.window;
         m_page = create.page;
-        m_atFirst = PrefGetWindow(m_window.record);
+        m_atFirst = PrefGetWindow(m_window.preference);
         if (m_window.title != kTextNone) FrameSetTitle(Frame(), TextEncodeId(m_window.title));
         Follow();
         Listen(kUiCustomizingEnded, [this] { FrameDestroy(Frame()); });
         Listen(kUiCustomizingShown, [this](bool isShown) { FrameShow(Frame(), isShown); });
         Listen(kPrefWindowChanged, [this](const PrefWindowChange& change) {
-            if (change.index == m_window.record) SetWaiting(true);  // the window may not have moved yet
+            if (change.index == m_window.preference) SetWaiting(true);  // the window may not have moved yet
         });
     }
-    HFrame Target() const { return FrameGetChild(FrameGetParent(Frame()), m_window.childId); }
+    HFrame GameWindow() const { return FrameGetChild(FrameGetParent(Frame()), m_window.childId); }
 
     void SetWaiting(bool isWaiting) {
         if (!Assign(m_isWaiting, isWaiting)) return;
@@ -54,21 +54,22 @@ private:
     }
     void OnTick(const FrUpdate&) override { Follow(); }
     void Follow() {
-        const Vec2 size = Target() ? FrameGetPlacement(Target()).size : Vec2{};
+        const Vec2 size = GameWindow() ? FrameGetPlacement(GameWindow()).size : Vec2{};
         const bool isThere = size.x > 0 || size.y > 0;
-        if (isThere) Place(Frame(), FrameGetTarget(Target()));
+        if (isThere) Place(Frame(), FrameGetTarget(GameWindow()));
         SetWaiting(!isThere);
     }
     void Save() const {
-        if (Target())
-            PrefSetWindow(m_window.record, PrefGetWindowMerged(m_window.record, FrameGetPlacementRecord(Target())));
+        if (GameWindow())
+            PrefSetWindow(m_window.preference,
+                          PrefGetWindowMerged(m_window.preference, FrameGetPlacementRecord(GameWindow())));
     }
 
     // Moves the window to the handle's place. The window takes the size that suits it best, and its edges opposite the
-    // grip stay where they are.
-    void Lead(const FrRect& place) const {
-        if (m_isWaiting || !m_pressed || !Target()) return;
-        Vec2 size = FrameMeasure(Target(), {place.Width(), place.Height()});
+    // grip stay where they are. Without a grip, its upper left corner goes to the handle's.
+    void MoveWindow(const FrRect& place) const {
+        if (m_isWaiting || !m_pressed || !GameWindow()) return;
+        Vec2 size = FrameMeasure(GameWindow(), {place.Width(), place.Height()});
         if (size.x == 0) size.x = place.Width();
         if (size.y == 0) size.y = place.Height();
         const Grip* grip = std::ranges::find(kGrips, FrPart(m_pressed), &Grip::part);
@@ -76,17 +77,17 @@ private:
         const bool isAtLeft = isGrip && grip->x == 0, isAtTop = isGrip && grip->y == 1;
         const float x = isAtLeft ? place.x1 - size.x : place.x0;
         const float y = isAtTop ? place.y0 : place.y1 - size.y;
-        Place(Target(), {x, y, x + size.x, y + size.y});
+        Place(GameWindow(), {x, y, x + size.x, y + size.y});
     }
     void OnLayout(const FrPlaced& placed) override {
         FrameContentClear(Frame());
-        Lead({placed.x, placed.y, placed.x + placed.width, placed.y + placed.height});
+        MoveWindow({placed.x, placed.y, placed.x + placed.width, placed.y + placed.height});
     }
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
     void OnMoved(bool hasEnded) override {
         if (!hasEnded) return;
-        Lead(FrameGetTarget(Frame()));  // where the handle will be after the next layout
-        Follow();
+        MoveWindow(FrameGetTarget(Frame()));  // where the handle will be after the next layout
+        Follow();                             // the window may have taken another size
         Save();
     }
     void OnKeyDown(const FrameKeyMsg& key) override {
@@ -99,10 +100,10 @@ private:
             case kKeyUp: way = {0, 1}; break;
             default: return;
         }
-        if (!Target()) return;
-        const FrRect place = FrameGetTarget(Target());
+        if (!GameWindow()) return;
+        const FrRect place = FrameGetTarget(GameWindow());
         const Vec2 step = way * FrameGetPixelSize();
-        for (HFrame frame : {Target(), Frame()})
+        for (HFrame frame : {GameWindow(), Frame()})
             Place(frame, {place.x0 + step.x, place.y0 + step.y, place.x1 + step.x, place.y1 + step.y});
         Save();
     }
@@ -117,8 +118,9 @@ private:
         if (change.isDoubleClick && m_pressed == kFrPartCaption) {
             PrefWindowRecord record = m_atFirst;
             // The window stays as open or closed as it is now.
-            record.flags = (record.flags & ~kPrefWindowOpen) | PrefGetWindowOpen(m_window.record);
-            PrefSetWindow(m_window.record, record);
+            record.flags &= ~kPrefWindowOpen;
+            if (PrefGetWindowOpen(m_window.preference)) record.flags |= kPrefWindowOpen;
+            PrefSetWindow(m_window.preference, record);
         }
         FrameContentClear(Frame());
     }
@@ -147,7 +149,7 @@ private:
     void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kSolid = 0xFFFFFFFF, kDashed = 0x0F0F0F0F, kLayerTitle = 3;
         constexpr GrArgb kYellow = 0xFFFFFF00, kShade = 0x500E131A;
-        if (!Target()) return;
+        if (!GameWindow()) return;
         if (paint.Wants(kLayerTitle)) {
             const FrText title = {.text = FrameGetTitle(Frame()),
                                   .rect = TitlePlace(paint),
@@ -162,13 +164,14 @@ private:
         auto outline = [&](const FrRect& rect, uint32_t pattern) {
             FrameContentAddModel(Frame(), rect, color, pattern, kFrLayerFace);
         };
-        const FramePlace target = FrameGetPlacement(Target());
+        const FramePlace target = FrameGetPlacement(GameWindow());
         const Vec2 corner = FrameMapPoint(FrameGetParent(Frame()), target.position, Frame());
         CtlAddSolid(Frame(), paint.drawing, kShade, kFrLayerFace);
         outline({corner.x, corner.y, corner.x + target.size.x, corner.y + target.size.y}, kSolid);
         // While the player resizes the handle, the window may keep a size that suits it better.
+        constexpr float kNoticeable = 8;
         const float difference = std::hypot(target.size.x - paint.width, target.size.y - paint.height);
-        if (difference > 8) outline(paint.drawing, kDashed);
+        if (difference > kNoticeable) outline(paint.drawing, kDashed);
         if (!hasFocus) return;
         for (const Grip& grip : kGrips) outline(grip.Rect(paint.width, paint.height), kSolid);
     }

@@ -30,7 +30,8 @@ int32_t s_lastPage = 0;
 
 class Options : public UiWindow {
     enum Child { kVersion, kTabs };
-    static constexpr uint32_t kOwnPlace = kPrefWindowLeft | kPrefWindowTop;  // the flags of records that OnMoved saves
+    // The flags of the records that OnMoved saves. Records with others don't hold a place that the player chose.
+    static constexpr uint32_t kMovedByPlayer = kPrefWindowLeft | kPrefWindowTop;
 
     bool Is(UiOptionsStyle style) const { return FrameGetStyle(Frame(), style); }
     uint32_t Preference() const { return Is(kUiOptionsBeforeGame) ? kPrefWindowOptionsBeforeGame : kPrefWindowOptions; }
@@ -49,7 +50,8 @@ class Options : public UiWindow {
         if (CtlPageIsPageEnabled(tabs, first)) CtlPageShow(tabs, first);
         FrameBroadcast(kUiCustomizingShown, CtlPageGetCurrent(tabs) == kCustomizePage);
         const PrefWindowRecord stored = PrefGetWindow(Preference());
-        if ((stored.flags & ~kPrefWindowOpen) == kOwnPlace) FrameSetPlacementRecord(Frame(), PrefWindowToFrame(stored));
+        if ((stored.flags & ~kPrefWindowOpen) == kMovedByPlayer)
+            FrameSetPlacementRecord(Frame(), PrefWindowToFrame(stored));
 
         if (!Is(kUiOptionsBeforeGame)) return;
         m_typedIn = FrameRef(FrameGetFocus());
@@ -77,6 +79,7 @@ class Options : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kTabs || notify.code != kCtlPagePicked) return;
         const auto page = int32_t(FrameValue(notify.data));
+        // A visit that began at the page for the game's windows isn't remembered.
         if (!Is(kUiOptionsCustomizes)) s_lastPage = page;
         FrameBroadcast(kUiCustomizingShown, page == kCustomizePage);
     }
@@ -91,8 +94,8 @@ class Options : public UiWindow {
         if (!hasEnded) return;
         const FrRect place = FrameGetTarget(Frame());               // where the window will be after the next layout
         const float top = FrameGetPlacement(Frame()).parentSize.y;  // the record counts downwards from here
-        PrefSetWindow(Preference(), {kOwnPlace | PrefGetWindowOpen(Preference()), place.x0, top - place.y1, place.x1,
-                                     top - place.y0});
+        const uint32_t open = PrefGetWindowOpen(Preference()) ? kPrefWindowOpen : 0u;
+        PrefSetWindow(Preference(), {kMovedByPlayer | open, place.x0, top - place.y1, place.x1, top - place.y0});
     }
 
     // The login's edit box that had the focus, and gets it back when the options close. While they are open it mustn't

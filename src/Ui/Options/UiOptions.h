@@ -17,8 +17,8 @@ enum UiOptionsStyle : uint32_t {
 // The game view lists those of its children that the player can move.
 struct UiPlaceableWindow {
     int32_t childId;
-    uint32_t record;  // the index for PrefGetWindow
-    bool isListed;    // the player can also switch the window off
+    uint32_t preference;  // the number for PrefGetWindow
+    bool isListed;        // the player can also switch the window off
     TextId title;
 };
 struct UiPlaceableWindows {
