@@ -96,8 +96,9 @@ private:
         CtlBtnSetChecked(Get(kFiltering), quality.filtersAlways && CanFilter());
         CtlBtnSetChecked(Get(kPostProcess), quality.postProcesses && CanPostProcess());
         CtlBtnSetChecked(Get(kFine), quality.hasFineCharacters);
-        CtlBtnSetChecked(Get(kVsync), Setting(kWindowed, kVerticalSync));
         CtlBtnSetChecked(Get(kNoLod), PrefGetFlag(kPrefNoLod));
+        // These settings are the same for both modes.
+        CtlBtnSetChecked(Get(kVsync), Setting(kWindowed, kVerticalSync));
         CtlSliderSetValue(Get(kGammaSlider), UiSliderOfGamma(Setting(kFullScreen, kGamma)));
     }
     bool OnMessage(uint32_t code, void*, void*) override {
@@ -129,16 +130,16 @@ private:
     }
     void Detect() const {
         constexpr int32_t kNeutralGamma = 166;  // the slider's position for a gamma of about 1
-        const PrefGraphics suits = PrefDetectGraphics(PrefAdapter::kInUse);
+        const PrefGraphics detected = PrefDetectGraphics(PrefAdapter::kInUse);
         const UiQuality before = UiQualityGet();
         UiQuality quality = before;
-        quality.terrain = uint32_t(suits.terrainQuality);
-        quality.reflections = uint32_t(suits.reflections);
-        quality.filtersAlways = suits.forcedFiltering;
-        quality.shadows = uint32_t(suits.shadowQuality);
-        quality.skippedMipLevels = suits.textureLod;
-        if (CanPostProcess()) quality.postProcesses = suits.postProcess;
-        quality.hasFineCharacters = false;
+        quality.terrain = uint32_t(detected.terrainQuality);
+        quality.reflections = uint32_t(detected.reflections);
+        quality.filtersAlways = detected.forcedFiltering;
+        quality.shadows = uint32_t(detected.shadowQuality);
+        quality.skippedMipLevels = detected.textureLod;
+        if (CanPostProcess()) quality.postProcesses = detected.postProcess;
+        quality.hasFineCharacters = false;  // quality.shaders stays as it is
         SetGamma(kNeutralGamma);
         SetVerticalSync(true);
         SetNoLod(false);
@@ -148,6 +149,7 @@ private:
 
     void OnChildNotify(const FrNotify& notify) override {
         const int32_t id = notify.childId;
+        // The parent needn't know: the gamma has nothing to do with its quality level.
         if (id == kGammaSlider && notify.code == kCtlSliderChanged) return SetGamma(int32_t(FrameValue(notify.data)));
         const bool isChoice = std::ranges::find(kChoices, id, &Choice::list) != std::end(kChoices);
         const bool isCheckBox = id == kFiltering || id == kPostProcess || id == kFine || id == kNoLod;
@@ -206,7 +208,9 @@ class Graphics : public UiOptionsPage {
         kTextSizes
     };
     struct Selection {
-        uint32_t screen, rate, samples;
+        uint32_t screen;  // an index in m_screens
+        uint32_t rate;
+        uint32_t samples;  // a level of kAntiAliasing, not a number of samples
     };
 
     void OnCreate(UserWord) override {
@@ -259,24 +263,26 @@ class Graphics : public UiOptionsPage {
 
     void Select(const Selection& selection) const {
         constexpr TextId kTextRate = 1354, kTextOwnRate = 1355;
-        auto select = [&](Child list, uint32_t value) {
-            if (!CtlDropListFindValue(Get(list), value)) CtlDropListSelect(Get(list), 0);
+        auto selectOrFirst = [&](Child list, uint32_t value) {
+            const bool isListed = CtlDropListFindValue(Get(list), value);
+            if (!isListed) CtlDropListSelect(Get(list), 0);
         };
         const Screen& screen = m_screens[selection.screen];
-        select(kScreens, selection.screen);
+        selectOrFirst(kScreens, selection.screen);
         CtlDropListClear(Get(kRates));
         for (uint32_t rate : screen.rates)
             CtlDropListAddItem(
                 Get(kRates), {rate ? TextEncodeFormat(kTextRate, {{kNum1, rate}}) : TextEncodeId(kTextOwnRate), rate});
         FrameEnable(Get(kRates), screen.mode == kFullScreen);
-        select(kRates, selection.rate);
-        select(kSamples, selection.samples);
+        selectOrFirst(kRates, selection.rate);
+        selectOrFirst(kSamples, selection.samples);
     }
     Selection Selected() const { return {ValueOf(kScreens), ValueOf(kRates), ValueOf(kSamples)}; }
 
     // Shows the device's current settings. Revert goes back to them, unless they are on trial.
     void Show() {
         if (!UiDeviceIsOnTrial()) FillScreens();
+        // A hidden window, which has a mode of its own, shows the settings of a visible one.
         const GrDevMode mode = GrDeviceGetMode(nullptr) == kFullScreen ? kFullScreen : kWindowed;
         const ImgSize size = {Setting(mode, kWidth), Setting(mode, kHeight)};
         const auto found = std::ranges::find_if(m_screens, [&](const Screen& screen) {
@@ -289,9 +295,9 @@ class Graphics : public UiOptionsPage {
         FrameEnable(Get(kSamples), mode != kFullScreen || !Setting(mode, kLockableBackBuffer));
         if (!UiDeviceIsOnTrial()) m_kept = Selected();
 
-        const bool hasRoom = size.width > 800 && size.height > 600;
-        FrameEnable(Get(kTextSizes), hasRoom);
-        CtlDropListFindValue(Get(kTextSizes), uint32_t(hasRoom ? FrameGetTextSize() : -1));  // -1: the smallest
+        const bool fitsLargeText = size.width > 800 && size.height > 600;
+        FrameEnable(Get(kTextSizes), fitsLargeText);
+        CtlDropListFindValue(Get(kTextSizes), uint32_t(fitsLargeText ? FrameGetTextSize() : -1));  // -1: the smallest
         ShowLevel();
     }
     void ShowLevel() const { CtlSliderSetValue(Get(kLevel), int32_t(UiQualityLevelOf(UiQualityGet()))); }
@@ -307,18 +313,18 @@ class Graphics : public UiOptionsPage {
         UiDeviceChange(kWindowed, {{kAntiAliasing, selection.samples}});
         PrefSetEnum(kPrefMultiSample, int32_t(selection.samples));
 
-        bool isOther = GrDeviceGetMode(nullptr) != screen.mode;
+        bool isNewMode = GrDeviceGetMode(nullptr) != screen.mode;
         if (isFull) {
-            isOther |= UiDeviceChange(
+            isNewMode |= UiDeviceChange(
                 kFullScreen,
                 {{kWidth, screen.size.width}, {kHeight, screen.size.height}, {kRefreshRate, selection.rate}});
         } else {
-            UiDeviceForgetTried();
+            UiDeviceRestoreFullScreen();  // a mode on trial hasn't been confirmed
             UiDeviceChange(kWindowed, {{kBorderless, screen.isBorderless}});
         }
         GrDeviceSetMode(nullptr, screen.mode);
         if (!GrDeviceApplySettings(nullptr)) return Outcome::kRefused;
-        return isOther && isFull ? Outcome::kNeedsConfirming : Outcome::kDone;
+        return isNewMode && isFull ? Outcome::kNeedsConfirming : Outcome::kDone;
     }
     void Revert() {
         constexpr uint32_t kTxtCannotRevert = 60, kDisplayPage = 1;

@@ -138,17 +138,17 @@ void UiDeviceSetOnTrial(bool isOnTrial) {
         s_beforeTrial = now;
         return;
     }
-    const bool isOther = now != s_beforeTrial;
+    const bool hasChanged = now != s_beforeTrial;
     s_beforeTrial.reset();
     UiDeviceSaveScreen();
-    if (!isOther) return;
+    if (!hasChanged) return;
     PrefSetValue(kPrefScreenSizeX, now.size.width);
     PrefSetValue(kPrefScreenSizeY, now.size.height);
     PrefSetValue(kPrefRefresh, now == kNotChosen ? kOwnRate : now.refreshRate);
 }
 bool UiDeviceIsOnTrial() { return s_beforeTrial.has_value(); }
 
-void UiDeviceForgetTried() {
+void UiDeviceRestoreFullScreen() {
     using enum GrDevSetting;
     if (!s_beforeTrial) return;
     UiDeviceChange(GrDevMode::kFullScreen, {{kWidth, s_beforeTrial->size.width},

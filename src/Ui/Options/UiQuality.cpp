@@ -57,6 +57,7 @@ constexpr Row kRows[] = {
     {&UiQuality::shadows, {1, 2, 2, 3}, 0, 3, kShadows, kEnum<kPrefShadowQuality>},
     {&UiQuality::skippedMipLevels, {1, 0, 0, 0}, 0, 2, kDevice<kSkippedMipLevels>, kValue<kPrefTextureLod>},
     {&UiQuality::postProcesses, {0, 0, 1, 1}, 0, 1, kPostProcess, kFlag<kPrefPostProcess>},
+    // The game reads this preference whenever it needs it.
     {&UiQuality::hasFineCharacters, {0, 0, 0, 1}, 0, 1, kFlag<kPrefPlayerResolution>, kFlag<kPrefPlayerResolution>},
 };
 static_assert(std::size(kRows) == sizeof(UiQuality) / sizeof(uint32_t), "each quality has its row");
@@ -100,6 +101,7 @@ void UiSetDetail(const UiDetail& detail) {
     MapSetPref(MapPref::kReflections, detail.reflections);
     MapSetPref(MapPref::kTerrainDetail, detail.terrain);
     AvSetShadowQuality(detail.shadows);
+    // UiDeviceSetForBothModes would first read the settings, and so apply earlier changes.
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed})
         GrDeviceSetModeSetting(nullptr, mode, kSkippedMipLevels, detail.skippedMipLevels);
     MapApplyTerrainPrefs();
@@ -115,7 +117,7 @@ UiQuality UiQualityOfLevel(uint32_t level) {
 // Finds the level in kRows by the few qualities that tell the levels apart.
 uint32_t UiQualityLevelOf(const UiQuality& quality) {
     if (quality.reflections == 3 && quality.shadows == 3) return 3;
-    return quality.postProcesses ? 2 : quality.terrain - 1;
+    return quality.postProcesses ? 2 : quality.terrain - 1;  // the levels 0, 1 and 2 have the terrain 1, 2 and 3
 }
 
 // The slider goes from a gamma of 0.5 to 3.5. The device has it in 16.16 fixed point, with 0 for 1.
