@@ -14,9 +14,9 @@ namespace {
 CodedString Literal(const std::u16string& text) { return TextEncodePlain(text.c_str()); }
 
 struct DistanceModel {
-    int32_t fallOff = 100;  // fallOff, nearest and farthest are in percent
-    int32_t nearest = 30, farthest = 1200;
-    int32_t feet = 90;
+    int32_t fallOff = 100;                  // in percent
+    int32_t nearest = 30, farthest = 1200;  // in percent of `distance`
+    int32_t distance = 90;                  // in feet
 } s_model;
 
 class DevSound : public UiWindow {
@@ -27,10 +27,7 @@ public:
     }
 
 private:
-    // Each line has three children: label, slider and value. Those of the settings come first.
-    static constexpr int32_t kPerLine = 3, kNearest = 12, kFarthest = 13, kFirstCategory = 14;
-    static constexpr int32_t ValueOf(int32_t setting) { return setting * kPerLine + 2; }
-    static constexpr int32_t kLineHeight = 24;
+    static constexpr int32_t kWidth = 404, kLineHeight = 24;
     static constexpr struct {
         const char16_t* name;
         CtlSliderRange range;
@@ -38,7 +35,12 @@ private:
     } kSettings[] = {{u"FallOff", {0, 1000}, &DistanceModel::fallOff},
                      {u"MinDist", {0, 100}, &DistanceModel::nearest},
                      {u"MaxDist", {1, 10000}, &DistanceModel::farthest},
-                     {u"DefDist", {1, 500}, &DistanceModel::feet}};
+                     {u"DefDist", {1, 500}, &DistanceModel::distance}};
+    // The children: a label, a slider and a value for each setting, then two texts, and then again a label, a slider
+    // and a value for each category.
+    static constexpr int32_t kPerLine = 3, kNearest = kPerLine * int32_t(std::size(kSettings)),
+                             kFarthest = kNearest + 1, kFirstCategory = kFarthest + 1;
+    static constexpr int32_t ValueOf(int32_t setting) { return setting * kPerLine + 2; }
     static constexpr const char16_t* kCategories[] = {
         u"default", u"fires",  u"watfall", u"shrine",  u"skillb",  u"skills",  u"skillw", u"axehit",
         u"hamhit",  u"swohit", u"arrhit",  u"maghit",  u"woosh",   u"plyvoc",  u"monvoc", u"ambloop",
@@ -62,13 +64,13 @@ private:
             y += kLineHeight;
         };
         for (const auto& setting : kSettings) addLine(setting.name, setting.range, s_model.*setting.value);
-        for (int32_t i = kNearest; i <= kFarthest; ++i) {
+        while (id < kFirstCategory) {  // adds kNearest and kFarthest
             add(CtlTextProc, 20, 192);
             y += kLineHeight;
         }
         for (const char16_t* category : kCategories) addLine(category, {-4000, 0}, 0);
-        FrameFormDefine(Frame(), u"GmView-DlgDevSound", 404, uint32_t(y), form);
-        FrameSetRect(Frame(), {0, 0}, {404, float(y + 2 * kLineHeight)});
+        FrameFormDefine(Frame(), u"GmView-DlgDevSound", kWidth, uint32_t(y), form);
+        FrameSetRect(Frame(), {0, 0}, {kWidth, float(y + 2 * kLineHeight)});  // leaves two lines free at the bottom
         ShowModel();
     }
 
@@ -78,24 +80,26 @@ private:
         Show(ValueOf(0), CtlFormat(u"%.2f", s_model.fallOff * 0.01));
         Show(ValueOf(1), CtlFormat(u"%u%%", s_model.nearest));
         Show(ValueOf(2), CtlFormat(u"%u%%", s_model.farthest));
-        Show(ValueOf(3), CtlFormat(u"%u'", s_model.feet));
-        Show(kNearest, CtlFormat(u"DefMinDist: %.2f'", s_model.feet * s_model.nearest * 0.01));
-        Show(kFarthest, CtlFormat(u"DefMaxDist: %.2f'", s_model.feet * s_model.farthest * 0.01));
+        Show(ValueOf(3), CtlFormat(u"%u'", s_model.distance));
+        Show(kNearest, CtlFormat(u"DefMinDist: %.2f'", s_model.distance * s_model.nearest * 0.01));
+        Show(kFarthest, CtlFormat(u"DefMaxDist: %.2f'", s_model.distance * s_model.farthest * 0.01));
     }
     void OnChildNotify(const FrNotify& notify) override {
         constexpr float kInchesPerFoot = 12;
         if (notify.code != kCtlSliderChanged) return;
         const int32_t value = CtlSliderGetValue(notify.child);
+        // On purpose, the slider of a category only changes its number: the categories have no volumes.
         if (notify.childId >= kFirstCategory) return Show(notify.childId + 1, CtlFormat(u"%d", value));
         s_model.*kSettings[notify.childId / kPerLine].value = value;
         ShowModel();
         SndSetDistanceModel(float(s_model.fallOff) / 100, float(s_model.nearest) / 100, float(s_model.farthest) / 100,
-                            float(s_model.feet) * kInchesPerFoot);
+                            float(s_model.distance) * kInchesPerFoot);
     }
 };
 
 std::u16string NameEffects(uint32_t flags) {
     std::u16string names;
+    // In the order of GrTextFlags.
     for (const char16_t* name : {u"Bold", u"Hotkey", u"Inverse", u"Outline", u"Shadow", u"Shadow Inverse",
                                  u"Shadow Soft", u"Strikeout", u"Underline"}) {
         if (flags & 1) names.append(names.empty() ? u"" : u", ").append(name);
@@ -106,6 +110,7 @@ std::u16string NameEffects(uint32_t flags) {
 }
 
 std::u16string DescribeStyle(uint32_t index) {
+    // By TxtStyle, and by ConstTxtStyle::fontStep.
     constexpr const char16_t* kStyles[] = {
         u"BODY",     u"BODY_EMPHASIS", u"BODY_DEEMPHASIS", u"CONTROL",    u"CONTROL_DISABLED", u"CONTROL_HIGHLIGHT",
         u"TITLEBAR", u"HEADER_1",      u"HEADER_2",        u"BANNER_SUB", u"BANNER",           u"CINECAPTION"};
@@ -116,6 +121,7 @@ std::u16string DescribeStyle(uint32_t index) {
     };
     const ConstTxtStyle& style = ConstTxtStyleGetAll()[index];
     const uint32_t red = style.color >> 16 & 0xFF, green = style.color >> 8 & 0xFF, blue = style.color & 0xFF;
+    // On purpose, the hexadecimal colour has no leading zeros.
     return u"    * Style: " + name(kStyles, index) + u"    * Font: " + name(kFonts, style.fontStep) +
            CtlFormat(u"    * Effects: %#x", style.glyphFlags) + NameEffects(style.glyphFlags) +
            CtlFormat(u"\n    * Color (RGB): 0x%X%X%X (%u, %u, %u)\n", red, green, blue, red, green, blue) +

@@ -15,7 +15,8 @@ namespace {
 // again.
 constexpr uint32_t kCaptured = 12;
 
-// Registers keys that the dialog or the game would otherwise take first.
+// Registers keys that the dialog or the game would otherwise take: Escape, which the dialog gets first, and the
+// function keys, which go to frames that registered them, wherever the focus is.
 void ClaimKeys(HFrame field, bool isOn) {
     constexpr uint32_t kFunctionKeys = 12;
     const auto change = isOn ? FrameKeyRegister : FrameKeyUnregister;
@@ -88,9 +89,9 @@ class Keys : public UiOptionsPage {
             CtlFrameListAddItem(actions, {kCtlSelectableIsOneLine, int32_t(action), UiCtlImeRowProc,
                                           UserWord(ConstKeyGetName(action))});
         CtlFrameListSetCompare(actions, CtlTextSelectableCompare);
-        m_isFilled = true;
         CtlFrameListSelect(actions, kConstFirstCommand);
         ShowAction();
+        m_isComplete = true;
     }
 
     void ShowAction() const {
@@ -129,7 +130,7 @@ class Keys : public UiOptionsPage {
             m_captured = kKeyUnknown;
             CtlEditSetText(Get(kCapture), u"");
         } else if (button == kUnbind) {
-            const auto key = uint32_t(CtlListGetCell(Get(kKeys), {}).data);
+            const auto key = uint32_t(CtlListGetCell(Get(kKeys), {}).data);  // of the selected row
             bindings[key] = key;  // a key without a command stands for itself
         } else {
             bindings = button == kDefaults ? ConstKeyGetTable() : m_atFirst;
@@ -138,21 +139,24 @@ class Keys : public UiOptionsPage {
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (!m_isFilled) return;
+        if (!m_isComplete) return;
         auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
         if (is(kActions, kCtlListItemNotified)) {
             const auto& item = FrameData<FrNotify>(notify.data);
             const bool isPreview = item.data;  // a preview of another language keeps the order
             if (item.code != kCtlSelectableArrived || isPreview) return;
             CtlFrameListSortItem(Get(kActions), item.childId);
-            BringIntoSight(0.1f);
+            BringIntoSight(0.1f);  // once, after the last name has arrived
         }
         if (is(kActions, kCtlViewResized)) BringIntoSight(0);
         if (is(kActions, kCtlListSelected)) {
             m_action = uint32_t(FrameValue(notify.data));
             ShowAction();
         }
-        if (is(kKeys, kCtlListRowSelected)) FrameEnable(Get(kUnbind), int32_t(FrameValue(notify.data)) >= 0);
+        if (is(kKeys, kCtlListRowSelected)) {
+            const auto row = int32_t(FrameValue(notify.data));  // -1: none
+            FrameEnable(Get(kUnbind), row >= 0);
+        }
         if (is(kCapture, kCaptured)) {
             m_captured = uint32_t(FrameValue(notify.data));
             EnableButtons();
@@ -170,9 +174,9 @@ class Keys : public UiOptionsPage {
         FrameSetTimer(Frame(), 0, delay);
     }
     void OnTimer(const FrTimer&) override {
-        const auto [position, size, parentSize, flags] =
-            FrameGetPlacement(CtlFrameListGetItem(Get(kActions), int32_t(m_action)));
-        CtlViewEnsureVisible(Get(kActions), {position.x, position.y, position.x + size.x, position.y + size.y});
+        const FramePlace item = FrameGetPlacement(CtlFrameListGetItem(Get(kActions), int32_t(m_action)));
+        const Vec2 low = item.position, high = low + item.size;
+        CtlViewEnsureVisible(Get(kActions), {low.x, low.y, high.x, high.y});
     }
 
     void OnArrange(const FrArrange& arrange) override {
@@ -180,7 +184,7 @@ class Keys : public UiOptionsPage {
         UiStack left = StackInside(arrange);
         left.Place(Get(kHeader), kUiRow);
         left.Gap(kMarginsTop, gap);
-        float width = 162;
+        float width = 162;  // at least
         for (Child id : {kKeysLabel, kCaptureLabel, kBind, kUnbind, kDefaults, kUndo})
             width = std::max(width, FrameMeasure(Get(id), {}).x);
         UiStack right = left;
@@ -195,6 +199,7 @@ class Keys : public UiOptionsPage {
 
         right.Place(Get(kKeysLabel), kUiRow);
         right.Gap(kMarginsTop, gap / 2);
+        // From the bottom up, in three groups. The list of keys gets the rest.
         for (Child id : {kUndo, kDefaults, kBind, kBoundTo, kCapture, kCaptureLabel, kUnbind}) {
             const uint32_t limits = id == kBoundTo ? kMarginsFixedHeight : 0u;  // 0: the preferred height
             right.Place(Get(id), kUiLastRow, {limits, 0, 3.5f * line});
@@ -205,7 +210,7 @@ class Keys : public UiOptionsPage {
 
     const ConstKeyBindings m_atFirst = PrefGetKeyBindings();
     uint32_t m_action = kConstFirstCommand, m_captured = kKeyUnknown;
-    bool m_isFilled = false;
+    bool m_isComplete = false;  // false: the children are being created, and their notifications don't count
 };
 
 }  // namespace

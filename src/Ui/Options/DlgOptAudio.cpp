@@ -76,12 +76,13 @@ class Audio : public UiOptionsPage {
         AddLabel(kQualityLabel, kTextQuality);
         AddNote(kFastest, kTextFastest);
         AddNote(kBest, kTextBest);
-        AddSlider(kQuality, 4);
+        AddSlider(kQuality, 4);  // the highest voice level
         AddCheckBox(kHardware, kTextHardware);
         AddCheckBox(kEffects, kTextEffects);
         AddButton(kDefaults, kTextDefaults);
-        FrameSetSortKey(
-            FrameCreate(Frame(), kFrArrangedByParent, kPlugin, UiWindowProc<PluginIcon>, 0, u"MusicPlugInStatus"), 1);
+        const HFrame plugin =
+            FrameCreate(Frame(), kFrArrangedByParent, kPlugin, UiWindowProc<PluginIcon>, 0, u"MusicPlugInStatus");
+        FrameSetSortKey(plugin, 1);  // stays visible if the button beside it is very wide
         Refresh();
     }
 
@@ -92,6 +93,7 @@ class Audio : public UiOptionsPage {
         FrameEnable(Get(kHardware), SndCanUseHardware());
         CtlBtnSetChecked(Get(kHardware), SndGetHardware() && SndCanUseHardware());
         FrameEnable(Get(kEffects), SndGetHardware() && SndHasEnvironmentEffects());
+        // Shows the player's choice even if the sound card has no effects.
         CtlBtnSetChecked(Get(kEffects), SndGetHardware() && SndGetEnvironmentEffects());
     }
     static void Store() {
@@ -148,7 +150,8 @@ class Audio : public UiOptionsPage {
         stack.Gap(kMarginsTop, gap);
         stack.Place(Get(kHardware), kUiLine);
         stack.Gap(kMarginsTop, 6);
-        const float left = stack.rect.x0;  // only kEffects is indented, because it depends on kHardware
+        // Only kEffects is indented, because it depends on kHardware. A Gap would make the whole page wider.
+        const float left = stack.rect.x0;
         MarginsInsetRect(kMarginsLeft, stack.rect, 20);
         stack.Place(Get(kEffects), kUiLine);
         stack.rect.x0 = left;

@@ -105,6 +105,7 @@ class General : public UiOptionsPage {
     CodedString NameOf(uint32_t language) const {
         constexpr TextId kTextBothNames = 71289;
         const CodedString name = TextEncodeId(LangGetNameId(language));
+        // kLanguageLast isn't in m_ownNames.
         if (language >= m_ownNames.size() || language == UiLanguageGet(kText) || m_ownNames[language].empty())
             return name;
         return TextEncodeFormat(kTextBothNames, {{kCoded1, name}, {kStr2, m_ownNames[language].c_str()}});
@@ -113,7 +114,7 @@ class General : public UiOptionsPage {
         constexpr TextId kTextLikeText = 56291;
         // Only players in China have texts in simplified Chinese, and they can't choose another language.
         constexpr auto kSimplifiedChinese = uint32_t(OsLanguage::kSimplifiedChinese);
-        constexpr auto kLastSpoken = uint32_t(OsLanguage::kSpanish);
+        constexpr auto kLastSpoken = uint32_t(OsLanguage::kSpanish);  // the later languages have no speech
         const HFrame texts = Get(kTextList), voices = Get(kAudioList);
         for (HFrame list : {texts, voices}) {
             CtlDropListClear(list);
@@ -137,8 +138,9 @@ class General : public UiOptionsPage {
 
     bool TrySet(uint32_t language, UiLanguageKind kind) const {
         constexpr TextId kTextOfAnotherRegion = 1382, kTextNotInStore = 40930;
+        if (language == UiLanguageGet(kind)) return true;
         UiLanguageRefusal reason = kUiLanguageUnexplained;
-        if (language == UiLanguageGet(kind) || UiLanguageTrySet(language, kind, &reason)) return true;
+        if (UiLanguageTrySet(language, kind, &reason)) return true;
         if (reason == kUiLanguageOnlyForChina || reason == kUiLanguageNotInStore)
             UiMessageDialogCreate(
                 Frame(), kRefusal,
@@ -146,6 +148,7 @@ class General : public UiOptionsPage {
                                  {{kCoded1, TextEncodeId(LangGetNameId(language))}}));
         return false;
     }
+    // If there is no speech in the language of the texts, LangPickValid chooses another one.
     void ChooseText(uint32_t language) const {
         if (TrySet(language, kText) && PrefGetFlag(kPrefLanguageAudioMatchText))
             UiLanguageTrySet(LangPickValid(language), kAudio);
