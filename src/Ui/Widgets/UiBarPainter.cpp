@@ -39,9 +39,9 @@ Owned<HGrMaterial> UiLoadFill(uint32_t file, std::optional<GrColorChange> change
 // clamped.
 Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction) {
     const float cap = image.capEnd - image.capStart;  // -1 if the picture has no end of the fill
-    const float capStart = std::round(fraction * (length - cap)), capEnd = capStart + cap;  // places on the bar
-    const float left = std::min(capStart, capEnd) - image.capStart;                         // the picture's left edge
-    const float right = std::max(capStart, capEnd) + image.width - image.capEnd;
+    const float start = std::round(fraction * (length - cap)), end = start + cap;  // where the cap is on the bar
+    const float left = std::min(start, end) - image.capStart;                      // the picture's left edge
+    const float right = std::max(start, end) + image.width - image.capEnd;
     return {-left / (right - left), (length - left) / (right - left)};
 }
 
@@ -67,7 +67,8 @@ UiBarPainter::UiBarPainter(HFrame frame, const CtlProgressBar& bar, float frameA
 }
 
 bool UiBarPainter::HasRoomForText() const {
-    return !m_isUpright && rect.Height() >= 0.85f * FrameGetFontHeight(m_frame);
+    constexpr float kEnoughOfLine = 0.85f;  // a line has some free space above and below its letters
+    return !m_isUpright && rect.Height() >= kEnoughOfLine * FrameGetFontHeight(m_frame);
 }
 
 void UiBarPainter::Finish(HGrModel model, float opacity, GrArgb color) const {
@@ -109,6 +110,7 @@ float UiBarPainter::Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags
     if (!m_paint.Wants(layer) || text.empty()) return 0;
     FrRect bounds = {};
     Array<HGrModel> models;
+    // On purpose, the text is 1 below the middle.
     FrameContentAddText(m_frame,
                         {.text = text,
                          .rect = {area.x0, area.y0 - 1, area.x1, area.y1 - 1},
@@ -126,7 +128,8 @@ void UiBarPainter::Marks(uint32_t layer, int32_t count, float gap) {
     const float arrows = std::abs(float(count));
     const float height = FrameGetFontHeight(m_frame), width = height * 10 / 16;  // the picture is 10 x 16
     const float half = rect.Width() / 2, middle = rect.x0 + half, y = (rect.y0 + rect.y1 - height) / 2;
-    // The first arrow is beside the text, or nearer to the middle if the others need the room.
+    // An arrow's width stays free on each side of the text. Without a text, three stay free in the middle. All
+    // arrows are nearer to the middle if they would otherwise come too close to the end of the bar.
     const float freeMiddle = gap > 0 ? 2 * width + gap : 3 * width;
     float distance = std::min(freeMiddle / 2, half - (arrows + 1) * width);
     // Draws the arrows from the middle outwards, as long as they fit on the bar.

@@ -24,7 +24,7 @@ struct UiFade {
 };
 
 // A picture that slides along the bar with the value. It shows the filled track, then the end of the fill (the columns
-// between `capStart` and `capEnd`), then the empty track.
+// between `capStart` and `capEnd`), then the empty track. Without an end of the fill, `capEnd` is `capStart` - 1.
 struct UiFillImage {
     Owned<HGrMaterial> material;
     float width, capStart, capEnd;

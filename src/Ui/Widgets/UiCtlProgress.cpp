@@ -10,6 +10,7 @@ namespace {
 
 constexpr uint32_t kLayerFill = 4, kLayerOverFill = 5;  // above the fill: its gloss, a veil, or the old fill that fades
 constexpr uint32_t kFillLayers = FrLayerBit(kLayerFill) | FrLayerBit(kLayerOverFill);
+constexpr float kBorder16 = 16.0f / 3, kBorder32 = 32.0f / 3;  // a frame's border is a third of its picture
 
 // What all skins have in common. While something fades, its layers are redrawn in every frame.
 class Skin {
@@ -82,7 +83,7 @@ public:
                 EdCheck(fill <= UiBarStyle::kPlain);
                 if (fill == m_fill) return true;
                 m_before = m_fill;
-                m_change.left = 0;
+                m_change.left = 0;  // ends an earlier change
                 if (ImageOf(m_before) && ImageOf(fill)) Start(m_change, kFillLayers);
                 return Change(m_fill, fill, kFillLayers);
             }
@@ -120,7 +121,7 @@ public:
         bar.Fill(kLayerFill, &s_fill, bar.value, 1, m_fill.Now());
         bar.Fill(kLayerOverFill, &s_gloss, bar.value);
         bar.Marks(kLayerText, m_marks, 0);
-        bar.Patch(kLayerFrame, UiGrow(bar.rect, 3), {198583, {16, 16}}, 16.0f / 3, 1, kGrBlendByAlpha, m_border.Now());
+        bar.Patch(kLayerFrame, UiGrow(bar.rect, 3), {198583, {16, 16}}, kBorder16, 1, kGrBlendByAlpha, m_border.Now());
     }
     void Tick(float seconds) {
         Run(m_fill.fade, seconds, FrLayerBit(kLayerFill));
@@ -128,8 +129,9 @@ public:
     }
     bool OnMessage(uint32_t code, void* data) {
         switch (code) {
-            case UiProgressTintSetFrameColor: return FadeTo(m_border, GrArgb(FrameValue(data)), kLayerFrame);
-            case UiProgressTintSetFillColor: return FadeTo(m_fill, GrArgb(FrameValue(data)), kLayerFill);
+            case UiProgressTintSetFrameColor:
+                return FadeTo(m_border, UiProgressTintSetFrameColor.Read(data), kLayerFrame);
+            case UiProgressTintSetFillColor: return FadeTo(m_fill, UiProgressTintSetFillColor.Read(data), kLayerFill);
             case UiProgressSetMarks: return Change(m_marks, UiProgressSetMarks.Read(data), FrLayerBit(kLayerText));
         }
         return false;
@@ -179,7 +181,8 @@ public:
     void Tick(float seconds) {
         if (m_flash.current == 0) return;
         MathSmoothDampUpdate(m_flash, seconds);
-        if (m_flash.current < 1.0f / 512) m_flash.current = m_flash.velocity = 0;
+        constexpr float kInvisible = 1.0f / 512;  // less than half a step of a colour
+        if (m_flash.current < kInvisible) m_flash.current = m_flash.velocity = 0;
         FrameContentClearLayers(m_frame, kFillLayers);
     }
     bool OnMessage(uint32_t code, void* data) {
@@ -203,7 +206,8 @@ public:
         for (uint32_t i = 0; i < kFirstTeam; ++i)
             s_fills[i] = {.material = UiLoadFill(kFiles[i]), .width = 16, .capStart = 5, .capEnd = 4};
         for (uint32_t team = 0; team < kUiStatusNoTeam; ++team) {
-            const GrColorChange colors = ConstColorGetTeamColors(team == 0 ? kLastTeam : team);  // 0 has no colours
+            // On purpose, team 0 looks like the last one: it has no colours of its own.
+            const GrColorChange colors = ConstColorGetTeamColors(team == 0 ? kLastTeam : team);
             s_fills[kFirstTeam + team] = {
                 .material = UiLoadFill(kTeamFile, colors), .width = 16, .capStart = 5, .capEnd = 4};
         }
@@ -213,7 +217,7 @@ public:
         std::ranges::generate(s_fills, [] { return UiFillImage(); });
         UiCtlProgressMarksRelease();
     }
-    static constexpr uint32_t kLayerText = 8;
+    static constexpr uint32_t kLayerText = 8;  // above the frame; in the other skins, it is below
     FrInsets Insets() const { return m_style & kUiStatusHasWideFrame ? FrInsets{} : Skin::Insets(); }
 
     void Paint(UiBarPainter& bar) {
@@ -226,19 +230,20 @@ public:
         else if (m_change.IsRunning())
             bar.Fill(kLayerOverFill, m_before, bar.value, 1 - m_change.Weight());
         if (m_style & kUiStatusHasWideFrame)
-            bar.Patch(kLayerFrame, UiGrow(bar.rect, {7, 2, 7, 2}), {205437}, 32.0f / 3);
+            bar.Patch(kLayerFrame, UiGrow(bar.rect, {7, 2, 7, 2}), {205437}, kBorder32);
         else
-            bar.Patch(kLayerFrame, UiGrow(bar.rect, 2), {205438, {16, 16}}, 16.0f / 3);
+            bar.Patch(kLayerFrame, UiGrow(bar.rect, 2), {205438, {16, 16}}, kBorder16);
 
         const bool overflows = m_style & kUiStatusTextOverflows;
         const bool showsText = !bar.text.empty() && (overflows || bar.HasRoomForText());
         if (showsText) {
-            const float beside = overflows ? 5000 : 0;
+            constexpr float kRoomForAnyText = 5000;
+            const float beside = overflows ? kRoomForAnyText : 0;
             const float width = bar.Text(kLayerText, UiGrow(bar.rect, {beside, 0, beside, 0}), kGrTextShadow);
             m_widest = std::max(m_widest, width);  // so that the marks don't move while the number changes
         }
         bar.Marks(kLayerText, m_marks, showsText ? m_widest : 0);
-        if (m_overlays) bar.Patch(kFrLayerTop, UiGrow(bar.rect, 2), {kOverlays[m_overlays], {16, 16}}, 16.0f / 3);
+        if (m_overlays) bar.Patch(kFrLayerTop, UiGrow(bar.rect, 2), {kOverlays[m_overlays], {16, 16}}, kBorder16);
     }
     void Tick(float seconds) { Run(m_change, seconds, kFillLayers); }
     bool OnMessage(uint32_t code, void* data) {
@@ -262,6 +267,7 @@ private:
 
     const UiFillImage* Choose() const {
         EdCheck(m_fill <= UiStatusFill::kPlain && m_team <= kUiStatusNoTeam);
+        // On purpose, a team's bar has a picture only for its health, and otherwise plain colours.
         if (m_team != kUiStatusNoTeam) return m_fill == UiStatusFill::kHealth ? &s_fills[kFirstTeam + m_team] : nullptr;
         if (m_fill == UiStatusFill::kPlain) return nullptr;
         auto image = uint32_t(m_fill);
@@ -272,8 +278,9 @@ private:
         const UiFillImage* image = Choose();
         if (image == m_image) return true;
         m_before = m_image;
-        m_change.left = 0;
-        if (m_before && image && !(m_style & kUiStatusIsFaint)) Start(m_change, kFillLayers);
+        m_change.left = 0;                                                      // ends an earlier change
+        const bool fades = m_before && image && !(m_style & kUiStatusIsFaint);  // faint bars change at once
+        if (fades) Start(m_change, kFillLayers);
         return Change(m_image, image, kFillLayers);
     }
 
@@ -295,7 +302,11 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
         case kFrClassLast: Look::Release(); break;
         case kFrCreate: CtlInstanceCreate<Look>(msg, msg); break;
         case kFrDetached: CtlInstanceDelete<Look>(msg); break;
-        case kFrQueryInsets: FrameData<FrInsets>(result) = *msg.user ? self().Insets() : FrInsets{}; break;
+        case kFrQueryInsets: {
+            const bool isCreated = *msg.user;
+            FrameData<FrInsets>(result) = isCreated ? self().Insets() : FrInsets{};
+            break;
+        }
         case kFrMeasure:
             *FrameData<FrMeasure>(data).wanted = {FrameData<FrMeasure>(data).width, self().Height()};
             break;
