@@ -21,10 +21,10 @@ private:
         FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kCtlTextIsMiddle, kText, CtlTextProc, text);
     }
     void OnPaint(const FrPaint& paint) override {
-        const float low = (paint.height - kMarkSize) / 2;
+        const float bottom = (paint.height - kMarkSize) / 2;
         if (paint.Wants(kFrLayerImage))
-            s_marks.Draw(Frame(), {0, low, kMarkSize, low + kMarkSize}, m_hasPassed ? kUiMarkPassed : kUiMarkFailed,
-                         kFrLayerImage);
+            s_marks.Draw(Frame(), {0, bottom, kMarkSize, bottom + kMarkSize},
+                         m_hasPassed ? kUiMarkPassed : kUiMarkFailed, kFrLayerImage);
     }
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(Get(kText), {kIndent, 0}, {std::max(arrange.width - kIndent, 0.0f), arrange.height});

@@ -48,7 +48,7 @@ class LabelledEdit : public UiWindow {
 // The list of suggested words. The open side of its border faces the edit box.
 UserWord WordListProc(const FrameMsg& msg, void* data, void* result) {
     constexpr uint32_t kBackground = 0;  // a value of FrDrawElement::kind
-    auto isAbove = [&] {
+    auto isAbove = [&] {                 // above the edit box, which is the list's parent
         const FramePlace place = FrameGetPlacement(msg.frame);
         return place.position.y + place.size.y / 2 > place.parentSize.y / 2;
     };
@@ -60,7 +60,7 @@ UserWord WordListProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrDrawElement && FrameData<FrDrawElement>(data).kind == kBackground) {
         const auto& part = FrameData<FrDrawElement>(data);
         FrRect rect = part.rect;
-        if (isAbove()) std::swap(rect.y0, rect.y1);
+        if (isAbove()) std::swap(rect.y0, rect.y1);  // draws the picture upside down
         FrameContentAddNinePatch(msg.frame, rect, {FileIdToName(142998), {32, 32}}, part.layer);
         return 0;
     }
@@ -113,7 +113,7 @@ UserWord UiCtlPlusButtonProc(const FrameMsg& msg, void* data, void* result) {
         *query.baseParam = UserWord(TextEncodePlain(u"+"));
     }
     const UserWord answer = FrameDefaultProc(msg, data, result);
-    if (msg.code == kFrMeasure) FrameData<FrMeasure>(data).wanted->x += 16;
+    if (msg.code == kFrMeasure) FrameData<FrMeasure>(data).wanted->x += 16;  // the caption alone is very narrow
     return answer;
 }
 
@@ -134,7 +134,7 @@ UserWord UiCtlTipButtonProc(const FrameMsg& msg, void* data, void* result) {
             for (HFrame frame : {msg.frame, button()})
                 FrameSetMouseFlags(frame, data ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
             break;
-        case kFrQueryInsets: {
+        case kFrQueryInsets: {  // a button needs less room around it than a tooltip's text
             FrameDefaultProc(msg, data, result);
             auto& insets = FrameData<FrInsets>(result);
             for (float* side : {&insets.left, &insets.bottom, &insets.right, &insets.top}) *side -= 2;

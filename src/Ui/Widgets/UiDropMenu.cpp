@@ -37,6 +37,7 @@ class Entry : public UiWindow {
         FrameContentClear(Frame());
     }
 
+    // A disabled entry isn't highlighted: the mouse is never over it.
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace))
             UiArtDrawFrame(Frame(), paint.Client(), kFrLayerFace, false, FrameIsMouseOver(Frame()));

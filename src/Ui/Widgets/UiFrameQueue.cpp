@@ -58,6 +58,7 @@ void Show(HFrame child) {
 }
 
 void ShowNext() {
+    if (s_shown) return;
     HFrame next = 0;
     UserWord priority = 0;  // that of the queue in which `next` waits
     for (const Queue& queue : s_queues) {
@@ -68,7 +69,7 @@ void ShowNext() {
             priority = queue.priority;
         }
     }
-    if (next && !s_shown) Show(next);
+    if (next) Show(next);
 }
 
 void SetTurn(HFrame child, UserWord turn) {
@@ -107,7 +108,7 @@ HFrame Add(HFrame queue, const UiNewChild& wanted) {
 
 void Remove(HFrame child) {
     if (!FrameIsVisible(child)) return FrameDestroy(child);
-    if (!IsQueued(child)) return;
+    if (!IsQueued(child)) return;  // it has made room for the next child, and ends by itself
     uint32_t hides = 1;
     FrameSend(child, kUiQueuedRemove, nullptr, &hides);
     if (FrameIsValid(child)) Dequeue(child, hides);
@@ -120,6 +121,7 @@ void OnChild(HFrame queue, const FrNotify& notify) {
             Dequeue(child, true);
             if (!FrameIsValid(queue) || FrameIsDestroying(queue) || !FrameGetStyle(queue, kUiQueueEndsWhenEmpty))
                 return;
+            // The child is still in the list while it is being destroyed.
             const bool isLastChild = FrameEnumChild(queue, FrEnum::kFirst) == FrameEnumChild(queue, FrEnum::kLast);
             if (isLastChild) FrameDestroy(queue);
             return;
@@ -166,8 +168,8 @@ UserWord UiPlacementContainerProc(const FrameMsg& msg, void* data, void* result)
             break;
         }
         case UiPlacementContainerGetChild:
-        case UiFrameQueueGetChild:
-            FrameData<HFrame>(result) = FrameGetChild(msg.frame, UiPlacementContainerGetChild.Read(data));
+            UiPlacementContainerGetChild.Answer(result) =
+                FrameGetChild(msg.frame, UiPlacementContainerGetChild.Read(data));
             break;
     }
     return 0;
@@ -188,6 +190,9 @@ UserWord UiFrameQueueProc(const FrameMsg& msg, void* data, void* result) {
         case UiFrameQueueClear: FrameDestroyChildren(msg.frame); break;
         case UiFrameQueueRemove:
             if (const HFrame child = FrameGetChild(msg.frame, UiFrameQueueRemove.Read(data))) Remove(child);
+            break;
+        case UiFrameQueueGetChild:
+            UiFrameQueueGetChild.Answer(result) = FrameGetChild(msg.frame, UiFrameQueueGetChild.Read(data));
             break;
         case UiFrameQueueAdd: UiFrameQueueAdd.Answer(result) = Add(msg.frame, UiFrameQueueAdd.Read(data)); break;
     }

@@ -16,8 +16,10 @@ void UiPagedScreen::ShowPage(uint32_t page, const char16_t* form, TextId title, 
         }
         if (Get(child.id)) FrameShow(Get(child.id), isSeen(child));
     }
-    if (!Get(kTitle)) UiAddBanner(Frame(), kTitle, m_titleName, title);
-    CtlTextSetText(Get(kTitle), TextEncodeId(title));
+    if (Get(kTitle))
+        CtlTextSetText(Get(kTitle), TextEncodeId(title));
+    else
+        UiAddBanner(Frame(), kTitle, m_titleName, title);
     FrameSetForm(Frame(), form);
     for (const UiPageChild& child : m_children)
         if (child.takesFocus && isSeen(child) && !FrameHoldsFocus(Get(child.id))) FrameSetFocus(Get(child.id));
@@ -33,6 +35,7 @@ void UiPagedScreen::OnPaint(const FrPaint& paint) {
 }
 
 void UiAddBanner(HFrame parent, int32_t id, const char16_t* name, TextId text) {
-    FrameSetSortKey(FrameCreate(parent, kCtlTextIsMiddle, id, UiCtlTitleTextProc, UserWord(TextEncodeId(text)), name),
-                    1);
+    const HFrame banner =
+        FrameCreate(parent, kCtlTextIsMiddle, id, UiCtlTitleTextProc, UserWord(TextEncodeId(text)), name);
+    FrameSetSortKey(banner, 1);  // on top of the screen's other children
 }

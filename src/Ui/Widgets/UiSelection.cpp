@@ -27,6 +27,7 @@ HGrGeoset MakeBand(float width, float v) {
         // The inner corner: 0 becomes `width`, and 1 becomes 1 - `width`.
         vertices[5 + i] = {{std::abs(x - width), std::abs(y - width), 0}, {float(i) / 4, v + 0.5f}};
     }
+    // Two triangles for each side of the square.
     constexpr uint16_t kIndices[] = {0, 1, 6, 0, 6, 5, 6, 1, 2, 6, 2, 7, 8, 7, 2, 8, 2, 3, 4, 9, 8, 4, 8, 3};
     return GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, 10, vertices, kIndices);
 }
@@ -58,7 +59,7 @@ class Selection : public UiWindow {
         m_offset = std::fmod(m_offset + seconds * m_speed, 1.0f);
         GrTransLoadIdentity(kGrStackTexture);
         GrTransTranslate(kGrStackTexture, {-m_offset, 0, 0});
-        GrModelCaptureTransform(m_model, 0);
+        GrModelCaptureTransform(m_model, 0);  // the part with kGrStageHasTransform moves its texture by this
     }
 
     void OnPaint(const FrPaint& paint) override {

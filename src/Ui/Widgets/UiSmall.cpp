@@ -62,6 +62,7 @@ class Separator : public UiWindow {
         insets = {};
         if (Is(kUiSeparatorIsThick)) return;
         const float pixel = FrameGetPixelSize();
+        // On purpose, there is one pixel more above a horizontal line than below it.
         insets =
             Is(kUiSeparatorIsVertical) ? FrInsets{3 * pixel, 0, 3 * pixel, 0} : FrInsets{0, 3 * pixel, 0, 4 * pixel};
     }
@@ -77,16 +78,17 @@ class Separator : public UiWindow {
     void OnPaint(const FrPaint& paint) override {
         if (!paint.Wants(kFrLayerFace)) return;
         const FrRect rect = Is(kUiSeparatorIsVertical) ? FrRect{0, 0, paint.height, paint.width} : paint.Client();
-        const FileName name = FileIdToName(Is(kUiSeparatorIsThick)   ? 294789
-                                           : Is(kUiSeparatorIsFaint) ? 329728
-                                                                     : 143760);
-        const HGrModel model =
-            Is(kUiSeparatorIsThick)
-                ? FrameContentAddNinePatchEx(Frame(), UiGrow(rect, {7, 0, 8, 0}), {name, {32, 16}}, {5, 0, 5, 0},
-                                             kFrLayerFace)
-                : FrameContentAddTexture(Frame(), rect, {name, {32, 4}}, {0, 0, 32, 1}, kFrLayerFace);
-        static constexpr GrMatrixRows kUpright = {
-            {0, 1, 0, 0.5f}, {1, 0, 0, 0.5f}, {0, 0, 1, 0}};  // swaps x and y, and adds 0.5
+        HGrModel model;
+        if (Is(kUiSeparatorIsThick)) {
+            const FileName name = FileIdToName(294789);
+            model = FrameContentAddNinePatchEx(Frame(), UiGrow(rect, {7, 0, 8, 0}), {name, {32, 16}}, {5, 0, 5, 0},
+                                               kFrLayerFace);
+        } else {
+            const FileName name = FileIdToName(Is(kUiSeparatorIsFaint) ? 329728 : 143760);
+            model = FrameContentAddTexture(Frame(), rect, {name, {32, 4}}, {0, 0, 32, 1}, kFrLayerFace);
+        }
+        // Swaps x and y, and adds 0.5 to both. The reason for the 0.5 isn't known.
+        static constexpr GrMatrixRows kUpright = {{0, 1, 0, 0.5f}, {1, 0, 0, 0.5f}, {0, 0, 1, 0}};
         if (model && Is(kUiSeparatorIsVertical)) UiTransformModel(model, kUpright);
     }
 };
@@ -103,6 +105,7 @@ class Toggle : public UiWindow {
         };
         if (!FrameGetStyle(Frame(), kUiToggleIsPicture)) draw(kLayerFace, m_isOpen ? kUiToggleFaceOpen : kUiToggleFace);
         draw(kLayerPicture, m_isOpen ? kUiTogglePictureOpen : kUiTogglePicture, m_value);
+        // Under the mouse, the button is lit even if UiToggleSetHighlight has said otherwise.
         if (!m_isOpen && (m_isLit || FrameIsMouseOver(Frame()))) draw(kLayerHighlight, kUiToggleHighlight);
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
@@ -172,8 +175,9 @@ class Stat : public UiWindow {
         const UserWord answer = FrameDefaultProc(msg, data, result);
         if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result).bottom -= 2;
         if (msg.code == kFrMeasure) {
+            constexpr float kLeastWidth = 23;  // so that short values line up
             Vec2& wanted = *FrameData<FrMeasure>(data).wanted;
-            wanted.x = std::max(wanted.x, 23.0f);
+            wanted.x = std::max(wanted.x, kLeastWidth);
         }
         return answer;
     }
@@ -223,6 +227,7 @@ class TitledPanel : public UiWindow {
     void OnPaint(const FrPaint& paint) override {
         constexpr uint32_t kLayerTitle = 3;
         const FrRect& r = paint.drawing;
+        // The strip's picture reaches beyond the top of the panel.
         if (paint.Wants(kFrLayerFace))
             UiDrawPatch(Frame(), {r.x0 + 5, r.y1 - kStrip, r.x1 - 5, r.y1 + 12}, {134732, {128, 32}}, kFrLayerFace);
         if (const char16_t* title = FrameGetTitle(Frame()); title && paint.Wants(kLayerTitle))

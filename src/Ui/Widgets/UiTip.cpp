@@ -37,7 +37,7 @@ class LiveTip : public Tip {
         CreateText(m_provider->GetText());
         m_provider->ListNotifications(m_notices, [this] { CtlTextMlSetText(Get(0), m_provider->GetText()); });
     }
-    void OnDestroy() override { m_notices.ForgetAll(); }
+    void OnDestroy() override { m_notices.ForgetAll(); }  // this object can outlive its frame
 
     std::unique_ptr<UiTipProvider> m_provider;
     NoticeListener m_notices;
