@@ -104,10 +104,11 @@ class Keys : public UiOptionsPage {
             CtlListAddRow(Get(kKeys), {cells});
         }
         FrameEnable(Get(kUnbind), false);
-        EnableButtons();
+        ShowBinding();
     }
 
-    void EnableButtons() const {
+    // Shows which command the pressed key has, and enables the buttons that would change something.
+    void ShowBinding() const {
         constexpr TextId kTextBoundTo = 164, kTextUnbound = 165;
         const ConstKeyBindings& bindings = PrefGetKeyBindings();
         CodedString boundTo = TextEncodeId(kTextEmpty);
@@ -159,7 +160,7 @@ class Keys : public UiOptionsPage {
         }
         if (is(kCapture, kCaptured)) {
             m_captured = uint32_t(FrameValue(notify.data));
-            EnableButtons();
+            ShowBinding();
         }
         const bool isButton = notify.childId >= kBind;  // the buttons are the last children
         if (isButton && notify.code == kCtlBtnActivated) {

@@ -144,7 +144,7 @@ class Audio : public UiOptionsPage {
         stack.Place(Get(kMuteInBackground), kUiLine);
         stack.Gap(kMarginsTop, gap);
         stack.Place(Get(kQualityLabel), kUiRow);
-        stack.Place(Get(kBest), kMarginsTop | kMarginsRight);
+        stack.Place(Get(kBest), kMarginsTop | kMarginsRight);  // in the same row as kFastest
         stack.Place(Get(kFastest), kUiLine);
         stack.Place(Get(kQuality), kUiRow);
         stack.Gap(kMarginsTop, gap);
@@ -156,6 +156,7 @@ class Audio : public UiOptionsPage {
         stack.Place(Get(kEffects), kUiLine);
         stack.rect.x0 = left;
         stack.Gap(kMarginsTop, gap);
+        // In the same row as kDefaults.
         stack.Place(Get(kPlugin), kMarginsTop | kMarginsRight, {kMarginsMaxWidth | kMarginsMaxHeight, 32, 32});
         stack.Place(Get(kDefaults), kUiLine);
     }

@@ -125,7 +125,7 @@ private:
         if (CanFilter()) quality.filtersAlways = CtlBtnIsChecked(Get(kFiltering));
         if (CanPostProcess()) quality.postProcesses = CtlBtnIsChecked(Get(kPostProcess));
         quality.hasFineCharacters = CtlBtnIsChecked(Get(kFine));
-        SetNoLod(CtlBtnIsChecked(Get(kNoLod)));
+        SetNoLod(CtlBtnIsChecked(Get(kNoLod)));  // before UiQualitySet, which changes the terrain accordingly
         UiQualitySet(quality, &before);
     }
     void Detect() const {
@@ -142,7 +142,7 @@ private:
         quality.hasFineCharacters = false;  // quality.shaders stays as it is
         SetGamma(kNeutralGamma);
         SetVerticalSync(true);
-        SetNoLod(false);
+        SetNoLod(false);  // before UiQualitySet, as in Apply
         UiQualitySet(quality, &before);
         Show();
     }
@@ -226,6 +226,7 @@ class Graphics : public UiOptionsPage {
         FillSamples(AddList(kSamples, u"DropMultiSample"));
         AddLabel(kTextSizeLabel, kTextInterfaceSize, u"TxtScale");
         const HFrame sizes = AddList(kTextSizes, u"DropScale");
+        // The smallest size has the value -1.
         for (int32_t size = -1; TextId text : kInterfaceSizes)
             CtlDropListAddItem(sizes, {TextEncodeId(text), uint32_t(size++)});
         AddLabel(kLevelLabel, kTextLevel, u"TxtQualityLabel");
@@ -297,7 +298,7 @@ class Graphics : public UiOptionsPage {
 
         const bool fitsLargeText = size.width > 800 && size.height > 600;
         FrameEnable(Get(kTextSizes), fitsLargeText);
-        CtlDropListFindValue(Get(kTextSizes), uint32_t(fitsLargeText ? FrameGetTextSize() : -1));  // -1: the smallest
+        CtlDropListFindValue(Get(kTextSizes), uint32_t(fitsLargeText ? FrameGetTextSize() : -1));
         ShowLevel();
     }
     void ShowLevel() const { CtlSliderSetValue(Get(kLevel), int32_t(UiQualityLevelOf(UiQualityGet()))); }
@@ -350,7 +351,7 @@ class Graphics : public UiOptionsPage {
         constexpr TextId kTextRefused = 1356, kTextQuestion = 1373, kTextKeep = 1374, kTextRevert = 30;
         constexpr uint32_t kSecondsToConfirm = 15;
         DestroyChild(kQuestion);
-        Select(selection);
+        Select(selection);  // lists the refresh rates of the new screen mode
         UiDeviceSetOnTrial(true);
         switch (Apply(selection)) {
             case Outcome::kDone: Keep(selection); break;
@@ -363,7 +364,7 @@ class Graphics : public UiOptionsPage {
                     FrameCreate(Frame(), kFrTopLevel, kQuestion, DlgTimeout, UserWord(TextEncodeId(kTextQuestion)));
                 DlgMsgSetNoText(box, TextEncodeId(kTextRevert));
                 DlgMsgSetYesText(box, TextEncodeId(kTextKeep));
-                FrameSetTimer(box, kSecondsToConfirm, 0);
+                FrameSetTimer(box, kSecondsToConfirm, 0);  // starts the countdown of DlgTimeout
             }
         }
     }
