@@ -33,7 +33,7 @@ HGrGeoset MakeBand(float width, float v) {
 }
 
 class Selection : public UiWindow {
-    static constexpr float kStepSeconds = 0.01666f;
+    static constexpr float kStepSeconds = 0.01666f;  // about 60 steps per second
 
     void OnCreate(UserWord) override {
         constexpr uint32_t kFile = 164397;
@@ -48,6 +48,7 @@ class Selection : public UiWindow {
         };
         const Owned still = material(kFlags), moving = material(kFlags | kGrStageHasTransform);
         const Owned lower(MakeBand(width, 0.5f)), upper(MakeBand(width, 0));
+        // The upper half of the texture moves over the lower one.
         const GrModelPartDesc parts[] = {{lower.Get(), still}, {upper.Get(), moving}};
         m_model.Reset(GrModelCreate(parts));
         March(0);

@@ -173,7 +173,7 @@ class Stat : public UiWindow {
     static UserWord ValueProc(const FrameMsg& msg, void* data, void* result) {
         if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextProc);
         const UserWord answer = FrameDefaultProc(msg, data, result);
-        if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result).bottom -= 2;
+        if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result).bottom -= 2;  // lowers the text a little
         if (msg.code == kFrMeasure) {
             constexpr float kLeastWidth = 23;  // so that short values line up
             Vec2& wanted = *FrameData<FrMeasure>(data).wanted;
@@ -200,7 +200,7 @@ class Stat : public UiWindow {
         Vec2& extent = *measure.wanted;
         extent = {0, 0};
         MarginsMeasureFrame(Get(kValue), kAtRight, room, extent);
-        MarginsInsetRectAccumulate(kMarginsRight, room, 5, extent);
+        MarginsInsetRectAccumulate(kMarginsRight, room, 5, extent);  // between the label and the value
         MarginsMeasureFrame(Get(kLabel), kAtLeft, room, extent);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -320,7 +320,9 @@ UserWord UiCtlSliderSkinProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlSliderProc); break;
         case kFrEnabledChanged: FrameContentClear(msg.frame); break;
-        case CtlSliderGetSize: CtlSliderGetSize.Answer(result) = {16, 32, 32}; return 0;
+        case CtlSliderGetSize:
+            CtlSliderGetSize.Answer(result) = {.trackThickness = 16, .thumbHeight = 32, .thumbWidth = 32};
+            return 0;
         case kFrDrawElement: {
             const auto& part = FrameData<FrDrawElement>(data);
             if (part.kind != kCtlSliderTrack && part.kind != kCtlSliderThumb) break;
