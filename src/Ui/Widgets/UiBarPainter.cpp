@@ -84,8 +84,9 @@ void UiBarPainter::Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo,
     if (!m_paint.Wants(layer)) return;
     if (image) {
         const Vec2 range = UiFillImageRange(*image, rect.Width(), Fraction(upTo));
-        return Finish(FrameContentAddQuad(m_frame, rect, image->material, {range.y - range.x, 1}, {range.x, 0}, layer),
-                      opacity, color);
+        const Vec2 textureSize = {range.y - range.x, 1}, textureOrigin = {range.x, 0};
+        return Finish(FrameContentAddQuad(m_frame, rect, image->material, textureSize, textureOrigin, layer), opacity,
+                      color);
     }
     constexpr GrArgb kFilled = 0xFFFF00FF, kEmpty = 0xFF800080;
     const float end = rect.x0 + Fraction(upTo) * rect.Width();

@@ -105,9 +105,9 @@ class DropMenu : public UiWindow {
         FrameNotifyParent(Frame(), kUiMenuWantsEntries);
     }
 
-    HFrame Add(uint32_t style, FrameProc proc, UserWord createParam) {
+    HFrame Add(FrameProc proc, UserWord createParam) {
         EdCheck(Get(kList));
-        return CtlFrameListAddItem(Get(kList), {style, m_nextId++, proc, createParam});
+        return CtlFrameListAddItem(Get(kList), {0, m_nextId++, proc, createParam});
     }
 
     bool OnMessage(uint32_t code, void* data, void* result) override {
@@ -115,14 +115,12 @@ class DropMenu : public UiWindow {
             case UiDropMenuAdd:
             case UiDropMenuAddDisabled: {
                 const UiMenuEntry entry = UiDropMenuAdd.Read(data);
-                const HFrame item = Add(0, entry.proc ? entry.proc : UiCtlDropMenuEntryProc, UserWord(&entry));
+                const HFrame item = Add(entry.proc ? entry.proc : UiCtlDropMenuEntryProc, UserWord(&entry));
                 FrameSetUserData(item, entry.value);
                 FrameEnable(item, code == UiDropMenuAdd);
                 break;
             }
-            case UiDropMenuAddSeparator:
-                Add(0, data ? UiDropMenuAddSeparator.Read(data) : UiCtlSeparatorProc, 0);
-                break;
+            case UiDropMenuAddSeparator: Add(data ? UiDropMenuAddSeparator.Read(data) : UiCtlSeparatorProc, 0); break;
             case UiDropMenuGetButton: UiDropMenuGetButton.Answer(result) = Get(kButton); break;
             case UiDropMenuRefill:
                 if (!Get(kList)) break;

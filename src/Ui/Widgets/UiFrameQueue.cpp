@@ -118,7 +118,7 @@ void OnChild(HFrame queue, const FrNotify& notify) {
     const HFrame child = notify.child;
     switch (notify.code) {
         case kFrNotifyDestroyed: {
-            Dequeue(child, true);
+            Dequeue(child, true);  // also reports that the child is hidden
             if (!FrameIsValid(queue) || FrameIsDestroying(queue) || !FrameGetStyle(queue, kUiQueueEndsWhenEmpty))
                 return;
             // The child is still in the list while it is being destroyed.
