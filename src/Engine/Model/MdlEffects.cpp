@@ -64,10 +64,10 @@ enum : size_t {
     kVectors = 18,
 };
 enum : uint32_t { kHasNumbers = 1 };                          // file names are numbers, not paths
-enum : uint32_t { kBlends = 1, kProjects = 2 };               // flags of an effect
+enum : uint32_t { kColorsModel = 1, kProjects = 2 };          // flags of an effect
 enum : uint32_t { kColorSource, kTextureSource, kNoSource };  // where an effect's stage gets its texture
 enum : uint32_t { kEffectTexture = 1, kOwnTexture = 2 };      // where the replacement of a material file gets a texture
-enum : uint32_t { kFixed = 3, kAnimated = 4 };                // kinds of constants
+enum : uint32_t { kFixed = 3, kAnimated = 4 };                // kinds of constants; others are ignored
 
 // Binary search. Returns the index of the value, or none.
 template <class Less>
@@ -164,7 +164,7 @@ std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform)
     const size_t ops = words.Follow(record, 2), sources = words.Follow(record, 3), indices = words.Follow(record, 4),
                  flags = words.Follow(record, 5), coordSets = words.Follow(record, 6);
     const uint32_t effectFlags = words.At(record);
-    MdlEffect effect = {bool(effectFlags & kBlends), bool(effectFlags & kProjects), {}};
+    MdlEffect effect = {bool(effectFlags & kColorsModel), bool(effectFlags & kProjects), {}};
     const size_t count = std::min<size_t>(words.At(record, 1), kMdlMostStages);
     for (size_t i = 0; i < count; ++i) {
         GrMaterialStage stage = {.texture = nullptr,
@@ -179,6 +179,7 @@ std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform)
             if (index >= textures.size()) return {};
             stage.texture = textures[index];
         }
+        // A stage that doesn't show its texture has to apply the tint or the light.
         if (stage.coordSet < kMdlLowestCoordSet || stage.coordSet > kMdlHighestCoordSet ||
             (stage.flags & kGrStageSecondSet && !(stage.flags & kGrStageSelector)))
             return {};

@@ -13,8 +13,8 @@
 
 constexpr size_t kMdlMostStages = 16;  // per material, including those of effects
 struct MdlEffect {
-    bool blends;    // the model takes its colour from ModelParam::kEffectColor
-    bool projects;  // its textures are projected onto the model from the camera
+    bool colorsModel;  // the model takes its colour from ModelParam::kEffectColor
+    bool projects;     // its textures are projected onto the model from the camera
     std::vector<GrMaterialStage> stages;
 };
 

@@ -58,6 +58,7 @@ void Release(Set& set) {
     if (set) ReleasedSets().push_back({std::exchange(set, nullptr), MdlClock()});
 }
 
+// Surfaces are meshes and cloth. Only they get another material when the model's effects or its alpha change.
 const MdlMaterialSet::Item& ItemOf(const CIModel& model, uint32_t part) {
     const MdlParts parts = MdlGetParts(*model.geometry);
     const bool isSurface = part < parts.clouds || (part >= parts.cloth && part < parts.lightning);
@@ -150,6 +151,7 @@ void MdlMaterialsShutdown() {
 }
 
 void MdlSetMaterialVariant(bool isOn) {
+    // On purpose, sets in use keep their old brightness, and new models can still share them.
     if (Assign(s_isBright, isOn)) ReleasedSets().clear();
 }
 bool MdlGetMaterialVariant() { return s_isBright; }

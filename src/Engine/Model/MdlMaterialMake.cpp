@@ -18,6 +18,7 @@ HGrMaterial MakeMissing() { return MdlMakeBuiltIn(MdlBuiltIn::kMissing); }
 
 HGrMaterial MakePlain(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     if (MdlGetMaterialVariant()) {
+        // Lit stages double all that they receive. The model's colour is halved to make up for it.
         flags |= kGrMaterialHalfColors;
         for (GrMaterialStage& stage : stages)
             if (MdlIsLit(stage)) stage.flags = (stage.flags & ~uint32_t(kGrStageSelector)) | kGrStageModulatesTwice;
@@ -40,7 +41,7 @@ public:
     }
 
     void MakeAll() {
-        m_set.isOpaqueAlways = Key() == kMdlLookFlat;
+        m_set.isOpaqueAlways = Key() == kMdlLookFlat;  // keeps the colour from ModelSetMaterialMode
         for (const MdlMaterial& material : m_geometry.materials) m_set.items.push_back({.material = Make(material)});
         for (const MdlShaderMaterial& material : m_geometry.shaderMaterials) m_set.items.push_back(Make(material));
     }
@@ -65,6 +66,7 @@ private:
 
     HGrMaterial Make(const MdlMaterial& material) {
         if (Key() == kMdlLookFlat) return MdlMakeBuiltIn(MdlBuiltIn::kFlat);
+        // On purpose, the mip levels show without the flags of the look, so they don't wait for textures.
         if (Key() == kMdlLookMipLevels) return MakePlain(StagesOf(material), material.createFlags, material.sortOrder);
         if (Key() == kMdlLookTranslucent) return MakeTranslucent(material);
         if (Key() == kMdlLookOnlyAlpha) return MakeOnlyAlpha(material);
@@ -83,10 +85,10 @@ private:
             for (const GrMaterialStage& stage : m_effect->stages)
                 if (stages.size() < kMdlMostStages) stages.push_back(stage);
             m_set.projectsTexture |= m_effect->projects;
-            m_set.isOpaqueAlways |= m_effect->blends;
+            m_set.isOpaqueAlways |= m_effect->colorsModel;
         }
         const uint32_t flags = FlagsOf(material);
-        const bool isColored = takesEffect && m_effect->blends;
+        const bool isColored = takesEffect && m_effect->colorsModel;
         if (material.special)
             if (HGrMaterial special = MdlMakeSpecial(stages, flags, material.sortOrder, isColored)) return special;
         return MakePlain(std::move(stages), flags, material.sortOrder);
@@ -100,10 +102,11 @@ private:
 
     // Shows only alpha, which is how much the material covers.
     HGrMaterial MakeOnlyAlpha(const MdlMaterial& material) {
-        constexpr uint32_t kReplaceWithAlphaTest = 1;  // GrBlend has no name for it
         const uint32_t flags = FlagsOf(material) | kGrMaterialOnlyAlpha;
         MdlStages stages = StagesOf(material);
-        stages.push_back({.texture = MdlSpareTexture(MdlSpare::kClear), .op = kReplaceWithAlphaTest, .coordSet = -1});
+        constexpr int32_t kGenerated = -1;  // needs no coordinates from the vertices
+        stages.push_back(
+            {.texture = MdlSpareTexture(MdlSpare::kClear), .op = kMdlReplaceWhereHigh, .coordSet = kGenerated});
         if (material.special)
             if (HGrMaterial special = MdlMakeSpecial(stages, flags, material.sortOrder, false)) return special;
         if (stages[0].op == kGrBlendReplace) {  // covers everything, whatever the textures show
@@ -118,7 +121,7 @@ private:
         const std::u16string file = MdlPathFrom(m_geometry.name, m_geometry.materialNames[material.file]);
         if (Key() == kMdlLookFlat) return {.material = MdlMakeBuiltIn(MdlBuiltIn::kFlat)};
         if (Key() == kMdlLookPlain || Key() == kMdlLookMipLevels || m_effects.IsEmpty()) return MakeOwn(material, file);
-        if (m_effect) m_set.isOpaqueAlways |= m_effect->blends;
+        if (m_effect) m_set.isOpaqueAlways |= m_effect->colorsModel;
         const std::optional<MdlEffectMaterial> replacement = m_effects.FindMaterial(Key(), file, m_geometry.name);
         return replacement ? MakeReplaced(material, *replacement) : MdlMaterialSet::Item{.material = MakeMissing()};
     }
@@ -174,7 +177,8 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
         GrArgb color;
         uint32_t op = kGrBlendReplace, stageFlags = 0, flags = kGrMaterialTwoSided;
     } kMaterials[] = {
-        // In the order of MdlBuiltIn. The first one, kMissing, replaces materials that can't be made.
+        // In the order of MdlBuiltIn. The first three are kMissing, which replaces materials that can't be made, kFlat
+        // and kWires.
         {kWhite, kGrBlendReplace, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromLight},
         {kWhite, kGrBlendByAlpha, kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint, 0},
         {kWhite, kGrBlendReplace, kGrStageSplit},

@@ -15,8 +15,8 @@ constexpr uint32_t kAddOver = 5;               // this colour + this alpha * ear
 constexpr uint32_t kAddUnder = 19;             // earlier colour + earlier alpha * this colour
 constexpr uint32_t kBlendByEarlierAlpha = 21;  // as kGrBlendByAlpha, but with the earlier alpha
 
-// Blend codes that GrBlend doesn't name.
-constexpr uint32_t kReplaceTested = 1, kReplaceTestedInverted = 2, kBlendByInvertedAlpha = 8;
+// More blend codes without a name in GrBlend.
+constexpr uint32_t kReplaceWhereLow = 2, kBlendByInvertedAlpha = 8;
 
 // The inputs that a stage can read. Second() makes an input the second argument of the stage's operation.
 constexpr uint32_t Second(uint32_t inputs) { return inputs << 6; }
@@ -96,6 +96,7 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
     constexpr size_t kMostTextures = 4;
     if (stages.size() < 2) return nullptr;
     const uint32_t firstBlend = sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha;
+    // On purpose, the light of a single texture is always doubled, whatever LightOp says.
     if (stages.size() == 2)
         return MakeFromStates(
             {{firstBlend,
@@ -139,7 +140,7 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
     const bool isSolid = op == kGrBlendReplace;
     const bool isSuitable =
         stages.size() <= kMost &&
-        IsIn(op, {kGrBlendReplace, kReplaceTested, kReplaceTestedInverted, kGrBlendByAlpha, kBlendByInvertedAlpha}) &&
+        IsIn(op, {kGrBlendReplace, kMdlReplaceWhereHigh, kReplaceWhereLow, kGrBlendByAlpha, kBlendByInvertedAlpha}) &&
         std::all_of(stages.begin() + 1, stages.end(), [](const GrMaterialStage& stage) {
             return IsIn(stage.op, {kGrBlendModulate, kGrBlendModulateTwice});
         });
@@ -166,7 +167,7 @@ HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder
     Pass pass = {kGrBlendByAlpha,
                  {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendReplace),
                   StateOf(stages[0], kGrInputTextureColor | kGrInputTintAlpha, kAddUnder, kGrBlendReplace)}};
-    for (GrMaterialState& state : pass.states) state.flags &= ~kInputFlags;
+    for (GrMaterialState& state : pass.states) state.flags &= ~kInputFlags;  // on purpose, kGrStageOpaque stays
     return MakeFromStates({pass}, flags, sortOrder);
 }
 
@@ -190,6 +191,7 @@ HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sor
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isSpecial) {
     // What is always translucent still comes after what only fades now.
     const uint32_t order = sortOrder == kGrSortTranslucent ? kGrSortLate : kGrSortTranslucent;
+    // On purpose, special materials always come late.
     HGrMaterial made = isSpecial ? MdlMakeSpecial(stages, flags, kGrSortLate, false) : nullptr;
     if (!made) made = MakeInOnePass(stages, flags, order);
     if (!made) made = MakePair(stages, flags, order);

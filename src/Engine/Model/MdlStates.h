@@ -10,6 +10,9 @@
 constexpr uint32_t kMdlStageIsLit = kGrStageModulates | kGrStageColorFromLight;
 inline bool MdlIsLit(const GrMaterialStage& stage) { return (stage.flags & kMdlStageIsLit) == kMdlStageIsLit; }
 
+// A blend code that GrBlend doesn't name: replaces only where the alpha is high.
+constexpr uint32_t kMdlReplaceWhereHigh = 1;
+
 using MdlStages = std::vector<GrMaterialStage>;
 // With `isColored`, the model's colour tints the last stage. With `isSpecial`, a special material is tried first.
 HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored);

@@ -27,7 +27,7 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
         if (!texture) texture = Load(geometry, stage.texture, stage.isCube, flags);
         return;
     }
-    if (model.textures[stage.slot]) return;
+    if (model.textures[stage.slot]) return;  // on purpose, such a model doesn't load the mask, either
     MdlGraphics::Slot& slot = graphics.slots[stage.slot];
     // A mask is stored right after the texture to which it belongs.
     if (stage.hasMask && !slot.mask && stage.texture + 1 < geometry.textureNames.size())
@@ -38,7 +38,7 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
         if (model.createFlags & kModelIgnoresHaze) flags |= kGrTextureAvoidsDxt1;  // the reason isn't known
         slot.texture = Load(geometry, stage.texture, stage.isCube, flags);
     }
-    model.textures[stage.slot] = GrTextureDuplicate(slot.texture);
+    model.textures[stage.slot] = GrTextureDuplicate(slot.texture);  // a copy that can be painted
 }
 
 // Fills a mip level with red (1), green (2) or blue (3 and above). In DXT1, the order of a block's two colours says
@@ -48,6 +48,7 @@ void ColorLevel(const ImgPicture& picture, uint32_t level) {
     const ImgSize size = ImgCalcLevelSize(picture.size, level);
     const bool hasAlpha = picture.format != kImgDxt1;
     const uint16_t* pair = kPairs[std::min(level, 3u) - 1];
+    // Levels that are smaller than a block keep their colours.
     for (size_t block = 0; block < size.width * size.height / 16; ++block) {
         // Formats with alpha store 8 bytes of it before the colours of each block.
         uint8_t* at = picture.levels[level] + (hasAlpha ? 16 * block + 8 : 8 * block);
@@ -108,6 +109,7 @@ HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage) {
 }
 
 HGrTexture MdlCreatePlaceholderTexture(uint32_t flags) {
+    // A block's two colours, then two bits for each texel, which choose the mean of both.
     static constexpr uint8_t kWhiteBlock[] = {0xFF, 0xFF, 0xFF, 0xFF, 0xAA, 0xAA, 0xAA, 0xAA};
     ImgPicture picture(kImgDxt1, {4, 4});
     for (uint32_t level = 0; level < picture.levelCount; ++level) std::ranges::copy(kWhiteBlock, picture.levels[level]);

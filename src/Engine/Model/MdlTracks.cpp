@@ -50,6 +50,8 @@ void MoveTextures(CIModel& model, float blendWeight) {
         GrTransLoadIdentity(kGrStackTexture);
         GrTransTranslate(kGrStackTexture, anims[i].pivot + pose.translation);
         if (!anims[i].scale.IsEmpty()) GrTransScale(kGrStackTexture, pose.scale);
+        // The pivot is in the middle of the texture. Coordinates from -1 to 1 have their middle at 0 already, so this
+        // is undone for them.
         GrTransTranslate(kGrStackTexture, {-0.5f, -0.5f, 0});
         if (anims[i].flags & kMdlTextureAnimCenters) {
             GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
@@ -65,7 +67,7 @@ void ApplyColors(CIModel& model) {
     if (model.isOpaqueAlways) return;
     const MdlParts parts = MdlGetParts(*model.geometry);
     const GrArgb plain = MdlPlainColor(model);
-    for (uint32_t part = 0; part < parts.streaks; ++part) {
+    for (uint32_t part = 0; part < parts.streaks; ++part) {  // MdlStepStreaks colours the streaks
         const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
         const bool hasVertexColors = (part >= parts.clouds && part < parts.cloth) || part >= parts.lightning;
         const bool showsVertexColors = hasVertexColors && material.marks & kMdlMaterialReadsColor;
