@@ -100,12 +100,13 @@ void ReadGeometry(const MdlChunks& chunks, ModelFileGeometry& record) {
 // nothing to show in the pictures, which are taken from the side.
 bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     constexpr float kLowest = 2;
-    constexpr size_t kMostIndices = 299;
+    constexpr size_t kManyIndices = 3 * 100;  // 100 triangles
     size_t indices = 0;
     for (const MdlMesh& mesh : geometry.meshes) indices += mesh.levels[2].size();
+    // Emitters stand for their clouds. Why collision meshes count, too, isn't known.
     const size_t elements = geometry.meshes.size() + geometry.streaks.size() + geometry.lightning.size() +
                             geometry.collisions.size() + geometry.emitters.size();
-    return std::abs(anim.bounds[0].top - anim.bounds[0].bottom) >= kLowest && (indices > kMostIndices || elements > 1);
+    return std::abs(anim.bounds[0].top - anim.bounds[0].bottom) >= kLowest && (indices >= kManyIndices || elements > 1);
 }
 
 // Reads a model file into `anim` and `geometry`, each of which may be null. Returns false if there is no such file.
@@ -127,6 +128,7 @@ bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry
         LogPrintf(kLogProblem, "Model: invalid model file '%s'", FileNameForLog(name).c_str());
     else if (geometry)
         ReadGeometry(*chunks, *geometry);
+    // If one side was loaded earlier, the file alone decides about the impostor.
     if (anim && geometry && !geometry->meshes.empty() && !IsWorthAnImpostor(*anim, *geometry))
         anim->flags &= ~uint32_t(kMdlAnimHasImpostor);
     chunks.reset();
@@ -168,8 +170,9 @@ HFile MdlOpenStream(const char16_t* name, MdlStream stream, uint32_t flags, int&
     const uint32_t id = FileNameGetId(name);
     if (!id) return FileOpen(name, flags, &error);
     HFile file = FileArchiveOpenFile(nullptr, id, stream, flags, &error);
-    if (file || flags & kFileWrite || !Expand(id, flags)) return file;
-    return FileArchiveOpenFile(nullptr, id, stream, flags, &error);
+    if (file || flags & kFileWrite) return file;
+    const bool hasSource = Expand(id, flags);
+    return hasSource ? FileArchiveOpenFile(nullptr, id, stream, flags, &error) : nullptr;
 }
 
 HFile ModelFileOpen(const char16_t* name, uint32_t flags) {

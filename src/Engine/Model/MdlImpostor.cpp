@@ -91,7 +91,7 @@ void Evict() {
         pictures[end].View().Release();
     }
     if (end == inSheets) return;  // no other picture is wanted
-    // The first inSheets - 1 pictures get a place. If necessary, later pictures lose theirs.
+    // The first pictures get a place, on purpose one less than inSheets. If necessary, later pictures lose theirs.
     for (size_t wanted = 0; wanted + 1 < inSheets; ++wanted)
         while (!pictures[wanted].View().region) {
             if (end < inSheets) return;  // only the most wanted pictures are left
@@ -139,6 +139,7 @@ void Tilt(ImpostorInstance& instance, const ImpostorPlace& place) {
     const float across = signedSquare(Vec2Cross(up, facing)), along = signedSquare(Vec2Dot(up, facing));
     const bool isUpsideDown = place.up.z > 0;
     auto rotationFor = [&](float lean) {
+        // The sine and the cosine of half the angle, for a rotation about the y axis.
         const Vec2 halfAngle = MathVec2Normalize(isUpsideDown ? Vec2{-1, lean} : Vec2{lean, -1});
         return Vec4{0, halfAngle.x, 0, halfAngle.y};
     };
@@ -170,18 +171,19 @@ void Show(ImpostorInstance& instance, ImpostorView& view) {
     const float right = view.rect.right - kInset, bottom = view.rect.bottom - kInset;
     GrTransPush(kGrStackTexture);
     GrTransLoadIdentity(kGrStackTexture);
+    // The transform counts v upwards, unlike `rect`.
     GrTransTranslate(kGrStackTexture, {left, 1 - top, 0});
     GrTransScale(kGrStackTexture, {right - left, top - bottom, 1});
     GrModelCaptureTransform(instance.quad, 0);
     GrTransPop(kGrStackTexture);
 }
 
-void StepFade(ImpostorInstance& instance, bool isUsable, bool isHeld) {
+void StepFade(ImpostorInstance& instance, bool isUsable, bool isPaused) {
     if (!instance.fade) {
         instance.fade = isUsable ? kMdlImpostorFade : 0;
         instance.fadeTime = MdlClock();
     }
-    if (isHeld) return;
+    if (isPaused) return;
     const int64_t elapsed = MdlClock() - instance.fadeTime;
     instance.fadeTime = MdlClock();
     instance.fade = int32_t(std::clamp<int64_t>(*instance.fade + (isUsable ? elapsed : -elapsed), 0, kMdlImpostorFade));
@@ -229,11 +231,11 @@ bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squa
     const Vec3 way = instance.position - eye;
     const size_t octant = ImpostorOctantOf(way.x, way.y);
     ImpostorView& view = instance.image->views[octant];
-    const bool isFar = Vec3LengthSquared(way) >= squaredDistance, isHeld = flags & kModelKeepLod;
+    const bool isFar = Vec3LengthSquared(way) >= squaredDistance, isPaused = flags & kModelKeepLod;
     const bool canShow = view.region || Fits(instance.image->size);
-    StepFade(instance, isFar && canShow, isHeld);
+    StepFade(instance, isFar && canShow, isPaused);
     if (flags & kModelOnlyImpostor && !isFar) return false;
-    if (!isHeld && (isFar || instance.fade != 0)) {
+    if (!isPaused && (isFar || instance.fade != 0)) {
         const bool isFirstInFrame = Assign(view.lastUse, MdlClock());
         if (isFirstInFrame) view.users = 0;
         ++view.users;
@@ -282,7 +284,6 @@ void ModelImpostorsInitialize() {
     for (HGrTexture texture : textures) HandleClose(texture);
     manager.targetGeneration = GrDeviceGetFrameCount(nullptr);
     manager.lastPass = MdlClock();
-    manager.hasAllocated = true;
 }
 
 void ModelImpostorsShutdown() {

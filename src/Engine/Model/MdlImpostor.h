@@ -40,6 +40,7 @@ void ModelImpostorPlace(ImpostorInstance& instance, const ImpostorPlace& place);
 // Advances the fade between model and impostor, and puts the right picture on the quad. Returns true if the quad is
 // visible, at least in part. `squaredDistance` is where the quad replaces the model. `flags` are ModelUpdateFlags.
 bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squaredDistance, uint32_t flags);
+// Places the quad. `toView` turns it towards the camera.
 void ModelImpostorSetTransform(ImpostorInstance& instance, const Vec3& eye, const GrMatrixRows& toView, float scale);
 // Divides `alpha` between the quad and the model, and returns the model's share, or nothing if only the quad is
 // visible.

@@ -12,7 +12,8 @@
 
 namespace {
 
-// The cameras look at a person's head, 15 degrees downwards, from the middle of each octant.
+// The cameras look at a person's head, from the middle of each octant and a bit above. They are as near to the model as
+// if they looked 15 degrees downwards, though their height is fixed.
 constexpr float kAway = 0.9659258f, kEyeHeight = 205.4f, kTargetHeight = 76;  // kAway: the cosine of 15 degrees
 constexpr float kCos = 0.892399f, kSin = 0.369644f;  // cosine and sine of half an octant, times kAway
 constexpr Vec2 ImpostorViewDirections[kImpostorViews] = {{kCos, -kSin}, {kSin, -kCos}, {-kSin, -kCos}, {-kCos, -kSin},
@@ -27,6 +28,7 @@ void LookAt(GrStack stack, const Vec3& center, Vec2 from) {
 ImgSize SizeFor(const ModelBounds& bounds) {
     const float radius = bounds.radius, height = std::abs(bounds.top - bounds.bottom);
     if (radius <= 45 && height <= 90) return {32, 32};
+    // On purpose: a low model has to be four times as wide as high, but a slim one only twice as high as wide.
     if (2 * height < radius) return {64, 32};
     if (4 * radius < height) return {32, 64};
     return {64, 64};
@@ -134,6 +136,7 @@ HGrGeoset ImpostorImage::MakeQuad() const {
     const float scale = files.anim->impostorDistance * kAway / depth;
     const float left = scale * bounds.left, right = scale * bounds.right;
     const float middle = -(box.top + box.bottom) / 2, half = scale * (bounds.bottom - bounds.top) / 2;
+    // The x axis of the quad points to the left on the screen, so the picture's u runs the other way.
     const struct {
         Vec3 position;
         Vec2 texture;

@@ -22,6 +22,7 @@ std::optional<ByteCursor> PictureIn(ByteCursor chunk) {
 HGrTexture Decode(std::optional<ByteCursor> file, uint32_t flags) {
     if (!file) return nullptr;
     ImgPicture picture;
+    // On purpose, the placeholder ignores `flags`.
     if (!GrImageLoadMemory(*file, picture) || GrTextureFindFault(GrTextureKind::kFlat, picture.size))
         return MdlCreatePlaceholderTexture(kGrTextureIsWritable);
     return GrTextureCreate(std::move(picture), flags);
@@ -34,13 +35,14 @@ ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint
     ModelUiPictures pictures;
     const uint32_t id = FileNameGetId(fileName);
     if (!id) {
-        if (!imageFlags) return pictures;
+        if (!imageFlags) return pictures;  // only files in the archive have masks
         const Owned file(FileOpen(fileName, kFileRead));
         const MdlChunks chunks(file);
         pictures.image = Decode(PictureIn(chunks[kMdlUiImageChunk]), *imageFlags);
         return pictures;
     }
-    if (!FileArchiveHasStream(nullptr, id, kMdlStreamUiImpostor) && !IMdlDecompUnpackUiImpostor(id)) return pictures;
+    const bool hasPictures = FileArchiveHasStream(nullptr, id, kMdlStreamUiImpostor) || IMdlDecompUnpackUiImpostor(id);
+    if (!hasPictures) return pictures;
     if (imageFlags) {
         const std::vector<uint8_t> image = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor));
         pictures.image = Decode(PictureIn(image), *imageFlags);
