@@ -14,12 +14,13 @@ struct MdlMotion {
     bool isMoving;      // false: all sequences have ended
 };
 MdlMotion MdlAdvance(CIModel& model, int32_t ticks);
-void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event);
+void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event);  // `file` has the event
 
 // Bones and tracks.
 void MdlComputePose(CIModel& model, float blendWeight);  // changes the top of the world stack
 void MdlApplyTracks(CIModel& model, float blendWeight);  // updates textures, colours, constants, lights and visibility
 GrArgb MdlPlainColor(const CIModel& model);              // the colour of parts without a colour track
+// `colorTrack` is counted from 1.
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence);
 
 // Effects. MdlStepClouds returns true while there are particles.
@@ -53,4 +54,5 @@ void MdlSetTransform(HGrModel model, uint32_t slot, const GrMatrix& matrix);  //
 void MdlLink(CIModel& parent, uint32_t key, HModel child, uint32_t flags);
 void MdlUnlink(ModelLinkState& link, size_t index);  // the last child moves to `index`
 void MdlSetAlphaNow(CIModel& model, uint8_t alpha);  // also for attached models that follow its alpha
+// Stops all emitters, and returns the seconds until the last particle is gone. `isStopped` hides the meshes, too.
 float MdlStopEmitters(CIModel& model, bool isStopped);

@@ -71,15 +71,15 @@ GrMatrix Apply(const GrMatrix& parent, const BonePose& pose, const MdlBone& bone
 
 // Moves everything that is attached to the bones. Lights and link points are stored in the order of their bones, so
 // counters are enough to find them.
-class Hanging {
+class BoneFollowers {
 public:
-    explicit Hanging(CIModel& model)
+    explicit BoneFollowers(CIModel& model)
         : m_model(model),
           m_twin(model.DebugTwin()),
           m_slots(std::min(GrModelGetSlotCount(model.model), model.geometry->boneCount)) {}
 
     // Returns the matrix for the bone's vertices and for its child bones.
-    GrMatrix OnBone(const MdlBone& bone, const GrMatrix& atPivot) {
+    GrMatrix MoveWith(const MdlBone& bone, const GrMatrix& atPivot) {
         if (bone.flags & kMdlBoneHasLight) MoveLight(atPivot);
         for (uint32_t i = 0; i < bone.linkPoints; ++i) MoveLinkPoint(atPivot);
         GrMatrix matrix;
@@ -156,7 +156,8 @@ void MdlScale(GrMatrix& matrix, const Vec3& scale) {
     const float s[] = {std::fmax(scale.x, kLeast), std::fmax(scale.y, kLeast), std::fmax(scale.z, kLeast)};
     for (auto& row : matrix.m)
         for (int axis = 0; axis < 3; ++axis) row[axis] *= s[axis];
-    const bool isEven = (s[0] - s[1]) * (s[0] - s[1]) + (s[1] - s[2]) * (s[1] - s[2]) < 0.0001f;
+    constexpr float kNegligible = 0.0001f;  // the sum of two squared differences
+    const bool isEven = (s[0] - s[1]) * (s[0] - s[1]) + (s[1] - s[2]) * (s[1] - s[2]) < kNegligible;
     matrix.flags |= kGrMatrixScale | (isEven ? 0 : uint32_t(kGrMatrixNonUniform));
 }
 
@@ -165,12 +166,12 @@ void MdlComputePose(CIModel& model, float blendWeight) {
     const std::vector<MdlBone>& bones = model.anim->bones;
     if (s_matrices.size() <= bones.size()) s_matrices.resize(bones.size() + 1);
     s_matrices[0] = model.base;
-    Hanging hanging(model);
+    BoneFollowers followers(model);
     for (uint32_t i = 0; i < bones.size(); ++i) {
         const GrMatrix& parent = s_matrices[bones[i].parent];
         const GrMatrix atPivot = Apply(parent, PoseNow(model, i, blendWeight), bones[i]);
-        s_matrices[i + 1] = hanging.OnBone(bones[i], atPivot);
+        s_matrices[i + 1] = followers.MoveWith(bones[i], atPivot);
     }
-    hanging.PlaceEmitters();
+    followers.PlaceEmitters();
     model.hasPose = true;
 }

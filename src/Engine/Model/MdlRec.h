@@ -41,7 +41,7 @@ struct ModelFade {
 };
 
 struct ModelLinkState {
-    // Infinitely far away until the first pose.
+    // Infinitely far away until the first pose, which tells callers that there is no place yet.
     ModelLinkPoint place = {.position = Vec3{std::numeric_limits<float>::infinity(), 0, 0}, .direction = {}};
     GrMatrix matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}, 0};  // for the models attached here
     bool isActive = true;
@@ -113,7 +113,7 @@ public:
     std::array<uint8_t, 4> effects = {};                   // ids, the largest first; 0: none
     Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};  // by ModelParam; only kColor has a default
     uint8_t requestedAlpha = 255;
-    uint8_t alpha = 255;
+    uint8_t alpha = 255;          // what the model shows now; lower while it fades in or its impostor blends
     bool needsColors = false;     // the colours of its parts have to be set again
     bool isOpaqueAlways = false;  // ModelParam::kEffectColor colours the model, and its alpha is ignored
     uint32_t visibility = ~0u;    // a bit for each visibility track that is on

@@ -33,7 +33,8 @@ ModelBonePlayer* FindBonePlayer(CIModel& model, uint32_t id) {
     return nullptr;
 }
 
-const MdlSequence* Resolve(const CIModel& model, uint32_t id) {
+// Falls back to the alias of the id, and then to the first sequence.
+const MdlSequence* FindOrFallBack(const CIModel& model, uint32_t id) {
     if (model.anim->sequences.empty()) return nullptr;
     const MdlSequence* found = FindSequence(model, id);
     if (!found)
@@ -47,6 +48,7 @@ void Propagate(CIModel& model, uint32_t id) {
         for (HModel handle : model.links[i].children) {
             CIModel& child = ModelGet(handle);
             if (child.linkFlags & kModelLinkOwnSequence) continue;
+            // A model that goes when it is done would never go if it began again each time.
             const bool goesOn = model.anim->linkPoints[i].key == kKeepsTime || child.linkFlags & kModelLinkUntilDone;
             MdlPlay(child, id, child.player.flags | (goesOn ? uint32_t(kModelPlayGoOn) : 0));
         }
@@ -62,7 +64,8 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
     if (flags & kModelPlayAtOnce) {
         model.fade = {};
     } else if (blendWeight < 0.5f) {
-        // The old sequence fades out, unless another one is blended in and covers most of it anyway.
+        // The old sequence fades out, unless another one is blended in and covers most of it anyway. It begins with the
+        // weight that a requested blend has left it.
         const float strength = model.fade.isRequested ? 1 - blendWeight : 1;
         const auto duration = int32_t(strength * float(kTransition));
         model.blended = model.player;
@@ -103,7 +106,7 @@ bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
         Fire(model, sequence, before, now);
         return true;
     }
-    if (player.flags & kModelPlayOnce) {
+    if (player.flags & kModelPlayOnce) {  // on purpose, a step back before the start leads to the end, too
         player.time = end;
         if (before >= end) return false;
         Fire(model, sequence, before, end);
@@ -159,7 +162,7 @@ MdlMotion MdlAdvance(CIModel& model, int32_t ticks) {
 }
 
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags) {
-    if (const MdlSequence* sequence = Resolve(model, id)) Play(model, *sequence, flags);
+    if (const MdlSequence* sequence = FindOrFallBack(model, id)) Play(model, *sequence, flags);
 }
 
 void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event) {
@@ -211,7 +214,7 @@ void ModelPlaySequenceIndex(HModel handle, uint32_t index, uint32_t flags) {
 
 void ModelBlendSequence(HModel handle, uint32_t index, const ModelBlend& blend) {
     CIModel& model = ModelGet(handle);
-    if (model.anim->sequences.empty() || model.fade.isRequested) return;
+    if (model.anim->sequences.empty() || model.fade.isRequested) return;  // only one at a time
     EdCheck(blend.strength > 0 && blend.strength <= 1 && index < model.anim->sequences.size());
     const MdlSequence& sequence = model.anim->sequences[index];
     model.fade = {.duration = MdlToTicks(blend.duration),
@@ -252,7 +255,7 @@ void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags) {
         return LogPrintf(kLogTrace, "model %s has no deformers for sequence 0x%x", FileNameForLog(name.c_str()).c_str(),
                          id);
     if (ModelBonePlayer* player = FindBonePlayer(model, id)) {
-        player->flags = flags;
+        player->flags = flags;  // on purpose, the old weight stays
         if (!(flags & kModelPlayGoOn)) player->time = sequence->start;
     } else {
         const std::vector<MdlBoneSet>& sets = MdlFileOf(*model.anim, *sequence).boneSets;

@@ -20,15 +20,16 @@ void Start(CIModel& model, const MdlSoundKey& key, uint32_t flags, std::vector<M
 void MdlPlaySoundKeys(CIModel& model, const MdlSequence& sequence, int32_t from, int32_t to) {
     if (model.createFlags & kModelIsSilent) return;
     const std::vector<MdlSoundKey>& keys = model.anim->soundKeys;
-    const auto place = uint32_t(&sequence - model.anim->sequences.data());
-    for (auto key = std::ranges::lower_bound(keys, place, {}, &MdlSoundKey::sequence);
-         key != keys.end() && key->sequence == place && key->time < to; ++key)
+    const auto index = uint32_t(&sequence - model.anim->sequences.data());
+    for (auto key = std::ranges::lower_bound(keys, index, {}, &MdlSoundKey::sequence);
+         key != keys.end() && key->sequence == index && key->time < to; ++key)
         if (key->time >= from)
             Start(model, *key, model.createFlags & kModelIsOwnSound ? kSndImportant : 0, model.sounds);
 }
 
 void MdlStartAmbientSounds(CIModel& model) {
-    if (model.createFlags & kModelIsSilent || !model.ambientSounds.empty()) return;
+    const bool isPlaying = !model.ambientSounds.empty();  // since before the model was rebuilt
+    if (model.createFlags & kModelIsSilent || isPlaying) return;
     for (const MdlSoundKey& key : model.anim->soundKeys) {
         const bool isAmbient = key.sequence >= model.anim->sequences.size();
         if (isAmbient) Start(model, key, kSndLoop, model.ambientSounds);

@@ -22,7 +22,7 @@ bool MdlStepClouds(CIModel& model, int32_t ticks) {
     constexpr int32_t kLeast = kMdlTicksPerSecond / 200;
     if (model.clouds.empty()) return false;
     model.cloudTime += ticks;
-    if (model.cloudTime < kLeast) return true;
+    if (model.cloudTime < kLeast) return true;  // true, so that the next frame asks again
     const std::vector<MdlEmitter>& emitters = model.geometry->emitters;
     const auto isOn = std::make_unique<bool[]>(emitters.size());
     bool isAlive = false;
@@ -84,7 +84,7 @@ void MdlStepStreaks(CIModel& model, int32_t ticks) {
         const MdlStreak& desc = model.geometry->streaks[i];
         GrTransPush(kGrStackWorld);
         GrModelLoadTransform(model.model, MdlTransformSlot(*model.geometry, desc.transformSlot));
-        GrMatrix toBone = GrTransGetCurrent(kGrStackWorld);
+        GrMatrix toBone = GrTransGetCurrent(kGrStackWorld);  // inverted below
         GrTransPop(kGrStackWorld);
         GrMatrixInvert(toBone);  // a full inversion, as the bone may be scaled unevenly
         for (uint32_t k = 0; k < desc.ribbons.size(); ++k, ++ribbon) {

@@ -22,6 +22,7 @@ uint32_t ChooseLod(const CIModel& model) {
     if (s_lodBias || model.createFlags & kModelFullDetail) return 0;
     const ModelBounds& bounds = model.anim->bounds[0];
     const float size = std::max(2 * bounds.radius, bounds.top - bounds.bottom);
+    // On purpose, the size scales the squared distance: a model of four times the usual size counts as half as far.
     const float squaredDistance = Vec3LengthSquared(model.position - MdlGetView().eye) * kUsualSize / size;
     if (squaredDistance < kMiddle * kMiddle) return 0;
     return squaredDistance < kFar * kFar ? 1 : 2;
@@ -65,8 +66,8 @@ bool HasChanged(const CIModel& model) {
 }
 
 // Parents update their children. So if a child has changed, all its parents have to be updated, too.
-bool FindChanges(CIModel& model) {
-    ForEachCarried(model, [&](CIModel& child) { model.isDirty |= FindChanges(child); });
+bool PassChangesUp(CIModel& model) {
+    ForEachCarried(model, [&](CIModel& child) { model.isDirty |= PassChangesUp(child); });
     return HasChanged(model);
 }
 
@@ -128,7 +129,7 @@ bool ShowImpostor(CIModel& model, Step& step) {
         return false;
     const MdlView& view = MdlGetView();
     if (!ModelImpostorSelect(*model.impostor, view.eye, model.impostorDistance, step.flags)) return false;
-    if (!step.drawn) return true;
+    if (!step.drawn) return true;  // on purpose, the hidden model's sequences stand still
     if (!(step.flags & kModelHide)) step.drawn->push_back(model.impostor->quad);
     ModelImpostorSetTransform(*model.impostor, view.eye, view.upright, model.scale);
     if (step.flags & kModelOnlyImpostor) return true;
@@ -139,7 +140,7 @@ bool ShowImpostor(CIModel& model, Step& step) {
 
 // Moving.
 
-void StandOn(CIModel& model, const GrMatrix& base) {
+void SetBase(CIModel& model, const GrMatrix& base) {
     model.isDirty |= std::memcmp(model.base.m, base.m, sizeof base.m) != 0;
     model.base = base;
 }
@@ -165,7 +166,7 @@ bool UpdateChildren(CIModel& model, const Step& step) {
             CIModel& child = ModelGet(link.children[i]);
             if (!IsCarried(link, child)) continue;
             child.position = model.position;  // for its level of detail, its sounds and its own children
-            StandOn(child, BaseOfChild(model, link, child));
+            SetBase(child, BaseOfChild(model, link, child));
             SelectDetail(child, step.flags);
             const Rest rest = Update(child, step.For(model, child));
             hasChanged |= rest == Rest::kChanging;
@@ -177,6 +178,7 @@ bool UpdateChildren(CIModel& model, const Step& step) {
     return hasChanged;
 }
 
+// Moves what follows no bones, such as the white pillar. For other models, the pose replaces this transform.
 void PlaceWhole(CIModel& model) {
     MdlSetTransform(model.model, 0, model.base);
     if (model.debugModel) MdlSetTransform(model.debugModel, 0, model.base);
@@ -223,7 +225,7 @@ void ModelUpdate(HModel handle, std::vector<HGrModel>* drawn, float seconds, uin
     if (ShowImpostor(model, step)) return;
     SelectDetail(model, flags);
     model.isDirty |= model.alpha != std::min(model.requestedAlpha, step.mostAlpha);
-    const bool hasChanged = FindChanges(model);
+    const bool hasChanged = PassChangesUp(model);
     if (hasChanged) model.base = MdlPlacementOf(model);
     GrTransPush(kGrStackWorld);
     Update(model, step);
