@@ -46,6 +46,7 @@ void RequestAlpha(CIModel& model, uint8_t alpha) {
 
 }  // namespace
 
+// Releases everything before it calls ReleaseAll, which frees only what nobody uses any more.
 CIModel::~CIModel() {
     for (ModelLinkState& link : links)
         while (!link.children.empty()) MdlUnlink(link, link.children.size() - 1);
@@ -121,7 +122,8 @@ void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const
 }
 
 GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, const Vec3& up, float scale) {
-    const Vec3 &p = position, &f = forward, &u = up, c = Vec3Cross(f, u);
+    const Vec3 &p = position, &f = forward, &u = up;
+    const Vec3 c = Vec3Cross(f, u);  // the remaining row of the matrix
     GrMatrix matrix;
     // The signs are such that kModelForward and kModelUp turn nothing.
     GrMatrixSetRows(matrix, {{-c.x, c.y, -c.z, p.x}, {-f.x, f.y, -f.z, p.y}, {-u.x, u.y, -u.z, p.z}});
@@ -135,6 +137,7 @@ GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, con
 }
 
 ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head) {
+    // Apart from signs, these are the columns of the model's matrix, and the result is its second and third row.
     const Vec3 c = Vec3Cross(direction, head);
     return {{c.y, direction.y, head.y}, {c.z, direction.z, head.z}};
 }
@@ -166,7 +169,7 @@ void ModelSetPositionForward(HModel model, const Vec3& position, const Vec3& for
 
 void ModelSetPositionOnly(HModel model, const Vec3& position) {
     MdlPlaceAt(ModelGet(model), position, kModelForward, kModelUp);
-    ModelGet(model).isTurned = false;
+    ModelGet(model).isTurned = false;  // these vectors turn nothing, so MdlPlacementOf can leave them out
 }
 
 void ModelSetScale(HModel model, float scale) {
@@ -303,8 +306,8 @@ ModelBounds ModelGetBounds(HModel model, uint32_t kind) {
 }
 
 std::optional<ModelKeyPoint> ModelGetKeyPoint(HModel model) {
-    constexpr uint32_t kKeyPoint = 0x64B0B3FA, kKeyPointBounds = 2;
-    const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(model, kKeyPoint);
+    constexpr uint32_t kKeyPointLink = 0x64B0B3FA, kKeyPointBounds = 2;  // a key of link points, a kind of bounds
+    const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(model, kKeyPointLink);
     if (points.size() != 1) return {};
     return ModelKeyPoint{points[0].position, ModelGetBounds(model, kKeyPointBounds).radius};
 }

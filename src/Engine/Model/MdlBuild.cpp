@@ -40,8 +40,8 @@ uint32_t CenteredSlot(const ModelFileAnim& anim, const ModelFileGeometry& geomet
 void ResolveStage(ModelFileAnim& anim, const ModelFileGeometry& geometry, MdlStage& stage) {
     const uint32_t found = FindTrack(anim.textureAnims, stage.textureAnim);
     stage.transform = found ? found - 1 : 0;
+    // Negative sets stand for generated coordinates, which run from -1 to 1.
     if (stage.coordSet >= 0) return;
-    // Generated coordinates run from -1 to 1.
     if (found) {
         anim.textureAnims[stage.transform].flags |= kMdlTextureAnimCenters;
     } else {
@@ -135,6 +135,7 @@ void MakeClouds(CIModel& model) {
 void MakeCloth(CIModel& model) {
     for (const MdlCloth& desc : model.geometry->cloth) {
         GrClothDesc piece = desc;
+        // On purpose, only these devices get unit normals.
         if (!GrDeviceHasCaps(kGrCapsHardwareTransform)) piece.flags |= kGrClothUnitNormals;
         HGrCloth cloth = model.cloth.emplace_back(GrClothCreate(piece));
         GrClothSetConstraints(cloth, 0, desc.constraints.pairs, desc.constraints.lengths);
@@ -184,7 +185,7 @@ void MakeModel(CIModel& model) {
     model.model = GrModelCreate(parts);
     // The highest bits of a tag say what kind of model it is.
     constexpr uint32_t kFileTag = 0xF0000000, kCombinedTag = 0xE0000000;
-    const bool isCombined = model.geometry->name.empty();
+    const bool isCombined = model.geometry->name.empty();  // comes from no single file
     GrModelSetTag(model.model, FileNameGetId(model.anim->name.c_str()) | (isCombined ? kCombinedTag : kFileTag));
 }
 
@@ -210,6 +211,7 @@ void CloseAll(std::vector<Handle>& handles) {
     for (Handle handle : std::exchange(handles, {})) HandleClose(handle);
 }
 
+// `parent` is the model itself, or null while it has no meshes from which its children could emit particles.
 void BindChildren(CIModel& model, const CIModel* parent) {
     for (const ModelLinkState& link : model.links)
         for (HModel child : link.children) MdlBindEmitters(ModelGet(child), parent);
@@ -316,6 +318,7 @@ void MdlUnbuild(CIModel& model) {
     model.lod = model.clothDetail = 0;
     model.visibility = ~0u;
     model.isBuilt = model.isAnimated = model.hasParticles = model.hidesClouds = model.hidesMeshes = false;
+    // A model that is already there stays. Otherwise, it fades in again when its next materials are ready.
     if (model.presence == ModelPresence::kFadingIn) model.presence = ModelPresence::kWaiting;
 }
 
@@ -357,12 +360,12 @@ void MdlShowMesh(CIModel& model, uint32_t mesh) {
 }
 
 void MdlBindEmitters(CIModel& model, const CIModel* parent) {
-    std::vector<uint32_t> meshes;
-    if (parent && parent->isBuilt)
-        for (uint32_t i = 0; i < parent->geometry->meshes.size(); ++i) meshes.push_back(i);
     if (!model.isBuilt) return;
+    std::vector<uint32_t> allMeshes;
+    if (parent && parent->isBuilt)
+        for (uint32_t i = 0; i < parent->geometry->meshes.size(); ++i) allMeshes.push_back(i);
     for (const MdlEmitter& emitter : model.geometry->emitters)
         if (emitter.kind == GrEmitterKind::kModelSurface)
             GrCloudBindMesh(model.clouds[emitter.cloud].cloud, emitter.number, parent ? parent->model : nullptr,
-                            meshes);
+                            allMeshes);
 }

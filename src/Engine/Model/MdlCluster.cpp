@@ -11,20 +11,21 @@
 
 namespace {
 
-bool NamesSlot(const MdlMaterialBase& material) {
+// Whether the material can show textures of a single model, which clusters don't have.
+bool UsesSlot(const MdlMaterialBase& material) {
     return std::ranges::any_of(material.stages, [](const MdlStage& stage) { return stage.slot < kModelTextureSlots; });
 }
 
 // Returns true if the file can be a piece of a cluster. Clusters are drawn with a plain material of their own, so the
-// material of the file has to look the same.
+// material of the file has to look the same. A piece has one material, and one mesh with a single bone group.
 bool IsPiece(const ModelFileGeometry& geometry) {
     if (geometry.meshes.size() != 1 || geometry.meshes[0].groups.slotCounts.size() != 1 ||
         geometry.textureNames.empty() || geometry.materials.size() + geometry.shaderMaterials.size() != 1)
         return false;
-    if (geometry.materials.empty()) return !NamesSlot(geometry.shaderMaterials[0]);
+    if (geometry.materials.empty()) return !UsesSlot(geometry.shaderMaterials[0]);
     const MdlMaterial& material = geometry.materials[0];
     const uint32_t otherFlags = material.createFlags & ~uint32_t(kGrMaterialTwoSided);
-    if (NamesSlot(material) || otherFlags) return false;
+    if (UsesSlot(material) || otherFlags) return false;
     const MdlStage& stage = material.stages[0];
     const uint32_t otherStageFlags = stage.flags & ~uint32_t(kGrStageOpaque);
     return !otherStageFlags && stage.op == kGrBlendByAlpha;

@@ -10,7 +10,8 @@
 namespace {
 
 constexpr Vec3 kDown = {0, 0, 1};
-Vec3 HighAbove(const Vec3& point) { return {point.x, point.y, point.z - 12000}; }
+constexpr float kAboveAll = 12000;  // higher than any model
+Vec3 HighAbove(const Vec3& point) { return {point.x, point.y, point.z - kAboveAll}; }
 
 // The model's planes. While this object exists, the world stack has the model's matrix.
 class Planes {
@@ -59,7 +60,7 @@ uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDir
 }
 
 bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrGeosetSlot& slot) {
-    constexpr uint32_t kMostCorners = 65535;
+    constexpr uint32_t kMostCorners = 65535;  // divisible by 3, so no triangle is cut
     const Planes planes(model);
     Array<Vec3> found;
     if (HGrGeoset all = planes.Find(plane)) GrGeosetCollectTriangles(all, HighAbove(point), kDown, radius, found);

@@ -35,6 +35,7 @@ struct Shape {
 
 // Obstacles.
 
+// How far the point lies behind the plane.
 float Depth(const GrPlane& plane, const Vec3& p) { return -(plane.a * p.x + plane.b * p.y + plane.c * p.z + plane.d); }
 
 // Returns the part of a convex polygon that lies behind the plane.
@@ -165,9 +166,11 @@ public:
         if (kind == kObstacles || kind == kCollisionAndObstacles) AddObstacles();
         if (kind == kOutlines) AddOutlines();
         if (kind == kNormals) AddParts(MakeNormals, MdlBuiltIn::kWires);
+        // No material is missing here, but kMissing is the only one that shows the colours of vertices.
         if (kind == kBones) AddParts(MakeBoneColors, MdlBuiltIn::kMissing);
         if (kind == kBounds) AddBounds(m_model.anim->bounds[0]);
         if (kind == kBodyBounds) AddBounds(m_model.anim->bounds[1]);
+        // A tall pillar marks each model that has lights.
         if (kind == kLight && !m_model.geometry->lights.empty())
             Add(GrGeosetCreateCylinder({}, 5000, -5000, 100, kSides), GrMaterialCreateFromColor(0xA8FFFF00));
         if (kind == kSounds) AddSounds();
@@ -237,7 +240,7 @@ private:
     }
 
     void AddBounds(const ModelBounds& bounds) {
-        // Bounds are heights, but the z axis points down.
+        // Bounds are heights, but the z axis points down. What reaches below the position is cut off.
         float bottom = -std::max(bounds.bottom, 0.0f), top = -bounds.top;
         if (bounds.top < 0) {  // the model hangs below its position
             bottom = -bounds.top;

@@ -176,5 +176,5 @@ bool ModelAhead::Prepare(HModel handle, std::span<const uint32_t> files) {
     m_anim = body.anim;
     m_geometry = body.geometry;
     if (known) return MdlMakeGraphics(body);
-    return body.geometry->HasParts();  // if so, their graphics are the next step
+    return body.geometry->HasParts();  // true: the next call makes the graphics
 }
