@@ -34,9 +34,9 @@ void OnWholeSet(std::span<const uint32_t> words) {
     FrameBroadcast(Notice);
 }
 
-void OnHeroUnlock(uint32_t hero, uint32_t value, uint32_t modelFile, uint32_t secondFile, bool isQuiet) {
+void OnHeroUnlock(uint32_t hero, uint32_t value, uint32_t modelFile, uint32_t geometryFile, bool isQuiet) {
     State().heroes.Set(hero);
-    if (!isQuiet) FrameBroadcast(kAccountHeroUnlocked, {hero, value, modelFile, secondFile});
+    if (!isQuiet) FrameBroadcast(kAccountHeroUnlocked, {hero, value, modelFile, geometryFile});
 }
 
 void OnSkillUnlock(uint32_t skill, bool isQuiet) {
@@ -102,7 +102,7 @@ void AcctCliRegister() {
 
 void AcctCliGameEnd() {
     State().features.clear();
-    State().stagedUpgrades = {};
+    State().stagedUpgrades = {};  // an unfinished list
 }
 
 uint32_t AcctCliFeatureGetAmount(uint32_t feature) { return FeatureOf(feature).amount; }
@@ -118,6 +118,6 @@ const BitArray& AcctCliUpgradeUnlockBits() { return State().upgrades.unlocked; }
 bool AcctCliUpgradeListReady() { return State().hasUpgrades; }
 
 ItTexts AcctCliUpgradeDescribe(uint32_t upgrade, uint32_t flags) {
-    const auto* own = ServiceFind(State().upgrades.modifiers, upgrade);
-    return ItCliPvpUpgradeGetTexts(upgrade, flags, own ? *own : ConstItemPvpGetUpgrade(upgrade).modifiers);
+    const auto* unlocked = ServiceFind(State().upgrades.modifiers, upgrade);
+    return ItCliPvpUpgradeGetTexts(upgrade, flags, unlocked ? *unlocked : ConstItemPvpGetUpgrade(upgrade).modifiers);
 }

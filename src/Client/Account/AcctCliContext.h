@@ -25,7 +25,7 @@ struct StoredTemplate {
 struct AcctCliContext {
     struct Upgrades {
         BitArray unlocked;
-        // For each upgrade, the modifiers with which it was unlocked.
+        // Exactly the unlocked upgrades, each with its modifiers.
         std::map<uint32_t, std::vector<uint32_t>> modifiers;
     };
     struct TemplateStore {

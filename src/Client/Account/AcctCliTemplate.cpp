@@ -9,7 +9,7 @@ namespace {
 
 using enum TemplateError;
 
-constexpr size_t kLongestName = 259;
+constexpr size_t kLongestName = 259;  // 260 with the terminator
 
 AcctCliContext::TemplateStore& Store() { return AcctCliState::Get().store; }
 
@@ -46,7 +46,7 @@ Record* FindPath(const SlotTable<Record>& table, TemplateKind kind, const std::u
         [&](const Record& record) { return record.kind == kind && StrCmpIW(record.path.c_str(), path.c_str()) == 0; });
 }
 
-// The rules are in the comment at AcctCliTemplateFindNext.
+// The rules are in the comment at AcctCliTemplateFindNext. On purpose, only the first place where `text` occurs counts.
 bool Matches(std::u16string_view path, std::u16string_view text) {
     const size_t at = path.find(text);
     if (at == path.npos) return false;
@@ -156,6 +156,7 @@ TemplateError Save(std::u16string_view name, const Build& build, bool replaces) 
     return kNone;
 }
 
+// Saves the template under its new name, and then deletes the old file.
 template <class Build>
 TemplateError Rename(uint32_t id, std::u16string_view name) {
     Build build;
@@ -191,7 +192,7 @@ bool AcctCliTemplateIsLoaded(TemplateKind kind) { return Store().isLoaded[IndexO
 
 void AcctCliTemplateUnloadKind(TemplateKind kind) {
     for (uint32_t cursor = 0; const TemplateFolder* folder = Store().folders.Next(cursor);)
-        if (folder->kind == kind) Store().folders.Free(folder->id);
+        if (folder->kind == kind) Store().folders.Free(folder->id);  // there is no notice about folders
     for (uint32_t cursor = 0; const StoredTemplate* record = Store().templates.Next(cursor);)
         if (record->kind == kind) Forget(record->id);
     Store().isLoaded[IndexOf(kind)] = false;

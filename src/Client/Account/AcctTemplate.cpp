@@ -6,6 +6,7 @@
 #include "Base/rtl/BitStream.h"
 #include "Client/CharData.h"
 #include "Const/ConstChar.h"
+#include "Const/ConstColor.h"
 #include "Const/ConstItem.h"
 #include "Const/ConstSkill.h"
 
@@ -15,9 +16,11 @@ namespace {
 constexpr std::u16string_view kTemplateAlphabet = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
 // A code begins with its type. After types 14 and 15, a version follows. Older codes have no version: type 1 is
-// equipment, and any other type stands for skills.
+// equipment, and any other type stands for skills. On purpose, only AcctCliTemplateCheckCode tells these two apart:
+// AcctCliSkillsFromText and AcctCliEquipmentFromText try to read any older code.
 constexpr uint32_t kSkillType = 14, kEquipmentType = 15, kOldEquipmentType = 1, kVersion = 0;
-constexpr uint32_t kMostAttributes = 11, kDyes = 14, kUnusedDye = 1;
+constexpr uint32_t kMostAttributes = 11;
+constexpr uint32_t kUnusedDye = 1;  // 0 stands for no dye, and the colours begin at 2
 
 class CodeReader {
 public:
@@ -84,6 +87,7 @@ bool IsPlayable(const SkillTemplate& build) {
            std::ranges::all_of(build.skills, hasSkill);
 }
 
+// A code says how wide its ids are, by the number of bits beyond the least width (for professions, half of it).
 std::optional<SkillTemplate> ReadSkillTemplate(CodeReader& reader) {
     SkillTemplate build;
     const uint32_t professionBits = 2 * reader.Read(2) + 4;
@@ -110,7 +114,7 @@ std::optional<EquipmentTemplate> ReadEquipmentTemplate(CodeReader& reader) {
         item.id = reader.Read(itemBits);
         item.upgrades.resize(reader.Read(2));
         item.dye = reader.Read(4);
-        if (item.id >= kConstPvpItems || item.dye >= kDyes || item.dye == kUnusedDye) return {};
+        if (item.id >= kConstPvpItems || item.dye >= kConstDyes || item.dye == kUnusedDye) return {};
         for (uint32_t& upgrade : item.upgrades) {
             upgrade = reader.Read(upgradeBits);
             if (upgrade >= kConstPvpUpgrades) return {};

@@ -10,7 +10,7 @@
 namespace {
 
 using enum FriendType;
-using Name = GcText<20>;
+using Name = GcText<20>;  // cuts a name as the server's records do
 constexpr uint32_t kMostFriends = 0x1000;
 
 SlotTable<Friend> s_table;
@@ -63,7 +63,7 @@ void OnMap(const GcFriendValue& told) {
         return;
     }
     entry->map = told.value;
-    Change(*entry, entry->type, entry->status);
+    Change(*entry, entry->type, entry->status);  // only posts the notice
 }
 
 void OnStatus(const GcFriendStatus& told) {
@@ -124,7 +124,7 @@ void FriendApiStop() {
 
 void FriendListReset() {
     for (uint32_t cursor = 0; const Friend* entry = s_table.Next(cursor);) Remove(entry->index);
-    s_table.Clear();
+    s_table.Clear();  // makes the indices begin at 1 again
     s_earlyStatus = {};
     s_earlyMap = {};
 }
@@ -162,7 +162,7 @@ const Friend* FriendApiAdd(const char16_t* name, const char16_t* account, Friend
 void FriendApiRemove(uint32_t index) {
     const Friend& entry = FriendTableGet(index);
     if (IsLocal(entry.type)) return Remove(index);
-    GcFriendRequest(ServerType(kNone), entry.account.c_str());
+    GcFriendRequest(ServerType(kNone), entry.account.c_str());  // kNone removes the entry
 }
 
 void FriendApiSetType(uint32_t index, FriendType type) {
@@ -170,7 +170,7 @@ void FriendApiSetType(uint32_t index, FriendType type) {
     if (type == kIgnored) s_table.Get(index)->map = 0;
     if (!IsLocal(entry.type)) return GcFriendRequest(ServerType(type), entry.account.c_str());
     GcFriendRequestPair(ServerType(type), entry.name.c_str(), entry.account.c_str());
-    Remove(index);
+    Remove(index);  // the server's answer adds the player again
 }
 
 void FriendSetStatus(FriendStatus status) {

@@ -20,7 +20,7 @@ struct Friend {
     FriendStatus status;
     std::u16string account;  // the name that the server knows the entry by
     std::u16string name;     // the name to show: that of the current character
-    uint32_t map = 0;        // 0: not known
+    uint32_t map = 0;        // 0: not known; cleared when the player becomes ignored
     uint32_t index = 0;
 };
 

@@ -164,7 +164,7 @@ extern const GmTopic kGmHudTopic = {
             GmOn(kChCliHintEnded, [](uint32_t key) { GmViewSend(kGmHint, UiFrameQueueRemove, int32_t(key)); }),
             GmOn(kAccountHeroUnlocked,
                  [](const AcctHeroUnlocked& hero) {
-                     Announce({GmUnlock::kHero, hero.hero, hero.modelFile, hero.secondFile});
+                     Announce({GmUnlock::kHero, hero.hero, hero.modelFile, hero.geometryFile});
                  }),
             GmOn(
                 kAccountUpgradeUnlocked,
