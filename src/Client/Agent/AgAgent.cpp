@@ -26,7 +26,7 @@ AgAgent::AgAgent(AgView& view, const AgAgentState& state)
 
 void AgAgent::Enter() {
     AgLocation here = Position();
-    m_obstacleCells = m_cells = {};
+    m_obstacleCells = m_cells = {};  // a new grid doesn't list the agent yet
     UpdateCells(here);
     m_obstacleTime = m_contactTime = After(0);
     CheckApproachers(here);
@@ -105,7 +105,7 @@ void AgAgent::Steer(const AgLocation& point, Leg leg) {
     destination = point;
 
     Vec2 way = point.Place() - location.Place();
-    if (Vec2Dot(way, way) <= 1) {  // already there
+    if (Vec2Dot(way, way) <= 1) {  // already there: the move ends 1 ms later
         location = point;
         velocity = {};
         arrivalTime = After(1);
@@ -142,7 +142,7 @@ void AgAgent::StopAt(AgLocation where) {
     velocity = {};
     destination = goal = kAgNowhere;
     target = 0;
-    m_cellTime = m_obstacleTime = arrivalTime = 0;
+    m_cellTime = m_obstacleTime = arrivalTime = 0;  // m_contactTime may stay: standing agents touch nobody
     m_view.world.tracks.OnChange(*this, m_view);
 }
 
@@ -161,7 +161,7 @@ void AgAgent::Place(const AgLocation& where) {
     StopAt(where);
     UpdateCells(location);
     m_contactTime = 0;
-    CheckApproachers(location, Who::kAll);
+    CheckApproachers(location, Who::kAll);  // on purpose, also those that move away
     Schedule();
 }
 
@@ -217,7 +217,7 @@ void AgAgent::SetFacingByMode(Vec2 direction, uint32_t mode) {
 void AgAgent::SetSpeed(float newSpeed) {
     UpdateState();
     speed = newSpeed;
-    if (AgIsSomewhere(goal)) MoveToGoal(goal, target);
+    if (AgIsSomewhere(goal)) MoveToGoal(goal, target);  // continues at the new speed
 }
 
 void AgAgent::SetFlags(uint32_t newFlags) {
@@ -249,6 +249,7 @@ void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
     if (!withHeading) return;
     if (IsTurning()) StopTurn();
     SetHeading(twin.HeadingAt(Now()));
+    // A turn that began before the agent's spawn has no rate.
     if (goesOnUntil(twin.turnEndTime) && twin.m_turnRate > 0) Turn(twin.m_targetHeading, twin.m_turnRate);
 }
 

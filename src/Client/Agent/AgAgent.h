@@ -91,7 +91,7 @@ public:
     bool CanPass(const AgLocation& from, const AgLocation& to) const;  // false if it would touch something at once
 
 private:
-    AgLocation Extrapolate(uint32_t time) const;
+    AgLocation Extrapolate(uint32_t time) const;  // PositionAt, but a little short at the end of a leg
 
     void Fire() override;
     void Schedule();
@@ -117,7 +117,7 @@ private:
     void CheckApproachers(const AgLocation& here, Who who = Who::kClosing);
     const AgAgent* FindTouched(const AgLocation& here);
     void Touch(const AgLocation& here, const AgAgent& other);
-    void ExpectContact(float seconds);
+    void ExpectContact(float seconds);  // keeps an earlier m_contactTime; clear that first if the agent's way is new
     bool TakeDetour(const AgLocation& here, Vec2 center, float reachSquared);
     void GiveUp(const AgLocation& here);  // ends the move before the goal, and reports that
     float ContactDistanceSquared(const AgAgent& other) const;

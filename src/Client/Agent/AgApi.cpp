@@ -7,7 +7,8 @@
 namespace {
 
 constexpr float kWorldMargin = 1024;
-constexpr float kSlowestTurn = kAgPi / 100, kFastestTurn = 20 * kAgPi;  // radians per second
+// For the player's own turns, in radians per second. The server may turn agents more slowly.
+constexpr float kSlowestOwnTurn = kAgPi / 100, kFastestOwnTurn = 20 * kAgPi;
 
 AgAgent& Seen(AgentId id) { return AgGetWorld().client[id]; }
 
@@ -34,11 +35,11 @@ bool AgIsInsideWorld(Vec2 point) { return AgGetWorld().Clamp(point) == point; }
 
 void AgRemoveAllAgents(bool tells) {
     AgWorld& world = AgGetWorld();
-    if (tells) AgWorldAdvance(0);  // delivers what is queued
+    if (tells) AgWorldAdvance(0);  // delivers what is queued, while the agents still exist
     for (AgView* view : {&world.server, &world.client})
         for (AgentId id = AgentId(view->agents.size()); id--;)
             if (AgAgent* agent = view->Find(id)) agent->Remove();
-    if (tells) AgWorldAdvance(0);
+    if (tells) AgWorldAdvance(0);  // delivers the removals
 }
 
 void AgWorldAdvance(uint32_t elapsedMs) {
@@ -69,7 +70,7 @@ uint32_t AgGetAgentAllegiance(AgentId id) { return Seen(id).State().allegiance; 
 void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t parameter) {
     EdCheck(AgAgentExists(id) && AgIsInsideWorld(goal.Place()));
     AgGetWorld().tracks.TakeControl(id);
-    Seen(id).SetMoveStyle({speedFactor, facingMode % kAgFacingModes});
+    Seen(id).SetMoveStyle({speedFactor, facingMode % kAgFacingModes});  // on purpose, accepts modes that are too high
     Seen(id).MoveToGoal(goal, 0, parameter);
 }
 
@@ -81,7 +82,7 @@ void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode) {
 
 void AgAgentTurnTo(AgentId id, uint32_t parameter, float heading, float rate) {
     EdCheck(AgAgentExists(id) && AgIsHeading(heading) && rate > 0);
-    Seen(id).Turn(heading, std::clamp(rate, kSlowestTurn, kFastestTurn), parameter);
+    Seen(id).Turn(heading, std::clamp(rate, kSlowestOwnTurn, kFastestOwnTurn), parameter);
 }
 
 void AgAgentStopMove(AgentId id, uint32_t parameter) {
@@ -93,11 +94,11 @@ void AgAgentStopTurn(AgentId id, uint32_t parameter) {
 }
 
 void AgAgentRelease(AgentId id) {
-    const AgAgent& agent = Seen(id);  // fatal if there is no such agent
-    AgGetWorld().tracks.Release(agent.State().id);
+    Seen(id);  // fatal if there is no such agent
+    AgGetWorld().tracks.Release(id);
 }
 void AgResyncAll() { AgGetWorld().tracks.Resync(); }
-void AgRequestResync() { AgGetWorld().isResyncRequested = true; }
+void AgRequestResync() { AgGetWorld().hasOtherPaths = true; }
 
 void AgRegisterAgentKind(AgKind kind, AgKindCreator creator) {
     EdCheck(kind != AgKind::kNone && kind <= AgKind::kLast);

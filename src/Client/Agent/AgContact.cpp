@@ -46,7 +46,7 @@ float AgAgent::ContactDistanceSquared(const AgAgent& other) const {
 }
 
 bool AgAgent::UpdateCells(const AgLocation& here) {
-    float halfSize = kAgKindSpacing / 2 + radius;
+    float halfSize = kAgKindSpacing / 2 + radius;  // two agents whose squares don't meet can't touch
     AgMapCellRect cells = m_isRemoved ? AgMapCellRect{} : AgMapRectAround(here.Place(), halfSize);
     AgMapCellRect obstacleCells = flags & kAgNoObstacle ? AgMapCellRect{} : cells;
     bool hasChanged = m_view.obstacles.Move(id, m_obstacleCells, obstacleCells);
@@ -110,6 +110,7 @@ void AgAgent::Touch(const AgLocation& here, const AgAgent& other) {
         return StopAt(here);
     }
     if (!TakeDetour(here, other.Extrapolate(Now()).Place(), ContactDistanceSquared(other))) return GiveUp(here);
+    // On purpose in this order, although MoveToGoal updates the cells first. The reason isn't known.
     CheckObstacles(here);
     UpdateCells(here);
 }
@@ -126,6 +127,7 @@ bool AgAgent::CheckContacts(const AgLocation& here) {
 
 void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
     if (!(flags & kAgSolid)) return;
+    // m_obstacleCells is empty if the agent never stops others.
     for (AgentId otherId : m_view.everybody.Collect(m_obstacleCells)) {
         AgAgent& other = m_view[otherId];
         if (otherId == id || !other.IsMoving() || !(other.flags & kAgSolid)) continue;
@@ -157,7 +159,7 @@ bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared
     if (!AgIsInsideWorld(point.Place()) || !ground.IsOnPath(point) || !CanPass(here, point)) return false;
     AgLocation room[4];
     for (const AgLocation& corner : ground.Trace(here, step, room))
-        if (corner.plane != here.plane) return false;
+        if (corner.plane != here.plane) return false;  // `point` is only right on this plane
     Steer(point, Leg::kDetour);
     return true;
 }

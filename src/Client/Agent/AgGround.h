@@ -16,10 +16,11 @@ public:
     virtual ~AgGround() = default;
 
     virtual bool Contains(Vec2 point) { return AgIsInsideWorld(point); }
-    virtual bool IsOnPath(const AgLocation&) { return true; }
-    virtual bool IsNearPath(const AgLocation&) { return true; }
+    virtual bool IsOnPath(const AgLocation&) { return true; }    // agents can stand exactly there
+    virtual bool IsNearPath(const AgLocation&) { return true; }  // agents can stand there or close by
     // Returns the walking distance. Any result above `limit` means that the way is longer, or that there is none.
     virtual float Distance(const AgLocation& from, const AgLocation& to, float limit);
+    // Finds the first obstacle in the rectangle `within` that a moving agent touches.
     virtual AgObstacleHit Sweep(const AgLocation&, Vec2 /*velocity*/, float /*radius*/, Vec4 /*within*/) { return {}; }
 
     // FindPath and Trace write the corners of a way into `room`, as many as fit, and return the part of `room` that

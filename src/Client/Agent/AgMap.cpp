@@ -16,8 +16,8 @@ AgMapCellRect AgMapRectOver(Vec4 bounds) {
 }
 
 AgMapCellRect AgMapRectAround(Vec2 point, float halfSize) {
-    auto first = [](float coordinate) { return Cell(std::ceil(coordinate / kAgCellSize) - 1); };
-    return {first(point.x - halfSize), first(point.y - halfSize), CellAfter(point.x + halfSize),
+    auto firstTouched = [](float coordinate) { return Cell(std::ceil(coordinate / kAgCellSize) - 1); };
+    return {firstTouched(point.x - halfSize), firstTouched(point.y - halfSize), CellAfter(point.x + halfSize),
             CellAfter(point.y + halfSize)};
 }
 

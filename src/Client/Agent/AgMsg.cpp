@@ -11,7 +11,7 @@ using namespace MsgTable;
 constexpr uint16_t kTicksStayAway = 11, kTicksAreBack = 12;
 using Sends = SendTable<S<kTicksStayAway>, S<kTicksAreBack>>;
 
-constexpr float kSlowestTurn = 0.001f;          // radians per second
+constexpr float kSlowestServerTurn = 0.001f;    // radians per second
 constexpr uint32_t kLongestTickMs = 3'600'000;  // a limit, because repeating events fire many times in a long tick
 
 // The agent that a message is about, in the server view and in the client view. Both pointers are null if the message
@@ -30,6 +30,7 @@ public:
             change(*client);
         }
     }
+    // While the player controls the agent, only changes the server view.
     void ForBothUnlessLocal(auto change) const {
         if (!server) return;
         change(*server);
@@ -41,19 +42,19 @@ public:
 
 bool IsMeasure(float number) { return number >= 0 && IsSane(number); }
 
-bool IsSound(const AgAgentState& agent) {
+bool IsValid(const AgAgentState& agent) {
     auto isUnsetOrAhead = [](uint32_t time) { return !time || !TimeBefore()(time, AgGetServerTime()); };
-    bool walksSoundly =
+    bool isMoveValid =
         !agent.arrivalTime || (agent.style.IsValid() && IsSane(agent.velocity) && AgIsInsideWorld(agent.goal.Place()) &&
                                AgIsInsideWorld(agent.destination.Place()));
     return agent.id && AgIsInsideWorld(agent.location.Place()) && IsMeasure(agent.speed) &&
            IsMeasure(agent.innerRadius) && agent.innerRadius <= agent.radius && isUnsetOrAhead(agent.arrivalTime) &&
-           isUnsetOrAhead(agent.turnEndTime) && walksSoundly;
+           isUnsetOrAhead(agent.turnEndTime) && isMoveValid;
 }
 
 void OnTick(uint32_t elapsedMs) {
     AgGetWorld().Tick(elapsedMs);
-    AgGetWorld().notify.Fire();
+    AgGetWorld().notify.Fire();  // what the last handlers have posted
 }
 
 void OnSetClock(uint32_t now) { AgGetWorld().SetClock(now); }
@@ -107,7 +108,7 @@ void OnSpawn(const Spawn& told) {
     AgWorld& world = AgGetWorld();
     world.notify.FireAll();  // deletes the previous agent with this id, if its owner still has to be notified
     const AgKindCreator create = world.creators[told.kind];
-    if (!GameMsgRequire(IsSound(agent) && create && !world.server.FindEvenRemoved(told.id))) return;
+    if (!GameMsgRequire(IsValid(agent) && create && !world.server.FindEvenRemoved(told.id))) return;
     AgKindEntry owner = create(told.id, told.kindValue, told.allegiance);
     if (!GameMsgRequire(owner.handler)) return;
     world.Create(agent, owner);
@@ -129,7 +130,7 @@ void OnAnnounce(AgentId id, uint32_t flags) {
 
 void OnCheckPosition(AgentId id, uint32_t checksum) {
     Twins twins(id);
-    if (twins.server && twins.server->PositionChecksum() != checksum && !AgGetWorld().isResyncRequested)
+    if (twins.server && twins.server->PositionChecksum() != checksum && !AgGetWorld().hasOtherPaths)
         LogPrintf(kLogProblem, "Agent %u position out of sync with server", id);
 }
 
@@ -183,7 +184,7 @@ void OnStopTurn(AgentId id) {
 }
 
 void OnTurn(AgentId id, float heading, float rate) {
-    Twins twins(id, AgIsHeading(heading) && rate >= kSlowestTurn);
+    Twins twins(id, AgIsHeading(heading) && rate >= kSlowestServerTurn);
     twins.ForBothUnlessLocal([&](AgAgent& agent) { agent.Turn(heading, rate); });
 }
 

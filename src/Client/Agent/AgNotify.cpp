@@ -26,11 +26,11 @@ void AgNotify::Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* othe
 
 void AgNotify::Fire() {
     if (m_queue.empty() || std::exchange(m_isFiring, true)) return;
-    for (const AgNotifyRecord& record : std::exchange(m_queue, {})) {
-        m_entries[record.agent].handler(record);
-        if (record.code != AgNotifyCode::kRemoved) continue;
-        m_entries[record.agent] = {};
-        m_world.Delete(record.agent);
+    for (const AgNotifyRecord& notification : std::exchange(m_queue, {})) {
+        m_entries[notification.agent].handler(notification);
+        if (notification.code != AgNotifyCode::kRemoved) continue;
+        m_entries[notification.agent] = {};
+        m_world.Delete(notification.agent);
     }
     m_isFiring = false;
 }

@@ -19,6 +19,7 @@ void AgTimerEntry::Cancel() {
 }
 
 void AgTimer::SetClock(uint32_t now) {
+    // All times change by the same amount, so the queue stays in order.
     for (uint32_t i = 0; i < m_queue.Count(); ++i) m_queue[i]->m_node.priority.due += now - m_now;
     m_now = now;
 }

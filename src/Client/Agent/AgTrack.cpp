@@ -19,8 +19,8 @@ constexpr float kNearAgent = 300;
 
 constexpr int32_t kRepeatAfterMs = 2500;  // a repeated node is only recorded if the previous one is older than this
 constexpr int32_t kRenewAfterMs = 3333;   // a new node is always recorded if the previous one is older than this
-constexpr int32_t kKeepMs = 5000;
-constexpr size_t kMostNodes = 4096;
+constexpr int32_t kKeepMs = 5000;         // older nodes are dropped
+constexpr size_t kMostNodes = 4096;       // if a track has more, the older half is dropped
 
 int32_t MsFromTo(uint32_t from, uint32_t to) { return int32_t(to - from); }  // negative: `to` is earlier
 float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
@@ -39,7 +39,7 @@ bool IsNearLeg(const AgLocation& point, const AgLocation& from, const AgLocation
 }  // namespace
 
 AgLocation AgTracks::Node::At(uint32_t when, const Mark& next) const {
-    if (when == next.time) return next.location;
+    if (when == next.time) return next.location;  // which may be on another plane
     return AgLocationAt(location.Place() + velocity * (float(MsFromTo(time, when)) * 0.001f), location.plane);
 }
 
@@ -96,7 +96,8 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
             }
         };
 
-        // While no point is near, chooses the leg for the current time, or the one that is closest to it.
+        // While no point is near, chooses the leg for the current time, or the one that is closest to it. `closestTime`
+        // is the current time, or the end of the leg that is closest to it.
         uint32_t closestTime = MsFromTo(now, node.time) > 0   ? node.time
                                : MsFromTo(next.time, now) > 0 ? next.time
                                                               : now;
@@ -104,7 +105,7 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
         if (nearestSquared == kNoneNear && (!chosen || !isLegOver)) choose(node.At(closestTime, next));
 
         if (moves) {
-            float along = 0;
+            float along = 0;  // a very short leg counts as a point
             if (DistanceSquared(node.location.Place(), next.location.Place()) >= 1)
                 MathDistSqPointSegment2dT(position, node.location.Place(), next.location.Place(), along);
             uint32_t passingTime = node.time + uint32_t(std::llrint(float(MsFromTo(node.time, next.time)) * along));
@@ -114,7 +115,7 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
         } else {
             consider(node.location);
         }
-        bool isNearEnough = isStanding && nearestSquared < kNoneNear;
+        bool isNearEnough = isStanding && nearestSquared < kNoneNear;  // a follower that stands may stay there
         if (index == 0 || isNearEnough || MsFromTo(node.time, now) > kLeewayMs) break;
         next = node;
         --index;
@@ -161,13 +162,14 @@ void AgTracks::OnChange(const AgAgent& agent, const AgView& view) {
         return;
     }
     if (view.isClient) return track.Record(agent);
-    if (IsPredictionSound(track, agent)) return;
+    if (ConfirmPrediction(track, agent)) return;
+    // The server disagrees, so everybody is moved to where the server has them.
     Release(agent.State().id);
     track.Record(agent);
     Resync();
 }
 
-bool AgTracks::IsPredictionSound(Track& track, const AgAgent& serverAgent) const {
+bool AgTracks::ConfirmPrediction(Track& track, const AgAgent& serverAgent) const {
     const AgAgentState& state = serverAgent.State();
     if (serverAgent.IsMoving() && state.style.facingMode == kAgFaceCarried) return true;
     if (track.DropUntilNear(state.location)) return true;

@@ -54,7 +54,8 @@ private:
         bool DropUntilNear(const AgLocation& point);
     };
     void Follow(Track& track, AgAgent& agent);
-    bool IsPredictionSound(Track& track, const AgAgent& serverAgent) const;
+    // Returns false if the server contradicts the track. Otherwise drops what the server has passed.
+    bool ConfirmPrediction(Track& track, const AgAgent& serverAgent) const;
 
     AgWorld& m_world;
     std::vector<Track> m_tracks;  // by agent

@@ -42,7 +42,7 @@ void AgWorld::Create(AgAgentState state, AgKindEntry owner) {
     tracks.Add(state.id);
     notify.Register(state.id, owner);
     for (AgView* view : {&server, &client}) {
-        // Converts the times from the server view's clock.
+        // Converts the times from the server view's clock. On purpose, `stateTime` stays as it is.
         for (uint32_t* time : {&state.arrivalTime, &state.turnEndTime})
             if (*time) *time = AgEventTime(*time + view->timer.Now() - server.timer.Now());
         if (state.id >= view->agents.size()) view->agents.resize(state.id + 1);
@@ -60,7 +60,7 @@ void AgWorld::Delete(AgentId id) {
     }
     tracks.Forget(id);
     if (--agentCount) return;
-    // The world is empty, for example between two maps.
+    // The world is empty, for example between two maps. The next tick sets the other values of the pace.
     pace.remainder = 0;
     pace.wasStalled = false;
 }

@@ -75,7 +75,7 @@ void AgResyncAll();               // moves all agents to where the server has th
 void AgRequestResync();
 
 // Kinds of agents. Each kind has an owner, which keeps a record for each of its agents, and is notified of what happens
-// to them.
+// to them. Kinds 6 to 8 have no owner yet.
 enum class AgKind : uint32_t { kNone, kCharacter, kGadget, kPlainGadget, kItem, kActor, kLast = 8 };
 
 enum class AgNotifyCode : uint32_t {
