@@ -105,6 +105,7 @@ uint32_t ChCliAgentGetModelWord(AgentId agent);
 uint32_t ChCliAgentGetLevel(AgentId agent);
 const uint32_t* CharCliCharacterEnumCompositeData(AgentId agent, uint32_t& cursor);  // the visible composites of an NPC
 
+// How an agent stands to the player. This isn't the tag that AgGetAgentAllegiance returns.
 enum ChCliAllegiance : uint32_t {
     kAllegianceAlly = 1,
     kAllegianceAnimal,
@@ -122,7 +123,7 @@ AppearanceWord ChCliAgentGetAppearanceOverride(AgentId agent);
 uint32_t ChCliAgentGetItemWord(AgentId agent, uint32_t piece);    // the composite, with its tint in the upper 16 bits
 uint32_t ChCliAgentGetColourWord(AgentId agent, uint32_t piece);  // the piece's dye
 
-uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot);  // an index into kViewSlots
+uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot);  // numbered as in ChCliLooks.cpp
 uint32_t ChCliAgentGetBundle(AgentId agent);  // the item that the agent carries in both hands; 0: none
 constexpr UiEventCode<AgentId> kChCliAgentDressed{0x10000007};  // also posted by the views for each new character
 constexpr UiEventCode<ChCliAgentValue> kChCliBundleTaken{0x10000031};  // the value is the item
@@ -151,7 +152,7 @@ enum ChCliStatus : uint32_t {
     kStatusHolds = kStatusHeldObject | kStatusWeaponForm,
 };
 struct ChCliPoolValues {
-    float energy, energyLimit, health;
+    float energy, energyLimit, health;  // the limit may be lower than the maximum
 };
 ChCliPoolValues ChCliAgentGetPools(AgentId agent);  // at the current server time
 int32_t ChCliMoraleGet(AgentId agent);              // in percent

@@ -22,7 +22,7 @@ public:
     AttribRecord* operator->() const { return m_record; }
 
     uint32_t Request(uint32_t attribute, int32_t ranks, int32_t points);  // returns the id of the change
-    void RetireOldest();
+    void RetireOldest();  // undoes the oldest change: the result comes in messages of its own
     void Store(uint32_t attribute, uint32_t baseRank, uint32_t rank);
     void FitToProfessions();
 
@@ -130,7 +130,7 @@ void OnPoints(AgentId agent, uint32_t points) {
         change.points = std::max(change.points, -sheet->points);  // the points can't fall below 0
         sheet->points += change.points;
     }
-    FrameBroadcast(kChCliAttribPointsChanged, {agent, points});
+    FrameBroadcast(kChCliAttribPointsChanged, {agent, points});  // on purpose without the pending changes
 }
 
 void OnPointTotal(AgentId agent, uint32_t total) {
@@ -142,6 +142,7 @@ void OnPointTotal(AgentId agent, uint32_t total) {
 
 // `words` has all attributes, then their base ranks, then their ranks.
 void OnAllAttributes(AgentId agent, std::span<const uint32_t> words) {
+    constexpr uint32_t kHighestRank = 0xFF;  // with all bonuses; OnAttribute's message has a byte for it
     const size_t count = words.size() / 3;
     const auto attributes = words.first(count), baseRanks = words.subspan(count, count),
                ranks = words.subspan(2 * count, count);
@@ -150,7 +151,7 @@ void OnAllAttributes(AgentId agent, std::span<const uint32_t> words) {
     };
     Sheet sheet(agent);
     if (!GameMsgRequire(sheet && ChCliMap().professions.contains(agent) && areBelow(attributes, kConstAttributes) &&
-                        areBelow(baseRanks, kAttribMaxRank + 1) && areBelow(ranks, 256)))
+                        areBelow(baseRanks, kAttribMaxRank + 1) && areBelow(ranks, kHighestRank + 1)))
         return;
     while (!sheet->pending.empty()) sheet.RetireOldest();
     sheet->entries = {};

@@ -19,7 +19,7 @@ Entry* FindOrLog(const char* operation, AgentId agent, ChCliTable<Entry> BuffSta
 }
 
 void BuffSourceAdd(AgentId target, AgentId agent, uint32_t skill, uint32_t value, uint32_t buff) {
-    constexpr uint32_t kHighestCausedBuff = 0xFFFFFF;
+    constexpr uint32_t kHighestCausedBuff = 0xFFFFFF;  // the window of these effects adds them to its ids
     ChCliTable<BuffSourceEntry>& list = ChCliMap().buffs[agent].caused;
     if (list.contains(buff))
         return LogPrintf(kLogProblem, "BuffSourceAdd (agent %d, skill %d): BuffId exists on agent already", agent,
@@ -56,7 +56,7 @@ void BuffTargetAddTimed(AgentId agent, uint32_t skill, uint32_t value, uint32_t 
 void BuffTargetExtendTimed(AgentId agent, uint32_t value, uint32_t buff, float seconds) {
     BuffTargetEntry* entry =
         FindOrLog("BuffTargetExtendTimed", agent, &BuffState::suffered, buff, "BuffId not found for agent");
-    if (!entry || !GameMsgRequire(!entry->source)) return;
+    if (!entry || !GameMsgRequire(!entry->source)) return;  // only timed effects have no source
     entry->value = int32_t(value);
     entry->seconds = seconds;
     entry->startMs = TimeGetMs();

@@ -86,9 +86,9 @@ struct AttribRecord {
     int32_t points, pointTotal;
 };
 struct ProfessionRecord {
-    uint32_t primary = kConstProfessions, secondary = kConstProfessions;
+    uint32_t primary = kConstProfessions, secondary = kConstProfessions;  // 0: none; kConstProfessions: not known
     uint32_t secondaryBits = 0;
-    bool flag = false;
+    bool flag = false;  // sent by the server; nothing uses it yet
 };
 
 struct SkillBarSlot {
@@ -137,9 +137,9 @@ struct ChCliMapState {
 
     PlayerNumber ownPlayer = 0;
     CharAgent* own = nullptr;
-    uint32_t ownAllegiance = 0;
+    uint32_t ownAllegiance = 0;  // a tag, like AgGetAgentAllegiance
     std::u16string ownNameText;
-    AgLocation reportedLocation = kAgNowhere;  // where the character last stopped; not reported again
+    AgLocation reportedLocation = kAgNowhere;  // the last stop that was reported; the same place isn't reported twice
 
     // Values for the agents' views. Some messages only set a value here, and the next message uses it.
     bool isWithoutViews = false;  // events aren't passed on to the views
@@ -169,8 +169,8 @@ struct ChCliMapState {
     std::vector<ChCliReward> rewards;  // for the next completed mission
     std::optional<ChCliStatsRecord> stats;
     std::array<int32_t, kBalances> balances = {}, shownBalances = {};
-    bool isBalanceToShow = false;
-    uint32_t ownValue = 0, ownCampaign = 0, ownFlags = 0;
+    bool isBalanceToShow = false;                          // ShowBalances will soon update shownBalances
+    uint32_t ownValue = 0, ownCampaign = 0, ownFlags = 0;  // ownValue: see ChCliGetOwnValue
     bool hidesOwnTag = false;
     ChCliAreaCount areaCount = {};
     ChCliTable<ChCliTitleTrack> titleTracks;
@@ -206,11 +206,11 @@ struct ChCliContext {
     ChCliContext();
 
     std::unique_ptr<ChCliMapState> map = std::make_unique<ChCliMapState>();
-    ChCliTable<CharAgent> records;  // destroyed with their agents
+    ChCliTable<CharAgent> records;  // the characters, by agent; destroyed with their agents
 
     ChCliDeeds deeds;
     ChCliTable<ChCliTitleName> titleNames;
-    std::array<uint32_t, 4> standingMax = {};
+    std::array<uint32_t, 4> standingMax = {};  // of standings 1 to 4
     AgentId vendor = 0;
     bool isVendorNew = false;  // no window has been opened for this vendor yet
 };

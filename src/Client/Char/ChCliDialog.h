@@ -11,7 +11,7 @@ struct ChCliAgentLine {
     CodedString text;
     CodedString tag;  // shown in place of the sender's name; null or empty: the name is shown
     AgentId sender;
-    bool isShownElsewhere = false;  // true: the line gets no speech bubble
+    bool isShownElsewhere = false;  // in a dialogue with portraits, so it gets no speech bubble
 };
 struct ChCliNamedLine {
     uint32_t channel;
@@ -50,7 +50,7 @@ void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t val
 struct ChCliBlurb {
     AgentId speaker;
     CodedString name, text;
-    bool isSecondSpeaker;
+    bool isSecondSpeaker;  // of the two who talk to each other
 };
 struct ChCliHint {
     static constexpr uint32_t kClientsOwn = 0x10000000;  // set in the keys of the client's own hints
@@ -157,7 +157,7 @@ struct ChCliVendor {
     uint32_t kind;
     AgentId target;  // the vendor's agent
     uint32_t value;
-    bool isTargetNew;
+    bool isTargetNew;  // the first window since the player turned to this vendor
     // Each kind of vendor uses only some of the members below.
     std::array<uint32_t, 3> numbers;
     ChCliList list;

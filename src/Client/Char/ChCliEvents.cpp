@@ -38,7 +38,7 @@ enum class Event : uint32_t {
     kAnimateLooping = 28,
     kGlow = 29,
     kGuild = 30,
-    kGuildAgain = 31,
+    kGuildRefresh = 31,
     kFullHealth = 32,
     kStumble = 35,
     kLevel = 36,
@@ -56,12 +56,13 @@ enum class Event : uint32_t {
     kCastEnds = 58,
     kCastInterrupted = 59,
     kCast = 60,
-    kCreated = 64,
+    kCreated = 64,  // see ChCliGetCreatedAgent
     kTeamColor = 65,
     kSpecialIdle = 66,
 };
 
 // Events that come with a float, which is mostly a fraction of the agent's maximum energy or health.
+// Those whose names begin with kShown are only shown, and change nothing.
 enum class Amount : uint32_t {
     kDamage = 16,
     kCriticalDamage = 17,
@@ -79,9 +80,10 @@ enum class Amount : uint32_t {
     kKnockDown = 63,
 };
 
-constexpr uint32_t kViewsOff = 0x2;  // in message 91: events aren't passed on to the agents' views
+constexpr uint32_t kViewsOff = 0x2;  // in message 91: the agents' views get no numbered events
 constexpr uint32_t kAnimationLoops = 0x10;
 constexpr uint32_t kSpecialIdles = 6;
+constexpr uint32_t kTeams = 7;
 constexpr float kStumbleSeconds = 0.4f;
 
 bool IsValid(Event event, AgentId agent, uint32_t other, uint32_t value) {
@@ -102,7 +104,7 @@ bool IsValid(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kColourWord: return other < kChCliPieces;
         case Event::kEnergyMax:
         case Event::kHealthMax: return agent && value;
-        case Event::kTeamColor: return agent && value < 8;
+        case Event::kTeamColor: return agent && value <= kTeams;
         case Event::kFullHealth: return agent;
         case Event::kSpecialIdle: return agent && value <= kSpecialIdles;
         default: return true;
@@ -123,7 +125,7 @@ bool IsValid(Amount kind, float amount) {
 
 void AgentPoolsUpdate(AgentPools& pools, Event event, uint32_t value) {
     const uint32_t now = AgGetServerTime();
-    const bool isAlive = !(pools.status & kStatusDead);
+    const bool isAlive = !(pools.status & kStatusDead);  // the pools of the dead stay empty when a maximum rises
     if (event == Event::kFullHealth) {
         RegenPoolSetRate(pools.health, now, 0);
         RegenPoolSetFraction(pools.health, now, 1);
@@ -143,7 +145,7 @@ void AgentPoolsChange(AgentPools& pools, Amount kind, float fraction) {
         RegenPoolSetFrom(pool, now, base, fraction * pool.maximum, kStopsAt0);
     };
     switch (kind) {
-        case Amount::kDamage:
+        case Amount::kDamage:  // on purpose without kCriticalDamage; the reason isn't known
         case Amount::kHealthChange: add(pools.health, at(pools.health)); break;
         case Amount::kEnergyChange:
         case Amount::kEnergySpent:  // energy above the limit is lost
@@ -232,12 +234,12 @@ void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kHideMarkers: return views.AvHideMarkers(agent);
         case Event::kGlow: return views.AvSetGlow(agent, value);
         case Event::kGuild: return views.AvSetGuild(agent, value);
-        case Event::kGuildAgain: return views.AvRefreshGuild(agent, value);
+        case Event::kGuildRefresh: return views.AvRefreshGuild(agent, value);
         case Event::kTeamColor: return views.AvSetTeamColor(agent, value);
         case Event::kSpecialIdle: return views.AvSetSpecialIdle(agent, value);
         case Event::kLevel: map.agents[agent].level = value; return views.AvSetLevel(agent, value);
         case Event::kLevelUp:
-            HeroSetLevel(agent, value);
+            HeroSetLevel(agent, value);  // on purpose not for kLevel
             map.agents[agent].level = value;
             return views.AvShowLevelUp(agent, value);
         default: return;
@@ -278,6 +280,7 @@ void OnEventOfTwo(uint32_t number, AgentId agent, uint32_t other, uint32_t value
     if (CharAgent* character = CharAgentFind(agent)) CharAgentSetValue(*character, event, other, value);
     if (event == Event::kNextSkill) map.nextSkill = value;
     if (event == Event::kCreated) map.createdAgent = agent;
+    // On purpose, the values that Show stores are lost without views, too, such as the agent's level.
     if (!map.isWithoutViews) Show(event, agent, other, value);
 }
 

@@ -9,9 +9,10 @@
 namespace {
 
 using namespace MsgTable;
-using Five = std::span<const uint32_t, kChCliPieces>;
+using PieceWords = std::span<const uint32_t, kChCliPieces>;
 
 constexpr size_t kLongestName = 19;
+constexpr AgentId kNoAgent = 0;
 
 HeroData* DataOrLog(const char* operation, uint32_t hero) {
     HeroData* data = ServiceFind(ChCliMap().heroPool, hero);
@@ -28,13 +29,13 @@ void HeroDataAdd(const HeroData& data) {
 
 void OnHero(uint32_t hero, uint32_t level, uint32_t primary, uint32_t secondary, uint32_t modelFile, uint32_t skinFile,
             bool isFemale, bool isDisabled) {
-    HeroDataAdd({hero, 0, level, primary, secondary, modelFile, skinFile, isFemale, isDisabled});
+    HeroDataAdd({hero, kNoAgent, level, primary, secondary, modelFile, skinFile, isFemale, isDisabled});
 }
 
 void OnMercenary(uint32_t hero, uint32_t level, uint32_t primary, uint32_t secondary, uint32_t modelFile,
-                 uint32_t skinFile, bool isFemale, bool isDisabled, AppearanceWord appearance, Five items, Five colours,
-                 std::u16string_view name) {
-    HeroData data = {hero, 0, level, primary, secondary, modelFile, skinFile, isFemale, isDisabled, appearance};
+                 uint32_t skinFile, bool isFemale, bool isDisabled, AppearanceWord appearance, PieceWords items,
+                 PieceWords colours, std::u16string_view name) {
+    HeroData data = {hero, kNoAgent, level, primary, secondary, modelFile, skinFile, isFemale, isDisabled, appearance};
     std::ranges::copy(items, data.itemWords.begin());
     std::ranges::copy(colours, data.colourWords.begin());
     if (appearance) data.name = name.substr(0, kLongestName);
@@ -78,7 +79,7 @@ void HeroDeactivate(AgentId agent) {
     const auto gone = ChCliMap().heroes.extract(agent);
     if (!gone) return LogPrintf(kLogProblem, "HeroDeactivate (agent %d): Hero not activated", agent);
     HeroData& data = ChCliMap().heroPool[gone.mapped().hero];
-    if (data.agent == agent) data.agent = 0;  // otherwise, the hero is already back as another agent
+    if (data.agent == agent) data.agent = kNoAgent;  // otherwise, the hero is already back as another agent
     FrameBroadcast(kChCliHeroDeactivated, gone.mapped());
 }
 
@@ -99,9 +100,9 @@ void OnPartyFlag(Vec2 point, uint32_t plane) {
 // Changes a hero or a pet. The messages about behaviour and targets are the same for both, so each handler tries both
 // tables.
 template <class Record>
-void Change(auto& records, AgentId agent, uint32_t Record::*value, uint32_t now, const auto& notice) {
+void Change(auto& records, AgentId agent, uint32_t Record::*member, uint32_t value, const auto& notice) {
     if (Record* record = ServiceFind(records, agent)) {
-        record->*value = now;
+        record->*member = value;
         FrameBroadcast(notice, *record);
     }
 }
@@ -227,7 +228,7 @@ void ChCliHeroLookSet(uint32_t hero, uint32_t chatter) {
 }
 
 void ChCliHeroLookClear(uint32_t hero) {
-    HeroDisable(hero);
+    HeroDisable(hero);  // until the server enables the hero again
     HeroAppearanceSet(hero, 0);
     ChCliHeroDeactivate(hero);
     CharMsgSend<89>(hero, 0);

@@ -110,11 +110,11 @@ void OnWorldEffect(Vec2 point, uint32_t plane, uint32_t effect, uint32_t other, 
     Views().AvQueueCharEffect(0, AvEffect::InWorld{AgLocationAt(point, plane), effect, other, scale, team});
 }
 
-using Five = std::span<const uint32_t, kChCliPieces>;
-void OnMannequin(uint32_t mannequin, AppearanceWord appearance, uint32_t count, Five composites, Five dyes,
-                 Five colours) {
+using PieceWords = std::span<const uint32_t, kChCliPieces>;
+void OnMannequin(uint32_t mannequin, AppearanceWord appearance, uint32_t count, PieceWords composites, PieceWords dyes,
+                 PieceWords tints) {
     AvMannequinItem items[kChCliPieces];
-    for (uint32_t i = 0; i < count; ++i) items[i] = {composites[i], dyes[i], colours[i]};
+    for (uint32_t i = 0; i < count; ++i) items[i] = {composites[i], dyes[i], tints[i]};
     Views().AvMannequinSet(mannequin, appearance, {items, count});
 }
 
@@ -137,7 +137,8 @@ void OnWorldSound(Vec2 point, uint32_t plane, uint32_t file) {
     std::vector<Owned<HSound>>& sounds = ChCliMap().sounds;
     std::erase_if(sounds, [](HSound sound) { return !SndIsActive(sound); });
     if (!GameMsgRequire(HasRoom(sounds, kMostSounds))) return;
-    const Vec3 place = {point.x, point.y, MapGetAltitude(AgLocationAt(point, plane), 1)};
+    constexpr float kRadius = 1;
+    const Vec3 place = {point.x, point.y, MapGetAltitude(AgLocationAt(point, plane), kRadius)};
     if (HSound sound = SndPlay3d(FileIdToName(file), kSndChannelWorld, place)) sounds.emplace_back(sound);
 }
 
@@ -151,7 +152,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<72, OnCapeShown, Agent, U8>,
     R<92, OnIndicator, Id, Agent, Below<4, U32>>,
     R<106, OnFileNeeded, U32>,
-    R<109, OnEquipment, Agent, Times<2, U32>>,
+    R<109, OnEquipment, Agent, Times<2, U32>>,  // only what is in the hands
     R<110, OnEquipment, Agent, Times<kEquipSlots, U32>>,
     R<111, OnEquipSlot, Agent, Below<kEquipSlots, U32>, U32>,
     R<135, OnMannequin, Mannequin, Looks, Below<kChCliPieces + 1, U32>, Times<5, U32>, Times<5, U16>, Times<5, U8>>,
