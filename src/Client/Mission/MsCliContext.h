@@ -125,7 +125,7 @@ struct MsFeats {
 
 struct MsTournaments {
     struct List {
-        MsStamp fetched;
+        MsStamp fetched;  // or requested
         uint32_t version = 0;
         std::vector<MsTournamentRow> rows;
     };
@@ -198,7 +198,7 @@ void MsCliListsJoin();
 void MsCliTournJoin();
 void MsCliManJoin();
 
-void MsCliConnect(const MsConnection& connection, bool notifies);
+void MsCliConnect(const MsConnection& connection, bool notifies = true);  // for `notifies`, see MsConnecting
 void MsCliSendReady();
 
 // Reads the reconnect record: the connection, and the character that it is for.

@@ -28,7 +28,7 @@ struct Item {
     uint16_t id, dye;
     uint8_t tint;  // since version 6
 };
-struct Header3 {
+struct Header3 {  // of version 3, the oldest that can be read
     uint16_t version;
     uint16_t map;
     uint32_t serverValue;
@@ -52,11 +52,11 @@ bool Split(ByteCursor bytes, size_t itemSize, AnyHeader& header, ByteCursor& ite
            ByteCursorTakeBytes(bytes, header.itemCount * itemSize, items);
 }
 
-bool From3(ByteCursor bytes, void* isOutdated, Array<uint8_t>& out) {
-    if (isOutdated) *static_cast<bool*>(isOutdated) = true;
+bool From3(ByteCursor bytes, void* lacksCampaign, Array<uint8_t>& out) {
+    if (lacksCampaign) *static_cast<bool*>(lacksCampaign) = true;
     Header3 old;
     ByteCursor items;
-    // An old record without items is shorter than a new header, and isn't accepted.
+    // On purpose: an old record without items, which is shorter than a new header, isn't accepted.
     if (bytes.size() < sizeof(Header) || !Split(bytes, kOldItemSize, old, items)) return false;
     const uint32_t profession = CharDataUnpackField(kAppearanceProfession, old.appearance);
     Append(out, Header{.version = 4,
@@ -95,9 +95,7 @@ bool From5(ByteCursor bytes, void*, Array<uint8_t>& out) {
     return true;
 }
 
-bool Forgotten(ByteCursor, void*, Array<uint8_t>&) { return false; }
-
-constexpr UpgradeStep kSteps[kVersion] = {Forgotten, Forgotten, Forgotten, From3, From4, From5};
+constexpr UpgradeStep kSteps[kVersion] = {nullptr, nullptr, nullptr, From3, From4, From5};
 
 }  // namespace
 
@@ -119,16 +117,15 @@ std::vector<uint8_t> MsCliSummaryWrite(const MsSummary& summary) {
     return {out.begin(), out.end()};
 }
 
-std::optional<MsSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* isOutdated) {
-    if (isOutdated) *isOutdated = false;
+std::optional<MsSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* lacksCampaign) {
+    if (lacksCampaign) *lacksCampaign = false;
     uint16_t version;
     if (ByteCursor first = bytes; !ByteCursorTake(first, version) || version > kVersion) return {};
     Array<uint8_t> current;
     Header header;
     ByteCursor items;
-    if (UpgradeChainApply(bytes, version, kVersion, kSteps, isOutdated, current) != kVersion ||
-        !Split(current, sizeof(Item), header, items))
-        return {};
+    const uint32_t reached = UpgradeChainApply(bytes, version, kVersion, kSteps, lacksCampaign, current);
+    if (reached != kVersion || !Split(current, sizeof(Item), header, items)) return {};
     MsSummary summary = {.map = header.map,
                          .serverValue = header.serverValue,
                          .appearance = header.appearance,

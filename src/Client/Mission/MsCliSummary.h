@@ -30,5 +30,5 @@ struct MsSummary {
 
 // Numbers that are too large for their fields are truncated.
 std::vector<uint8_t> MsCliSummaryWrite(const MsSummary& summary);
-// Also reads older versions. `isOutdated` says whether the version had no campaign yet.
-std::optional<MsSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* isOutdated = nullptr);
+// Also reads older versions. `lacksCampaign` is set for a version without a campaign, which is then guessed.
+std::optional<MsSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* lacksCampaign = nullptr);

@@ -10,15 +10,19 @@ using Date = MsTournaments::Date;
 template <size_t N>
 using Numbers = std::span<const uint32_t, N>;
 
-constexpr uint32_t kAskAgainMs = 2000, kVersionGoodMs = 60'000;
+constexpr uint32_t kAskAgainMs = 2000;
+// A request names the version of the rows that the client has. Older rows are requested as if there were none.
+constexpr uint32_t kVersionGoodMs = 60'000;
 constexpr uint32_t kLastState = 5;
 
 MsTournaments& Store() { return MsCliVisit().tournaments; }
 
-// Finds the tournament among those of the player's party. `list` 0: any list.
-Date* FindDate(uint32_t tournament, uint32_t list = 0) {
+constexpr uint32_t kAnyList = 0;
+
+// Finds the tournament among those of the player's party.
+Date* FindDate(uint32_t tournament, uint32_t list = kAnyList) {
     for (Date& date : Store().schedule)
-        if (date.tournament == tournament && (!list || date.list == list)) return &date;
+        if (date.tournament == tournament && (list == kAnyList || date.list == list)) return &date;
     return nullptr;
 }
 
@@ -40,7 +44,7 @@ void TellSchedule() {
 void OnTableBegins() {
     if (!GameMsgRequire(!Store().coming)) return;
     Store().coming.emplace();
-    Store().schedule.clear();
+    Store().schedule.clear();  // the server sends the schedule again, too
 }
 
 void OnTableComplete() {
@@ -51,9 +55,10 @@ void OnTableComplete() {
     MsCliTournRemind();
 }
 
+// Parameters without a known meaning are named by their width: `bytes`, `shorts` and words.
 template <bool Replaces>
 void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, uint32_t serverNow, Numbers<3> times,
-                  Numbers<5> bytes, Numbers<5> halves, uint32_t word, Numbers<2> pair, uint32_t lastWord,
+                  Numbers<5> bytes, Numbers<5> shorts, uint32_t word, Numbers<2> pair, uint32_t lastWord,
                   uint32_t state) {
     const uint32_t prizeText = pair[0];
     MsTournaments::Table& table = Store().Receiving();
@@ -70,9 +75,9 @@ void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, u
                   .start = times[2],
                   .partySizes = {bytes[0], bytes[1]},
                   .rounds = {bytes[2], bytes[3], bytes[4]},
-                  .values = {halves[0], halves[1], halves[2], halves[3], halves[4], word, pair[1], prizeText, lastWord},
+                  .values = {shorts[0], shorts[1], shorts[2], shorts[3], shorts[4], word, pair[1], prizeText, lastWord},
                   .state = state,
-                  .base = TimeGetSeconds() - serverNow}};
+                  .base = TimeGetSeconds() - serverNow}};  // the server's times count from here
     TellTable();
     MsCliTournRemind();
 }
@@ -84,7 +89,7 @@ void OnDate(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* 
 }
 
 void OnDateChanged(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* name) {
-    Date* date = FindDate(tournament);
+    Date* date = FindDate(tournament);  // in any list, as the list may be what has changed
     if (!date) return;
     *date = {tournament, list, state, GcText<32>(name).text};
     TellSchedule();
@@ -100,7 +105,7 @@ void OnDateRemoved(uint32_t tournament, uint32_t list) {
 
 void OnTournamentRemoved(uint32_t id) {
     if (!GameMsgRequire(Store().Receiving().contains(id))) return;
-    OnDateRemoved(id, 0);
+    OnDateRemoved(id, kAnyList);
     Store().Receiving().erase(id);
     TellTable();
 }
@@ -109,13 +114,13 @@ void OnListsRemoved(uint32_t id) {
     MsTournaments::Entry* entry = ServiceFind(Store().Receiving(), id);
     if (!GameMsgRequire(entry)) return;
     entry->lists.clear();
-    OnDateRemoved(id, 0);
+    OnDateRemoved(id, kAnyList);
     TellTable();
-    MsCliTournRemind();
+    MsCliTournRemind();  // also if the schedule hasn't changed
 }
 
 void OnRow(uint32_t id, const char16_t* name, const char16_t* tag, uint32_t opponent, Numbers<4> bytes,
-           Numbers<2> halves, Numbers<4> groupBytes, Numbers<2> groupHalves, Numbers<3> words, uint32_t state) {
+           Numbers<2> shorts, Numbers<4> groupBytes, Numbers<2> groupShorts, Numbers<3> words, uint32_t state) {
     constexpr uint32_t kNobody = 0xFFFF;
     auto& rows = Store().comingRows;
     if (!GameMsgRequire(HasRoom(rows))) return;
@@ -124,21 +129,22 @@ void OnRow(uint32_t id, const char16_t* name, const char16_t* tag, uint32_t oppo
          .name = GcText<32>(name).text,
          .tag = GcText<5>(tag).text,
          .opponent = opponent == kNobody ? -1 : int32_t(opponent),
-         .values = {bytes[0], bytes[1], bytes[2], bytes[3], halves[1], halves[0]},
-         .groupValues = {groupBytes[0], groupBytes[1], groupBytes[2], groupBytes[3], groupHalves[1], groupHalves[0]},
+         // The server sends the points before the tie-break.
+         .values = {bytes[0], bytes[1], bytes[2], bytes[3], shorts[1], shorts[0]},
+         .groupValues = {groupBytes[0], groupBytes[1], groupBytes[2], groupBytes[3], groupShorts[1], groupShorts[0]},
          .words = {words[0], words[1], words[2]},
          .position = uint32_t(rows.size() + 1),
          .state = state});
 }
 
-void OnRowsComplete(uint32_t id, uint32_t index, uint32_t version) {
+void OnRowsComplete(uint32_t id, uint32_t list, uint32_t version) {
     std::vector<MsTournamentRow> rows = std::exchange(Store().comingRows, {});
     MsTournaments::Entry* entry = ServiceFind(Store().Receiving(), id);
     if (!entry) return;
-    MsTournaments::List& list = entry->lists[index];
-    list = {.version = version, .rows = std::move(rows)};
-    list.fetched.Touch();
-    FrameBroadcast(kMsTournamentRowsArrived, {id, index});
+    MsTournaments::List& received = entry->lists[list];
+    received = {.version = version, .rows = std::move(rows)};
+    received.fetched.Touch();
+    FrameBroadcast(kMsTournamentRowsArrived, {id, list});
 }
 
 template <uint16_t Id, bool Replaces>
@@ -190,7 +196,7 @@ std::pair<TextId, uint32_t> CallToRound(const Date& date) {
 }
 
 // Composes the reminder. Its text is null if the tournament's state needs none.
-MsReminder Word(const MsTournament& tournament, const Date& date) {
+MsReminder Compose(const MsTournament& tournament, const Date& date) {
     const ConstRounds& rounds = tournament.rounds;
     const CodedString name = TextEncodeId(tournament.name), round = ConstTournamentFormatRound(rounds);
     switch (tournament.state) {
@@ -230,7 +236,7 @@ void MsCliTournRemind() {
         if (!date || !IsStillIn(*date) || !IsPlayedFrom(tournament, mapType)) continue;
         const bool isSooner = !next.text || left < next.secondsLeft;
         if (!isSooner) continue;
-        if (const MsReminder reminder = Word(tournament, *date); reminder.text)
+        if (const MsReminder reminder = Compose(tournament, *date); reminder.text)
             next = {reminder.text, reminder.buttons, id, left};
     }
     const bool wasReminding = store.isReminding;
@@ -258,14 +264,14 @@ uint32_t MsCliTournamentGetScheduleKind(uint32_t id) {
     return date ? date->list : 0;
 }
 
-bool MsCliTournRequestRows(uint32_t id, uint32_t index) {
+bool MsCliTournRequestRows(uint32_t id, uint32_t list) {
     MsTournaments::Entry* entry = ServiceFind(Store().shown, id);
     if (!entry) return false;
-    MsTournaments::List& list = entry->lists[index];
-    if (list.fetched.IsYoungerThan(kAskAgainMs)) return true;
-    const bool isVersionGood = list.fetched.IsYoungerThan(kVersionGoodMs + 1);  // still good when exactly this old
-    MsMsgSend<kMsSendListParties>(id, index, isVersionGood ? list.version : 0);
-    list.fetched.Touch();
+    MsTournaments::List& known = entry->lists[list];
+    if (known.fetched.IsYoungerThan(kAskAgainMs)) return true;
+    const bool isVersionGood = known.fetched.IsYoungerThan(kVersionGoodMs + 1);  // still good when exactly this old
+    MsMsgSend<kMsSendListParties>(id, list, isVersionGood ? known.version : 0);
+    known.fetched.Touch();
     return true;
 }
 

@@ -10,6 +10,7 @@ namespace {
 
 constexpr uint32_t kNoSuchPlace = 20;  // a result of the login server
 constexpr uint32_t kRequestKindHome = 1;
+constexpr uint32_t kAnyLanguage = uint32_t(-1);
 
 bool IsField(uint32_t map) { return MapTypeIsField(ConstMissionGet(map).type); }
 
@@ -17,6 +18,7 @@ void Request(const MsTicketRequest& request) {
     MsCliContext& context = MsCliState::Get();
     context.visit.travel.waitsForTicket = true;
     context.request = request;
+    // Despite its name, GcGameServerTicketAgain doesn't repeat anything.
     if (request.shape == MsTicketRequest::kWithoutMap) return GcGameServerTicketAgain();
     GcTicketRequest ticket = request.ticket;
     ticket.character = context.visit.characterName;
@@ -52,11 +54,10 @@ void OnTicket(const GcTicket& ticket) {
     }
     if (result == 0)
         MsCliConnect({ticket.connectionValue, ticket.mapId, IsField(ticket.mapId), ticket.address, ticket.key,
-                      request.isReturning},
-                     true);
+                      request.isReturning});
     else if (result == kNoSuchPlace && hadDestination)
         MsCliRedirect(kRequestKindHome, 0);  // has no destination, so it isn't tried twice
-    else if (result != kGcCancelled)
+    else if (result != kGcCancelled)         // the player knows about a cancelled journey
         FrameBroadcast(kMsTravelEnded, {result, ticket.address, ticket.district});
 }
 
@@ -65,7 +66,7 @@ void OnConnected(const GcGameConnection& connection) {
     travel.waitsForConnection = travel.hasCancelledConnection = false;
     if (connection.result == 0) JoinGame();
     FrameBroadcast(kMsTravelEnded, {connection.result, connection.address, 0});
-    if (const auto transfer = std::exchange(travel.deferred, {})) return MsCliConnect(*transfer, true);
+    if (const auto transfer = std::exchange(travel.deferred, {})) return MsCliConnect(*transfer);
     travel.hasAnswer = connection.result == 0;
     MsCliSendReady();
 }
@@ -101,7 +102,7 @@ void OnTransfer(std::span<const uint8_t, 24> address, uint32_t value, uint32_t r
     if (MsTravel& travel = MsCliVisit().travel; travel.waitsForConnection)
         travel.deferred = transfer;
     else
-        MsCliConnect(transfer, true);
+        MsCliConnect(transfer);
 }
 
 void OnSentAway(uint32_t map) {
@@ -140,8 +141,11 @@ uint32_t MsCliRequestKindForMap(uint32_t map, bool isField) {
     };
     // By MapType. The login server defines the kinds of requests.
     constexpr Kinds kByType[kMapTypes] = {
-        {5, 6}, {5, 6}, {kNo, 1}, {kNo, 10}, {2, kNo}, {3, 4},   {5, 6},     {5, 6},   {3, 4},    {3, 4},    {3, kNo},
-        {3, 4}, {7, 8}, {0, kNo}, {kNo, 1},  {5, kNo}, {kNo, 6}, {kNo, kNo}, {kNo, 1}, {15, kNo}, {kNo, 16}, {kNo, kNo},
+        {5, 6},    {5, 6},     {kNo, 1},   {kNo, 10}, {2, kNo},   // 0 to 4
+        {3, 4},    {5, 6},     {5, 6},     {3, 4},    {3, 4},     // 5 to 9
+        {3, kNo},  {3, 4},     {7, 8},     {0, kNo},  {kNo, 1},   // 10 to 14
+        {5, kNo},  {kNo, 6},   {kNo, kNo}, {kNo, 1},  {15, kNo},  // 15 to 19
+        {kNo, 16}, {kNo, kNo},                                    // 20 and 21
     };
     const Kinds kinds = kByType[ConstMissionGet(map).type];
     return isField ? kinds.field : kinds.town;
@@ -158,7 +162,7 @@ void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region, uint32_t distric
 }
 
 void MsCliRequestTravel(uint32_t kind, const GcId& target) {
-    Request({MsTicketRequest::kToSomebody, {.kind = int32_t(kind), .target = target, .language = uint32_t(-1)}});
+    Request({MsTicketRequest::kToSomebody, {.kind = int32_t(kind), .target = target, .language = kAnyLanguage}});
 }
 
 void MsCliRequestReturn(bool isReturning) { Request({MsTicketRequest::kWithoutMap, {}, isReturning}); }
