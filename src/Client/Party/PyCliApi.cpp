@@ -65,11 +65,11 @@ void PyCliReset() {
     PyCliContext& state = PyCliState::Get();
     state.roster = {};
     state.entry = {};
-    state.search.entries.Clear();
+    state.search.entries.Clear();  // the rest is kept until the server sends it again
 }
 
 PartyRecord* PyCliFindParty(uint32_t party) { return party ? Roster().parties.Get(party) : Roster().own; }
-uint32_t PyCliIndexOf(const Party& party) { return &party == Roster().own ? 0 : party.id; }
+uint32_t PyCliIdInNotices(const Party& party) { return &party == Roster().own ? 0 : party.id; }
 
 const Party& PyCliGetParty(uint32_t party) {
     static const Party kNobody;
@@ -97,8 +97,8 @@ bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t number) {
     return player && player->isReady;
 }
 
-std::span<const Member> PyCliPartyGetMembers(uint32_t index) {
-    PartyRecord* party = PyCliFindParty(index);
+std::span<const Member> PyCliPartyGetMembers(uint32_t id) {
+    PartyRecord* party = PyCliFindParty(id);
     if (!party) return {};
     if (party->members.empty()) ListMembers(*party);
     return party->members;
@@ -132,29 +132,32 @@ void PyCliSetMarkedAgent(uint32_t number, uint32_t agent) {
         Roster().markOrder.push_back(number);
         return FrameBroadcast(kPartyMarked, {number, agent, 0});
     }
-    if (const Player* next = wasNewest ? PyCliGetMarkedPlayer(0) : nullptr)
-        return FrameBroadcast(kPartyMarked, {next->number, next->markedAgent, number});
-    FrameBroadcast(kPartyMarked, {0, 0, number});
+    PartyMarked withdrawn = {0, 0, number};
+    if (const Player* next = PyCliGetMarkedPlayer(0); next && wasNewest) {  // the call before this one counts again
+        withdrawn.player = next->number;
+        withdrawn.agent = next->markedAgent;
+    }
+    FrameBroadcast(kPartyMarked, withdrawn);
 }
 
-void PyCliPartyAddMinion(uint32_t index, uint32_t agent) {
-    PartyRecord* party = PyCliFindParty(index);
-    if (!party) party = &Roster().parties.Put(index, {{index}});
+void PyCliPartyAddMinion(uint32_t id, uint32_t agent) {
+    PartyRecord* party = PyCliFindParty(id);
+    if (!party) party = &Roster().parties.Put(id, {{id}});  // the minion may be reported before its party
     if (std::ranges::count(party->minions, agent)) return;
     party->minions.push_back(agent);
     party->members.clear();
-    FrameBroadcast(kPartyMinionJoined, {PyCliIndexOf(*party), agent});
+    FrameBroadcast(kPartyMinionJoined, {PyCliIdInNotices(*party), agent});
     Views().AvUpdateAgentAllyFlag(agent);
 }
 
-void PyCliPartyRemoveMinion(uint32_t index, uint32_t agent) {
-    PartyRecord* party = PyCliFindParty(index);
+void PyCliPartyRemoveMinion(uint32_t id, uint32_t agent) {
+    PartyRecord* party = PyCliFindParty(id);
     if (!party) return;
     if (std::erase(party->minions, agent)) {
         party->members.clear();
-        FrameBroadcast(kPartyMinionLeft, {PyCliIndexOf(*party), agent});
+        FrameBroadcast(kPartyMinionLeft, {PyCliIdInNotices(*party), agent});
     }
-    Views().AvUpdateAgentAllyFlag(agent);
+    Views().AvUpdateAgentAllyFlag(agent);  // on purpose, even if the agent wasn't listed
 }
 
 std::span<const Party* const> PyCliGetInvitingParties() { return Roster().inviting; }

@@ -44,18 +44,18 @@ struct PyCliContext {
     struct Search {
         SlotTable<PartyClient::SearchEntry> entries;
         uint32_t ownId = 0;
-        BitArray linkedTo, linkedFrom;
+        BitArray linkedTo, linkedFrom;  // a bit for each entry; see PyCliSearchIsLinkedTo
     };
 
     Roster roster;
     Entry entry;
-    uint32_t tournamentWord = 0;  // flags; see PyCliIsEntryPending. They are kept when the player travels.
+    uint32_t tournamentFlags = 0;  // see PyCliIsEntryPending; kept when the player travels
     Search search;
 };
 using PyCliState = ServiceState<PyCliContext, kPropParty>;
 
 PartyRecord* PyCliFindParty(uint32_t party);
-uint32_t PyCliIndexOf(const PartyClient::Party& party);  // as in notices: 0 for the player's party
+uint32_t PyCliIdInNotices(const PartyClient::Party& party);  // 0 for the player's party
 
 std::span<const MsgRecvDef> PyCliRosterReceives();
 std::span<const MsgRecvDef> PyCliEntryReceives();
@@ -75,7 +75,7 @@ enum PartyRequest : uint16_t {
     kPyLeave,
     kPyCancelEntry,
     kPyEnterBattle,
-    kPyEnterOwnMission,
+    kPyEnterMissionOfMap,
     kPyEnterMission,
     kPyAcceptRedirect,
     kPyKickHenchman,
@@ -93,6 +93,7 @@ enum PartyRequest : uint16_t {
 
 namespace MsgTable {
 
+// The functions that send these requests name their fields.
 using PartySends = SendTable<
     // The roster.
     S<kPySetHardMode, U8>, S<kPySetReady, U8>, S<kPyInvite, U16>, S<kPyInviteByName, Str<20>>, S<kPyAccept, U16>,
@@ -100,7 +101,7 @@ using PartySends = SendTable<
     S<kPyKickPlayer, U16>, S<kPyLeave>,
     // Missions and battles.
     S<kPyEnterGuideMode>, S<kPyLeaveGuideMode>, S<kPyEnterBattle, U8, Str<64>>, S<kPyMissionChoices>,
-    S<kPyEnterOwnMission, U8>, S<kPyEnterMission, U16, U32, U8>, S<kPyAcceptRedirect>, S<kPyCancelEntry>,
+    S<kPyEnterMissionOfMap, U8>, S<kPyEnterMission, U16, U32, U8>, S<kPyAcceptRedirect>, S<kPyCancelEntry>,
     // The search.
     S<kPySearchPost, U8, Str<32>, U16>, S<kPySearchWithdraw>, S<kPySearchLink, U16>, S<kPySearchUnlink, U16>,
     S<kPySearchCategory, U8>,

@@ -18,7 +18,7 @@ bool HasParty() { return PyCliFindParty(0) != nullptr; }
 
 // Errors.
 
-constexpr TextId kAny = 2599;  // for codes without a text of their own
+constexpr TextId kAny = 2599;  // for codes without a text of their own; kPartyNotNow has the same text
 constexpr TextId kErrorTexts[kPartyNoError] = {
     59896, 63117, kAny,  2582,  2583,  2584,  62668, 55090, 55091, 2585,   //
     2587,  2588,  2589,  62670, 2590,  2591,  59836, 59837, 61676, 59897,  //
@@ -36,6 +36,7 @@ using BattleErrorCode = Below<kPartyNoBattleError, U8>;
 CodedString ErrorText(uint32_t code) {
     constexpr uint32_t kLevelTooLow = 46, kLevelTooHigh = 47, kTooManyHelpers = 68, kLacksFeature = 70;
     constexpr TextId kTextFeature = 82779;
+    // The defaults of MapRecord aren't 0.
     constexpr MapRecord kNowhere = {.largestParty = 0, .partyReserve = 0, .lowestLevel = 0, .highestLevel = 0};
     const bool isInMap = MsCliGetInstanceType() != kInstanceNone && MsCliGetMapId() < kMapNone;
     const MapRecord& map = isInMap ? ConstMissionGet(MsCliGetMapId()) : kNowhere;
@@ -99,25 +100,25 @@ void RequestGuideMode(bool isOn) {
     State().awaited.guideMode = true;
 }
 
-void OnBattlesComplete() { FrameBroadcast(kMsScheduleChanged); }
+void TellBattles() { FrameBroadcast(kMsScheduleChanged); }
 
-// With `IsAlone`, the battle isn't part of a list, whose end OnBattlesComplete would handle.
+// With `IsAlone`, the battle isn't part of a list. After a list, the server sends message 436.
 template <bool IsAlone>
 void OnBattle(uint32_t index, uint32_t type, const char16_t* name, uint32_t valueX, uint32_t valueY,
               uint32_t tournament) {
     State().battles.Put(index, {index, type, name, valueX, valueY, tournament});
-    if (IsAlone && type != kTournamentSignUp) OnBattlesComplete();
+    if (IsAlone && type != kTournamentSignUp) TellBattles();  // on purpose: sign-ups appear with the next change
 }
 
 void OnBattleGone(uint32_t index) {
     if (index >= State().battles.End()) return LogPrintf(kLogProblem, "Party: there is no battle %u", index);
-    State().battles.Erase(index);
-    OnBattlesComplete();
+    State().battles.Erase(index);  // may be empty already
+    TellBattles();
 }
 
 void OnBattlesGone() {
     State().battles.Clear();
-    OnBattlesComplete();
+    TellBattles();
 }
 
 void OnGuideModeFailed(uint32_t code) {
@@ -128,7 +129,7 @@ void OnGuideModeFailed(uint32_t code) {
 void SetGuideMode(bool isOn) {
     State().awaited.guideMode = false;
     State().isInGuideMode = isOn;
-    FrameBroadcast(kPartyGuideModeChanged, State().isInGuideMode);
+    FrameBroadcast(kPartyGuideModeChanged, isOn);
 }
 
 void OnGuideModeBegins() {
@@ -181,12 +182,12 @@ void OnEntryState(uint32_t state, bool canCancel, const char16_t* text) {
         FrameBroadcast(kPartyEnteringChanged, false);
         Unlock();
     }
-    State().state = state;
+    State().state = state;  // on purpose only now: during the notices, PyCliIsEntering gives the old answer
     MsCliTournRemind();
 }
 
-void OnTournamentWord(uint32_t word) {
-    PyCliState::Get().tournamentWord = word;
+void OnTournamentFlags(uint32_t flags) {
+    PyCliState::Get().tournamentFlags = flags;
     MsCliTournRemind();
 }
 
@@ -230,14 +231,14 @@ constexpr MsgRecvDef kReceives[] = {
     R<433, OnBattle<true>, U8, U8, Str<32>, U32, U8, U32>,
     R<434, OnBattlesGone>,
     R<435, OnBattle<false>, U8, U8, Str<32>, U32, U8, U32>,
-    R<436, OnBattlesComplete>,
+    R<436, TellBattles>,
     R<437, OnBattleGone, U8>,
     R<438, OnGuideModeFailed, ErrorCode>,
     R<439, OnGuideModeBegins>,
     R<440, OnGuideModeEnds>,
     R<441, OnStatusLine, U16, U8, Str<122>>,
     R<442, OnRequestFailed, ErrorCode>,
-    R<443, OnTournamentWord, U32>,
+    R<443, OnTournamentFlags, U32>,
     R<466, GameMsgPost<kMsMessageBox>, Str<122>>,
     R<467, OnToChooseAMap>,
     R<468, OnCancelFailed, ErrorCode>,
@@ -270,7 +271,7 @@ std::optional<PartyStatusLine> PyCliGetStatusLine() {
 
 bool PyCliIsEntryPending() {
     constexpr uint32_t kPendingState = 3, kPendingBit = 1;
-    return State().state == kPendingState || PyCliState::Get().tournamentWord & kPendingBit;
+    return State().state == kPendingState || PyCliState::Get().tournamentFlags & kPendingBit;
 }
 
 void PyCliRequestMissionChoices() {
@@ -282,7 +283,7 @@ void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t serverFlag) {
     if (const uint32_t code = CheckRequest(!PyCliIsEntering()); code != kPartyNoError) return FailEntry(code);
     if (!HasParty()) return;
     if (map == kMapNone)
-        PyMsgSend<kPyEnterOwnMission>(serverFlag);
+        PyMsgSend<kPyEnterMissionOfMap>(serverFlag);
     else
         PyMsgSend<kPyEnterMission>(map, value, serverFlag);
     State().awaited.entry = true;
@@ -291,6 +292,7 @@ void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t serverFlag) {
 void PyCliEnterMissionDefault(uint32_t serverFlag) { PyCliEnterMission(kMapNone, 0, serverFlag); }
 
 void PyCliCancelEntry() {
+    // On purpose, the error isn't kPartyBusy here.
     if (State().awaited.cancel || State().awaited.entry) return ShowError(kPartyRequestFailed, kPartyNotNow);
     if (!HasParty()) return;
     PyMsgSend<kPyCancelEntry>();

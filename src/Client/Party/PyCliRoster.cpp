@@ -37,7 +37,7 @@ bool Join(PartyRecord& party, std::vector<Entry>& list, const Entry& entry, UiEv
     list.push_back(entry);
     party.members.clear();
     if (IsStaged(party)) return false;
-    FrameBroadcast(notice, {PyCliIndexOf(party), entry});
+    FrameBroadcast(notice, {PyCliIdInNotices(party), entry});
     return true;
 }
 
@@ -54,6 +54,7 @@ void OnCommit(uint32_t id) {
     party->players = std::move(staged->players);
     party->henchmen = std::move(staged->henchmen);
     party->heroes = std::move(staged->heroes);
+    // Minions and `extraCount` aren't part of the description, and stay.
     party->members.clear();
     staged.reset();
     Views().AvUpdateAllAllyFlags();
@@ -62,7 +63,7 @@ void OnCommit(uint32_t id) {
 void OnOwnParty(uint32_t id, bool isLeader) {
     PartyRecord* party = PyCliFindParty(id);
     if (!party) return Refuse("isn't known, and can't be the own", id);
-    PyCliState::Get().entry.awaited = {};
+    PyCliState::Get().entry.awaited = {};  // no request is pending in the new party
     Roster().own = party;
     Roster().isLeader = isLeader;
     Views().AvUpdateAllAllyFlags();
@@ -77,14 +78,14 @@ void OnLeader(bool isLeader) {
 
 void OnHardMode(bool isOn) {
     Roster().isInHardMode = isOn;
-    FrameBroadcast(kPartyHardModeChanged, Roster().isInHardMode);
+    FrameBroadcast(kPartyHardModeChanged, isOn);
 }
 
 void OnExtraCount(uint32_t id, uint32_t count) {
     PartyRecord* party = PyCliFindParty(id);
     if (!party) return;
     party->extraCount = count;
-    FrameBroadcast(kPartyExtraCountChanged, {PyCliIndexOf(*party), party->extraCount});
+    FrameBroadcast(kPartyExtraCountChanged, {PyCliIdInNotices(*party), count});
 }
 
 // Players.
@@ -109,7 +110,7 @@ void SetPlayerFlag(uint32_t id, uint32_t number, bool PartyPlayer::*flag, bool v
     PartyPlayer* player = RequirePlayer(id, number);
     if (!player) return;
     player->*flag = value;
-    FrameBroadcast(notice, {PyCliIndexOf(PyCliGetParty(id)), *player});
+    FrameBroadcast(notice, {PyCliIdInNotices(PyCliGetParty(id)), *player});
 }
 
 template <bool PartyPlayer::*Flag, bool Value, const PlayerNotice& Notice>
@@ -127,7 +128,7 @@ void OnPlayerLeft(uint32_t id, uint32_t number) {
     PartyRecord& party = *PyCliFindParty(id);
     party.players.erase(party.players.begin() + (player - party.players.data()));
     party.members.clear();
-    FrameBroadcast(kPartyPlayerLeft, {PyCliIndexOf(party), number});
+    FrameBroadcast(kPartyPlayerLeft, {PyCliIdInNotices(party), number});
     if (const uint32_t agent = s_agentOfPlayer(number)) Views().AvUpdateAgentAllyFlag(agent);
 }
 
@@ -147,7 +148,7 @@ void OnHenchmanLeft(uint32_t id, uint32_t agent) {
         std::erase_if(party->henchmen, [agent](const Henchman& other) { return other.agent == agent; });
     if (removed == 0) return;
     party->members.clear();
-    FrameBroadcast(kPartyHenchmanLeft, {PyCliIndexOf(*party), agent});
+    FrameBroadcast(kPartyHenchmanLeft, {PyCliIdInNotices(*party), agent});
     Views().AvUpdateAgentAllyFlag(agent);
 }
 
@@ -156,7 +157,7 @@ void OnHenchmenLeft(uint32_t id) {
     if (!party) return;
     party->henchmen.clear();
     party->members.clear();
-    FrameBroadcast(kPartyHenchmenLeft, PyCliIndexOf(*party));
+    FrameBroadcast(kPartyHenchmenLeft, PyCliIdInNotices(*party));
     Views().AvUpdateAllAllyFlags();
 }
 
@@ -166,7 +167,8 @@ void RemoveHero(PartyRecord& party, uint32_t owner, uint32_t agent) {
     const uint32_t hero = entry->hero;
     party.heroes.erase(entry);
     party.members.clear();
-    if (hero && !IsStaged(party)) FrameBroadcast(kPartyHeroLeft, {PyCliIndexOf(party), agent, owner, hero});
+    // On purpose: no notice without the number of a hero.
+    if (hero && !IsStaged(party)) FrameBroadcast(kPartyHeroLeft, {PyCliIdInNotices(party), agent, owner, hero});
 }
 
 void OnHeroLeft(uint32_t id, uint32_t owner, uint32_t agent) {
@@ -179,7 +181,7 @@ void OnHeroLeft(uint32_t id, uint32_t owner, uint32_t agent) {
 void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t level) {
     PartyRecord* party = FindToJoin(id);
     if (!party || !GameMsgRequire(agent && !std::ranges::count(party->heroes, agent, &Hero::agent))) return;
-    // Removes the old entry of a hero who comes back as another agent.
+    // Removes the old entry of a hero who comes back as another agent. `hero` 0 isn't a certain hero.
     const auto old = std::ranges::find_if(
         party->heroes, [&](const Hero& other) { return hero && other.owner == owner && other.hero == hero; });
     if (old != party->heroes.end()) RemoveHero(*party, owner, old->agent);
@@ -198,7 +200,7 @@ void OnInvitation(uint32_t id) {
     if (!party || std::ranges::count(Roster().inviting, party) || std::ranges::count(Roster().invited, party))
         return Refuse("isn't known, or has an invitation already", id);
     (Roster().*List).push_back(party);
-    FrameBroadcast(Notice, PyCliIndexOf(*party));
+    FrameBroadcast(Notice, PyCliIdInNotices(*party));
 }
 
 template <auto List, PartyInvitationEnd How>
@@ -206,7 +208,7 @@ void OnInvitationEnd(uint32_t id) {
     const Party* party = PyCliFindParty(id);
     const bool wasListed = std::erase(Roster().*List, party) != 0;
     if (!wasListed) return Refuse("has no such invitation", id);
-    FrameBroadcast(kPartyInvitationEnded, {PyCliIndexOf(*party), How});
+    FrameBroadcast(kPartyInvitationEnded, {PyCliIdInNotices(*party), How});
 }
 
 constexpr MsgRecvDef kReceives[] = {

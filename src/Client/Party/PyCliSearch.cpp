@@ -54,7 +54,7 @@ void OnOwnEntry(uint32_t id) {
     State().linkedTo.Clear();
     State().linkedFrom.Clear();
     State().ownId = id;
-    FrameBroadcast(kPartySearchOwnChanged, State().ownId);
+    FrameBroadcast(kPartySearchOwnChanged, id);
 }
 
 // Only links from or to the player's own entry are kept.

@@ -11,7 +11,8 @@ struct SearchEntry {
     uint32_t district;
     uint32_t category;
     std::u16string description, name;
-    uint32_t valueF, valueH, valueI, valueJ, valueK, valueL, valueM, valueN;  // no window uses them yet
+    // From the server; no window uses them yet. The letters only tell them apart.
+    uint32_t valueF, valueH, valueI, valueJ, valueK, valueL, valueM, valueN;
 };
 }  // namespace PartyClient
 
@@ -24,14 +25,15 @@ bool PyCliSearchIsLinkedFrom(uint32_t id);                          // the entry
 struct PartySearchChanged {
     enum What : uint32_t { kAll = 0, kValuesIJ = 1, kValueF = 2, kCategory = 4 };
     const PartyClient::SearchEntry* entry;
-    uint32_t what;
+    uint32_t what;  // bits of What; 0 stands for everything
 };
 constexpr UiEventCode<PartyClient::SearchEntry> kPartySearchAdded{0x10000130};
 constexpr UiEventCode<PartySearchChanged> kPartySearchChanged{0x10000133};
 constexpr UiEventCode<uint32_t> kPartySearchOwnChanged{0x10000131}, kPartySearchRemoved{0x10000132},
     kPartySearchLinkedFrom{0x10000134}, kPartySearchUnlinked{0x10000135}, kPartySearchLinkedTo{0x10000136};
 
-// Only the leader can post or withdraw an entry. `id` is an entry on the board; for any other number, 0 is sent.
+// Only the leader can post or withdraw an entry. `id` is passed on to the server if there is such an entry on the
+// board.
 void PyCliSearchPost(uint32_t category, const char16_t* description, uint32_t id);
 void PyCliSearchWithdraw();
 void PyCliSearchSetCategory(uint32_t category);
