@@ -43,6 +43,7 @@ struct TrdCliContext {
 using State = ServiceState<TrdCliContext, kPropTrade>;
 Trade& TheTrade() { return State::Get().trade; }
 
+// Sends a request with these values, and remembers what Apply will need if the server accepts it.
 template <Request Id, class... Values>
 bool Ask(const Pending& details, const Values&... values) {
     if (TheTrade().pending || !GcGetGameConn()) return false;
@@ -55,7 +56,7 @@ bool Ask() {
     return Ask<Id>({Id});
 }
 
-void TrdCliReset() { TheTrade() = {}; }
+void TrdCliReset() { TheTrade() = {}; }  // the trade window removes the partner's name
 
 void ReleaseItems() {
     const std::vector<TrdOffer::Item> items = TheTrade().own.items;  // a copy: listeners may change the offer
@@ -71,7 +72,7 @@ void End(UiEventCode<> how) {
 void Apply(Trade& trade, const Pending& done) {
     std::vector<TrdOffer::Item>& items = trade.own.items;
     switch (done.request) {
-        case kCancel: ReleaseItems(); return TrdCliReset();
+        case kCancel: ReleaseItems(); return TrdCliReset();  // without kTrdCancelled, as the player knows
         case kAdd: items.push_back(done.item); return FrameBroadcast(kTrdItemOffered, done.item.id);
         case kRemove:
             if (auto found = std::ranges::find(items, done.item); found != items.end()) {
@@ -96,7 +97,7 @@ void OnResult(uint32_t result) {
     Trade& trade = TheTrade();
     if (!trade.isOpen) return;
     if (result == kEnded) return End(kTrdCancelled);
-    if (result == kLocked) return FrameBroadcast(kTrdLocked);
+    if (result == kLocked) return FrameBroadcast(kTrdLocked);  // no answer: the request stays pending
     if (result != kDone && result != kRefused) return;
     if (const auto pending = trade.pending) {  // a copy, because Apply may reset the trade
         if (result == kDone)
@@ -112,7 +113,7 @@ template <bool PartnerAsks>
 void OnOpened(uint32_t partner) {
     if (!GameMsgRequire(!TheTrade().isOpen)) return;
     TheTrade().isOpen = true;
-    if (PartnerAsks) GameMsgSend<Sends, kJoin>(partner);
+    if (PartnerAsks) GameMsgSend<Sends, kJoin>(partner);  // joins at once; the player can still cancel
     FrameBroadcast(kTrdOpened, {PartnerAsks, partner});
 }
 
@@ -127,6 +128,7 @@ void OnPartnerSubmitted(uint32_t gold) {
     FrameBroadcast(kTrdPartnerSubmitted);
 }
 
+// The partner's offer has ended, but the player's acceptance stays.
 void OnPartnerOfferVoid() {
     TheTrade().partner = {};
     FrameBroadcast(kTrdPartnerRetracted);
