@@ -21,9 +21,10 @@ AvGhost s_groundMarker, s_flags[kAvFlags];
 std::optional<uint32_t> s_shadowsOutsideCinematic;
 
 void PlaceOnGround(AvGhost& ghost, uint32_t file, float seconds, const MapPoint& point) {
+    constexpr uint32_t kNameless = 0;  // the id of a model's only sequence
     AvGhostRelease(std::exchange(ghost, {}));
     if (AvIsStarted() && AvAgentsShown())
-        ghost = AvGhostCreateFromFile(file, 0, seconds, AvMapGroundPoint(point), kAvGhostDoesNotWait);
+        ghost = AvGhostCreateFromFile(file, kNameless, seconds, AvMapGroundPoint(point), kAvGhostDoesNotWait);
 }
 
 // Asks the agent's view. Returns an empty value if the agent has none, or one of another kind than `View`.
@@ -52,6 +53,7 @@ AvMeter MeterOf(AgentId agent, AvMeterKind kind) {
     const CharMeter& meter = data.meters[kind];
     const float reported = std::max(meter.reported, 0.f);
     if (data.IsDead()) {
+        // On purpose, `reported` is 1 here for a character with a view.
         const bool hasView = AvCharLookup(agent);
         return {.maximum = meter.maximum, .reported = hasView ? 1 : reported, .status = data.status};
     }
@@ -77,13 +79,12 @@ void AvStartup() {
     SetViews(&AvGetStateViews());
 }
 
-// Destroys the views first: they still show everything that was about to happen, and need the rest of the 3D world for
-// that.
 void AvShutdown() {
     if (!AvIsStarted()) return;
     AvEndCinematic();
     AgRemoveAllAgents(true);
-    AvRegister();
+    SetViews(&AvGetIdleViews());
+    // Before the rest of the 3D world, because the views still show everything that was about to happen.
     AvForEachView(AvDestroyView);
     AvCharShutdown();
     AvMusicShutdown();
@@ -160,9 +161,9 @@ void AvSetAgentAlphaLimit(AgentId agent, uint8_t alpha) {
 
 AgentId AvPickAgent(uint32_t mask, Vec2 point) {
     if (!AvIsStarted()) return 0;
-    const Vec3 start = GrTransUnprojectPoint(false, point.x, point.y),
-               end = GrTransUnprojectPoint(true, point.x, point.y);
-    const AvAgentView* view = AvPick(mask, {start, MathVec3Normalize(end - start)});
+    const Vec3 nearest = GrTransUnprojectPoint(false, point.x, point.y),
+               farthest = GrTransUnprojectPoint(true, point.x, point.y);
+    const AvAgentView* view = AvPick(mask, {nearest, MathVec3Normalize(farthest - nearest)});
     return view ? view->Id() : 0;
 }
 
@@ -247,6 +248,7 @@ AvLookCopy AvBuildMannequin(AgentId agent) {
     });
 }
 
+static_assert(kAvNoLevel == CharData::kNoLevel);
 bool AvAgentIsKnown(AgentId agent) { return AvCharLookup(agent) || DataOf(agent).level != kAvNoLevel; }
 AvMeter AvGetEnergyMeter(AgentId agent) { return MeterOf(agent, kAvEnergy); }
 AvMeter AvGetHealthMeter(AgentId agent) { return MeterOf(agent, kAvHealth); }

@@ -52,7 +52,7 @@ AvGadgetView::AvGadgetView(AgentId id, uint32_t type)
 }
 
 void AvGadgetView::BuildModel() {
-    constexpr uint32_t kLayer = 3;
+    constexpr uint32_t kLayer = 3;  // for statistics
     const GadgetType& type = GdCliGetType(m_type);
     const Owned model(ModelCreate(type.modelFile ? FileIdToName(type.modelFile) : u"", Position()));
     SetModel(model);
@@ -95,7 +95,7 @@ void AvGadgetView::SetTeamColor(uint32_t team) {
     Paint();
 }
 
-void AvGadgetView::SetAppearance(uint32_t member) {
+void AvGadgetView::SetSide(uint32_t member) {
     m_team = MsCliMemberGetTeamValue(MsCliMemberFind(member));
     m_member = member;
     Paint();
@@ -104,6 +104,7 @@ void AvGadgetView::SetAppearance(uint32_t member) {
 void AvGadgetView::Paint() {
     Owned texture = FreshTexture(Model(), kEmblemSlot);
     if (texture && m_member && AvApplyMemberEmblem(texture, *m_member)) return;
+    // Without an emblem, the team's colours take its place. kColorSlot is for models that have no place for emblems.
     if (!texture) texture = FreshTexture(Model(), kColorSlot);
     if (texture && m_team) GrTextureAdjustColor(texture, ConstColorGetTeamColors(m_team));
 }
@@ -128,7 +129,7 @@ void AvGadgetView::PlayIdle(uint32_t flags) {
             return ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsResting));
 }
 
-// A gadget can be closed again before it has opened.
+// The trigger is pending while the gadget opens.
 bool AvGadgetView::HasOpened() const { return m_isActive && !m_triggers.Find(kOpened); }
 
 void AvGadgetView::DropItems() {
@@ -152,7 +153,7 @@ void AvGadgetView::Launch() {
 
 void AvGadgetView::QueueProjectile(const AvAction::Launch& launch) {
     m_loaded.push_back(launch);
-    if (!m_triggers.Find(kShot))
+    if (!m_triggers.Find(kShot))  // no Launch has announced the projectile
         m_triggers.Add(
             0, [this] { Shoot(); }, kShot);
 }
@@ -183,10 +184,11 @@ void AvGadgetView::QueueImpact(const AvAction::Impact& impact) {
 }
 
 void AvGadgetView::Arrive(uint32_t key) {
-    for (size_t count = std::erase(m_impacts, key); count; --count) AvCharGetPlaceholder().actions.FinishImpact(key);
+    const size_t count = std::erase(m_impacts, key);
+    for (size_t i = 0; i < count; ++i) AvCharGetPlaceholder().actions.FinishImpact(key);
 }
 
-// Completes the shots. An opening is cancelled: the destructor drops the items.
+// Called before the view is destroyed. Completes the shots, and cancels an opening, as the destructor drops the items.
 void AvGadgetView::Flush() {
     while (!m_triggers.IsEmpty()) m_triggers.Settle([](const AvTrigger& trigger) { return trigger.type != kOpened; });
 }

@@ -21,7 +21,7 @@ public:
     uint32_t TypeFlags() const { return m_typeFlags; }
     void SetUntargetable(bool isUntargetable);
     void SetTeamColor(uint32_t team);
-    void SetAppearance(uint32_t member);
+    void SetSide(uint32_t member);  // shows the emblem of this side in a match, or its colours
 
     // `flags` is the state of the gadget, as the server sends it.
     void PlayActivate(uint32_t flags);

@@ -42,10 +42,10 @@ void MakeRoom(AgentId agent) {
 }
 
 // Hides what a character holds, or shows it again. Dead NPCs stay empty-handed.
-void QueueHeldItems(AvCharView& view, bool areHidden) {
-    if (!areHidden && !view.IsPlayer() && view.HasStatus(kStatusDead)) return;
+void HideHeldItems(AvCharView& view, bool hides) {
+    if (!hides && !view.IsPlayer() && view.HasStatus(kStatusDead)) return;
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
-        if (areHidden)
+        if (hides)
             view.actions.Queue(AvAction::Unequip{hand});
         else if (const uint32_t item = ChCliAgentGetViewSlotItem(view.Id(), hand))
             view.actions.Queue(AvAction::Equip{hand, item});
@@ -103,7 +103,7 @@ class StateViews : public IdleViews {
     }
     void AvRefreshGuild(AgentId agent, uint32_t guild) override {
         WithChar(agent, [=](AvCharView& view) {
-            view.vitals.Told().guild = guild;
+            view.vitals.Told().guild = guild;  // AvSetGuild has done this already; other callers haven't
             view.look.ApplyColors();
             view.RefreshOverhead();
         });
@@ -141,6 +141,7 @@ class StateViews : public IdleViews {
     void AvHideMarkers(AgentId agent) override {
         WithChar(agent, [](AvCharView& view) { view.links.HideMarkers(); });
     }
+    // In towns, the flag doesn't depend on the party.
     void AvUpdateAgentAllyFlag(AgentId agent) override {
         if (AvMapGetInstanceType() != kAvInTown) WithChar(agent, std::mem_fn(&AvCharView::UpdateAllyFlag));
     }
@@ -189,7 +190,7 @@ class StateViews : public IdleViews {
         ::AvEndCinematic();
         AvForEachChar([](AvCharView& view) {
             view.motion.EndScripted();
-            QueueHeldItems(view, false);
+            HideHeldItems(view, false);
         });
     }
     bool AvAgentIsValid(AgentId agent) override { return ::AvAgentIsValid(agent); }
@@ -199,7 +200,7 @@ class StateViews : public IdleViews {
         WithChar(agent, [=](AvCharView& view) { view.FadeTo(opacity, ms); });
     }
     void AvCharacterHideHeldItems(AgentId agent, bool isHidden) override {
-        WithChar(agent, [=](AvCharView& view) { QueueHeldItems(view, isHidden); });
+        WithChar(agent, [=](AvCharView& view) { HideHeldItems(view, isHidden); });
     }
     void AvCharacterAnimate(AgentId agent, uint32_t sequence, bool loops, uint32_t variant) override {
         WithChar(agent, [=](AvCharView& view) { view.motion.PlayScripted(sequence, variant, loops); });
@@ -248,7 +249,7 @@ class StateViews : public IdleViews {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetTeamColor(team); });
     }
     void AvGadgetSetAppearance(AgentId agent, uint32_t member) override {
-        WithGadget(agent, [=](AvGadgetView& view) { view.SetAppearance(member); });
+        WithGadget(agent, [=](AvGadgetView& view) { view.SetSide(member); });
     }
     void AvGadgetSetUntargetable(AgentId agent, bool isUntargetable) override {
         WithGadget(agent, [=](AvGadgetView& view) { view.SetUntargetable(isUntargetable); });
