@@ -110,8 +110,8 @@ void AvCharView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
         feet.DropShadow();
         return ModelUpdate(Model(), nullptr, step);
     }
-    const bool hasAdvanced = feet.DrawShadow(seconds);
-    ModelUpdate(Model(), &drawn, hasAdvanced ? 0 : step);
+    const bool hasAdvancedModel = feet.DrawShadow(seconds);
+    ModelUpdate(Model(), &drawn, hasAdvancedModel ? 0 : step);
     vitals.DrawBar(drawn);
     SetStateFlag(kAvIsDrawn, true);
 }
@@ -151,7 +151,7 @@ void AvCharView::StepFade(float seconds) {
 // Allegiance and party.
 
 void AvCharView::OnControlledAgentChanged() {
-    if (Assign(m_isControlled, AvIsControlled(Id()))) feet.DropShadow();
+    if (Assign(m_isControlled, AvIsControlled(Id()))) feet.DropShadow();  // the next one has the right priority
     if (m_isControlled) AvSetFocusPoint(Position());
 }
 
@@ -174,7 +174,7 @@ void AvCharView::SetComboState(uint8_t value) {
 void AvCharView::UpdateAllyFlag() {
     const uint32_t flags = Record().flags, party = PyCliGetOwnPartyId();
     if (AvMapGetInstanceType() != kAvInField) {
-        if (IsPlayer() || flags & kCharHenchman) m_isInParty = true;
+        if (IsPlayer() || flags & kCharHenchman) m_isInParty = true;  // on purpose, whatever their party
     } else if (IsPlayer()) {
         m_isInParty = PyCliPartyFindPlayer(party, m_player);
     } else if (flags & kCharHenchman) {
@@ -210,7 +210,7 @@ void AvCharView::ReloadAppearance() {
     if (m_isDead)
         motion.PlayIdle();
     else
-        motion.Play(CharState::kFidget);
+        motion.Play(CharState::kFidget);  // presents the new look
 }
 
 void AvCharView::BeginTransformation(OwnerCode into) {
@@ -264,7 +264,7 @@ void AvCharView::SetDead(bool isDead) {
 // The character doesn't fall before its own next update, because another character's action may be in progress now.
 void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
-    if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);
+    if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);  // and doesn't choose it again
     links.ClearExcept(CharLink::kAura);
     if (!IsPlayer())
         for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, 0);
@@ -275,7 +275,7 @@ void AvCharView::Die() {
 }
 
 void AvCharView::Fall() {
-    motion.SetWaiting(false);
+    motion.SetWaiting(false);  // another action may have begun since Die
     motion.Disengage();
     m_isDead = true;  // SetDead, which also aligns the body with the ground, follows after Flush
     Flush();
@@ -302,7 +302,7 @@ void AvCharView::Rise() {
         for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, ChCliAgentGetViewSlotItem(Id(), hand));
     gear.Refresh();
     look.AttachSigns();
-    feet.FadeShadow(0);
+    feet.FadeShadow(0);  // brings the shadow back
     motion.Play(CharState::kRise);
     if (m_isControlled) FrameBroadcast(kAvControlledAgentRose);
     RefreshMarks();

@@ -33,7 +33,10 @@ void CharMeter::SetMaximum(uint32_t points, bool isDead) {
         return;
     }
     if (!before) return;
-    for (float* value : {&shown, &reported}) *value = std::min((before * *value + now - before) / now, 1.f);
+    for (float* value : {&shown, &reported}) {
+        const float left = before * *value;  // in points
+        *value = std::min((left + now - before) / now, 1.f);
+    }
     for (float* rate : {&shownRate, &reportedRate}) *rate = std::clamp(*rate * before / now, -1e6f, 1e6f);
 }
 

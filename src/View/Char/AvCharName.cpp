@@ -25,6 +25,7 @@ bool HasSides() { return MsCliGetInstanceType() == kInstanceField && MsCliGetMem
 TextId TaggedTextFor(uint32_t guild) {
     if (AvMapGetInstanceType() != kAvInTown) return kTextTagged;
     if (guild == GuCliGetOwnGuildIndex()) return kTextTaggedOwnGuild;
+    // The kinds after kInvited are those of guilds that have joined.
     const bool isInAlliance = GuCliGuildIsAllied(guild) && GuCliAllianceGetKind(guild) > AllianceKind::kInvited;
     return isInAlliance ? kTextTaggedAlliance : kTextTagged;
 }
@@ -42,7 +43,7 @@ uint32_t AvCharView::GetColor(bool isForText) const {
             const uint32_t color = isForText ? ConstColorGetTeamTextColor(team) : ConstColorGetTeamColor(team);
             return m_isDead ? Dimmed(color) : color;
         }
-        if (IsHostile() && HasSides()) return kGrey;
+        if (IsHostile() && HasSides()) return kGrey;  // hostile, but of no side
     }
     return m_isDead ? kGrey : IsHostile() ? kRed : m_allegiance == kAllegianceBystander ? kLime : kGreen;
 }
@@ -62,13 +63,13 @@ CodedString AvCharView::GetDisplayName() const {
 
 AvDescription AvCharView::Describe(bool withSecondLine) {
     const uint32_t color = GetColor(true);
-    AvDescription told = {.name = GetDisplayName(), .color = color, .nearColor = WithAlpha(color, 0xC0)};
+    AvDescription description = {.name = GetDisplayName(), .color = color, .nearColor = WithAlpha(color, 0xC0)};
     if (withSecondLine && IsPlayer() && AvMapGetInstanceType() == kAvInTown)
         if (const uint32_t title = ChCliPlayerGetTitle(m_player)) {
-            told.secondLine = ChCliGetTitleLabel(title, HasSecondBody(), true);
-            told.secondColor = Dimmed(color);
+            description.secondLine = ChCliGetTitleLabel(title, HasSecondBody(), true);
+            description.secondColor = Dimmed(color);
         }
-    return told;
+    return description;
 }
 
 uint32_t AvCharView::GetProfession(uint32_t which) const {
@@ -79,11 +80,11 @@ uint32_t AvCharView::GetProfession(uint32_t which) const {
 
 std::optional<float> AvCharView::Filter(uint32_t mask) const {
     constexpr AvMask kByAllegiance[] = {kAvAllies, kAvAnimals, kAvHostiles, kAvNeutrals, kAvMinions, kAvBystanders};
-    const uint32_t flags = Record().flags, side = m_allegiance - kAllegianceAlly;
-    const uint32_t reasons = kByAllegiance[side] | (IsPlayer() ? kAvPlayers : 0u) |
+    const uint32_t flags = Record().flags, row = m_allegiance - kAllegianceAlly;
+    const uint32_t reasons = kByAllegiance[row] | (IsPlayer() ? kAvPlayers : 0u) |
                              (flags & kCharHenchman ? kAvHenchmen : 0u) | (links.HasMarker() ? kAvWithMarker : 0u);
     // The masks that exclude the dead follow one another in the order of kByAllegiance, as do those for the living.
-    const uint32_t objections = (m_isDead ? kAvNoDeadAllies : kAvNoLivingAllies) << side |
+    const uint32_t objections = (m_isDead ? kAvNoDeadAllies : kAvNoLivingAllies) << row |
                                 (m_isDead && HasStatus(kStatusCorpseUsed) ? kAvNoUsedCorpses : 0u) |
                                 (m_isControlled ? kAvNotControlled : 0u);
     const bool hasVanished = m_isDead && !(flags & kCharLeavesCorpse);

@@ -11,6 +11,9 @@ constexpr uint32_t kKeyIsBattle = NameKey("musbatl"), kKeyFoeWasStrong = NameKey
 constexpr uint32_t kKeyMayEnd = NameKey("batlend");
 constexpr int32_t kPeaceMusic = 0, kBattleMusic = 2;
 constexpr float kLongCalmSeconds = 30, kShortCalmSeconds = 5;
+// Values of Battle::danger: the battle music begins, may end with the current piece, and ends after a short calm.
+constexpr float kBattleDanger = 0.5f, kFadingDanger = 0.2f, kPeaceDanger = 0.1f;
+constexpr float kBadOdds = 1.5f;
 
 struct Battle {
     float calmSeconds = kLongCalmSeconds;  // since the party last hit a foe, or was hit
@@ -39,7 +42,7 @@ bool WeighSides() {
 }
 
 void OnMayEnd(UserWord) {
-    if (!s_battle.isOn || SndGetMusicMode() != kBattleMusic || s_battle.danger > 0.2f) return;
+    if (!s_battle.isOn || SndGetMusicMode() != kBattleMusic || s_battle.danger > kFadingDanger) return;
     s_battle.isOn = false;
     SndSetMusicState(kPeaceMusic, 0);
 }
@@ -56,7 +59,7 @@ void AvMusicResetTimer() { s_battle.calmSeconds = 0; }
 
 void AvMusicUpdate(float seconds) {
     Battle& battle = s_battle;
-    bool hasStrongFoe = false;
+    bool hasStrongFoe = false;  // on purpose, this is only known in frames that compare the sides
     battle.sinceLook += seconds;
     if (battle.sinceLook >= 1 && AvMapGetInstanceType() != kAvInTown) {
         battle.sinceLook = 0;
@@ -66,16 +69,16 @@ void AvMusicUpdate(float seconds) {
     const bool isCalm = battle.calmSeconds >= kLongCalmSeconds;
     if (battle.isOn) {
         const bool isOver =
-            (isCalm && !AvIsBusy()) || (battle.danger <= 0.1f && battle.calmSeconds >= kShortCalmSeconds);
+            (isCalm && !AvIsBusy()) || (battle.danger <= kPeaceDanger && battle.calmSeconds >= kShortCalmSeconds);
         battle.isOn = !isOver;
     } else {
-        battle.isOn = AvIsBusy() && !isCalm && battle.danger >= 0.5f;
+        battle.isOn = AvIsBusy() && !isCalm && battle.danger >= kBattleDanger;
     }
 
     const int32_t musicToReplace = battle.isOn ? kPeaceMusic : kBattleMusic;  // other modes stay
     if (SndGetMusicMode() == musicToReplace) {
         SndSetGlobalValue(kKeyFoeWasStrong, !battle.isOn && hasStrongFoe);
-        SndSetGlobalValue(kKeyOddsWereBad, !battle.isOn && battle.danger >= 1.5f);
+        SndSetGlobalValue(kKeyOddsWereBad, !battle.isOn && battle.danger >= kBadOdds);
         SndSetMusicState(battle.isOn ? kBattleMusic : kPeaceMusic, 0);
     }
     SndSetGlobalValue(kKeyIsBattle, battle.isOn);

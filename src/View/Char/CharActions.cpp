@@ -21,7 +21,7 @@ struct Order {
     CharAction* openReport = nullptr;
     bool isNextAlternate = false;
 };
-Order& s_order = *new Order;
+Order& s_order = *new Order;  // never destroyed, because the actions of views use it until the end
 
 void CallDeferred() {
     while (!s_order.deferred.empty() &&
@@ -110,7 +110,7 @@ void CharActions::Step() {
     }
     if (age() < kFarBehindSeconds) return Pump();
     while (age() >= kCaughtUpSeconds) {
-        m_view.triggers.Settle([](const AvTrigger&) { return true; });
+        m_view.triggers.Settle([](const AvTrigger&) { return true; });  // also the steps, unlike CharTriggers::Flush
         Pump();
     }
 }
@@ -137,7 +137,7 @@ void CharActions::Pump() {
 
 void CharActions::Flush() {
     m_view.effects.ApplyAll();
-    if (!m_view.motion.Has(kCharWaits)) Pump();
+    if (!m_view.motion.Has(kCharWaits)) Pump();  // otherwise, the awaited moment has to come first
     while (!m_queue.empty() || !m_view.triggers.IsEmpty()) {
         m_view.triggers.Flush();
         Pump();
@@ -200,7 +200,7 @@ void CharActions::OnMoment(const AvTrigger& trigger) {
         case CharTrigger::kHit: {
             m_view.motion.SetWaiting(false);
             const bool isAnyReleased = Release(trigger);
-            if (isAnyReleased && !m_view.triggers.Find(CharTrigger::kSecondHit)) m_view.deeds.Forget();
+            if (isAnyReleased && !m_view.triggers.Find(CharTrigger::kSecondHit)) m_view.deeds.ForgetSkillAndStreak();
             return;
         }
         case CharTrigger::kSecondHit:

@@ -176,7 +176,7 @@ void CharDeeds::StopAttack() {
     CancelSwing();
     const bool isAttacking = CharStateGet(m_view.motion.State()).traits & CharStateRow::kAttacks;
     if (isAttacking) m_view.motion.PlayDefault();
-    Forget();
+    ForgetSkillAndStreak();
 }
 
 // Skills.
@@ -267,7 +267,7 @@ void CharDeeds::ShowInterruption() {
     constexpr uint32_t kBrokenOffFile = 22223;
     m_view.sparks.Play(kBrokenOffFile);
     FrameBroadcast(kAvSkillInterrupted, {m_view.Id(), m_skill});
-    Forget();
+    ForgetSkillAndStreak();
 }
 
 // Projectiles and hits.

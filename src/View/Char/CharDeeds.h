@@ -28,7 +28,7 @@ public:
     // Completes an action at the moment for which it has waited, such as when the sword hits.
     void Land(const CharAction& action);
     void ForgetSkill() { m_skill = 0; }
-    void Forget() { m_skill = m_streak = 0; }
+    void ForgetSkillAndStreak() { m_skill = m_streak = 0; }
 
     void Strike(AgentId victim, const CharBlow& blow);
     void ShowImpact(AgentId attacker, CharImpact impact);  // shows a hit on this character
