@@ -238,7 +238,7 @@ bool AvAgentIsHenchman(AgentId agent) { return Ask<AvCharView>(agent, &AvCharVie
 uint8_t AvGetAgentComboState(AgentId agent) { return Ask<AvCharView>(agent, &AvCharView::ComboState); }
 
 uint8_t AvGetAgentTeam(AgentId agent) {
-    return Ask<AvCharView>(agent, [](AvCharView& view) { return view.vitals.Told().teamColor; });
+    return Ask<AvCharView>(agent, [](AvCharView& view) { return view.vitals.Reported().teamColor; });
 }
 
 AvLookCopy AvBuildMannequin(AgentId agent) {

@@ -103,7 +103,7 @@ class StateViews : public IdleViews {
     }
     void AvRefreshGuild(AgentId agent, uint32_t guild) override {
         WithChar(agent, [=](AvCharView& view) {
-            view.vitals.Told().guild = guild;  // AvSetGuild has done this already; other callers haven't
+            view.vitals.Reported().guild = guild;  // AvSetGuild has done this already; other callers haven't
             view.look.ApplyColors();
             view.RefreshOverhead();
         });

@@ -39,7 +39,7 @@ uint32_t AvCharView::GetColor(bool isForText) const {
         return partySize > 1 ? kGroupedInTown : kAloneInTown;
     }
     if (AvMapGetInstanceType() == kAvInField && AvMapShowsTeamColors()) {
-        if (const uint32_t team = vitals.Told().teamColor) {
+        if (const uint32_t team = vitals.Reported().teamColor) {
             const uint32_t color = isForText ? ConstColorGetTeamTextColor(team) : ConstColorGetTeamColor(team);
             return m_isDead ? Dimmed(color) : color;
         }
@@ -56,7 +56,7 @@ AvMarkStyle AvCharView::GetMarkStyle(bool isTarget) const {
 CodedString AvCharView::GetDisplayName() const {
     const CodedString name = ChCliAgentGetNameText(Id());
     if (!IsPlayer()) return m_isDead ? TextEncodeFormat(kTextCorpse, {{kCoded1, name}}) : name;
-    const uint32_t guild = m_isOwn && ChCliOwnTagSuppressed() ? 0 : vitals.Told().guild;
+    const uint32_t guild = m_isOwn && ChCliOwnTagSuppressed() ? 0 : vitals.Reported().guild;
     const char16_t* tag = guild ? GuCliGuildGetTag(guild) : nullptr;
     return tag && *tag ? TextEncodeFormat(TaggedTextFor(guild), {{kCoded1, name}, {kStr2, tag}}) : name;
 }

@@ -312,7 +312,7 @@ void CharDeeds::Strike(AgentId victimId, const CharBlow& blow) {
             .materials = victim->deeds.RandomHitMaterial(),
             .distanceScale = shoots && m_view.IsControlled() ? kHeardFromAfar : 0,
             .isCritical = blow.isCritical,
-            .isDeadly = victim->vitals.Told().meters[kAvHealth].Displayed() <= 0};
+            .isDeadly = victim->vitals.Reported().meters[kAvHealth].Displayed() <= 0};
         AvPlayHitSound(m_view.Model(), hit, {victim->Position(), m_view.IsControlled() || victim->IsControlled()});
     }
     victim->deeds.ShowImpact(m_view.Id(), blow.isCritical ? CharImpact::kCritical : CharImpact::kHit);

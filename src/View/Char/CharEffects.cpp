@@ -183,7 +183,7 @@ void CharEffects::Queue(const AvCharChange& change) {
 }
 
 void CharEffects::QueueLevelUp(uint8_t level) {
-    m_view.vitals.Told().level = level;
+    m_view.vitals.Reported().level = level;
     Add().what = CharLevelUp{level};
 }
 

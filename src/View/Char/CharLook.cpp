@@ -177,7 +177,7 @@ void CharLook::ComeIntoSight() {
 void CharLook::ApplyColors() {
     constexpr uint32_t kTeams = 7;
     if (!m_hasBeenInSight) return;
-    const CharData& data = m_view.vitals.Told();
+    const CharData& data = m_view.vitals.Reported();
     const uint32_t team = AvMapShowsTeamColors() ? std::min<uint32_t>(data.teamColor, kTeams) : 0;
 
     std::optional<Vec4> tint = m_glow;

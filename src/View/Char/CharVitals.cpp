@@ -4,7 +4,7 @@
 #include "View/Char/AvChar.h"
 
 void CharVitals::CatchUp() {
-    for (AvMeterKind meter : {kAvEnergy, kAvHealth}) m_shown.meters[meter].shown = m_told.meters[meter].Displayed();
+    for (AvMeterKind meter : {kAvEnergy, kAvHealth}) m_shown.meters[meter].shown = m_reported.meters[meter].Displayed();
 }
 
 void CharVitals::ChangeHealth(AgentId source, float delta, float applied, uint32_t skill, AvFloatKind kind) {

@@ -8,10 +8,10 @@
 
 class CharVitals {
 public:
-    CharVitals(AvCharView& view, CharData& told) : m_view(view), m_told(told), m_shown(told) {}
+    CharVitals(AvCharView& view, CharData& reported) : m_view(view), m_reported(reported), m_shown(reported) {}
 
-    CharData& Told() { return m_told; }
-    const CharData& Told() const { return m_told; }
+    CharData& Reported() { return m_reported; }
+    const CharData& Reported() const { return m_reported; }
     CharData& Shown() { return m_shown; }
     const CharData& Shown() const { return m_shown; }
 
@@ -26,7 +26,7 @@ private:
     void ShowHealthChange(AgentId source, float delta, uint32_t skill, AvFloatKind kind) const;
 
     AvCharView& m_view;
-    CharData& m_told;
+    CharData& m_reported;
     CharData m_shown;
     CharHealthBar m_bar;
 };
