@@ -23,7 +23,7 @@ void OnCreated(CharAgent& character) {
 }
 
 // The server also removes agents that are only out of sight. So the values of henchmen in towns, of minions, and of
-// players on the same side are kept.
+// players on the same side are kept. (For NPCs, they are in `map.agents`; for players, the views have them.)
 void OnRemoved(CharAgent& character) {
     ChCliMapState& map = ChCliMap();
     const AgentId id = character.id;
@@ -48,7 +48,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
     const bool canBeOwn = player && AgGetAgentAllegiance(character.id) == map.ownAllegiance;
     if (!GameMsgRequire(!isOwn || canBeOwn)) return;
     if (beginsGame) {
-        map.notes.clear();
+        map.notes.clear();  // on purpose, the notices stay
         map.reportedLocation = kAgNowhere;
         TextSetGender(CharDataUnpackField(kAppearanceBodyType, FindOrBlank(map.players, player).record.appearance));
     }
@@ -58,7 +58,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
     }
     if (beginsGame) FrameBroadcast(kChCliInitReporting);
     if (isOwn) FrameBroadcast(kChCliOwnCharacterSet, player);
-    Views().AvSetControlledAgent(character.id);
+    Views().AvSetControlledAgent(character.id);  // on purpose, even if it isn't the player's
 }
 
 void CharAgentNotify(const AgNotifyRecord& notification) {
@@ -130,5 +130,6 @@ bool ChCliOwnIsHeld() { return CharAgentOwn() && CharAgentOwn()->isHeld; }
 
 bool ChCliOwnRecentlySourced() {
     const CharAgent* own = CharAgentOwn();
+    // Compared as signed numbers, because the server may have set its clock back.
     return own && own->attackTime && int32_t(AgGetServerTime() - own->attackTime) < int32_t(kRecentMs);
 }

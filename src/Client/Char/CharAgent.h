@@ -14,12 +14,12 @@ public:
     explicit CharMover(const struct CharAgent& character) : m_character(character) {}
 
     // MoveDirection and MoveToPoint return false if the character can't move even one step.
-    bool MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode code);
+    bool MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode facing);
     bool MoveToPoint(const AgLocation& point);
     void Stop();  // from now on, the server moves the character
     void Turn(float rate);
     void Hold();  // ends a turn by keys, for example after a knock-down
-    void SetFacing(Vec2 direction);
+    void SetWantedFacing(Vec2 direction);
     void SetAutoFace(bool isOn);
     void ArmTurnCheck();
 
@@ -45,7 +45,7 @@ private:
     std::vector<AgLocation> m_waypoints;
     uint32_t m_serial = 0;     // the number of the current leg of the way
     Vec2 m_keyDirection = {};  // the direction of a move by keys; 0: there is none
-    AgFacingMode m_keyCode = kAgFaceForward;
+    AgFacingMode m_keyFacing = kAgFaceForward;
     bool m_followsPath = true;
     float m_speedFactor = 1;
     float m_keyTurnRate = 0;
@@ -81,7 +81,7 @@ struct CharAgent {
     std::array<uint32_t, 2> costumeAuras = {kConstAuras, kConstAuras};
 
     uint32_t status = 0;
-    bool isHeld = false;
+    bool isHeld = false;      // held in place, by a knock-down for example
     bool canAttack = false;   // the server has sent how long its attacks take
     uint32_t attackTime = 0;  // the server time of its last attack; 0: none
     CharMover mover{*this};

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint32_t kMostCorners = 9;
-constexpr float kSearchLimit = 10'000;
+constexpr float kLongestWay = 10'000;
 constexpr float kShortestStep = 1;
 // The smallest change of direction that turns the character, as the squared distance between the old and the new unit
 // vector.
@@ -20,8 +20,8 @@ constexpr float kNewDirection = 0.0003f;
 constexpr uint32_t kTurnCheckMs = 250, kMoveCheckMs = 100;
 constexpr uint32_t kRestAfterMs = 2000;
 
-float SpeedFactor(AgFacingMode code) {
-    switch (code) {
+float SpeedFactor(AgFacingMode facing) {
+    switch (facing) {
         case kAgFaceLeft:
         case kAgFaceRight: return 0.75f;
         case kAgFaceBackward:
@@ -72,20 +72,20 @@ void CharMover::WalkOn(const AgLocation& from) {
     AgAgentMoveTo(m_character.id, next, speedFactor, m_followsPath ? kAgFaceForward : kAgFaceUnchanged, m_serial);
 }
 
-bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode code) {
-    if (m_character.status & (kStatusRooted | kStatusDead) || m_character.isHeld) {
+bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode facing) {
+    if (m_character.status & kStatusRooted || m_character.isHeld) {
         Release();
     } else {
         AgLocation room[kMostCorners];
         if (!SetWay(from, AgGetGround().Trace(from, offset, room))) return false;
         Vec2 change = direction - m_keyDirection;
-        if (Vec2Dot(change, change) >= kNewDirection || code != m_keyCode) {
+        if (Vec2Dot(change, change) >= kNewDirection || facing != m_keyFacing) {
             AgAgentStopTurn(m_character.id, 0);  // an unfinished turn would change the new facing
             m_keyDirection = direction;
-            m_keyCode = code;
-            AgAgentFace(m_character.id, direction, code);
+            m_keyFacing = facing;
+            AgAgentFace(m_character.id, direction, facing);
         }
-        m_speedFactor = SpeedFactor(code);
+        m_speedFactor = SpeedFactor(facing);
         m_followsPath = false;
         WalkOn(from);
     }
@@ -95,20 +95,20 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
 
 bool CharMover::MoveToPoint(const AgLocation& point) {
     const AgLocation from = AgGetAgentLocation(m_character.id);
-    if (point.Place() != from.Place()) SetFacing(MathVec2Normalize(point.Place() - from.Place()));
+    if (point.Place() != from.Place()) SetWantedFacing(MathVec2Normalize(point.Place() - from.Place()));
     NoteActivity();
     if (m_character.status & kStatusRooted || m_character.isHeld) {
         Release();
     } else if (IsAStepAway(from, point)) {
         AgLocation room[kMostCorners];
-        const AgGround::Way way = AgGetGround().FindPath(from, point, kSearchLimit, room);
+        const AgGround::Way way = AgGetGround().FindPath(from, point, kLongestWay, room);
         const bool isStuckOnPath = way.empty() && AgGetGround().IsNearPath(from);
         if (isStuckOnPath) {
             Stop();  // no failure: even without a path, the server may lead the character up to a wall
         } else {
             if (!SetWay(from, way)) return false;
             m_keyDirection = {};
-            m_keyCode = kAgFaceForward;
+            m_keyFacing = kAgFaceForward;
             m_speedFactor = 1;
             m_followsPath = true;
             WalkOn(from);
@@ -118,7 +118,7 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
     return true;
 }
 
-// The arrival of an older leg ends the current way, too.
+// On purpose, the arrival of an older leg ends the current way, too.
 void CharMover::OnArrived(uint32_t serial) {
     if (serial != m_serial || m_waypoints.empty()) return OnMoveEnded();
     WalkOn(AgGetAgentLocation(m_character.id));
@@ -163,9 +163,10 @@ void CharMover::Turn(float rate) {
         AgAgentTurnTo(id, 0, heading, fraction * kCharTurnRate);
     } else {
         heading = Heading(AgGetAgentFacing(id));
-        fraction = 1;
+        fraction = 1;  // the server turns the character to its heading at full speed
         AgAgentStopTurn(id, 0);
     }
+    // While the character walks, only its moves are sent.
     if (AgGetAgentVelocity(id) == Vec2{} && (heading != m_sentHeading || fraction != m_sentRate))
         SendTurn(heading, fraction);
 }
@@ -174,7 +175,7 @@ void CharMover::Hold() {
     if (std::exchange(m_keyTurnRate, 0.0f)) AgAgentStopTurn(m_character.id, 0);
 }
 
-void CharMover::SetFacing(Vec2 direction) {
+void CharMover::SetWantedFacing(Vec2 direction) {
     wantedFacing = direction;
     ArmTurnCheck();
 }
@@ -225,31 +226,33 @@ void CharMover::CheckTurn() {
     constexpr float kSecondsPerRadian = 1 / kCharTurnRate;
     const float secondsAtFullSpeed = std::abs(angle) * kSecondsPerRadian;
     const float fraction = std::min(2 * secondsAtFullSpeed, 1.0f);
-    if (fraction < 0.1f) return;
+    if (fraction < 0.1f) return;  // less than 6°
     AgAgentTurnTo(id, 0, heading, fraction * kCharTurnRate);
     SendTurn(heading, fraction);
 }
 
+// Makes the character face the way that it walks along a path.
 void CharMover::CheckMove() {
     const Vec2 velocity = AgGetAgentVelocity(m_character.id);
     if (!m_character.IsDead() && m_followsPath && velocity != Vec2{}) {
-        SetFacing(velocity);
+        SetWantedFacing(velocity);
         m_lastActivity = AgGetServerTime();
     }
     if (AgGetServerTime() - m_lastActivity < kRestAfterMs) Arm(kMoveCheck, kMoveCheckMs);
 }
 
 void ChCliMoveDirection(Vec2 direction, int32_t forward, float distance, int32_t lateral, bool sends) {
-    static constexpr AgFacingMode kCodes[3][3] = {{kAgFaceBackwardLeft, kAgFaceBackward, kAgFaceBackwardRight},
-                                                  {kAgFaceLeft, kAgFaceForward, kAgFaceRight},
-                                                  {kAgFaceForwardLeft, kAgFaceForward, kAgFaceForwardRight}};
+    static constexpr AgFacingMode kFacings[3][3] = {{kAgFaceBackwardLeft, kAgFaceBackward, kAgFaceBackwardRight},
+                                                    {kAgFaceLeft, kAgFaceForward, kAgFaceRight},
+                                                    {kAgFaceForwardLeft, kAgFaceForward, kAgFaceForwardRight}};
     CharAgent* own = CharAgentOwnAlive();
     if (!own) return;
-    const AgFacingMode code = kCodes[std::clamp(forward, -1, 1) + 1][std::clamp(lateral, -1, 1) + 1];
+    const AgFacingMode facing = kFacings[std::clamp(forward, -1, 1) + 1][std::clamp(lateral, -1, 1) + 1];
     const AgLocation from = AgGetAgentLocation(own->id);
     const Vec2 offset = direction * distance;
-    if (!own->mover.MoveDirection(from, direction, offset, code)) OnNoWay(*own);
-    if (sends) CharMsgSend<65>(from.Place(), from.plane, offset, code);
+    if (!own->mover.MoveDirection(from, direction, offset, facing)) OnNoWay(*own);
+    // Sent even if there is no way here: the server decides.
+    if (sends) CharMsgSend<65>(from.Place(), from.plane, offset, facing);
 }
 
 void ChCliMoveToPoint(const AgLocation& point) {
@@ -280,9 +283,10 @@ void ChCliTurn(float rate) {
 }
 
 void ChCliOwnCharSetFacing(Vec2 direction) {
-    if (CharAgent* own = CharAgentOwnAlive()) own->mover.SetFacing(direction);
+    if (CharAgent* own = CharAgentOwnAlive()) own->mover.SetWantedFacing(direction);
 }
 
+// On purpose, this works for a dead character, too.
 void ChCliSetAutoFace(bool isOn) {
     if (CharAgent* own = CharAgentOwn()) own->mover.SetAutoFace(isOn);
 }
