@@ -39,7 +39,7 @@ void OnStatsValues(Six values) {
     FrameBroadcast(kChCliStatsChanged, *stats);
 }
 
-// Returns the second number for kTextLevelReached.
+// Returns the second number of kTextLevelReached. It is the same for all levels of a range.
 uint32_t ChCliBalanceTier(int32_t level) { return level <= 10 ? 5 : level <= 15 ? 10 : 15; }
 
 void ShowBalances() {
@@ -58,8 +58,9 @@ void ShowBalances() {
 
 void OnBalanceChange(uint32_t balance, uint32_t change) {
     ChCliMapState& map = ChCliMap();
+    const bool isGain = int32_t(change) >= 0;
     map.balances[balance] += int32_t(change);
-    if (const CharAgent* own = CharAgentOwn(); own && int32_t(change) >= 0) {
+    if (const CharAgent* own = CharAgentOwn(); own && isGain) {
         if (balance == kBalanceExperience) Views().AvQueueCharEffect(own->id, AvEffect::Experience{change});
         for (uint32_t kind = 0; kind < std::size(kStandings); ++kind)
             if (balance == kStandings[kind]) Views().AvQueueCharEffect(own->id, AvEffect::Standing{kind, change});
@@ -72,7 +73,7 @@ void OnBalances(std::span<const uint32_t, kBalances> values) {
     std::ranges::copy(values, map.balances.begin());
     const auto old = std::exchange(map.shownBalances, map.balances);
     for (uint32_t balance = 0; balance < kBalances; ++balance) {
-        const bool wasKnown = old[balance] != 0;
+        const bool wasKnown = old[balance] != 0;  // on purpose, 0 counts as unknown
         if (wasKnown && old[balance] != map.balances[balance]) FrameBroadcast(kChCliBalanceChanged, balance);
     }
 }
@@ -92,7 +93,7 @@ void OnOwnTagHidden(uint32_t isHidden) { ChCliMap().hidesOwnTag = isHidden; }
 
 void OnOwnFlags(uint32_t value, uint32_t mask) {
     uint32_t& flags = ChCliMap().ownFlags;
-    flags = (flags & ~mask) | value;
+    flags = (flags & ~mask) | value;  // `value` has only bits of `mask`
     FrameBroadcast(kChCliOwnFlagsChanged, {mask, flags});
 }
 
@@ -116,8 +117,8 @@ void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedStri
 void OnTitleProgress(uint32_t number, uint32_t value) {
     ChCliTitleTrack* track = ServiceFind(ChCliMap().titleTracks, number);
     const bool hasNextTitle = track && !track->nextText.empty();
-    if (!hasNextTitle) return;
-    track->words[1] = value;  // read by ChCliTitleTrack::Value
+    if (!hasNextTitle) return;  // on purpose, the points of a finished track stay as they are
+    track->words[1] = value;    // read by ChCliTitleTrack::Value
     FrameBroadcast(kChCliTitleTrackChanged, number);
 }
 

@@ -31,12 +31,15 @@ const ChCliQuest* ChCliQuestGetDetails(uint32_t quest);  // null until the detai
 const ChCliQuest* ChCliGetCurrentQuest();
 const BitArray& ChCliGetQuestDoneBits();
 
-// These ignore quests that aren't in the log.
+// These ignore quests that aren't in the log. The selected quest is the one that the player looks at in the log. The
+// current quest is the one that the player follows, with its marker on the maps.
 void ChCliQuestSendSelected(uint32_t quest);
 void ChCliQuestRequestDetails(uint32_t quest);
 void ChCliQuestSetCurrent(uint32_t quest);
 void ChCliQuestClearCurrent();
 
+// kChCliQuestCurrentShown: the player has chosen the current quest, or its marker has been corrected.
+// kChCliQuestMadeCurrent: the server has chosen it.
 constexpr UiEventCode<ChCliQuestMarker> kChCliQuestAdded{0x10000147};
 constexpr UiEventCode<ChCliQuestMarker> kChCliQuestDetailsChanged{0x10000148};
 constexpr UiEventCode<> kChCliQuestCurrentCleared{0x10000149};
@@ -78,7 +81,8 @@ constexpr UiEventCode<ChCliStatsRecord> kChCliStatsChanged{0x1000002C};
 // caused them.
 //
 // Standings are points that the character earns with a faction or in matches, and can spend. The balance after each
-// standing, such as 2 after kBalanceStanding1, counts all points that were ever earned.
+// standing, such as 2 after kBalanceStanding1, counts all points that were ever earned. Standings have the numbers of
+// their ChCliGetStandingMax functions, which aren't in the order of the balances.
 enum ChCliBalance : uint32_t {
     kBalanceExperience = 0,
     kBalanceStanding1 = 1,
@@ -91,7 +95,9 @@ enum ChCliBalance : uint32_t {
     kBalances = 15,
 };
 int32_t ChCliGetPointBalance(uint32_t balance);
-uint32_t ChCliBalanceCompare();  // 0: the first standing is higher than the second; 1: lower; 4: equal
+// Returns 0 if the first standing is higher than the second, 1 if it is lower, and 4 if they are equal. Why 4 isn't
+// known.
+uint32_t ChCliBalanceCompare();
 // The highest possible value of each standing.
 uint32_t ChCliGetStandingMax1();
 uint32_t ChCliGetStandingMax2();
@@ -106,7 +112,7 @@ bool ChCliOwnTagSuppressed();  // whether the character's name is shown without 
 constexpr UiEventCode<uint32_t> kChCliOwnValueChanged{0x10000035};
 
 // Where the cape, the helm, the costume and its headpiece are shown. Each has two bits: the lower one for the field,
-// the higher one for towns.
+// the higher one for towns. The flags with names are for the field.
 enum ChCliOwnFlags : uint32_t { kOwnShowsCostume = 0x10, kOwnShowsCostumeHead = 0x40 };
 uint32_t ChCliGetOwnFlags();
 bool ChCliGetOwnFlagBit(uint32_t bit);
@@ -148,7 +154,7 @@ CodedString ChCliTitleTrackNextText(uint32_t track);
 uint32_t ChCliTitleTrackValue(uint32_t track);
 const ChCliTitleName& ChCliGetTitleName(uint32_t title);
 CodedString ChCliGetTitleLabel(uint32_t title, uint32_t gender, bool withRank);
-CodedString ChCliTitleRankText(uint32_t flags, uint32_t value);
+CodedString ChCliTitleRankText(uint32_t flags, uint32_t value);  // also for the points of a track
 constexpr UiEventCode<uint32_t> kChCliTitleTrackChanged{0x10000065};
 
 // The maps whose goal or bonus was reached, in normal or in hard mode, and those that are unlocked or cleared. Each
@@ -163,7 +169,7 @@ uint32_t ChCliMapBitsGet(uint32_t map);  // 2 for the goal, plus 1 for the bonus
 uint32_t ChCliMapHardBitsGet(uint32_t map);
 struct ChCliMapUnlock {
     uint32_t map;
-    bool isAnnounced;
+    bool isAnnounced;  // the player sees a message about it
 };
 constexpr UiEventCode<ChCliMapUnlock> kChCliMapUnlocked{0x100000BF};
 constexpr UiEventCode<> kChCliMapBitsChanged{0x100000C4};

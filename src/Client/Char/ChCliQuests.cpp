@@ -7,8 +7,10 @@ namespace {
 
 using namespace MsgTable;
 
-constexpr uint32_t kNoQuestWanted = 0xFFFFFFFF;
-constexpr uint32_t kCompletionFlags = 0x3;
+// Both stand for no current quest, and nothing tells them apart: the quest is gone, or the player wants to follow none.
+constexpr uint32_t kQuestGone = 0, kNoQuestWanted = 0xFFFFFFFF;
+constexpr uint32_t kMissionGoals = 0x3;  // the bits for the goal and the bonus
+constexpr uint32_t kBestRating = 3;
 
 ChCliQuest* Logged(uint32_t id, const char* handler = __builtin_FUNCTION()) {
     ChCliQuest* quest = ServiceFind(ChCliMap().quests, id);
@@ -37,11 +39,12 @@ void OnQuestToFollow(uint32_t id, Vec2 point, uint32_t plane, uint32_t map, uint
     const AgLocation marker = AgLocationAt(point, plane);
     Describe({id, marker, map, keptFlags}, name, description, thirdText, challengeMap);
     ChCliMap().currentQuest = id;
-    FrameBroadcast(kChCliQuestAdded, {id, marker, map, flags});
+    FrameBroadcast(kChCliQuestAdded, {id, marker, map, flags});  // on purpose, not `keptFlags`
 }
 
 void OnQuest(uint32_t id, uint32_t flags, CodedString name, CodedString description, CodedString thirdText,
              uint32_t challengeMap) {
+    // Details only arrive with OnDetails. On purpose, OnQuestToFollow doesn't check this.
     if (!GameMsgRequire(!(flags & kQuestHasDetails)) || !CanLog(id)) return;
     const ChCliQuestMarker marker = {id, kAgNowhere, kMapNone, flags};
     Describe(marker, name, description, thirdText, challengeMap);
@@ -51,7 +54,7 @@ void OnQuest(uint32_t id, uint32_t flags, CodedString name, CodedString descript
 void OnQuestRemoved(uint32_t id) {
     ChCliMapState& map = ChCliMap();
     map.quests.erase(id);
-    if (map.currentQuest == id) map.currentQuest = 0;
+    if (map.currentQuest == id) map.currentQuest = kQuestGone;
     FrameBroadcast(kChCliQuestRemoved, id);
 }
 
@@ -68,7 +71,7 @@ void OnSecondDetail(uint32_t id, CodedString text) {
     ChCliQuest* quest = Logged(id);
     if (!quest || !(quest->flags & kQuestHasDetails)) return;
     quest->challengeText2 = text;
-    constexpr uint32_t kNoMap = 0;  // this notice never says on which map the marker is
+    constexpr uint32_t kNoMap = 0;  // on purpose, not kMapNone: this notice never says on which map the marker is
     FrameBroadcast(kChCliQuestDetailsChanged, {id, quest->marker, kNoMap, quest->flags});
 }
 
@@ -107,20 +110,21 @@ void OnCompleted(uint32_t experience, uint32_t skillPoints, uint32_t gold) {
 
 void OnMissionGoals(uint32_t newGoals, uint32_t goals, uint32_t experience, uint32_t skillPoints, uint32_t gold) {
     const ChCliReward reward = {ChCliReward::kSpecial, {experience, gold, skillPoints}};
-    const size_t count = experience || gold ? 1 : 0;  // skill points alone don't count
+    const size_t count = experience || gold ? 1 : 0;  // on purpose, skill points alone don't count
     FrameBroadcast(kChCliMissionGoalsReached,
-                   {nullptr, {&reward, count}, goals & kCompletionFlags, newGoals & kCompletionFlags});
+                   {nullptr, {&reward, count}, goals & kMissionGoals, newGoals & kMissionGoals});
 }
 
 void OnReward(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {
     if (GameMsgRequire(HasRoom(ChCliMap().rewards))) ChCliMap().rewards.push_back({kind, {a, b, c}});
 }
 
-// Accepts several ordinary rewards, or a single special one.
-void OnMissionCompleted(uint32_t flags, CodedString title) {
+// Accepts several ordinary rewards, or a single special one. The first one tells: if it is special, windows ignore the
+// others.
+void OnMissionCompleted(uint32_t rating, CodedString title) {
     const std::vector<ChCliReward> rewards = std::exchange(ChCliMap().rewards, {});
-    if (GameMsgRequire(flags <= kCompletionFlags && (rewards.size() < 2 || rewards[0].kind != ChCliReward::kSpecial)))
-        FrameBroadcast(kChCliMissionCompleted, {title, rewards, flags});
+    if (GameMsgRequire(rating <= kBestRating && (rewards.size() < 2 || rewards[0].kind != ChCliReward::kSpecial)))
+        FrameBroadcast(kChCliMissionCompleted, {title, rewards, rating});
 }
 
 constexpr MsgRecvDef kReceives[] = {
@@ -168,7 +172,7 @@ void ChCliQuestSetCurrent(uint32_t id) {
     if (!quest) return;
     ChCliMap().currentQuest = id;
     const bool needsMarker = !AgIsSomewhere(quest->marker);
-    if (!needsMarker) FrameBroadcast(kChCliQuestCurrentShown, *quest);
+    if (!needsMarker) FrameBroadcast(kChCliQuestCurrentShown, *quest);  // otherwise, the answer brings the marker
     CharMsgSend<22>(id, needsMarker);
 }
 

@@ -9,6 +9,7 @@ namespace {
 using namespace MsgTable;
 
 constexpr uint32_t kMostRows = 0xFFFF;
+constexpr uint32_t kCellValues = 3;
 constexpr size_t kMostValues = 1 << 20;
 
 // Moves the received values into the given rows and columns. If they don't fit there, drops them and returns false.
@@ -16,14 +17,14 @@ bool Fill(uint32_t firstRow, uint32_t rows, uint32_t columnBits, bool isNewTable
     ChCliMapState& map = ChCliMap();
     const std::vector<uint32_t> values = std::exchange(map.scoreValues, {});
     const uint64_t endRow = uint64_t(firstRow) + rows;
-    if (endRow > kMostRows || values.size() != 3 * rows * uint32_t(std::popcount(columnBits))) return false;
+    if (endRow > kMostRows || values.size() != kCellValues * rows * uint32_t(std::popcount(columnBits))) return false;
     if (!isNewTable && firstRow != map.scoreRows) return false;
 
     auto value = values.begin();
     for (uint32_t number = 0; number < map.scoreColumns.size(); ++number) {
         auto& column = map.scoreColumns[number];
         if (isNewTable) column.clear();
-        if (!(columnBits >> number & 1)) continue;
+        if (!(columnBits >> number & 1)) continue;  // on purpose, this column stays shorter than the others
         column.resize(endRow);
         for (uint32_t row = firstRow; row < endRow; ++row)
             for (int32_t& cell : column[row]) cell = int32_t(*value++);
@@ -63,7 +64,7 @@ std::optional<uint32_t> ChCliScoreColumnEnumNext(uint32_t& cursor) {
 }
 
 std::vector<int32_t> ChCliScoreColumnGet(uint32_t column, uint32_t value) {
-    EdCheck(column < ChCliMap().scoreColumns.size() && value < 3);
+    EdCheck(column < ChCliMap().scoreColumns.size() && value < kCellValues);
     std::vector<int32_t> values;
     for (const auto& cell : ChCliMap().scoreColumns[column]) values.push_back(cell[value]);
     return values;

@@ -61,7 +61,8 @@ void DecodeStrip(std::span<const uint8_t> runs, std::span<uint32_t> words) {
     if (cell % 32) words[cell / 32] = 0;  // an incomplete word counts as unexplored
 }
 
-// The grid consists of strips of 16 rows. Each begins with its length in bytes.
+// The grid consists of strips of 16 rows. Each begins with its length in bytes. Rows after the last whole strip stay
+// unexplored.
 ExploredGrid DecodeGrid(ChCliGridSize size, std::span<const uint8_t> bytes) {
     ExploredGrid grid = {size, std::vector<uint32_t>(size.width / 32 * size.height)};
     const size_t stripWords = size.width / 32 * kStripRows;
@@ -101,7 +102,7 @@ void OnExplored(uint32_t x, uint32_t y) {
                 bits[cell / 32] |= 1u << cell % 32;
             }
     }
-    FrameBroadcast(kChCliExplored);
+    FrameBroadcast(kChCliExplored);  // on purpose, even without a grid
 }
 
 void OnMarker(uint32_t id, Vec2 point, uint32_t plane, uint32_t team, uint32_t flags, uint32_t iconFile,
