@@ -38,7 +38,8 @@ SkillBarSlot* SlotWith(AgentId agent, SkillCopy skill) {
     return found == bar->slots.end() ? nullptr : &*found;
 }
 
-// Besides towns, the server allows changes while it has turned the agents' views off.
+// Skills can be changed in towns. The server also allows it while it has turned the agents' views off; the reason isn't
+// known.
 bool MayRearrange() { return ChCliIsInTown() || ChCliMap().isWithoutViews; }
 
 void SkillPreloadEffects(uint32_t skill) {
@@ -51,7 +52,7 @@ uint32_t RechargeEnd(float seconds) {
     if (seconds == 0) return 0;
     const uint32_t end = TimeGetMs() + uint32_t(std::llround(double(seconds) * 1000));
     const bool hasOtherMeaning = end == 0 || end == kNeverReady;
-    return hasOtherMeaning ? 1 : end;
+    return hasOtherMeaning ? 1 : end;  // 1 is the next time without one
 }
 
 void SkillPendingAdd(SkillBar& bar, SkillCopy skill) {
@@ -69,7 +70,7 @@ void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint
         auto known = std::ranges::find(old, skill, &SkillBarSlot::skill);
         const bool isKept = !isNew && known != old.end();
         bar.slots[i] = isKept ? *known : SkillBarSlot{skill};
-        bar.slots[i].isOff = false;
+        bar.slots[i].isOff = false;  // on purpose, though OnSlot keeps this
         if (ChCliIsInField()) SkillPreloadEffects(skill.skill);
     }
     FrameBroadcast(kChCliSkillBarChanged, agent);
@@ -91,9 +92,11 @@ void OnSlotSwitched(AgentId agent, uint32_t slot, uint32_t isOff) {
 }
 
 void OnSlotsSwitched(AgentId agent, uint32_t bits) {
-    for (uint32_t slot = 0; BarOf(agent) && slot < kSkillBarSlots; ++slot) {
+    const SkillBar* bar = BarOf(agent);
+    if (!bar) return;
+    for (uint32_t slot = 0; slot < kSkillBarSlots; ++slot) {
         const bool isOff = bits >> slot & 1;
-        if (BarOf(agent)->slots[slot].isOff != isOff) OnSlotSwitched(agent, slot, isOff);
+        if (bar->slots[slot].isOff != isOff) OnSlotSwitched(agent, slot, isOff);
     }
 }
 
@@ -165,6 +168,7 @@ void OnAdrenalineSpent(AgentId agent, uint32_t skill, uint32_t copy) {
     OnAdrenaline(agent, skill, copy, 0);
 }
 
+// Ignores the player's character, whose uses ChCliUseSkill has counted already.
 void OnUsePending(AgentId agent, uint32_t skill, uint32_t copy) {
     SkillBar* bar = BarOf(agent);
     if (bar && agent != ChCliGetOwnAgentId() && GameMsgRequire(HasRoom(bar->pendingUses)))
@@ -206,6 +210,7 @@ void OnRechargeLeft(AgentId agent, uint32_t skill, uint32_t copy, uint32_t secon
     FrameBroadcast(kChCliSkillRecharging, {agent, {skill, copy}, secondsLeft, float(seconds)});
 }
 
+// Posts nothing, because the windows count the time down themselves.
 void OnReady(AgentId agent, uint32_t skill, uint32_t copy) {
     if (SkillBarSlot* slot = SlotWith(agent, {skill, copy})) slot->rechargeEnd = 0;
 }
@@ -247,7 +252,7 @@ void SkillBarReplaceSkill(SkillCopy old, uint32_t skill) {
         if (slot.skill == old)
             slot = {.skill = {skill, 0}, .isOff = slot.isOff};
         else if (slot.skill.skill == old.skill && slot.skill.copy > old.copy)
-            --slot.skill.copy;
+            --slot.skill.copy;  // the remaining copies are numbered anew
     }
     SkillPreloadEffects(skill);
     FrameBroadcast(kChCliSkillBarChanged, bar->agent);
@@ -278,7 +283,7 @@ void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill) {
     SkillBar* bar = NamedBar(agent, slot);
     if (!bar || !MayRearrange()) return;
     CharMsgSend<95>(bar->agent, slot, skill.skill, skill.copy);
-    bar->slots[slot] = {skill};
+    bar->slots[slot] = {skill};  // on purpose, also resets `isOff`
     FrameBroadcast(kChCliSkillBarChanged, bar->agent);
 }
 
@@ -294,6 +299,7 @@ void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills) {
     FrameBroadcast(kChCliSkillBarChanged, bar->agent);
 }
 
+// On purpose, this doesn't ask for MayRearrange.
 void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot) {
     SkillBar* bar = NamedBar(agent, std::max(slot, otherSlot));  // checks both slots at once
     if (!bar) return;
@@ -336,28 +342,28 @@ void ChCliSkillRequestUse(AgentId hero, uint32_t slot) {
 bool ChCliSkillTargetTest(uint32_t targetKind, AgentId agent) {
     const CharAgent* target = CharAgentFind(agent);
     if (!target || !CharAgentFind(ChCliGetOwnAgentId())) return false;
-    const bool alive = !target->IsDead(), other = !target->IsOwn(), player = OwnerIsPlayer(target->owner);
-    const bool friendly = ChCliAgentGetAllegiance(agent) != kAllegianceHostile;
+    const bool isAlive = !target->IsDead(), isOther = !target->IsOwn(), isPlayer = OwnerIsPlayer(target->owner);
+    const bool isFriendly = ChCliAgentGetAllegiance(agent) != kAllegianceHostile;
     const uint32_t flags = ChCliAgentGetOwnerRecord(target->owner).flags;
     const PetRecord* pet = ChCliPetGetInfo(agent);
     switch (targetKind) {
-        case kSkillOnSelf: return alive && !other;
-        case kSkillOnAnybody: return alive;
-        case kSkillOnOther: return alive && other;
-        case kSkillOnFriend: return alive && friendly;
-        case kSkillOnOtherFriend: return alive && friendly && other;
+        case kSkillOnSelf: return isAlive && !isOther;
+        case kSkillOnAnybody: return isAlive;
+        case kSkillOnOther: return isAlive && isOther;
+        case kSkillOnFriend: return isAlive && isFriendly;
+        case kSkillOnOtherFriend: return isAlive && isFriendly && isOther;
         case kSkillOnFoe:
-        case kSkillOnFoeToo: return alive && !friendly;
-        case kSkillOnDeadMember: return !alive && other && IsInOwnParty(*target);
-        case kSkillOnOwnDeadPet: return !alive && pet && pet->owner == ChCliGetOwnAgentId();
-        case kSkillOnBystander: return alive && flags & kCharBystander;
-        case kSkillOnCorpse: return !alive && !(target->status & kStatusCorpseUsed) && flags & kCharLeavesCorpse;
-        case kSkillOnPlayer: return alive && player;
-        case kSkillOnOtherPlayer: return alive && player && other;
-        case kSkillOnMinion: return alive && friendly && flags & kCharMinion;
-        case kSkillOnDeadFriend: return !alive && friendly && other;
-        case kSkillOnFriendlySpirit: return alive && friendly && flags & kCharSpirit;
-        case kSkillOnSpirit: return alive && flags & kCharSpirit;
+        case kSkillOnFoeToo: return isAlive && !isFriendly;
+        case kSkillOnDeadMember: return !isAlive && isOther && IsInOwnParty(*target);
+        case kSkillOnOwnDeadPet: return !isAlive && pet && pet->owner == ChCliGetOwnAgentId();
+        case kSkillOnBystander: return isAlive && flags & kCharBystander;
+        case kSkillOnCorpse: return !isAlive && !(target->status & kStatusCorpseUsed) && flags & kCharLeavesCorpse;
+        case kSkillOnPlayer: return isAlive && isPlayer;
+        case kSkillOnOtherPlayer: return isAlive && isPlayer && isOther;
+        case kSkillOnMinion: return isAlive && isFriendly && flags & kCharMinion;
+        case kSkillOnDeadFriend: return !isAlive && isFriendly && isOther;
+        case kSkillOnFriendlySpirit: return isAlive && isFriendly && flags & kCharSpirit;
+        case kSkillOnSpirit: return isAlive && flags & kCharSpirit;
         default: return false;
     }
 }

@@ -79,11 +79,12 @@ bool ChCliSkillBarSlotIsActive(AgentId agent, uint32_t slot);   // the skill is 
 constexpr uint32_t kSkillDisabled = 0x7FFFFFFF;
 uint32_t ChCliSkillBarRechargeRemaining(AgentId agent, uint32_t slot);
 
-void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill);  // in towns only
-void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills);
+void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill);    // in towns only
+void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills);  // in towns only
 void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot);
 
-// Using skills, in the field only. ChCliUseSkill is for the player's character, and ChCliSkillRequestUseOn for heroes.
+// Using skills, in the field only. ChCliUseSkill is for the player's character (`agent` says whose bar has the skill),
+// and ChCliSkillRequestUseOn for heroes.
 // Despite its name, ChCliSkillRequestUse makes a hero stop using a skill.
 bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOut);  // false: not possible now
 void ChCliSkillRequestUseOn(AgentId hero, uint32_t slot, AgentId target);

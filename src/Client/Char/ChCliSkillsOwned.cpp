@@ -31,14 +31,15 @@ void OnGained(uint32_t skill, uint32_t count) {
     FrameBroadcast(kChCliSkillGained, {skill, count - 1});
 }
 
+// Corrects the count without a notice.
 void OnCount(uint32_t skill, uint32_t count) {
     if (GameMsgRequire(skill)) SetCount(skill, count);
 }
 
 void OnLost(uint32_t skill) {
-    uint32_t copy = CountIfOwned(skill);
+    const uint32_t count = CountIfOwned(skill);  // on purpose, 1 if it wasn't owned
     SetCount(skill, 0);
-    while (copy--) FrameBroadcast(kChCliSkillLost, {skill, copy});
+    for (uint32_t copy = count; copy-- > 0;) FrameBroadcast(kChCliSkillLost, {skill, copy});
 }
 
 void OnReplaced(uint32_t skill, uint32_t old, uint32_t copy) {
@@ -52,7 +53,8 @@ void OnReplaced(uint32_t skill, uint32_t old, uint32_t copy) {
     FrameBroadcast(kChCliSkillReplaced, skill);
 }
 
-using Copies = Below<0x100, U32>;  // the skills window shows each copy
+using Copies = Below<0x100, U32>;  // limited, because the skills window shows each copy
+// Message 212 brings another set of skills, which nothing needs.
 constexpr MsgRecvDef kReceives[] = {
     R<212, GameMsgIgnore, U32s<128>>, R<215, OnReplaced, Skill, Skill, U32>, R<220, OnAllOwned, U32s<128>>,
     R<221, OnGained, Skill, Copies>,  R<222, OnCount, Skill, Copies>,        R<223, OnLost, Skill>,
@@ -65,7 +67,7 @@ void ChCliJoinSkillsOwned() { GameMsgJoin({}, kReceives); }
 uint32_t ChCliSkillOwnedCount(uint32_t skill) { return ChCliMap().skillsOwned.Get(skill) ? CountIfOwned(skill) : 0; }
 
 std::optional<SkillOwned> ChCliSkillOwnedEnumNext(uint32_t& cursor) {
-    const uint32_t skill = ChCliMap().skillsOwned.FindNext(std::max(cursor, 1u));
+    const uint32_t skill = ChCliMap().skillsOwned.FindNext(cursor);
     if (skill == kNoBit) return {};
     cursor = skill + 1;
     return SkillOwned{skill, CountIfOwned(skill)};
